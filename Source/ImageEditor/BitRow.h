@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <cstring>
 
@@ -45,6 +46,19 @@ inline void CopyBits(uint8_t* destination, const uint8_t* source, int first, int
     }
     if (count % 8 != 0)
         destination[bytes - 1] &= uint8_t(0xFF00 >> count % 8);
+}
+
+/// Sets the bits of a row, from one on, whose counterparts in the source are set, or clear when it is read as a
+/// negative.
+inline void AddBits(uint8_t* row, int to, const uint8_t* source, int from, int count, bool negative)
+{
+    for (int taken = 0; count > 0; to += taken, from += taken, count -= taken) {
+        taken = std::min(count, 8 - to % 8);
+        const int shift = from % 8;
+        const int two = source[from / 8] << 8 | (shift + taken > 8 ? source[from / 8 + 1] : 0);
+        const int bits = (two >> (8 - shift) ^ (negative ? 0xFF : 0)) & 0xFF00 >> taken & 0xFF;
+        row[to / 8] |= uint8_t(bits >> to % 8);
+    }
 }
 
 } // namespace vx

@@ -248,11 +248,10 @@ int ShearRotate(ToolkitImage& image, double degrees)
             const uint8_t* from = ImageRow(image, fromY);
             const int toLeft = shift + rowShift(fromY);
             const int first = std::max(start, toLeft), last = std::min(end, toLeft + width);
-            if (!bilevel && first < last)
+            if (bilevel)
+                AddBits(to, first, from, first - toLeft, last - first, paperIsSet);
+            else if (first < last)
                 std::copy(from + first - toLeft, from + last - toLeft, to + first);
-            for (int x = first; bilevel && x < last; ++x)
-                if (GetBit(from, x - toLeft) != paperIsSet)
-                    to[x / 8] |= uint8_t(0x80 >> x % 8);
         }
     }
     if (bilevel && paperIsSet)

@@ -1,5 +1,6 @@
 #include "Recognition/detection/LeftoverGlyphPass.h"
 
+#include "Framework/Threads/SharedWork.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/neural/ImageOperations.h"
 #include "Recognition/neural/SymbolCodes.h"
@@ -119,17 +120,23 @@ void LeftoverGlyphPass::Run(const std::vector<XYWHRect>& candidates)
         if (set.IsInsidePage(candidate) && !set.OverlapsText(candidate))
             glyphs.insert(Refine(candidate));
 
-    for (const XYWHRect& box : glyphs) {
-        StaffLocData* staff = set.NearestStaff(RectFromXYWH(box));
-        if (!staff || !HasSizeOfSymbol(box, staff->context.Space()) || set.OverlapsText(box))
-            continue;
-        trevakin::SymbolData glyph = *set.engine->RecognizeMusicalSymbol(box);
-        static_cast<XYWHRect&>(glyph) = box;
+    std::vector<trevakin::SymbolData> answers;
+    for (const XYWHRect& box : glyphs)
+        if (const StaffLocData* staff = set.NearestStaff(RectFromXYWH(box));
+            staff && HasSizeOfSymbol(box, staff->context.Space()) && !set.OverlapsText(box))
+            static_cast<XYWHRect&>(answers.emplace_back()) = box;
+    ShareWork(int(answers.size()), [&](int i) {
+        const XYWHRect box = answers[i];
+        answers[i] = *set.engine->RecognizeMusicalSymbol(box);
+        static_cast<XYWHRect&>(answers[i]) = box;
+    });
+    for (const trevakin::SymbolData& glyph : answers) {
         if (glyph.margin < LeastMargin)
             continue;
-        StoreRest(glyph, *staff);
-        StoreAccidental(glyph, *staff);
-        StorePedal(glyph, *staff);
+        StaffLocData& staff = *set.NearestStaff(RectFromXYWH(glyph));
+        StoreRest(glyph, staff);
+        StoreAccidental(glyph, staff);
+        StorePedal(glyph, staff);
     }
 }
 

@@ -12,6 +12,7 @@
 #include "Recognition/notes/WholeNoteDetector.h"
 
 #include <climits>
+#include <map>
 
 namespace vx {
 
@@ -91,7 +92,7 @@ int CObjectClassifier::NearestStaff(const CRect& rect) const
 }
 
 /// The rectangle may become that of the symbol.
-bool CObjectClassifier::ClassifyCandidate(CRect& rect)
+bool CObjectClassifier::ClassifyCandidate(CRect& rect, const FoundRest* knownRest)
 {
     set.StopIfCancelled();
     if (rect.IsEmpty())
@@ -99,16 +100,21 @@ bool CObjectClassifier::ClassifyCandidate(CRect& rect)
     const int staff = NearestStaff(rect);
     if (!wholeNotes)
         return symbolAnalyser.Analyse(rect, staff);
-    return TakeRest(rect, staff) || TakeWholeNotes(rect, staff) || TakeArpeggio(rect, staff) ||
-           TakeMeasureRepeat(rect, staff);
+    return TakeRest(knownRest ? *knownRest : MeasureRest(rect), staff) || TakeWholeNotes(rect, staff) ||
+           TakeArpeggio(rect, staff) || TakeMeasureRepeat(rect, staff);
 }
 
-bool CObjectClassifier::TakeRest(const CRect& rect, int staff)
+FoundRest CObjectClassifier::MeasureRest(const CRect& rect) const
 {
-    const StaveParams& context = set.StaffData(staff).context;
-    FoundRest rest = CShapeAnalyzer(context, rect).ClassifyRest();
+    return rect.IsEmpty() ? FoundRest()
+                          : CShapeAnalyzer(set.StaffData(NearestStaff(rect)).context, rect).ClassifyRest();
+}
+
+bool CObjectClassifier::TakeRest(FoundRest rest, int staff)
+{
     if (!rest)
         return false;
+    const StaveParams& context = set.StaffData(staff).context;
 
     // Its upper flags may have come loose.
     while (rest.kind >= RestKind::Eighth) {
@@ -192,6 +198,16 @@ bool CObjectClassifier::TakeMeasureRepeat(const CRect& rect, int staff)
     return true;
 }
 
+std::vector<const CObjectClassifier::Candidate*> CObjectClassifier::NeighboursBehind(size_t index,
+                                                                                     int largestPair) const
+{
+    std::vector<const Candidate*> neighbours;
+    for (size_t second = index + 1; second < candidates.size() && !candidates[index].consumed; ++second)
+        if (!candidates[second].consumed && PairFits(candidates[index].rect, candidates[second].rect, largestPair))
+            neighbours.push_back(&candidates[second]);
+    return neighbours;
+}
+
 /// Tries two neighbours as one glyph.
 void CObjectClassifier::PairPass()
 {
@@ -199,20 +215,26 @@ void CObjectClassifier::PairPass()
     for (const StaffRecord& staff : set.Staves().staves)
         spaceSum += staff.space;
     const int largest = LargestPair * (spaceSum / set.StaffCount());
-    std::vector<Candidate*> neighbours;
-    for (auto first = candidates.begin(); first != candidates.end(); ++first) {
+    // Measuring takes long and changes nothing, so it is done before, for all pairs side by side.
+    std::vector<std::map<const Candidate*, FoundRest>> rests(candidates.size());
+    ShareWork(wholeNotes ? int(candidates.size()) : 0, [&](int i) {
+        const std::vector<const Candidate*> neighbours = NeighboursBehind(i, largest);
+        for (const Candidate* second :
+             neighbours.size() > MostNeighbours ? std::vector<const Candidate*>() : neighbours)
+            rests[i][second] = MeasureRest(BoundsOf(candidates[i].rect, second->rect));
+    });
+    for (size_t i = 0; i < candidates.size(); ++i) {
         set.StopIfCancelled();
-        neighbours.clear();
-        for (auto second = first + 1; second != candidates.end() && !first->consumed; ++second)
-            if (!second->consumed && PairFits(first->rect, second->rect, largest))
-                neighbours.push_back(&*second);
+        const Candidate& first = candidates[i];
+        const std::vector<const Candidate*> neighbours = NeighboursBehind(i, largest);
         if (neighbours.size() > MostNeighbours)
             continue;
         for (const Candidate* second : neighbours) {
-            if (first->consumed || second->consumed)
+            if (first.consumed || second->consumed)
                 continue;
-            const CRect both = BoundsOf(first->rect, second->rect);
-            if (CRect symbol = both; ClassifyCandidate(symbol))
+            const CRect both = BoundsOf(first.rect, second->rect);
+            const auto known = rests[i].find(second);
+            if (CRect symbol = both; ClassifyCandidate(symbol, known == rests[i].end() ? nullptr : &known->second))
                 ConsumeIf([&](const CRect& rect) { return Encloses(symbol, rect) || Encloses(both, rect); });
         }
     }

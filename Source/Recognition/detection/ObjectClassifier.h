@@ -33,12 +33,14 @@ private:
     };
 
     int NearestStaff(const CRect& rect) const;
-    bool ClassifyCandidate(CRect& rect);
-    bool TakeRest(const CRect& rect, int staff);
+    bool ClassifyCandidate(CRect& rect, const FoundRest* knownRest = nullptr);
+    FoundRest MeasureRest(const CRect& rect) const;
+    bool TakeRest(FoundRest rest, int staff);
     int KindByPrintedLines(const FoundRest& rest, int staff) const;
     bool TakeWholeNotes(const CRect& rect, int staff);
     bool TakeArpeggio(CRect rect, int staff);
     bool TakeMeasureRepeat(const CRect& rect, int staff);
+    std::vector<const Candidate*> NeighboursBehind(size_t index, int largestPair) const;
     void PairPass();
     void DetectWholeNotes();
     void AskNetworks();

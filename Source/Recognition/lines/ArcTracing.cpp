@@ -139,11 +139,6 @@ bool HasThickColumns(const StaffGauge& staff, int left, int right, int y, int we
     return thick > MostThickColumns * (right - left);
 }
 
-bool IsThickSeed(const StaffGauge& staff, const CRect& seed)
-{
-    return HasThickColumns(staff, seed.left, seed.right, seed.top, 1);
-}
-
 bool IsBeamLike(const StaffGauge& staff, const CArcheInfo& arc)
 {
     const int shorterArm = std::min(arc.LeftArm(), arc.RightArm());
@@ -202,9 +197,14 @@ bool HasArms(const StaffGauge& staff, const CArcheInfo& arc, const CRect& seed)
 
 } // namespace
 
+bool CLongSymbolRecognizer::IsThickSeed(const StaffGauge& staff, const CRect& seed)
+{
+    return HasThickColumns(staff, seed.left, seed.right, seed.top, 1);
+}
+
 bool CLongSymbolRecognizer::FindArc(const StaffGauge& staff, const CRect& seed, Pass pass)
 {
-    if (IsInTuplet(seed) || IsThickSeed(staff, seed))
+    if (IsInTuplet(seed))
         return false;
     if (!staff.Holds(seed.Center()))
         return TraceOuterArc(staff, seed, pass);

@@ -104,17 +104,18 @@ bool HaveSimilarLengths(const ArcSegment& a, const ArcSegment& b, int noteWidth)
 
 } // namespace
 
-bool CLongSymbolRecognizer::FindHairpin(const StaffGauge& staff, const CRect& seed, CArcheInfo::Kind kind)
+std::optional<CArcheInfo> CLongSymbolRecognizer::FindHairpin(const StaffGauge& staff, const CRect& seed,
+                                                             CArcheInfo::Kind kind)
 {
     const int opens = kind == CArcheInfo::Crescendo ? 1 : -1, n = staff.noteWidth;
     const WedgeTracer tracer(staff);
     const CPoint mouth(opens > 0 ? seed.right : seed.left, seed.top);
     const std::optional<CPoint> tip = tracer.FollowEdgeDown({seed.left, seed.top}, -opens);
     if (!tip || (mouth.x - tip->x) * opens < NarrowestHairpin * n)
-        return false;
+        return std::nullopt;
     const std::optional<ArcSegment> lower = tracer.LowerLine(*tip, opens, opens < 0 || mouth.x - tip->x > 3 * n);
     if (!lower)
-        return false;
+        return std::nullopt;
 
     CArcheInfo hairpin;
     hairpin.kind = kind;
@@ -126,9 +127,8 @@ bool CLongSymbolRecognizer::FindHairpin(const StaffGauge& staff, const CRect& se
     if ((end - tip->x) * opens < NarrowestHairpin * n || hairpin.apexRect.Height() < LeastOpening * staff.lineSum ||
         hairpin.IsBetweenStaffMisplaced(staff) || !HaveSimilarLengths(hairpin.upperLine, *lower, n) ||
         !hairpin.IsWedgeOpen(staff))
-        return false;
-    AddArc(hairpin);
-    return true;
+        return std::nullopt;
+    return hairpin;
 }
 
 } // namespace vx

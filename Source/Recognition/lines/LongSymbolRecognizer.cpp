@@ -2,7 +2,9 @@
 
 #include "Recognition/lines/LongSymbolRecognizer.h"
 
+#include "Framework/Threads/SharedWork.h"
 #include "Recognition/lines/StaffGauge.h"
+#include "Recognition/lines/ThinStrokes.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/Articulations.h"
 
@@ -65,12 +67,22 @@ void CLongSymbolRecognizer::FindOnPage()
     for (int index = 0; index < set.StaffCount(); ++index)
         if (const StaffGauge staff(set, index); !IsClutter(staff, RegionOf(staff)))
             staves.push_back(staff);
-    for (const StaffGauge& staff : staves) {
-        ScanStaffForSeeds(staff, RegionOf(staff));
-        FindNoteheadTies(staff);
+    // What the ink alone tells is looked up side by side. What is then taken of it depends on what was taken before.
+    std::vector<std::vector<Seed>> seeds(staves.size());
+    std::vector<std::vector<ThinStroke>> strokes(staves.size());
+    ShareWork(int(2 * staves.size()), [&](int number) {
+        const StaffGauge& staff = staves[number / 2];
+        if (number % 2 == 0)
+            seeds[number / 2] = FindSeeds(staff, RegionOf(staff));
+        else
+            strokes[number / 2] = FindThinStrokes(staff, RegionOf(staff));
+    });
+    for (size_t i = 0; i < staves.size(); ++i) {
+        TryAllSeeds(staves[i], seeds[i]);
+        FindNoteheadTies(staves[i]);
     }
-    for (const StaffGauge& staff : staves)
-        FollowThinStrokes(staff, RegionOf(staff));
+    for (size_t i = 0; i < staves.size(); ++i)
+        TakeThinStrokes(staves[i], strokes[i]);
     DropStrayArcs();
     RemoveArcPairs();
     ReadNarrowHairpinsAsAccents();
@@ -117,34 +129,51 @@ void CLongSymbolRecognizer::ClearAll()
 
 // Seeds
 
-void CLongSymbolRecognizer::ScanStaffForSeeds(const StaffGauge& staff, const CRect& region)
+std::vector<CLongSymbolRecognizer::Seed> CLongSymbolRecognizer::FindSeeds(const StaffGauge& staff,
+                                                                          const CRect& region) const
 {
-    const auto scanRow = [&](int y, Pass pass) {
+    std::vector<Seed> seeds;
+    for (int y = region.top; y < region.bottom; ++y) {
         set.StopIfCancelled();
         staff.image.ForEachBlackRunOfRow(y, region.left, region.right, [&](const Run& run) {
-            if (run.Length() > staff.noteWidth)
-                DispatchSeed(staff, {run.start, y, run.end, y}, pass);
+            const CRect rect(run.start, y, run.end, y);
+            if (run.Length() <= staff.noteWidth || staff.IsOnLine(rect.Center()))
+                return;
+            Seed& seed = seeds.emplace_back(Seed{rect, staff.Holds(rect.Center()), IsThickSeed(staff, rect)});
+            for (const CArcheInfo::Kind kind : {CArcheInfo::Crescendo, CArcheInfo::Decrescendo})
+                if (!seed.isInStaff && !seed.hairpin)
+                    seed.hairpin = FindHairpin(staff, rect, kind);
         });
-    };
-    for (int y = region.top; y < region.bottom; ++y)
-        scanRow(y, Downward);
-    for (int y = region.bottom - 1; y > region.top; --y)
-        scanRow(y, Upward);
+    }
+    return seeds;
 }
 
-void CLongSymbolRecognizer::DispatchSeed(const StaffGauge& staff, const CRect& seed, Pass pass)
+void CLongSymbolRecognizer::TryAllSeeds(const StaffGauge& staff, const std::vector<Seed>& seeds)
 {
-    if (staff.IsOnLine(seed.Center()) || IsInKnownApex(seed))
-        return;
-    if (!staff.Holds(seed.Center())) {
-        if (pass == Downward)
-            FindEnding(staff, seed);
-        if (pass == Downward)
-            FindBracket(staff, seed);
-        if (FindHairpin(staff, seed, CArcheInfo::Crescendo) || FindHairpin(staff, seed, CArcheInfo::Decrescendo))
-            return;
+    for (const Seed& seed : seeds)
+        DispatchSeed(staff, seed, Downward);
+    const int topRow = RegionOf(staff).top; // Nothing can bulge down from there.
+    for (size_t end = seeds.size(), first = end; end > 0; end = first) {
+        while (first > 0 && seeds[first - 1].run.top == seeds[end - 1].run.top)
+            --first;
+        for (size_t i = first; i < end && seeds[i].run.top > topRow; ++i)
+            DispatchSeed(staff, seeds[i], Upward);
     }
-    FindArc(staff, seed, pass);
+}
+
+void CLongSymbolRecognizer::DispatchSeed(const StaffGauge& staff, const Seed& seed, Pass pass)
+{
+    set.StopIfCancelled();
+    if (IsInKnownApex(seed.run))
+        return;
+    if (!seed.isInStaff && pass == Downward) {
+        FindEnding(staff, seed.run);
+        FindBracket(staff, seed.run);
+    }
+    if (seed.hairpin)
+        AddArc(*seed.hairpin);
+    else if (!seed.isThick)
+        FindArc(staff, seed.run, pass);
 }
 
 bool CLongSymbolRecognizer::IsInKnownApex(const CRect& seed) const

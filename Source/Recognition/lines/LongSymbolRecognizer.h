@@ -5,6 +5,7 @@
 #include "Recognition/page/RunLengthImage.h"
 
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 namespace vx {
@@ -55,9 +56,19 @@ private:
         Upward = -1
     };
 
+    /// What can be told of a seed from the ink alone.
+    struct Seed
+    {
+        CRect run;
+        bool isInStaff;
+        bool isThick;
+        std::optional<CArcheInfo> hairpin = {};
+    };
+
     // The page and its seeds: LongSymbolRecognizer.cpp
-    void ScanStaffForSeeds(const StaffGauge& staff, const CRect& region);
-    void DispatchSeed(const StaffGauge& staff, const CRect& seed, Pass pass);
+    std::vector<Seed> FindSeeds(const StaffGauge& staff, const CRect& region) const; ///< row by row, from above
+    void TryAllSeeds(const StaffGauge& staff, const std::vector<Seed>& seeds);
+    void DispatchSeed(const StaffGauge& staff, const Seed& seed, Pass pass);
     bool IsInKnownApex(const CRect& seed) const;
     void NoteApex(const CRect& apex);
     void AddArc(const CArcheInfo& arc);
@@ -68,6 +79,7 @@ private:
     void DropArcsInBrackets();
 
     // Slurs and ties: ArcTracing.cpp, NoteheadTies.cpp
+    static bool IsThickSeed(const StaffGauge& staff, const CRect& seed);
     bool FindArc(const StaffGauge& staff, const CRect& seed, Pass pass);
     bool TraceOuterArc(const StaffGauge& staff, const CRect& seed, Pass pass);
     bool TraceInnerArc(const StaffGauge& staff, const CRect& seed, Pass pass);
@@ -78,13 +90,13 @@ private:
     void FindTieBetween(const StaffGauge& staff, const XYWHRect& left, const XYWHRect& right, Pass pass);
 
     // What has no seed: StrokeSymbols.cpp
-    void FollowThinStrokes(const StaffGauge& staff, const CRect& region);
+    void TakeThinStrokes(const StaffGauge& staff, std::vector<ThinStroke>& strokes);
     void AddOrCompleteArc(const StaffGauge& staff, const ThinStroke& stroke);
     void AddOrCompleteHairpin(CArcheInfo hairpin);
     void DropStrayArcs();
 
     // Hairpins.cpp, Endings.cpp
-    bool FindHairpin(const StaffGauge& staff, const CRect& seed, CArcheInfo::Kind kind);
+    static std::optional<CArcheInfo> FindHairpin(const StaffGauge& staff, const CRect& seed, CArcheInfo::Kind kind);
     bool FindEnding(const StaffGauge& staff, const CRect& seed);
 
     // TupletFinders.cpp

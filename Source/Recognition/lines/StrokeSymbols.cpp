@@ -209,10 +209,10 @@ bool IsPartOfSymbol(const StaffGauge& staff, const CArcheInfo& arc)
 
 } // namespace
 
-void CLongSymbolRecognizer::FollowThinStrokes(const StaffGauge& staff, const CRect& region)
+void CLongSymbolRecognizer::TakeThinStrokes(const StaffGauge& staff, std::vector<ThinStroke>& strokes)
 {
     std::vector<ArcSegment> lines;
-    for (ThinStroke& stroke : FindThinStrokes(staff, region)) {
+    for (ThinStroke& stroke : strokes) {
         set.StopIfCancelled();
         if (stroke.thickness > ThickestArc * staff.beam || stroke.covered > MostCovered * stroke.Width() ||
             !TrimAtHeads(staff, stroke))

@@ -51,7 +51,7 @@ void CLocMgrSet::StopIfCancelled() const
     if (progress->IsProgressCancelled())
         throw Cancelled();
     // To ask for the thread's time takes longer than most of what is done between two calls.
-    constexpr std::uint32_t CallsBetweenLooks = 64;
+    constexpr std::uint32_t CallsBetweenLooks = 1024;
     static thread_local std::uint32_t calls = 0;
     if (calls++ % CallsBetweenLooks == 0 && std::this_thread::get_id() == thread &&
         SecondsOfThread() - startSeconds > options.mostSeconds)

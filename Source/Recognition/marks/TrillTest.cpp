@@ -4,6 +4,7 @@
 #include "Recognition/marks/Words.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
+#include "Recognition/page/RegionFill.h"
 
 namespace vx {
 
@@ -29,7 +30,7 @@ int LargestLetter(int space) { return (5 * space + 1) / 2; }
 
 } // namespace
 
-XYWHRect TrillTest::Run(const XYWHRect& candidate)
+XYWHRect TrillTest::Run(const XYWHRect& candidate) const
 {
     const StaveParams* staff = StaffBelow(candidate);
     if (!staff)
@@ -69,16 +70,24 @@ const StaveParams* TrillTest::StaffBelow(const XYWHRect& candidate) const
 }
 
 /// The box of the ink that is nearest to the middle of a probe; empty when that is larger than a letter.
-XYWHRect TrillTest::LetterIn(XYWHRect probe, int largest)
+XYWHRect TrillTest::LetterIn(XYWHRect probe, int largest) const
 {
     set.ClipToPage(probe);
-    if (ink == nullptr)
-        ink.reset(new Ink{MakePageInkImage(set.Image())});
-    const std::optional<CPoint> seed = FindZeroSpiral(ink->image, probe);
-    return seed && largest > 0 ? ink->fill.Fill(*seed, {largest, largest}) : XYWHRect();
+    if (probe.IsEmpty() || largest <= 0)
+        return {};
+    CRect around = RectFromXYWH(probe);
+    around.Grow(largest + 1, largest + 1); // No ink beyond it can belong to a letter of that size.
+    around = set.Image().Clipped(around);
+    const trevakin::Image ink = MakeInkImage(set.Image(), around);
+    const std::optional<CPoint> seed =
+        FindZeroSpiral(ink, {probe.x - around.left, probe.y - around.top, probe.width, probe.height});
+    XYWHRect letter = seed ? RegionFill(ink).Fill(*seed, {largest, largest}) : XYWHRect();
+    if (!letter.IsEmpty())
+        letter.x += around.left, letter.y += around.top;
+    return letter;
 }
 
-XYWHRect TrillTest::FindR(const XYWHRect& t, int space)
+XYWHRect TrillTest::FindR(const XYWHRect& t, int space) const
 {
     if (PerMille(t.width, t.height) > WidestLoneT)
         return {};

@@ -1,38 +1,29 @@
 #pragma once
 
-#include "Recognition/page/RegionFill.h"
-
-#include <memory>
+#include "Recognition/page/RectGeometry.h"
 
 namespace vx {
 
 class CLocMgrSet;
 struct StaveParams;
 
-/// Tells whether a glyph above a staff is the letters tr. One test serves one page that the set shows.
+/// Tells whether a glyph above a staff is the letters tr. It looks at the page that the set shows.
 class TrillTest
 {
 public:
     explicit TrillTest(const CLocMgrSet& set) : set(set) {}
 
     /// The box of both letters; empty for anything else.
-    XYWHRect Run(const XYWHRect& candidate);
+    XYWHRect Run(const XYWHRect& candidate) const;
 
 private:
     const StaveParams* StaffBelow(const XYWHRect& candidate) const;
-    XYWHRect LetterIn(XYWHRect probe, int largest);
-    XYWHRect FindR(const XYWHRect& t, int space);
+    XYWHRect LetterIn(XYWHRect probe, int largest) const;
+    XYWHRect FindR(const XYWHRect& t, int space) const;
     bool StandsWithinWord(const XYWHRect& box) const;
     bool HasWeightOfTrill(const XYWHRect& box) const;
 
-    struct Ink
-    {
-        trevakin::Image image;
-        RegionFill fill{image};
-    };
-
     const CLocMgrSet& set;
-    std::unique_ptr<Ink> ink; ///< of the whole page, from the first glyph on that stands where a trill may
 };
 
 } // namespace vx

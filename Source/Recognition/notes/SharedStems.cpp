@@ -1,6 +1,7 @@
 // A stem between two staves is given to both, because its heads are found from the lines of a staff. Afterwards one of
 // them keeps it, and stems that claim the same ink are reconciled.
 
+#include "Framework/Threads/SharedWork.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/notes/StemAttachments.h"
 #include "Recognition/notes/StemConflicts.h"
@@ -260,15 +261,23 @@ void DropDotsOnAccidentals(StaffLocData& staff)
                         dotted.dots = 0, dotted.dotsRect = {};
 }
 
-void DropRejectedRecords(StaffLocData& staff)
+void DropRejectedRecords(CLocMgrSet& set)
 {
-    for (int index = staff.StemCount() - 1; index >= 0; --index)
-        if (CheckStem(staff.stems[index], staff))
-            staff.owner.RemoveStemRecord(staff.staffIndex, index);
-    for (CLocStem& stem : staff.stems) // the marks are known only now
-        for (const CLocStem& other : staff.stems)
-            if (stem.marks != 0)
-                ClearLineMarks(stem, other.ledgerRect, staff.context);
+    std::vector<std::vector<int>> rejected(set.StaffCount()); // from the last one
+    ShareWork(set.StaffCount(), [&](int staff) {
+        for (int index = set.StaffData(staff).StemCount() - 1; index >= 0; --index)
+            if (CheckStem(set.StemRecordOf(staff, index), set.StaffData(staff)))
+                rejected[staff].push_back(index);
+    });
+    for (int index = 0; index < set.StaffCount(); ++index) {
+        for (const int stem : rejected[index])
+            set.RemoveStemRecord(index, stem);
+        StaffLocData& staff = set.StaffData(index);
+        for (CLocStem& stem : staff.stems) // the marks are known only now
+            for (const CLocStem& other : staff.stems)
+                if (stem.marks != 0)
+                    ClearLineMarks(stem, other.ledgerRect, staff.context);
+    }
 }
 
 } // namespace
@@ -310,7 +319,7 @@ void CLocMgrSet::ResolveSharedStems()
     forEachPair(&StaffPair::SettleOtherCopies);
     forEachPair(&StaffPair::SettleCollisions);
     forEachStaff(DropDotsOnAccidentals);
-    forEachStaff(DropRejectedRecords);
+    DropRejectedRecords(*this);
 }
 
 } // namespace vx

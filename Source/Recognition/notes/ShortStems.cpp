@@ -1,6 +1,7 @@
 // Where beams lie close to their heads, little of a stem shows between them, and the search for strokes has passed over
 // it. Needs the beams that have been traced from the other stems.
 
+#include "Framework/Threads/SharedWork.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/notes/StemLocalisation.h"
 
@@ -23,25 +24,35 @@ public:
         : staff(staff), image(staff.owner.Image()), space(staff.context.Space())
     {}
 
-    std::vector<CRect> Find()
+    /// All strokes between the beams of the staff and heads, also those of known stems.
+    std::vector<CRect> Find() const
     {
+        std::vector<CRect> strokes;
         for (const CLocStem& stem : staff.stems)
             for (const CLocStem::End end : {CLocStem::Upper, CLocStem::Lower})
                 if (const BeamLine& beam = stem.segments[end]; beam.valid && beam.Length() >= 2 * space)
-                    FollowBeam(beam, end == CLocStem::Upper ? 1 : -1);
+                    FollowBeam(beam, end == CLocStem::Upper ? 1 : -1, strokes);
+        return strokes;
+    }
+
+    std::vector<CRect> WithoutKnown(const std::vector<CRect>& strokes) const
+    {
+        std::vector<CRect> found;
+        for (const CRect& stroke : strokes)
+            if (!HasStemNear(stroke, found) && staff.owner.NearestStaff(stroke) == &staff)
+                found.push_back(stroke);
         return found;
     }
 
 private:
-    void FollowBeam(const BeamLine& beam, int inwards)
+    void FollowBeam(const BeamLine& beam, int inwards, std::vector<CRect>& strokes) const
     {
         staff.owner.StopIfCancelled();
         const int beyond = int(BeyondTrace * space);
         for (int x = std::max(beam.x1 - beyond, 0); x < std::min(beam.x2 + beyond, image.Width()); ++x) {
             const CRect stroke = StrokeIn(x, image.ColumnRunAt(x, beam.YAt(x) + beam.thickness / 2), inwards);
             if (!stroke.IsEmpty()) {
-                if (!HasStemNear(stroke) && staff.owner.NearestStaff(stroke) == &staff)
-                    found.push_back(stroke);
+                strokes.push_back(stroke);
                 x = stroke.right;
             }
         }
@@ -69,7 +80,7 @@ private:
         return {columns.start, ink.start, columns.end, ink.end};
     }
 
-    bool HasStemNear(const CRect& stroke) const
+    bool HasStemNear(const CRect& stroke, const std::vector<CRect>& found) const
     {
         CRect around = stroke;
         around.Grow(int(NearestStem * space), 0);
@@ -83,15 +94,16 @@ private:
     const StaffLocData& staff;
     const CRunLengthImage& image;
     const int space;
-    std::vector<CRect> found;
 };
 
 } // namespace
 
 void FindShortStems(CLocMgrSet& page)
 {
+    std::vector<std::vector<CRect>> strokes(page.StaffCount());
+    ShareWork(page.StaffCount(), [&](int index) { strokes[index] = ShortStemSearch(page.StaffData(index)).Find(); });
     for (int index = 0; index < page.StaffCount(); ++index)
-        for (const CRect& stroke : ShortStemSearch(page.StaffData(index)).Find())
+        for (const CRect& stroke : ShortStemSearch(page.StaffData(index)).WithoutKnown(strokes[index]))
             page.InsertStemRecord(index, CLocStem::At(stroke));
 }
 

@@ -2,6 +2,7 @@
 
 #include "Recognition/notes/StemLocalisation.h"
 
+#include "Framework/Threads/SharedWork.h"
 #include "Recognition/beams/BeamBandTracer.h"
 #include "Recognition/beams/StemBeams.h"
 #include "Recognition/localisation/LocExc.h"
@@ -227,21 +228,22 @@ void LocaliseRoundHalfNotes(const CLocMgrSet& page)
         CLocNote ring;
     };
     const auto findRings = [&](bool mayBeWorn) {
-        std::vector<RingedStem> ringed;
-        for (int index = 0; index < page.StaffCount(); ++index) {
+        std::vector<std::vector<RingedStem>> onStaves(page.StaffCount());
+        ShareWork(page.StaffCount(), [&](int index) {
             StaffLocData& staff = page.StaffData(index);
             for (CLocStem& stem : staff.stems)
                 if (const std::optional<CLocNote> ring = FindRingAtEnd(stem, staff, mayBeWorn))
-                    ringed.push_back({stem, staff, *ring});
-        }
+                    onStaves[index].push_back({stem, staff, *ring});
+        });
+        std::vector<RingedStem> ringed;
+        for (const std::vector<RingedStem>& onStaff : onStaves)
+            std::copy(onStaff.begin(), onStaff.end(), std::back_inserter(ringed));
         return ringed;
     };
-    std::vector<RingedStem> rings = findRings(false);
+    const std::vector<RingedStem> rings = findRings(false);
     if (rings.size() < LeastRings)
         return;
-    if (rings.size() >= LeastForWornOnes)
-        rings = findRings(true);
-    for (const auto& [stem, staff, ring] : rings)
+    for (const auto& [stem, staff, ring] : rings.size() >= LeastForWornOnes ? findRings(true) : rings)
         CompleteWithHead(stem, ring, staff);
 }
 

@@ -163,9 +163,16 @@ private:
             return closedGap && ((x >= stem.stemRect.left && x < stem.stemRect.right) ||
                                  image.ColumnRunAt(x, y).Length() <= *closedGap);
         };
-        for (int i = 0; i < width * height; ++i) {
-            const int x = area.left + i % width, y = area.top + i / width;
-            inside[i] = !image.IsBlack(x, y) && !isClosed(x, y);
+        for (int row = 0; row < height; ++row) {
+            const auto first = inside.begin() + row * width;
+            std::fill_n(first, width, true);
+            image.ForEachBlackRunOfRow(area.top + row, area.left, area.right, [&](const vx::Run& run) {
+                std::fill(first + std::max(run.start - area.left, 0), first + std::min(run.end - area.left, width),
+                          false);
+            });
+            for (int column = 0; closedGap && column < width; ++column)
+                if (first[column] && isClosed(area.left + column, area.top + row))
+                    first[column] = false;
         }
         for (int column = 0; column < width; ++column)
             visit(column, 0), visit(column, height - 1);

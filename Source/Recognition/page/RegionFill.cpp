@@ -119,11 +119,18 @@ CImage GlyphImage(const CRunLengthImage& page, const CRect& box)
 
 trevakin::Image MakePageInkImage(const CRunLengthImage& page)
 {
-    trevakin::Image image{page.Width(), page.Height(), 1, {}};
+    return MakeInkImage(page, {0, 0, page.Width(), page.Height()});
+}
+
+trevakin::Image MakeInkImage(const CRunLengthImage& page, const CRect& area)
+{
+    trevakin::Image image{area.Width(), area.Height(), 1, {}};
     image.pixels.assign(image.PlaneSize(), 255);
     for (int y = 0; y < image.height; ++y)
-        page.ForEachBlackRunOfRow(y, 0, image.width,
-                                  [&](const Run& run) { std::fill_n(image.Row(y) + run.start, run.Length(), 0); });
+        page.ForEachBlackRunOfRow(area.top + y, area.left, area.right, [&](const Run& run) {
+            const int first = std::max(run.start - area.left, 0), end = std::min(run.end - area.left, image.width);
+            std::fill(image.Row(y) + first, image.Row(y) + end, 0);
+        });
     return image;
 }
 

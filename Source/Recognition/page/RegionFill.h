@@ -47,7 +47,8 @@ std::optional<CPoint> FindZeroSpiral(const trevakin::Image& image, const XYWHRec
 /// A part of a page as the linear classifiers want it: its ink is set.
 CImage GlyphImage(const CRunLengthImage& page, const CRect& box);
 
-/// A bilevel page with a byte for each pixel: 0 for ink, 255 for paper.
+// A bilevel page, or a part of it, with a byte for each pixel: 0 for ink, 255 for paper
 trevakin::Image MakePageInkImage(const CRunLengthImage& page);
+trevakin::Image MakeInkImage(const CRunLengthImage& page, const CRect& area);
 
 } // namespace vx

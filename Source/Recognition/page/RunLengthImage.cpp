@@ -35,16 +35,38 @@ void ForEachBit(std::uint32_t word, int x, Visit visit)
     }
 }
 
-/// Calls visit with every pixel whose colour differs from the one above it, from the top down.
+/// Calls visit with the bounds of some equal parts of a range, side by side.
 template <class Visit>
-void ForEachVerticalChange(const PageBitmapInfo& bitmap, Visit visit)
+void ShareRange(int count, Visit visit)
 {
-    std::vector<std::uint32_t> above((bitmap.width + WordBits - 1) / WordBits);
+    constexpr int Parts = 8;
+    ShareWork(Parts, [&](int part) { visit(count * part / Parts, count * (part + 1) / Parts); });
+}
+
+/// Calls visit with the changes of colour in each word of a row, one bit for each pixel that differs from the one
+/// before it.
+template <class Visit>
+void ForEachChangedWord(const PageBitmapInfo& bitmap, int y, Visit visit)
+{
+    std::uint32_t before = 0;
+    for (int x = 0; x <= bitmap.width; x += WordBits) {
+        const std::uint32_t ink = InkWord(bitmap, x, y);
+        visit(ink ^ (ink >> 1 | before << (WordBits - 1)), x);
+        before = ink;
+    }
+}
+
+/// Calls visit with every pixel whose colour differs from the one above it, from the top down, in some words of the
+/// rows.
+template <class Visit>
+void ForEachVerticalChange(const PageBitmapInfo& bitmap, int firstWord, int endWord, Visit visit)
+{
+    std::vector<std::uint32_t> above(endWord - firstWord);
     for (int y = 0; y <= bitmap.height; ++y)
-        for (int x = 0; x < bitmap.width; x += WordBits) {
-            const std::uint32_t ink = InkWord(bitmap, x, y);
-            ForEachBit(ink ^ above[x / WordBits], x, [&](int column) { visit(column, y); });
-            above[x / WordBits] = ink;
+        for (int word = firstWord; word < endWord; ++word) {
+            const std::uint32_t ink = InkWord(bitmap, word * WordBits, y);
+            ForEachBit(ink ^ above[word - firstWord], word * WordBits, [&](int column) { visit(column, y); });
+            above[word - firstWord] = ink;
         }
 }
 
@@ -95,16 +117,18 @@ Run RunLines::RunAt(int line, int position) const
 void RunLines::FillBlocks()
 {
     blocks.resize(std::size_t(Count()) * BlocksOfLine());
-    std::uint16_t* block = blocks.data();
-    for (int line = 0; line < Count(); ++line) {
-        const std::int16_t *first = boundaries.data() + starts[line], *end = boundaries.data() + starts[line + 1];
-        const std::int16_t* next = first;
-        for (int position = 0; position <= length; position += BlockSize) {
-            while (next != end && *next < position)
-                ++next;
-            *block++ = std::uint16_t(next - first);
+    ShareRange(Count(), [&](int firstLine, int endLine) {
+        std::uint16_t* block = blocks.data() + std::size_t(firstLine) * BlocksOfLine();
+        for (int line = firstLine; line < endLine; ++line) {
+            const std::int16_t *first = boundaries.data() + starts[line], *end = boundaries.data() + starts[line + 1];
+            const std::int16_t* next = first;
+            for (int position = 0; position <= length; position += BlockSize) {
+                while (next != end && *next < position)
+                    ++next;
+                *block++ = std::uint16_t(next - first);
+            }
         }
-    }
+    });
 }
 
 int RunLines::BlackCount(int line, int from, int to) const
@@ -133,29 +157,41 @@ void CRunLengthImage::Clear()
 void CRunLengthImage::BuildRows(const PageBitmapInfo& bitmap)
 {
     rows.length = bitmap.width;
-    for (int y = 0; y < bitmap.height; ++y) {
-        std::uint32_t before = 0;
-        for (int x = 0; x <= bitmap.width; x += WordBits) {
-            const std::uint32_t ink = InkWord(bitmap, x, y);
-            const std::uint32_t changes = ink ^ (ink >> 1 | before << (WordBits - 1));
-            ForEachBit(changes, x, [&](int column) { rows.boundaries.push_back(std::int16_t(column)); });
-            before = ink;
-        }
-        rows.starts.push_back(std::uint32_t(rows.boundaries.size()));
-    }
+    rows.starts.resize(bitmap.height + 1);
+    ShareRange(bitmap.height, [&](int top, int bottom) {
+        for (int y = top; y < bottom; ++y)
+            ForEachChangedWord(bitmap, y,
+                               [&](std::uint32_t changes, int) { rows.starts[y + 1] += __builtin_popcount(changes); });
+    });
+    std::partial_sum(rows.starts.begin(), rows.starts.end(), rows.starts.begin());
+
+    rows.boundaries.resize(rows.starts.back());
+    ShareRange(bitmap.height, [&](int top, int bottom) {
+        std::int16_t* next = rows.boundaries.data() + rows.starts[top];
+        for (int y = top; y < bottom; ++y)
+            ForEachChangedWord(bitmap, y, [&](std::uint32_t changes, int x) {
+                ForEachBit(changes, x, [&](int column) { *next++ = std::int16_t(column); });
+            });
+    });
     rows.FillBlocks();
 }
 
 void CRunLengthImage::BuildColumns(const PageBitmapInfo& bitmap)
 {
+    const int words = (bitmap.width + WordBits - 1) / WordBits;
     std::vector<std::uint32_t> next(bitmap.width + 1);
-    ForEachVerticalChange(bitmap, [&](int x, int) { ++next[x + 1]; });
+    ShareRange(words, [&](int first, int end) {
+        ForEachVerticalChange(bitmap, first, end, [&](int x, int) { ++next[x + 1]; });
+    });
     std::partial_sum(next.begin(), next.end(), next.begin());
 
     columns.boundaries.resize(next.back());
     columns.starts = next;
     columns.length = bitmap.height;
-    ForEachVerticalChange(bitmap, [&](int x, int y) { columns.boundaries[next[x]++] = std::int16_t(y); });
+    ShareRange(words, [&](int first, int end) {
+        ForEachVerticalChange(bitmap, first, end,
+                              [&](int x, int y) { columns.boundaries[next[x]++] = std::int16_t(y); });
+    });
     columns.FillBlocks();
 }
 

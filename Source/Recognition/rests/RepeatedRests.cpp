@@ -1,5 +1,6 @@
 #include "Recognition/rests/RepeatedRests.h"
 
+#include "Framework/Threads/SharedWork.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/rests/LocMgrRest.h"
 
@@ -112,7 +113,14 @@ std::vector<Model> ModelsOf(const CLocMgrSet& set)
     return models;
 }
 
-bool TakeRepeatedRest(CLocMgrSet& set, const CRect& glyph, const std::vector<Model>& models)
+struct RepeatedRest
+{
+    int staff = 0;
+    int kind = RestKind::None;
+    CRect rect;
+};
+
+RepeatedRest FindLikeModel(const CLocMgrSet& set, const CRect& glyph, const std::vector<Model>& models)
 {
     const StaffLocData* staff = set.NearestStaff(glyph);
     const int s = staff->context.Space(), y = glyph.Center().y;
@@ -122,16 +130,14 @@ bool TakeRepeatedRest(CLocMgrSet& set, const CRect& glyph, const std::vector<Mod
     if (lines.lineCount != 5 || y < lines.Top() || y > lines.Bottom() ||
         std::max(glyph.Width(), glyph.Height()) < SmallestGlyph * s || glyph.Width() > WidestGlyph * s ||
         glyph.Height() > HighestGlyph * s || set.clefs.HasIntersecting(besideClef))
-        return false;
+        return {};
     const RestComparison comparison(set.UnerasedImage(), staff->context, lines);
     std::pair<double, CRect> best(LeastLikeness, {});
     int kind = RestKind::None;
     for (const Model& model : models)
         if (const auto fit = comparison.Compare(model, glyph); fit.first > best.first)
             best = fit, kind = model.kind;
-    if (kind != RestKind::None)
-        set.rests.AddRest(staff->staffIndex, best.second, kind);
-    return kind != RestKind::None;
+    return {staff->staffIndex, kind, best.second};
 }
 
 } // namespace
@@ -139,12 +145,20 @@ bool TakeRepeatedRest(CLocMgrSet& set, const CRect& glyph, const std::vector<Mod
 void FindRepeatedRests(CLocMgrSet& set, std::vector<XYWHRect>& unexplained)
 {
     const std::vector<Model> models = ModelsOf(set);
-    const auto isRest = [&](const XYWHRect& box) {
+    if (models.empty())
+        return;
+    std::vector<RepeatedRest> found(unexplained.size());
+    ShareWork(int(found.size()), [&](int i) {
         set.StopIfCancelled();
-        return TakeRepeatedRest(set, RectFromXYWH(box), models);
-    };
-    if (!models.empty())
-        unexplained.erase(std::remove_if(unexplained.begin(), unexplained.end(), isRest), unexplained.end());
+        found[i] = FindLikeModel(set, RectFromXYWH(unexplained[i]), models);
+    });
+    std::vector<XYWHRect> others;
+    for (size_t i = 0; i < found.size(); ++i)
+        if (const auto& [staff, kind, rect] = found[i]; kind != RestKind::None)
+            set.rests.AddRest(staff, rect, kind);
+        else
+            others.push_back(unexplained[i]);
+    unexplained = std::move(others);
 }
 
 } // namespace vx

@@ -2,6 +2,7 @@
 
 #include "Recognition/signatures/ClefDetection.h"
 
+#include "Framework/Threads/SharedWork.h"
 #include "Recognition/localisation/LocMgrSet.h"
 
 #include <array>
@@ -272,10 +273,11 @@ std::vector<FoundClef> DetectStartClefs(const CLocMgrSet& set)
 {
     const StaffTable& staves = set.Staves();
     const std::vector<StaffPlace> places = PlacesOfStaves(set);
-    std::vector<FoundClef> clefs;
+    std::vector<FoundClef> clefs(staves.Count());
+    ShareWork(staves.Count(), [&](int staff) { clefs[staff] = DetectStartClef(set.Image(), staves[staff]); });
     std::map<StaffPlace, std::map<int, int>> witnesses; // for each kind
     for (int staff = 0; staff < staves.Count(); ++staff)
-        ++witnesses[places[staff]][clefs.emplace_back(DetectStartClef(set.Image(), staves[staff])).kind];
+        ++witnesses[places[staff]][clefs[staff].kind];
     for (int staff = 0; staff < staves.Count(); ++staff)
         for (const auto& [kind, count] : witnesses[places[staff]])
             if (clefs[staff].kind == ClefCode::None && kind != ClefCode::None && count >= LeastWitnesses)
@@ -341,34 +343,45 @@ std::vector<FoundClef> DetectClefChanges(const CRunLengthImage& image, const Sta
     return changes;
 }
 
+/// The clefs of one staff as its ink shows them: first that at its start, then the changes.
+static std::vector<FoundClef> ReadClefs(const CRunLengthImage& image, const StaffRecord& staff, FoundClef start,
+                                        const BarlineRow& barlines)
+{
+    if (start.kind == ClefCode::Treble)
+        if (const CRect eight = FindEightBelow(image, staff, start.box); !eight.IsEmpty()) {
+            start.kind = ClefCode::TrebleOctaveLower;
+            start.box.UnionWith(eight);
+        }
+    std::vector<FoundClef> clefs{start};
+    for (size_t i = 0; staff.LineCount() == 5 && i < barlines.size(); ++i) {
+        const int left = std::max({barlines[i].x0 - staff.space / 2, start.box.right, staff.xStart + 4 * staff.space});
+        const int right = i + 1 < barlines.size() ? barlines[i + 1].x0 : staff.xEnd;
+        if (right - left < 2 * staff.space)
+            continue;
+        const std::vector<FoundClef> changes = DetectClefChanges(image, staff, left, right);
+        clefs.insert(clefs.end(), changes.begin(), changes.end());
+    }
+    return clefs;
+}
+
 void FindClefs(CLocMgrSet& set, const BarlineTable& barlines)
 {
     const std::vector<FoundClef> starts = DetectStartClefs(set);
-    for (int index = 0; index < set.Staves().Count(); ++index) {
-        const StaffRecord& staff = set.Staves()[index];
-        FoundClef start = starts[index];
-        if (start.kind == ClefCode::Treble)
-            if (const CRect eight = FindEightBelow(set.Image(), staff, start.box); !eight.IsEmpty()) {
-                start.kind = ClefCode::TrebleOctaveLower;
-                start.box.UnionWith(eight);
-            }
+    std::vector<std::vector<FoundClef>> found(starts.size());
+    ShareWork(int(found.size()), [&](int index) {
+        found[index] = ReadClefs(set.Image(), set.Staves()[index], starts[index], barlines[index]);
+    });
+    for (int index = 0; index < int(found.size()); ++index) {
+        const FoundClef& start = found[index].front();
         if (start.kind != ClefCode::None)
             set.clefs.Add(index, start.box, start.kind);
-        if (staff.LineCount() != 5)
-            continue;
-        const BarlineRow& row = barlines[index];
-        for (size_t i = 0; i < row.size(); ++i) {
-            const int left = std::max({row[i].x0 - staff.space / 2, start.box.right, staff.xStart + 4 * staff.space});
-            const int right = i + 1 < row.size() ? row[i + 1].x0 : staff.xEnd;
-            if (right - left < 2 * staff.space)
-                continue;
-            for (const FoundClef& change : DetectClefChanges(set.Image(), staff, left, right))
-                if (!set.clefs.Overlaps(RectToXYWH(change.box)) && !set.arpeggios.StandAt(change.box)) {
-                    set.clefs.Add(index, change.box, change.kind | ClefCode::Change);
-                    if (change.kind != ClefCode::Treble && change.kind != ClefCode::Bass)
-                        set.barlines.RemoveBarlinesIn(index, change.box);
-                }
-        }
+        for (size_t i = 1; i < found[index].size(); ++i)
+            if (const FoundClef& change = found[index][i];
+                !set.clefs.Overlaps(RectToXYWH(change.box)) && !set.arpeggios.StandAt(change.box)) {
+                set.clefs.Add(index, change.box, change.kind | ClefCode::Change);
+                if (change.kind != ClefCode::Treble && change.kind != ClefCode::Bass)
+                    set.barlines.RemoveBarlinesIn(index, change.box);
+            }
     }
     SpreadOctaveClefs(set);
 }

@@ -1,5 +1,6 @@
 #include "Recognition/signatures/LocMgrKeySign.h"
 
+#include "Framework/Threads/SharedWork.h"
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/signatures/KeySignatureRecognizer.h"
@@ -154,12 +155,13 @@ Entry& CLocMgrKeySign::Add(Entry entry)
 
 void CLocMgrKeySign::RecogniseKeySignatures(const BarlineTable& barlines)
 {
+    std::vector<KeySignatureCandidates> swept(set.StaffCount());
+    ShareWork(set.StaffCount(), [&](int staff) { swept[staff] = SweptInPlace(set.StaffData(staff), barlines[staff]); });
     for (int staff = 0; staff < set.StaffCount(); ++staff) {
-        const KeySignatureCandidates candidates = SweptInPlace(set.StaffData(staff), barlines[staff]);
-        for (const KeySignatureCandidate& candidate : candidates)
+        for (const KeySignatureCandidate& candidate : swept[staff])
             if (candidate.kind != KeyAccidental::Natural)
                 AddOrReplace(staff, candidate.kind == KeyAccidental::Flat, RectsOf(candidate));
-        for (const KeySignatureCandidate& candidate : candidates)
+        for (const KeySignatureCandidate& candidate : swept[staff])
             if (candidate.kind == KeyAccidental::Natural)
                 MergeNaturals(staff, RectsOf(candidate));
     }
