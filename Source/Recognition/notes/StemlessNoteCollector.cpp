@@ -39,6 +39,27 @@ bool HasAllLedgerLines(const StemlessHead& head, const StaveParams& staff)
     return int(rows.StretchesAtLeast(head.rect.Width() * 17 / 20).size()) >= wanted;
 }
 
+/// A ledger line sticks out on both sides of its head. The bar of an "e" does not, nor does a hyphen touch it.
+bool HasLineOnBothSides(const StemlessHead& head, const StaveParams& staff, const CRunLengthImage& page)
+{
+    const int distance = std::abs(head.position - MiddlePosition) - (staff.LineCount() - 1);
+    if (distance < 2)
+        return false;
+    const int reach = std::max(2, staff.Space() / 5), thickest = 2 * staff.LineSum() / staff.LineCount() + 1;
+    const bool isAbove = head.position > MiddlePosition;
+    const int y = distance % 2 == 0 ? head.rect.Center().y : isAbove ? head.rect.bottom : head.rect.top;
+    const auto hasLineAt = [&](int row, int x) {
+        const Run run = page.ColumnRunAt(x, row);
+        return run.black && run.Length() <= thickest;
+    };
+    for (int row = y - reach; row <= y + reach; ++row)
+        if (hasLineAt(row, head.rect.left - reach) && hasLineAt(row, head.rect.right + reach - 1) &&
+            page.RowRunAt(head.rect.left, row).start <= head.rect.left - reach &&
+            page.RowRunAt(head.rect.right - 1, row).end >= head.rect.right + reach)
+            return true;
+    return false;
+}
+
 /// In old print a half note may be as round as a whole one. Its stem has been found, but not that this is its head.
 std::optional<CLocStem> HalfNoteOf(const CLocStem& chord, StaffLocData& staff)
 {
@@ -114,7 +135,8 @@ bool StemlessNoteCollector::IsLetter(const StemlessHead& head, int staff) const
     const StaveParams& context = set.StaffData(staff).context;
     const StaffSegment lines = context.LinesAt(head.rect.Center().x);
     const CPoint middle = head.rect.Center();
-    if (middle.y >= lines.Top() && middle.y <= lines.Bottom())
+    if ((middle.y >= lines.Top() && middle.y <= lines.Bottom()) ||
+        HasLineOnBothSides(head, context, set.UnerasedImage()))
         return false;
     const int space = context.Space();
     const CRect behind(head.rect.right + space / 2, head.rect.top, head.rect.right + space, head.rect.bottom);

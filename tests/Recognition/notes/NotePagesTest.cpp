@@ -74,6 +74,11 @@ INSTANTIATE_TEST_SUITE_P(Pages, NotePage,
                          testing::Values("notes-piano.turn-specks", "notes-piano.coarse", "notes-piano.fine",
                                          "notes-voices", "notes-ledger.waves-fat"));
 
+TEST_F(NotePages, WholeNotesOnLedgerLinesAreNoLettersBetweenHyphens)
+{
+    EXPECT_EQ(Read("notes-whole").NotesText(), Expected("notes-whole").NotesText());
+}
+
 /// The notes of each staff as in the lists NAME.onsets: the steps from the middle line, and the time in whole notes.
 std::vector<std::multiset<std::string>> OnsetsOf(const CSystemManager& score)
 {
