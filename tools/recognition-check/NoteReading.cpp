@@ -106,6 +106,9 @@ std::vector<NamedSymbol> OtherSymbols(const CLocMgrSet& set)
     for (int i = 0; i < set.multiMeasureRests.GetCount(); ++i)
         symbols.push_back(
             {"R" + std::to_string(set.multiMeasureRests.GetAt(i).value), set.multiMeasureRests.GetAt(i).rect});
+    for (int i = 0; i < set.rehearsalMarks.GetCount(); ++i)
+        symbols.push_back(
+            {"[" + set.rehearsalMarks.MarkAt(i).text.ToStdString() + "]", set.rehearsalMarks.GetAt(i).rect});
     for (const CRect& arpeggio : set.arpeggios.Rects())
         symbols.push_back({"arpeggio", arpeggio});
     for (int staff = 0; staff < set.StaffCount(); ++staff)

@@ -148,6 +148,7 @@ public:
     /// Call this before AddText: texts are only corrected on a page whose lyrics are in the dictionary's language.
     void TellLanguageBy(const CString& lyrics);
     CTextChunk* AddText(int cursor, const CRect& rect, CString text, int height, bool italic);
+    CTextChunk* AddRehearsalMark(int cursor, const CRect& frame, const CString& text);
     /// Notes that a verse begins at that row below the staff, and returns its index.
     int AddLyricLine(int cursor, int y);
     /// With lookUp the chord is a name, and gets its diagram from the library. Without, it is a diagram, and gets its

@@ -12,6 +12,7 @@
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/PedalChunk.h"
+#include "Score/Chunks/Signs/RehearsalChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
@@ -141,6 +142,18 @@ CTextChunk* CScoreBuilder::AddText(int cursor, const CRect& rect, CString text, 
         dictionary->CorrectWord(text);
     ReplaceOcrMarks(text, true);
     added->SetTextData({text, style >= 0 ? style : score.textStyles.AddRecognitionStyle(points, italic)});
+    return added;
+}
+
+/// Its frame stands on the barline before its bar, or over the clef.
+CTextChunk* CScoreBuilder::AddRehearsalMark(int cursor, const CRect& frame, const CString& text)
+{
+    const int withinBar = frame.Center().x + CursorStaff(cursor).Space();
+    CTextChunk* added = AddSign(cursor, {withinBar, frame.top}, std::make_unique<CRehearsalChunk>(NextId()));
+    if (added == nullptr)
+        return nullptr;
+    added->SetPosition(0);
+    added->SetTextData({text, CETextStyleMgr::RehearsalStyle});
     return added;
 }
 

@@ -30,7 +30,7 @@ constexpr double MostFilled = 0.15;  // of the columns in the open half of a wed
 constexpr double ThickestArc = 0.75; // beams
 constexpr double MostCovered = 0.35; // of its columns; more are so in a word, or in a ledger line
 
-constexpr int LeastPartInFrame = 700; // per mille of an arc or hairpin
+constexpr int LeastPartInFrame = 700; // per mille of an arc, hairpin or pedal line
 
 bool BulgesLessThan(const ThinStroke& stroke, double pixels)
 {
@@ -265,8 +265,12 @@ void CLongSymbolRecognizer::DropStrayArcs()
     for (const CEnding& ending : endings)
         straightLines.push_back({ending.rect.left, ending.rect.top, ending.rect.right, ending.rect.top});
 
+    const auto isLineOfFrame = [&](const CRect& rect) {
+        return set.trash.IsCovered(RectToXYWH(rect), LeastPartInFrame);
+    };
+    set.longPedals.RemoveIf([&](const CLocMgr::TLocMgrData& pedal) { return isLineOfFrame(pedal.rect); });
     const auto isStray = [&](const CArcheInfo& arc) {
-        if (set.trash.IsCovered(RectToXYWH(arc.innerRect), LeastPartInFrame)) // a line of a frame
+        if (isLineOfFrame(arc.innerRect))
             return true;
         if (arc.IsHairpin() || arc.betweenNotes)
             return false;

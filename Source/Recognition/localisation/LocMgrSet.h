@@ -184,6 +184,7 @@ public:
     CLocMgrMultiMeasureRests multiMeasureRests{*this};
     CLocMgrMeasureRepeat measureRepeats{*this};
     CLocMgrTrill trills{*this};
+    CLocMgrRehearsalMarks rehearsalMarks{*this};
     CLocMgrFingering fingerings{*this};
     CLocMgrLongPedal longPedals{*this};
     OctaveLineRecogniser octaveLines{*this};

@@ -80,6 +80,11 @@ void CLocMgrTrill::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
     builder.AddTrill(cursor, GetAt(index).rect);
 }
 
+void CLocMgrRehearsalMarks::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
+{
+    builder.AddRehearsalMark(cursor, GetAt(index).rect, MarkAt(index).text);
+}
+
 void CLocMgrLongPedal::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
 {
     builder.AddLongPedal(cursor, GetAt(index).rect, PedalAt(index).marks);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Framework/Core/String.h"
 #include "Recognition/localisation/LocMgr.h"
 
 namespace vx {
@@ -78,6 +79,25 @@ class CLocMgrTrill : public CLocMgr
 {
     using CLocMgr::CLocMgr;
 
+    void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;
+};
+
+/// The letters and numbers in frames above the systems.
+class CLocMgrRehearsalMarks : public CLocMgr
+{
+public:
+    struct Record : TLocMgrData
+    {
+        Record(int staff, const CRect& frame, const CString& text) : TLocMgrData(staff, frame), text(text) {}
+        CString text;
+    };
+
+    using CLocMgr::CLocMgr;
+
+    void AddMark(int staff, const CRect& frame, const CString& text) { Append<Record>(staff, frame, text); }
+    Record& MarkAt(int index) const { return static_cast<Record&>(GetAt(index)); }
+
+protected:
     void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;
 };
 

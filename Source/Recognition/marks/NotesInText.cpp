@@ -4,6 +4,7 @@
 #include "Recognition/marks/NotesInText.h"
 
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/marks/RehearsalMarks.h"
 
 #include <optional>
 
@@ -57,28 +58,30 @@ public:
     {
         if (line.Length() < NarrowestFrame * s || line.Length() > WidestFrame * s || !IsThinFrom(line.Middle(), y))
             return {};
-        const Run left = SideOfFrame(line.start, y, -1), right = SideOfFrame(line.end - 1, y, +1);
-        const int corner = left.start - y, bottom = left.end + corner;
-        if (!left.black || !right.black || bottom - y < LowestFrame * s || bottom - y > HighestFrame * s ||
-            std::abs(left.end - right.end) > s / 4)
+        const CRect left = SideOfFrame(line.start, y, -1), right = SideOfFrame(line.end - 1, y, +1);
+        const int bottom = left.bottom + left.top - y; // where the corners are round, the sides are shorter
+        if (left.IsEmpty() || right.IsEmpty() || bottom - y < LowestFrame * s || bottom - y > HighestFrame * s ||
+            std::abs(left.bottom - right.bottom) > s / 4)
             return {};
         for (int row = bottom - s / 4; row <= bottom; ++row)
             if (const Run lower = image.RowRunAt(line.Middle(), row);
                 lower.black && std::abs(lower.start - line.start) <= s / 3 && std::abs(lower.end - line.end) <= s / 3)
-                return CRect(line.start - corner, y, line.end + corner, bottom);
+                return CRect(left.left, y, right.right, image.ColumnRunAt(line.Middle(), row).end);
         return {};
     }
 
 private:
     int Pixels(double spaces) const { return int(spaces * s); }
 
-    /// The upright line that goes down from an end of the upper one, perhaps round a corner; a white run without one.
-    Run SideOfFrame(int x, int y, int outwards) const
+    /// The upright line that goes down from an end of the upper one, perhaps round a corner; empty without one.
+    CRect SideOfFrame(int x, int y, int outwards) const
     {
-        for (int i = 0; i <= s / 2; ++i)
-            if (const Run run = image.ColumnRunAt(x + i * outwards, y + s / 2 + 1);
-                run.black && run.Length() >= (LowestFrame - 1) * s)
-                return run;
+        const int row = y + s / 2 + 1;
+        for (int i = 0; i <= s / 2; ++i, x += outwards)
+            if (const Run run = image.ColumnRunAt(x, row); run.black && run.Length() >= (LowestFrame - 1) * s) {
+                const Run across = image.RowRunAt(x, row);
+                return {across.start, run.start, across.end, run.end};
+            }
         return {};
     }
 
@@ -143,16 +146,20 @@ void HideNotesInText(CLocMgrSet& set)
         const TextSignFinder finder(staff);
         const int top = staff.LinesAt(staff.record->xStart).Top(),
                   left = staff.record->xStart - HighestText * staff.Space();
-        const int above = index > 0 ? set.StaffData(index - 1).context.LinesAt(staff.record->xStart).Bottom() : 0;
-        const int first = std::max({1, top - HighestText * staff.Space(), above < top ? above + staff.Space() : 0});
-        for (int y = first; y < top; ++y)
+        // The first system of a page may be indented, and a frame stand before it that belongs to the second one.
+        const StaveParams* const upper = index > 0 ? &set.StaffData(index - 1).context : nullptr;
+        const int above = upper != nullptr ? upper->LinesAt(staff.record->xStart).Bottom() : 0;
+        const int belowUpper = upper != nullptr && above < top ? above + staff.Space() : 0;
+        for (int y = std::max(1, top - HighestText * staff.Space()); y < top; ++y)
             set.Image().ForEachBlackRunOfRow(y, left, staff.record->xEnd, [&](const Run& run) {
-                if (set.Image().IsBlack(run.Middle(), y - 1))
+                if (set.Image().IsBlack(run.Middle(), y - 1) || (y < belowUpper && run.end >= upper->record->xStart))
                     return;
                 if (const std::optional<CRect> note = finder.MetronomeNote(run, y))
                     set.trash.AddRect(index, *note);
-                else if (const std::optional<CRect> frame = finder.Frame(run, y))
+                else if (const std::optional<CRect> frame = finder.Frame(run, y)) {
                     set.trash.AddRect(index, *frame);
+                    ReadRehearsalMark(set, index, *frame);
+                }
             });
     }
 }

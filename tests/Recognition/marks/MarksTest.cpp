@@ -9,6 +9,7 @@
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Signs/RehearsalChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Measure.h"
 #include "Score/ProgramSettings.h"
@@ -52,8 +53,8 @@ TEST(Marks, ThoseOfOtherKindsAreNotReadAsNotes)
     {
         const char* page;
         double notes; ///< in per cent
-    } cases[] = {{"arpeggios", 95}, {"strummed", 100}, {"directions", 100}, {"long-rests", 100},
-                 {"ensemble", 100}, {"trills", 100},   {"old-rests", 100},  {"strummed.fine", 100}};
+    } cases[] = {{"arpeggios", 95}, {"strummed", 100},  {"directions", 100},    {"long-rests", 100}, {"ensemble", 100},
+                 {"trills", 100},   {"old-rests", 100}, {"strummed.fine", 100}, {"rehearsal", 100}};
     for (const auto& [page, notes] : cases) {
         const PageReading expected = ExpectedOn(page), found = FoundOn(page);
         EXPECT_EQ(found.BarsText(), expected.BarsText()) << page;
@@ -158,6 +159,22 @@ TEST(Marks, AJumpUnderTheFirstNoteOfABarIsDoneAtItsEnd)
 {
     const WordListing words = WordListing::Of(RecognizedScore({{{"", {TestPageFile("accents")}}}}).score);
     EXPECT_THAT(words.expressions, testing::ElementsAre("1.4 jump 5", "1.8 jump 3"));
+}
+
+TEST(Marks, LettersAndNumbersInFramesAboveASystemAreRehearsalMarksOfTheirBars)
+{
+    const RecognizedScore page(CRecogList{{{"", {TestPageFile("rehearsal")}}}});
+    std::vector<std::string> marks;
+    for (const auto& staff : page.Part().GetStaves())
+        for (const CMeasure* measure : staff->GetMeasures())
+            for (const auto& chunk : measure->GetChunks())
+                if (const auto* mark = dynamic_cast<const CRehearsalChunk*>(chunk.get())) {
+                    const std::u32string& text = mark->GetTextData().GetLine(0);
+                    marks.push_back(std::to_string(measure->GetIndex() + 1) + " " +
+                                    std::string(text.begin(), text.end()));
+                    EXPECT_EQ(mark->GetPosition(), 0);
+                }
+    EXPECT_THAT(marks, testing::ElementsAre("2 A", "4 12", "5 I", "6 B", "7 130", "8 C1", "10 E"));
 }
 
 TEST(Marks, PedalMarksAndArpeggiosComeIntoTheScore)

@@ -1,0 +1,59 @@
+#include "Recognition/marks/RehearsalMarks.h"
+
+#include "Recognition/localisation/LocMgrSet.h"
+
+#include <regex>
+
+namespace vx {
+
+namespace {
+
+constexpr std::string_view SameInBothCases = "cosvwxz"; // but for their size, which a lone letter does not tell
+
+/// What is left of a profile without the lines that bound it, and the white inside them.
+Span InsideLines(const Profile& ink)
+{
+    Span inside{0, ink.Size()};
+    for (const bool black : {true, false}) {
+        const auto isPassed = [&](int i) { return !inside.IsEmpty() && (ink[i] > 0) == black; };
+        while (isPassed(inside.first))
+            ++inside.first;
+        while (isPassed(inside.end - 1))
+            --inside.end;
+    }
+    return inside;
+}
+
+/// Empty for a frame without white between its lines and its text.
+CRect TextInFrame(const CRunLengthImage& image, const CRect& frame)
+{
+    const int corner = frame.Width() / 4; // may be round
+    const Span rows = InsideLines(image.Rows({frame.left + corner, frame.top, frame.right - corner, frame.bottom}));
+    const int top = frame.top + rows.first, bottom = frame.top + rows.end;
+    const Span columns = InsideLines(image.Columns({frame.left, top, frame.right, bottom}));
+    return {frame.left + columns.first, top, frame.left + columns.end, bottom};
+}
+
+} // namespace
+
+void ReadRehearsalMark(CLocMgrSet& set, int staff, const CRect& frame)
+{
+    if (!set.options.text || set.SystemOfStaff(staff).first != staff)
+        return;
+    const CRect place = TextInFrame(set.Image(), frame);
+    if (place.IsEmpty())
+        return;
+    CTextOcr& reader = set.ShortReader();
+    reader.RecognizeBlock(set.pageImages, place);
+    std::string text;
+    for (const LineResult& line : reader.LineResults())
+        for (const SymbolResult& word : line)
+            text += word.Recognized.ToStdString();
+    static const std::regex LetterOrNumber("[A-Za-z][0-9]?|([A-Z])\\1|[0-9]{1,4}"); // such as B, B1, BB or 120
+    if (!text.empty() && SameInBothCases.find(text[0]) != SameInBothCases.npos)
+        text[0] = char(text[0] & ~0x20);
+    if (std::regex_match(text, LetterOrNumber))
+        set.rehearsalMarks.AddMark(staff, frame, text.c_str());
+}
+
+} // namespace vx

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "Recognition/page/RectGeometry.h"
+
+namespace vx {
+
+class CLocMgrSet;
+
+/// Takes the letter or number in a frame above a staff as a rehearsal mark. Any other text there is none, and neither
+/// is a frame that does not stand above a whole system.
+void ReadRehearsalMark(CLocMgrSet& set, int staff, const CRect& frame);
+
+} // namespace vx
