@@ -79,11 +79,12 @@ ArcSegment LineOf(const StaffGauge& staff, const CRect& seed)
 }
 
 /// Some brackets, such as those that this program prints, are open in the middle: only a short piece stands at each
-/// end. The column behind the piece that a line with a hook at its start belongs to.
+/// end. The column behind the piece that a line with a hook at its start belongs to. The top of an E is no such piece.
 std::optional<int> FarEnd(const StaffGauge& staff, const ArcSegment& line)
 {
     const int leastHook = int(ShortestEndingHook * staff.space), y = line.to.y;
-    if (line.to.x - line.from.x >= NarrowestEnding * staff.noteWidth || HookLength(staff, line.from, 1) < leastHook)
+    if (line.to.x - line.from.x >= NarrowestEnding * staff.noteWidth || HookLength(staff, line.from, 1) < leastHook ||
+        staff.set.LiesInWord({line.from.x, y, line.to.x, y + 2}))
         return {};
     std::optional<int> end;
     bool hasNextBegun = false;
