@@ -13,10 +13,14 @@ namespace vx {
 namespace {
 
 constexpr double LeastStarDensity = 0.4;
+constexpr double DarkestCurl = 0.7; // ink of a column
 
-/// Behind the tall P there is at most one gap, and behind that only the full stop.
+/// Behind the tall P there is at most one gap, and behind that only the full stop. Where the letters touch, the P may
+/// be all curls.
 bool HasColumnsOfPed(const Profile& ink, int height, int space)
 {
+    if (ink.min > 0 && ink.max < DarkestCurl * height)
+        return true;
     if (ink.IndexOfMax({0, ink.Size()}) >= ink.Size() / 3)
         return false;
     if (ink.min > 0)
