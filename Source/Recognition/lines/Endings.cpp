@@ -78,13 +78,22 @@ ArcSegment LineOf(const StaffGauge& staff, const CRect& seed)
     return beginsWithHook(longer) ? longer : line;
 }
 
+/// Whether nothing but the line above hangs on the upright stroke, unlike that of an E, also in a chord symbol.
+bool IsPlainHook(const StaffGauge& staff, CPoint top, int length)
+{
+    for (int y = top.y + staff.space / 2; y < top.y + length; ++y)
+        if (const Run run = staff.image.RowRunAt(top.x + 1, y); run.black && run.Length() > staff.space / 2)
+            return false;
+    return true;
+}
+
 /// Some brackets, such as those that this program prints, are open in the middle: only a short piece stands at each
 /// end. The column behind the piece that a line with a hook at its start belongs to. The top of an E is no such piece.
 std::optional<int> FarEnd(const StaffGauge& staff, const ArcSegment& line)
 {
     const int leastHook = int(ShortestEndingHook * staff.space), y = line.to.y;
     if (line.to.x - line.from.x >= NarrowestEnding * staff.noteWidth || HookLength(staff, line.from, 1) < leastHook ||
-        staff.set.LiesInWord({line.from.x, y, line.to.x, y + 2}))
+        staff.set.LiesInWord({line.from.x, y, line.to.x, y + 2}) || !IsPlainHook(staff, line.from, leastHook))
         return {};
     std::optional<int> end;
     bool hasNextBegun = false;

@@ -37,6 +37,16 @@ bool BulgesLessThan(const ThinStroke& stroke, double pixels)
     return std::abs(stroke.Bulge()) < std::max(pixels, LeastBulgeOfLength * stroke.Chord().Length());
 }
 
+/// An open head with its ledger line looks like a short hairpin.
+bool LiesOnHead(const StaffLocData& staff, const CRect& hairpin)
+{
+    return std::any_of(staff.stems.begin(), staff.stems.end(), [&](const CLocStem& stem) {
+        return std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
+            return 3 * RectIntersectionArea(note.headRect, hairpin) > hairpin.Width() * hairpin.Height();
+        });
+    });
+}
+
 /// A tie that touches a hollow head is followed along its rim. False when nothing else is left.
 bool TrimAtHeads(const StaffGauge& staff, ThinStroke& stroke)
 {
@@ -272,7 +282,9 @@ void CLongSymbolRecognizer::DropStrayArcs()
     const auto isStray = [&](const CArcheInfo& arc) {
         if (isLineOfFrame(arc.innerRect))
             return true;
-        if (arc.IsHairpin() || arc.betweenNotes)
+        if (arc.IsHairpin())
+            return LiesOnHead(set.StaffData(arc.staff), arc.innerRect);
+        if (arc.betweenNotes)
             return false;
         const StaffGauge staff(set, arc.staff);
         const auto holdsIt = [&](CRect rect) {
