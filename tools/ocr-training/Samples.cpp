@@ -44,11 +44,14 @@ constexpr const char* AccidentalsFonts[] = {
 };
 
 // In the order of their characters, from U+FB00 on
-constexpr std::u32string_view JoinedLetters[] = {U"ff", U"fi", U"fl", U"ffi", U"ffl"};
+constexpr std::u32string_view JoinedLetters[] = {U"ff", U"fi", U"fl", U"ffi", U"ffl", U"ft"};
 constexpr char32_t FirstLigature = 0xFB00;
-/// Roots of chords that their flat or sharp touches, and the triangle of a major seventh
+constexpr size_t LigatureCount = 5;
+/// Roots of chords that their flat or sharp touches, the triangle of a major seventh, and the crossed out circle of a
+/// half-diminished one
 constexpr const char* JoinedChordSigns[] = {"A%", "B%", "D%", "E%", "G%", "C#", "F#", "G#"};
-constexpr char MajorSeventh[] = "maj7";
+constexpr char MajorSeventh[] = "maj7", HalfDiminished[] = "m7b5";
+constexpr char32_t CrossedCircle = U'ø';
 
 constexpr size_t CommonLetterCount = 21; // of SmallLetters, which are ordered by how common they are
 
@@ -95,7 +98,7 @@ public:
                 PaintCharacter(character, group == SmallLetters || group == Capitals);
         PaintAccidental("sf", Accidental(Flat, U'♭'));
         PaintAccidental("sh", Accidental(Sharp, U'♯'));
-        for (size_t i = 0; i < std::size(JoinedLetters); ++i)
+        for (size_t i = 0; i < LigatureCount; ++i)
             PaintJoinedLetters(i);
         PaintJoinedSign(JoinedChordSigns[0]);
         for (int i = 0; i < 4; ++i)
@@ -106,7 +109,7 @@ public:
         PaintAccent();
         for (int i = 0; i < 8; ++i)
             PaintMusic();
-        PaintMoreChordSigns();
+        PaintMoreJoinedGlyphs();
     }
 
     void PaintFrets(int newSize)
@@ -134,12 +137,15 @@ public:
 
 private:
     /// With a chance of their own: so they leave all other samples as they are.
-    void PaintMoreChordSigns()
+    void PaintMoreJoinedGlyphs()
     {
         std::swap(random, chanceOfChordSigns);
         for (size_t i = 1; i < std::size(JoinedChordSigns); ++i)
             PaintJoinedSign(JoinedChordSigns[i]);
         PaintTriangle();
+        PaintCrossedCircle();
+        for (size_t i = LigatureCount; i < std::size(JoinedLetters); ++i)
+            PaintJoinedLetters(i);
         std::swap(random, chanceOfChordSigns);
     }
 
@@ -186,8 +192,9 @@ private:
     {
         const std::u32string_view letters = JoinedLetters[index];
         Print print(size, random);
-        if (const Outline* const own = CharacterOutline(face.file, FirstLigature + char32_t(index));
-            own != nullptr && random.Chance(0.7)) {
+        const Outline* const own =
+            index < LigatureCount ? CharacterOutline(face.file, FirstLigature + char32_t(index)) : nullptr;
+        if (own != nullptr && random.Chance(0.7)) {
             print.Add(*own);
         }
         else {
@@ -228,6 +235,16 @@ private:
         print.Add(Outline::Polygon(
             {{width - line, 0}, {width, 0}, {width / 2 + line / 2, -height}, {width / 2 - line / 2, -height}}));
         AddIfWhole(print, MajorSeventh);
+    }
+
+    /// It stands raised, smaller than letters do.
+    void PaintCrossedCircle()
+    {
+        if (const Outline* const circle = CharacterOutline(face.file, CrossedCircle)) {
+            Print print(size, random);
+            print.AddRedrawn(*circle);
+            AddIfWhole(print, HalfDiminished);
+        }
     }
 
     void AddIfWhole(const Print& print, const std::string& label)
@@ -436,7 +453,7 @@ Samples PaintAllFaces(int rounds, uint32_t seed, Paint paint)
 
 bool Sample::IsJoined() const
 {
-    return label == MajorSeventh ||
+    return label == MajorSeventh || label == HalfDiminished ||
            std::find(std::begin(JoinedChordSigns), std::end(JoinedChordSigns), label) != std::end(JoinedChordSigns) ||
            std::any_of(std::begin(JoinedLetters), std::end(JoinedLetters), [&](auto letters) {
                return std::equal(label.begin(), label.end(), letters.begin(), letters.end());
