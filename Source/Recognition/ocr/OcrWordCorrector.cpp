@@ -176,10 +176,11 @@ bool OcrWordCorrector::Knows(const std::string& word) const
 
 bool OcrWordCorrector::IsDividedWord(const std::string& first, const std::string& second) const
 {
-    const std::string start = WithoutSyllableMarks(first);
-    const std::string rest = WithoutSyllableMarks(second.substr(0, size_t(FindWordEnd(second, 0))));
+    const std::string start = WithoutSyllableMarks(ReadWord::Of(first).letters);
+    std::string rest = WithoutSyllableMarks(ReadWord::Of(second).letters);
+    rest = rest.substr(0, size_t(FindWordEnd(rest, 0)));
     return !start.empty() && !rest.empty() && FindWordEnd(start, 0) < 0 && !IsCapitalLetter(rest.front()) &&
-           Knows(start + rest) && !(Knows(start) && Knows(rest));
+           Knows(start + rest) && (!Knows(start) || (start.size() >= ShortestTellingWord && !Knows(rest)));
 }
 
 OcrWordCorrector::Matches OcrWordCorrector::FindCorrection(ReadWord& word, int syllables) const

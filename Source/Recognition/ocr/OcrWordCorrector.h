@@ -42,8 +42,8 @@ public:
     /// Whether it is in the list, or in the one of musical terms and of words in titles, which all languages share.
     bool Knows(const std::string& word) const;
 
-    /// Whether two words of a verse, with "|" between their syllables, are one: together they are in a list, and one of
-    /// them alone is in none.
+    /// Whether two words of a verse, with its marks and with "|" between their syllables, are one: together they are in
+    /// a list, and the first alone is in none. Behind a longer word that is in one, it may be the second.
     bool IsDividedWord(const std::string& first, const std::string& second) const;
 
 private:

@@ -187,6 +187,16 @@ TEST_F(Interpreter, AChordBesideABarNumberIsOneAndShortDirectionsAreTexts)
     EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.2 F#?", "1.1 R.H.", "1.2 No. 5", "1.1 a2"));
 }
 
+TEST_F(Interpreter, NoOtherSignTakesThePlaceOfAnAlteredChord)
+{
+    Print(140, "C | E% | G | F");
+    for (const size_t word : {1, 2})
+        set.trash.AddRect(0, lines.back()[word].rect);
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.chords, ElementsAre("1.1 C", "1.1 Eb", "1.1 F"));
+}
+
 TEST_F(Interpreter, PartsOfAChordThatStandALittleApartAreOneName)
 {
     Print(140, "C | G7 | A sus4 | D/ F# | A | E m");
@@ -272,11 +282,13 @@ TEST_F(InterpreterOfSong, VersesThatStandLowerTogetherAreTheSame)
 
 TEST_F(Interpreter, SyllablesWithoutTheirHyphenAreOneWordIfTheyAreNoneAlone)
 {
-    dictionary = OcrWordCorrector(WordList("day\nmead\nmeadow\nto\ntoday\n"));
-    Print(320, "green | mead | ows, | mead | ow, | to | day | sing");
+    dictionary = OcrWordCorrector(WordList("day\nmead\nmead|ow\nto\ntoday\ntogae\n"));
+    Print(320, "to | gae | mead | ows, | mead | ow, | to | day");
+    for (SymbolResult& word : lines.back())
+        word.SureLetters = CString('!', word.Recognized.GetLength());
     const WordListing score = Interpret();
 
-    EXPECT_THAT(score.verses, ElementsAre("1: green mead ows, mead- | ow, to day sing"));
+    EXPECT_THAT(score.verses, ElementsAre("1: to gae mead ows, | mead- ow, to day"));
 }
 
 TEST_F(Interpreter, WordsOfAnotherLanguageStayAsTheyWereRead)
