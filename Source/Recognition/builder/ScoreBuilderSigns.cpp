@@ -160,8 +160,6 @@ CTextChunk* CScoreBuilder::AddRehearsalMark(int cursor, const CRect& frame, cons
 int CScoreBuilder::AddLyricLine(int cursor, int y)
 {
     RecogStaff& staff = staffLayout.at(cursors[cursor].system).staves.at(cursors[cursor].staff);
-    if (staff.lyricLineCount > 0 && std::abs(y - staff.lastLyricY) < staff.Space())
-        return staff.lyricLineCount - 1; // one line, read in two pieces
 
     // All measures of the line get the height, because its first bar may go when the part is finished.
     CMeasure* measure = staff.lyricLineCount == 0 ? MeasureAt(cursor, staff.rect.left).measure : nullptr;

@@ -162,12 +162,14 @@ void CLocMgrSet::DropDynamicsInWords()
 {
     for (const LineResult& line : TextLines()) {
         const bool isSung = ReadsLikeVerse(line), isSurelyText = isSung || AreSurelyChords(line);
-        for (const SymbolResult& word : line) {
+        for (size_t i = 0; i < line.size(); ++i) {
+            const SymbolResult& word = line[i];
             const int letters = CountLetters(word.Recognized);
-            const bool isSureWord = isSurelyText && (letters > 1 || IsChordName(word.Recognized)) &&
-                                    LookupExpression(word.Recognized) == nullptr;
-            const bool isKnown =
-                letters >= ShortestKnownWord && GetWordCorrector(0)->Knows(word.Recognized.ToStdString());
+            const bool isInitial = IsInitial(line, i);
+            const bool isSureWord = isInitial || (isSurelyText && (letters > 1 || IsChordName(word.Recognized)) &&
+                                                  LookupExpression(word.Recognized) == nullptr);
+            const bool isKnown = isInitial || (letters >= ShortestKnownWord &&
+                                               GetWordCorrector(0)->Knows(word.Recognized.ToStdString()));
             for (CDynamicSymbol* const mark : dynamics.all)
                 if (mark != &dynamics.fp && (isSureWord || letters > mark->Letters() + SpareLetters))
                     mark->RemoveIf([&](const CLocMgr::TLocMgrData& found) {

@@ -4,9 +4,11 @@
 #include "Recognition/ocr/ExpressionTable.h"
 #include "Recognition/ocr/LyricPlacement.h"
 #include "Recognition/ocr/OcrTexts.h"
+#include "Recognition/ocr/WordList.h"
 #include "Score/Chunks/Signs/GuitarChunkData.h"
 
 #include <algorithm>
+#include <cctype>
 
 namespace vx {
 
@@ -14,11 +16,19 @@ namespace {
 
 constexpr int FewestSyllablesOfVerse = 6, FewestSyllablesWithHyphen = 2;
 constexpr int ShortestWord = 3;
+constexpr int WidestGapBesideInitial = 2; // heights of the letter
 constexpr const char* Digits = "0123456789";
 
-constexpr std::string_view ShortDirections[] = {"R.H.", "L.H.", "r.H.", "l.H.", "m.d.", "m.g.", "m.s.", "M.D.", "M.G.",
-                                                "M.S.", "N.C.", "V.S.", "a2",   "a3",   "1st",  "2nd",  "3rd"};
+constexpr std::string_view ShortDirections[] = {"R.H.", "L.H.", "r.H.", "l.H.", "m.d.", "m.g.", "m.s.", "M.D.",
+                                                "M.G.", "M.S.", "N.C.", "V.S.", "G.P.", "a2",   "a3",   "a 2",
+                                                "a 3",  "1st",  "2nd",  "3rd",  "RH",   "LH"};
 constexpr std::string_view Numberings[] = {"No.", "Nr.", "Op.", "op."};
+
+template <class Words>
+bool IsOneOf(std::string_view text, const Words& words)
+{
+    return std::find(std::begin(words), std::end(words), text) != std::end(words);
+}
 
 bool IsHyphenAt(const SymbolList& pieces, size_t i) { return i < pieces.size() && pieces[i].Recognized == "-"; }
 
@@ -79,16 +89,47 @@ bool ReadsLikeVerse(const LineResult& words)
     return CountSingable(pieces) - expressions >= needed;
 }
 
+bool IsInitial(const LineResult& words, size_t i)
+{
+    const CString& text = words[i].Recognized;
+    const int room = WidestGapBesideInitial * words[i].rect.Height();
+    const bool isBesideWord = (i > 0 && words[i].rect.left - words[i - 1].rect.right < room) ||
+                              (i + 1 < words.size() && words[i + 1].rect.left - words[i].rect.right < room);
+    return isBesideWord && text.GetLength() == 2 && IsCapitalLetter(text[0]) && text[1] == '.';
+}
+
+CString FindShortDirection(const CString& phrase)
+{
+    const auto keepLetters = [](std::string_view text) {
+        std::string letters;
+        std::copy_if(text.begin(), text.end(), std::back_inserter(letters),
+                     [](char byte) { return IsLetterByte(byte) || std::isdigit(uint8_t(byte)) != 0; });
+        return letters;
+    };
+    if (IsOneOf(std::string_view(phrase), ShortDirections))
+        return phrase;
+    std::string read = keepLetters(std::string_view(phrase));
+    if (read == "lst" || read == "Ist")
+        read = "1st";
+    const bool mayLackPoints = read != std::string_view(phrase) || IsCapitalLetter(phrase[0]);
+    for (const std::string_view direction : ShortDirections)
+        if (read == keepLetters(direction) && mayLackPoints)
+            return std::string(direction);
+    for (const std::string_view numbering : Numberings)
+        if (const size_t length = numbering.size() - 1; read.compare(0, length, numbering, 0, length) == 0 &&
+                                                        read.size() > length &&
+                                                        read.find_first_not_of(Digits, length) == read.npos)
+            return std::string(numbering) + " " + read.substr(length);
+    return {};
+}
+
 bool IsShortDirection(const CString& line)
 {
     std::string_view text(line);
-    const auto isOneOf = [](std::string_view word, const auto& words) {
-        return std::find(std::begin(words), std::end(words), word) != std::end(words);
-    };
     const bool hasNumber = text.find_first_of(Digits) != text.npos;
     while (!text.empty()) {
         const std::string_view word = text.substr(0, text.find(' '));
-        if (isOneOf(word, ShortDirections) || (hasNumber && isOneOf(word, Numberings)))
+        if (IsOneOf(word, ShortDirections) || (hasNumber && IsOneOf(word, Numberings)))
             return true;
         text.remove_prefix(std::min(text.size(), word.size() + 1));
     }

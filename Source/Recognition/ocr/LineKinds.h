@@ -16,8 +16,13 @@ bool HasHyphenBetweenSyllables(const SymbolList& pieces);
 /// Among so many other words, "rit" and "fine" are sung, and what looks like "mp" is "my".
 bool ReadsLikeVerse(const LineResult& words);
 
+/// "P." among other words is somebody's first name, no dynamic.
+bool IsInitial(const LineResult& words, size_t i);
+
 /// Three letters in a row, or one of the short directions that musicians know.
 bool HasWord(const CString& text);
+/// Such a direction as it is printed, also when its points and blanks were misread; empty for any other text.
+CString FindShortDirection(const CString& phrase);
 bool IsShortDirection(const CString& line); ///< such as "R.H." or "No. 5", alone or among other words
 
 } // namespace vx

@@ -2,6 +2,8 @@
 
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/ocr/OcrTexts.h"
+#include "Recognition/ocr/WordList.h"
+#include "Recognition/page/RunLengthImage.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 
 #include <algorithm>
@@ -31,6 +33,8 @@ public:
     {
         const bool isExtender = piece.Recognized == "_";
         const CRect& box = piece.rect;
+        if (isExtender && HoldLastSyllable(box.right))
+            return;
         CVerticalEventChunk* event = FindEventAbove(box, isExtender ? box.right - 1 : box.Center().x);
         if (event == nullptr && !isExtender)
             event = FindEventBeside(box, nextLeft);
@@ -95,6 +99,23 @@ private:
         last = &event;
     }
 
+    /// On the notes that begin above an extender, which ends there. Returns false when it is only over its own note.
+    bool HoldLastSyllable(int right)
+    {
+        bool isHeld = false;
+        const auto sung = last == nullptr ? events.end() : std::find(events.begin(), events.end(), last);
+        for (auto event = sung; event != events.end(); ++event) {
+            const RecogRect printed = (*event)->GetRecogRect();
+            if (event == sung || !printed.IsRecognized())
+                continue;
+            if (printed.rect.left > right)
+                break;
+            WriteSyllable(**event, "_", LyricSyllable::EndOfWord);
+            isHeld = true;
+        }
+        return isHeld;
+    }
+
     void ExtendLastSyllable()
     {
         CVerticalEventChunk* const following = last->NextVerticalEvent(false, false);
@@ -133,6 +154,30 @@ void CutIntoSyllables(const SymbolResult& word, SymbolList& pieces)
     }
 }
 
+void FindExtenders(const CRunLengthImage& page, int baseline, int staffSpace, SymbolList& pieces)
+{
+    const auto isThin = [&](int x, int y) { return page.ColumnRunAt(x, y).Length() <= staffSpace / 4; };
+    const auto isExtender = [&](size_t i) { return i < pieces.size() && pieces[i].Recognized == "_"; };
+    for (size_t i = 0; i < pieces.size(); ++i) {
+        const size_t following = i + 1 + isExtender(i + 1);
+        const int left = pieces[i].rect.right;
+        const int next = following < pieces.size() ? pieces[following].rect.left : page.Width();
+        if (!HasLetter(pieces[i].Recognized) || next - left < staffSpace)
+            continue;
+        for (int y = baseline - staffSpace / 4; y <= baseline + staffSpace / 4; ++y) {
+            const Run run = page.BlackRunFrom(left, y);
+            if (run.start - left > staffSpace / 2 || run.end - left < staffSpace || run.end > next ||
+                !isThin((left + run.end) / 2, y))
+                continue;
+            if (!isExtender(++i))
+                pieces.insert(pieces.begin() + long(i), SymbolResult());
+            pieces[i].Recognized = "_";
+            pieces[i].rect = {left, y, run.end, y + 1};
+            break;
+        }
+    }
+}
+
 bool StandBelowNotes(const CScoreBuilder& builder, int cursor, const SymbolList& pieces)
 {
     const int most = builder.CursorStaff(cursor).Space() / 3;
@@ -150,9 +195,39 @@ bool StandBelowNotes(const CScoreBuilder& builder, int cursor, const SymbolList&
     return 2 * centred > syllables;
 }
 
-void PlaceVerse(CScoreBuilder& builder, int cursor, const SymbolList& pieces, int y)
+int FindContinuedVerse(const std::vector<CVerticalEventChunk*>& before, const SymbolList& pieces)
 {
-    VerseWriter writer(builder.CollectVerticalEvents(cursor), builder.AddLyricLine(cursor, y));
+    struct End
+    {
+        char separator = LyricSyllable::EndOfWord;
+        bool isSentence = false;
+        int silentNotes = 0;
+    };
+    std::vector<End> ends;
+    for (const CVerticalEventChunk* event : before) {
+        ends.resize(std::max(ends.size(), event->GetLyrics().size()));
+        for (size_t verse = 0; verse < ends.size(); ++verse)
+            if (const LyricSyllable syllable = event->GetLyric(int(verse)); !syllable.IsEmpty())
+                ends[verse] = {syllable.separator, syllable.text.FindAnyOf(".!?") >= 0, 0};
+            else
+                ++ends[verse].silentNotes;
+    }
+    const bool beginsSentence = pieces.empty() || !IsSmallLetter(pieces[0].Recognized[0]);
+    int fewest = INT_MAX;
+    for (const End& end : ends)
+        fewest = std::min(fewest, end.silentNotes);
+    const auto rank = [&](const End& end) {
+        const bool hasEnded = end.silentNotes > fewest + 1 || (end.isSentence && !beginsSentence);
+        return end.separator == LyricSyllable::Hyphen ? 2 : hasEnded ? 0 : 1;
+    };
+    const auto best = std::max_element(ends.begin(), ends.end(),
+                                       [&](const End& first, const End& second) { return rank(first) < rank(second); });
+    return int(best - ends.begin());
+}
+
+void PlaceVerse(const CScoreBuilder& builder, int cursor, const SymbolList& pieces, int verse)
+{
+    VerseWriter writer(builder.CollectVerticalEvents(cursor), verse);
     const auto isHyphen = [&](auto piece) { return piece != pieces.end() && piece->Recognized == "-"; };
     const auto isSyllable = [](const SymbolResult& piece) { return HasLetter(piece.Recognized); };
     for (auto piece = pieces.begin(); piece != pieces.end(); ++piece)

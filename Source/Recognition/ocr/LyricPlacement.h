@@ -4,17 +4,25 @@
 
 namespace vx {
 
+class CRunLengthImage;
 class CScoreBuilder;
+class CVerticalEventChunk;
 
 /// Appends the syllables of a word, and its hyphens and extenders as pieces of their own. Each gets its share of the
 /// box.
 void CutIntoSyllables(const SymbolResult& word, SymbolList& pieces);
 
+/// Gives each word behind which a thin line begins on its baseline an extender. The engines overlook most of them.
+void FindExtenders(const CRunLengthImage& page, int baseline, int staffSpace, SymbolList& pieces);
+
 /// Whether most syllables stand in the middle below a note. Directions begin there.
 bool StandBelowNotes(const CScoreBuilder& builder, int cursor, const SymbolList& pieces);
 
-/// Hangs the pieces of a line on the notes above them, as the next verse of the cursor's staff. The row is that of the
-/// top of the line.
-void PlaceVerse(CScoreBuilder& builder, int cursor, const SymbolList& pieces, int y);
+/// Which verse goes on with these syllables, when only one does: the first, unless it has ended and another has not.
+/// The events are those of the staff in the system before.
+int FindContinuedVerse(const std::vector<CVerticalEventChunk*>& before, const SymbolList& pieces);
+
+/// Hangs the pieces of a line on the notes above them.
+void PlaceVerse(const CScoreBuilder& builder, int cursor, const SymbolList& pieces, int verse);
 
 } // namespace vx

@@ -146,16 +146,6 @@ bool IsBesideHyphen(const LineResult& words, size_t i)
     return isHyphen(i + 1) || isHyphen(i - 1) || words[i].Recognized.FindAnyOf("-") >= 0;
 }
 
-/// "P." among other words is somebody's first name, no dynamic.
-bool IsInitial(const LineResult& words, size_t i)
-{
-    const CString& text = words[i].Recognized;
-    const int room = WidestGapInText * words[i].rect.Height();
-    const bool isBesideWord = (i > 0 && words[i].rect.left - words[i - 1].rect.right < room) ||
-                              (i + 1 < words.size() && words[i + 1].rect.left - words[i].rect.right < room);
-    return isBesideWord && text.GetLength() == 2 && IsCapitalLetter(text[0]) && text[1] == '.';
-}
-
 /// It stands before its staves; the parts have their names from elsewhere.
 bool IsInstrumentName(const CRect& system, const CRect& text)
 {
@@ -305,13 +295,19 @@ bool COcrInterpreter::InterpretExpressionPhrases(const Line& line)
                 continue;
             Phrase phrase;
             std::for_each(first, end, [&](const SymbolResult& word) { phrase.Add(word); });
-            const bool isBehindWord = start > 0 && HasWord(first[-1].Recognized) &&
-                                      first->rect.left - first[-1].rect.right < WidestGapInText * first->rect.Height();
+            const int room = WidestGapInText * first->rect.Height();
+            const bool isBehindWord =
+                start > 0 && HasWord(first[-1].Recognized) && first->rect.left - first[-1].rect.right < room;
+            const bool isBeforeWord =
+                end != line.words.end() && HasWord(end->Recognized) && end->rect.left - end[-1].rect.right < room;
             if (isBehindWord && IsOctaveLine(phrase.text)) // "repeat 8va" is a direction
                 continue;
             if (length == 1 && IsInitial(line.words, size_t(start)))
                 continue;
             const ExpressionRow* const expression = LookupExpression(phrase.text);
+            if (expression != nullptr && expression->kind == ExpressionRow::Jump && length == 1 &&
+                (isBehindWord || isBeforeWord)) // "A Fine Day"
+                continue;
             if (expression != nullptr && expression->kind == ExpressionRow::Tempo) {
                 used += InterpretTempo(line, start, start + length, *expression);
             }
@@ -489,22 +485,53 @@ bool COcrInterpreter::InterpretLyrics(const Line& line)
     if (!isShort && (CountSingable(pieces) < (isSung ? FewestSyllablesWhereSung : FewestSyllables) ||
                      (!isSung && !CoversItsNotes(pieces))))
         return false;
-    int silent = verseRows.Place(VerseLineOf(line), RoomAbove(line));
-    const int top = silent == VerseRows::SameRow ? builder.CursorStaff(OnLinesStaff).lastLyricY : line.anchorY;
-    for (; silent > 0; --silent)
-        builder.AddLyricLine(OnLinesStaff, top - silent * verseRows.Pitch());
-    PlaceVerse(builder, OnLinesStaff, pieces, top);
+    FindExtenders(symbols.UnerasedImage(), BaselineOf(line.words), builder.CursorStaff(OnLinesStaff).Space(), pieces);
+    PlaceVerse(builder, OnLinesStaff, pieces, ChooseVerse(line, pieces));
     return true;
 }
 
-/// Up to the lowest note of the system, or to the staff.
+int COcrInterpreter::ChooseVerse(const Line& line, const SymbolList& pieces)
+{
+    const VerseLine place = VerseLineOf(line);
+    if (verseRows.IsPieceOfLast(place))
+        return builder.CursorStaff(OnLinesStaff).lyricLineCount - 1;
+    int silent = verseRows.CountSilentAbove(place, RoomAbove(line));
+    for (int above = silent; above > 0; --above)
+        builder.AddLyricLine(OnLinesStaff, line.anchorY - above * verseRows.Pitch());
+    // Some engravers leave no room for the silent ones.
+    if (builder.CursorStaff(OnLinesStaff).lyricLineCount == 0 && verseRows.IsOnlyOneOfSeveral(place))
+        for (silent = FindContinuedVerse(CollectEventsBefore(), pieces); silent > 0; --silent)
+            builder.AddLyricLine(OnLinesStaff, line.anchorY);
+    const int verse = builder.AddLyricLine(OnLinesStaff, line.anchorY);
+    verseRows.Place(place, verse);
+    return verse;
+}
+
+/// Of the same staff in the system before.
+std::vector<CVerticalEventChunk*> COcrInterpreter::CollectEventsBefore()
+{
+    builder.CopyCursor(OnLinesStaff, OnMarksStaff);
+    if (!builder.StepSystemCursor(OnMarksStaff, CScoreBuilder::Previous) ||
+        !builder.StepCursor(OnMarksStaff, builder.CursorStaffIndex(OnLinesStaff)))
+        return {};
+    return builder.CollectVerticalEvents(OnMarksStaff);
+}
+
+/// Up to the lowest note or slur of the system, or to the staff.
 int COcrInterpreter::RoomAbove(const Line& line) const
 {
-    int lowest = builder.CursorStaff(OnLinesStaff).rect.bottom;
-    for (const CVerticalEventChunk* event : builder.CollectVerticalEvents(OnLinesStaff))
-        if (const RecogRect printed = event->GetRecogRect(); printed.IsRecognized())
-            lowest = std::max(lowest, printed.rect.bottom);
-    return BoundsOfLine(line.words).top - lowest;
+    const RecogStaff& staff = builder.CursorStaff(OnLinesStaff);
+    const int widestSpeck = staff.Space() / 2, top = BoundsOfLine(line.words).top;
+    const auto isFree = [&](int y) {
+        bool free = true;
+        symbols.UnerasedImage().ForEachBlackRunOfRow(y, staff.rect.left, staff.rect.right,
+                                                     [&](const Run& run) { free &= run.Length() <= widestSpeck; });
+        return free;
+    };
+    int room = 0;
+    while (room < top - staff.rect.bottom && isFree(top - room - 1))
+        ++room;
+    return room;
 }
 
 /// Several directions below one staff are words as well, but stand far apart.
@@ -558,8 +585,11 @@ void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords, bool is
             text->TrimStart();
             text->TrimEnd();
         }
+        const CString direction = FindShortDirection(phrase.text);
+        if (!direction.IsEmpty())
+            phrase.text = phrase.marked = direction;
         // Among chords, a letter and a digit are a chord that has no form here.
-        const bool isText = HasWord(phrase.text) || (isSung && CountLetters(phrase.text) > 0) ||
+        const bool isText = !direction.IsEmpty() || HasWord(phrase.text) || (isSung && CountLetters(phrase.text) > 0) ||
                             (amongChords && phrase.text.FindAnyOf("ABCDEFGH") == 0 &&
                              (CountLettersAndDigits(phrase.text) > 1 || phrase.text.FindAnyOf("#%?") > 0));
         if ((!isSung && InterpretExpression(phrase.text, phrase.box)) || !isText)

@@ -6,6 +6,7 @@ namespace vx {
 
 class CLocMgrSet;
 class CScoreBuilder;
+class CVerticalEventChunk;
 struct ExpressionRow;
 
 /// Puts the lines of text that an engine has read into the page's score, which has its notes by then. A line is tried
@@ -43,6 +44,8 @@ private:
     bool StandsWhereLyricsDo(const Line& line); ///< leaves the cursor on their staff
     bool StandsBelowStaffLikeVerse(const Line& line);
     bool CoversItsNotes(const SymbolList& syllables);
+    int ChooseVerse(const Line& line, const SymbolList& pieces); ///< and notes its row
+    std::vector<CVerticalEventChunk*> CollectEventsBefore();
     int RoomAbove(const Line& line) const;
     bool StandsAboveNextStaff(const Line& line);
     bool IsNearerToStaffBelow(const Line& line, int gapAbove);

@@ -18,7 +18,8 @@ bool ArePiecesOfOneLine(const VerseLine& first, const VerseLine& second)
 {
     const auto isAboveWord = [&](const SymbolResult& word) {
         return std::any_of(second.words->begin(), second.words->end(), [&](const SymbolResult& other) {
-            return word.rect.left < other.rect.right && other.rect.left < word.rect.right;
+            const int shared = std::min(word.rect.right, other.rect.right) - std::max(word.rect.left, other.rect.left);
+            return 2 * shared > std::min(word.rect.Width(), other.rect.Width());
         });
     };
     return std::abs(second.distance - first.distance) < HeightOf(first) / 2 &&
@@ -48,22 +49,44 @@ bool VerseRows::HasRowNear(const VerseLine& line, int tolerance) const
            line.distance <= staff->second.last + tolerance;
 }
 
-int VerseRows::Place(const VerseLine& line, int room)
+bool VerseRows::IsPieceOfLast(const VerseLine& line) const
 {
-    Found& found = placed[line.number];
-    if (found.verses > 0 && ArePiecesOfOneLine(found.last, line))
-        return SameRow;
-    int silent = 0;
-    if (const auto staff = staves.find(line.staff); pitch > 0 && staff != staves.end()) {
-        const int next = found.verses > 0 ? found.last.distance + pitch : staff->second.first;
-        const auto countRows = [&](int pixels) { return int(pixels + (1 - LeastStep) * pitch) / pitch; };
-        // Engravers move all verses of a system together, but a system with as many as any other has no silent one.
-        const int missing = staff->second.verses - std::max(learned[line.number].verses, found.verses + 1);
-        silent = std::max(std::min({countRows(line.distance - next), countRows(room), missing}), 0);
-    }
-    found = {found.verses + silent + 1, line};
-    return silent;
+    const auto last = placed.find(line.number);
+    return last != placed.end() && ArePiecesOfOneLine(last->second.last, line);
 }
+
+int VerseRows::CountHere(const VerseLine& line) const
+{
+    const auto found = learned.find(line.number), last = placed.find(line.number);
+    return std::max(found != learned.end() ? found->second.verses : 0,
+                    (last != placed.end() ? last->second.verses : 0) + 1);
+}
+
+/// Beside the system that has most verses. Engravers move those of a system together, so one that has as many as any
+/// other has no silent verse, however far from the staff they stand.
+int VerseRows::CountMissing(const VerseLine& line) const
+{
+    const auto staff = staves.find(line.staff);
+    return staff != staves.end() ? std::max(staff->second.verses - CountHere(line), 0) : 0;
+}
+
+bool VerseRows::IsOnlyOneOfSeveral(const VerseLine& line) const
+{
+    return CountHere(line) == 1 && CountMissing(line) > 0;
+}
+
+int VerseRows::CountSilentAbove(const VerseLine& line, int room) const
+{
+    const int missing = CountMissing(line);
+    if (missing == 0 || pitch == 0)
+        return 0;
+    const auto last = placed.find(line.number);
+    const int next = last != placed.end() ? last->second.last.distance + pitch : staves.at(line.staff).first;
+    const auto countRows = [&](int pixels) { return int(pixels + (1 - LeastStep) * pitch) / pitch; };
+    return std::max(std::min({countRows(line.distance - next), countRows(room), missing}), 0);
+}
+
+void VerseRows::Place(const VerseLine& line, int verse) { placed[line.number] = {verse + 1, line}; }
 
 int BaselineOf(const LineResult& line)
 {

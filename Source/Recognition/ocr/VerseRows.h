@@ -20,20 +20,23 @@ struct VerseLine
 class VerseRows
 {
 public:
-    static constexpr int SameRow = -1;
-
     void Learn(const VerseLine& line); ///< for each line that reads like a verse, before any is placed
 
     bool IsSung(int staff) const { return staves.count(staff) > 0; }
     bool HasRowNear(const VerseLine& line, int tolerance) const; ///< give or take so many pixels
     int Pitch() const { return pitch; } ///< from one verse to the next; 0 on a page without two below each other
 
-    /// Returns how many verses are silent between the line and the last one that was placed below its staff, or
-    /// SameRow for a further piece of that one. The room is what is free above the line, because low notes push all
-    /// verses down.
-    int Place(const VerseLine& line, int room);
+    bool IsPieceOfLast(const VerseLine& line) const; ///< stands beside the last one that was placed below its staff
+    bool IsOnlyOneOfSeveral(const VerseLine& line) const; ///< all but one are silent in its system
+    /// Those that are silent between the last one that was placed and the line. The room is what is free above the
+    /// line, because low notes push all verses down.
+    int CountSilentAbove(const VerseLine& line, int room) const;
+    void Place(const VerseLine& line, int verse);
 
 private:
+    int CountHere(const VerseLine& line) const;
+    int CountMissing(const VerseLine& line) const;
+
     /// Of the staves with the same place in their systems
     struct Staff
     {
@@ -49,7 +52,7 @@ private:
     };
 
     std::map<int, Staff> staves;
-    std::map<int, Found> learned, placed; ///< by the number of the staff; those placed include the silent ones
+    std::map<int, Found> learned, placed; ///< by the number of the staff; those placed include silent ones
     int pitch = 0;
 };
 

@@ -222,6 +222,18 @@ TEST_F(Interpreter, ExpressionsBecomeTheirElementsUnlessTheyWereFoundAsSymbols)
     EXPECT_THAT(score.verses, IsEmpty());
 }
 
+TEST_F(Interpreter, ShortDirectionsAreWrittenAsTheyArePrintedAndAFineDayIsNoEnd)
+{
+    Print(60, "V S. | | m.d | | N o. 5 | | I st");
+    Print(120, "RH | | a 2 | | VS | | mf");
+    Print(20, "A Fine Day");
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.1 V.S.", "1.1 m.d.", "1.2 No. 5", "1.2 1st", "1.1 RH",
+                                                           "1.1 a 2", "1.2 V.S.", "1.1 A Fine Day"));
+    EXPECT_THAT(score.expressions, ElementsAre("1.2 dynamic 7"));
+}
+
 TEST_F(Interpreter, ATempoTakesInItsNeighboursButIsAWordInATitle)
 {
     Print(120, "Poco adagio, cantabile | | | | rit. Andante (circa 60)");
@@ -268,6 +280,17 @@ TEST_F(InterpreterOfSong, AVerseKeepsItsRowWhereTheOneAboveItIsSilent)
     EXPECT_THAT(score.expressions, IsEmpty());
 }
 
+TEST_F(InterpreterOfSong, OnlyOneVerseIsThatWhichHadNotEnded)
+{
+    Print(320, "Row | row | row | your | boat | and | go | home.");
+    Print(380, "Life | is | but | a | dream | of | your | riv -");
+    Print(1320, "er");
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.verses, ElementsAre("1: Row row row your | boat and go home. | |",
+                                          "1: Life is but a | dream of your riv- | er . . . |"));
+}
+
 TEST_F(InterpreterOfSong, VersesThatStandLowerTogetherAreTheSame)
 {
     Print(320, "Row | row | row | your | boat | a - | way | now");
@@ -289,6 +312,16 @@ TEST_F(Interpreter, SyllablesWithoutTheirHyphenAreOneWordIfTheyAreNoneAlone)
     const WordListing score = Interpret();
 
     EXPECT_THAT(score.verses, ElementsAre("1: to gae mead ows, | mead- ow, to day"));
+}
+
+TEST_F(Interpreter, AThinLineBehindAWordHoldsItOverItsNotes)
+{
+    Print(320, "Row | row | | | gent - | ly | down | the");
+    page.Fill({FirstNote + NoteDistance + 50, 348, FirstNote + 3 * NoteDistance + 20, 350});
+    page.Runs();
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.verses, ElementsAre("1: Row row _ _ | gent- ly down the"));
 }
 
 TEST_F(Interpreter, WordsOfAnotherLanguageStayAsTheyWereRead)
