@@ -9,6 +9,7 @@
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/BarSprings.h"
+#include "Score/Layout/HitItem.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
@@ -126,6 +127,27 @@ TEST_F(ImportedPages, AnAccidentalTakesRoomOnlyWhereItWouldMeetTheNoteBeforeIt)
     const int32_t head = HeadWidth(Part().CollectLines().front()->FirstStaff()->GetStaffSpace(), false);
     EXPECT_GT(needed(0), needed(1) + head / 2.0) << "far below";
     EXPECT_GT(needed(0), needed(2) + head / 2.0) << "on the other staff";
+}
+
+TEST_F(ImportedPages, AMarkAtTheLastNoteOfABarKeepsOffTheBarline)
+{
+    Measures measures;
+    for (int bar = 0; bar < 12; ++bar) {
+        Text music = bar == 0 ? Start(4, Time("2", 4)) : "";
+        for (int note = 0; note < 8; ++note)
+            music += (note == 7 ? Direction(Tag("dynamics", Tag("ppp"))) : "") + Note("C5", 1, "16th");
+        measures.push_back(music);
+    }
+    Import(measures);
+    for (const SystemLine* line : Part().CollectLines()) {
+        line->FirstStaff()->EnsureDisplayItems();
+        for (const CMeasure* measure : line->FirstStaff()->GetMeasures()) {
+            const CMeasureChunk* mark = measure->FindPrevChunkByTag(nullptr, tags::Dynamic);
+            ASSERT_NE(mark, nullptr);
+            EXPECT_LE(mark->GetFirstHandleItem()->right, measure->GetDrawnX() + measure->GetSystemWidth());
+            EXPECT_EQ(measure->FindEventOfSign(mark->GetPosition()), measure->CollectVerticalEvents().back());
+        }
+    }
 }
 
 TEST_F(ImportedPages, LinesThatAreTooFullForTheirWordsAreBrokenAnew)
