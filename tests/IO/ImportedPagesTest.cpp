@@ -6,6 +6,7 @@
 #include "IO/XmlFiles.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/SimpleMeasureChunk.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/BarSprings.h"
@@ -148,6 +149,21 @@ TEST_F(ImportedPages, AMarkAtTheLastNoteOfABarKeepsOffTheBarline)
             EXPECT_EQ(measure->FindEventOfSign(mark->GetPosition()), measure->CollectVerticalEvents().back());
         }
     }
+}
+
+TEST_F(ImportedPages, ATempoWordStandsOverTheNotesUnderItsLastLetters)
+{
+    Text music = Note("C4", 4, "quarter");
+    for (int beat = 0; beat < 2; ++beat)
+        music += Note("D4", 1, "16th", Beam("begin")) + Note("A4", 1, "16th", Beam("continue")) +
+                 Note("C6", 1, "16th", Beam("continue")) + Note("D6", 1, "16th", Beam("end"));
+    music += Note("C4", 4, "quarter");
+    const Text word = Direction(Tag("words", "a tempo"), Tag("sound tempo='80'"));
+    Import({Start(4, Time("4", 4)) + music, music, word + music, music, music, music, music});
+    const CMeasure& measure = *Part().GetSystemManager().GetSystem(2)->GetMeasure(0);
+    const CMeasureChunk* mark = measure.FindNextChunkByTag(nullptr, tags::TempoSymbol);
+    ASSERT_NE(mark, nullptr);
+    EXPECT_GT(static_cast<const CMeasureSimplePosChunk*>(mark)->GetPitch(), HeightAt(13));
 }
 
 TEST_F(ImportedPages, LinesThatAreTooFullForTheirWordsAreBrokenAnew)

@@ -1,5 +1,6 @@
 #include "Score/Layout/StaffObstacles.h"
 
+#include "Score/Chunks/SimpleMeasureChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
@@ -87,7 +88,10 @@ std::pair<int32_t, int32_t> StaffObstacles::ReachOf(const CMeasureChunk& chunk, 
 {
     const CMeasure& measure = *chunk.GetMeasure();
     const int32_t from = chunk.GetPosition() - measure.GetLayoutClearance() / 2;
-    return {from, from + AsPositions(measure, sign.width * measure.GetRowLineSpacing())};
+    int32_t width = sign.width;
+    if (chunk.tag == tags::TempoSymbol) // Its width is about the number of letters, and these are wider than a space.
+        width = std::max(width, static_cast<const CSimpleMeasureChunk&>(chunk).GetWidth() * 3 / 2 + 2);
+    return {from, from + AsPositions(measure, width * measure.GetRowLineSpacing())};
 }
 
 } // namespace vx
