@@ -1,6 +1,7 @@
 #include "ImageEditor/ImageRotation.h"
 
 #include "Framework/Platform/Log.h"
+#include "Framework/Threads/SharedWork.h"
 #include "ImageEditor/BitRow.h"
 #include "ImageEditor/ImageConversion.h"
 
@@ -234,7 +235,7 @@ int ShearRotate(ToolkitImage& image, double degrees)
     for (int x = -margin; x < width + margin; ++x)
         columnShift[x + margin] = int(std::lround((x - width / 2) * s));
 
-    for (int y = 0; y < height; ++y) {
+    ShareWork(height, [&](int y) {
         uint8_t* to = ImageRow(turned, y);
         const int shift = rowShift(y);
         const int* down = columnShift.data() + margin - shift;
@@ -253,7 +254,7 @@ int ShearRotate(ToolkitImage& image, double degrees)
             else if (first < last)
                 std::copy(from + first - toLeft, from + last - toLeft, to + first);
         }
-    }
+    });
     if (bilevel && paperIsSet)
         InvertImage(turned);
     image = std::move(turned);

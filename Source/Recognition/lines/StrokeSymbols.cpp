@@ -135,7 +135,7 @@ bool IsPieceOf(const StaffGauge& staff, const CArcheInfo& arc, const ThinStroke&
     if (arc.IsHairpin())
         return false;
     if (passes(arc.apexRect.Center()) ||
-        (arc.convexDown == (stroke.Bulge() > 0) && areNear(arc.start, chord.from) && areNear(arc.end, chord.to)))
+        (areNear(arc.start, chord.from) && areNear(arc.end, chord.to) && arc.convexDown == (stroke.Bulge() > 0)))
         return true;
 
     // An arm that was traced as an arc of its own
