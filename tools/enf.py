@@ -49,9 +49,11 @@ import pathlib
 import re
 import struct
 import sys
+import zlib
 
 FIELDS_FILE = pathlib.Path(__file__).with_name("enf-fields.txt")
 NEWEST = 586
+STORED = {586: 3181300189}  # a checksum of the fields of each version since this one
 WITH_ENCODING = 583  # from here on a text says how it is stored
 NUMBERS = {"u8": "B", "u16": "H", "u32": "I", "i8": "b", "i16": "h", "i32": "i", "id": "I"}
 ENCODINGS = {1: ["latin-1"], 2: ["iso2022_jp", "euc_jp", "shift_jis"]}
@@ -564,12 +566,26 @@ def versions():
     """Those at which a field appears or is gone, and the ones before."""
     fields = itertools.chain(*TABLE.values())
     changes = {WITH_ENCODING}.union(*[(field.first, field.last + 1) for field in fields])
-    if NEWEST not in changes:
-        sys.exit(f"enf-fields.txt names no field that version {NEWEST} brings or drops: which row lacks its versions?")
     return sorted({version for change in changes for version in [change - 1, change] if 512 <= version <= NEWEST})
 
 
+def check_stored():
+    """Stored files can only be read as they were written, so what a version holds never changes."""
+    for version in {*STORED, NEWEST}:
+        rows = [(tag, *field) for tag, fields in sorted(TABLE.items()) for field in fields]
+        held = [row[:4] + row[6:7] for row in rows if row[4] <= version <= row[5]]
+        checksum = zlib.crc32(repr(held).encode())
+        if version not in STORED:
+            sys.exit(f"Version {version} is new. When its fields are complete, add this to STORED: {version}: {checksum}")
+        if checksum != STORED[version]:
+            sys.exit(
+                f"The fields of version {version} are not those of stored files. Raise CurrentVersion and NEWEST; in "
+                "enf-fields.txt a new field names its first version, a dropped one its last."
+            )
+
+
 def write_versions(source, files, wanted):
+    check_stored()
     for version in versions():
         (files / f"{version}.enf").write_bytes(compose(source, version))
         (wanted / f"{version}.enf").write_bytes(expected(source, version))

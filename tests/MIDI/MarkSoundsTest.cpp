@@ -380,6 +380,25 @@ TEST_F(MarkSoundsTest, EveryMarkIsHeardButBowings)
     }
 }
 
+TEST_F(MarkSoundsTest, AnArpeggioIsQuickerByAsMuchAsAMarkShortensIt)
+{
+    Arpeggio(*heads[0], CArpeggioChunk::Plain);
+    const StemArticulations none = Stem(0).GetArticulations();
+    int shortened = 0;
+    for (const Kind kind : CollectMarkKinds()) {
+        Stem(0).ChangeStemArticulations(edit, none.With(kind, true));
+        int length = 0, second = 0, third = 0;
+        const std::string notes = NotesBetween(0, 120);
+        const bool areThree = std::count(notes.begin(), notes.end(), ' ') == 2; // ornaments and tremolos have more
+        if (!areThree || std::sscanf(notes.c_str(), "0+%d:60 %d+%*d:64 %d+%*d:67", &length, &second, &third) < 3 ||
+            length >= 120)
+            continue;
+        ++shortened;
+        EXPECT_TRUE(second * 12 == length && third * 6 == length) << "kind " << int(kind) << ": " << notes;
+    }
+    EXPECT_GT(shortened, 0);
+}
+
 TEST_F(MarkSoundsTest, TheNotatedFormHasNoneOfIt)
 {
     heads[2]->TieToNextWithUndo(edit, false);

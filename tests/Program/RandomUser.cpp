@@ -6,6 +6,7 @@
 #include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Document/Document.h"
 #include "Framework/Document/VXQtMdiArea.h"
+#include "UI/Palettes/PaletteCommands.h"
 #include "UI/PointsInScore.h"
 
 #include <QAbstractButton>
@@ -89,8 +90,7 @@ RandomUser::RandomUser(unsigned seed, const QDir& folder, std::ostream& log) : r
     for (CommandId id = 1; id <= 0xFFFF; ++id) {
         const VXQtAction* action = GetAcceleratorManager().FindAction(int(id));
         if (action != nullptr && !IsForbidden(*action) && !IsOldRecentFile(id))
-            (id >= commands::PaletteNoteBreve && id <= commands::PaletteRehearsalMark ? symbols : otherCommands)
-                .push_back(id);
+            (vx::symbols::All.Contains(id) ? symbols : otherCommands).push_back(id);
     }
 }
 

@@ -184,7 +184,7 @@ TEST_F(ComposedFiles, OfOtherKindsAreRefused)
     } cases[] = {
         {"454e4620024a", ScoreLoadResult::Loaded},
         {"454d4e46024a", ScoreLoadResult::Loaded},       // the earlier first word
-        {"454e4620024b", ScoreLoadResult::WrongVersion}, // newer than the program
+        {"454e46207fff", ScoreLoadResult::WrongVersion}, // newer than the program
         {"454e462001ff", ScoreLoadResult::Corrupted},    // an old file that ends here
         {"454e4621024a", ScoreLoadResult::Corrupted},
     };

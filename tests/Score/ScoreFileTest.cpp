@@ -59,7 +59,8 @@ TEST_F(ScoreFileDialogs, ARefusedFileIsExplained)
         uint16_t version;
         const char* message;
     };
-    for (const Case& c : {Case{587, "Incorrect file version"}, Case{586, "File corrupted"}}) {
+    for (const Case& c : {Case{CEnfOutStream::CurrentVersion + 1, "Incorrect file version"},
+                          Case{CEnfOutStream::CurrentVersion, "File corrupted"}}) {
         QString message;
         const WhenModal user([&](QWidget& window) {
             message = dynamic_cast<QMessageBox&>(window).text();

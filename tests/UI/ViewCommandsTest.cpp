@@ -1,4 +1,5 @@
 #include "UI/EditorTest.h"
+#include "UI/Palettes/PaletteCommands.h"
 
 #include <QMenu>
 
@@ -48,7 +49,7 @@ protected:
         idle = Listed({
             NextPage, PreviousPage, RemovePart, RemoveOssia, ImageInformation, PercussionMap, Redo, RedoList});
         // clang-format on
-        palette = Listed({{PaletteNoteBreve, PaletteRehearsalMark}});
+        palette = Listed({{symbols::All.first, symbols::All.last}});
     }
 
     static void ExpectEnabled(const std::vector<CommandId>& list, bool enabled)

@@ -23,18 +23,17 @@ constexpr size_t StayingSides = 4;
 
 static_assert(std::size(Sides) == std::size(TurningSides) + StayingSides, "Does the new mark turn or stay?");
 
-static_assert(sizeof(Marks) == std::size(Sides) + 7,
-              "A new mark needs its place in Sides or in Without, Read and Write.");
+static_assert(sizeof(Marks) == std::size(Sides) + std::size(MarkPercents) + 4,
+              "A new side belongs into Sides, a new percentage into MarkPercents, anything else into Without; "
+              "all but sides into Read and Write.");
 
 } // namespace
 
 StemArticulations StemArticulations::FromSettings()
 {
-    const auto percent = [](uint32_t id) { return static_cast<uint8_t>(ProgramSettings().GetInt(id)); };
     StemArticulations marks;
-    marks.staccatoPercent = percent(app_setting::StaccatoPercent);
-    marks.tenutoPercent = percent(app_setting::TenutoPercent);
-    marks.accentPercent = percent(app_setting::AccentPercent);
+    for (const auto& [percent, setting] : MarkPercents)
+        marks.*percent = static_cast<uint8_t>(ProgramSettings().GetInt(setting));
     return marks;
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Score/ProgramSettings.h"
+
 #include <cstdint>
 
 namespace vx {
@@ -64,6 +66,18 @@ struct StemArticulations
 
     void Read(CEnfInStream& stream);
     void Write(CEnfOutStream& stream) const;
+};
+
+/// The percentages of the marks, with the settings that new chords take them from.
+struct MarkPercent
+{
+    uint8_t StemArticulations::*percent;
+    uint32_t setting;
+};
+inline constexpr MarkPercent MarkPercents[] = {
+    {&StemArticulations::staccatoPercent, app_setting::StaccatoPercent},
+    {&StemArticulations::tenutoPercent, app_setting::TenutoPercent},
+    {&StemArticulations::accentPercent, app_setting::AccentPercent},
 };
 
 } // namespace vx

@@ -375,16 +375,8 @@ namespace {
 
 uint8_t StemArticulations::*PercentOf(int param)
 {
-    switch (param) {
-    case CStemChunk::StaccatoPercent:
-        return &StemArticulations::staccatoPercent;
-    case CStemChunk::TenutoPercent:
-        return &StemArticulations::tenutoPercent;
-    case CStemChunk::AccentPercent:
-        return &StemArticulations::accentPercent;
-    default:
-        return nullptr;
-    }
+    const int index = param - CStemChunk::StaccatoPercent; // MarkPercents has them in this order.
+    return index >= 0 && index < int(std::size(MarkPercents)) ? MarkPercents[index].percent : nullptr;
 }
 
 } // namespace

@@ -63,8 +63,7 @@ public:
     {
         StaccatoPercent = BaseParamCount,
         TenutoPercent,
-        AccentPercent,
-        StemParamsEnd
+        AccentPercent
     };
 
     CLongTremoloChunkData* GetTremoloData() const { return tremolo; }

@@ -30,17 +30,24 @@ namespace {
 
 constexpr int32_t DontUseBit = 0x80;
 
-constexpr ArticulationPage StaccatoPage = {
-    63010, 63014, 25, 90, 0, CStemChunk::StaccatoPercent, app_setting::StaccatoPercent, 50};
-constexpr ArticulationPage TenutoPage = {
-    63011, 63017, 105, 150, 100, CStemChunk::TenutoPercent, app_setting::TenutoPercent, 30};
-constexpr ArticulationPage AccentPage = {
-    63013, 63023, 110, 200, 100, CStemChunk::AccentPercent, app_setting::AccentPercent, 15};
+struct MarkPage
+{
+    ArticulationPage page;
+    bool (*isFor)(const StemArticulations& marks);
+};
+
+constexpr MarkPage MarkPages[] = {
+    {{63010, 63014, 25, 90, 0, CStemChunk::StaccatoPercent, app_setting::StaccatoPercent, 50},
+     [](const StemArticulations& marks) { return marks.staccato != 0; }},
+    {{63011, 63017, 105, 150, 100, CStemChunk::TenutoPercent, app_setting::TenutoPercent, 30},
+     [](const StemArticulations& marks) { return marks.tenuto != 0; }},
+    {{63013, 63023, 110, 200, 100, CStemChunk::AccentPercent, app_setting::AccentPercent, 15},
+     [](const StemArticulations& marks) { return marks.accent != 0 || marks.softAccent != 0; }},
+};
+static_assert(std::size(MarkPages) == std::size(MarkPercents), "Each percentage of marks has its page.");
+
 constexpr ArticulationPage FermataPage = {
     63012, 63020, 25, 90, 0, CDurationChunk::PlaybackValue, app_setting::FermataPercent, 50};
-
-static_assert(CStemChunk::StemParamsEnd == CStemChunk::AccentPercent + 1,
-              "A mark with a percentage needs its page here and its tab in the constructor.");
 
 void ExchangeAccidental(DataExchangeContext& exchange, int id, uint8_t& accidental)
 {
@@ -80,9 +87,8 @@ CStemPropDlg::CStemPropDlg(const CDurationChunk& stemOrRest, const CNoteChunk* n
         m_bApplyToSelected = OffersHeads() && note->IsSelected();
         upperAccidental = marks.upperAccidental;
         lowerAccidental = marks.lowerAccidental;
-        addTab(StaccatoPage, marks.staccato != 0);
-        addTab(TenutoPage, marks.tenuto != 0);
-        addTab(AccentPage, marks.accent != 0 || marks.softAccent != 0);
+        for (const MarkPage& mark : MarkPages)
+            addTab(mark.page, mark.isFor(marks));
     }
     addTab(FermataPage, stemOrRest.GetFermata() != 0);
 
