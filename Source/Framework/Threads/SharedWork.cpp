@@ -93,11 +93,16 @@ void ShareWork(int count, const std::function<void(int)>& work)
     static QThreadPool threads;
     const auto task = std::make_shared<Task>(count, work);
     for (int helper = 1; helper < count && unshared == 0 && TakeProcessor(); ++helper) {
-        threads.start([task] {
+        // The thread sanitiser does not look into Qt's pool: by this counter it sees that a helper gets a whole task.
+        static std::atomic<int> handedOver = 0;
+        std::function<void()> help = [task] {
+            handedOver.load();
             [[maybe_unused]] static thread_local const bool isPrepared = (PrepareHeapOfThread(), true);
             task->Help();
             ++freeProcessors;
-        });
+        };
+        ++handedOver;
+        threads.start(std::move(help));
     }
     task->Finish();
 }
