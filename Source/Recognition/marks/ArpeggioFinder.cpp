@@ -15,6 +15,7 @@ namespace {
 // In spaces
 constexpr double Thickest = 0.65;                         // a quarter rest has thicker parts
 constexpr double NarrowestSwing = 0.2;                    // of the middle of the line
+constexpr double LeastMoveOfEdge = 0.05;                  // from one side to the other, of both edges
 constexpr double MostLean = 0.2;                          // from one wave to the next
 constexpr double WidestLine = 1.1;                        // with its swing
 constexpr double ShortestTurn = 0.25, LongestTurn = 0.75; // from one side to the other
@@ -111,6 +112,13 @@ private:
         const int mean = (turns.back() - turns.front()) / int(turns.size() - 1);
         for (size_t i = 1; i < turns.size(); ++i)
             if (const int distance = turns[i] - turns[i - 1]; 2 * distance < mean || distance > 2 * mean)
+                return false;
+        // A stem gets wider on one side only, where the ragged edges of the staff lines begin.
+        const auto moves = [&](size_t i, int Run::*edge) {
+            return std::abs(rows[turns[i]].*edge - rows[turns[i - 1]].*edge) >= LeastMoveOfEdge * s;
+        };
+        for (size_t i = 1; i < turns.size(); ++i)
+            if (!moves(i, &Run::start) || !moves(i, &Run::end))
                 return false;
         // The stem of a short rest, with its hooks, leans.
         for (size_t i = 2; i < turns.size(); ++i)

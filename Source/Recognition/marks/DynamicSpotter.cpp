@@ -204,7 +204,13 @@ private:
         const Span rows = image.Rows({first - 2 * s / 3, box.top, last + 2 * s / 3, box.bottom})
                               .Widened({middle, middle + 1}, std::max(2, int(ThinnestEnd * s)));
         box = {box.left, box.top + rows.first, box.right, box.top + rows.end};
-        const Span columns = image.Columns(box).Widened({first - box.left, last + 1 - box.left}, 1);
+        // The bowl of a worn p has come loose from its stem.
+        const Profile ink = image.Columns(box);
+        Span columns = ink.Widened({first - s / 3 - box.left, last + 1 + s / 3 - box.left}, 1);
+        while (!columns.IsEmpty() && ink[columns.first] == 0)
+            ++columns.first;
+        while (!columns.IsEmpty() && ink[columns.end - 1] == 0)
+            --columns.end;
         return {box.left + columns.first, box.top, box.left + columns.end, box.bottom};
     }
 

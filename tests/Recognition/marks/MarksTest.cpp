@@ -2,6 +2,7 @@
 #include "Recognition/DrawnPage.h"
 #include "Recognition/RecognizedScore.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/marks/Arpeggios.h"
 #include "Recognition/marks/Articulations.h"
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/page/RegionFill.h"
@@ -97,6 +98,33 @@ TEST(Marks, DynamicsAreFoundInThreeFontsAndSizesButNotInWords)
     }
     for (const char* name : {"song", "key-changes.turn-blur"}) // the second has sharps before notes on ledger lines
         EXPECT_THAT(FoundOn(name).symbols, testing::Each(testing::Not(testing::MatchesRegex("[mpf]+")))) << name;
+}
+
+TEST(Marks, APIsReadWhoseBowlHasComeLoose)
+{
+    const auto findPianos = [](ToolkitImage page) {
+        std::vector<CRect> found;
+        RunPage(std::move(page), [&](const char*, const CPageRecognizer& recognizer, const ToolkitImage&) {
+            const CLocMgr& marks = recognizer.Symbols().dynamics.p;
+            found.clear();
+            for (int i = 0; i < marks.GetCount(); ++i)
+                found.push_back(marks.GetAt(i).rect);
+        });
+        return found;
+    };
+    constexpr int ThickestHairline = 5;
+    const std::vector<CRect> whole = findPianos(TestPage("dynamics"));
+    ASSERT_GE(whole.size(), 3U);
+    ToolkitImage worn = TestPage("dynamics");
+    CRunLengthImage runs;
+    runs.Rebuild(PageBitmapInfo::OfDib(worn.Header()));
+    for (const CRect& mark : whole)
+        for (int x = mark.left; x < mark.right; ++x)
+            runs.ForEachBlackRunOfColumn(x, mark.top, mark.bottom, [&](const auto& run) {
+                if (run.Length() <= ThickestHairline)
+                    SetImageBits(worn, x, run.start, 1, run.Length(), true);
+            });
+    EXPECT_GE(findPianos(std::move(worn)).size(), whole.size() / 2); // the serifs have gone, too
 }
 
 /// The tools of the palette that would make the signs of a staff; a bar ends with 0.
@@ -244,6 +272,23 @@ TEST_F(DrawnMarks, AFermataHasADotUnderItsArchAndAShortSlurHasAHead)
     EXPECT_EQ(Fermatas(), NoteMark::FermataAbove);
     page.Head({500, 62});
     EXPECT_EQ(Fermatas(), 0U);
+}
+
+TEST_F(DrawnMarks, AStemThatCrossesRaggedLinesIsNoArpeggio)
+{
+    const auto drawStroke = [&](int left, bool isWave) {
+        for (int y = 60; y < 220; ++y) {
+            const int phase = std::abs(y % 20 - 10); // 10 on the lines
+            const int shift = isWave ? phase : 0, swelling = !isWave && phase > 5 ? 9 : 0;
+            page.Fill({left + shift, y, left + shift + 4 + swelling, y + 1});
+        }
+    };
+    drawStroke(300, true);
+    drawStroke(600, false);
+    page.Runs();
+    FindArpeggios(set);
+    ASSERT_EQ(set.arpeggios.Rects().size(), 1U);
+    EXPECT_LT(set.arpeggios.Rects()[0].right, 400);
 }
 
 TEST_F(DrawnMarks, TheHookOfAPedalLineIsNoDigit)
