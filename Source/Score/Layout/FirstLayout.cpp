@@ -378,6 +378,11 @@ private:
         constexpr double LeastPull = 0.4;
         double needed = 0;
         for (size_t i = first; i < end; ++i)
+            needed += bars[i].springs.FindWidth(LeastPull);
+        if (needed <= room) // as in nearly all lines, even with the words
+            return;
+        needed = 0;
+        for (size_t i = first; i < end; ++i)
             needed += FindNaturalSprings(*bars[i].bar, false).FindWidth(LeastPull);
         if (needed <= room)
             return;
