@@ -89,6 +89,24 @@ CRect BoxWithoutDots(const ComplexSymbolData& symbol)
     return box;
 }
 
+/// One character for all that look alike: their line tells them apart later.
+char ShapeOf(char character)
+{
+    switch (character) {
+    case '1':
+    case 'I':
+    case '|':
+        return 'l';
+    case '0':
+        return 'o';
+    default:
+        return std::string_view("COPSUVWXZ").find(character) != std::string_view::npos ? char(std::tolower(character))
+                                                                                       : character;
+    }
+}
+
+char ShapeOf(int code) { return ShapeOf(NeuralClassText(code)[0]); }
+
 /// False for a sign that the network is not trusted with.
 bool ApplyNeuralSymbol(SymbolResult& result, const ComplexSymbolData& symbol)
 {
@@ -99,7 +117,7 @@ bool ApplyNeuralSymbol(SymbolResult& result, const ComplexSymbolData& symbol)
     const CString text = NeuralClassText(best.code);
     CString withDots = text;
     AddUmlautDots(withDots);
-    if (!TextEqualsIgnoreCase(text, result.Recognized) && result.Recognized != withDots)
+    if (ShapeOf(best.code) != ShapeOf(result.Recognized[0]) && result.Recognized != withDots)
         result.Recognized = text == "_" ? CString("-") : text;
     if (IsAlphanumeric(best.code) && HasTwoDots(symbol)) {
         result.Recognized = withDots;
@@ -130,24 +148,6 @@ bool Overrules(const ComplexSymbolData& symbol, const SymbolResult& result)
            (result.Group == SymbolGroup::Recognized && first > AcceptedMin.For(code) &&
             second < AcceptedRunnerMax.For(code));
 }
-
-/// One character for all that look alike: their line tells them apart later.
-char ShapeOf(char character)
-{
-    switch (character) {
-    case '1':
-    case 'I':
-    case '|':
-        return 'l';
-    case '0':
-        return 'o';
-    default:
-        return std::string_view("COPSUVWXZ").find(character) != std::string_view::npos ? char(std::tolower(character))
-                                                                                       : character;
-    }
-}
-
-char ShapeOf(int code) { return ShapeOf(NeuralClassText(code)[0]); }
 
 /// Whether the networks read the same, with or without the dots of an umlaut.
 bool IsSure(const ComplexSymbolData& symbol, const SymbolResult& result)

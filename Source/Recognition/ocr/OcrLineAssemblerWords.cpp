@@ -34,9 +34,10 @@ constexpr double LowestUnreadLetter = 0.6, HighestUnreadLetter = 1.8;
 constexpr double WidestFlat = 0.55;                                                         // of its height
 constexpr double LowestStrokeInWord = 0.8, HighestSignInWord = 1.5, LowestRaisedSign = 0.3; // of its height
 
-constexpr double HighestExtender = 0.2; // of the height of small letters, above the baseline
-constexpr double CommaDescent = 0.3;    // of its height
-constexpr double WholeInk = 0.99;       // of all ink in its box; a glyph with less is worth a second look
+constexpr double LeastInkOfStroke = 0.4; // of the room above a dot
+constexpr double HighestExtender = 0.2;  // of the height of small letters, above the baseline
+constexpr double CommaDescent = 0.3;     // of its height
+constexpr double WholeInk = 0.99;        // of all ink in its box; a glyph with less is worth a second look
 
 // How wide a gap must be to end a word, by the height of the small letters. Letters stand up to 0.25 apart, and a
 // little further where the print is spaced out: then a space is so many times as wide as their usual gap.
@@ -145,6 +146,18 @@ double UsualGap(Symbol first, Symbol end, double size)
             gaps.push_back(std::max(0.0, gap));
     std::sort(gaps.begin(), gaps.end());
     return gaps.empty() ? 0 : gaps[gaps.size() / 2];
+}
+
+/// As the dot of an exclamation mark has
+bool HasStrokeAbove(const CCharRecognizer& recognizer, const CRect& dot)
+{
+    const CRect gap(dot.left, dot.top - 1, dot.right, dot.top);
+    const CRect stroke(dot.left, dot.top - 4 * dot.Height(), dot.right, dot.top - 1);
+    CRect around = stroke;
+    around.Grow(1, 0);
+    const int ink = recognizer.CountReferenceInk(stroke);
+    return recognizer.CountReferenceInk(gap) == 0 && recognizer.CountReferenceInk(around) == ink &&
+           ink >= LeastInkOfStroke * stroke.Width() * stroke.Height();
 }
 
 /// A capital behind a small letter, which it rarely is within a word.
@@ -333,6 +346,10 @@ void COcrLineAssembler::ReadAgain(SymbolResult& symbol)
 
 void COcrLineAssembler::ReadMarkAbove(SymbolResult& symbol)
 {
+    if (symbol.Recognized == "." && HasStrokeAbove(recognizer, symbol.rect)) {
+        symbol.Recognized = "!";
+        return;
+    }
     if (!IsOneOf(symbol, "aeouAEOUnhm"))
         return;
     const MarkAbove mark = recognizer.MarkAboveLetter(symbol.rect);

@@ -190,6 +190,20 @@ TEST(OcrLineAssembler, WhatStandsAboveALetterIsReadWithIt)
     }
 }
 
+TEST(OcrLineAssembler, AStrokeAboveTheFullStopMakesAnExclamationMark)
+{
+    for (const int top : {42, 62}) { // as high as capitals, and a speck
+        CImage page(80, 90);
+        SetImageBits(page.GetImage(), 64, top, 4, 64 - top, true);
+        CCharRecognizer recognizer;
+        recognizer.SetReferenceImage(&page, 0, 0);
+        SetLine(recognizer.results.symbols, "Mal", "Mal", {15, 70});
+        recognizer.results.symbols.push_back({{64, 66, 68, 70}, ".", {}, SymbolGroup::Recognized});
+        COcrLineAssembler(recognizer).Run();
+        EXPECT_EQ(TextOf(recognizer.results), top == 42 ? "Mal!|" : "Mal.|");
+    }
+}
+
 TEST(OcrLineAssembler, KeepsVersesApartAndMakesNoWordTwice)
 {
     CCharRecognizer recognizer;
@@ -239,6 +253,7 @@ TEST(NeuralOverlay, CorrectsOnlyWhatTheNetworkIsSureOf)
         {"sn", first, 'S', 1, 0, "sn"},
         {"\x9Fn", first, 'u', 1, 0, "\x9Fn"},
         {"Qn", first, 'g', 0.997F, 0.04F, "gn"},
+        {"Yn", first, 'y', 0.997F, 0.04F, "yn"},
         {"rn", both, 'm', 0.95F, 0.04F, "m"},
         {"rn", beside, 'A', 0.95F, 0, "rn\x80", trevakin::RankedSymbol::TwoDots},
         {"rn", beside, 'A', 0.4F, 0, "rn"},
