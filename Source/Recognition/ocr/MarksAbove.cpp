@@ -10,7 +10,7 @@ namespace vx {
 namespace {
 
 // By the height of the letter
-constexpr double HighestGap = 0.45, HighestMark = 0.5, LowestAccent = 0.18;
+constexpr double HighestGap = 0.45, HighestMark = 0.5, LowestAccent = 0.18, SmallestDot = 0.17;
 
 constexpr int LowestMark = 2, NarrowestAccent = 3; // pixels
 constexpr double LeastLean = 0.25;                 // of an accent's width, from its upper half to its lower one
@@ -79,7 +79,8 @@ MarkAbove::Kind KindOf(const CImage& image, const CRect& mark, int letterHeight)
     const double lean = Lean(image, mark);
     if (std::abs(lean) >= LeastLean && mark.Width() >= NarrowestAccent && mark.Height() >= LowestAccent * letterHeight)
         return lean > 0 ? MarkAbove::Grave : MarkAbove::Acute;
-    return IsDot(image, mark) ? MarkAbove::Dot : MarkAbove::None;
+    const bool isSpeck = std::min(mark.Width(), mark.Height()) < SmallestDot * letterHeight;
+    return !isSpeck && IsDot(image, mark) ? MarkAbove::Dot : MarkAbove::None;
 }
 
 } // namespace

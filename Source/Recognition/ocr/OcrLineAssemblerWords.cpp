@@ -55,14 +55,28 @@ struct MarkedLetter
     double from = 0, to = 1;
 };
 constexpr MarkedLetter MarkedLetters[] = {
-    {'a', MarkAbove::TwoDots, "ä"},      {'o', MarkAbove::TwoDots, "ö"},      {'u', MarkAbove::TwoDots, "ü"},
-    {'A', MarkAbove::TwoDots, "Ä"},      {'O', MarkAbove::TwoDots, "Ö"},      {'U', MarkAbove::TwoDots, "Ü"},
-    {'a', MarkAbove::Grave, "à"},        {'e', MarkAbove::Grave, "è"},        {'o', MarkAbove::Grave, "ò"},
-    {'u', MarkAbove::Grave, "ù"},        {'a', MarkAbove::Acute, "á"},        {'e', MarkAbove::Acute, "é"},
-    {'o', MarkAbove::Acute, "ó"},        {'u', MarkAbove::Acute, "ú"},        {'A', MarkAbove::Grave, "À"},
-    {'E', MarkAbove::Grave, "È"},        {'E', MarkAbove::Acute, "É"},        {'n', MarkAbove::Dot, "ri", 0.5, 1},
-    {'n', MarkAbove::Dot, "ir", 0, 0.5}, {'h', MarkAbove::Dot, "li", 0.5, 1}, {'m', MarkAbove::Dot, "ni", 0.6, 1},
-    {'m', MarkAbove::Dot, "in", 0, 0.4},
+    {'a', MarkAbove::TwoDots, "ä"},
+    {'o', MarkAbove::TwoDots, "ö"},
+    {'u', MarkAbove::TwoDots, "ü"},
+    {'A', MarkAbove::TwoDots, "Ä"},
+    {'O', MarkAbove::TwoDots, "Ö"},
+    {'U', MarkAbove::TwoDots, "Ü"},
+    {'a', MarkAbove::Grave, "à"},
+    {'e', MarkAbove::Grave, "è"},
+    {'o', MarkAbove::Grave, "ò"},
+    {'u', MarkAbove::Grave, "ù"},
+    {'a', MarkAbove::Acute, "á"},
+    {'e', MarkAbove::Acute, "é"},
+    {'o', MarkAbove::Acute, "ó"},
+    {'u', MarkAbove::Acute, "ú"},
+    {'A', MarkAbove::Grave, "À"},
+    {'E', MarkAbove::Grave, "È"},
+    {'E', MarkAbove::Acute, "É"},
+    {'n', MarkAbove::Dot, "ri", 0.6, 0.95},
+    {'n', MarkAbove::Dot, "ir", 0.05, 0.35},
+    {'h', MarkAbove::Dot, "li", 0.6, 0.95},
+    {'m', MarkAbove::Dot, "ni", 0.7, 0.95},
+    {'m', MarkAbove::Dot, "in", 0.03, 0.25},
 };
 
 bool IsOneOf(const SymbolResult& symbol, const char* letters)

@@ -171,6 +171,7 @@ TEST(OcrLineAssembler, WhatStandsAboveALetterIsReadWithIt)
         {'e', {{16, 30, 20, 33}, {14, 33, 18, 36}}, "eée|"},
         {'a', {{12, 31, 16, 35}, {22, 31, 26, 35}}, "eäe|"},
         {'n', {{24, 31, 28, 35}}, "erie|"},
+        {'n', {{24, 32, 27, 35}}, "ene|"},                  // a speck
         {'n', {{20, 10, 24, 14}}, "ene|"},                  // the full stop of the verse above
         {'n', {{26, 30, 29, 34}, {29, 0, 32, 34}}, "ene|"}, // a part of its neighbour
     };
