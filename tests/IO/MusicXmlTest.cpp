@@ -619,12 +619,13 @@ TEST_F(MusicXml, TheDefaultTempoIsHeardElsewhereToo)
     }
 }
 
-TEST_F(MusicXml, TempoWordsAreHeardAndPlayersDoNotRepeatMarks)
+TEST_F(MusicXml, TempoWordsAreHeardAndPlayersDoNotRepeatThem)
 {
     const Text mark = Direction(Tag("metronome", Tag("beat-unit", "quarter") + Tag("per-minute", 60)));
     const Text half = Note("C5", 2, "half");
     const auto word = [&](const char* text) { return Direction(Tag("words", text), Tag("sound tempo='80'")) + half; };
-    ASSERT_TRUE(Import(Score({{Start(1) + mark + half, word("Andante"), word("a tempo")}, {Start(1) + mark + half}})));
+    ASSERT_TRUE(Import(Score(
+        {{Start(1) + mark + half, word("Andante"), word("a tempo")}, {Start(1) + mark + half, word("Andante")}})));
     const Text file = Export();
     EXPECT_EQ(ListSigns(file), "1.1:metronome 2.1:Andante 2.1:(tempo 80) 3.1:a tempo 3.1:(tempo 80)");
     EXPECT_EQ(file.find("tempo=\"60\""), file.rfind("tempo=\"60\"")) << "the second mark is hidden";

@@ -10,6 +10,7 @@
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/UndoTexts.h"
@@ -87,11 +88,16 @@ void JoinStaves(const std::vector<MusicXMLStaffEntry>& staves)
 }
 
 /// Files repeat them for each part, but a score shows only the highest.
-void ShowTempoMarksOnce(const CSystem& bar)
+void ShowTemposOnce(const CSystem& bar)
 {
-    std::set<int32_t> shownAt; // positions
+    std::set<int32_t> shownAt;                     // positions
+    std::set<std::pair<int32_t, int32_t>> wordsAt; // positions, and kinds of words
     for (const auto& measure : bar.GetMeasures()) {
         for (const auto& chunk : measure->GetChunks()) {
+            if (chunk->tag == tags::TempoSymbol) {
+                auto& word = static_cast<CTempoSymbolChunk&>(*chunk);
+                word.SetHidden(!wordsAt.emplace(word.GetPosition(), word.GetKind()).second);
+            }
             if (chunk->tag != tags::TempoMark)
                 continue;
             auto& mark = static_cast<CTempoMarkChunk&>(*chunk);
@@ -472,7 +478,7 @@ void MusicXMLImporter::Finish()
         for (const auto& bar : manager.GetSystems())
             FinishBar(*bar, barEntries[bar->GetIndex()]);
         for (const auto& bar : manager.GetSystems())
-            ShowTempoMarksOnce(*bar);
+            ShowTemposOnce(*bar);
     }
     ShowNames();
     part->GetSystemManager().RenumberBars();
