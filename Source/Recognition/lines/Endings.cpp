@@ -87,8 +87,9 @@ bool IsPlainHook(const StaffGauge& staff, CPoint top, int length)
     return true;
 }
 
-/// Some brackets, such as those that this program prints, are open in the middle: only a short piece stands at each
-/// end. The column behind the piece that a line with a hook at its start belongs to. The top of an E is no such piece.
+/// Some brackets, such as those that this program used to print, are open in the middle: only a short piece stands at
+/// each end. The column behind the piece that a line with a hook at its start belongs to. The top of an E is no such
+/// piece.
 std::optional<int> FarEnd(const StaffGauge& staff, const ArcSegment& line)
 {
     const int leastHook = int(ShortestEndingHook * staff.space), y = line.to.y;

@@ -10,6 +10,7 @@
 #include "Score/Drawing/SpannerSymbols.h"
 #include "Score/Drawing/StaffSymbols.h"
 #include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SymbolHeights.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/BarlineOperations.h"
@@ -66,12 +67,26 @@ int32_t TopUnderEndings(const StaffLine& line)
             if (item != nullptr)
                 top = std::max(top, item->bottom);
         }
-        if (measure->GetSystem().GetStartBarline()->GetStartingEndings() == 0)
+        if (!IsUnderEnding(measure->GetSystem()))
             continue;
         for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
             top = std::max(top, event->GetTop() - RoomUnderNumber);
     }
     return top;
+}
+
+/// Returns the x of the barline up to which the ending over a bar reaches in the line.
+int32_t FindEndOfEnding(const SystemLine& line, const CSystem& firstBar)
+{
+    int32_t x = 0;
+    bool reached = false;
+    for (const SystemColumn& column : line.GetColumns()) {
+        x += column.bar->GetWidth();
+        reached |= column.bar == &firstBar;
+        if (reached && column.bar->GetEndBarline()->ClosesEnding())
+            return x - column.courtesyEnd;
+    }
+    return x - line.GetColumns().back().courtesyEnd;
 }
 
 /// Returns what a bar number over a barline has to keep clear of: arcs, and the first sign of a new key.
@@ -168,6 +183,11 @@ void CBarlineChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_
         const bool closes = endingCloses && !isRepeatSign;
         if (top != nullptr && (endings != 0 || closes))
             DrawEnding(context, opensLine, closesLine, endings, closes, TopUnderEndings(*top));
+        const bool beginsLine = endings != 0 && !closesLine && FindEndingClose() != nullptr;
+        const bool resumesLine = opensLine && endingNumbers == 0 && IsUnderEnding(*followingBar);
+        if (top != nullptr && (beginsLine || resumesLine))
+            DrawEndingLine(context, resumesLine ? line.GetColumns().front().contentStart : 0,
+                           FindEndOfEnding(line, *followingBar) - item.anchor, TopUnderEndings(*top));
     }
     if (withChildren) {
         for (const auto& jump : jumps)

@@ -104,12 +104,26 @@ private:
     int count;
 };
 
+/// Returns how much higher than usual an ending stands, to keep clear of signs that reach up to a height.
+int FindLiftOfEnding(const ScoreDrawContext& context, int signsUpTo)
+{
+    const StaffLineRecord& staff = context.GetStaffRecord();
+    const double hookEnd = staff.y - EndingHookEnd * staff.lineSpacing;
+    return signsUpTo == 0 ? 0 : std::max(0, int(hookEnd - context.InkYOfHeight(signsUpTo)));
+}
+
+int TopOfEnding(const ScoreDrawContext& context, int lift)
+{
+    const StaffLineRecord& staff = context.GetStaffRecord();
+    return staff.y - int(EndingTop * staff.lineSpacing) - lift;
+}
+
 /// The corner of an ending's bracket: a hook toward the staff at x, and an arm of some spaces to its right or left.
 void DrawEndingCorner(ScoreDrawContext& context, int x, int armSpaces, int lift)
 {
     const StaffLineRecord& staff = context.GetStaffRecord();
     const int thickness = context.ThinStroke();
-    const int top = staff.y - int(EndingTop * staff.lineSpacing) - lift;
+    const int top = TopOfEnding(context, lift);
     Ink ink(*context.GetDC());
     ink.FillBox(x, top, x + thickness, staff.y - int(EndingHookEnd * staff.lineSpacing) - lift);
     ink.FillBox(x, top, x + armSpaces * staff.lineSpacing, top + thickness);
@@ -181,14 +195,21 @@ void DrawEnding(ScoreDrawContext& context, bool atLineStart, bool atLineEnd, uin
 {
     if (!context.UseStaffFonts())
         return;
-    const StaffLineRecord& staff = context.GetStaffRecord();
-    const double hookEnd = staff.y - EndingHookEnd * staff.lineSpacing;
-    const int lift = signsUpTo == 0 ? 0 : std::max(0, int(hookEnd - context.InkYOfHeight(signsUpTo)));
+    const int lift = FindLiftOfEnding(context, signsUpTo);
     if (startingEndings != 0 && !atLineEnd)
         DrawEndingBracket(context, context.DeviceX(0), startingEndings, lift);
     if (closes && !atLineStart)
         DrawEndingCorner(context, context.DeviceX(0) - context.Stroke(StrokeGap) - context.ThinStroke(),
                          -EndingClosingLength, lift);
+}
+
+void DrawEndingLine(ScoreDrawContext& context, int from, int to, int signsUpTo)
+{
+    if (!context.UseStaffFonts())
+        return;
+    const int top = TopOfEnding(context, FindLiftOfEnding(context, signsUpTo));
+    const int right = context.DeviceX(to) - context.Stroke(StrokeGap);
+    Ink(*context.GetDC()).FillBox(context.DeviceX(from), top, right, top + context.ThinStroke());
 }
 
 void DrawMeasureNumber(ScoreDrawContext& context, int number, bool overBracket, std::vector<int> arcs)

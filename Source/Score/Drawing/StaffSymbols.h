@@ -53,6 +53,8 @@ void DrawBarline(ScoreDrawContext& context, uint32_t kind, bool atLineStart, boo
 /// It begins over the height up to which chord symbols and notes reach, when that is given.
 void DrawEnding(ScoreDrawContext& context, bool atLineStart, bool atLineEnd, uint32_t startingEndings, bool closes,
                 int signsUpTo = 0);
+/// The line of an ending over its bars, from one x to just before a barline.
+void DrawEndingLine(ScoreDrawContext& context, int from, int to, int signsUpTo);
 /// Over a bracket the number stands higher, clear of the hook; so it does over slurs and ties, whose heights are given.
 void DrawMeasureNumber(ScoreDrawContext& context, int number, bool overBracket = false, std::vector<int> arcs = {});
 

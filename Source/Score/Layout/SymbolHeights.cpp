@@ -279,7 +279,8 @@ private:
         const auto [from, to] = StaffObstacles::ReachOf(chunk, sign);
         const int32_t height = StaffObstacles::HeightBeyond(obstacles.Find(measure, from, to), sign, below);
         static_cast<CMeasureSimplePosChunk&>(chunk).SetPitch(height);
-        obstacles.Add(measure, from, to, {height + sign.above, height - sign.below});
+        if (!chunk.IsHidden())
+            obstacles.Add(measure, from, to, {height + sign.above, height - sign.below});
     }
 
     void PlacePedals(const StaffLine& line)
@@ -333,7 +334,7 @@ private:
         const auto* symbol = static_cast<const CGuitarChordChunk*>(line.FirstChunk(nullptr, tags::GuitarChord));
         const int32_t underEndings = symbol == nullptr ? lines.top : TopOfChordSymbol(line, *symbol);
         for (const CMeasure* measure : line.GetMeasures()) {
-            if (staff.GetIndex() == 0 && measure->GetSystem().GetStartBarline()->GetStartingEndings() != 0)
+            if (staff.GetIndex() == 0 && IsUnderEnding(measure->GetSystem()))
                 taken.top =
                     std::max(taken.top, std::max(underEndings, obstacles.Find(*measure).top - Steps(2)) + RoomOfEnding);
         }
@@ -431,10 +432,8 @@ int32_t FindOverlap(const SystemLine& upper, const SystemLine& lower, const std:
     constexpr int32_t Most = 8; // staff spaces
     const StaffLine& above = *upper.GetStaffLines().back();
     const StaffLine& below = *lower.GetStaffLines().front();
-    const bool hasEndings =
-        std::any_of(below.GetMeasures().begin(), below.GetMeasures().end(), [](const CMeasure* measure) {
-            return measure->GetSystem().GetStartBarline()->GetStartingEndings() != 0;
-        });
+    const bool hasEndings = std::any_of(below.GetMeasures().begin(), below.GetMeasures().end(),
+                                        [](const CMeasure* measure) { return IsUnderEnding(measure->GetSystem()); });
     if (hasEndings)
         return 0;
     const Skyline down = FindSkyline(upper, above, obstacles[above.GetStaffIndex()], true);
@@ -553,6 +552,17 @@ void MakeRoomForNotes(CEditTransaction& transaction, CPart& part)
             upper = lower.get();
         }
     }
+}
+
+bool IsUnderEnding(const CSystem& bar)
+{
+    const CBarlineChunk* start = bar.GetStartBarline().get();
+    while (start->GetStartingEndings() == 0) {
+        if (start->ClosesEnding() || start->GetPrecedingBar() == nullptr)
+            return false;
+        start = start->GetPrecedingBar()->GetStartBarline().get();
+    }
+    return start->GetFollowingBar() == &bar || start->FindEndingClose() != nullptr;
 }
 
 } // namespace vx

@@ -179,6 +179,31 @@ TEST_F(SignsOnPageTest, TheGhostOfANoteStaysInTheAreaThatItNames)
     EXPECT_FALSE(cursor.IsVisible());
 }
 
+TEST_F(PageFixture, AnEndingHasOneLineOverAllItsBars)
+{
+    constexpr int Resolution = 150;
+    BuildPart(1, 8);
+    Part().Relayout();
+    const QImage without = PagePrinter(score, Resolution).Render(0);
+    Bar(2).GetStartBarline()->SetEndingNumbersWithUndo(edit, 1);
+    Bar(5).GetEndBarline()->SetEndingClosedWithUndo(edit, true);
+    Part().Relayout();
+    const QImage with = PagePrinter(score, Resolution).Render(0);
+
+    std::vector<int> lengths; // of the level lines that it has added
+    for (int y = 0; y < with.height(); ++y) {
+        int length = 0;
+        for (int x = 0; x < with.width(); ++x)
+            length += InkAt(with, x, y) > 0.5 && InkAt(without, x, y) < 0.5;
+        if (length > Resolution)
+            lengths.push_back(length);
+    }
+    const auto pixels = [](int32_t units) { return units * Resolution / UnitsPerInch; };
+    ASSERT_EQ(lengths.size(), 2u) << "it goes on in the next line of music";
+    EXPECT_NEAR(lengths[0], pixels(Bar(2).GetWidth() + Bar(3).GetWidth()), 8);
+    EXPECT_NEAR(lengths[1], pixels(Bar(4).GetWidth() + Bar(5).GetWidth() - Bar(4).GetContentLeft()), 8);
+}
+
 TEST_F(PageFixture, ALongPdfFileHasAllPagesInTheirOrder)
 {
     constexpr int Pages = 35;
