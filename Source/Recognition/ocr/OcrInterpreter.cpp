@@ -157,6 +157,14 @@ bool IsPlainWord(const CString& text)
     return HasWord(text) && CountLetters(text) == CountLettersAndDigits(text) && text.FindAnyOf("=/+#%(") < 0;
 }
 
+/// Nobody sings a flat sign, but the h of "Ah" looks like one.
+void ReadFlatsAsLetters(LineResult& words)
+{
+    for (SymbolResult& word : words)
+        if (word.Recognized.GetLength() == 2 && word.Recognized.FindAnyOf("AEO") == 0)
+            word.Recognized.ReplaceChar('%', 'h');
+}
+
 /// Among lyrics, "fine" is a word like others, but not "Fine".
 bool IsDirection(const CString& text)
 {
@@ -413,15 +421,18 @@ void COcrInterpreter::FindVerseRows(const std::vector<Line>& lines)
 {
     std::map<int, int> lowest; // where the verses of a staff end, by its number
     for (const Line& line : lines) {
-        const SymbolList pieces = SyllablesOf(line.words);
-        if (!builder.SetCursorToStaffAbove(OnLinesStaff, line.anchorY) ||
-            !((CountSingable(pieces) >= FewestSyllablesOfSong && StandBelowNotes(builder, OnLinesStaff, pieces)) ||
-              (ReadsLikeVerse(line.words) && (HasHyphenBetweenSyllables(pieces) || CoversItsNotes(pieces)))))
+        if (!builder.SetCursorToStaffAbove(OnLinesStaff, line.anchorY))
             continue;
         const RecogStaff& staff = builder.CursorStaff(OnLinesStaff);
         const CRect box = BoundsOfLine(line.words);
         int& above = lowest.emplace(staff.staffNumber, staff.rect.bottom).first->second;
         if (box.top - above > FarthestNextVerse * staff.rect.Height() || IsNearerToStaffBelow(line, box.top - above))
+            continue;
+        if (!ReadsLikeChords(line.words) && StandBelowNotes(builder, OnLinesStaff, SyllablesOf(line.words)))
+            ReadFlatsAsLetters(line.words);
+        const SymbolList pieces = SyllablesOf(line.words);
+        if (!(CountSingable(pieces) >= FewestSyllablesOfSong && StandBelowNotes(builder, OnLinesStaff, pieces)) &&
+            !(ReadsLikeVerse(line.words) && (HasHyphenBetweenSyllables(pieces) || CoversItsNotes(pieces))))
             continue;
         above = box.bottom;
         verseRows.Learn(VerseLineOf(line));

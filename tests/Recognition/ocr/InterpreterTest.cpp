@@ -314,6 +314,15 @@ TEST_F(Interpreter, SyllablesWithoutTheirHyphenAreOneWordIfTheyAreNoneAlone)
     EXPECT_THAT(score.verses, ElementsAre("1: to gae mead ows, | mead- ow, to day"));
 }
 
+TEST_F(Interpreter, AhIsNoChordInAFlat)
+{
+    Print(320, "A% | mm | oh | Ah | | A% | ooh | so");
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.verses, ElementsAre("1: Ah mm oh Ah | . Ah ooh so"));
+    EXPECT_THAT(score.chords, IsEmpty());
+}
+
 TEST_F(Interpreter, AThinLineBehindAWordHoldsItOverItsNotes)
 {
     Print(320, "Row | row | | | gent - | ly | down | the");
