@@ -194,11 +194,11 @@ void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vecto
     chordCount = symbols.options.suppressChordSymbols ? 0 : CountChordNames(lines) + symbols.guitarChords.GetCount();
     for (LineResult& words : lines) {
         const bool areChords = ReadsLikeChords(words);
-        const auto isAlteredChord = [&](const SymbolResult& word) { // no other sign reads like that
-            return areChords && word.Recognized.FindAnyOf("%#") > 0 && IsChordName(word.Recognized);
+        const auto isSureChord = [&](const SymbolResult& word) { // no other sign reads like "Eb" or "Em"
+            return areChords && word.Recognized.FindAnyOf("%#m") > 0 && IsChordName(word.Recognized);
         };
         const auto isNoWord = [&](const SymbolResult& word) {
-            return !isAlteredChord(word) && symbols.trash.IsCovered(RectToXYWH(word.rect), LeastPartOfOtherSign);
+            return !isSureChord(word) && symbols.trash.IsCovered(RectToXYWH(word.rect), LeastPartOfOtherSign);
         };
         words.erase(std::remove_if(words.begin(), words.end(), isNoWord), words.end());
         for (SymbolResult& word : words) {

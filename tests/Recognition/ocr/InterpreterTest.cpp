@@ -187,14 +187,14 @@ TEST_F(Interpreter, AChordBesideABarNumberIsOneAndShortDirectionsAreTexts)
     EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.2 F#?", "1.1 R.H.", "1.2 No. 5", "1.1 a2"));
 }
 
-TEST_F(Interpreter, NoOtherSignTakesThePlaceOfAnAlteredChord)
+TEST_F(Interpreter, NoOtherSignTakesThePlaceOfAChordThatIsSure)
 {
-    Print(140, "C | E% | G | F");
-    for (const size_t word : {1, 2})
+    Print(140, "C | E% | G | F | Em");
+    for (const size_t word : {1, 2, 4})
         set.trash.AddRect(0, lines.back()[word].rect);
     const WordListing score = Interpret();
 
-    EXPECT_THAT(score.chords, ElementsAre("1.1 C", "1.1 Eb", "1.1 F"));
+    EXPECT_THAT(score.chords, ElementsAre("1.1 C", "1.1 Eb", "1.1 F", "1.2 Em"));
 }
 
 TEST_F(Interpreter, PartsOfAChordThatStandALittleApartAreOneName)
