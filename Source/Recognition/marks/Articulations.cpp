@@ -437,7 +437,24 @@ private:
             if (!staysWithin(image.ColumnRunAt(x, middle.y), line.top, line.bottom, 2 * s / 3))
                 return false;
         return isShortRow(line.left, line.top) && isShortRow(line.right - 1, line.top) &&
-               isShortRow(line.left, line.bottom - 1) && isShortRow(line.right - 1, line.bottom - 1);
+               isShortRow(line.left, line.bottom - 1) && isShortRow(line.right - 1, line.bottom - 1) &&
+               !GoesOn(line, -1, slack) && !GoesOn(line, +1, slack);
+    }
+
+    /// The flat part of a slur goes on beyond its ends, where it leaves the line's rows by and by.
+    bool GoesOn(const Rect16& line, int direction, int slack) const
+    {
+        const CPoint middle = line.Center();
+        int x = middle.x;
+        Run run = image.ColumnRunAt(x, middle.y);
+        while (run.black && run.Length() <= 2 * s / 3 && 2 * std::abs(x - middle.x) <= line.Width() + 2 * slack) {
+            x += direction;
+            Run next = image.ColumnRunAt(x, run.Middle());
+            for (const int row : {run.start, run.end - 1})
+                next = next.black ? next : image.ColumnRunAt(x, row);
+            run = next;
+        }
+        return run.black;
     }
 
     const StaveParams& staff;

@@ -291,6 +291,20 @@ TEST_F(DrawnMarks, AStemThatCrossesRaggedLinesIsNoArpeggio)
     EXPECT_LT(set.arpeggios.Rects()[0].right, 400);
 }
 
+TEST_F(DrawnMarks, TheFlatPartOfASlurIsNoTenuto)
+{
+    const auto tenutos = [&] {
+        page.Runs();
+        MarkRects rects;
+        return FindTenutos(set.StaffData(0).context, {487, 91, 513, 110}, rects);
+    };
+    page.Fill({486, 74, 514, 78});
+    EXPECT_EQ(tenutos(), NoteMark::TenutoAbove);
+    for (int x = 514; x < 580; ++x)
+        page.Fill({CPoint(x, 74 + (x - 514) * (x - 514) / 100), CSize(1, 4)});
+    EXPECT_EQ(tenutos(), 0U);
+}
+
 TEST_F(DrawnMarks, TheHookOfAPedalLineIsNoDigit)
 {
     trevakin::Trevakin engine;
