@@ -202,6 +202,22 @@ TEST_F(PropertiesToolTest, AProgramChangeIsInsertedChangedAndDeleted)
     EXPECT_EQ(History().UndoCount(), steps + 3);
 }
 
+TEST_F(PropertiesToolTest, EveryMarkWithAPercentageHasItsTexts)
+{
+    const Reply read = [](QWidget& window) {
+        auto& tabs = Find<QTabWidget>(window, "tabWidget");
+        ASSERT_EQ(tabs.count(), int(std::size(MarkPercents)) + 1); // and one for the fermata
+        for (int tab = 0; tab < tabs.count(); ++tab) {
+            tabs.setCurrentIndex(tab);
+            EXPECT_FALSE(tabs.tabText(tab).isEmpty() || Find<QLabel>(window, "infotext").text().isEmpty()) << tab;
+            for (const char* button : {"dontuse", "applytoall"})
+                EXPECT_FALSE(Find<QAbstractButton>(window, button).text().isEmpty()) << button << " of tab " << tab;
+        }
+    };
+    ShowScore();
+    Open(Note(0), {read, Press(QDialogButtonBox::Cancel)});
+}
+
 TEST_F(PropertiesToolTest, NotesAndRests)
 {
     for (const auto kind : {ArticulationKind::Staccato, ArticulationKind::Accent, ArticulationKind::Turn})
