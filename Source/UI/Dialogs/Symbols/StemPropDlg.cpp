@@ -46,6 +46,17 @@ constexpr MarkPage MarkPages[] = {
 };
 static_assert(std::size(MarkPages) == std::size(MarkPercents), "Each percentage of marks has its page.");
 
+constexpr bool PagesAgreeWithMarkPercents()
+{
+    for (size_t i = 0; i < std::size(MarkPages); ++i) {
+        const ArticulationPage& page = MarkPages[i].page;
+        if (page.param != CStemChunk::StaccatoPercent + int(i) || page.setting != MarkPercents[i].setting)
+            return false;
+    }
+    return true;
+}
+static_assert(PagesAgreeWithMarkPercents(), "StemParam, MarkPercents and MarkPages have the same order.");
+
 constexpr ArticulationPage FermataPage = {
     63012, 63020, 25, 90, 0, CDurationChunk::PlaybackValue, app_setting::FermataPercent, 50};
 
