@@ -1,8 +1,12 @@
 #include "Recognition/PageRecognizer.h"
 
 #include "Framework/Dialogs/ProgressInterface.h"
+#include "Framework/Threads/SharedWork.h"
 #include "Recognition/builder/ScoreBuilder.h"
+#include "Recognition/neural/ImageOperations.h"
+#include "Recognition/neural/PageImage.h"
 #include "Recognition/page/PagePreparation.h"
+#include "Recognition/page/RegionFill.h"
 #include "Recognition/staves/OssiaDetection.h"
 #include "Recognition/staves/StaffDetector.h"
 #include "Recognition/staves/StaffGrouping.h"
@@ -41,6 +45,15 @@ double MedianStaffHeight(const StaffTable& table)
     return heights[heights.size() / 2];
 }
 
+/// The page as the networks want it: dark ink on white paper.
+trevakin::Image EngineImage(const RecogPageRequest& request, const CRunLengthImage& runs)
+{
+    trevakin::Image image = request.grey ? trevakin::ImageOfPage(*request.grey) : MakePageInkImage(runs);
+    if (request.grey && trevakin::IsPageMostlyDark(image))
+        trevakin::InvertGreyImage(image);
+    return image;
+}
+
 } // namespace
 
 PageOutcome CPageRecognizer::ProcessPage(RecogPageRequest& request, CProgressInterface& progress)
@@ -67,6 +80,7 @@ PageOutcome CPageRecognizer::ReadPage(RecogPageRequest& request, CProgressInterf
     const auto isAskew = [&](int skew) { return (request.skew = skew) != 0; };
     if (request.deskewAllowed && isAskew(MeasureSkewOfLines(image, metrics)))
         return PageOutcome::Askew;
+    std::future<trevakin::Image> picture = WorkAhead([&] { return EngineImage(request, image); });
     if (!FindStaves(metrics))
         return PageOutcome::NoStaves;
     if (request.deskewAllowed && isAskew(staves.pageSkew))
@@ -81,7 +95,7 @@ PageOutcome CPageRecognizer::ReadPage(RecogPageRequest& request, CProgressInterf
     }
     if (symbols.options.ossias)
         AddOssias(request);
-    FindSymbols(request, progress);
+    FindSymbols(request, std::move(picture), progress);
     if (request.builder != nullptr)
         request.builder->EndPage();
     return PageOutcome::Recognized;

@@ -67,7 +67,8 @@ private:
     void ReleasePage();
 
     // Symbols (RecognitionPasses.cpp)
-    void FindSymbols(const RecogPageRequest& request, CProgressInterface& progress);
+    void FindSymbols(const RecogPageRequest& request, std::future<trevakin::Image> picture,
+                     CProgressInterface& progress);
 
     void PassDone(const char* pass) const;
 

@@ -9,11 +9,8 @@
 #include "Recognition/marks/DynamicSpotter.h"
 #include "Recognition/marks/JumpSigns.h"
 #include "Recognition/marks/NotesInText.h"
-#include "Recognition/neural/ImageOperations.h"
-#include "Recognition/neural/PageImage.h"
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/notes/StemLocalisation.h"
-#include "Recognition/page/RegionFill.h"
 #include "Recognition/rests/MultiRestReader.h"
 #include "Recognition/rests/RepeatedRests.h"
 #include "Recognition/rests/UprightRests.h"
@@ -27,24 +24,11 @@
 
 namespace vx {
 
-namespace {
-
-/// The page as the networks want it: dark ink on white paper.
-std::shared_ptr<trevakin::Image> EngineImage(const RecogPageRequest& request, const CRunLengthImage& runs)
-{
-    const auto image =
-        std::make_shared<trevakin::Image>(request.grey ? trevakin::ImageOfPage(*request.grey) : MakePageInkImage(runs));
-    if (request.grey && trevakin::IsPageMostlyDark(*image))
-        trevakin::InvertGreyImage(*image);
-    return image;
-}
-
-} // namespace
-
-void CPageRecognizer::FindSymbols(const RecogPageRequest& request, CProgressInterface& progress)
+void CPageRecognizer::FindSymbols(const RecogPageRequest& request, std::future<trevakin::Image> picture,
+                                  CProgressInterface& progress)
 {
     trevakin::Trevakin engine;
-    engine.SetPageImage(EngineImage(request, image));
+    engine.SetPageImage(std::make_shared<trevakin::Image>(picture.get()));
     engine.LoadNets();
     engine.onQuestion = [this](trevakin::NetId id, const XYWHRect& rect) {
         symbols.StopIfCancelled();
@@ -60,7 +44,7 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, CProgressInte
     symbols.textEngine = textEngine.get();
     symbols.SetUpStaffGeometry();
 
-    trevakin::Image remainder;
+    std::future<trevakin::Image> remainder;
     std::vector<XYWHRect> unexplained;
 
     struct Pass
@@ -113,7 +97,7 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, CProgressInte
         {"marks in text", [&] { symbols.DropMarksInText(); }},
         {"dynamics in words", [&] { symbols.DropDynamicsInWords(), symbols.GiveDynamicsToStaves(); }},
         {"words of signs", [&] { symbols.DropWordsOfSigns(); }},
-        {"leftovers", [&] { LeftoverGlyphPass(symbols, std::move(remainder)).Run(unexplained); }},
+        {"leftovers", [&] { LeftoverGlyphPass(symbols, remainder.get()).Run(unexplained); }},
     };
 
     const auto run = [&](const Pass& pass) {

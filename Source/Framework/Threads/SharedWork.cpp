@@ -88,6 +88,8 @@ ProcessorInUse::~ProcessorInUse() { ++freeProcessors; }
 UnsharedWork::UnsharedWork() { ++unshared; }
 UnsharedWork::~UnsharedWork() { --unshared; }
 
+bool IsWorkShared() { return unshared == 0; }
+
 void ShareWork(int count, const std::function<void(int)>& work)
 {
     static QThreadPool threads;

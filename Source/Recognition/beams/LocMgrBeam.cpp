@@ -3,6 +3,7 @@
 
 #include "Recognition/beams/LocMgrBeam.h"
 
+#include "Framework/Threads/SharedWork.h"
 #include "Recognition/beams/StemBeams.h"
 #include "Recognition/localisation/LocExc.h"
 #include "Recognition/localisation/LocMgrSet.h"
@@ -193,28 +194,39 @@ void CLocMgrBeam::AttachStems()
 /// A stem that has a beam and no head is a piece of a broken one.
 void CLocMgrBeam::ExtendStems()
 {
-    // Joining removes stems, and with them it may remove beams.
-    for (size_t b = 0; b < beams.size(); ++b)
-        for (int i = 0; b < beams.size() && i < beams[b].stems.Count(); ++i)
-            if (ExtendStem(beams[b], beams[b].stems[i]))
-                i = -1;
+    // Joining removes stems, and with them it may remove beams. It begins again with those of the same beam.
+    for (std::pair<size_t, int> start; start.first < beams.size();) {
+        std::vector<std::pair<size_t, int>> places; // a beam and one of its stems
+        for (size_t b = start.first; b < beams.size(); ++b)
+            for (int i = b == start.first ? start.second : 0; i < beams[b].stems.Count(); ++i)
+                places.emplace_back(b, i);
+        const auto found = FindFirst(0, int(places.size()), [&](int number) {
+            const auto [b, i] = places[number];
+            return FindExtension(beams[b], beams[b].stems[i]);
+        });
+        if (!found)
+            return;
+        const auto [b, i] = places[found->first];
+        start = {b, JoinStems(Stem(beams[b].stems[i]), found->second) ? 0 : i + 1};
+    }
 }
 
-bool CLocMgrBeam::ExtendStem(const CLocBeamPage& beam, Stem stem)
+/// The whole stem; null when it is no piece of one.
+std::optional<CRect> CLocMgrBeam::FindExtension(const CLocBeamPage& beam, const Stem& stem) const
 {
     const StaffLocData& staff = set.StaffData(stem.staff);
     const int leastWidth = ShortestLongBeam(staff.context);
     CLocStem copy = RecordOf(stem);
     if ((!copy.segments[0].valid && !copy.segments[1].valid) || beam.Length() + 1 < leastWidth ||
         HomeStaff(beam) != stem.staff || !FitsBeam(copy, beam, stem) || copy.stemRect.IsEmpty())
-        return false;
+        return std::nullopt;
     ProbeStem(copy, staff);
     for (const CLocNote& head : copy.notes)
         if (CRect rect = head.headRect; head.leftOfStem == (stem.side == CLocStem::Upper) &&
                                         !set.BeamAt(rect, leastWidth) && !set.BeamCrosses(rect, leastWidth))
-            return false;
+            return std::nullopt;
     const CRect area = ExtensionArea(stem);
-    return !area.IsEmpty() && JoinStems(stem, area);
+    return area.IsEmpty() ? std::nullopt : std::optional(area);
 }
 
 /// From the beam of a stem to the first head on its way to the next staff; empty when there is none.

@@ -71,7 +71,7 @@ private:
     void AddTrace(const CLocBeamPage::Stem& stem);
     void AttachStems();
     void ExtendStems();
-    bool ExtendStem(const CLocBeamPage& beam, CLocBeamPage::Stem stem);
+    std::optional<CRect> FindExtension(const CLocBeamPage& beam, const CLocBeamPage::Stem& stem) const;
     CRect ExtensionArea(const CLocBeamPage::Stem& stem) const;
     bool JoinStems(const CLocBeamPage::Stem& stem, CRect area);
     int HomeStaff(const CLocBeamPage& beam) const;

@@ -1,5 +1,7 @@
 #include "Recognition/detection/CandidateSegmentation.h"
 
+#include "Framework/Threads/SharedWork.h"
+
 #include <climits>
 #include <utility>
 
@@ -46,13 +48,14 @@ bool HasCornerIn(const Rect16& a, const Rect16& b)
            (isWithin(a.top, b.top, b.bottom) || isWithin(a.bottom, b.top, b.bottom));
 }
 
+/// Cuts a region of the page into pieces that hang together.
 class Segmentation
 {
 public:
     explicit Segmentation(const CRunLengthImage& image) : image(image) {}
 
     /// A band reaches from a rise to the fall, within so many columns, that takes most of it back.
-    void SplitRegion(Rect16 region, int window)
+    std::vector<Rect16> SplitRegion(Rect16 region, int window)
     {
         region = image.Clipped(region);
         const std::vector<int> edges = EdgesOf(image.Columns(region));
@@ -67,9 +70,8 @@ public:
                 SplitBand({region.left + i, region.top, region.left + last + 1, region.bottom});
             i = (i + last) / 2 + 1;
         }
+        return std::move(pieces);
     }
-
-    std::vector<Rect16> candidates;
 
 private:
     void SplitBand(const Rect16& band)
@@ -90,34 +92,28 @@ private:
     void AddPieceRows(const Rect16& piece)
     {
         ForEachStretch(image.RowProfile(piece, pieceRows), LeastRowInk, 1, [&](int first, int end) {
-            AddCandidate({piece.left, piece.top + first, piece.right, std::min(piece.top + end, piece.bottom - 1)});
+            pieces.push_back({piece.left, piece.top + first, piece.right, std::min(piece.top + end, piece.bottom - 1)});
         });
-    }
-
-    void AddCandidate(Rect16 rect)
-    {
-        while (MergeWithOverlapping(rect)) {
-        }
-        candidates.push_back(rect);
-    }
-
-    /// Takes the last candidate that the rectangle touches out of the list and into the rectangle.
-    bool MergeWithOverlapping(Rect16& rect)
-    {
-        const auto other = std::find_if(candidates.rbegin(), candidates.rend(), [&](const Rect16& stored) {
-            return RectsMeet(stored, rect) && (HasCornerIn(stored, rect) || HasCornerIn(rect, stored));
-        });
-        if (other == candidates.rend())
-            return false;
-        rect = BoundsOf(rect, *other);
-        *other = candidates.back();
-        candidates.pop_back();
-        return true;
     }
 
     const CRunLengthImage& image;
     Profile bandRows, pieceColumns, pieceRows;
+    std::vector<Rect16> pieces;
 };
+
+/// Takes the last candidate that the rectangle touches out of the list and into the rectangle.
+bool MergeWithOverlapping(Rect16& rect, std::vector<Rect16>& candidates)
+{
+    const auto other = std::find_if(candidates.rbegin(), candidates.rend(), [&](const Rect16& stored) {
+        return RectsMeet(stored, rect) && (HasCornerIn(stored, rect) || HasCornerIn(rect, stored));
+    });
+    if (other == candidates.rend())
+        return false;
+    rect = BoundsOf(rect, *other);
+    *other = candidates.back();
+    candidates.pop_back();
+    return true;
+}
 
 /// From the highest point of the top line to the lowest of the bottom line.
 Rect16 BoundsOfStaff(const StaffRecord& staff)
@@ -130,7 +126,7 @@ Rect16 BoundsOfStaff(const StaffRecord& staff)
 
 std::vector<Rect16> CollectCandidates(const CRunLengthImage& image, const StaffTable& staves, bool alsoOnStaves)
 {
-    Segmentation page(image);
+    std::vector<std::pair<Rect16, int>> regions; // with the widest band
     const auto heightOf = [&](int staff) {
         return std::max(staves[staff].First().OuterHeight(), 4 * staves[staff].space);
     };
@@ -139,19 +135,29 @@ std::vector<Rect16> CollectCandidates(const CRunLengthImage& image, const StaffT
         const Rect16 bounds = BoundsOfStaff(staff);
         const int h = heightOf(i);
         if (i == 0)
-            page.SplitRegion({bounds.left, 0, bounds.right, bounds.top}, h / 2);
+            regions.push_back({{bounds.left, 0, bounds.right, bounds.top}, h / 2});
         if (alsoOnStaves)
-            page.SplitRegion({bounds.left, bounds.top - h / 2, bounds.right, bounds.bottom + h / 2}, h / 2);
+            regions.push_back({{bounds.left, bounds.top - h / 2, bounds.right, bounds.bottom + h / 2}, h / 2});
         if (i + 1 == staves.Count()) {
-            page.SplitRegion({bounds.left, bounds.bottom, bounds.right, image.Height()}, h / 2);
+            regions.push_back({{bounds.left, bounds.bottom, bounds.right, image.Height()}, h / 2});
             break;
         }
         const StaffRecord& next = staves[i + 1];
-        page.SplitRegion({std::min(staff.xStart, next.xStart), std::min(staff.First().Bottom(), staff.Last().Bottom()),
-                          std::max(staff.xEnd, next.xEnd), std::max(next.First().Top(), next.Last().Top())},
-                         (h + heightOf(i + 1)) / 4);
+        regions.push_back(
+            {{std::min(staff.xStart, next.xStart), std::min(staff.First().Bottom(), staff.Last().Bottom()),
+              std::max(staff.xEnd, next.xEnd), std::max(next.First().Top(), next.Last().Top())},
+             (h + heightOf(i + 1)) / 4});
     }
-    return std::move(page.candidates);
+    std::vector<Rect16> candidates;
+    for (const std::vector<Rect16>& pieces : ShareResults(int(regions.size()), [&](int i) {
+             return Segmentation(image).SplitRegion(regions[i].first, regions[i].second);
+         }))
+        for (Rect16 piece : pieces) {
+            while (MergeWithOverlapping(piece, candidates)) {
+            }
+            candidates.push_back(piece);
+        }
+    return candidates;
 }
 
 } // namespace vx

@@ -53,7 +53,11 @@ void CObjectClassifier::Classify()
         return;
     for (const Rect16& rect : CollectCandidates(set.Image(), set.Staves(), wholeNotes != nullptr))
         candidates.push_back({rect});
-    ConsumeIf([&](CRect rect) { return ClassifyCandidate(rect); });
+    const std::vector<Measured> measured =
+        ShareResults(int(candidates.size()), [&](int i) { return Measure(candidates[i].rect); });
+    for (size_t i = 0; i < candidates.size(); ++i)
+        if (CRect rect = candidates[i].rect; !candidates[i].consumed)
+            candidates[i].consumed = ClassifyCandidate(rect, measured[i]);
     RemoveConsumed();
     PairPass();
     RemoveConsumed();
@@ -91,8 +95,22 @@ int CObjectClassifier::NearestStaff(const CRect& rect) const
     return nearest;
 }
 
+CObjectClassifier::Measured CObjectClassifier::Measure(const CRect& rect) const
+{
+    if (!wholeNotes || rect.IsEmpty())
+        return {};
+    Measured measured{MeasureRest(rect)};
+    // A network is asked about whole notes, and where it matters in which order, it is to be asked only once.
+    if (!measured.rest && IsWorkShared()) {
+        WholeNoteFinder finder = wholeNoteFinder;
+        if (finder.FindInCandidate(rect, NearestStaff(rect)).IsEmpty())
+            measured.headsWithoutWholeNote = finder.HeadsLearned();
+    }
+    return measured;
+}
+
 /// The rectangle may become that of the symbol.
-bool CObjectClassifier::ClassifyCandidate(CRect& rect, const FoundRest* knownRest)
+bool CObjectClassifier::ClassifyCandidate(CRect& rect, const Measured& measured)
 {
     set.StopIfCancelled();
     if (rect.IsEmpty())
@@ -100,7 +118,8 @@ bool CObjectClassifier::ClassifyCandidate(CRect& rect, const FoundRest* knownRes
     const int staff = NearestStaff(rect);
     if (!wholeNotes)
         return symbolAnalyser.Analyse(rect, staff);
-    return TakeRest(knownRest ? *knownRest : MeasureRest(rect), staff) || TakeWholeNotes(rect, staff) ||
+    const bool mayHoldWholeNotes = measured.headsWithoutWholeNote != wholeNoteFinder.HeadsLearned();
+    return TakeRest(measured.rest, staff) || (mayHoldWholeNotes && TakeWholeNotes(rect, staff)) ||
            TakeArpeggio(rect, staff) || TakeMeasureRepeat(rect, staff);
 }
 
@@ -216,12 +235,12 @@ void CObjectClassifier::PairPass()
         spaceSum += staff.space;
     const int largest = LargestPair * (spaceSum / set.StaffCount());
     // Measuring takes long and changes nothing, so it is done before, for all pairs side by side.
-    std::vector<std::map<const Candidate*, FoundRest>> rests(candidates.size());
+    std::vector<std::map<const Candidate*, Measured>> measured(candidates.size());
     ShareWork(wholeNotes ? int(candidates.size()) : 0, [&](int i) {
         const std::vector<const Candidate*> neighbours = NeighboursBehind(i, largest);
         for (const Candidate* second :
              neighbours.size() > MostNeighbours ? std::vector<const Candidate*>() : neighbours)
-            rests[i][second] = MeasureRest(BoundsOf(candidates[i].rect, second->rect));
+            measured[i][second] = Measure(BoundsOf(candidates[i].rect, second->rect));
     });
     for (size_t i = 0; i < candidates.size(); ++i) {
         set.StopIfCancelled();
@@ -233,8 +252,9 @@ void CObjectClassifier::PairPass()
             if (first.consumed || second->consumed)
                 continue;
             const CRect both = BoundsOf(first.rect, second->rect);
-            const auto known = rests[i].find(second);
-            if (CRect symbol = both; ClassifyCandidate(symbol, known == rests[i].end() ? nullptr : &known->second))
+            const auto known = measured[i].find(second);
+            if (CRect symbol = both;
+                ClassifyCandidate(symbol, known == measured[i].end() ? Measure(both) : known->second))
                 ConsumeIf([&](const CRect& rect) { return Encloses(symbol, rect) || Encloses(both, rect); });
         }
     }
@@ -242,7 +262,7 @@ void CObjectClassifier::PairPass()
 
 void CObjectClassifier::DetectWholeNotes()
 {
-    CPageEraser withLedgerLines = set.eraser;
+    CPageEraser withLedgerLines = set.eraser.CopyWithoutRuns();
     for (int staff = 0; staff < set.StaffCount(); ++staff)
         for (const CLocStem& stem : set.StaffData(staff).stems)
             for (const CRect& rect : RectsOutsideStaff(stem, set.StaffData(staff).context))
@@ -277,14 +297,15 @@ void CObjectClassifier::AskNetworks()
             candidates[i].consumed = true;
         }
 
-    TrillTest trillTest(set);
-    ConsumeIf([&](const CRect& rect) {
-        const XYWHRect trill = trillTest.Run(RectToXYWH(set.Image().Clipped(rect)));
-        if (trill.IsEmpty() || set.trills.Overlaps(trill))
-            return false;
-        set.trills.AddRect(NearestStaff(RectFromXYWH(trill)), RectFromXYWH(trill));
-        return true;
+    const std::vector<XYWHRect> trills = ShareResults(int(candidates.size()), [&](int i) {
+        return candidates[i].consumed ? XYWHRect()
+                                      : TrillTest(set).Run(RectToXYWH(set.Image().Clipped(candidates[i].rect)));
     });
+    for (size_t i = 0; i < trills.size(); ++i)
+        if (const XYWHRect& trill = trills[i]; !trill.IsEmpty() && !set.trills.Overlaps(trill)) {
+            set.trills.AddRect(NearestStaff(RectFromXYWH(trill)), RectFromXYWH(trill));
+            candidates[i].consumed = true;
+        }
 
     if (set.options.text)
         ConsumeIf([&](const CRect& rect) { return set.singleDigits.TryAdd(RectToXYWH(rect), NearestStaff(rect)); });

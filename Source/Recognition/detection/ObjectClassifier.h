@@ -32,8 +32,16 @@ private:
         bool consumed = false;
     };
 
+    /// What takes long to tell of a rectangle, and changes nothing.
+    struct Measured
+    {
+        FoundRest rest;
+        int headsWithoutWholeNote = -1; ///< it holds none as long as the finder has learned from so many heads
+    };
+
     int NearestStaff(const CRect& rect) const;
-    bool ClassifyCandidate(CRect& rect, const FoundRest* knownRest = nullptr);
+    Measured Measure(const CRect& rect) const;
+    bool ClassifyCandidate(CRect& rect, const Measured& measured);
     FoundRest MeasureRest(const CRect& rect) const;
     bool TakeRest(FoundRest rest, int staff);
     int KindByPrintedLines(const FoundRest& rest, int staff) const;

@@ -33,7 +33,7 @@ void CLocMgrSet::ShownPage::Show(const CRunLengthImage& page)
         staff->context.image = &page;
 }
 
-trevakin::Image CLocMgrSet::EraseLocatedSymbols()
+std::future<trevakin::Image> CLocMgrSet::EraseLocatedSymbols()
 {
     eraser.Attach(image);
     EraseStems();
@@ -45,7 +45,8 @@ trevakin::Image CLocMgrSet::EraseLocatedSymbols()
         mark->MarkOccupied(eraser);
     for (const Rect16& arpeggio : arpeggios.Rects())
         eraser.EraseRect(arpeggio);
-    trevakin::Image remainder = eraser.InkImage();
+    std::future<trevakin::Image> remainder =
+        WorkAhead([erased = eraser.CopyWithoutRuns()] { return erased.InkImage(); });
     eraser.DrawStaffLines(staves);
     eraser.RebuildRuns();
     if (FindAccidentalsOnErasedPage() > 0) {

@@ -2,6 +2,7 @@
 
 #include "Recognition/notes/GraceNotes.h"
 
+#include "Framework/Threads/SharedWork.h"
 #include "ImageEditor/Image.h"
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/detection/LinearGlyphClassifier.h"
@@ -237,8 +238,10 @@ void FindGraceNotesOfStaff(StaffLocData& staff)
             set.RemoveStemRecord(staff.staffIndex, index);
         }
 
+    std::vector<CRect> small =
+        ShareResults(staff.StemCount(), [&](int index) { return FindGraceNote(staff.stems[index], staff.context); });
     for (int index = 0; index < staff.StemCount(); ++index) {
-        const CRect box = FindGraceNote(staff.stems[index], staff.context);
+        const CRect box = small[index];
         const auto isItsFlag = [&](const CLocStem& stem) {
             return stem.flags > 0 && 2 * RectIntersectionArea(stem.flagRect, box) > box.Width() * box.Height();
         };
@@ -253,8 +256,10 @@ void FindGraceNotesOfStaff(StaffLocData& staff)
             continue;
         const CRect head(box.left, box.bottom - staff.context.hollowHeadWidth.Mean() / 2, box.right, box.bottom);
         set.graceNotes.AddGroup(staff.staffIndex, box, PositionOfHead(head, staff.context));
-        if (taken != staff.stems.end())
+        if (taken != staff.stems.end()) {
+            small.erase(small.begin() + (taken - staff.stems.begin()));
             set.RemoveStemRecord(staff.staffIndex, int(taken - staff.stems.begin()));
+        }
     }
 }
 

@@ -1,6 +1,7 @@
 // Heads that the tests of shape have missed, because they are worn, touch others, or are parted from their stem. Here
 // the networks decide alone. Needs the heads of all stems: what belongs to one is not looked at again.
 
+#include "Framework/Threads/SharedWork.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
@@ -131,20 +132,27 @@ private:
 
 void LocaliseMissedHeads(const CLocMgrSet& page)
 {
-    for (int index = 0; index < page.StaffCount(); ++index) {
-        StaffLocData& staff = page.StaffData(index);
-        for (CLocStem& stem : staff.stems) {
-            page.StopIfCancelled();
-            for (int count = 0; count < MostMissedHeads; ++count) {
-                const std::optional<CLocNote> head = MissedHeadSearch(stem, staff).Find();
-                if (!head)
-                    break;
-                const int y = head->headRect.Center().y;
-                stem.stemRect.top = std::min(stem.stemRect.top, y);
-                stem.stemRect.bottom = std::max(stem.stemRect.bottom, y + 1);
-                CompleteWithHead(stem, *head, staff);
-            }
-        }
+    std::vector<std::pair<StaffLocData*, CLocStem*>> stems;
+    for (int index = 0; index < page.StaffCount(); ++index)
+        for (CLocStem& stem : page.StaffData(index).stems)
+            stems.emplace_back(&page.StaffData(index), &stem);
+    const auto find = [&](int number) {
+        page.StopIfCancelled();
+        const auto& [staff, stem] = stems[number];
+        return MissedHeadSearch(*stem, *staff).Find();
+    };
+    int from = 0, count = 0;
+    while (const auto found = FindFirst(from, int(stems.size()), find)) {
+        const auto& [number, head] = *found;
+        const auto& [staff, stem] = stems[number];
+        const int y = head.headRect.Center().y;
+        stem->stemRect.top = std::min(stem->stemRect.top, y);
+        stem->stemRect.bottom = std::max(stem->stemRect.bottom, y + 1);
+        CompleteWithHead(*stem, head, *staff);
+        count = number == from ? count + 1 : 1;
+        from = number;
+        if (count == MostMissedHeads)
+            ++from, count = 0;
     }
 }
 

@@ -31,10 +31,10 @@ void ReachTowardsBarline(SearchZones& zones, const CRunLengthImage& image)
 
 void CLocMgrSet::FindStems(const BarlineTable& bars)
 {
-    for (const auto& staff : staffData) {
-        StemCandidateList narrow(*staff, 0), wide(*staff, WideStemAllowance);
-        for (int bar = 0; auto zones = BarZones(image, staves, staff->staffIndex, bars[staff->staffIndex], bar);
-             ++bar) {
+    ShareWork(StaffCount(), [&](int index) {
+        StaffLocData& staff = StaffData(index);
+        StemCandidateList narrow(staff, 0), wide(staff, WideStemAllowance);
+        for (int bar = 0; auto zones = BarZones(image, staves, index, bars[index], bar); ++bar) {
             ReachTowardsBarline(*zones, image);
             narrow.Scan(*zones);
             wide.Scan(*zones);
@@ -42,13 +42,13 @@ void CLocMgrSet::FindStems(const BarlineTable& bars)
         narrow.RemoveNested();
         wide.RemoveNested();
         try {
-            FillStaffStems(*staff, narrow, wide);
+            FillStaffStems(staff, narrow, wide);
         }
         catch (const CLocExc&) { // the staff keeps those that had room
         }
-        FindEndStrokes(*staff, false);
-        UpdateMedianStemWidth(*staff);
-    }
+        FindEndStrokes(staff, false);
+        UpdateMedianStemWidth(staff);
+    });
 }
 
 void CLocMgrSet::DropStrokesOfSignatures()
@@ -90,9 +90,10 @@ void CLocMgrSet::CensusStemWidths()
 
 void CLocMgrSet::LocaliseAllNotes()
 {
-    for (const auto& staff : staffData)
-        for (CLocStem& stem : staff->stems)
-            CountBeamLines(stem, staff->context);
+    ShareWork(StaffCount(), [&](int staff) {
+        for (CLocStem& stem : StaffData(staff).stems)
+            CountBeamLines(stem, StaffData(staff).context);
+    });
     beams.CarryLinesAcross();
     ShareWork(StaffCount(), [&](int staff) { LocaliseStaffNotes(StaffData(staff)); });
     beams.DropBeamsToAccidentals();

@@ -2,6 +2,7 @@
 
 #include "Recognition/notes/WholeNoteDetector.h"
 
+#include "Framework/Threads/SharedWork.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
@@ -108,24 +109,31 @@ std::vector<Window> Thinned(std::vector<Window> windows, int distance)
 std::vector<WholeNoteHit> WholeNoteDetector::Detect(const std::vector<XYWHRect>& candidates,
                                                     const CRunLengthImage& withLedgerLines)
 {
-    hits.clear();
-    DetectInRegions(candidates);
-    DetectOnLedgerLines(withLedgerLines);
-    return hits;
+    const std::vector<XYWHRect> regions = MergeRegions(candidates);
+    const int regionCount = int(regions.size());
+    std::vector<WholeNoteHit> all;
+    for (const std::vector<WholeNoteHit>& found : ShareResults(regionCount + set.StaffCount(), [&](int place) {
+             WholeNoteDetector own(set);
+             if (place < regionCount)
+                 own.DetectInRegion(regions[place]);
+             else
+                 own.DetectOnLedgerLines(withLedgerLines, set.StaffData(place - regionCount));
+             return own.hits;
+         }))
+        all.insert(all.end(), found.begin(), found.end());
+    return all;
 }
 
-void WholeNoteDetector::DetectInRegions(const std::vector<XYWHRect>& candidates)
+void WholeNoteDetector::DetectInRegion(const XYWHRect& region)
 {
-    for (const XYWHRect& region : MergeRegions(candidates))
-        for (int index = 0; index < set.StaffCount(); ++index) {
-            const StaffLocData& staff = set.StaffData(index);
-            const StaffRecord& record = *staff.context.record;
-            const StaffSegment lines = staff.context.LinesAt(region.CentreX());
-            const CRect band(record.xStart, StaffStepY(lines, -2), record.xEnd,
-                             StaffStepY(lines, 2 * lines.lineCount) + 1);
-            if (CRect piece; piece.Intersect(RectFromXYWH(region), band))
-                TestRegionForWholeNotes(RectToXYWH(piece), staff);
-        }
+    for (int index = 0; index < set.StaffCount(); ++index) {
+        const StaffLocData& staff = set.StaffData(index);
+        const StaffRecord& record = *staff.context.record;
+        const StaffSegment lines = staff.context.LinesAt(region.CentreX());
+        const CRect band(record.xStart, StaffStepY(lines, -2), record.xEnd, StaffStepY(lines, 2 * lines.lineCount) + 1);
+        if (CRect piece; piece.Intersect(RectFromXYWH(region), band))
+            TestRegionForWholeNotes(RectToXYWH(piece), staff);
+    }
 }
 
 /// Erasing the lines may have cut a head in two.
@@ -175,16 +183,13 @@ void WholeNoteDetector::TestRegionForWholeNotes(XYWHRect piece, const StaffLocDa
             TestStep({piece.x, top, piece.width, StaffStepY(lines, step + 1) - top + 1}, staff, step);
 }
 
-void WholeNoteDetector::DetectOnLedgerLines(const CRunLengthImage& withLedgerLines)
+void WholeNoteDetector::DetectOnLedgerLines(const CRunLengthImage& withLedgerLines, const StaffLocData& staff)
 {
-    for (int index = 0; index < set.StaffCount(); ++index) {
-        const StaffLocData& staff = set.StaffData(index);
-        const Span columns{staff.context.record->xStart, staff.context.record->xEnd};
-        for (const bool above : {true, false})
-            for (const LedgerStack& stack : ScanLedgerLines(withLedgerLines, staff, columns, above))
-                ForEachLedgerPlace(stack, staff.context,
-                                   [&](int step, const XYWHRect& place) { TestLedgerPlace(place, staff, step); });
-    }
+    const Span columns{staff.context.record->xStart, staff.context.record->xEnd};
+    for (const bool above : {true, false})
+        for (const LedgerStack& stack : ScanLedgerLines(withLedgerLines, staff, columns, above))
+            ForEachLedgerPlace(stack, staff.context,
+                               [&](int step, const XYWHRect& place) { TestLedgerPlace(place, staff, step); });
 }
 
 /// Only beside the heads that are known.

@@ -21,11 +21,11 @@ public:
     std::vector<WholeNoteHit> Detect(const std::vector<XYWHRect>& candidates, const CRunLengthImage& withLedgerLines);
 
 private:
-    void DetectInRegions(const std::vector<XYWHRect>& candidates);
     std::vector<XYWHRect> MergeRegions(const std::vector<XYWHRect>& candidates) const;
     bool BarlineBetween(const CRect& both) const;
     void TestRegionForWholeNotes(XYWHRect piece, const StaffLocData& staff);
-    void DetectOnLedgerLines(const CRunLengthImage& withLedgerLines);
+    void DetectInRegion(const XYWHRect& region);
+    void DetectOnLedgerLines(const CRunLengthImage& withLedgerLines, const StaffLocData& staff);
     void TestLedgerPlace(const XYWHRect& place, const StaffLocData& staff, int step);
     void TestStep(XYWHRect box, const StaffLocData& staff, int step);
 

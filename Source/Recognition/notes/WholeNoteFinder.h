@@ -12,6 +12,7 @@ public:
     explicit WholeNoteFinder(const CLocMgrSet& set) : set(set) {}
 
     StemlessHeads FindInCandidate(CRect candidate, int staff);
+    int HeadsLearned() const { return widthCount; } ///< it answers alike until it learns from another one
 
 private:
     bool TestBox(CRect& box, const StaveParams& staff);

@@ -1,5 +1,6 @@
 #include "Recognition/page/PageEraser.h"
 
+#include "Framework/Threads/SharedWork.h"
 #include "Recognition/staves/StaffTable.h"
 
 #include <array>
@@ -20,7 +21,19 @@ void CPageEraser::Attach(const CRunLengthImage& unerased)
     page = &unerased;
     stride = (page->Width() + 31) / 32 * 4;
     pixels.assign(size_t(stride) * page->Height(), 0xFF);
-    RestoreRect({0, 0, page->Width(), page->Height()});
+    constexpr int Parts = 8;
+    ShareWork(Parts, [&](int part) {
+        RestoreRect({0, page->Height() * part / Parts, page->Width(), page->Height() * (part + 1) / Parts});
+    });
+}
+
+CPageEraser CPageEraser::CopyWithoutRuns() const
+{
+    CPageEraser copy;
+    copy.page = page;
+    copy.stride = stride;
+    copy.pixels = pixels;
+    return copy;
 }
 
 void CPageEraser::Paint(const CRect& rect, bool ink)

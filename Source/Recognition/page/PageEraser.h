@@ -17,6 +17,7 @@ class CPageEraser
 public:
     void Attach(const CRunLengthImage& unerased); ///< not owned, and never changed
     void Detach() { *this = {}; }
+    CPageEraser CopyWithoutRuns() const;
 
     // Erasing takes the staff lines along.
     void EraseRect(const CRect& rect) { Paint(rect, false); }

@@ -19,13 +19,20 @@ using Row = std::vector<XYWHRect>;
 constexpr double WidestGapAfterClef = 2.5, WidestGapAfterBarline = 2, WidestGapAfterNaturals = 2;
 constexpr double WidthOfUnreadClef = 3.5;
 
+/// What has been read in a system.
+struct SystemSignatures
+{
+    std::vector<Entry> keys;
+    std::vector<std::vector<ScannedTime>> times; ///< one for each staff
+};
+
 /// Reads the key signatures of one staff from left to right, and keeps track of the key and the clef in force.
 class StaffKeys
 {
 public:
-    StaffKeys(const CLocMgrSet& set, int staffIndex)
-        : set(set), staffIndex(staffIndex), staff(set.StaffData(staffIndex).context), reader(staff, *set.engine),
-          s(staff.Space())
+    StaffKeys(const CLocMgrSet& set, int staffIndex, const SystemSignatures& read)
+        : set(set), read(read), staffIndex(staffIndex), staff(set.StaffData(staffIndex).context),
+          reader(staff, *set.engine), s(staff.Space())
     {}
 
     bool TakesKeys() const { return staff.LineCount() == 5; }
@@ -103,7 +110,7 @@ private:
         Row row = reader.ScanAccidentalRow(kind, ofFlats ? positions->flats : positions->sharps, firstIndex, starts,
                                            clef >= ClefCode::MezzoSoprano && clef <= ClefCode::Tenor);
         const auto isTimeSignature = [&](const XYWHRect& box) {
-            return set.timeSignatures.HasElementAt({{box.CentreX(), box.y}, CSize(1, box.height)});
+            return HasTimeAt({{box.CentreX(), box.y}, CSize(1, box.height)});
         };
         row.erase(std::find_if(row.begin(), row.end(), isTimeSignature), row.end());
         if (!row.empty() && !IsBeforeSignature(row.back(), kind) && reader.BelongsToNote(row.back(), kind))
@@ -111,10 +118,17 @@ private:
         return row;
     }
 
+    bool HasTimeAt(const CRect& rect) const
+    {
+        const auto isThere = [&](const ScannedTime& time) { return RectsMeet(time.box, rect); };
+        return set.timeSignatures.HasElementAt(rect) ||
+               std::any_of(read.times.begin(), read.times.end(),
+                           [&](const auto& times) { return std::any_of(times.begin(), times.end(), isThere); });
+    }
+
     bool IsBeforeSignature(const XYWHRect& last, KeyAccidental kind) const
     {
-        CRect behind(last.Right(), last.y, last.Right() + s, last.Bottom());
-        if (set.timeSignatures.HasElementAt(behind))
+        if (HasTimeAt({last.Right(), last.y, last.Right() + s, last.Bottom()}))
             return true;
         const Span starts = Starts(last.Right(), WidestGapAfterNaturals);
         return kind == KeyAccidental::Natural && !ScanKeySignature(starts).row.empty();
@@ -174,6 +188,7 @@ private:
     }
 
     const CLocMgrSet& set;
+    const SystemSignatures& read; ///< so far
     const int staffIndex;
     const StaveParams& staff;
     const KeySignatureScan reader;
@@ -183,44 +198,61 @@ private:
     int lastEnd = 0; // of the last signature
 };
 
+SystemSignatures ReadSystem(const CLocMgrSet& set, const StaffRange& system, const BarlineTable& barlines)
+{
+    SystemSignatures read;
+    std::vector<StaffKeys> staves;
+    for (int i = system.first; i < system.end; ++i)
+        staves.emplace_back(set, i, read);
+    int keyedStaves = 0;
+    for (int i = 0; i < system.Count(); ++i)
+        keyedStaves += staves[i].TakesKeys() && !set.Staves()[system.first + i].ossiaStaff;
+
+    // An ossia has fewer barlines than its system, and no signs but at its start. It never is the last staff.
+    for (size_t barline = 0; barline < barlines[system.end - 1].size(); ++barline) {
+        const auto isPassedOver = [&](int i) { return barline > 0 && set.Staves()[system.first + i].ossiaStaff; };
+        const auto barlineOf = [&](int i) -> const BarlineEntry& {
+            const BarlineRow& row = barlines[system.first + i];
+            return isPassedOver(i) ? row.back() : row[barline];
+        };
+        std::vector<Entry> entries;
+        for (int i = 0; i < system.Count(); ++i)
+            entries.push_back({system.first + i, {}});
+        ShareWork(system.Count(), [&](int i) {
+            if (staves[i].TakesKeys() && !isPassedOver(i))
+                entries[i] = barline == 0 ? staves[i].AtStart() : staves[i].FindSignatureChange(barlineOf(i));
+        });
+
+        // A key changes on all staves at once, the accidentals of notes do not.
+        const int found = std::count_if(entries.begin(), entries.end(), std::mem_fn(&Entry::SignCount));
+        const bool isOfSystem = barline == 0 || 2 * found > keyedStaves;
+        std::vector<int> ends;
+        for (int i = 0; i < system.Count(); ++i) {
+            if (entries[i].IsSure() || (isOfSystem && entries[i].SignCount() > 0)) {
+                staves[i].Accept(entries[i]);
+                read.keys.push_back(std::move(entries[i]));
+            }
+            ends.push_back(staves[i].EndOfSigns(barlineOf(i)));
+        }
+        read.times.push_back(FindTimeSignatures(set, system, ends));
+    }
+    return read;
+}
+
 } // namespace
 
 void ScanSignatures(CLocMgrSet& set, const BarlineTable& barlines)
 {
-    for (const StaffRange& system : set.Staves().Systems()) {
-        std::vector<StaffKeys> staves;
-        for (int i = system.first; i < system.end; ++i)
-            staves.emplace_back(set, i);
-        int keyedStaves = 0;
-        for (int i = 0; i < system.Count(); ++i)
-            keyedStaves += staves[i].TakesKeys() && !set.Staves()[system.first + i].ossiaStaff;
-
-        // An ossia has fewer barlines than its system, and no signs but at its start. It never is the last staff.
-        for (size_t barline = 0; barline < barlines[system.end - 1].size(); ++barline) {
-            const auto isPassedOver = [&](int i) { return barline > 0 && set.Staves()[system.first + i].ossiaStaff; };
-            const auto barlineOf = [&](int i) -> const BarlineEntry& {
-                const BarlineRow& row = barlines[system.first + i];
-                return isPassedOver(i) ? row.back() : row[barline];
-            };
-            std::vector<Entry> entries;
-            for (int i = 0; i < system.Count(); ++i)
-                entries.push_back({system.first + i, {}});
-            ShareWork(system.Count(), [&](int i) {
-                if (staves[i].TakesKeys() && !isPassedOver(i))
-                    entries[i] = barline == 0 ? staves[i].AtStart() : staves[i].FindSignatureChange(barlineOf(i));
-            });
-
-            // A key changes on all staves at once, the accidentals of notes do not.
-            const int found = std::count_if(entries.begin(), entries.end(), std::mem_fn(&Entry::SignCount));
-            const bool isOfSystem = barline == 0 || 2 * found > keyedStaves;
-            std::vector<int> ends;
-            for (int i = 0; i < system.Count(); ++i) {
-                if (entries[i].IsSure() || (isOfSystem && entries[i].SignCount() > 0))
-                    staves[i].Accept(set.keySignatures.Add(std::move(entries[i])));
-                ends.push_back(staves[i].EndOfSigns(barlineOf(i)));
-            }
-            FindTimeSignatures(set, system, ends);
-        }
+    const std::vector<StaffRange> systems = set.Staves().Systems();
+    std::vector<SystemSignatures> read =
+        ShareResults(int(systems.size()), [&](int system) { return ReadSystem(set, systems[system], barlines); });
+    for (size_t system = 0; system < systems.size(); ++system) {
+        for (Entry& key : read[system].keys)
+            set.keySignatures.Add(std::move(key));
+        for (const std::vector<ScannedTime>& times : read[system].times)
+            for (size_t i = 0; i < times.size(); ++i)
+                set.timeSignatures.AddStaffSignature(i == 0, systems[system].first + int(i), times[i].box,
+                                                     times[i].numerator, times[i].denominator);
     }
     set.timeSignatures.RemoveDuplicates();
 }

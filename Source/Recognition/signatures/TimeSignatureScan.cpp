@@ -337,7 +337,8 @@ bool TimeSignatureInKeyScan(const StaveParams& staff, const Rect16& accidental)
     return TimePlace(staff, accidental.left).BeginsTimeSignature(accidental);
 }
 
-void FindTimeSignatures(CLocMgrSet& set, const StaffRange& system, const std::vector<int>& behind)
+std::vector<ScannedTime> FindTimeSignatures(const CLocMgrSet& set, const StaffRange& system,
+                                            const std::vector<int>& behind)
 {
     std::vector<std::optional<ScannedTime>> times;
     CRect bounds;
@@ -346,7 +347,7 @@ void FindTimeSignatures(CLocMgrSet& set, const StaffRange& system, const std::ve
             bounds.UnionWith(time->box);
     const std::optional<TimeReading> value = Vote(times);
     if (!value)
-        return;
+        return {};
 
     if (value->numerator == 0) {
         const int margin = 2 * set.Image().Scale().unit;
@@ -359,15 +360,16 @@ void FindTimeSignatures(CLocMgrSet& set, const StaffRange& system, const std::ve
     }
     const auto isRead = [](const std::optional<ScannedTime>& time) { return time.has_value(); };
     if (LeastShareOfStaves * std::count_if(times.begin(), times.end(), isRead) < system.Count())
-        return;
+        return {};
 
     const Rect16 reference = (*std::find_if(times.begin(), times.end(), isRead))->box;
+    std::vector<ScannedTime> found;
     for (int i = 0; i < system.Count(); ++i) {
         const StaffSegment lines = set.StaffData(system.first + i).context.LinesAt(reference.left);
-        const Rect16 box =
-            times[i] ? times[i]->box : Rect16(reference.left, lines.Top(), reference.right, lines.Bottom());
-        set.timeSignatures.AddStaffSignature(i == 0, system.first + i, box, value->numerator, value->denominator);
+        found.push_back(
+            {*value, times[i] ? times[i]->box : Rect16(reference.left, lines.Top(), reference.right, lines.Bottom())});
     }
+    return found;
 }
 
 } // namespace vx

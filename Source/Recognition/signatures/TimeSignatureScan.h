@@ -22,7 +22,8 @@ std::optional<ScannedTime> TimeSignatureAt(const StaveParams& staff, int behind)
 /// Whether what has been taken for an accidental of a key signature is the beginning of a time signature.
 bool TimeSignatureInKeyScan(const StaveParams& staff, const Rect16& accidental);
 
-/// Scans each staff of a system behind its column, and gives the set's manager what most of them agree on.
-void FindTimeSignatures(CLocMgrSet& set, const StaffRange& system, const std::vector<int>& behind);
+/// Scans each staff of a system behind its column. What most of them agree on stands on each; or else there is none.
+std::vector<ScannedTime> FindTimeSignatures(const CLocMgrSet& set, const StaffRange& system,
+                                            const std::vector<int>& behind);
 
 } // namespace vx

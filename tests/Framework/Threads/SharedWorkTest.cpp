@@ -44,6 +44,28 @@ TEST(SharedWork, KeepsItsOrderWhereItIsNotToBeShared)
     EXPECT_EQ(numbers, (std::vector<int>{0, 1, 2, 3, 4}));
 }
 
+TEST(SharedWork, FindsTheFirstOfMany)
+{
+    const auto isHundreds = [](int number) { return number % 100 == 0 ? std::optional(number / 100) : std::nullopt; };
+    const std::vector<std::pair<int, int>> ranges{{1, 1000}, {101, 1000}, {200, 201}};
+    for (const auto& [from, end] : ranges) {
+        const auto found = FindFirst(from, end, isHundreds);
+        ASSERT_TRUE(found);
+        EXPECT_EQ(found->first, (from + 99) / 100 * 100);
+        EXPECT_EQ(found->second, found->first / 100);
+    }
+    EXPECT_FALSE(FindFirst(1, 100, isHundreds));
+    EXPECT_FALSE(FindFirst(100, 100, isHundreds));
+}
+
+TEST(SharedWork, LooksNoFurtherThanNeededWhereItIsNotToBeShared)
+{
+    const UnsharedWork inOrder;
+    int calls = 0;
+    FindFirst(0, 100, [&](int number) { return ++calls, number == 3 ? std::optional(number) : std::nullopt; });
+    EXPECT_EQ(calls, 4);
+}
+
 } // namespace
 
 } // namespace vx
