@@ -21,7 +21,7 @@ Writes a 300-dpi page as a Group 4 TIFF. HOW, in the order given:
   specks, broken, edge dirt; holes in the ink; the black border of a scanner
   nodpi, 72dpi, 600dpi a resolution that is missing or false
   fax                  half as many rows
-  coarse, fine         scanned at 200 and at 400 dpi
+  coarse, fine, finest  scanned at 200, 400 and 600 dpi
 )";
 
 class Page
@@ -143,6 +143,7 @@ const std::map<std::string, std::function<void(Page&)>> Effects = {
     {"fax", [](Page& page) { page.Fax(); }},
     {"coarse", [](Page& page) { page.Rescan(200); }},
     {"fine", [](Page& page) { page.Rescan(400); }},
+    {"finest", [](Page& page) { page.Rescan(600); }},
 };
 
 } // namespace

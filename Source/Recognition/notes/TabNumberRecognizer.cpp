@@ -125,15 +125,22 @@ void TabNumberRecognizer::ScanLine(int staff, int line, int left, int right)
     }
 }
 
-/// One that closely follows a 1 makes a number with it. A 1 without serifs is narrower than the gap beside it.
+/// One that closely follows a 1 or a 2 makes a number with it: no neck has more than 24 frets.
 void TabNumberRecognizer::AddDigit(int staff, int line, const CRect& box, int digit)
 {
     auto* last = records.empty() ? nullptr : static_cast<Number*>(records.back().get());
-    if (last != nullptr && last->value == 1 && last->staff == staff && last->line == line &&
-        box.left >= last->rect.right &&
-        box.left - last->rect.right < std::max({box.Width(), last->rect.Width(), 2 * box.Height() / 3})) {
+    const auto isNextTo = [&](int widestGap) {
+        return last->staff == staff && last->line == line && box.left >= last->rect.right &&
+               box.left - last->rect.right < widestGap;
+    };
+    // A 1 without serifs is narrower than the gap beside it.
+    const auto followsOne = [&] {
+        return last->value == 1 && isNextTo(std::max({box.Width(), last->rect.Width(), 2 * box.Height() / 3}));
+    };
+    const auto followsTwo = [&] { return last->value == 2 && digit <= 4 && isNextTo(box.Height() / 3); };
+    if (last != nullptr && (followsOne() || followsTwo())) {
         last->rect.right = box.right;
-        last->value = 10 + digit;
+        last->value = 10 * last->value + digit;
     }
     else {
         Append<Number>(staff, box, digit).line = line;

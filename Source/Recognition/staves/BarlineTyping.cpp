@@ -209,7 +209,8 @@ void AlignSystemBarlines(const CRunLengthImage& image, const StaffTable& table, 
         const auto hasItDamaged = [&](int staff) {
             const StrokeRows rows = StrokeRows::Of(image, table[staff], modelOn(staff));
             return rows.inkedPercent >= LeastInkedPercent && rows.barePercent >= LeastBarePercent &&
-                   rows.width <= model.Width() * 3 / 2 + 2 && !IsStem(image, table[staff], modelOn(staff));
+                   rows.width <= model.Width() * 3 / 2 + 2 && !IsStem(image, table[staff], modelOn(staff)) &&
+                   !IsChordOfNumbers(image, table[staff], modelOn(staff));
         };
         int agreeing = 0;
         for (int i = system.first; i < system.end; ++i)

@@ -2,6 +2,7 @@
 
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/staves/StrokeTests.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 
 namespace vx {
@@ -47,23 +48,6 @@ std::vector<StrokeColumn> GroupByColumn(std::vector<XYWHRect> strokes, const CLo
             columns.emplace_back().Add(stroke);
     }
     return columns;
-}
-
-/// A chord on all strings of a tablature is as tall as a barline. But that is black between the strings too, and thin.
-bool IsThinBetweenStrings(int x, const StaffRecord& staff, const CRunLengthImage& image)
-{
-    const StaffSegment lines = StaffLinesAt(staff, x);
-    for (int i = 1; i < lines.lineCount; ++i) {
-        const int distance = lines.lineY[i] - lines.lineY[i - 1];
-        for (int y = lines.lineY[i - 1] + distance / 4; y < lines.lineY[i] - distance / 4; ++y) {
-            bool isThin = false;
-            image.ForEachBlackRunOfRow(y, x - SearchedColumns, x + SearchedColumns + 1,
-                                       [&](const Run& run) { isThin = run.Length() <= distance / 2; });
-            if (!isThin)
-                return false;
-        }
-    }
-    return true;
 }
 
 /// Whether the strokes reach both ends of a staff; or one, with more than half of it, and the page shows the rest.
@@ -137,7 +121,7 @@ void CLocMgrBarline::Complete()
             const auto isCrossed = [&](const StaffRecord& staff) {
                 return staff.ossiaStaff ||
                        (staff.xStart <= x && x <= staff.xEnd && Crosses(column, staff, set.Image()) &&
-                        (staff.LineCount() <= 5 || IsThinBetweenStrings(x, staff, set.Image())));
+                        !IsChordOfNumbers(set.Image(), staff, {x, 0, x + 1, 0}));
             };
             if (!std::all_of(first, end, isCrossed))
                 continue;

@@ -30,6 +30,13 @@ public:
 
     BarlineEntry Classify()
     {
+        const BarlineEntry stroke = ClassifyShape();
+        return stroke.x0 - staff.xStart >= 2 * u && IsChordOfNumbers(image, staff, stroke) ? BarlineEntry() : stroke;
+    }
+
+private:
+    BarlineEntry ClassifyShape()
+    {
         if (run.width > WidestBarline(staff, u))
             return RoughBarline();
         const std::optional<BarlineEntry> clean = run.x > staff.xStart + 4 * reach ? CleanBarline() : std::nullopt;
@@ -42,7 +49,6 @@ public:
         return stroke.kind == StrokeKind::None ? RoughBarline() : stroke;
     }
 
-private:
     /// In old print barlines lean, fray and stand close to notes: their columns say little, but their rows do.
     BarlineEntry RoughBarline() const
     {

@@ -12,6 +12,7 @@ namespace {
 constexpr int StripCount = 16;      // narrow enough for a line that is bent or askew to look level
 constexpr int WidestBridgedGap = 4; // pixels of a broken line
 constexpr int LeastLinePart = 10;   // a line is at least this part of the page's width
+constexpr int WidestNumber = 3;     // spacings; the line of a tablature stops for one of two digits
 
 /// From the first to the last index whose count passes; both 0 when none does.
 template <class Test>
@@ -99,13 +100,16 @@ struct Fit
     }
 };
 
-Fit FitOf(const CRect& segment, const CRect& earlier, int line)
+/// How far from the end of a segment its line may go on at the same height.
+int ReachOf(int thickness, int spacing) { return std::max(20 * std::max(thickness, 2), WidestNumber * spacing); }
+
+Fit FitOf(const CRect& segment, const CRect& earlier, int spacing, int line)
 {
     if (segment.top - earlier.bottom >= 2 || earlier.top - segment.bottom >= 2)
         return {};
     const int topStep = std::abs(segment.top - earlier.top), bottomStep = std::abs(segment.bottom - earlier.bottom);
     const int thinner = std::min(segment.Height(), earlier.Height());
-    const int reach = std::max(thinner, 2) * (topStep < 2 && bottomStep < 2 ? 20 : 8);
+    const int reach = topStep < 2 && bottomStep < 2 ? ReachOf(thinner, spacing) : 8 * std::max(thinner, 2);
     if (segment.left - earlier.right >= reach)
         return {};
     const int across = std::min(std::abs(earlier.top - segment.bottom), std::abs(earlier.bottom - segment.top));
@@ -292,14 +296,14 @@ void CStaffDetector::GroupSegments(double meanThickness)
 
     for (const CRect& segment : segments) {
         const auto outOfReach = [&](const Placed& placed) {
-            return segment.left - placed.rect.right >= 20 * std::max(placed.rect.Height(), 2);
+            return segment.left - placed.rect.right >= ReachOf(placed.rect.Height(), metrics.spacing);
         };
         Fit best;
         for (int y = std::max(segment.top - 1, 0); y <= std::min(segment.bottom + 1, image.Height()); ++y) {
             std::vector<Placed>& row = byRow[y];
             row.erase(std::remove_if(row.begin(), row.end(), outOfReach), row.end());
             for (const Placed& placed : row)
-                best = std::min(best, FitOf(segment, placed.rect, placed.line));
+                best = std::min(best, FitOf(segment, placed.rect, metrics.spacing, placed.line));
         }
         if (best.line < 0) {
             if (segment.Height() > thickestStart || 4 * segment.Height() >= segment.Width())

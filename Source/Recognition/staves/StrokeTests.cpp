@@ -9,6 +9,7 @@ namespace {
 // Of the rows of a plain line. Slurs that cross it take some; even an open head takes more than the last leaves.
 constexpr int LeastInkedPercent = 80, LeastBarePercent = 75, SurelyBarePercent = 98;
 constexpr int LeastBareOfThickPercent = 85;
+constexpr int LeastEvenPercent = 75; // of the rows about the middle between two strings
 
 /// Whether a column is dark enough to be a barline that leaves the staff on one side only.
 bool IsTall(int ink, int height) { return ink >= height - (height + 4) / 8 - (height + 2) / 4; }
@@ -189,6 +190,30 @@ bool IsStem(const CRunLengthImage& image, const StaffRecord& staff, const Barlin
     };
     return staff.xEnd - stroke.x1 >= width &&
            (hasHead(top - s * 2 / 3, top + s * 4 / 3) || hasHead(bottom - s * 4 / 3, bottom + s * 2 / 3));
+}
+
+bool IsChordOfNumbers(const CRunLengthImage& image, const StaffRecord& staff, const BarlineEntry& stroke)
+{
+    if (staff.LineCount() <= 5)
+        return false;
+    const StaffSegment lines = StaffLinesAt(staff, stroke.x0);
+    const int slack = std::max(3, staff.space / 10);
+    std::vector<int> widths;
+    for (int i = 1; i < lines.lineCount; ++i) {
+        const int distance = lines.lineY[i] - lines.lineY[i - 1];
+        for (int y = lines.lineY[i - 1] + distance / 4; y < lines.lineY[i] - distance / 4; ++y) {
+            int& width = widths.emplace_back(0);
+            image.ForEachBlackRunOfRow(y, stroke.x0 - slack, stroke.x1 + slack,
+                                       [&](const Run& run) { width = std::max(width, run.Length()); });
+        }
+    }
+    if (widths.empty())
+        return false;
+    std::sort(widths.begin(), widths.end());
+    const int width = widths[widths.size() / 2], tolerance = std::max(2, staff.space / 8);
+    const auto even = std::count_if(widths.begin(), widths.end(),
+                                    [&](int other) { return other > 0 && std::abs(other - width) <= tolerance; });
+    return 100 * even < LeastEvenPercent * int(widths.size());
 }
 
 bool CheckStrokeEndsAbove(const CRunLengthImage& image, const StaffRecord& staff, const Rect16& stroke)

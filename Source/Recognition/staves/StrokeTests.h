@@ -66,6 +66,10 @@ bool IsPlainLine(const CRunLengthImage& image, const StaffRecord& staff, const B
 /// Whether a stroke stops short of an outer line of the staff, or has a head or a beam on one side of an end.
 bool IsStem(const CRunLengthImage& image, const StaffRecord& staff, const BarlineEntry& stroke);
 
+/// Whether a stroke on a tablature is a chord on all strings. That is as tall as a barline, but its numbers leave gaps
+/// between the strings, and do not have the same width everywhere.
+bool IsChordOfNumbers(const CRunLengthImage& image, const StaffRecord& staff, const BarlineEntry& stroke);
+
 // Whether a stroke stops at the edge of its staff, or else runs on as far as only a barline does.
 bool CheckStrokeEndsAbove(const CRunLengthImage& image, const StaffRecord& staff, const Rect16& stroke);
 bool CheckStrokeEndsBelow(const CRunLengthImage& image, const StaffRecord& staff, const Rect16& stroke);

@@ -130,7 +130,8 @@ private:
         for (int i = system.first; i < system.end; ++i) {
             const StaffRecord& staff = table[i];
             const BarlineEntry& stroke = strokes[i - system.first];
-            faint += StrokeRows::Of(image, staff, stroke).inkedPercent < LeastInkedPercent;
+            faint += StrokeRows::Of(image, staff, stroke).inkedPercent < LeastInkedPercent ||
+                     (!IsNearStart(staff, stroke) && IsChordOfNumbers(image, staff, stroke));
             plain +=
                 IsNearStart(staff, stroke) || (stroke.kind != StrokeKind::None && IsPlainLine(image, staff, stroke));
             illEnded += !IsNearStart(staff, stroke) && !EndsLikeBarline(staff, stroke);

@@ -22,13 +22,13 @@ using testing::ElementsAre;
 using RecognizedMusic = GuiTest;
 
 /// The chords of a measure: their lengths and their MIDI keys, which for a guitar are those that are written.
-std::vector<std::pair<int, std::set<int>>> ChordsOf(const CMeasure& measure)
+std::vector<std::pair<int, std::set<int>>> ChordsOf(const CMeasure& measure, int octavesUp = 0)
 {
     std::vector<std::pair<int, std::set<int>>> chords;
     for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
         std::set<int> keys;
         for (const CNoteBaseChunk* note : event->CollectNotes())
-            keys.insert(note->GetMidiKey());
+            keys.insert(note->GetMidiKey() + 12 * octavesUp);
         if (!keys.empty())
             chords.emplace_back(event->GetLength(true), keys);
     }
@@ -47,6 +47,19 @@ TEST_F(RecognizedMusic, FretsSoundAsTheNotesAboveThemAndTakeTheirRhythm)
         if (ChordsOf(*frets.GetMeasure(bar)) != ChordsOf(*notes.GetMeasure(bar)))
             differing.push_back(bar + 1);
     EXPECT_THAT(differing, testing::SizeIs(testing::Le(2))); // one has a note below the lowest string
+}
+
+TEST_F(RecognizedMusic, ChordsOfLargeFretNumbersOnAllStringsAreNoBarlines)
+{
+    for (const char* page : {"frets", "frets.finest"}) {
+        const RecognizedScore result({{{"", {TestPageFile(page)}}}});
+        const CStaff &notes = *result.Part().GetStaff(0), &frets = *result.Part().GetStaff(1);
+        ASSERT_TRUE(frets.IsTablature());
+        ASSERT_EQ(frets.GetMeasures().size(), 8u) << page;
+        for (int bar = 0; bar < 8; ++bar)
+            EXPECT_EQ(ChordsOf(*frets.GetMeasure(bar)), ChordsOf(*notes.GetMeasure(bar), 1)) // its clef has an 8 below
+                << page << ", bar " << bar + 1;
+    }
 }
 
 TEST_F(RecognizedMusic, FretsWithoutSuchNotesGetTheirRhythmFromTheirDistances)

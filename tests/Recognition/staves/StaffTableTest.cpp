@@ -69,6 +69,24 @@ TEST(StaffDetector, FindsAStaffWhoseLinesAreHiddenByBeams)
             EXPECT_NEAR(segment.lineY[line], 200 + 20 * line, 1);
 }
 
+TEST(StaffDetector, FindsATablatureWhoseLinesAllStopForNumbersOfTwoDigits)
+{
+    DrawnPage page(1600, 600);
+    page.Staff(100, 1500, 200, 40, 6);
+    for (const int x : {400, 700, 1000, 1300})
+        for (int line = 0; line < 6; ++line) {
+            const int y = 200 + 40 * line;
+            page.Erase({x, y - 1, x + 65, y + 1});
+            for (const int digit : {x + 10, x + 38})
+                page.Fill({digit, y - 14, digit + 6, y + 14});
+        }
+    const StaffTable table = Detect(page);
+    ASSERT_EQ(table.Count(), 1);
+    EXPECT_EQ(table[0].LineCount(), 6);
+    EXPECT_NEAR(table[0].xStart, 100, 2);
+    EXPECT_NEAR(table[0].xEnd, 1500, 2);
+}
+
 TEST(StaffDetector, ListsTheLeftPartOfASplitSystemFirst)
 {
     DrawnPage page(2000, 600);
