@@ -153,6 +153,19 @@ const std::vector<std::string> NumberFonts = {
     "/usr/share/fonts/truetype/dejavu/DejaVuSerif-Bold.ttf",
 };
 
+/// As in music that looks written by hand.
+const std::vector<std::string> HandwrittenFonts = [] {
+    std::vector<std::string> files;
+    for (const char* file : {"opentype/comic-neue/ComicNeue-Bold.otf", "opentype/comic-neue/ComicNeue-Italic.otf",
+                             "truetype/fifthhorseman/dkgBI.ttf", "truetype/fifthhorseman/dkgBd.ttf",
+                             "truetype/breip/Breip.ttf", "opentype/bwht/BecauseWeBuild-Regular.otf",
+                             "opentype/bwht/BecauseWeConnect-Regular.otf", "opentype/bwht/BecauseWeCreate-Regular.otf",
+                             "opentype/bwht/BecauseWeLearn-Regular.otf", "opentype/bwht/BecauseWeOrganize-Regular.otf",
+                             "truetype/femkeklaver/femkeklaver.ttf", "truetype/humor-sans/Humor-Sans.ttf"})
+        files.push_back(std::string("/usr/share/fonts/") + file);
+    return files;
+}();
+
 /// Faces with sharps, flats and naturals of their own.
 const std::vector<std::string> AccidentalFonts = {
     "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf",
@@ -238,6 +251,14 @@ void Design::MakeOld(Random& random)
     }
     for (int digit = 0; digit <= 9; ++digit)
         ownDigits[digit] = Bent(*Digit(digit), false, random);
+    boldness = random.Chance(0.5) ? 0 : random.Between(0, 0.12);
+}
+
+void Design::WriteDigitsByHand(Random& random)
+{
+    numbers = random.Pick(HandwrittenFonts);
+    for (int digit = 0; digit <= 9; ++digit)
+        ownDigits[digit] = Bent(*CharacterOutline(numbers, U'0' + digit), false, random);
     boldness = random.Chance(0.5) ? 0 : random.Between(0, 0.12);
 }
 

@@ -93,6 +93,7 @@ struct Design
     const Outline* FontOutline(Glyph glyph) const;
     const Outline* Digit(int digit) const; // of a time signature
     bool HasDownFlags() const;
+    void WriteDigitsByHand(Random& random);
 
     /// A look for training, or one of the fonts that no training ever sees.
     static Design Chosen(Random& random, bool heldBack);

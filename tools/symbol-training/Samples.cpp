@@ -104,7 +104,7 @@ std::vector<int> TrainingQuota(const LearnedNet& net, NetId id)
         else if (id == NetId::MusicalSymbolsNet)
             quota[i] = code == SymbolCode::WholeRest || (code >= 114 && code <= 124) ? 2600 : 1400;
         else if (id == NetId::NetDigits)
-            quota[i] = 800;
+            quota[i] = 3000;
         else if (code == SymbolCode::OtherSymbol)
             quota[i] = 18000;
         else
@@ -115,7 +115,7 @@ std::vector<int> TrainingQuota(const LearnedNet& net, NetId id)
             count = count * 3 / 2;
     if (id == NetId::AccidentalsNet) // it is asked about every place before a head
         quota = {12000, 14000, 12000, 4000, 35000, 0};
-    if (id == NetId::AllNet)
+    if (id == NetId::AllNet || id == NetId::NetDigits)
         quota.back() = std::accumulate(quota.begin(), quota.end(), 0) * 15 / 85;
     return quota;
 }

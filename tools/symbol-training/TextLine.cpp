@@ -1,5 +1,7 @@
 #include "TextLine.h"
 
+#include "Design.h"
+
 #include "Recognition/neural/SymbolCodes.h"
 
 #include <cmath>
@@ -45,6 +47,7 @@ constexpr PartLook PartLooks[] = {{'i', '.', 'l'}, {'j', '.', 'J'}, {'!', '|', '
 
 /// Cut in two these give other letters, or letters that are cut like them.
 constexpr const char* GoodToCut = "aegsxzAEFGKRSXZ2345679&@#$%";
+constexpr const char* DigitsGoodToCut = "0235679"; // upright, where they may touch the next one
 /// Pairs that look like one letter.
 constexpr const char* LookAlikePairs[] = {"rn", "cl", "vv", "VV", "ii", "ll", "ri", "li",
                                           "ni", "in", "nn", "ci", "lo", "lc", "IJ"};
@@ -86,10 +89,18 @@ XYWHRect InkNear(const trevakin::Image& page, const Box& box)
 TextLine::TextLine(bool onlyDigits, bool heldBack, Random& random)
 {
     const std::string& font = ChosenTextFont(random, heldBack);
+    // The heavy digits of music stand over long rests.
+    std::optional<Design> music;
+    if (onlyDigits && random.Chance(0.85))
+        music = Design::Chosen(random, heldBack);
+    if (music && !heldBack && random.Chance(0.3))
+        music->WriteDigitsByHand(random);
     const double size = 14 * std::pow(6.5, random.Between(0, 1)); // 14 to 91 pixels
     const int count = 14;
     Canvas canvas(int(size * (count + 2)), int(size * 2), random.Between(-0.0175, 0.0175));
-    const double spacing = size * (random.Chance(0.7) ? random.Between(0, 0.06) : random.Between(-0.02, 0.2));
+    const double spacing = size * (music                ? random.Between(-0.04, 0.06)
+                                   : random.Chance(0.7) ? random.Between(0, 0.06)
+                                                        : random.Between(-0.02, 0.2));
     const double widen = random.Around(1, 0.08), lean = random.Chance(0.2) ? random.Between(-0.08, 0.08) : 0;
 
     struct Piece
@@ -104,16 +115,21 @@ TextLine::TextLine(bool onlyDigits, bool heldBack, Random& random)
         char character = ChosenCharacter(onlyDigits, random);
         const bool apostrophe = character == '\'';
         const Outline* outline =
-            CharacterOutline(font, apostrophe && random.Chance(0.5) ? U'\u2019' : char32_t(character));
+            music ? music->Digit(character - '0')
+                  : CharacterOutline(font, apostrophe && random.Chance(0.5) ? U'\u2019' : char32_t(character));
         if (!outline || outline->points.empty())
             continue;
-        const Transform place{size * widen, -size * lean, 0, size, x, size * 1.35};
-        const Box box = canvas.Fill(*outline, place);
-        x += outline->advance * size * widen + spacing;
+        const double unit = music ? 0.7 * size / outline->box.Height() : size;
+        const Transform place{unit * widen, -unit * lean, 0, unit, x, size * 1.35};
+        const Box box = canvas.FillBold(*outline, place, music ? 0.5 * music->boldness * size : 0);
+        x += (music ? outline->box.right : outline->advance) * unit * widen + spacing;
         if (apostrophe)
             character = ','; // the same shape: where it stands tells them apart
         characters.push_back({character, box});
-        pieces.push_back({box, CodeOfCharacter(character)});
+        const double miscut = music ? 0.05 * size : 0; // where it touches its neighbours
+        pieces.push_back({{box.left + random.Between(-miscut, miscut), box.top,
+                           box.right + random.Between(-miscut, miscut), box.bottom},
+                          CodeOfCharacter(character)});
 
         const std::vector<Box> parts = PartsOf(*outline);
         for (const PartLook& look : PartLooks)
@@ -127,7 +143,22 @@ TextLine::TextLine(bool onlyDigits, bool heldBack, Random& random)
                 }
     }
 
-    if (!onlyDigits) {
+    if (onlyDigits) {
+        for (std::size_t i = 0; i + 1 < characters.size(); ++i) {
+            const auto& [character, box] = characters[i];
+            const Box& next = characters[i + 1].second;
+            Box wrong = box;
+            if (random.Chance(0.4)) // two digits, or one and a part of the other
+                wrong.right = next.left + random.Between(0.4, 1) * next.Width();
+            else if (std::strchr(DigitsGoodToCut, character))
+                (random.Chance(0.5) ? wrong.left : wrong.right) = box.left + random.Between(0.35, 0.65) * box.Width();
+            else
+                continue;
+            if (random.Chance(0.4))
+                pieces.push_back({wrong, 0});
+        }
+    }
+    else {
         for (std::size_t i = 0; i + 1 < characters.size(); ++i) {
             const auto& [character, box] = characters[i];
             const char pair[] = {character, characters[i + 1].first, 0};

@@ -1,9 +1,8 @@
 #include "Recognition/rests/MultiRestReader.h"
 
 #include "Recognition/localisation/LocMgrSet.h"
-#include "Recognition/neural/SymbolCodes.h"
-#include "Recognition/neural/Trevakin.h"
 #include "Recognition/rests/RestBlocks.h"
+#include "Recognition/rests/RestNumber.h"
 
 namespace vx {
 
@@ -18,8 +17,7 @@ constexpr int UnreadCount = 2;
 constexpr int LongestCount = 3;             // digits
 constexpr int LeastStaffLinePerMille = 900; // black, of a row
 constexpr int RoomAroundNumber = 5;         // pixels
-// In spaces
-constexpr double LowestDigit = 0.9, HighestDigit = 3;
+constexpr int WidestNumber = 6;             // spaces; three digits
 
 /// Also of the letters that the engines take the heavy digits of music for; -1 for any other character.
 int DigitValue(char character)
@@ -30,24 +28,6 @@ int DigitValue(char character)
         if (character == letter)
             return digit;
     return character >= '0' && character <= '9' ? character - '0' : -1;
-}
-
-/// The columns of each digit. A 1 may touch the next one with its foot.
-std::vector<Span> DigitsIn(const Profile& columns, int height)
-{
-    std::vector<Span> digits;
-    for (const Span& ink : columns.StretchesAtLeast(1)) {
-        if (ink.Length() <= height) {
-            digits.push_back(ink);
-            continue;
-        }
-        int border = ink.first + ink.Length() / 4;
-        for (int x = border; x < ink.end - ink.Length() / 4; ++x)
-            if (columns[x] < columns[border])
-                border = x;
-        digits.insert(digits.end(), {{ink.first, border}, {border, ink.end}});
-    }
-    return digits;
 }
 
 } // namespace
@@ -84,7 +64,8 @@ void FindMultiMeasureRests(CLocMgrSet& set, const BarlineTable& barlines)
 
 CMultiRestReader::CMultiRestReader(const CLocMgrSet& set, int index)
     : set(set), image(set.Image()), staff(set.Staves()[index]),
-      lineThickness(staff.lineSum / std::max(staff.LineCount(), 1)), slack(lineThickness + staff.space / 8)
+      lineThickness(staff.lineSum / std::max(staff.LineCount(), 1)), slack(lineThickness + staff.space / 8),
+      edges(2 * (staff.space / 10))
 {}
 
 bool CMultiRestReader::TryCandidate(const SearchZones& measure)
@@ -92,7 +73,9 @@ bool CMultiRestReader::TryCandidate(const SearchZones& measure)
     lines = StaffLinesAt(staff, measure.staff.Center().x);
     if (lines.lineCount != 5)
         return false;
-    if (!VerifyShape(measure.staff))
+    const bool hasBar = VerifyShape(measure.staff);
+    lines = StaffLinesAt(staff, hasBar ? bar.Center().x : measure.staff.Center().x);
+    if (!hasBar)
         return TryBlocks(measure);
     count = ReadNumber(measure);
     if (count == 0)
@@ -112,6 +95,13 @@ bool CMultiRestReader::TryBlocks(const SearchZones& measure)
 }
 
 // Its shape. Each step moves the right side of the bar behind what it has looked at.
+
+/// What stands on the middle line. The lines are those of this column from now on: a page may lie aslant.
+Run CMultiRestReader::RunAt(int x)
+{
+    lines = StaffLinesAt(staff, x);
+    return image.ColumnRunAt(x, Middle());
+}
 
 bool CMultiRestReader::StartsAtSecondLine(const Run& run) const
 {
@@ -155,16 +145,16 @@ double CMultiRestReader::StrokeStretch(int lastColumn)
         --bar.left;
     while (bar.right <= lastColumn && isStroke(bar.right))
         ++bar.right;
-    return double(bar.right - first) / bar.Width();
+    return std::min(1.0, double(bar.right - first) / std::max(bar.Width() - edges, 1));
 }
 
 /// Returns the share of the columns that are those of a thick bar.
 double CMultiRestReader::MeasureBody(int lastColumn)
 {
-    const int second = lines.lineY[1], middle = lines.lineY[2], fourth = lines.lineY[3];
     int good = 0, all = 0;
     for (; bar.right < lastColumn; ++bar.right, ++all) {
         const Run run = RunAt(bar.right);
+        const int second = lines.lineY[1], middle = Middle(), fourth = lines.lineY[3];
         if (run.black && run.Length() <= lineThickness + 2)
             return 0;
         if (!run.black || (good > 0 && (run.start <= second + lineThickness || run.end >= fourth - lineThickness)))
@@ -185,7 +175,7 @@ double CMultiRestReader::MeasureClosingStroke(int lastColumn)
             break;
         ends += StartsAtSecondLine(run) + EndsAtFourthLine(run);
     }
-    return ends / 2.0 / std::max(columns, 1);
+    return std::min(1.0, ends / 2.0 / std::max(columns - edges, 1));
 }
 
 // Its number
@@ -193,8 +183,8 @@ double CMultiRestReader::MeasureClosingStroke(int lastColumn)
 /// 0 when there is none, or none that can be read.
 int CMultiRestReader::ReadNumber(const SearchZones& measure)
 {
-    const int half = std::max(bar.Width() / 4, 2 * staff.space), middle = bar.Center().x;
-    CRect& box = numberBox = image.Clipped({middle - half, measure.staff.top, middle + half, lines.Top()});
+    const int half = WidestNumber * staff.space / 2, middle = bar.Center().x;
+    CRect box = image.Clipped({middle - half, measure.staff.top, middle + half, lines.Top()});
     const auto blackInRow = [&](int y) { return image.BlackPerMille({box.left, y, box.Width(), 1}); };
     while (box.top > measure.above.top && blackInRow(box.top - 1) > 0)
         --box.top;
@@ -202,8 +192,12 @@ int CMultiRestReader::ReadNumber(const SearchZones& measure)
         --box.bottom;
     box.top = std::max(0, box.top - RoomAroundNumber);
 
-    if (const int number = ReadDigits(); number > 0)
-        return number;
+    if (const std::optional<RestNumber> number = ReadRestNumber(set, box, staff.space)) {
+        numberBox = number->box;
+        return number->value;
+    }
+    const int narrow = std::max(bar.Width() / 4, 2 * staff.space);
+    numberBox = box = {middle - narrow, box.top, middle + narrow, box.bottom};
     CTextOcr& reader = set.ShortReader();
     reader.RecognizeBlock(set.pageImages, box);
     int number = 0, digits = 0;
@@ -211,32 +205,6 @@ int CMultiRestReader::ReadNumber(const SearchZones& measure)
         const int read = DigitValue(symbol.Recognized[0]), digit = read >= 0 ? read : DigitValue(symbol.Alternative[0]);
         if (digit >= 0 && ++digits <= LongestCount)
             number = 10 * number + digit;
-    }
-    return number;
-}
-
-/// The lowest row of glyphs in the box, if all of them are digits; or else 0. The text engines pass over some of the
-/// heavy digits of music.
-int CMultiRestReader::ReadDigits() const
-{
-    const int s = staff.space;
-    const std::vector<Span> rows = image.Rows(numberBox).StretchesAtLeast(1);
-    const auto row =
-        std::find_if(rows.rbegin(), rows.rend(), [&](const Span& ink) { return ink.Length() >= LowestDigit * s; });
-    if (row == rows.rend() || row->Length() > HighestDigit * s)
-        return 0;
-    const CRect line(numberBox.left, numberBox.top + row->first, numberBox.right, numberBox.top + row->end);
-    int number = 0, digits = 0;
-    for (const Span& columns : DigitsIn(image.Columns(line), line.Height())) {
-        const XYWHRect glyph{line.left + columns.first, line.top, columns.Length(), line.Height()};
-        const int code = set.engine->RecognizeDigit(glyph).code;
-        if (glyph.width > glyph.height || !trevakin::IsDigitCode(code) || ++digits > LongestCount)
-            return 0;
-        int digit = code - trevakin::SymbolCode::Digit0;
-        // To the network, the bulky 6 of some music fonts looks like a 0.
-        if (digit == 0 && set.ShortReader().RecognizeNumber(set.pageImages, RectFromXYWH(glyph)) == 6)
-            digit = 6;
-        number = 10 * number + digit;
     }
     return number;
 }

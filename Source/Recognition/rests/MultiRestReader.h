@@ -28,9 +28,9 @@ private:
     double MeasureClosingStroke(int lastColumn);
     bool TryBlocks(const SearchZones& measure);
     int ReadNumber(const SearchZones& measure);
-    int ReadDigits() const;
 
-    Run RunAt(int x) const { return image.ColumnRunAt(x, lines.lineY[2]); }
+    int Middle() const { return (lines.lineY[1] + lines.lineY[3]) / 2; } ///< the bar itself hides the middle line
+    Run RunAt(int x);
     bool StartsAtSecondLine(const Run& run) const;
     bool EndsAtFourthLine(const Run& run, int more = 0) const;
 
@@ -39,6 +39,7 @@ private:
     const StaffRecord& staff;
     const int lineThickness;
     const int slack; ///< rows by which a stroke may miss its line
+    const int edges; ///< columns of a stroke that are ragged, or aslant
     StaffSegment lines;
 };
 

@@ -24,7 +24,7 @@ public:
         const StaffSegment lines = StaffLinesAt(staff, x);
         int kind = OnlyLines;
         image.ForEachBlackRunOfColumn(x, lines.Top(), lines.Bottom(), [&](const Run& run) {
-            if (kind != SomethingElse && !IsLine(lines, run))
+            if (kind != SomethingElse && run.Length() > s / 8 && !IsLine(lines, run))
                 kind = kind == OnlyLines ? BarsOf(lines, run) : SomethingElse;
         });
         return kind;
@@ -64,25 +64,48 @@ private:
     const int slack; ///< rows by which a block may miss its line
 };
 
+struct Stretch
+{
+    int kind;
+    Span columns;
+};
+
+/// A column or two of something else are a ragged edge, and count to what stands before them.
+std::vector<Stretch> StretchesOf(const BlockColumns& columns, const CRect& measure, int ragged)
+{
+    std::vector<Stretch> stretches;
+    for (int x = measure.left; x < measure.right;) {
+        const int kind = columns.KindOf(x), first = x;
+        while (x < measure.right && columns.KindOf(x) == kind)
+            ++x;
+        if (!stretches.empty() && (stretches.back().kind == kind || x - first <= ragged))
+            stretches.back().columns.end = x;
+        else
+            stretches.push_back({kind, {first, x}});
+    }
+    return stretches;
+}
+
 } // namespace
 
 std::optional<RestBlocks> FindRestBlocks(const CRunLengthImage& image, const StaffRecord& staff, const CRect& measure)
 {
     const BlockColumns columns(image, staff);
     RestBlocks found;
-    for (int x = measure.left; x < measure.right;) {
-        const int kind = columns.KindOf(x), first = x;
-        while (x < measure.right && columns.KindOf(x) == kind)
-            ++x;
+    int last = 4;
+    for (const auto& [kind, place] : StretchesOf(columns, measure, staff.space / 8 + 1)) {
         if (kind == OnlyLines)
             continue;
-        if (kind == SomethingElse || !columns.HasWidthOf(kind, x - first)) {
+        // Each block is the largest that fits what is left: two equal small ones are the sides of a whole note.
+        const bool fitsLast = kind < last || kind == 4;
+        last = kind == SomethingElse ? 4 : kind;
+        if (kind == SomethingElse || !fitsLast || !columns.HasWidthOf(kind, place.Length())) {
             found = {};
             found.isAlone = false;
             continue;
         }
-        const StaffSegment lines = StaffLinesAt(staff, first);
-        found.box.UnionWith({first, lines.lineY[1], x, lines.lineY[3]});
+        const StaffSegment lines = StaffLinesAt(staff, place.first);
+        found.box.UnionWith({place.first, lines.lineY[1], place.end, lines.lineY[3]});
         found.bars += kind;
         ++found.blocks;
     }
