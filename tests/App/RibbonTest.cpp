@@ -135,10 +135,17 @@ TEST_F(Ribbon, ToolsAreFoundByTheirPhrases)
     EXPECT_THAT(Search("Turn"), testing::ElementsAre(commands::PaletteTurn));
     EXPECT_THAT(Search("slur"), testing::ElementsAre(commands::PaletteSlur));
     EXPECT_THAT(Search("treble clef"), testing::Contains(commands::PaletteTrebleClef));
-    Search("coda");
-    const auto* list = qobject_cast<QAbstractItemView*>(QApplication::activePopupWidget());
-    ASSERT_NE(list, nullptr);
-    EXPECT_EQ(list->currentIndex().data(CToolSearchModel::CommandRole).toUInt(), commands::PaletteCoda);
+    // Other phrases that hold the same letters come earlier in the table.
+    for (const auto& [typed, best] : {std::pair("coda", commands::PaletteCoda),
+                                      {"Multiple-", commands::PaletteMultiMeasureRest},
+                                      {"multi", commands::PaletteMultipleTie},
+                                      {"ff", commands::PaletteDynamicFf},
+                                      {"c", commands::PaletteCommonTime}}) {
+        SCOPED_TRACE(typed);
+        EXPECT_EQ(Search(typed).front(), best);
+        const auto* list = qobject_cast<QAbstractItemView*>(QApplication::activePopupWidget());
+        EXPECT_EQ(list->currentIndex().row(), 0);
+    }
 
     Search("multiple-measure");
     QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Return);

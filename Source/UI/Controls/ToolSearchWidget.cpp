@@ -9,7 +9,10 @@
 #include <QFocusEvent>
 #include <QKeyEvent>
 #include <QListView>
+#include <QSortFilterProxyModel>
 #include <QStyledItemDelegate>
+
+#include <utility>
 
 namespace vx {
 
@@ -28,10 +31,66 @@ public:
     }
 };
 
+/// How well a tool fits what was typed. The last of its search words tells it from its neighbours.
+enum class Fit
+{
+    Name,
+    LastWord,
+    StartOfName,
+    AnyWord,
+    Part
+};
+
+Fit FitOf(const QModelIndex& tool, const QString& typed)
+{
+    const QString name = tool.data().toString();
+    const QString words = QStringLiteral(" %1 ").arg(tool.data(CToolSearchModel::PhraseRole).toString());
+    const QString word = QStringLiteral(" %1 ").arg(typed);
+    if (name.compare(typed, Qt::CaseInsensitive) == 0)
+        return Fit::Name;
+    if (words.chopped(name.size() + 1).endsWith(word, Qt::CaseInsensitive))
+        return Fit::LastWord;
+    if (name.startsWith(typed, Qt::CaseInsensitive))
+        return Fit::StartOfName;
+    return words.contains(word, Qt::CaseInsensitive) ? Fit::AnyWord : Fit::Part;
+}
+
 } // namespace
 
+/// The tools whose phrases contain what was typed. Those that fit best come first, the others in the order of the
+/// table.
+class FoundTools : public QSortFilterProxyModel
+{
+public:
+    FoundTools(QAbstractItemModel& tools, QObject* parent) : QSortFilterProxyModel(parent)
+    {
+        setSourceModel(&tools);
+        sort(0);
+    }
+
+    void Find(const QString& words)
+    {
+        typed = words.trimmed();
+        invalidate();
+    }
+
+protected:
+    bool filterAcceptsRow(int row, const QModelIndex& parent) const override
+    {
+        const QVariant phrase = sourceModel()->index(row, 0, parent).data(CToolSearchModel::PhraseRole);
+        return phrase.toString().contains(typed, Qt::CaseInsensitive);
+    }
+    bool lessThan(const QModelIndex& left, const QModelIndex& right) const override
+    {
+        return std::make_pair(FitOf(left, typed), left.row()) < std::make_pair(FitOf(right, typed), right.row());
+    }
+
+private:
+    QString typed;
+};
+
 CToolSearchWidget::CToolSearchWidget(QAbstractItemModel& tools, QWidget* parent)
-    : QLineEdit(parent), matches(new QCompleter(&tools, this))
+    : QLineEdit(parent), found(new FoundTools(tools, this)), matches(new QCompleter(found, this))
 {
     setObjectName(QStringLiteral("CToolSearchWidget"));
     setPlaceholderText(QCoreApplication::translate("CToolSearchWidget", "Tool Search"));
@@ -42,9 +101,7 @@ CToolSearchWidget::CToolSearchWidget(QAbstractItemModel& tools, QWidget* parent)
     setClearButtonEnabled(true);
     setFocusPolicy(Qt::ClickFocus); // its list must not open merely because another widget has given up the focus
 
-    matches->setFilterMode(Qt::MatchContains);
-    matches->setCaseSensitivity(Qt::CaseInsensitive);
-    matches->setCompletionRole(CToolSearchModel::PhraseRole);
+    matches->setCompletionMode(QCompleter::UnfilteredPopupCompletion);
     matches->setWidget(this);
     auto* list = static_cast<QListView*>(matches->popup());
     list->setIconSize(FoundToolSize);
@@ -67,15 +124,11 @@ void CToolSearchWidget::focusInEvent(QFocusEvent* event)
 
 void CToolSearchWidget::ListMatches()
 {
-    matches->setCompletionPrefix(text());
+    found->Find(text());
     if (!isVisible())
         return;
     matches->complete();
-    // Whoever types "coda" wants that, and not the first of the jumps to it.
-    const QAbstractItemModel& found = *matches->completionModel();
-    const QModelIndex first = found.index(0, 0);
-    const QModelIndexList exact = found.match(first, Qt::DisplayRole, text(), 1, Qt::MatchFixedString);
-    matches->popup()->setCurrentIndex(exact.isEmpty() ? first : exact.front());
+    matches->popup()->setCurrentIndex(matches->completionModel()->index(0, 0));
 }
 
 void CToolSearchWidget::RunTool(const QModelIndex& row)

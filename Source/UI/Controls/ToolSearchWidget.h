@@ -7,6 +7,8 @@ class QCompleter;
 
 namespace vx {
 
+class FoundTools;
+
 /// The field of the status bar in which the user types a few letters to find a palette tool, and picks it from a list.
 class CToolSearchWidget : public QLineEdit
 {
@@ -28,6 +30,7 @@ private:
     void RunTool(const QModelIndex& row);
     void Leave();
 
+    FoundTools* found;
     QCompleter* matches;
 };
 
