@@ -73,6 +73,13 @@ TEST_F(ChordDialog, ANameBringsItsDiagrams)
         Find<QPushButton>(window, "copy").click();
         Choose(window, "bass", "G");
         EXPECT_EQ(Shown(window), "Am/G ......");
+        Press(QDialogButtonBox::Ok)(window);
+    }};
+    Run(commands::ChordLibrary);
+    EXPECT_EQ(Describe(GetLastEditedChord().GetChord()), "Am/G ") << "nobody drew a diagram";
+
+    replies = {[](QWidget& window) {
+        EXPECT_EQ(Shown(window), "Am/G ......");
         Find<QPushButton>(window, "paste").click();
         Press(QDialogButtonBox::Ok)(window);
     }};

@@ -194,6 +194,8 @@ void CGuchMainDlg::OnInitDialog()
 
 void CGuchMainDlg::OnOK()
 {
+    if (!HasMarks(chord))
+        chord.ClearDiagram(); // an empty one would mean six open strings
     appearance = form->appearance->currentIndex();
     GetLastEditedChord().SetChord(chord, appearance);
     CDialog::OnOK();
