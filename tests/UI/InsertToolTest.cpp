@@ -210,16 +210,36 @@ TEST_F(InsertToolTest, PutsSignsIn)
     });
 }
 
-TEST_F(InsertToolTest, AMetronomeMarkStandsClearOfATempoWord)
+TEST_F(InsertToolTest, ATempoStandsClearOfAnother)
 {
-    const auto place = PointOf({0, 0, 1, 13});
-    Put({PaletteAllegro}, place);
+    for (const auto& [first, second] :
+         {std::pair(PaletteAllegro, PaletteMetronomeMark), {PaletteMetronomeMark, PaletteAllegro}}) {
+        SCOPED_TRACE(first);
+        replies = {Press(QDialogButtonBox::Ok)};
+        const QPoint place = PointOf({0, 0, 1, 13});
+        Put({first}, place);
+        Put({second}, place);
+        ShowScore();
+        const HitItem& word = *Sign(0, 0, tags::TempoSymbol)->GetFirstHandleItem();
+        const HitItem& mark = *Sign(0, 0, tags::TempoMark)->GetFirstHandleItem();
+        EXPECT_TRUE(mark.top > word.bottom || word.top > mark.bottom);
+        History().Undo();
+        History().Undo();
+        ShowScore();
+    }
+}
+
+TEST_F(InsertToolTest, ATempoOverAHighOneBelongsToTheSameStaff)
+{
+    const StaffLine& above = LineOf(1, 0);
+    const StaffLine& below = LineOf(0, 3);
+    const int32_t gap =
+        below.GetSystemLine().GetStaffLineY(below) - above.GetSystemLine().GetStaffLineY(above) - above.GetHeight();
+    const int32_t middle = 8 + gap / below.GetStaffSpace();
+    Put({PaletteAllegro}, PointOf({0, 3, 1, middle - 1}));
     replies = {Press(QDialogButtonBox::Ok)};
-    Put({PaletteMetronomeMark}, place);
-    ShowScore();
-    const HitItem& word = *Sign(0, 0, tags::TempoSymbol)->GetFirstHandleItem();
-    const HitItem& mark = *Sign(0, 0, tags::TempoMark)->GetFirstHandleItem();
-    EXPECT_TRUE(mark.top > word.bottom || mark.left > word.right);
+    Put({PaletteMetronomeMark}, PointOf({0, 3, 1, middle + 5}));
+    EXPECT_NE(Sign(0, 3, tags::TempoMark), nullptr);
 }
 
 TEST_F(InsertToolTest, ADynamicCountsFromTheHeadUnderWhichItIsClicked)

@@ -198,6 +198,7 @@ private:
     void Resync();
     void FindCurrentPlace();
     StaffLine* FindStaffLineFor(const ViewPosition& position, const ToolQuery& tool);
+    int64_t DistanceToMusic(StaffLine& staffLine, const ViewPosition& position);
     const HitItem* FindItemOn(StaffLine& staffLine, const ViewPosition& position, const ToolQuery& tool);
     const HitItem* FindItemAround(StaffLine& nearest, const ViewPosition& position, const ToolQuery& tool);
     void SetHotItem(const HitItem* item);

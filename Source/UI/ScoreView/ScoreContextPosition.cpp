@@ -110,6 +110,14 @@ bool ReachesOtherStaves(const ToolQuery& tool)
            !(tool.HasAny(editmode::PasteInsert | editmode::PasteReplace) || (tool.HasAny(editmode::Insert) && putsIn));
 }
 
+/// What is printed only above a staff, and often far from it.
+bool StandsAboveStaff(CommandId tool)
+{
+    const std::optional<SimpleSymbol> symbol = SimpleSymbolOf(tool);
+    return tool == commands::PaletteMetronomeMark || tool == commands::PaletteRehearsalMark ||
+           (symbol && (symbol->tag == tags::TempoSymbol || symbol->tag == tags::Rehearsal));
+}
+
 /// Of two items at the same point the smaller one is meant, and a barline only where there is nothing else.
 bool IsBetterHit(const HitItem& item, const HitItem* than)
 {
@@ -205,10 +213,17 @@ void ScoreContext::TrackMouse(const ViewPosition& position, bool picks)
         SetHotItem(item);
 }
 
-/// The nearest one. Words stand under their staff, and often nearer to the next one.
+/// The nearest one. Words stand under their staff, and often nearer to the next one. Tempos stand above theirs.
 StaffLine* ScoreContext::FindStaffLineFor(const ViewPosition& position, const ToolQuery& tool)
 {
     StaffLine* nearest = currentPage->NearestStaffLine(position.logical, drawContext);
+    if (nearest != nullptr && StandsAboveStaff(tool.command) && position.logical.y > nearest->GetRect().bottom) {
+        const std::vector<StaffLine*> staffLines = currentPage->CollectStaffLines();
+        const auto below = std::next(std::find(staffLines.begin(), staffLines.end(), nearest));
+        const bool isNearer =
+            below != staffLines.end() && DistanceToMusic(**below, position) < DistanceToMusic(*nearest, position);
+        return isNearer ? *below : nearest;
+    }
     if (nearest == nullptr || tool.command != commands::PaletteLyric || position.logical.y >= nearest->GetRect().top)
         return nearest;
     const auto& staffLines = nearest->GetSystemLine().GetStaffLines();
@@ -220,6 +235,27 @@ StaffLine* ScoreContext::FindStaffLineFor(const ViewPosition& position, const To
     drawContext.SetCurrentStaff(&above);
     const bool isAmongWords = position.device.y < drawContext.LyricLineY(above.GetLyricPosition(), verses, verses);
     return isAmongWords ? &above : nearest;
+}
+
+/// In layout units: to the lines of the staff, or to what is drawn above or below them there.
+int64_t ScoreContext::DistanceToMusic(StaffLine& staffLine, const ViewPosition& position)
+{
+    const auto distance = [](int64_t value, int64_t from, int64_t to) {
+        return std::abs(value - std::clamp(value, from, to));
+    };
+    staffLine.EnsureDisplayItems();
+    drawContext.SetCurrentStaff(&staffLine);
+    const CRect& lines = staffLine.GetRect();
+    const int32_t space = staffLine.GetStaffSpace();
+    const int32_t x = position.logical.x - lines.left;
+    const int32_t height = drawContext.FinePositionOfDeviceY(position.device.y, false);
+    int64_t least = distance(position.logical.y, lines.top, lines.bottom);
+    for (const HitItem* item : staffLine.GetDisplayItems()) {
+        const bool isColumn = item->GetChunk().tag == tags::VerticalEvent; // which is hit at any height
+        if (!isColumn && distance(x, item->left, item->right) <= 2 * space)
+            least = std::min(least, distance(height, item->top, item->bottom) * space / (2 * HeightOfStep));
+    }
+    return least;
 }
 
 const HitItem* ScoreContext::FindItemOn(StaffLine& staffLine, const ViewPosition& position, const ToolQuery& tool)

@@ -223,6 +223,8 @@ void SignEdits::InsertSimpleSymbol(CommandId command, int32_t x, int32_t height,
     CMeasureSimplePosChunk& sign = InsertSign(transaction, *symbol, *place);
     sign.SetHiddenWithUndo(transaction, context.IsHiddenMode());
     sign.SetPitchWithUndo(transaction, height);
+    if (replaced == nullptr && symbol->tag == tags::TempoSymbol)
+        RaiseAboveOthers(sign);
 
     if (const auto* dynamic = dynamic_cast<const CDynaSymbolChunk*>(&sign)) {
         if (SharesDynamics(score))
