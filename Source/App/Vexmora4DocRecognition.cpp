@@ -9,6 +9,7 @@
 #include "Framework/Windows/WndPointer.h"
 #include "Recognition/job/RecogManager.h"
 #include "Resources/Commands.h"
+#include "Score/Edits/PageTexts.h"
 #include "Score/Part.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
@@ -104,6 +105,7 @@ bool CVexmora4Doc::RecognizeIntoDocument()
                                      [&](CMultithreadProgressDlg& dialog) { return job.Run(dialog); });
     if (!progress.Run())
         return false;
+    CentreTitles(*this);
 
     BecomeScoreDocument();
     SetPathName(ProposedPath(*list), false);

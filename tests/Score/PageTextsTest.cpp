@@ -1,6 +1,8 @@
 // Music that leaves the pages of its scan.
 
+#include "Score/Edits/PageTexts.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/LayoutFixture.h"
 #include "Score/WithFonts.h"
@@ -83,6 +85,22 @@ TEST(WordsForAll, AreTemposAndNamesButNotHowOnePlayerPlays)
         SCOPED_TRACE(words);
         EXPECT_EQ(IsTextForAll(TextData(words, 0), true), above);
         EXPECT_EQ(IsTextForAll(TextData(words, 0), false), inside);
+    }
+}
+
+TEST_F(ScannedPages, KeepTitlesInTheMiddleAlthoughTheirLettersAreNarrower)
+{
+    CMeasure& first = Measure(0, 0);
+    auto& title = AddChunk<CTextChunk>(first, 0);
+    title.SetTextData(TextData("Sonata", 0));
+    title.SetPitch(HeightAt(30));
+    const int32_t width = CTextDataDrawer(title.GetTextData(), score.textStyles, 100).GetMaxLineWidth();
+    const int32_t inMiddle = (Width - width) / 2 - Margin; // from the left end of the line
+    constexpr int32_t Near = 4 * UnitsPerMillimetre, Far = 40 * UnitsPerMillimetre;
+    for (const auto& [from, to] : {std::pair(-Near, 0), {Near, 0}, {-Far, -Far}}) {
+        title.SetPosition(first.PositionOfX(inMiddle + from));
+        CentreTitles(document);
+        EXPECT_NEAR(title.GetLinearX(), inMiddle + to, 10) << from;
     }
 }
 

@@ -17,6 +17,7 @@
 #include "MIDI/Transcription/MidiToScoreConverter.h"
 #include "Recognition/job/RecogManager.h"
 #include "Score/Drawing/PagePrinter.h"
+#include "Score/Edits/PageTexts.h"
 #include "Score/Files/EnfReadContext.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Score.h"
@@ -132,6 +133,7 @@ void OpenPages(CScoreDocument& document, const QString& path)
     CMultithreadProgressDlg progress(QThread::idealThreadCount(), list.CountItems(), nullptr);
     if (!job.Run(progress))
         throw Refusal(list.parts.empty() ? QStringLiteral("cannot be read") : QStringLiteral("shows no music"));
+    CentreTitles(document);
 }
 
 void OpenPdf(CScoreDocument& document, const QString& path)

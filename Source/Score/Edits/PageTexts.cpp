@@ -8,8 +8,10 @@
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
+#include "Score/ScoreDocument.h"
 #include "Score/System.h"
 
 #include <algorithm>
@@ -250,6 +252,22 @@ void PageTexts::PutBack(CEditTransaction& transaction, CPart& part) const
         part.Paginate(false);
     }
     PutFoot(transaction, *part.FirstPage());
+}
+
+void CentreTitles(CScoreDocument& document)
+{
+    CEditTransaction transaction(document, nullptr);
+    for (const auto& part : document.GetScore().GetParts()) {
+        const PageFormat& format = part->FirstPage()->GetFormat();
+        for (const PlacedText& title : FindHead(*part->FirstPage())) {
+            const int32_t sides = format.leftMargin + format.width - format.rightMargin;
+            const int32_t shift = (sides - title.box.left - title.box.right) / 2;
+            const int32_t mostShift = format.width / 40 + title.box.Width() / 8; // Wide ones differ more from print.
+            if (std::abs(shift) <= mostShift)
+                title.text->SetPositionWithUndo(
+                    transaction, title.text->GetMeasure()->PositionOfX(title.text->GetLinearX() + shift));
+        }
+    }
 }
 
 void LeaveScannedPages(CEditTransaction& transaction, CPart& part)

@@ -8,6 +8,7 @@ namespace vx {
 
 class CEditTransaction;
 class CPart;
+class CScoreDocument;
 class ScorePage;
 class StaffLine;
 
@@ -48,6 +49,10 @@ private:
     std::vector<Text> head;
     std::vector<Text> foot;
 };
+
+/// Recognised texts begin where they did in print, but their letters are narrower or wider. Those near the middle of
+/// the first pages return to it. This is no edit that the user could undo.
+void CentreTitles(CScoreDocument& document);
 
 /// A part whose pages were those of a scan is about to get others. Then the staves at the ends of its pages no longer
 /// reach to the margins, and the running heads and feet go. The part must be paginated.
