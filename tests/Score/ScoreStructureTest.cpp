@@ -1,4 +1,5 @@
 #include "Framework/Dialogs/ProgressInterface.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
@@ -7,6 +8,7 @@
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/AccelerandoChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/DocumentSettings.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Operations/UndoHistory.h"
@@ -292,6 +294,7 @@ TEST_F(ScoreStructure, APartTakesAlongWhatStandsElsewhereButConcernsAll)
     groups.Apply(edit);
     DocumentPageSetup& paper = bars.GetPart().pageSetup;
     paper.templates[DocumentPageSetup::SingleTemplate].SetPaper(PageFormat::A4, PageFormat::Portrait);
+    sources.front()->SetPageInt(setting::FirstBarNumber, 0); // an upbeat
 
     const auto count = [](const CStaff& staff, RecordTag tag) {
         int found = 0;
@@ -305,6 +308,7 @@ TEST_F(ScoreStructure, APartTakesAlongWhatStandsElsewhereButConcernsAll)
     for (int time = 0; time < 2; ++time) { // What was lent to the source for the first part must be gone.
         const CStaff& viola = *Build().GetStaff(0);
         EXPECT_EQ(viola.GetPart().FirstPage()->GetFormat().width, 75600);
+        EXPECT_EQ(viola.GetMeasure(0)->GetSystem().GetStartBarline()->GetBarNumber(), 0);
         EXPECT_EQ(viola.GetBracketing(), bracketing::Barlines.all);
         EXPECT_EQ(count(viola, tags::Text), 2);
         EXPECT_EQ(count(viola, tags::Rehearsal), 1);

@@ -1,6 +1,8 @@
 #include "Score/Structure/ScoreStructure4.h"
 
 #include "Framework/Dialogs/ProgressInterface.h"
+#include "Framework/IO/EnfInStream.h"
+#include "Framework/IO/EnfOutStream.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
@@ -422,6 +424,11 @@ CScoreStructure4::Result CScoreStructure4::FillNewDocument(CScoreDocument& targe
         score.composer = model->composer;
         score.textStyles = model->textStyles;
         score.SetDefaultTempo(model->GetDefaultTempo());
+        // Players and conductor must count the same bars, for instance.
+        CEnfOutStream settings;
+        model->GetDocument().WriteProperties(settings);
+        CEnfInStream copied(settings);
+        target.ReadProperties(copied);
     }
 
     CEditTransaction building(target, nullptr);
