@@ -95,7 +95,7 @@ protected:
     {
         QTimer::singleShot(0, &window, [&window] { Press(QDialogButtonBox::Ok)(window); });
     }
-    static void SecondButton(QWidget& box) { static_cast<CDialog*>(CWnd::FromWidget(&box))->Cancel(); }
+    static void SecondButton(QWidget& box) { Find<QAbstractButton>(box, "secondButton").click(); }
 };
 
 TEST_F(SystemManagerTest, AStaffGoesAsFarAsApplyToSays)
@@ -103,6 +103,10 @@ TEST_F(SystemManagerTest, AStaffGoesAsFarAsApplyToSays)
     const char* results[] = {"0123 01-3 0123 ", "0123 01-3 01-3 ", "01-3 01-3 01-3 ", nullptr, "013 013 013 "};
     for (const int scope : {0, 1, 2, 4})
         Check(SystemManager, {Pick("comboBoxApplyTo", scope), Tick(2, false), Ok, SecondButton}, results[scope]);
+
+    const Reply escape = [](QWidget& box) { QTest::keyClick(&box, Qt::Key_Escape); };
+    RunOnLine(SystemManager, 1, {Tick(2, false), Ok, escape, Press(QDialogButtonBox::Cancel)});
+    EXPECT_EQ(Describe(), "0123 0123 0123 ");
 
     const Reply withoutVoice = [](QWidget& window) {
         auto& list = Find<QTreeWidget>(window, "listWidget");

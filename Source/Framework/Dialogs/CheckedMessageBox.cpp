@@ -131,7 +131,11 @@ void CCheckedMessageBox::OnInitDialog()
 
 void CCheckedMessageBox::ExchangeData(DataExchangeContext& exchange) { DataExchangeCheck(exchange, CheckBox, checked); }
 
-void CCheckedMessageBox::Cancel() { Press(GetButton(contents.style, 1).answer == answer::None ? 0 : 1); }
+void CCheckedMessageBox::OnClose()
+{
+    const auto has = [&](size_t button, int wanted) { return GetButton(contents.style, button).answer == wanted; };
+    Press(has(2, answer::Cancel) ? 2 : has(1, answer::None) ? 0 : 1);
+}
 
 void CCheckedMessageBox::Press(size_t button)
 {

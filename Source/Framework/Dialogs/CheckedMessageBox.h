@@ -8,8 +8,8 @@
 namespace vx {
 
 /// A message box with a check box, mostly for "do not show this again". The caller keeps the setting that the tick
-/// stands for. Styles and answers are those of MessageBox.h; Esc and the close box press the second button, and do
-/// nothing where there is none.
+/// stands for. Styles and answers are those of MessageBox.h. Esc and the close box press Cancel; without it, the second
+/// button or the only one.
 class CCheckedMessageBox : public CDialog
 {
     VX_CLASS(CCheckedMessageBox, CDialog)
@@ -40,7 +40,8 @@ public:
     void OnInitDialog() override;
     void ExchangeData(DataExchangeContext& exchange) override;
     void OnOK() override { Press(0); }
-    void Cancel() override; ///< The second button, or the only one.
+    void Cancel() override { Press(1); } ///< The second button.
+    void OnClose() override;             ///< Esc and the close box.
 
 private:
     struct Contents

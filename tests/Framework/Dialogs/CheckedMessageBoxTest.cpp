@@ -17,8 +17,8 @@ TEST_F(GuiTest, ACheckedMessageBoxAnswersByItsStyleAndHandsBackItsTick)
         int answer;
     } cases[] = {
         {box::YesNo | box::Question, First, answer::Yes}, {box::YesNo, CloseBox, answer::No},
-        {box::YesNoCancel, Third, answer::Cancel},        {box::AbortRetryIgnore, CloseBox, answer::Retry},
-        {box::Information, CloseBox, answer::Ok},
+        {box::YesNoCancel, Third, answer::Cancel},        {box::YesNoCancel, CloseBox, answer::Cancel},
+        {box::AbortRetryIgnore, CloseBox, answer::Retry}, {box::Information, CloseBox, answer::Ok},
     };
     for (const auto& test : cases) {
         CCheckedMessageBox box;
