@@ -42,12 +42,16 @@ public:
     bool WasCancelled() const override { return false; }
     ToolkitImage Scan() override
     {
-        ToolkitImage page = NewImageFromQImage(DrawStaves(QSize(4, 3) * dpi, dpi / 12.5, 2));
+        QImage sheet = DrawStaves(QSize(4, 3) * dpi, dpi / 12.5, 2);
+        if (int(scans.size()) <= scansOfEmptyGlass)
+            sheet.fill(Qt::white);
+        ToolkitImage page = NewImageFromQImage(sheet);
         SetImageResolutionFromFile(page, dpi, dpi);
         return page;
     }
 
     std::vector<int> scans; ///< Their resolutions.
+    int scansOfEmptyGlass = 0;
 
 private:
     CString deviceId;
@@ -230,15 +234,17 @@ TEST_F(ScanningTest, ThePreviewChoosesTheResolutionAndStraightensThePage)
 {
     auto service = std::make_unique<ScalingScanner>();
     const ScalingScanner& scanner = *service;
+    service->scansOfEmptyGlass = 1;
     CScannerDeviceManager::Instance().SetImplementation(std::move(service));
     StartWith("any", 0);
     const auto clickTwice = [](QWidget& window) {
         Click("finalScanButton")(window);
         Click("finalScanButton")(window);
     };
-    const CImageDoc& document = ScanIntoEditor({AfterPreview(clickTwice), Answer("Finish")});
+    const CImageDoc& document =
+        ScanIntoEditor({AfterPreview(Click("previewButton")), AfterPreview(clickTwice), Answer("Finish")});
 
-    EXPECT_THAT(scanner.scans, ElementsAre(100, 280));
+    EXPECT_THAT(scanner.scans, ElementsAre(100, 100, 280));
     ASSERT_EQ(document.GetPageCount(), 1);
     EXPECT_NEAR(SkewOf(*document.GetPage(0)), 0, 0.2);
     EXPECT_EQ(app->GetInt(app_setting::ScanResolution), 300);

@@ -222,6 +222,8 @@ void CScanDlg::SaveScanSettings()
     uint32_t options = settings.GetDword(app_setting::ScanOptions);
     for (const auto& [bit, box] : OptionBoxes)
         options = (form->*box)->isChecked() ? options | bit : options & ~bit;
+    if (awaitsSuggestion)
+        options |= app_setting::ScanFindsResolution;
     settings.SetDword(app_setting::ScanOptions, options);
 }
 

@@ -86,10 +86,11 @@ private:
     bool isPreviewPosted = false;
     bool isFirstShow = true;
 
-    int resolution = 0;          ///< Of the next final scan, in dots per inch.
-    int manualResolution = 0;    ///< The last one that was used while it was not automatic.
-    int suggestedResolution = 0; ///< By the last preview; 0 before the first.
-    int suggestionsAccepted = 0; ///< How often in a row the user has agreed to scan a page again.
+    int resolution = 0;            ///< Of the next final scan, in dots per inch.
+    int manualResolution = 0;      ///< The last one that was used while it was not automatic.
+    int suggestedResolution = 0;   ///< By the last preview; 0 before the first.
+    bool awaitsSuggestion = false; ///< The user wants one, but the last preview had none.
+    int suggestionsAccepted = 0;   ///< How often in a row the user has agreed to scan a page again.
     int brightness = 0;
     bool isMultiPage = true; ///< Otherwise the dialog ends with its first page.
 

@@ -122,7 +122,9 @@ void CScanDlg::ShowPreviewImage(const ToolkitImage& grey)
     const bool hasSuggestion = estimate != GetImageResolutionY(rawPreview);
     suggestedResolution = hasSuggestion ? estimate : resolution;
     form->autoResolutionBox->setEnabled(hasSuggestion);
-    if (form->autoResolutionBox->isChecked()) {
+    // An empty glass only switches it off until the next preview.
+    if (form->autoResolutionBox->isChecked() || awaitsSuggestion) {
+        awaitsSuggestion = !hasSuggestion;
         form->autoResolutionBox->setChecked(hasSuggestion);
         OnAutoResolutionChanged();
     }
