@@ -210,7 +210,7 @@ void PlaybackWindows::ShowMiniConsoleBesideScore()
 {
     if (midiConsole.GetMidi() != nullptr)
         return;
-    constexpr QPoint BesideFirstPage(950, 48);
+    constexpr QPoint BesideFirstPage(950, 84); // and below the buttons over a drum pattern
     miniConsole.ShowFloating(TheApp().GetFrame()->GetMdiArea()->mapToGlobal(BesideFirstPage));
 }
 

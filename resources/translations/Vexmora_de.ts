@@ -12536,7 +12536,7 @@ Möchten Sie fortfahren?</translation>
 You will then be able to select it from the Automatic Drum Pattern Library.</source>
         <translation>So erstellen Sie einen neuen Schlagzeug-Begleitstil:
 1) Schreiben Sie hier Ihr rhythmisches Muster (achten Sie auf die Taktart).
-2) Mit „Belegung öffnen“ weisen Sie andere Klänge zu. Die Leertaste spielt das Muster ab. Klicken Sie danach auf „Muster speichern“.
+2) „Belegung öffnen“ ändert die Klänge, die Leertaste spielt, „Muster speichern“ führt weiter.
 3) Geben Sie dem Muster im Feld „Name“ einen Namen und speichern Sie es mit „Erzeugen“.
 
 Danach steht es in der Bibliothek der Schlagzeugmuster zur Wahl.</translation>
