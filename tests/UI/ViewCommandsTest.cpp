@@ -210,6 +210,12 @@ TEST_F(ViewCommands, AShortcutWithShiftWorksOnTheToolThatWasHeldBefore)
         QTest::keyRelease(View().GetWidget(), Qt::Key_Shift);
         EXPECT_EQ(Palette().GetModeWord() & editmode::Tools, tool);
     }
+    // It may open a window that takes the focus, and hears that the key is released.
+    QTest::keyPress(View().GetWidget(), Qt::Key_Shift, Qt::ShiftModifier);
+    EXPECT_TRUE(Palette().HasMode(editmode::Temporary));
+    QFocusEvent leaving(QEvent::FocusOut);
+    QApplication::sendEvent(View().GetWidget(), &leaving);
+    EXPECT_EQ(Palette().GetModeWord() & editmode::Tools, editmode::Insert);
 }
 
 } // namespace vx

@@ -10,6 +10,7 @@
 #include "Framework/Document/FrameWnd.h"
 #include "Framework/GDI/DC.h"
 #include "Framework/Windows/LambdaEventFilter.h"
+#include "Framework/Windows/VirtualKeys.h"
 #include "MIDI/MidiHint.h"
 #include "MIDI/Playback/PlayHints.h"
 #include "Resources/ResourceTables.h"
@@ -19,6 +20,7 @@
 #include "Score/Score.h"
 #include "Score/Staff.h"
 #include "Score/SystemManager.h"
+#include "UI/Palettes/PaletteManager.h"
 #include "UI/ScoreView/DrumPatternBanner.h"
 #include "UI/ScoreView/EMFSplitter.h"
 #include "UI/ScoreView/RulerMarkers.h"
@@ -109,6 +111,12 @@ int CVexmora4View::OnCreate(CreateRecord& record)
     filter->SetHandler(QEvent::ShortcutOverride, [this, alive = WndPointer(this)](QObject*, QEvent* event) {
         if (alive && TakesKeyFromShortcuts(static_cast<QKeyEvent&>(*event)))
             event->accept();
+        return false;
+    });
+    // A shortcut with Shift may open a window, which then hears that the key is released.
+    filter->SetHandler(QEvent::FocusOut, [this, alive = WndPointer(this)](QObject*, QEvent*) {
+        if (alive && Palette().HasMode(editmode::Temporary))
+            OnKeyUp(VirtualKeyShift, 1, 0);
         return false;
     });
     widget->installEventFilter(filter);
