@@ -26,7 +26,7 @@ constexpr int32_t Unprinted = 5 * UnitsPerMillimetre;  ///< What a printer may l
 
 // In staff spaces. Nearer texts belong to the music.
 constexpr int LeastAboveStaff = 6;
-constexpr int LeastBelowStaff = 5;
+constexpr int LeastBelowStaff = 4;
 constexpr int UsualRoom = 6; // above and below a staff, where nothing else tells
 
 struct PlacedText
