@@ -64,6 +64,19 @@ bool TrimAtHeads(const StaffGauge& staff, ThinStroke& stroke)
     return !points.empty() && 2 * stroke.Width() > staff.space;
 }
 
+/// The hook of a rest may point at the end of a beam, into which it is then followed.
+int ColumnsInBeams(const StaffGauge& staff, const ThinStroke& stroke)
+{
+    const auto isInBeam = [&](ThinStroke::Point point) {
+        const std::vector<CLocBeamPage>& beams = staff.set.beams.Beams();
+        return std::any_of(beams.begin(), beams.end(), [&](const CLocBeamPage& beam) {
+            const double depth = point.y - beam.YAt(point.x);
+            return beam.x1 <= point.x && point.x <= beam.x2 && 0 <= depth && depth < beam.thickness;
+        });
+    };
+    return int(std::count_if(stroke.points.begin(), stroke.points.end(), isInBeam));
+}
+
 /// Whether it lies where a ledger line would.
 bool IsAtLedgerLine(const StaffGauge& staff, CPoint point)
 {
@@ -224,7 +237,8 @@ void CLongSymbolRecognizer::TakeThinStrokes(const StaffGauge& staff, std::vector
     std::vector<ArcSegment> lines;
     for (ThinStroke& stroke : strokes) {
         set.StopIfCancelled();
-        if (stroke.thickness > ThickestArc * staff.beam || stroke.covered > MostCovered * stroke.Width() ||
+        if (stroke.thickness > ThickestArc * staff.beam ||
+            stroke.covered + ColumnsInBeams(staff, stroke) > MostCovered * stroke.Width() ||
             !TrimAtHeads(staff, stroke))
             continue;
         if (BulgesLessThan(stroke, MostBulgeOfLine * staff.space) && !staff.Holds(stroke.Chord().from))

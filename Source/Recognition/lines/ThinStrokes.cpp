@@ -21,9 +21,13 @@ constexpr double NarrowestStroke = 0.55;
 constexpr int StartsInSpace = 4;
 
 constexpr double SteepestSlope = 2.5;
-constexpr int ColumnsToConfirm = 3; // behind something that has hidden it
 
-/// A straight line through the last points of a stroke.
+// Behind something that has hidden it
+constexpr int ColumnsToConfirm = 3;
+constexpr int HiddenForSeen = 3;     // columns for each that has to confirm it
+constexpr double SharpestTurn = 0.6; // radians
+
+/// A straight line through some of the points of a stroke.
 struct Course
 {
     double YAt(int column) const { return y + slope * (column - x); }
@@ -33,15 +37,16 @@ struct Course
     double slope = 0;
 };
 
-Course CourseOf(const std::vector<Point>& points, size_t count)
+/// Of the last ones before an index.
+Course CourseOf(const std::vector<Point>& points, size_t end, size_t count)
 {
-    count = std::min(count, points.size());
-    const auto first = points.end() - count;
+    count = std::min(count, end);
+    const auto first = points.begin() + (end - count), last = points.begin() + end;
     Course course;
-    for (auto point = first; point != points.end(); ++point)
+    for (auto point = first; point != last; ++point)
         course.x += double(point->x) / count, course.y += point->y / count;
     double spread = 0, rise = 0;
-    for (auto point = first; point != points.end(); ++point)
+    for (auto point = first; point != last; ++point)
         spread += std::pow(point->x - course.x, 2), rise += (point->x - course.x) * (point->y - course.y);
     course.slope = spread > 0 ? rise / spread : 0;
     return course;
@@ -144,7 +149,7 @@ private:
         size_t confirmed = points.size();
         int empty = 0, covered = 0, onLine = 0;
         for (int x = points.back().x + dx; x >= 0 && x < image.Width(); x += dx) {
-            const Course course = CourseOf(points, courseLength);
+            const Course course = CourseOf(points, points.size(), courseLength);
             const int unseen = std::abs(x - points.back().x) - 1;
             const double tolerance = (1.2 + staff.space / 40. + unseen / 6.) * std::hypot(1, course.slope);
             double y = course.YAt(x);
@@ -157,9 +162,9 @@ private:
                     thickness += (run.Length() - thickness) / 4;
                     lengths.push_back(int(run.Length() / std::hypot(1, course.slope) + 0.5));
                 }
-                const bool isSteady = points.size() >= confirmed + ColumnsToConfirm &&
-                                      std::abs(x - points[points.size() - ColumnsToConfirm].x) < ColumnsToConfirm;
-                if (goesOn || isSteady) {
+                if (!goesOn && TurnsBehind(points, confirmed))
+                    break;
+                if (goesOn || IsConfirmed(points, confirmed)) {
                     stroke.covered += empty + covered;
                     confirmed = points.size();
                     empty = covered = onLine = 0;
@@ -173,6 +178,30 @@ private:
                 break;
         }
         points.resize(confirmed);
+    }
+
+    /// Whether that many columns in a row have shown the stroke again behind the points that are certain.
+    static bool IsSeenAgain(const std::vector<Point>& points, size_t certain, int columns)
+    {
+        return points.size() >= certain + columns &&
+               std::abs(points.back().x - points[points.size() - columns].x) < columns;
+    }
+
+    static bool IsConfirmed(const std::vector<Point>& points, size_t certain)
+    {
+        const int hidden = std::abs(points.back().x - points[certain - 1].x) - int(points.size() - certain);
+        return IsSeenAgain(points, certain, std::max(ColumnsToConfirm, hidden / HiddenForSeen));
+    }
+
+    /// Whether what has come up behind the certain points runs another way than they do. Behind the head at which an
+    /// arc has ended, that is the head's ledger line.
+    bool TurnsBehind(const std::vector<Point>& points, size_t certain) const
+    {
+        if (!IsSeenAgain(points, certain, ColumnsToConfirm))
+            return false;
+        const Course before = CourseOf(points, certain, courseLength),
+                     behind = CourseOf(points, points.size(), ColumnsToConfirm);
+        return std::abs(std::atan(behind.slope) - std::atan(before.slope)) > SharpestTurn;
     }
 
     /// Moves the expected row to where the stroke is seen.

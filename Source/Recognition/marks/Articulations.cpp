@@ -16,6 +16,8 @@ constexpr int MarkReach = 6;   // from the staff, or from a note outside it
 constexpr int TenutoReach = 3; // from the note
 constexpr double LargestFermataDot = 0.8;
 
+constexpr double LeastFermataRise = 0.3; // of its width; a slur over notes with dots is flatter
+
 /// One stroke of a mark from its tip outwards: a run for each row, or for each column.
 using Arm = std::vector<Run>;
 
@@ -347,7 +349,7 @@ private:
     {
         const std::optional<CPoint> crown = CrownFrom(seed, opening, headWidth);
         Found arch = crown ? ArmsFrom(*crown, opening, {s / 2, headWidth, 4 * headWidth, 3}) : Found();
-        if (!arch)
+        if (!arch || arch->Height() < LeastFermataRise * arch->Width())
             return {};
         const int depth = arch->Height(), middleRow = arch->Center().y;
         if (!AreWithinFactorTwo(arms.Thickness(arms.first, depth), arms.Thickness(arms.second, depth)))

@@ -53,7 +53,7 @@ TEST_P(SmallSpannerPage, IsReadWithoutAMistake) { EXPECT_EQ(ScoreOfPage(GetParam
 INSTANTIATE_TEST_SUITE_P(Pages, SmallSpannerPage,
                          testing::Values("tie-over-line-end", "tied-chord", "slur-over-beam", "slur-through-lines",
                                          "nested-slurs", "slur-under-tie", "fingerings", "shared-number", "portato",
-                                         "letters", "spanners-over-line-end"));
+                                         "letters", "spanners-over-line-end", "slur-ends", "rest-at-beam"));
 
 using RecognizedSpanner = GuiTest;
 

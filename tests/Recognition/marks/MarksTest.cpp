@@ -250,10 +250,10 @@ protected:
     }
 
     /// Bends over the columns 460 to 540, with its top at a row.
-    void Arch(int top)
+    void Arch(int top, int rise = 25)
     {
         for (int x = -40; x <= 40; ++x)
-            page.Fill({CPoint(500 + x, top + x * x / 64), CSize(1, 4 + std::abs(x) / 10)});
+            page.Fill({CPoint(500 + x, top + rise * x * x / 1600), CSize(1, 4 + rise * std::abs(x) / 250)});
     }
 
     std::uint32_t Fermatas()
@@ -274,6 +274,14 @@ TEST_F(DrawnMarks, AFermataHasADotUnderItsArchAndAShortSlurHasAHead)
     page.Fill({496, 55, 505, 64});
     EXPECT_EQ(Fermatas(), NoteMark::FermataAbove);
     page.Head({500, 62});
+    EXPECT_EQ(Fermatas(), 0U);
+}
+
+TEST_F(DrawnMarks, AFlatArchOverDotsIsTheSlurOfDetachedNotes)
+{
+    Arch(50, 14);
+    for (const int x : {465, 500, 535})
+        page.Fill({x - 4, 74, x + 5, 83});
     EXPECT_EQ(Fermatas(), 0U);
 }
 
