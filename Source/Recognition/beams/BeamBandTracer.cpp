@@ -38,8 +38,8 @@ BeamBandTracer::Band BeamBandTracer::Band::Between(int left, int right) const
     return {{left, YAt(left), right, YAt(right), thickness}};
 }
 
-BeamBandTracer::BeamBandTracer(const CRect& stem, const StaveParams& staff)
-    : image(*staff.image), staff(staff), stem(stem), space(staff.Space())
+BeamBandTracer::BeamBandTracer(const CRect& stem, const StaveParams& staff, int leastRun)
+    : image(*staff.image), staff(staff), stem(stem), space(staff.Space()), leastRun(leastRun)
 {}
 
 BeamBandTracer::Band BeamBandTracer::Measured(const SlantedBand& band, int toBeat) const
@@ -51,8 +51,11 @@ BeamBandTracer::Band BeamBandTracer::Measured(const SlantedBand& band, int toBea
         return measured;
     const int area = measured.Extent() * band.thickness;
     int ink = area;
-    for (int x = band.x1; x <= band.x2 && 1000 * ink > toBeat * area; ++x) {
-        const int y = measured.YAt(x);
+    // The row of each column as YAt has it, but without a division for each
+    const int run = band.x2 - band.x1, rise = std::abs(band.y2 - band.y1), down = band.y1 < band.y2 ? 1 : -1;
+    for (int x = band.x1, y = band.y1, rest = run; x <= band.x2 && 1000 * ink > toBeat * area; ++x, rest += 2 * rise) {
+        for (; run > 0 && rest >= 2 * run; rest -= 2 * run)
+            y += down;
         ink -= band.thickness - (isNear ? nearEnd->BlackCount(x, y, y + band.thickness)
                                         : image.ColumnBlackCount(x, y, y + band.thickness));
     }
@@ -73,10 +76,10 @@ BeamLine BeamBandTracer::TraceEnd(CLocStem::End end)
     atTop = end == CLocStem::Upper;
     const int y = atTop ? stem.top : stem.bottom;
     nearEnd.emplace(image, CRect(stem.right - 2 * space, y - 3 * space, stem.left + 2 * space, y + 3 * space));
-    const int thinnest = std::max(staff.MinBeamRun(), space / 3), range = (4 * space + 3) / 6 - thinnest;
+    const int thinnest = std::max(leastRun, space / 3), range = (4 * space + 3) / 6 - thinnest;
     Band best;
     for (int third = 0; third <= 3; ++third) {
-        const Band seed = FindSeed(std::max(staff.MinBeamRun(), thinnest + (2 * third * range + 3) / 6));
+        const Band seed = FindSeed(std::max(leastRun, thinnest + (2 * third * range + 3) / 6));
         const Band start = seed.density < 0 ? seed : FitSlope(seed);
         if (start.density < LeastDensity)
             continue;

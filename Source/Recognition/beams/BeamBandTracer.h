@@ -11,7 +11,7 @@ namespace vx {
 class BeamBandTracer
 {
 public:
-    BeamBandTracer(const CRect& stem, const StaveParams& staff);
+    BeamBandTracer(const CRect& stem, const StaveParams& staff, int leastRun); ///< of a beam, in each column
 
     /// By CLocStem::End. Of two beams only the longer one is valid.
     std::array<BeamLine, 2> TraceBothEnds();
@@ -39,7 +39,7 @@ private:
     const CRunLengthImage& image;
     const StaveParams& staff;
     const CRect stem;
-    const int space;
+    const int space, leastRun;
     bool atTop = true;
     std::optional<ColumnCounts> nearEnd; ///< all that is tried at the present end of the stem
 };

@@ -208,47 +208,54 @@ void ReadEndingNumbers(const StaffGauge& staff, CEnding& ending)
 
 } // namespace
 
-bool CLongSymbolRecognizer::FindEnding(const StaffGauge& scanned, const CRect& seed)
+std::optional<CLongSymbolRecognizer::EndingLine> CLongSymbolRecognizer::FindEndingLine(const StaffGauge& scanned,
+                                                                                       const CRect& seed)
 {
     const std::optional<StaffGauge> owner =
         seed.top > scanned.BottomAt(seed.left) ? scanned.Neighbour(1, seed.left) : scanned;
     if (!owner || !IsClearOfStaff(scanned, seed.Center()) || !IsClearOfStaff(*owner, seed.Center()))
-        return false;
+        return {};
     const StaffGauge& staff = *owner;
     const double thickness = MeanThickness(staff, seed);
     if (thickness >= ThickestEndingLine * staff.beam)
-        return false;
+        return {};
 
     ArcSegment line = LineOf(staff, seed);
     const std::optional<int> farEnd = FarEnd(staff, line);
     line.to.x = farEnd.value_or(line.to.x);
-    CRect rect(line.from.x, seed.top, line.to.x, seed.top + std::max(1, int(thickness + 0.5)));
+    const CRect rect(line.from.x, seed.top, line.to.x, seed.top + std::max(1, int(thickness + 0.5)));
     const int highest = std::min({line.from.y, seed.top, line.to.y});
     const std::optional<StaffGauge> above = staff.Neighbour(-1, rect.left);
-    const auto isKnown = [&](const CEnding& ending) { return MostlyOverlaps(ending.rect, rect); };
     if (highest < seed.top - staff.beam || !IsLevel(staff, line, seed) ||
         (above && highest < above->BottomAt(rect.left)) || rect.Width() < NarrowestEnding * staff.noteWidth ||
-        std::any_of(endings.begin(), endings.end(), isKnown) || CrossesNotes(staff, rect))
-        return false;
+        CrossesNotes(staff, rect))
+        return {};
 
     const int startHook = HookLength(staff, line.from, 1), endHook = HookLength(staff, line.to - CSize(1, 0), -1);
-    rect.bottom = rect.top + std::max(startHook, endHook);
-    CEnding ending{staff.index,
-                   rect,
-                   {},
-                   0,
-                   startHook >= ShortestEndingHook * staff.space,
-                   endHook >= ShortestEndingHook * staff.space};
-    CRect diagram = rect;
-    if (!(ending.hasStartHook || ending.hasEndHook) || staff.TopAt(rect.left) < rect.bottom ||
-        (set.GuitarSymbolAt(diagram) && Encloses(diagram, rect)) || HasSecondLine(staff, rect))
-        return false;
+    const CRect whole(rect.left, rect.top, rect.right, rect.top + std::max(startHook, endHook));
+    const CEnding ending{staff.index,
+                         whole,
+                         {},
+                         0,
+                         startHook >= ShortestEndingHook * staff.space,
+                         endHook >= ShortestEndingHook * staff.space};
+    CRect diagram = whole;
+    if (!(ending.hasStartHook || ending.hasEndHook) || staff.TopAt(whole.left) < whole.bottom ||
+        (staff.set.GuitarSymbolAt(diagram) && Encloses(diagram, whole)) || HasSecondLine(staff, whole))
+        return {};
+    return EndingLine{ending, rect, farEnd.has_value()};
+}
+
+void CLongSymbolRecognizer::TakeEnding(const EndingLine& found)
+{
+    const auto isKnown = [&](const CEnding& ending) { return MostlyOverlaps(ending.rect, found.line); };
+    if (std::any_of(endings.begin(), endings.end(), isKnown))
+        return;
+    CEnding ending = found.ending;
     if (ending.hasStartHook)
-        ReadEndingNumbers(staff, ending);
-    if (farEnd && ending.numbers == 0)
-        return false;
-    endings.push_back(ending);
-    return true;
+        ReadEndingNumbers(StaffGauge(set, ending.staff), ending);
+    if (ending.numbers != 0 || !found.isInPieces)
+        endings.push_back(ending);
 }
 
 } // namespace vx

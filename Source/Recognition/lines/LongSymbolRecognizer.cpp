@@ -140,8 +140,12 @@ std::vector<CLongSymbolRecognizer::Seed> CLongSymbolRecognizer::FindSeeds(const 
             if (run.Length() <= staff.noteWidth || staff.IsOnLine(rect.Center()))
                 return;
             Seed& seed = seeds.emplace_back(Seed{rect, staff.Holds(rect.Center()), IsThickSeed(staff, rect)});
+            if (seed.isInStaff)
+                return;
+            seed.isOfBracket = IsBracketLine(staff, rect);
+            seed.ending = FindEndingLine(staff, rect);
             for (const CArcheInfo::Kind kind : {CArcheInfo::Crescendo, CArcheInfo::Decrescendo})
-                if (!seed.isInStaff && !seed.hairpin)
+                if (!seed.hairpin)
                     seed.hairpin = FindHairpin(staff, rect, kind);
         });
     }
@@ -166,10 +170,10 @@ void CLongSymbolRecognizer::DispatchSeed(const StaffGauge& staff, const Seed& se
     set.StopIfCancelled();
     if (IsInKnownApex(seed.run))
         return;
-    if (!seed.isInStaff && pass == Downward) {
-        FindEnding(staff, seed.run);
-        FindBracket(staff, seed.run);
-    }
+    if (seed.ending && pass == Downward)
+        TakeEnding(*seed.ending);
+    if (seed.isOfBracket && pass == Downward)
+        TakeBracket(staff, seed.run);
     if (seed.hairpin)
         AddArc(*seed.hairpin);
     else if (!seed.isThick)

@@ -56,12 +56,22 @@ private:
         Upward = -1
     };
 
-    /// What can be told of a seed from the ink alone.
+    /// An ending before its numbers are read.
+    struct EndingLine
+    {
+        CEnding ending;
+        CRect line;      ///< without the hooks
+        bool isInPieces; ///< there is only one at each end; without numbers it is no ending
+    };
+
+    /// What can be told of a seed from the ink and the notes alone.
     struct Seed
     {
         CRect run;
         bool isInStaff;
         bool isThick;
+        bool isOfBracket = false;
+        std::optional<EndingLine> ending = {};
         std::optional<CArcheInfo> hairpin = {};
     };
 
@@ -97,11 +107,13 @@ private:
 
     // Hairpins.cpp, Endings.cpp
     static std::optional<CArcheInfo> FindHairpin(const StaffGauge& staff, const CRect& seed, CArcheInfo::Kind kind);
-    bool FindEnding(const StaffGauge& staff, const CRect& seed);
+    static std::optional<EndingLine> FindEndingLine(const StaffGauge& staff, const CRect& seed);
+    void TakeEnding(const EndingLine& found);
 
     // TupletFinders.cpp
     void FindBeamGroupTuplets();
-    void FindBracket(const StaffGauge& staff, const CRect& seed);
+    static bool IsBracketLine(const StaffGauge& staff, const CRect& seed);
+    void TakeBracket(const StaffGauge& staff, const CRect& seed);
     void FindBracketsByNumbers();
     void FindHalfBracketNextTo(const CRect& digit, int value, int direction);
     void AddOrCompleteTuplet(const StaffGauge& staff, const CTuplet& candidate);

@@ -1,5 +1,6 @@
 // A tuplet is a number: over a beam, in or under a bracket, with a slur, or alone.
 
+#include "Framework/Threads/SharedWork.h"
 #include "Recognition/beams/BeamStemRun.h"
 #include "Recognition/lines/LongSymbolRecognizer.h"
 #include "Recognition/lines/StaffGauge.h"
@@ -152,38 +153,50 @@ bool IsCrossed(const StaffGauge& staff, const ArcSegment& line)
 
 void CLongSymbolRecognizer::FindBeamGroupTuplets()
 {
-    for (const CLocBeamPage& beam : set.beams.Beams()) {
+    std::optional<UnsharedWork> alone;
+    if (!set.ShortReader().IsQuicklyMade())
+        alone.emplace();
+    const auto tupletsAt = [&](int number) {
+        std::vector<CTuplet> found;
+        const CLocBeamPage& beam = set.beams.Beams()[number];
         if (beam.stems.Count() < 2)
-            continue;
+            return found;
         const BeamGroupSearch search(set, beam);
-        const size_t before = tuplets.size();
         const auto searchLevel = [&](int level) {
             for (const BeamStemRun& run : BeamStemRun::AtLevel(set, beam, level))
                 if (const std::optional<CTuplet> tuplet = search.FindTupletAtBeamGroup(run))
-                    tuplets.push_back(*tuplet);
+                    found.push_back(*tuplet);
         };
         for (int level = MostBeamLevels; level > 0; --level)
             searchLevel(level), searchLevel(-level);
-        if (tuplets.size() == before)
+        if (found.empty())
             searchLevel(0);
-    }
+        return found;
+    };
+    for (const std::vector<CTuplet>& found : ShareResults(int(set.beams.Beams().size()), tupletsAt))
+        tuplets.insert(tuplets.end(), found.begin(), found.end());
 }
 
 // Brackets
 
-void CLongSymbolRecognizer::FindBracket(const StaffGauge& staff, const CRect& seed)
+bool CLongSymbolRecognizer::IsBracketLine(const StaffGauge& staff, const CRect& seed)
 {
     if (seed.Width() < ShortestBracketSeed * staff.noteWidth)
-        return;
+        return false;
     const ArcSegment line = ExtendBracketLine(staff, seed);
     // Over two notes the halves are as short as the strokes of letters and accents, but then they are not longer.
     if (seed.Width() < SureBracketSeed * staff.noteWidth && line.to.x - line.from.x > SureBracketSeed * staff.noteWidth)
-        return;
+        return false;
+    const int hook = std::max(HookAt(staff, line, -1).extent, HookAt(staff, line, 1).extent);
+    return hook >= ShortestHook * staff.space && hook <= LongestHook * staff.space && !IsCrossed(staff, line);
+}
+
+/// From a seed on such a line.
+void CLongSymbolRecognizer::TakeBracket(const StaffGauge& staff, const CRect& seed)
+{
+    const ArcSegment line = ExtendBracketLine(staff, seed);
     const VerticalStroke left = HookAt(staff, line, -1), right = HookAt(staff, line, 1);
     const VerticalStroke& hook = left.extent > right.extent ? left : right;
-    if (hook.extent < ShortestHook * staff.space || hook.extent > LongestHook * staff.space || IsCrossed(staff, line))
-        return;
-
     const CRect rect = WithHook(line, hook);
     CTuplet tuplet;
     tuplet.side = hook.down ? -1 : 1;

@@ -30,7 +30,7 @@ void CLocMgrSet::ResetPage()
     eraser.Detach();
     staffData.clear();
     thinStemPage = false;
-    shortReader = nullptr;
+    shortReaders.clear();
     textEngine = nullptr;
     pageImages = {};
     engine = nullptr;

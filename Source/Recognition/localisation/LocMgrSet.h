@@ -21,6 +21,8 @@
 #include "Recognition/staves/LocMgrBarline.h"
 
 #include <future>
+#include <map>
+#include <mutex>
 #include <stdexcept>
 #include <thread>
 
@@ -172,7 +174,8 @@ public:
     void DropMarksInText();     ///< The foot of a 2 looks like a tenuto, an A like a strong accent.
     void DropDynamicsInWords(); ///< and trills: many letters look like them
     void DropWordsOfSigns();    ///< The engine reads letters into marks, stems and ledger lines, too.
-    /// An engine for a few characters of pageImages, with empty lists. They last until the next call.
+    /// An engine for a few characters of pageImages, with empty lists. Each thread has its own, and its lists last
+    /// until that thread's next call.
     CTextOcr& ShortReader() const;
 
     // Its symbols
@@ -225,7 +228,8 @@ private:
     const CRunLengthImage* shown = &image;
     const StaffTable& staves;
     std::vector<std::unique_ptr<StaffLocData>> staffData;
-    mutable std::unique_ptr<CTextOcr> shortReader;
+    mutable std::mutex shortReadersLock;
+    mutable std::map<std::thread::id, std::unique_ptr<CTextOcr>> shortReaders;
 };
 
 } // namespace vx

@@ -202,10 +202,16 @@ void CLocMgrSet::DropWordsOfSigns()
 
 CTextOcr& CLocMgrSet::ShortReader() const
 {
-    if (shortReader == nullptr)
-        shortReader = CreateTextOcr(engine);
-    shortReader->ClearResults();
-    return *shortReader;
+    CTextOcr* reader = nullptr;
+    {
+        const std::lock_guard guard(shortReadersLock);
+        std::unique_ptr<CTextOcr>& ofThread = shortReaders[std::this_thread::get_id()];
+        if (ofThread == nullptr)
+            ofThread = CreateTextOcr(engine);
+        reader = ofThread.get();
+    }
+    reader->ClearResults();
+    return *reader;
 }
 
 } // namespace vx

@@ -61,19 +61,6 @@ const BeamLine& ChooseEndSegment(const CLocStem& stem, CLocStem::End end, const 
     return PerMille(inkBeyond, columns.Size() * current.thickness) > MostInkBeyondBeam ? traced : current;
 }
 
-void FindStemEndStrokes(CLocStem& stem, StaveParams& staff, bool withBandTracer)
-{
-    for (const CLocStem::End end : BothEnds)
-        TraceEnd(stem, end, staff);
-    if (!withBandTracer)
-        return;
-    const bool hasNone = !stem.segments[CLocStem::Upper].valid && !stem.segments[CLocStem::Lower].valid;
-    const std::array<BeamLine, 2> traced = BeamBandTracer(stem.stemRect, staff).TraceBothEnds();
-    for (const CLocStem::End end : BothEnds)
-        if (hasNone || stem.segments[end].valid)
-            stem.segments[end] = ChooseEndSegment(stem, end, traced[end], staff);
-}
-
 bool FindStemNotes(CLocStem& stem, const StaffLocData& staff)
 {
     staff.owner.StopIfCancelled();
@@ -186,12 +173,25 @@ void LocaliseStem(CLocStem& stem, StaffLocData& staff)
     }
 }
 
-void FindEndStrokes(StaffLocData& staff, bool withBandTracer)
+std::vector<int> FindEndStrokes(StaffLocData& staff)
 {
+    std::vector<int> leastRuns;
     for (CLocStem& stem : staff.stems) {
         staff.owner.StopIfCancelled();
-        FindStemEndStrokes(stem, staff.context, withBandTracer);
+        for (const CLocStem::End end : BothEnds)
+            TraceEnd(stem, end, staff.context);
+        leastRuns.push_back(staff.context.MinBeamRun());
     }
+    return leastRuns;
+}
+
+void FindEndBands(CLocStem& stem, const StaveParams& staff, int leastRun)
+{
+    const bool hasNone = !stem.segments[CLocStem::Upper].valid && !stem.segments[CLocStem::Lower].valid;
+    const std::array<BeamLine, 2> traced = BeamBandTracer(stem.stemRect, staff, leastRun).TraceBothEnds();
+    for (const CLocStem::End end : BothEnds)
+        if (hasNone || stem.segments[end].valid)
+            stem.segments[end] = ChooseEndSegment(stem, end, traced[end], staff);
 }
 
 void CountBeamLines(CLocStem& stem, const StaveParams& staff)

@@ -6,8 +6,11 @@
 
 namespace vx {
 
-/// Traces the beams from both ends of every stem. The band tracer, if wanted, gives a second opinion.
-void FindEndStrokes(StaffLocData& staff, bool withBandTracer);
+/// Traces the beams from both ends of every stem, and learns from them how thick they are. Returns for each stem the
+/// least black in a column of a beam, as far as it was known by then.
+std::vector<int> FindEndStrokes(StaffLocData& staff);
+/// A second opinion on the beams of a stem, with that least black.
+void FindEndBands(CLocStem& stem, const StaveParams& staff, int leastRun);
 void UpdateMedianStemWidth(StaffLocData& staff);
 /// Adds the stems that hardly show between their beams and their heads. Before the beams are joined.
 void FindShortStems(CLocMgrSet& page);

@@ -46,7 +46,7 @@ void CLocMgrSet::FindStems(const BarlineTable& bars)
         }
         catch (const CLocExc&) { // the staff keeps those that had room
         }
-        FindEndStrokes(staff, false);
+        FindEndStrokes(staff);
         UpdateMedianStemWidth(staff);
     });
 }
@@ -76,7 +76,17 @@ void CLocMgrSet::DropLeadingRecords()
 
 void CLocMgrSet::TraceAllEndStrokes()
 {
-    ShareWork(StaffCount(), [&](int staff) { FindEndStrokes(StaffData(staff), true); });
+    const std::vector<std::vector<int>> leastRuns =
+        ShareResults(StaffCount(), [&](int staff) { return FindEndStrokes(StaffData(staff)); });
+    std::vector<std::pair<int, int>> stems; // the staff and the index of each
+    for (int staff = 0; staff < StaffCount(); ++staff)
+        for (int index = 0; index < StaffData(staff).StemCount(); ++index)
+            stems.emplace_back(staff, index);
+    ShareWork(int(stems.size()), [&](int number) {
+        const auto [staff, index] = stems[number];
+        StopIfCancelled();
+        FindEndBands(StaffData(staff).stems[index], StaffData(staff).context, leastRuns[staff][index]);
+    });
 }
 
 void CLocMgrSet::CensusStemWidths()

@@ -18,6 +18,7 @@ public:
     void RecognizeBlock(const OcrPageImages& page, const CRect& rect) override;
     void RecognizeWord(const OcrPageImages& page, const CRect& rect) override;
     int RecognizeNumber(const OcrPageImages& page, const CRect& rect) override;
+    bool IsQuicklyMade() const override { return false; }
     std::string Dump() override;
 
 private:

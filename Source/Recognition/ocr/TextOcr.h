@@ -31,6 +31,9 @@ public:
     virtual void RecognizeWord(const OcrPageImages& page, const CRect& rect) = 0;  ///< gives only symbols
     virtual int RecognizeNumber(const OcrPageImages& page, const CRect& rect) = 0; ///< -1 when there is none
 
+    /// Whether another thread can have an engine of this kind without loading much for it.
+    virtual bool IsQuicklyMade() const { return true; }
+
     // What has been read
     SymbolList& SymbolResults() { return Results().symbols; }
     std::vector<LineResult>& LineResults() { return Results().lines; }

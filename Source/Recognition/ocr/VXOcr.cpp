@@ -14,6 +14,7 @@
 #include <QScopeGuard>
 
 #include <algorithm>
+#include <numeric>
 #include <tuple>
 
 namespace vx {
@@ -70,12 +71,23 @@ void CVXOcr::RecognizePage(const OcrPageImages& page, const StaffTable& staves, 
     if (staves.Count() == 0 || !CutOutReference(page, {0, 0, MaxImageSide, MaxImageSide}))
         return;
     const std::vector<CRect> regions = CollectTextRegions(ReferenceFrame(), staves);
-    const BlobLineFinder finder = FindBlobs(reference, regions);
-    progress.PushProgressRange(int(finder.Lines().size() + regions.size()) + 1);
+    progress.PushProgressRange(4); // blobs, characters, what the network saw, words
     const auto closeRange = qScopeGuard([&] { progress.PopProgressRange(); });
 
-    ReadLines(finder.Lines(), progress);
-    ReadNeuralSymbols(regions, progress);
+    // One finds the blobs while the others show the regions to the network.
+    std::vector<BlobLine> lines;
+    std::vector<NeuralSymbols> seen(regions.size());
+    ShareWork(int(regions.size()) + 1, [&](int part) {
+        if (part == 0)
+            lines = FindBlobs(reference, regions).Lines();
+        else if (pNeural != nullptr && !progress.IsProgressCancelled())
+            pNeural->RecognizeTextSymbols(RectToXYWH(regions[part - 1]), seen[part - 1], RankingLength);
+    });
+    progress.AdvanceProgress(1);
+    ReadLines(lines, progress);
+    progress.AdvanceProgress(1);
+    TakeNeuralSymbols(seen);
+    progress.AdvanceProgress(1);
     if (progress.IsProgressCancelled())
         return;
     RemoveStrayPunctuation(SymbolResults());
@@ -146,8 +158,17 @@ bool CVXOcr::CutOutReference(const OcrPageImages& page, CRect rect)
 
 void CVXOcr::ReadLines(const std::vector<BlobLine>& lines, CProgressInterface& progress)
 {
+    // The longest line goes first, so that nobody waits for it in the end.
+    std::vector<int> order(lines.size());
+    std::iota(order.begin(), order.end(), 0);
+    const auto areaOf = [&](int line) {
+        return std::accumulate(lines[line].begin(), lines[line].end(), 0,
+                               [](int area, const CBlob& blob) { return area + blob.width * blob.height; });
+    };
+    std::stable_sort(order.begin(), order.end(), [&](int a, int b) { return areaOf(a) > areaOf(b); });
     std::vector<SymbolList> symbols(lines.size());
-    ShareWork(int(lines.size()), [&](int i) {
+    ShareWork(int(lines.size()), [&](int number) {
+        const int i = order[number];
         CCharRecognizer lineRecognizer;
         lineRecognizer.SetReferenceImage(&reference, 0, 0);
         SymbolResult result;
@@ -165,19 +186,13 @@ void CVXOcr::ReadLines(const std::vector<BlobLine>& lines, CProgressInterface& p
         SymbolResults().insert(SymbolResults().end(), ofLine.begin(), ofLine.end());
     std::stable_sort(SymbolResults().begin(), SymbolResults().end(),
                      [](const SymbolResult& a, const SymbolResult& b) { return a.rect.left < b.rect.left; });
-    progress.AdvanceProgress(int(lines.size()));
 }
 
-void CVXOcr::ReadNeuralSymbols(const std::vector<CRect>& regions, CProgressInterface& progress)
+/// Those that the network has seen in each region.
+void CVXOcr::TakeNeuralSymbols(const std::vector<NeuralSymbols>& seen)
 {
-    std::vector<NeuralSymbols> symbols(regions.size());
-    ShareWork(int(regions.size()), [&](int i) {
-        if (pNeural != nullptr && !progress.IsProgressCancelled())
-            pNeural->RecognizeTextSymbols(RectToXYWH(regions[i]), symbols[i], RankingLength);
-    });
-    progress.AdvanceProgress(int(regions.size()));
     NeuralSymbols textSymbols;
-    for (const NeuralSymbols& ofRegion : symbols)
+    for (const NeuralSymbols& ofRegion : seen)
         textSymbols.insert(textSymbols.end(), ofRegion.begin(), ofRegion.end());
     std::stable_sort(textSymbols.begin(), textSymbols.end(),
                      [](const auto& a, const auto& b) { return std::tie(a->x, a->y) < std::tie(b->x, b->y); });

@@ -2,6 +2,7 @@
 
 #include "Recognition/ocr/BlobLineFinder.h"
 #include "Recognition/ocr/CharRecognizer.h"
+#include "Recognition/ocr/NeuralOverlay.h"
 #include "Recognition/ocr/TextOcr.h"
 
 namespace vx {
@@ -25,7 +26,7 @@ private:
     bool CutOutReference(const OcrPageImages& page, CRect rect);
     CRect ReferenceFrame() const { return {0, 0, reference.Width(), reference.Height()}; }
     void ReadLines(const std::vector<BlobLine>& lines, CProgressInterface& progress);
-    void ReadNeuralSymbols(const std::vector<CRect>& regions, CProgressInterface& progress);
+    void TakeNeuralSymbols(const std::vector<NeuralSymbols>& seen);
     void UmlautSecondOpinion(const OcrPageImages& page);
 
     const trevakin::Trevakin* const pNeural;

@@ -35,12 +35,19 @@ void ForEachBit(std::uint32_t word, int x, Visit visit)
     }
 }
 
-/// Calls visit with the bounds of some equal parts of a range, side by side.
-template <class Visit>
-void ShareRange(int count, Visit visit)
+/// Calls one function with the bounds of some equal parts of its range, and another one with those of its own, all side
+/// by side.
+template <class VisitFirst, class VisitSecond>
+void ShareRanges(int firstCount, VisitFirst visitFirst, int secondCount, VisitSecond visitSecond)
 {
     constexpr int Parts = 8;
-    ShareWork(Parts, [&](int part) { visit(count * part / Parts, count * (part + 1) / Parts); });
+    ShareWork(2 * Parts, [&](int number) {
+        const int part = number / 2;
+        if (number % 2 == 0)
+            visitFirst(firstCount * part / Parts, firstCount * (part + 1) / Parts);
+        else
+            visitSecond(secondCount * part / Parts, secondCount * (part + 1) / Parts);
+    });
 }
 
 /// Calls visit with the changes of colour in each word of a row, one bit for each pixel that differs from the one
@@ -114,21 +121,18 @@ Run RunLines::RunAt(int line, int position) const
     return {next == first ? 0 : next[-1], next == end ? length : *next, (next - first) % 2 == 1};
 }
 
-void RunLines::FillBlocks()
+void RunLines::FillBlocks(int firstLine, int endLine)
 {
-    blocks.resize(std::size_t(Count()) * BlocksOfLine());
-    ShareRange(Count(), [&](int firstLine, int endLine) {
-        std::uint16_t* block = blocks.data() + std::size_t(firstLine) * BlocksOfLine();
-        for (int line = firstLine; line < endLine; ++line) {
-            const std::int16_t *first = boundaries.data() + starts[line], *end = boundaries.data() + starts[line + 1];
-            const std::int16_t* next = first;
-            for (int position = 0; position <= length; position += BlockSize) {
-                while (next != end && *next < position)
-                    ++next;
-                *block++ = std::uint16_t(next - first);
-            }
+    std::uint16_t* block = blocks.data() + std::size_t(firstLine) * BlocksOfLine();
+    for (int line = firstLine; line < endLine; ++line) {
+        const std::int16_t *first = boundaries.data() + starts[line], *end = boundaries.data() + starts[line + 1];
+        const std::int16_t* next = first;
+        for (int position = 0; position <= length; position += BlockSize) {
+            while (next != end && *next < position)
+                ++next;
+            *block++ = std::uint16_t(next - first);
         }
-    });
+    }
 }
 
 int RunLines::BlackCount(int line, int from, int to) const
@@ -144,7 +148,46 @@ bool CRunLengthImage::Rebuild(const PageBitmapInfo& bitmap)
     Clear();
     if (bitmap.width <= 0 || bitmap.height <= 0 || std::max(bitmap.width, bitmap.height) > LargestPageSide)
         return false;
-    ShareWork(2, [&](int part) { part == 0 ? BuildRows(bitmap) : BuildColumns(bitmap); });
+    rows.length = bitmap.width;
+    columns.length = bitmap.height;
+    const int words = (bitmap.width + WordBits - 1) / WordBits;
+
+    // First the changes of colour are counted, then there is room for them.
+    rows.starts.resize(bitmap.height + 1);
+    std::vector<std::uint32_t> next(bitmap.width + 1); // the place of the next change in each column
+    ShareRanges(
+        bitmap.height,
+        [&](int top, int bottom) {
+            for (int y = top; y < bottom; ++y)
+                ForEachChangedWord(
+                    bitmap, y, [&](std::uint32_t changes, int) { rows.starts[y + 1] += __builtin_popcount(changes); });
+        },
+        words,
+        [&](int first, int end) { ForEachVerticalChange(bitmap, first, end, [&](int x, int) { ++next[x + 1]; }); });
+    std::partial_sum(rows.starts.begin(), rows.starts.end(), rows.starts.begin());
+    std::partial_sum(next.begin(), next.end(), next.begin());
+    columns.starts = next;
+    for (RunLines* lines : {&rows, &columns}) {
+        lines->boundaries.resize(lines->starts.back());
+        lines->blocks.resize(std::size_t(lines->Count()) * lines->BlocksOfLine());
+    }
+
+    ShareRanges(
+        bitmap.height,
+        [&](int top, int bottom) {
+            std::int16_t* change = rows.boundaries.data() + rows.starts[top];
+            for (int y = top; y < bottom; ++y)
+                ForEachChangedWord(bitmap, y, [&](std::uint32_t changes, int x) {
+                    ForEachBit(changes, x, [&](int column) { *change++ = std::int16_t(column); });
+                });
+            rows.FillBlocks(top, bottom);
+        },
+        words,
+        [&](int first, int end) {
+            ForEachVerticalChange(bitmap, first, end,
+                                  [&](int x, int y) { columns.boundaries[next[x]++] = std::int16_t(y); });
+            columns.FillBlocks(first * WordBits, std::min(end * WordBits, bitmap.width));
+        });
     return true;
 }
 
@@ -152,47 +195,6 @@ void CRunLengthImage::Clear()
 {
     rows = {};
     columns = {};
-}
-
-void CRunLengthImage::BuildRows(const PageBitmapInfo& bitmap)
-{
-    rows.length = bitmap.width;
-    rows.starts.resize(bitmap.height + 1);
-    ShareRange(bitmap.height, [&](int top, int bottom) {
-        for (int y = top; y < bottom; ++y)
-            ForEachChangedWord(bitmap, y,
-                               [&](std::uint32_t changes, int) { rows.starts[y + 1] += __builtin_popcount(changes); });
-    });
-    std::partial_sum(rows.starts.begin(), rows.starts.end(), rows.starts.begin());
-
-    rows.boundaries.resize(rows.starts.back());
-    ShareRange(bitmap.height, [&](int top, int bottom) {
-        std::int16_t* next = rows.boundaries.data() + rows.starts[top];
-        for (int y = top; y < bottom; ++y)
-            ForEachChangedWord(bitmap, y, [&](std::uint32_t changes, int x) {
-                ForEachBit(changes, x, [&](int column) { *next++ = std::int16_t(column); });
-            });
-    });
-    rows.FillBlocks();
-}
-
-void CRunLengthImage::BuildColumns(const PageBitmapInfo& bitmap)
-{
-    const int words = (bitmap.width + WordBits - 1) / WordBits;
-    std::vector<std::uint32_t> next(bitmap.width + 1);
-    ShareRange(words, [&](int first, int end) {
-        ForEachVerticalChange(bitmap, first, end, [&](int x, int) { ++next[x + 1]; });
-    });
-    std::partial_sum(next.begin(), next.end(), next.begin());
-
-    columns.boundaries.resize(next.back());
-    columns.starts = next;
-    columns.length = bitmap.height;
-    ShareRange(words, [&](int first, int end) {
-        ForEachVerticalChange(bitmap, first, end,
-                              [&](int x, int y) { columns.boundaries[next[x]++] = std::int16_t(y); });
-    });
-    columns.FillBlocks();
 }
 
 bool CRunLengthImage::RowRunList(const std::vector<Interval>& ranges, int y, RunKind kind, std::vector<Interval>& runs,

@@ -130,7 +130,7 @@ private:
     static constexpr int BlockSize = 64; ///< pixels
 
     int BlocksOfLine() const { return length / BlockSize + 1; }
-    void FillBlocks();
+    void FillBlocks(int firstLine, int endLine);
 
     /// The first one on an existing line that lies behind a position.
     const std::int16_t* BoundaryBehind(int line, int position) const
@@ -235,9 +235,6 @@ public:
     void GrowBoxDown(Rect16& box, int runLength) const; ///< over rows with a run that long, or with several
 
 private:
-    void BuildRows(const PageBitmapInfo& bitmap);
-    void BuildColumns(const PageBitmapInfo& bitmap);
-
     PageScale scale;
     RunLines rows;
     RunLines columns;

@@ -154,7 +154,7 @@ TEST_F(DrawnStems, StayWithTheirBeamsWhenOthersComeAndGo)
     page.Fill({300, 150, 403, 160});
     page.Fill({400, 340, 503, 350});
     Staff().stems = {Stem(500, 250, 350), Stem(400, 150, 350), Stem(300, 150, 250)};
-    FindEndStrokes(Staff(), true);
+    set.TraceAllEndStrokes();
     set.beams.Complete();
     const auto joined = [&] {
         std::vector<std::vector<int>> columns;
