@@ -311,8 +311,12 @@ TEST_F(ScanningTest, TheFirstScanAsksForTheScannerAndAnEmptyListSaysSo)
     };
     StartWith("");
     app->SetBool(app_setting::SelectScannerFirst, true);
-    replies = {When(statusIs("Device list refreshed"), Press(QDialogButtonBox::Ok)),
-               InDialog("CScanDlg", Click("cancelButton"))};
+    const Reply chooseOneOfTwins = [](QWidget& window) {
+        const auto& list = *window.findChild<QListWidget*>();
+        EXPECT_NE(list.item(0)->text(), list.item(1)->text());
+        Press(QDialogButtonBox::Ok)(window);
+    };
+    replies = {When(statusIs("Device list refreshed"), chooseOneOfTwins), InDialog("CScanDlg", Click("cancelButton"))};
     Run(commands::Scan);
     EXPECT_EQ(LoadSelectedScanner().id, "pnm:0");
 

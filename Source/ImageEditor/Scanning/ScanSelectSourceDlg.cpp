@@ -6,6 +6,8 @@
 #include "ImageEditor/Scanning/TrailingDots.h"
 #include "forms/ui_CScanSelectSourceDlg.h"
 
+#include <algorithm>
+
 namespace vx {
 
 namespace {
@@ -70,8 +72,14 @@ void CScanSelectSourceDlg::FillDeviceList()
         selectedId = LoadSelectedScanner().id;
 
     list->clear();
-    for (const ScannerDeviceInfo& device : scanners.GetDeviceList()) {
-        auto* item = new QListWidgetItem(device.name.ToQString(), list);
+    const auto& devices = scanners.GetDeviceList();
+    for (const ScannerDeviceInfo& device : devices) {
+        const bool hasTwin = std::count_if(devices.begin(), devices.end(), [&](const ScannerDeviceInfo& other) {
+                                 return other.name == device.name;
+                             }) > 1; // or one device has two drivers
+        const QString name = device.name.ToQString();
+        auto* item =
+            new QListWidgetItem(hasTwin ? QStringLiteral("%1 (%2)").arg(name, device.id.ToQString()) : name, list);
         item->setData(Qt::UserRole, device.id.ToQString());
         item->setToolTip(device.description.ToQString());
         if (device.id == selectedId)

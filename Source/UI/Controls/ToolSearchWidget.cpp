@@ -11,6 +11,7 @@
 #include <QListView>
 #include <QSortFilterProxyModel>
 #include <QStyledItemDelegate>
+#include <QTimer>
 
 #include <utility>
 
@@ -120,6 +121,8 @@ void CToolSearchWidget::focusInEvent(QFocusEvent* event)
     // The focus also comes back when the list has been closed, or a dialog.
     if (event->reason() != Qt::PopupFocusReason && event->reason() != Qt::ActiveWindowFocusReason)
         ListMatches();
+    if (event->reason() == Qt::MouseFocusReason)
+        QTimer::singleShot(0, this, &QLineEdit::selectAll); // after the click has set the caret
 }
 
 void CToolSearchWidget::ListMatches()
