@@ -393,6 +393,9 @@ TEST_F(MusicXml, TheFirstPageSaysWhatItShows)
         EXPECT_EQ(part.showTitle, *row.title != '\0');
         EXPECT_EQ(part.showComposer, *row.composer != '\0');
         EXPECT_EQ(document->GetPageInt(setting::PartNames), setting::NamesOnly) << "there are two players";
+        EXPECT_EQ(Manager().GetStaff(0)->GetShortName(), " ") << "not that of a piano";
+        ASSERT_TRUE(Import(Export()));
+        EXPECT_EQ(document->GetPageInt(setting::PartNames), setting::NamesOnly) << "nor does the export make one up";
     }
     ASSERT_TRUE(Import(Score({{Start(1) + Note("C4", 2, "half")}})));
     EXPECT_EQ(document->GetPageInt(setting::PartNames), setting::NoPartNames);

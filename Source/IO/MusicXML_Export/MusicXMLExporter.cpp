@@ -210,7 +210,8 @@ void MusicXMLExporter::WritePartList(std::vector<ExportPart>& parts)
         const bool isPiano = first.GetName() == "PianoR" || first.GetName() == "PianoL";
         xml.Open("score-part", {{"id", part.id}});
         xml.WriteTextElement("part-name", isPiano ? CString("Piano") : first.GetName());
-        xml.WriteTextElement("part-abbreviation", isPiano ? CString("Pno") : first.GetShortName());
+        if (const CString abbreviation = isPiano ? CString("Pno") : first.GetShortName(); abbreviation != " ")
+            xml.WriteTextElement("part-abbreviation", abbreviation);
         if (first.IsPercussion())
             WriteDrumInstruments(part);
         else

@@ -63,6 +63,8 @@ std::string OnOneLine(std::string_view text)
     return line;
 }
 
+bool IsBlank(std::string_view text) { return text.find_first_not_of(" \t\r\n") == std::string_view::npos; }
+
 /// The offset of most directions only says where they are drawn, unless the file tells otherwise.
 bool CountsWithOffset(const CVXXmlElement& direction)
 {
@@ -190,17 +192,18 @@ void MusicXMLImporter::ReadScorePart(const CVXXmlElement& element)
     for (const CVXXmlElement& child : element) {
         if (child.name == "part-name") {
             entry.staves.front().staff->SetName(OnOneLine(child.text));
-            entry.isNamed = !child.text.empty();
+            entry.isNamed = !IsBlank(child.text);
             showsNames |= entry.isNamed && child.GetAttribute("print-object") != "no";
         }
-        else if (child.name == "part-abbreviation")
-            entry.staves.front().staff->SetShortName(OnOneLine(child.text));
         else if (child.name == "score-instrument")
             ReadScoreInstrument(child, entry);
         else if (child.name == "midi-instrument")
             ReadMidiInstrument(child, entry);
     }
-    hasAbbreviations &= !element.GetChildText("part-abbreviation").empty();
+    // Without any, a staff would have that of its usual instrument, a piano.
+    const std::string_view abbreviation = element.GetChildText("part-abbreviation");
+    entry.staves.front().staff->SetShortName(IsBlank(abbreviation) ? " " : OnOneLine(abbreviation));
+    hasAbbreviations &= !IsBlank(abbreviation);
     partEntries.push_back(std::move(entry));
 }
 
