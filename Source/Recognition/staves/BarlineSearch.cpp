@@ -6,6 +6,8 @@
 
 #include "Recognition/staves/RunClassifiers.h"
 
+#include <algorithm>
+
 namespace vx {
 
 namespace {
@@ -48,25 +50,36 @@ private:
         ClusterBarlineWidths(system, u, barlines.onStaves);
     }
 
-    /// The lines that close a system may stop at the gaps that its other barlines cross. Without them, the barline
-    /// before the last bar would pass for the end.
+    /// The lines that close a system or a section may stop at the gaps that its other barlines cross. Without those at
+    /// the end, the barline before the last bar would pass for it.
     void AddClosingLines(const StaffRange& system)
     {
-        const auto isAtEnd = [](const StaffRecord& staff, const BarlineEntry& line) {
-            return staff.xEnd - line.x0 < 2 * staff.space;
-        };
         BarlineTable closing(table.Count());
-        for (int i = system.first; i < system.end; ++i) {
-            if (const BarlineRow& row = barlines.onStaves[i]; !row.empty() && isAtEnd(table[i], row.back()))
-                return;
-            closing[i] = ScanStaff(table[i]);
-            closing[i].erase(closing[i].begin(),
-                             std::find_if(closing[i].begin(), closing[i].end(),
-                                          [&](const BarlineEntry& line) { return isAtEnd(table[i], line); }));
-        }
-        AlignSystemBarlines(image, table, system, closing);
         for (int i = system.first; i < system.end; ++i)
-            barlines.onStaves[i].insert(barlines.onStaves[i].end(), closing[i].begin(), closing[i].end());
+            closing[i] = ClosingLines(table[i], barlines.onStaves[i]);
+        AlignSystemBarlines(image, table, system, closing);
+        for (int i = system.first; i < system.end; ++i) {
+            BarlineRow& row = barlines.onStaves[i];
+            row.insert(row.end(), closing[i].begin(), closing[i].end());
+            std::sort(row.begin(), row.end(), [](auto& a, auto& b) { return a.x0 < b.x0; });
+        }
+    }
+
+    /// Of the lines on a staff that are not known yet, those at its end and those that stand together. No stems do.
+    BarlineRow ClosingLines(const StaffRecord& staff, const BarlineRow& known)
+    {
+        const BarlineRow row = ScanStaff(staff);
+        BarlineRow closing;
+        for (size_t first = 0, end; first < row.size(); first = end) {
+            end = LastLineOfBarline(row, first, staff) + 1;
+            const auto isNear = [&](const BarlineEntry& line) {
+                return line.x0 - row[end - 1].x1 < 2 * staff.space && row[first].x0 - line.x1 < 2 * staff.space;
+            };
+            if ((end - first > 1 || staff.xEnd - row[first].x0 < 2 * staff.space) &&
+                std::none_of(known.begin(), known.end(), isNear))
+                closing.insert(closing.end(), row.begin() + first, row.begin() + end);
+        }
+        return closing;
     }
 
     Rect16 StaffBand(const StaffRecord& staff) const

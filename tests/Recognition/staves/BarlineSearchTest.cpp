@@ -9,14 +9,15 @@
 namespace vx {
 namespace {
 
-TEST(BarlineSearch, FindsTheLinesThatCloseASystemWhenOnlyTheyStopAtItsGap)
+TEST(BarlineSearch, FindsTheLinesThatCloseASystemOrASectionWhenOnlyTheyStopAtItsGap)
 {
     DrawnPage page(1800, 700);
     for (const int x : {100, 600, 1100, 1500})
         page.Fill({x, 199, x + 3, 481});
     for (const int top : {200, 400}) {
         page.Staff(100, 1700, top);
-        page.Fill({1679, top - 1, 1682, top + 81});
+        for (const int x : {800, 811, 1300, 1679}) // a double barline, a stem on both staves, and the end
+            page.Fill({x, top - 1, x + 3, top + 81});
         page.Fill({1690, top - 1, 1700, top + 81});
     }
     const CRunLengthImage& image = page.Runs();
@@ -29,8 +30,8 @@ TEST(BarlineSearch, FindsTheLinesThatCloseASystemWhenOnlyTheyStopAtItsGap)
     std::vector<BarlineStyle> styles;
     for (const TypedBarline& barline : TypeSystemBarlines(table, image.Scale(), strokes.onStaves))
         styles.push_back(barline.style);
-    EXPECT_THAT(styles, testing::ElementsAre(BarlineStyle::Single, BarlineStyle::Single, BarlineStyle::Single,
-                                             BarlineStyle::Final));
+    EXPECT_THAT(styles, testing::ElementsAre(BarlineStyle::Single, BarlineStyle::Double, BarlineStyle::Single,
+                                             BarlineStyle::Single, BarlineStyle::Final));
 }
 
 } // namespace
