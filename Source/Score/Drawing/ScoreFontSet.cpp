@@ -81,6 +81,8 @@ constexpr std::array<FontRecipe, size_t(ScoreFont::Count)> recipes = {{
     {SansSerif, BoldItalic, OfStaff, 160, Fixed}, // tablature clef
 }};
 
+int ZoomUnitAt(double scale) { return int(scale * 16 / 3); }
+
 FontDescription DescribeFont(const FontRecipe& recipe, int unit, const IPropertiesOwner* document)
 {
     const setting::SymbolFont& ids = document != nullptr ? recipe.settings : Fixed;
@@ -140,7 +142,7 @@ void ScoreFontSet::SetDocument(const IPropertiesOwner* newDocument)
 void ScoreFontSet::SetFontScale(CDC* dc, int newStaffUnit, int newTextUnit, double scale)
 {
     fontDevice = dc != nullptr && dc->GetPainter() != nullptr ? dc : nullptr;
-    const int newZoomUnit = int(scale * 16 / 3);
+    const int newZoomUnit = ZoomUnitAt(scale);
     if (newStaffUnit == staffUnit && newTextUnit == textUnit && newZoomUnit == zoomUnit)
         return;
     staffUnit = newStaffUnit;
@@ -165,6 +167,12 @@ const InkFont& ScoreFontSet::CreateFont(ScoreFont kind)
 int ScoreFontSet::MeasureText(ScoreFont kind, const CString& text)
 {
     return int(std::lround(CreateFont(kind).Measure(text.ToQString())));
+}
+
+FontDescription ScoreFontSet::DescribeChordNames(const IPropertiesOwner& document, bool small)
+{
+    const ScoreFont kind = small ? ScoreFont::SmallChordNames : ScoreFont::ChordNames;
+    return DescribeFont(recipes[size_t(kind)], ZoomUnitAt(100), &document);
 }
 
 // Any text
@@ -216,25 +224,28 @@ void ScoreFontSet::PutChordName(double x, double baseline, const CString& text, 
         const InkFont* font;
         QString text;
         double raise;
+        double gap; ///< behind it
     };
+    // The signs have no room of their own around them.
+    const double gap = letters.GetHeight() / 16.0;
     std::vector<Piece> pieces;
     for (const QChar character : text.ToQString()) {
         if (character == u'b')
-            pieces.push_back({&signs, MusicFontChar(glyph::Flat), signs.GetHeight() / 10.0});
+            pieces.push_back({&signs, MusicFontChar(glyph::Flat), signs.GetHeight() / 10.0, gap});
         else if (character == u'#')
-            pieces.push_back({&signs, MusicFontChar(glyph::Sharp), signs.GetHeight() / 6.0});
+            pieces.push_back({&signs, MusicFontChar(glyph::Sharp), signs.GetHeight() / 6.0, gap});
         else if (!pieces.empty() && pieces.back().font == &letters)
             pieces.back().text += character;
         else
-            pieces.push_back({&letters, character, 0});
+            pieces.push_back({&letters, character, 0, 0});
     }
 
     for (const Piece& piece : pieces)
-        x -= piece.font->Measure(piece.text) / 2;
+        x -= (piece.font->Measure(piece.text) + piece.gap) / 2;
     Ink ink(*fontDevice);
     for (const Piece& piece : pieces) {
         ink.Write(*piece.font, {x, baseline - piece.raise}, piece.text);
-        x += piece.font->Measure(piece.text);
+        x += piece.font->Measure(piece.text) + piece.gap;
     }
 }
 

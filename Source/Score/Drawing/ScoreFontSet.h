@@ -9,6 +9,7 @@ class CDC;
 class CString;
 class InkFont;
 class IPropertiesOwner;
+struct FontDescription;
 
 /// The fonts of a score, by their use.
 enum class ScoreFont
@@ -73,6 +74,8 @@ public:
     void ReleaseFonts(); ///< they are made anew from the settings when they are needed
     void ForgetDevice() { fontDevice = nullptr; }
     int MeasureText(ScoreFont kind, const CString& text);
+    /// Returns the font of chord names on paper, whose height is in layout units.
+    static FontDescription DescribeChordNames(const IPropertiesOwner& document, bool small);
 
     // Notes and rests. The side is that of the stem at x on which the head lies.
     void PutNoteHead(double x, double y, int headKind, bool leftOfStem, bool open);

@@ -13,6 +13,7 @@
 #include "Score/Chunks/SimpleMeasureChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Drawing/ScoreFontSet.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Layout/BarSprings.h"
 #include "Score/Layout/EventOutline.h"
@@ -57,18 +58,11 @@ constexpr double RoomOfEighth = 1.3;
 constexpr int RoomOfEmptyBar = 8;
 
 // Texts are not measured, because fonts belong to the GUI thread.
-constexpr int32_t LetterOfChord = 600; // layout units
-constexpr int32_t StringOfDiagram = 450;
+constexpr int32_t StringOfDiagram = 450; // layout units
 
 // In staff spaces, with a gap
 constexpr double RoomOfPedal = 3.2;
 constexpr double RoomOfPedalStar = 1.9;
-
-int32_t RoomOfChordSymbol(const CGuitarChordChunk& symbol)
-{
-    return std::max((symbol.BuildDocumentChordName().GetLength() + 1) * LetterOfChord,
-                    static_cast<int32_t>(symbol.GetChord().GetStringCount() + 2) * StringOfDiagram);
-}
 
 /// Returns how wide the text is, in heights of its font: exactly for the usual one, about for others.
 double EstimateWidth(const QString& text, const FontDescription& font)
@@ -97,6 +91,19 @@ double EstimateWidth(const QString& text, const FontDescription& font)
     }
     const bool isUsual = font.weight <= BoldestUsual && font.faceName == UsualFace;
     return isUsual ? sum : OtherFont * sum;
+}
+
+/// With half a gap on each side.
+double RoomOfChordSymbol(const CGuitarChordChunk& symbol)
+{
+    constexpr double GapOfNames = 0.5; // in heights of the font
+    const int32_t shown = symbol.GetAppearanceInForce();
+    const bool hasDiagram = shown == setting::ChordNameAndFretboard || shown == setting::FretboardOnly;
+    const FontDescription font = ScoreFontSet::DescribeChordNames(symbol.GetMeasure()->GetScore().GetDocument(),
+                                                                  shown == setting::ChordNameAndFretboard);
+    const double name = (EstimateWidth(symbol.BuildDocumentChordName().ToQString(), font) + GapOfNames) * font.height;
+    const auto strings = static_cast<int32_t>(symbol.GetChord().GetStringCount());
+    return std::max(name, hasDiagram && strings > 0 ? (strings + 2.0) * StringOfDiagram : 0.0);
 }
 
 /// With half a gap on each side, which holds a hyphen if there is one.
@@ -636,7 +643,7 @@ void SeparateChordSymbols(CEditTransaction& transaction, const CMeasure& measure
     const CMeasureChunk* noteBefore = nullptr;
     int32_t end = 0;
     for (CGuitarChordChunk* symbol : symbols) {
-        const int32_t half = RoomOfChordSymbol(*symbol) / 2;
+        const auto half = static_cast<int32_t>(RoomOfChordSymbol(*symbol) / 2);
         const CMeasureChunk* note = measure.FindPrevChunkByTag(symbol, tags::VerticalEvent);
         if (note != nullptr && note == std::exchange(noteBefore, note) && symbol->GetLinearX() - half < end) {
             const CMeasureChunk* next = measure.FindNextChunkByTag(symbol, tags::VerticalEvent);
