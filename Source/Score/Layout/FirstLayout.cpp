@@ -439,6 +439,27 @@ bool DropUnfitPageBreaks(const CPart& part)
     return overflows;
 }
 
+/// Where a page holds one or two lines and nearly another one, its staves would stand far apart. Returns how much
+/// smaller they have to be for that line on most pages; 1 where none is near.
+double FindFactorForAnotherLine(const CPart& part)
+{
+    constexpr size_t MostLines = 2;
+    constexpr double Smallest = 0.86;
+    std::vector<double> factors;
+    for (const auto& page : part.GetPages()) {
+        const ScorePage* next = page->NextPage();
+        if (next == nullptr || next->GetLines().empty() || next->GetLines().front()->FirstBar().HasForcedBreak())
+            continue;
+        if (page->GetLines().size() > MostLines)
+            return 1;
+        const double room = page->GetContentHeight() - page->GetHeaderHeight();
+        factors.push_back(room / (page->GetUsedHeight() + next->GetLines().front()->GetHeight()));
+    }
+    std::sort(factors.begin(), factors.end());
+    const double factor = factors.empty() ? 1 : factors[factors.size() / 4];
+    return factor < Smallest ? 1 : std::min(factor, 1.0);
+}
+
 /// Returns for each passage how many more lines would fit on its last page.
 std::vector<size_t> FindSpareLines(const CPart& part)
 {
@@ -458,28 +479,37 @@ std::vector<size_t> FindSpareLines(const CPart& part)
     return spareLines;
 }
 
-/// What a page has left, shared out between its lines and, in smaller portions, between the staves of each.
+/// What a page has left, shared out between its lines and, in smaller portions, between the staves of each. The two
+/// hands of a player stay nearer to each other.
 struct Gaps
 {
     int32_t betweenLines;
     int32_t betweenStaves;
+
+    static constexpr double ShareOfHands = 0.5; // of the gap between other staves
+    static double FindShare(const StaffLine& upper, const StaffLine& lower)
+    {
+        return upper.GetStaff().IsInGrandStaffWith(lower.GetStaff()) ? ShareOfHands : 1;
+    }
 };
 
 Gaps ShareFreeHeight(const ScorePage& page)
 {
     constexpr int32_t WidestLineGap = 16 * CMeasure::DefaultLineSpacing;
-    constexpr int32_t WidestStaffGap = 6 * CMeasure::DefaultLineSpacing;
+    constexpr int32_t WidestStaffGap = 4 * CMeasure::DefaultLineSpacing;
     constexpr double ShareOfStaves = 0.4; // of the gap between two lines
     const auto lineGaps = static_cast<int32_t>(page.GetLines().size()) - 1;
-    int32_t staffGaps = 0;
-    for (const auto& line : page.GetLines())
-        staffGaps += static_cast<int32_t>(line->GetStaffLines().size()) - 1;
+    double staffGaps = 0;
+    for (const auto& line : page.GetLines()) {
+        for (size_t i = 1; i < line->GetStaffLines().size(); ++i)
+            staffGaps += Gaps::FindShare(*line->GetStaffLines()[i - 1], *line->GetStaffLines()[i]);
+    }
     const int32_t room = std::max(page.GetContentHeight() - page.GetHeaderHeight() - page.GetUsedHeight(), 0);
     const double gaps = lineGaps + ShareOfStaves * staffGaps;
     if (gaps <= 0)
         return {0, 0};
     const int32_t betweenStaves = std::min(static_cast<int32_t>(room / gaps * ShareOfStaves), WidestStaffGap);
-    const int32_t betweenLines = (room - staffGaps * betweenStaves) / std::max(lineGaps, 1);
+    const auto betweenLines = static_cast<int32_t>((room - staffGaps * betweenStaves) / std::max(lineGaps, 1));
     return {std::min(betweenLines, WidestLineGap), betweenStaves};
 }
 
@@ -488,12 +518,12 @@ void WidenGaps(const ScorePage& page, Gaps gaps)
     for (const auto& line : page.GetLines()) {
         if (!line->IsFirstOnPage())
             line->FirstBar().SetParam(CSystem::TopOffset, line->GetSpaceBeforeLine() + gaps.betweenLines);
-        for (const auto& staffLine : line->GetStaffLines()) {
-            const int32_t space = staffLine->GetSpaceAbove() + gaps.betweenStaves;
-            for (CMeasure* measure : staffLine->GetMeasures()) {
-                if (staffLine.get() != line->FirstStaff())
-                    measure->SetParam(CMeasure::SpaceAbove, space);
-            }
+        const auto& staffLines = line->GetStaffLines();
+        for (size_t i = 1; i < staffLines.size(); ++i) {
+            const double share = Gaps::FindShare(*staffLines[i - 1], *staffLines[i]);
+            const int32_t space = staffLines[i]->GetSpaceAbove() + static_cast<int32_t>(share * gaps.betweenStaves);
+            for (CMeasure* measure : staffLines[i]->GetMeasures())
+                measure->SetParam(CMeasure::SpaceAbove, space);
         }
     }
 }
@@ -554,28 +584,40 @@ void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSide
     for (const auto& bar : manager.GetSystems())
         bars.push_back(bar.get());
     bool isCrowded = false;
-    const auto layOut = [&](const std::vector<size_t>& spareLines) {
-        LineFiller filler(transaction, bars, part.pageSetup.GetPageFormat(0));
-        isCrowded = barsPerLine <= 0 && filler.IsCrowded();
-        filler.Run(static_cast<size_t>(std::max(barsPerLine, 0)), spareLines);
+    const auto placeSymbols = [&] {
         part.Relayout();
         for (const auto& bar : manager.GetSystems())
             SpaceNaturally(transaction, *bar);
         PlaceSymbolHeights(part, sides);
         part.Relayout();
     };
+    const auto layOut = [&](const std::vector<size_t>& spareLines) {
+        LineFiller filler(transaction, bars, part.pageSetup.GetPageFormat(0));
+        isCrowded = barsPerLine <= 0 && filler.IsCrowded();
+        filler.Run(static_cast<size_t>(std::max(barsPerLine, 0)), spareLines);
+        placeSymbols();
+    };
     layOut({});
     // A few crowded lines may be pressed a little, so that the others need not be as small.
-    constexpr double SlightPressure = 0.88;
+    constexpr double SlightPressure = 0.95;
     const double fit = std::min(FindTightestFit(part) / SlightPressure, 1.0);
     if (DropUnfitPageBreaks(part) || fit < 1) {
         ChooseStaffSize(part, fit);
         layOut({});
     }
+    const size_t pageCount = part.GetPages().size();
+    if (const double factor = FindFactorForAnotherLine(part); factor < 1) {
+        ChooseStaffSize(part, fit * factor);
+        placeSymbols(); // The lines keep their bars, so that the notes stand as evenly as before.
+        if (part.GetPages().size() == pageCount) {
+            ChooseStaffSize(part, fit);
+            placeSymbols();
+        }
+    }
     // Where words tear the notes apart, the room on the last page goes into more lines.
-    const std::vector<size_t> spareLines = isCrowded ? FindSpareLines(part) : std::vector<size_t>();
+    const bool isSmaller = part.GetPages().size() < pageCount;
+    const std::vector<size_t> spareLines = isCrowded && !isSmaller ? FindSpareLines(part) : std::vector<size_t>();
     if (std::any_of(spareLines.begin(), spareLines.end(), [](size_t count) { return count > 0; })) {
-        const size_t pageCount = part.GetPages().size();
         layOut(spareLines);
         if (part.GetPages().size() > pageCount)
             layOut({});

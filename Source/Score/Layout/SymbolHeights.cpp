@@ -35,6 +35,7 @@ namespace vx {
 namespace {
 
 constexpr int32_t LeastSpace = Steps(6);    // above and below a staff
+constexpr int32_t TightSpace = Steps(4.5);  // the same in a line that is higher than its page
 constexpr int32_t RoomOfNumber = Steps(4);  // that of a tuplet
 constexpr int32_t RoomOfEnding = Steps(12); // above the top line
 constexpr int32_t RoomOfBeam = Steps(1.5);
@@ -357,12 +358,12 @@ private:
 
 /// Returns how far apart the lines of two staves must lie, so that at no place the contents of the two meet.
 int32_t FindRoomBetween(const StaffLine& upper, const StaffObstacles& underUpper, const StaffLine& lower,
-                        const StaffObstacles& overLower)
+                        const StaffObstacles& overLower, int32_t leastSpace = LeastSpace)
 {
     const auto asLength = [](const StaffLine& line, int32_t height) {
         return int64_t{height} * line.GetStaffSpace() / Steps(2);
     };
-    int64_t room = asLength(upper, LeastSpace) + asLength(lower, LeastSpace);
+    int64_t room = asLength(upper, leastSpace) + asLength(lower, leastSpace);
     for (size_t bar = 0; bar < upper.GetMeasures().size(); ++bar) {
         const StaffObstacles::Profile down = underUpper.GetProfile(*upper.GetMeasures()[bar], true);
         const StaffObstacles::Profile up = overLower.GetProfile(*lower.GetMeasures()[bar], false);
@@ -373,8 +374,20 @@ int32_t FindRoomBetween(const StaffLine& upper, const StaffObstacles& underUpper
     return static_cast<int32_t>(std::min<int64_t>(room, INT16_MAX));
 }
 
+/// Returns the height that the line will have with the spaces that its staves have been given.
+int64_t FindNewHeight(const SystemLine& line)
+{
+    int64_t height = 2 * line.FirstBar().GetParam(CSystem::LineSpacing);
+    for (const auto& staffLine : line.GetStaffLines()) {
+        const CMeasure& measure = staffLine->FirstMeasure();
+        height +=
+            staffLine->GetHeight() + measure.GetParam(CMeasure::SpaceAbove) + measure.GetParam(CMeasure::SpaceBelow);
+    }
+    return height;
+}
+
 /// Brings the staves of a line together, as far as what stands between them allows.
-void CloseUp(const SystemLine& line, const std::vector<StaffObstacles>& obstacles)
+void CloseUp(const SystemLine& line, const std::vector<StaffObstacles>& obstacles, int32_t leastSpace)
 {
     const auto& staffLines = line.GetStaffLines();
     for (size_t i = 1; i < staffLines.size(); ++i) {
@@ -382,8 +395,8 @@ void CloseUp(const SystemLine& line, const std::vector<StaffObstacles>& obstacle
         const StaffLine& lower = *staffLines[i];
         const int32_t below = upper.FirstMeasure().GetParam(CMeasure::SpaceBelow);
         const int32_t above = lower.FirstMeasure().GetParam(CMeasure::SpaceAbove);
-        const int32_t needed =
-            FindRoomBetween(upper, obstacles[upper.GetStaffIndex()], lower, obstacles[lower.GetStaffIndex()]);
+        const int32_t needed = FindRoomBetween(upper, obstacles[upper.GetStaffIndex()], lower,
+                                               obstacles[lower.GetStaffIndex()], leastSpace);
         if (needed >= below + above)
             continue;
         const auto newBelow = static_cast<int32_t>(int64_t{below} * needed / (below + above));
@@ -447,18 +460,6 @@ int32_t FindOverlap(const SystemLine& upper, const SystemLine& lower, const std:
     return std::clamp(taken - needed, 0, Most * space);
 }
 
-/// Returns the height that the line will have with the spaces that its staves have been given.
-int64_t FindNewHeight(const SystemLine& line)
-{
-    int64_t height = 2 * line.FirstBar().GetParam(CSystem::LineSpacing);
-    for (const auto& staffLine : line.GetStaffLines()) {
-        const CMeasure& measure = staffLine->FirstMeasure();
-        height +=
-            staffLine->GetHeight() + measure.GetParam(CMeasure::SpaceAbove) + measure.GetParam(CMeasure::SpaceBelow);
-    }
-    return height;
-}
-
 /// Brings the lines of a page together in the same way. The one that will open a page keeps its full height.
 void CloseUpLines(const CPart& part, const std::vector<SystemLine*>& lines,
                   const std::vector<StaffObstacles>& obstacles)
@@ -505,8 +506,12 @@ void PlaceSymbolHeights(CPart& part, const SymbolSides& sides)
         obstacles.emplace_back(*staff);
         guests = StaffSurroundings(*staff, sides, obstacles.back()).Place(lines, guests);
     }
-    for (const SystemLine* line : lines)
-        CloseUp(*line, obstacles);
+    for (const SystemLine* line : lines) {
+        CloseUp(*line, obstacles, LeastSpace);
+        // Empty staves move together before signs have to.
+        if (FindNewHeight(*line) > part.GetPages().front()->GetContentHeight())
+            CloseUp(*line, obstacles, TightSpace);
+    }
     // Systems stand further apart than their staves.
     for (const auto& bar : manager.GetSystems()) {
         if (manager.GetStaffCount() > 1 && bar->GetParam(CSystem::LineSpacing) == 0)
