@@ -6,6 +6,7 @@
 #include "Score/PageImageList.h"
 
 #include <functional>
+#include <future>
 
 namespace vx {
 

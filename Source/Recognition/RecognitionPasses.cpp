@@ -44,7 +44,7 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, std::future<t
     symbols.textEngine = textEngine.get();
     symbols.SetUpStaffGeometry();
 
-    std::future<trevakin::Image> remainder;
+    std::future<std::unique_ptr<LeftoverGlyphPass>> leftovers;
     std::vector<XYWHRect> unexplained;
 
     struct Pass
@@ -62,8 +62,16 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, std::future<t
         {"times", [&] { symbols.timeSignatures.CollectSignatures(); }},
         {"signatures", [&] { ScanSignatures(symbols, barlines.onStaves); }},
         {"chord diagrams", [&] { FindChordDiagrams(symbols); }},
-        {"dynamics", [&] { ClassifyPageObjects(symbols), SpotDynamics(symbols); }},
-        {"jump signs", [&] { FindJumpSigns(symbols, barlines.onStaves); }},
+        // Three searches of their own. The one for letters takes all processors that the others leave.
+        {"dynamics and jump signs",
+         [&] {
+             std::vector<SpottedDynamic> spotted;
+             const std::function<void()> searches[] = {[&] { ClassifyPageObjects(symbols); },
+                                                       [&] { spotted = SpotDynamics(symbols); },
+                                                       [&] { FindJumpSigns(symbols, barlines.onStaves); }};
+             ShareWork(int(std::size(searches)), [&](int search) { searches[search](); });
+             TakeDynamics(symbols, spotted);
+         }},
         // Stems keep away from the signatures and the dynamics.
         {"stems", [&] { symbols.FindStems(barlines.onStaves); }},
         // These need the stems, and take back those that were strokes of a sign.
@@ -84,7 +92,12 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, std::future<t
         {"frets", [&] { symbols.tabNumbers.Run(barlines.onStaves); }},
         {"octave lines", [&] { symbols.octaveLines.Run(); }},
         // This needs all that has been located. What follows reads the erased page.
-        {"erasing", [&] { remainder = symbols.EraseLocatedSymbols(); }},
+        {"erasing",
+         [&] {
+             leftovers = WorkAhead([this, remainder = symbols.EraseLocatedSymbols()] {
+                 return std::make_unique<LeftoverGlyphPass>(symbols, remainder);
+             });
+         }},
         {"rests", [&] { unexplained = symbols.ResolveSymbolConflicts(); }},
         {"repeated rests", [&] { FindRepeatedRests(symbols, unexplained); }},
         {"worn keys", [&] { symbols.keySignatures.CompleteWornKeys(); }},
@@ -97,7 +110,7 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, std::future<t
         {"marks in text", [&] { symbols.DropMarksInText(); }},
         {"dynamics in words", [&] { symbols.DropDynamicsInWords(), symbols.GiveDynamicsToStaves(); }},
         {"words of signs", [&] { symbols.DropWordsOfSigns(); }},
-        {"leftovers", [&] { LeftoverGlyphPass(symbols, remainder.get()).Run(unexplained); }},
+        {"leftovers", [&] { leftovers.get()->Run(unexplained); }},
     };
 
     const auto run = [&](const Pass& pass) {

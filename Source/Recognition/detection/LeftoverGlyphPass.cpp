@@ -89,29 +89,36 @@ bool LiesOnWholeNotes(const StaffLocData& staff, const CRect& rest)
 
 } // namespace
 
-void StaffLineSlices::Collect(const CLocMgrSet& set)
+StaffLineSlices::StaffLineSlices(const CLocMgrSet& set)
 {
-    lines.clear();
     for (const StaffRecord& staff : set.Staves().staves)
         for (int line = 0; line < staff.LineCount(); ++line) {
-            std::vector<XYWHRect>& found = lines.emplace_back();
+            Line& found = lines.emplace_back();
             for (int k = 1; k < staff.segmentCount; ++k) {
                 const StaffSegment &from = staff.segments[k - 1], &to = staff.segments[k];
                 const int rise = to.lineY[line] - from.lineY[line], rows = rise > 0 ? rise + 1 : rise - 1;
                 for (int x = from.x; x < to.x; ++x) {
                     const int y = from.lineY[line] + rows * (x - from.x) / (to.x - from.x + 1);
-                    if (const Run run = SliceNear(set.Image(), x, y, staff.space / 2); run.black)
-                        found.push_back({x, run.start, 1, run.Length()});
+                    if (const Run run = SliceNear(set.UnerasedImage(), x, y, staff.space / 2); run.black) {
+                        const Span& rows = found.rows;
+                        found.rows = found.slices.empty()
+                                         ? Span{run.start, run.end}
+                                         : Span{std::min(rows.first, run.start), std::max(rows.end, run.end)};
+                        found.slices.push_back({x, run.start, 1, run.Length()});
+                    }
                 }
             }
         }
 }
 
+LeftoverGlyphPass::LeftoverGlyphPass(CLocMgrSet& set, const CPageEraser& remainder)
+    : set(set), ink(remainder.InkImage()), slices(set)
+{
+    slices.SlicesInRect(trevakin::ImageExtent(ink), [&](const XYWHRect& slice) { FillImageRect(ink, slice, Paper); });
+}
+
 void LeftoverGlyphPass::Run(const std::vector<XYWHRect>& candidates)
 {
-    slices.Collect(set);
-    slices.SlicesInRect(trevakin::ImageExtent(ink), [&](const XYWHRect& slice) { FillImageRect(ink, slice, Paper); });
-
     const auto isBefore = [](const XYWHRect& a, const XYWHRect& b) {
         return std::tie(a.x, a.y, a.width, a.height) < std::tie(b.x, b.y, b.width, b.height);
     };

@@ -6,28 +6,35 @@
 namespace vx {
 
 class CLocMgrSet;
+class CPageEraser;
 struct StaffLocData;
 
 /// The black of the staff lines in each column where nothing thick crosses them.
 class StaffLineSlices
 {
 public:
-    void Collect(const CLocMgrSet& set);
+    explicit StaffLineSlices(const CLocMgrSet& set);
 
     /// Calls visit with each slice, a column wide, that overlaps the box.
     template <class Visit>
     void SlicesInRect(const XYWHRect& box, Visit visit) const
     {
         const auto isLeftOfIt = [](const XYWHRect& slice, int x) { return slice.x < x; };
-        for (const std::vector<XYWHRect>& line : lines)
-            for (auto slice = std::lower_bound(line.begin(), line.end(), box.x, isLeftOfIt);
-                 slice != line.end() && slice->x < box.Right(); ++slice)
-                if (VerticalOverlap(*slice, box) > 0)
-                    visit(*slice);
+        for (const Line& line : lines)
+            if (line.rows.first < box.Bottom() && line.rows.end > box.y)
+                for (auto slice = std::lower_bound(line.slices.begin(), line.slices.end(), box.x, isLeftOfIt);
+                     slice != line.slices.end() && slice->x < box.Right(); ++slice)
+                    if (VerticalOverlap(*slice, box) > 0)
+                        visit(*slice);
     }
 
 private:
-    std::vector<std::vector<XYWHRect>> lines; ///< of all staves, each from left to right
+    struct Line
+    {
+        std::vector<XYWHRect> slices; ///< from left to right
+        Span rows;                    ///< that they lie in
+    };
+    std::vector<Line> lines; ///< of all staves
 };
 
 /// Shows the network of musical symbols the glyphs that no other pass has explained, and keeps what it is sure of:
@@ -35,8 +42,9 @@ private:
 class LeftoverGlyphPass
 {
 public:
-    /// The remainder is the ink of the erased page, on which the staff lines have not been drawn again.
-    LeftoverGlyphPass(CLocMgrSet& set, trevakin::Image remainder) : set(set), ink(std::move(remainder)) {}
+    /// The remainder is the erased page on which the staff lines have not been drawn again. To prepare it takes a
+    /// while, and needs nothing that later passes find.
+    LeftoverGlyphPass(CLocMgrSet& set, const CPageEraser& remainder);
 
     void Run(const std::vector<XYWHRect>& candidates);
 
@@ -49,7 +57,7 @@ private:
     CLocMgrSet& set;
     trevakin::Image ink;
     RegionFill fill{ink};
-    StaffLineSlices slices;
+    const StaffLineSlices slices;
 };
 
 } // namespace vx

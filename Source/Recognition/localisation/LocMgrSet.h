@@ -20,7 +20,6 @@
 #include "Recognition/signatures/LocMgrTimeSign.h"
 #include "Recognition/staves/LocMgrBarline.h"
 
-#include <future>
 #include <map>
 #include <mutex>
 #include <stdexcept>
@@ -135,9 +134,9 @@ public:
     void RemoveGraceNoteHeads(); ///< and gives all grace notes to their manager (notes/GraceNotes.cpp)
 
     // The passes that find what is left when the notes are known (SymbolErasure.cpp, SymbolConflicts.cpp)
-    /// Leaves the erased page in the eraser, with whole staff lines. Returns its ink before those were drawn again,
-    /// which is needed much later.
-    std::future<trevakin::Image> EraseLocatedSymbols();
+    /// Leaves the erased page in the eraser, with whole staff lines. Returns it as it was before those were drawn
+    /// again.
+    CPageEraser EraseLocatedSymbols();
     /// Returns the glyphs of the erased page that are still unexplained.
     std::vector<XYWHRect> ResolveSymbolConflicts();
     void AddFingerings(); ///< the digits that stand alone, and in no bracket or slur of a tuplet

@@ -33,7 +33,7 @@ void CLocMgrSet::ShownPage::Show(const CRunLengthImage& page)
         staff->context.image = &page;
 }
 
-std::future<trevakin::Image> CLocMgrSet::EraseLocatedSymbols()
+CPageEraser CLocMgrSet::EraseLocatedSymbols()
 {
     eraser.Attach(image);
     EraseStems();
@@ -45,8 +45,7 @@ std::future<trevakin::Image> CLocMgrSet::EraseLocatedSymbols()
         mark->MarkOccupied(eraser);
     for (const Rect16& arpeggio : arpeggios.Rects())
         eraser.EraseRect(arpeggio);
-    std::future<trevakin::Image> remainder =
-        WorkAhead([erased = eraser.CopyWithoutRuns()] { return erased.InkImage(); });
+    CPageEraser remainder = eraser.CopyWithoutRuns();
     eraser.DrawStaffLines(staves);
     eraser.RebuildRuns();
     if (FindAccidentalsOnErasedPage() > 0) {

@@ -49,26 +49,20 @@ public:
         : image(*staff.image), staff(staff), engine(engine), s(staff.Space())
     {}
 
-    struct Mark
+    /// The mark that a glyph is a part of.
+    SpottedDynamic MarkAt(const CRect& glyph) const
     {
-        std::string letters;
-        CRect rect;
-    };
-
-    /// The mark that a glyph is a part of; without letters when there is none.
-    Mark MarkAt(const CRect& glyph) const
-    {
+        SpottedDynamic mark{glyph};
         if (!MayHoldLetter(glyph))
-            return {};
+            return mark;
         int row = 0;
         float most = 0;
         for (double y = glyph.top + 0.3 * s; y < glyph.bottom; y += RowStep * s)
             if (const float weight = WeightOf(LettersAlong(int(y), glyph.left, glyph.right)); weight > most)
                 most = weight, row = int(y);
         if (most < SureWeight)
-            return {};
+            return mark;
         const Letters letters = WholeMark(row, glyph);
-        Mark mark;
         for (const Letter& letter : letters)
             mark.letters += letter.character;
         if (letters.empty())
@@ -234,7 +228,7 @@ bool StandsFarFromStaff(const StaveParams& staff, const CRect& glyph)
 
 } // namespace
 
-void SpotDynamics(CLocMgrSet& set)
+std::vector<SpottedDynamic> SpotDynamics(const CLocMgrSet& set)
 {
     std::vector<Rect16> glyphs = CollectCandidates(set.Image(), set.Staves(), false);
     const auto isNone = [&](const Rect16& glyph) {
@@ -245,18 +239,18 @@ void SpotDynamics(CLocMgrSet& set)
                set.LiesInSungWord(CRect(glyph).Center()) || set.trash.Overlaps(RectToXYWH(glyph));
     };
     glyphs.erase(std::remove_if(glyphs.begin(), glyphs.end(), isNone), glyphs.end());
-
-    std::vector<DynamicSpotter::Mark> marks(glyphs.size());
-    ShareWork(int(glyphs.size()), [&](int i) {
+    return ShareResults(int(glyphs.size()), [&](int i) {
         set.StopIfCancelled();
-        marks[i] = DynamicSpotter(set.NearestStaff(glyphs[i])->context, *set.engine).MarkAt(glyphs[i]);
+        return DynamicSpotter(set.NearestStaff(glyphs[i])->context, *set.engine).MarkAt(glyphs[i]);
     });
+}
 
+void TakeDynamics(CLocMgrSet& set, const std::vector<SpottedDynamic>& spotted)
+{
     std::vector<CRect> seen;
-    for (size_t i = 0; i < glyphs.size(); ++i) {
-        const DynamicSpotter::Mark& mark = marks[i];
-        const StaffLocData* const staff = set.NearestStaff(glyphs[i]);
-        const auto isThere = [&](const CRect& other) { return RectsOverlap(other, glyphs[i]); };
+    for (const SpottedDynamic& mark : spotted) {
+        const StaffLocData* const staff = set.NearestStaff(mark.glyph);
+        const auto isThere = [&](const CRect& other) { return RectsOverlap(other, mark.glyph); };
         CDynamicSymbol* const kind = set.dynamics.Find(mark.letters);
         if (kind == nullptr || std::any_of(seen.begin(), seen.end(), isThere) ||
             IsPartOfWord(staff->context, mark.rect) ||

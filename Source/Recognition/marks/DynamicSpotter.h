@@ -1,12 +1,27 @@
 #pragma once
 
+#include "Recognition/page/RectGeometry.h"
+
+#include <string>
+#include <vector>
+
 namespace vx {
 
 class CLocMgrSet;
 
-/// Reads dynamic marks letter by letter. The shapes of whole marks, which have been tried before, are those of today's
-/// fonts; in old print, and in rows such as ppp, only the letters are the same. A mark that is read so replaces what
-/// its shape was taken for.
-void SpotDynamics(CLocMgrSet& set);
+/// A dynamic mark as its letters tell it, and the glyph that has led to it.
+struct SpottedDynamic
+{
+    CRect glyph;
+    std::string letters = {}; ///< none when the glyph is something else
+    CRect rect = {};
+};
+
+/// Reads dynamic marks letter by letter. The shapes of whole marks are those of today's fonts; in old print, and in
+/// rows such as ppp, only the letters are the same.
+std::vector<SpottedDynamic> SpotDynamics(const CLocMgrSet& set);
+/// Adds them, when the shapes have been tried. A mark that was read by its letters replaces what its shape was taken
+/// for.
+void TakeDynamics(CLocMgrSet& set, const std::vector<SpottedDynamic>& spotted);
 
 } // namespace vx

@@ -105,7 +105,12 @@ void CLocMgrSet::LocaliseAllNotes()
             CountBeamLines(stem, StaffData(staff).context);
     });
     beams.CarryLinesAcross();
-    ShareWork(StaffCount(), [&](int staff) { LocaliseStaffNotes(StaffData(staff)); });
+    // The fullest staff goes first, so that nobody waits for it in the end.
+    std::vector<StaffLocData*> byStems;
+    for (const auto& staff : staffData)
+        byStems.push_back(staff.get());
+    std::stable_sort(byStems.begin(), byStems.end(), [](auto a, auto b) { return a->StemCount() > b->StemCount(); });
+    ShareWork(StaffCount(), [&](int number) { LocaliseStaffNotes(*byStems[number]); });
     beams.DropBeamsToAccidentals();
     LocaliseMissedHeads(*this);
     LocaliseRoundHalfNotes(*this);

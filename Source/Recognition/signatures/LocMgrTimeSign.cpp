@@ -1,5 +1,6 @@
 #include "Recognition/signatures/LocMgrTimeSign.h"
 
+#include "Framework/Threads/SharedWork.h"
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/signatures/TimeSignatureSweep.h"
@@ -64,8 +65,10 @@ void CLocMgrTimeSign::AddStaffSignature(bool firstStaff, int staff, const CRect&
 
 void CLocMgrTimeSign::CollectSignatures()
 {
+    const std::vector<std::vector<FoundTimeSignature>> swept =
+        ShareResults(set.StaffCount(), [&](int staff) { return FindTimeSignaturesOnStaff(set, staff); });
     for (int staff = 0; staff < set.StaffCount(); ++staff)
-        for (const FoundTimeSignature& found : FindTimeSignaturesOnStaff(set, staff))
+        for (const FoundTimeSignature& found : swept[staff])
             AddCandidate(staff, RectFromXYWH(found.box), found.numerator, found.denominator);
     RemoveDuplicates();
     RemoveIf([&](const TLocMgrData& record) {
