@@ -21,6 +21,7 @@ namespace {
 constexpr int LargestPair = 4;        // spaces
 constexpr size_t MostNeighbours = 32; // of a piece on any page of music; the grain of a photograph has hundreds
 constexpr int TabClefReach = 2; // spaces from the start of a tablature; its letters T, A and B zigzag like an arpeggio
+constexpr double WidestArpeggio = 1.4;       // spaces; the whole notes of a close chord wave, too
 constexpr int PartOfWholeNotePerMille = 400; // of the smaller one
 
 bool PairFits(const CRect& a, const CRect& b, int largest)
@@ -194,7 +195,8 @@ bool CObjectClassifier::TakeArpeggio(CRect rect, int staff)
     const StaveParams& context = set.StaffData(staff).context;
     const bool isTabClef =
         context.LineCount() != 5 && rect.left < context.record->xStart + TabClefReach * context.Space();
-    if (isTabClef || !DetectArpeggio(set.Image(), rect, context.height / 4))
+    if (isTabClef || !DetectArpeggio(set.Image(), rect, context.height / 4) ||
+        rect.Width() > WidestArpeggio * context.Space())
         return false;
     set.arpeggios.Add(rect, staff);
     return true;
