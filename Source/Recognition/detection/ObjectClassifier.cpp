@@ -22,6 +22,7 @@ constexpr int LargestPair = 4;        // spaces
 constexpr size_t MostNeighbours = 32; // of a piece on any page of music; the grain of a photograph has hundreds
 constexpr int TabClefReach = 2; // spaces from the start of a tablature; its letters T, A and B zigzag like an arpeggio
 constexpr double WidestArpeggio = 1.4;       // spaces; the whole notes of a close chord wave, too
+constexpr double LeastFoundHeight = 0.7;     // of a chord of whole notes
 constexpr int PartOfWholeNotePerMille = 400; // of the smaller one
 
 bool PairFits(const CRect& a, const CRect& b, int largest)
@@ -58,7 +59,7 @@ void CObjectClassifier::Classify()
         ShareResults(int(candidates.size()), [&](int i) { return Measure(candidates[i].rect); });
     for (size_t i = 0; i < candidates.size(); ++i)
         if (CRect rect = candidates[i].rect; !candidates[i].consumed)
-            candidates[i].consumed = ClassifyCandidate(rect, measured[i]);
+            candidates[i].consumed = ClassifyCandidate(rect, measured[i]) && !IsRestOfChord(candidates[i].rect, rect);
     RemoveConsumed();
     PairPass();
     RemoveConsumed();
@@ -108,6 +109,14 @@ CObjectClassifier::Measured CObjectClassifier::Measure(const CRect& rect) const
             measured.headsWithoutWholeNote = finder.HeadsLearned();
     }
     return measured;
+}
+
+/// Whole notes were found, but there may be another one of their chord in the candidate.
+bool CObjectClassifier::IsRestOfChord(const CRect& candidate, const CRect& found) const
+{
+    CRect common;
+    return wholeNotes &&
+           (!common.Intersect(candidate, found) || common.Height() < LeastFoundHeight * candidate.Height());
 }
 
 /// The rectangle may become that of the symbol.
@@ -177,7 +186,8 @@ int CObjectClassifier::KindByPrintedLines(const FoundRest& rest, int staff) cons
     return lead == 0 ? rest.kind : lead > 0 ? int(RestKind::Whole) : int(RestKind::Half);
 }
 
-bool CObjectClassifier::TakeWholeNotes(const CRect& rect, int staff)
+/// The rectangle becomes that of their heads.
+bool CObjectClassifier::TakeWholeNotes(CRect& rect, int staff)
 {
     const StemlessHeads heads = wholeNoteFinder.FindInCandidate(rect, staff);
     if (heads.Count() == 0)
@@ -187,6 +197,9 @@ bool CObjectClassifier::TakeWholeNotes(const CRect& rect, int staff)
     }
     catch (const CLocExc&) { // the chord is full
     }
+    rect = heads[0].rect;
+    for (const StemlessHead& head : heads)
+        rect.UnionWith(head.rect);
     return true;
 }
 
@@ -257,7 +270,9 @@ void CObjectClassifier::PairPass()
             const auto known = measured[i].find(second);
             if (CRect symbol = both;
                 ClassifyCandidate(symbol, known == measured[i].end() ? Measure(both) : known->second))
-                ConsumeIf([&](const CRect& rect) { return Encloses(symbol, rect) || Encloses(both, rect); });
+                ConsumeIf([&](const CRect& rect) {
+                    return Encloses(symbol, rect) || (Encloses(both, rect) && !IsRestOfChord(rect, symbol));
+                });
         }
     }
 }

@@ -45,7 +45,8 @@ private:
     FoundRest MeasureRest(const CRect& rect) const;
     bool TakeRest(FoundRest rest, int staff);
     int KindByPrintedLines(const FoundRest& rest, int staff) const;
-    bool TakeWholeNotes(const CRect& rect, int staff);
+    bool TakeWholeNotes(CRect& rect, int staff);
+    bool IsRestOfChord(const CRect& candidate, const CRect& found) const;
     bool TakeArpeggio(CRect rect, int staff);
     bool TakeMeasureRepeat(const CRect& rect, int staff);
     std::vector<const Candidate*> NeighboursBehind(size_t index, int largestPair) const;
