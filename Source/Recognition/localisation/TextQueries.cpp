@@ -127,6 +127,8 @@ void CLocMgrSet::DropMarksInText()
         texts.push_back(fingerings.GetAt(i).rect);
     for (int i = 0; i < trash.GetCount(); ++i)
         texts.push_back(trash.GetAt(i).rect);
+    for (int i = 0; i < tabNumbers.GetCount(); ++i)
+        texts.push_back(tabNumbers.GetAt(i).rect);
     for (const CEnding& ending : longSymbols.Endings())
         texts.push_back(ending.numbersRect);
     for (const CDynamicSymbol* const dynamic : dynamics.all) // the "m" looks like a mordent

@@ -8,6 +8,7 @@
 #include "Recognition/ocr/VXOcr.h"
 #include "Score/ScoreUnits.h"
 
+#include <climits>
 #include <cstdlib>
 
 namespace vx {
@@ -71,18 +72,33 @@ public:
             return best;
         };
         const int above = edge(-1), below = edge(1), height = above + below - 1;
-        const bool goesOn = rows[reach - above] > 0 && rows[reach + below] > 0 && 3 * columns.Length() < height;
-        if (goesOn || height < LowestDigit * spacing || height > HighestDigit * spacing ||
+        if (CrossesSpace(rows, reach) || height < LowestDigit * spacing || height > HighestDigit * spacing ||
             columns.Length() < NarrowestDigit * spacing || columns.Length() > spacing)
             return {};
         return {columns.first, y - above + 1, columns.end, y + below};
     }
 
 private:
+    /// Like a stem, or the two of a half note: as wide on both sides of the line, and on one up to the next string.
+    bool CrossesSpace(const Profile& rows, int middle) const
+    {
+        const auto isEven = [&](int step, int farthest) {
+            int narrowest = INT_MAX, widest = 0;
+            for (int distance = lineReach; distance <= farthest; ++distance) {
+                narrowest = std::min(narrowest, rows[middle + step * distance]);
+                widest = std::max(widest, rows[middle + step * distance]);
+            }
+            return narrowest > 0 && widest <= narrowest + std::max(2, narrowest / 2);
+        };
+        return (isEven(-1, spacing / 3) && isEven(1, spacing / 2 + 1)) ||
+               (isEven(1, spacing / 3) && isEven(-1, spacing / 2 + 1));
+    }
+
     int LineY(int x) const { return StaffLineY(StaffLinesAt(staff, x), line); }
     bool IsLine(const Run& run, int x) const
     {
-        return run.Length() <= thickness && std::abs(run.Middle() - LineY(x)) <= thickness / 2 + 1;
+        return run.Length() <= thickness + std::max(1, thickness / 4) &&
+               std::abs(run.Middle() - LineY(x)) <= thickness / 2 + 1;
     }
 
     const CRunLengthImage& image;
@@ -103,7 +119,7 @@ void TabNumberRecognizer::Run(const BarlineTable& barlines)
             continue;
         const BarlineRow& row = barlines[index];
         for (size_t bar = 0; bar < row.size(); ++bar) {
-            const int left = std::max(row[bar].x1 + 1, staff.xStart + int(WidthOfClef * staff.space));
+            const int left = std::max(row[bar].x1 + 1, staff.First().x + int(WidthOfClef * staff.space));
             const int right = bar + 1 < row.size() ? row[bar + 1].x0 - 1 : staff.xEnd;
             for (int line = 0; line < staff.LineCount() && right - left >= 2 * staff.space; ++line)
                 ScanLine(index, line, left, right);
@@ -137,7 +153,7 @@ void TabNumberRecognizer::AddDigit(int staff, int line, const CRect& box, int di
     const auto followsOne = [&] {
         return last->value == 1 && isNextTo(std::max({box.Width(), last->rect.Width(), 2 * box.Height() / 3}));
     };
-    const auto followsTwo = [&] { return last->value == 2 && digit <= 4 && isNextTo(box.Height() / 3); };
+    const auto followsTwo = [&] { return last->value == 2 && digit <= 4 && isNextTo(box.Height() / 2); };
     if (last != nullptr && (followsOne() || followsTwo())) {
         last->rect.right = box.right;
         last->value = 10 * last->value + digit;

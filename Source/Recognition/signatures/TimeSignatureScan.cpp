@@ -1,6 +1,8 @@
 #include "Recognition/signatures/TimeSignatureScan.h"
 
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/neural/SymbolCodes.h"
+#include "Recognition/neural/Trevakin.h"
 
 #include <map>
 
@@ -321,6 +323,16 @@ std::optional<TimeReading> Vote(const std::vector<std::optional<ScannedTime>>& t
     return TimeReading{numerator, denominator};
 }
 
+/// The sharp of a chord is a stroke with something on both sides, too.
+bool NetworkSeesCutTime(const CLocMgrSet& set, const StaveParams& staff, const Rect16& box)
+{
+    const int x = (box.left + box.right) / 2;
+    const StaffSegment lines = staff.LinesAt(x);
+    XYWHRect square{x - lines.Height() / 2, lines.Top(), lines.Height(), lines.Height()};
+    set.ClipToPage(square);
+    return set.engine->RecognizeSemicircleTimeSign(square).code == trevakin::SymbolCode::CutTime;
+}
+
 } // namespace
 
 std::optional<ScannedTime> TimeSignatureAt(const StaveParams& staff, int behind)
@@ -352,11 +364,14 @@ std::vector<ScannedTime> FindTimeSignatures(const CLocMgrSet& set, const StaffRa
     if (value->numerator == 0) {
         const int margin = 2 * set.Image().Scale().unit;
         const Span columns{bounds.left - margin, bounds.right + margin};
-        for (int i = 0; i < system.Count(); ++i)
-            if (const TimePlace place(set.StaffData(system.first + i).context, bounds.left);
-                times[i] &&
-                !(value->denominator == CutTime ? place.ConfirmCutTime(columns) : place.ConfirmCommonTime(columns)))
+        for (int i = 0; i < system.Count(); ++i) {
+            const StaveParams& staff = set.StaffData(system.first + i).context;
+            const TimePlace place(staff, bounds.left);
+            if (times[i] && !(value->denominator == CutTime
+                                  ? place.ConfirmCutTime(columns) && NetworkSeesCutTime(set, staff, times[i]->box)
+                                  : place.ConfirmCommonTime(columns)))
                 times[i].reset();
+        }
     }
     const auto isRead = [](const std::optional<ScannedTime>& time) { return time.has_value(); };
     if (LeastShareOfStaves * std::count_if(times.begin(), times.end(), isRead) < system.Count())

@@ -516,8 +516,10 @@ void CStaffDetector::TrimEnds(DetectedStaff& staff)
     const Profile& ink = image.ColumnProfile(bounds, runColumns);
     if (const int last = ink.LastAtLeast(staff.LineCount() + 1); last > 0)
         bounds.right = bounds.left + last;
+    const StaffTracer tracer(image, metrics);
     for (int x = std::min(bounds.Width() - 1, bounds.Height()); x > 0; --x)
-        if (2 * ink[x] < staff.LineCount()) {
+        // The lines of a tablature also stop for a chord.
+        if (2 * ink[x] < staff.LineCount() && !tracer.GoesOn(staff, bounds.left + x, -1)) {
             bounds.left += x;
             break;
         }

@@ -14,6 +14,7 @@ constexpr int LeastSingleLineInk = 90;  // per cent; the feet of a line of words
 constexpr int LeastBarePercent = 15;    // of a line is free of symbols
 constexpr int LeastLeadOverSpaces = 20; // per cent of the columns
 constexpr int LongestHole = 2;          // spacings in which most lines of a staff are missing
+constexpr int LongestHoleForChord = 3;  // spaces of a tablature, whose lines stop for numbers
 
 int Median(std::vector<int> values)
 {
@@ -163,12 +164,14 @@ void StaffTracer::DropFaintOuterLines(const Path& path, std::vector<int>& offset
 std::vector<int> StaffTracer::Follow(CPoint start, int direction, const std::vector<int>& offsets) const
 {
     const int slack = std::max(2, metrics.spacing / 4), lineCount = int(offsets.size());
+    const int longestHole = lineCount > FullStaffLines
+                                ? LongestHoleForChord * (offsets.back() - offsets.front()) / (lineCount - 1)
+                                : LongestHole * metrics.spacing;
     std::vector<int> rows;
     size_t printed = 0;
     int inARow = 0; // columns in which most lines show: a few may be a letter or a bracket
     double y = start.y;
-    for (int x = start.x; x >= 0 && x < image.Width() && int(rows.size() - printed) <= LongestHole * metrics.spacing;
-         x += direction) {
+    for (int x = start.x; x >= 0 && x < image.Width() && int(rows.size() - printed) <= longestHole; x += direction) {
         const int row = int(std::lround(y));
         rows.push_back(row);
         int inked = 0, bare = 0, error = 0;

@@ -16,6 +16,10 @@ public:
     /// Whether the lines are evenly spaced and printed, and no line goes on beside, above or below them.
     bool IsSound(const DetectedStaff& staff) const;
 
+    /// Whether most of its lines run on for more than a space from a column to the left (-1) or the right (+1). There
+    /// may be a hole first.
+    bool GoesOn(const DetectedStaff& staff, int x, int direction) const;
+
     /// Whether its lines hold clearly more ink than its spaces. In noise, lines can be found anywhere.
     bool StandsOut(const DetectedStaff& staff) const;
 
@@ -43,7 +47,6 @@ private:
     std::vector<int> ParallelLines(const Path& path) const;
     void DropFaintOuterLines(const Path& path, std::vector<int>& offsets) const;
     std::vector<int> Follow(CPoint start, int direction, const std::vector<int>& offsets) const;
-    bool GoesOn(const DetectedStaff& staff, int x, int direction) const;
 
     const CRunLengthImage& image;
     const StaffMetrics metrics;

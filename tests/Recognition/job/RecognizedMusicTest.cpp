@@ -62,6 +62,30 @@ TEST_F(RecognizedMusic, ChordsOfLargeFretNumbersOnAllStringsAreNoBarlines)
     }
 }
 
+TEST_F(RecognizedMusic, FretsAreReadBetweenStemsThatCrossTheStrings)
+{
+    using Keys = std::set<int>;
+    const Keys high{62, 69, 74, 78, 81, 86}, low{55, 59, 62, 67, 71, 79};
+    const std::vector<std::vector<Keys>> bars = {{high, low, {76}},
+                                                 {{64}, {69}},
+                                                 {{72}, {62}, {57, 64}},
+                                                 {{79}, {69}, {71}, {65}},
+                                                 {{69, 73}, {76, 81}},
+                                                 {{74}, {83}, {57}, {72}},
+                                                 {low},
+                                                 {high}};
+    for (const char* page : {"frets-alone", "frets-alone.turn-fat"}) {
+        const RecognizedScore result({{{"", {TestPageFile(page)}}}});
+        std::vector<std::vector<Keys>> found;
+        for (const auto& measure : result.Part().GetStaff(0)->GetMeasures()) {
+            found.emplace_back();
+            for (const auto& [length, keys] : ChordsOf(*measure))
+                found.back().push_back(keys);
+        }
+        EXPECT_EQ(found, bars) << page;
+    }
+}
+
 TEST_F(RecognizedMusic, FretsWithoutSuchNotesGetTheirRhythmFromTheirDistances)
 {
     const RecognizedScore result({{{"", {TestPageFile("tablature")}}}});

@@ -73,7 +73,7 @@ TEST(StaffDetector, FindsATablatureWhoseLinesAllStopForNumbersOfTwoDigits)
 {
     DrawnPage page(1600, 600);
     page.Staff(100, 1500, 200, 40, 6);
-    for (const int x : {400, 700, 1000, 1300})
+    for (const int x : {240, 700, 1000, 1300})
         for (int line = 0; line < 6; ++line) {
             const int y = 200 + 40 * line;
             page.Erase({x, y - 1, x + 65, y + 1});
