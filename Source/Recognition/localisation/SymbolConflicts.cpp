@@ -92,17 +92,21 @@ void SettleMarksBetweenVoices(CLocStem& upper, std::vector<CLocStem>& stems)
         }
 }
 
+/// The paper between a mark and the note with its stem.
+int GapTo(const CRect& mark, const CLocStem& stem)
+{
+    const CRect note = BoundsOf(stem.notesRect, stem.stemRect);
+    return std::max({0, mark.top - note.bottom, note.top - mark.bottom});
+}
+
 void SettleMarkBetweenStaves(CLocStem& upper, std::uint32_t upperMark, StaffLocData& below, std::uint32_t lowerMark)
 {
-    const auto distance = [](const CLocStem& stem, std::uint32_t mark) {
-        return std::abs(stem.boundRect.Center().y - RectOfMark(stem, mark).Center().y);
-    };
     const CRect& rect = RectOfMark(upper, upperMark);
     for (CLocStem& lower : below.stems) {
         if (!(upper.marks & upperMark && lower.marks & lowerMark) || !RectsMeet(RectOfMark(lower, lowerMark), rect) ||
             std::abs(lower.boundRect.Center().x - rect.Center().x) >= below.context.filledHeadWidth.Mean())
             continue;
-        if (distance(upper, upperMark) >= distance(lower, lowerMark))
+        if (GapTo(rect, upper) >= GapTo(rect, lower))
             upper.marks &= ~upperMark;
         else
             lower.marks &= ~lowerMark;
