@@ -18,8 +18,9 @@ constexpr double ThickestStroke = 0.35; // of an equals sign, and of a frame
 constexpr double ShortestEqualsSign = 0.6, LongestEqualsSign = 2;
 constexpr double ClosestStrokes = 0.1, FarthestStrokes = 0.7;
 constexpr double WidestGapBesideSign = 2, WidestGapInNote = 0.45, WidestNote = 4;
+constexpr double WidestDot = 0.5, WidestGapBeforeDot = 0.7;
 constexpr double HighestNote = 3.6, LowestNote = 1.5; // from the middle of the equals sign
-constexpr double ShortestNumber = 0.7;
+constexpr double ShortestNumber = 0.7, WidestNumber = 4, WidestGapInNumber = 0.6;
 constexpr int MostSpecksPerSpace = 6; // one pixel of dirt for so many of a space
 constexpr double NarrowestFrame = 1.3, WidestFrame = 12, LowestFrame = 1.6, HighestFrame = 5;
 
@@ -28,11 +29,12 @@ class TextSignFinder
 public:
     explicit TextSignFinder(const StaveParams& staff) : image(*staff.image), s(staff.Space()) {}
 
-    /// The box of the note whose equals sign has its upper stroke here.
+    /// The box of the note whose equals sign has its upper stroke here, up to the end of its number.
     std::optional<CRect> MetronomeNote(const Run& stroke, int y) const
     {
         const std::optional<CRect> sign = EqualsSign(stroke, y);
-        if (!sign || !HasNumberBehind(*sign))
+        const std::optional<CRect> number = sign ? NumberBehind(*sign) : std::nullopt;
+        if (!number)
             return {};
         const int middle = sign->Center().y;
         const CRect area = image.Clipped({sign->left - Pixels(WidestGapBesideSign + WidestNote),
@@ -43,14 +45,18 @@ public:
         while (right > 0 && columns[right - 1] <= dirt)
             --right;
         int left = right;
-        for (int x = right - 1, gap = 0; x >= 0 && gap <= WidestGapInNote * s; --x)
+        const auto widestGap = [&] {
+            return (right - left <= WidestDot * s ? WidestGapBeforeDot : WidestGapInNote) * s;
+        };
+        for (int x = right - 1, gap = 0; x >= 0 && gap <= widestGap(); --x)
             columns[x] > dirt ? (left = x, gap = 0) : ++gap;
         if (columns.Size() - right > WidestGapBesideSign * s || right - left < s / 2)
             return {};
         // Close below it may stand a note that is played.
         const Profile rows = image.Rows({area.left + left, area.top, area.left + right, area.bottom});
-        return CRect(area.left + left, area.top, sign->right,
-                     area.top + rows.Widened({middle - area.top, middle - area.top + 1}, 1).end);
+        const CRect note(area.left + left, area.top, sign->right,
+                         area.top + rows.Widened({middle - area.top, middle - area.top + 1}, 1).end);
+        return BoundsOf(note, *number); // the foot of a 2 looks like a tenuto
     }
 
     /// The frame whose upper line this is.
@@ -124,13 +130,25 @@ private:
         return stroke;
     }
 
-    bool HasNumberBehind(const CRect& sign) const
+    std::optional<CRect> NumberBehind(const CRect& sign) const
     {
-        const int right = sign.right + Pixels(WidestGapBesideSign);
-        const Profile rows = image.Rows({sign.right + 1, sign.Center().y - s, right, sign.Center().y + s});
-        const std::vector<Span> inked = rows.StretchesAtLeast(1);
-        return std::any_of(inked.begin(), inked.end(),
-                           [&](const Span& ink) { return ink.Length() >= ShortestNumber * s; });
+        const int middle = sign.Center().y;
+        const CRect area = image.Clipped(
+            {sign.right + 1, middle - s, sign.right + Pixels(WidestGapBesideSign + WidestNumber), middle + s});
+        const Profile columns = image.Columns(area);
+        int left = 0;
+        while (left < columns.Size() && columns[left] == 0)
+            ++left;
+        int right = left;
+        for (int x = left, gap = 0; x < columns.Size() && gap <= WidestGapInNumber * s; ++x)
+            columns[x] > 0 ? (right = x + 1, gap = 0) : ++gap;
+        if (left > WidestGapBesideSign * s || right == left)
+            return {};
+        for (const Span& ink :
+             image.Rows({area.left + left, area.top, area.left + right, area.bottom}).StretchesAtLeast(1))
+            if (ink.Length() >= ShortestNumber * s)
+                return CRect(area.left + left, area.top + ink.first, area.left + right, area.top + ink.end);
+        return {};
     }
 
     const CRunLengthImage& image;
