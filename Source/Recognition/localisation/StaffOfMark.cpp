@@ -7,7 +7,8 @@ namespace vx {
 
 namespace {
 
-constexpr int MuchNearer = 4; // times: then even a player's dynamic belongs to the staff below it
+constexpr int MuchNearer = 4;    // times: then even a player's dynamic belongs to the staff below it
+constexpr int FarthestVerse = 9; // spaces below its staff; farther down are other verses, or the foot of the page
 
 int DistanceToLines(const StaffLocData& staff, CPoint point)
 {
@@ -78,7 +79,8 @@ bool CLocMgrSet::IsSung(const StaffLocData& staff) const
             return false;
         const CPoint centre = BoundsOfLine(line).Center();
         const auto next = NeighboursAt(staff.staffIndex, 1, centre.x);
-        return centre.y > staff.context.LinesAt(centre.x).OuterBottom() &&
+        const int distance = centre.y - staff.context.LinesAt(centre.x).OuterBottom();
+        return distance > 0 && distance <= FarthestVerse * staff.context.Space() &&
                (next.IsEmpty() || centre.y < next[0]->context.LinesAt(centre.x).OuterTop());
     });
 }

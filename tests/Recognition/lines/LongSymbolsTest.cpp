@@ -80,6 +80,11 @@ TEST_F(LongSymbols, BetweenInstrumentsAHairpinBelongsToTheUpperOneUnlessItClings
 {
     table[0].flags = StaffLink::Below;
     table[1].flags = StaffLink::Above;
+    LineResult foot; // of the page, which nobody sings
+    for (const char* word : {"Whoever", "likes", "this", "music", "may", "copy", "it"})
+        foot.push_back(Word({100 + 90 * int(foot.size()), 745, 180 + 90 * int(foot.size()), 759}, word));
+    ReadingOcr reader({foot});
+    set.textEngine = &reader;
     Wedge(100, 400, 420);
     Wedge(500, 800, 455);
 
