@@ -7,6 +7,7 @@
 #include <QDir>
 #include <QThreadPool>
 
+#include <atomic>
 #include <cerrno>
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -42,7 +43,18 @@ static QThreadPool& AutosaveThread()
     return thread;
 }
 
-void RunOnAutosaveThread(std::function<void()> task) { AutosaveThread().start(std::move(task)); }
+void RunOnAutosaveThread(std::function<void()> task)
+{
+    // As in ShareWork, the thread sanitiser sees by this counter that the thread gets a whole task.
+    static std::atomic<int> handedOver = 0;
+    std::function<void()> run = [task = std::move(task)] {
+        handedOver.load();
+        task();
+    };
+    ++handedOver;
+    AutosaveThread().start(std::move(run));
+}
+
 void WaitForAutosaves() { AutosaveThread().waitForDone(); }
 
 AutosaveFile::~AutosaveFile()
