@@ -3907,12 +3907,12 @@ Gescannte Seiten: %1</translation>
         <translation>Palette Note Haltebogen mehrfach</translation>
     </message>
     <message>
-        <source>palette note dot</source>
-        <translation>Palette Note Punkt</translation>
+        <source>palette note dotted dot</source>
+        <translation>Palette Note punktiert Punkt</translation>
     </message>
     <message>
-        <source>palette note dot double</source>
-        <translation>Palette Note Punkt doppelt</translation>
+        <source>palette note dotted dot double</source>
+        <translation>Palette Note punktiert Punkt doppelt</translation>
     </message>
     <message>
         <source>palette note grace acciaccatura</source>
@@ -4099,11 +4099,11 @@ Gescannte Seiten: %1</translation>
         <translation>Palette Taktart eigene</translation>
     </message>
     <message>
-        <source>palette rhytmic group duplet 2/3</source>
+        <source>palette rhytmic group tuplet duplet 2/3</source>
         <translation>Palette rhythmische Gruppe Duole 2/3</translation>
     </message>
     <message>
-        <source>palette rhytmic group triplet 3/2</source>
+        <source>palette rhytmic group tuplet triplet 3/2</source>
         <translation>Palette rhythmische Gruppe Triole 3/2</translation>
     </message>
     <message>
@@ -4123,7 +4123,7 @@ Gescannte Seiten: %1</translation>
         <translation>Palette rhythmische Gruppe Septole 7/4</translation>
     </message>
     <message>
-        <source>palette rhytmic group custom n/m</source>
+        <source>palette rhytmic group tuplet custom n/m</source>
         <translation>Palette rhythmische Gruppe eigene n/m</translation>
     </message>
     <message>
@@ -4131,8 +4131,8 @@ Gescannte Seiten: %1</translation>
         <translation>Palette Text Fingersatz Finger</translation>
     </message>
     <message>
-        <source>two voices choir divide stems chord</source>
-        <translation>zwei Stimmen Chor teilen Hälse Akkord</translation>
+        <source>two voices choir chord divide stems</source>
+        <translation>zwei Stimmen Chor Akkord teilen Hälse</translation>
     </message>
     <message>
         <source>beams automatic</source>

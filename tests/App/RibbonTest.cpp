@@ -140,6 +140,8 @@ TEST_F(Ribbon, ToolsAreFoundByTheirPhrases)
                                       {"Multiple-", commands::PaletteMultiMeasureRest},
                                       {"multi", commands::PaletteMultipleTie},
                                       {"ff", commands::PaletteDynamicFf},
+                                      {"chord", commands::PaletteGuitarChord},
+                                      {"beam", commands::AutoBeaming},
                                       {"c", commands::PaletteCommonTime}}) {
         SCOPED_TRACE(typed);
         EXPECT_EQ(Search(typed).front(), best);

@@ -13,7 +13,7 @@
 #include <QStyledItemDelegate>
 #include <QTimer>
 
-#include <utility>
+#include <tuple>
 
 namespace vx {
 
@@ -58,8 +58,8 @@ Fit FitOf(const QModelIndex& tool, const QString& typed)
 
 } // namespace
 
-/// The tools whose phrases contain what was typed. Those that fit best come first, the others in the order of the
-/// table.
+/// The tools whose phrases contain what was typed: first those that can be used now, and among them those that fit
+/// best. Otherwise the order of the table holds.
 class FoundTools : public QSortFilterProxyModel
 {
 public:
@@ -83,7 +83,10 @@ protected:
     }
     bool lessThan(const QModelIndex& left, const QModelIndex& right) const override
     {
-        return std::make_pair(FitOf(left, typed), left.row()) < std::make_pair(FitOf(right, typed), right.row());
+        const auto rankOf = [&](const QModelIndex& tool) {
+            return std::make_tuple(!tool.flags().testFlag(Qt::ItemIsEnabled), FitOf(tool, typed), tool.row());
+        };
+        return rankOf(left) < rankOf(right);
     }
 
 private:
