@@ -99,8 +99,7 @@ void CLongSymbolRecognizer::CompleteTuplets()
         if (!tuplet.HasBothParts())
             tuplet.CompleteFromOneSide(StaffGauge(set, tuplet.staff));
     DropArcsInBrackets();
-    const auto isTuplet = [&](const CArcheInfo& arc) { return !arc.IsHairpin() && ArcAsTuplet(arc); };
-    arcs.erase(std::remove_if(arcs.begin(), arcs.end(), isTuplet), arcs.end());
+    TakeArcsOfTuplets();
     FindBareNumbers();
     DropPedalLinesOfBrackets();
 }

@@ -4,6 +4,7 @@
 #include "Recognition/lines/Tuplet.h"
 #include "Recognition/page/RunLengthImage.h"
 
+#include <array>
 #include <cstdint>
 #include <optional>
 #include <vector>
@@ -117,7 +118,9 @@ private:
     void FindBracketsByNumbers();
     void FindHalfBracketNextTo(const CRect& digit, int value, int direction);
     void AddOrCompleteTuplet(const StaffGauge& staff, const CTuplet& candidate);
-    bool ArcAsTuplet(const CArcheInfo& arc);
+    void TakeArcsOfTuplets();
+    using NumbersAtArc = std::array<std::optional<LocatedNumber>, 2>;
+    bool ArcAsTuplet(const CArcheInfo& arc, const NumbersAtArc& numbers);
     void FindBareNumbers();
     const CTuplet* ValidTupletAt(const CRect& rect) const;
     bool IsInTuplet(const CRect& rect) const; ///< it is a piece of a bracket

@@ -149,13 +149,30 @@ bool IsCrossed(const StaffGauge& staff, const ArcSegment& line)
     return false;
 }
 
-} // namespace
+/// Beyond the apex of a slur, and within the slur.
+std::array<CRect, 2> NumberBoxesAt(const StaffGauge& staff, const CArcheInfo& arc)
+{
+    const CRect& apex = arc.apexRect;
+    const int top = arc.convexDown ? apex.top - 2 * staff.space : apex.bottom;
+    CRect middle = arc.innerRect;
+    middle.Shrink(3 * middle.Width() / 8, middle.Height() / 4);
+    return {CRect(apex.left, top, apex.right, top + 2 * staff.space), middle};
+}
 
-void CLongSymbolRecognizer::FindBeamGroupTuplets()
+/// What read gives for each number. Side by side, unless an engine for another thread would take long to load.
+template <class Read>
+auto ShareReading(const CLocMgrSet& set, int count, const Read& read)
 {
     std::optional<UnsharedWork> alone;
     if (!set.ShortReader().IsQuicklyMade())
         alone.emplace();
+    return ShareResults(count, read);
+}
+
+} // namespace
+
+void CLongSymbolRecognizer::FindBeamGroupTuplets()
+{
     const auto tupletsAt = [&](int number) {
         std::vector<CTuplet> found;
         const CLocBeamPage& beam = set.beams.Beams()[number];
@@ -173,7 +190,7 @@ void CLongSymbolRecognizer::FindBeamGroupTuplets()
             searchLevel(0);
         return found;
     };
-    for (const std::vector<CTuplet>& found : ShareResults(int(set.beams.Beams().size()), tupletsAt))
+    for (const std::vector<CTuplet>& found : ShareReading(set, int(set.beams.Beams().size()), tupletsAt))
         tuplets.insert(tuplets.end(), found.begin(), found.end());
 }
 
@@ -271,7 +288,27 @@ void CLongSymbolRecognizer::AddOrCompleteTuplet(const StaffGauge& staff, const C
 
 // Slurs
 
-bool CLongSymbolRecognizer::ArcAsTuplet(const CArcheInfo& arc)
+/// Takes the arcs out of the list that belong to a tuplet.
+void CLongSymbolRecognizer::TakeArcsOfTuplets()
+{
+    const std::vector<NumbersAtArc> numbers = ShareReading(set, int(arcs.size()), [&](int i) {
+        NumbersAtArc found;
+        if (arcs[i].IsHairpin())
+            return found;
+        const StaffGauge staff(set, arcs[i].staff);
+        const std::array<CRect, 2> boxes = NumberBoxesAt(staff, arcs[i]);
+        for (size_t k = 0; k < boxes.size(); ++k)
+            found[k] = ReadTupletNumber(staff, boxes[k]);
+        return found;
+    });
+    std::vector<CArcheInfo> others;
+    for (size_t i = 0; i < arcs.size(); ++i)
+        if (arcs[i].IsHairpin() || !ArcAsTuplet(arcs[i], numbers[i]))
+            others.push_back(arcs[i]);
+    arcs = std::move(others);
+}
+
+bool CLongSymbolRecognizer::ArcAsTuplet(const CArcheInfo& arc, const NumbersAtArc& numbers)
 {
     const StaffGauge staff(set, arc.staff);
     const CRect &inner = arc.innerRect, &apex = arc.apexRect;
@@ -282,15 +319,13 @@ bool CLongSymbolRecognizer::ArcAsTuplet(const CArcheInfo& arc)
         return known->kind != CTuplet::Bracket && known->side == (arc.convexDown ? 1 : -1) &&
                known->total.left <= inner.left && inner.right <= known->total.right;
 
-    const int top = arc.convexDown ? apex.top - 2 * staff.space : apex.bottom;
-    CRect middle = inner;
-    middle.Shrink(3 * inner.Width() / 8, inner.Height() / 4);
-    for (const CRect& box : {CRect(apex.left, top, apex.right, top + 2 * staff.space), middle})
-        if (const std::optional<LocatedNumber> number = ReadTupletNumber(staff, box);
+    const std::array<CRect, 2> boxes = NumberBoxesAt(staff, arc);
+    for (size_t i = 0; i < boxes.size(); ++i)
+        if (const std::optional<LocatedNumber>& number = numbers[i];
             number && IsInMiddle(staff, number->rect, {inner.left, inner.right}) && !FindUsableTupletAt(number->rect) &&
             MayBeTuplet(staff, {tuplet.total.left, tuplet.total.right}, number->value)) {
             tuplet.side = arc.convexDown ? 1 : -1;
-            tuplet.staff = staff.StaffForSymbol(tuplet.side, {box.left, box.Center().y});
+            tuplet.staff = staff.StaffForSymbol(tuplet.side, {boxes[i].left, boxes[i].Center().y});
             tuplet.SetNumber(*number, CTuplet::WithSlur);
             tuplets.push_back(tuplet);
             return IsItalic(staff.image, number->rect); // or else it may be a finger under a true slur

@@ -22,12 +22,14 @@ bool IsInk(const uint8_t* row, int x) { return row[x / 8] >> (7 - x % 8) & 1; }
 /// Takes the ink to both sides of a pixel out of the image.
 InkRun TakeRun(CImage& image, int x, int y)
 {
+    constexpr uint8_t AllInk = 0xFF; // eight pixels at once, of beams and staff lines
     const uint8_t* const row = image.RowPointer(y);
     Span columns{x, x + 1};
     while (columns.first > 0 && IsInk(row, columns.first - 1))
-        --columns.first;
+        columns.first -= columns.first % 8 == 0 && row[columns.first / 8 - 1] == AllInk ? 8 : 1;
     while (columns.end < image.Width() && IsInk(row, columns.end))
-        ++columns.end;
+        columns.end +=
+            columns.end % 8 == 0 && columns.end + 8 <= image.Width() && row[columns.end / 8] == AllInk ? 8 : 1;
     SetImageBits(image.GetImage(), columns.first, y, columns.Length(), 1, false);
     return {y, columns};
 }

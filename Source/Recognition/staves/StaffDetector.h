@@ -62,6 +62,7 @@ private:
     // From the page to lines (StaffDetectorLines.cpp)
     CRect FindContentRect() const;
     void FindSegments();
+    void FindSegmentsInStrip(const CRect& strip);
     void FindSegmentsInBand(const CRect& band);
     void SplitCandidate(const CRect& candidate);
     bool IsThinRun(const CRect& run);

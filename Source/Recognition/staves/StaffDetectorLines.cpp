@@ -2,6 +2,8 @@
 
 #include "Recognition/staves/StaffDetector.h"
 
+#include "Framework/Threads/SharedWork.h"
+
 #include <cmath>
 #include <tuple>
 
@@ -208,18 +210,24 @@ CRect CStaffDetector::FindContentRect() const
 void CStaffDetector::FindSegments()
 {
     const int overlap = content.Width() / StripCount / 4;
-    Profile rows;
-    for (int k = 0; k < StripCount; ++k) {
-        const CRect strip(content.left + k * content.Width() / StripCount - (k > 0 ? overlap : 0), content.top,
-                          content.left + (k + 1) * content.Width() / StripCount - 1 +
-                              (k + 1 < StripCount ? overlap : 0),
-                          content.bottom);
-        image.RowProfile(strip, rows);
-        const int threshold = rows.min + std::max(5, (rows.mean - rows.min) / 4);
-        for (const Span& inked : rows.StretchesAtLeast(threshold + 1))
-            FindSegmentsInBand(
-                Clamped({strip.left - 2, strip.top + inked.first - 2, strip.right + 2, strip.top + inked.end + 2}));
-    }
+    for (const std::vector<CRect>& found : ShareResults(StripCount, [&](int k) {
+             CStaffDetector own(image, metrics);
+             own.FindSegmentsInStrip(
+                 {content.left + k * content.Width() / StripCount - (k > 0 ? overlap : 0), content.top,
+                  content.left + (k + 1) * content.Width() / StripCount - 1 + (k + 1 < StripCount ? overlap : 0),
+                  content.bottom});
+             return std::move(own.segments);
+         }))
+        segments.insert(segments.end(), found.begin(), found.end());
+}
+
+void CStaffDetector::FindSegmentsInStrip(const CRect& strip)
+{
+    const Profile rows = image.Rows(strip);
+    const int threshold = rows.min + std::max(5, (rows.mean - rows.min) / 4);
+    for (const Span& inked : rows.StretchesAtLeast(threshold + 1))
+        FindSegmentsInBand(
+            Clamped({strip.left - 2, strip.top + inked.first - 2, strip.right + 2, strip.top + inked.end + 2}));
 }
 
 void CStaffDetector::FindSegmentsInBand(const CRect& band)
