@@ -1,13 +1,18 @@
 // The pages of scores that come without a layout.
 
 #include "Framework/Dialogs/ProgressInterface.h"
+#include "Framework/GDI/Font.h"
 #include "IO/MusicXML_Import/MusicXMLImport.h"
 #include "IO/MusicXmlComposer.h"
 #include "IO/XmlFiles.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/SimpleMeasureChunk.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Drawing/InkFont.h"
+#include "Score/Drawing/ScoreFontSet.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/BarSprings.h"
 #include "Score/Layout/HitItem.h"
@@ -110,6 +115,105 @@ TEST_F(ImportedPages, NotesWithLongWordsGetMoreLinesThanTheyNeedWhereThePageHasR
         lineWidth += bar->GetMeasure(0)->GetContentWidth();
     EXPECT_GT(static_cast<double>(Part().CollectLines().size()), needed / lineWidth + 1);
     EXPECT_EQ(Part().GetPages().size(), 1U);
+}
+
+TEST_F(ImportedPages, ChordNamesKeepApart)
+{
+    const auto harmony = [](const char* kind, const char* step) {
+        return Tag("harmony", Tag("root", Tag("root-step", step)) + Tag("kind", kind));
+    };
+    Text music;
+    for (int i = 0; i < 8; ++i)
+        music += harmony("minor-seventh", "F") + Note("C5", 1, "eighth");
+    Import({Start(2, Time("4", 4)) + music, music});
+
+    const FontDescription font = ScoreFontSet::DescribeChordNames(document, false);
+    const CMeasure& measure = *Part().GetSystemManager().GetSystem(0)->GetMeasure(0);
+    int32_t before = 0;
+    int count = 0;
+    for (const auto& chunk : measure.GetChunks()) {
+        if (chunk->tag != tags::GuitarChord)
+            continue;
+        const CString name = static_cast<const CGuitarChordChunk&>(*chunk).BuildDocumentChordName();
+        if (count++ > 0) {
+            EXPECT_GT(chunk->GetLinearX() - before, InkFont::Get(font)->Measure(name.ToQString()) + font.height / 4);
+        }
+        before = chunk->GetLinearX();
+    }
+    EXPECT_EQ(count, 8);
+}
+
+/// The staves of a page with two lines would stand far apart, where nearly three fit.
+TEST_F(ImportedPages, ALineThatNearlyFitsOnEachPageGetsItsPlaceThere)
+{
+    constexpr int StaffCount = 5;
+    const auto bar = [](const char* lowest) {
+        Text music;
+        for (int staff = 1; staff <= StaffCount; ++staff) {
+            music += (staff > 1 ? Backup(4) : "") + Note("C5", 4, "whole", Tag("staff", staff), staff) +
+                     Note(Text("+") + lowest, 4, "whole", Tag("staff", staff), staff);
+        }
+        return music;
+    };
+    Text clefs = Tag("staves", StaffCount);
+    for (int staff = 1; staff <= StaffCount; ++staff)
+        clefs += Clef("G", 2, staff);
+    struct Case
+    {
+        const char* lowest; ///< The lower it is, the higher are the lines.
+        size_t lines;
+        bool smaller;
+    };
+    int32_t usual = 0;
+    for (const Case& expected : {Case{"F3", 3, false}, {"B2", 3, true}, {"G2", 3, true}, {"E2", 2, false}}) {
+        Measures measures(60, bar(expected.lowest));
+        measures.front() = Start(1, Time("4", 4), clefs) + bar(expected.lowest);
+        CScoreDocument own;
+        CEditTransaction building(own, nullptr);
+        ASSERT_TRUE(MusicXMLImporter(own.GetScore(), progress).Import(building, MakeFile(Score({measures}))));
+        const ScorePage& page = *own.GetScore().GetParts().front()->GetPages().front();
+        const int32_t space = page.GetLines().front()->FirstStaff()->GetStaffSpace();
+        usual = usual == 0 ? space : usual;
+        EXPECT_EQ(page.GetLines().size(), expected.lines) << expected.lowest;
+        EXPECT_EQ(space < usual, expected.smaller) << expected.lowest;
+        EXPECT_GT(space, usual * 4 / 5) << expected.lowest;
+    }
+}
+
+TEST_F(ImportedPages, ASlurOfWholeNotesOverAnotherVoiceLiesOnItsFreeSide)
+{
+    const auto bar = [](const char* type) {
+        return Note("A5", 4, "whole", Notations(Tag(Text("slur number='1' type='") + type + "'"))) + Backup(4) +
+               Note("C4", 4, "whole", "", 2);
+    };
+    Import({Start(1, Time("4", 4)) + bar("start"), bar("stop")});
+    const auto& spanners = Part().GetSystemManager().GetStaff(0)->GetSpanners();
+    const auto slur =
+        std::find_if(spanners.begin(), spanners.end(), [](const auto& one) { return one->tag == tags::Slur; });
+    ASSERT_NE(slur, spanners.end());
+    EXPECT_GT(static_cast<const CSlurChunkData&>(**slur).GetPoints()[CSlurChunkData::Start].y, HeightAt(12));
+}
+
+TEST_F(ImportedPages, ARestGivesWayOnlyToNotesOverAndUnderIt)
+{
+    const auto bar = [](const Text& lower) {
+        return Note("C4", 1, "quarter") + Note("C5", 1, "quarter") + Note("C4", 2, "half") + Backup(4) + lower;
+    };
+    const Text half = Note("G3", 2, "half", "", 2);
+    Import({Start(1, Time("4", 4)) + bar(Note("r", 1, "quarter", "", 2) + Note("G3", 1, "quarter", "", 2) + half),
+            bar(Note("G3", 1, "quarter", "", 2) + Note("r", 1, "quarter", "", 2) + half)});
+    const auto findRest = [&](int bar) {
+        for (const CVerticalEventChunk* event :
+             Part().GetSystemManager().GetSystem(bar)->GetMeasure(0)->CollectVerticalEvents()) {
+            for (const CDurationChunk* voice : event->CollectVoices()) {
+                if (voice->tag == tags::Rest && !voice->IsHidden())
+                    return static_cast<const CRestChunk*>(voice)->GetPitch();
+            }
+        }
+        return 0;
+    };
+    EXPECT_LT(findRest(0), NotePositionAt(-4)) << "under a low note";
+    EXPECT_EQ(findRest(1), NotePositionAt(0)) << "under a high one, beside the low ones";
 }
 
 TEST_F(ImportedPages, AnAccidentalTakesRoomOnlyWhereItWouldMeetTheNoteBeforeIt)

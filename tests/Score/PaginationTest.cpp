@@ -254,19 +254,20 @@ TEST_F(PaginationTest, SignaturesGetRoomAtBothEndsOfALine)
     Bar(2).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::StartRepeat);
     Paginate();
 
+    const int32_t padOfLine = StaffSpace * 3 / 4;
     const int32_t pad = StaffSpace / 2;
     const int32_t clef = StaffSpace * 7 / 2;
     const int32_t key = 3 * StaffSpace + StaffSpace / 2;
-    EXPECT_EQ(Bar(0).GetContentLeft(), pad + clef + 2 * StaffSpace);
+    EXPECT_EQ(Bar(0).GetContentLeft(), padOfLine + clef + 2 * StaffSpace);
     EXPECT_EQ(Bar(0).GetContentRight(), 0);
     EXPECT_EQ(Bar(1).GetContentLeft(), pad);
-    EXPECT_EQ(Bar(1).GetContentRight(), 2 * StaffSpace + key + pad);
-    EXPECT_EQ(Bar(2).GetContentLeft(), pad + clef + key + 2 * StaffSpace + 3 * StaffSpace);
+    EXPECT_EQ(Bar(1).GetContentRight(), 2 * StaffSpace + key + StaffSpace);
+    EXPECT_EQ(Bar(2).GetContentLeft(), padOfLine + clef + key + 2 * StaffSpace + 3 * StaffSpace);
 
     document.SetPageInt(setting::ShowClefs, setting::ClefsInFirstLineOnly);
     Paginate();
-    EXPECT_EQ(Line(0).GetColumns().front().clefEnd, pad + clef);
-    EXPECT_EQ(Line(1).GetColumns().front().clefEnd, pad);
+    EXPECT_EQ(Line(0).GetColumns().front().clefEnd, padOfLine + clef);
+    EXPECT_EQ(Line(1).GetColumns().front().clefEnd, padOfLine);
 }
 
 TEST_F(PaginationTest, ANewClefStandsBeforeTheNewKeyAndMetre)

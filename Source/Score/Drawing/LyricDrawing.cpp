@@ -61,10 +61,11 @@ private:
         const LyricSyllable syllable = SyllableAt(column);
         const size_t next = NextSyllable(column);
         const bool isLast = column + 1 == items.size();
-        // An extender over several notes is one line, up to the last of them.
+        // An extender over several notes is one line, up to the last of them or on to the next line of music.
+        const bool extendsBeyondLine = isLast && syllable.separator == LyricSyllable::Extender;
         if (syllable.text != Extender)
             DrawText(XAt(column), syllable.text);
-        else if (next == items.size() || SyllableAt(next).text != Extender)
+        else if (!extendsBeyondLine && (next == items.size() || SyllableAt(next).text != Extender))
             DrawExtender(StartOfExtender(column), std::min(XAt(column), EndOfGap(column, next) - GapBehindExtender));
 
         const bool hyphenShowsAnyway =
@@ -75,8 +76,8 @@ private:
             const int32_t middle = (StartOfGap(column) + EndOfGap(column, next)) / 2;
             DrawText(isLast ? std::max(middle, StartOfGap(column) + MiddleOfClosingHyphen) : middle, Hyphen);
         }
-        if (syllable.separator == LyricSyllable::Extender && isLast)
-            DrawExtender(StartOfGap(column), EndOfGap(column, next));
+        if (extendsBeyondLine)
+            DrawExtender(StartOfExtender(next), EndOfGap(column, next));
     }
 
     /// Returns the next column that has a syllable, or the end.

@@ -139,7 +139,9 @@ int32_t CKeySignatureChunk::GetWidth(int32_t unit, bool atLineStart) const
 {
     if (!atLineStart && previous != nullptr && previous->kind == kind && previous->count == count)
         return 0;
-    return unit * (count + (atLineStart ? 0 : GetNaturalCount())) + unit / 2;
+    const int naturals = atLineStart ? 0 : GetNaturalCount();
+    const int32_t gap = naturals > 0 && count > 0 ? unit / 2 : 0;
+    return unit * (count + naturals) + gap + unit / 2;
 }
 
 void CKeySignatureChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags,

@@ -130,6 +130,8 @@ void DrawKeySignature(ScoreDrawContext& context, int x, int accidental, const st
         }
     };
     putAll(CNoteChunk::Natural, naturalPositions);
+    if (!naturalPositions.empty())
+        middle += pitch / 2;
     putAll(accidental, positions);
 }
 

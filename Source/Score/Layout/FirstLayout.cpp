@@ -85,8 +85,15 @@ void ChooseStaffSize(CPart& part, double factor)
 
 // Rests
 
-/// Returns the highest and the lowest note position of the other voices while a rest lasts; the first is below the
-/// second when they show nothing then.
+/// Returns whether the other chunk stands above or below where the rest begins, or spans that with its beam.
+bool StandsAtRest(const CDurationChunk& other, const CDurationChunk& rest)
+{
+    const int32_t start = rest.GetStartTime();
+    return other.GetStartTime() == start || (other.HasBeam() && other.GetStartTime() < start);
+}
+
+/// Returns the highest and the lowest note position of the other voices at a rest; the first is below the second when
+/// they show nothing while it lasts. What stands elsewhere only takes its half of the staff.
 std::pair<int32_t, int32_t> FindOtherVoices(const CDurationChunk& rest, const std::vector<CVerticalEventChunk*>& events)
 {
     int32_t highest = 0;
@@ -97,10 +104,10 @@ std::pair<int32_t, int32_t> FindOtherVoices(const CDurationChunk& rest, const st
                                   rest.GetStartTime() < other->GetStartTime() + other->GetLength(true);
             if (!overlaps || other->GetVoice() == rest.GetVoice() || other->IsHidden() || !other->IsAllOnOwnStaff())
                 continue;
-            const bool isRest = other->tag == tags::Rest;
             // Stems count as well: under the beam of another voice there is no room.
-            highest = std::max(highest, isRest ? NotePositionAt(2) : other->GetTop() / HeightOfStep);
-            lowest = std::min(lowest, isRest ? NotePositionAt(6) : other->GetBottom() / HeightOfStep);
+            const bool hasNotesHere = other->tag != tags::Rest && StandsAtRest(*other, rest);
+            highest = std::max(highest, hasNotesHere ? other->GetTop() / HeightOfStep : NotePositionAt(2));
+            lowest = std::min(lowest, hasNotesHere ? other->GetBottom() / HeightOfStep : NotePositionAt(6));
         }
     }
     return {highest, lowest};
@@ -109,7 +116,6 @@ std::pair<int32_t, int32_t> FindOtherVoices(const CDurationChunk& rest, const st
 /// Among other voices the rests of the first and the third go up, those of the others down, by whole spaces.
 void PlaceRests(const CMeasure& measure)
 {
-    constexpr int32_t Clearance = 5; // steps from the middle of a rest to a head
     if (measure.CountUsedVoices() < 2)
         return;
     const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
@@ -120,9 +126,10 @@ void PlaceRests(const CMeasure& measure)
             const auto [highest, lowest] = FindOtherVoices(*chunk, events);
             if (highest < lowest && lowest == INT32_MAX)
                 continue;
+            const int32_t clearance = chunk->GetDurationCode() <= duration::Half ? 3 : 5; // steps from its middle
             const int32_t position = chunk->GetVoice() % 2 == 0
-                                         ? std::max(NotePositionAt(6), (highest + Clearance + 1) & ~1)
-                                         : std::min(NotePositionAt(2), (lowest - Clearance) & ~1);
+                                         ? std::max(NotePositionAt(6), (highest + clearance + 1) & ~1)
+                                         : std::min(NotePositionAt(2), (lowest - clearance) & ~1);
             static_cast<CRestChunk*>(chunk)->SetPitch(position);
         }
     }
@@ -253,7 +260,8 @@ private:
         for (const auto& measure : bar.GetMeasures()) {
             const int32_t unit = measure->GetParam(CMeasure::LineSpacing);
             const int32_t time = bar.BeginsTimeSignature() ? bar.GetTimeSignature()->GetWidth(unit) : 0;
-            widest = std::max<int64_t>(widest, unit / 2 + measure->GetStartClefWidth(unit, opensLine) +
+            widest = std::max<int64_t>(widest, (opensLine ? unit * 3 / 4 : unit / 2) +
+                                                   measure->GetStartClefWidth(unit, opensLine) +
                                                    measure->GetKeySignatureWidth(unit, opensLine) + time);
         }
         return widest;
@@ -268,7 +276,7 @@ private:
             const int32_t unit = measure->GetParam(CMeasure::LineSpacing);
             const CKeySignatureChunk* key = measure->GetCourtesyKeySignature();
             widest = std::max<int64_t>(widest, (metre != nullptr ? metre->GetWidth(unit) : 0) +
-                                                   (key != nullptr ? key->GetWidth(unit, false) + unit / 2 : 0));
+                                                   (key != nullptr ? key->GetWidth(unit, false) + unit : 0));
         }
         return widest;
     }
@@ -450,10 +458,9 @@ double FindFactorForAnotherLine(const CPart& part)
         const ScorePage* next = page->NextPage();
         if (next == nullptr || next->GetLines().empty() || next->GetLines().front()->FirstBar().HasForcedBreak())
             continue;
-        if (page->GetLines().size() > MostLines)
-            return 1;
         const double room = page->GetContentHeight() - page->GetHeaderHeight();
-        factors.push_back(room / (page->GetUsedHeight() + next->GetLines().front()->GetHeight()));
+        const double needed = page->GetUsedHeight() + next->GetLines().front()->GetHeight();
+        factors.push_back(page->GetLines().size() > MostLines ? 1 : room / needed);
     }
     std::sort(factors.begin(), factors.end());
     const double factor = factors.empty() ? 1 : factors[factors.size() / 4];
@@ -496,7 +503,7 @@ struct Gaps
 Gaps ShareFreeHeight(const ScorePage& page)
 {
     constexpr int32_t WidestLineGap = 16 * CMeasure::DefaultLineSpacing;
-    constexpr int32_t WidestStaffGap = 4 * CMeasure::DefaultLineSpacing;
+    constexpr int32_t WidestStaffGap = 6 * CMeasure::DefaultLineSpacing;
     constexpr double ShareOfStaves = 0.4; // of the gap between two lines
     const auto lineGaps = static_cast<int32_t>(page.GetLines().size()) - 1;
     double staffGaps = 0;

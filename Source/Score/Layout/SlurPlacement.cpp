@@ -123,6 +123,12 @@ bool SpansWords(const CSlurChunkData& slur)
     });
 }
 
+/// Returns on which side of its chord an arc has no other voice. A whole note has no stem that would tell.
+bool HasFreeSideBelow(const CDurationChunk& stem)
+{
+    return stem.GetDurationCode() >= duration::Half ? stem.IsStemDown() : stem.GetVoice() % 2 != 0;
+}
+
 /// Alone on its staff it lies at the heads, among other voices at the stems. One between two staves lies above, and so
 /// does one over a phrase that is sung.
 bool LiesBelow(const CSlurChunkData& slur, const SymbolSides& sides)
@@ -135,7 +141,7 @@ bool LiesBelow(const CSlurChunkData& slur, const SymbolSides& sides)
     if (told != sides.end() && !(isShared && LiesBetweenVoices(slur, told->second)))
         return told->second;
     if (isShared)
-        return stems.front()->IsStemDown();
+        return HasFreeSideBelow(*stems.front());
     if (SpansWords(slur))
         return false;
     return stems.front()->GetGraceKind() != 0 ||
@@ -172,9 +178,8 @@ void TurnTiesOutside(const CStaff& staff)
         if (tie == nullptr || !tie->IsComplete())
             continue;
         const auto& stem = static_cast<const CStemChunk&>(*tie->GetStartNote()->GetStem());
-        const bool hasStem = stem.GetDurationCode() >= duration::Half;
         if (stem.GetNotes().size() == 1 && SharesMeasure(stem))
-            tie->SetProperty(CTieChunkData::Below, hasStem ? stem.IsStemDown() : stem.GetVoice() % 2 != 0);
+            tie->SetProperty(CTieChunkData::Below, HasFreeSideBelow(stem));
     }
 }
 

@@ -163,7 +163,7 @@ void SystemLine::LayoutColumnStarts()
             keyWidth = std::max(keyWidth, staffLine->KeyWidth(i));
         }
 
-        column.pad = unit / 2 + (opensRepeat && !opensLine ? unit + unit / 2 : 0);
+        column.pad = opensLine ? unit * 3 / 4 : unit / 2 + (opensRepeat ? unit + unit / 2 : 0);
         column.clefEnd = column.pad + clefWidth;
         column.keyEnd = column.clefEnd + keyWidth;
         column.timeEnd =
@@ -193,7 +193,7 @@ void SystemLine::LayoutColumnEnds()
     const CTimeSignatureChunk* metre = last.bar->GetCourtesyTimeSignature();
     last.courtesyTime = metre != nullptr ? metre->GetWidth(unit) : 0;
     last.courtesyKeyEnd = last.courtesyTime + keyWidth;
-    last.courtesyEnd = last.courtesyKeyEnd + (keyWidth > 0 ? unit / 2 : 0);
+    last.courtesyEnd = last.courtesyKeyEnd + (keyWidth > 0 ? unit : 0);
 }
 
 void SystemLine::Relayout(bool lyricsOnly)

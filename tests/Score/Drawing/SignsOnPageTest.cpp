@@ -257,3 +257,21 @@ TEST_F(SignsOnPageTest, APdfFileShowsWhatAPictureShowsAtAnyResolution)
     }
     EXPECT_FALSE(PagePrinter(score, 300).WritePdf(folder.filePath(QStringLiteral("missing/score.pdf"))));
 }
+
+using LyricsOnPageTest = PageFixture;
+
+TEST_F(LyricsOnPageTest, AnExtenderThatGoesOnInTheNextLineIsUnbroken)
+{
+    BuildPart(1, 4);
+    const char* syllables[] = {"a", "_", "_"};
+    for (int place = 0; place < 3; ++place)
+        Write(Measure(0, 3), 2 * place, duration::Quarter, {72})
+            .GetVerticalEvent()
+            ->SetLyricTextWithUndo(edit, 0, syllables[place], LyricSyllable::Extender);
+    const QImage picture = Picture();
+    const int y = InkBox(picture).bottom(); // the extender lies lowest
+    const QRect line = InkBox(picture, QRect(0, y, picture.width(), 1));
+    EXPECT_GT(line.width(), picture.width() / 10);
+    for (int x = line.left(); x <= line.right(); ++x)
+        ASSERT_GT(InkAt(picture, x, y), 0.25) << x;
+}
