@@ -2,6 +2,7 @@
 #include "MIDI/LogDevices.h"
 #include "MIDI/Midi.h"
 #include "MIDI/Playback/MidiPlaybackSession.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/UndoTexts.h"
@@ -128,6 +129,38 @@ TEST_F(EditCommandsTest, ChangeTheStructure)
     EXPECT_EQ(LineOf(1, 0).GetRect().top, top) << "it stands under the title";
     RunAt({0, 1, 1}, RemoveOssia);
     EXPECT_TRUE(Stored() == before);
+}
+
+TEST_F(EditCommandsTest, TheCopyrightStaysAtTheFootWhenLinesComeAndGo)
+{
+    const StaffLine& last = LineOf(1, 5);
+    const int fromFoot = 15 * UnitsPerMillimetre;
+    const int below =
+        last.GetSystemLine().GetPage().GetFormat().height - fromFoot - last.GetSystemLine().GetStaffLineY(last);
+    auto* copyright = CTextChunk::Insert(Edit(), Measure(1, 5), 0);
+    copyright->SetTextData(TextData("Copyright", 0));
+    copyright->SetPitch(HeightAt(8 - 2 * below / last.GetStaffSpace()));
+    ShowScore();
+    const auto barOfCopyright = [&] {
+        std::vector<int> bars;
+        for (const auto& bar : Bars().GetSystems())
+            for (const auto& chunk : bar->GetMeasure(1)->GetChunks())
+                if (chunk->tag == tags::Text)
+                    bars.push_back(bar->GetIndex());
+        return bars;
+    };
+    CheckRows({
+        {"behind it",
+         [&] {
+             RunAt({0, 5, 1}, InsertSystemBelow);
+         },
+         [&] { EXPECT_THAT(barOfCopyright(), testing::ElementsAre(6)); }},
+        {"its own line",
+         [&] {
+             RunAt({0, 5, 1}, RemoveSystem);
+         },
+         [&] { EXPECT_THAT(barOfCopyright(), testing::ElementsAre(1)); }},
+    });
 }
 
 TEST_F(EditCommandsTest, CopiedNotesArePastedByAClick)

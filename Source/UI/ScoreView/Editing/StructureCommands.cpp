@@ -3,6 +3,7 @@
 #include "App/Vexmora4Doc.h"
 #include "App/VexmoraMultiDocTemplate.h"
 #include "Score/Chunks/Spanners/OssiaChunkData.h"
+#include "Score/Edits/PageTexts.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
@@ -23,6 +24,8 @@
 #include "UI/ScoreView/ViewCommands.h"
 
 #include <algorithm>
+#include <functional>
+#include <optional>
 
 namespace vx {
 
@@ -89,39 +92,46 @@ void RemovePart(ScoreContext& context)
 
 // Lines and staves
 
-void InsertLineAbove(ScoreContext& context)
+/// Titles and the copyright stay at the head and at the foot of the first page when its lines move.
+void MoveLines(ScoreContext& context, TextId step,
+               const std::function<void(CEditTransaction&, const SystemLine&)>& edit)
 {
     {
         CEditTransaction& transaction = context.GetTransaction();
-        const EditLevel step(transaction, undo::InsertBarAgain);
-        const SystemLine& line = context.GetCurrentSystemLine();
-        CSystem& first = line.FirstBar();
-        first.HandOverSignatures(transaction, InsertBarBeside(transaction, line, true));
-        UpdateAllVoices(transaction, context.GetActivePart());
+        CPart& part = context.GetActivePart();
+        const EditLevel level(transaction, step);
+        std::optional<PageTexts> texts;
+        if (context.GetScore().GetViewMode() != CScore::LongView) // which has neither
+            texts.emplace(transaction, part);
+        edit(transaction, context.GetCurrentSystemLine());
+        UpdateAllVoices(transaction, part);
+        if (texts)
+            texts->PutBack(transaction, part);
     }
     context.RefreshIfChanged();
 }
 
+void InsertLineAbove(ScoreContext& context)
+{
+    MoveLines(context, undo::InsertBarAgain, [](CEditTransaction& transaction, const SystemLine& line) {
+        CSystem& first = line.FirstBar();
+        first.HandOverSignatures(transaction, InsertBarBeside(transaction, line, true));
+    });
+}
+
 void InsertLineBelow(ScoreContext& context)
 {
-    {
-        const EditLevel step(context.GetTransaction(), undo::InsertBar);
-        InsertBarBeside(context.GetTransaction(), context.GetCurrentSystemLine(), false);
-        UpdateAllVoices(context.GetTransaction(), context.GetActivePart());
-    }
-    context.RefreshIfChanged();
+    MoveLines(context, undo::InsertBar,
+              [](CEditTransaction& transaction, const SystemLine& line) { InsertBarBeside(transaction, line, false); });
 }
 
 /// The only bar of a part stays.
 void DeleteBarsOfLine(ScoreContext& context)
 {
-    {
-        const EditLevel step(context.GetTransaction(), undo::DeleteBar);
-        for (CSystem* bar : context.GetCurrentSystemLine().GetBars())
-            bar->DeleteWithUndo(context.GetTransaction());
-        UpdateAllVoices(context.GetTransaction(), context.GetActivePart());
-    }
-    context.RefreshIfChanged();
+    MoveLines(context, undo::DeleteBar, [](CEditTransaction& transaction, const SystemLine& line) {
+        for (CSystem* bar : line.GetBars())
+            bar->DeleteWithUndo(transaction);
+    });
 }
 
 bool HasSeveralStaves(ScoreContext& context) { return context.GetCurrentSystemLine().NormalStaffCount() > 1; }
