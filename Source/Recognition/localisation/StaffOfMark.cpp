@@ -58,9 +58,11 @@ StaffLocData* CLocMgrSet::StaffOfWord(const CRect& word) const
 StaffLocData* CLocMgrSet::StaffOfDynamic(const CRect& mark) const
 {
     const auto [above, below] = StavesAround(mark);
-    const bool isOfPlayers =
-        SystemOfStaff(above->staffIndex).Contains(below->staffIndex) && !IsSung(*above) && !IsSung(*below);
-    if (!isOfPlayers)
+    // Between two systems, the hands of a piano and somebody who plays alone may have theirs above their staff.
+    const StaffRange system = SystemOfStaff(above->staffIndex);
+    const bool isBesidePiano = (above->context.record->marginShapeLinks | below->context.record->marginShapeLinks) != 0;
+    const bool isOfEnsemble = system.Contains(below->staffIndex) || (system.Count() > 1 && !isBesidePiano);
+    if (!isOfEnsemble || IsSung(*above) || IsSung(*below))
         return StaffOfWord(mark);
     return MuchNearer * DistanceToLines(*below, mark.Center()) < DistanceToMusic(*above, mark) ? below : above;
 }

@@ -94,6 +94,19 @@ TEST_F(LongSymbols, BetweenInstrumentsAHairpinBelongsToTheUpperOneUnlessItClings
     EXPECT_THAT(staves, ElementsAre(0, 1));
 }
 
+TEST_F(LongSymbols, BetweenTwoSystemsOfPlayersAHairpinBelongsToTheUpperOne)
+{
+    table[0].flags = StaffLink::Below;
+    table[1].flags = StaffLink::Above;
+    table.staves.push_back(page.Staff(50, 1150, 650));
+    page.Runs();
+    set.SetUpStaffGeometry();
+    Wedge(100, 400, 615);
+
+    ASSERT_EQ(Find().Arcs().size(), 1U);
+    EXPECT_EQ(set.longSymbols.Arcs()[0].staff, 1);
+}
+
 TEST_F(LongSymbols, HairpinsGoToTheNearerStaffAndAnAccentIsNone)
 {
     Wedge(100, 400, 340);
