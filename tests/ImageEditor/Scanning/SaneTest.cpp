@@ -95,6 +95,9 @@ TEST_F(Sane, AFileArrivesPixelForPixelInOnePassAndInThree)
 
 TEST_F(Sane, FailuresHaveAReasonAndTheNextScanWorks)
 {
+#ifdef __SANITIZE_THREAD__
+    GTEST_SKIP() << "The sanitiser ends the program when a thread that it does not see leaves SANE's test device.";
+#endif
     Apply(ScannerColourMode::Greyscale, 8);
     const std::pair<const char*, const char*> reasons[] = {
         {"SANE_STATUS_JAMMED", "jammed"},
