@@ -13,7 +13,9 @@ namespace {
 constexpr double HighestGap = 0.45, HighestMark = 0.5, LowestAccent = 0.18, SmallestDot = 0.17;
 
 constexpr int LowestMark = 2, NarrowestAccent = 3; // pixels
-constexpr double LeastLean = 0.25;                 // of an accent's width, from its upper half to its lower one
+// Of an accent's width, from its upper half to its lower one. Beside the letter there may be the slanted dot of an "i".
+constexpr double LeastLean = 0.2, LeastLeanBeside = 0.28;
+constexpr double WidestOverhang = 0.4; // of an accent, by the width of the letter
 constexpr double SlimmestDot = 0.6, FlattestDot = 1.6, LeastDotInk = 0.65;
 
 /// The next row above that has ink in these columns, or has none; the limit when there is no such row.
@@ -72,15 +74,35 @@ bool AreTwoDots(const CImage& image, const CRect& mark)
     return false;
 }
 
-MarkAbove::Kind KindOf(const CImage& image, const CRect& mark, int letterHeight)
+/// Capitals are higher than they are wide, but their accents are no higher than others.
+MarkAbove::Kind AccentIn(const CImage& image, const CRect& mark, const CRect& letter, double leastLean)
+{
+    const double lean = Lean(image, mark);
+    const bool isAccent = std::abs(lean) >= leastLean && mark.Width() >= NarrowestAccent &&
+                          mark.Height() >= LowestAccent * std::min(letter.Height(), letter.Width());
+    return !isAccent ? MarkAbove::None : lean > 0 ? MarkAbove::Grave : MarkAbove::Acute;
+}
+
+MarkAbove::Kind KindOf(const CImage& image, const CRect& mark, const CRect& letter)
 {
     if (AreTwoDots(image, mark))
         return MarkAbove::TwoDots;
-    const double lean = Lean(image, mark);
-    if (std::abs(lean) >= LeastLean && mark.Width() >= NarrowestAccent && mark.Height() >= LowestAccent * letterHeight)
-        return lean > 0 ? MarkAbove::Grave : MarkAbove::Acute;
-    const bool isSpeck = std::min(mark.Width(), mark.Height()) < SmallestDot * letterHeight;
+    if (const MarkAbove::Kind accent = AccentIn(image, mark, letter, LeastLean); accent != MarkAbove::None)
+        return accent;
+    const bool isSpeck = std::min(mark.Width(), mark.Height()) < SmallestDot * letter.Height();
     return !isSpeck && IsDot(image, mark) ? MarkAbove::Dot : MarkAbove::None;
+}
+
+/// With all that hangs on to it beside the letter, as the accents of slanted letters do.
+CRect WithOverhang(const CImage& image, CRect mark, const CRect& letter)
+{
+    const auto hasInk = [&](int x) { return CountInk(image, {x, mark.top, x + 1, mark.bottom}) > 0; };
+    const int most = int(WidestOverhang * letter.Width());
+    while (mark.left > letter.left - most && hasInk(mark.left) && hasInk(mark.left - 1))
+        --mark.left;
+    while (mark.right < letter.right + most && hasInk(mark.right - 1) && hasInk(mark.right))
+        ++mark.right;
+    return mark;
 }
 
 } // namespace
@@ -97,11 +119,18 @@ MarkAbove FindMarkAbove(const CImage& image, const CRect& letter)
     mark.top = FindRowAbove(image, letter, mark.bottom, limit, false);
     if (mark.top == limit || mark.Height() < LowestMark)
         return {};
-    const CRect around(mark.left - 1, mark.top, mark.right + 1, mark.bottom);
-    if (CountInk(image, around) > CountInk(image, mark)) // it belongs to a neighbour
-        return {};
+    const auto isPartOfMore = [&](const CRect& box) {
+        return CountInk(image, {box.left - 1, box.top, box.right + 1, box.bottom}) > CountInk(image, box);
+    };
     mark = Shrunk(image, mark);
-    return {KindOf(image, mark, height), double(mark.Center().x - letter.left) / letter.Width()};
+    const bool reachesOut = isPartOfMore(mark);
+    if (reachesOut)
+        mark = WithOverhang(image, mark, letter);
+    if (reachesOut && isPartOfMore(mark)) // it belongs to a neighbour
+        return {};
+    const MarkAbove::Kind kind =
+        reachesOut ? AccentIn(image, mark, letter, LeastLeanBeside) : KindOf(image, mark, letter);
+    return {kind, double(mark.Center().x - letter.left) / letter.Width()};
 }
 
 } // namespace vx

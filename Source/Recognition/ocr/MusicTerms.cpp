@@ -113,11 +113,6 @@ bool HasAccent(std::string_view word)
     return std::any_of(word.begin(), word.end(), [](char byte) { return uint8_t(byte) >= 0x80; });
 }
 
-bool IsInDictionary(const std::string& word)
-{
-    return GetWordCorrector(0)->Knows(word) || GetWordCorrector(1)->Knows(word);
-}
-
 } // namespace
 
 bool IsMusicTerm(const CString& word)
@@ -125,6 +120,12 @@ bool IsMusicTerm(const CString& word)
     std::string term = word.ToStdString();
     std::transform(term.begin(), term.end(), term.begin(), ToSmall);
     return std::find(std::begin(Terms), std::end(Terms), term) != std::end(Terms);
+}
+
+bool LooksLikePiu(const CString& word)
+{
+    constexpr std::string_view Readings[] = {"piu", "piü", "pii", "pik", "pit", "pits", "pitt", "piit", "plit", "pil"};
+    return std::find(std::begin(Readings), std::end(Readings), std::string_view(word)) != std::end(Readings);
 }
 
 void CorrectMusicTerm(CString& word, bool beginsLine)
@@ -141,7 +142,7 @@ void CorrectMusicTerm(CString& word, bool beginsLine)
     if (read.size() < ShortestTerm || HasAccent(read) || std::count(std::begin(Terms), std::end(Terms), read) != 0)
         return;
     const std::optional<std::string_view> term = FindTerm(read);
-    if (!term || AreFormsOfOneWord(read, *term) || IsInDictionary(read))
+    if (!term || AreFormsOfOneWord(read, *term) || IsInAnyWordList(read))
         return;
 
     std::string corrected(*term);

@@ -10,4 +10,8 @@ void CorrectMusicTerm(CString& word, bool beginsLine);
 
 bool IsMusicTerm(const CString& word);
 
+/// No engine knows an accent on a "u", so "più" is read as many things, some of which are words. What stands behind it
+/// tells.
+bool LooksLikePiu(const CString& word);
+
 } // namespace vx

@@ -230,6 +230,9 @@ void COcrInterpreter::InterpretLine(const Line& line)
         for (SymbolResult& word : line.words)
             if (word.SureLetters.IsEmpty() || word.SureLetters.Find(" ") >= 0)
                 CorrectMusicTerm(word.Recognized, &word == &line.words.front());
+        for (size_t i = 0; i + 1 < line.words.size(); ++i)
+            if (LooksLikePiu(line.words[i].Recognized) && IsMusicTerm(line.words[i + 1].Recognized))
+                line.words[i].Recognized = "più";
         if (InterpretExpressionPhrases(line))
             return;
     }
@@ -492,9 +495,10 @@ bool COcrInterpreter::InterpretLyrics(const Line& line)
 
     // A few words are directions, such as "poco a poco", unless there is a sign that somebody sings here.
     const int staff = builder.CursorStaffIndex(OnLinesStaff);
-    const bool isSung = HasHyphenBetweenSyllables(pieces) || (verseRows.IsSung(staff) && !StandsAboveNextStaff(line));
+    const bool isAboveStaff = StandsAboveNextStaff(line);
+    const bool isSung = HasHyphenBetweenSyllables(pieces) || (verseRows.IsSung(staff) && !isAboveStaff);
     if (!isShort && (CountSingable(pieces) < (isSung ? FewestSyllablesWhereSung : FewestSyllables) ||
-                     (!isSung && !CoversItsNotes(pieces))))
+                     (!isSung && (isAboveStaff || !CoversItsNotes(pieces)))))
         return false;
     FindExtenders(symbols.UnerasedImage(), BaselineOf(line.words), builder.CursorStaff(OnLinesStaff).Space(), pieces);
     PlaceVerse(builder, OnLinesStaff, pieces, ChooseVerse(line, pieces));

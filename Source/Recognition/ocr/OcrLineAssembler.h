@@ -42,7 +42,7 @@ private:
     void ReadAgain(SymbolResult& symbol);
     void ReadMarkAbove(SymbolResult& symbol);
     void SplitWords(SymbolList::iterator first, SymbolList::iterator end, const std::vector<int>& sizes);
-    void AddWord(SymbolList::iterator first, SymbolList::iterator end);
+    SymbolResult MakeWord(SymbolList::iterator first, SymbolList::iterator end) const;
 
     CCharRecognizer& recognizer;
     OcrResults& results;

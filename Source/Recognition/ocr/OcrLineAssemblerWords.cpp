@@ -1,8 +1,10 @@
 // From the characters of a line to its words.
 
 #include "Recognition/ocr/CharRecognizer.h"
+#include "Recognition/ocr/LineKinds.h"
 #include "Recognition/ocr/OcrLineAssembler.h"
 #include "Recognition/ocr/OcrTexts.h"
+#include "Recognition/ocr/OcrWordCorrector.h"
 #include "Recognition/ocr/Umlauts.h"
 
 #include <algorithm>
@@ -44,6 +46,7 @@ constexpr double WholeInk = 0.99;        // of all ink in its box; a glyph with 
 constexpr double NarrowestSpace = 0.29, NarrowestSpaceBeforeCapital = 0.24;
 constexpr double NarrowestSpaceBeforeSign = 0.6, NarrowestSpaceAtNumber = 0.45, UsualSpace = 1.8;
 constexpr double WidestLetterGap = 0.5;
+constexpr double LeastOfUsualSpace = 0.4; // between syllables, which stand close where there is no room for a hyphen
 
 /// What a letter is when a mark stands above it, between two places of its width. Where an "i" touches its neighbour,
 /// the two look like one letter, but the dot tells.
@@ -151,15 +154,42 @@ bool IsTooLowForTallLetter(const TextLineState& line, const CRect& box)
     return box.Height() <= std::ceil(2 * capital / 3);
 }
 
-/// The median of the gaps between letters, by the height of the small ones.
-double UsualGap(Symbol first, Symbol end, double size)
+/// The medians of the gaps in a line, by the height of its small letters.
+struct UsualGaps
 {
-    std::vector<double> gaps;
-    for (Symbol symbol = first + 1; symbol < end; ++symbol)
-        if (const double gap = (symbol->rect.left - symbol[-1].rect.right) / size; gap < WidestLetterGap)
-            gaps.push_back(std::max(0.0, gap));
-    std::sort(gaps.begin(), gaps.end());
-    return gaps.empty() ? 0 : gaps[gaps.size() / 2];
+    UsualGaps(Symbol first, Symbol end, double size)
+    {
+        std::vector<double> gapsOfLetters, spaces;
+        for (Symbol symbol = first + 1; symbol < end; ++symbol) {
+            const double gap = std::max(0.0, (symbol->rect.left - symbol[-1].rect.right) / size);
+            if (gap < WidestLetterGap)
+                gapsOfLetters.push_back(gap);
+            if (gap >= NarrowestSpace)
+                spaces.push_back(gap);
+        }
+        betweenLetters = MedianOf(gapsOfLetters);
+        betweenWords = MedianOf(spaces);
+    }
+
+    static double MedianOf(std::vector<double>& gaps)
+    {
+        std::sort(gaps.begin(), gaps.end());
+        return gaps.empty() ? 0 : gaps[gaps.size() / 2];
+    }
+
+    double betweenLetters, betweenWords;
+};
+
+/// Whether what stands a little apart goes on with the word before it. Syllables stand as close where there is no room
+/// for a hyphen, and much closer than the words of their line.
+bool AreOneWord(const SymbolResult& before, const SymbolResult& word, bool isNarrow)
+{
+    const auto isKnown = [](const CString& text) {
+        return IsChordName(text) || IsInAnyWordList(std::string(WithoutPunctuation(std::string_view(text))));
+    };
+    const int known = isKnown(before.Recognized) + isKnown(word.Recognized);
+    return !word.IsRejected() &&
+           ((isNarrow && known == 0) || ((isNarrow || known < 2) && isKnown(before.Recognized + word.Recognized)));
 }
 
 /// As the dot of an exclamation mark has
@@ -228,6 +258,8 @@ void ReadByCompany(CString& word)
 {
     if (word.GetLength() < 2)
         return;
+    if (IsLetter(word[1]) && word.FindAnyOf(".,") == 0) // a speck or a part of the letter
+        word = word.MidFrom(1);
     const bool isNumber = word.FindAnyOf("123456789") >= 0 && word.LeadingRunIn("0123456789oOlI().,-") == word;
     if (isNumber)
         word.ReplaceChar('o', '0');
@@ -378,29 +410,43 @@ void COcrLineAssembler::ReadMarkAbove(SymbolResult& symbol)
 /// The sizes are those of the small letters around each character.
 void COcrLineAssembler::SplitWords(Symbol first, Symbol end, const std::vector<int>& sizes)
 {
-    const double usualGap = UsualGap(first, end, sizes[size_t(first - symbols.begin())]);
+    const UsualGaps usual(first, end, sizes[size_t(first - symbols.begin())]);
     Symbol before = first, start = first; // the one that reaches furthest, and where its word begins
+    Symbol startBefore = end;             // of the word before it, if there is one
+    double gapBefore = 0;
+    const auto endWord = [&](Symbol behind) {
+        const SymbolResult word = MakeWord(start, behind);
+        if (startBefore != end && gapBefore < WidestLetterGap &&
+            AreOneWord(results.words.back(), word, gapBefore < LeastOfUsualSpace * usual.betweenWords)) {
+            results.words.back() = MakeWord(startBefore, behind);
+        }
+        else {
+            const bool isText = !word.IsRejected() && (HoldsText(word) || ContainsAnyOf(word, WordSigns));
+            if (isText)
+                results.words.push_back(word);
+            startBefore = isText ? start : end;
+        }
+        start = behind;
+    };
     for (Symbol symbol = first + 1; symbol != end; ++symbol) {
         const double gap = double(symbol->rect.left - before->rect.right) / sizes[size_t(symbol - symbols.begin())];
-        if (IsBehindPunctuation(*before, *symbol) ||
-            gap >= std::max(NarrowestSpaceBetween(*before, *symbol), UsualSpace * usualGap)) {
-            AddWord(start, symbol);
-            start = symbol;
+        const bool isNewWord = IsBehindPunctuation(*before, *symbol);
+        if (isNewWord || gap >= std::max(NarrowestSpaceBetween(*before, *symbol), UsualSpace * usual.betweenLetters)) {
+            endWord(symbol);
+            gapBefore = isNewWord ? WidestLetterGap : gap;
         }
         if (symbol->rect.right > before->rect.right || start == symbol)
             before = symbol;
     }
-    AddWord(start, end);
+    endWord(end);
 }
 
-void COcrLineAssembler::AddWord(Symbol first, Symbol end)
+SymbolResult COcrLineAssembler::MakeWord(Symbol first, Symbol end) const
 {
     SymbolResult word = JoinWord(LineOf(*first), first, end);
-    if (word.IsRejected())
-        return;
-    ReadByCompany(word.Recognized);
-    if (HoldsText(word) || ContainsAnyOf(word, WordSigns))
-        results.words.push_back(word);
+    if (!word.IsRejected())
+        ReadByCompany(word.Recognized);
+    return word;
 }
 
 } // namespace vx

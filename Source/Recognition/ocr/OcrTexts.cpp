@@ -34,6 +34,13 @@ void SimplifyTypography(CString& text)
         text.ReplaceAll(printed, plain);
 }
 
+std::string_view WithoutPunctuation(std::string_view word)
+{
+    constexpr std::string_view Punctuation = ".,;:!?-_'\"()";
+    const size_t start = word.find_first_not_of(Punctuation);
+    return start == word.npos ? std::string_view() : word.substr(start, word.find_last_not_of(Punctuation) + 1 - start);
+}
+
 int CountCharacters(const char* text)
 {
     return CountBytes(text, [](char byte) { return (byte & 0xC0) != 0x80; });

@@ -2,6 +2,8 @@
 
 #include "Framework/Core/String.h"
 
+#include <string_view>
+
 namespace vx {
 
 // Small things about recognised words, which are in UTF-8.
@@ -26,6 +28,9 @@ inline bool IsLetterByte(char byte)
 {
     return uint8_t(byte) >= 0x80 || (byte >= 'a' && byte <= 'z') || (byte >= 'A' && byte <= 'Z');
 }
+
+/// Without the signs before its first letter or digit and behind its last.
+std::string_view WithoutPunctuation(std::string_view word);
 
 int CountCharacters(const char* text);
 int CountLetters(const char* text); ///< only those of ASCII

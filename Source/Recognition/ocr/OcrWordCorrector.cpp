@@ -60,6 +60,13 @@ bool IsWrittenInCapitals(const std::string& word)
     return small == 0 || small < std::count_if(word.begin(), word.end(), IsCapitalLetter);
 }
 
+/// What all musicians know, whatever their language.
+const WordList& MusicWords()
+{
+    static const WordList music = BuiltInWordList("music");
+    return music;
+}
+
 std::string WithoutSyllableMarks(std::string_view word)
 {
     std::string plain(word);
@@ -108,6 +115,11 @@ const OcrWordCorrector* GetWordCorrector(int index)
 {
     static const OcrWordCorrector english(BuiltInWordList("en")), german(BuiltInWordList("ger"));
     return index == 0 ? &english : index == 1 ? &german : nullptr;
+}
+
+bool IsInAnyWordList(const std::string& word)
+{
+    return GetWordCorrector(0)->Knows(word) || GetWordCorrector(1)->Knows(word);
 }
 
 ReadWord ReadWord::Of(std::string_view text)
@@ -159,6 +171,8 @@ std::vector<ReadWord> MakeMarkVariants(const ReadWord& word)
 OcrWordCorrector::Matches OcrWordCorrector::Find(const std::string& letters, int syllables) const
 {
     Matches matches = words.Find(letters);
+    if (matches.empty() && syllables == AnySyllables && letters.size() >= ShortestTellingWord)
+        matches = MusicWords().Find(letters);
     if (syllables > 0)
         matches.erase(std::remove_if(matches.begin(), matches.end(),
                                      [&](std::string_view word) {
@@ -170,8 +184,7 @@ OcrWordCorrector::Matches OcrWordCorrector::Find(const std::string& letters, int
 
 bool OcrWordCorrector::Knows(const std::string& word) const
 {
-    static const WordList music = BuiltInWordList("music");
-    return word.find_first_of(OcrMarks) == Nowhere && (!words.Find(word).empty() || !music.Find(word).empty());
+    return word.find_first_of(OcrMarks) == Nowhere && (!words.Find(word).empty() || !MusicWords().Find(word).empty());
 }
 
 bool OcrWordCorrector::IsDividedWord(const std::string& first, const std::string& second) const

@@ -61,6 +61,9 @@ private:
 /// The dictionary for a value of the setting app_setting::Dictionary; null when the user wants none.
 const OcrWordCorrector* GetWordCorrector(int index);
 
+/// Whatever the user has chosen: in the list of either language, or of the words that all musicians know.
+bool IsInAnyWordList(const std::string& word);
+
 /// The position of the byte behind the word that begins there; -1 when it runs to the end.
 int FindWordEnd(const std::string& text, int from);
 /// The word with and without each of its marks; first with all of them, last without any.

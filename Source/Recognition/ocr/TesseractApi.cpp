@@ -96,7 +96,20 @@ bool IsItalicWord(const tesseract::ResultIterator& word)
            italic;
 }
 
-thread_local std::future<std::unique_ptr<TessBaseAPI>> loadedAhead;
+thread_local std::map<std::pair<CString, bool>, std::unique_ptr<TessBaseAPI>> started; // by folder and kind
+thread_local std::future<std::unique_ptr<TessBaseAPI>> loadedAhead;                    // comes from another thread
+
+/// The combined recogniser of this thread, which has none afterwards.
+std::future<std::unique_ptr<TessBaseAPI>> TakeRecogniser()
+{
+    const auto entry = started.find({TesseractDataPath(), true});
+    if (entry == started.end())
+        return std::move(loadedAhead);
+    std::promise<std::unique_ptr<TessBaseAPI>> taken;
+    taken.set_value(std::move(entry->second));
+    started.erase(entry);
+    return taken.get_future();
+}
 
 } // namespace
 
@@ -108,9 +121,26 @@ void LoadAhead()
     });
 }
 
+std::future<void> ReadAside(std::function<void()> read)
+{
+    std::promise<void> done;
+    std::future<void> isDone = done.get_future();
+    loadedAhead = std::async(
+        std::launch::async,
+        [read = std::move(read)](std::future<std::unique_ptr<TessBaseAPI>> recogniser, std::promise<void> done) {
+            PrepareHeapOfThread();
+            loadedAhead = std::move(recogniser);
+            read();
+            recogniser = TakeRecogniser();
+            done.set_value();
+            return recogniser.valid() ? recogniser.get() : StartLibrary(TesseractDataPath(), true);
+        },
+        TakeRecogniser(), std::move(done));
+    return isDone;
+}
+
 TessBaseAPI* BaseAPI::ApiOfThread() const
 {
-    thread_local std::map<std::pair<CString, bool>, std::unique_ptr<TessBaseAPI>> started;
     const auto [entry, isNew] = started.try_emplace({dataPath, combined});
     if (isNew) {
         // Pages are read side by side already; the library would start four more threads for each.

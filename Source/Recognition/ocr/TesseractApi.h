@@ -4,6 +4,9 @@
 #include "Recognition/ocr/OcrResults.h"
 #include "Recognition/ocr/VXPix.h"
 
+#include <functional>
+#include <future>
+
 namespace tesseract {
 class PageIterator;
 class ResultIterator;
@@ -18,6 +21,10 @@ namespace tesseract_ocr {
 
 /// Lets another thread load the language data for the combined recogniser of this one, which may need it soon.
 void LoadAhead();
+
+/// Reads with the combined recogniser of this thread in another one, which is done when the future is ready. Until then
+/// whoever needs that recogniser here waits for it.
+std::future<void> ReadAside(std::function<void()> read);
 
 /// What the library is to expect in an image.
 enum class PageSegMode

@@ -92,6 +92,7 @@ void DumpLine(std::ostream& out, const LineResult& line)
 
 void CTextOcr::Interpret(CLocMgrSet& symbols)
 {
+    CompleteLines();
     if (pBuilder != nullptr)
         COcrInterpreter(*pBuilder, symbols).Interpret(LineResults(), LineInfos());
 }

@@ -50,6 +50,7 @@ public:
 protected:
     explicit CTextOcr(CScoreBuilder* builder) : pBuilder(builder) {}
     virtual OcrResults& Results() = 0;
+    virtual void CompleteLines() {} ///< before they go into the score
 };
 
 /// The values of the setting app_setting::TextEngine.

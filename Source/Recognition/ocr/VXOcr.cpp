@@ -93,6 +93,7 @@ void CVXOcr::RecognizePage(const OcrPageImages& page, const StaffTable& staves, 
     RemoveStrayPunctuation(SymbolResults());
     UmlautSecondOpinion(page);
     COcrLineAssembler(recognizer).Run(&progress);
+    doubtfulWords.ReadAgain(page, LineResults());
     progress.AdvanceProgress(1);
 }
 

@@ -2,6 +2,7 @@
 
 #include "Recognition/ocr/BlobLineFinder.h"
 #include "Recognition/ocr/CharRecognizer.h"
+#include "Recognition/ocr/DoubtfulWords.h"
 #include "Recognition/ocr/NeuralOverlay.h"
 #include "Recognition/ocr/TextOcr.h"
 
@@ -22,6 +23,7 @@ public:
 
 private:
     OcrResults& Results() override { return recognizer.results; }
+    void CompleteLines() override { doubtfulWords.PutInto(LineResults()); }
 
     bool CutOutReference(const OcrPageImages& page, CRect rect);
     CRect ReferenceFrame() const { return {0, 0, reference.Width(), reference.Height()}; }
@@ -30,6 +32,7 @@ private:
     void UmlautSecondOpinion(const OcrPageImages& page);
 
     const trevakin::Trevakin* const pNeural;
+    DoubtfulWords doubtfulWords;
     CImage reference; // the part of the page that is being read, with its ink set
     CCharRecognizer recognizer;
 };

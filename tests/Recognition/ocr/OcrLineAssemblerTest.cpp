@@ -74,6 +74,21 @@ TEST(OcrLineAssembler, SyllablesFarApartDoNotJoinTheWordsThatStandCloser)
     EXPECT_EQ(TextOf(recognizer.results), "Men sch kann sie se, und|");
 }
 
+TEST(OcrLineAssembler, SyllablesThatStandCloserThanOtherWordsAreOneWord)
+{
+    constexpr int Syllables = 7, Words = 60; // pixels between them
+    CCharRecognizer recognizer;
+    SymbolList& symbols = recognizer.results.symbols;
+    int x = 50;
+    for (const auto& [word, gap] :
+         {std::pair("the", Words), {"hid", Syllables}, {"den", Words}, {"winds", Syllables}, {"have", 0}}) {
+        SetLine(symbols, word, word, {x, 100});
+        x = symbols.back().rect.right + gap;
+    }
+    COcrLineAssembler(recognizer).Run();
+    EXPECT_EQ(TextOf(recognizer.results), "the hidden winds have|") << "no word is made of the last two";
+}
+
 /// Without its sign, a chord would be another one, which is valid too.
 TEST(OcrLineAssembler, AnUnreadSignOfAChordLeavesItsMarkBehindASmallNumber)
 {

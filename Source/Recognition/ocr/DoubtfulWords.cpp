@@ -1,0 +1,199 @@
+#include "Recognition/ocr/DoubtfulWords.h"
+
+#include "Recognition/ocr/LineKinds.h"
+#include "Recognition/ocr/OcrTexts.h"
+#include "Recognition/ocr/OcrWordCorrector.h"
+#include "Recognition/ocr/TesseractApi.h"
+
+#include <algorithm>
+#include <string>
+
+namespace vx {
+
+namespace {
+
+constexpr int FewestLetters = 2;    // what is shorter may as well be a scrap of music
+constexpr size_t MostReadings = 60; // on a page, or the music would be found before they are done
+constexpr int WidestLetter = 2;     // heights of the word
+constexpr std::string_view NeverInWords = "0123456789\"()%#";
+constexpr std::string_view ChordSigns = "#b", OwnChordSigns = "#%*@^$~";
+
+bool IsKnownWord(const CString& word)
+{
+    return IsInAnyWordList(std::string(WithoutPunctuation(std::string_view(word))));
+}
+
+bool HasUnsureLetter(const SymbolResult& word)
+{
+    const CString &text = word.Recognized, &sure = word.SureLetters;
+    for (int i = 0; i < text.GetLength(); ++i)
+        if ((IsLetterByte(text[i]) || IsMarkOfLetter(text[i])) && (i >= sure.GetLength() || sure[i] != '!'))
+            return true;
+    return false;
+}
+
+/// Signs inside a word are parts of letters.
+bool HasSignInside(std::string_view text)
+{
+    for (size_t i = 1; i + 1 < text.size(); ++i)
+        if (text[i] == '.' && IsSmallLetter(text[i - 1]) && IsSmallLetter(text[i + 1]))
+            return true;
+    return text.find_first_of(NeverInWords) != text.npos || text.find("_-") != text.npos;
+}
+
+/// Where strokes touch, an "m" falls apart, and an "i" without its dot looks like an "l".
+bool HasStrayStroke(const CString& text)
+{
+    const auto isConsonant = [](char letter) {
+        return IsSmallLetter(letter) && std::string_view("aeiouyl").find(letter) == std::string_view::npos;
+    };
+    std::string letters(WithoutPunctuation(std::string_view(text)));
+    std::transform(letters.begin(), letters.end(), letters.begin(), AsSmallLetter);
+    if (std::string_view(text).find("In") == 0 || letters.find("ln") != letters.npos ||
+        letters.find("nl") != letters.npos)
+        return true;
+    for (size_t i = 1; i + 1 < letters.size(); ++i)
+        if (letters[i] == 'l' && isConsonant(letters[i - 1]) && isConsonant(letters[i + 1]))
+            return true;
+    return letters.size() > 2 && letters[1] == 'l' &&
+           std::string_view("hjmnqrtvwxz").find(letters[0]) != std::string_view::npos &&
+           letters.compare(0, 3, "tle") != 0;
+}
+
+/// Without accents and whatever is no letter.
+QString LettersOf(const CString& text)
+{
+    QString letters;
+    for (const QChar character : text.ToQString().normalized(QString::NormalizationForm_D))
+        if (character.isLetterOrNumber())
+            letters += character.toLower();
+    return letters;
+}
+
+/// A word by itself does not show how tall its letters are.
+void TakeOverCapitals(const CString& from, CString& text)
+{
+    const std::string_view own(from);
+    const auto small = std::count_if(own.begin(), own.end(), IsSmallLetter);
+    const auto capitals = std::count_if(own.begin(), own.end(), IsCapitalLetter);
+    if (small <= capitals || text.GetLength() < FewestLetters)
+        return;
+    CString first = text.Left(1), rest = text.MidFrom(1);
+    const bool isAllInCapitals = IsCapitalLetter(rest[0]),
+               hasSameFirst = AsSmallLetter(own[0]) == AsSmallLetter(first[0]);
+    rest.ToLower();
+    if (hasSameFirst)
+        first = from.Left(1);
+    else if (isAllInCapitals)
+        first.ToLower();
+    text = first + rest;
+}
+
+/// A chord that has lost its sign, its number or its bass would be another one.
+bool IsNameOfThatChord(const CString& own, const CString& text)
+{
+    const bool keepsSign =
+        OwnChordSigns.find(own[1]) == std::string_view::npos || ChordSigns.find(text[1]) != std::string_view::npos;
+    const std::string_view read(own);
+    return keepsSign && std::all_of(read.begin(), read.end(), [&](char byte) {
+               return std::string_view("/2345679").find(byte) == std::string_view::npos ||
+                      text.FindAnyOf(CString(byte, 1)) >= 0;
+           });
+}
+
+bool AreOfOneLength(const CString& own, const CString& text)
+{
+    const int first = CountCharacters(own), second = CountCharacters(text);
+    return 2 * std::min(first, second) > std::max(first, second);
+}
+
+} // namespace
+
+bool IsDoubtful(const SymbolResult& word)
+{
+    const CString& text = word.Recognized;
+    const std::string_view bytes(text);
+    const int marks = int(std::count_if(bytes.begin(), bytes.end(), IsMarkOfLetter));
+    const bool isText = CountLetters(text) > 0 && CountLetters(text) + marks >= FewestLetters &&
+                        word.rect.Width() <= WidestLetter * word.rect.Height() * text.GetLength();
+    return isText && !IsChordName(text) &&
+           (HasSignInside(bytes) || ((HasUnsureLetter(word) || HasStrayStroke(text)) && !IsKnownWord(text)));
+}
+
+LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion)
+{
+    LineResult chosen;
+    CString all;
+    for (const SymbolResult& part : opinion) {
+        SymbolResult& read = chosen.emplace_back(word);
+        read.Recognized = part.Recognized;
+        SimplifyTypography(read.Recognized);
+        if (IsChordName(read.Recognized) ? !IsNameOfThatChord(word.Recognized, read.Recognized)
+                                         : part.SureLetters.IsEmpty() && !IsKnownWord(read.Recognized))
+            return {word};
+        if (!IsChordName(read.Recognized))
+            TakeOverCapitals(word.Recognized, read.Recognized);
+        read.SureLetters = CString('!', read.Recognized.GetLength());
+        read.iItalic = word.iItalic * CountCharacters(read.Recognized) / std::max(1, CountCharacters(word.Recognized));
+        if (opinion.size() > 1)
+            read.rect = part.rect;
+        all += read.Recognized;
+    }
+    if (chosen.empty() || !AreOfOneLength(word.Recognized, all) ||
+        (chosen.size() > 1 && IsChordName(chosen[0].Recognized)))
+        return {word};
+    // Of accents and punctuation our own engine knows more.
+    const bool readsSame = LettersOf(all) == LettersOf(word.Recognized);
+    return readsSame && !HasSignInside(WithoutPunctuation(std::string_view(word.Recognized))) ? LineResult{word}
+                                                                                              : chosen;
+}
+
+DoubtfulWords::~DoubtfulWords() { Wait(); }
+
+void DoubtfulWords::ReadAgain(const OcrPageImages& page, const std::vector<LineResult>& lines)
+{
+    Wait();
+    readings.clear();
+    for (const LineResult& line : lines)
+        for (const SymbolResult& word : line)
+            if (readings.size() < MostReadings && IsDoubtful(word))
+                readings.push_back({word, {word}});
+    if (readings.empty())
+        return;
+    isDone = tesseract_ocr::ReadAside([this, page] {
+        tesseract_ocr::RecognitionAPI api(TesseractDataPath(), true);
+        api.SetBorders(0, 0);
+        api.SetPageSegMode(tesseract_ocr::PageSegMode::Word);
+        for (Reading& reading : readings) {
+            OcrResults opinion;
+            api.SetImage(page, reading.word.rect);
+            api.RecognizeInto(opinion);
+            reading.chosen = ChooseReading(reading.word, opinion.words);
+        }
+        api.Clear();
+    });
+}
+
+void DoubtfulWords::PutInto(std::vector<LineResult>& lines)
+{
+    Wait();
+    for (const Reading& reading : readings)
+        for (LineResult& line : lines) {
+            const auto word = std::find_if(line.begin(), line.end(), [&](const SymbolResult& each) {
+                return each.rect == reading.word.rect && each.Recognized == reading.word.Recognized;
+            });
+            if (word == line.end())
+                continue;
+            line.insert(line.erase(word), reading.chosen.begin(), reading.chosen.end());
+            break;
+        }
+    readings.clear();
+}
+
+void DoubtfulWords::Wait()
+{
+    if (isDone.valid())
+        isDone.wait();
+}
+
+} // namespace vx

@@ -1,0 +1,40 @@
+#pragma once
+
+#include "Recognition/ocr/OcrPageImages.h"
+#include "Recognition/ocr/OcrResults.h"
+
+#include <future>
+#include <vector>
+
+namespace vx {
+
+/// Whether a word is worth a second look.
+bool IsDoubtful(const SymbolResult& word);
+
+/// The words that take the place of a doubtful one, after the other engine has read them there; the same word when its
+/// reading is no better. Our own engine sees the line and knows capitals from small letters of the same shape.
+LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion);
+
+/// The words of a page that our own engine is not sure of and that are in no list. The tesseract library reads them
+/// while the page's music is searched, and what it makes of them counts if it is sure or reads a word that is in one.
+class DoubtfulWords
+{
+public:
+    ~DoubtfulWords();
+
+    void ReadAgain(const OcrPageImages& page, const std::vector<LineResult>& lines); ///< the images have to stay
+    void PutInto(std::vector<LineResult>& lines); ///< which may have lost words since
+
+private:
+    void Wait();
+
+    struct Reading
+    {
+        SymbolResult word;
+        LineResult chosen;
+    };
+    std::vector<Reading> readings;
+    std::future<void> isDone;
+};
+
+} // namespace vx

@@ -1,0 +1,101 @@
+#include "Recognition/ocr/DoubtfulWords.h"
+
+#include "ImageEditor/Image.h"
+#include "Recognition/ocr/MarksAbove.h"
+
+#include <gtest/gtest.h>
+
+namespace vx {
+namespace {
+
+SymbolResult Word(const char* text, const char* sure)
+{
+    SymbolResult word;
+    word.Recognized = text;
+    word.SureLetters = sure;
+    word.rect = {100, 0, 200, 20};
+    return word;
+}
+
+TEST(DoubtfulWords, AreNoWordsThatAreKnownOrSureOrChords)
+{
+    const struct
+    {
+        const char *text, *sure;
+        bool isDoubtful;
+    } cases[] = {
+        {"nouvement", " !!!!!!!!", true},
+        {"mouvement", " !!!!!!!!", false},
+        {"Pelletier", "!!!!!!!!!", false},
+        {"gra_-ia", "!!!  !!", true},
+        {"lang.amer", "!!!!!!!!!", true},
+        {"Tlndall", "!!!!!!!", true},
+        {"F#m7", "!  !", false},
+        {"F#n", "!! ", true},
+        {"x", " ", false},
+        {"D.C.", "!!!!", false},
+    };
+    for (const auto& test : cases)
+        EXPECT_EQ(IsDoubtful(Word(test.text, test.sure)), test.isDoubtful) << test.text;
+}
+
+TEST(DoubtfulWords, TakeTheOtherReadingWhenItIsSureOrInAList)
+{
+    constexpr const char *Sure = "!", *Unsure = "";
+    const struct
+    {
+        const char *own, *other, *sure, *result;
+    } cases[] = {
+        {"si@nile", "simile", Unsure, "simile"},
+        {"mo.sso", "MOSSO", Unsure, "mosso"}, // alone, small letters look like capitals
+        {"Inosso", "MOSSO", Unsure, "mosso"},
+        {"Tlndall", "Tindall", Sure, "Tindall"},
+        {"Tlndall", "Tjndall", Unsure, "Tlndall"},
+        {"Böhm", "Bohm", Sure, "Böhm"}, // our own engine knows more of accents
+        {"*race", "rd", Sure, "*race"},
+        {"AnllG", "Am/G", Sure, "Am/G"},
+        {"F*ll", "Fm", Sure, "F*ll"}, // without its sharp it would be another chord
+        {"A'us4", "Asus", Sure, "A'us4"},
+        {"Am/6", "Am", Sure, "Am/6"},
+        {"Tlndall", "", Sure, "Tlndall"},
+    };
+    for (const auto& test : cases) {
+        const SymbolList opinion(*test.other != 0 ? 1 : 0, Word(test.other, test.sure));
+        const LineResult chosen = ChooseReading(Word(test.own, ""), opinion);
+        ASSERT_EQ(chosen.size(), 1u) << test.own;
+        EXPECT_STREQ(chosen[0].Recognized, test.result);
+        EXPECT_EQ(chosen[0].rect, CRect(100, 0, 200, 20));
+    }
+}
+
+TEST(DoubtfulWords, MayBeSeveral)
+{
+    SymbolList opinion{Word("nicht", "!!!!!"), Word("zu", "!!")};
+    opinion[0].rect.right = 170;
+    opinion[1].rect.left = 180;
+    const LineResult chosen = ChooseReading(Word("nicht,-u", ""), opinion);
+    ASSERT_EQ(chosen.size(), 2u);
+    EXPECT_STREQ(chosen[1].Recognized, "zu");
+    EXPECT_EQ(chosen[1].rect.left, 180);
+}
+
+TEST(MarksAbove, AccentsMayReachBeyondSlantedLettersButDotsBelongToTheNeighbour)
+{
+    const auto markOf = [](std::initializer_list<const char*> rows) {
+        CImage image(16, 16);
+        int y = 0;
+        for (const char* const row : rows) {
+            for (int x = 0; row[x] != 0; ++x)
+                image.SetPixel(x, y, row[x] == '#');
+            ++y;
+        }
+        return FindMarkAbove(image, {3, 6, 11, 15}).kind;
+    };
+    EXPECT_EQ(markOf({"", "          ###", "         ###", "        ##", "", "", "     ####"}), MarkAbove::Acute);
+    EXPECT_EQ(markOf({"", "    ##", "     ##", "      ##", "", "", "     ####"}), MarkAbove::Grave);
+    EXPECT_EQ(markOf({"", "          ###", "          ###", "          ###", "", "", "     ####"}), MarkAbove::None);
+    EXPECT_EQ(markOf({"", "      ###", "      ###", "      ###", "", "", "     ####"}), MarkAbove::Dot);
+}
+
+} // namespace
+} // namespace vx
