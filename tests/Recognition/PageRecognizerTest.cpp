@@ -85,6 +85,16 @@ INSTANTIATE_TEST_SUITE_P(Pages, SignaturePage,
                          testing::Values("keys-treble", "keys-bass", "keys-alto", "keys-tenor", "key-changes", "tunes",
                                          "times", "percussion"));
 
+TEST(PageRecognizer, ReadsChordsAboveATablatureWithoutWhatItsNumbersLookLike)
+{
+    const PageReading expected = Expected(QStringLiteral("frets-chords"));
+    for (const char* page : {"frets-chords", "frets-chords.fine"}) {
+        const PageReading found = Read(TestPage(page));
+        EXPECT_EQ(found.SignsText(), expected.SignsText()) << page;
+        EXPECT_EQ(found.NotesText(), expected.NotesText()) << page;
+    }
+}
+
 TEST(PageRecognizer, ReadsATurnedPageLikeTheStraightOne)
 {
     for (const auto& [name, degrees] : {std::pair("melody", 1),

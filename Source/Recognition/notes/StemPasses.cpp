@@ -33,6 +33,8 @@ void CLocMgrSet::FindStems(const BarlineTable& bars)
 {
     ShareWork(StaffCount(), [&](int index) {
         StaffLocData& staff = StaffData(index);
+        if (staff.context.LineCount() > 5) // its numbers are no notes, and stand in rows like stems
+            return;
         StemCandidateList narrow(staff, 0), wide(staff, WideStemAllowance);
         for (int bar = 0; auto zones = BarZones(image, staves, index, bars[index], bar); ++bar) {
             ReachTowardsBarline(*zones, image);

@@ -15,6 +15,7 @@ namespace {
 // In spaces
 constexpr double DotsFrom = 0.3, DotsUpTo = 1.2; // behind the rest
 constexpr double SmallestDot = 0.2, LargestDot = 0.7;
+constexpr int TabClefReach = 2; // from the start of a tablature; its letters are as tall as a rest
 
 /// The kind of rest whose pieces a network reports under that code.
 int FamilyOf(int code)
@@ -43,7 +44,10 @@ void CLocMgrRest::AddRest(int staff, const CRect& rect, int kind, int code)
 {
     if (set.LiesInNumber(rect)) // the 9 of a metronome mark looks like the rest of an eighth
         return;
-    const int s = set.StaffData(staff).context.Space(), halfSpace = (s + 1) / 2, family = FamilyOf(code);
+    const StaffRecord& lines = set.Staves()[staff];
+    const int s = lines.space, halfSpace = (s + 1) / 2, family = FamilyOf(code);
+    if (lines.LineCount() > 5 && rect.left < lines.First().x + TabClefReach * s)
+        return;
     const XYWHRect box = RectToXYWH(rect);
     for (int i = 0; i < GetCount(); ++i) {
         Record& rest = RestAt(i);
