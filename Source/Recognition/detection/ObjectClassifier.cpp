@@ -320,7 +320,8 @@ void CObjectClassifier::AskNetworks()
     });
     for (size_t i = 0; i < trills.size(); ++i)
         if (const XYWHRect& trill = trills[i]; !trill.IsEmpty() && !set.trills.Overlaps(trill)) {
-            set.trills.AddRect(NearestStaff(RectFromXYWH(trill)), RectFromXYWH(trill));
+            const CRect rect = RectFromXYWH(trill);
+            set.trills.AddRect(set.StaffOfTrill(rect)->staffIndex, rect);
             candidates[i].consumed = true;
         }
 

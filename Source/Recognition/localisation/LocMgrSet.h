@@ -102,7 +102,8 @@ public:
     StaffLocData* StaffOfWord(const CRect& word) const; ///< the nearer one, with its notes
     /// Also of a hairpin. Players have theirs below their staff, singers above it.
     StaffLocData* StaffOfDynamic(const CRect& mark) const;
-    void GiveDynamicsToStaves(); ///< when the notes and the lyrics are known
+    StaffLocData* StaffOfTrill(const CRect& mark) const; ///< which stands above its staff, as a rule
+    void GiveDynamicsToStaves();                         ///< when the notes and the lyrics are known
     std::vector<int> StavesOverlapping(const XYWHRect& box) const;
     int StaffGapY(int staff, int x) const; ///< halfway to the next staff; the last row of the page below the last one
     /// The next staff above (-1) or below (+1) at a column; behind an ossia, also the one after it.

@@ -7,7 +7,7 @@ namespace vx {
 
 namespace {
 
-constexpr int MuchNearer = 4;    // times: then even a player's dynamic belongs to the staff below it
+constexpr int MuchNearer = 4;    // times: then even a mark on the unusual side belongs to that staff
 constexpr int FarthestVerse = 9; // spaces below its staff; farther down are other verses, or the foot of the page
 
 int DistanceToLines(const StaffLocData& staff, CPoint point)
@@ -65,6 +65,12 @@ StaffLocData* CLocMgrSet::StaffOfDynamic(const CRect& mark) const
     if (!isOfEnsemble || IsSung(*above) || IsSung(*below))
         return StaffOfWord(mark);
     return MuchNearer * DistanceToLines(*below, mark.Center()) < DistanceToMusic(*above, mark) ? below : above;
+}
+
+StaffLocData* CLocMgrSet::StaffOfTrill(const CRect& mark) const
+{
+    const auto [above, below] = StavesAround(mark);
+    return MuchNearer * DistanceToMusic(*above, mark) < DistanceToMusic(*below, mark) ? above : below;
 }
 
 void CLocMgrSet::GiveDynamicsToStaves()

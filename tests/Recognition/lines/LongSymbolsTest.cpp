@@ -76,6 +76,12 @@ TEST_F(LongSymbols, InAGapBelongToTheStaffOfTheirNotesUnlessTheOtherIsFourTimesA
     EXPECT_EQ(lower.StaffForSymbol(-1, {600, 700}), 1) << "there is no other";
 }
 
+TEST_F(LongSymbols, ATrillInAGapBelongsToTheStaffBelowItUnlessItClingsToTheUpperOne)
+{
+    EXPECT_EQ(set.StaffOfTrill({600, 340, 640, 370})->staffIndex, 1);
+    EXPECT_EQ(set.StaffOfTrill({600, 290, 640, 320})->staffIndex, 0);
+}
+
 TEST_F(LongSymbols, BetweenInstrumentsAHairpinBelongsToTheUpperOneUnlessItClingsToTheLower)
 {
     table[0].flags = StaffLink::Below;
