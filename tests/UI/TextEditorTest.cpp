@@ -41,6 +41,8 @@ protected:
                 shift = key == U'[';
             else if (named.count(key) != 0)
                 editor.OnKey(named.at(key), shift);
+            else if (key == U'▣')
+                editor.SelectAll();
             else if (key == U'✂')
                 editor.Cut();
             else if (key == U'⎘')
@@ -100,6 +102,7 @@ TEST_F(TextEditorTest, TypesMovesAndSelects)
         {"one two", "[→→→]✂⇥⎗⎗", " twooneone|"},
         {"abc", "⇥[⌫]x", "abx|"},
         {"abc", "[⇥]⏎", "/|"},
+        {"old/words", "→▣new", "new|"},
     };
     for (const Case& each : cases) {
         const auto editor = Open(each.text);

@@ -180,6 +180,12 @@ bool CTextEditor::InsertChar(char32_t character)
     return true;
 }
 
+void CTextEditor::SelectAll()
+{
+    selectionStart = {0, 0};
+    MoveCaret({LengthOf(LastLine()), LastLine()}, true);
+}
+
 void CTextEditor::Cut()
 {
     Copy();

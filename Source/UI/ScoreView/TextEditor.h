@@ -43,6 +43,7 @@ public:
     // The keyboard
     void OnKey(uint32_t virtualKey, bool shift); ///< Keys that neither move nor edit change nothing.
     bool InsertChar(char32_t character);         ///< Returns false for control characters.
+    void SelectAll();
     void Cut();
     void Copy() const;
     void Paste();

@@ -11,7 +11,9 @@
 #include "Score/SystemManager.h"
 #include "UI/Dialogs/Chords/GuchMainDlg.h"
 #include "UI/Dialogs/Symbols/TextStylesDlg.h"
+#include "UI/ScoreView/Editing/ScoreTyping.h"
 #include "UI/ScoreView/ScoreContext.h"
+#include "UI/ScoreView/TextEditor.h"
 #include "UI/ScoreView/ViewCommands.h"
 
 #include <algorithm>
@@ -60,6 +62,9 @@ ViewCommand HistoryCommand(CommandId command)
 
 void SelectAll(ScoreContext& editing)
 {
+    if (CTextEditor* editor = editing.GetTyping().GetEditor())
+        return editor->SelectAll();
+    editing.GetTyping().End();
     editing.SelectRange(-1, -1, -1);
     editing.SetSelectionBoundsToPage();
 }

@@ -16,7 +16,8 @@ namespace {
 bool WorksWhileTyping(CommandId command)
 {
     using namespace commands;
-    return command == Copy || command == Cut || command == Paste || command == PasteReplace || command == Delete;
+    return command == Copy || command == Cut || command == Paste || command == PasteReplace || command == Delete ||
+           command == SelectAll;
 }
 
 ViewCommand MakeCommand(CommandId command, ContextAction action, void (CVexmora4View::*show)(), ContextTest isEnabled,
