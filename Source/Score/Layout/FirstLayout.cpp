@@ -326,10 +326,11 @@ private:
     /// The narrowest lines that are no more than the widest ones share the bars most evenly.
     void FillPassage(size_t first, size_t end, size_t spareLines)
     {
-        const size_t neededLines = Break(first, end, lineWidth).size();
+        constexpr int32_t Missing = CMeasure::DefaultLineSpacing / 3; // nobody sees in a line that its notes lack this
+        const size_t neededLines = Break(first, end, lineWidth + Missing).size();
         const size_t lineCount = neededLines + std::min(spareLines, neededLines / 4);
         int64_t tooNarrow = 0;
-        int64_t enough = lineWidth;
+        int64_t enough = lineWidth + Missing;
         while (enough - tooNarrow > 1) {
             const int64_t width = (tooNarrow + enough) / 2;
             (Break(first, end, width).size() <= lineCount ? enough : tooNarrow) = width;
