@@ -380,6 +380,24 @@ TEST_F(ImportedPages, ASlurToTheOtherStaffBeginsAtTheHeadBesideTheStemOfAnotherV
     EXPECT_GT(arc.GetPoints()[CSlurChunkData::Start].y, (head - Near) * HeightOfStep);
 }
 
+/// In each line it has only the notes of that line to pass over.
+TEST_F(ImportedPages, ASlurToTheOtherStaffOfTheNextLineStaysNearItsNotes)
+{
+    const auto lower = [](const Text& pitch, int staff, const char* slur) {
+        return Note(pitch, 4, "whole", Tag("staff", staff) + Notations(Tag(Text("slur type='") + slur + "'")), 2);
+    };
+    const Text upper = Note("C5", 4, "whole", Tag("staff", 1)) + Backup(4);
+    Import({Start(1, Time("4", 4), Tag("staves", 2) + Clef("G", 2) + Clef("F", 4, 2)) + upper + lower("G3", 2, "start"),
+            Tag("print new-page='yes'") + upper + lower("E4", 1, "stop")});
+    ASSERT_EQ(Part().CollectLines().size(), 2U);
+    const auto& spanners = Part().GetSystemManager().GetStaff(1)->GetSpanners();
+    const auto found =
+        std::find_if(spanners.begin(), spanners.end(), [](const auto& spanner) { return spanner->tag == tags::Slur; });
+    ASSERT_NE(found, spanners.end());
+    constexpr int32_t Near = 8 * HeightOfStep;
+    EXPECT_LT(static_cast<CSlurChunkData&>(**found).GetPoints()[CSlurChunkData::FirstControl].y, Near);
+}
+
 TEST_F(ImportedPages, LinesStandNearerWhereHighAndLowNotesDoNotMeet)
 {
     constexpr int BarCount = 100;

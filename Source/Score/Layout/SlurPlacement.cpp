@@ -397,20 +397,15 @@ private:
     int32_t below;
 };
 
-void BendBetweenStaves(CSlurChunkData& slur, const SystemLine& line, const std::vector<int>& lineOfBar, bool below)
+/// What the slur has to clear in one line. The other voices at its two ends are no obstacles: it would have to pass
+/// under their stems.
+std::vector<SlurObstacle> FindObstaclesBetweenStaves(const CSlurChunkData& slur, const Stretch& stretch,
+                                                     const HeightsOfNeighbours& heights, bool below)
 {
     const std::vector<CDurationChunk*>& stems = slur.GetCovered();
-    const HeightsOfNeighbours heights(line, *stems.front()->GetMeasure());
     const int outwards = below ? -1 : 1;
-    const auto reachOf = [&](const CDurationChunk& stem) {
-        return heights.ExtentOf(stem).On(below) + outwards * Distance;
-    };
-    const std::vector<Stretch> stretches = FindStretches(slur, lineOfBar);
-    const Stretch& stretch = stretches.front();
-    // The other voices at its two ends are no obstacles: it would have to pass under their stems.
     std::vector<SlurObstacle> obstacles;
-    // Of one over the end of a line, the other end would be on another system.
-    for (const ArcPiece& piece : stretches.size() == 1 ? stretch.pieces : std::vector<ArcPiece>()) {
+    for (const ArcPiece& piece : stretch.pieces) {
         const int32_t head = HeadWidth(piece.measure->GetRowLineSpacing(), false);
         const auto add = [&](double x, int32_t height) {
             obstacles.push_back({piece.from + x - piece.startX, static_cast<double>(height)});
@@ -420,7 +415,7 @@ void BendBetweenStaves(CSlurChunkData& slur, const SystemLine& line, const std::
                 continue;
             const int32_t x = stem->GetVerticalEvent()->GetLinearX();
             if (stem->GetVerticalEvent() != stems.back()->GetVerticalEvent())
-                add(x + head / 2.0, reachOf(*stem));
+                add(x + head / 2.0, heights.ExtentOf(*stem).On(below) + outwards * Distance);
             for (const auto& note : static_cast<const CStemChunk*>(stem)->GetNotes()) {
                 const CNoteChunk::AccidentalExtents sign = note->GetAccidentalExtents();
                 if (sign.width != 0)
@@ -430,11 +425,41 @@ void BendBetweenStaves(CSlurChunkData& slur, const SystemLine& line, const std::
             }
         }
     }
-    ArcPoints points = ShapeSlur(stretch.length, stems.front()->GetMeasure()->GetRowLineSpacing(), below,
-                                 reachOf(*stems.front()), reachOf(*stems.back()), obstacles);
+    return obstacles;
+}
+
+void BendBetweenStaves(CSlurChunkData& slur, const std::vector<SystemLine*>& lines, const std::vector<int>& lineOfBar,
+                       bool below)
+{
+    const CDurationChunk& first = *slur.GetCovered().front();
+    const CDurationChunk& last = *slur.GetCovered().back();
+    const auto heightsAt = [&](const CDurationChunk& stem) {
+        return HeightsOfNeighbours(*lines[LineOf(lineOfBar, *stem.GetMeasure())], *stem.GetMeasure());
+    };
+    const HeightsOfNeighbours atStart = heightsAt(first), atEnd = heightsAt(last);
+    const int32_t distance = below ? -Distance : Distance;
+    const int32_t start = atStart.ExtentOf(first).On(below) + distance;
+    const int32_t end = atEnd.ExtentOf(last).On(below) + distance;
+    const int32_t space = first.GetMeasure()->GetRowLineSpacing();
+
+    const std::vector<Stretch> stretches = FindStretches(slur, lineOfBar);
+    const double length = stretches.back().length;
+    const std::vector<SlurObstacle> obstacles = FindObstaclesBetweenStaves(slur, stretches.front(), atStart, below);
+    ArcPoints points;
+    if (stretches.size() == 1) {
+        points = ShapeSlur(length, space, below, start, end, obstacles);
+    }
+    else {
+        std::vector<SlurObstacle> beforeEnd = FindObstaclesBetweenStaves(slur, stretches.back(), atEnd, below);
+        for (SlurObstacle& obstacle : beforeEnd)
+            obstacle.x = length - obstacle.x;
+        const SlurEnd left = ShapeHalfSlur(stretches.front().length, space, below, start, obstacles);
+        const SlurEnd right = ShapeHalfSlur(length, space, below, end, beforeEnd);
+        points = {left.end, left.control, right.control, right.end};
+    }
     // Each end moves with the staff that its note stands on.
-    points[CSlurChunkData::Start].y -= heights.DifferenceOf(stems.front()->GetTopNotePosition() * HeightOfStep);
-    points[CSlurChunkData::End].y -= heights.DifferenceOf(stems.back()->GetTopNotePosition() * HeightOfStep);
+    points[CSlurChunkData::Start].y -= atStart.DifferenceOf(first.GetTopNotePosition() * HeightOfStep);
+    points[CSlurChunkData::End].y -= atEnd.DifferenceOf(last.GetTopNotePosition() * HeightOfStep);
     for (size_t i = 0; i < points.size(); ++i)
         slur.SetPoint(i, points[i]);
 }
@@ -497,9 +522,8 @@ void BendSlursBetweenStaves(CPart& part, const SymbolSides& sides)
             auto* slur = dynamic_cast<CSlurChunkData*>(spanner.get());
             if (slur == nullptr || slur->IsHidden() || slur->GetCovered().empty())
                 continue;
-            const CMeasure& measure = *slur->GetCovered().front()->GetMeasure();
             if (LeadsToOtherStaff(*slur))
-                BendBetweenStaves(*slur, *lines[LineOf(lineOfBar, measure)], lineOfBar, LiesBelow(*slur, sides));
+                BendBetweenStaves(*slur, lines, lineOfBar, LiesBelow(*slur, sides));
         }
     }
 }
