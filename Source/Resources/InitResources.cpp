@@ -5,6 +5,7 @@
 #include <QFontDatabase>
 #include <QGuiApplication>
 #include <QPointer>
+#include <QResource>
 
 /// Outside all namespaces, because the macro declares a global function.
 static void RegisterFiles()
@@ -17,13 +18,19 @@ namespace vx {
 
 namespace {
 
+/// Without a copy of it: by its path, Qt would make one.
+void RegisterFont(const QString& path)
+{
+    QFontDatabase::addApplicationFontFromData(QResource(path).uncompressedData());
+}
+
 /// Pages must break alike on every machine: these fonts have the measures of the two that scores ask for.
 void RegisterFonts()
 {
-    QFontDatabase::addApplicationFont(QStringLiteral(":/fonts/Brevicor12.ttf"));
+    RegisterFont(QStringLiteral(":/fonts/Brevicor12.ttf"));
     const QDir folder(QStringLiteral(":/fonts"));
     for (const QString& file : folder.entryList({QStringLiteral("Liberation*")}))
-        QFontDatabase::addApplicationFont(folder.filePath(file));
+        RegisterFont(folder.filePath(file));
     QFont::insertSubstitution(QStringLiteral("Times New Roman"), QStringLiteral("Liberation Serif"));
     QFont::insertSubstitution(QStringLiteral("Arial"), QStringLiteral("Liberation Sans"));
 }
