@@ -2,6 +2,7 @@
 
 #include "Framework/Platform/MachineMemory.h"
 
+#include <QScopeGuard>
 #include <QThreadPool>
 
 #include <algorithm>
@@ -10,6 +11,7 @@
 #include <exception>
 #include <memory>
 #include <mutex>
+#include <vector>
 
 namespace vx {
 
@@ -46,6 +48,8 @@ public:
         isDone.notify_one();
     }
 
+    bool HasTurns() const { return next < count; }
+
     void Finish()
     {
         TakeTurns();
@@ -80,6 +84,35 @@ private:
     std::exception_ptr failure;
 };
 
+/// The tasks that may still have turns. A helper who has come to the end of one looks here for the next, such as a part
+/// of the same work that is shared in turn.
+class OpenTasks
+{
+public:
+    void Add(std::shared_ptr<Task> task)
+    {
+        const std::lock_guard guard(lock);
+        tasks.push_back(std::move(task));
+    }
+
+    void Remove(const std::shared_ptr<Task>& task)
+    {
+        const std::lock_guard guard(lock);
+        tasks.erase(std::find(tasks.begin(), tasks.end(), task));
+    }
+
+    std::shared_ptr<Task> FindOne() const
+    {
+        const std::lock_guard guard(lock);
+        const auto found = std::find_if(tasks.begin(), tasks.end(), [](const auto& task) { return task->HasTurns(); });
+        return found == tasks.end() ? nullptr : *found;
+    }
+
+private:
+    mutable std::mutex lock;
+    std::vector<std::shared_ptr<Task>> tasks;
+};
+
 } // namespace
 
 ProcessorInUse::ProcessorInUse() { --freeProcessors; }
@@ -92,15 +125,24 @@ bool IsWorkShared() { return unshared == 0; }
 
 void ShareWork(int count, const std::function<void(int)>& work)
 {
+    static OpenTasks openTasks;
     static QThreadPool threads;
     const auto task = std::make_shared<Task>(count, work);
-    for (int helper = 1; helper < count && unshared == 0 && TakeProcessor(); ++helper) {
+    const bool isShared = count > 1 && IsWorkShared();
+    if (isShared)
+        openTasks.Add(task);
+    const auto close = qScopeGuard([&] {
+        if (isShared)
+            openTasks.Remove(task);
+    });
+    for (int helper = 1; helper < count && isShared && TakeProcessor(); ++helper) {
         // The thread sanitiser does not look into Qt's pool: by this counter it sees that a helper gets a whole task.
         static std::atomic<int> handedOver = 0;
         std::function<void()> help = [task] {
             handedOver.load();
             [[maybe_unused]] static thread_local const bool isPrepared = (PrepareHeapOfThread(), true);
-            task->Help();
+            for (std::shared_ptr<Task> next = task; next != nullptr; next = openTasks.FindOne())
+                next->Help();
             ++freeProcessors;
         };
         ++handedOver;

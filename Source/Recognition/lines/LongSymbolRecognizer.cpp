@@ -68,17 +68,24 @@ void CLongSymbolRecognizer::FindOnPage()
         if (const StaffGauge staff(set, index); !IsClutter(staff, RegionOf(staff)))
             staves.push_back(staff);
     // What the ink alone tells is looked up side by side. What is then taken of it depends on what was taken before.
-    std::vector<std::vector<Seed>> seeds(staves.size());
+    constexpr int Bands = 4; // of a region, so that no full staff keeps the others waiting
+    std::vector<std::array<std::vector<Seed>, Bands>> seeds(staves.size());
     std::vector<std::vector<ThinStroke>> strokes(staves.size());
-    ShareWork(int(2 * staves.size()), [&](int number) {
-        const StaffGauge& staff = staves[number / 2];
-        if (number % 2 == 0)
-            seeds[number / 2] = FindSeeds(staff, RegionOf(staff));
+    ShareWork(int(staves.size()) * (Bands + 1), [&](int number) {
+        const int index = number / (Bands + 1), band = number % (Bands + 1);
+        const StaffGauge& staff = staves[index];
+        const CRect region = RegionOf(staff);
+        const auto top = [&](int of) { return region.top + region.Height() * of / Bands; };
+        if (band < Bands)
+            seeds[index][band] = FindSeeds(staff, {region.left, top(band), region.right, top(band + 1)});
         else
-            strokes[number / 2] = FindThinStrokes(staff, RegionOf(staff));
+            strokes[index] = FindThinStrokes(staff, region);
     });
     for (size_t i = 0; i < staves.size(); ++i) {
-        TryAllSeeds(staves[i], seeds[i]);
+        std::vector<Seed> ofStaff;
+        for (const std::vector<Seed>& ofBand : seeds[i])
+            ofStaff.insert(ofStaff.end(), ofBand.begin(), ofBand.end());
+        TryAllSeeds(staves[i], ofStaff);
         FindNoteheadTies(staves[i]);
     }
     for (size_t i = 0; i < staves.size(); ++i)

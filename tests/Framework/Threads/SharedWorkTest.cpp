@@ -19,6 +19,15 @@ TEST(SharedWork, DoesEachPartOnceAndReturnsWhenAllIsDone)
     }
 }
 
+TEST(SharedWork, SharesItsPartsInTurn)
+{
+    for (int round = 0; round < 200; ++round) {
+        std::vector<std::vector<int>> calls(round % 20, std::vector<int>(round)); // each is written by one thread only
+        ShareWork(int(calls.size()), [&](int part) { ShareWork(round, [&](int number) { ++calls[part][number]; }); });
+        EXPECT_EQ(calls, std::vector(calls.size(), std::vector<int>(round, 1)));
+    }
+}
+
 TEST(SharedWork, HandsOnWhatIsThrownAndLetsNobodyWorkOn)
 {
     for (int round = 0; round < 200; ++round) {
