@@ -443,13 +443,17 @@ private:
                !GoesOn(line, -1, slack) && !GoesOn(line, +1, slack);
     }
 
-    /// The flat part of a slur goes on beyond its ends, where it leaves the line's rows by and by.
+    /// The flat part of a slur goes on far beyond its ends, or bends away from the line's rows.
     bool GoesOn(const Rect16& line, int direction, int slack) const
     {
         const CPoint middle = line.Center();
+        const auto hasBentAway = [&](const Run& run) {
+            return run.start >= line.bottom + line.Height() || run.end <= line.top - line.Height();
+        };
         int x = middle.x;
         Run run = image.ColumnRunAt(x, middle.y);
-        while (run.black && run.Length() <= 2 * s / 3 && 2 * std::abs(x - middle.x) <= line.Width() + 2 * slack) {
+        while (run.black && !hasBentAway(run) && run.Length() <= 2 * s / 3 &&
+               2 * std::abs(x - middle.x) <= line.Width() + 2 * slack) {
             x += direction;
             Run next = image.ColumnRunAt(x, run.Middle());
             for (const int row : {run.start, run.end - 1})

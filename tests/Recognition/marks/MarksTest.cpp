@@ -313,9 +313,12 @@ TEST_F(DrawnMarks, TheFlatPartOfASlurIsNoTenuto)
     };
     page.Fill({486, 74, 514, 78});
     EXPECT_EQ(tenutos(), NoteMark::TenutoAbove);
-    for (int x = 514; x < 580; ++x)
-        page.Fill({CPoint(x, 74 + (x - 514) * (x - 514) / 100), CSize(1, 4)});
-    EXPECT_EQ(tenutos(), 0U);
+    for (const auto& [end, bend] : {std::pair(522, 6), {580, 100}}) {
+        page.Erase({514, 60, 600, 99});
+        for (int x = 514; x < end; ++x)
+            page.Fill({CPoint(x, 74 + (x - 514) * (x - 514) / bend), CSize(1, 4)});
+        EXPECT_EQ(tenutos(), 0U) << "up to column " << end;
+    }
 }
 
 TEST_F(DrawnMarks, TheHookOfAPedalLineIsNoDigit)
