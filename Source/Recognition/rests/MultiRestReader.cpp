@@ -11,7 +11,8 @@ namespace {
 // How well each of the three pieces must look, and all together; 1 is perfect.
 constexpr double LeastOpening = 0.33, LeastBody = 0.4, LeastClosing = 0.5, LeastWhole = 0.47;
 constexpr double WeightOfBody = 0.4, WeightOfStroke = 0.3;
-constexpr int ShortestBar = 2; // spaces; two stems with a head between them are less
+constexpr int ShortestBar = 2;       // spaces; two stems with a head between them are less
+constexpr double ThinnestBar = 0.35; // spaces
 
 constexpr int UnreadCount = 2;
 constexpr int LongestCount = 3;             // digits
@@ -160,7 +161,7 @@ double CMultiRestReader::MeasureBody(int lastColumn)
         if (!run.black || (good > 0 && (run.start <= second + lineThickness || run.end >= fourth - lineThickness)))
             break;
         good += run.start >= (second + middle) / 2 - lineThickness &&
-                run.end <= (middle + fourth) / 2 + lineThickness && run.Length() >= 3 * staff.lineSum / lines.lineCount;
+                run.end <= (middle + fourth) / 2 + lineThickness && run.Length() >= ThinnestBar * staff.space;
     }
     return double(good) / std::max(all, 1);
 }

@@ -379,6 +379,11 @@ void CStaffDetector::MergeStaves()
 /// Staves that the page does not bear out are traced anew, and so are those that were lost with their broken lines.
 void CStaffDetector::RepairStaves()
 {
+    for (DetectedStaff& staff : staves)
+        if (staff.LineCount() == 1 && LiesBetweenLines(*staff.lines[0]))
+            Dissolve(staff);
+    RemoveEmptyStaves();
+
     const StaffTracer tracer(image, metrics);
     for (DetectedStaff& staff : staves)
         if (!tracer.IsSound(staff))
@@ -409,6 +414,20 @@ void CStaffDetector::RepairStaves()
         if (!tracer.StandsOut(staff))
             Dissolve(staff);
     RemoveEmptyStaves();
+}
+
+/// The middle line of a staff is no staff of its own, even if the thick bars of long rests have kept it from the
+/// others.
+bool CStaffDetector::LiesBetweenLines(const DetectedLine& line) const
+{
+    const auto surround = [&](const DetectedLine* upper, const DetectedLine* lower) {
+        return upper->centre < line.centre && line.centre < lower->centre &&
+               lower->centre - upper->centre < 3 * metrics.spacing;
+    };
+    return std::any_of(staves.begin(), staves.end(), [&](const DetectedStaff& staff) {
+        return OverlapsHorizontally(staff.bounds, line.bounds) &&
+               std::adjacent_find(staff.lines.begin(), staff.lines.end(), surround) != staff.lines.end();
+    });
 }
 
 /// Such as an ossia or the notes of an ornament: it is no part of a system.

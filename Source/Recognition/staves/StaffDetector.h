@@ -83,6 +83,7 @@ private:
     DetectedLine* FindFreeLine(const DetectedStaff& staff, int row, int farthest);
     void MergeStaves();
     void RepairStaves();
+    bool LiesBetweenLines(const DetectedLine& line) const;
     bool IsSmallExtraStaff(const std::vector<DetectedLine>& staff) const;
     void GroupStaves();
     void MeasurePageSpacing();
