@@ -92,6 +92,7 @@ void CLongSymbolRecognizer::FindOnPage()
         TakeThinStrokes(staves[i], strokes[i]);
     DropStrayArcs();
     RemoveArcPairs();
+    DropHairpinsOnHeads();
     ReadNarrowHairpinsAsAccents();
     if (set.options.tuplets)
         CompleteTuplets();
@@ -227,6 +228,23 @@ void CLongSymbolRecognizer::RemoveArcPairs()
     for (size_t i = arcs.size(); i-- > 0;)
         if (dropped[i])
             arcs.erase(arcs.begin() + i);
+}
+
+/// The edge of an open head and the ledger line beside it meet like the lines of a hairpin.
+void CLongSymbolRecognizer::DropHairpinsOnHeads()
+{
+    const auto liesOnHead = [&](const CArcheInfo& arc) {
+        const CRect& wedge = arc.innerRect;
+        if (!arc.IsHairpin() || wedge.Width() > WidestAccent * set.Staves()[arc.staff].space)
+            return false;
+        for (int staff = 0; staff < set.StaffCount(); ++staff)
+            for (const CLocStem& stem : set.StaffData(staff).stems)
+                for (const CLocNote& note : stem.notes)
+                    if (RectsOverlap(note.headRect, wedge))
+                        return true;
+        return false;
+    };
+    arcs.erase(std::remove_if(arcs.begin(), arcs.end(), liesOnHead), arcs.end());
 }
 
 /// Where an accent touches a finger or a slur, its strokes are found only as the lines of a hairpin.

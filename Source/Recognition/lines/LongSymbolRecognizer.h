@@ -86,6 +86,7 @@ private:
     void CompleteTuplets();
     void DropPedalLinesOfBrackets();
     void RemoveArcPairs();
+    void DropHairpinsOnHeads();
     void ReadNarrowHairpinsAsAccents();
     void DropArcsInBrackets();
 

@@ -120,6 +120,14 @@ TEST_F(RecognizedMusic, LookAlikesAndUnmarkedTripletsAreReadAsAMusicianWould)
     }
 }
 
+TEST_F(RecognizedMusic, OpenHeadsOnLedgerLinesAreNoHairpins)
+{
+    const RecognizedScore result({{{"", {TestPageFile("frets-chords")}}}});
+    for (const auto& staff : result.Part().GetStaves())
+        for (const auto& line : staff->GetSpanners())
+            EXPECT_NE(line->tag, tags::Hairpin);
+}
+
 TEST_F(RecognizedMusic, OctaveLinesCoverTheirNotesOnTheirStaff)
 {
     const RecognizedScore result({{{"", {TestPageFile("octaves")}}}});
