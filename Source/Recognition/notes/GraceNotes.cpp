@@ -9,8 +9,11 @@
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/notes/LedgerLines.h"
 #include "Recognition/page/RegionFill.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 
 #include <climits>
+#include <cmath>
 
 namespace vx {
 
@@ -24,6 +27,7 @@ constexpr double NarrowestSmallHead = 0.45, LowestSmallHead = 0.4, HighestSmallH
 constexpr double WidestSmallHead = 0.8, WidestTinyHead = 0.6; // of a usual one
 constexpr double LeastSmallHeadInk = 0.7;                     // of the box
 constexpr double NarrowestStep = 0.5, WidestStep = 2.5, LongestBeamedStem = 4.8;
+constexpr double ThickestSlash = 0.45;
 constexpr int LeastBeamPercent = 85;
 constexpr double ShortestStem = 1.5, LongestStem = 3.1, HighestNote = 3.5, HighestArea = 8;
 
@@ -195,6 +199,31 @@ std::vector<SmallNote> FindBeamedSmallNotes(const StaffLocData& staff)
     return beamed;
 }
 
+/// Whether a stroke that rises to the right crosses the stem of a small note. Left of that stands nothing else.
+bool HasSlash(const CRect& note, const StaveParams& staff)
+{
+    const CRunLengthImage& image = *staff.image;
+    const int space = staff.Space(), lineHeight = staff.LineSum() / std::max(staff.LineCount(), 1) + 1;
+    Run stem;
+    int left = note.left - 1; // The next stem in the box may be that of the main note.
+    while (stem.Length() < ShortestStem * space && ++left < note.right)
+        image.ForEachBlackRunOfColumn(left, note.top, note.bottom,
+                                      [&](const Run& run) { stem = run.Length() > stem.Length() ? run : stem; });
+    const auto rowOfStroke = [&](double distance) { // in spaces, from the stem; 0 without one
+        const int x = left - int(std::lround(distance * space));
+        int row = 0;
+        image.ForEachBlackRunOfColumn(x, stem.start, stem.end - space, [&](const Run& run) {
+            const bool isLine =
+                run.Length() <= lineHeight && image.RowRunAt(x, run.Middle()).Length() > LongestInHead * space;
+            if (!isLine && run.Length() <= ThickestSlash * space)
+                row = run.Middle();
+        });
+        return row;
+    };
+    const int nearer = rowOfStroke(0.15), farther = rowOfStroke(0.3);
+    return nearer > 0 && farther > nearer;
+}
+
 /// The median ink of the filled heads; 0 without any.
 int UsualHeadInk(const StaffLocData& staff)
 {
@@ -276,7 +305,10 @@ bool CLocMgrGraceNotes::AddGroup(int staff, const CRect& rect, int position)
 
 void CLocMgrGraceNotes::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
 {
-    builder.AddGraceNote(cursor, GetAt(index).rect, GetAt(index).value);
+    const TLocMgrData& note = GetAt(index);
+    CStemChunk* const stem = builder.AddGraceNote(cursor, note.rect, note.value);
+    if (stem != nullptr && !HasSlash(note.rect, set.StaffData(note.staff).context))
+        stem->GetVerticalEvent()->SetGraceKind(CVerticalEventChunk::Appoggiatura);
 }
 
 void CLocMgrSet::RemoveGraceNoteHeads()

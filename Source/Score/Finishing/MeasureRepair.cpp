@@ -599,8 +599,10 @@ private:
 
     void MakeGraceNote(CDurationChunk& chunk)
     {
+        const bool hasFlag = chunk.GetDurationCode() > duration::Quarter; // only then it may have a slash
         chunk.SetDurationCodeWithUndo(transaction, duration::Eighth);
-        chunk.GetVerticalEvent()->SetGraceWithUndo(transaction, CVerticalEventChunk::Acciaccatura);
+        chunk.GetVerticalEvent()->SetGraceWithUndo(transaction, hasFlag ? CVerticalEventChunk::Acciaccatura
+                                                                        : CVerticalEventChunk::Appoggiatura);
     }
 
     void JoinWithPrevious(size_t index)

@@ -319,6 +319,17 @@ TEST_F(NotePages, GraceNotesAndJumpSignsAreFoundAndAnOssiaIsPassedOver)
     EXPECT_EQ(found, "5SC");
 }
 
+TEST_F(NotePages, OnlyGraceNotesThatArePrintedWithASlashGetOne)
+{
+    const RecognizedScore page(CRecogList{{{"", {TestPageFile("small-notes")}}}});
+    std::string slashes;
+    for (const CMeasure* measure : page.Part().GetStaff(0)->GetMeasures())
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            if (event->IsGrace())
+                slashes += event->GetGraceKind() == CVerticalEventChunk::Acciaccatura ? '/' : '-';
+    EXPECT_EQ(slashes, "/-/-/");
+}
+
 TEST_F(NotePages, SmallNotesUnderABeamAreGraceNotes)
 {
     const auto found = AfterReading(TestPage("small-beams"), [](const CPageRecognizer& recognizer) {
