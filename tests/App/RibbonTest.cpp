@@ -141,6 +141,7 @@ TEST_F(Ribbon, ToolsAreFoundByTheirPhrases)
                                       {"multi", commands::PaletteMultipleTie},
                                       {"ff", commands::PaletteDynamicFf},
                                       {"chord", commands::PaletteGuitarChord},
+                                      {"key signature", commands::PaletteKeyNatural},
                                       {"beam", commands::AutoBeaming},
                                       {"c", commands::PaletteCommonTime}}) {
         SCOPED_TRACE(typed);

@@ -13,6 +13,7 @@
 #include <QStyledItemDelegate>
 #include <QTimer>
 
+#include <algorithm>
 #include <tuple>
 
 namespace vx {
@@ -58,8 +59,8 @@ Fit FitOf(const QModelIndex& tool, const QString& typed)
 
 } // namespace
 
-/// The tools whose phrases contain what was typed: first those that can be used now, and among them those that fit
-/// best. Otherwise the order of the table holds.
+/// The tools whose phrases contain all words that were typed: first those that can be used now, and among them those
+/// that fit best. Otherwise the order of the table holds.
 class FoundTools : public QSortFilterProxyModel
 {
 public:
@@ -78,8 +79,10 @@ public:
 protected:
     bool filterAcceptsRow(int row, const QModelIndex& parent) const override
     {
-        const QVariant phrase = sourceModel()->index(row, 0, parent).data(CToolSearchModel::PhraseRole);
-        return phrase.toString().contains(typed, Qt::CaseInsensitive);
+        const QString phrase = sourceModel()->index(row, 0, parent).data(CToolSearchModel::PhraseRole).toString();
+        const QStringList words = typed.split(u' ', Qt::SkipEmptyParts);
+        return std::all_of(words.begin(), words.end(),
+                           [&](const QString& word) { return phrase.contains(word, Qt::CaseInsensitive); });
     }
     bool lessThan(const QModelIndex& left, const QModelIndex& right) const override
     {
