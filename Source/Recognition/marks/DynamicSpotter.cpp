@@ -220,6 +220,12 @@ bool HangsOnStem(const CRunLengthImage& image, const CRect& mark, int s)
     return image.Rows({mark.left, mark.top - s, mark.right, mark.top}).min > 0;
 }
 
+std::string WithoutDoubles(std::string letters)
+{
+    letters.erase(std::unique(letters.begin(), letters.end()), letters.end());
+    return letters;
+}
+
 bool StandsFarFromStaff(const StaveParams& staff, const CRect& glyph)
 {
     const StaffSegment lines = staff.LinesAt(glyph.Center().x);
@@ -251,7 +257,9 @@ void TakeDynamics(CLocMgrSet& set, const std::vector<SpottedDynamic>& spotted)
     for (const SpottedDynamic& mark : spotted) {
         const StaffLocData* const staff = set.NearestStaff(mark.glyph);
         const auto isThere = [&](const CRect& other) { return RectsOverlap(other, mark.glyph); };
-        CDynamicSymbol* const kind = set.dynamics.Find(mark.letters);
+        CDynamicSymbol* kind = set.dynamics.Find(mark.letters);
+        if (kind == nullptr) // a slanted letter may show twice
+            kind = set.dynamics.Find(WithoutDoubles(mark.letters));
         if (kind == nullptr || std::any_of(seen.begin(), seen.end(), isThere) ||
             IsPartOfWord(staff->context, mark.rect) ||
             (mark.letters == "f" && HangsOnStem(set.Image(), mark.rect, staff->context.Space())))

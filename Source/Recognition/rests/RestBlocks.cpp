@@ -1,5 +1,7 @@
 #include "Recognition/rests/RestBlocks.h"
 
+#include <utility>
+
 namespace vx {
 
 namespace {
@@ -9,7 +11,7 @@ constexpr double NarrowestLongBlock = 0.35, WidestLongBlock = 1.2; // of two or 
 constexpr double NarrowestWholeRest = 0.8, WidestWholeRest = 2.2;
 
 /// What a column of the staff holds.
-constexpr int OnlyLines = 0, SomethingElse = -1; // or a block of so many bars
+constexpr int OnlyLines = 0, SomethingElse = -1, Stroke = -2; // or a block of so many bars
 
 class BlockColumns
 {
@@ -24,8 +26,10 @@ public:
         const StaffSegment lines = StaffLinesAt(staff, x);
         int kind = OnlyLines;
         image.ForEachBlackRunOfColumn(x, lines.Top(), lines.Bottom(), [&](const Run& run) {
-            if (kind != SomethingElse && run.Length() > s / 8 && !IsLine(lines, run))
-                kind = kind == OnlyLines ? BarsOf(lines, run) : SomethingElse;
+            if (kind == Stroke || run.Length() <= s / 8 || IsLine(lines, run))
+                return;
+            const int bars = BarsOf(lines, run);
+            kind = kind == OnlyLines || bars == Stroke ? bars : SomethingElse;
         });
         return kind;
     }
@@ -50,6 +54,8 @@ private:
     int BarsOf(const StaffSegment& lines, const Run& run) const
     {
         const int second = lines.lineY[1], middle = lines.lineY[2], fourth = lines.lineY[3];
+        if (run.start < second - slack || run.end > fourth + slack)
+            return Stroke; // of a stem, say
         if (!AreClose(run.start, second))
             return SomethingElse;
         return AreClose(run.end, fourth)                  ? 4
@@ -78,7 +84,7 @@ std::vector<Stretch> StretchesOf(const BlockColumns& columns, const CRect& measu
         const int kind = columns.KindOf(x), first = x;
         while (x < measure.right && columns.KindOf(x) == kind)
             ++x;
-        if (!stretches.empty() && (stretches.back().kind == kind || x - first <= ragged))
+        if (!stretches.empty() && (stretches.back().kind == kind || (kind != Stroke && x - first <= ragged)))
             stretches.back().columns.end = x;
         else
             stretches.push_back({kind, {first, x}});
@@ -92,14 +98,15 @@ std::optional<RestBlocks> FindRestBlocks(const CRunLengthImage& image, const Sta
 {
     const BlockColumns columns(image, staff);
     RestBlocks found;
-    int last = 4;
+    int last = 4, before = OnlyLines;
     for (const auto& [kind, place] : StretchesOf(columns, measure, staff.space / 8 + 1)) {
+        const bool standsFree = std::exchange(before, kind) == OnlyLines; // unlike a head beside its stem
         if (kind == OnlyLines)
             continue;
         // Each block is the largest that fits what is left: two equal small ones are the sides of a whole note.
         const bool fitsLast = kind < last || kind == 4;
-        last = kind == SomethingElse ? 4 : kind;
-        if (kind == SomethingElse || !fitsLast || !columns.HasWidthOf(kind, place.Length())) {
+        last = kind < 0 ? 4 : kind;
+        if (kind < 0 || !fitsLast || !standsFree || !columns.HasWidthOf(kind, place.Length())) {
             found = {};
             found.isAlone = false;
             continue;

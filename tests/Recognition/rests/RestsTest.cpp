@@ -5,6 +5,7 @@
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/page/RegionFill.h"
 #include "Recognition/rests/RepeatedRests.h"
+#include "Recognition/rests/RestBlocks.h"
 #include "Recognition/rests/ShapeAnalyzer.h"
 #include "Recognition/rests/UprightRests.h"
 
@@ -117,6 +118,19 @@ TEST_F(LooseGlyphs, AThickBlockThatNearlyFillsTheSpaceIsTheRestOfTheLineThatItTo
 }
 
 /// Quarter rests have their hook at the right, shorter ones at the left.
+TEST_F(LooseGlyphs, BlocksAreARestOfSeveralBarsAndAHeadWithItsStemIsNone)
+{
+    page.Fill({300, 120, 312, 160});
+    page.Fill({330, 120, 342, 140});
+    page.Fill({488, 130, 490, 200});
+    page.Head({500, 130});
+    const CRunLengthImage& runs = page.Runs();
+    const std::optional<RestBlocks> blocks = FindRestBlocks(runs, table[0], {250, 80, 400, 200});
+    ASSERT_TRUE(blocks);
+    EXPECT_EQ(blocks->bars, 6);
+    EXPECT_FALSE(FindRestBlocks(runs, table[0], {450, 80, 600, 200}));
+}
+
 TEST_F(LooseGlyphs, StrokesWithHooksAreTheRestsOfOldPrintWhereThereAreSeveral)
 {
     const auto draw = [&](int x, int height, std::initializer_list<CRect> hooks) {
