@@ -19,6 +19,8 @@ constexpr int SmallGlyph = 12;      // a lower one may be a dot or a dash, which
 constexpr int LowestClassified = 7; // a lower one has no shape to speak of
 constexpr int NarrowestSplitBox = 15, NarrowestPart = 3;
 
+constexpr int SmallestPlus = 8;
+
 constexpr double LeastFill = 0.8; // of a dot or a dash, by the area inside its rim
 constexpr double SlimmestDot = 0.8, FlattestDot = 1.2, ShortestDash = 1.5, SlimmestSplitBox = 0.5; // width to height
 constexpr int LowestSharp = 12;                                                                    // pixels
@@ -102,6 +104,34 @@ bool IsSharp(const CPictureInterface& picture)
     return edges.size() == 4 && edges[1] < height / 2 && edges[2] > height / 2;
 }
 
+/// A stroke and a bar that cross in the middle.
+bool IsPlus(const CPictureInterface& picture)
+{
+    const auto [width, height] = SizeOf(picture);
+    if (std::min(width, height) < SmallestPlus || 4 * std::abs(width - height) > width)
+        return false;
+    int strokeBegin = width, strokeEnd = 0;
+    for (int x = 0; x < width; ++x) {
+        int first = height, last = -1, ink = 0;
+        for (int y = 0; y < height; ++y)
+            if (picture.GetPixel(x, y) == 1) {
+                first = std::min(first, y);
+                last = y;
+                ++ink;
+            }
+        if (ink >= LeastSharpStroke * height) {
+            strokeBegin = std::min(strokeBegin, x);
+            strokeEnd = x + 1;
+        }
+        else if (ink == 0 || ink != last + 1 - first || 3 * ink > height || 3 * first < height ||
+                 3 * last > 2 * height) {
+            return false;
+        }
+    }
+    return strokeBegin < strokeEnd && 3 * (strokeEnd - strokeBegin) <= width && 3 * strokeBegin >= width &&
+           3 * strokeEnd <= 2 * width;
+}
+
 } // namespace
 
 CCharRecognizer::CCharRecognizer() : models(BuiltInOcrModels()), tree(BuildSvmTree(models))
@@ -179,6 +209,8 @@ double CCharRecognizer::RecognizeBox(Glyph glyph, SymbolResult& result, Attempt 
     result = ClassifyCharacter(glyph.box);
     if (result.IsRejected() && IsSharp(picture))
         result = Accepted(glyph.box, "#", "");
+    if (result.IsRejected() && IsPlus(picture))
+        result = Accepted(glyph.box, "+", "");
     result.countBlack = ownInk;
     double score = Rejection;
     if (!result.IsRejected()) {

@@ -41,7 +41,7 @@ bool HasSignInside(std::string_view text)
     return text.find_first_of(NeverInWords) != text.npos || text.find("_-") != text.npos;
 }
 
-/// Where strokes touch, an "m" falls apart, and an "i" without its dot looks like an "l".
+/// Where strokes touch, an "m" or a "ü" falls apart, and an "i" without its dot looks like an "l".
 bool HasStrayStroke(const CString& text)
 {
     const auto isConsonant = [](char letter) {
@@ -50,7 +50,7 @@ bool HasStrayStroke(const CString& text)
     std::string letters(WithoutPunctuation(std::string_view(text)));
     std::transform(letters.begin(), letters.end(), letters.begin(), AsSmallLetter);
     if (std::string_view(text).find("In") == 0 || letters.find("ln") != letters.npos ||
-        letters.find("nl") != letters.npos)
+        letters.find("nl") != letters.npos || letters.find("ii") != letters.npos)
         return true;
     for (size_t i = 1; i + 1 < letters.size(); ++i)
         if (letters[i] == 'l' && isConsonant(letters[i - 1]) && isConsonant(letters[i + 1]))

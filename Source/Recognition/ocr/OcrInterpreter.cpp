@@ -126,6 +126,15 @@ int FindNextChordName(const CString& text)
     return 0;
 }
 
+/// A raised triangle often touches the sharp before it, and both together look like "ff".
+void ReadTrianglesBehindSharps(LineResult& words)
+{
+    for (SymbolResult& word : words)
+        if (word.Recognized.GetLength() == 3 && word.Recognized.FindAnyOf("ABCDEFG") == 0 &&
+            word.Recognized.MidFrom(1) == "ff")
+            word.Recognized = word.Recognized.Left(1) + "#maj7";
+}
+
 void SeparateChordNames(LineResult& words)
 {
     for (size_t i = 0; i < words.size(); ++i) {
@@ -161,7 +170,8 @@ bool IsPlainWord(const CString& text)
 void ReadFlatsAsLetters(LineResult& words)
 {
     for (SymbolResult& word : words)
-        if (word.Recognized.GetLength() == 2 && word.Recognized.FindAnyOf("AEO") == 0)
+        if (WithoutPunctuation(std::string_view(word.Recognized)).size() == 2 &&
+            word.Recognized.FindAnyOf("AEOaeo") == 0)
             word.Recognized.ReplaceChar('%', 'h');
 }
 
@@ -250,6 +260,7 @@ bool COcrInterpreter::InterpretChordSymbols(const Line& line)
         FindChordsAmongWords(line);
         return false;
     }
+    ReadTrianglesBehindSharps(line.words);
     JoinPartsOfChords(line.words);
     SeparateChordNames(line.words);
     for (SymbolResult& word : line.words)

@@ -188,6 +188,21 @@ void COcrLineAssembler::BuildLines()
 /// No line begins with a rejected glyph. When the networks have a guess for it, it belongs to the letter behind it.
 void COcrLineAssembler::JoinLineBehind(SymbolResult& glyph)
 {
+    const auto isApostropheBefore = [&](const SymbolResult& letter) {
+        const CRect &box = glyph.rect, &next = letter.rect;
+        return HoldsText(letter) && next.left > box.left && 3 * (next.left - box.right) <= next.Height() &&
+               box.Height() > box.Width() && 2 * box.Height() <= next.Height() + 2 &&
+               4 * box.Height() >= next.Height() && box.bottom < next.Center().y &&
+               box.bottom > next.top - next.Height() / 2;
+    };
+    const auto letter = std::find_if(symbols.begin(), symbols.end(), isApostropheBefore);
+    if (letter != symbols.end()) {
+        glyph.Recognized = "'";
+        glyph.Group = SymbolGroup::SecondReading;
+        glyph.Line = letter->Line;
+        symbols.insert(letter, glyph);
+        return;
+    }
     const auto isNextLetter = [&](const SymbolResult& letter) {
         const CRect &box = glyph.rect, &next = letter.rect;
         const int sharedRows = std::min(box.bottom, next.bottom) - std::max(box.top, next.top);

@@ -39,7 +39,8 @@ constexpr double LowestStrokeInWord = 0.8, HighestSignInWord = 1.5, LowestRaised
 constexpr double LeastInkOfStroke = 0.4; // of the room above a dot
 constexpr double HighestExtender = 0.2;  // of the height of small letters, above the baseline
 constexpr double CommaDescent = 0.3;     // of its height
-constexpr double WholeInk = 0.99;        // of all ink in its box; a glyph with less is worth a second look
+constexpr int SmallestPoint = 2, LargestTinyPoint = 3, TallestCoarsePrint = 16; // pixels
+constexpr double WholeInk = 0.99; // of all ink in its box; a glyph with less is worth a second look
 
 // How wide a gap must be to end a word, by the height of the small letters. Letters stand up to 0.25 apart, and a
 // little further where the print is spaced out: then a space is so many times as wide as their usual gap.
@@ -204,6 +205,44 @@ bool HasStrokeAbove(const CCharRecognizer& recognizer, const CRect& dot)
            ink >= LeastInkOfStroke * stroke.Width() * stroke.Height();
 }
 
+/// As an exclamation mark has it. What stands in the next line is further off.
+bool HasDotBelow(const CCharRecognizer& recognizer, const CRect& stroke)
+{
+    const CRect gap(stroke.left - 1, stroke.bottom, stroke.right + 1, stroke.bottom + 1);
+    const CRect dot(stroke.left - 1, stroke.bottom, stroke.right + 1, stroke.bottom + stroke.Height() / 3 + 1);
+    CRect around = dot;
+    around.Grow(2, 0);
+    const int ink = recognizer.CountReferenceInk(dot);
+    return ink >= SmallestPoint * SmallestPoint && recognizer.CountReferenceInk(gap) == 0 &&
+           recognizer.CountReferenceInk(around) == ink;
+}
+
+/// In small and coarse print a full stop has no more pixels than a speck, but it is square and stands on the baseline
+/// by itself.
+CRect FindTinyPoint(const CCharRecognizer& recognizer, const CRect& letter)
+{
+    const CRect room(letter.right + 1, letter.bottom - LargestTinyPoint - 1, letter.right + letter.Height() / 2,
+                     letter.bottom + 1);
+    const int ink = recognizer.CountReferenceInk(room);
+    if (ink < SmallestPoint * SmallestPoint || ink > LargestTinyPoint * LargestTinyPoint)
+        return {};
+    CRect point = room;
+    const auto holdsAll = [&](const CRect& box) { return recognizer.CountReferenceInk(box) == ink; };
+    while (holdsAll({point.left + 1, point.top, point.right, point.bottom}))
+        ++point.left;
+    while (holdsAll({point.left, point.top + 1, point.right, point.bottom}))
+        ++point.top;
+    while (holdsAll({point.left, point.top, point.right - 1, point.bottom}))
+        --point.right;
+    while (holdsAll({point.left, point.top, point.right, point.bottom - 1}))
+        --point.bottom;
+    CRect around = point;
+    around.Grow(2, 2);
+    const bool isPoint = point.Width() * point.Height() == ink && std::abs(point.Width() - point.Height()) <= 1 &&
+                         point.bottom >= letter.bottom - 1 && holdsAll(around);
+    return isPoint ? point : CRect();
+}
+
 /// A capital behind a small letter, which it rarely is within a word.
 bool BeginsAnew(const SymbolResult& before, const SymbolResult& symbol)
 {
@@ -270,11 +309,12 @@ void ReadByCompany(CString& word)
         word.ReplaceChar('I', '1');
     }
     for (int i = 1; i + 1 < word.GetLength(); ++i)
-        if (word[i] == '1' && IsLetter(word[i - 1]) && IsLetter(word[i + 1]))
+        if ((word[i] == '1' || word[i] == '!') && IsLetter(word[i - 1]) && IsLetter(word[i + 1]))
             word = word.Left(i) + "l" + word.MidFrom(i + 1);
     const bool hasSmallLetter = word.FindAnyOf("qwertyuiopkjhgfdsazxcvbnm") >= 0 || word.Find("ä") >= 0 ||
                                 word.Find("ö") >= 0 || word.Find("ü") >= 0 || word.Find("ß") >= 0;
-    if (!hasSmallLetter && word.Find("ll") < 0)
+    const bool isSyllable = word.GetLength() == 2 && word.FindAnyOf("AEOU") == 0; // as in "Al-len"
+    if (!hasSmallLetter && word.Find("ll") < 0 && !isSyllable)
         word.ReplaceChar('l', 'I');
     // No word begins with a small "l" before a consonant: "Ich", "I'll", but "l'amour".
     const char second = word[1] == '\'' ? word[2] : word[1];
@@ -396,6 +436,10 @@ void COcrLineAssembler::ReadMarkAbove(SymbolResult& symbol)
         symbol.Recognized = "!";
         return;
     }
+    if (IsOneOf(symbol, "lI1") && HasDotBelow(recognizer, symbol.rect)) {
+        symbol.Recognized = "!";
+        return;
+    }
     if (!IsOneOf(symbol, "aeouAEOUnhm"))
         return;
     const MarkAbove mark = recognizer.MarkAboveLetter(symbol.rect);
@@ -444,6 +488,13 @@ void COcrLineAssembler::SplitWords(Symbol first, Symbol end, const std::vector<i
 SymbolResult COcrLineAssembler::MakeWord(Symbol first, Symbol end) const
 {
     SymbolResult word = JoinWord(LineOf(*first), first, end);
+    if (const SymbolResult& last = end[-1]; SmallLetterHeight(LineOf(*first)) <= TallestCoarsePrint &&
+                                            IsOneOf(last, OnBaseline) && last.rect.right == word.rect.right)
+        if (const CRect point = FindTinyPoint(recognizer, last.rect); !point.IsEmpty()) {
+            word.Recognized += ".";
+            word.SureLetters += " ";
+            word.rect.UnionWith(point);
+        }
     if (!word.IsRejected())
         ReadByCompany(word.Recognized);
     return word;

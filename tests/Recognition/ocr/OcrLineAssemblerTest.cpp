@@ -1,4 +1,5 @@
 #include "Recognition/ocr/OcrLineAssembler.h"
+#include "ImageEditor/Image.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/ocr/CharRecognizer.h"
 #include "Recognition/ocr/NeuralOverlay.h"
@@ -50,6 +51,7 @@ TEST(OcrLineAssembler, CorrectsCharactersByTheirLineAndCutsWords)
         {"sing, it's done.", "sing' it's done.", "sing, it's done.|"},
         {"the ` end", "the . end", "the end|"},
         {"Bar 20 II all l", "Bar 2o Il all l", "Bar 20 II all l|"},
+        {"Al - len", "Al - len", "Al - len|"},
         {"Op.9 of Corn", "op.9 of corn", "Op.9 of Corn|"},
         {"the wide ocean", "the *ide oc*an", "the @ide oc@an|"},
         {"den Haus o Flub", "den H\x8Aus \x9A Flu\xA7", "den Häus ö Fluß|"},
@@ -87,6 +89,30 @@ TEST(OcrLineAssembler, SyllablesThatStandCloserThanOtherWordsAreOneWord)
     }
     COcrLineAssembler(recognizer).Run();
     EXPECT_EQ(TextOf(recognizer.results), "the hidden winds have|") << "no word is made of the last two";
+}
+
+TEST(OcrLineAssembler, ReadsPunctuationThatIsHardlyMoreThanASpeck)
+{
+    CImage page(400, 100);
+    CCharRecognizer recognizer;
+    recognizer.SetReferenceImage(&page, 0, 0);
+    SymbolList& symbols = recognizer.results.symbols;
+    SetLine(symbols, "'en on  ma", "*en on  ma", {50, 100});
+    for (SymbolResult& symbol : symbols) {
+        for (int32_t* side : {&symbol.rect.left, &symbol.rect.top, &symbol.rect.right, &symbol.rect.bottom})
+            *side /= 2; // small print
+        symbol.countBlack = 1;
+    }
+    const int pointLeft = symbols[4].rect.right + 2, strokeLeft = symbols.back().rect.right + 3;
+    symbols.push_back({{strokeLeft, 35, strokeLeft + 3, 47}, "l", {}, SymbolGroup::Recognized});
+    symbols.back().countBlack = 1;
+    for (int x = 0; x < 2; ++x)
+        for (int y = 48; y < 50; ++y) {
+            page.SetPixel(pointLeft + x, y, true);
+            page.SetPixel(strokeLeft + x, y, true);
+        }
+    COcrLineAssembler(recognizer).Run();
+    EXPECT_EQ(TextOf(recognizer.results), "'en on. ma!|");
 }
 
 /// Without its sign, a chord would be another one, which is valid too.
