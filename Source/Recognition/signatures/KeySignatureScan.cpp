@@ -348,9 +348,20 @@ bool KeySignatureScan::BelongsToNote(const XYWHRect& accidental, KeyAccidental k
     const int lineInk = 2 * staff.LineSum() / staff.LineCount();
     const Profile ink = image.Columns({accidental.Right(), y - s / 2, accidental.Right() + 3 * s, y + s / 2 + 1});
     const std::vector<Span> glyphs = ink.StretchesAtLeast(lineInk + 1);
-    return std::any_of(glyphs.begin(), glyphs.end(), [&](const Span& glyph) {
-        return glyph.first <= WidestGapToHead * s && glyph.Length() >= s * 3 / 4;
-    });
+    return StandsInColumnsOfChord(accidental) || std::any_of(glyphs.begin(), glyphs.end(), [&](const Span& glyph) {
+               return glyph.first <= WidestGapToHead * s && glyph.Length() >= s * 3 / 4;
+           });
+}
+
+/// The accidentals of a chord stand in columns that nearly touch, and some of them outside the staff.
+bool KeySignatureScan::StandsInColumnsOfChord(const XYWHRect& accidental) const
+{
+    const StaffSegment lines = staff.LinesAt(accidental.Right());
+    const auto isInked = [&](int top, int bottom) {
+        return image.Columns({accidental.Right() + 1, top, accidental.Right() + s * 2 / 3, bottom}).max >= s;
+    };
+    return isInked(lines.OuterTop() - 3 * s, lines.OuterTop() - 1) ||
+           isInked(lines.OuterBottom() + 1, lines.OuterBottom() + 3 * s);
 }
 
 } // namespace vx

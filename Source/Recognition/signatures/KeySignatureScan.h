@@ -36,6 +36,7 @@ private:
     std::optional<XYWHRect> TestAccidentalAt(KeyAccidental kind, int step, Span starts, bool mayStandHigh) const;
     std::optional<XYWHRect> FindByShape(KeyAccidental kind, int step, Span starts) const;
     std::optional<XYWHRect> LocateFlat(Span columns, int step) const;
+    bool StandsInColumnsOfChord(const XYWHRect& accidental) const;
     std::optional<XYWHRect> LocateSharp(Span columns, int step) const;
     bool HasStemBeside(Span columns, Span glyphRows, int leastHeight) const;
 

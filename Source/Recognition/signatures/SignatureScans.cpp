@@ -113,7 +113,7 @@ private:
             return HasTimeAt({{box.CentreX(), box.y}, CSize(1, box.height)});
         };
         row.erase(std::find_if(row.begin(), row.end(), isTimeSignature), row.end());
-        if (!row.empty() && !IsBeforeSignature(row.back(), kind) && reader.BelongsToNote(row.back(), kind))
+        while (!row.empty() && !IsBeforeSignature(row.back(), kind) && reader.BelongsToNote(row.back(), kind))
             row.pop_back();
         return row;
     }
