@@ -9,8 +9,6 @@
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/notes/LedgerLines.h"
 #include "Recognition/page/RegionFill.h"
-#include "Score/Chunks/Notes/StemChunk.h"
-#include "Score/Chunks/Notes/VerticalEventChunk.h"
 
 #include <climits>
 #include <cmath>
@@ -27,9 +25,61 @@ constexpr double NarrowestSmallHead = 0.45, LowestSmallHead = 0.4, HighestSmallH
 constexpr double WidestSmallHead = 0.8, WidestTinyHead = 0.6; // of a usual one
 constexpr double LeastSmallHeadInk = 0.7;                     // of the box
 constexpr double NarrowestStep = 0.5, WidestStep = 2.5, LongestBeamedStem = 4.8;
-constexpr double ThickestSlash = 0.45;
+constexpr double FlattestSlash = 0.6, SteepestSlash = 1.5; // rise by column
 constexpr int LeastBeamPercent = 85;
+constexpr double SlashBeforeStem = 0.25, SlashBehindStem = 0.45; // at least
+constexpr double HeadUnderSlash = 0.8;                           // from the lower end of the stem
 constexpr double ShortestStem = 1.5, LongestStem = 3.1, HighestNote = 3.5, HighestArea = 8;
+
+Run LongestRunOfColumn(const CRunLengthImage& image, int x, const CRect& area)
+{
+    Run longest;
+    image.ForEachBlackRunOfColumn(x, area.top, area.bottom, [&](const Run& run) {
+        if (run.Length() > longest.Length())
+            longest = run;
+    });
+    return longest;
+}
+
+struct Stroke
+{
+    int x = 0;
+    Run run;
+};
+
+Stroke FindLongestStroke(const CRunLengthImage& image, const CRect& area)
+{
+    Stroke longest;
+    for (int x = area.left; x < area.right; ++x)
+        if (const Run run = LongestRunOfColumn(image, x, area); run.Length() > longest.run.Length())
+            longest = {x, run};
+    return longest;
+}
+
+/// Whether a stroke that rises to the right crosses the stem of a small note above its head. Staff lines lead from the
+/// left to the stem as well, but what joins them to the flag has nothing beside them there.
+bool HasSlash(const CRect& note, const StaveParams& staff)
+{
+    const CRunLengthImage& image = *staff.image;
+    const double space = staff.Space();
+    const Stroke stem = FindLongestStroke(image, note);
+    const int before = std::max(int(SlashBeforeStem * space), 2), behind = int(SlashBehindStem * space);
+    const auto isCrossedAt = [&](int y, double slope) {
+        bool leavesLine = false;
+        for (int dx = -before; dx <= behind; ++dx) {
+            const Run row = image.RowRunAt(stem.x + dx, int(std::lround(y - slope * dx)));
+            if (!row.black)
+                return false;
+            leavesLine |= dx < -1 && row.Length() < space;
+        }
+        return leavesLine;
+    };
+    for (int y = stem.run.start; y < stem.run.end - HeadUnderSlash * space; ++y)
+        for (double slope = FlattestSlash; slope <= SteepestSlash; slope += 0.1)
+            if (isCrossedAt(y, slope))
+                return true;
+    return false;
+}
 
 /// The box around a short stroke in the darkest column of an area, and around the head at its foot; empty without one.
 CRect FindGraceStem(CRect area, const StaveParams& staff)
@@ -44,26 +94,15 @@ CRect FindGraceStem(CRect area, const StaveParams& staff)
         return {};
 
     // What stands before a barline or the stem of another note has nothing to do with this one.
-    const auto longestRun = [&](int x) {
-        Run longest;
-        image.ForEachBlackRunOfColumn(x, area.top, area.bottom, [&](const Run& run) {
-            if (run.Length() > longest.Length())
-                longest = run;
-        });
-        return longest;
-    };
     for (int column = area.left; column < area.right; ++column)
-        if (longestRun(column).Length() > LongestStem * space)
+        if (LongestRunOfColumn(image, column, area).Length() > LongestStem * space)
             area.left = column + Clearance;
 
-    Run longest;
-    int x = 0;
-    for (int column = area.left; column < area.right; ++column)
-        if (const Run run = longestRun(column); run.Length() > longest.Length())
-            longest = run, x = column;
-    if (longest.Length() < ShortestStem * space)
+    const Stroke stem = FindLongestStroke(image, area);
+    if (stem.run.Length() < ShortestStem * space)
         return {};
-    CRect box = image.Clipped({std::max(x - headWidth / 2, area.left), longest.start, x + headWidth / 2, longest.end});
+    CRect box = image.Clipped(
+        {std::max(stem.x - headWidth / 2, area.left), stem.run.start, stem.x + headWidth / 2, stem.run.end});
     image.GrowBoxDown(box, box.Width() / 5);
     return box.Height() > HighestNote * space ? CRect() : box;
 }
@@ -199,31 +238,6 @@ std::vector<SmallNote> FindBeamedSmallNotes(const StaffLocData& staff)
     return beamed;
 }
 
-/// Whether a stroke that rises to the right crosses the stem of a small note. Left of that stands nothing else.
-bool HasSlash(const CRect& note, const StaveParams& staff)
-{
-    const CRunLengthImage& image = *staff.image;
-    const int space = staff.Space(), lineHeight = staff.LineSum() / std::max(staff.LineCount(), 1) + 1;
-    Run stem;
-    int left = note.left - 1; // The next stem in the box may be that of the main note.
-    while (stem.Length() < ShortestStem * space && ++left < note.right)
-        image.ForEachBlackRunOfColumn(left, note.top, note.bottom,
-                                      [&](const Run& run) { stem = run.Length() > stem.Length() ? run : stem; });
-    const auto rowOfStroke = [&](double distance) { // in spaces, from the stem; 0 without one
-        const int x = left - int(std::lround(distance * space));
-        int row = 0;
-        image.ForEachBlackRunOfColumn(x, stem.start, stem.end - space, [&](const Run& run) {
-            const bool isLine =
-                run.Length() <= lineHeight && image.RowRunAt(x, run.Middle()).Length() > LongestInHead * space;
-            if (!isLine && run.Length() <= ThickestSlash * space)
-                row = run.Middle();
-        });
-        return row;
-    };
-    const int nearer = rowOfStroke(0.15), farther = rowOfStroke(0.3);
-    return nearer > 0 && farther > nearer;
-}
-
 /// The median ink of the filled heads; 0 without any.
 int UsualHeadInk(const StaffLocData& staff)
 {
@@ -252,8 +266,9 @@ void FindGraceNotesOfStaff(StaffLocData& staff)
     for (const SmallNote& note : FindBeamedSmallNotes(staff)) {
         const auto isHere = [&](const CLocStem& stem) { return MostlyOverlaps(stem.stemRect, note.stroke); };
         const auto taken = std::find_if(staff.stems.begin(), staff.stems.end(), isHere);
+        // Runs of them are played before the beat.
         set.graceNotes.AddGroup(staff.staffIndex, BoundsOf(note.stroke, note.head),
-                                PositionOfHead(note.head, staff.context));
+                                PositionOfHead(note.head, staff.context), false);
         if (taken != staff.stems.end())
             set.RemoveStemRecord(staff.staffIndex, int(taken - staff.stems.begin()));
     }
@@ -263,7 +278,8 @@ void FindGraceNotesOfStaff(StaffLocData& staff)
         if (const CLocStem& stem = staff.stems[index]; isSmall(stem) && (stem.HasBeams() || stem.flags > 0)) {
             CRect box = stem.stemRect;
             box.UnionWith(stem.notesRect);
-            set.graceNotes.AddGroup(staff.staffIndex, box, stem.notes[0].position);
+            const bool isLong = !stem.HasBeams() && !HasSlash(box, staff.context);
+            set.graceNotes.AddGroup(staff.staffIndex, box, stem.notes[0].position, isLong);
             set.RemoveStemRecord(staff.staffIndex, index);
         }
 
@@ -284,7 +300,8 @@ void FindGraceNotesOfStaff(StaffLocData& staff)
             box.IsEmpty() || set.trash.HasIntersecting(known) || (taken != staff.stems.end() && isFullSize(*taken)))
             continue;
         const CRect head(box.left, box.bottom - staff.context.hollowHeadWidth.Mean() / 2, box.right, box.bottom);
-        set.graceNotes.AddGroup(staff.staffIndex, box, PositionOfHead(head, staff.context));
+        set.graceNotes.AddGroup(staff.staffIndex, box, PositionOfHead(head, staff.context),
+                                !HasSlash(box, staff.context));
         if (taken != staff.stems.end()) {
             small.erase(small.begin() + (taken - staff.stems.begin()));
             set.RemoveStemRecord(staff.staffIndex, int(taken - staff.stems.begin()));
@@ -294,21 +311,19 @@ void FindGraceNotesOfStaff(StaffLocData& staff)
 
 } // namespace
 
-bool CLocMgrGraceNotes::AddGroup(int staff, const CRect& rect, int position)
+bool CLocMgrGraceNotes::AddGroup(int staff, const CRect& rect, int position, bool isLong)
 {
     if (std::any_of(records.begin(), records.end(),
                     [&](const auto& other) { return MostlyOverlaps(other->rect, rect); }))
         return false;
-    Add(staff, rect, position);
+    Append<Record>(staff, rect, position).isLong = isLong;
     return true;
 }
 
 void CLocMgrGraceNotes::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
 {
-    const TLocMgrData& note = GetAt(index);
-    CStemChunk* const stem = builder.AddGraceNote(cursor, note.rect, note.value);
-    if (stem != nullptr && !HasSlash(note.rect, set.StaffData(note.staff).context))
-        stem->GetVerticalEvent()->SetGraceKind(CVerticalEventChunk::Appoggiatura);
+    const Record& note = NoteAt(index);
+    builder.AddGraceNote(cursor, note.rect, note.value, note.isLong);
 }
 
 void CLocMgrSet::RemoveGraceNoteHeads()

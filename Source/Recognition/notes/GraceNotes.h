@@ -8,9 +8,17 @@ namespace vx {
 class CLocMgrGraceNotes : public CLocMgr
 {
 public:
+    struct Record : TLocMgrData
+    {
+        using TLocMgrData::TLocMgrData;
+
+        bool isLong = false; ///< played on the beat, as small notes without a slash are
+    };
+
     using CLocMgr::CLocMgr;
 
-    bool AddGroup(int staff, const CRect& rect, int position); ///< false when there is one at that place
+    const Record& NoteAt(int index) const { return static_cast<const Record&>(GetAt(index)); }
+    bool AddGroup(int staff, const CRect& rect, int position, bool isLong); ///< false when there is one at that place
 
 protected:
     void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;

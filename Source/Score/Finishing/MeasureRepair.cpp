@@ -597,10 +597,11 @@ private:
             chunk.ChangeDots(transaction, value.dots, false);
     }
 
+    /// A slash goes through a flag, so that small notes without one are long.
     void MakeGraceNote(CDurationChunk& chunk)
     {
-        const bool hasFlag = chunk.GetDurationCode() > duration::Quarter; // only then it may have a slash
-        chunk.SetDurationCodeWithUndo(transaction, duration::Eighth);
+        const bool hasFlag = chunk.GetDurationCode() >= duration::Eighth;
+        chunk.SetDurationCodeWithUndo(transaction, hasFlag ? duration::Eighth : duration::Quarter);
         chunk.GetVerticalEvent()->SetGraceWithUndo(transaction, hasFlag ? CVerticalEventChunk::Acciaccatura
                                                                         : CVerticalEventChunk::Appoggiatura);
     }

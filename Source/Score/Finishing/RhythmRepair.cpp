@@ -32,7 +32,7 @@ void AddTimes(const CMeasure& measure, std::vector<TimedPlace>& places)
 {
     for (const CVerticalEventChunk* event : measure.CollectVerticalEvents())
         if (!event->IsGrace() && !event->CollectNotes().empty())
-            places.push_back({event->GetPosition(), event->GetTime()});
+            places.push_back({event->GetPosition(), event->GetTime() - event->GetTimeShift()});
 }
 
 /// The length that most staves of a bar have.

@@ -142,7 +142,7 @@ private:
         else if (kind == "head")
             LocateHead(symbol);
         else if (kind == "grace")
-            set.graceNotes.Add(staff, rect, PositionOf(symbol));
+            set.graceNotes.AddGroup(staff, rect, PositionOf(symbol), false);
         else if (kind == "arpeggio")
             set.arpeggios.Add(rect, staff);
         else if (kind == "rest")

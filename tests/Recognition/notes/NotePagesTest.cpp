@@ -20,6 +20,7 @@
 #include <cmath>
 #include <fstream>
 #include <iterator>
+#include <map>
 #include <numeric>
 #include <random>
 #include <set>
@@ -336,6 +337,27 @@ TEST_F(NotePages, SmallNotesUnderABeamAreGraceNotes)
         return recognizer.Symbols().graceNotes.GetCount();
     });
     EXPECT_EQ(found, 14);
+}
+
+TEST_F(NotePages, OnlySmallNotesWithASlashAreShort)
+{
+    // Their pages have one without and one with a slash by turns.
+    for (const auto& [name, pairs] : {std::pair("slashes", 9), std::pair("slashes-coarse", 7)}) {
+        const auto found = AfterReading(TestPage(name), [](const CPageRecognizer& recognizer) {
+            const CLocMgrGraceNotes& notes = recognizer.Symbols().graceNotes;
+            std::map<std::pair<int, int>, char> inOrder;
+            for (int i = 0; i < notes.GetCount(); ++i)
+                inOrder[{notes.GetAt(i).staff, notes.GetAt(i).rect.left}] = notes.NoteAt(i).isLong ? '-' : '/';
+            std::string kinds;
+            for (const auto& [place, kind] : inOrder)
+                kinds += kind;
+            return kinds;
+        });
+        std::string expected;
+        for (int i = 0; i < pairs; ++i)
+            expected += "-/";
+        EXPECT_EQ(found, expected) << name;
+    }
 }
 
 TEST_F(NotePages, AnOssiaLeavesItsSystemWholeAndKeysChangeBehindIt)
