@@ -1,16 +1,31 @@
 // Recognised pages come together as one score.
 
 #include "Framework/Dialogs/ProgressInterface.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/DocumentSettings.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
+#include "Score/System.h"
 #include "Score/SystemManager.h"
 
+#include <algorithm>
 #include <map>
 
 namespace vx {
+
+namespace {
+
+bool BeginsWithUpbeat(const CPart& part)
+{
+    const CSystem* first = part.GetSystemManager().GetFirstSystem();
+    return first != nullptr && !first->FollowsMetre() && first->GetTimeSignature() != nullptr &&
+           first->GetContentLength() < first->GetTimeSignature()->GetMeasureLength();
+}
+
+} // namespace
 
 void CScore::MergePagePart(CScore& page, bool asNewPart, bool matchStavesFromBottom)
 {
@@ -55,6 +70,12 @@ void CScore::FinishRecognition(CProgressInterface& progress)
         manager.AlignChunks(transaction, tags::GuitarChord, false);
     }
     SetHalfNoteTempoForCutTime(transaction);
+    const bool allHaveUpbeats =
+        std::all_of(parts.begin(), parts.end(), [](const auto& part) { return BeginsWithUpbeat(*part); });
+    if (allHaveUpbeats) // Printed numbers do not count them.
+        document.SetPageInt(setting::FirstBarNumber, std::max(document.GetPageInt(setting::FirstBarNumber) - 1, 0));
+    for (const auto& part : parts)
+        part->GetSystemManager().RenumberBars();
     RelayoutParts();
 }
 

@@ -120,6 +120,14 @@ TEST_F(RecognizedMusic, LookAlikesAndUnmarkedTripletsAreReadAsAMusicianWould)
     }
 }
 
+TEST_F(RecognizedMusic, NumbersOfBarsDoNotCountAnUpbeat)
+{
+    for (const auto& [name, number] : {std::pair("upbeat", 5), std::pair("small-notes", 6)}) {
+        const RecognizedScore page(CRecogList{{{"", {TestPageFile(name)}}}});
+        EXPECT_EQ(page.Part().GetSystem(5)->GetBarNumber(), number) << name;
+    }
+}
+
 TEST_F(RecognizedMusic, OpenHeadsOnLedgerLinesAreNoHairpins)
 {
     const RecognizedScore result({{{"", {TestPageFile("frets-chords")}}}});
