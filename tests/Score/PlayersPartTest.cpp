@@ -1,5 +1,6 @@
 #include "Score/Edits/PlayersPart.h"
 
+#include "Score/Chunks/Signs/RehearsalChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/LayoutFixture.h"
 #include "Score/WithFonts.h"
@@ -28,6 +29,23 @@ TEST_F(PlayersPartTest, LinesThatMoveTogetherKeepTheRoomOfTheirSigns)
     EXPECT_GT(Line(2).FirstStaff()->GetSpaceBelow(), 5 * StaffSpace);
     EXPECT_GT(Line(3).FirstStaff()->GetSpaceAbove(), 6 * StaffSpace);
     EXPECT_LT(Line(4).FirstStaff()->GetSpaceAbove(), Gap);
+}
+
+TEST_F(PlayersPartTest, SignsStandClearOfBarNumbersAndOfTheCircleOfALetter)
+{
+    BuildPart(1, 3, 12000);
+    Part().pageSetup = LooseLeaves(40000, 40000);
+    ASSERT_EQ(Paginate(), "3");
+    const auto add = [&](CTextChunk& text, const char* words) {
+        text.SetTextData(TextData(words, 0));
+        text.SetPitch(HeightAt(12));
+        return &text;
+    };
+    const CTextChunk* letter = add(AddChunk<CRehearsalChunk>(Measure(0, 1), 0), "B");
+    const CTextChunk* tempo = add(AddChunk<CTextChunk>(Measure(0, 1), MeasureWidth / 8), "Tempo I");
+    KeepSignsClear(building, Line(0));
+    EXPECT_GT(letter->GetPitch(), HeightAt(12));
+    EXPECT_GT(tempo->GetPitch(), letter->GetPitch() + 6 * HeightOfStep);
 }
 
 } // namespace

@@ -6,6 +6,7 @@
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Drawing/BarNumbers.h"
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Drawing/SpannerSymbols.h"
 #include "Score/Drawing/StaffSymbols.h"
@@ -43,17 +44,6 @@ bool IsJumpCommand(uint32_t command)
     return (command >= commands::PaletteDaCapoAlCoda && command <= commands::PaletteSegno) ||
            (command >= commands::PaletteDalSegnoAlFine && command <= commands::PaletteToCoda) ||
            command == commands::PaletteDaCapo || command == commands::PaletteDalSegno;
-}
-
-bool ShowsBarNumber(const CBarlineChunk& barline, bool opensLine, bool closesLine)
-{
-    if (closesLine || barline.GetFollowingBar() == nullptr || barline.GetStartingEndings() != 0)
-        return false;
-    const IPropertiesOwner& settings = barline.GetFollowingBar()->GetScore().GetDocument();
-    if (barline.GetPrecedingBar() == nullptr && !settings.GetPageBool(setting::NumberFirstBar))
-        return false;
-    const int32_t choice = settings.GetPageInt(setting::BarNumbers);
-    return choice == setting::NumberEveryBar || (choice != setting::NoBarNumbers && opensLine);
 }
 
 /// Returns the height that the endings of a staff line have to keep clear of, or 0 when there is none.
@@ -136,6 +126,17 @@ Reach ReachOf(CJumpChunk::Kind kind)
 }
 
 } // namespace
+
+bool ShowsBarNumber(const CBarlineChunk& barline, bool opensLine, bool closesLine)
+{
+    if (closesLine || barline.GetFollowingBar() == nullptr || barline.GetStartingEndings() != 0)
+        return false;
+    const IPropertiesOwner& settings = barline.GetFollowingBar()->GetScore().GetDocument();
+    if (barline.GetPrecedingBar() == nullptr && !settings.GetPageBool(setting::NumberFirstBar))
+        return false;
+    const int32_t choice = settings.GetPageInt(setting::BarNumbers);
+    return choice == setting::NumberEveryBar || (choice != setting::NoBarNumbers && opensLine);
+}
 
 // Barlines
 

@@ -5,6 +5,7 @@
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Drawing/BarNumbers.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
@@ -120,6 +121,7 @@ public:
             }
         }
         AddNumbersOfRests();
+        AddNumbersOfBars();
         std::sort(signs.begin(), signs.end(), [](const HitItem* a, const HitItem* b) { return a->left < b->left; });
         for (const HitItem* sign : signs) {
             if (rows.empty() || !IsNextInRow(rows.back().box, BoxOf(*sign)))
@@ -167,14 +169,16 @@ private:
 
     Box BoxOf(const HitItem& item) const
     {
-        constexpr int32_t RoomOfFrame = 600; // layout units on each side
+        constexpr int32_t RoomOfFrame = 1000, RoomOverText = 700; // layout units on each side, with the line
         const auto* text = dynamic_cast<const CTextChunk*>(&item.GetChunk());
         const int32_t style = text == nullptr ? 0 : text->GetTextData().styleIndex;
         const bool isFramed = text != nullptr && (text->GetMeasure()->GetScore().textStyles.GetStyle(style).frame &
                                                   tagETextStyle::Framed) != 0;
         const int32_t frame = isFramed ? RoomOfFrame : 0;
-        const int32_t frameHeight = frame * Steps(2) / staffLine.GetStaffSpace();
-        return {item.left - frame, item.right + frame, item.top - frameHeight, item.bottom + frameHeight};
+        const int32_t frameHeight = isFramed ? RoomOverText * Steps(2) / staffLine.GetStaffSpace() : 0;
+        const int32_t numberHeight = item.GetChunk().tag == PieceTag(tags::Tuplet) ? Steps(3) : 0; // on its bracket
+        return {item.left - frame, item.right + frame, item.top - frameHeight,
+                item.bottom + frameHeight + numberHeight};
     }
 
     /// What stands side by side, such as "A" and "Allegro", goes up together.
@@ -227,6 +231,19 @@ private:
         }
     }
 
+    void AddNumbersOfBars()
+    {
+        constexpr int32_t Foot = HeightAt(9), Top = HeightAt(13);
+        const int32_t halfWidth = staffLine.GetStaffSpace();
+        int32_t x = 0;
+        for (const CMeasure* measure : staffLine.GetMeasures()) {
+            if (staffLine.GetSystemLine().FirstVisibleStaff() == &staffLine &&
+                ShowsBarNumber(*measure->GetSystem().GetStartBarline(), x == 0, false))
+                others.push_back({x - halfWidth, x + halfWidth, Foot, Top});
+            x += measure->GetSystemWidth();
+        }
+    }
+
     bool IsSign(const HitItem& item) const
     {
         const CChunk& chunk = item.GetChunk();
@@ -240,7 +257,7 @@ private:
     bool IsNextInRow(const Box& row, const Box& sign) const
     {
         constexpr int WidestGap = 4; // staff spaces
-        return sign.left > row.right - staffLine.GetStaffSpace() &&
+        return sign.left > row.right - staffLine.GetStaffSpace() / 4 &&
                sign.left < row.right + WidestGap * staffLine.GetStaffSpace() && sign.low < row.high &&
                sign.high > row.low;
     }
