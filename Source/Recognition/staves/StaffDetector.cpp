@@ -416,18 +416,18 @@ void CStaffDetector::RepairStaves()
     RemoveEmptyStaves();
 }
 
-/// The middle line of a staff is no staff of its own, even if the thick bars of long rests have kept it from the
-/// others.
+/// The middle line of a staff is no staff of its own. The thick bars of long rests may have kept it from the others, or
+/// the name of an instrument, whose letters seem to continue it.
 bool CStaffDetector::LiesBetweenLines(const DetectedLine& line) const
 {
-    const auto surround = [&](const DetectedLine* upper, const DetectedLine* lower) {
-        return upper->centre < line.centre && line.centre < lower->centre &&
-               lower->centre - upper->centre < 3 * metrics.spacing;
+    const auto hasNeighbour = [&](int direction) {
+        return std::any_of(lines.begin(), lines.end(), [&](const DetectedLine& other) {
+            const int distance = direction * (other.centre - line.centre);
+            return !other.segments.empty() && 2 * distance > metrics.spacing && 2 * distance < 3 * metrics.spacing &&
+                   2 * other.bounds.Width() > line.bounds.Width() && OverlapsHorizontally(other.bounds, line.bounds);
+        });
     };
-    return std::any_of(staves.begin(), staves.end(), [&](const DetectedStaff& staff) {
-        return OverlapsHorizontally(staff.bounds, line.bounds) &&
-               std::adjacent_find(staff.lines.begin(), staff.lines.end(), surround) != staff.lines.end();
-    });
+    return hasNeighbour(-1) && hasNeighbour(+1);
 }
 
 /// Such as an ossia or the notes of an ornament: it is no part of a system.
