@@ -4052,7 +4052,7 @@ Gescannte Seiten: %1</translation>
     </message>
     <message>
         <source>guitar chord symbol</source>
-        <translation>Gitarre Akkordsymbol</translation>
+        <translation>Gitarre Symbol Akkord</translation>
     </message>
     <message>
         <source>palette rehearsal text</source>

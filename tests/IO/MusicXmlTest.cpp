@@ -362,6 +362,10 @@ TEST_F(MusicXml, ARestOfFourBarsIsFourMeasures)
     EXPECT_THAT(file, testing::HasSubstr("<multiple-rest>4<"));
     ASSERT_TRUE(Import(file));
     EXPECT_EQ(ListSounds(), "0+240:60 1200+240:62 / 0+240:60 1200+240:62 / 0+240:60 1200+240:62");
+
+    ASSERT_TRUE(Import(Score({{Start(1) + Note("r", 2, "half")}})));
+    Manager().GetSystem(0)->SetMultiRestWithUndo(document->GetTransaction(), 4);
+    EXPECT_EQ(QString::fromStdString(Export()).count(QStringLiteral("<multiple-rest>")), 1) << "in the first bar, too";
 }
 
 TEST_F(MusicXml, TheFirstPageSaysWhatItShows)

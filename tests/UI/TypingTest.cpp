@@ -75,6 +75,16 @@ TEST_F(TypingTest, TheKeyForSavingSavesWhatIsBeingTyped)
     EXPECT_FALSE(ActiveDocument()->IsModified());
 }
 
+TEST_F(TypingTest, TheKeyForSelectingSelectsWhatIsBeingTyped)
+{
+    BeginLyrics();
+    Type("Glo");
+    PressKey(Qt::Key_A, Qt::ControlModifier);
+    Type("San");
+    PressKey(Qt::Key_Escape);
+    EXPECT_EQ(Verse(0), "San ...");
+}
+
 TEST_F(TypingTest, LongSyllablesPushTheNotesApartWithinTheirSteps)
 {
     const size_t steps = History().UndoCount();

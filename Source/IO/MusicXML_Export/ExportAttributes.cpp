@@ -83,7 +83,6 @@ void MusicXMLExporter::WriteInitialAttributes(const CSystem& bar)
     for (int staff = 0; staff < GetStaffCount(); ++staff)
         WriteStaffDetails(*measures[staff], staff + 1);
     WriteTranspose(*current.part->staves.front()); // A MusicXML part has only one.
-    WriteMeasureStyles(bar, true);
     xml.EndElement();
 }
 

@@ -244,7 +244,8 @@ bool CVexmora4View::TakesKeyFromShortcuts(const QKeyEvent& event)
         return editing->GetTyping().IgnoresLetters() && event.key() != Qt::Key_Escape && !event.text().isEmpty() &&
                (event.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier)) == 0;
     return !event.matches(QKeySequence::Copy) && !event.matches(QKeySequence::Cut) &&
-           !event.matches(QKeySequence::Paste) && !event.matches(QKeySequence::Save);
+           !event.matches(QKeySequence::Paste) && !event.matches(QKeySequence::SelectAll) &&
+           !event.matches(QKeySequence::Save);
 }
 
 void CVexmora4View::OnKeyDown(uint32_t virtualKey, uint32_t repeats, uint32_t flags)
