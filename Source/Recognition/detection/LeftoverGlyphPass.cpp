@@ -184,8 +184,11 @@ void LeftoverGlyphPass::StoreRest(const trevakin::SymbolData& glyph, const Staff
 
 void LeftoverGlyphPass::StoreAccidental(const trevakin::SymbolData& glyph, StaffLocData& staff)
 {
+    // A double sharp is as large as a head. Remains of a head with its slur resemble it.
+    const bool isTooLarge =
+        glyph.code == Code::DoubleSharp && std::max(glyph.width, glyph.height) > 3 * staff.context.Space() / 2;
     for (const AccidentalRule& rule : AccidentalRules) {
-        if (rule.code != glyph.code)
+        if (rule.code != glyph.code || isTooLarge)
             continue;
         const int y = glyph.y + (rule.hasBowlBelow ? 2 * glyph.height / 3 : (glyph.height - 1) / 2);
         if (CLocNote* note = staff.FindNoteAtPosition({glyph.Right() - 1, y});

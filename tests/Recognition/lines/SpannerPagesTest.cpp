@@ -3,6 +3,7 @@
 #include "Framework/GuiTest.h"
 #include "MIDI/MidiListing.h"
 #include "Recognition/RecognizedScore.h"
+#include "Score/Chunks/Notes/NoteBaseChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Measure.h"
@@ -103,6 +104,15 @@ TEST_F(RecognizedSpanner, TwoPagesAreFinishedWithTheirEndingsNamesAndFrets)
         return lengths;
     };
     EXPECT_EQ(lengthsOf(frets), lengthsOf(notes));
+}
+
+TEST_F(RecognizedSpanner, ASlurBelowALedgerLineLeavesNoAccidental)
+{
+    const RecognizedScore result({{{"", {TestPageFile("spanners/low-triplets")}}}});
+    std::vector<int> lastKeys;
+    for (const CMeasure* bar : result.Part().GetStaff(0)->GetMeasures())
+        lastKeys.push_back(bar->CollectVerticalEvents().back()->CollectNotes().front()->GetMidiKey());
+    EXPECT_THAT(lastKeys, ElementsAre(60, 62, 60, 60, 60, 62, 60, 62));
 }
 
 using SpannerPages = GuiTest;
