@@ -12,6 +12,27 @@ namespace {
 
 constexpr int SameHeadOverlap = 750; // per mille, of the heads that two staves have found at one place
 
+constexpr int WidestBreak = 2; // rows between the ends of a broken stem
+
+/// Where a worn or skewed scan has moved a part of a stem sideways, each staff has found the piece nearer to it.
+bool ContinuesBelow(const CRect& upper, const CRect& lower)
+{
+    return upper.top < lower.top && upper.bottom < lower.bottom && lower.top <= upper.bottom + WidestBreak &&
+           std::abs(lower.left - upper.left) <= 1 && std::abs(lower.right - upper.right) <= 1;
+}
+
+void JoinBrokenStems(StaffLocData& upper, StaffLocData& lower)
+{
+    for (CLocStem& above : upper.stems)
+        for (CLocStem& below : lower.stems)
+            if (!above.shared && !below.shared && ContinuesBelow(above.stemRect, below.stemRect)) {
+                CRect whole = above.stemRect;
+                whole.UnionWith(below.stemRect);
+                above.stemRect = above.boundRect = below.stemRect = below.boundRect = whole;
+                above.shared = below.shared = true;
+            }
+}
+
 bool ReachesUp(const CRect& stem, const StaveParams& own, const StaveParams& upper)
 {
     const int gapTop = upper.LinesAt(stem.left).Bottom(), gapBottom = own.LinesAt(stem.left).Top();
@@ -284,6 +305,8 @@ void DropRejectedRecords(CLocMgrSet& set)
 
 void CLocMgrSet::ShareStemsWithNeighbours()
 {
+    for (int staff = 0; staff + 1 < StaffCount(); ++staff)
+        JoinBrokenStems(StaffData(staff), StaffData(staff + 1));
     for (const auto& staff : staffData)
         for (CLocStem& stem : staff->stems) {
             if (stem.shared)

@@ -176,6 +176,29 @@ TEST_F(DrawnStems, StayWithTheirBeamsWhenOthersComeAndGo)
     EXPECT_THAT(joined(), ElementsAre(ElementsAre(300)));
 }
 
+TEST(StemsBetweenStaves, AreWholeWhereEachStaffHasFoundAPiece)
+{
+    DrawnPage page(1000, 600);
+    StaffTable table;
+    table.staves = {page.Staff(50, 950, 100), page.Staff(50, 950, 350)};
+    CLocMgrSet set(page.Runs(), table);
+    set.SetUpStaffGeometry();
+    const CRect upper(300, 90, 302, 270), lower(301, 267, 303, 370), whole(300, 90, 303, 370);
+    const CRect asideAbove(600, 90, 602, 270), asideBelow(610, 267, 612, 370);
+    for (const CRect& stroke : {upper, asideAbove})
+        set.InsertStemRecord(0, CLocStem::At(stroke));
+    for (const CRect& stroke : {lower, asideBelow})
+        set.InsertStemRecord(1, CLocStem::At(stroke));
+    set.ShareStemsWithNeighbours();
+    for (int staff = 0; staff < 2; ++staff) {
+        std::vector<CRect> strokes;
+        for (const CLocStem& stem : set.StaffData(staff).stems)
+            strokes.push_back(stem.stemRect);
+        EXPECT_EQ(std::count(strokes.begin(), strokes.end(), whole), 1) << staff;
+        EXPECT_EQ(std::count(strokes.begin(), strokes.end(), staff == 0 ? asideAbove : asideBelow), 1) << staff;
+    }
+}
+
 TEST_F(DrawnStems, HaveLedgerLinesThatMayLieFurtherApartThanThoseOfTheStaff)
 {
     for (const int y : {177, 154})
