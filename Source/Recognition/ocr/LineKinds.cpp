@@ -3,6 +3,7 @@
 #include "Recognition/ocr/ChordSuffix.h"
 #include "Recognition/ocr/ExpressionTable.h"
 #include "Recognition/ocr/LyricPlacement.h"
+#include "Recognition/ocr/MusicTerms.h"
 #include "Recognition/ocr/OcrTexts.h"
 #include "Recognition/ocr/WordList.h"
 #include "Score/Chunks/Signs/GuitarChunkData.h"
@@ -31,6 +32,16 @@ bool IsOneOf(std::string_view text, const Words& words)
 }
 
 bool IsHyphenAt(const SymbolList& pieces, size_t i) { return i < pieces.size() && pieces[i].Recognized == "-"; }
+
+/// Small words that stand in directions as well as in verses.
+constexpr std::string_view Connectives[] = {"a", "al", "alla", "con", "e", "ed", "il", "la", "ma", "non", "senza"};
+
+bool IsTermOfDirection(const CString& word)
+{
+    const CString text = std::string(WithoutPunctuation(std::string_view(word)));
+    return IsMusicTerm(text) || IsAbbreviatedTerm(text) ||
+           (CountLetters(text) > 2 && text != "fine" && LookupExpression(text) != nullptr);
+}
 
 /// A single letter counts only before a hyphen.
 bool IsSingable(const SymbolList& pieces, size_t i)
@@ -77,6 +88,19 @@ bool HasHyphenBetweenSyllables(const SymbolList& pieces)
     return false;
 }
 
+bool ReadsLikeDirections(const LineResult& words)
+{
+    int terms = 0, others = 0;
+    for (const SymbolResult& word : words) {
+        if (CountLetters(word.Recognized) == 0 || IsOneOf(std::string_view(word.Recognized), Connectives))
+            continue;
+        const bool isTerm = IsTermOfDirection(word.Recognized);
+        terms += isTerm;
+        others += !isTerm;
+    }
+    return terms > 0 && terms >= others;
+}
+
 bool ReadsLikeVerse(const LineResult& words)
 {
     SymbolList pieces;
@@ -86,7 +110,7 @@ bool ReadsLikeVerse(const LineResult& words)
         return LookupExpression(word.Recognized) != nullptr;
     });
     const int needed = HasHyphenBetweenSyllables(pieces) ? FewestSyllablesWithHyphen : FewestSyllablesOfVerse;
-    return CountSingable(pieces) - expressions >= needed;
+    return CountSingable(pieces) - expressions >= needed && !ReadsLikeDirections(words);
 }
 
 bool IsInitial(const LineResult& words, size_t i)

@@ -2,6 +2,7 @@
 
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/ocr/OcrTexts.h"
+#include "Recognition/ocr/SyllableDivision.h"
 #include "Recognition/ocr/WordList.h"
 #include "Recognition/page/RunLengthImage.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
@@ -225,9 +226,11 @@ int FindContinuedVerse(const std::vector<CVerticalEventChunk*>& before, const Sy
     return int(best - ends.begin());
 }
 
-void PlaceVerse(const CScoreBuilder& builder, int cursor, const SymbolList& pieces, int verse)
+void PlaceVerse(const CScoreBuilder& builder, int cursor, SymbolList pieces, int verse)
 {
-    VerseWriter writer(builder.CollectVerticalEvents(cursor), verse);
+    const std::vector<CVerticalEventChunk*> events = builder.CollectVerticalEvents(cursor);
+    DivideOverNotes(FindSungColumns(events), builder.CursorStaff(cursor).Space(), pieces);
+    VerseWriter writer(events, verse);
     const auto isHyphen = [&](auto piece) { return piece != pieces.end() && piece->Recognized == "-"; };
     const auto isSyllable = [](const SymbolResult& piece) { return HasLetter(piece.Recognized); };
     for (auto piece = pieces.begin(); piece != pieces.end(); ++piece)

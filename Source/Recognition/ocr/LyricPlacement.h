@@ -23,6 +23,6 @@ bool StandBelowNotes(const CScoreBuilder& builder, int cursor, const SymbolList&
 int FindContinuedVerse(const std::vector<CVerticalEventChunk*>& before, const SymbolList& pieces);
 
 /// Hangs the pieces of a line on the notes above them.
-void PlaceVerse(const CScoreBuilder& builder, int cursor, const SymbolList& pieces, int verse);
+void PlaceVerse(const CScoreBuilder& builder, int cursor, SymbolList pieces, int verse);
 
 } // namespace vx

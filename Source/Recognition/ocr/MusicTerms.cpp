@@ -42,6 +42,11 @@ constexpr std::string_view Terms[] = {
     "waltz",       "walzer",
 };
 
+constexpr std::string_view Abbreviations[] = {
+    "accel", "cresc", "decresc", "dim", "dimin",  "espr", "espress", "leg",   "legg",   "marc", "ped",
+    "pizz",  "rall",  "riten",   "rit", "ritard", "sfz",  "sost",    "stacc", "string", "ten",
+};
+
 constexpr std::string_view LookAlikes[] = {"aeocgqs", "ltifjr1", "nuhmrv", "bhk", "yvgp"};
 
 bool IsLetter(char byte) { return CountLetters(std::string{byte}.c_str()) == 1; }
@@ -108,6 +113,15 @@ bool AreFormsOfOneWord(std::string_view first, std::string_view second)
            second.substr(0, second.find_last_not_of(LettersOfEndings) + 1);
 }
 
+/// Whatever its capitals.
+template <size_t Size>
+bool Holds(const std::string_view (&list)[Size], const CString& word)
+{
+    std::string term = word.ToStdString();
+    std::transform(term.begin(), term.end(), term.begin(), ToSmall);
+    return std::find(std::begin(list), std::end(list), term) != std::end(list);
+}
+
 bool HasAccent(std::string_view word)
 {
     return std::any_of(word.begin(), word.end(), [](char byte) { return uint8_t(byte) >= 0x80; });
@@ -115,12 +129,8 @@ bool HasAccent(std::string_view word)
 
 } // namespace
 
-bool IsMusicTerm(const CString& word)
-{
-    std::string term = word.ToStdString();
-    std::transform(term.begin(), term.end(), term.begin(), ToSmall);
-    return std::find(std::begin(Terms), std::end(Terms), term) != std::end(Terms);
-}
+bool IsMusicTerm(const CString& word) { return Holds(Terms, word); }
+bool IsAbbreviatedTerm(const CString& word) { return Holds(Abbreviations, word); }
 
 bool LooksLikePiu(const CString& word)
 {

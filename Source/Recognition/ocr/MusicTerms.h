@@ -9,6 +9,7 @@ class CString;
 void CorrectMusicTerm(CString& word, bool beginsLine);
 
 bool IsMusicTerm(const CString& word);
+bool IsAbbreviatedTerm(const CString& word); ///< such as "espr" or "rall", without their point
 
 /// No engine knows an accent on a "u", so "più" is read as many things, some of which are words. What stands behind it
 /// tells.

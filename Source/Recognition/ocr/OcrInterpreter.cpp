@@ -437,6 +437,8 @@ void COcrInterpreter::FindVerseRows(const std::vector<Line>& lines)
     for (const Line& line : lines) {
         if (!builder.SetCursorToStaffAbove(OnLinesStaff, line.anchorY))
             continue;
+        if (ReadsLikeDirections(line.words))
+            continue;
         const RecogStaff& staff = builder.CursorStaff(OnLinesStaff);
         const CRect box = BoundsOfLine(line.words);
         int& above = lowest.emplace(staff.staffNumber, staff.rect.bottom).first->second;
@@ -493,8 +495,7 @@ bool COcrInterpreter::InterpretLyrics(const Line& line)
     if (!StandsWhereLyricsDo(line))
         return false;
     const bool isShort = IsShortVerse(line);
-    const auto isTerm = [](const SymbolResult& word) { return IsMusicTerm(word.Recognized); };
-    if ((!isShort && IsTooShortForVerse(line.words)) || std::all_of(line.words.begin(), line.words.end(), isTerm))
+    if ((!isShort && IsTooShortForVerse(line.words)) || ReadsLikeDirections(line.words))
         return false;
     SymbolList pieces;
     for (SymbolResult& word : line.words) {
@@ -597,7 +598,8 @@ bool COcrInterpreter::IsShortVerse(const Line& line)
     for (const SymbolResult& word : line.words)
         phrase.Add(word);
     return verseRows.HasRowNear(VerseLineOf(line), tolerance) && !StandsAboveNextStaff(line) &&
-           !IsDirection(phrase.text) && CountSingable(pieces) > 0 && StandBelowNotes(builder, OnLinesStaff, pieces);
+           !IsDirection(phrase.text) && !ReadsLikeDirections(line.words) && CountSingable(pieces) > 0 &&
+           StandBelowNotes(builder, OnLinesStaff, pieces);
 }
 
 // What is left

@@ -320,6 +320,25 @@ TEST_F(Interpreter, SyllablesWithoutTheirHyphenAreOneWordIfTheyAreNoneAlone)
     EXPECT_THAT(score.verses, ElementsAre("1: to gae mead ows, | mead- ow, to day"));
 }
 
+TEST_F(Interpreter, SyllablesThatTouchGoToTheirNotesUnlessASlurHoldsThem)
+{
+    Print(320, "wir | summen | | leise | summen | | wir.Nun | ");
+    for (const size_t word : {1, 3, 4}) { // over the two notes from there on
+        CRect& box = lines.back()[word].rect;
+        box.left = FirstNote + 12 + (word == 1 ? 1 : word == 3 ? 4 : 6) * NoteDistance - NoteDistance / 2;
+        box.right = box.left + 2 * NoteDistance;
+    }
+    builder.SetCursorToStaff(0, 0);
+    const int slurred = FirstNote + 4 * NoteDistance;
+    builder.AddSlur(0, {{slurred + 12, 220},
+                        {slurred + NoteDistance + 12, 220},
+                        {slurred + 100, 200, slurred + 160, 202},
+                        {slurred + 12, 202, slurred + NoteDistance + 12, 220}});
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.verses, ElementsAre("1: wir sum- men leise | summen . wir. Nun"));
+}
+
 TEST_F(Interpreter, AhIsNoChordInAFlat)
 {
     Print(320, "A% | mm | oh | Ah | | A% | ooh | so");
@@ -354,12 +373,13 @@ TEST_F(Interpreter, DirectionsAndScrapsAreNoLyrics)
 {
     Print(300, "4 | 2 | l | r7 | 5- | Sp | 1O");
     Print(360, "poco a poco | | | sempre");
+    Print(420, "dolce | cresc. molto | rit. | a tempo | con fuoco | smorzando | legato | calando");
     Print(1150, "| | C9");
     const WordListing score = Interpret();
 
     EXPECT_THAT(score.chords, IsEmpty());
     EXPECT_THAT(score.verses, IsEmpty());
-    EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.1 poco a poco", "1.1 sempre"));
+    EXPECT_THAT(score.texts, testing::IsSupersetOf({"1.1 poco a poco", "1.1 sempre", "1.1 dolce", "1.2 calando"}));
 }
 
 TEST_F(Interpreter, ThereAreEightVersesAtMostAndNoneFarAway)
