@@ -3859,40 +3859,40 @@ Gescannte Seiten: %1</translation>
         <translation>Palette Tonart Be 7</translation>
     </message>
     <message>
-        <source>palette note 2/1</source>
-        <translation>Palette Note 2/1</translation>
+        <source>palette note 2/1 double whole breve</source>
+        <translation>Palette Note 2/1 Doppelganze Brevis</translation>
     </message>
     <message>
-        <source>palette note 1/1</source>
-        <translation>Palette Note 1/1</translation>
+        <source>palette note 1/1 whole semibreve</source>
+        <translation>Palette Note 1/1 Ganze</translation>
     </message>
     <message>
-        <source>palette note 1/2</source>
-        <translation>Palette Note 1/2</translation>
+        <source>palette note 1/2 half minim</source>
+        <translation>Palette Note 1/2 Halbe</translation>
     </message>
     <message>
-        <source>palette note 1/4</source>
-        <translation>Palette Note 1/4</translation>
+        <source>palette note 1/4 quarter crotchet</source>
+        <translation>Palette Note 1/4 Viertel</translation>
     </message>
     <message>
-        <source>palette note 1/8</source>
-        <translation>Palette Note 1/8</translation>
+        <source>palette note 1/8 eighth 8th quaver</source>
+        <translation>Palette Note 1/8 Achtel</translation>
     </message>
     <message>
-        <source>palette note 1/16</source>
-        <translation>Palette Note 1/16</translation>
+        <source>palette note 1/16 sixteenth 16th semiquaver</source>
+        <translation>Palette Note 1/16 Sechzehntel</translation>
     </message>
     <message>
-        <source>palette note 1/32</source>
-        <translation>Palette Note 1/32</translation>
+        <source>palette note 1/32 32nd demisemiquaver</source>
+        <translation>Palette Note 1/32 Zweiunddreißigstel</translation>
     </message>
     <message>
-        <source>palette note 1/64</source>
-        <translation>Palette Note 1/64</translation>
+        <source>palette note 1/64 64th</source>
+        <translation>Palette Note 1/64 Vierundsechzigstel</translation>
     </message>
     <message>
-        <source>palette note 1/128</source>
-        <translation>Palette Note 1/128</translation>
+        <source>palette note 1/128 128th</source>
+        <translation>Palette Note 1/128 Hundertachtundzwanzigstel</translation>
     </message>
     <message>
         <source>palette note cluster</source>
@@ -3955,40 +3955,40 @@ Gescannte Seiten: %1</translation>
         <translation>Palette Oktavlinie ottava bassa</translation>
     </message>
     <message>
-        <source>palette rest 2/1</source>
-        <translation>Palette Pause 2/1</translation>
+        <source>palette rest 2/1 double whole breve</source>
+        <translation>Palette Pause 2/1 Doppelganze Brevis</translation>
     </message>
     <message>
-        <source>palette rest 1/1</source>
-        <translation>Palette Pause 1/1</translation>
+        <source>palette rest 1/1 whole semibreve</source>
+        <translation>Palette Pause 1/1 Ganze</translation>
     </message>
     <message>
-        <source>palette rest 1/2</source>
-        <translation>Palette Pause 1/2</translation>
+        <source>palette rest 1/2 half minim</source>
+        <translation>Palette Pause 1/2 Halbe</translation>
     </message>
     <message>
-        <source>palette rest 1/4</source>
-        <translation>Palette Pause 1/4</translation>
+        <source>palette rest 1/4 quarter crotchet</source>
+        <translation>Palette Pause 1/4 Viertel</translation>
     </message>
     <message>
-        <source>palette rest 1/8</source>
-        <translation>Palette Pause 1/8</translation>
+        <source>palette rest 1/8 eighth 8th quaver</source>
+        <translation>Palette Pause 1/8 Achtel</translation>
     </message>
     <message>
-        <source>palette rest 1/16</source>
-        <translation>Palette Pause 1/16</translation>
+        <source>palette rest 1/16 sixteenth 16th semiquaver</source>
+        <translation>Palette Pause 1/16 Sechzehntel</translation>
     </message>
     <message>
-        <source>palette rest 1/32</source>
-        <translation>Palette Pause 1/32</translation>
+        <source>palette rest 1/32 32nd demisemiquaver</source>
+        <translation>Palette Pause 1/32 Zweiunddreißigstel</translation>
     </message>
     <message>
-        <source>palette rest 1/64</source>
-        <translation>Palette Pause 1/64</translation>
+        <source>palette rest 1/64 64th</source>
+        <translation>Palette Pause 1/64 Vierundsechzigstel</translation>
     </message>
     <message>
-        <source>palette rest 1/128</source>
-        <translation>Palette Pause 1/128</translation>
+        <source>palette rest 1/128 128th</source>
+        <translation>Palette Pause 1/128 Hundertachtundzwanzigstel</translation>
     </message>
     <message>
         <source>palette rest r/n</source>
@@ -4100,31 +4100,31 @@ Gescannte Seiten: %1</translation>
     </message>
     <message>
         <source>palette rhytmic group tuplet duplet 2/3</source>
-        <translation>Palette rhythmische Gruppe Duole 2/3</translation>
+        <translation>Palette rhythmische Gruppe N-tole Duole 2/3</translation>
     </message>
     <message>
         <source>palette rhytmic group tuplet triplet 3/2</source>
-        <translation>Palette rhythmische Gruppe Triole 3/2</translation>
+        <translation>Palette rhythmische Gruppe N-tole Triole 3/2</translation>
     </message>
     <message>
         <source>palette rhytmic group quartuplet 4/3</source>
-        <translation>Palette rhythmische Gruppe Quartole 4/3</translation>
+        <translation>Palette rhythmische Gruppe N-tole Quartole 4/3</translation>
     </message>
     <message>
         <source>palette rhytmic group quintuplet 5/4</source>
-        <translation>Palette rhythmische Gruppe Quintole 5/4</translation>
+        <translation>Palette rhythmische Gruppe N-tole Quintole 5/4</translation>
     </message>
     <message>
         <source>palette rhytmic group sextuplet 6/4</source>
-        <translation>Palette rhythmische Gruppe Sextole 6/4</translation>
+        <translation>Palette rhythmische Gruppe N-tole Sextole 6/4</translation>
     </message>
     <message>
         <source>palette rhytmic group septuplet 7/4</source>
-        <translation>Palette rhythmische Gruppe Septole 7/4</translation>
+        <translation>Palette rhythmische Gruppe N-tole Septole 7/4</translation>
     </message>
     <message>
         <source>palette rhytmic group tuplet custom n/m</source>
-        <translation>Palette rhythmische Gruppe eigene n/m</translation>
+        <translation>Palette rhythmische Gruppe N-tole eigene n/m</translation>
     </message>
     <message>
         <source>palette ex text fingering finger</source>
@@ -13247,6 +13247,14 @@ In diesem Format speichern?</translation>
         <source>Cb Gb Db Ab Eb Bb F C G D A E B F# C# G# D# A#</source>
         <extracomment>The names of notes in fifths, for the keys from seven flats to seven sharps</extracomment>
         <translation>Ces Ges Des As Es B F C G D A E H Fis Cis Gis Dis Ais</translation>
+    </message>
+    <message>
+        <source>%1 Major</source>
+        <translation>%1-Dur</translation>
+    </message>
+    <message>
+        <source>%1 Minor</source>
+        <translation>%1-Moll</translation>
     </message>
 </context>
 <context>

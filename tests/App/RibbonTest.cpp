@@ -131,6 +131,7 @@ TEST_F(Ribbon, ToolsAreFoundByTheirPhrases)
     EXPECT_EQ(Search("sharp").size(), 11u);
     EXPECT_EQ(Search("PALETTE").size(), 162u);
     EXPECT_THAT(Search("1/4"), testing::ElementsAre(commands::PaletteNoteQuarter, commands::PaletteRestQuarter));
+    EXPECT_THAT(Search("quarter"), testing::ElementsAre(commands::PaletteNoteQuarter, commands::PaletteRestQuarter));
     EXPECT_THAT(Search("bowing up"), testing::ElementsAre(commands::PaletteUpBow));
     EXPECT_THAT(Search("Turn"), testing::ElementsAre(commands::PaletteTurn));
     EXPECT_THAT(Search("slur"), testing::ElementsAre(commands::PaletteSlur));

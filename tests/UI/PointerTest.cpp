@@ -203,6 +203,16 @@ TEST_F(Pointer, DeletingAFramedLineSparesTheClefThatItRepeats)
     EXPECT_EQ(Bars().GetSystemCount(), 6);
 }
 
+TEST_F(Pointer, EscapePutsTheToolAwayAndThenTheSelection)
+{
+    Run(commands::SelectAll);
+    Run(commands::InsertTool);
+    QTest::keyClick(View().GetWidget(), Qt::Key_Escape);
+    EXPECT_EQ(SelectedStems(0), "xxxx");
+    QTest::keyClick(View().GetWidget(), Qt::Key_Escape);
+    EXPECT_EQ(SelectedStems(0), "----");
+}
+
 TEST_F(Pointer, ARubberBandBeyondTheWindowScrollsIt)
 {
     Run(commands::SelectTool);

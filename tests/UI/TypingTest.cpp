@@ -4,6 +4,7 @@
 #include "Score/ShortScore.h"
 #include "UI/EditingTest.h"
 #include "UI/ScoreView/Editing/ScoreTyping.h"
+#include "UI/ScoreView/TextEditor.h"
 
 #include <QInputMethodEvent>
 #include <QMdiSubWindow>
@@ -116,6 +117,36 @@ TEST_F(TypingTest, KeysMoveAmongSyllablesAndVerses)
         PressKey(Qt::Key_Return);
     EXPECT_FALSE(Context().GetTyping().IsEditingText()) << "there is no eleventh verse";
     EXPECT_EQ(Verse(0) + "|" + Verse(1) + "|" + Verse(2), "A___men! .|new ...|two --..");
+}
+
+TEST_F(TypingTest, AClickOnAWordChangesItInItsVerse)
+{
+    BeginLyrics();
+    Type("Ma-ry ");
+    PressKey(Qt::Key_Return);
+    Type("Jo-seph");
+    const QPoint word = View().ToWindow(Context().GetTyping().GetEditor()->GetBox().Center()).ToQPoint();
+    PressKey(Qt::Key_Escape);
+    const auto addMark = [&](QPoint point) {
+        ClickAt(point);
+        PressKey(Qt::Key_End);
+        Type("!");
+        PressKey(Qt::Key_Escape);
+    };
+    for (const CommandId tool : {PaletteText, PaletteLyric}) {
+        Choose({tool});
+        addMark(word);
+    }
+    Choose({}, PropertiesTool);
+    addMark(word);
+    EXPECT_EQ(Verse(0) + "|" + Verse(1), "Ma-ry ..|Jo-seph!!! ..");
+
+    Choose({PaletteText});
+    ClickAt(PointOf({0, 3, 1, 14}));
+    Type("bis");
+    Choose({}, PropertiesTool);
+    addMark(PointOf(*Text()));
+    EXPECT_EQ(Text()->GetTextData().lines, std::vector<std::u32string>{U"bis!"});
 }
 
 TEST_F(TypingTest, ATextIsMadeChangedAndDeleted)

@@ -66,7 +66,8 @@ void CTextChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t d
 bool CTextChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
 {
     const bool isOwnCommand = tool.command == GetCommandId();
-    return tool.picks || tool.HasAny(editmode::Select) || (tool.HasAny(editmode::Insert) && isOwnCommand) ||
+    return tool.picks || tool.HasAny(editmode::Select | editmode::Properties) ||
+           (tool.HasAny(editmode::Insert) && isOwnCommand) ||
            (tool.HasAny(editmode::Delete) && (isOwnCommand || tool.command == 0));
 }
 

@@ -5,6 +5,7 @@
 #include "Framework/WinApi/MessageBox.h"
 #include "Score/ProgramSettings.h"
 #include "UI/Palettes/PaletteManager.h"
+#include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/ViewCommands.h"
 
 namespace vx {
@@ -37,8 +38,11 @@ ViewCommand ModeCommand(CommandId command, uint32_t option)
         command, [=](ScoreContext&) { Palette().FlipModeBits(option); }, HasMode(option));
 }
 
-void PutEverythingAway(ScoreContext&)
+/// The tool first, and when none is held what is selected.
+void PutEverythingAway(ScoreContext& context)
 {
+    if (Palette().HasMode(editmode::Properties) && Palette().GetCurrentTool() == 0)
+        context.ClearSelection(true);
     Palette().SetTool(editmode::Properties);
     Palette().ClearSelection(true);
 }

@@ -170,7 +170,6 @@ void CTransposeDlg::OnChangeKind()
 
 void CTransposeDlg::OnPick()
 {
-    constexpr TextId Major = 24693, Minor = 24692;
     constexpr int FifthsToRelativeMinor = 3;
     const bool picksClef = options.changeKind == TransposeOptions::Clef;
     if (picksClef)
@@ -182,9 +181,8 @@ void CTransposeDlg::OnPick()
 
     //: The names of notes in fifths, for the keys from seven flats to seven sharps
     const QStringList tonics = tr("Cb Gb Db Ab Eb Bb F C G D A E B F# C# G# D# A#").split(QLatin1Char(' '));
-    form->labelMajor->setText(tonics.value(key + MostKeySigns) + StringTableText(Major).ToQString());
-    form->labelMinor->setText(tonics.value(key + MostKeySigns + FifthsToRelativeMinor) +
-                              StringTableText(Minor).ToQString());
+    form->labelMajor->setText(tr("%1 Major").arg(tonics.value(key + MostKeySigns)));
+    form->labelMinor->setText(tr("%1 Minor").arg(tonics.value(key + MostKeySigns + FifthsToRelativeMinor)));
 }
 
 void CTransposeDlg::EnableControls()

@@ -447,12 +447,10 @@ private:
     {
         if (!leftButton)
             return;
-        const std::optional<ScorePage::Heading> heading =
-            context.GetCurrentPage().HeadingAt(position.logical - context.GetPageOrigin());
         if (auto* text = Clicked<CTextChunk>())
             typing.OpenText(position.device, *text);
-        else if (heading && tag == tags::Text)
-            EditHeading(context, heading == ScorePage::Heading::Composer);
+        else if (tag == tags::Text && EditWordsAtClick(context, position))
+            return;
         else if (tag == tags::Text && line.IsOssia())
             typing.RefuseClick(QObject::tr("An ossia has no texts of its own"));
         else
@@ -461,7 +459,7 @@ private:
 
     void TypeLyric()
     {
-        if (!leftButton)
+        if (!leftButton || typing.OpenSyllable(position))
             return;
         if (auto* event = Clicked<CVerticalEventChunk>())
             typing.OpenLyric(*event, 0);
@@ -503,6 +501,16 @@ private:
 };
 
 } // namespace
+
+bool EditWordsAtClick(ScoreContext& context, const ViewPosition& position)
+{
+    if (context.GetTyping().OpenSyllable(position))
+        return true;
+    const auto heading = context.GetCurrentPage().HeadingAt(position.logical - context.GetPageOrigin());
+    if (heading)
+        EditHeading(context, heading == ScorePage::Heading::Composer);
+    return heading.has_value();
+}
 
 void InsertAtClick(ScoreContext& context, const ViewPosition& position, bool leftButton)
 {

@@ -12,6 +12,7 @@
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/AccelerandoChunkData.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
@@ -40,6 +41,7 @@
 #include "UI/Dialogs/Symbols/TupletPropertiesDlg.h"
 #include "UI/Palettes/CustomValueDialogs.h"
 #include "UI/ScoreView/Editing/NoteEdits.h"
+#include "UI/ScoreView/Editing/ScoreTyping.h"
 #include "UI/ScoreView/Editing/SignEdits.h"
 #include "UI/ScoreView/Editing/ToolClick.h"
 #include "UI/ScoreView/Editing/ToolClicks.h"
@@ -91,6 +93,10 @@ public:
             SignEdits(context).EditGuitarChord(*chord, true);
         else if (const auto* raw = Clicked<CMidiChunk>(); raw != nullptr && raw->tag == tags::ProgramChange)
             EditProgramChange(*raw);
+        else if (auto* text = Clicked<CTextChunk>())
+            context.GetTyping().OpenText(position.device, *text);
+        else if (item == nullptr && EditWordsAtClick(context, position))
+            return;
         else if (const CMeasure* measure = FindMeasureWithinLines())
             EditMultiMeasureRest(measure->GetSystem());
     }

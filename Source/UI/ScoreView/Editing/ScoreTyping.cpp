@@ -72,6 +72,18 @@ int FindStyle(const CScore& score, const CString& name)
     return found != styles.end() ? int(found - styles.begin()) : int(CETextStyleMgr::DefaultStyle);
 }
 
+/// The verse whose words are drawn at a height of the view, or -1. The line has to be the context's current one.
+int FindVerseAt(const ScoreDrawContext& drawContext, const StaffLine& line, int deviceY)
+{
+    const int verses = line.MaxLyricLineCount();
+    for (int verse = 0; verse < verses; ++verse) {
+        const int top = drawContext.LyricLineY(line.GetLyricPosition(), verse, verses);
+        if (deviceY >= top && deviceY < drawContext.LyricLineY(line.GetLyricPosition(), verse + 1, verses))
+            return verse;
+    }
+    return -1;
+}
+
 /// Nothing is sung on grace notes.
 CVerticalEventChunk* SungNeighbour(const CVerticalEventChunk& event, bool next)
 {
@@ -413,6 +425,38 @@ void ScoreTyping::ChooseStyle(CPoint pixel)
 }
 
 // Lyrics
+
+bool ScoreTyping::OpenSyllable(const ViewPosition& position)
+{
+    const Syllable clicked = FindSyllable(position.device);
+    if (clicked.event == nullptr)
+        return false;
+    OpenLyric(*clicked.event, clicked.verse);
+    if (IsEditingText())
+        editor->MouseDown(position.device, true);
+    return IsEditingText();
+}
+
+/// Words may reach down to the next line of music, so those of all staves on the page are looked through.
+ScoreTyping::Syllable ScoreTyping::FindSyllable(CPoint pixel)
+{
+    ScoreDrawContext& drawContext = context.GetDrawContext();
+    const SavedPlace saved(drawContext);
+    for (const StaffLine* line : context.GetCurrentPage().CollectStaffLines()) {
+        line->MakeCurrent(drawContext);
+        const int verse = FindVerseAt(drawContext, *line, pixel.y);
+        if (verse < 0)
+            continue;
+        for (const HitItem* item : line->GetLyricItems()) {
+            auto& event = static_cast<CVerticalEventChunk&>(item->GetChunk());
+            const TextData word(event.GetLyric(verse).text, CETextStyleMgr::LyricStyle);
+            const int width = CTextDataDrawer(word, score.textStyles, drawContext.GetScale()).GetMaxLineWidth();
+            if (std::abs(drawContext.DeviceX(item->anchor) - pixel.x) * 2 < width)
+                return {&event, verse};
+        }
+    }
+    return {};
+}
 
 void ScoreTyping::OpenLyric(CVerticalEventChunk& event, int verse)
 {

@@ -59,6 +59,7 @@ public:
     void OpenText(CPoint pixel, CTextChunk& text);
     void OpenNewText(const ViewPosition& position, RecordTag tag);
     void OpenLyric(CVerticalEventChunk& event, int verse);
+    bool OpenSyllable(const ViewPosition& position);        ///< Returns false when no word of a verse is drawn there.
     void PlaceEditor();                                     ///< After a zoom or a layout.
     bool PressInEditor(CPoint pixel, bool extendSelection); ///< A press beside it closes it, and returns false.
     void ChooseStyle(CPoint pixel);                         ///< With a dialog; beside the editor, it closes that.
@@ -89,6 +90,12 @@ private:
         char separator = ' '; ///< What joins the syllable to the next one.
     };
 
+    struct Syllable
+    {
+        CVerticalEventChunk* event = nullptr;
+        int verse = 0;
+    };
+
     CTabulatureNoteChunk* FindFretNote() const;
     bool OnFretKey(CTabulatureNoteChunk& note, uint32_t key);
     void FretTyped(CTabulatureNoteChunk& note);
@@ -104,6 +111,7 @@ private:
     void StoreText(CTextChunk& chunk, const TextData& text);
     void StoreSyllable(CVerticalEventChunk& event, const CString& text);
 
+    Syllable FindSyllable(CPoint pixel);
     void MoveLyricEditor(CVerticalEventChunk* event, int verse, bool caretAtEnd);
     void EndSyllable(char separator);
     bool OnLyricKey(uint32_t key, bool shift);

@@ -10,6 +10,8 @@ struct ViewPosition;
 void InsertAtClick(ScoreContext& context, const ViewPosition& position, bool leftButton);
 void EraseAtClick(ScoreContext& context, const ViewPosition& position);
 void EditPropertiesAtClick(ScoreContext& context, const ViewPosition& position);
+/// A syllable, the title or the composer's name. Returns false when none of them is written there.
+bool EditWordsAtClick(ScoreContext& context, const ViewPosition& position);
 /// Whole bars go on a barline, all else to the position.
 void PasteAtClick(ScoreContext& context, const ViewPosition& position, bool replace);
 /// The next click inserts the like of what is there.
