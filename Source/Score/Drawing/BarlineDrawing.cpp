@@ -98,6 +98,31 @@ std::vector<int> FindHeightsAtBarline(const StaffLine& line, const CBarlineChunk
     return heights;
 }
 
+/// Signs are led to, and begin what follows them.
+bool IsJumpSign(CJumpChunk::Kind kind) { return kind == CJumpChunk::Segno || kind == CJumpChunk::Coda; }
+
+/// Instructions lead to signs, and end what is before them.
+bool IsJumpInstruction(CJumpChunk::Kind kind)
+{
+    return !IsJumpSign(kind) && kind != CJumpChunk::None && kind != CJumpChunk::RepeatLastMeasure &&
+           kind < CJumpChunk::KindCount;
+}
+
+/// Where "D.S. al Coda" and the coda share a barline, the sign stands behind the words, until the user moves one.
+int32_t RoomBesideInstruction(const CJumpChunk& jump, int32_t unit)
+{
+    constexpr int32_t SpacesToSign = 3;
+    const CBarlineChunk* barline = jump.GetBarline();
+    if (barline == nullptr || !IsJumpSign(jump.GetKind()) || jump.GetXOffset() != 0)
+        return 0;
+    const auto& jumps = barline->GetJumps();
+    const bool isBesideWords = std::any_of(jumps.begin(), jumps.end(), [&](const auto& other) {
+        return IsJumpInstruction(other->GetKind()) && !other->IsHidden() && other->GetXOffset() == 0 &&
+               other->GetPitch() == jump.GetPitch();
+    });
+    return isBesideWords ? SpacesToSign * unit : 0;
+}
+
 /// How far a jump's hit item reaches from its x, in staff spaces.
 struct Reach
 {
@@ -249,11 +274,9 @@ bool CBarlineChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) cons
 void CJumpChunk::AddBarlineHitItem(HitItemList& items, int32_t barlineX, int32_t unit, bool opensLine, bool closesLine)
 {
     // Instructions end a line; the signs that they lead to begin one.
-    const bool isSign = kind == Segno || kind == Coda;
-    const bool isInstruction = !isSign && kind != None && kind != RepeatLastMeasure && kind < KindCount;
-    if ((opensLine && isInstruction) || (closesLine && isSign))
+    if ((opensLine && IsJumpInstruction(kind)) || (closesLine && IsJumpSign(kind)))
         return;
-    const int32_t x = barlineX + xOffset;
+    const int32_t x = barlineX + xOffset + (opensLine ? 0 : RoomBesideInstruction(*this, unit));
     const Reach reach = ReachOf(kind);
     items.Add(*this, x - reach.left * unit, height + 4 * HeightOfStep, x + reach.right * unit, height - HeightOfStep,
               x);
@@ -272,7 +295,9 @@ void CJumpChunk::AddDisplayItems(PaintItemList& handles, const HitItem& item)
 
 void CJumpChunk::DragTo(const PaintItem& handle, int32_t x, int32_t toHeight, CEditTransaction& transaction)
 {
-    transaction.Run<COpJumpSymbolPos>(*this, std::pair(toHeight, xOffset + x - handle.x));
+    const int32_t room =
+        barline->IsAtLineStart() ? 0 : RoomBesideInstruction(*this, handle.GetStaffLine().GetStaffSpace());
+    transaction.Run<COpJumpSymbolPos>(*this, std::pair(toHeight, xOffset + room + x - handle.x));
 }
 
 bool CJumpChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const

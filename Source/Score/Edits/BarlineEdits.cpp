@@ -55,7 +55,9 @@ void CJumpChunk::CopyToBarline(CBarlineChunk& target, CEditTransaction& transact
     const EditLevel level(transaction, undo::InsertJump);
     const int32_t copyId = transaction.NextObjectId();
     transaction.Run<COpJumpSymbolIns>(JumpPlace{ScoreIdPath::To(target), copyId, kind, 0});
-    target.FindJump(copyId)->SetHiddenWithUndo(transaction, hidden);
+    CJumpChunk& copy = *target.FindJump(copyId);
+    copy.SetHiddenWithUndo(transaction, hidden);
+    transaction.Run<COpJumpSymbolPos>(copy, std::pair(height, xOffset));
 }
 
 bool CJumpChunk::DeleteWithUndo(CEditTransaction& transaction)

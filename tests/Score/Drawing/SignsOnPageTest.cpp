@@ -94,6 +94,25 @@ TEST_F(SignsOnPageTest, ABreathMarkIsShownDraggedAndDeleted)
     EXPECT_EQ(Picture(), with);
 }
 
+TEST_F(SignsOnPageTest, ASignStandsBehindTheWordsAtItsBarlineUntilItIsMoved)
+{
+    for (const CJumpChunk::Kind kind : {CJumpChunk::DalSegnoAlCoda, CJumpChunk::Coda})
+        CJumpChunk(0, kind).CopyToBarline(Barline(2), edit);
+    const auto placeOf = [&](CJumpChunk::Kind kind) {
+        LayOut(0, Upper);
+        return Barline(2).FindJumpByKind(kind)->GetFirstHandleItem()->anchor;
+    };
+    const int32_t place = placeOf(CJumpChunk::Coda);
+    EXPECT_GE(place, placeOf(CJumpChunk::DalSegnoAlCoda) + 3 * Space);
+    Drag(HandleOf(LayOut(0, Upper), tags::Jump, 1), 500, 1);
+    EXPECT_EQ(placeOf(CJumpChunk::Coda), place + 500);
+
+    const CJumpChunk& moved = *Barline(2).FindJumpByKind(CJumpChunk::Coda);
+    moved.CopyToBarline(Barline(3), edit);
+    const CJumpChunk& copy = *Barline(3).FindJumpByKind(CJumpChunk::Coda);
+    EXPECT_EQ(std::pair(copy.GetXOffset(), copy.GetPitch()), std::pair(moved.GetXOffset(), moved.GetPitch()));
+}
+
 TEST_F(SignsOnPageTest, AreEditedAndDragged)
 {
     Part().Relayout();
