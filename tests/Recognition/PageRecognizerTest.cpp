@@ -76,14 +76,14 @@ class SignaturePage : public testing::TestWithParam<const char*>
 
 TEST_P(SignaturePage, HasAllItsClefsKeysAndTimes)
 {
-    const std::string expected = Expected(QLatin1String(GetParam())).SignsText();
+    const std::string expected = Expected(QFileInfo(QLatin1String(GetParam())).baseName()).SignsText();
     ASSERT_NE(expected, "");
     EXPECT_EQ(Read(TestPage(GetParam())).SignsText(), expected);
 }
 
 INSTANTIATE_TEST_SUITE_P(Pages, SignaturePage,
                          testing::Values("keys-treble", "keys-bass", "keys-alto", "keys-tenor", "key-changes", "tunes",
-                                         "times", "percussion"));
+                                         "times", "percussion", "lettered", "lettered.coarse", "lettered.fine"));
 
 TEST(PageRecognizer, ReadsChordsAboveATablatureWithoutWhatItsNumbersLookLike)
 {

@@ -228,6 +228,13 @@ bool EndsWithStroke(const CRunLengthImage& image, const StaffRecord& staff, cons
     return false;
 }
 
+/// The tail of every treble clef does; the numbers of a time signature do not.
+bool ReachesBelowStaff(const CRunLengthImage& image, const StaffRecord& staff, const CRect& clef)
+{
+    const int below = StaffLinesAt(staff, clef.Center().x).OuterBottom();
+    return image.Rows({clef.left, below + staff.space / 4, clef.right, below + staff.space * 3 / 4}).max > 0;
+}
+
 ClefScanner StartScanner(const CRunLengthImage& image, const StaffRecord& staff)
 {
     const int left = staff.xStart + 2 * image.Scale().unit; // behind the opening line
@@ -324,7 +331,8 @@ std::vector<FoundClef> DetectClefChanges(const CRunLengthImage& image, const Sta
         std::copy_if(clefs.begin(), clefs.end(), std::back_inserter(likely), [&](const FoundClef& clef) {
             const int pastTrimmedStem = std::min(clef.box.right + staff.space / 3, right - staff.space / 4);
             return clef.kind == ClefCode::Treble
-                       ? clef.score > GInsideStaff && !EndsWithStroke(image, staff, clef.box, pastTrimmedStem)
+                       ? clef.score > GInsideStaff && ReachesBelowStaff(image, staff, clef.box) &&
+                             !EndsWithStroke(image, staff, clef.box, pastTrimmedStem)
                        : clef.score > InsideStaff;
         });
     for (const FoundClef& clef : scanner.ScanCClefCandidates())

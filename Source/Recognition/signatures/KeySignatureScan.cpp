@@ -8,6 +8,7 @@
 #include "Recognition/signatures/TimeSignatureScan.h"
 
 #include <cmath>
+#include <functional>
 
 namespace vx {
 
@@ -40,6 +41,7 @@ constexpr int PlainStrokeInk = 950; // such strokes need no second opinion
 constexpr double NearestStrokes = 0.25, FarthestStrokes = 0.8; // of a sharp or natural, from middle to middle
 constexpr double WidestGapInRow = 0.9;                         // from one accidental to the first stroke of the next
 constexpr double WidestGapToHead = 0.6;
+constexpr int StepsBesideStaff = 5;                    // where the accidentals of a chord may stand
 constexpr double RisesOfPunchedSigns[] = {0.25, 0.45}; // above their places: old print sets them by eye
 constexpr double MostRiseInStaff = 0.3;
 
@@ -353,15 +355,25 @@ bool KeySignatureScan::BelongsToNote(const XYWHRect& accidental, KeyAccidental k
            });
 }
 
-/// The accidentals of a chord stand in columns that nearly touch, and some of them outside the staff.
+/// The accidentals of a chord stand in columns that nearly touch, and some of them outside the staff. But so do words,
+/// and the frames of rehearsal letters.
 bool KeySignatureScan::StandsInColumnsOfChord(const XYWHRect& accidental) const
 {
     const StaffSegment lines = staff.LinesAt(accidental.Right());
-    const auto isInked = [&](int top, int bottom) {
-        return image.Columns({accidental.Right() + 1, top, accidental.Right() + s * 2 / 3, bottom}).max >= s;
+    const Span column{accidental.Right() + 1, accidental.Right() + s * 2 / 3};
+    const AccidentalSpotter spotter(staff, engine);
+    const auto holdsAccidental = [&](int top, int bottom, int firstStep) {
+        if (image.Columns({column.first, top, column.end, bottom}).max < s)
+            return false;
+        for (int step = firstStep; step < firstStep + StepsBesideStaff; ++step) {
+            const AccidentalSpotter::Row row = spotter.Along(StaffStepY(lines, step), column);
+            if (std::any_of(row.begin(), row.end(), std::mem_fn(&SpottedAccidental::IsSure)))
+                return true;
+        }
+        return false;
     };
-    return isInked(lines.OuterTop() - 3 * s, lines.OuterTop() - 1) ||
-           isInked(lines.OuterBottom() + 1, lines.OuterBottom() + 3 * s);
+    return holdsAccidental(lines.OuterTop() - 3 * s, lines.OuterTop() - 1, -StepsBesideStaff) ||
+           holdsAccidental(lines.OuterBottom() + 1, lines.OuterBottom() + 3 * s, 9);
 }
 
 } // namespace vx

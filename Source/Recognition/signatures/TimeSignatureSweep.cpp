@@ -94,7 +94,8 @@ private:
         return {extent.first + 1, extent.end + 1};
     }
 
-    /// The upper number fills its spaces all across; the lower one may be narrower, but stands in the middle.
+    /// The upper number begins with a stroke all across; below it there may be the leg of a 7, or a narrower number,
+    /// but in the middle.
     bool HasHole(Span extent) const
     {
         const int widest = (4 * s + 2) / 5, centre = (extent.first + extent.end) / 2;
@@ -102,7 +103,7 @@ private:
             for (int x = extent.first, start = x; x < extent.end; ++x) {
                 if (SpaceInked(space, x))
                     start = x + 1;
-                else if (x + 1 - start >= widest && (space < 2 || (start <= centre && centre <= x)))
+                else if (x + 1 - start >= widest && (space < 1 || (start <= centre && centre <= x)))
                     return true;
             }
         return false;

@@ -11,8 +11,9 @@ namespace vx {
 
 namespace {
 
-constexpr int UsualSpacing = 20; // pixels, for a page that gives no other
-constexpr int ContentEdge = 5;   // pixels; a single line nearer to the edge is a frame or a shadow
+constexpr int UsualSpacing = 20;    // pixels, for a page that gives no other
+constexpr int LongestWayToBeam = 2; // spaces; a staff of one line stands farther from its neighbours
+constexpr int ContentEdge = 5;      // pixels; a single line nearer to the edge is a frame or a shadow
 
 bool Within(int a, int b, int tolerance) { return std::abs(a - b) <= tolerance; }
 bool Nearer(int a, int b, int limit) { return std::abs(a - b) < limit; }
@@ -498,10 +499,17 @@ void CStaffDetector::MeasurePageSpacing()
 
 void CStaffDetector::DropSingleLineStaves()
 {
+    const auto isBeamOf = [&](const DetectedStaff& line, const DetectedStaff& staff) {
+        CRect reach = staff.bounds;
+        reach.Grow(0, LongestWayToBeam * pageSpacing);
+        return staff.LineCount() > 1 && RectsOverlap(line.bounds, reach);
+    };
     for (DetectedStaff& staff : staves) {
         const bool isAtEdge = Nearer(staff.bounds.top, content.top, ContentEdge) ||
                               Nearer(staff.bounds.bottom, content.bottom, ContentEdge);
-        if (staff.LineCount() == 1 && (isAtEdge || !HasSymbolsAbove(*staff.lines[0])))
+        if (staff.LineCount() == 1 && (isAtEdge || !HasSymbolsAbove(*staff.lines[0]) ||
+                                       std::any_of(staves.begin(), staves.end(),
+                                                   [&](const DetectedStaff& other) { return isBeamOf(staff, other); })))
             Dissolve(staff);
     }
     RemoveEmptyStaves();
