@@ -213,7 +213,8 @@ std::optional<CLongSymbolRecognizer::EndingLine> CLongSymbolRecognizer::FindEndi
 {
     const std::optional<StaffGauge> owner =
         seed.top > scanned.BottomAt(seed.left) ? scanned.Neighbour(1, seed.left) : scanned;
-    if (!owner || !IsClearOfStaff(scanned, seed.Center()) || !IsClearOfStaff(*owner, seed.Center()))
+    if (CRect frame = seed; !owner || !IsClearOfStaff(scanned, seed.Center()) ||
+                            !IsClearOfStaff(*owner, seed.Center()) || scanned.set.trash.HasIntersecting(frame))
         return {};
     const StaffGauge& staff = *owner;
     const double thickness = MeanThickness(staff, seed);

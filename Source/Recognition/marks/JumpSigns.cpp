@@ -82,7 +82,7 @@ private:
                     return;
                 set.jumps.RemoveAt(i);
             }
-        if (set.LiesInWord(box))
+        if (CRect frame = box; set.LiesInWord(box) || set.trash.HasIntersecting(frame))
             return;
         const char label = classifier.Classify(GlyphImage(image, box));
         if (label == CLocMgrJumps::Segno || (label == CLocMgrJumps::Coda && HasCodaAxis(box)))

@@ -6,6 +6,7 @@
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/RehearsalMarks.h"
 
+#include <cmath>
 #include <optional>
 
 namespace vx {
@@ -18,11 +19,18 @@ constexpr double ThickestStroke = 0.35; // of an equals sign, and of a frame
 constexpr double ShortestEqualsSign = 0.6, LongestEqualsSign = 2;
 constexpr double ClosestStrokes = 0.1, FarthestStrokes = 0.7;
 constexpr double WidestGapBesideSign = 2, WidestGapInNote = 0.45, WidestNote = 4;
-constexpr double WidestDot = 0.5, WidestGapBeforeDot = 0.7;
+constexpr double WidestDot = 0.5, WidestGapBeforeDot = 0.85;
 constexpr double HighestNote = 3.6, LowestNote = 1.5; // from the middle of the equals sign
 constexpr double ShortestNumber = 0.7, WidestNumber = 4, WidestGapInNumber = 0.6;
 constexpr int MostSpecksPerSpace = 6; // one pixel of dirt for so many of a space
 constexpr double NarrowestFrame = 1.3, WidestFrame = 12, LowestFrame = 1.6, HighestFrame = 5;
+constexpr double SmallestCircle = 2, LargestCircle = 5;
+
+// Of the places around a circle that are looked at
+constexpr int PlacesOnCircle = 32;
+constexpr int LeastOnRing = 30;
+constexpr int LeastFreeOutside = 26; // it may touch a barline or a staff
+constexpr int LeastFreeInside = 20;  // letters touch it, too
 
 class TextSignFinder
 {
@@ -76,8 +84,50 @@ public:
         return {};
     }
 
+    /// The box of the circle around a letter whose highest row this is.
+    std::optional<CRect> Circle(const Run& crown, int y) const
+    {
+        if (crown.Length() > SmallestCircle * s || !IsThinFrom(crown.Middle(), y))
+            return {};
+        const int thickness = image.ColumnRunAt(crown.Middle(), y).Length();
+        for (int width = Pixels(SmallestCircle); width <= LargestCircle * s; ++width)
+            if (const CRect circle(CPoint(crown.Middle() - width / 2, y), CSize(width, width));
+                IsCircle(circle, thickness) && HasInkInside(circle))
+                return circle;
+        return {};
+    }
+
 private:
     int Pixels(double spaces) const { return int(spaces * s); }
+
+    bool IsCircle(const CRect& box, int thickness) const
+    {
+        const double middleX = (box.left + box.right - 1) / 2., middleY = (box.top + box.bottom - 1) / 2.,
+                     radius = (box.Width() - thickness) / 2.;
+        int onRing = 0, freeOutside = 0, freeInside = 0;
+        for (int i = 0; i < PlacesOnCircle; ++i) {
+            const double angle = 2 * M_PI * i / PlacesOnCircle;
+            const auto isInkAt = [&](double distance) {
+                return image.IsBlack(int(std::lround(middleX + distance * std::sin(angle))),
+                                     int(std::lround(middleY - distance * std::cos(angle))));
+            };
+            const double clear = thickness / 2. + 2;
+            onRing += isInkAt(radius) || isInkAt(radius - 1) || isInkAt(radius + 1);
+            freeOutside += !isInkAt(radius + clear);
+            freeInside += !isInkAt(radius - clear);
+            if (i + 1 - onRing > PlacesOnCircle - LeastOnRing)
+                return false;
+        }
+        return freeOutside >= LeastFreeOutside && freeInside >= LeastFreeInside;
+    }
+
+    /// An O is empty.
+    bool HasInkInside(const CRect& circle) const
+    {
+        CRect core = circle;
+        core.Shrink(circle.Width() / 4, circle.Width() / 4);
+        return image.BlackCount(core) > s / 2;
+    }
 
     /// The upright line that goes down from an end of the upper one, perhaps round a corner; empty without one.
     CRect SideOfFrame(int x, int y, int outwards) const
@@ -176,7 +226,11 @@ void HideNotesInText(CLocMgrSet& set)
                     set.trash.AddRect(index, *note);
                 else if (const std::optional<CRect> frame = finder.Frame(run, y)) {
                     set.trash.AddRect(index, *frame);
-                    ReadRehearsalMark(set, index, *frame);
+                    ReadRehearsalMark(set, index, *frame, FrameShape::Rectangle);
+                }
+                else if (const std::optional<CRect> circle = finder.Circle(run, y)) {
+                    set.trash.AddRect(index, *circle);
+                    ReadRehearsalMark(set, index, *circle, FrameShape::Circle);
                 }
             });
     }

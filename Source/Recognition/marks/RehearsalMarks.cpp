@@ -1,14 +1,16 @@
 #include "Recognition/marks/RehearsalMarks.h"
 
+#include "ImageEditor/ImageConversion.h"
 #include "Recognition/localisation/LocMgrSet.h"
 
+#include <cmath>
 #include <regex>
 
 namespace vx {
 
 namespace {
 
-constexpr std::string_view SameInBothCases = "cosvwxz"; // but for their size, which a lone letter does not tell
+constexpr std::string_view SameInBothCases = "copsvwxz"; // but for their size, which a lone letter does not tell
 
 /// What is left of a profile without the lines that bound it, and the white inside them.
 Span InsideLines(const Profile& ink)
@@ -34,17 +36,39 @@ CRect TextInFrame(const CRunLengthImage& image, const CRect& frame)
     return {frame.left + columns.first, top, frame.left + columns.end, bottom};
 }
 
+/// What stands in a circle, without that: the letter often touches it.
+ToolkitImage PictureInCircle(const CRunLengthImage& image, const CRect& circle)
+{
+    ToolkitImage picture = NewBilevelImage(circle.Height(), circle.Width());
+    const int thickness = image.ColumnRunAt(circle.Center().x, circle.top).Length();
+    const double radius = circle.Width() / 2. - thickness - 1, middle = (circle.Width() - 1) / 2.;
+    for (int y = 0; y < circle.Height(); ++y)
+        if (std::abs(y - middle) < radius) {
+            const int half = int(std::sqrt(radius * radius - (y - middle) * (y - middle)));
+            const int left = circle.left + int(middle) - half, right = circle.left + int(middle) + half + 1;
+            image.ForEachBlackRunOfRow(circle.top + y, left, right, [&](const Run& run) {
+                const int start = std::max(run.start, left), end = std::min(run.end, right);
+                SetImageBits(picture, start - circle.left, y, end - start, 1, true);
+            });
+        }
+    InvertImage(picture); // as the engines take it
+    return picture;
+}
+
 } // namespace
 
-void ReadRehearsalMark(CLocMgrSet& set, int staff, const CRect& frame)
+void ReadRehearsalMark(CLocMgrSet& set, int staff, const CRect& frame, FrameShape shape)
 {
     if (!set.options.text || set.SystemOfStaff(staff).first != staff)
         return;
-    const CRect place = TextInFrame(set.Image(), frame);
-    if (place.IsEmpty())
-        return;
     CTextOcr& reader = set.ShortReader();
-    reader.RecognizeBlock(set.pageImages, place);
+    if (shape == FrameShape::Circle) {
+        const ToolkitImage picture = PictureInCircle(set.Image(), frame);
+        reader.RecognizeBlock({&picture.Header(), nullptr, set.pageImages.resolution},
+                              {0, 0, frame.Width(), frame.Height()});
+    }
+    else if (const CRect place = TextInFrame(set.Image(), frame); !place.IsEmpty())
+        reader.RecognizeBlock(set.pageImages, place);
     std::string text;
     for (const LineResult& line : reader.LineResults())
         for (const SymbolResult& word : line)

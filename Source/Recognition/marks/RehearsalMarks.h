@@ -6,8 +6,14 @@ namespace vx {
 
 class CLocMgrSet;
 
+enum class FrameShape
+{
+    Rectangle,
+    Circle
+};
+
 /// Takes the letter or number in a frame above a staff as a rehearsal mark. Any other text there is none, and neither
 /// is a frame that does not stand above a whole system.
-void ReadRehearsalMark(CLocMgrSet& set, int staff, const CRect& frame);
+void ReadRehearsalMark(CLocMgrSet& set, int staff, const CRect& frame, FrameShape shape);
 
 } // namespace vx

@@ -208,7 +208,8 @@ TEST(Marks, LettersAndNumbersInFramesAboveASystemAreRehearsalMarksOfTheirBars)
                                     std::string(text.begin(), text.end()));
                     EXPECT_EQ(mark->GetPosition(), 0);
                 }
-    EXPECT_THAT(marks, testing::ElementsAre("2 A", "4 12", "5 I", "6 B", "7 130", "8 C1", "10 E"));
+    EXPECT_THAT(marks, testing::ElementsAre("2 A", "4 12", "5 I", "6 B", "7 130", "8 C1", "10 E", "11 X", "13 F",
+                                            "15 P", "17 M"));
 }
 
 TEST(Marks, PedalMarksAndArpeggiosComeIntoTheScore)
