@@ -189,6 +189,14 @@ CRect FindSmallHead(const CRect& stroke, const StaveParams& staff)
     return isHead ? head : CRect();
 }
 
+/// Whether a box begins so close behind a stem that there is no room for a head: then its stroke is the tip of the
+/// flag.
+bool HangsFromStem(const CRect& box, const CRect& stem, const StaveParams& staff)
+{
+    return box.top >= stem.top && box.bottom <= stem.bottom && box.left >= stem.left &&
+           2 * (box.left - stem.right) < staff.hollowHeadWidth.Mean();
+}
+
 struct SmallNote
 {
     CRect stroke, head;
@@ -288,7 +296,8 @@ void FindGraceNotesOfStaff(StaffLocData& staff)
     for (int index = 0; index < staff.StemCount(); ++index) {
         const CRect box = small[index];
         const auto isItsFlag = [&](const CLocStem& stem) {
-            return stem.flags > 0 && 2 * RectIntersectionArea(stem.flagRect, box) > box.Width() * box.Height();
+            return stem.flags > 0 && (2 * RectIntersectionArea(stem.flagRect, box) > box.Width() * box.Height() ||
+                                      HangsFromStem(box, stem.stemRect, staff.context));
         };
         if (std::any_of(staff.stems.begin(), staff.stems.end(), isItsFlag))
             continue;

@@ -271,14 +271,17 @@ void MergeOverlappingRecords(StaffLocData& staff)
         }
 }
 
-/// The bar of a sharp, between its strokes, looks like the dot of the note before it.
-void DropDotsOnAccidentals(StaffLocData& staff)
+/// The bar of a sharp, between its strokes, looks like the dot of the note before it, and so does the rim of a hollow
+/// head.
+void DropDotsOnLaterNotes(StaffLocData& staff)
 {
     for (const CLocStem& owner : staff.stems)
         for (const CLocNote& note : owner.notes)
             for (CLocStem& stem : staff.stems)
                 for (CLocNote& dotted : stem.notes)
-                    if (note.HasAccidental() && dotted.dots == 1 && note.accRect.Contains(dotted.dotsRect.Center()))
+                    if (const CPoint dot = dotted.dotsRect.Center();
+                        dotted.dots == 1 && ((note.HasAccidental() && note.accRect.Contains(dot)) ||
+                                             (&owner != &stem && !note.filled && note.headRect.Contains(dot))))
                         dotted.dots = 0, dotted.dotsRect = {};
 }
 
@@ -341,7 +344,7 @@ void CLocMgrSet::ResolveSharedStems()
     forEachStaff(MergeOverlappingRecords);
     forEachPair(&StaffPair::SettleOtherCopies);
     forEachPair(&StaffPair::SettleCollisions);
-    forEachStaff(DropDotsOnAccidentals);
+    forEachStaff(DropDotsOnLaterNotes);
     DropRejectedRecords(*this);
 }
 

@@ -15,12 +15,14 @@ constexpr int WideStemAllowance = 2; // columns more for strokes that the networ
 constexpr int WidestThinStem = 2;    // columns
 
 /// In tight print the last stem of a measure stands in the margin before its barline: the zones go on to the lightest
-/// column there.
-void ReachTowardsBarline(SearchZones& zones, const CRunLengthImage& image)
+/// column there. The margin is wider where the barline is thin, because that is entered with one of its own.
+void ReachTowardsBarline(SearchZones& zones, const CRunLengthImage& image, const BarlineEntry* barline)
 {
     const CRect& staff = zones.staff;
+    const int unit = image.Scale().unit;
+    const bool isThin = barline != nullptr && barline->Width() <= 3 * unit + 1;
     int right = staff.right;
-    for (int x = right; x <= std::min(staff.right + image.Scale().unit, image.Width() - 1); ++x)
+    for (int x = right; x <= std::min(staff.right + (isThin ? 2 : 1) * unit, image.Width() - 1); ++x)
         if (image.ColumnBlackCount(x, staff.top, staff.bottom) <=
             image.ColumnBlackCount(right, staff.top, staff.bottom))
             right = x;
@@ -36,8 +38,9 @@ void CLocMgrSet::FindStems(const BarlineTable& bars)
         if (staff.context.LineCount() > 5) // its numbers are no notes, and stand in rows like stems
             return;
         StemCandidateList narrow(staff, 0), wide(staff, WideStemAllowance);
-        for (int bar = 0; auto zones = BarZones(image, staves, index, bars[index], bar); ++bar) {
-            ReachTowardsBarline(*zones, image);
+        const BarlineRow& row = bars[index];
+        for (int bar = 0; auto zones = BarZones(image, staves, index, row, bar); ++bar) {
+            ReachTowardsBarline(*zones, image, bar + 1 < int(row.size()) ? &row[bar + 1] : nullptr);
             narrow.Scan(*zones);
             wide.Scan(*zones);
         }

@@ -339,6 +339,15 @@ TEST_F(NotePages, SmallNotesUnderABeamAreGraceNotes)
     EXPECT_EQ(found, 14);
 }
 
+TEST_F(NotePages, OfTightPrintAreAllReadAndTheirFlagsAreNoGraceNotes)
+{
+    EXPECT_EQ(Read("flags").NotesText(), Expected("flags").NotesText());
+    const auto graceNotes = AfterReading(TestPage("flags"), [](const CPageRecognizer& recognizer) {
+        return recognizer.Symbols().graceNotes.GetCount();
+    });
+    EXPECT_EQ(graceNotes, 0);
+}
+
 TEST_F(NotePages, OnlySmallNotesWithASlashAreShort)
 {
     // Their pages have one without and one with a slash by turns.
