@@ -1,5 +1,7 @@
 // Measures that were misread and do not add up.
 
+#include "Score/Chunks/Notes/TabulatureNoteChunk.h"
+#include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Finishing/FinishingSteps.h"
@@ -171,6 +173,29 @@ TEST_F(MisreadMeasure, OfAPianoGetsAHiddenRestOnlyWhereAVoiceHasGoneOver)
             for (CVerticalEventChunk* event : Measure(staff, 0).CollectVerticalEvents())
                 event->DeleteWithUndo(edit);
     }
+}
+
+/// A line of the page that was taken for tablature leaves them on staves for notes.
+TEST_F(MisreadMeasure, KeepsItsFretsAsTheyAre)
+{
+    for (const int staff : {0, 1})
+        Write(staff, "1:72 | 1:72 | 1:72");
+    const EditLevel level(edit, undo::Properties);
+    for (const int staff : {0, 1})
+        Measure(staff, 0).CollectVerticalEvents().front()->DeleteWithUndo(edit);
+    const struct
+    {
+        int staff, position, string;
+    } frets[] = {{0, 2000, 1}, {0, 2900, 2}, {0, 4700, 5}, {1, 2000, 2}, {1, 4800, 1}, {1, 5700, 3}};
+    for (const auto& [staff, position, string] : frets) {
+        auto stem = std::make_unique<CTabulatureStemChunk>(document.NextObjectId(), duration::HundredTwentyEighth, 0);
+        stem->AddNote(std::make_unique<CTabulatureNoteChunk>(document.NextObjectId())).SetString(string);
+        stem->SetRecogRect({{CPoint(position / PositionsInPixel, 0), CSize(HeadWidth, HeadWidth)}, 0});
+        InsertVerticalEvent(edit, Measure(staff, 0), position).AttachDurationChunk(std::move(stem), 0);
+    }
+    Repaired();
+    for (const int staff : {0, 1})
+        EXPECT_EQ(Measure(staff, 0).CountVerticalEvents(), 3);
 }
 
 TEST_F(MisreadMeasure, ShowsThatADigitOfItsMetreWasMisread)

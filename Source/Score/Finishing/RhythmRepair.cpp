@@ -21,10 +21,17 @@ namespace {
 
 constexpr int CostOfLackingNote = 7; // more than any rhythm that fills the bar
 
+/// Frets are read without a rhythm. Some also stand on a staff that has notes in most of its lines.
+bool HasFrets(const CMeasure& measure)
+{
+    const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
+    return std::any_of(events.begin(), events.end(), [](const auto* event) { return event->HasTablatureStem(); });
+}
+
 bool CanBeJudged(const CMeasure& measure)
 {
-    return measure.IsVisible() && !measure.GetStaff().IsTablature() && !measure.GetStaff().IsOssia() &&
-           !measure.RepeatsLast() && measure.CountVerticalEvents() > 0;
+    return measure.IsVisible() && !measure.GetStaff().IsOssia() && !measure.RepeatsLast() &&
+           measure.CountVerticalEvents() > 0 && !measure.GetStaff().IsTablature() && !HasFrets(measure);
 }
 
 /// When the events of a measure that adds up begin.
