@@ -22,6 +22,7 @@ constexpr size_t FewestSureChords = 3;
 constexpr int SpareLetters = 1;        // the engines read a heavy, slanted letter as two
 constexpr int LongestMisreadTrill = 3; // letters
 constexpr int ShortestKnownWord = 4;   // letters; in these, the p of "poco" is no mark
+constexpr int ShortestNameWithLetter = 7;
 constexpr const char* NeverReadFromTrill = "abcdeghjkmopqsuwxyz";
 constexpr const char* Vowels = "aeiou"; // as in "troppo"; a wavy line behind a trill is read as other letters
 
@@ -52,6 +53,23 @@ bool MayBeTrill(const SymbolResult& word, const CLocMgr& trills)
         return text.FindAnyOf(Vowels) < 0;
     return CountLetters(text) <= LongestMisreadTrill &&
            (text.FindAnyOf(NeverReadFromTrill) < 0 || trills.IsCovered(RectToXYWH(word.rect), LeastPartInText));
+}
+
+/// Whether a mark is a letter of the word, as the "mp" of "tempo" and the last one of "Eichendorff" are. One that
+/// begins a word may stand close before it.
+bool IsLetterOf(const SymbolResult& word, const CRect& mark)
+{
+    const CString& text = word.Recognized;
+    const int width = word.rect.Width() / std::max(CountCharacters(text), 1);
+    const bool isLast = word.rect.right - mark.right <= width / 2;
+    return text.FindAnyOf(Vowels) >= 0 && mark.left - word.rect.left > width / 2 &&
+           (!isLast || (CountLetters(text) >= ShortestNameWithLetter && text.FindAnyOf(".") < 0));
+}
+
+bool StandsAboveStaff(const CLocMgrSet& set, const CRect& word)
+{
+    const StaffLocData* const staff = set.NearestStaff(word);
+    return staff != nullptr && word.bottom <= staff->context.LinesAt(word.Center().x).OuterTop();
 }
 
 void RemoveFirstAt(CLocMgr& symbols, CRect rect)
@@ -90,11 +108,13 @@ bool CLocMgrSet::OverlapsText(const XYWHRect& box) const
 
 bool CLocMgrSet::LiesInWord(const CRect& glyph) const
 {
-    const auto holdsGlyph = [&](const SymbolResult& word) {
-        return HasWord(word.Recognized) && PartInside(glyph, word.rect) >= LeastPartInText;
-    };
-    return std::any_of(TextLines().begin(), TextLines().end(),
-                       [&](const LineResult& line) { return std::any_of(line.begin(), line.end(), holdsGlyph); });
+    return std::any_of(TextLines().begin(), TextLines().end(), [&](const LineResult& line) {
+        return std::any_of(line.begin(), line.end(), [&](const SymbolResult& word) {
+            return PartInside(glyph, word.rect) >= LeastPartInText &&
+                   (HasWord(word.Recognized) ||
+                    (word.Recognized.GetLength() > 1 && IsChordName(word.Recognized) && AreSurelyChords(line)));
+        });
+    });
 }
 
 bool CLocMgrSet::LiesInNumber(const CRect& glyph) const
@@ -162,22 +182,26 @@ void CLocMgrSet::DropMarksInText()
 
 void CLocMgrSet::DropDynamicsInWords()
 {
+    const bool hasChords = std::any_of(TextLines().begin(), TextLines().end(), AreSurelyChords);
     for (const LineResult& line : TextLines()) {
         const bool isSung = ReadsLikeVerse(line), isSurelyText = isSung || AreSurelyChords(line);
         for (size_t i = 0; i < line.size(); ++i) {
             const SymbolResult& word = line[i];
             const int letters = CountLetters(word.Recognized);
-            const bool isInitial = IsInitial(line, i);
-            const bool isSureWord = isInitial || (isSurelyText && (letters > 1 || IsChordName(word.Recognized)) &&
-                                                  LookupExpression(word.Recognized) == nullptr);
-            const bool isKnown = isInitial || (letters >= ShortestKnownWord &&
-                                               GetWordCorrector(0)->Knows(word.Recognized.ToStdString()));
+            const bool isChord = hasChords && word.Recognized.FindAnyOf("ABCDEFG") == 0 &&
+                                 IsChordName(word.Recognized) && StandsAboveStaff(*this, word.rect);
+            const bool isSign = isChord || IsInitial(line, i);
+            const bool isSureWord = isSign || (isSurelyText && (letters > 1 || IsChordName(word.Recognized)) &&
+                                               LookupExpression(word.Recognized) == nullptr);
+            const bool isLong = letters >= ShortestKnownWord;
+            const bool isKnown = isSign || (isLong && IsInAnyWordList(word.Recognized.ToStdString()));
             for (CDynamicSymbol* const mark : dynamics.all)
                 if (mark != &dynamics.fp && (isSureWord || letters > mark->Letters() + SpareLetters))
                     mark->RemoveIf([&](const CLocMgr::TLocMgrData& found) {
                         const bool isLetter = found.value != CDynamicSymbol::ReadByLetters
                                                   ? RectsOverlap(found.rect, word.rect)
-                                                  : isKnown && PartInside(found.rect, word.rect) >= LeastPartInText;
+                                                  : (isKnown || (isLong && IsLetterOf(word, found.rect))) &&
+                                                        PartInside(found.rect, word.rect) >= LeastPartInText;
                         if (isLetter)
                             eraser.RestoreRect(found.rect);
                         return isLetter;

@@ -115,6 +115,43 @@ TEST_F(LocMgrSet, KeepsATrillThatWasReadAsLettersAndNoneWithinAWord)
     EXPECT_TRUE(set.trash.IsCovered(RectToXYWH(trill), 1000)); // so "cp" comes into no score
 }
 
+TEST_F(LocMgrSet, TakesNoLetterOfAWordForADynamic)
+{
+    const struct
+    {
+        const char* text;
+        int letter; ///< the place of the mark in it
+        bool isMark;
+    } cases[] = {
+        {"te@po", 2, false}, {"Pjotrf", 5, true}, {"Eichendorf", 9, false}, {"pdolce", 0, true}, {"mpf", 1, true}};
+    set.EraseLocatedSymbols();
+    for (const auto& test : cases) {
+        const int width = 20, left = 400 + test.letter * width;
+        ReadingOcr reader({{Word({400, 60, 400 + width * int(strlen(test.text)), 90}, test.text)}});
+        set.textEngine = &reader;
+        set.dynamics.p.Add(0, {left, 60, left + width, 90}, CDynamicSymbol::ReadByLetters);
+        set.DropDynamicsInWords();
+        EXPECT_EQ(set.dynamics.p.GetCount(), test.isMark) << test.text;
+        set.dynamics.p.RemoveAll();
+    }
+}
+
+TEST_F(LocMgrSet, TakesNoChordAboveItsStaffForADynamic)
+{
+    const CRect chord(200, 60, 220, 85), below(200, 190, 220, 215);
+    ReadingOcr reader(
+        {{Word({200, 360, 220, 385}, "F"), Word({300, 360, 340, 385}, "Dm"), Word({400, 360, 440, 385}, "C7")},
+         {Word(chord, "F")},
+         {Word(below, "F")}});
+    set.textEngine = &reader;
+    set.EraseLocatedSymbols();
+    for (const CRect& rect : {chord, below})
+        set.dynamics.p.AddRect(0, rect);
+    set.DropDynamicsInWords();
+    ASSERT_EQ(set.dynamics.p.GetCount(), 1);
+    EXPECT_EQ(set.dynamics.p.GetAt(0).rect, below);
+}
+
 TEST_F(LocMgrSet, TellsATrillFromTheFirstLettersOfAWord)
 {
     const std::pair<const char*, bool> cases[] = {{"tr", true},      {"trmnn", true},   {"tre", false},
