@@ -73,6 +73,13 @@ int SharedRows(const SymbolResult& symbol, const TextLineState& line)
     return std::min(symbol.rect.bottom, line.rcLine.bottom) - std::max(symbol.rect.top, line.rcLine.top);
 }
 
+/// Where the next letter of a line is looked for.
+auto PlaceOf(TextLineState& line)
+{
+    return std::tie(line.rcLine.top, line.rcLine.bottom, line.baseX0, line.baseY0, line.baseX1, line.baseY1);
+}
+using LinePlace = std::tuple<int, int, int, int, int, int>;
+
 /// The right box reaches back over half of that width.
 bool ReachesBack(const SymbolResult& left, const SymbolResult& right, int width)
 {
@@ -159,13 +166,11 @@ void COcrLineAssembler::BuildLines()
     SymbolList inLines, leftOut;
     for (SymbolResult& symbol : symbols) {
         if (TextLineState* line = FindLineFor(symbol)) {
-            const CRect before = line->rcLine;
+            const LinePlace before = PlaceOf(*line);
             const bool isRaised = IsNumberOfChord(symbol) && StandsRaisedBehind(symbol, *line);
             AddSymbolToLine(*line, symbol);
-            if (isRaised) { // what follows stands as high as the letters before it
-                line->rcLine.top = before.top;
-                line->rcLine.bottom = before.bottom;
-            }
+            if (isRaised) // what follows stands as high as the letters before it
+                PlaceOf(*line) = before;
         }
         else if (symbol.IsAccepted()) {
             lines.push_back(StartLine(symbol));

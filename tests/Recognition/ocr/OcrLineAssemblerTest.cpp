@@ -170,6 +170,20 @@ TEST(OcrLineAssembler, ARaisedNumberBelongsToTheChordBeforeItAndNotToOthersAsHig
     EXPECT_EQ(TextOf(recognizer.results), "C7 Bm7 F|");
 }
 
+TEST(OcrLineAssembler, ARaisedNumberDoesNotLeadFromAChordToTheHeadingAboveIt)
+{
+    CCharRecognizer recognizer;
+    SymbolList& symbols = recognizer.results.symbols;
+    SetLine(symbols, "G", "G", {50, 100});
+    symbols.push_back({{69, 55, 75, 100}, "%", {}, SymbolGroup::Recognized}); // taller than the letters
+    SetLine(symbols, "D", "D", {300, 100});
+    symbols.push_back({{320, 55, 332, 79}, "7", {}, SymbolGroup::Recognized});
+    SetLine(symbols, "Arr. by me", "Arr. by me", {338, 50});
+    SetLine(symbols, "F", "F", {400, 100});
+    COcrLineAssembler(recognizer).Run();
+    EXPECT_EQ(TextOf(recognizer.results), "Arr. by me|G% D7 F|");
+}
+
 TEST(OcrLineAssembler, APointAboveAnotherOrAboveACommaIsPartOfASign)
 {
     for (const auto& [lower, text] : {std::pair(".", "one: two|"), {"'", "one; two|"}}) {
