@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <regex>
 
 namespace vx {
 
@@ -120,6 +121,12 @@ bool IsInitial(const LineResult& words, size_t i)
     const bool isBesideWord = (i > 0 && words[i].rect.left - words[i - 1].rect.right < room) ||
                               (i + 1 < words.size() && words[i + 1].rect.left - words[i].rect.right < room);
     return isBesideWord && text.GetLength() == 2 && IsCapitalLetter(text[0]) && text[1] == '.';
+}
+
+bool IsCopyright(const CString& text)
+{
+    static const std::regex RingBeforeYear("([OQ0@*^C]|\\(C\\)|m7b5) (1[6-9]|20)[0-9]{2}\\b.*");
+    return std::regex_match(text.ToStdString(), RingBeforeYear);
 }
 
 CString FindShortDirection(const CString& phrase)

@@ -21,6 +21,9 @@ bool ReadsLikeVerse(const LineResult& words);
 /// "P." among other words is somebody's first name, no dynamic.
 bool IsInitial(const LineResult& words, size_t i);
 
+/// A year behind a sign that looks like a letter in a ring.
+bool IsCopyright(const CString& text);
+
 /// Three letters in a row, or one of the short directions that musicians know.
 bool HasWord(const CString& text);
 /// Such a direction as it is printed, also when its points and blanks were misread; empty for any other text.

@@ -322,7 +322,8 @@ bool COcrInterpreter::InterpretExpressionPhrases(const Line& line)
                 start > 0 && HasWord(first[-1].Recognized) && first->rect.left - first[-1].rect.right < room;
             const bool isBeforeWord =
                 end != line.words.end() && HasWord(end->Recognized) && end->rect.left - end[-1].rect.right < room;
-            if (isBehindWord && IsOctaveLine(phrase.text)) // "repeat 8va" is a direction
+            const bool isBarNumber = isBeforeWord && end[-1].Recognized == "a"; // "8 a tempo"
+            if ((isBehindWord || isBarNumber) && IsOctaveLine(phrase.text))     // "repeat 8va" is a direction
                 continue;
             if (length == 1 && IsInitial(line.words, size_t(start)))
                 continue;
@@ -463,6 +464,9 @@ VerseLine COcrInterpreter::VerseLineOf(const Line& line) const
             &line.words};
 }
 
+/// By which a verse may stand higher or lower than in other systems, in pixels.
+int COcrInterpreter::RowTolerance() const { return MostLyricShift * builder.CursorStaff(OnLinesStaff).Space(); }
+
 bool COcrInterpreter::IsSung(const Line& line)
 {
     return (ReadsLikeVerse(line.words) &&
@@ -508,7 +512,9 @@ bool COcrInterpreter::InterpretLyrics(const Line& line)
     // A few words are directions, such as "poco a poco", unless there is a sign that somebody sings here.
     const int staff = builder.CursorStaffIndex(OnLinesStaff);
     const bool isAboveStaff = StandsAboveNextStaff(line);
-    const bool isSung = HasHyphenBetweenSyllables(pieces) || (verseRows.IsSung(staff) && !isAboveStaff);
+    const bool isInRow =
+        verseRows.HasRowNear(VerseLineOf(line), RowTolerance()) || StandBelowNotes(builder, OnLinesStaff, pieces);
+    const bool isSung = HasHyphenBetweenSyllables(pieces) || (isInRow && verseRows.IsSung(staff) && !isAboveStaff);
     if (!isShort && (CountSingable(pieces) < (isSung ? FewestSyllablesWhereSung : FewestSyllables) ||
                      (!isSung && (isAboveStaff || !CoversItsNotes(pieces)))))
         return false;
@@ -592,12 +598,11 @@ bool COcrInterpreter::IsShortVerse(const Line& line)
 {
     if (!builder.SetCursorToStaffAbove(OnLinesStaff, line.anchorY))
         return false;
-    const int tolerance = MostLyricShift * builder.CursorStaff(OnLinesStaff).Space();
     const SymbolList pieces = SyllablesOf(line.words);
     Phrase phrase;
     for (const SymbolResult& word : line.words)
         phrase.Add(word);
-    return verseRows.HasRowNear(VerseLineOf(line), tolerance) && !StandsAboveNextStaff(line) &&
+    return verseRows.HasRowNear(VerseLineOf(line), RowTolerance()) && !StandsAboveNextStaff(line) &&
            !IsDirection(phrase.text) && !ReadsLikeDirections(line.words) && CountSingable(pieces) > 0 &&
            StandBelowNotes(builder, OnLinesStaff, pieces);
 }
@@ -613,11 +618,16 @@ void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords, bool is
             text->TrimStart();
             text->TrimEnd();
         }
+        const bool isCopyright = IsCopyright(phrase.text);
+        if (isCopyright)
+            for (CString* const text : {&phrase.text, &phrase.marked})
+                *text = "©" + text->MidFrom(std::max(text->FindAnyOf(" "), 0));
         const CString direction = FindShortDirection(phrase.text);
         if (!direction.IsEmpty())
             phrase.text = phrase.marked = direction;
         // Among chords, a letter and a digit are a chord that has no form here.
-        const bool isText = !direction.IsEmpty() || HasWord(phrase.text) || (isSung && CountLetters(phrase.text) > 0) ||
+        const bool isText = isCopyright || !direction.IsEmpty() || HasWord(phrase.text) ||
+                            (isSung && CountLetters(phrase.text) > 0) ||
                             (amongChords && phrase.text.FindAnyOf("ABCDEFGH") == 0 &&
                              (CountLettersAndDigits(phrase.text) > 1 || phrase.text.FindAnyOf("#%?") > 0));
         if ((!isSung && InterpretExpression(phrase.text, phrase.box)) || !isText)

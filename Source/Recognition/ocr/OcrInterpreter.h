@@ -46,6 +46,7 @@ private:
     bool CoversItsNotes(const SymbolList& syllables);
     int ChooseVerse(const Line& line, const SymbolList& pieces); ///< and notes its row
     std::vector<CVerticalEventChunk*> CollectEventsBefore();
+    int RowTolerance() const;
     int RoomAbove(const Line& line) const;
     bool StandsAboveNextStaff(const Line& line);
     bool IsNearerToStaffBelow(const Line& line, int gapAbove);

@@ -233,11 +233,13 @@ TEST_F(Interpreter, ShortDirectionsAreWrittenAsTheyArePrintedAndAFineDayIsNoEnd)
     Print(60, "V S. | | m.d | | N o. 5 | | I st");
     Print(120, "RH | | a 2 | | VS | | mf");
     Print(20, "A Fine Day");
+    Print(160, "8 a tempo | | | O 1998 by me");
     const WordListing score = Interpret();
 
-    EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.1 V.S.", "1.1 m.d.", "1.2 No. 5", "1.2 1st", "1.1 RH",
-                                                           "1.1 a 2", "1.2 V.S.", "1.1 A Fine Day"));
-    EXPECT_THAT(score.expressions, ElementsAre("1.2 dynamic 7"));
+    EXPECT_THAT(score.texts,
+                testing::UnorderedElementsAre("1.1 V.S.", "1.1 m.d.", "1.2 No. 5", "1.2 1st", "1.1 RH", "1.1 a 2",
+                                              "1.2 V.S.", "1.1 A Fine Day", "1.1 © 1998 by me"));
+    EXPECT_THAT(score.expressions, testing::UnorderedElementsAre("1.2 dynamic 7", "1.1 tempo 9"));
 }
 
 TEST_F(Interpreter, ATempoTakesInItsNeighboursButIsAWordInATitle)
@@ -295,6 +297,19 @@ TEST_F(InterpreterOfSong, OnlyOneVerseIsThatWhichHadNotEnded)
 
     EXPECT_THAT(score.verses, ElementsAre("1: Row row row your | boat and go home. | |",
                                           "1: Life is but a | dream of your riv- | er . . . |"));
+}
+
+TEST_F(InterpreterOfSong, ADirectionFarBelowTheVersesIsNoVerse)
+{
+    Print(320, "Row | row | row | your | boat | a - | way | now");
+    Print(380, "Life | is | but | a | dream | I | know | and");
+    Print(520, "with feeling");
+    for (SymbolResult& word : lines.back()) // as directions do, it begins at its note
+        word.rect.left += 2 * LetterWidth, word.rect.right += 2 * LetterWidth;
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.verses, testing::SizeIs(2));
+    EXPECT_THAT(score.texts, ElementsAre("1.1 with feeling"));
 }
 
 TEST_F(InterpreterOfSong, VersesThatStandLowerTogetherAreTheSame)
