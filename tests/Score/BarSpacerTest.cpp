@@ -2,6 +2,7 @@
 
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/BreathChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/DocumentSettings.h"
@@ -61,6 +62,43 @@ TEST_F(BarSpacerTest, AClefThatEndsTheBarStandsBetweenItsLastNoteAndTheBarline)
     const int32_t head = Measure(0, 0).GetNominalClearance();
     EXPECT_LE(clef.GetPosition(), MeasureWidth - 2 * head);
     EXPECT_GE(clef.GetPosition(), Positions(0).back() + head);
+}
+
+/// As at the end of a trill.
+TEST_F(BarSpacerTest, SmallNotesStandBeforeWhatTheyLeadTo)
+{
+    using namespace duration;
+    AddNotes(0, 0, {Half, Sixteenth, Sixteenth, Sixteenth, Half, Sixteenth, Sixteenth});
+    const std::vector<CVerticalEventChunk*> events = Measure(0, 0).CollectVerticalEvents();
+    for (const size_t small : {1, 2, 3, 5, 6})
+        events[small]->SetGraceKind(CVerticalEventChunk::Acciaccatura);
+    Bar(0).Respace(building);
+
+    const std::vector<int32_t> notes = Positions(0);
+    const int32_t head = Measure(0, 0).GetNominalClearance();
+    EXPECT_GT(notes[1], notes[0] + 3 * head);
+    EXPECT_GE(notes[3], notes[4] - 2 * head);
+    EXPECT_GT(notes[5], notes[4] + 3 * head);
+    EXPECT_GE(notes[6], MeasureWidth - 2 * head);
+
+    // Where there is little room they still keep apart.
+    Bar(0).SetWidth(20 * StaffSpace);
+    Bar(0).Respace(building);
+    const std::vector<int32_t> crowded = Positions(0);
+    for (size_t i = 1; i < crowded.size(); ++i)
+        EXPECT_GE(crowded[i] - crowded[i - 1], Measure(0, 0).GetNominalClearance()) << i;
+}
+
+TEST_F(BarSpacerTest, TheLastRestLeavesTheDotsOfARepeatFree)
+{
+    using namespace duration;
+    AddNote(Measure(0, 0), 10000, Half);
+    InsertRest(building, InsertVerticalEvent(building, Measure(0, 0), MeasureWidth - 2000), 0, Half);
+    EXPECT_FALSE(CoversRepeatDots(Bar(0)));
+    Bar(0).GetEndBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::EndRepeat);
+    EXPECT_TRUE(CoversRepeatDots(Bar(0)));
+    Bar(0).Respace(building);
+    EXPECT_FALSE(CoversRepeatDots(Bar(0)));
 }
 
 TEST_F(BarSpacerTest, OtherElementsKeepTheirPlacesAmongTheNotes)

@@ -1,7 +1,10 @@
 #include "Score/Edits/PlayersPart.h"
 
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/RehearsalChunk.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Layout/BarSpacer.h"
 #include "Score/LayoutFixture.h"
 #include "Score/WithFonts.h"
 
@@ -29,6 +32,33 @@ TEST_F(PlayersPartTest, LinesThatMoveTogetherKeepTheRoomOfTheirSigns)
     EXPECT_GT(Line(2).FirstStaff()->GetSpaceBelow(), 5 * StaffSpace);
     EXPECT_GT(Line(3).FirstStaff()->GetSpaceAbove(), 6 * StaffSpace);
     EXPECT_LT(Line(4).FirstStaff()->GetSpaceAbove(), Gap);
+}
+
+TEST_F(PlayersPartTest, ATempoKeepsADistanceFromTheStemsUnderIt)
+{
+    BuildPart(1, 1, 40000);
+    Part().pageSetup = LooseLeaves(40000, 40000);
+    const CDurationChunk& stem = *AddNote(Measure(0, 0), 8000, duration::Quarter, 7).CollectVoices().front();
+    auto& tempo = AddChunk<CTempoSymbolChunk>(Measure(0, 0), 8000);
+    tempo.SetPitch(stem.GetTop() + HeightOfStep + 10);
+    ASSERT_EQ(Paginate(), "1");
+    KeepSignsClear(building, Line(0));
+    EXPECT_GE(tempo.GetPitch(), stem.GetTop() + 3 * HeightOfStep / 2);
+}
+
+TEST_F(PlayersPartTest, ARepeatGetsTheRoomForItsDotsFromOtherBars)
+{
+    BuildPart(1, 3, 20000);
+    Part().pageSetup = LooseLeaves(24000, 40000);
+    Bar(0).SetWidth(4000);
+    AddNote(Measure(0, 0), 10000, duration::Half);
+    AddNote(Measure(0, 0), MeasureWidth - 5000, duration::Half);
+    Bar(0).GetEndBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::EndRepeat);
+    ASSERT_EQ(Paginate(), "2 1");
+    ASSERT_TRUE(CoversRepeatDots(Bar(0)));
+    KeepRepeatDotsFree(building, Line(0));
+    ASSERT_EQ(Paginate(), "2 1");
+    EXPECT_FALSE(CoversRepeatDots(Bar(0)));
 }
 
 TEST_F(PlayersPartTest, SignsStandClearOfBarNumbersAndOfTheCircleOfALetter)

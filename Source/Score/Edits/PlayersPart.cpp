@@ -7,6 +7,7 @@
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/BarNumbers.h"
 #include "Score/Edits/WordsForAll.h"
+#include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
@@ -264,15 +265,16 @@ private:
 
     int32_t FindLift(const Box& row) const
     {
+        constexpr int32_t Gap = GapBetweenSigns / 2;
         int32_t lift = 0;
         bool moves = true;
         while (moves) { // What it has cleared may have been under something else.
             moves = false;
             for (const Box& other : others) {
                 if (other.left >= row.right || row.left >= other.right || other.low >= row.high + lift ||
-                    row.low + lift >= other.high)
+                    row.low + lift >= other.high + Gap)
                     continue;
-                lift = other.high + GapBetweenSigns / 2 - row.low;
+                lift = other.high + Gap - row.low;
                 moves = true;
             }
         }
@@ -306,6 +308,29 @@ void KeepSignsClear(CEditTransaction& transaction, const SystemLine& line)
 {
     for (const auto& staffLine : line.GetStaffLines())
         SignsAboveStaff(*staffLine).KeepClear(transaction);
+}
+
+void KeepRepeatDotsFree(CEditTransaction& transaction, SystemLine& line)
+{
+    const std::vector<CSystem*> bars = line.GetBars();
+    if (bars.size() < 2 ||
+        std::none_of(bars.begin(), bars.end(), [](const CSystem* bar) { return CoversRepeatDots(*bar); }))
+        return;
+    line.FixWidthsWithUndo(transaction);
+    for (CSystem* crowded : bars) {
+        if (!CoversRepeatDots(*crowded))
+            continue;
+        double others = 0;
+        for (const CSystem* bar : bars)
+            others += bar == crowded ? 0 : bar->GetNominalWidth();
+        const int32_t before = crowded->GetNominalWidth();
+        Respace(transaction, *crowded, true);
+        const double factor = 1 - (crowded->GetNominalWidth() - before) / others;
+        for (CSystem* bar : bars) {
+            if (bar != crowded)
+                bar->ResizeWithUndo(transaction, static_cast<int32_t>(bar->GetNominalWidth() * factor));
+        }
+    }
 }
 
 void SaveLastPage(CEditTransaction& transaction, CPart& part)

@@ -19,6 +19,10 @@ void CopySharedSigns(CEditTransaction& transaction, const std::vector<const CSta
 /// something, and gives a line of a single staff the room that its notes and signs need. Paginate afterwards.
 void KeepSignsClear(CEditTransaction& transaction, const SystemLine& line);
 
+/// A last rest that had room among other staves may hide the dots of a repeat. Takes the room for it from the other
+/// bars of the line. Paginate afterwards.
+void KeepRepeatDotsFree(CEditTransaction& transaction, SystemLine& line);
+
 /// Nobody wants to turn to a page for a line or two: where it helps, all lines of a single staff move together. The
 /// part must be paginated, and is again.
 void SaveLastPage(CEditTransaction& transaction, CPart& part);

@@ -51,6 +51,7 @@ constexpr double ClefDistance = 2.25; // from the left edge of a clef to the eve
 constexpr int RoomAtStart = 2;
 constexpr double DepthOfRepeat = 1.25; // how far the barline reaches into the bar that it ends
 constexpr double DepthOfFinal = 0.5;
+constexpr double LeastGap = 1.25; // from one sign to the next one
 
 // Natural spacing, in widths of a note head: what every note gets, and what an eighth gets besides
 constexpr double RoomOfNote = 0.9;
@@ -171,6 +172,21 @@ CVerticalEventChunk* AsEvent(CMeasureChunk& chunk)
 {
     return chunk.tag == tags::VerticalEvent ? static_cast<CVerticalEventChunk*>(&chunk) : nullptr;
 }
+
+/// Returns how far before the next sign a small note stands, in widths of a head.
+double RoomBehindGrace(const CVerticalEventChunk& event)
+{
+    return std::max(LeastGap, static_cast<double>(event.GetRightExtent()) / HeadQuarters);
+}
+
+bool EndsRepeat(const CSystem& bar)
+{
+    const CBarlineChunk::Kind kind = bar.GetEndBarline()->GetKind();
+    return kind == CBarlineChunk::EndRepeat || kind == CBarlineChunk::EndAndStartRepeat;
+}
+
+/// The width of a head, with which all rooms are counted.
+double HeadOf(const CMeasure& measure) { return measure.GetParam(CMeasure::LineSpacing) * 9 / 8; }
 
 int32_t TimeKeyOf(const CVerticalEventChunk& event) { return event.GetTime() - event.GetTimeShift(); }
 
@@ -318,9 +334,6 @@ private:
         width *= bar.GetNominalWidth() / before;
     }
 
-    /// The width of a head, with which all rooms are counted.
-    static double HeadOf(const CMeasure& measure) { return measure.GetParam(CMeasure::LineSpacing) * 9 / 8; }
-
     double HeadAsPositions(const CMeasure& measure) const
     {
         return std::max(HeadOf(measure) * MeasureWidth / width, 1.0);
@@ -398,14 +411,8 @@ private:
 
     // What needs room
 
-    bool EndsRepeat() const
-    {
-        const CBarlineChunk::Kind kind = bar.GetEndBarline()->GetKind();
-        return kind == CBarlineChunk::EndRepeat || kind == CBarlineChunk::EndAndStartRepeat;
-    }
-
     /// Its dots stand before the barline.
-    double RoomOfEndingRepeat() const { return EndsRepeat() ? DepthOfRepeat * HeadOf(*measures.front()) : 0; }
+    double RoomOfEndingRepeat() const { return EndsRepeat(bar) ? DepthOfRepeat * HeadOf(*measures.front()) : 0; }
 
     bool OpensLine() const
     {
@@ -430,7 +437,7 @@ private:
             const double left = head * event->GetLeftExtra() / HeadQuarters;
             const double right = head * event->GetRightExtent() / HeadQuarters;
             if (event->IsGrace()) {
-                roomBefore += left + right;
+                roomBefore += left + head * RoomBehindGrace(*event);
                 continue;
             }
             const int32_t time = TimeKeyOf(*event);
@@ -591,22 +598,26 @@ private:
     /// Events go to their columns. Grace notes and clefs go into the room before the next event.
     void FindTargets(std::vector<Move>& moves, int64_t head)
     {
-        const int64_t gap = head + head / 4;
+        const auto gap = static_cast<int64_t>(LeastGap * static_cast<double>(head));
         std::vector<int64_t> targets(moves.size());
         const bool isFinal = bar.GetEndBarline()->GetKind() == CBarlineChunk::Final;
-        const double depthOfBarline = EndsRepeat() ? DepthOfRepeat : isFinal ? DepthOfFinal : 0;
+        const double depthOfBarline = EndsRepeat(bar) ? DepthOfRepeat : isFinal ? DepthOfFinal : 0;
         int64_t takenFrom = MeasureWidth - std::llround(depthOfBarline * static_cast<double>(head));
-        bool eventFollows = false;
+        const bool isAllGrace = std::none_of(moves.begin(), moves.end(), [](const Move& move) {
+            const CVerticalEventChunk* event = AsEvent(*move.chunk);
+            return event != nullptr && !event->IsGrace();
+        });
         for (size_t i = moves.size(); i-- > 0;) {
             const CVerticalEventChunk* event = AsEvent(*moves[i].chunk);
             if (event == nullptr)
                 targets[i] = takenFrom - static_cast<int64_t>(ClefDistance * static_cast<double>(head));
-            else if (!event->IsGrace())
+            else if (event->IsGrace()) // They lead to what follows, if only to the barline.
+                targets[i] =
+                    isAllGrace ? 0
+                               : takenFrom - static_cast<int64_t>(RoomBehindGrace(*event) * static_cast<double>(head));
+            else
                 targets[i] = columns[TimeKeyOf(*event)].position;
-            else // One that ends the bar stays right behind the event before it.
-                targets[i] = eventFollows ? takenFrom - std::max(gap, head * event->GetRightExtent() / 4) : 0;
-            eventFollows |= event != nullptr && !event->IsGrace();
-            takenFrom = targets[i] - (event == nullptr ? 0 : head * event->GetLeftExtra() / 4);
+            takenFrom = targets[i] - (event == nullptr ? 0 : head * event->GetLeftExtra() / HeadQuarters);
         }
         for (size_t i = 0; i < moves.size(); ++i) {
             const int64_t previous = i == 0 ? 0 : moves[i - 1].to;
@@ -708,13 +719,29 @@ bool HasCrowdedLyrics(const CMeasure& measure, int verse)
     return end > measure.GetContentLeft() + measure.GetContentWidth() + Rounding;
 }
 
+bool CoversRepeatDots(const CSystem& bar)
+{
+    const auto reachesDots = [](const std::unique_ptr<CMeasure>& measure) {
+        const CVerticalEventChunk* last = measure->GetPrevMainEvent(nullptr);
+        const double dots = measure->GetContentLeft() + measure->GetContentWidth() - DepthOfRepeat * HeadOf(*measure);
+        return last != nullptr && measure->IsVisible() && measure->GetWholeMeasureRest() == nullptr &&
+               last->GetLinearX() + HeadOf(*measure) * EventOutline(*last).GetRight() > dots;
+    };
+    return EndsRepeat(bar) && std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), reachesDots);
+}
+
+void Respace(CEditTransaction& transaction, CSystem& bar, bool mayWiden)
+{
+    const CSystemManager::UpdatePause pause(bar.GetManager());
+    bar.UpdateTiming();
+    BarSpacer spacer(bar);
+    spacer.KeepSignsAtHeads();
+    spacer.Run(transaction, mayWiden);
+}
+
 void CSystem::Respace(CEditTransaction& transaction)
 {
-    const CSystemManager::UpdatePause pause(*manager);
-    UpdateTiming();
-    BarSpacer spacer(*this);
-    spacer.KeepSignsAtHeads();
-    spacer.Run(transaction, !GetPart().GetProperties().GetPageBool(setting::ConstrainBarWidths));
+    vx::Respace(transaction, *this, !GetPart().GetProperties().GetPageBool(setting::ConstrainBarWidths));
 }
 
 } // namespace vx

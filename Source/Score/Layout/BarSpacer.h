@@ -16,6 +16,12 @@ BarSprings FindNaturalSprings(CSystem& bar, bool withTexts = true);
 /// Spaces the bar for the width that it has in its line.
 void SpaceNaturally(CEditTransaction& transaction, CSystem& bar);
 
+/// Does what CSystem::Respace does, whatever the settings say of wider bars.
+void Respace(CEditTransaction& transaction, CSystem& bar, bool mayWiden);
+
+/// Returns whether a last note or rest hides the dots of the repeat that ends the bar.
+bool CoversRepeatDots(const CSystem& bar);
+
 /// Returns whether syllables of the verse touch each other, or the barlines.
 bool HasCrowdedLyrics(const CMeasure& measure, int verse);
 

@@ -443,6 +443,11 @@ CScoreStructure4::Result CScoreStructure4::FillNewDocument(CScoreDocument& targe
         NameInstruments(building, *part);
     score.RelayoutParts();
     for (const auto& part : score.GetParts()) {
+        for (SystemLine* line : part->CollectLines())
+            KeepRepeatDotsFree(building, *line);
+    }
+    score.RelayoutParts();
+    for (const auto& part : score.GetParts()) {
         for (const SystemLine* line : part->CollectLines())
             KeepSignsClear(building, *line);
     }
