@@ -10,7 +10,9 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/SimpleMeasureChunk.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/DocumentSettings.h"
 #include "Score/Drawing/InkFont.h"
 #include "Score/Drawing/ScoreFontSet.h"
 #include "Score/Layout/BarSpacer.h"
@@ -301,6 +303,82 @@ TEST_F(ImportedPages, ARestBetweenBeamedNotesKeepsClearOfTheBeam)
             EXPECT_GT(rest.GetBottom(), stem.GetBottom() + Beams) << i;
         else
             EXPECT_LT(rest.GetTop(), stem.GetTop() - Beams) << i;
+    }
+}
+
+/// Such as the rest of an inner voice over a low chord.
+TEST_F(ImportedPages, ARestThatWouldStandFarFromTheStaffGoesToTheOtherSide)
+{
+    Import({Start(2, Time("2", 4)) + Note("A4", 4, "half") + Backup(4) + Note("r", 1, "eighth", "", 2) +
+            Note("C5", 3, "quarter.", "", 2) + Backup(4) + Note("F2", 4, "half", "", 3)});
+    for (const CVerticalEventChunk* event :
+         Part().GetSystemManager().GetSystem(0)->GetMeasure(0)->CollectVerticalEvents()) {
+        for (const CDurationChunk* voice : event->CollectVoices()) {
+            if (voice->tag == tags::Rest && !voice->IsHidden()) {
+                EXPECT_GT(static_cast<const CRestChunk*>(voice)->GetPitch(), NotePositionAt(4));
+            }
+        }
+    }
+}
+
+TEST_F(ImportedPages, AHairpinUpToTheFirstNoteOfALineEndsBeforeIt)
+{
+    const auto wedge = [](const char* type, int offset) {
+        return Direction(Tag(Text("wedge type='") + type + "'"), Tag("offset", offset));
+    };
+    const Text music = Note("C5", 8, "half") + Note("D5", 8, "half");
+    Measures measures(24, wedge("stop", 1) + wedge("crescendo", 8) + music);
+    measures.front() = Start(4, Time("4", 4)) + wedge("crescendo", 8) + music;
+    Import(measures);
+    const std::vector<SystemLine*> lines = Part().CollectLines();
+    ASSERT_GT(lines.size(), 2U);
+    for (const auto& hairpin : Part().GetSystemManager().GetStaff(0)->GetSpanners()) {
+        const CMeasure* last = hairpin->GetEndMarker()->GetMeasure();
+        for (const SystemLine* line : lines)
+            EXPECT_NE(last, &line->FirstStaff()->FirstMeasure()) << last->GetIndex();
+    }
+}
+
+TEST_F(ImportedPages, NumbersOfTupletsHaveNoBracketsWhenTheFileWantsNone)
+{
+    const auto triplet = [](const Text& bracket) {
+        const auto note = [&](const Text& ends) { return Note("C5", 2, "eighth", Triplet() + ends); };
+        return note(Notations(Tag("tuplet type='start'" + bracket))) + note("") +
+               note(Notations(Tag("tuplet type='stop'")));
+    };
+    const Text without = triplet(" bracket='no'");
+    struct Case
+    {
+        Text second;
+        int32_t style;
+    };
+    for (const Case& expected : {Case{without, setting::NoBracket},
+                                 {triplet(" bracket='yes'"), setting::FlatBracket},
+                                 {triplet(""), setting::FlatBracket}}) {
+        CScoreDocument own;
+        CEditTransaction building(own, nullptr);
+        const Text music = Start(6) + without + expected.second;
+        ASSERT_TRUE(MusicXMLImporter(own.GetScore(), progress).Import(building, MakeFile(Score({{music}}))));
+        EXPECT_EQ(own.GetPageInt(setting::TupletBracket), expected.style) << expected.second;
+    }
+}
+
+/// Under its title the first page has less room than the others.
+TEST_F(ImportedPages, TheStavesOfALineThatIsTooHighForItsPageGetSmallerButKeepTheirDistance)
+{
+    constexpr int StaffCount = 16;
+    std::vector<Measures> parts;
+    for (int part = 0; part < StaffCount; ++part)
+        parts.push_back({Start(1, Time("2", 4)) + Direction(Tag("dynamics", Tag("ff"))) + Note("A3", 1, "quarter") +
+                         Note("E6", 1, "quarter")});
+    CEditTransaction building(document, nullptr);
+    const Text title = Tag("movement-title", "Symphony");
+    ASSERT_TRUE(MusicXMLImporter(document.GetScore(), progress)
+                    .Import(building, MakeFile("<score-partwise>" + title + Score(parts).substr(16))));
+    const SystemLine& line = *Part().CollectLines().front();
+    for (const auto& staffLine : line.GetStaffLines()) {
+        const CMeasure& measure = staffLine->FirstMeasure();
+        EXPECT_NEAR(staffLine->GetSpaceAbove(), measure.GetParam(CMeasure::SpaceAbove), 5);
     }
 }
 

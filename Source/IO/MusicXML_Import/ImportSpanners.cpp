@@ -128,6 +128,8 @@ void MusicXMLImporter::WriteTuplet(const Chord& first, const Chord& last, Tuplet
     written.SetVoice(first.written->GetVoice());
     written.SetHidden(tuplet.hidden || (first.hidden && last.hidden));
     written.SetRatio(actual, normal, DefaultTupletText(actual, normal));
+    if (!written.IsHidden())
+        (tuplet.hasBracket ? hasTupletsWithBrackets : hasTupletsWithout) = true;
 }
 
 // Ties

@@ -62,7 +62,7 @@ private:
         if (!ratio.Scales() || open.size() >= DeepestTuplets)
             return;
         open[start.number] = tuplets.size();
-        tuplets.push_back({ratio, start.hidden});
+        tuplets.push_back({ratio, start.hidden, start.hasBracket});
     }
 
     std::vector<Tuplet>& tuplets;

@@ -83,6 +83,7 @@ struct TupletEnd
     int number;
     Ratio shown; ///< Only needed where two tuplets begin at one note.
     bool hidden;
+    bool hasBracket;
 };
 
 /// A chord, or without heads a rest.
@@ -128,6 +129,7 @@ struct Tuplet
 {
     Ratio ratio;
     bool hidden;
+    bool hasBracket = true;
 };
 
 /// What one measure has of a slur.

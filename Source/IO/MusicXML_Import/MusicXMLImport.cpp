@@ -484,6 +484,8 @@ void MusicXMLImporter::Finish()
             ShowTemposOnce(*bar);
     }
     ShowNames();
+    if (hasTupletsWithout && !hasTupletsWithBrackets)
+        score.GetDocument().SetPageInt(setting::TupletBracket, setting::NoBracket);
     part->GetSystemManager().RenumberBars();
     LayOutNewMusic(*transaction, *part, symbolsBelow);
     const ScoreUpdates::Pause pause(&score);

@@ -8,6 +8,7 @@
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/BarSprings.h"
 #include "Score/Layout/ScorePage.h"
@@ -23,6 +24,7 @@
 #include "Score/SystemManager.h"
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
 namespace vx {
@@ -92,12 +94,20 @@ bool StandsAtRest(const CDurationChunk& other, const CDurationChunk& rest)
     return other.GetStartTime() == start || (other.HasBeam() && other.GetStartTime() < start);
 }
 
-/// Returns the highest and the lowest note position of the other voices at a rest; the first is below the second when
-/// they show nothing while it lasts. What stands elsewhere only takes its half of the staff.
-std::pair<int32_t, int32_t> FindOtherVoices(const CDurationChunk& rest, const std::vector<CVerticalEventChunk*>& events)
+/// What the other voices show while a rest lasts, as note positions.
+struct OtherVoices
 {
     int32_t highest = 0;
     int32_t lowest = INT32_MAX;
+    bool haveRests = false;
+
+    bool ShowNothing() const { return lowest == INT32_MAX; }
+};
+
+/// What does not stand at the rest only takes its half of the staff.
+OtherVoices FindOtherVoices(const CDurationChunk& rest, const std::vector<CVerticalEventChunk*>& events)
+{
+    OtherVoices found;
     for (const CVerticalEventChunk* event : events) {
         for (const CDurationChunk* other : event->CollectVoices()) {
             const bool overlaps = other->GetStartTime() < rest.GetStartTime() + rest.GetLength(true) &&
@@ -106,14 +116,28 @@ std::pair<int32_t, int32_t> FindOtherVoices(const CDurationChunk& rest, const st
                 continue;
             // Stems count as well: under the beam of another voice there is no room.
             const bool hasNotesHere = other->tag != tags::Rest && StandsAtRest(*other, rest);
-            highest = std::max(highest, hasNotesHere ? other->GetTop() / HeightOfStep : NotePositionAt(2));
-            lowest = std::min(lowest, hasNotesHere ? other->GetBottom() / HeightOfStep : NotePositionAt(6));
+            found.highest = std::max(found.highest, hasNotesHere ? other->GetTop() / HeightOfStep : NotePositionAt(2));
+            found.lowest = std::min(found.lowest, hasNotesHere ? other->GetBottom() / HeightOfStep : NotePositionAt(6));
+            found.haveRests |= other->tag == tags::Rest;
         }
     }
-    return {highest, lowest};
+    return found;
 }
 
-/// Among other voices the rests of the first and the third go up, those of the others down, by whole spaces.
+/// Rests of the first and the third voice go up, those of the others down, by whole spaces. One that would end up far
+/// from the staff goes to the other side, when that is nearer and has no rest yet.
+int32_t FindPositionOfRest(const CDurationChunk& rest, const OtherVoices& others)
+{
+    constexpr int32_t Far = 6;                                                  // steps more than on the other side
+    const int32_t clearance = rest.GetDurationCode() <= duration::Half ? 3 : 5; // steps from its middle
+    const int32_t above = std::max(NotePositionAt(6), (others.highest + clearance + 1) & ~1);
+    const int32_t below = std::min(NotePositionAt(2), (others.lowest - clearance) & ~1);
+    const int32_t fartherBelow = (NotePositionAt(4) - below) - (above - NotePositionAt(4));
+    const bool goesUp = rest.GetVoice() % 2 == 0;
+    const bool isFar = (goesUp ? -fartherBelow : fartherBelow) > Far;
+    return goesUp != (isFar && !others.haveRests) ? above : below;
+}
+
 void PlaceRests(const CMeasure& measure)
 {
     if (measure.CountUsedVoices() < 2)
@@ -123,14 +147,9 @@ void PlaceRests(const CMeasure& measure)
         for (CDurationChunk* chunk : event->CollectVoices()) {
             if (chunk->tag != tags::Rest || chunk->IsHidden())
                 continue;
-            const auto [highest, lowest] = FindOtherVoices(*chunk, events);
-            if (highest < lowest && lowest == INT32_MAX)
-                continue;
-            const int32_t clearance = chunk->GetDurationCode() <= duration::Half ? 3 : 5; // steps from its middle
-            const int32_t position = chunk->GetVoice() % 2 == 0
-                                         ? std::max(NotePositionAt(6), (highest + clearance + 1) & ~1)
-                                         : std::min(NotePositionAt(2), (lowest - clearance) & ~1);
-            static_cast<CRestChunk*>(chunk)->SetPitch(position);
+            const OtherVoices others = FindOtherVoices(*chunk, events);
+            if (!others.ShowNothing())
+                static_cast<CRestChunk*>(chunk)->SetPitch(FindPositionOfRest(*chunk, others));
         }
     }
 }
@@ -410,6 +429,33 @@ private:
     double crowding = 1; ///< with the notes as far apart as usual
 };
 
+/// A hairpin that leads to the first note of a line ends with the line before: the rest would be a stub.
+void EndHairpinsBeforeLines(CEditTransaction& transaction, const CPart& part)
+{
+    std::vector<CMeasureChunk*> ends;
+    for (const SystemLine* line : part.CollectLines()) {
+        for (const auto& staffLine : line->GetStaffLines()) {
+            const CMeasure& measure = staffLine->FirstMeasure();
+            const CVerticalEventChunk* firstNote = measure.GetNextVerticalEvent(nullptr);
+            for (const auto& chunk : measure.GetChunks()) {
+                const auto* end = dynamic_cast<const CLongChunkEnd*>(chunk.get());
+                if (end == nullptr || !end->IsEndMarker() || end->GetData() == nullptr ||
+                    end->GetData()->tag != tags::Hairpin)
+                    continue;
+                const CLongChunkEnd* start = end->GetData()->GetStartMarker();
+                const bool comesFromBefore = start != nullptr && start->GetMeasure() != &measure;
+                const bool endsAtNote =
+                    firstNote != nullptr && (end->GetPosition() <= firstNote->GetPosition() ||
+                                             measure.FindEventOfSign(end->GetPosition()) == firstNote);
+                if (comesFromBefore && endsAtNote)
+                    ends.push_back(chunk.get());
+            }
+        }
+    }
+    for (CMeasureChunk* end : ends)
+        end->MoveToMeasure(transaction, *end->GetMeasure()->GetPrevSystemMeasure(), MeasureWidth - 1);
+}
+
 // Pages
 
 /// Returns how much of the height that it needs the fullest line gets on its page: 1 when all have enough.
@@ -448,24 +494,31 @@ bool DropUnfitPageBreaks(const CPart& part)
     return overflows;
 }
 
-/// Where a page holds one or two lines and nearly another one, its staves would stand far apart. Returns how much
-/// smaller they have to be for that line on most pages; 1 where none is near.
+/// Where a page holds few lines and nearly another one, its staves would stand far apart. Returns how much smaller they
+/// have to be for that line on most pages; 1 where none is near.
 double FindFactorForAnotherLine(const CPart& part)
 {
-    constexpr size_t MostLines = 2;
-    constexpr double Smallest = 0.86;
-    std::vector<double> factors;
+    constexpr double Smallest[] = {1, 0.86, 0.86, 0.9}; // by the number of lines
+    struct Fit
+    {
+        double factor;
+        size_t lineCount;
+    };
+    std::vector<Fit> fits;
     for (const auto& page : part.GetPages()) {
         const ScorePage* next = page->NextPage();
         if (next == nullptr || next->GetLines().empty() || next->GetLines().front()->FirstBar().HasForcedBreak())
             continue;
         const double room = page->GetContentHeight() - page->GetHeaderHeight();
         const double needed = page->GetUsedHeight() + next->GetLines().front()->GetHeight();
-        factors.push_back(page->GetLines().size() > MostLines ? 1 : room / needed);
+        const size_t lineCount = page->GetLines().size();
+        fits.push_back({lineCount < std::size(Smallest) ? room / needed : 1, lineCount});
     }
-    std::sort(factors.begin(), factors.end());
-    const double factor = factors.empty() ? 1 : factors[factors.size() / 4];
-    return factor < Smallest ? 1 : std::min(factor, 1.0);
+    if (fits.empty())
+        return 1;
+    std::sort(fits.begin(), fits.end(), [](const Fit& a, const Fit& b) { return a.factor < b.factor; });
+    const auto [factor, lineCount] = fits[fits.size() / 4];
+    return factor >= 1 || factor < Smallest[lineCount] ? 1 : factor;
 }
 
 /// Returns for each passage how many more lines would fit on its last page.
@@ -606,10 +659,15 @@ void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSide
         placeSymbols();
     };
     layOut({});
-    // A few crowded lines may be pressed a little, so that the others need not be as small.
-    constexpr double SlightPressure = 0.95;
-    const double fit = std::min(FindTightestFit(part) / SlightPressure, 1.0);
-    if (DropUnfitPageBreaks(part) || fit < 1) {
+    // A few crowded lines get smaller staves, so that the others need not.
+    constexpr double SlightPressure = 0.97;
+    constexpr int MostAttempts = 3; // The lines break anew each time.
+    double fit = 1;
+    for (int attempt = 0; attempt < MostAttempts; ++attempt) {
+        const double missing = std::min(FindTightestFit(part) / SlightPressure, 1.0);
+        if (!DropUnfitPageBreaks(part) && missing == 1)
+            break;
+        fit *= missing;
         ChooseStaffSize(part, fit);
         layOut({});
     }
@@ -630,6 +688,7 @@ void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSide
         if (part.GetPages().size() > pageCount)
             layOut({});
     }
+    EndHairpinsBeforeLines(transaction, part);
     FillPages(part);
     part.Relayout();
     BendSlursBetweenStaves(part, sides);

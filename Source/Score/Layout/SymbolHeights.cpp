@@ -11,6 +11,7 @@
 #include "Score/Chunks/SimpleMeasureChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/DocumentSettings.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Layout/DynamicsPlacement.h"
 #include "Score/Layout/NoteExtents.h"
@@ -22,6 +23,7 @@
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
+#include "Score/ScoreDocument.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
@@ -35,7 +37,6 @@ namespace vx {
 namespace {
 
 constexpr int32_t LeastSpace = Steps(6);    // above and below a staff
-constexpr int32_t TightSpace = Steps(4.5);  // the same in a line that is higher than its page
 constexpr int32_t RoomOfNumber = Steps(4);  // that of a tuplet
 constexpr int32_t RoomOfEnding = Steps(12); // above the top line
 constexpr int32_t RoomOfBeam = Steps(1.5);
@@ -253,15 +254,17 @@ private:
 
     // Spanners
 
-    /// On the side of its stems.
+    /// On the side of its stems. A number without a bracket stands at its notes.
     void PlaceTuplet(CTupletChunkData& tuplet)
     {
+        const CScoreDocument& document = staff.GetPart().GetScore()->GetDocument();
+        const bool hasLine = document.GetPageInt(setting::TupletBracket) != setting::NoBracket;
         int downwards = 0;
         for (const CDurationChunk* chunk : tuplet.GetCovered())
             downwards += !chunk->HoldsNotes() ? 0 : chunk->IsStemDown() ? 1 : -1;
         const bool below = downwards > 0 && !IsSung(*tuplet.GetCovered().front()->GetMeasure());
         const int32_t outwards = below ? -1 : 1;
-        const int32_t height = obstacles.Find(tuplet).On(below) + outwards * Steps(2.5);
+        const int32_t height = obstacles.Find(tuplet).On(below) + outwards * Steps(hasLine ? 2.5 : 0.5);
         tuplet.SetParam(CTupletChunkData::StartHeight, height);
         tuplet.SetParam(CTupletChunkData::EndHeight, height);
         const auto [bottom, top] = std::minmax({height, height + outwards * RoomOfNumber});
@@ -356,20 +359,30 @@ private:
     std::vector<bool> sung; ///< By bar: whether its line has lyrics.
 };
 
+/// What two staves keep free between them, each its half.
+struct Distance
+{
+    int32_t betweenLines;
+    int32_t betweenSigns;
+};
+constexpr Distance Usual = {LeastSpace, GapBetweenSigns};
+// In a line that is higher than its page empty staves move together first, then signs.
+constexpr Distance Tighter[] = {{Steps(4.5), GapBetweenSigns}, {Steps(4.5), Steps(0.5)}};
+
 /// Returns how far apart the lines of two staves must lie, so that at no place the contents of the two meet.
 int32_t FindRoomBetween(const StaffLine& upper, const StaffObstacles& underUpper, const StaffLine& lower,
-                        const StaffObstacles& overLower, int32_t leastSpace = LeastSpace)
+                        const StaffObstacles& overLower, Distance least = Usual)
 {
     const auto asLength = [](const StaffLine& line, int32_t height) {
         return int64_t{height} * line.GetStaffSpace() / Steps(2);
     };
-    int64_t room = asLength(upper, leastSpace) + asLength(lower, leastSpace);
+    int64_t room = asLength(upper, least.betweenLines) + asLength(lower, least.betweenLines);
     for (size_t bar = 0; bar < upper.GetMeasures().size(); ++bar) {
         const StaffObstacles::Profile down = underUpper.GetProfile(*upper.GetMeasures()[bar], true);
         const StaffObstacles::Profile up = overLower.GetProfile(*lower.GetMeasures()[bar], false);
         for (size_t i = 0; i < down.size(); ++i)
-            room =
-                std::max(room, asLength(upper, down[i] + GapBetweenSigns) + asLength(lower, up[i] + GapBetweenSigns));
+            room = std::max(room, asLength(upper, down[i] + least.betweenSigns) +
+                                      asLength(lower, up[i] + least.betweenSigns));
     }
     return static_cast<int32_t>(std::min<int64_t>(room, INT16_MAX));
 }
@@ -387,7 +400,7 @@ int64_t FindNewHeight(const SystemLine& line)
 }
 
 /// Brings the staves of a line together, as far as what stands between them allows.
-void CloseUp(const SystemLine& line, const std::vector<StaffObstacles>& obstacles, int32_t leastSpace)
+void CloseUp(const SystemLine& line, const std::vector<StaffObstacles>& obstacles, Distance least)
 {
     const auto& staffLines = line.GetStaffLines();
     for (size_t i = 1; i < staffLines.size(); ++i) {
@@ -395,8 +408,8 @@ void CloseUp(const SystemLine& line, const std::vector<StaffObstacles>& obstacle
         const StaffLine& lower = *staffLines[i];
         const int32_t below = upper.FirstMeasure().GetParam(CMeasure::SpaceBelow);
         const int32_t above = lower.FirstMeasure().GetParam(CMeasure::SpaceAbove);
-        const int32_t needed = FindRoomBetween(upper, obstacles[upper.GetStaffIndex()], lower,
-                                               obstacles[lower.GetStaffIndex()], leastSpace);
+        const int32_t needed =
+            FindRoomBetween(upper, obstacles[upper.GetStaffIndex()], lower, obstacles[lower.GetStaffIndex()], least);
         if (needed >= below + above)
             continue;
         const auto newBelow = static_cast<int32_t>(int64_t{below} * needed / (below + above));
@@ -404,6 +417,21 @@ void CloseUp(const SystemLine& line, const std::vector<StaffObstacles>& obstacle
             measure->SetParam(CMeasure::SpaceBelow, newBelow);
         for (CMeasure* measure : lower.GetMeasures())
             measure->SetParam(CMeasure::SpaceAbove, needed - newBelow);
+    }
+}
+
+/// What still lacks a little height gets slightly smaller staves.
+void ShrinkToPage(const SystemLine& line, int32_t room)
+{
+    constexpr double Smallest = 0.92;
+    const double factor = static_cast<double>(room) / static_cast<double>(FindNewHeight(line));
+    if (factor >= 1 || factor < Smallest)
+        return;
+    for (const auto& staffLine : line.GetStaffLines()) {
+        for (CMeasure* measure : staffLine->GetMeasures()) {
+            for (const CMeasure::Param param : {CMeasure::LineSpacing, CMeasure::SpaceAbove, CMeasure::SpaceBelow})
+                measure->SetParam(param, static_cast<int32_t>(measure->GetParam(param) * factor));
+        }
     }
 }
 
@@ -507,10 +535,13 @@ void PlaceSymbolHeights(CPart& part, const SymbolSides& sides)
         guests = StaffSurroundings(*staff, sides, obstacles.back()).Place(lines, guests);
     }
     for (const SystemLine* line : lines) {
-        CloseUp(*line, obstacles, LeastSpace);
-        // Empty staves move together before signs have to.
-        if (FindNewHeight(*line) > part.GetPages().front()->GetContentHeight())
-            CloseUp(*line, obstacles, TightSpace);
+        CloseUp(*line, obstacles, Usual);
+        const int32_t room = line->GetPage().GetContentHeight() - line->GetPage().GetHeaderHeight();
+        for (const Distance& tighter : Tighter) {
+            if (FindNewHeight(*line) > room)
+                CloseUp(*line, obstacles, tighter);
+        }
+        ShrinkToPage(*line, room);
     }
     // Systems stand further apart than their staves.
     for (const auto& bar : manager.GetSystems()) {
