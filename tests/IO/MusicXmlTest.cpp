@@ -69,6 +69,18 @@ protected:
         ASSERT_TRUE(stream.LoadFile() && document->GetScore().Load(stream) == ScoreLoadResult::Loaded);
     }
 
+    /// Saves the score and opens the file.
+    void Reopen()
+    {
+        CEnfOutStream file;
+        document->GetScore().Write(file);
+        document = std::make_unique<CScoreDocument>();
+        const auto context = std::make_shared<EnfReadContext>();
+        context->document = document.get();
+        CEnfInStream stream(file, context);
+        ASSERT_EQ(document->GetScore().Load(stream), ScoreLoadResult::Loaded);
+    }
+
     /// Three parts, whose second bar is a rest of four bars.
     void MakeTrio()
     {
@@ -548,35 +560,62 @@ TEST_F(MusicXml, BothHandsOfAPianoFollowTheDynamics)
 
 TEST_F(MusicXml, SlursLeadFromOneHandOfAPianoToTheOther)
 {
-    const auto slurred = [](const char* pitch, int hand, const char* end) {
-        return Note(pitch, 1, "quarter", Tag("staff", hand) + Notations(Tag(Text("slur type='") + end + "'")),
-                    4 * hand);
+    const auto slur = [](const Text& end) { return Notations(Tag("slur type='" + end + "'")); };
+    const auto slurred = [&](const char* pitch, int hand, const char* end) {
+        return Note(pitch, 1, "quarter", Tag("staff", hand) + slur(end), 4 * hand);
     };
     const auto rest = [](int hand) { return Note("r", 1, "quarter", Tag("staff", hand), 4 * hand); };
-    const Text piano = Start(1, Time("2", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2));
+    const auto beamed = [](const char* pitch, int hand, const char* beam, const Text& more = "", int voice = 1) {
+        return Note(pitch, 1, "eighth", Tag("staff", hand) + Beam(beam) + more, voice);
+    };
+    const Text hands = Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2);
+    const Text piano = Start(1, Time("2", 4), hands);
+    const Text eighths = Start(2, Time("2", 4), hands);
+    const Text bass = Note("C3", 4, "half", Tag("staff", 2), 5);
     const std::pair<Measures, Text> rows[] = {
         {{piano + slurred("C5", 1, "start") + rest(1) + Backup(2) + rest(2) + slurred("C3", 2, "stop")},
-         "1 start, 2 stop, "},
+         "C3 stop, C5 start, "},
         {{piano + rest(1) + slurred("C5", 1, "stop") + Backup(2) + slurred("C3", 2, "start") + rest(2)},
-         "1 stop, 2 start, "},
+         "C3 start, C5 stop, "},
         {{piano + rest(1) + slurred("C5", 1, "start") + Backup(2) + rest(2) + rest(2),
           rest(1) + rest(1) + Backup(2) + slurred("C3", 2, "stop") + rest(2)},
-         "1 start, 2 stop, "},
+         "C3 stop, C5 start, "},
+        // The last chord is tied to the next bar, so the first one changes over with its beam and what that is tied to.
+        {{eighths + beamed("F3", 2, "begin", slur("start")) + beamed("F4", 1, "end", Tie("start")) +
+              Note("F4", 1, "eighth", Tag("staff", 1) + Tie("stop")) +
+              Note("D5", 1, "eighth", Tag("staff", 1) + slur("stop") + Tie("start")) + Backup(4) + bass,
+          Note("D5", 4, "half", Tag("staff", 1) + Tie("stop"))},
+         "D5 stop, F3 start, "},
+        {{eighths + beamed("E3", 2, "begin", slur("start")) + beamed("G4", 1, "continue") +
+              beamed("A4", 1, "continue") + beamed("B4", 1, "end") + Backup(4) + bass,
+          beamed("C5", 1, "begin", slur("stop")) + beamed("D5", 1, "end") + Backup(2) + bass},
+         "C5 stop, E3 start, "},
+        // On one staff it leads from the lower of two voices to the other.
+        {{eighths + Note("F4", 2, "quarter", Tag("staff", 1)) +
+          Note("A4", 2, "quarter", Tag("staff", 1) + slur("stop")) + Backup(4) +
+          Note("D4", 4, "half", Tag("staff", 1) + slur("start"), 2)},
+         "A4 stop, D4 start, "},
     };
     for (const auto& [measures, ends] : rows) {
         ASSERT_TRUE(Import(Score({measures})));
-        CVXXmlDocument file;
-        ASSERT_TRUE(file.LoadFile(MakeFile(Export())));
-        std::set<Text> found; // of the hands
-        for (const CVXXmlElement& measure : *file.GetRoot()->FindChild("part")) {
-            for (const CVXXmlElement& note : measure) {
-                const CVXXmlElement* notations = note.FindChild("notations");
-                const CVXXmlElement* slur = notations == nullptr ? nullptr : notations->FindChild("slur");
-                if (slur != nullptr)
-                    found.insert(Text(note.GetChildText("staff")) + " " + Text(slur->GetAttribute("type")) + ", ");
+        for (const bool isReopened : {false, true}) {
+            if (isReopened)
+                Reopen();
+            CVXXmlDocument file;
+            ASSERT_TRUE(file.LoadFile(MakeFile(Export())));
+            std::set<Text> found;
+            for (const CVXXmlElement& measure : *file.GetRoot()->FindChild("part")) {
+                for (const CVXXmlElement& note : measure) {
+                    const CVXXmlElement* notations = note.FindChild("notations");
+                    const CVXXmlElement* slur = notations == nullptr ? nullptr : notations->FindChild("slur");
+                    const CVXXmlElement* pitch = note.FindChild("pitch");
+                    if (slur != nullptr && pitch != nullptr)
+                        found.insert(Text(pitch->GetChildText("step")) + Text(pitch->GetChildText("octave")) + " " +
+                                     Text(slur->GetAttribute("type")) + ", ");
+                }
             }
+            EXPECT_EQ(std::accumulate(found.begin(), found.end(), Text()), ends) << isReopened;
         }
-        EXPECT_EQ(std::accumulate(found.begin(), found.end(), Text()), ends);
     }
 }
 

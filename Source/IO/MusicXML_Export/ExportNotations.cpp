@@ -79,7 +79,7 @@ void MusicXMLExporter::WriteNotations(const CDurationChunk& chunk, const CNoteBa
         WriteTied(*head);
     if (first) {
         for (const CLongChunkData* slur : chunk.GetSpanners(tags::Slur))
-            WriteSlur(*slur, chunk);
+            WriteSlur(static_cast<const CSlurChunkData&>(*slur), chunk);
         for (size_t i = 0; const CTupletChunkData* tuplet = chunk.GetTuplet(i); ++i)
             WriteTuplet(*tuplet, chunk);
     }
@@ -127,13 +127,13 @@ void MusicXMLExporter::WriteGlissando(const CNoteChunk& head)
         write("start", current.glissandi.NumberEnd(glissando->GetId(), true));
 }
 
-void MusicXMLExporter::WriteSlur(const CLongChunkData& slur, const CDurationChunk& stem)
+void MusicXMLExporter::WriteSlur(const CSlurChunkData& slur, const CDurationChunk& stem)
 {
-    const bool starts = slur.GetCovered().front() == &stem;
-    if ((!starts && slur.GetCovered().back() != &stem) ||
-        static_cast<const CSlurChunkData&>(slur).CountCoveredChords() < 2)
+    const CDurationChunk& first = slur.GetStemAt(CSlurChunkData::Start);
+    const bool starts = &first == &stem;
+    if ((!starts && &slur.GetStemAt(CSlurChunkData::End) != &stem) || slur.CountCoveredChords() < 2)
         return;
-    const bool isFirst = starts || IsWrittenBefore(stem, *slur.GetCovered().front());
+    const bool isFirst = starts || IsWrittenBefore(stem, first);
     if (const int number = current.slurs.NumberEnd(slur.GetId(), isFirst))
         xml.WriteTextElement("slur", "", {{"type", starts ? "start" : "stop"}, {"number", number}});
 }

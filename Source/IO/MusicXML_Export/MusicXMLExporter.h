@@ -27,6 +27,7 @@ class CNoteChunk;
 class CPart;
 class CProgressInterface;
 class CScore;
+class CSlurChunkData;
 class CStaff;
 class CStemChunk;
 class CSystem;
@@ -159,7 +160,7 @@ private:
     // What stands at a note: ExportNotations.cpp
     void WriteNotations(const CDurationChunk& chunk, const CNoteBaseChunk* note, bool first);
     void WriteTied(const CNoteChunk& head);
-    void WriteSlur(const CLongChunkData& slur, const CDurationChunk& stem);
+    void WriteSlur(const CSlurChunkData& slur, const CDurationChunk& stem);
     void WriteTuplet(const CTupletChunkData& tuplet, const CDurationChunk& chunk);
     void WriteGlissando(const CNoteChunk& head);
     void WriteOrnaments(const CStemChunk& stem);

@@ -1,6 +1,8 @@
 // What joins the notes of an imported file: tremolos, tuplets, ties, slurs and beams.
 
 #include "IO/MusicXML_Import/MusicXMLImport.h"
+#include "IO/MusicXML_Import/XmlNumbers.h"
+#include "IO/Xml/VXXmlDocument.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
@@ -12,6 +14,8 @@
 #include "Score/System.h"
 
 #include <algorithm>
+#include <cstddef>
+#include <iterator>
 #include <tuple>
 #include <utility>
 
@@ -56,6 +60,87 @@ bool TiesBelow(const CNoteChunk& note)
         return twiceAboveMiddle < 0;
     return stem.GetDurationCode() < duration::Half ? StepOf(note.GetPosition()) < ReferenceStep + 4
                                                    : !stem.IsStemDown();
+}
+
+/// Returns whether a tie from this head, which ends at that time, can lead to the chord.
+bool TakesTie(const Chord& chord, const Head& from, Time end)
+{
+    return end == chord.onset && std::any_of(chord.heads.begin(), chord.heads.end(),
+                                             [&](const Head& head) { return head.stopsTie && head.step == from.step; });
+}
+
+/// Returns whether one staff has to hold both: they share a beam or a tie, or one is the grace note of the other.
+bool AreJoined(const Chord& a, const Chord& b)
+{
+    const auto isTiedTo = [](const Chord& from, const Chord& to) {
+        return std::any_of(from.heads.begin(), from.heads.end(),
+                           [&](const Head& head) { return head.startsTie && TakesTie(to, head, from.GetEnd()); });
+    };
+    const bool hasGrace = a.voice == b.voice && a.onset == b.onset && a.IsGrace() != b.IsGrace();
+    return hasGrace || (a.beam && a.beam == b.beam) || isTiedTo(a, b) || isTiedTo(b, a);
+}
+
+/// Returns the chord and all that hang together with it; nothing without a chord.
+std::vector<Chord*> FindJoined(const std::vector<Chord*>& chords, const Chord* first)
+{
+    std::vector<Chord*> joined;
+    std::copy_if(chords.begin(), chords.end(), std::back_inserter(joined),
+                 [&](const Chord* chord) { return chord == first; });
+    for (size_t i = 0; i < joined.size(); ++i) {
+        for (Chord* chord : chords) {
+            if (AreJoined(*joined[i], *chord) && std::find(joined.begin(), joined.end(), chord) == joined.end())
+                joined.push_back(chord);
+        }
+    }
+    return joined;
+}
+
+/// Returns how many of them are shown elsewhere than on that staff.
+size_t CountShownBeside(int staff, const std::vector<Chord*>& chords)
+{
+    return std::count_if(chords.begin(), chords.end(), [&](const Chord* chord) {
+        return std::any_of(chord->heads.begin(), chord->heads.end(),
+                           [&](const Head& head) { return head.staff != staff; });
+    });
+}
+
+bool StopsSlur(const CVXXmlElement& note, int number)
+{
+    for (const CVXXmlElement& notations : note) {
+        for (const CVXXmlElement& slur : notations) {
+            if (notations.name == "notations" && slur.name == "slur" && slur.GetAttribute("type") == "stop" &&
+                ReadNumber(slur.GetAttribute("number")).value_or(1) == number)
+                return true;
+        }
+    }
+    return false;
+}
+
+/// What decides whether a slur is on one staff.
+struct SlurEnds
+{
+    const Chord* first;
+    const Chord* last;
+    int staffBefore; ///< Where it begins in an earlier measure.
+    int staffBehind; ///< Where it ends in a later one.
+
+    int GetStart() const { return first != nullptr ? first->staff : staffBefore; }
+    int GetEnd() const { return last != nullptr ? last->staff : staffBehind; }
+};
+
+std::ptrdiff_t CountParted(const std::vector<SlurEnds>& slurs)
+{
+    return std::count_if(slurs.begin(), slurs.end(),
+                         [](const SlurEnds& slur) { return slur.GetStart() != slur.GetEnd(); });
+}
+
+/// Returns whether the staff holds more of a voice than the guests that have come to it.
+bool HasVoiceBeside(const std::vector<Chord>& chords, int staff, int voice, const std::vector<Chord*>& guests)
+{
+    return std::any_of(chords.begin(), chords.end(), [&](const Chord& chord) {
+        return chord.staff == staff && chord.voice == voice &&
+               std::find(guests.begin(), guests.end(), &chord) == guests.end();
+    });
 }
 
 void TurnStemsByNotes(const std::vector<CDurationChunk*>& stems)
@@ -186,35 +271,100 @@ OpenNumbers MusicXMLImporter::GetOpenSlurs() const
     return open;
 }
 
+/// Returns the staff on which a slur ends that goes on beyond this measure, or nothing when that is far away.
+std::optional<int> MusicXMLImporter::FindStaffOfLaterStop(int number) const
+{
+    constexpr int FarthestBar = 4;
+    const CVXXmlElement* later = measure.element->nextSibling;
+    for (int bar = 0; bar < FarthestBar && later != nullptr; ++bar, later = later->nextSibling) {
+        for (const CVXXmlElement& note : *later) {
+            if (StopsSlur(note, number))
+                return std::min(ReadStaffIndex(note.GetChildText("staff")),
+                                static_cast<int>(current.entry->staves.size()) - 1);
+        }
+    }
+    return std::nullopt;
+}
+
+/// Returns whether that staff can hold these chords, which belong together, while they are shown where they were. None
+/// of them may depend on what stays behind, as a hidden one does on the chord that shows its head.
+bool MusicXMLImporter::MayGoTo(int staff, const std::vector<Chord*>& chords) const
+{
+    const auto isTiedFromBefore = [&](const Chord& chord) {
+        return std::any_of(current.pendingTies.begin(), current.pendingTies.end(), [&](const PendingTie& tie) {
+            return tie.staff != staff && TakesTie(chord, tie.head, tie.end);
+        });
+    };
+    const auto isTiedBeyond = [&](const Chord& chord) {
+        return std::any_of(chord.heads.begin(), chord.heads.end(), [&](const Head& head) {
+            return head.startsTie && head.staff != staff &&
+                   std::none_of(chords.begin(), chords.end(),
+                                [&](const Chord* next) { return TakesTie(*next, head, chord.GetEnd()); });
+        });
+    };
+    // A clef finds its place by the chord behind it.
+    const auto followsClef = [&](const Chord& chord) {
+        return std::any_of(measure.signs.begin(), measure.signs.end(), [&](const Sign& sign) {
+            return sign.element->name == "clef" && sign.time == chord.onset && sign.time > 0;
+        });
+    };
+    return !current.entry->staves[staff].staff->IsTablature() &&
+           std::all_of(chords.begin(), chords.end(), [&](const Chord* chord) {
+               const bool isFree =
+                   chord->beam ? current.beams[*chord->beam].stems.empty() : !chord->timeModification.Scales();
+               return isFree && !chord->hidden && chord->tremoloType.empty() && chord->ReachesFrom(staff) &&
+                      !isTiedFromBefore(*chord) && !isTiedBeyond(*chord) && !followsClef(*chord);
+           });
+}
+
 /// A slur belongs to one staff, and covers what that holds. So where it leads to another one, the chord at one of its
-/// ends changes over, and is only shown there. One that other notes depend on stays where it is.
+/// ends changes over with all that it is joined to, unless that would part other slurs.
 void MusicXMLImporter::BringSlursToOneStaff()
 {
+    if (current.entry->staves.size() < 2)
+        return;
     std::vector<Chord*> chords;
     for (Chord& chord : measure.chords) {
         if (!chord.IsRest())
             chords.push_back(&chord);
     }
-    const auto mayGoTo = [&](int staff, const Chord& chord) {
-        const bool isTied = std::any_of(chord.heads.begin(), chord.heads.end(),
-                                        [](const Head& head) { return head.startsTie || head.stopsTie; });
-        return !chord.beam && !isTied && !chord.IsGrace() && !chord.timeModification.Scales() &&
-               chord.tremoloType.empty() && chord.slurs.size() == 1 && chord.ReachesFrom(staff) &&
-               !current.entry->staves[staff].staff->IsTablature();
-    };
+    std::vector<SlurEnds> slurs;
     for (const SlurSpan& slur : FindSlurs(chords, GetOpenSlurs())) {
-        if (slur.last == nullptr)
+        const std::optional<int> behind = slur.last != nullptr ? 0 : FindStaffOfLaterStop(slur.number);
+        if (behind)
+            slurs.push_back({slur.first, slur.last, current.slurs[slur.number - 1].staff, *behind});
+    }
+
+    const auto bringTo = [&](int staff, const std::vector<Chord*>& guests) {
+        if (guests.empty() || !MayGoTo(staff, guests))
+            return false;
+        const auto partedBefore = CountParted(slurs);
+        std::vector<int> staves;
+        for (Chord* guest : guests)
+            staves.push_back(std::exchange(guest->staff, staff));
+        const bool helps = CountParted(slurs) < partedBefore;
+        for (size_t i = 0; i < guests.size(); ++i) {
+            Chord& guest = *guests[i];
+            if (!helps)
+                guest.staff = staves[i];
+            else if (guest.beam)
+                current.beams[*guest.beam].staff = staff;
+            guest.isGuest = guest.isGuest || (helps && !HasVoiceBeside(measure.chords, staff, guest.voice, guests));
+        }
+        return helps;
+    };
+    for (const SlurEnds& slur : slurs) {
+        if (slur.GetStart() == slur.GetEnd())
             continue;
-        const int home = slur.first != nullptr ? slur.first->staff : current.slurs[slur.number - 1].staff;
-        if (home == slur.last->staff)
+        std::pair atStart(slur.GetEnd(), FindJoined(chords, slur.first));
+        std::pair atEnd(slur.GetStart(), FindJoined(chords, slur.last));
+        const size_t movedAtStart = CountShownBeside(atStart.first, atStart.second);
+        // The later measure may have a single chord to bring over.
+        if (slur.last == nullptr && movedAtStart > atStart.second.size() / 2)
             continue;
-        Chord* guest = mayGoTo(home, *slur.last)                                         ? slur.last
-                       : slur.first != nullptr && mayGoTo(slur.last->staff, *slur.first) ? slur.first
-                                                                                         : nullptr;
-        if (guest == nullptr)
-            continue;
-        guest->staff = guest == slur.last ? home : slur.last->staff;
-        guest->isGuest = true;
+        if (movedAtStart < CountShownBeside(atEnd.first, atEnd.second))
+            std::swap(atStart, atEnd);
+        bringTo(atEnd.first, atEnd.second) || bringTo(atStart.first, atStart.second);
     }
 }
 
@@ -240,6 +390,7 @@ void MusicXMLImporter::WriteSlur(const OpenSlur& open, const CDurationChunk& las
     CMeasure* end = start.GetStaff().GetMeasure(last.GetMeasure()->GetIndex());
     CSlurChunkData& slur =
         CreateSlur(*transaction, {&start, open.first->GetPosition() - 1}, {end, last.GetPosition() + 1});
+    slur.SetEndsAt(*open.first, last);
     const bool changesVoice = end == last.GetMeasure() && last.GetVoice() != open.voice;
     slur.SetVoice(changesVoice ? CLongChunkData::AllVoices : open.voice);
     if (open.below)

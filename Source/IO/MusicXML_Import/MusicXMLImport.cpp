@@ -317,6 +317,7 @@ void MusicXMLImporter::ReadPart(const CVXXmlElement& element)
 void MusicXMLImporter::ReadMeasure(const CVXXmlElement& element, int barIndex)
 {
     measure = {};
+    measure.element = &element;
     measure.chords.reserve(element.childCount);
     measure.bar = &GetBar(barIndex);
     if (const auto number = ReadNumber(element.GetAttribute("number"), 0, HighestFirstNumber); number && barIndex == 0)

@@ -132,6 +132,7 @@ private:
     /// What lasts while one measure of a part is read.
     struct MeasureState
     {
+        const CVXXmlElement* element = nullptr;
         CSystem* bar = nullptr;
         Time sum = 0;                    ///< Of the durations so far, as the file has rounded them.
         std::map<Time, Time> exactTimes; ///< What such sums stand for.
@@ -196,6 +197,8 @@ private:
     void WriteTuplet(const Chord& first, const Chord& last, musicxml::Tuplet tuplet);
     void WriteTies(const std::vector<Chord*>& chords, Time measureLength);
     musicxml::OpenNumbers GetOpenSlurs() const;
+    std::optional<int> FindStaffOfLaterStop(int number) const;
+    bool MayGoTo(int staff, const std::vector<Chord*>& chords) const;
     void BringSlursToOneStaff();
     void FinishSlurs(const std::vector<Chord*>& chords);
     void WriteSlur(const OpenSlur& open, const CDurationChunk& last);

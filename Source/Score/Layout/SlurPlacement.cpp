@@ -107,9 +107,17 @@ bool LiesBetweenVoices(const CSlurChunkData& slur, bool below)
     });
 }
 
+/// Returns whether the chord is in one of the voices that the slur leads from and to. It covers all others as well.
+bool IsBetweenEnds(const CSlurChunkData& slur, const CDurationChunk& chunk)
+{
+    return chunk.GetVoice() == slur.GetStemAt(CSlurChunkData::Start).GetVoice() ||
+           chunk.GetVoice() == slur.GetStemAt(CSlurChunkData::End).GetVoice();
+}
+
 bool LeadsToOtherStaff(const CSlurChunkData& slur)
 {
-    return !slur.GetCovered().front()->IsAllOnOwnStaff() || !slur.GetCovered().back()->IsAllOnOwnStaff();
+    return !slur.GetStemAt(CSlurChunkData::Start).IsAllOnOwnStaff() ||
+           !slur.GetStemAt(CSlurChunkData::End).IsAllOnOwnStaff();
 }
 
 /// Returns whether new syllables are sung under the slur, so that it would run into the words.
@@ -136,17 +144,18 @@ bool LiesBelow(const CSlurChunkData& slur, const SymbolSides& sides)
     if (LeadsToOtherStaff(slur))
         return sides.count(&slur) != 0 && sides.at(&slur);
     const std::vector<CDurationChunk*>& stems = slur.GetCovered();
-    const bool isShared = SharesMeasure(*stems.front()) && stems.front()->GetGraceKind() == 0;
+    const CDurationChunk& first = slur.GetStemAt(CSlurChunkData::Start);
+    const bool isShared = SharesMeasure(first) && first.GetGraceKind() == 0;
     const auto told = sides.find(&slur);
     if (told != sides.end() && !(isShared && LiesBetweenVoices(slur, told->second)))
         return told->second;
     if (isShared)
-        return HasFreeSideBelow(*stems.front());
+        return HasFreeSideBelow(first);
     if (SpansWords(slur))
         return false;
-    return stems.front()->GetGraceKind() != 0 ||
-           std::none_of(stems.begin(), stems.end(),
-                        [](const CDurationChunk* stem) { return stem->IsStemDown() && stem->GetGraceKind() == 0; });
+    return first.GetGraceKind() != 0 || std::none_of(stems.begin(), stems.end(), [](const CDurationChunk* stem) {
+               return stem->IsStemDown() && stem->GetGraceKind() == 0;
+           });
 }
 
 /// A flat slur that runs along a line of the staff could hardly be seen: it bends a little further.
@@ -272,9 +281,8 @@ private:
     /// It bends as far as the chords, their accidentals and the shorter arcs under it need.
     void Place(CSlurChunkData& slur)
     {
-        const std::vector<CDurationChunk*>& stems = slur.GetCovered();
-        const CDurationChunk& first = *stems.front();
-        const CDurationChunk& last = *stems.back();
+        const CDurationChunk& first = slur.GetStemAt(CSlurChunkData::Start);
+        const CDurationChunk& last = slur.GetStemAt(CSlurChunkData::End);
         bool below = LiesBelow(slur, sides);
         if (LeadsToOtherStaff(slur))
             return;
@@ -397,12 +405,13 @@ private:
     int32_t below;
 };
 
-/// What the slur has to clear in one line. The other voices at its two ends are no obstacles: it would have to pass
-/// under their stems.
+/// What the slur has to clear in one line: the chords between its ends in the voices that it leads from and to. It
+/// would have to leave its own notes for those of others.
 std::vector<SlurObstacle> FindObstaclesBetweenStaves(const CSlurChunkData& slur, const Stretch& stretch,
                                                      const HeightsOfNeighbours& heights, bool below)
 {
-    const std::vector<CDurationChunk*>& stems = slur.GetCovered();
+    const CDurationChunk& first = slur.GetStemAt(CSlurChunkData::Start);
+    const CDurationChunk& last = slur.GetStemAt(CSlurChunkData::End);
     const int outwards = below ? -1 : 1;
     std::vector<SlurObstacle> obstacles;
     for (const ArcPiece& piece : stretch.pieces) {
@@ -410,11 +419,12 @@ std::vector<SlurObstacle> FindObstaclesBetweenStaves(const CSlurChunkData& slur,
         const auto add = [&](double x, int32_t height) {
             obstacles.push_back({piece.from + x - piece.startX, static_cast<double>(height)});
         };
-        for (const CDurationChunk* stem : stems) {
-            if (stem->GetMeasure() != piece.measure || stem->GetVerticalEvent() == stems.front()->GetVerticalEvent())
+        for (const CDurationChunk* stem : slur.GetCovered()) {
+            if (!IsBetweenEnds(slur, *stem) || stem->GetMeasure() != piece.measure ||
+                stem->GetVerticalEvent() == first.GetVerticalEvent())
                 continue;
             const int32_t x = stem->GetVerticalEvent()->GetLinearX();
-            if (stem->GetVerticalEvent() != stems.back()->GetVerticalEvent())
+            if (stem->GetVerticalEvent() != last.GetVerticalEvent())
                 add(x + head / 2.0, heights.ExtentOf(*stem).On(below) + outwards * Distance);
             for (const auto& note : static_cast<const CStemChunk*>(stem)->GetNotes()) {
                 const CNoteChunk::AccidentalExtents sign = note->GetAccidentalExtents();
@@ -431,15 +441,22 @@ std::vector<SlurObstacle> FindObstaclesBetweenStaves(const CSlurChunkData& slur,
 void BendBetweenStaves(CSlurChunkData& slur, const std::vector<SystemLine*>& lines, const std::vector<int>& lineOfBar,
                        bool below)
 {
-    const CDurationChunk& first = *slur.GetCovered().front();
-    const CDurationChunk& last = *slur.GetCovered().back();
+    const CDurationChunk& first = slur.GetStemAt(CSlurChunkData::Start);
+    const CDurationChunk& last = slur.GetStemAt(CSlurChunkData::End);
     const auto heightsAt = [&](const CDurationChunk& stem) {
         return HeightsOfNeighbours(*lines[LineOf(lineOfBar, *stem.GetMeasure())], *stem.GetMeasure());
     };
     const HeightsOfNeighbours atStart = heightsAt(first), atEnd = heightsAt(last);
     const int32_t distance = below ? -Distance : Distance;
-    const int32_t start = atStart.ExtentOf(first).On(below) + distance;
-    const int32_t end = atEnd.ExtentOf(last).On(below) + distance;
+    // Beside another voice an end stays at its head: the curve leads away from the stem.
+    const auto heightOf = [&](const CDurationChunk& stem, const HeightsOfNeighbours& heights) {
+        const bool passesStem =
+            stem.IsStemDown() == below && !stem.HasBeam() && stem.GetVerticalEvent()->CountVoices(true) > 1;
+        const int32_t outerHead = below ? stem.GetBottomNotePosition() - 1 : stem.GetTopNotePosition() + 1;
+        return (passesStem ? heights.ToOwn(outerHead * HeightOfStep) : heights.ExtentOf(stem).On(below)) + distance;
+    };
+    const int32_t start = heightOf(first, atStart);
+    const int32_t end = heightOf(last, atEnd);
     const int32_t space = first.GetMeasure()->GetRowLineSpacing();
 
     const std::vector<Stretch> stretches = FindStretches(slur, lineOfBar);
@@ -466,19 +483,35 @@ void BendBetweenStaves(CSlurChunkData& slur, const std::vector<SystemLine*>& lin
 
 } // namespace
 
+Extent WithSlursBetweenStaves(const CDurationChunk& chunk, Extent extent, const SymbolSides& sides)
+{
+    constexpr int32_t Room = Steps(3);
+    for (const CLongChunkData* spanner : chunk.GetSpanners(tags::Slur)) {
+        const auto& slur = static_cast<const CSlurChunkData&>(*spanner);
+        if (slur.IsHidden() || !IsBetweenEnds(slur, chunk) || !LeadsToOtherStaff(slur))
+            continue;
+        if (LiesBelow(slur, sides))
+            extent.bottom -= Room;
+        else
+            extent.top += Room;
+    }
+    return extent;
+}
+
 void CollectSlurObstacles(const CSlurChunkData& slur, const CMeasure& measure, bool below,
                           const std::function<void(int32_t, int32_t)>& add)
 {
     const int outwards = below ? -1 : 1;
     const int32_t head = HeadWidth(measure.GetRowLineSpacing(), false);
-    const std::vector<CDurationChunk*>& stems = slur.GetCovered();
-    for (const CDurationChunk* stem : stems) {
+    const CDurationChunk& first = slur.GetStemAt(CSlurChunkData::Start);
+    const CDurationChunk& last = slur.GetStemAt(CSlurChunkData::End);
+    for (const CDurationChunk* stem : slur.GetCovered()) {
         if (stem->GetMeasure() != &measure)
             continue;
         const int32_t x = stem->GetVerticalEvent()->GetLinearX();
-        if (stem != stems.front() && stem != stems.back())
+        if (stem != &first && stem != &last)
             add(x + head / 2, ExtentOf(*stem).On(below) + outwards * Distance);
-        if (stem == stems.front() || !stem->IsAllOnOwnStaff())
+        if (stem == &first || !stem->IsAllOnOwnStaff())
             continue;
         for (const auto& note : static_cast<const CStemChunk*>(stem)->GetNotes()) {
             const CNoteChunk::AccidentalExtents sign = note->GetAccidentalExtents();

@@ -10,6 +10,7 @@
 
 namespace vx {
 
+class CDurationChunk;
 class CMeasure;
 class CSlurChunkData;
 class CStaff;
@@ -21,6 +22,10 @@ class SystemLine;
 /// Tells the function what ties and slurs take: a measure, two x in it, and the heights between which they lie there.
 void PlaceSlurs(CStaff& staff, const SymbolSides& sides, const std::vector<SystemLine*>& lines,
                 const std::function<void(const CMeasure&, int32_t, int32_t, Extent)>& takeRoom);
+
+/// Adds the room of the slurs that lead past the chord to another staff. They have no shape before the staves have
+/// their places, but these depend on it.
+Extent WithSlursBetweenStaves(const CDurationChunk& chunk, Extent extent, const SymbolSides& sides);
 
 /// Tells the function what a slur has to pass over in one of the bars that it crosses: the x in the bar and the height,
 /// with the distance that it keeps, of its chords with their marks, and of their accidentals.

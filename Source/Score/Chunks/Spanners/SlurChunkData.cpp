@@ -10,6 +10,7 @@
 #include "Score/ScoreUnits.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace vx {
 
@@ -25,6 +26,33 @@ void CSlurChunkData::SetExtendDuration(int percent, bool on)
 {
     extension = static_cast<uint8_t>(std::clamp<int>(percent, 0, PercentBits) | (on ? 0 : SwitchedOffBit));
     Refresh();
+}
+
+/// Returns the height of the head that is nearest to the slur.
+int32_t CSlurChunkData::GetHeightOfHead(const CDurationChunk& stem) const
+{
+    return (IsBelow() ? stem.GetBottomNotePosition() : stem.GetTopNotePosition()) * HeightOfStep;
+}
+
+const CDurationChunk& CSlurChunkData::GetStemAt(PointIndex end) const
+{
+    const CDurationChunk* nearest = end == Start ? GetCovered().front() : GetCovered().back();
+    const CVerticalEventChunk* event = nearest->GetVerticalEvent();
+    const auto distanceTo = [&](const CDurationChunk& stem) {
+        const int32_t edge = IsBelow() ? stem.GetBottom() : stem.GetTop();
+        return std::min(std::abs(GetHeightOfHead(stem) - points[end].y), std::abs(edge - points[end].y));
+    };
+    for (const CDurationChunk* stem : GetCovered()) {
+        if (stem->GetVerticalEvent() == event && distanceTo(*stem) < distanceTo(*nearest))
+            nearest = stem;
+    }
+    return *nearest;
+}
+
+void CSlurChunkData::SetEndsAt(const CDurationChunk& first, const CDurationChunk& last)
+{
+    points[Start].y = GetHeightOfHead(first);
+    points[End].y = GetHeightOfHead(last);
 }
 
 int CSlurChunkData::CountCoveredChords() const

@@ -21,6 +21,11 @@ public:
 
     bool IsBelow() const { return points[FirstControl].y < 0; }
     int32_t GetEndHeight(bool start) const { return points[start ? Start : End].y; }
+    /// Returns the chord at which it begins or ends. Where several voices do so, it is the one that its end is nearest
+    /// to. Only for a slur that covers something.
+    const CDurationChunk& GetStemAt(PointIndex end) const;
+    /// Brings its ends to the chords that they belong to. It still has to be placed.
+    void SetEndsAt(const CDurationChunk& first, const CDurationChunk& last);
     int CountCoveredChords() const; ///< The stems of one event count once.
     bool IsStartStemEvent(const CVerticalEventChunk& event) const;
     bool IsEndStemEvent(const CVerticalEventChunk& event) const;
@@ -44,6 +49,7 @@ protected:
     void WriteBody(CEnfOutStream& stream) const override;
 
 private:
+    int32_t GetHeightOfHead(const CDurationChunk& stem) const;
     void BendOverNotes(CEditTransaction& transaction, bool below);
 
     static constexpr uint8_t PercentBits = 0x7F;
