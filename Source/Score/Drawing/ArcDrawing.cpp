@@ -156,7 +156,9 @@ private:
             return whole;
         const int32_t left =
             startsHere ? whole[0].x : static_cast<const CSlurChunk&>(first.GetChunk()).GetStretch(first).clipLeft;
-        const int32_t right = std::max(endsHere ? whole[3].x : last.right, left + 1);
+        const int32_t right =
+            std::max(endsHere ? whole[3].x : static_cast<const CSlurChunk&>(last.GetChunk()).GetStretch(last).clipRight,
+                     left + 1);
         const int32_t length = right - left;
         return PutBetween(startsHere || endsHere
                               ? HalfOfSlur(slur.GetPoints(), startsHere, length)
@@ -218,7 +220,8 @@ public:
 
         // The items reach from stem to stem; the arc keeps clear of a head that lies between them.
         const auto inset = [&](bool pastHead) { return pastHead ? unit * 6 / 5 : unit / 5; };
-        int32_t right = last.right - (endsHere ? inset(LiesLeftOfStem(*tie.GetEndNote())) : 0);
+        int32_t right = endsHere ? last.right - inset(LiesLeftOfStem(*tie.GetEndNote()))
+                                 : static_cast<const CTieChunk&>(last.GetChunk()).GetStretch(last).clipRight;
         const int32_t left = startsHere ? first.left + inset(!LiesLeftOfStem(*tie.GetStartNote()))
                                         : std::min(first.left + ContentLeft(first) - unit / 8, right - unit);
         if (const int32_t end = last.right - RoomOfAccidentals(unit); endsHere && end > left + unit)
@@ -282,10 +285,13 @@ std::vector<int> FindArcsAt(const StaffLine& line, int x)
             const HitItem* item = piece->FindHandleItem(&line);
             if (item == nullptr || x < item->left || x > item->right)
                 continue;
+            Curve curve = {};
             if (const auto* slur = dynamic_cast<const CSlurChunk*>(piece))
-                heights.push_back(HeightAtX(slur->GetDrawnCurve(*item), x));
+                curve = slur->GetDrawnCurve(*item);
             else if (const auto* tie = dynamic_cast<const CTieChunk*>(piece); tie != nullptr && tie->IsDrawn())
-                heights.push_back(HeightAtX(tie->GetDrawnCurve(*item), x));
+                curve = tie->GetDrawnCurve(*item);
+            if (x > curve[Arc::Start].x && x < curve[Arc::End].x)
+                heights.push_back(HeightAtX(curve, x));
         }
     }
     return heights;

@@ -7,6 +7,7 @@
 #include "Score/Drawing/DrawFlags.h"
 #include "Score/Drawing/SpannerSymbols.h"
 #include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/ScoreUnits.h"
 
@@ -32,8 +33,12 @@ SpannerStretch CLongChunk::GetStretch(const HitItem& item) const
     // What comes from the line before shows only behind the clef and the signatures.
     const bool opensLine = !IsFirstPiece() && GetMeasure() == &item.GetStaffLine().FirstMeasure();
     const int32_t hidden = opensLine ? std::max(GetMeasure()->GetContentLeft() - unit / 8, 0) : 0;
-    return {item.left - GetLengthBefore(unit), std::min(item.left + hidden, item.right), item.right,
-            item.right + GetLengthAfter(unit)};
+    // What goes on in the next line ends at the barline, before the signatures that are announced behind it.
+    const StaffLine& line = item.GetStaffLine();
+    const bool leavesLine = !IsLastPiece() && GetMeasure() == &line.LastMeasure();
+    const int32_t announced = leavesLine ? line.GetSystemLine().GetColumns().back().courtesyEnd : 0;
+    return {item.left - GetLengthBefore(unit), std::min(item.left + hidden, item.right),
+            std::max(item.right - announced, item.left), item.right + GetLengthAfter(unit)};
 }
 
 void CLongChunk::AddWordBand(HitItemList& items, int32_t x, int32_t unit, uint32_t flags)
