@@ -15,6 +15,7 @@
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/InkFont.h"
 #include "Score/Drawing/ScoreFontSet.h"
+#include "Score/Drawing/SpannerSymbols.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/BarSprings.h"
 #include "Score/Layout/HitItem.h"
@@ -456,6 +457,49 @@ TEST_F(ImportedPages, ASlurToTheOtherStaffBeginsAtTheHeadBesideTheStemOfAnotherV
     constexpr int32_t Near = 4; // steps
     const int32_t head = arc.GetCovered().front()->GetBottomNotePosition();
     EXPECT_GT(arc.GetPoints()[CSlurChunkData::Start].y, (head - Near) * HeightOfStep);
+}
+
+TEST_F(ImportedPages, ASlurBeginsAtTheHeadOfAHiddenNoteWhereItsStemWouldStand)
+{
+    const auto slur = [](const Text& type) { return Notations(Tag("slur placement='above' type='" + type + "'")); };
+    Text hidden = Note("C5", 2, "half", Tag("stem", "up") + slur("start"));
+    hidden.insert(5, " print-object='no'");
+    Import({Start(1, Time("4", 4)) + hidden + Note("C5", 2, "half", Tag("stem", "down") + slur("stop")) + Backup(4) +
+            Note("C5", 2, "half", Tag("stem", "down"), 2) + Note("r", 2, "half", "", 2)});
+    const auto& slurs = Part().GetSystemManager().GetStaff(0)->GetSpanners();
+    ASSERT_EQ(slurs.size(), 1U);
+    EXPECT_LT(static_cast<CSlurChunkData&>(*slurs.front()).GetPoints()[CSlurChunkData::Start].y, HeightAt(8));
+}
+
+/// Its own staff holds it, but the other one shows it.
+TEST_F(ImportedPages, ANoteOnTheOtherStaffKeepsThatAwayFromTheOneAboveIt)
+{
+    const auto beamed = [](const Text& pitch, int staff, const Text& beam) {
+        return Note(pitch, 1, "eighth", Tag("staff", staff) + Beam(beam), 2);
+    };
+    const auto bar = [&](const Text& pitch) {
+        return Note("C5", 4, "half", Tag("staff", 1)) + Backup(4) + beamed("C3", 2, "begin") +
+               beamed("G3", 2, "continue") + beamed(pitch, 1, "continue") + beamed("G4", 1, "end");
+    };
+    Import({Start(2, Time("2", 4), Tag("staves", 2) + Clef("G", 2) + Clef("F", 4, 2)) + bar("G4"),
+            Tag("print new-page='yes'") + bar("C7")});
+    const auto spaceAbove = [&](int bar) {
+        return Part().GetSystemManager().GetSystem(bar)->GetMeasure(0)->GetParam(CMeasure::SpaceAbove);
+    };
+    EXPECT_GT(spaceAbove(1), spaceAbove(0) * 3 / 2);
+}
+
+TEST_F(ImportedPages, ATieOverTheEndOfALineStopsBeforeTheNewKey)
+{
+    Import({Start(1, Time("4", 4)) + Note("C5", 4, "whole", Tie("start")),
+            Tag("print new-page='yes'") + Attributes(Key(4)) + Note("C5", 4, "whole", Tie("stop"))});
+    StaffLine& line = *Part().CollectLines().front()->FirstStaff();
+    line.EnsureDisplayItems();
+    const int32_t barline = line.GetWidth() - line.GetSystemLine().GetColumns().back().courtesyEnd;
+    ASSERT_LT(barline, line.GetWidth());
+    const int32_t space = line.GetStaffSpace();
+    EXPECT_EQ(FindArcsAt(line, barline - space).size(), 1U);
+    EXPECT_TRUE(FindArcsAt(line, barline + space).empty());
 }
 
 /// In each line it has only the notes of that line to pass over.

@@ -267,9 +267,11 @@ private:
                    (HasStemTo(own, otherStaff, from, to) || HasStemTo(*other, fromOtherStaff, from, to));
         };
         if (place.sign.mark != nullptr) {
+            // One beside it leaves room enough.
             const CMeasure& measure = *place.sign.mark->GetMeasure();
-            const auto [from, to] = StaffObstacles::ReachOf(*place.sign.mark, MarkSign);
-            return isCrossed(measure, from, to);
+            const int32_t from = StaffObstacles::ReachOf(*place.sign.mark, MarkSign).first;
+            const int32_t width = MarkSign.width * measure.GetRowLineSpacing();
+            return isCrossed(measure, from, from + StaffObstacles::AsPositions(measure, width));
         }
         bool found = false;
         StaffObstacles::ForEachStretch(*place.sign.hairpin, [&](const CMeasure& measure, int32_t from, int32_t to) {

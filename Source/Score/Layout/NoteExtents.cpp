@@ -1,6 +1,7 @@
 #include "Score/Layout/NoteExtents.h"
 
 #include "Framework/IO/PropertiesOwner.h"
+#include "Score/Chunks/Notes/NeighbourStaff.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Drawing/NoteSymbols.h"
@@ -54,11 +55,40 @@ Extent ExtentOf(const CDurationChunk& chunk)
     if (chunk.GetMeasure()->GetStaff().IsTablature())
         return ExtentOfRhythm(chunk);
     const auto own = [](int32_t height) { return IsOnOwnStaff(height) ? height : HeightAt(4); };
-    Extent extent = {own(std::max(chunk.GetTop(), (chunk.GetTopNotePosition() + 1) * HeightOfStep)),
-                     own(std::min(chunk.GetBottom(), (chunk.GetBottomNotePosition() - 1) * HeightOfStep))};
+    Extent extent = {(chunk.GetTopNotePosition() + 1) * HeightOfStep,
+                     (chunk.GetBottomNotePosition() - 1) * HeightOfStep};
+    if (!chunk.IsHidden() || chunk.HasBeam()) // The stem of a hidden chord only shows where it holds a beam.
+        extent.Unite({chunk.GetTop(), chunk.GetBottom()});
+    extent = {own(extent.top), own(extent.bottom)};
     if (chunk.IsAllOnOwnStaff())
         AddMarks(chunk, extent);
     return extent;
+}
+
+void ForEachGuest(const CMeasure& measure, const std::function<void(const CDurationChunk&, Extent)>& function)
+{
+    const auto look = [&](const CMeasure* neighbour, int32_t flag) {
+        const std::vector<CVerticalEventChunk*> events =
+            neighbour == nullptr ? std::vector<CVerticalEventChunk*>() : neighbour->CollectVerticalEvents();
+        for (const CVerticalEventChunk* event : events) {
+            for (const CDurationChunk* chunk : event->CollectVoices()) {
+                if (!chunk->HoldsNotes() || chunk->IsHidden() || chunk->IsAllOnOwnStaff())
+                    continue;
+                Extent extent = {0, INT32_MAX};
+                for (const int32_t height :
+                     {(chunk->GetTopNotePosition() + 1) * HeightOfStep,
+                      (chunk->GetBottomNotePosition() - 1) * HeightOfStep, chunk->GetTop(), chunk->GetBottom()}) {
+                    const int32_t here = height - flag + HeightFromOwnStaff;
+                    if ((height & HeightFlags) == flag)
+                        extent.Unite({here, here});
+                }
+                if (extent.top != 0)
+                    function(*chunk, extent);
+            }
+        }
+    };
+    look(FindNeighbourForNotes(measure, &CMeasure::GetNextShownStaffMeasure), HeightFromStaffAbove);
+    look(FindNeighbourForNotes(measure, &CMeasure::GetPrevShownStaffMeasure), HeightFromStaffBelow);
 }
 
 bool SharesMeasure(const CDurationChunk& chunk)

@@ -3,6 +3,7 @@
 #include "Score/ScoreUnits.h"
 
 #include <algorithm>
+#include <functional>
 
 /// How far notes, rests and their marks reach up and down, for whatever has to keep clear of them.
 namespace vx {
@@ -26,6 +27,10 @@ Extent ExtentOfLines(const CMeasure& measure);
 
 /// With its stem and its marks. What lies on another staff counts as reaching to the middle line.
 Extent ExtentOf(const CDurationChunk& chunk);
+
+/// Calls the function with each chord that this staff shows for a neighbour, and with how far it reaches here. Its stem
+/// may lead to the neighbour, where it belongs to nobody's extent.
+void ForEachGuest(const CMeasure& measure, const std::function<void(const CDurationChunk&, Extent)>& function);
 
 /// Returns whether another voice shows something on the staff in the measure of the chunk.
 bool SharesMeasure(const CDurationChunk& chunk);

@@ -88,7 +88,12 @@ std::pair<int32_t, int32_t> StaffObstacles::ReachOf(const CMeasureChunk& chunk, 
 {
     const CMeasure& measure = *chunk.GetMeasure();
     const int32_t from = chunk.GetPosition() - measure.GetLayoutClearance() / 2;
+    constexpr int32_t LongestSign = 4; // letters; what has more is a word, whose letters are narrower
     int32_t width = sign.width;
+    if (chunk.tag == tags::Dynamic) {
+        const int32_t letters = static_cast<const CSimpleMeasureChunk&>(chunk).GetWidth();
+        width = std::max(width, letters > LongestSign ? letters : std::min(letters + 2, LongestSign));
+    }
     if (chunk.tag == tags::TempoSymbol) // Its width is about the number of letters, and these are wider than a space.
         width = std::max(width, static_cast<const CSimpleMeasureChunk&>(chunk).GetWidth() * 3 / 2 + 2);
     return {from, from + AsPositions(measure, width * measure.GetRowLineSpacing())};

@@ -168,14 +168,19 @@ void AddAccidentals(StaffObstacles& obstacles, const CMeasure& measure, const CS
     }
 }
 
-void AddNotes(StaffObstacles& obstacles, const CMeasure& measure)
+void AddNotes(StaffObstacles& obstacles, const CMeasure& measure, const SymbolSides& sides = {})
 {
+    const auto add = [&](const CDurationChunk& chunk, Extent extent) {
+        const int32_t position = chunk.GetVerticalEvent()->GetPosition();
+        obstacles.Add(measure, position, position + measure.GetLayoutClearance(),
+                      WithSlursBetweenStaves(chunk, extent, sides));
+    };
+    ForEachGuest(measure, add);
     for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
         for (const CDurationChunk* chunk : event->CollectVoices()) {
             if (chunk->IsHidden())
                 continue;
-            obstacles.Add(measure, event->GetPosition(), event->GetPosition() + measure.GetLayoutClearance(),
-                          ExtentOf(*chunk));
+            add(*chunk, ExtentOf(*chunk));
             if (const auto* stem = dynamic_cast<const CStemChunk*>(chunk))
                 AddAccidentals(obstacles, measure, *stem);
         }
@@ -222,7 +227,7 @@ private:
     void PlaceSymbols(const std::vector<SystemLine*>& systemLines)
     {
         for (const CMeasure* measure : staff.GetMeasures())
-            AddNotes(obstacles, *measure);
+            AddNotes(obstacles, *measure, sides);
         PlaceSlurs(staff, sides, systemLines, [&](const CMeasure& measure, int32_t from, int32_t to, Extent extent) {
             obstacles.Add(measure, measure.PositionOfX(from), measure.PositionOfX(to), extent);
         });
