@@ -102,7 +102,8 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, std::future<t
         {"repeated rests", [&] { FindRepeatedRests(symbols, unexplained); }},
         {"worn keys", [&] { symbols.keySignatures.CompleteWornKeys(); }},
         // These need the notes and the rests, and digits the brackets of the tuplets.
-        {"arpeggios", [&] { symbols.barlines.RemoveArpeggioBarlines(symbols.arpeggios.Rects()); }},
+        {"arpeggios",
+         [&] { FindShortArpeggios(symbols), symbols.barlines.RemoveArpeggioBarlines(symbols.arpeggios.Rects()); }},
         {"long symbols", [&] { symbols.longSymbols.FindOnPage(); }},
         {"fingerings", [&] { symbols.AddFingerings(), symbols.DropFingeringsOnTabNumbers(); }},
         {"fingers or tuplets", [&] { symbols.DropFingeringsOnArcs(); }},

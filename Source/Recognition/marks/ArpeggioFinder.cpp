@@ -22,15 +22,19 @@ constexpr double ShortestTurn = 0.25, LongestTurn = 0.75; // from one side to th
 constexpr double WidestHead = 1.8, HalfHead = 0.62, HalfWholeNote = 0.9;
 constexpr double WidestGap = 0.48; // between the line and its chord, where no accidentals stand
 constexpr int FarthestFromStaff = 5;
+constexpr double WidestGapBesideChord = 1.2, HighestShortLine = 2.2, MostShiftFromChord = 0.6;
 
 constexpr size_t FewestTurns = 4;
+constexpr size_t TurnsOfOneWave = 2;
 constexpr int LeastHeadWindows = 4; // several show the same head
 constexpr float SureMargin = 0.5F;
 
 class WavyLineTracer
 {
 public:
-    explicit WavyLineTracer(const StaveParams& staff) : image(*staff.image), s(staff.Space()) {}
+    explicit WavyLineTracer(const StaveParams& staff, size_t fewestTurns = FewestTurns)
+        : image(*staff.image), s(staff.Space()), fewestTurns(fewestTurns)
+    {}
 
     /// The box of the wavy line that a run of a row belongs to.
     std::optional<CRect> LineThrough(const Run& run, int y) const
@@ -107,7 +111,7 @@ private:
             else if (direction * beyond > 0)
                 extreme = i;
         }
-        if (turns.size() < FewestTurns)
+        if (turns.size() < fewestTurns)
             return false;
         const int mean = (turns.back() - turns.front()) / int(turns.size() - 1);
         for (size_t i = 1; i < turns.size(); ++i)
@@ -129,6 +133,7 @@ private:
 
     const CRunLengthImage& image;
     const int s;
+    const size_t fewestTurns;
 };
 
 /// Whether the line is one side of hollow heads above each other.
@@ -199,6 +204,41 @@ void FindArpeggios(CLocMgrSet& set)
     for (const Line& line : lines)
         if (!hasNeighbour(line))
             set.arpeggios.Add(line.rect, line.staff);
+}
+
+/// The line of a single wave before a chord; empty when there is none.
+static CRect ShortLineBefore(const CLocStem& chord, const StaveParams& staff)
+{
+    const int s = staff.Space(), end = chord.notesAccRect.left, middle = chord.notesRect.Center().y;
+    const WavyLineTracer tracer(staff, TurnsOfOneWave);
+    CRect found;
+    for (int y = middle - s / 4; y <= middle + s / 4 && found.IsEmpty(); ++y)
+        staff.image->ForEachBlackRunOfRow(y, end - int(WidestGapBesideChord * s), end, [&](const Run& run) {
+            const std::optional<CRect> line =
+                run.end <= end && tracer.IsThin(run) ? tracer.LineThrough(run, y) : std::nullopt;
+            if (line && line->right <= end + 1 && line->Height() <= HighestShortLine * s &&
+                std::abs(line->Center().y - middle) <= MostShiftFromChord * s)
+                found = *line;
+        });
+    return found;
+}
+
+void FindShortArpeggios(CLocMgrSet& set)
+{
+    const auto isDigit = [&](const CRect& line) {
+        const auto& digits = set.singleDigits.Digits();
+        return std::any_of(digits.begin(), digits.end(),
+                           [&](const auto& digit) { return RectsOverlap(RectFromXYWH(digit.box), line); });
+    };
+    for (int index = 0; index < set.StaffCount(); ++index) {
+        const StaffLocData& staff = set.StaffData(index);
+        for (const std::vector<CLocStem>* chords : {&staff.stems, &staff.extraStems})
+            for (const CLocStem& chord : *chords)
+                if (chord.notes.Count() > 1)
+                    if (const CRect line = ShortLineBefore(chord, staff.context);
+                        !line.IsEmpty() && !set.arpeggios.Touch(line) && !isDigit(line))
+                        set.arpeggios.Add(line, index);
+    }
 }
 
 } // namespace vx

@@ -20,6 +20,8 @@ inline bool IsArpeggioRect(const CRunLengthImage& image, Rect16 box)
 
 /// Those that stand free on the printed page, before anything but the text is located.
 void FindArpeggios(CLocMgrSet& set);
+/// Those of a single wave, which only the close chord behind them tells from other glyphs. The notes must be known.
+void FindShortArpeggios(CLocMgrSet& set);
 
 /// The wavy lines of a page. The page's CLocMgrSet owns it.
 class ArpeggioCollector

@@ -361,12 +361,13 @@ bool KeySignatureScan::StandsInColumnsOfChord(const XYWHRect& accidental) const
 {
     const StaffSegment lines = staff.LinesAt(accidental.Right());
     const Span column{accidental.Right() + 1, accidental.Right() + s * 2 / 3};
+    const Span middles{column.first, column.end + s / 2};
     const AccidentalSpotter spotter(staff, engine);
     const auto holdsAccidental = [&](int top, int bottom, int firstStep) {
         if (image.Columns({column.first, top, column.end, bottom}).max < s)
             return false;
         for (int step = firstStep; step < firstStep + StepsBesideStaff; ++step) {
-            const AccidentalSpotter::Row row = spotter.Along(StaffStepY(lines, step), column);
+            const AccidentalSpotter::Row row = spotter.Along(StaffStepY(lines, step), middles);
             if (std::any_of(row.begin(), row.end(), std::mem_fn(&SpottedAccidental::IsSure)))
                 return true;
         }
