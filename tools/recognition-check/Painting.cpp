@@ -80,7 +80,7 @@ void PaintBarlines(QPainter& painter, const CPageRecognizer& recognizer)
     }
 }
 
-/// Clefs green, times orange, sharps and flats blue, the naturals of a cancellation red.
+/// Clefs green, times orange, sharps and flats blue, the naturals of a cancellation red, wavy lines yellow.
 void PaintSignatures(QPainter& painter, const CPageRecognizer& recognizer)
 {
     const CLocMgrSet& set = recognizer.Symbols();
@@ -95,6 +95,8 @@ void PaintSignatures(QPainter& painter, const CPageRecognizer& recognizer)
         for (const CRect& natural : set.keySignatures.EntryAt(i).naturals)
             Mark(painter, natural, Qt::red);
     }
+    for (const Rect16& line : set.arpeggios.Rects())
+        Mark(painter, line, Qt::yellow);
 }
 
 /// Strokes blue, what has been traced from their ends orange, the beams made of that green.

@@ -15,6 +15,8 @@ namespace {
 constexpr int MostStrokes = 1000;
 constexpr int WidenColumns = 4;       // a stem that leans is longer in these than in its first column
 constexpr int NoNeighbour = 1000;     // rows to a staff that is not there
+constexpr double TallestDot = 0.65;   // spaces
+constexpr int LeastInkOfStem = 700;   // per mille of its rows, however badly it is printed
 constexpr double CloseEndShare = 0.2; // of the longer of two strokes that are one
 
 int WidestStem(const StaveParams& staff) { return std::max(6, int((staff.LineSum() / 5 + 2) * 1.3)); }
@@ -106,8 +108,9 @@ void StemCandidateList::ScanColumn(int x, const CRect& region, int rightLimit)
             isStroke = WidenStroke(stroke, 0) && FitStrokeWidth(stroke, rightLimit);
         }
         y = std::max(stretch.end, stroke.bottom) + 2;
-        if (isStroke && IsNearestStaff(stroke) && AvoidSymbols(stroke, staff.owner.guitarBoxes) &&
-            AvoidSymbols(stroke, staff.owner.clefs) && AvoidSymbols(stroke, staff.owner.trash))
+        if (isStroke && !IsColumnOfDots(stroke) && !staff.owner.arpeggios.AreMostOf(stroke) && IsNearestStaff(stroke) &&
+            AvoidSymbols(stroke, staff.owner.guitarBoxes) && AvoidSymbols(stroke, staff.owner.clefs) &&
+            AvoidSymbols(stroke, staff.owner.trash))
             Add(stroke);
     }
 }
@@ -143,6 +146,18 @@ bool StemCandidateList::FitStrokeWidth(CRect& stroke, int rightLimit) const
     while (stroke.Width() > 1 && inkOf(stroke.right - 1) < leastInk)
         --stroke.right;
     return true;
+}
+
+/// Those of a chord fill the spaces beside it, and leave gaps to the staff lines that are as short as those of a worn
+/// stem.
+bool StemCandidateList::IsColumnOfDots(const CRect& stroke) const
+{
+    int ink = 0, longest = 0;
+    image.ForEachBlackRunOfColumn(stroke.Center().x, stroke.top, stroke.bottom, [&](const Run& run) {
+        ink += run.Length();
+        longest = std::max(longest, run.Length());
+    });
+    return longest <= TallestDot * space && PerMille(ink, stroke.Height()) < LeastInkOfStem;
 }
 
 bool StemCandidateList::IsNearestStaff(const CRect& stroke) const

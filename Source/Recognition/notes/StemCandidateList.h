@@ -24,6 +24,7 @@ private:
     void ScanColumn(int x, const CRect& region, int rightLimit);
     bool WidenStroke(CRect& stroke, int gapBridge) const;
     bool FitStrokeWidth(CRect& stroke, int rightLimit) const;
+    bool IsColumnOfDots(const CRect& stroke) const;
     bool IsNearestStaff(const CRect& stroke) const;
     bool AvoidSymbols(CRect& stroke, const CLocMgr& symbols) const;
     void Add(const CRect& stroke);
