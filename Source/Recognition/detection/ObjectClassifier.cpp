@@ -209,7 +209,8 @@ bool CObjectClassifier::TakeArpeggio(CRect rect, int staff)
     const bool isTabClef =
         context.LineCount() != 5 && rect.left < context.record->xStart + TabClefReach * context.Space();
     if (isTabClef || !DetectArpeggio(set.Image(), rect, context.height / 4) ||
-        rect.Width() > WidestArpeggio * context.Space())
+        rect.Width() > WidestArpeggio * context.Space() || set.arpeggios.StandAt(rect) ||
+        IsSideOfHeads(set, rect, staff))
         return false;
     set.arpeggios.Add(rect, staff);
     return true;

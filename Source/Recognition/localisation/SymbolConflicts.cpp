@@ -126,6 +126,17 @@ void DropTremoloRests(CLocMgrSet& set)
     });
 }
 
+/// A chord of whole notes has something of the sign that repeats a bar.
+void DropRepeatsOnWholeNotes(CLocMgrSet& set)
+{
+    set.measureRepeats.RemoveIf([&](const CLocMgr::TLocMgrData& repeat) {
+        const std::vector<CLocStem>& stems = set.StaffData(repeat.staff).stems;
+        return std::any_of(stems.begin(), stems.end(), [&](const CLocStem& stem) {
+            return stem.stemless && RectsOverlap(stem.notesRect, repeat.rect);
+        });
+    });
+}
+
 /// The dots of a repeat sign are not those of the note before it.
 void DropDotsOfRepeats(CLocMgrSet& set)
 {
@@ -159,6 +170,7 @@ std::vector<XYWHRect> CLocMgrSet::ResolveSymbolConflicts()
     wholeNotes.Finish();
 
     DropTremoloRests(*this);
+    DropRepeatsOnWholeNotes(*this);
     DropDotsOnRests();
     DropDotsOfRepeats(*this);
     ResolveDotMarks();

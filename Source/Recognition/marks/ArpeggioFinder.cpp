@@ -136,9 +136,13 @@ private:
     const size_t fewestTurns;
 };
 
-/// Whether the line is one side of hollow heads above each other.
-bool IsSideOfHeads(const CRect& line, const CLocMgrSet& set, int s)
+} // namespace
+
+bool IsSideOfHeads(const CLocMgrSet& set, const CRect& line, int staff)
 {
+    if (set.engine == nullptr)
+        return false;
+    const int s = set.StaffData(staff).context.Space();
     const auto countHeads = [&](double x, auto recognize, int code) {
         int count = 0;
         for (int y = line.top + s / 2; y < line.bottom - s / 4; y += std::max(1, s / 4)) {
@@ -162,8 +166,6 @@ bool IsSideOfHeads(const CRect& line, const CLocMgrSet& set, int s)
                HalfWholeNote, [&](const XYWHRect& rect) { return engine.RecognizeWholeNote(rect); },
                trevakin::SymbolCode::WholeNote);
 }
-
-} // namespace
 
 void FindArpeggios(CLocMgrSet& set)
 {
@@ -189,9 +191,7 @@ void FindArpeggios(CLocMgrSet& set)
                     lines.push_back({*line, index});
             });
     }
-    const auto isSide = [&](const Line& line) {
-        return set.engine != nullptr && IsSideOfHeads(line.rect, set, set.StaffData(line.staff).context.Space());
-    };
+    const auto isSide = [&](const Line& line) { return IsSideOfHeads(set, line.rect, line.staff); };
     lines.erase(std::remove_if(lines.begin(), lines.end(), isSide), lines.end());
     // Two beside each other are the sides of whole notes.
     const auto hasNeighbour = [&](const Line& line) {

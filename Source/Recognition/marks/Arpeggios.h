@@ -18,6 +18,9 @@ inline bool IsArpeggioRect(const CRunLengthImage& image, Rect16 box)
     return DetectArpeggio(image, box, box.Height() / 5);
 }
 
+/// Whether what looks like a wavy line is one side of hollow heads above each other.
+bool IsSideOfHeads(const CLocMgrSet& set, const CRect& line, int staff);
+
 /// Those that stand free on the printed page, before anything but the text is located.
 void FindArpeggios(CLocMgrSet& set);
 /// Those of a single wave, which only the close chord behind them tells from other glyphs. The notes must be known.

@@ -218,14 +218,26 @@ CRect FindEightBelow(const CRunLengthImage& image, const StaffRecord& staff, con
                : CRect();
 }
 
+/// Whether an upright stroke crosses a row that is as long as the stem of a chord.
+bool HasStrokeIn(const CRunLengthImage& image, const StaffRecord& staff, Span columns, int row)
+{
+    for (int x = columns.first; x < columns.end; ++x)
+        if (const Run run = image.ColumnRunAt(x, row); run.black && 2 * run.Length() > 7 * staff.space)
+            return true;
+    return false;
+}
+
 /// A C clef begins with a thick and a thin stroke, like the sign that opens a repeat, but no clef ends with one: that
 /// is the stem of a chord.
 bool EndsWithStroke(const CRunLengthImage& image, const StaffRecord& staff, const CRect& clef, int end)
 {
-    for (int x = clef.right - clef.Width() / 4; x < end; ++x)
-        if (const Run run = image.ColumnRunAt(x, clef.Center().y); run.black && 2 * run.Length() > 7 * staff.space)
-            return true;
-    return false;
+    return HasStrokeIn(image, staff, {clef.right - clef.Width() / 4, end}, clef.Center().y);
+}
+
+/// A dotted third looks like a bass clef, but for its stem.
+bool HoldsStem(const CRunLengthImage& image, const StaffRecord& staff, const CRect& clef)
+{
+    return HasStrokeIn(image, staff, {clef.left - staff.space / 4, clef.right}, clef.Center().y);
 }
 
 /// The tail of every treble clef does; the numbers of a time signature do not.
@@ -333,7 +345,7 @@ std::vector<FoundClef> DetectClefChanges(const CRunLengthImage& image, const Sta
             return clef.kind == ClefCode::Treble
                        ? clef.score > GInsideStaff && ReachesBelowStaff(image, staff, clef.box) &&
                              !EndsWithStroke(image, staff, clef.box, pastTrimmedStem)
-                       : clef.score > InsideStaff;
+                       : clef.score > InsideStaff && !HoldsStem(image, staff, clef.box);
         });
     for (const FoundClef& clef : scanner.ScanCClefCandidates())
         if (clef.score > InsideStaff && !EndsWithStroke(image, staff, clef.box, clef.box.right))

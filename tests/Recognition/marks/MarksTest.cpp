@@ -54,14 +54,25 @@ TEST(Marks, ThoseOfOtherKindsAreNotReadAsNotes)
     {
         const char* page;
         double notes; ///< in per cent
-    } cases[] = {{"arpeggios", 95},        {"strummed", 100},
-                 {"directions", 100},      {"long-rests", 100},
-                 {"ensemble", 100},        {"trills", 100},
-                 {"old-rests", 100},       {"strummed.fine", 100},
-                 {"rehearsal", 100},       {"long-rests.turn-blur-specks", 100},
-                 {"whole-chords", 100},    {"tempos", 100},
-                 {"tempos.coarse", 100},   {"long-rests-wide", 100},
-                 {"long-rests-thin", 100}, {"long-rests-named", 100}};
+    } cases[] = {{"arpeggios", 95},
+                 {"strummed", 100},
+                 {"directions", 100},
+                 {"long-rests", 100},
+                 {"ensemble", 100},
+                 {"trills", 100},
+                 {"old-rests", 100},
+                 {"strummed.fine", 100},
+                 {"rehearsal", 100},
+                 {"long-rests.turn-blur-specks", 100},
+                 {"whole-chords", 100},
+                 {"tempos", 100},
+                 {"tempos.coarse", 100},
+                 {"long-rests-wide", 100},
+                 {"long-rests-thin", 100},
+                 {"long-rests-named", 100},
+                 {"arpeggios-close", 100},
+                 {"arpeggios-close.coarse", 100},
+                 {"arpeggios-close.fine", 100}};
     for (const auto& [page, notes] : cases) {
         const PageReading expected = ExpectedOn(page), found = FoundOn(page);
         EXPECT_EQ(found.BarsText(), expected.BarsText()) << page;
