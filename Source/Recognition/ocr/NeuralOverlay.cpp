@@ -135,18 +135,27 @@ float RunnerUp(const ComplexSymbolData& symbol)
     return symbol.ranking.size() > 1 ? symbol.ranking[1].probability : 0;
 }
 
+/// Of the next candidate that has another shape: "c" and "C" are no rivals.
+float RivalOfOtherShape(const ComplexSymbolData& symbol)
+{
+    const auto rival =
+        std::find_if(symbol.ranking.begin(), symbol.ranking.end(), [&](const trevakin::RankedSymbol& other) {
+            return ShapeOf(other.code) != ShapeOf(symbol.ranking.front().code);
+        });
+    return rival != symbol.ranking.end() ? rival->probability : 0;
+}
+
 bool Overrules(const ComplexSymbolData& symbol, const SymbolResult& result)
 {
     const int code = symbol.ranking[0].code;
     const float first = symbol.ranking[0].probability;
-    const float second = RunnerUp(symbol);
     if (result.IsRejected())
         return (TranslateLabel(result.Alternative.ToStdString()) == NeuralClassText(code) &&
                 first > AlternativeMin.For(code)) ||
-               (first > RejectedMin.For(code) && second < RejectedRunnerMax.For(code));
+               (first > RejectedMin.For(code) && RivalOfOtherShape(symbol) < RejectedRunnerMax.For(code));
     return result.Group == SymbolGroup::Absorbing ||
            (result.Group == SymbolGroup::Recognized && first > AcceptedMin.For(code) &&
-            second < AcceptedRunnerMax.For(code));
+            RunnerUp(symbol) < AcceptedRunnerMax.For(code));
 }
 
 /// Whether the networks read the same, with or without the dots of an umlaut.
@@ -174,11 +183,8 @@ bool IsOtherLetter(const ComplexSymbolData& symbol, const SymbolResult& result)
 bool IsGoodGuess(const ComplexSymbolData& symbol)
 {
     const trevakin::RankedSymbol& best = symbol.ranking.front();
-    const auto rival =
-        std::find_if(symbol.ranking.begin(), symbol.ranking.end(),
-                     [&](const trevakin::RankedSymbol& other) { return ShapeOf(other.code) != ShapeOf(best.code); });
     return IsAlphanumeric(best.code) && best.probability > GuessMin &&
-           (rival == symbol.ranking.end() || best.probability > GuessLead * rival->probability);
+           best.probability > GuessLead * RivalOfOtherShape(symbol);
 }
 
 /// To the networks, these and letters that are joined are no characters, or look like others.
@@ -255,6 +261,8 @@ public:
     {
         const trevakin::RankedSymbol& best = symbol.ranking.front();
         if (!FindCoveredResult(symbol)) {
+            if (IsPieceOfChordSign(RectFromXYWH(symbol)))
+                return;
             SymbolResult added = model;
             if (best.probability > NewSymbolMin.For(best.code) && ApplyNeuralSymbol(added, symbol)) {
                 added.isSure = IsSure(symbol, added);
@@ -298,6 +306,37 @@ public:
     }
 
 private:
+    /// The networks cut the flat of "Bbsus4" into a stroke and an "n" with half of the "s", where the print is narrow.
+    bool IsPieceOfChordSign(const CRect& box) const
+    {
+        const auto isSign = [&](size_t index) {
+            const SymbolResult& sign = symbols[index];
+            const int shared = std::min(sign.rect.right, box.right) - std::max(sign.rect.left, box.left);
+            return sign.Group == SymbolGroup::Recognized && sign.Recognized.FindAnyOf("%#") == 0 &&
+                   2 * shared > std::min(sign.rect.Width(), box.Width()) && box.top < sign.rect.bottom &&
+                   box.bottom > sign.rect.top && IsBehindRoot(sign.rect, index);
+        };
+        for (size_t i = current; i-- > 0 && symbols[i].rect.left >= box.left - WidestNeighbour;)
+            if (isSign(i))
+                return true;
+        for (size_t i = current; i < symbols.size() && symbols[i].rect.left < box.right; ++i)
+            if (isSign(i))
+                return true;
+        return false;
+    }
+
+    bool IsBehindRoot(const CRect& sign, size_t index) const
+    {
+        while (index-- > 0 && symbols[index].rect.left >= sign.left - WidestNeighbour) {
+            const SymbolResult& letter = symbols[index];
+            if (letter.IsAccepted() && letter.Recognized.FindAnyOf("ABCDEFGc") == 0 &&
+                std::abs(sign.left - letter.rect.right) <= letter.rect.Width() / 4 &&
+                letter.rect.Center().y > sign.top && letter.rect.Center().y < sign.bottom)
+                return true;
+        }
+        return false;
+    }
+
     /// Goes to the first of our characters that lies within the symbol.
     bool FindCoveredResult(const ComplexSymbolData& symbol)
     {
@@ -322,7 +361,7 @@ private:
             }
             else if (IsPartOfSign(best, symbols[current], symbols[index]) ||
                      (best.probability > (isCutOff ? pieceMin : AbsorbingMin) && !IsUnknownToNetworks(symbols[index]) &&
-                      !IsDotBelowArm(symbols[index], window) &&
+                      !IsUnknownToNetworks(symbols[current]) && !IsDotBelowArm(symbols[index], window) &&
                       (IsAlphanumeric(best.code) || best.code == trevakin::CodeOfCharacter('+')))) {
                 symbols.erase(symbols.begin() + index--);
                 symbols[current].Group = SymbolGroup::Absorbing;

@@ -126,15 +126,6 @@ int FindNextChordName(const CString& text)
     return 0;
 }
 
-/// A raised triangle often touches the sharp before it, and both together look like "ff".
-void ReadTrianglesBehindSharps(LineResult& words)
-{
-    for (SymbolResult& word : words)
-        if (word.Recognized.GetLength() == 3 && word.Recognized.FindAnyOf("ABCDEFG") == 0 &&
-            word.Recognized.MidFrom(1) == "ff")
-            word.Recognized = word.Recognized.Left(1) + "#maj7";
-}
-
 void SeparateChordNames(LineResult& words)
 {
     for (size_t i = 0; i < words.size(); ++i) {
@@ -260,7 +251,6 @@ bool COcrInterpreter::InterpretChordSymbols(const Line& line)
         FindChordsAmongWords(line);
         return false;
     }
-    ReadTrianglesBehindSharps(line.words);
     JoinPartsOfChords(line.words);
     SeparateChordNames(line.words);
     for (SymbolResult& word : line.words)

@@ -80,6 +80,13 @@ auto PlaceOf(TextLineState& line)
 }
 using LinePlace = std::tuple<int, int, int, int, int, int>;
 
+/// The 7 of a chord is no piece of the letter before it, however close it stands.
+bool IsRaisedFigure(const SymbolResult& letter, const SymbolResult& figure)
+{
+    return figure.IsAccepted() && IsNumberOfChord(figure) && figure.rect.top < letter.rect.top &&
+           figure.rect.bottom < letter.rect.bottom;
+}
+
 /// The right box reaches back over half of that width.
 bool ReachesBack(const SymbolResult& left, const SymbolResult& right, int width)
 {
@@ -111,12 +118,6 @@ bool IsLigatureBefore(const SymbolResult& figure, const SymbolResult& letter)
 }
 
 int Area(const CRect& rect) { return rect.Width() * rect.Height(); }
-
-void MakeFlat(SymbolResult& symbol)
-{
-    symbol.Recognized = "%";
-    symbol.Group = SymbolGroup::SecondReading;
-}
 
 void SortInReadingOrder(SymbolList& list)
 {
@@ -302,7 +303,8 @@ void COcrLineAssembler::MergeFragments(const CProgressInterface* progress)
 
 bool COcrLineAssembler::TryMergePair(SymbolResult& left, const SymbolResult& right)
 {
-    if (left.Group == SymbolGroup::CutPiece && right.Group == SymbolGroup::CutPiece)
+    const bool areCutApart = left.Group == SymbolGroup::CutPiece && right.Group == SymbolGroup::CutPiece;
+    if (areCutApart || IsRaisedFigure(left, right))
         return false;
     CRect both;
     both.Union(left.rect, right.rect);
@@ -325,50 +327,6 @@ void COcrLineAssembler::RemoveDuplicates()
         return first.Recognized == later.Recognized && Area(shared) >= LeastDuplicateArea * Area(later.rect);
     };
     symbols.erase(std::unique(symbols.begin(), symbols.end(), isDuplicate), symbols.end());
-}
-
-void COcrLineAssembler::FixSignsOfChords()
-{
-    // What stands close between the root and the "maj" of a chord
-    for (auto first = symbols.begin(), end = first; first != symbols.end(); first = end) {
-        end = EndOfLine(first);
-        std::string text;
-        std::for_each(first, end, [&](const SymbolResult& symbol) { text += symbol.Recognized[0]; });
-        size_t place = text.find("A*maj");
-        if (place == text.npos && (place = text.find("E*maj")) == text.npos)
-            continue;
-        SymbolResult &root = first[place], &sign = first[place + 1];
-        if (sign.IsRejected() && sign.rect.left < root.rect.right + sign.rect.Width() / 2)
-            MakeFlat(sign);
-    }
-
-    // A flat whose stem has come off its bowl
-    for (size_t i = 0; i + 1 < symbols.size(); ++i) {
-        SymbolResult &stem = symbols[i], &bowl = symbols[i + 1];
-        if (stem.Line == bowl.Line && stem.Recognized == "'" && bowl.Recognized == "*" &&
-            stem.rect.left >= bowl.rect.left && stem.rect.right <= bowl.rect.right) {
-            MakeFlat(stem);
-            stem.rect.UnionWith(bowl.rect);
-            stem.countBlack += bowl.countBlack;
-            symbols.erase(symbols.begin() + i + 1);
-        }
-    }
-
-    // A sharp whose thin strokes have faded: its bars are left behind the root
-    for (size_t i = 1; i + 1 < symbols.size(); ++i) {
-        const SymbolResult &root = symbols[i - 1], &bar = symbols[i], &other = symbols[i + 1];
-        const int distance = std::abs(bar.rect.Center().y - other.rect.Center().y);
-        const bool areAlike = std::abs(bar.rect.left - other.rect.left) <= 2 &&
-                              std::abs(bar.rect.right - other.rect.right) <= 2 && distance > bar.rect.Height() &&
-                              2 * distance <= root.rect.Height() && 2 * bar.rect.Height() < root.rect.Height();
-        if (root.Line != bar.Line || bar.Line != other.Line || !areAlike || !ContainsAnyOf(root, "ABCDEFGc") ||
-            bar.rect.left - root.rect.right > root.rect.Width() / 2)
-            continue;
-        symbols[i].Recognized = "#";
-        symbols[i].Group = SymbolGroup::SecondReading;
-        symbols[i].rect.UnionWith(other.rect);
-        symbols.erase(symbols.begin() + long(i) + 1);
-    }
 }
 
 /// Beside a character that has been read, the networks are right about one that has not. They also know better when a

@@ -30,10 +30,14 @@ private:
     void MergeFragments(const CProgressInterface* progress);
     bool TryMergePair(SymbolResult& left, const SymbolResult& right);
     void RemoveDuplicates();
-    void FixSignsOfChords();
     void AcceptGuesses();
     const TextLineState& LineOf(const SymbolResult& symbol) const;
     SymbolList::iterator EndOfLine(SymbolList::iterator first) const;
+
+    // OcrLineAssemblerChords.cpp
+    void FixSignsOfChords();
+    void TakeIn(size_t index);
+    void CutSignsApart(size_t index);
 
     // OcrLineAssemblerWords.cpp
     void BuildWords();

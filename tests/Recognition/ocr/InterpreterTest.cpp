@@ -197,12 +197,6 @@ TEST_F(Interpreter, NoOtherSignTakesThePlaceOfAChordThatIsSure)
     EXPECT_THAT(score.chords, ElementsAre("1.1 C", "1.1 Eb", "1.1 F", "1.2 Em"));
 }
 
-TEST_F(Interpreter, ATriangleThatTouchesItsSharpIsAMajorSeventh)
-{
-    Print(140, "C | G7 | Fff | Am");
-    EXPECT_THAT(Interpret().chords, testing::Contains(testing::HasSubstr("F#M7")));
-}
-
 TEST_F(Interpreter, PartsOfAChordThatStandALittleApartAreOneName)
 {
     Print(140, "C | G7 | A sus4 | D/ F# | A | E m");

@@ -343,6 +343,24 @@ TEST(NeuralOverlay, LettersThatTouchReplaceWhatWasReadForThem)
     EXPECT_EQ(symbols[0].Recognized + symbols[1].Recognized, "rn");
 }
 
+TEST(NeuralOverlay, TheFlatOfAChordIsNeitherCutUpNorJoinedToADotAboveIt)
+{
+    const auto sign = [](const XYWHRect& box, char character, float probability) {
+        return std::make_shared<trevakin::ComplexSymbolData>(
+            trevakin::ComplexSymbolData{box, {{trevakin::CodeOfCharacter(character), probability}}});
+    };
+    SymbolList symbols{{{36, 95, 54, 115}, "B", {}, SymbolGroup::Recognized},
+                       {{56, 91, 65, 117}, "%", {}, SymbolGroup::Recognized},
+                       {{59, 67, 63, 71}, ".", {}, SymbolGroup::Recognized},
+                       {{68, 101, 77, 115}, "s", {}, SymbolGroup::Recognized}};
+    MergeNeuralSymbols(symbols, {sign({56, 67, 9, 50}, 'i', 0.25F), sign({56, 90, 3, 27}, 'l', 0.96F),
+                                 sign({59, 104, 13, 11}, 'n', 0.96F)});
+    std::string merged;
+    for (const SymbolResult& result : symbols)
+        merged += result.Recognized;
+    EXPECT_EQ(merged, "B%.s");
+}
+
 TEST(NeuralOverlay, BothPartsOfASemicolonAreOneSign)
 {
     SymbolList symbols{{{50, 80, 54, 84}, ".", {}, SymbolGroup::Recognized},

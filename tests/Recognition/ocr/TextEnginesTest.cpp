@@ -183,6 +183,17 @@ TEST_F(TextEngine, ASongIsReadAsItIsPrinted)
     EXPECT_THAT(score.expressions, testing::Contains(testing::HasSubstr(" con moto")));
 }
 
+/// Each of them would be another valid chord if what touches or stands raised got lost.
+TEST_F(TextEngine, ChordsWhoseLettersTouchKeepAllTheirSigns)
+{
+    Choose(TextEngineKind::Own);
+    const CRecogItem page{TEST_DATA "/recognition/touching-chords.tif"};
+    const WordListing score = WordListing::Of(RecognizedScore({{{"", {page}}}}).score);
+
+    EXPECT_THAT(score.chords, ElementsAre("1.1 C7", "1.1 C", "1.2 Cm7", "1.2 F7", "1.3 C7", "1.3 G7", "1.4 Bb/D",
+                                          "1.4 F#M7", "1.5 F#m7(b5)", "1.5 G7", "1.6 G/B", "1.6 C"));
+}
+
 TEST_F(TextEngine, NoWordsAreReadWhenTheUserWantsNone)
 {
     ProgramSettings().SetBool(app_setting::RecognizeText, false);
