@@ -5,6 +5,7 @@
 
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/RehearsalMarks.h"
+#include "Recognition/ocr/LineKinds.h"
 
 #include <cmath>
 #include <optional>
@@ -205,6 +206,17 @@ private:
     const int s;
 };
 
+/// That of a chord is nearly as round.
+bool IsG(const CLocMgrSet& set, const CRect& circle)
+{
+    const auto isThere = [&](const SymbolResult& word) {
+        return word.Recognized.FindAnyOf("G") >= 0 && word.rect.Contains(circle.Center());
+    };
+    return std::any_of(set.TextLines().begin(), set.TextLines().end(), [&](const LineResult& line) {
+        return std::any_of(line.begin(), line.end(), isThere) && ReadsLikeChords(line);
+    });
+}
+
 } // namespace
 
 void HideNotesInText(CLocMgrSet& set)
@@ -228,7 +240,7 @@ void HideNotesInText(CLocMgrSet& set)
                     set.trash.AddRect(index, *frame);
                     ReadRehearsalMark(set, index, *frame, FrameShape::Rectangle);
                 }
-                else if (const std::optional<CRect> circle = finder.Circle(run, y)) {
+                else if (const std::optional<CRect> circle = finder.Circle(run, y); circle && !IsG(set, *circle)) {
                     set.trash.AddRect(index, *circle);
                     ReadRehearsalMark(set, index, *circle, FrameShape::Circle);
                 }

@@ -4,8 +4,11 @@
 #include "Recognition/ReadingOcr.h"
 #include "Recognition/localisation/LocExc.h"
 #include "Recognition/marks/Articulations.h"
+#include "Recognition/marks/NotesInText.h"
 
 #include <gmock/gmock.h>
+
+#include <cmath>
 
 namespace vx {
 namespace {
@@ -150,6 +153,27 @@ TEST_F(LocMgrSet, TakesNoChordAboveItsStaffForADynamic)
     set.DropDynamicsInWords();
     ASSERT_EQ(set.dynamics.p.GetCount(), 1);
     EXPECT_EQ(set.dynamics.p.GetAt(0).rect, below);
+}
+
+TEST_F(LocMgrSet, TakesARoundGForNoLetterInACircle)
+{
+    constexpr int Radius = 24;
+    const CPoint middle(300, 45);
+    for (int degrees = 0; degrees < 340; ++degrees) {
+        const int x = middle.x + int(std::lround(Radius * std::cos(degrees * M_PI / 180))),
+                  y = middle.y + int(std::lround(Radius * std::sin(degrees * M_PI / 180)));
+        page.Fill({x - 1, y - 1, x + 2, y + 2});
+    }
+    page.Fill({middle.x, middle.y, middle.x + Radius, middle.y + 3});
+    page.Runs();
+    const CRect box(middle.x - Radius, middle.y - Radius, middle.x + Radius, middle.y + Radius);
+    for (const auto& [text, isCircle] : {std::pair("G", false), {"O", true}}) {
+        ReadingOcr reader({{Word(box, text), Word({500, 25, 530, 65}, "C"), Word({700, 25, 760, 65}, "Am")}});
+        set.textEngine = &reader;
+        HideNotesInText(set);
+        EXPECT_EQ(set.trash.IsCovered(RectToXYWH(box), 500), isCircle) << text;
+        set.trash.RemoveAll();
+    }
 }
 
 TEST_F(LocMgrSet, TellsATrillFromTheFirstLettersOfAWord)
