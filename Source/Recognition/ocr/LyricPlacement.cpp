@@ -196,36 +196,6 @@ bool StandBelowNotes(const CScoreBuilder& builder, int cursor, const SymbolList&
     return 2 * centred > syllables;
 }
 
-int FindContinuedVerse(const std::vector<CVerticalEventChunk*>& before, const SymbolList& pieces)
-{
-    struct End
-    {
-        char separator = LyricSyllable::EndOfWord;
-        bool isSentence = false;
-        int silentNotes = 0;
-    };
-    std::vector<End> ends;
-    for (const CVerticalEventChunk* event : before) {
-        ends.resize(std::max(ends.size(), event->GetLyrics().size()));
-        for (size_t verse = 0; verse < ends.size(); ++verse)
-            if (const LyricSyllable syllable = event->GetLyric(int(verse)); !syllable.IsEmpty())
-                ends[verse] = {syllable.separator, syllable.text.FindAnyOf(".!?") >= 0, 0};
-            else
-                ++ends[verse].silentNotes;
-    }
-    const bool beginsSentence = pieces.empty() || !IsSmallLetter(pieces[0].Recognized[0]);
-    int fewest = INT_MAX;
-    for (const End& end : ends)
-        fewest = std::min(fewest, end.silentNotes);
-    const auto rank = [&](const End& end) {
-        const bool hasEnded = end.silentNotes > fewest + 1 || (end.isSentence && !beginsSentence);
-        return end.separator == LyricSyllable::Hyphen ? 2 : hasEnded ? 0 : 1;
-    };
-    const auto best = std::max_element(ends.begin(), ends.end(),
-                                       [&](const End& first, const End& second) { return rank(first) < rank(second); });
-    return int(best - ends.begin());
-}
-
 void PlaceVerse(const CScoreBuilder& builder, int cursor, SymbolList pieces, int verse)
 {
     const std::vector<CVerticalEventChunk*> events = builder.CollectVerticalEvents(cursor);

@@ -18,10 +18,6 @@ void FindExtenders(const CRunLengthImage& page, int baseline, int staffSpace, Sy
 /// Whether most syllables stand in the middle below a note. Directions begin there.
 bool StandBelowNotes(const CScoreBuilder& builder, int cursor, const SymbolList& pieces);
 
-/// Which verse goes on with these syllables, when only one does: the first, unless it has ended and another has not.
-/// The events are those of the staff in the system before.
-int FindContinuedVerse(const std::vector<CVerticalEventChunk*>& before, const SymbolList& pieces);
-
 /// Hangs the pieces of a line on the notes above them.
 void PlaceVerse(const CScoreBuilder& builder, int cursor, SymbolList pieces, int verse);
 

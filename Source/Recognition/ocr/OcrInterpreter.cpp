@@ -8,6 +8,7 @@
 #include "Recognition/ocr/LyricPlacement.h"
 #include "Recognition/ocr/MusicTerms.h"
 #include "Recognition/ocr/OcrTexts.h"
+#include "Recognition/ocr/VerseContinuation.h"
 #include "Recognition/ocr/WordList.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
@@ -523,11 +524,19 @@ int COcrInterpreter::ChooseVerse(const Line& line, const SymbolList& pieces)
         builder.AddLyricLine(OnLinesStaff, line.anchorY - above * verseRows.Pitch());
     // Some engravers leave no room for the silent ones.
     if (builder.CursorStaff(OnLinesStaff).lyricLineCount == 0 && verseRows.IsOnlyOneOfSeveral(place))
-        for (silent = FindContinuedVerse(CollectEventsBefore(), pieces); silent > 0; --silent)
+        for (silent = FindVerseByWords(place, pieces); silent > 0; --silent)
             builder.AddLyricLine(OnLinesStaff, line.anchorY);
     const int verse = builder.AddLyricLine(OnLinesStaff, line.anchorY);
     verseRows.Place(place, verse);
     return verse;
+}
+
+int COcrInterpreter::FindVerseByWords(const VerseLine& line, const SymbolList& pieces)
+{
+    std::vector<SymbolList> next;
+    for (const LineResult* words : verseRows.LinesOfNextSystem(line))
+        next.push_back(SyllablesOf(*words));
+    return FindContinuedVerse(CollectEventsBefore(), pieces, next);
 }
 
 /// Of the same staff in the system before.

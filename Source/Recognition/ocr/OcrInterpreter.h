@@ -45,6 +45,7 @@ private:
     bool StandsBelowStaffLikeVerse(const Line& line);
     bool CoversItsNotes(const SymbolList& syllables);
     int ChooseVerse(const Line& line, const SymbolList& pieces); ///< and notes its row
+    int FindVerseByWords(const VerseLine& line, const SymbolList& pieces);
     std::vector<CVerticalEventChunk*> CollectEventsBefore();
     int RowTolerance() const;
     int RoomAbove(const Line& line) const;

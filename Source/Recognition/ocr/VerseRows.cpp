@@ -33,6 +33,7 @@ void VerseRows::Learn(const VerseLine& line)
     Found& found = learned[line.number];
     if (found.verses > 0 && ArePiecesOfOneLine(found.last, line))
         return;
+    lines.push_back(line);
     const int step = line.distance - found.last.distance;
     if (found.verses > 0 && step >= HeightOf(line) / 2 && (pitch == 0 || step < pitch))
         pitch = step;
@@ -47,6 +48,21 @@ bool VerseRows::HasRowNear(const VerseLine& line, int tolerance) const
     const auto staff = staves.find(line.staff);
     return staff != staves.end() && line.distance >= staff->second.first - tolerance &&
            line.distance <= staff->second.last + tolerance;
+}
+
+std::vector<const LineResult*> VerseRows::LinesOfNextSystem(const VerseLine& line) const
+{
+    std::vector<const LineResult*> found;
+    int number = 0;
+    for (const VerseLine& other : lines) {
+        if (other.staff != line.staff || other.number <= line.number)
+            continue;
+        if (found.empty())
+            number = other.number;
+        if (other.number == number)
+            found.push_back(other.words);
+    }
+    return found;
 }
 
 bool VerseRows::IsPieceOfLast(const VerseLine& line) const

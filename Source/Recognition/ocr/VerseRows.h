@@ -26,6 +26,9 @@ public:
     bool HasRowNear(const VerseLine& line, int tolerance) const; ///< give or take so many pixels
     int Pitch() const { return pitch; } ///< from one verse to the next; 0 on a page without two below each other
 
+    /// The lines below the same staff of the next system that has any.
+    std::vector<const LineResult*> LinesOfNextSystem(const VerseLine& line) const;
+
     bool IsPieceOfLast(const VerseLine& line) const; ///< stands beside the last one that was placed below its staff
     bool IsOnlyOneOfSeveral(const VerseLine& line) const; ///< all but one are silent in its system
     /// Those that are silent between the last one that was placed and the line. The room is what is free above the
@@ -53,6 +56,7 @@ private:
 
     std::map<int, Staff> staves;
     std::map<int, Found> learned, placed; ///< by the number of the staff; those placed include silent ones
+    std::vector<VerseLine> lines;         ///< all that were learned
     int pitch = 0;
 };
 

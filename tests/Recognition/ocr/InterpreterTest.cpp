@@ -107,9 +107,10 @@ class Interpreter : public GuiTest
 protected:
     static constexpr int Notes = 8, FirstNote = 200, NoteDistance = 250, LetterWidth = 20;
 
-    explicit Interpreter(bool isOneSystem = true)
+    explicit Interpreter(bool isOneSystem = true, int staffCount = 2)
     {
-        table.staves = {page.Staff(100, 2100, 200), page.Staff(100, 2100, 1200)};
+        for (int staff = 0; staff < staffCount; ++staff)
+            table.staves.push_back(page.Staff(100, 2100, 200 + 1000 * staff));
         if (isOneSystem)
             table[0].flags = StaffLink::Below;
         page.Runs();
@@ -152,7 +153,7 @@ protected:
         return WordListing::Of(document.GetScore());
     }
 
-    DrawnPage page{2400, 1600};
+    DrawnPage page{2400, 2600};
     StaffTable table;
     CLocMgrSet set{page.Runs(), table};
     CScoreDocument document;
@@ -316,6 +317,37 @@ TEST_F(InterpreterOfSong, VersesThatStandLowerTogetherAreTheSame)
 
     EXPECT_THAT(score.verses, ElementsAre("1: Row row row your | boat a- way now | gent- ly down the | stream we go .",
                                           "1: Life is but a | dream I know and | so is all that | we can see ."));
+}
+
+class InterpreterOfLongSong : public Interpreter
+{
+protected:
+    InterpreterOfLongSong() : Interpreter(false, 3) { set.options.lyricsOutsideSystems = true; }
+};
+
+TEST_F(InterpreterOfLongSong, ALineBelongsToTheVerseWhoseWordsGoOnBeforeAndBehindIt)
+{
+    Print(320, "Row | row | row | your | boat | a - | way | to");
+    Print(380, "Life | is | but | a | dream | of | si - | lent");
+    Print(1320, "rest | and | of | sing - | ing | in | the | mead -");
+    Print(2320, "all | the | sea | and | the | land | and | home");
+    Print(2380, "ow | so | fine | and | so | green | and | wide");
+    const WordListing score = Interpret();
+
+    ASSERT_THAT(score.verses, testing::SizeIs(2));
+    EXPECT_THAT(score.verses[0], testing::HasSubstr("a- way to | | | all the sea and |"));
+    EXPECT_THAT(score.verses[1], testing::HasSubstr("si- lent | rest and of sing- | ing in the mead- | ow so"));
+}
+
+TEST_F(InterpreterOfSong, NoWordGoesOnWithACapital)
+{
+    Print(320, "Row | row | row | your | boat | and | go | ev -");
+    Print(380, "Life | is | but | a | dream | of | your | heart.");
+    Print(1320, "Night | falls");
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.verses, ElementsAre("1: Row row row your | boat and go ev- | |",
+                                          "1: Life is but a | dream of your heart. | Night falls . . |"));
 }
 
 TEST_F(Interpreter, SyllablesWithoutTheirHyphenAreOneWordIfTheyAreNoneAlone)
