@@ -307,6 +307,26 @@ TEST_F(ImportedPages, ARestBetweenBeamedNotesKeepsClearOfTheBeam)
     }
 }
 
+/// Many files play their trills by notes that are not shown.
+TEST_F(ImportedPages, HiddenNotesTakeNoRoom)
+{
+    const Text eighths = Note("C5", 2, "eighth") + Note("D5", 2, "eighth") + Note("E5", 2, "eighth");
+    Text hidden;
+    for (int i = 0; i < 4; ++i)
+        hidden += Tag("note print-object='no'", Tag("pitch", Tag("step", "G") + Tag("octave", 5)) + Tag("duration", 1) +
+                                                    Tag("voice", 2) + Tag("type", "16th"));
+    Import({Start(4, Time("3", 8)) + eighths + Backup(6) + hidden});
+    std::vector<int32_t> shown;
+    const CMeasure& measure = *Part().GetSystemManager().GetSystem(0)->GetMeasure(0);
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+        const std::vector<CDurationChunk*> voices = event->CollectVoices();
+        if (std::any_of(voices.begin(), voices.end(), [](const CDurationChunk* voice) { return !voice->IsHidden(); }))
+            shown.push_back(event->GetPosition());
+    }
+    ASSERT_EQ(shown.size(), 3U);
+    EXPECT_NEAR(shown[1] - shown[0], shown[2] - shown[1], 5);
+}
+
 /// Such as the rest of an inner voice over a low chord.
 TEST_F(ImportedPages, ARestThatWouldStandFarFromTheStaffGoesToTheOtherSide)
 {
@@ -340,7 +360,7 @@ TEST_F(ImportedPages, AHairpinUpToTheFirstNoteOfALineEndsBeforeIt)
     }
 }
 
-TEST_F(ImportedPages, NumbersOfTupletsHaveNoBracketsWhenTheFileWantsNone)
+TEST_F(ImportedPages, NumbersOfTupletsHaveNoBracketsWhenTheFileWantsHardlyAny)
 {
     const auto triplet = [](const Text& bracket) {
         const auto note = [&](const Text& ends) { return Note("C5", 2, "eighth", Triplet() + ends); };
@@ -350,17 +370,19 @@ TEST_F(ImportedPages, NumbersOfTupletsHaveNoBracketsWhenTheFileWantsNone)
     const Text without = triplet(" bracket='no'");
     struct Case
     {
-        Text second;
+        Text others;
         int32_t style;
     };
-    for (const Case& expected : {Case{without, setting::NoBracket},
-                                 {triplet(" bracket='yes'"), setting::FlatBracket},
-                                 {triplet(""), setting::FlatBracket}}) {
+    const Text with = triplet(" bracket='yes'");
+    for (const Case& expected : {Case{"", setting::NoBracket},
+                                 {with, setting::FlatBracket},
+                                 {triplet(""), setting::FlatBracket},
+                                 {with + without + without + without + without, setting::NoBracket}}) {
         CScoreDocument own;
         CEditTransaction building(own, nullptr);
-        const Text music = Start(6) + without + expected.second;
+        const Text music = Start(6) + without + expected.others;
         ASSERT_TRUE(MusicXMLImporter(own.GetScore(), progress).Import(building, MakeFile(Score({{music}}))));
-        EXPECT_EQ(own.GetPageInt(setting::TupletBracket), expected.style) << expected.second;
+        EXPECT_EQ(own.GetPageInt(setting::TupletBracket), expected.style) << expected.others;
     }
 }
 

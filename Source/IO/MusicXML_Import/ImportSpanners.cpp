@@ -214,7 +214,7 @@ void MusicXMLImporter::WriteTuplet(const Chord& first, const Chord& last, Tuplet
     written.SetHidden(tuplet.hidden || (first.hidden && last.hidden));
     written.SetRatio(actual, normal, DefaultTupletText(actual, normal));
     if (!written.IsHidden())
-        (tuplet.hasBracket ? hasTupletsWithBrackets : hasTupletsWithout) = true;
+        ++(tuplet.hasBracket ? bracketedTuplets : plainTuplets);
 }
 
 // Ties

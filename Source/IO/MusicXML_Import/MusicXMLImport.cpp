@@ -485,7 +485,9 @@ void MusicXMLImporter::Finish()
             ShowTemposOnce(*bar);
     }
     ShowNames();
-    if (hasTupletsWithout && !hasTupletsWithBrackets)
+    // A score has one way for all. Triplets under beams need no brackets, and others can be read without.
+    constexpr int PlainForEachBracket = 4;
+    if (plainTuplets > PlainForEachBracket * bracketedTuplets)
         score.GetDocument().SetPageInt(setting::TupletBracket, setting::NoBracket);
     part->GetSystemManager().RenumberBars();
     LayOutNewMusic(*transaction, *part, symbolsBelow);

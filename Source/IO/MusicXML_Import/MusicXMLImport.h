@@ -243,9 +243,9 @@ private:
     bool hasAllStaves = true;
     bool showsNames = false;      ///< Some part has a name that is to be printed.
     bool hasAbbreviations = true; ///< So far all parts have one.
-    // Of those that are shown
-    bool hasTupletsWithBrackets = false;
-    bool hasTupletsWithout = false;
+    // Those that are shown
+    int bracketedTuplets = 0;
+    int plainTuplets = 0;
     std::vector<BarEntry> barEntries;
     /// By bar, time and quarters a minute: many files repeat them in each part. The measures are those of the first
     /// one.

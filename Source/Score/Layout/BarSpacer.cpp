@@ -441,8 +441,10 @@ private:
                 continue;
             }
             const int32_t time = TimeKeyOf(*event);
-            for (const CDurationChunk* voice : event->CollectVoices())
-                notes.push_back({time, voice->GetLength(true)});
+            for (const CDurationChunk* voice : event->CollectVoices()) {
+                if (!voice->IsHidden() || voice->HasBeam()) // Many files play trills by hidden notes.
+                    notes.push_back({time, voice->GetLength(true)});
+            }
             const double before = left + roomBefore + (time == 0 ? RoomAtStart * head : 0);
             if (previous == nullptr)
                 demands.push_back({StartOfBar, time, before, false});
@@ -470,8 +472,10 @@ private:
     void KeepNotesApart()
     {
         std::vector<const PlacedOutline*> inOrder;
-        for (const PlacedOutline& placed : outlines)
-            inOrder.push_back(&placed);
+        for (const PlacedOutline& placed : outlines) {
+            if (!placed.outline.IsEmpty())
+                inOrder.push_back(&placed);
+        }
         std::stable_sort(inOrder.begin(), inOrder.end(),
                          [](const PlacedOutline* a, const PlacedOutline* b) { return a->time < b->time; });
         struct Latest

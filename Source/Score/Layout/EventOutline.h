@@ -15,6 +15,7 @@ class EventOutline
 public:
     explicit EventOutline(const CVerticalEventChunk& event);
 
+    bool IsEmpty() const { return boxes.empty(); } ///< All of it is hidden.
     /// Returns how far behind where the event stands a barline or a clef may follow.
     double GetRight() const;
     // The indices of the staves on which its notes and rests stand, which need not be its own.

@@ -24,7 +24,6 @@
 #include "Score/SystemManager.h"
 
 #include <algorithm>
-#include <iterator>
 #include <utility>
 
 namespace vx {
@@ -499,6 +498,7 @@ bool DropUnfitPageBreaks(const CPart& part)
 double FindFactorForAnotherLine(const CPart& part)
 {
     constexpr double Smallest[] = {1, 0.86, 0.86, 0.9}; // by the number of lines
+    const size_t mostLines = HasLyrics(part) ? 2 : 3;   // Singers read from afar.
     struct Fit
     {
         double factor;
@@ -512,7 +512,7 @@ double FindFactorForAnotherLine(const CPart& part)
         const double room = page->GetContentHeight() - page->GetHeaderHeight();
         const double needed = page->GetUsedHeight() + next->GetLines().front()->GetHeight();
         const size_t lineCount = page->GetLines().size();
-        fits.push_back({lineCount < std::size(Smallest) ? room / needed : 1, lineCount});
+        fits.push_back({lineCount <= mostLines ? room / needed : 1, lineCount});
     }
     if (fits.empty())
         return 1;
