@@ -148,6 +148,22 @@ TEST_F(MisreadMeasure, OfBothHandsOfAPianoIsRepairedByWhatStandsAboveOneAnother)
     EXPECT_EQ(timesOf(1), (std::vector{0, 6}));
 }
 
+TEST_F(MisreadMeasure, OfAPianoLosesARestThatWasOnlyASpeckBehindAGap)
+{
+    Write(0, "1:72 | 4:72 4:74 4:76 4:77 | 1:72");
+    Write(1, "1:48 | 4:48 4:50 4:52 4:53 | 1:48");
+    {
+        const EditLevel level(edit, undo::Properties);
+        CDurationChunk& speck = *InsertRest(edit, EventAt(3), -1, duration::Half);
+        const int32_t left = ChunkAt(3).GetRecogRect().rect.left - HeadWidth / 4;
+        speck.SetRecogRect({{CPoint(left, 0), CSize(HeadWidth, HeadWidth)}, 0});
+        for (const size_t gap : {2, 1})
+            EventAt(gap).DeleteWithUndo(edit);
+        Measure(1, 1).CollectVerticalEvents().back()->DeleteWithUndo(edit);
+    }
+    EXPECT_EQ(Repaired(), "4:72 & 2.:r 4:77!");
+}
+
 TEST_F(MisreadMeasure, OfAPianoGetsAHiddenRestOnlyWhereAVoiceHasGoneOver)
 {
     const struct

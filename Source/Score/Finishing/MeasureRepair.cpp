@@ -173,8 +173,7 @@ public:
         CVerticalEventChunk* before = nullptr;
         for (size_t i = 0; i < columns.size(); ++i) {
             if (rhythm.moments[i].silence > 0)
-                FillSilence(before ? *before : InsertVerticalEvent(transaction, measure, 0), rhythm.moments[i],
-                            columns[i]);
+                FillSilence(before ? *before : InsertVerticalEvent(transaction, measure, 0), rhythm, i);
             before = rhythm.moments[i].values.empty() ? before : columns[i].event;
         }
         for (size_t group = 0; group < groups.size(); ++group)
@@ -563,8 +562,10 @@ private:
     }
 
     /// With hidden rests that lead from the event to the column.
-    void FillSilence(CVerticalEventChunk& event, const Rhythm::Moment& moment, const Column& next)
+    void FillSilence(CVerticalEventChunk& event, const Rhythm& rhythm, size_t index)
     {
+        const Rhythm::Moment& moment = rhythm.moments[index];
+        const std::vector<CDurationChunk*> following = ChunksThatRemain(rhythm, index);
         const int32_t begin = moment.time - moment.silence, from = event.GetPosition();
         if (moment.silence % DurationLength(duration::HundredTwentyEighth, 0) != 0)
             return;
@@ -573,12 +574,12 @@ private:
             CRestChunk* rest = InsertHiddenRest(transaction, *place, moment.time - time);
             if (rest == nullptr)
                 return;
-            silences.push_back({rest, time, next.chunks[0]});
+            silences.push_back({rest, time, following.empty() ? rest : following[0]});
             time += rest->GetLength(true);
             if (time < moment.time)
                 place = &InsertVerticalEvent(
                     transaction, measure,
-                    from + int32_t(int64_t{next.position - from} * (time - begin) / moment.silence));
+                    from + int32_t(int64_t{columns[index].position - from} * (time - begin) / moment.silence));
         }
     }
 
@@ -638,7 +639,7 @@ private:
     const std::vector<DoubtfulNumber>& numbers;
     const int32_t headWidth; ///< as a difference of positions
     std::vector<Column> columns;
-    /// A rest that was put in, with what comes behind it.
+    /// A rest that was put in, with what comes behind it; itself where only specks do.
     struct Silence
     {
         CDurationChunk* rest;
