@@ -178,6 +178,13 @@ TEST_F(MidiEditsTest, EventsKeepTheirTicksWhenBarlinesMove)
     EXPECT_EQ(Notes(1), "400+290:60 990+60:62");
 }
 
+TEST_F(MidiEditsTest, TheEndOfATrackStaysBeforeTheBarline)
+{
+    Open(MidiComposer().Track().Track().Text(0, 3, "a").Finish());
+    InsertMidiSystemOp(edit, Part(), 0);
+    CheckStep([&] { midi.ChangeDivisionWithUndo(edit, 60); });
+}
+
 TEST_F(MidiEditsTest, ATrackGoesByItsFirstNameEvent)
 {
     Open(MidiComposer().Track().Track().Text(500, 3, "a").Text(600, 3, "b").Text(2000, 3, "c").Finish());

@@ -256,7 +256,7 @@ void CMidiTrack::UpdateEndOfTrack(CEditTransaction& transaction, bool atSystemEn
     if (endOfTrack == nullptr)
         GetMeasure(system.GetIndex())
             ->InsertCopyWithUndo(transaction, CMidiMetaEOT(NoId), time - system.GetStartTime());
-    else if (endOfTrack->GetAbsoluteTime() < time)
+    else if (endOfTrack->GetAbsoluteTime() < time || &endOfTrack->GetMeasure()->GetSystem() != &system)
         transaction.Run<COpMidiEventTimeChg>(*endOfTrack, system, time);
 }
 
