@@ -61,6 +61,9 @@ TEST_F(InsertToolTest, PutsNotesAndRestsIn)
     const auto empty = [&](int step) { return PointOf({0, 3, 1, step}); };
     CVerticalEventChunk& free = InsertVerticalEvent(Edit(), Measure(0, 4), PositionOf({0, 4, 1}));
     InsertRest(Edit(), free, -1, duration::Quarter)->HideWithUndo(Edit(), true);
+    for (const double beat : {0, 1})
+        InsertRest(Edit(), InsertVerticalEvent(Edit(), Measure(1, 2), PositionOf({1, 2, beat})), 0, duration::Quarter)
+            ->HideWithUndo(Edit(), beat > 0);
     ShowScore();
     CheckRows({
         {"a note on the second space", [&] { Put({PaletteNoteQuarter}, empty(3)); },
@@ -105,6 +108,13 @@ TEST_F(InsertToolTest, PutsNotesAndRestsIn)
          [&] { EXPECT_EQ(Measure(0, 4).GetContentLength(), QuarterNote); }},
         {"another value for a rest", [&] { Put({PaletteRestHalf}, PointOf(*Event(0, 2, 0).GetVoiceChunk(0))); },
          [&] { EXPECT_EQ(Event(0, 2, 1).GetTime(), 2 * QuarterNote); }},
+        {"for all selected rests, of which the first takes the time of the second",
+         [&] {
+             for (const size_t index : {0, 1})
+                 Event(1, 2, index).GetVoiceChunk(0)->Select();
+             Put({PaletteRestHalf}, PointOf(*Event(1, 2, 0).GetVoiceChunk(0)));
+         },
+         [&] { EXPECT_EQ(Measure(1, 2).GetContentLength(), 2 * QuarterNote); }},
     });
 
     const size_t steps = History().UndoCount();

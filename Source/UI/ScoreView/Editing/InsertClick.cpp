@@ -23,6 +23,7 @@
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/ScoreAtomOperation.h"
 #include "Score/Part.h"
 #include "Score/System.h"
 #include "UI/Dialogs/Chords/GuchClipboard.h"
@@ -222,8 +223,13 @@ private:
     {
         if (auto* rest = Clicked<CRestChunk>()) {
             const EditLevel step(transaction, undo::ChangeRest);
-            for (CRestChunk* changed : rest->IsSelected() ? CollectSelected<CRestChunk>() : std::vector{rest})
-                notes.ChangeRestValue(*changed, value);
+            std::vector<ScoreIdPath> chosen;
+            for (const CRestChunk* each : rest->IsSelected() ? CollectSelected<CRestChunk>() : std::vector{rest})
+                chosen.push_back(ScoreIdPath::To(*each));
+            // One that gets longer may take the place of hidden ones among them.
+            for (const ScoreIdPath& path : chosen)
+                if (auto* left = path.Find<CRestChunk>(context.GetScore()))
+                    notes.ChangeRestValue(*left, value);
             return;
         }
         CVerticalEventChunk* event = ClickedEvent();
