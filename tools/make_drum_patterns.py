@@ -10,7 +10,7 @@ from pathlib import Path
 from xml.sax.saxutils import escape
 
 # A file names its style by its place in this list.
-STYLES = ["Rock", "Pop", "Rock & Roll", "Rhytm & Blues", "Blues", "Dance", "Disco", "Triad Jazz", "Contemp Jazz",
+STYLES = ["Rock", "Pop", "Rock & Roll", "Rhythm & Blues", "Blues", "Dance", "Disco", "Triad Jazz", "Contemp Jazz",
           "Latin", "Caribbean", "Country & Western", "World Music", "Ballroom Standard", "Ballroom Latin", "Classic",
           "Swing", "Easy Jazz", "Rap", "House", "Trance", "AfroCuban", "New Country", "Waltz"]
 

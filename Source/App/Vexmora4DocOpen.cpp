@@ -68,14 +68,24 @@ void AskAboutMissingImages(CScore& score)
         GetAcceleratorManager().PostCommand(commands::AssociateImageFiles);
 }
 
+void TellOfCompressedMusicXml(const CString& path)
+{
+    const QString message =
+        QObject::tr("%1 is compressed MusicXML, which cannot be opened. In the program that it comes "
+                    "from, save it uncompressed, as .musicxml or .xml.");
+    MessageBoxText(CString(message.arg(PathFileNamePart(path).ToQString())), box::Warning);
+}
+
 } // namespace
 
 bool CVexmora4Doc::OnOpenDocument(const CString& filePath)
 {
     using Reader = bool (CVexmora4Doc::*)(const CString&);
     constexpr std::pair<const char*, Reader> Readers[] = {
-        {".enf", &CVexmora4Doc::OpenEnf},   {".xml", &CVexmora4Doc::OpenMusicXml}, {".mid", &CVexmora4Doc::OpenMidi},
-        {".midi", &CVexmora4Doc::OpenMidi}, {".rmi", &CVexmora4Doc::OpenMidi},     {".kar", &CVexmora4Doc::OpenMidi},
+        {".enf", &CVexmora4Doc::OpenEnf},           {".xml", &CVexmora4Doc::OpenMusicXml},
+        {".musicxml", &CVexmora4Doc::OpenMusicXml}, {".mid", &CVexmora4Doc::OpenMidi},
+        {".midi", &CVexmora4Doc::OpenMidi},         {".rmi", &CVexmora4Doc::OpenMidi},
+        {".kar", &CVexmora4Doc::OpenMidi},
     };
 
     const BusyScope busy(*this);
@@ -85,7 +95,10 @@ bool CVexmora4Doc::OnOpenDocument(const CString& filePath)
     for (const auto& [extension, read] : Readers)
         if (TextEqualsIgnoreCase(FileExtensionOf(filePath), extension))
             return (this->*read)(filePath);
-    ReportFileError(filePath, nullptr, UnknownFormat);
+    if (TextEqualsIgnoreCase(FileExtensionOf(filePath), ".mxl"))
+        TellOfCompressedMusicXml(filePath);
+    else
+        ReportFileError(filePath, nullptr, UnknownFormat);
     return false;
 }
 

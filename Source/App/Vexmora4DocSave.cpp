@@ -51,6 +51,7 @@ constexpr FileFormat FileFormats[] = {
     {SaveFormat::MidiFormat1, file_type::MidiFormat1, ".mid"},
     {SaveFormat::MidiFormat0, file_type::MidiFormat0, ".mid"},
     {SaveFormat::MusicXml, file_type::MusicXml, ".xml"},
+    {SaveFormat::MusicXml, file_type::MusicXml, ".musicxml"},
 };
 
 /// A file is opened by its extension. So when the user types that of another format than he has chosen, it decides.

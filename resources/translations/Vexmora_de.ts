@@ -305,7 +305,7 @@ Oder wählen Sie BEARBEITEN &gt; MIDI in ENF umwandeln</translation>
 <context>
     <name>CCustTabDlg</name>
     <message>
-        <source>Custom tabulature</source>
+        <source>Custom tablature</source>
         <translation>Eigene Tabulatur</translation>
     </message>
     <message>
@@ -515,7 +515,7 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
 <context>
     <name>CDrumTrackCreateDialog</name>
     <message>
-        <source>Generate Automatic Drumtrack Pattern</source>
+        <source>Generate Automatic Drum Track Pattern</source>
         <translation>Pattern für die automatische Schlagzeugspur erzeugen</translation>
     </message>
     <message>
@@ -1133,7 +1133,7 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
         <translation>Zoll</translation>
     </message>
     <message>
-        <source>Milimeter</source>
+        <source>Millimeter</source>
         <translation>Millimeter</translation>
     </message>
 </context>
@@ -1484,7 +1484,7 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
         <translation>%1 (Port %2)</translation>
     </message>
     <message>
-        <source>The plug-in you selected didn’t work for some reason. Pleased try another plug-in. There are lots of them out there.</source>
+        <source>The plug-in you selected didn’t work for some reason. Please try another plug-in. There are lots of them out there.</source>
         <translation>Das gewählte Plug-in hat nicht funktioniert. Bitte versuchen Sie es mit einem anderen. Es gibt viele davon.</translation>
     </message>
 </context>
@@ -2726,7 +2726,7 @@ Bitte wandeln Sie es in ein Graustufen-TIFF um und versuchen Sie es erneut.</tra
         <translation>Drehen</translation>
     </message>
     <message>
-        <source>Angle in degress</source>
+        <source>Angle in degrees</source>
         <translation>Winkel in Grad</translation>
     </message>
     <message>
@@ -3503,7 +3503,7 @@ Gescannte Seiten: %1</translation>
         <translation>Palette Vorzeichen Auflösungszeichen</translation>
     </message>
     <message>
-        <source>palette accidental parethesis modifier</source>
+        <source>palette accidental parenthesis modifier</source>
         <translation>Palette Vorzeichen in Klammern</translation>
     </message>
     <message>
@@ -4099,31 +4099,31 @@ Gescannte Seiten: %1</translation>
         <translation>Palette Taktart eigene</translation>
     </message>
     <message>
-        <source>palette rhytmic group tuplet duplet 2/3</source>
+        <source>palette rhythmic group tuplet duplet 2/3</source>
         <translation>Palette rhythmische Gruppe N-tole Duole 2/3</translation>
     </message>
     <message>
-        <source>palette rhytmic group tuplet triplet 3/2</source>
+        <source>palette rhythmic group tuplet triplet 3/2</source>
         <translation>Palette rhythmische Gruppe N-tole Triole 3/2</translation>
     </message>
     <message>
-        <source>palette rhytmic group quartuplet 4/3</source>
+        <source>palette rhythmic group quartuplet 4/3</source>
         <translation>Palette rhythmische Gruppe N-tole Quartole 4/3</translation>
     </message>
     <message>
-        <source>palette rhytmic group quintuplet 5/4</source>
+        <source>palette rhythmic group quintuplet 5/4</source>
         <translation>Palette rhythmische Gruppe N-tole Quintole 5/4</translation>
     </message>
     <message>
-        <source>palette rhytmic group sextuplet 6/4</source>
+        <source>palette rhythmic group sextuplet 6/4</source>
         <translation>Palette rhythmische Gruppe N-tole Sextole 6/4</translation>
     </message>
     <message>
-        <source>palette rhytmic group septuplet 7/4</source>
+        <source>palette rhythmic group septuplet 7/4</source>
         <translation>Palette rhythmische Gruppe N-tole Septole 7/4</translation>
     </message>
     <message>
-        <source>palette rhytmic group tuplet custom n/m</source>
+        <source>palette rhythmic group tuplet custom n/m</source>
         <translation>Palette rhythmische Gruppe N-tole eigene n/m</translation>
     </message>
     <message>
@@ -4195,7 +4195,7 @@ Gescannte Seiten: %1</translation>
 (von -12 bis 12)</translation>
     </message>
     <message>
-        <source>Enharmonicaly</source>
+        <source>Enharmonically</source>
         <translation>Enharmonisch</translation>
     </message>
     <message>
@@ -5494,7 +5494,7 @@ Mit IGNORIEREN fahren Sie mit der jetzigen Auflösung fort.</translation>
         <translation># SMPTE-Versatz</translation>
     </message>
     <message>
-        <source># Sequencer Specyfic</source>
+        <source># Sequencer Specific</source>
         <translation># Sequenzerspezifisch</translation>
     </message>
     <message>
@@ -6274,7 +6274,7 @@ Möchten Sie Ihre letzte Arbeit wiederherstellen?</translation>
         <translation>@ Panorama</translation>
     </message>
     <message>
-        <source>@ Pegistered MSB</source>
+        <source>@ Registered MSB</source>
         <translation>@ RPN MSB</translation>
     </message>
     <message>
@@ -6386,7 +6386,7 @@ Möchten Sie Ihre letzte Arbeit wiederherstellen?</translation>
         <translation>Accelerando</translation>
     </message>
     <message>
-        <source>Accelerando/descelerando properties</source>
+        <source>Accelerando/decelerando properties</source>
         <translation>Eigenschaften von Accelerando/Decelerando</translation>
     </message>
     <message>
@@ -6404,10 +6404,6 @@ Möchten Sie Ihre letzte Arbeit wiederherstellen?</translation>
     <message>
         <source>Acciaccatura</source>
         <translation>Kurzer Vorschlag</translation>
-    </message>
-    <message>
-        <source>Accordian</source>
-        <translation>Akkordeon</translation>
     </message>
     <message>
         <source>Accordion</source>
@@ -6962,7 +6958,7 @@ Pinsel</translation>
         <translation>Auf der Seite zentriert</translation>
     </message>
     <message>
-        <source>Chagne file settings</source>
+        <source>Change file settings</source>
         <translation>Dateieinstellungen ändern</translation>
     </message>
     <message>
@@ -7138,7 +7134,7 @@ Hals umkehren</translation>
         <translation>Kanal %2u</translation>
     </message>
     <message>
-        <source>Channel Presure</source>
+        <source>Channel Pressure</source>
         <translation>Kanaldruck</translation>
     </message>
     <message>
@@ -7570,7 +7566,7 @@ Seite löschen</translation>
         <translation>Decrescendo löschen</translation>
     </message>
     <message>
-        <source>Delete descelerando</source>
+        <source>Delete decelerando</source>
         <translation>Decelerando löschen</translation>
     </message>
     <message>
@@ -7636,7 +7632,7 @@ Zeichen löschen (X)</translation>
         <translation>Oktavierung nach oben löschen</translation>
     </message>
     <message>
-        <source>Delete ottava baso</source>
+        <source>Delete ottava bassa</source>
         <translation>Oktavierung nach unten löschen</translation>
     </message>
     <message>
@@ -7652,7 +7648,7 @@ Zeichen löschen (X)</translation>
         <translation>Pause löschen</translation>
     </message>
     <message>
-        <source>Delete rittenuto</source>
+        <source>Delete ritenuto</source>
         <translation>Ritenuto löschen</translation>
     </message>
     <message>
@@ -7710,7 +7706,7 @@ Artikulationen löschen</translation>
         <translation>Nenner</translation>
     </message>
     <message>
-        <source>Descelerando Properties</source>
+        <source>Decelerando Properties</source>
         <translation>Eigenschaften des Decelerandos</translation>
     </message>
     <message>
@@ -8603,7 +8599,7 @@ Inhalte einfügen</translation>
         <translation>Decrescendo einfügen</translation>
     </message>
     <message>
-        <source>Insert descelerando</source>
+        <source>Insert decelerando</source>
         <translation>Decelerando einfügen</translation>
     </message>
     <message>
@@ -8665,7 +8661,7 @@ Zeichen eingeben (C)</translation>
         <translation>Oktavierung nach oben einfügen</translation>
     </message>
     <message>
-        <source>Insert ottava baso</source>
+        <source>Insert ottava bassa</source>
         <translation>Oktavierung nach unten einfügen</translation>
     </message>
     <message>
@@ -8703,7 +8699,7 @@ System einfügen</translation>
         <translation>Pause einfügen</translation>
     </message>
     <message>
-        <source>Insert rittenuto</source>
+        <source>Insert ritenuto</source>
         <translation>Ritenuto einfügen</translation>
     </message>
     <message>
@@ -8787,7 +8783,7 @@ Möchten Sie das auch bei ähnlichen Balkengruppen tun?</translation>
         <translation>Das Element hat kein übergeordnetes Element.</translation>
     </message>
     <message>
-        <source>Item is derived from item wich has been removed.<byte value="xd"/>
+        <source>Item is derived from item which has been removed.<byte value="xd"/>
 </source>
         <translation>Das Element stammt von einem Element, das entfernt wurde.<byte value="xd"/>
 </translation>
@@ -9395,7 +9391,7 @@ Normalize velocity by 80%</source>
 Anschlag um 80% angleichen</translation>
     </message>
     <message>
-        <source>Not enought memory. Check whether you really process music notation sheet and whether staffline are horizaonally oriented</source>
+        <source>Not enough memory. Check whether this is really a page of music and whether its staff lines are horizontal</source>
         <translation>Zu wenig Speicher. Prüfen Sie, ob das Bild wirklich Noten enthält und ob die Notenlinien waagerecht liegen</translation>
     </message>
     <message>
@@ -9509,7 +9505,7 @@ Anschlag um 80% angleichen</translation>
         <translation>Okarina</translation>
     </message>
     <message>
-        <source>Octavas</source>
+        <source>Ottavas</source>
         <translation>Oktavierungen</translation>
     </message>
     <message>
@@ -10924,7 +10920,7 @@ Scan View Window</source>
 Scan-Fenster</translation>
     </message>
     <message>
-        <source>Show/hide rythm errors</source>
+        <source>Show/hide rhythm errors</source>
         <translation>Rhythmische Fehler zeigen oder ausblenden</translation>
     </message>
     <message>
@@ -11412,7 +11408,7 @@ Zeichenauswahl</translation>
         <translation>Ansicht mit Registern</translation>
     </message>
     <message>
-        <source>Tabulature</source>
+        <source>Tablature</source>
         <translation>Tabulatur</translation>
     </message>
     <message>
@@ -11428,7 +11424,7 @@ Zeichenauswahl</translation>
         <translation>Tamburin</translation>
     </message>
     <message>
-        <source>Tango Accordian</source>
+        <source>Tango Accordion</source>
         <translation>Bandoneon</translation>
     </message>
     <message>
@@ -13023,6 +13019,10 @@ In diesem Format speichern?</translation>
         <source>This is the scanned page: click into the score</source>
         <translation>Das ist die gescannte Seite: Klicken Sie in die Partitur</translation>
     </message>
+    <message>
+        <source>%1 is compressed MusicXML, which cannot be opened. In the program that it comes from, save it uncompressed, as .musicxml or .xml.</source>
+        <translation>%1 ist komprimiertes MusicXML und lässt sich nicht öffnen. Speichern Sie es in dem Programm, aus dem es stammt, unkomprimiert, als .musicxml oder .xml.</translation>
+    </message>
 </context>
 <context>
     <name>StatusTexts</name>
@@ -13054,8 +13054,8 @@ In diesem Format speichern?</translation>
         <translation>Bilddateien (*.tif *.tiff *.pdf *.bmp)</translation>
     </message>
     <message>
-        <source>Music XML (*.xml)</source>
-        <translation>Music XML (*.xml)</translation>
+        <source>Music XML (*.xml *.musicxml)</source>
+        <translation>Music XML (*.xml *.musicxml)</translation>
     </message>
     <message>
         <source>Guitar Chord Library (*.gcl *.GCL)</source>

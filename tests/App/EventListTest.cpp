@@ -98,7 +98,7 @@ TEST_F(EventList, EveryKindOfEventIsInsertedAndChangedByKeys)
          {{5, "1"}, {6, "2"}, {7, "3"}, {8, "4"}, {9, "5"}},
          {"2, 120, SMPTE_offset, 1, 2, 3, 4, 5"}},
         {Meta, "# Key Signature", {{5, "2 b"}, {6, "minor"}}, {"2, 120, Key_signature, -2, \"minor\""}},
-        {Meta, "# Sequencer Specyfic", {{5, "00 FF"}}, {"2, 120, Sequencer_specific, 2, 0, 255"}},
+        {Meta, "# Sequencer Specific", {{5, "00 FF"}}, {"2, 120, Sequencer_specific, 2, 0, 255"}},
     };
     OpenMidi(Tune());
     const MidiBytes first = Saved();

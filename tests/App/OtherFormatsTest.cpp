@@ -57,13 +57,15 @@ TEST_F(OtherFormats, AMusicXmlFileOpensAsAScoreOrIsCalledCorrupted)
     EXPECT_EQ(Open(MakeFile("cut.xml", Contents(MakeSong()).left(900))), nullptr);
     EXPECT_EQ(Open(MakeFile("other.xml", "<html/>")), nullptr);
     EXPECT_EQ(messages.filter(QStringLiteral("File corrupted")).size(), 2);
+    EXPECT_EQ(Open(MakeFile("song.mxl", "PK")), nullptr);
+    EXPECT_TRUE(messages.last().contains(QStringLiteral("song.mxl is compressed MusicXML")));
     EXPECT_EQ(CountWindows(), 0);
 
-    CVexmora4Doc* song = Open(MakeSong());
+    CVexmora4Doc* song = Open(MakeFile("song.musicxml", Contents(MakeSong())));
     ASSERT_NE(song, nullptr);
     EXPECT_EQ(ListMusic(*song), "4:65 | 4.:70 8:72 8t:74 8t:73 8t:74 | 2:77~ 4:77 | 4:67 4:r");
     EXPECT_FALSE(song->GetHistory().CanUndo());
-    EXPECT_EQ(messages.size(), 2);
+    EXPECT_EQ(messages.size(), 3);
 }
 
 TEST_F(OtherFormats, AFailedExportIsToldAndLeavesTheOlderFile)

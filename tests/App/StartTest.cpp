@@ -143,8 +143,9 @@ TEST_F(Starting, TheMiniConsoleComesBackWhereItWasOrElseBesideTheScore)
 TEST_F(Starting, ANewScoreBeginsWithAutomaticSpacingAndWithoutATool)
 {
     Start({MakeScore("a.enf")});
+    EXPECT_TRUE(Palette().HasMode(editmode::AutoSpacing)) << "also in a score of yesterday";
     constexpr uint32_t Before = editmode::Delete | editmode::AutoBeaming;
-    Palette().SetModeBits(editmode::Tools, Before);
+    Palette().SetModeBits(~0U, Before);
 
     replies = {Press(QDialogButtonBox::Cancel)};
     Run(commands::New);

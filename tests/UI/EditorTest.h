@@ -42,6 +42,7 @@ protected:
     void SetUp() override
     {
         Start({MakeScore("edited.enf")});
+        PaletteManager::Instance().SetModeBits(editmode::AutoSpacing, 0); // notes stay where a test puts them
         app->GetFrame()->showNormal();
         app->GetFrame()->resize(1100, 800);
         app->SetPageBool(app_setting::NoAutomaticSymbolSelector, true);

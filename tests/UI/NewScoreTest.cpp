@@ -85,7 +85,7 @@ TEST_F(NewScore, EachKindOfTheListMakesItsStavesAndOpensAgain)
         ASSERT_NE(Open(PathOf("new.enf")), nullptr);
         EXPECT_EQ(Score().title, "Air");
         EXPECT_EQ(Score().GetParts().front()->name, "Largo");
-        EXPECT_EQ(Score().GetParts().front()->showTitle, std::string(name) != "Drum"); // its help text stands there
+        EXPECT_TRUE(Score().GetParts().front()->showTitle);
         EXPECT_FALSE(Score().GetParts().front()->showComposer);
         EXPECT_EQ(ClefsOf(*Score().GetParts().front()), clefs);
         Run(commands::Close);

@@ -163,9 +163,12 @@ const std::vector<Format>& GetFormats()
 {
     static const std::vector<Format> formats = {
         // extensions, open, write
-        {"enf", OpenScore, WriteScore},       {"mid midi rmi", OpenMidi, WriteMidi},
-        {"xml", OpenMusicXml, WriteMusicXml}, {"tif tiff bmp", OpenPages, nullptr},
-        {"pdf", OpenPdf, WritePdf},           {"png", nullptr, WriteFirstPage},
+        {"enf", OpenScore, WriteScore},
+        {"mid midi rmi", OpenMidi, WriteMidi},
+        {"xml musicxml", OpenMusicXml, WriteMusicXml},
+        {"tif tiff bmp", OpenPages, nullptr},
+        {"pdf", OpenPdf, WritePdf},
+        {"png", nullptr, WriteFirstPage},
         {"mp3", nullptr, WriteMp3},
     };
     return formats;

@@ -27,7 +27,7 @@ constexpr FileTypeFilter FileTypeFilters[] = {
     {file_type::Score, QT_TRANSLATE_NOOP("VXQtFileDialog", "Vexmora Files (*.enf)")},
     {file_type::Midi, QT_TRANSLATE_NOOP("VXQtFileDialog", "MIDI Files (*.rmi *.mid *.kar)")},
     {file_type::Image, QT_TRANSLATE_NOOP("VXQtFileDialog", "Image Files (*.tif *.tiff *.pdf *.bmp)")},
-    {file_type::MusicXml, QT_TRANSLATE_NOOP("VXQtFileDialog", "Music XML (*.xml)")},
+    {file_type::MusicXml, QT_TRANSLATE_NOOP("VXQtFileDialog", "Music XML (*.xml *.musicxml)")},
     {file_type::GuitarChords, QT_TRANSLATE_NOOP("VXQtFileDialog", "Guitar Chord Library (*.gcl *.GCL)")},
     {file_type::Instruments, QT_TRANSLATE_NOOP("VXQtFileDialog", "Custom Instrument Files (*.cif *.CIF)")},
     {file_type::MidiFormat0, QT_TRANSLATE_NOOP("VXQtFileDialog", "MIDI Format 0 (*.mid)")},

@@ -28,7 +28,7 @@ constexpr int64_t WholeBeat = 1000;
 constexpr const char* StyleNames[DrumStyleCount] = {"Rock",
                                                     "Pop",
                                                     "Rock & Roll",
-                                                    "Rhytm & Blues",
+                                                    "Rhythm & Blues",
                                                     "Blues",
                                                     "Dance",
                                                     "Disco",

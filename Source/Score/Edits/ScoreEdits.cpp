@@ -119,6 +119,8 @@ CStaff* CPart::InsertStaffWithUndo(CEditTransaction& transaction, int position, 
         CClefChunk::Insert(transaction, *staff->GetMeasure(0), 0, clef->GetKind());
     if (kind != CStaff::Normal)
         CopyLaterClefs(transaction, *model, *staff);
+    if (position == 0 && kind == CStaff::Normal)
+        return staff; // a voice over a piano stays outside its brace
     CStaffBracketing groups(*this);
     groups.JoinNewStaff(staff->GetIndex(), model->GetIndex() < staff->GetIndex());
     groups.Apply(transaction);

@@ -28,7 +28,7 @@ constexpr const char* SoundNames[] = {
     QT_TRANSLATE_NOOP("QObject", "Rock Organ"),
     QT_TRANSLATE_NOOP("QObject", "Pipe Organ"),
     QT_TRANSLATE_NOOP("QObject", "Reed Organ"),
-    QT_TRANSLATE_NOOP("QObject", "Accordian"),
+    QT_TRANSLATE_NOOP("QObject", "Accordion"),
     QT_TRANSLATE_NOOP("QObject", "Harmonica"),
     QT_TRANSLATE_NOOP("QObject", "Bandoneon"),
     QT_TRANSLATE_NOOP("QObject", "Nylon Guitar"),

@@ -189,7 +189,7 @@ bool CScore::CreateFromTemplate(NewScoreParams params, const SystemLayout& layou
         // The files have the lines that fit on a Letter page.
         if (const int missing = params.nSystems - static_cast<int>(part.CollectLines().size()); missing > 0)
             AppendLinesBeforeEnd(building, part, missing, params.nMeasuresPerSystem);
-        if (model.resourceId == DrumTemplate)
+        if (model.resourceId == DrumTemplate && params.explainsDrumPatterns)
             AddDrumStyleHelpText(part);
     }
 

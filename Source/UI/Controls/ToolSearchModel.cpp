@@ -25,7 +25,7 @@ constexpr SearchPhrase SearchPhrases[] = {
     {commands::PaletteFlat, QT_TRANSLATE_NOOP("CToolSearchModel", "palette accidental flat")},
     {commands::PaletteDoubleFlat, QT_TRANSLATE_NOOP("CToolSearchModel", "palette accidental flat double")},
     {commands::PaletteNatural, QT_TRANSLATE_NOOP("CToolSearchModel", "palette accidental natural")},
-    {commands::PaletteParenthesis, QT_TRANSLATE_NOOP("CToolSearchModel", "palette accidental parethesis modifier")},
+    {commands::PaletteParenthesis, QT_TRANSLATE_NOOP("CToolSearchModel", "palette accidental parenthesis modifier")},
     // Articulations and ornaments
     {commands::PaletteSlur, QT_TRANSLATE_NOOP("CToolSearchModel", "palette articulation legato slur")},
     {commands::PaletteTurn, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex gruppetto")},
@@ -146,7 +146,7 @@ constexpr SearchPhrase SearchPhrases[] = {
     {commands::PaletteBeamRight, QT_TRANSLATE_NOOP("CToolSearchModel", "palette note beam right")},
     {commands::PaletteBeamLeft, QT_TRANSLATE_NOOP("CToolSearchModel", "palette note beam left")},
     {commands::PaletteBeamMiddle, QT_TRANSLATE_NOOP("CToolSearchModel", "palette note beam middle")},
-    {commands::PaletteParenthesis, QT_TRANSLATE_NOOP("CToolSearchModel", "palette accidental parethesis modifier")},
+    {commands::PaletteParenthesis, QT_TRANSLATE_NOOP("CToolSearchModel", "palette accidental parenthesis modifier")},
     // Octave lines
     {commands::PaletteOttavaAlta, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex ottava alto")},
     {commands::PaletteOttavaBassa, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex ottava basso")},
@@ -192,13 +192,13 @@ constexpr SearchPhrase SearchPhrases[] = {
     {commands::PaletteTime68, QT_TRANSLATE_NOOP("CToolSearchModel", "palette time signature 6/8")},
     {commands::PaletteCustomTime, QT_TRANSLATE_NOOP("CToolSearchModel", "palette time signature custom")},
     // Tuplets
-    {commands::PaletteDuplet, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rhytmic group tuplet duplet 2/3")},
-    {commands::PaletteTriplet, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rhytmic group tuplet triplet 3/2")},
-    {commands::PaletteQuadruplet, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rhytmic group quartuplet 4/3")},
-    {commands::PaletteQuintuplet, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rhytmic group quintuplet 5/4")},
-    {commands::PaletteSextuplet, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rhytmic group sextuplet 6/4")},
-    {commands::PaletteSeptuplet, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rhytmic group septuplet 7/4")},
-    {commands::PaletteCustomTuplet, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rhytmic group tuplet custom n/m")},
+    {commands::PaletteDuplet, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rhythmic group tuplet duplet 2/3")},
+    {commands::PaletteTriplet, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rhythmic group tuplet triplet 3/2")},
+    {commands::PaletteQuadruplet, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rhythmic group quartuplet 4/3")},
+    {commands::PaletteQuintuplet, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rhythmic group quintuplet 5/4")},
+    {commands::PaletteSextuplet, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rhythmic group sextuplet 6/4")},
+    {commands::PaletteSeptuplet, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rhythmic group septuplet 7/4")},
+    {commands::PaletteCustomTuplet, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rhythmic group tuplet custom n/m")},
     // What is no symbol, but often looked for among them
     {commands::SplitVoices, QT_TRANSLATE_NOOP("CToolSearchModel", "two voices choir chord divide stems")},
     {commands::AutoBeaming, QT_TRANSLATE_NOOP("CToolSearchModel", "beams automatic")},

@@ -23,7 +23,8 @@ std::unique_ptr<CJukebox> theJukebox;
 
 bool ReadScoreQuietly(CScoreDocument& document, const CString& path)
 {
-    if (TextEqualsIgnoreCase(FileExtensionOf(path), ".xml")) {
+    const CString extension = FileExtensionOf(path);
+    if (TextEqualsIgnoreCase(extension, ".xml") || TextEqualsIgnoreCase(extension, ".musicxml")) {
         CProgressInterface unseen;
         CEditTransaction building(document, nullptr);
         return MusicXMLImporter(document.GetScore(), unseen).Import(building, path);

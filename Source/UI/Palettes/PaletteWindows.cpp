@@ -57,6 +57,7 @@ PaletteWindows::PaletteWindows(QMainWindow& mainWindow) : QObject(&mainWindow)
     thePaletteWindows = this;
     PaletteManager& palette = PaletteManager::Instance();
     palette.PersistRecent(false);
+    palette.SetModeBits(0, editmode::AutoSpacing); // as for a new score: who goes on with an old one expects the same
     palette.RestoreAutoBeaming();
     CreateToolBars(mainWindow);
     RefreshRecentBar(true);

@@ -431,15 +431,17 @@ void CEMFSystemDlg::OnOK()
         CDialog::OnOK();
 }
 
-/// The new staff is ticked, so that OK shows it.
+/// The new staff is ticked, so that OK shows it. It begins like the one before it, and the first like the one behind
+/// it.
 void CEMFSystemDlg::InsertStaff(bool below)
 {
     const int row = GetSelectedRow() + (below ? 1 : 0);
     ApplyChanges();
     const CStaff* before = row > 0 ? &GetStaff(row - 1) : nullptr;
     const int index = before != nullptr ? before->GetIndex() + 1 + before->CountOssiasBelow() : 0;
+    const CStaff& model = before != nullptr ? *before : GetStaff(0);
     const CSystem& firstBar = context.GetCurrentSystemLine().FirstBar();
-    context.GetActivePart().InsertStaffWithUndo(context.GetTransaction(), index, CStaff::Normal, before);
+    context.GetActivePart().InsertStaffWithUndo(context.GetTransaction(), index, CStaff::Normal, &model);
     ShowEditedLine(firstBar);
     form->comboBoxControllingSystem->setCurrentIndex(ActiveSystemItem);
     choices.rows[row].shown = choices.m_bApplyVisibility = true;

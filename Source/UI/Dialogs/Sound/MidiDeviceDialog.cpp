@@ -113,7 +113,7 @@ void CMidiDeviceDialog::ApplySettings()
         list.SetItemChecked(0, true);
     if (!OpenTickedPorts())
         ShowMessageBox(CString(QCoreApplication::translate(
-            "CMidiDeviceDialog", "The plug-in you selected didn’t work for some reason. Pleased try another plug-in. "
+            "CMidiDeviceDialog", "The plug-in you selected didn’t work for some reason. Please try another plug-in. "
                                  "There are lots of them out there.")));
 }
 
