@@ -53,6 +53,7 @@ TEST(PaletteManager, SymbolsReplaceOrJoinEachOther)
     const std::pair<Symbols, Symbols> clickedAndActive[] = {
         {{PaletteNoteQuarter, PaletteNoteQuarter}, {}},
         {{PaletteSharp, PaletteSharp}, {PaletteSharp}},
+        {{PaletteText, PaletteText}, {PaletteText}},
         {{PaletteSharp, PaletteParenthesis, PaletteFlat}, {PaletteFlat, PaletteParenthesis}},
         {{PaletteNote8th, PaletteBeamRight, PaletteBeamLeft}, {PaletteNote8th, PaletteBeamLeft}},
         {{PaletteNote8th, PaletteBeamRight, PaletteAcciaccatura, PaletteNoteQuarter}, {PaletteNoteQuarter}},

@@ -9,6 +9,9 @@
 #include <QGuiApplication>
 #include <QPointer>
 
+#include <algorithm>
+#include <iterator>
+
 namespace vx {
 
 namespace {
@@ -48,9 +51,13 @@ bool IsTool(CommandId command)
 
 bool TakesDots(CommandId command) { return DottedNotes.Contains(command) || DottedRests.Contains(command); }
 
+/// Whoever chooses the tool for texts again wants to write the next one. Without it, its letters would be commands.
 bool StaysWhenClickedAgain(CommandId command)
 {
-    return command == commands::PaletteSharp || command == commands::PaletteFlat || command == commands::PaletteNatural;
+    static constexpr CommandId Staying[] = {commands::PaletteSharp,   commands::PaletteFlat,
+                                            commands::PaletteNatural, commands::PaletteText,
+                                            commands::PaletteLyric,   commands::PaletteRehearsalMark};
+    return std::find(std::begin(Staying), std::end(Staying), command) != std::end(Staying);
 }
 
 } // namespace
