@@ -24,7 +24,9 @@
 #include <QRegularExpression>
 #include <QSaveFile>
 #include <QTextBlock>
+#include <QTextCursor>
 #include <QTextDocument>
+#include <QTextLayout>
 
 #include <iostream>
 #include <set>
@@ -163,6 +165,25 @@ private:
         return tables;
     }
 
+    int FindPageOf(const QTextBlock& block) const
+    {
+        const double top = document.documentLayout()->blockBoundingRect(block).top(); // lays out up to there
+        const double firstLine = block.layout()->lineCount() > 0 ? block.layout()->lineAt(0).y() : 0;
+        return int((top + firstLine) / document.pageSize().height());
+    }
+
+    void KeepHeadingsWithTheirText()
+    {
+        for (QTextBlock block = document.begin(); block.next().isValid(); block = block.next()) {
+            if (block.blockFormat().headingLevel() == 0 || FindPageOf(block) == FindPageOf(block.next()))
+                continue;
+            QTextBlockFormat onNextPage = block.blockFormat();
+            onNextPage.setPageBreakPolicy(QTextFormat::PageBreak_AlwaysBefore);
+            QTextCursor(block).setBlockFormat(onNextPage);
+            document.setPageSize(document.pageSize()); // lays out all that follows, too
+        }
+    }
+
     void Print(const QString& pdfPath)
     {
         QFileInfo(pdfPath).dir().mkpath(QStringLiteral("."));
@@ -175,6 +196,7 @@ private:
             pdf.setPageMargins(QMarginsF() + PageMargin, QPageLayout::Millimeter);
             document.documentLayout()->setPaintDevice(&pdf);
             document.setPageSize(QSizeF(pdf.width(), pdf.height()));
+            KeepHeadingsWithTheirText();
             document.print(&pdf);
         }
         if (!file.commit())
