@@ -47,6 +47,7 @@ class TemplateFiles : public TemplatesTest, public testing::WithParamInterface<i
 TEST_P(TemplateFiles, GiveTheScoreOfTheirRow)
 {
     const SystemTemplate& row = list.templates[GetParam()];
+    params.explainsDrumPatterns = true;
     ASSERT_TRUE(Create(GetParam()));
 
     EXPECT_EQ(score.title, "Air");

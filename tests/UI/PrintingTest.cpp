@@ -159,7 +159,7 @@ TEST_F(PrintingTest, AfterThePreviewAllIsAsBefore)
     Do(PrintPreview);
     EXPECT_TRUE(Score().GetViewMode() == CScore::HorizontalView && !ActionOf(PaletteNoteWhole).isEnabled());
     ClickAt(Canvas().rect().center());
-    Do(MainView);
+    PressKey(Qt::Key_Escape);
     EXPECT_TRUE(DescribeWindow() == window && Stored() == stored);
 
     replies = {Press(QDialogButtonBox::Cancel)};

@@ -197,7 +197,8 @@ TEST_F(SystemManagerTest, StavesAreRemovedAndInserted)
     EXPECT_EQ(Describe(), "0o3 0o3 0o3 ");
 
     const int32_t bracketing = Bars().GetStaff(0)->GetBracketing();
-    RunOnLine(SystemManager, 0, {select(2), Click("btnRemove"), select(0), Click("btnInsertAbove"), Ok});
+    RunOnLine(SystemManager, 0,
+              {Click("btnAddPart"), select(2), Click("btnRemove"), select(0), Click("btnInsertAbove"), Ok});
     ASSERT_NE(Measure(0, 0).GetStartClef(), nullptr) << "it begins like the staff under it";
     EXPECT_EQ(Measure(0, 0).GetStartClef()->GetKind(), Measure(1, 0).GetStartClef()->GetKind());
     EXPECT_EQ(Bars().GetStaff(1)->GetBracketing(), bracketing) << "but stands outside its group";

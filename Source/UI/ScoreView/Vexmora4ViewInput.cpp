@@ -265,7 +265,9 @@ void CVexmora4View::OnKeyDown(uint32_t virtualKey, uint32_t repeats, uint32_t fl
     switch (virtualKey) {
     case VirtualKeyEscape:
         editing->EndDrag();
-        return GetAcceleratorManager().FindOrAddAction(commands::ChoosePropertiesTool).Execute();
+        return GetAcceleratorManager()
+            .FindOrAddAction(editing->IsPrintPreview() ? commands::MainView : commands::ChoosePropertiesTool)
+            .Execute();
     case VirtualKeyShift:
         if (!editing->IsPrintPreview() && !editing->GetCurves().AreShown() && !editing->GetTyping().IsEditingText() &&
             !Palette().HasMode(editmode::Temporary)) {
