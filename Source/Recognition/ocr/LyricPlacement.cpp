@@ -14,6 +14,7 @@ namespace vx {
 
 namespace {
 
+constexpr int FartherWhereHeld = 2; // spaces
 constexpr const char* SyllableBreaks = "-_ ";
 
 /// Numbers of verses and fingerings have none.
@@ -27,7 +28,9 @@ bool HasLetter(const CString& text)
 class VerseWriter
 {
 public:
-    VerseWriter(std::vector<CVerticalEventChunk*> events, int verse) : events(std::move(events)), verse(verse) {}
+    VerseWriter(std::vector<CVerticalEventChunk*> events, const std::vector<SungNote>& sung, int staffSpace, int verse)
+        : events(std::move(events)), sung(sung), staffSpace(staffSpace), verse(verse)
+    {}
 
     /// The next syllable begins at that column.
     void Write(const SymbolResult& piece, char separator, int nextLeft)
@@ -36,7 +39,7 @@ public:
         const CRect& box = piece.rect;
         if (isExtender && HoldLastSyllable(box.right))
             return;
-        CVerticalEventChunk* event = FindEventAbove(box, isExtender ? box.right - 1 : box.Center().x);
+        CVerticalEventChunk* event = FindEventAbove(box, isExtender);
         if (event == nullptr && !isExtender)
             event = FindEventBeside(box, nextLeft);
         if (event != nullptr)
@@ -46,9 +49,16 @@ public:
     }
 
 private:
-    /// Of those that share columns with the box, the one that is nearest to a column.
-    CVerticalEventChunk* FindEventAbove(const CRect& box, int x)
+    bool IsSung(const CVerticalEventChunk* event) const
     {
+        return std::any_of(sung.begin(), sung.end(), [&](const SungNote& note) { return note.event == event; });
+    }
+
+    /// Of those that share columns with the box, the one that is nearest to its middle, or to the end of an extender.
+    /// No syllable begins where another is held, unless no other note is near.
+    CVerticalEventChunk* FindEventAbove(const CRect& box, bool isExtender)
+    {
+        const int x = isExtender ? box.right - 1 : box.Center().x;
         size_t best = events.size();
         for (int least = INT_MAX; next < events.size(); ++next) {
             const RecogRect printed = events[next]->GetRecogRect();
@@ -58,7 +68,8 @@ private:
                 break;
             // One that is held over several notes begins where the first of them does.
             const int distance = std::min(std::abs(x - printed.rect.Center().x),
-                                          std::abs(box.left - printed.rect.left) + 3 * printed.rect.Width() / 4);
+                                          std::abs(box.left - printed.rect.left) + 3 * printed.rect.Width() / 4) +
+                                 (isExtender || IsSung(events[next]) ? 0 : FartherWhereHeld * staffSpace);
             if (distance < least)
                 best = next, least = distance;
         }
@@ -124,6 +135,8 @@ private:
     }
 
     const std::vector<CVerticalEventChunk*> events;
+    const std::vector<SungNote>& sung;
+    const int staffSpace;
     const int verse;
     size_t next = 0; ///< where the search for the next piece begins
     CVerticalEventChunk* last = nullptr;
@@ -199,8 +212,10 @@ bool StandBelowNotes(const CScoreBuilder& builder, int cursor, const SymbolList&
 void PlaceVerse(const CScoreBuilder& builder, int cursor, SymbolList pieces, int verse)
 {
     const std::vector<CVerticalEventChunk*> events = builder.CollectVerticalEvents(cursor);
-    DivideOverNotes(FindSungColumns(events), builder.CursorStaff(cursor).Space(), pieces);
-    VerseWriter writer(events, verse);
+    const std::vector<SungNote> notes = FindSungNotes(events);
+    const int space = builder.CursorStaff(cursor).Space();
+    DivideOverNotes(notes, space, pieces);
+    VerseWriter writer(events, notes, space, verse);
     const auto isHyphen = [&](auto piece) { return piece != pieces.end() && piece->Recognized == "-"; };
     const auto isSyllable = [](const SymbolResult& piece) { return HasLetter(piece.Recognized); };
     for (auto piece = pieces.begin(); piece != pieces.end(); ++piece)

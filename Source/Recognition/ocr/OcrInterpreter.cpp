@@ -492,11 +492,12 @@ bool COcrInterpreter::InterpretLyrics(const Line& line)
     const bool isShort = IsShortVerse(line);
     if ((!isShort && IsTooShortForVerse(line.words)) || ReadsLikeDirections(line.words))
         return false;
+    const bool hasChords = chordCount >= FewestChordsOnPage;
     SymbolList pieces;
     for (SymbolResult& word : line.words) {
         const CString& text = word.Recognized;
         if (!word.bInserted && !symbols.IsDynamicOrPedalText(word.rect, CountCharacters(text)) &&
-            text.FindAnyOf(NeverSung) < 0 && !(text.GetLength() > 2 && IsChordName(text)))
+            text.FindAnyOf(NeverSung) < 0 && !(hasChords && text.GetLength() > 2 && IsChordName(text)))
             CutIntoSyllables(word, pieces);
     }
 

@@ -78,7 +78,7 @@ class CloseSyllables
 {
 public:
     /// A part of a word has a hyphen on its other side.
-    CloseSyllables(const SymbolResult& word, bool isPart, std::vector<int> notes, int staffSpace)
+    CloseSyllables(const SymbolResult& word, bool isPart, std::vector<SungNote> notes, int staffSpace)
         : word(word), isPart(isPart), letters(word.Recognized.ToQString()), notes(std::move(notes)),
           farthest(FarthestFromNote * staffSpace), priceOfVowel(PriceOfVowel * staffSpace)
     {
@@ -92,8 +92,7 @@ public:
     SymbolList Divide() const
     {
         if (notes.size() < 2 || notes.size() > MostNotes ||
-            (notes.size() == 2 && StandsBelow(0, letters.size(), notes[0])) ||
-            (notes.size() == 2 && StandsBelow(0, letters.size(), notes[1])))
+            (notes.size() == 2 && (StandsInMiddle(notes[0].box) || StandsInMiddle(notes[1].box))))
             return {word};
         std::vector<int> ends;
         if (FindEnds(0, 0, ends) == Never)
@@ -112,8 +111,15 @@ public:
     }
 
 private:
-    double Deviation(int start, int end, int note) const { return std::abs((edges[start] + edges[end]) / 2 - note); }
-    bool StandsBelow(int start, int end, int note) const { return Deviation(start, end, note) <= farthest; }
+    bool StandsInMiddle(const CRect& note) const
+    {
+        return std::abs(word.rect.Center().x - note.Center().x) <= farthest;
+    }
+    double Deviation(int start, int end, const SungNote& note) const
+    {
+        const double fromMiddle = std::abs((edges[start] + edges[end]) / 2 - note.box.Center().x);
+        return note.isHeld ? std::min(fromMiddle, std::abs(edges[start] - note.box.left)) : fromMiddle;
+    }
     bool HasVowel(int start, int end) const
     {
         return std::any_of(letters.begin() + start, letters.begin() + end, IsVowel);
@@ -123,7 +129,7 @@ private:
         return letters[at - 1].isPunct() || (letters[at].isUpper() && letters[at - 1].isLower());
     }
 
-    double PriceOf(int start, int end, int note) const
+    double PriceOf(int start, int end, const SungNote& note) const
     {
         const bool leavesVowel =
             end < letters.size() && !BeginsWord(end) && IsVowel(letters[end]) && !IsVowel(letters[end - 1]);
@@ -137,7 +143,7 @@ private:
         const bool isLast = note + 1 == notes.size();
         double least = Never;
         for (int end = isLast ? letters.size() : start + 1; end <= letters.size(); ++end) {
-            if (!HasVowel(start, end) || !StandsBelow(start, end, notes[note]) ||
+            if (!HasVowel(start, end) || Deviation(start, end, notes[note]) > farthest ||
                 (!isLast && end < letters.size() && AreOneSound(letters[end - 1], letters[end])))
                 continue;
             std::vector<int> others;
@@ -166,16 +172,16 @@ private:
     const SymbolResult& word;
     const bool isPart;
     const QString letters;
-    const std::vector<int> notes;
+    const std::vector<SungNote> notes;
     const double farthest, priceOfVowel; ///< in pixels
     std::vector<double> edges;           ///< before each letter, and behind the last one
 };
 
 } // namespace
 
-std::vector<int> FindSungColumns(const std::vector<CVerticalEventChunk*>& events)
+std::vector<SungNote> FindSungNotes(const std::vector<CVerticalEventChunk*>& events)
 {
-    std::vector<int> columns;
+    std::vector<SungNote> sung;
     const CVerticalEventChunk* before = nullptr;
     for (const CVerticalEventChunk* event : events) {
         const std::vector<CNoteBaseChunk*> notes = event->CollectNotes();
@@ -184,27 +190,31 @@ std::vector<int> FindSungColumns(const std::vector<CVerticalEventChunk*>& events
             continue;
         const bool isTied = std::any_of(notes.begin(), notes.end(),
                                         [](const CNoteBaseChunk* note) { return note->GetIncomingTie() != nullptr; });
-        if (!isTied && (before == nullptr || !AreHeldTogether(event->GetMeasure()->GetStaff(), *before, *event)))
-            columns.push_back(printed.rect.Center().x);
+        if (before != nullptr && (isTied || AreHeldTogether(event->GetMeasure()->GetStaff(), *before, *event)))
+            sung.back().isHeld = true;
+        else
+            sung.push_back({event, printed.rect});
         before = event;
     }
-    return columns;
+    return sung;
 }
 
-void DivideOverNotes(const std::vector<int>& columns, int staffSpace, SymbolList& pieces)
+void DivideOverNotes(const std::vector<SungNote>& notes, int staffSpace, SymbolList& pieces)
 {
     SymbolList divided;
     for (size_t i = 0; i < pieces.size(); ++i) {
         const CRect& box = pieces[i].rect;
-        std::vector<int> notes;
-        std::copy_if(columns.begin(), columns.end(), std::back_inserter(notes),
-                     [&](int x) { return x > box.left && x < box.right; });
+        std::vector<SungNote> above;
+        std::copy_if(notes.begin(), notes.end(), std::back_inserter(above), [&](const SungNote& note) {
+            const int x = note.box.Center().x;
+            return x > box.left && x < box.right;
+        });
         const auto is = [&](size_t at, const char* sign) {
             return at < pieces.size() && pieces[at].Recognized == sign;
         };
         const bool isHeld = is(i + 1, "_"), isPart = is(i + 1, "-") || is(i - 1, "-");
         const SymbolList parts =
-            isHeld ? SymbolList{pieces[i]} : CloseSyllables(pieces[i], isPart, notes, staffSpace).Divide();
+            isHeld ? SymbolList{pieces[i]} : CloseSyllables(pieces[i], isPart, above, staffSpace).Divide();
         divided.insert(divided.end(), parts.begin(), parts.end());
     }
     pieces = std::move(divided);

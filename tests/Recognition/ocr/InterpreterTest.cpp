@@ -145,6 +145,14 @@ protected:
         infos.push_back({int(lines.size()), 0, BoundsOfLine(line), SymbolGroup::Recognized, {-1, -1}, 30});
     }
 
+    void AddSlur(int firstNote, int lastNote)
+    {
+        builder.SetCursorToStaff(0, 0);
+        const int left = FirstNote + firstNote * NoteDistance + 12, right = FirstNote + lastNote * NoteDistance + 12;
+        const int middle = (left + right) / 2;
+        builder.AddSlur(0, {{left, 220}, {right, 220}, {middle - 30, 200, middle + 30, 202}, {left, 202, right, 220}});
+    }
+
     WordListing Interpret()
     {
         COcrInterpreter(builder, set).Interpret(lines, infos);
@@ -369,15 +377,23 @@ TEST_F(Interpreter, SyllablesThatTouchGoToTheirNotesUnlessASlurHoldsThem)
         box.left = FirstNote + 12 + (word == 1 ? 1 : word == 3 ? 4 : 6) * NoteDistance - NoteDistance / 2;
         box.right = box.left + 2 * NoteDistance;
     }
-    builder.SetCursorToStaff(0, 0);
-    const int slurred = FirstNote + 4 * NoteDistance;
-    builder.AddSlur(0, {{slurred + 12, 220},
-                        {slurred + NoteDistance + 12, 220},
-                        {slurred + 100, 200, slurred + 160, 202},
-                        {slurred + 12, 202, slurred + NoteDistance + 12, 220}});
+    AddSlur(4, 5);
     const WordListing score = Interpret();
 
     EXPECT_THAT(score.verses, ElementsAre("1: wir sum- men leise | summen . wir. Nun"));
+}
+
+TEST_F(Interpreter, ASyllableThatIsHeldBeginsBelowItsFirstNoteAndNoneBelowTheNext)
+{
+    Print(320, "wir | heute | | | | gehn | froh | durch Wald");
+    CRect& close = lines.back()[1].rect;
+    close = {FirstNote + NoteDistance, 320, FirstNote + NoteDistance + 617, 350}; // "te" is in the middle of its note
+    lines.back()[2].rect.left -= NoteDistance;                                    // nearer to the slurred one
+    AddSlur(1, 2);
+    AddSlur(4, 5);
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.verses, ElementsAre("1: wir heu- . te | gehn . froh durch Wald"));
 }
 
 TEST_F(Interpreter, AhIsNoChordInAFlat)
