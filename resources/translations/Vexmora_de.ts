@@ -13242,6 +13242,13 @@ In diesem Format speichern?</translation>
     </message>
 </context>
 <context>
+    <name>vx::CToolSearchModel</name>
+    <message>
+        <source>%1 (for eighth notes)</source>
+        <translation>%1 (für Achtelnoten)</translation>
+    </message>
+</context>
+<context>
     <name>vx::CTransposeDlg</name>
     <message>
         <source>Cb Gb Db Ab Eb Bb F C G D A E B F# C# G# D# A#</source>

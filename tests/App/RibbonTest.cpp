@@ -151,6 +151,16 @@ TEST_F(Ribbon, ToolsAreFoundByTheirPhrases)
         EXPECT_EQ(list->currentIndex().row(), 0);
     }
 
+    const auto nameOfFirst = [] {
+        const auto* list = qobject_cast<QAbstractItemView*>(QApplication::activePopupWidget());
+        return list->model()->index(0, 0).data().toString();
+    };
+    EXPECT_EQ(Search("grace").front(), commands::PaletteAcciaccatura);
+    EXPECT_EQ(nameOfFirst(), QLatin1String("Acciaccatura (for eighth notes)"));
+    Run(commands::PaletteNote8th);
+    Search("grace");
+    EXPECT_EQ(nameOfFirst(), QLatin1String("Acciaccatura"));
+
     Search("multiple-measure");
     QTest::keyClick(QApplication::activePopupWidget(), Qt::Key_Return);
     Settle();

@@ -3,6 +3,7 @@
 #include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Windows/WidgetHelpers.h"
 #include "Resources/Commands.h"
+#include "UI/Palettes/PaletteCommands.h"
 #include "UI/Theme/Theme.h"
 
 #include <QCoreApplication>
@@ -222,6 +223,9 @@ QIcon MakeSearchIcon(CommandId command)
     return icon;
 }
 
+/// These are grey until an eighth or a shorter note has been chosen, which nobody could guess.
+bool NeedsShortNote(CommandId command) { return symbols::Graces.Contains(command) || symbols::Beams.Contains(command); }
+
 } // namespace
 
 CToolSearchModel::CToolSearchModel(QObject* parent) : QStandardItemModel(parent)
@@ -234,8 +238,13 @@ CToolSearchModel::CToolSearchModel(QObject* parent) : QStandardItemModel(parent)
                      PhraseRole);
         row->setData(command, CommandRole);
         if (const QAction* action = GetAcceleratorManager().FindAction(int(command))) {
-            row->setEnabled(action->isEnabled());
-            connect(action, &QAction::changed, this, [=] { row->setEnabled(action->isEnabled()); });
+            const auto follow = [=, name = row->text(), needsShortNote = NeedsShortNote(command)] {
+                const bool isEnabled = action->isEnabled();
+                row->setEnabled(isEnabled);
+                row->setText(isEnabled || !needsShortNote ? name : tr("%1 (for eighth notes)").arg(name));
+            };
+            follow();
+            connect(action, &QAction::changed, this, follow);
         }
         appendRow(row);
     }
