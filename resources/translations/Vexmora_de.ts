@@ -13245,7 +13245,7 @@ In diesem Format speichern?</translation>
     <name>vx::CToolSearchModel</name>
     <message>
         <source>%1 (for eighth notes)</source>
-        <translation>%1 (für Achtelnoten)</translation>
+        <translation>%1 (für Achtel)</translation>
     </message>
 </context>
 <context>
