@@ -81,6 +81,12 @@ bool HasHeadOn(const CLocStem& stem, const StaffLocData& staff)
                        [&](const CLocNote& note) { return staff.OverlapsStaff(RectToXYWH(note.headRect)); });
 }
 
+/// From the staff to the ledger lines of a stem that hangs on it, or to its heads when they need none.
+int DistanceOf(const CLocStem& stem, const StaffLocData& staff)
+{
+    return staff.DistanceToStaff(RectToXYWH(stem.ledgerRect.IsEmpty() ? stem.notesRect : stem.ledgerRect));
+}
+
 Keeper LowerIf(bool condition) { return condition ? Keeper::Lower : Keeper::Upper; }
 
 /// Two neighbouring staves.
@@ -153,6 +159,9 @@ private:
         if (HasHeadOn(above, upper) || HasHeadOn(below, lower))
             return LowerIf(HasHeadOn(below, lower));
 
+        if (const Keeper keeper = KeeperOfBeam(above, below); keeper != Keeper::Undecided)
+            return keeper;
+
         // A staff that takes the lines of the other one for ledger lines does not own the stem.
         const XYWHRect ledgersOfUpper = RectToXYWH(above.ledgerRect), ledgersOfLower = RectToXYWH(below.ledgerRect);
         if (!ledgersOfUpper.IsEmpty() && !ledgersOfLower.IsEmpty() &&
@@ -163,14 +172,36 @@ private:
         int headsBelow = 0;
         for (int i = 0; i < count; ++i) {
             if (OverlapOfSmaller(above.notes[i].headRect, below.notes[i].headRect) < SameHeadOverlap)
-                return LowerIf(lower.DistanceToStaff(ledgersOfLower) < upper.DistanceToStaff(ledgersOfUpper));
+                return LowerIf(DistanceOf(below, lower) < DistanceOf(above, upper));
             headsBelow += above.notes[i].headRect.Center().y > middle;
         }
         return LowerIf(2 * headsBelow >= count);
     }
 
+    /// The one staff on which the other stems on its side of the beam have their heads.
+    Keeper KeeperOfBeam(const CLocStem& above, const CLocStem& below) const
+    {
+        const auto isCopy = [&](const CLocBeamPage::Stem& stem) {
+            const CLocStem* const record = &set.StemRecordOf(stem.staff, stem.index);
+            return record == &above || record == &below;
+        };
+        bool isOnUpper = false, isOnLower = false;
+        for (const CLocBeamPage& beam : set.beams.Beams()) {
+            const auto own = std::find_if(beam.stems.begin(), beam.stems.end(), isCopy);
+            for (const CLocBeamPage::Stem& other : beam.stems)
+                if (own != beam.stems.end() && other.side == own->side) {
+                    isOnUpper |= HasHeadOn(set.StemRecordOf(other.staff, other.index), upper);
+                    isOnLower |= HasHeadOn(set.StemRecordOf(other.staff, other.index), lower);
+                }
+        }
+        return isOnUpper == isOnLower ? Keeper::Undecided : LowerIf(isOnLower);
+    }
+
     Keeper KeeperOf(const CLocStem& above, const CLocStem& below) const
     {
+        if (!HasHeadOn(above, upper) && !HasHeadOn(below, lower))
+            if (const Keeper keeper = KeeperOfBeam(above, below); keeper != Keeper::Undecided)
+                return keeper;
         const int x = below.boundRect.Center().x;
         const int gapTop = upper.context.LinesAt(x).Bottom(), gapBottom = lower.context.LinesAt(x).Top();
         const int intoUpper = gapTop - below.boundRect.top, intoLower = below.boundRect.bottom - gapBottom;
