@@ -22,6 +22,8 @@ constexpr double FarthestLetter = 2;                // from one middle to the ne
 constexpr double WidestGap = 0.5;                   // between two letters
 constexpr double HalfLetter = 0.9, WidestEnd = 1.2; // from the middle of the first or last letter
 constexpr double ThinnestEnd = 0.25;                // of the ink in the first and last row of a letter
+constexpr double ShortestFreeStem = 1.5;            // outside the heads of a chord
+constexpr double LeastDepthOfStem = 0.4;            // of the height of its heads
 constexpr int FarthestMark = 10;                    // from the staff; letters beyond are those of a title
 
 constexpr float SureWeight = 1.6F, PossibleWeight = 0.8F; // about 1 for each window in which a letter was plain
@@ -220,6 +222,22 @@ bool HangsOnStem(const CRunLengthImage& image, const CRect& mark, int s)
     return image.Rows({mark.left, mark.top - s, mark.right, mark.top}).min > 0;
 }
 
+/// Close heads on ledger lines look like letters. Their stem ends deep among them, and not where a letter begins.
+bool HoldsEndOfStem(const CRunLengthImage& image, const CRect& mark, int s)
+{
+    const int depth = int(LeastDepthOfStem * mark.Height()), freeEnd = int(ShortestFreeStem * s);
+    const auto endsInside = [&](int x, int y) {
+        const Run run = image.ColumnRunAt(x, y);
+        const bool fromAbove = run.start <= mark.top - freeEnd && run.end <= mark.bottom + 1,
+                   fromBelow = run.end >= mark.bottom + freeEnd && run.start >= mark.top - 1;
+        return run.black && (fromAbove || fromBelow);
+    };
+    for (int x = mark.left; x < mark.right; ++x)
+        if (endsInside(x, mark.top + depth) || endsInside(x, mark.bottom - 1 - depth))
+            return true;
+    return false;
+}
+
 std::string WithoutDoubles(std::string letters)
 {
     letters.erase(std::unique(letters.begin(), letters.end()), letters.end());
@@ -269,6 +287,10 @@ void TakeDynamics(CLocMgrSet& set, const std::vector<SpottedDynamic>& spotted)
         kind->Add(staff->staffIndex, mark.rect, CDynamicSymbol::ReadByLetters);
         seen.push_back(mark.rect);
     }
+    for (CDynamicSymbol* const kind : set.dynamics.all)
+        kind->RemoveIf([&](const CLocMgr::TLocMgrData& mark) {
+            return HoldsEndOfStem(set.Image(), mark.rect, set.StaffData(mark.staff).context.Space());
+        });
 }
 
 } // namespace vx

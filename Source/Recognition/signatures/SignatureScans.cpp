@@ -255,6 +255,12 @@ void ScanSignatures(CLocMgrSet& set, const BarlineTable& barlines)
                                                      times[i].numerator, times[i].denominator);
     }
     set.timeSignatures.RemoveDuplicates();
+    // The last sharp of a key and the number behind it may have passed for a treble clef.
+    set.clefs.RemoveIf([&](const CLocMgr::TLocMgrData& clef) {
+        CRect middle = clef.rect;
+        middle.Shrink(clef.rect.Width() / 4, 0);
+        return clef.value & ClefCode::Change && set.timeSignatures.HasElementAt(middle);
+    });
 }
 
 } // namespace vx

@@ -72,7 +72,10 @@ TEST(Marks, ThoseOfOtherKindsAreNotReadAsNotes)
                  {"long-rests-named", 100},
                  {"arpeggios-close", 100},
                  {"arpeggios-close.coarse", 100},
-                 {"arpeggios-close.fine", 100}};
+                 {"arpeggios-close.fine", 100},
+                 {"seconds", 100},
+                 {"seconds.coarse", 99},
+                 {"seconds.fine", 99}};
     for (const auto& [page, notes] : cases) {
         const PageReading expected = ExpectedOn(page), found = FoundOn(page);
         EXPECT_EQ(found.BarsText(), expected.BarsText()) << page;
