@@ -40,6 +40,7 @@ constexpr int32_t LeastSpace = Steps(6);    // above and below a staff
 constexpr int32_t RoomOfNumber = Steps(4);  // that of a tuplet
 constexpr int32_t RoomOfEnding = Steps(12); // above the top line
 constexpr int32_t RoomOfBeam = Steps(1.5);
+constexpr int32_t GapOverLyrics = Steps(1.25);
 
 // Layout units, whatever the size of the staff is
 constexpr int32_t ChordNameHeight = 1100;
@@ -327,7 +328,7 @@ private:
         if (verses == 0)
             return;
         const int32_t verseHeight = HeightOfVerse(line);
-        const int32_t top = std::min(obstacles.Find(line).bottom - Steps(0.5), HeightAt(-2));
+        const int32_t top = std::min(obstacles.Find(line).bottom - GapOverLyrics, HeightAt(-2));
         for (CMeasure* measure : line.GetMeasures()) {
             // Each verse raises all of them by an eighth of its height.
             measure->SetParam(CMeasure::BasePosition, top - verses * verseHeight / 8);
@@ -576,7 +577,7 @@ void MakeRoomForNotes(CEditTransaction& transaction, CPart& part)
             if (const int verses = lower->MaxLyricLineCount(); verses > 0) {
                 // Each verse raises all of them by an eighth of its height.
                 const int32_t top = lower->GetLyricPosition() + verses * HeightOfVerse(*lower) / 8;
-                const int32_t lowest = own.Find(*lower).bottom - Steps(0.5);
+                const int32_t lowest = own.Find(*lower).bottom - GapOverLyrics;
                 if (lowest < top)
                     change(*lower, CMeasure::BasePosition, lowest - top);
                 for (const CMeasure* measure : lower->GetMeasures())
