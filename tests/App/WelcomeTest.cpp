@@ -83,6 +83,19 @@ TEST_F(Welcome, AButtonOfTheTaskWindowRunsItsCommandAndEndsIt)
     EXPECT_EQ(CountWindows(), 1);
 }
 
+TEST_F(Welcome, TheKeyForOpeningWorksInTheTaskWindow)
+{
+    const CString score = MakeScore("a.enf");
+    Start();
+    replies = {[](QWidget& window) {
+                   QTimer::singleShot(0, &window,
+                                      [&window] { QTest::keyClick(&window, Qt::Key_O, Qt::ControlModifier); });
+               },
+               ChooseFile(score)};
+    Run(commands::TaskWindow);
+    EXPECT_EQ(CountWindows(), 1);
+}
+
 TEST_F(Welcome, AFileFromASecondStartOpensAlsoBehindTheTaskWindow)
 {
     const CString score = MakeScore("Übung (1) \"neu\".enf");

@@ -98,6 +98,11 @@ void CTaskDlg::PrepareForm(Ui::CTaskDlg& form)
         // By a click or by its key. The command has run by then.
         connect(&button, &QToolButton::triggered, this, [this] { EndWithResult(0); });
     }
+    // The button for files opens scores only, and has another key than the one that everybody knows.
+    if (QAction* open = GetAcceleratorManager().FindAction(commands::Open)) {
+        window.addAction(open);
+        connect(open, &QAction::triggered, this, [this] { EndWithResult(0); });
+    }
 }
 
 void CTaskDlg::OnInitDialog()
