@@ -73,9 +73,10 @@ std::vector<NoteWord> NotesOfStaff(const CLocMgrSet& set, int staff)
                               INT_MIN,
                               {"r", ValueWord(rest.value), std::string(set.rests.CountDots(rest), '.'), "", ""}});
     for (int i = 0; i < set.graceNotes.GetCount(); ++i)
-        if (const auto& grace = set.graceNotes.GetAt(i); grace.staff == staff)
-            placed.push_back(
-                {grace.rect, grace.value, {std::to_string(grace.value - MiddlePosition), "8", "", "", ""}});
+        if (const CLocMgrGraceNotes::Record& grace = set.graceNotes.NoteAt(i); grace.staff == staff)
+            placed.push_back({grace.rect,
+                              grace.value,
+                              {std::to_string(grace.value - MiddlePosition), grace.isQuarter ? "4" : "8", "", "", ""}});
 
     // The voices of a column stand above each other, or touch.
     std::stable_sort(placed.begin(), placed.end(), [](auto& a, auto& b) { return a.chord.left < b.chord.left; });

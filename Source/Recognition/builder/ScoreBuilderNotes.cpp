@@ -118,14 +118,14 @@ void CScoreBuilder::SetStemLength(int cursor, CStemChunk& stem, bool up, const C
     stem.SetStemLength(up ? length : -length);
 }
 
-CStemChunk* CScoreBuilder::AddGraceNote(int cursor, const CRect& rect, int position, bool isLong)
+CStemChunk* CScoreBuilder::AddGraceNote(int cursor, const CRect& rect, int position, bool isLong, int code)
 {
     const Place place = MeasureAt(cursor, rect.left);
     if (!place)
         return nullptr;
     CVerticalEventChunk& event = AddEvent(place, MeasurePosition(place));
     event.SetGraceKind(isLong ? CVerticalEventChunk::Appoggiatura : CVerticalEventChunk::Acciaccatura);
-    CStemChunk& stem = AttachAsFirstVoice(event, std::make_unique<CStemChunk>(NextId(), duration::Eighth));
+    CStemChunk& stem = AttachAsFirstVoice(event, std::make_unique<CStemChunk>(NextId(), code));
     stem.SetStemLength(stem.GetStoredLength() / 2);
     stem.AddNote(std::make_unique<CNoteChunk>(NextId(), StepOfHead(position) | PositionOnOwnStaff));
     return &stem;

@@ -51,17 +51,26 @@ int SquaredDistanceToHeads(const CRect& rect, const CLocStem& stem)
     return nearest;
 }
 
-/// A dot that is the staccato of one stem and lengthens a head of another belongs to the nearer head.
+/// A dot that is the staccato of one stem and lengthens a head of another belongs to the nearer head. With the first of
+/// two dots falls the second.
 void SettleDot(CLocStem& staccatoStem, const CRect dot, CLocStem& other)
 {
     const int nearest = SquaredDistanceToHeads(dot, staccatoStem);
-    for (const CLocNote& note : other.notes)
-        if (note.dots == 1 && RectsOverlap(note.dotsRect, dot)) {
-            if (SquaredDistance(note.headRect, note.dotsRect) < nearest)
-                staccatoStem.marks &= ~(StaccatoAbove | StaccatoBelow);
-            else
-                RemoveOverlappedDots(other, dot);
+    for (CLocNote& note : other.notes) {
+        if (note.dots == 0 || !RectsOverlap(note.dotsRect, dot))
+            continue;
+        CRect first = note.dotsRect;
+        first.right = std::min(first.right, first.left + first.Height());
+        if (note.dots == 1 && SquaredDistance(note.headRect, note.dotsRect) < nearest)
+            staccatoStem.marks &= ~(StaccatoAbove | StaccatoBelow);
+        else if (note.dots == 1)
+            RemoveOverlappedDots(other, dot);
+        else if (&other != &staccatoStem) {
+            note.dots = RectsOverlap(first, dot) ? 0 : 1;
+            note.dotsRect = note.dots == 0 ? CRect() : first;
+            other.UpdateDots();
         }
+    }
 }
 
 void SettleSharedMark(std::vector<CLocStem>& stems, size_t index, std::uint32_t mark)

@@ -137,13 +137,17 @@ public:
         });
     }
 
-    /// At the end of a stem the dot stands in line with that, at the very edge of the note.
+    /// At the end of a stem the dot stands in line with that, at the very edge of the note. But what stands beside the
+    /// note, such as its accidental, may hide it from whoever looks farther.
     Found DetectStaccato(int direction) const
     {
         const int least = s < 28 ? 4 : (s + 4) / 8;
+        const BlobLimits limits{least, s - (s + 2) / 4, least};
         Rect16 wide = box;
         wide.Grow(least + s / 4, 0);
-        const Found dot = FindConvexBlob(image, wide, {least, s - (s + 2) / 4, least});
+        Found dot = FindConvexBlob(image, wide, limits);
+        if (!dot)
+            dot = FindConvexBlob(image, box, limits);
         if (!dot || dot->right <= box.left || dot->left >= box.right)
             return {};
         const Rect16 letterBelow(dot->left, dot->bottom, dot->right, dot->bottom + 3 * s / 2);

@@ -162,10 +162,13 @@ bool CMordentTracer::SearchFromStem(const CRect& noteBox, const CRect& stemBox, 
 bool CMordentTracer::FindInColumn(CPoint start, int step)
 {
     foundAbove = step < 0;
-    const int reach = int(SearchReach * staff.Space());
+    // Above low notes and below high ones, the sign stands outside the staff.
+    const StaffSegment lines = staff.LinesAt(start.x);
+    const int reach = int(SearchReach * staff.Space()), highest = std::min(start.y, lines.Top()) - reach,
+              lowest = std::max(start.y, lines.Bottom()) + reach;
     // The ink at the start is the note's own.
     Run run = image.ColumnRunAt(start.x, start.y + step);
-    while (run.Length() > 0 && (step < 0 ? run.start > start.y - reach : run.end <= start.y + reach)) {
+    while (run.Length() > 0 && (step < 0 ? run.start > highest : run.end <= lowest)) {
         run = image.ColumnRunAt(start.x, step < 0 ? run.start - 1 : run.end);
         if (run.black && IsMordentAt(start.x, run))
             return true;

@@ -17,9 +17,10 @@ namespace vx {
 
 namespace {
 
-constexpr int Clearance = 5;          // columns between a grace note and what belongs to its main note
-constexpr double SmallHeadInk = 0.72; // of that of a usual head
-constexpr double FullHeadInk = 0.82;  // between the two, the shape of the whole note decides
+constexpr int QuarterCode = 4, EighthCode = 5; // as of CLocStem::DurationCode
+constexpr int Clearance = 5;                   // columns between a grace note and what belongs to its main note
+constexpr double SmallHeadInk = 0.72;          // of that of a usual head
+constexpr double FullHeadInk = 0.82;           // between the two, the shape of the whole note decides
 // In spaces
 constexpr double NarrowestSmallHead = 0.45, LowestSmallHead = 0.4, HighestSmallHead = 0.85, LongestInHead = 1.8;
 constexpr double WidestSmallHead = 0.8, WidestTinyHead = 0.6; // of a usual one
@@ -29,6 +30,9 @@ constexpr double FlattestSlash = 0.6, SteepestSlash = 1.5; // rise by column
 constexpr int LeastBeamPercent = 85;
 constexpr double SlashBeforeStem = 0.25, SlashBehindStem = 0.45; // at least
 constexpr double HeadUnderSlash = 0.8;                           // from the lower end of the stem
+constexpr double HighestFlag = 1.5, LeastInkOfFlag = 0.3;        // in three columns
+constexpr double ThinnestBeam = 0.25;                            // a line of the staff is thinner
+constexpr double WidestGapToNote = 0.7, HighestStepToNote = 1.5;
 constexpr double ShortestStem = 1.5, LongestStem = 3.1, HighestNote = 3.5, HighestArea = 8;
 
 Run LongestRunOfColumn(const CRunLengthImage& image, int x, const CRect& area)
@@ -79,6 +83,26 @@ bool HasSlash(const CRect& note, const StaveParams& staff)
             if (isCrossedAt(y, slope))
                 return true;
     return false;
+}
+
+/// Whether a flag or a beam hangs on the upper part of the stem.
+bool HasFlag(const CRect& note, const StaveParams& staff)
+{
+    const int space = staff.Space();
+    int x = note.left; // of the stem, which alone begins at the top of the box
+    const auto isStem = [&](const Run& run) { return run.black && run.Length() >= ShortestStem * space; };
+    while (x < note.right && !isStem(staff.image->ColumnRunAt(x, note.top + 1)))
+        ++x;
+    const int bottom = note.top + int(HighestFlag * space);
+    int inkOfFlag = 0;
+    for (const int column : {x + space / 4, x + space / 2, x + 3 * space / 4})
+        for (int y = note.top; y < bottom; ++y)
+            if (const Run row = staff.image->RowRunAt(column, y); row.black && row.Length() < space)
+                ++inkOfFlag;
+    const CRect rows(0, note.top - space / 4, 0, bottom);
+    const int thickness = std::max(LongestRunOfColumn(*staff.image, x - space / 2, rows).Length(),
+                                   LongestRunOfColumn(*staff.image, x + space / 2, rows).Length());
+    return inkOfFlag >= LeastInkOfFlag * space || thickness >= ThinnestBeam * space;
 }
 
 /// The box around a short stroke in the darkest column of an area, and around the head at its foot; empty without one.
@@ -216,8 +240,8 @@ bool AreBeamed(const CRect& left, const CRect& right, const StaveParams& staff)
     return 100 * joined >= LeastBeamPercent * width;
 }
 
-/// Small notes under a beam, whose strokes may have been taken for those of full ones.
-std::vector<SmallNote> FindBeamedSmallNotes(const StaffLocData& staff)
+/// All strokes with a small head, also those that have been taken for the stems of full notes.
+std::vector<SmallNote> FindSmallNotes(const StaffLocData& staff)
 {
     const int space = staff.context.Space();
     const auto isOfAccidental = [&](const CRect& head) {
@@ -229,12 +253,19 @@ std::vector<SmallNote> FindBeamedSmallNotes(const StaffLocData& staff)
                    });
                });
     };
-    std::vector<SmallNote> small, beamed;
+    std::vector<SmallNote> small;
     for (const XYWHRect& candidate : staff.candidateRects)
         if (const CRect stroke = RectFromXYWH(candidate);
             stroke.Height() >= ShortestStem * space && stroke.Height() <= LongestBeamedStem * space)
             if (const CRect head = FindSmallHead(stroke, staff.context); !head.IsEmpty() && !isOfAccidental(head))
                 small.push_back({stroke, head});
+    return small;
+}
+
+/// Those under a beam.
+std::vector<SmallNote> BeamedOnes(const std::vector<SmallNote>& small, const StaffLocData& staff)
+{
+    std::vector<SmallNote> beamed;
     for (const SmallNote& note : small) {
         const auto isNeighbour = [&](const SmallNote& other) {
             return AreBeamed(note.stroke, other.stroke, staff.context) ||
@@ -244,6 +275,24 @@ std::vector<SmallNote> FindBeamedSmallNotes(const StaffLocData& staff)
             beamed.push_back(note);
     }
     return beamed;
+}
+
+/// Whether it is a small quarter: without a flag, close before a note that is higher or lower.
+bool LeadsToNote(const SmallNote& note, const StaffLocData& staff)
+{
+    const int space = staff.context.Space();
+    const auto isTaken = [&](const CLocStem& stem) {
+        return !stem.notes.IsEmpty() && (RectsOverlap(stem.notesRect, note.head) ||
+                                         RectsOverlap(stem.stemRect, BoundsOf(note.head, note.stroke)));
+    };
+    const auto isNext = [&](const CLocStem& stem) {
+        const int gap = stem.notesRect.left - note.stroke.right;
+        return !stem.notes.IsEmpty() && gap >= 0 && gap <= WidestGapToNote * space &&
+               std::abs(stem.notesRect.Center().y - note.head.Center().y) <= HighestStepToNote * space;
+    };
+    return note.stroke.Height() <= HighestNote * space && !HasFlag(BoundsOf(note.head, note.stroke), staff.context) &&
+           std::none_of(staff.stems.begin(), staff.stems.end(), isTaken) &&
+           std::any_of(staff.stems.begin(), staff.stems.end(), isNext);
 }
 
 /// The median ink of the filled heads; 0 without any.
@@ -271,7 +320,8 @@ void FindGraceNotesOfStaff(StaffLocData& staff)
         return !isSmall(stem, FullHeadInk) && (stem.filledHeads || stem.notes.Count() > 1);
     };
 
-    for (const SmallNote& note : FindBeamedSmallNotes(staff)) {
+    const std::vector<SmallNote> smallNotes = FindSmallNotes(staff);
+    for (const SmallNote& note : BeamedOnes(smallNotes, staff)) {
         const auto isHere = [&](const CLocStem& stem) { return MostlyOverlaps(stem.stemRect, note.stroke); };
         const auto taken = std::find_if(staff.stems.begin(), staff.stems.end(), isHere);
         // Runs of them are played before the beat.
@@ -281,13 +331,21 @@ void FindGraceNotesOfStaff(StaffLocData& staff)
             set.RemoveStemRecord(staff.staffIndex, int(taken - staff.stems.begin()));
     }
 
+    for (const SmallNote& note : smallNotes)
+        if (LeadsToNote(note, staff))
+            if (auto* quarter = set.graceNotes.AddGroup(staff.staffIndex, BoundsOf(note.stroke, note.head),
+                                                        PositionOfHead(note.head, staff.context), true))
+                quarter->isQuarter = true;
+
     // Those that have been taken for notes, such as the ones under a beam
     for (int index = staff.StemCount() - 1; index > 0; --index)
         if (const CLocStem& stem = staff.stems[index]; isSmall(stem) && (stem.HasBeams() || stem.flags > 0)) {
             CRect box = stem.stemRect;
             box.UnionWith(stem.notesRect);
-            const bool isLong = !stem.HasBeams() && !HasSlash(box, staff.context);
-            set.graceNotes.AddGroup(staff.staffIndex, box, stem.notes[0].position, isLong);
+            const bool isQuarter = !HasFlag(box, staff.context);
+            const bool isLong = isQuarter || (!stem.HasBeams() && !HasSlash(box, staff.context));
+            if (auto* note = set.graceNotes.AddGroup(staff.staffIndex, box, stem.notes[0].position, isLong))
+                note->isQuarter = isQuarter;
             set.RemoveStemRecord(staff.staffIndex, index);
         }
 
@@ -309,8 +367,10 @@ void FindGraceNotesOfStaff(StaffLocData& staff)
             box.IsEmpty() || set.trash.HasIntersecting(known) || (taken != staff.stems.end() && isFullSize(*taken)))
             continue;
         const CRect head(box.left, box.bottom - staff.context.hollowHeadWidth.Mean() / 2, box.right, box.bottom);
-        set.graceNotes.AddGroup(staff.staffIndex, box, PositionOfHead(head, staff.context),
-                                !HasSlash(box, staff.context));
+        const bool isQuarter = !HasFlag(box, staff.context);
+        if (auto* note = set.graceNotes.AddGroup(staff.staffIndex, box, PositionOfHead(head, staff.context),
+                                                 isQuarter || !HasSlash(box, staff.context)))
+            note->isQuarter = isQuarter;
         if (taken != staff.stems.end()) {
             small.erase(small.begin() + (taken - staff.stems.begin()));
             set.RemoveStemRecord(staff.staffIndex, int(taken - staff.stems.begin()));
@@ -320,19 +380,20 @@ void FindGraceNotesOfStaff(StaffLocData& staff)
 
 } // namespace
 
-bool CLocMgrGraceNotes::AddGroup(int staff, const CRect& rect, int position, bool isLong)
+CLocMgrGraceNotes::Record* CLocMgrGraceNotes::AddGroup(int staff, const CRect& rect, int position, bool isLong)
 {
     if (std::any_of(records.begin(), records.end(),
                     [&](const auto& other) { return MostlyOverlaps(other->rect, rect); }))
-        return false;
-    Append<Record>(staff, rect, position).isLong = isLong;
-    return true;
+        return nullptr;
+    Record& note = Append<Record>(staff, rect, position);
+    note.isLong = isLong;
+    return &note;
 }
 
 void CLocMgrGraceNotes::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
 {
     const Record& note = NoteAt(index);
-    builder.AddGraceNote(cursor, note.rect, note.value, note.isLong);
+    builder.AddGraceNote(cursor, note.rect, note.value, note.isLong, note.isQuarter ? QuarterCode : EighthCode);
 }
 
 void CLocMgrSet::RemoveGraceNoteHeads()

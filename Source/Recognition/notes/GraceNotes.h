@@ -12,13 +12,14 @@ public:
     {
         using TLocMgrData::TLocMgrData;
 
-        bool isLong = false; ///< played on the beat, as small notes without a slash are
+        bool isLong = false;    ///< played on the beat, as small notes without a slash are
+        bool isQuarter = false; ///< has no flag either
     };
 
     using CLocMgr::CLocMgr;
 
     const Record& NoteAt(int index) const { return static_cast<const Record&>(GetAt(index)); }
-    bool AddGroup(int staff, const CRect& rect, int position, bool isLong); ///< false when there is one at that place
+    Record* AddGroup(int staff, const CRect& rect, int position, bool isLong); ///< null when there is one at that place
 
 protected:
     void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;

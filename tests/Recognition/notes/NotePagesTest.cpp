@@ -353,6 +353,13 @@ TEST_F(NotePages, OfTightPrintAreAllReadAndTheirFlagsAreNoGraceNotes)
     EXPECT_EQ(graceNotes, 0);
 }
 
+TEST_F(NotePages, HaveTheirMarksBesideAccidentalsAndFarFromTheStaff)
+{
+    const PageReading expected = Expected("strings"), found = Read("strings");
+    EXPECT_EQ(found.NotesText(), expected.NotesText()); // no dot of the next head lengthens a note
+    EXPECT_EQ(found.SymbolsText(), expected.SymbolsText());
+}
+
 TEST_F(NotePages, OnlySmallNotesWithASlashAreShort)
 {
     // Their pages have one without and one with a slash by turns.
