@@ -406,7 +406,8 @@ void RandomUser::Leave(QWidget& dialog)
     }
     QAbstractButton* button = OneOf(buttons);
     log << "press " << button->text().toStdString() << std::endl;
-    button->click();
+    // With the mouse, which the program holds back until a closed dialog has returned to its caller.
+    ClickMouse(dialog.windowHandle(), Qt::LeftButton, {}, button->mapTo(&dialog, button->rect().center()));
 }
 
 } // namespace vx
