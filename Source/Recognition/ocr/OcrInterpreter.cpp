@@ -443,6 +443,7 @@ void COcrInterpreter::FindVerseRows(const std::vector<Line>& lines)
             !(ReadsLikeVerse(line.words) && (HasHyphenBetweenSyllables(pieces) || CoversItsNotes(pieces))))
             continue;
         above = box.bottom;
+        hasItalicVerse |= IsItalicLine(line.words);
         verseRows.Learn(VerseLineOf(line));
     }
 }
@@ -457,6 +458,9 @@ VerseLine COcrInterpreter::VerseLineOf(const Line& line) const
 
 /// By which a verse may stand higher or lower than in other systems, in pixels.
 int COcrInterpreter::RowTolerance() const { return MostLyricShift * builder.CursorStaff(OnLinesStaff).Space(); }
+
+/// Slanted, on a page whose verses are not.
+bool COcrInterpreter::HasTypeOfDirection(const Line& line) const { return !hasItalicVerse && IsItalicLine(line.words); }
 
 bool COcrInterpreter::IsSung(const Line& line)
 {
@@ -506,7 +510,8 @@ bool COcrInterpreter::InterpretLyrics(const Line& line)
     const bool isAboveStaff = StandsAboveNextStaff(line);
     const bool isInRow =
         verseRows.HasRowNear(VerseLineOf(line), RowTolerance()) || StandBelowNotes(builder, OnLinesStaff, pieces);
-    const bool isSung = HasHyphenBetweenSyllables(pieces) || (isInRow && verseRows.IsSung(staff) && !isAboveStaff);
+    const bool isSung = HasHyphenBetweenSyllables(pieces) ||
+                        (isInRow && verseRows.IsSung(staff) && !isAboveStaff && !HasTypeOfDirection(line));
     if (!isShort && (CountSingable(pieces) < (isSung ? FewestSyllablesWhereSung : FewestSyllables) ||
                      (!isSung && (isAboveStaff || !CoversItsNotes(pieces)))))
         return false;
@@ -603,8 +608,8 @@ bool COcrInterpreter::IsShortVerse(const Line& line)
     for (const SymbolResult& word : line.words)
         phrase.Add(word);
     return verseRows.HasRowNear(VerseLineOf(line), RowTolerance()) && !StandsAboveNextStaff(line) &&
-           !IsDirection(phrase.text) && !ReadsLikeDirections(line.words) && CountSingable(pieces) > 0 &&
-           StandBelowNotes(builder, OnLinesStaff, pieces);
+           !IsDirection(phrase.text) && !ReadsLikeDirections(line.words) && !HasTypeOfDirection(line) &&
+           CountSingable(pieces) > 0 && StandBelowNotes(builder, OnLinesStaff, pieces);
 }
 
 // What is left

@@ -40,7 +40,8 @@ private:
 
     void FindVerseRows(const std::vector<Line>& lines);
     VerseLine VerseLineOf(const Line& line) const;
-    bool IsSung(const Line& line);              ///< even where the user wants no lyrics
+    bool IsSung(const Line& line); ///< even where the user wants no lyrics
+    bool HasTypeOfDirection(const Line& line) const;
     bool StandsWhereLyricsDo(const Line& line); ///< leaves the cursor on their staff
     bool StandsBelowStaffLikeVerse(const Line& line);
     bool CoversItsNotes(const SymbolList& syllables);
@@ -58,6 +59,7 @@ private:
     CLocMgrSet& symbols;
     int chordCount = 0; ///< on this page
     VerseRows verseRows;
+    bool hasItalicVerse = false;
 };
 
 } // namespace vx

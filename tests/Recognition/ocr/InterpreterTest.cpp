@@ -315,6 +315,20 @@ TEST_F(InterpreterOfSong, ADirectionFarBelowTheVersesIsNoVerse)
     EXPECT_THAT(score.texts, ElementsAre("1.1 with feeling"));
 }
 
+TEST_F(InterpreterOfSong, AFewSlantedWordsCloseBelowTheVersesAreNoVerse)
+{
+    Print(320, "Row | row | row | your | boat | a - | way | now");
+    Print(380, "Life | is | but | a | dream | I | know | and");
+    Print(1320, "Life | is | but | a | dream | a - | way | now");
+    Print(1380, "Plus | lent");
+    for (SymbolResult& word : lines.back())
+        word.iItalic = word.Recognized.GetLength();
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.verses, testing::Not(testing::Contains(testing::HasSubstr("Plus"))));
+    EXPECT_THAT(score.texts, testing::Not(IsEmpty()));
+}
+
 TEST_F(InterpreterOfSong, VersesThatStandLowerTogetherAreTheSame)
 {
     Print(320, "Row | row | row | your | boat | a - | way | now");
