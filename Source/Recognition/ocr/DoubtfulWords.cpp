@@ -1,6 +1,7 @@
 #include "Recognition/ocr/DoubtfulWords.h"
 
 #include "Recognition/ocr/LineKinds.h"
+#include "Recognition/ocr/MusicTerms.h"
 #include "Recognition/ocr/OcrTexts.h"
 #include "Recognition/ocr/OcrWordCorrector.h"
 #include "Recognition/ocr/TesseractApi.h"
@@ -12,9 +13,10 @@ namespace vx {
 
 namespace {
 
-constexpr int FewestLetters = 2;    // what is shorter may as well be a scrap of music
-constexpr size_t MostReadings = 60; // on a page, or the music would be found before they are done
-constexpr int WidestLetter = 2;     // heights of the word
+constexpr int FewestLetters = 2;                     // what is shorter may as well be a scrap of music
+constexpr size_t MostReadings = 60;                  // on a page, or the music would be found before they are done
+constexpr int WidestLetter = 2;                      // heights of the word
+constexpr double RoomAbove = 0.45, RoomBelow = 0.35; // of tall and of deep letters, by the height of small ones
 constexpr std::string_view NeverInWords = "0123456789\"()%#";
 constexpr std::string_view ChordSigns = "#b", OwnChordSigns = "#%*@^$~";
 
@@ -71,9 +73,9 @@ QString LettersOf(const CString& text)
 }
 
 /// A word by itself does not show how tall its letters are.
-void TakeOverCapitals(const CString& from, CString& text)
+void TakeOverCapitals(const SymbolResult& from, CString& text, bool isSure)
 {
-    const std::string_view own(from);
+    const std::string_view own(from.Recognized);
     const auto small = std::count_if(own.begin(), own.end(), IsSmallLetter);
     const auto capitals = std::count_if(own.begin(), own.end(), IsCapitalLetter);
     if (small <= capitals || text.GetLength() < FewestLetters)
@@ -81,9 +83,13 @@ void TakeOverCapitals(const CString& from, CString& text)
     CString first = text.Left(1), rest = text.MidFrom(1);
     const bool isAllInCapitals = IsCapitalLetter(rest[0]),
                hasSameFirst = AsSmallLetter(own[0]) == AsSmallLetter(first[0]);
+    const bool isName = IsCapitalLetter(first[0]) && !isAllInCapitals && from.SureLetters.FindAnyOf("!") != 0 &&
+                        (IsNameInWordLists(text.ToStdString()) || (isSure && !IsKnownWord(text)));
     rest.ToLower();
-    if (hasSameFirst)
-        first = from.Left(1);
+    if (isName)
+        first.ToUpper();
+    else if (hasSameFirst)
+        first = from.Recognized.Left(1);
     else if (isAllInCapitals)
         first.ToLower();
     text = first + rest;
@@ -99,6 +105,64 @@ bool IsNameOfThatChord(const CString& own, const CString& text)
                return std::string_view("/2345679").find(byte) == std::string_view::npos ||
                       text.FindAnyOf(CString(byte, 1)) >= 0;
            });
+}
+
+/// Nearly one of the words that musicians use, such as "CFESC."
+bool ReadAsTerm(CString& text)
+{
+    CString term = text;
+    term.ToLower();
+    CorrectMusicTerm(term, false);
+    const bool isTerm = IsMusicTerm(std::string(WithoutPunctuation(std::string_view(term))));
+    if (isTerm)
+        text = term;
+    return isTerm;
+}
+
+/// How many letters they share at their ends.
+int Likeness(std::string_view a, std::string_view b)
+{
+    const size_t shorter = std::min(a.size(), b.size());
+    size_t first = 0, last = 0;
+    while (first < shorter && AsSmallLetter(a[first]) == AsSmallLetter(b[first]))
+        ++first;
+    while (first + last < shorter && AsSmallLetter(a[a.size() - 1 - last]) == AsSmallLetter(b[b.size() - 1 - last]))
+        ++last;
+    return int(first + last);
+}
+
+bool IsSureOf(const SymbolList& opinion)
+{
+    return !opinion.empty() && std::none_of(opinion.begin(), opinion.end(),
+                                            [](const SymbolResult& word) { return word.SureLetters.IsEmpty(); });
+}
+
+bool IsSameWord(const LineResult& words, const SymbolResult& word)
+{
+    return words.size() == 1 && words[0].Recognized == word.Recognized;
+}
+
+/// Whether the other of two doubtful readings is more like what our own engine has read. A word that has only been left
+/// as it was counts less than any reading.
+bool IsBetter(const LineResult& other, const LineResult& chosen, const SymbolResult& word)
+{
+    const auto likeness = [&](const LineResult& words) {
+        return words.size() > 1 || IsSameWord(words, word)
+                   ? 0
+                   : Likeness(std::string_view(words[0].Recognized), std::string_view(word.Recognized));
+    };
+    return likeness(other) > likeness(chosen);
+}
+
+/// The rows above and below a word that taller and deeper letters would fill. Without them, the library takes small
+/// letters for capitals.
+std::pair<int, int> MissingRoom(const SymbolResult& word)
+{
+    const bool isTall = word.Recognized.FindAnyOf("bdfhijklt^'\"0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ") >= 0;
+    const bool isDeep = word.Recognized.FindAnyOf("gjpqy$,;") >= 0;
+    const double small = word.rect.Height() / (1 + isTall * RoomAbove + isDeep * RoomBelow);
+    return {isTall || word.IsRejected() ? 0 : int(RoomAbove * small),
+            isDeep || word.IsRejected() ? 0 : int(RoomBelow * small)};
 }
 
 bool AreOfOneLength(const CString& own, const CString& text)
@@ -128,11 +192,12 @@ LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion)
         SymbolResult& read = chosen.emplace_back(word);
         read.Recognized = part.Recognized;
         SimplifyTypography(read.Recognized);
+        const bool isSure = !part.SureLetters.IsEmpty() && read.Recognized.Find("ii") < 0; // a "ü"
         if (IsChordName(read.Recognized) ? !IsNameOfThatChord(word.Recognized, read.Recognized)
-                                         : part.SureLetters.IsEmpty() && !IsKnownWord(read.Recognized))
+                                         : !isSure && !IsKnownWord(read.Recognized) && !ReadAsTerm(read.Recognized))
             return {word};
         if (!IsChordName(read.Recognized))
-            TakeOverCapitals(word.Recognized, read.Recognized);
+            TakeOverCapitals(word, read.Recognized, isSure);
         read.SureLetters = CString('!', read.Recognized.GetLength());
         read.iItalic = word.iItalic * CountCharacters(read.Recognized) / std::max(1, CountCharacters(word.Recognized));
         if (opinion.size() > 1)
@@ -143,14 +208,32 @@ LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion)
         (chosen.size() > 1 && IsChordName(chosen[0].Recognized)))
         return {word};
     // Of accents and punctuation our own engine knows more.
-    const bool readsSame = LettersOf(all) == LettersOf(word.Recognized);
+    const bool readsSame =
+        LettersOf(all) == LettersOf(word.Recognized) && (IsKnownWord(word.Recognized) || !IsKnownWord(all));
     return readsSame && !HasSignInside(WithoutPunctuation(std::string_view(word.Recognized))) ? LineResult{word}
                                                                                               : chosen;
 }
 
+LineResult ChooseUnreadWord(const SymbolResult& word, const SymbolList& opinion)
+{
+    if (opinion.size() != 1 || CountLetters(opinion[0].Recognized) < FewestLetters ||
+        (opinion[0].SureLetters.IsEmpty() && !IsKnownWord(opinion[0].Recognized)))
+        return {};
+    SymbolResult read = word;
+    read.Recognized = opinion[0].Recognized;
+    SimplifyTypography(read.Recognized);
+    const int width = read.rect.Width(), length = CountCharacters(read.Recognized) * read.rect.Height();
+    if (4 * width < length || width > 2 * length || IsChordName(read.Recognized))
+        return {};
+    read.SureLetters = CString('!', read.Recognized.GetLength());
+    read.Group = SymbolGroup::SecondReading;
+    return {read};
+}
+
 DoubtfulWords::~DoubtfulWords() { Wait(); }
 
-void DoubtfulWords::ReadAgain(const OcrPageImages& page, const std::vector<LineResult>& lines)
+void DoubtfulWords::ReadAgain(const OcrPageImages& page, const std::vector<LineResult>& lines,
+                              const SymbolList& unreadWords)
 {
     Wait();
     readings.clear();
@@ -158,17 +241,37 @@ void DoubtfulWords::ReadAgain(const OcrPageImages& page, const std::vector<LineR
         for (const SymbolResult& word : line)
             if (readings.size() < MostReadings && IsDoubtful(word))
                 readings.push_back({word, {word}});
+    for (const SymbolResult& word : unreadWords)
+        if (readings.size() < MostReadings)
+            readings.push_back({word, {}});
     if (readings.empty())
         return;
     isDone = tesseract_ocr::ReadAside([this, page] {
         tesseract_ocr::RecognitionAPI api(TesseractDataPath(), true);
         api.SetBorders(0, 0);
         api.SetPageSegMode(tesseract_ocr::PageSegMode::Word);
-        for (Reading& reading : readings) {
+        const auto read = [&](const SymbolResult& word, std::pair<int, int> room) {
             OcrResults opinion;
-            api.SetImage(page, reading.word.rect);
+            api.SetRoom(room.first, room.second);
+            api.SetImage(page, word.rect);
             api.RecognizeInto(opinion);
-            reading.chosen = ChooseReading(reading.word, opinion.words);
+            return opinion;
+        };
+        for (Reading& reading : readings) {
+            const SymbolResult& word = reading.word;
+            const std::pair<int, int> room = MissingRoom(word);
+            const OcrResults opinion = read(word, room);
+            if (word.IsRejected()) {
+                reading.chosen = ChooseUnreadWord(word, opinion.words);
+                continue;
+            }
+            reading.chosen = ChooseReading(word, opinion.words);
+            if (IsSureOf(opinion.words) || room == std::pair(0, 0))
+                continue;
+            const OcrResults other = read(word, {0, 0});
+            const LineResult chosen = ChooseReading(word, other.words);
+            if (IsSureOf(other.words) ? !IsSameWord(chosen, word) : IsBetter(chosen, reading.chosen, word))
+                reading.chosen = chosen;
         }
         api.Clear();
     });
@@ -179,12 +282,23 @@ void DoubtfulWords::PutInto(std::vector<LineResult>& lines)
     Wait();
     for (const Reading& reading : readings)
         for (LineResult& line : lines) {
-            const auto word = std::find_if(line.begin(), line.end(), [&](const SymbolResult& each) {
-                return each.rect == reading.word.rect && each.Recognized == reading.word.Recognized;
-            });
-            if (word == line.end())
-                continue;
-            line.insert(line.erase(word), reading.chosen.begin(), reading.chosen.end());
+            const SymbolResult& own = reading.word;
+            auto word = line.end();
+            if (own.IsRejected()) { // it stands in no line yet
+                if (line.empty() || line.front().Line != own.Line)
+                    continue;
+                word = std::find_if(line.begin(), line.end(),
+                                    [&](const SymbolResult& each) { return each.rect.left > own.rect.left; });
+            }
+            else {
+                word = std::find_if(line.begin(), line.end(), [&](const SymbolResult& each) {
+                    return each.rect == own.rect && each.Recognized == own.Recognized;
+                });
+                if (word == line.end())
+                    continue;
+                word = line.erase(word);
+            }
+            line.insert(word, reading.chosen.begin(), reading.chosen.end());
             break;
         }
     readings.clear();

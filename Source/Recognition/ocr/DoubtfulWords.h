@@ -15,6 +15,9 @@ bool IsDoubtful(const SymbolResult& word);
 /// reading is no better. Our own engine sees the line and knows capitals from small letters of the same shape.
 LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion);
 
+/// Likewise for one of which our own engine has read nothing; there may be none in its place.
+LineResult ChooseUnreadWord(const SymbolResult& word, const SymbolList& opinion);
+
 /// The words of a page that our own engine is not sure of and that are in no list. The tesseract library reads them
 /// while the page's music is searched, and what it makes of them counts if it is sure or reads a word that is in one.
 class DoubtfulWords
@@ -22,7 +25,8 @@ class DoubtfulWords
 public:
     ~DoubtfulWords();
 
-    void ReadAgain(const OcrPageImages& page, const std::vector<LineResult>& lines); ///< the images have to stay
+    /// The images have to stay.
+    void ReadAgain(const OcrPageImages& page, const std::vector<LineResult>& lines, const SymbolList& unreadWords);
     void PutInto(std::vector<LineResult>& lines); ///< which may have lost words since
 
 private:

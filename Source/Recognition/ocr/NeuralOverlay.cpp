@@ -302,6 +302,9 @@ public:
             result.rect = BoxWithoutDots(symbol);
         if (result.isSure && hasDotsInBox)
             AddUmlautDots(result.Recognized);
+        // A thin stem below the line is no more than a few nearly empty rows to us.
+        if (result.isSure && NeuralClassText(best.code).FindAnyOf("gjpqy") >= 0)
+            result.rect.bottom = std::max(result.rect.bottom, symbol.Bottom());
         model = result;
     }
 

@@ -117,6 +117,11 @@ void JoinPartsOfChords(LineResult& words)
     }
 }
 
+bool HasOnlySureLetters(const SymbolResult& word)
+{
+    return !word.SureLetters.IsEmpty() && word.SureLetters.FindAnyOf(" ") < 0;
+}
+
 /// Where the first of several chord names ends that were printed without room between them; 0 when they are none.
 int FindNextChordName(const CString& text)
 {
@@ -197,7 +202,9 @@ void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vecto
     for (LineResult& words : lines) {
         const bool areChords = ReadsLikeChords(words);
         const auto isSureChord = [&](const SymbolResult& word) { // no other sign reads like "Eb" or "Em"
-            return areChords && word.Recognized.FindAnyOf("%#m") > 0 && IsChordName(word.Recognized);
+            return areChords && IsChordName(word.Recognized) &&
+                   (word.Recognized.FindAnyOf("%#m") > 0 ||
+                    (words.size() >= FewestChordsBesideWords && HasOnlySureLetters(word)));
         };
         const auto isNoWord = [&](const SymbolResult& word) {
             return !isSureChord(word) && symbols.trash.IsCovered(RectToXYWH(word.rect), LeastPartOfOtherSign);

@@ -20,6 +20,7 @@ constexpr int HighestLooseAccent = 20;      // a higher raised glyph must stand 
 constexpr int WidestCrack = 5;              // between the pieces of one glyph
 
 constexpr double LeastSharedRows = 0.35;                // of the lower one of a character and its line
+constexpr double LeastSharedRowsOfFarStroke = 0.6;      // it reaches up from the small letters that follow it
 constexpr double HighestRaisedGlyph = 0.75;             // of the line's height
 constexpr double HighestPoint = 0.6;                    // of the line's mean character
 constexpr double HighestFragment = 0.7;                 // of the stroke beside it
@@ -38,7 +39,9 @@ bool FitsLine(const SymbolResult& symbol, const TextLineState& line)
     const bool isOfOtherSize = 2 * line.meanCharHeight < box.Height() || line.meanCharHeight > 2 * box.Height();
     if (isOfOtherSize && box.left - last.right > FarthestUnlikeNeighbour && !hasFlatMark)
         return false;
-    int sharedRows = int(LeastSharedRows * std::min(box.Height(), last.Height()));
+    const bool isFarStroke = box.left - last.right > FarthestUnlikeNeighbour && symbol.Recognized.FindAnyOf("lI1") == 0;
+    int sharedRows =
+        int((isFarStroke ? LeastSharedRowsOfFarStroke : LeastSharedRows) * std::min(box.Height(), last.Height()));
     if (hasFlatMark || ContainsAnyOf(symbol, "\"") || ContainsAnyOf(line.lastSymbol, "\""))
         sharedRows -= 3;
     return last.bottom >= box.top + sharedRows && last.top <= box.bottom - sharedRows;
@@ -152,6 +155,7 @@ void COcrLineAssembler::Run(const CProgressInterface* progress)
 
     // The characters of earlier readings take part too, so their words are made anew.
     results.words.clear();
+    results.unreadWords.clear();
     BuildWords();
     SortInReadingOrder(results.words);
     results.lines.clear();

@@ -47,6 +47,7 @@ private:
     void ReadMarkAbove(SymbolResult& symbol);
     void SplitWords(SymbolList::iterator first, SymbolList::iterator end, const std::vector<int>& sizes);
     SymbolResult MakeWord(SymbolList::iterator first, SymbolList::iterator end) const;
+    void NoteUnreadWord(SymbolList::iterator first, SymbolList::iterator end);
 
     CCharRecognizer& recognizer;
     OcrResults& results;

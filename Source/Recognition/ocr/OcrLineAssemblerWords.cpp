@@ -47,6 +47,7 @@ constexpr double WholeInk = 0.99; // of all ink in its box; a glyph with less is
 constexpr double NarrowestSpace = 0.29, NarrowestSpaceBeforeCapital = 0.24;
 constexpr double NarrowestSpaceBeforeSign = 0.6, NarrowestSpaceAtNumber = 0.45, UsualSpace = 1.8;
 constexpr double WidestLetterGap = 0.5;
+constexpr double TallestUnreadWord = 2.2;
 constexpr double LeastOfUsualSpace = 0.4; // between syllables, which stand close where there is no room for a hyphen
 
 /// What a letter is when a mark stands above it, between two places of its width. Where an "i" touches its neighbour,
@@ -92,6 +93,12 @@ bool IsPlacedLikeComma(const TextLineState& line, const CRect& box)
 {
     return box.Height() <= HighestComma * line.meanCharHeight &&
            box.bottom > BaselineAt(line, box.Center().x) + CommaDescent * box.Height();
+}
+
+/// No apostrophe stands so low, however short the tail of the comma is.
+bool IsInLowerHalf(const TextLineState& line, const CRect& box)
+{
+    return line.baseX0 != 0 && box.Center().y > BaselineAt(line, box.Center().x) - line.lowHeight / 2;
 }
 
 bool IsUnderscore(const TextLineState& line, const CRect& dash)
@@ -397,7 +404,8 @@ void COcrLineAssembler::CorrectSymbolClass(const TextLineState& line, SymbolResu
     if (symbol.IsRejected()) {
         text = SizeMark(line, symbol);
     }
-    else if ((text + symbol.Alternative).FindAnyOf(LikeComma) >= 0 && IsPlacedLikeComma(line, box)) {
+    else if (((text + symbol.Alternative).FindAnyOf(LikeComma) >= 0 && IsPlacedLikeComma(line, box)) ||
+             (text == "'" && IsInLowerHalf(line, box))) {
         text = ",";
     }
     else if (box.Height() < LowestLetter * line.meanCharHeight && !ContainsAnyOf(symbol, SmallMarks)) {
@@ -458,6 +466,8 @@ void COcrLineAssembler::SplitWords(Symbol first, Symbol end, const std::vector<i
     Symbol before = first, start = first; // the one that reaches furthest, and where its word begins
     Symbol startBefore = end;             // of the word before it, if there is one
     double gapBefore = 0;
+    const bool hasText =
+        std::any_of(first, end, [](const SymbolResult& symbol) { return symbol.IsAccepted() && HoldsText(symbol); });
     const auto endWord = [&](Symbol behind) {
         const SymbolResult word = MakeWord(start, behind);
         if (startBefore != end && gapBefore < WidestLetterGap &&
@@ -468,6 +478,8 @@ void COcrLineAssembler::SplitWords(Symbol first, Symbol end, const std::vector<i
             const bool isText = !word.IsRejected() && (HoldsText(word) || ContainsAnyOf(word, WordSigns));
             if (isText)
                 results.words.push_back(word);
+            else if (hasText)
+                NoteUnreadWord(start, behind);
             startBefore = isText ? start : end;
         }
         start = behind;
@@ -483,6 +495,22 @@ void COcrLineAssembler::SplitWords(Symbol first, Symbol end, const std::vector<i
             before = symbol;
     }
     endWord(end);
+}
+
+/// Where all letters of a short word touch, as in "ah,", nothing of it is read.
+void COcrLineAssembler::NoteUnreadWord(Symbol first, Symbol end)
+{
+    const int size = SmallLetterHeight(LineOf(*first));
+    const auto isUnreadLetter = [&](const SymbolResult& symbol) {
+        return symbol.IsRejected() && symbol.rect.Height() >= size - 1 && symbol.rect.Width() >= size;
+    };
+    SymbolResult word;
+    word.Line = first->Line;
+    word.sLine = first->sLine;
+    for (Symbol symbol = first; symbol != end; ++symbol)
+        word.rect.UnionWith(symbol->rect);
+    if (word.rect.Height() <= TallestUnreadWord * size && std::any_of(first, end, isUnreadLetter))
+        results.unreadWords.push_back(word);
 }
 
 SymbolResult COcrLineAssembler::MakeWord(Symbol first, Symbol end) const

@@ -90,6 +90,7 @@ struct OcrResults
 
     SymbolList symbols;
     SymbolList words;
+    SymbolList unreadWords; ///< what stands between the words of a line without a single letter that could be read
     std::vector<LineResult> lines;
     std::vector<LineInfo> lineInfos;
 };

@@ -122,6 +122,19 @@ bool IsInAnyWordList(const std::string& word)
     return GetWordCorrector(0)->Knows(word) || GetWordCorrector(1)->Knows(word);
 }
 
+bool IsNameInWordLists(const std::string& word)
+{
+    static const WordList lists[] = {BuiltInWordList("en"), BuiltInWordList("ger")};
+    bool isName = false;
+    for (const WordList& list : lists)
+        for (const std::string_view form : list.Find(word)) {
+            if (!IsCapitalLetter(form[0]))
+                return false;
+            isName = true;
+        }
+    return isName;
+}
+
 ReadWord ReadWord::Of(std::string_view text)
 {
     ReadWord word;

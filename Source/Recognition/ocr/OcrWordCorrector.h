@@ -63,6 +63,8 @@ const OcrWordCorrector* GetWordCorrector(int index);
 
 /// Whatever the user has chosen: in the list of either language, or of the words that all musicians know.
 bool IsInAnyWordList(const std::string& word);
+/// Whether the dictionaries that have the word write it with a capital.
+bool IsNameInWordLists(const std::string& word);
 
 /// The position of the byte behind the word that begins there; -1 when it runs to the end.
 int FindWordEnd(const std::string& text, int from);

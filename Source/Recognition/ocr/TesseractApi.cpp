@@ -162,12 +162,14 @@ void LayoutAnalysisAPI::SetImage(const OcrPageImages& page, const CRect& rect)
 {
     XYWHRect shown = RectToXYWH(rect);
     shown.Inflate(borderX + WhiteFrame, borderY + WhiteFrame);
-    const VXPix crop = rect.IsEmpty() ? nullptr : CropWithMargin(page, shown, WhiteFrame, hidden.get());
+    VXPix crop = rect.IsEmpty() ? nullptr : CropWithMargin(page, shown, WhiteFrame, hidden.get());
+    if (crop != nullptr && roomAbove + roomBelow > 0)
+        crop = WithBlankRows(*crop, roomAbove, roomBelow);
     pApi = crop != nullptr ? ApiOfThread() : nullptr;
     if (pApi == nullptr)
         return;
     region = rect;
-    origin = {shown.x, shown.y};
+    origin = {shown.x, shown.y - roomAbove};
     pApi->SetPageSegMode(tesseract::PageSegMode(mode));
     pApi->SetImage(crop.get());
 }

@@ -63,6 +63,8 @@ class LayoutAnalysisAPI : public BaseAPI
 public:
     /// How much of the page around a rectangle the library is shown.
     void SetBorders(int x, int y) { borderX = x, borderY = y; }
+    /// Blank rows to add above and below, so that the library sees how tall the letters of a single word are.
+    void SetRoom(int above, int below) { roomAbove = above, roomBelow = below; }
     void Hide(VXPix mask) { hidden = std::move(mask); } ///< in the images that are set from now on
     void SetImage(const OcrPageImages& page, const CRect& rect);
 
@@ -79,7 +81,7 @@ protected:
 private:
     VXPix hidden;
     CPoint origin; ///< of the library's image
-    int borderX = 5, borderY = 5;
+    int borderX = 5, borderY = 5, roomAbove = 0, roomBelow = 0;
 };
 
 class RecognitionAPI : public LayoutAnalysisAPI

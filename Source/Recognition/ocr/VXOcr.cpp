@@ -93,7 +93,7 @@ void CVXOcr::RecognizePage(const OcrPageImages& page, const StaffTable& staves, 
     RemoveStrayPunctuation(SymbolResults());
     UmlautSecondOpinion(page);
     COcrLineAssembler(recognizer).Run(&progress);
-    doubtfulWords.ReadAgain(page, LineResults());
+    doubtfulWords.ReadAgain(page, LineResults(), Results().unreadWords);
     progress.AdvanceProgress(1);
 }
 

@@ -87,6 +87,11 @@ VXPix CropWithMargin(const OcrPageImages& page, const XYWHRect& box, int frame, 
     return crop;
 }
 
+VXPix WithBlankRows(Pix& image, int above, int below)
+{
+    return VXPix(pixAddBorderGeneral(&image, 0, 0, above, below, pixGetDepth(&image) == 1 ? 0 : 255));
+}
+
 VXPix MaskOfMusic(const OcrPageImages& page, const StaffTable& table)
 {
     if (page.bitmap == nullptr || table.staves.empty())

@@ -22,6 +22,9 @@ using VXPix = std::unique_ptr<Pix, PixDeleter>;
 /// too, and so is what a mask hides. Null when nothing of the page is left.
 VXPix CropWithMargin(const OcrPageImages& page, const XYWHRect& box, int frame, Pix* hidden = nullptr);
 
+/// A copy with more white rows above and below.
+VXPix WithBlankRows(Pix& image, int above, int below);
+
 /// A mask as large as the page, of the ink that cannot be text: all that hangs on the staves, and the slurs, beams and
 /// brackets beside them. Null without a page.
 VXPix MaskOfMusic(const OcrPageImages& page, const StaffTable& staves);

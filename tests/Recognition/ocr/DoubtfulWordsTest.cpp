@@ -51,7 +51,11 @@ TEST(DoubtfulWords, TakeTheOtherReadingWhenItIsSureOrInAList)
         {"Inosso", "MOSSO", Unsure, "mosso"},
         {"Tlndall", "Tindall", Sure, "Tindall"},
         {"Tlndall", "Tjndall", Unsure, "Tlndall"},
-        {"Böhm", "Bohm", Sure, "Böhm"}, // our own engine knows more of accents
+        {"Böhm", "Bohm", Sure, "Böhm"},             // our own engine knows more of accents
+        {"Fraulein", "Fräulein", Sure, "Fräulein"}, // unless only the other reading is a word
+        {"Wüllner", "Wiillner", Sure, "Wüllner"},
+        {"i9npre", "Eempre", Unsure, "sempre"}, // nearly a word that musicians use
+        {"ver*iebung", "Verschiebung", Sure, "Verschiebung"},
         {"*race", "rd", Sure, "*race"},
         {"AnllG", "Am/G", Sure, "Am/G"},
         {"F*ll", "Fm", Sure, "F*ll"}, // without its sharp it would be another chord
@@ -66,6 +70,20 @@ TEST(DoubtfulWords, TakeTheOtherReadingWhenItIsSureOrInAList)
         EXPECT_STREQ(chosen[0].Recognized, test.result);
         EXPECT_EQ(chosen[0].rect, CRect(100, 0, 200, 20));
     }
+}
+
+TEST(DoubtfulWords, StandWhereNothingWasReadOnlyIfTheOtherReaderIsSure)
+{
+    const auto textOf = [](const LineResult& words) {
+        return words.empty() ? std::string() : words[0].Recognized.ToStdString();
+    };
+    const SymbolResult unread = Word("*", "");
+    EXPECT_EQ(textOf(ChooseUnreadWord(unread, {Word("ah,", "!!!")})), "ah,");
+    EXPECT_EQ(textOf(ChooseUnreadWord(unread, {Word("hrz", "")})), "");
+    EXPECT_EQ(textOf(ChooseUnreadWord(unread, {Word("Am", "!!")})), "") << "half of a chord";
+    SymbolResult narrow = unread;
+    narrow.rect.right = narrow.rect.left + 30;
+    EXPECT_EQ(textOf(ChooseUnreadWord(narrow, {Word("wonderfully", "!!!!!!!!!!!")})), "");
 }
 
 TEST(DoubtfulWords, MayBeSeveral)

@@ -115,6 +115,31 @@ TEST(OcrLineAssembler, ReadsPunctuationThatIsHardlyMoreThanASpeck)
     EXPECT_EQ(TextOf(recognizer.results), "'en on. ma!|");
 }
 
+TEST(OcrLineAssembler, AWordWhoseLettersAllTouchIsLeftToAnotherReader)
+{
+    CCharRecognizer recognizer;
+    SymbolList& symbols = recognizer.results.symbols;
+    SetLine(symbols, "do", "do", {50, 100});
+    symbols.push_back({{140, 70, 172, 100}, "*", {}, SymbolGroup::Rejected});
+    SetLine(symbols, ", long", ", long", {174, 100});
+    COcrLineAssembler(recognizer).Run();
+    EXPECT_EQ(TextOf(recognizer.results), "do long|");
+    ASSERT_EQ(recognizer.results.unreadWords.size(), 1u);
+    EXPECT_EQ(recognizer.results.unreadWords[0].rect, CRect(140, 70, 181, 105));
+}
+
+TEST(OcrLineAssembler, TallStrokesAndShortTailsBelongToTheirOwnLine)
+{
+    CCharRecognizer recognizer;
+    SymbolList& symbols = recognizer.results.symbols;
+    SetLine(symbols, "ad", "ad", {50, 86});
+    SetLine(symbols, "lebt", "lebt", {400, 100}); // only its first letter reaches up to the other line
+    const int right = symbols.back().rect.right;
+    symbols.push_back({{right + 2, 92, right + 9, 102}, "'", {}, SymbolGroup::Recognized});
+    COcrLineAssembler(recognizer).Run();
+    EXPECT_EQ(TextOf(recognizer.results), "ad|lebt,|");
+}
+
 /// Without its sign, a chord would be another one, which is valid too.
 TEST(OcrLineAssembler, AnUnreadSignOfAChordLeavesItsMarkBehindASmallNumber)
 {
@@ -359,6 +384,16 @@ TEST(NeuralOverlay, TheFlatOfAChordIsNeitherCutUpNorJoinedToADotAboveIt)
     for (const SymbolResult& result : symbols)
         merged += result.Recognized;
     EXPECT_EQ(merged, "B%.s");
+}
+
+/// The picture of a glyph ends where its rows are nearly empty, and there a "p" would pass for a capital.
+TEST(NeuralOverlay, AThinStemBelowTheLineIsAPartOfItsLetter)
+{
+    SymbolList symbols{{{50, 80, 77, 107}, "p", {}, SymbolGroup::Recognized}};
+    const trevakin::ComplexSymbolData letter{{50, 80, 27, 35}, {{trevakin::CodeOfCharacter('p'), 0.99F}}};
+    MergeNeuralSymbols(symbols, {std::make_shared<trevakin::ComplexSymbolData>(letter)});
+    ASSERT_EQ(symbols.size(), 1u);
+    EXPECT_EQ(symbols[0].rect, CRect(50, 80, 77, 115));
 }
 
 TEST(NeuralOverlay, BothPartsOfASemicolonAreOneSign)
