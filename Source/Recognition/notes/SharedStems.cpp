@@ -277,8 +277,25 @@ void SplitStemRecords(StaffLocData& staff)
         }
 }
 
+/// A stroke that was found in two pieces, and has grown to its whole length from both, has its heads twice.
+const CLocStem* FindTwin(const CLocStem& right, const CLocStem& left)
+{
+    const auto hasAllOf = [](const CLocStem& all, const CLocStem& some) {
+        return std::all_of(some.notes.begin(), some.notes.end(), [&](const CLocNote& note) {
+            return std::any_of(all.notes.begin(), all.notes.end(), [&](const CLocNote& other) {
+                return other.position == note.position && other.leftOfStem == note.leftOfStem;
+            });
+        });
+    };
+    if (right.stemRect != left.stemRect)
+        return nullptr;
+    return hasAllOf(right, left) ? &left : hasAllOf(left, right) ? &right : nullptr;
+}
+
 const CLocStem* LoserOf(CLocStem& right, CLocStem& left, const StaveParams& staff)
 {
+    if (const CLocStem* const twin = FindTwin(right, left))
+        return twin;
     for (const auto settle : {AccidentalCutsStem, FlagCoversHeads, ResolveStemPair})
         if (const CLocStem* loser = settle(right, left, staff))
             return loser;

@@ -176,6 +176,15 @@ TEST_F(DrawnStems, StayWithTheirBeamsWhenOthersComeAndGo)
     EXPECT_THAT(joined(), ElementsAre(ElementsAre(300)));
 }
 
+TEST_F(DrawnStems, AreOneWhereTwoPiecesHaveGrownToTheSameStroke)
+{
+    for (int piece = 0; piece < 2; ++piece)
+        set.InsertStemRecord(0, Stem(300, 110, 265, "L130 L127 R131"));
+    set.ResolveSharedStems();
+    ASSERT_EQ(Staff().StemCount(), 1);
+    EXPECT_EQ(Heads(Staff().stems[0]), "up 131 130 127");
+}
+
 TEST(StemsBetweenStaves, AreWholeWhereEachStaffHasFoundAPiece)
 {
     DrawnPage page(1000, 600);
