@@ -41,6 +41,7 @@ class CStemChunk;
 class CSystem;
 class CTabulatureNoteChunk;
 class CTabulatureStemChunk;
+class CTempoMarkChunk;
 class CTempoSymbolChunk;
 class CTextChunk;
 class CTimeSignatureChunk;
@@ -145,6 +146,7 @@ public:
     CDynaSymbolChunk* AddDynamic(int cursor, const CRect& rect, int kind);
     CPedalChunk* AddPedal(int cursor, const CRect& rect, int kind);
     CTempoSymbolChunk* AddTempoSymbol(int cursor, const CRect& rect, int kind);
+    CTempoMarkChunk* AddMetronomeMark(int cursor, const CRect& rect, int unit, int dots, int beatsPerMinute);
     /// Call this before AddText: texts are only corrected on a page whose lyrics are in the dictionary's language.
     void TellLanguageBy(const CString& lyrics);
     CTextChunk* AddText(int cursor, const CRect& rect, CString text, int height, bool italic);

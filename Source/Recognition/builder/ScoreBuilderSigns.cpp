@@ -13,6 +13,7 @@
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/PedalChunk.h"
 #include "Score/Chunks/Signs/RehearsalChunk.h"
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
@@ -123,6 +124,14 @@ CTempoSymbolChunk* CScoreBuilder::AddTempoSymbol(int cursor, const CRect& rect, 
 {
     return AddSign(cursor, {rect.left, rect.bottom},
                    std::make_unique<CTempoSymbolChunk>(NextId(), CTempoSymbolChunk::Kind(kind)));
+}
+
+CTempoMarkChunk* CScoreBuilder::AddMetronomeMark(int cursor, const CRect& rect, int unit, int dots, int beatsPerMinute)
+{
+    CTempoMarkChunk* added = AddSign(cursor, {rect.left, rect.bottom}, std::make_unique<CTempoMarkChunk>(NextId()));
+    if (added != nullptr)
+        added->SetTempoData(unit, dots, beatsPerMinute, true);
+    return added;
 }
 
 void CScoreBuilder::TellLanguageBy(const CString& lyrics)

@@ -190,6 +190,7 @@ public:
     CLocMgrMeasureRepeat measureRepeats{*this};
     CLocMgrTrill trills{*this};
     CLocMgrRehearsalMarks rehearsalMarks{*this};
+    CLocMgrMetronomeMarks metronomeMarks{*this};
     CLocMgrFingering fingerings{*this};
     CLocMgrLongPedal longPedals{*this};
     OctaveLineRecogniser octaveLines{*this};

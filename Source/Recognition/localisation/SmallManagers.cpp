@@ -85,6 +85,12 @@ void CLocMgrRehearsalMarks::EmitSymbol(int index, CScoreBuilder& builder, int cu
     builder.AddRehearsalMark(cursor, GetAt(index).rect, MarkAt(index).text);
 }
 
+void CLocMgrMetronomeMarks::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
+{
+    const Tempo& tempo = MarkAt(index).tempo;
+    builder.AddMetronomeMark(cursor, GetAt(index).rect, tempo.unit, tempo.dots, tempo.beatsPerMinute);
+}
+
 void CLocMgrLongPedal::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
 {
     builder.AddLongPedal(cursor, GetAt(index).rect, PedalAt(index).marks);

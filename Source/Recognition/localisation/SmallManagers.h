@@ -101,6 +101,31 @@ protected:
     void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;
 };
 
+/// The tempos that are given as notes with a number.
+class CLocMgrMetronomeMarks : public CLocMgr
+{
+public:
+    struct Tempo
+    {
+        int unit = 0; ///< a duration code
+        int dots = 0;
+        int beatsPerMinute = 0;
+    };
+    struct Record : TLocMgrData
+    {
+        Record(int staff, const CRect& rect, const Tempo& tempo) : TLocMgrData(staff, rect), tempo(tempo) {}
+        Tempo tempo;
+    };
+
+    using CLocMgr::CLocMgr;
+
+    void AddMark(int staff, const CRect& rect, const Tempo& tempo) { Append<Record>(staff, rect, tempo); }
+    Record& MarkAt(int index) const { return static_cast<Record&>(GetAt(index)); }
+
+protected:
+    void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;
+};
+
 class CLocMgrLongPedal : public CLocMgr
 {
 public:

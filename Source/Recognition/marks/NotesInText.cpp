@@ -4,6 +4,7 @@
 #include "Recognition/marks/NotesInText.h"
 
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/marks/MetronomeMarks.h"
 #include "Recognition/marks/RehearsalMarks.h"
 #include "Recognition/ocr/LineKinds.h"
 
@@ -38,8 +39,8 @@ class TextSignFinder
 public:
     explicit TextSignFinder(const StaveParams& staff) : image(*staff.image), s(staff.Space()) {}
 
-    /// The box of the note whose equals sign has its upper stroke here, up to the end of its number.
-    std::optional<CRect> MetronomeNote(const Run& stroke, int y) const
+    /// The note whose equals sign has its upper stroke here.
+    std::optional<MetronomeSigns> MetronomeMark(const Run& stroke, int y) const
     {
         const std::optional<CRect> sign = EqualsSign(stroke, y);
         const std::optional<CRect> number = sign ? NumberBehind(*sign) : std::nullopt;
@@ -48,7 +49,8 @@ public:
         const int middle = sign->Center().y;
         const CRect area = image.Clipped({sign->left - Pixels(WidestGapBesideSign + WidestNote),
                                           middle - Pixels(HighestNote), sign->left, middle + Pixels(LowestNote)});
-        const Profile columns = image.Columns(area);
+        // Close below it may stand a note that is played.
+        const Profile columns = image.Columns({area.left, area.top, area.right, number->bottom + s / 3});
         const int dirt = s / MostSpecksPerSpace;
         int right = columns.Size();
         while (right > 0 && columns[right - 1] <= dirt)
@@ -61,11 +63,10 @@ public:
             columns[x] > dirt ? (left = x, gap = 0) : ++gap;
         if (columns.Size() - right > WidestGapBesideSign * s || right - left < s / 2)
             return {};
-        // Close below it may stand a note that is played.
         const Profile rows = image.Rows({area.left + left, area.top, area.left + right, area.bottom});
-        const CRect note(area.left + left, area.top, sign->right,
+        const CRect note(area.left + left, area.top, sign->left, // with the smallest dots
                          area.top + rows.Widened({middle - area.top, middle - area.top + 1}, 1).end);
-        return BoundsOf(note, *number); // the foot of a 2 looks like a tenuto
+        return MetronomeSigns{note, *number};
     }
 
     /// The frame whose upper line this is.
@@ -234,8 +235,10 @@ void HideNotesInText(CLocMgrSet& set)
             set.Image().ForEachBlackRunOfRow(y, left, staff.record->xEnd, [&](const Run& run) {
                 if (set.Image().IsBlack(run.Middle(), y - 1) || (y < belowUpper && run.end >= upper->record->xStart))
                     return;
-                if (const std::optional<CRect> note = finder.MetronomeNote(run, y))
-                    set.trash.AddRect(index, *note);
+                if (const std::optional<MetronomeSigns> signs = finder.MetronomeMark(run, y)) {
+                    set.trash.AddRect(index, BoundsOf(signs->note, signs->number)); // the foot of a 2 is no tenuto
+                    ReadMetronomeMark(set, index, *signs);
+                }
                 else if (const std::optional<CRect> frame = finder.Frame(run, y)) {
                     set.trash.AddRect(index, *frame);
                     ReadRehearsalMark(set, index, *frame, FrameShape::Rectangle);

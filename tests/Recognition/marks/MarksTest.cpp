@@ -11,6 +11,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/RehearsalChunk.h"
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Measure.h"
 #include "Score/ProgramSettings.h"
@@ -224,6 +225,25 @@ TEST(Marks, LettersAndNumbersInFramesAboveASystemAreRehearsalMarksOfTheirBars)
                 }
     EXPECT_THAT(marks, testing::ElementsAre("2 A", "4 12", "5 I", "6 B", "7 130", "8 C1", "10 E", "11 X", "13 F",
                                             "15 P", "17 M"));
+}
+
+TEST(Marks, NotesWithANumberAreTheTempoFromTheirBarOn)
+{
+    for (const char* const name : {"tempos", "tempos.coarse"}) {
+        const RecognizedScore page(CRecogList{{{"", {TestPageFile(name)}}}});
+        std::vector<std::string> marks;
+        for (const CMeasure* measure : page.Part().GetStaff(0)->GetMeasures())
+            for (const auto& chunk : measure->GetChunks())
+                if (const auto* mark = dynamic_cast<const CTempoMarkChunk*>(chunk.get())) {
+                    marks.push_back(std::to_string(measure->GetIndex() + 1) + ": " +
+                                    std::to_string(mark->GetBeatUnit()) + std::string(mark->GetBeatDots(), '.') + " " +
+                                    std::to_string(mark->GetBeatsPerMinute()));
+                    EXPECT_EQ(mark->GetTime(), 0);
+                }
+        EXPECT_THAT(marks,
+                    testing::ElementsAre("1: 4. 52", "2: 3. 42", "3: 4 126", "4: 4. 108", "5: 5. 66", "6: 3. 58"))
+            << name;
+    }
 }
 
 TEST(Marks, PedalMarksAndArpeggiosComeIntoTheScore)

@@ -1,0 +1,164 @@
+#include "Recognition/marks/MetronomeMarks.h"
+
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/ocr/OcrTexts.h"
+#include "Recognition/page/RegionFill.h"
+#include "Score/ScoreUnits.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace vx {
+
+namespace {
+
+// In spaces
+constexpr double ShortestStem = 0.9;
+constexpr double WidestDot = 0.5;
+constexpr double NarrowestFlag = 0.3;
+constexpr int WidestGapBetweenWords = 2;
+
+constexpr int MostSpecksPerSpace = 6; // one pixel of dirt for so many of a space
+constexpr int ShortestWord = 3;       // letters
+
+constexpr int SlowestTempo = 20, FastestTempo = 400;
+
+/// -1 for a character that is none, nor what the engine takes a lone one for.
+int DigitOf(char character)
+{
+    constexpr std::pair<char, int> Misreadings[] = {{'I', 1}, {'l', 1}, {'O', 0}, {'o', 0}, {'S', 5}, {'B', 8}};
+    for (const auto& [letter, digit] : Misreadings)
+        if (character == letter)
+            return digit;
+    return character >= '0' && character <= '9' ? character - '0' : -1;
+}
+
+/// A beat of a metronome mark.
+struct Beat
+{
+    int unit = 0; ///< a duration code
+    int dots = 0;
+};
+
+/// The part of a profile from the first to the last count that reaches the threshold.
+Span InkOf(const Profile& profile, int threshold)
+{
+    const std::vector<Span> stretches = profile.StretchesAtLeast(threshold);
+    return stretches.empty() ? Span{} : Span{stretches.front().first, stretches.back().end};
+}
+
+/// Half, quarter, eighth or sixteenth, each with its stem on the right of its head.
+std::optional<Beat> BeatOf(const CRunLengthImage& image, const CRect& note, int space)
+{
+    Beat beat;
+    std::vector<Span> parts = image.Columns(note).StretchesAtLeast(1);
+    for (; parts.size() > 1 && parts.back().Length() <= WidestDot * space; parts.pop_back()) {
+        const CRect dot(note.left + parts.back().first, note.top, note.left + parts.back().end, note.bottom);
+        beat.dots += image.BlackCount(dot) > space / MostSpecksPerSpace;
+    }
+    if (parts.empty())
+        return {};
+
+    const int left = note.left + parts.back().first, right = note.left + parts.back().end;
+    const auto longestAt = [&](int x) {
+        Run longest;
+        for (int y = note.top; y < note.bottom; ++y)
+            if (const Run run = image.ColumnRunAt(x, y); run.black) {
+                longest = run.Length() > longest.Length() ? run : longest;
+                y = run.end;
+            }
+        return longest;
+    };
+    const auto isLonger = [](const Run& a, const Run& b) { return a.Length() < b.Length(); };
+    std::vector<Run> runs(right - left);
+    for (int x = left; x < right; ++x)
+        runs[x - left] = longestAt(x);
+    const Run stem = *std::max_element(runs.begin(), runs.end(), isLonger);
+    if (stem.Length() < ShortestStem * space)
+        return {};
+    const auto isOfStem = [&](const Run& run) { return run.Length() > stem.Length() * 2 / 3; };
+    const auto stemStart = std::find_if(runs.begin(), runs.end(), isOfStem);
+    const int stemLeft = left + int(stemStart - runs.begin()),
+              stemRight = left + int(std::find_if_not(stemStart, runs.end(), isOfStem) - runs.begin());
+
+    // Below the head may end the bracket that stands before it, and the edge of an old stem is ragged.
+    const trevakin::Image ink = MakeInkImage(image, note);
+    const XYWHRect glyph = RegionFill(ink).Fill({stemLeft - note.left, stemStart->start - note.top});
+    const int headLeft = note.left + glyph.x;
+    const Span headRows =
+        InkOf(image.Rows({headLeft, note.top, stemLeft, note.bottom}), std::max(2, space / MostSpecksPerSpace));
+    const CRect head(headLeft, note.top + headRows.first, stemLeft, note.top + headRows.end);
+    CRect core = head;
+    core.Shrink(head.Width() * 3 / 8, head.Height() * 3 / 8);
+    if (head.Width() < space / 3 || core.IsEmpty())
+        return {};
+    const bool isHollow = 2 * image.BlackCount(core) < core.Width() * core.Height();
+    if (right - stemRight < NarrowestFlag * space) {
+        beat.unit = isHollow ? duration::Half : duration::Quarter;
+        return beat;
+    }
+    const int beside = stemRight + (right - stemRight) / 3;
+    const size_t flags = image.Rows({beside, stem.start, beside + 1, head.top}).StretchesAtLeast(1).size();
+    beat.unit = flags > 1 ? duration::Sixteenth : duration::Eighth;
+    return isHollow ? std::nullopt : std::optional(beat);
+}
+
+int NumberIn(CLocMgrSet& set, const CRect& box)
+{
+    CTextOcr& reader = set.ShortReader();
+    reader.RecognizeBlock(set.pageImages, box);
+    int number = 0;
+    for (const SymbolResult& symbol : reader.SymbolResults()) {
+        const int read = DigitOf(symbol.Recognized[0]), digit = read >= 0 ? read : DigitOf(symbol.Alternative[0]);
+        if (digit < 0 || number > FastestTempo)
+            break; // a bracket, or the dash before the faster of two tempos
+        number = 10 * number + digit;
+    }
+    return number;
+}
+
+/// The box of the words right before the mark, such as "Tempo di valse"; empty without any.
+CRect WordsBefore(const CLocMgrSet& set, const CRect& note, int space)
+{
+    for (const LineResult& line : set.TextLines()) {
+        CRect words;
+        int start = note.left;
+        for (auto word = line.rbegin(); word != line.rend(); ++word) {
+            const CRect& box = word->rect;
+            if (box.left >= start || box.bottom <= note.top || box.top >= note.bottom)
+                continue;
+            if (start - box.right > WidestGapBetweenWords * space)
+                break;
+            start = box.left;
+            if (CountLetters(word->Recognized) >= ShortestWord || !words.IsEmpty())
+                words = words.IsEmpty() ? box : BoundsOf(words, box);
+        }
+        if (!words.IsEmpty())
+            return words;
+    }
+    return {};
+}
+
+} // namespace
+
+void ReadMetronomeMark(CLocMgrSet& set, int staff, const MetronomeSigns& signs)
+{
+    if (!set.options.text || set.SystemOfStaff(staff).first != staff)
+        return;
+    const int space = set.StaffData(staff).context.Space();
+    CRect note = signs.note;
+    note.bottom = std::min(note.bottom, signs.number.bottom + space / 3); // close below it may stand another
+    const std::optional<Beat> beat = BeatOf(set.Image(), note, space);
+    const int number = beat ? NumberIn(set, signs.number) : 0;
+    if (number < SlowestTempo || number > FastestTempo)
+        return;
+
+    // Behind words it would begin a few notes too late, so it goes above them.
+    const CRect words = WordsBefore(set, note, space);
+    const CRect place = words.IsEmpty() ? BoundsOf(note, signs.number)
+                                        : CRect(words.left + 1, words.top - 3 * space, words.right, words.top - space);
+    if (!set.metronomeMarks.Overlaps(RectToXYWH(place))) // the upper stroke of a ragged sign begins twice
+        set.metronomeMarks.AddMark(staff, place, {beat->unit, beat->dots, number});
+}
+
+} // namespace vx
