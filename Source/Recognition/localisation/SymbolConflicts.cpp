@@ -258,8 +258,8 @@ void CLocMgrSet::CleanMarks()
             clearIf(DownBow, [&](CRect rect) { return GuitarSymbolAt(rect) || BeamAt(rect, 0); });
             clearIf(FermataAbove, [&](CRect rect) { return GuitarSymbolAt(rect); });
             clearIf(UpBow, meetsEighthRest);
-            for (const std::uint32_t mark : {StaccatoAbove, StaccatoBelow})
-                clearIf(mark, liesInDigit); // the knob of a 2 or a 3
+            for (const std::uint32_t mark : {StaccatoAbove, StaccatoBelow, TenutoAbove, TenutoBelow})
+                clearIf(mark, liesInDigit); // the knob of a 2 or a 3, the foot of a 1 or a 2
             SettleMarksBetweenVoices(stem, staff->stems);
             for (const std::uint32_t mark : SharedMarks)
                 if (stem.marks & mark)
