@@ -56,17 +56,6 @@ double ShareAtX(const Curve& curve, int32_t x)
 /// Returns the height of the curve at x, which lies between its ends.
 int32_t HeightAtX(const Curve& curve, int32_t x) { return PointAt(curve, ShareAtX(curve, x)).y; }
 
-/// Returns the item of the first of these pieces that lies in the same staff line as the given item.
-template <class Pieces>
-const HitItem& OutermostInLine(const HitItem& item, Pieces piece, Pieces end)
-{
-    for (; piece != end; ++piece) {
-        if (const HitItem* found = (*piece)->FindHandleItem(&item.GetStaffLine()))
-            return *found;
-    }
-    return item;
-}
-
 /// All pieces of a slur in one line draw the same curve, and each shows its own stretch of it. Over the end of a line
 /// the slur is divided, and each part bends like a slur of its own.
 class CSlurChunk : public CLongChunk
@@ -148,8 +137,8 @@ private:
     Curve GetPartInLine(const Curve& whole, const HitItem& item) const
     {
         const CSlurChunkData& slur = GetSlur();
-        const HitItem& first = OutermostInLine(item, slur.GetPieces().begin(), slur.GetPieces().end());
-        const HitItem& last = OutermostInLine(item, slur.GetPieces().rbegin(), slur.GetPieces().rend());
+        const HitItem& first = GetOutermostInLine(item, true);
+        const HitItem& last = GetOutermostInLine(item, false);
         const bool startsHere = &first.GetChunk() == slur.GetFirstPiece();
         const bool endsHere = &last.GetChunk() == slur.GetLastPiece();
         if (startsHere && endsHere)
@@ -213,8 +202,8 @@ public:
     {
         const CTieChunkData& tie = GetTie();
         const int32_t unit = item.GetStaffSpace();
-        const HitItem& first = OutermostInLine(item, tie.GetPieces().begin(), tie.GetPieces().end());
-        const HitItem& last = OutermostInLine(item, tie.GetPieces().rbegin(), tie.GetPieces().rend());
+        const HitItem& first = GetOutermostInLine(item, true);
+        const HitItem& last = GetOutermostInLine(item, false);
         const bool startsHere = &first.GetChunk() == tie.GetFirstPiece();
         const bool endsHere = &last.GetChunk() == tie.GetLastPiece();
 
@@ -222,10 +211,16 @@ public:
         const auto inset = [&](bool pastHead) { return pastHead ? unit * 6 / 5 : unit / 5; };
         int32_t right = endsHere ? last.right - inset(LiesLeftOfStem(*tie.GetEndNote()))
                                  : static_cast<const CTieChunk&>(last.GetChunk()).GetStretch(last).clipRight;
-        const int32_t left = startsHere ? first.left + inset(!LiesLeftOfStem(*tie.GetStartNote()))
-                                        : std::min(first.left + ContentLeft(first) - unit / 8, right - unit);
+        int32_t left = startsHere ? first.left + inset(!LiesLeftOfStem(*tie.GetStartNote()))
+                                  : std::min(first.left + ContentLeft(first) - unit / 8, right - unit);
         if (const int32_t end = last.right - RoomOfAccidentals(unit); endsHere && end > left + unit)
             right = std::min(right, end);
+        if (const int32_t start = first.left + RoomOfDots(unit); startsHere && start < right - 2 * unit)
+            left = std::max(left, start);
+        if (endsHere && right > left + 2 * unit && MeetsHeadBeside(*tie.GetEndNote(), false))
+            right = std::min(right, last.right - inset(true));
+        if (startsHere && right > left + 2 * unit && MeetsHeadBeside(*tie.GetStartNote(), true))
+            left = std::max(left, first.left + inset(true));
         const int32_t length = std::max(right - left, 0);
         const int32_t bend = tie.ArcHeight(unit, last.right - (startsHere ? first.left : left));
         const int32_t start = HeightBeside(tie.GetStartPosition());
@@ -261,6 +256,33 @@ private:
             return 0;
         return end.GetStem()->GetX(unit) - end.GetVerticalEvent()->GetLinearX() +
                HeadWidth(unit, false) * quarters / HeadQuarters + unit / 4;
+    }
+
+    /// In a chord with seconds a head across the stem, on this side of it, may stand where the tie meets its own one.
+    bool MeetsHeadBeside(const CNoteBaseChunk& note, bool onRight) const
+    {
+        const auto* own = dynamic_cast<const CNoteChunk*>(&note);
+        if (own == nullptr || own->IsLeftOfStem() != onRight)
+            return false;
+        const int32_t height = own->GetPosition() + (GetTie().IsBelow() ? -1 : 1);
+        const auto& notes = own->GetStem()->GetNotes();
+        return std::any_of(notes.begin(), notes.end(), [&](const auto& other) {
+            return other->IsLeftOfStem() != own->IsLeftOfStem() && std::abs(other->GetPosition() - height) <= 1;
+        });
+    }
+
+    /// A tie begins behind a dot that stands at its height. Returns the room of the dots from the stem.
+    int32_t RoomOfDots(int32_t unit) const
+    {
+        constexpr int32_t Near = HeightOfStep * 3 / 4;
+        const auto* stem = dynamic_cast<const CStemChunk*>(GetTie().GetStartNote()->GetStem());
+        if (stem == nullptr || stem->GetDots() == 0)
+            return 0;
+        const CStemChunk::DotPlaces dots = stem->FindDotPlaces(unit);
+        const int32_t start = HeightBeside(GetTie().GetStartPosition());
+        const bool meets = std::any_of(dots.positions.begin(), dots.positions.end(),
+                                       [&](int position) { return std::abs(position * HeightOfStep - start) < Near; });
+        return meets ? dots.x + stem->GetDots() * unit * 3 / 4 : 0;
     }
 
     int32_t HeightBeside(int32_t notePosition) const

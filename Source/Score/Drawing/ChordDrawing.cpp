@@ -148,15 +148,17 @@ void CStemChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t d
         for (const auto& note : notes)
             DrawChild(context, *note, drawFlags);
     }
-    if (GetDots() > 0)
-        DrawDots(context, item);
+    if (GetDots() > 0) {
+        const DotPlaces places = FindDotPlaces(item.GetStaffSpace());
+        DrawDots(context, item.anchor + places.x, GetDots(), places.positions);
+    }
     if (!HasBeam() && (IsAllOnStaffAbove() || IsAllOnStaffBelow()))
         DrawVoiceLines(context, item, drawFlags);
 }
 
 /// Dots stand in the spaces of the staff: that of a note on a line goes up, or down when that space is taken.
 /// They keep to the right of a flag that hangs down to them, and of the heads of other voices.
-void CStemChunk::DrawDots(ScoreDrawContext& context, const HitItem& item) const
+CStemChunk::DotPlaces CStemChunk::FindDotPlaces(int32_t staffSpace) const
 {
     std::vector<int> spaces;
     const auto isTaken = [&](int space) { return std::find(spaces.begin(), spaces.end(), space) != spaces.end(); };
@@ -174,7 +176,6 @@ void CStemChunk::DrawDots(ScoreDrawContext& context, const HitItem& item) const
             spaces.push_back(space);
     }
 
-    const int32_t staffSpace = item.GetStaffSpace();
     const int32_t unit = GetGraceKind() == 0 ? staffSpace : staffSpace / 2;
     const bool meetsFlag = ShowsFlag() && !IsStemDown() && std::any_of(spaces.begin(), spaces.end(), [&](int space) {
                                return Steps(space) >= GetFlagBottom();
@@ -186,7 +187,7 @@ void CStemChunk::DrawDots(ScoreDrawContext& context, const HitItem& item) const
         if (std::any_of(spaces.begin(), spaces.end(), meetsHead))
             taken = std::max(taken, otherStem + (other->IsLeftOfStem() ? 0 : unit));
     }
-    vx::DrawDots(context, item.anchor + taken + unit * 3 / 4, GetDots(), spaces);
+    return {taken + unit * 3 / 4, spaces};
 }
 
 /// A chord that has left its staff altogether is joined to its neighbours in the voice that have stayed.

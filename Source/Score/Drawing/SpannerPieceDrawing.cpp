@@ -41,6 +41,16 @@ SpannerStretch CLongChunk::GetStretch(const HitItem& item) const
             std::max(item.right - announced, item.left), item.right + GetLengthAfter(unit)};
 }
 
+const HitItem& CLongChunk::GetOutermostInLine(const HitItem& item, bool first) const
+{
+    const auto& pieces = data.GetPieces();
+    for (size_t i = 0; i < pieces.size(); ++i) {
+        if (const HitItem* found = pieces[first ? i : pieces.size() - 1 - i]->FindHandleItem(&item.GetStaffLine()))
+            return *found;
+    }
+    return item;
+}
+
 void CLongChunk::AddWordBand(HitItemList& items, int32_t x, int32_t unit, uint32_t flags)
 {
     AddBand(items, x, unit, flags, GetBasePitch() - HeightOfStep, GetBasePitch() + 2 * HeightOfStep);

@@ -110,6 +110,12 @@ public:
     void AddDisplayItems(PaintItemList& handles, const HitItem& item) override;
     void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const override;
     void DrawLedgerLines(ScoreDrawContext& context) const;
+    struct DotPlaces
+    {
+        int32_t x; ///< of the first column, from the stem
+        std::vector<int> positions;
+    };
+    DotPlaces FindDotPlaces(int32_t staffSpace) const;
 
     // The palettes: ChordCommands.cpp
     uint32_t GetCommandId() const override;
@@ -174,7 +180,6 @@ private:
     void ComputeNoteExtents();
     int32_t GetLengthToBeam() const;
     int32_t EndOfLength(int32_t length) const;
-    void DrawDots(ScoreDrawContext& context, const HitItem& item) const;
     void DrawVoiceLines(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags) const;
 
     std::vector<std::unique_ptr<CNoteChunk>> notes;

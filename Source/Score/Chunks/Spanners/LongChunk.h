@@ -72,6 +72,8 @@ protected:
     SpannerWord GetWord(const HitItem& item, uint32_t drawFlags) const;
     PaintItem& AddHandle(PaintItemList& handles, int32_t x, int32_t height, int32_t kind); ///< that moves freely
     SpannerStretch GetStretch(const HitItem& item) const;
+    /// Returns the item of the spanner's first or last piece in the staff line of this one.
+    const HitItem& GetOutermostInLine(const HitItem& item, bool first) const;
     /// Whether the eraser deletes it while this command of the palettes is chosen.
     virtual bool IsOwnCommand(uint32_t command) const { return command == GetCommandId(); }
 
