@@ -195,6 +195,7 @@ public:
         if (!IsFirstPiece() && std::min(stretch.end, stretch.clipRight) - stretch.clipLeft < item.GetStaffSpace() &&
             GetMeasure() == &item.GetStaffLine().FirstMeasure() && IsLastPiece())
             return;
+        ShapeInLine(stretch, item);
         DrawHairpin(context, stretch, Grows(), GetBasePitch() + GetOpening(), GetBasePitch() - GetOpening());
     }
 
@@ -203,6 +204,22 @@ private:
     static constexpr int32_t MovesOpening = 8;
     static constexpr int32_t UpperCorner = 16;
     static constexpr int32_t LowerCorner = 32;
+
+    /// Over the end of a line each part is a wedge of its own. It is a third open where the hairpin comes from the line
+    /// before or goes to the next one, on the side of its point, and two thirds on the other.
+    void ShapeInLine(SpannerStretch& stretch, const HitItem& item) const
+    {
+        const HitItem& first = GetOutermostInLine(item, true);
+        const HitItem& last = GetOutermostInLine(item, false);
+        const auto& firstPiece = static_cast<const CHarpinChunk&>(first.GetChunk());
+        const auto& lastPiece = static_cast<const CHarpinChunk&>(last.GetChunk());
+        const int32_t left = firstPiece.IsFirstPiece() ? stretch.start : firstPiece.GetStretch(first).clipLeft;
+        const int32_t right = lastPiece.IsLastPiece() ? stretch.end : lastPiece.GetStretch(last).clipRight;
+        const bool isMiddle = !firstPiece.IsFirstPiece() && !lastPiece.IsLastPiece();
+        const int32_t unseen = std::max(right - left, 0) / (isMiddle ? 1 : 2);
+        stretch.start = firstPiece.IsFirstPiece() ? left : left - unseen;
+        stretch.end = lastPiece.IsLastPiece() ? right : right + unseen;
+    }
 
     int32_t GetOpening() const { return GetData().GetProperty(CHairpinChunkData::Opening); }
 

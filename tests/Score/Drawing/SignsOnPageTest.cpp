@@ -7,6 +7,7 @@
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/OssiaChunkData.h"
+#include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 #include "Score/Drawing/NoteEntryCursor.h"
 #include "Score/Drawing/PageFixture.h"
 #include "Score/Layout/ScorePage.h"
@@ -15,6 +16,7 @@
 #include <QProcess>
 #include <QTemporaryDir>
 
+#include <algorithm>
 #include <array>
 #include <numeric>
 
@@ -221,6 +223,34 @@ TEST_F(PageFixture, AnEndingHasOneLineOverAllItsBars)
     ASSERT_EQ(lengths.size(), 2u) << "it goes on in the next line of music";
     EXPECT_NEAR(lengths[0], pixels(Bar(2).GetWidth() + Bar(3).GetWidth()), 8);
     EXPECT_NEAR(lengths[1], pixels(Bar(4).GetWidth() + Bar(5).GetWidth() - Bar(4).GetContentLeft()), 8);
+}
+
+TEST_F(PageFixture, AHairpinOpensBeforeTheEndOfItsFirstLine)
+{
+    BuildPart(1, 8);
+    Part().Relayout();
+    const QImage without = PagePrinter(score, 150).Render(0);
+    CLongChunkData::CreateWithUndo(edit, tags::Hairpin, CRelativeDynamicChunkData::Crescendo,
+                                   {&Measure(0, 3), MeasureWidth / 2}, {&Measure(0, 6), MeasureWidth});
+    Part().Relayout();
+    const QImage with = PagePrinter(score, 150).Render(0);
+
+    std::vector<int> openings; // from column to column: first in the second line, which ends before the other begins
+    for (int x = 0; x < with.width(); ++x) {
+        int top = 0;
+        int bottom = 0;
+        for (int y = 0; y < with.height(); ++y) {
+            if (InkAt(with, x, y) > 0.5 && InkAt(without, x, y) < 0.5) {
+                top = top == 0 ? y : top;
+                bottom = y;
+            }
+        }
+        if (top != 0)
+            openings.push_back(bottom - top);
+    }
+    ASSERT_FALSE(openings.empty());
+    EXPECT_GT(openings.back(), *std::max_element(openings.begin(), openings.end()) / 2);
+    EXPECT_LT(openings.front(), openings.back());
 }
 
 TEST_F(PageFixture, ALongPdfFileHasAllPagesInTheirOrder)
