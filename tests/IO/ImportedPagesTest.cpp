@@ -7,6 +7,7 @@
 #include "IO/XmlFiles.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/SimpleMeasureChunk.h"
@@ -522,6 +523,40 @@ TEST_F(ImportedPages, ATieOverTheEndOfALineStopsBeforeTheNewKey)
     const int32_t space = line.GetStaffSpace();
     EXPECT_EQ(FindArcsAt(line, barline - space).size(), 1U);
     EXPECT_TRUE(FindArcsAt(line, barline + space).empty());
+}
+
+TEST_F(ImportedPages, ATieBeginsBehindTheDotThatStandsAtItsHeight)
+{
+    const auto tied = [](const Text& pitch) {
+        return Note(pitch, 3, "half.", Tie("start")) + Note(pitch, 1, "quarter", Tie("stop"));
+    };
+    Import({Start(1, Time("4", 4)) + tied("D5"), tied("C5")}); // on a line and in a space
+    StaffLine& line = *Part().CollectLines().front()->FirstStaff();
+    line.EnsureDisplayItems();
+    const auto countArcsAtDot = [&](int bar) {
+        const CMeasure& measure = *line.GetMeasures()[bar];
+        const CStemChunk& stem = *measure.CollectVerticalEvents().front()->CollectStems().front();
+        const int32_t space = line.GetStaffSpace();
+        return FindArcsAt(line, measure.GetDrawnX() + stem.GetX() + stem.FindDotPlaces(space).x + space / 4).size();
+    };
+    EXPECT_EQ(countArcsAtDot(0), 0U);
+    EXPECT_EQ(countArcsAtDot(1), 1U);
+}
+
+TEST_F(ImportedPages, TheTieOfAnInnerNoteEndsBeforeTheHeadBesideIt)
+{
+    const auto chord = [](const Text& tie) {
+        return Note("F4", 2, "half", Tie(tie)) + Note("+G4", 2, "half", Tie(tie)) + Note("+B4", 2, "half", Tie(tie));
+    };
+    Import({Start(1, Time("4", 4)) + chord("start") + chord("stop")});
+    StaffLine& line = *Part().CollectLines().front()->FirstStaff();
+    line.EnsureDisplayItems();
+    const CMeasure& measure = *line.GetMeasures().front();
+    const CStemChunk& stem = *measure.CollectVerticalEvents().back()->CollectStems().front();
+    ASSERT_FALSE(stem.IsStemDown());
+    const int32_t middleOfHead = measure.GetDrawnX() + stem.GetX() - HeadWidth(line.GetStaffSpace(), false) / 2;
+    EXPECT_TRUE(FindArcsAt(line, middleOfHead).empty());
+    EXPECT_EQ(FindArcsAt(line, middleOfHead - 2 * line.GetStaffSpace()).size(), 3U);
 }
 
 /// In each line it has only the notes of that line to pass over.

@@ -18,6 +18,7 @@
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/PagePrinter.h"
+#include "Score/Edits/ScoreClipboard.h"
 #include "Score/Files/EnfReadContext.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SystemLine.h"
@@ -79,6 +80,21 @@ protected:
         context->document = document.get();
         CEnfInStream stream(file, context);
         ASSERT_EQ(document->GetScore().Load(stream), ScoreLoadResult::Loaded);
+    }
+
+    /// Inserts a copy of all bars of the first part before them.
+    void CopyToFront()
+    {
+        for (const auto& bar : Manager().GetSystems()) {
+            for (const auto& measure : bar->GetMeasures())
+                measure->SelectMeasure();
+        }
+        CPart& part = *document->GetScore().GetParts().front();
+        ScoreClipboard clipboard;
+        clipboard.CopySelection(part, false, false);
+        clipboard.SetShowPasteDialog(false);
+        clipboard.options.insertBars = true;
+        clipboard.PasteBars(part, 0, document->GetTransaction(), false, [] { return false; });
     }
 
     /// Three parts, whose second bar is a rest of four bars.
@@ -598,13 +614,18 @@ TEST_F(MusicXml, SlursLeadFromOneHandOfAPianoToTheOther)
     };
     for (const auto& [measures, ends] : rows) {
         ASSERT_TRUE(Import(Score({measures})));
-        for (const bool isReopened : {false, true}) {
-            if (isReopened)
+        for (const Text& how : {Text("imported"), Text("reopened"), Text("copied")}) {
+            if (how == "reopened")
                 Reopen();
+            if (how == "copied")
+                CopyToFront();
             CVXXmlDocument file;
             ASSERT_TRUE(file.LoadFile(MakeFile(Export())));
             std::set<Text> found;
+            size_t barsLeft = measures.size(); // the copy
             for (const CVXXmlElement& measure : *file.GetRoot()->FindChild("part")) {
+                if (barsLeft-- == 0)
+                    break;
                 for (const CVXXmlElement& note : measure) {
                     const CVXXmlElement* notations = note.FindChild("notations");
                     const CVXXmlElement* slur = notations == nullptr ? nullptr : notations->FindChild("slur");
@@ -614,7 +635,7 @@ TEST_F(MusicXml, SlursLeadFromOneHandOfAPianoToTheOther)
                                      Text(slur->GetAttribute("type")) + ", ");
                 }
             }
-            EXPECT_EQ(std::accumulate(found.begin(), found.end(), Text()), ends) << isReopened;
+            EXPECT_EQ(std::accumulate(found.begin(), found.end(), Text()), ends) << how;
         }
     }
 }

@@ -11,6 +11,7 @@
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/BarSprings.h"
+#include "Score/Layout/NoteExtents.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SlurPlacement.h"
 #include "Score/Layout/StaffLine.h"
@@ -107,11 +108,20 @@ struct OtherVoices
 OtherVoices FindOtherVoices(const CDurationChunk& rest, const std::vector<CVerticalEventChunk*>& events)
 {
     OtherVoices found;
+    const auto overlaps = [&](const CDurationChunk& other) {
+        return other.GetStartTime() < rest.GetStartTime() + rest.GetLength(true) &&
+               rest.GetStartTime() < other.GetStartTime() + other.GetLength(true);
+    };
+    ForEachGuest(*rest.GetMeasure(), [&](const CDurationChunk& guest, Extent extent) {
+        if (overlaps(guest) && StandsAtRest(guest, rest)) {
+            found.highest = std::max(found.highest, extent.top / HeightOfStep);
+            found.lowest = std::min(found.lowest, extent.bottom / HeightOfStep);
+        }
+    });
     for (const CVerticalEventChunk* event : events) {
         for (const CDurationChunk* other : event->CollectVoices()) {
-            const bool overlaps = other->GetStartTime() < rest.GetStartTime() + rest.GetLength(true) &&
-                                  rest.GetStartTime() < other->GetStartTime() + other->GetLength(true);
-            if (!overlaps || other->GetVoice() == rest.GetVoice() || other->IsHidden() || !other->IsAllOnOwnStaff())
+            if (!overlaps(*other) || other->GetVoice() == rest.GetVoice() || other->IsHidden() ||
+                !other->IsAllOnOwnStaff())
                 continue;
             // Stems count as well: under the beam of another voice there is no room.
             const bool hasNotesHere = other->tag != tags::Rest && StandsAtRest(*other, rest);

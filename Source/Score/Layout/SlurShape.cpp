@@ -11,8 +11,14 @@ namespace {
 
 constexpr double Step = HeightOfStep;
 constexpr double FirstHead = 0.03; // of the length; nearer to its ends nothing lies under a slur
-constexpr double StrongestBend = 9 * Step;
-constexpr double OpenEnd = 0.6; // of the bend: where a half runs out, outwards from its other end
+constexpr double OpenEnd = 0.6;    // of the bend: where a half runs out, outwards from its other end
+
+/// The longer a slur is, the higher it may arch before its ends leave their notes.
+double StrongestBend(double length, int32_t staffSpace)
+{
+    const double spaces = length / staffSpace;
+    return Step * (std::min(5 + spaces / 2, 9.0) + std::clamp(spaces - 16, 0.0, 40.0) / 4);
+}
 
 /// How much each of the four points counts at one place of the curve.
 struct Weights
@@ -77,8 +83,9 @@ std::array<CPoint, 4> ShapeSlur(double length, int32_t staffSpace, bool below, i
     const double rise = endHeight - startHeight;
     double firstBend = UsualSlurBend(length, staffSpace) + std::max(rise, 0.0) / 2;
     double secondBend = UsualSlurBend(length, staffSpace) + std::max(-rise, 0.0) / 2;
-    const double strongestFirst = StrongestBend + std::max(rise, 0.0) / 2;
-    const double strongestSecond = StrongestBend + std::max(-rise, 0.0) / 2;
+    const double strongest = StrongestBend(length, staffSpace);
+    const double strongestFirst = strongest + std::max(rise, 0.0) / 2;
+    const double strongestSecond = strongest + std::max(-rise, 0.0) / 2;
     const auto lackingAt = [&](const Constraint& constraint) {
         const Weights& w = constraint.weights;
         return constraint.height - (w.start + w.first) * startHeight - (w.second + w.end) * endHeight -
@@ -138,7 +145,7 @@ SlurEnd ShapeHalfSlur(double length, int32_t staffSpace, bool below, int32_t hei
     double bend = UsualSlurBend(length, staffSpace);
     for (const Constraint& constraint : constraints)
         bend = std::max(bend, (constraint.height - endHeight) / shareOfBend(constraint.weights));
-    bend = std::min(bend, StrongestBend);
+    bend = std::min(bend, StrongestBend(length, staffSpace));
     for (const Constraint& constraint : constraints)
         endHeight = std::max(endHeight, constraint.height - bend * shareOfBend(constraint.weights));
     return {CPoint(0, outwards * static_cast<int32_t>(std::lround(endHeight))),
