@@ -559,6 +559,22 @@ TEST_F(ImportedPages, TheTieOfAnInnerNoteEndsBeforeTheHeadBesideIt)
     EXPECT_EQ(FindArcsAt(line, middleOfHead - 2 * line.GetStaffSpace()).size(), 3U);
 }
 
+TEST_F(ImportedPages, ASlurToTheOtherStaffPassesOverTheUpperVoiceWhereItBegins)
+{
+    const auto slur = [](const Text& type) { return Notations(Tag("slur placement='above' type='" + type + "'")); };
+    const Text upper = Tag("staff", 1);
+    const Text lower = Tag("staff", 2);
+    Import({Start(1, Time("2", 4), Tag("staves", 2) + Clef("G", 2) + Clef("F", 4, 2)) +
+            Note("B3", 1, "quarter", lower) + Note("+D4", 1, "quarter", upper) +
+            Note("G4", 1, "quarter", upper + slur("stop")) + Backup(2) +
+            Note("G3", 1, "quarter", lower + slur("start"), 2) + Note("D3", 1, "quarter", lower, 2)});
+    const auto& spanners = Part().GetSystemManager().GetStaff(1)->GetSpanners();
+    const auto found =
+        std::find_if(spanners.begin(), spanners.end(), [](const auto& spanner) { return spanner->tag == tags::Slur; });
+    ASSERT_NE(found, spanners.end());
+    EXPECT_GT(static_cast<CSlurChunkData&>(**found).GetPoints()[CSlurChunkData::Start].y, HeightAt(13));
+}
+
 /// In each line it has only the notes of that line to pass over.
 TEST_F(ImportedPages, ASlurToTheOtherStaffOfTheNextLineStaysNearItsNotes)
 {

@@ -449,11 +449,21 @@ void BendBetweenStaves(CSlurChunkData& slur, const std::vector<SystemLine*>& lin
     const HeightsOfNeighbours atStart = heightsAt(first), atEnd = heightsAt(last);
     const int32_t distance = below ? -Distance : Distance;
     // Beside another voice an end stays at its head: the curve leads away from the stem.
-    const auto heightOf = [&](const CDurationChunk& stem, const HeightsOfNeighbours& heights) {
+    const auto outlineOf = [&](const CDurationChunk& stem, const HeightsOfNeighbours& heights) {
         const bool passesStem =
             stem.IsStemDown() == below && !stem.HasBeam() && stem.GetVerticalEvent()->CountVoices(true) > 1;
         const int32_t outerHead = below ? stem.GetBottomNotePosition() - 1 : stem.GetTopNotePosition() + 1;
-        return (passesStem ? heights.ToOwn(outerHead * HeightOfStep) : heights.ExtentOf(stem).On(below)) + distance;
+        return passesStem ? heights.ToOwn(outerHead * HeightOfStep) : heights.ExtentOf(stem).On(below);
+    };
+    // Where such a voice stands between the note and the slur, this passes over both.
+    const auto heightOf = [&](const CDurationChunk& stem, const HeightsOfNeighbours& heights) {
+        int32_t outermost = outlineOf(stem, heights);
+        for (const CDurationChunk* other : stem.GetVerticalEvent()->CollectVoices()) {
+            if (HasNotes(*other))
+                outermost = below ? std::min(outermost, outlineOf(*other, heights))
+                                  : std::max(outermost, outlineOf(*other, heights));
+        }
+        return outermost + distance;
     };
     const int32_t start = heightOf(first, atStart);
     const int32_t end = heightOf(last, atEnd);
