@@ -99,15 +99,21 @@ bool IsOctaveLine(const CString& text)
 /// another chord.
 void JoinPartsOfChords(LineResult& words)
 {
+    // What is left of a thin stroke looks like a comma. The bass behind it is no chord of its own.
+    const auto lostItsStroke = [](const CString& name, const CString& text) {
+        return name.FindAnyOf(",") == name.GetLength() - 1 && IsChordName(name.Left(name.GetLength() - 1)) &&
+               IsChordName(text);
+    };
     const auto continuesName = [](const CString& name, const CString& text) {
         const bool beginsName = std::string_view("ABCDEFG").find(text[0]) != std::string_view::npos;
         return name.FindAnyOf("/") == name.GetLength() - 1 ? beginsName : !beginsName && text.FindAnyOf("/") != 0;
     };
     for (size_t i = 1; i < words.size();) {
         SymbolResult &name = words[i - 1], &part = words[i];
-        if (IsChordName(name.Recognized) && continuesName(name.Recognized, part.Recognized) &&
-            part.rect.left - name.rect.right < name.rect.Height() / 2 &&
-            IsChordName(name.Recognized + part.Recognized)) {
+        const bool isName = IsChordName(name.Recognized) && continuesName(name.Recognized, part.Recognized) &&
+                            IsChordName(name.Recognized + part.Recognized);
+        if ((isName || lostItsStroke(name.Recognized, part.Recognized)) &&
+            part.rect.left - name.rect.right < name.rect.Height() / 2) {
             name.Merge(part);
             words.erase(words.begin() + long(i));
         }
@@ -115,6 +121,12 @@ void JoinPartsOfChords(LineResult& words)
             ++i;
         }
     }
+}
+
+/// Without its bass it would be another chord, and the stroke may be a raised number as well.
+bool EndsInStroke(const CString& name)
+{
+    return name.FindAnyOf("/") >= 0 && name.FindAnyOf("/") == name.GetLength() - 1;
 }
 
 bool HasOnlySureLetters(const SymbolResult& word)
@@ -264,16 +276,19 @@ bool COcrInterpreter::InterpretChordSymbols(const Line& line)
     for (SymbolResult& word : line.words)
         if (BelongsToDiagram(word) || AddChordSymbol(word))
             word.bInserted = true;
-        else // a text without its unread sign would look like another chord
+        else { // a text without its unread sign would look like another chord
             for (const char mark : std::string_view(MarksOfLetters))
                 word.Recognized.ReplaceChar(mark, '?');
+            if (EndsInStroke(word.Recognized))
+                word.Recognized += "?";
+        }
     return true;
 }
 
 bool COcrInterpreter::AddChordSymbol(SymbolResult& word)
 {
     CGuitarChunkData chord;
-    if (!InterpretChordSuffix(word.Recognized, chord))
+    if (EndsInStroke(word.Recognized) || !InterpretChordSuffix(word.Recognized, chord))
         return false;
     builder.AddGuitarChord(OnLinesStaff, word.rect, chord, true,
                            symbols.options.chordNamesOnly ? NameOnly : AsInDocument);

@@ -206,6 +206,18 @@ TEST_F(Interpreter, NoOtherSignTakesThePlaceOfAChordThatIsSure)
     EXPECT_THAT(score.chords, ElementsAre("1.1 C", "1.1 Eb", "1.1 F", "1.2 Em"));
 }
 
+TEST_F(Interpreter, AChordThatHasLostItsBassIsNoOther)
+{
+    Print(140, "C | G7 | D/ | F, A | Am | E7");
+    for (SymbolResult& word : lines.back())
+        if (word.Recognized == "F,")
+            word.rect.right += LetterWidth / 2;
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.chords, ElementsAre("1.1 C", "1.1 G7", "1.2 Am", "1.2 E7"));
+    EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.1 D/?", "1.1 F,A"));
+}
+
 TEST_F(Interpreter, PartsOfAChordThatStandALittleApartAreOneName)
 {
     Print(140, "C | G7 | A sus4 | D/ F# | A | E m");
