@@ -295,9 +295,19 @@ private:
             below = grace - last.GetTopNotePosition() > FarthestHead;
         const bool passesStem = isGrace && last.IsStemDown() == below;
 
-        const int32_t start = HeightAtEnd(first, &PlacedArc::start, below);
+        // One that leads from voice to voice begins and ends beyond all of them.
+        const auto heightAt = [&](const CDurationChunk& stem, const CDurationChunk* PlacedArc::*side) {
+            int32_t outermost = HeightAtEnd(stem, side, below);
+            for (const CDurationChunk* other : slur.GetCovered()) {
+                if (other->GetVerticalEvent() == stem.GetVerticalEvent() && HasNotes(*other))
+                    outermost = below ? std::min(outermost, HeightAtEnd(*other, side, below))
+                                      : std::max(outermost, HeightAtEnd(*other, side, below));
+            }
+            return outermost;
+        };
+        const int32_t start = heightAt(first, &PlacedArc::start);
         const int32_t end =
-            !passesStem ? HeightAtEnd(last, &PlacedArc::end, below)
+            !passesStem ? heightAt(last, &PlacedArc::end)
                         : (below ? last.GetBottomNotePosition() - 2 : last.GetTopNotePosition() + 2) * HeightOfStep;
 
         const std::vector<Stretch> stretches = FindStretches(slur, lineOfBar);
@@ -450,8 +460,8 @@ void BendBetweenStaves(CSlurChunkData& slur, const std::vector<SystemLine*>& lin
     const int32_t distance = below ? -Distance : Distance;
     // Beside another voice an end stays at its head: the curve leads away from the stem.
     const auto outlineOf = [&](const CDurationChunk& stem, const HeightsOfNeighbours& heights) {
-        const bool passesStem =
-            stem.IsStemDown() == below && !stem.HasBeam() && stem.GetVerticalEvent()->CountVoices(true) > 1;
+        const bool passesStem = stem.IsStemDown() == below && !stem.HasBeam() && stem.IsAllOnOwnStaff() &&
+                                stem.GetVerticalEvent()->CountVoices(true) > 1;
         const int32_t outerHead = below ? stem.GetBottomNotePosition() - 1 : stem.GetTopNotePosition() + 1;
         return passesStem ? heights.ToOwn(outerHead * HeightOfStep) : heights.ExtentOf(stem).On(below);
     };
