@@ -219,7 +219,9 @@ void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vecto
                     (words.size() >= FewestChordsBesideWords && HasOnlySureLetters(word)));
         };
         const auto isNoWord = [&](const SymbolResult& word) {
-            return !isSureChord(word) && symbols.trash.IsCovered(RectToXYWH(word.rect), LeastPartOfOtherSign);
+            const XYWHRect box = RectToXYWH(word.rect);
+            return symbols.rehearsalMarks.IsCovered(box, LeastPartOfOtherSign) ||
+                   (!isSureChord(word) && symbols.trash.IsCovered(box, LeastPartOfOtherSign));
         };
         words.erase(std::remove_if(words.begin(), words.end(), isNoWord), words.end());
         for (SymbolResult& word : words) {

@@ -194,6 +194,17 @@ TEST_F(TextEngine, ChordsWhoseLettersTouchKeepAllTheirSigns)
                                           "1.4 F#M7", "1.5 F#m7(b5)", "1.5 G7", "1.6 G/B", "1.6 C"));
 }
 
+TEST_F(TextEngine, ARehearsalLetterAmongChordsIsNone)
+{
+    Choose(TextEngineKind::Own);
+    const CRecogItem page{TEST_DATA "/recognition/boxed-letters-and-chords.tif"};
+    const WordListing score = WordListing::Of(RecognizedScore({{{"", {page}}}}).score);
+
+    EXPECT_THAT(score.chords,
+                ElementsAre("1.1 DM7", "1.1 Dm7", "1.2 Ab", "1.2 Em7", "1.3 Am7", "1.3 Em", "1.4 F", "1.4 G", "1.6 GM7",
+                            "1.6 B7", "1.7 F#m", "1.7 Bb", "1.8 Cm", "1.8 C#m", "1.9 E7", "1.9 D7"));
+}
+
 TEST_F(TextEngine, NoWordsAreReadWhenTheUserWantsNone)
 {
     ProgramSettings().SetBool(app_setting::RecognizeText, false);
