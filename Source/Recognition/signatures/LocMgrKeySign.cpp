@@ -19,6 +19,7 @@ constexpr int NaturalsOnKeyPerMille = 250; // of the narrower one: they are its 
 
 // In spaces
 constexpr int WidestGapBehindNaturals = 3, WidestGapBeforeKey = 2;
+constexpr int WidestGapBeforeTime = 2;
 constexpr int WidthOfClef = 4; // for one that has not been read
 
 std::vector<CRect> RectsOf(const KeySignatureCandidate& candidate)
@@ -250,8 +251,10 @@ void CLocMgrKeySign::DropUnannouncedChanges()
         sum += read.FifthsOf(staff);
     RemoveIf([&](const TLocMgrData& record) {
         const auto& entry = static_cast<const Entry&>(record);
+        CRect behind = entry.rect;
+        behind.Offset(WidestGapBeforeTime * set.Staves()[entry.staff].space, 0);
         return &entry != read.EntryOf(entry.staff) && entry.SignCount() == 1 && entry.Fifths() * sum < 0 &&
-               set.SystemOfStaff(entry.staff).Count() == 1;
+               set.SystemOfStaff(entry.staff).Count() == 1 && !set.timeSignatures.HasElementAt(behind);
     });
 }
 

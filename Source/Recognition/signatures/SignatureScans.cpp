@@ -18,6 +18,7 @@ using Row = std::vector<XYWHRect>;
 // In spaces, up to the first stroke of a signature
 constexpr double WidestGapAfterClef = 2.5, WidestGapAfterBarline = 2, WidestGapAfterNaturals = 2;
 constexpr double WidthOfUnreadClef = 3.5;
+constexpr int WidestGapBeforeTime = 2;
 
 /// What has been read in a system.
 struct SystemSignatures
@@ -68,11 +69,12 @@ public:
         if (const CLocMgr::TLocMgrData* last = ClefBetween(0, x + 2 * s))
             clef = last->value & ClefCode::KindBits;
         Entry entry = Read(Starts(change ? change->rect.right : x, WidestGapAfterBarline), false);
-        // On a staff alone, a single accidental that takes something back must come with its naturals.
+        // On a staff alone, a single accidental that takes something back must come with its naturals, or before a new
+        // time.
         const bool addsToKey = entry.Fifths() * fifths >= 0 && entry.Count() > std::abs(fifths);
         const int cancelled = std::abs(fifths) - (entry.Fifths() * fifths > 0 ? entry.Count() : 0);
         const bool isAnnounced = 2 * int(entry.naturals.size()) >= cancelled || entry.Count() > 1 ||
-                                 set.SystemOfStaff(staffIndex).Count() > 1;
+                                 set.SystemOfStaff(staffIndex).Count() > 1 || HasTimeBehind(entry.rect);
         if (entry.Fifths() == fifths || !(addsToKey || isAnnounced))
             return {staffIndex, {}};
         return entry;
@@ -126,9 +128,15 @@ private:
                            [&](const auto& times) { return std::any_of(times.begin(), times.end(), isThere); });
     }
 
+    /// So close that no note stands between them.
+    bool HasTimeBehind(const CRect& sign) const
+    {
+        return HasTimeAt({sign.right, sign.top, sign.right + WidestGapBeforeTime * s, sign.bottom});
+    }
+
     bool IsBeforeSignature(const XYWHRect& last, KeyAccidental kind) const
     {
-        if (HasTimeAt({last.Right(), last.y, last.Right() + s, last.Bottom()}))
+        if (HasTimeBehind(RectFromXYWH(last)))
             return true;
         const Span starts = Starts(last.Right(), WidestGapAfterNaturals);
         return kind == KeyAccidental::Natural && !ScanKeySignature(starts).row.empty();
