@@ -171,6 +171,7 @@ private:
     std::vector<int> passes;
     std::array<bool, Jump::KindCount> taken = {};
     std::array<bool, Jump::KindCount> present = {};
+    int behindSection = 0;       ///< the bar behind the repeated section that was played last
     bool alJumpInRepeat = false; ///< then jumps outside repeats wait for a bar's second pass
 
     // While music is played again, a repeated section ends at the mark that the jump has named.
@@ -195,12 +196,12 @@ void PlayOrderBuilder::Prescan()
     }
 }
 
-// The beginning of the piece needs no sign to open a repeat.
+// The beginning of the piece needs no sign to open a repeat, and neither does the music behind a repeated section.
 bool PlayOrderBuilder::BeginsRepeatedSection(int bar) const
 {
     if (OpensRepeat(StartOf(bar)))
         return true;
-    if (bar > 0)
+    if (bar != 0 && bar != behindSection)
         return false;
     for (; bar <= lastBar; ++bar) {
         if (EndOf(bar).GetStartingEndings() != 0 || ClosesRepeat(EndOf(bar)))
@@ -279,16 +280,26 @@ void PlayOrderBuilder::PlayOnFrom(int bar)
 
 // Repeated sections
 
-/// A section that is never closed ends where the next one opens.
+/// A section that is never closed ends where the next one opens. One whose last ending is left open, as it is often
+/// printed, ends at the latest before the same endings come again: then that one is taken to be as long as the first.
 int PlayOrderBuilder::FindSectionEnd(int start, int last) const
 {
     const auto isEnd = [](const CBarlineChunk& barline) {
         return barline.GetStartingEndings() == 0 &&
                (barline.ClosesEnding() || ClosesRepeat(barline) || OpensRepeat(barline));
     };
+    uint32_t endings = 0;
+    std::vector<int> endingStarts;
     int end = start;
-    while (end < last && !isEnd(EndOf(end)))
-        ++end;
+    for (; end < last && !isEnd(EndOf(end)); ++end) {
+        const uint32_t starting = EndOf(end).GetStartingEndings();
+        if (starting == 0)
+            continue;
+        if ((starting & endings) != 0 && endingStarts.size() > 1)
+            return std::min(end, endingStarts.back() + endingStarts[1] - endingStarts[0] - 1);
+        endings |= starting;
+        endingStarts.push_back(end + 1);
+    }
     return end;
 }
 
@@ -327,6 +338,7 @@ bool PlayOrderBuilder::StopsAt(int bar) const
 int PlayOrderBuilder::PlayRepeatSection(int start, int last)
 {
     const int end = FindSectionEnd(start, last);
+    behindSection = end + 1;
     const SectionPlan plan = PlanSection(start, end);
     for (int round = 0; round < plan.GetRoundCount() && order.GetCount() < MostEntries; ++round) {
         for (int bar = start; bar <= end; ++bar) {

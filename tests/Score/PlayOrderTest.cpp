@@ -97,6 +97,9 @@ TEST(PlayOrderTest, FollowsRepeatsEndingsAndJumps)
         {"A |: B [1 C :| ] [2 D :| ] [3 E ] F", "ABCBDBEF"},
         {"A [12 B :| ] [3 C ] D", "ABABACD"},
         {"A |: B C", "ABC"}, // never closed
+        {"A B :| C D :| E", "ABABCDCDE"},
+        {"A [1 B :| ] [2 C D [1 E :| ] [2 F G", "ABACDEDFG"}, // last endings that are left open
+        {"A [1 B C :| ] [2 D E F |: G :| H", "ABCADEFGGH"},
         {"|: A B |: C :| D", "ABCCD"},
         {"|: A [1 B ] [2 C ] D", "ABACD"},
         {"|: A [1 B ] :|: x3 [2 C ] :| D", "ABACCCD"},
