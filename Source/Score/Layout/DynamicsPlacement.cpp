@@ -224,8 +224,11 @@ private:
 
     int32_t FindHeight(const DynamicPlace& place) const
     {
-        if (place.sign.hairpin != nullptr)
-            return StaffObstacles::HeightBeyond(obstacles.Find(*place.sign.hairpin), HairpinSign, place.below);
+        if (place.sign.hairpin != nullptr) {
+            const bool isWord = place.sign.hairpin->tag == tags::Crescendo;
+            return StaffObstacles::HeightBeyond(obstacles.Find(*place.sign.hairpin), isWord ? MarkSign : HairpinSign,
+                                                place.below);
+        }
         const CMeasure& measure = *place.sign.mark->GetMeasure();
         const auto [from, to] = StaffObstacles::ReachOf(*place.sign.mark, MarkSign);
         return StaffObstacles::HeightBeyond(obstacles.Find(measure, from, to), MarkSign, place.below);
