@@ -106,7 +106,7 @@ void JoinPartsOfChords(LineResult& words)
     };
     const auto continuesName = [](const CString& name, const CString& text) {
         const bool beginsName = std::string_view("ABCDEFG").find(text[0]) != std::string_view::npos;
-        return name.FindAnyOf("/") == name.GetLength() - 1 ? beginsName : !beginsName && text.FindAnyOf("/") != 0;
+        return name.FindAnyOf("/") == name.GetLength() - 1 ? beginsName : !beginsName && text != "/";
     };
     for (size_t i = 1; i < words.size();) {
         SymbolResult &name = words[i - 1], &part = words[i];

@@ -220,13 +220,13 @@ TEST_F(Interpreter, AChordThatHasLostItsBassIsNoOther)
 
 TEST_F(Interpreter, PartsOfAChordThatStandALittleApartAreOneName)
 {
-    Print(140, "C | G7 | A sus4 | D/ F# | A | E m");
+    Print(140, "C | B /D | A sus4 | D/ F# | A | E m");
     for (SymbolResult& word : lines.back())
-        if (word.Recognized == "A" || word.Recognized == "D/")
+        if (word.Recognized == "A" || word.Recognized == "B" || word.Recognized == "D/")
             word.rect.right += LetterWidth / 2;
     const WordListing score = Interpret();
 
-    EXPECT_THAT(score.chords, ElementsAre("1.1 C", "1.1 G7", "1.1 Asus4", "1.1 D/F#", "1.2 A", "1.2 E"));
+    EXPECT_THAT(score.chords, ElementsAre("1.1 C", "1.1 B/D", "1.1 Asus4", "1.1 D/F#", "1.2 A", "1.2 E"));
 }
 
 TEST_F(Interpreter, ExpressionsBecomeTheirElementsUnlessTheyWereFoundAsSymbols)
