@@ -56,7 +56,7 @@ bool StandsRaisedBehind(const SymbolResult& symbol, const TextLineState& line)
     const CRect &box = symbol.rect, &last = line.rcLine;
     const int gap = box.left - last.right, baseline = line.baseX1 != 0 ? line.baseY1 : line.baseY0;
     return box.right > last.right && box.top < last.top && 2 * gap <= line.meanCharWidth &&
-           box.Height() < HighestRaisedGlyph * line.highHeight && box.bottom > baseline - line.highHeight;
+           box.Height() <= HighestRaisedGlyph * line.highHeight + 1 && box.bottom > baseline - line.highHeight;
 }
 
 bool IsRaisedNextToLine(const SymbolResult& symbol, const TextLineState& line)
