@@ -196,7 +196,7 @@ void CLocMgrSet::DropDynamicsInWords()
             const bool isLong = letters >= ShortestKnownWord;
             const bool isKnown = isSign || (isLong && IsInAnyWordList(word.Recognized.ToStdString()));
             for (CDynamicSymbol* const mark : dynamics.all)
-                if (mark != &dynamics.fp && (isSureWord || letters > mark->Letters() + SpareLetters))
+                if (mark == &dynamics.fp ? isChord : isSureWord || letters > mark->Letters() + SpareLetters)
                     mark->RemoveIf([&](const CLocMgr::TLocMgrData& found) {
                         const bool isLetter = found.value != CDynamicSymbol::ReadByLetters
                                                   ? RectsOverlap(found.rect, word.rect)

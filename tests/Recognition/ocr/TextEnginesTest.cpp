@@ -205,6 +205,16 @@ TEST_F(TextEngine, ARehearsalLetterAmongChordsIsNone)
                             "1.6 B7", "1.7 F#m", "1.7 Bb", "1.8 Cm", "1.8 C#m", "1.9 E7", "1.9 D7"));
 }
 
+TEST_F(TextEngine, TheSharpOfAChordIsNoDynamic)
+{
+    Choose(TextEngineKind::Own);
+    const CRecogItem page{TEST_DATA "/recognition/sharp-chords.tif"};
+    const WordListing score = WordListing::Of(RecognizedScore({{{"", {page}}}}).score);
+
+    EXPECT_THAT(score.chords, testing::IsSupersetOf({"1.5 C#m", "1.13 F#m", "1.23 F#7"}));
+    EXPECT_THAT(score.expressions, testing::Not(testing::Contains(testing::HasSubstr("dynamic"))));
+}
+
 TEST_F(TextEngine, NoWordsAreReadWhenTheUserWantsNone)
 {
     ProgramSettings().SetBool(app_setting::RecognizeText, false);
