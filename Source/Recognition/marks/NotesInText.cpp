@@ -26,7 +26,7 @@ constexpr double HighestNote = 3.6, LowestNote = 1.5; // from the middle of the 
 constexpr double ShortestNumber = 0.7, WidestNumber = 4, WidestGapInNumber = 0.6;
 constexpr int MostSpecksPerSpace = 6; // one pixel of dirt for so many of a space
 constexpr double NarrowestFrame = 1.3, WidestFrame = 12, LowestFrame = 1.6, HighestFrame = 5;
-constexpr double SmallestCircle = 2, LargestCircle = 5;
+constexpr double SmallestCircle = 2.3, LargestCircle = 5;
 
 // Of the places around a circle that are looked at
 constexpr int PlacesOnCircle = 32;

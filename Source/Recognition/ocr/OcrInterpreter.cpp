@@ -210,7 +210,7 @@ struct Phrase
 
 void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vector<LineInfo>& infos)
 {
-    chordCount = symbols.options.suppressChordSymbols ? 0 : CountChordNames(lines) + symbols.guitarChords.GetCount();
+    const std::vector<CEnding>& endings = symbols.longSymbols.Endings();
     for (LineResult& words : lines) {
         const bool areChords = ReadsLikeChords(words);
         const auto isSureChord = [&](const SymbolResult& word) { // no other sign reads like "Eb" or "Em"
@@ -218,9 +218,15 @@ void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vecto
                    (word.Recognized.FindAnyOf("%#m") > 0 ||
                     (words.size() >= FewestChordsBesideWords && HasOnlySureLetters(word)));
         };
+        const auto isNumberOfEnding = [&](const SymbolResult& word) {
+            return std::any_of(endings.begin(), endings.end(), [&](const CEnding& ending) {
+                return 1000 * RectIntersectionArea(word.rect, ending.numbersRect) >=
+                       LeastPartOfOtherSign * word.rect.Width() * word.rect.Height();
+            });
+        };
         const auto isNoWord = [&](const SymbolResult& word) {
             const XYWHRect box = RectToXYWH(word.rect);
-            return symbols.rehearsalMarks.IsCovered(box, LeastPartOfOtherSign) ||
+            return isNumberOfEnding(word) || symbols.rehearsalMarks.IsCovered(box, LeastPartOfOtherSign) ||
                    (!isSureChord(word) && symbols.trash.IsCovered(box, LeastPartOfOtherSign));
         };
         words.erase(std::remove_if(words.begin(), words.end(), isNoWord), words.end());
@@ -230,6 +236,7 @@ void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vecto
                 word.Recognized = "I";
         }
     }
+    chordCount = symbols.options.suppressChordSymbols ? 0 : CountChordNames(lines) + symbols.guitarChords.GetCount();
     builder.TellLanguageBy(CollectSungText(lines));
     std::vector<Line> printed;
     for (LineResult& words : lines) {

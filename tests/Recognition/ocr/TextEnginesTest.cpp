@@ -215,6 +215,15 @@ TEST_F(TextEngine, TheSharpOfAChordIsNoDynamic)
     EXPECT_THAT(score.expressions, testing::Not(testing::Contains(testing::HasSubstr("dynamic"))));
 }
 
+TEST_F(TextEngine, ChordsAreReadBesideTheNumbersOfEndings)
+{
+    Choose(TextEngineKind::Own);
+    const CRecogItem page{TEST_DATA "/recognition/chords-and-endings.tif"};
+    const WordListing score = WordListing::Of(RecognizedScore({{{"", {page}}}}).score);
+
+    EXPECT_THAT(score.chords, testing::IsSupersetOf({"1.1 G", "1.13 G"}));
+}
+
 TEST_F(TextEngine, NoWordsAreReadWhenTheUserWantsNone)
 {
     ProgramSettings().SetBool(app_setting::RecognizeText, false);
