@@ -3,6 +3,7 @@
 #include "Framework/Platform/MachineMemory.h"
 
 #include <QScopeGuard>
+#include <QTextCodec>
 #include <QThreadPool>
 
 #include <algorithm>
@@ -113,6 +114,14 @@ private:
     std::vector<std::shared_ptr<Task>> tasks;
 };
 
+/// A thread that only begins when the program ends still asks Qt for a codec, to give itself its name. So the pool must
+/// end before the codecs, which it does when they were there first.
+class HelperThreads : public QThreadPool
+{
+public:
+    HelperThreads() { QTextCodec::codecForLocale(); }
+};
+
 } // namespace
 
 ProcessorInUse::ProcessorInUse() { --freeProcessors; }
@@ -126,7 +135,7 @@ bool IsWorkShared() { return unshared == 0; }
 void ShareWork(int count, const std::function<void(int)>& work)
 {
     static OpenTasks openTasks;
-    static QThreadPool threads;
+    static HelperThreads threads;
     const auto task = std::make_shared<Task>(count, work);
     const bool isShared = count > 1 && IsWorkShared();
     if (isShared)
