@@ -98,7 +98,6 @@ private:
     std::map<MenuBarId, std::vector<QMenu*>> menuBars;
     MenuBarId shownMenuBar = 0;
     QPointer<CStatusBarMac> shownStatusBar;
-    CString shownPrompt; ///< of the command under the pointer
     CToolSearchModel* toolSearchModel = nullptr;
     CBlueTabBar* ribbon = nullptr;
     std::unique_ptr<PlaybackWindows> playbackWindows;

@@ -533,13 +533,7 @@ void Empty(CMidi& midi)
 bool CMidiFileReader::ReadFile(CMidi& midi)
 {
     QFile file;
-    if (!OpenForReading(file, path)) {
-        Empty(midi);
-        error = NoSuchFile;
-        errorPosition = 0;
-        return false;
-    }
-    const QByteArray contents = file.readAll();
+    const QByteArray contents = OpenForReading(file, path) ? file.readAll() : QByteArray();
     return ReadBytes(midi, {contents.begin(), contents.end()});
 }
 
@@ -548,6 +542,8 @@ bool CMidiFileReader::ReadBytes(CMidi& midi, MidiBytes bytes)
     CMidiFileBuffer file(std::move(bytes));
     Empty(midi);
     try {
+        if (file.GetRemaining() < ChunkHeadSize)
+            throw ReadError{NoSuchFile};
         FileParser parser(midi, file);
         parser.Read();
         error = parser.GetDropPosition() ? TrackDropped : 0;

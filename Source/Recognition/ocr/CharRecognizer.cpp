@@ -20,6 +20,7 @@ constexpr int LowestClassified = 7; // a lower one has no shape to speak of
 constexpr int NarrowestSplitBox = 15, NarrowestPart = 3;
 
 constexpr int SmallestPlus = 8;
+constexpr int ThinDash = 2, ShortestThinDash = 3; // a shorter one is a speck
 
 constexpr double LeastFill = 0.8; // of a dot or a dash, by the area inside its rim
 constexpr double SlimmestDot = 0.8, FlattestDot = 1.2, ShortestDash = 1.5, SlimmestSplitBox = 0.5; // width to height
@@ -295,9 +296,11 @@ bool CCharRecognizer::AttachPicture(Glyph& glyph)
     if (glyph.box.Height() < LowestBox || glyph.box.Width() > WidestBox)
         return false;
     picture.Attach(&glyph.image, glyph.box, glyph.origin.x, glyph.origin.y);
+    const int wholeHeight = glyph.box.Height();
     glyph.box.top += picture.Top() - glyph.origin.y;
     glyph.box.bottom = glyph.box.top + SizeOf(picture).cy;
     glyph.origin.y = picture.Top();
+    lostRows = wholeHeight - glyph.box.Height();
     return true;
 }
 
@@ -326,7 +329,10 @@ bool CCharRecognizer::IsDot() const
 
 bool CCharRecognizer::IsDash() const
 {
-    return SizeOf(picture).cx >= ShortestDash * SizeOf(picture).cy && FillOf(picture, 0) > LeastFill;
+    const auto [width, height] = SizeOf(picture);
+    if (height <= ThinDash) // it has no inside; a plus that has lost its stroke is none
+        return width >= ShortestThinDash * height && lostRows <= 1 && picture.InkDensity() >= LeastFill;
+    return width >= ShortestDash * height && FillOf(picture, 0) > LeastFill;
 }
 
 void CCharRecognizer::MeasureFeatures()

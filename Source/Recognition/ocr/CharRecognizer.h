@@ -67,6 +67,7 @@ private:
     const OcrModels& models;
     const CSVM tree;
     CNormalizedPictureInterface picture; // shows the glyph's own pixels, except while it is measured
+    int lostRows = 0;                    // nearly empty ones, which have been cut off the glyph
     GlyphFeatureExtractor glyphFeatures;
     CVector features{GlyphFeatureExtractor::FeatureCount};
     SymbolResult classified; // a glyph whose slant is not asked for keeps that of the one before

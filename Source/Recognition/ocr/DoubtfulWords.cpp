@@ -83,9 +83,16 @@ void TakeOverCapitals(const SymbolResult& from, CString& text, bool isSure)
     CString first = text.Left(1), rest = text.MidFrom(1);
     const bool isAllInCapitals = IsCapitalLetter(rest[0]),
                hasSameFirst = AsSmallLetter(own[0]) == AsSmallLetter(first[0]);
+    const bool hasInnerCapital = capitals > 1 && !isAllInCapitals; // "MacDowell"
     const bool isName = IsCapitalLetter(first[0]) && !isAllInCapitals && from.SureLetters.FindAnyOf("!") != 0 &&
                         (IsNameInWordLists(text.ToStdString()) || (isSure && !IsKnownWord(text)));
-    rest.ToLower();
+    if (!hasInnerCapital) {
+        const int behindHyphen = isAllInCapitals ? 0 : rest.Find("-") + 1;
+        const CString kept = behindHyphen > 0 ? rest.MidFrom(behindHyphen).Left(1) : CString();
+        rest.ToLower();
+        if (!kept.IsEmpty())
+            rest = rest.Left(behindHyphen) + kept + rest.MidFrom(behindHyphen + 1);
+    }
     if (isName)
         first.ToUpper();
     else if (hasSameFirst)
@@ -165,6 +172,17 @@ std::pair<int, int> MissingRoom(const SymbolResult& word)
             isDeep || word.IsRejected() ? 0 : int(RoomBelow * small)};
 }
 
+/// Of accents and punctuation our own engine knows more.
+bool ReadsTheSame(const SymbolResult& word, const SymbolList& opinion)
+{
+    CString all;
+    for (const SymbolResult& part : opinion)
+        all += part.Recognized;
+    SimplifyTypography(all);
+    return LettersOf(all) == LettersOf(word.Recognized) && (IsKnownWord(word.Recognized) || !IsKnownWord(all)) &&
+           !HasSignInside(WithoutPunctuation(std::string_view(word.Recognized)));
+}
+
 bool AreOfOneLength(const CString& own, const CString& text)
 {
     const int first = CountCharacters(own), second = CountCharacters(text);
@@ -186,6 +204,11 @@ bool IsDoubtful(const SymbolResult& word)
 
 LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion)
 {
+    if (ReadsTheSame(word, opinion)) { // two engines do not make the same mistake
+        SymbolResult sure = word;
+        sure.SureLetters = CString('!', word.Recognized.GetLength());
+        return {sure};
+    }
     LineResult chosen;
     CString all;
     for (const SymbolResult& part : opinion) {
@@ -207,11 +230,7 @@ LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion)
     if (chosen.empty() || !AreOfOneLength(word.Recognized, all) ||
         (chosen.size() > 1 && IsChordName(chosen[0].Recognized)))
         return {word};
-    // Of accents and punctuation our own engine knows more.
-    const bool readsSame =
-        LettersOf(all) == LettersOf(word.Recognized) && (IsKnownWord(word.Recognized) || !IsKnownWord(all));
-    return readsSame && !HasSignInside(WithoutPunctuation(std::string_view(word.Recognized))) ? LineResult{word}
-                                                                                              : chosen;
+    return chosen;
 }
 
 LineResult ChooseUnreadWord(const SymbolResult& word, const SymbolList& opinion)

@@ -473,6 +473,8 @@ void COcrInterpreter::FindVerseRows(const std::vector<Line>& lines)
         if (!(CountSingable(pieces) >= FewestSyllablesOfSong && StandBelowNotes(builder, OnLinesStaff, pieces)) &&
             !(ReadsLikeVerse(line.words) && (HasHyphenBetweenSyllables(pieces) || CoversItsNotes(pieces))))
             continue;
+        if (IsItalicLine(line.words) && !HasHyphenBetweenSyllables(pieces) && !CoversItsNotes(pieces))
+            continue; // directions, which stand below notes by chance
         above = box.bottom;
         hasItalicVerse |= IsItalicLine(line.words);
         verseRows.Learn(VerseLineOf(line));

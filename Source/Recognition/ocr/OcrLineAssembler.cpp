@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cctype>
 #include <tuple>
+#include <utility>
 
 namespace vx {
 
@@ -148,6 +149,7 @@ void COcrLineAssembler::Run(const CProgressInterface* progress)
     SortInReadingOrder(symbols);
     MarkLinesWithoutText();
     JoinPoints();
+    JoinQuotationMarks();
     MergeFragments(progress);
     RemoveDuplicates();
     FixSignsOfChords();
@@ -169,7 +171,7 @@ void COcrLineAssembler::BuildLines()
 {
     std::stable_sort(symbols.begin(), symbols.end(), [](auto& a, auto& b) { return a.rect.left < b.rect.left; });
     SymbolList inLines, leftOut;
-    for (SymbolResult& symbol : symbols) {
+    for (SymbolResult& symbol : std::exchange(symbols, {})) {
         if (TextLineState* line = FindLineFor(symbol)) {
             const LinePlace before = PlaceOf(*line);
             const bool isRaised = IsNumberOfChord(symbol) && StandsRaisedBehind(symbol, *line);
@@ -177,7 +179,7 @@ void COcrLineAssembler::BuildLines()
             if (isRaised) // what follows stands as high as the letters before it
                 PlaceOf(*line) = before;
         }
-        else if (symbol.IsAccepted()) {
+        else if (symbol.IsAccepted() && !ContainsAnyOf(symbol, "'")) {
             lines.push_back(StartLine(symbol));
             symbol.Line = lines.back().nLine = int(lines.size());
         }
@@ -187,19 +189,29 @@ void COcrLineAssembler::BuildLines()
         }
         inLines.push_back(symbol);
     }
-    symbols = std::move(inLines);
-    std::for_each(leftOut.rbegin(), leftOut.rend(), [&](SymbolResult& symbol) { JoinLineBehind(symbol); });
+    const auto isApostropheWithoutText = [&](const SymbolResult& mark) {
+        return ContainsAnyOf(mark, "'") && std::none_of(inLines.begin(), inLines.end(), [&](const SymbolResult& other) {
+                   return other.Line == mark.Line && HoldsText(other);
+               });
+    };
+    for (const SymbolResult& symbol : inLines)
+        (isApostropheWithoutText(symbol) ? leftOut : symbols).push_back(symbol);
+    std::stable_sort(leftOut.begin(), leftOut.end(), [](auto& a, auto& b) { return a.rect.left > b.rect.left; });
+    std::for_each(leftOut.begin(), leftOut.end(), [&](SymbolResult& symbol) { JoinLineBehind(symbol); });
 
     std::stable_sort(lines.begin(), lines.end(), [](auto& a, auto& b) { return a.baseY0 < b.baseY0; });
     for (SymbolResult& symbol : symbols)
         symbol.sLine = SortedLineBase + 1 + int(&LineOf(symbol) - lines.data());
 }
 
-/// No line begins with a rejected glyph. When the networks have a guess for it, it belongs to the letter behind it.
+/// No line begins with a rejected glyph or with an apostrophe. When the networks have a guess for it, it belongs to the
+/// letter behind it.
 void COcrLineAssembler::JoinLineBehind(SymbolResult& glyph)
 {
     const auto isApostropheBefore = [&](const SymbolResult& letter) {
         const CRect &box = glyph.rect, &next = letter.rect;
+        if (ContainsAnyOf(letter, "'")) // the other stroke of a quotation mark
+            return next.left > box.left && next.left - box.right <= next.Height() && std::abs(next.top - box.top) <= 1;
         return HoldsText(letter) && next.left > box.left && 3 * (next.left - box.right) <= next.Height() &&
                box.Height() > box.Width() && 2 * box.Height() <= next.Height() + 2 &&
                4 * box.Height() >= next.Height() && box.bottom < next.Center().y &&
@@ -228,8 +240,8 @@ void COcrLineAssembler::JoinLineBehind(SymbolResult& glyph)
 }
 
 /// The nearest line that the character fits into, unless that one hardly shares rows with it; or else the nearest one
-/// that it stands above like an accent. The raised number of a chord belongs to that one, even if others before it
-/// stand as high.
+/// that it stands above like an accent. An apostrophe and the raised number of a chord belong to that one, even if
+/// others before them stand as high.
 TextLineState* COcrLineAssembler::FindLineFor(const SymbolResult& symbol)
 {
     TextLineState *best = nullptr, *below = nullptr;
@@ -246,7 +258,8 @@ TextLineState* COcrLineAssembler::FindLineFor(const SymbolResult& symbol)
             below = &line;
         }
     }
-    const bool belongsBelow = best != nullptr && below != nullptr && IsNumberOfChord(symbol) &&
+    const bool mayStandRaised = IsNumberOfChord(symbol) || ContainsAnyOf(symbol, "'");
+    const bool belongsBelow = best != nullptr && below != nullptr && mayStandRaised &&
                               StandsRaisedBehind(symbol, *below) && gapTo(best) > FarthestUnlikeNeighbour;
     return best != nullptr && !belongsBelow ? best : below;
 }
@@ -279,6 +292,29 @@ void COcrLineAssembler::JoinPoints()
         first.Recognized = lower.Recognized == "." ? ":" : ";";
         first.Group = SymbolGroup::Recognized;
         first.rect.UnionWith(second.rect);
+        symbols.erase(symbols.begin() + long(i) + 1);
+    }
+}
+
+/// Straight ones are two strokes, of which one may look like another sign.
+void COcrLineAssembler::JoinQuotationMarks()
+{
+    const auto isStroke = [](const SymbolResult& mark) {
+        return ContainsAnyOf(mark, "'") || (mark.IsRejected() && mark.rect.Height() > mark.rect.Width());
+    };
+    for (size_t i = 0; i + 1 < symbols.size(); ++i) {
+        SymbolResult& left = symbols[i];
+        const SymbolResult& right = symbols[i + 1];
+        const CRect &a = left.rect, &b = right.rect;
+        const bool areAlike = std::abs(a.top - b.top) <= 1 && std::abs(a.bottom - b.bottom) <= 1 &&
+                              b.left - a.right <= std::min(a.Height(), 2 * std::max(a.Width(), b.Width()));
+        if (left.Line != right.Line || !areAlike || !isStroke(left) || !isStroke(right) ||
+            (left.IsRejected() && right.IsRejected()))
+            continue;
+        left.Recognized = "\"";
+        left.Group = SymbolGroup::Recognized;
+        left.Guess.Clear();
+        left.rect.UnionWith(b);
         symbols.erase(symbols.begin() + long(i) + 1);
     }
 }

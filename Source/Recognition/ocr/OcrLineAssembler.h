@@ -27,6 +27,7 @@ private:
     TextLineState* FindLineFor(const SymbolResult& symbol);
     void MarkLinesWithoutText();
     void JoinPoints();
+    void JoinQuotationMarks();
     void MergeFragments(const CProgressInterface* progress);
     bool TryMergePair(SymbolResult& left, const SymbolResult& right);
     void RemoveDuplicates();
@@ -41,6 +42,7 @@ private:
 
     // OcrLineAssemblerWords.cpp
     void BuildWords();
+    void FindTinyPoints();
     TextLineState LineAround(size_t index) const;
     void CorrectSymbolClass(const TextLineState& line, SymbolResult& symbol);
     void ReadAgain(SymbolResult& symbol);

@@ -23,10 +23,11 @@ constexpr const char* LikeTheirCapitals = "cosuvxzw";
 constexpr const char* OnBaseline = "abcdehiklmnorstuvwxzABCDEFGHIKLMNOPRSTUVWXYZ";
 constexpr const char* AlwaysSmall = "aemnr";
 constexpr const char* AlwaysTall = "bdhklABDEFGHIKLMNRTY";
-constexpr double SmallLetterShare = 0.7; // of the height of tall ones
-constexpr int WidestNeighbourhood = 6;   // mean heights of the line's characters
+constexpr double SmallLetterShare = 0.7;   // of the height of tall ones
+constexpr double HighestSmallLetter = 1.2; // by the height of others; capitals may be lower than an "l"
+constexpr int WidestNeighbourhood = 6;     // mean heights of the line's characters
 constexpr const char* LikeComma = "'l9y5";
-constexpr const char* SmallMarks = "._-',";
+constexpr const char* SmallMarks = "._-',\"";
 constexpr const char* WordSigns = "%&?!/=();:-_"; // each is a word even by itself
 
 // By the mean size of the line's characters
@@ -46,8 +47,10 @@ constexpr double WholeInk = 0.99; // of all ink in its box; a glyph with less is
 // little further where the print is spaced out: then a space is so many times as wide as their usual gap.
 constexpr double NarrowestSpace = 0.29, NarrowestSpaceBeforeCapital = 0.24;
 constexpr double NarrowestSpaceBeforeSign = 0.6, NarrowestSpaceAtNumber = 0.45, UsualSpace = 1.8;
-constexpr double WidestLetterGap = 0.5;
+constexpr double WidestLetterGap = 0.5, WidestGapInNumber = 0.65;
+constexpr double LeastOfSpaceInNumber = 0.8; // of the usual one; beside a one there is as much room as between words
 constexpr double TallestUnreadWord = 2.2;
+constexpr int FewestLettersBehindOne = 3; // at the start of a word: "1st" and "1er" are numbers
 constexpr double LeastOfUsualSpace = 0.4; // between syllables, which stand close where there is no room for a hyphen
 
 /// What a letter is when a mark stands above it, between two places of its width. Where an "i" touches its neighbour,
@@ -259,10 +262,20 @@ bool BeginsAnew(const SymbolResult& before, const SymbolResult& symbol)
 /// Figures, the signs of chords and the full stops of abbreviations have more room around them than letters.
 bool IsPartOfNumber(const SymbolResult& symbol) { return ContainsAnyOf(symbol, "0123456789%#()./"); }
 
+bool IsFigure(const SymbolResult& symbol) { return IsOneOf(symbol, "0123456789"); }
+
 /// However narrow the space is, no word goes on there.
 bool IsBehindPunctuation(const SymbolResult& before, const SymbolResult& symbol)
 {
     return ContainsAnyOf(before, ",;:!?") && std::isalpha(uint8_t(symbol.Recognized[0])) != 0;
+}
+
+/// Behind a full stop or a comma it stands a little apart, but nearer than to the next word.
+bool IsClosingMark(Symbol mark, Symbol end)
+{
+    if (!ContainsAnyOf(*mark, "'\"") || !ContainsAnyOf(mark[-1], ":!?;,."))
+        return false;
+    return mark + 1 == end || mark->rect.left - mark[-1].rect.right < mark[1].rect.left - mark->rect.right;
 }
 
 double NarrowestSpaceBetween(const SymbolResult& before, const SymbolResult& symbol)
@@ -283,7 +296,7 @@ SymbolResult JoinWord(const TextLineState& line, Symbol first, Symbol end)
     };
     noteSureness(first->isSure);
     for (Symbol symbol = first + 1; symbol != end; ++symbol) {
-        const bool isDotBelowArm = symbol->Recognized == "." && symbol->rect.left > symbol[-1].rect.Center().x;
+        const bool isDotBelowArm = IsOneOf(*symbol, ".,") && symbol->rect.left > symbol[-1].rect.Center().x;
         if (symbol->rect.right <= word.rect.right && !isDotBelowArm)
             continue;
         if (symbol->IsAccepted())
@@ -298,6 +311,18 @@ SymbolResult JoinWord(const TextLineState& line, Symbol first, Symbol end)
 }
 
 bool IsLetter(char byte) { return std::isalpha(uint8_t(byte)) != 0; }
+
+/// A stroke between two letters is one, too.
+void ReadOnesAmongLetters(CString& word)
+{
+    for (int i = 0; i < word.GetLength(); ++i) {
+        const int end = i + word.MidFrom(i).LeadingRunIn("1!").GetLength();
+        const bool isBehindLetter = i > 0 && IsLetterByte(word[i - 1]);
+        const int lettersBehind = int(std::find_if_not(&word[end], &word[word.GetLength()], IsLetterByte) - &word[end]);
+        if (end > i && lettersBehind >= (isBehindLetter ? 1 : FewestLettersBehindOne))
+            word = word.Left(i) + CString('l', end - i) + word.MidFrom(end);
+    }
+}
 
 /// Among digits "O" is a zero and a stroke a one; among letters a one is a stroke, and among capitals that is an "I".
 void ReadByCompany(CString& word)
@@ -315,9 +340,7 @@ void ReadByCompany(CString& word)
         word.ReplaceChar('l', '1');
         word.ReplaceChar('I', '1');
     }
-    for (int i = 1; i + 1 < word.GetLength(); ++i)
-        if ((word[i] == '1' || word[i] == '!') && IsLetter(word[i - 1]) && IsLetter(word[i + 1]))
-            word = word.Left(i) + "l" + word.MidFrom(i + 1);
+    ReadOnesAmongLetters(word);
     const bool hasSmallLetter = word.FindAnyOf("qwertyuiopkjhgfdsazxcvbnm") >= 0 || word.Find("ä") >= 0 ||
                                 word.Find("ö") >= 0 || word.Find("ü") >= 0 || word.Find("ß") >= 0;
     const bool isSyllable = word.GetLength() == 2 && word.FindAnyOf("AEOU") == 0; // as in "Al-len"
@@ -333,8 +356,30 @@ void ReadByCompany(CString& word)
 
 } // namespace
 
+/// In small and coarse print they are no more than specks to the engine.
+void COcrLineAssembler::FindTinyPoints()
+{
+    for (size_t i = 0; i < symbols.size(); ++i) {
+        const SymbolResult& letter = symbols[i];
+        const bool hasNext = i + 1 < symbols.size() && symbols[i + 1].Line == letter.Line;
+        const int room = hasNext ? symbols[i + 1].rect.left - letter.rect.right : letter.rect.Height();
+        if (!IsOneOf(letter, OnBaseline) || room <= SmallestPoint + 1 ||
+            SmallLetterHeight(LineOf(letter)) > TallestCoarsePrint)
+            continue;
+        const CRect box = FindTinyPoint(recognizer, letter.rect);
+        if (box.IsEmpty() || (hasNext && box.right >= symbols[i + 1].rect.left))
+            continue;
+        SymbolResult point = letter;
+        point.rect = box;
+        point.Recognized = ".";
+        point.isSure = false;
+        symbols.insert(symbols.begin() + long(i) + 1, point);
+    }
+}
+
 void COcrLineAssembler::BuildWords()
 {
+    FindTinyPoints();
     for (SymbolResult& symbol : symbols)
         GermanLetterToUtf8(symbol.Recognized);
     std::vector<int> sizes;
@@ -383,6 +428,7 @@ TextLineState COcrLineAssembler::LineAround(size_t index) const
         return left != nullptr ? left->Height() : right != nullptr ? right->Height() : 0;
     };
     if (const int small = heightOf(AlwaysSmall), tall = heightOf(AlwaysTall); small > 0 || tall > 0) {
+        line.smallHeight = small;
         line.lowHeight = small > 0 ? small : int(SmallLetterShare * tall);
         line.highHeight = tall > 0 ? tall : int(small / SmallLetterShare);
         line.capitalCount = 0;
@@ -417,7 +463,7 @@ void COcrLineAssembler::CorrectSymbolClass(const TextLineState& line, SymbolResu
             ReadAgain(symbol);
         if (text == "p" && line.nChar > 1 && !IsBelowBaseline(line, symbol))
             text = "P";
-        if (IsCapitalHeight(line, box)) {
+        if (line.smallHeight > 0 ? box.Height() > HighestSmallLetter * line.smallHeight : IsCapitalHeight(line, box)) {
             if (ContainsAnyOf(symbol, LikeTheirCapitals))
                 text.ToUpper();
             text.ReplaceAll("ö", "Ö");
@@ -487,7 +533,11 @@ void COcrLineAssembler::SplitWords(Symbol first, Symbol end, const std::vector<i
     for (Symbol symbol = first + 1; symbol != end; ++symbol) {
         const double gap = double(symbol->rect.left - before->rect.right) / sizes[size_t(symbol - symbols.begin())];
         const bool isNewWord = IsBehindPunctuation(*before, *symbol);
-        if (isNewWord || gap >= std::max(NarrowestSpaceBetween(*before, *symbol), UsualSpace * usual.betweenLetters)) {
+        double narrowest =
+            IsClosingMark(symbol, end) ? NarrowestSpaceBeforeSign : NarrowestSpaceBetween(*before, *symbol);
+        if (IsFigure(*before) && IsFigure(*symbol))
+            narrowest = std::max(narrowest, std::min(LeastOfSpaceInNumber * usual.betweenWords, WidestGapInNumber));
+        if (isNewWord || gap >= std::max(narrowest, UsualSpace * usual.betweenLetters)) {
             endWord(symbol);
             gapBefore = isNewWord ? WidestLetterGap : gap;
         }
@@ -516,13 +566,6 @@ void COcrLineAssembler::NoteUnreadWord(Symbol first, Symbol end)
 SymbolResult COcrLineAssembler::MakeWord(Symbol first, Symbol end) const
 {
     SymbolResult word = JoinWord(LineOf(*first), first, end);
-    if (const SymbolResult& last = end[-1]; SmallLetterHeight(LineOf(*first)) <= TallestCoarsePrint &&
-                                            IsOneOf(last, OnBaseline) && last.rect.right == word.rect.right)
-        if (const CRect point = FindTinyPoint(recognizer, last.rect); !point.IsEmpty()) {
-            word.Recognized += ".";
-            word.SureLetters += " ";
-            word.rect.UnionWith(point);
-        }
     if (!word.IsRejected())
         ReadByCompany(word.Recognized);
     return word;

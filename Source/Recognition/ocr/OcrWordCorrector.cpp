@@ -206,7 +206,16 @@ bool OcrWordCorrector::IsDividedWord(const std::string& first, const std::string
     std::string rest = WithoutSyllableMarks(ReadWord::Of(second).letters);
     rest = rest.substr(0, size_t(FindWordEnd(rest, 0)));
     return !start.empty() && !rest.empty() && FindWordEnd(start, 0) < 0 && !IsCapitalLetter(rest.front()) &&
-           Knows(start + rest) && (!Knows(start) || (start.size() >= ShortestTellingWord && !Knows(rest)));
+           Knows(start + rest) && (!Knows(start) || (start.size() >= ShortestTellingWord && !KnowsInSmall(rest)));
+}
+
+/// "ING" is a name, but no word of a song.
+bool OcrWordCorrector::KnowsInSmall(const std::string& word) const
+{
+    const auto hasSmall = [&](const Matches& forms) {
+        return std::any_of(forms.begin(), forms.end(), [](std::string_view form) { return !IsCapitalLetter(form[0]); });
+    };
+    return hasSmall(words.Find(word)) || hasSmall(MusicWords().Find(word));
 }
 
 OcrWordCorrector::Matches OcrWordCorrector::FindCorrection(ReadWord& word, int syllables) const

@@ -5,6 +5,7 @@
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/ocr/BlobLineFinder.h"
+#include "Recognition/ocr/CrossingBarlines.h"
 #include "Recognition/ocr/NeuralOverlay.h"
 #include "Recognition/ocr/OcrLineAssembler.h"
 #include "Recognition/ocr/TesseractApi.h"
@@ -70,6 +71,7 @@ void CVXOcr::RecognizePage(const OcrPageImages& page, const StaffTable& staves, 
 {
     if (staves.Count() == 0 || !CutOutReference(page, {0, 0, MaxImageSide, MaxImageSide}))
         return;
+    EraseCrossingBarlines(reference, staves);
     const std::vector<CRect> regions = CollectTextRegions(ReferenceFrame(), staves);
     progress.PushProgressRange(4); // blobs, characters, what the network saw, words
     const auto closeRange = qScopeGuard([&] { progress.PopProgressRange(); });

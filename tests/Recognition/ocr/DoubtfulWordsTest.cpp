@@ -72,6 +72,18 @@ TEST(DoubtfulWords, TakeTheOtherReadingWhenItIsSureOrInAList)
     }
 }
 
+TEST(DoubtfulWords, AreSureWhenBothEnginesReadTheSame)
+{
+    const auto chosen = [](const char* other) { return ChooseReading(Word("Schäffer,", ""), {Word(other, "")}).at(0); };
+    EXPECT_STREQ(chosen("Schäffer").SureLetters, "!!!!!!!!!!") << "no dictionary is to make \"Schärfer\" of it";
+    EXPECT_STREQ(chosen("Schaller").SureLetters, "");
+}
+
+TEST(DoubtfulWords, KeepTheCapitalsInsideNames)
+{
+    EXPECT_STREQ(ChooseReading(Word("Jean-*aul", ""), {Word("Jean-Paul", "!!!!!!!!!")}).at(0).Recognized, "Jean-Paul");
+}
+
 TEST(DoubtfulWords, StandWhereNothingWasReadOnlyIfTheOtherReaderIsSure)
 {
     const auto textOf = [](const LineResult& words) {

@@ -54,6 +54,11 @@ TEST(OcrLineAssembler, CorrectsCharactersByTheirLineAndCutsWords)
         {"Al - len", "Al - len", "Al - len|"},
         {"Op.9 of Corn", "op.9 of corn", "Op.9 of Corn|"},
         {"the wide ocean", "the *ide oc*an", "the @ide oc@an|"},
+        {"he's ''No, no,'' one", "he's '*No, no,'' one", "he's \"No, no,\" one|"}, // straight quotation marks
+        {"Muller early, 1st",
+         "M\x9F"
+         "11er ear1y, 1st",
+         "Müller early, 1st|"}, // a one among letters is a stroke
         {"den Haus o Flub", "den H\x8Aus \x9A Flu\xA7", "den Häus ö Fluß|"},
         {". - - .", ". - - .", ""},
     };
