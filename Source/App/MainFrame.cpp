@@ -187,6 +187,9 @@ void CMainFrame::SetStatusBarWidget(CStatusBarMac* newStatusBar)
     const QPointer<CStatusBarMac> former = std::exchange(shownStatusBar, newStatusBar);
     if (former) {
         newStatusBar->SetSearchText(former->GetSearchText());
+        // When the pointer leaves the button, that will only be said to the new one.
+        if (!shownPrompt.IsEmpty() && former->GetMessage() == shownPrompt.ToQString())
+            former->SetPaneText(0, DescribeLastingMode());
         statusBar()->removeWidget(former);
         if (shownStatusBar != newStatusBar)
             return; // With the focus, another document has become the active one.
@@ -201,9 +204,9 @@ void CMainFrame::SetStatusBarWidget(CStatusBarMac* newStatusBar)
 
 void CMainFrame::ShowCommandPrompt(uint32_t command)
 {
-    const CString prompt = SplitCommandString(command).prompt;
+    shownPrompt = SplitCommandString(command).prompt;
     if (CStatusBarMac* bar = GetCurrentFrame()->FindStatusBar())
-        bar->SetPaneText(0, !prompt.IsEmpty() ? prompt : DescribeLastingMode());
+        bar->SetPaneText(0, !shownPrompt.IsEmpty() ? shownPrompt : DescribeLastingMode());
 }
 
 void CMainFrame::ProvideStatusBarWidgets()

@@ -98,6 +98,7 @@ private:
     std::map<MenuBarId, std::vector<QMenu*>> menuBars;
     MenuBarId shownMenuBar = 0;
     QPointer<CStatusBarMac> shownStatusBar;
+    CString shownPrompt; ///< of the command under the pointer
     CToolSearchModel* toolSearchModel = nullptr;
     CBlueTabBar* ribbon = nullptr;
     std::unique_ptr<PlaybackWindows> playbackWindows;

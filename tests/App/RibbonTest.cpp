@@ -1,6 +1,7 @@
 #include "App/ProgramTest.h"
 #include "Framework/Controls/StatusBarMac.h"
 #include "Framework/FormCheck.h"
+#include "Framework/ShellServices.h"
 #include "UI/Controls/ToolSearchModel.h"
 #include "UI/Controls/ToolSearchWidget.h"
 #include "UI/Controls/VXToolBtn.h"
@@ -202,6 +203,21 @@ private:
     QMdiArea& area;
     QMdiSubWindow* window;
 };
+
+TEST_F(Ribbon, NoWindowKeepsThePromptOfAButtonThatOpensAnother)
+{
+    Start();
+    Open(MakeScore("a.enf"));
+    const auto message = [this] { return app->GetFrame()->GetCurrentFrame()->GetStatusBar()->GetMessage(); };
+    const QString idle = message();
+    GetAcceleratorManager().FindAction(commands::Recognition)->hover();
+    EXPECT_NE(message(), idle);
+    Open(MakeScore("b.enf"));
+    Shell().ShowCommandPrompt(0); // as the pointer leaves the button
+    app->GetFrame()->GetMdiArea()->activatePreviousSubWindow();
+    Settle();
+    EXPECT_EQ(message(), idle);
+}
 
 TEST_F(Ribbon, ADocumentThatIsActivatedDuringASwitchKeepsItsStatusBar)
 {

@@ -271,7 +271,7 @@ TEST_F(MidiFilesTest, BrokenFilesEndWithAMessageOrShorter)
     } cases[] = {
         {"division 0", MidiComposer(1, 0).Track().Finish(), 24674, false},
         {"no header", MidiBytes(20, 'x'), 24674, false},
-        {"too short", MidiBytes(7, 'M'), 24668, false},
+        {"too short", MidiBytes(7, 'M'), 24674, false},
         {"metre 0/4", withNote().Metre(0, 0, 2).Finish(), 0, true},
         {"exponent 200", withNote().Metre(0, 4, 200).Finish(), 0, true},
         {"delta 2^31", withNote().Note(int64_t{1} << 31, 1, 60).Finish(), 316, true},

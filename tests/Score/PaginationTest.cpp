@@ -306,6 +306,24 @@ TEST_F(PaginationTest, NewMusicHasRoomBesideTheSignaturesThatAnnounceTheNextLine
                     StaffSpace);
 }
 
+TEST_F(PaginationTest, TheLastLineOfNewMusicIsAsFullAsTheOthersAndNotAloneOnAPage)
+{
+    for (int barCount = 20; barCount < 60; ++barCount) {
+        BuildPart(1, barCount); // The part goes before those that are there.
+        Part().pageSetup = LooseLeaves(40000, 30000);
+        for (int bar = 0; bar < barCount; ++bar) {
+            for (int beat = 0; beat < 4; ++beat)
+                AddNote(Measure(0, bar), 4000 + beat * 7000, duration::Quarter, 4, building);
+        }
+        LayOutNewMusic(building, Part());
+        const auto& pages = Part().GetPages();
+        ASSERT_GT(pages.size(), 1U) << Breaks();
+        EXPECT_GT(pages.back()->GetLines().size(), 1U) << barCount << " bars: " << Breaks();
+        for (const SystemLine* line : Part().CollectLines())
+            EXPECT_GE(line->GetColumns().size() + 1, Line(0).GetColumns().size()) << barCount << " bars: " << Breaks();
+    }
+}
+
 TEST_F(PaginationTest, ChordSymbolsAndPedalsOfNewMusicStandSideBySide)
 {
     BuildPart(1, 2);

@@ -267,6 +267,31 @@ TEST_F(ScoreStructure, AVoiceKeepsItsSoundAloneAndInAnotherPart)
     EXPECT_EQ(bars.GetStaff(1)->GetName(), "Bass");
 }
 
+TEST_F(ScoreStructure, AVoiceAloneHasItsStemsAsAnyMelody)
+{
+    CSystemManager& source = AddSource("I", 1, {{"Choir", "4:72 4:72 2:72 & 4:64 4:74 4:67 4:r"}});
+    CEditTransaction& edit = sources[0]->GetTransaction();
+    for (const CVerticalEventChunk* event : source.GetStaff(0)->GetMeasure(0)->CollectVerticalEvents()) {
+        if (auto* lower = dynamic_cast<CStemChunk*>(event->GetVoiceChunk(1)))
+            lower->FlipStem(edit);
+        else if (auto* rest = dynamic_cast<CRestChunk*>(event->GetVoiceChunk(1)))
+            rest->SetRestPositionWithUndo(edit, NotePositionAt(0));
+    }
+    Read();
+    Remove(Layout::Voices, {0});
+
+    std::vector<std::string> directions;
+    for (const CVerticalEventChunk* event : Build().GetStaff(0)->GetMeasure(0)->CollectVerticalEvents()) {
+        const CDurationChunk* chunk = event->GetVoiceChunk(0);
+        ASSERT_NE(chunk, nullptr);
+        if (chunk->tag == tags::Rest)
+            directions.push_back(chunk->GetTopNotePosition() == NotePositionAt(4) ? "middle" : "aside");
+        else
+            directions.push_back(chunk->IsStemDown() ? "down" : "up");
+    }
+    EXPECT_THAT(directions, ElementsAre("up", "down", "up", "middle"));
+}
+
 TEST_F(ScoreStructure, APartTakesAlongWhatStandsElsewhereButConcernsAll)
 {
     CSystemManager& bars =

@@ -125,7 +125,8 @@ TEST_F(TypingTest, AClickOnAWordChangesItInItsVerse)
     Type("Ma-ry ");
     PressKey(Qt::Key_Return);
     Type("Jo-seph");
-    const QPoint word = View().ToWindow(Context().GetTyping().GetEditor()->GetBox().Center()).ToQPoint();
+    const CRect box = Context().GetTyping().GetEditor()->GetBox();
+    const QPoint word = View().ToWindow(box.Center()).ToQPoint();
     PressKey(Qt::Key_Escape);
     const auto addMark = [&](QPoint point) {
         ClickAt(point);
@@ -139,7 +140,9 @@ TEST_F(TypingTest, AClickOnAWordChangesItInItsVerse)
     }
     Choose({}, PropertiesTool);
     addMark(word);
-    EXPECT_EQ(Verse(0) + "|" + Verse(1), "Ma-ry ..|Jo-seph!!! ..");
+    Choose({PaletteText});
+    addMark(word - QPoint(box.Width() / 2, 0)); // its very edge
+    EXPECT_EQ(Verse(0) + "|" + Verse(1), "Ma-ry ..|Jo-seph!!!! ..");
 
     Choose({PaletteText});
     ClickAt(PointOf({0, 3, 1, 14}));

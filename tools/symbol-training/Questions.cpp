@@ -622,9 +622,9 @@ private:
         case What::BeamedNotes:
             return 147;
         case What::Clef:
-            return Glyph(thing.code) == Glyph::ClefG   ? 99
-                   : Glyph(thing.code) == Glyph::ClefF ? 100
-                   : Glyph(thing.code) == Glyph::ClefC ? 101
+            return Glyph(thing.code) == Glyph::ClefG   ? int(SymbolCode::TrebleClef)
+                   : Glyph(thing.code) == Glyph::ClefF ? int(SymbolCode::BassClef)
+                   : Glyph(thing.code) == Glyph::ClefC ? int(SymbolCode::CClef)
                                                        : 148;
         case What::Beam:
             return 102;

@@ -43,6 +43,17 @@ void ReadPageRange(const QPrintDialog& dialog, PrintJobInfo& job)
         std::swap(job.firstPage, job.lastPage);
 }
 
+/// The dialog knows only the usual papers, and takes A4 for any other unless the user has looked at its properties.
+void KeepUnusualPaper(const QPrintDialog& dialog, const QPageLayout& wanted, QPrinter& printer)
+{
+    const QList<QDialog*> dialogs = dialog.findChildren<QDialog*>();
+    const bool isChosen = std::any_of(dialogs.begin(), dialogs.end(), [](const QDialog* each) {
+        return each->inherits("QPrintPropertiesDialog") && each->result() == QDialog::Accepted;
+    });
+    if (wanted.pageSize().id() == QPageSize::Custom && !isChosen)
+        printer.setPageLayout(wanted);
+}
+
 /// The painter does not tell when the disk was full: the file then lacks its end.
 bool IsCompletePdf(const QString& path)
 {
@@ -91,8 +102,10 @@ bool CView::RunPrintDialog(PrintJobInfo& job)
     QPrintDialog dialog(&job.printer, GetWidget());
     dialog.setMinMax(1, job.pageCount);
     dialog.setFromTo(1, job.pageCount);
+    const QPageLayout wanted = job.printer.pageLayout();
     if (dialog.exec() != QDialog::Accepted)
         return false;
+    KeepUnusualPaper(dialog, wanted, job.printer);
     ReadPageRange(dialog, job);
     return true;
 }

@@ -533,7 +533,13 @@ void Empty(CMidi& midi)
 bool CMidiFileReader::ReadFile(CMidi& midi)
 {
     QFile file;
-    const QByteArray contents = OpenForReading(file, path) ? file.readAll() : QByteArray();
+    if (!OpenForReading(file, path)) {
+        Empty(midi);
+        error = NoSuchFile;
+        errorPosition = 0;
+        return false;
+    }
+    const QByteArray contents = file.readAll();
     return ReadBytes(midi, {contents.begin(), contents.end()});
 }
 
@@ -542,8 +548,6 @@ bool CMidiFileReader::ReadBytes(CMidi& midi, MidiBytes bytes)
     CMidiFileBuffer file(std::move(bytes));
     Empty(midi);
     try {
-        if (file.GetRemaining() < ChunkHeadSize)
-            throw ReadError{NoSuchFile};
         FileParser parser(midi, file);
         parser.Read();
         error = parser.GetDropPosition() ? TrackDropped : 0;

@@ -227,7 +227,7 @@ void CLocMgrSet::CheckKeySignaturesAgainstNotes()
         const auto& key = static_cast<const CLocMgrKeySign::KeySignatureEntry&>(record);
         for (CLocStem& stem : StaffData(key.staff).stems)
             if (stem.boundRect.left < key.rect.right && key.rect.right <= stem.boundRect.right &&
-                ResolveKeySignatureAccidentals(stem, key.rect, key.IsSure()))
+                ResolveKeySignatureAccidentals(stem, key.rect, keySignatures.IsOfNoNote(key)))
                 return true;
         return false;
     });

@@ -31,6 +31,9 @@ enum : int
     LastCharacter = 95,
 
     WholeNote = 97,
+    TrebleClef = 99,
+    BassClef,
+    CClef,
     WholeRest = 112,
     HalfRest,
     QuarterRest,

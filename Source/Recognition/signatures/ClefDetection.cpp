@@ -4,6 +4,8 @@
 
 #include "Framework/Threads/SharedWork.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/neural/SymbolCodes.h"
+#include "Recognition/neural/Trevakin.h"
 
 #include <array>
 #include <cstdlib>
@@ -15,10 +17,12 @@ namespace {
 
 // The scores that a clef must exceed
 constexpr double GAtStart = 0.64, FAtStart = 0.66, CAtStart = 0.55;
-constexpr double InsideStaff = 0.86;  // among notes there is much that looks a little like one
-constexpr double GInsideStaff = 0.83; // but less that looks like a treble clef
-constexpr double WornAtStart = 0.5;   // where other systems show the same clef
-constexpr int LeastWitnesses = 2;     // such systems; where only the first one has a clef, the others begin with notes
+constexpr double InsideStaff = 0.86; // among notes there is much that looks a little like one
+// Where the network sees the same clef. Two naturals of a key look much like a treble clef, and two numbers like a C
+// clef.
+constexpr double Confirmed = 0.83, GWithoutNetwork = 0.95;
+constexpr double WornAtStart = 0.5; // where other systems show the same clef
+constexpr int LeastWitnesses = 2;   // such systems; where only the first one has a clef, the others begin with notes
 
 constexpr int WidestGapBeforeClef = 2; // spaces from the start of the staff
 
@@ -67,6 +71,17 @@ std::vector<Span> Humps(Profile columns, int leastWidth)
     return humps;
 }
 
+std::vector<Span> Joined(const std::vector<Span>& spans, int widestGap)
+{
+    std::vector<Span> joined;
+    for (const Span span : spans)
+        if (!joined.empty() && span.first - joined.back().end <= widestGap)
+            joined.back().end = span.end;
+        else
+            joined.push_back(span);
+    return joined;
+}
+
 class ClefScanner
 {
 public:
@@ -105,8 +120,10 @@ public:
     {
         std::vector<FoundClef> found;
         std::vector<Rect16> candidates = Candidates(SpansAbove(MiddleBand(), (5 * h + 8) / 16), h / 2, h);
-        for (const Rect16& whole : Candidates(InkedSpans(), h / 8, h))
-            candidates.push_back(whole);
+        // Where its middle lies on a staff line, its strokes and curves are all apart.
+        for (const std::vector<Span>& spans : {InkedSpans(), Joined(InkedSpans(), h / 16)})
+            for (const Rect16& whole : Candidates(spans, h / 8, h))
+                candidates.push_back(whole);
         for (const Rect16& candidate : candidates) {
             const ClefScore clef = ScoreCClef(image, candidate);
             const int lowness = (clef.box.top - candidate.top) - (candidate.bottom - clef.box.bottom);
@@ -247,6 +264,16 @@ bool ReachesBelowStaff(const CRunLengthImage& image, const StaffRecord& staff, c
     return image.Rows({clef.left, below + staff.space / 4, clef.right, below + staff.space * 3 / 4}).max > 0;
 }
 
+/// Whether the network sees the same treble or C clef. It wants a little paper above and below it.
+bool IsClefToNetwork(const trevakin::Trevakin& engine, const StaffRecord& staff, const FoundClef& clef)
+{
+    const int margin = staff.space / 5;
+    const Rect16& box = clef.box;
+    const int code =
+        engine.RecognizeMusicalSymbol({box.left, box.top - margin, box.Width(), box.Height() + 2 * margin})->code;
+    return code == (clef.kind == ClefCode::Treble ? trevakin::SymbolCode::TrebleClef : trevakin::SymbolCode::CClef);
+}
+
 ClefScanner StartScanner(const CRunLengthImage& image, const StaffRecord& staff)
 {
     const int left = staff.xStart + 2 * image.Scale().unit; // behind the opening line
@@ -335,21 +362,27 @@ FoundClef DetectStartClef(const CRunLengthImage& image, const StaffRecord& staff
     return best.kind != ClefCode::None ? WithLeftPart(best, staff) : scanner.TestPercussionClef();
 }
 
-std::vector<FoundClef> DetectClefChanges(const CRunLengthImage& image, const StaffRecord& staff, int left, int right)
+/// The clefs between two columns of a five-line staff, from left to right.
+static std::vector<FoundClef> DetectClefChanges(const CLocMgrSet& set, const StaffRecord& staff, int left, int right)
 {
+    const CRunLengthImage& image = set.Image();
     const ClefScanner scanner(image, staff, left, right, ClefPlace::Change);
+    const auto isLikely = [&](const FoundClef& clef) {
+        if (clef.kind == ClefCode::Bass)
+            return clef.score > InsideStaff && !HoldsStem(image, staff, clef.box);
+        const bool isTreble = clef.kind == ClefCode::Treble;
+        if (clef.score < Confirmed ||
+            (clef.score < (isTreble ? GWithoutNetwork : InsideStaff) && !IsClefToNetwork(*set.engine, staff, clef)))
+            return false;
+        const int pastTrimmedStem = std::min(clef.box.right + staff.space / 3, right - staff.space / 4);
+        return isTreble ? ReachesBelowStaff(image, staff, clef.box) &&
+                              !EndsWithStroke(image, staff, clef.box, pastTrimmedStem)
+                        : !EndsWithStroke(image, staff, clef.box, clef.box.right);
+    };
     std::vector<FoundClef> likely;
-    for (const auto& clefs : {scanner.ScanFClefCandidates(), scanner.ScanGClefCandidates()})
-        std::copy_if(clefs.begin(), clefs.end(), std::back_inserter(likely), [&](const FoundClef& clef) {
-            const int pastTrimmedStem = std::min(clef.box.right + staff.space / 3, right - staff.space / 4);
-            return clef.kind == ClefCode::Treble
-                       ? clef.score > GInsideStaff && ReachesBelowStaff(image, staff, clef.box) &&
-                             !EndsWithStroke(image, staff, clef.box, pastTrimmedStem)
-                       : clef.score > InsideStaff && !HoldsStem(image, staff, clef.box);
-        });
-    for (const FoundClef& clef : scanner.ScanCClefCandidates())
-        if (clef.score > InsideStaff && !EndsWithStroke(image, staff, clef.box, clef.box.right))
-            likely.push_back(clef);
+    for (const auto& clefs :
+         {scanner.ScanFClefCandidates(), scanner.ScanGClefCandidates(), scanner.ScanCClefCandidates()})
+        std::copy_if(clefs.begin(), clefs.end(), std::back_inserter(likely), isLikely);
 
     // Of those at one place, the best
     std::stable_sort(likely.rbegin(), likely.rend(), HasLowerScore);
@@ -364,11 +397,11 @@ std::vector<FoundClef> DetectClefChanges(const CRunLengthImage& image, const Sta
 }
 
 /// The clefs of one staff as its ink shows them: first that at its start, then the changes.
-static std::vector<FoundClef> ReadClefs(const CRunLengthImage& image, const StaffRecord& staff, FoundClef start,
+static std::vector<FoundClef> ReadClefs(const CLocMgrSet& set, const StaffRecord& staff, FoundClef start,
                                         const BarlineRow& barlines)
 {
     if (start.kind == ClefCode::Treble)
-        if (const CRect eight = FindEightBelow(image, staff, start.box); !eight.IsEmpty()) {
+        if (const CRect eight = FindEightBelow(set.Image(), staff, start.box); !eight.IsEmpty()) {
             start.kind = ClefCode::TrebleOctaveLower;
             start.box.UnionWith(eight);
         }
@@ -378,7 +411,7 @@ static std::vector<FoundClef> ReadClefs(const CRunLengthImage& image, const Staf
         const int right = i + 1 < barlines.size() ? barlines[i + 1].x0 : staff.xEnd;
         if (right - left < 2 * staff.space)
             continue;
-        const std::vector<FoundClef> changes = DetectClefChanges(image, staff, left, right);
+        const std::vector<FoundClef> changes = DetectClefChanges(set, staff, left, right);
         clefs.insert(clefs.end(), changes.begin(), changes.end());
     }
     return clefs;
@@ -388,9 +421,8 @@ void FindClefs(CLocMgrSet& set, const BarlineTable& barlines)
 {
     const std::vector<FoundClef> starts = DetectStartClefs(set);
     std::vector<std::vector<FoundClef>> found(starts.size());
-    ShareWork(int(found.size()), [&](int index) {
-        found[index] = ReadClefs(set.Image(), set.Staves()[index], starts[index], barlines[index]);
-    });
+    ShareWork(int(found.size()),
+              [&](int index) { found[index] = ReadClefs(set, set.Staves()[index], starts[index], barlines[index]); });
     for (int index = 0; index < int(found.size()); ++index) {
         const FoundClef& start = found[index].front();
         if (start.kind != ClefCode::None)

@@ -13,9 +13,6 @@ struct FoundClef : ClefScore
 
 FoundClef DetectStartClef(const CRunLengthImage& image, const StaffRecord& staff);
 
-/// The clefs between two columns of a five-line staff, from left to right.
-std::vector<FoundClef> DetectClefChanges(const CRunLengthImage& image, const StaffRecord& staff, int left, int right);
-
 /// Stores the clef at the start of every staff, and those that change it, in the set.
 void FindClefs(CLocMgrSet& set, const BarlineTable& barlines);
 

@@ -40,7 +40,7 @@ constexpr int PlainStrokeInk = 950; // such strokes need no second opinion
 // In spaces
 constexpr double NearestStrokes = 0.25, FarthestStrokes = 0.8; // of a sharp or natural, from middle to middle
 constexpr double WidestGapInRow = 0.9;                         // from one accidental to the first stroke of the next
-constexpr double WidestGapToHead = 0.6;
+constexpr double WidestGapToHead = 0.6, LeastGapBehindKey = 0.75;
 constexpr int StepsBesideStaff = 5;                    // where the accidentals of a chord may stand
 constexpr double RisesOfPunchedSigns[] = {0.25, 0.45}; // above their places: old print sets them by eye
 constexpr double MostRiseInStaff = 0.3;
@@ -353,6 +353,14 @@ bool KeySignatureScan::BelongsToNote(const XYWHRect& accidental, KeyAccidental k
     return StandsInColumnsOfChord(accidental) || std::any_of(glyphs.begin(), glyphs.end(), [&](const Span& glyph) {
                return glyph.first <= WidestGapToHead * s && glyph.Length() >= s * 3 / 4;
            });
+}
+
+bool KeySignatureScan::HasSpaceBehind(const CRect& signs) const
+{
+    const StaffSegment lines = staff.LinesAt(signs.right);
+    const Profile ink = image.Columns(
+        {signs.right + s / 4, lines.Top() - s, signs.right + int(LeastGapBehindKey * s), lines.Bottom() + s});
+    return ink.max <= staff.LineSum() + s / 5;
 }
 
 /// The accidentals of a chord stand in columns that nearly touch, and some of them outside the staff. But so do words,

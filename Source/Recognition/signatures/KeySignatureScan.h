@@ -26,6 +26,8 @@ public:
 
     /// Whether a head follows so closely that the accidental is the note's.
     bool BelongsToNote(const XYWHRect& accidental, KeyAccidental kind) const;
+    /// More than there is between an accidental and its note.
+    bool HasSpaceBehind(const CRect& signs) const;
 
     /// Whether the network sees anything of that kind in a box that was found in another way.
     bool IsConfirmed(KeyAccidental kind, const XYWHRect& box) const;

@@ -221,6 +221,12 @@ void CLocMgrKeySign::RemoveNotesUnderKeySignatures()
     }
 }
 
+bool CLocMgrKeySign::IsOfNoNote(const Entry& entry) const
+{
+    return entry.IsSure() ||
+           KeySignatureScan(set.StaffData(entry.staff).context, *set.engine).HasSpaceBehind(entry.rect);
+}
+
 void CLocMgrKeySign::DropKeySignaturesOnNotes()
 {
     // Tight print leaves less than a space behind a real key signature; but then the other staves have one too.
@@ -238,8 +244,8 @@ void CLocMgrKeySign::DropKeySignaturesOnNotes()
         const auto isThere = [&](const CLocStem& stem) {
             return RectIntersectionArea(reach, RectToXYWH(stem.notesRect)) > 0;
         };
-        return !static_cast<const Entry&>(record).IsSure() &&
-               std::any_of(staff.stems.begin(), staff.stems.end(), isThere);
+        return std::any_of(staff.stems.begin(), staff.stems.end(), isThere) &&
+               !IsOfNoNote(static_cast<const Entry&>(record));
     });
 }
 
@@ -254,7 +260,8 @@ void CLocMgrKeySign::DropUnannouncedChanges()
         CRect behind = entry.rect;
         behind.Offset(WidestGapBeforeTime * set.Staves()[entry.staff].space, 0);
         return &entry != read.EntryOf(entry.staff) && entry.SignCount() == 1 && entry.Fifths() * sum < 0 &&
-               set.SystemOfStaff(entry.staff).Count() == 1 && !set.timeSignatures.HasElementAt(behind);
+               set.SystemOfStaff(entry.staff).Count() == 1 && !set.timeSignatures.HasElementAt(behind) &&
+               !IsOfNoNote(entry);
     });
 }
 

@@ -39,6 +39,9 @@ public:
 
     void MarkOccupied(CPageEraser& eraser) const override;
 
+    /// Whether there are too many signs for the accidentals of a note, or too much paper behind them.
+    bool IsOfNoNote(const KeySignatureEntry& entry) const;
+
     // When the stems have been found
     void RemoveNotesUnderKeySignatures(); ///< those are strokes of accidentals
     void DropKeySignaturesOnNotes();      ///< one or two accidentals right before a head are the note's

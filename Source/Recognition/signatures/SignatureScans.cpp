@@ -69,12 +69,13 @@ public:
         if (const CLocMgr::TLocMgrData* last = ClefBetween(0, x + 2 * s))
             clef = last->value & ClefCode::KindBits;
         Entry entry = Read(Starts(change ? change->rect.right : x, WidestGapAfterBarline), false);
-        // On a staff alone, a single accidental that takes something back must come with its naturals, or before a new
-        // time.
+        // On a staff alone, a single accidental that takes something back must come with its naturals, before a new
+        // time, or farther from the next note than those of notes do.
         const bool addsToKey = entry.Fifths() * fifths >= 0 && entry.Count() > std::abs(fifths);
         const int cancelled = std::abs(fifths) - (entry.Fifths() * fifths > 0 ? entry.Count() : 0);
         const bool isAnnounced = 2 * int(entry.naturals.size()) >= cancelled || entry.Count() > 1 ||
-                                 set.SystemOfStaff(staffIndex).Count() > 1 || HasTimeBehind(entry.rect);
+                                 set.SystemOfStaff(staffIndex).Count() > 1 || HasTimeBehind(entry.rect) ||
+                                 reader.HasSpaceBehind(entry.rect);
         if (entry.Fifths() == fifths || !(addsToKey || isAnnounced))
             return {staffIndex, {}};
         return entry;

@@ -1,9 +1,13 @@
 #include "Score/Edits/PlayersPart.h"
 
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/PasteAssociations.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/BarNumbers.h"
 #include "Score/Edits/WordsForAll.h"
@@ -364,6 +368,36 @@ void SaveLastPage(CEditTransaction& transaction, CPart& part)
             return;
     }
     scale(100);
+}
+
+void WriteAsOnlyVoice(CEditTransaction& transaction, CStaff& staff, int firstBar, int barCount)
+{
+    std::vector<CStemChunk*> stems;
+    for (int bar = firstBar; bar < firstBar + barCount && !staff.IsTablature(); ++bar) {
+        CMeasure& measure = *staff.GetMeasure(bar);
+        if (measure.CountUsedVoices() != 1)
+            continue;
+        for (CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+            for (CDurationChunk* chunk : event->CollectVoices()) {
+                chunk->ClearPermanentVoice(transaction);
+                if (auto* rest = dynamic_cast<CRestChunk*>(chunk))
+                    rest->SetRestPositionWithUndo(transaction, NotePositionAt(4));
+                else if (auto* stem = dynamic_cast<CStemChunk*>(chunk))
+                    stems.push_back(stem);
+            }
+        }
+        measure.AssignVoicesAnew(transaction);
+    }
+    for (CStemChunk* stem : stems)
+        stem->TurnToUsualSide(transaction);
+    for (CStemChunk* stem : stems) {
+        stem->ReplaceSlurs(transaction);
+        for (const auto& note : stem->GetNotes()) {
+            CTieChunkData* tie = note->GetOutgoingTie();
+            if (tie != nullptr && stem->GetNotes().size() == 1 && tie->IsBelow() == stem->IsStemDown())
+                tie->ChangeProperty(transaction, CTieChunkData::Below, !stem->IsStemDown());
+        }
+    }
 }
 
 void GiveRoomOfOwn(CEditTransaction& transaction, const CStaff& staff)

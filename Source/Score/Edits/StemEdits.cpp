@@ -7,6 +7,7 @@
 #include "Score/Edits/CutLinks.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Edits/VoiceRoom.h"
 #include "Score/Layout/HitItem.h"
 #include "Score/Layout/PaintItem.h"
 #include "Score/Measure.h"
@@ -181,7 +182,11 @@ void CStemChunk::SplitChord(CEditTransaction& transaction)
 {
     if (notes.empty() || notes.size() % 2 != 0)
         return;
-    CStemChunk* lower = GetOrInsertStem(transaction, *GetVerticalEvent(), -1, GetDurationCode());
+    CVerticalEventChunk& event = *GetVerticalEvent();
+    // Where the hidden rests of a second voice stand, the lower notes take their place.
+    const int voice =
+        MakeRoomFor(transaction, event, {DurationLength(GetDurationCode(), GetDots()), GetBottomNotePosition()});
+    CStemChunk* lower = GetOrInsertStem(transaction, event, voice, GetDurationCode());
     if (lower == nullptr)
         return;
     if (IsStemDown())

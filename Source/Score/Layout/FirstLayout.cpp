@@ -11,6 +11,7 @@
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/BarSprings.h"
+#include "Score/Layout/LineBreaker.h"
 #include "Score/Layout/NoteExtents.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SlurPlacement.h"
@@ -208,9 +209,9 @@ public:
             bar.notes = static_cast<int64_t>(bar.springs.FindWidth(pull)) + 1;
     }
 
-    /// With barsPerLine above 0 each line has so many bars. Else a passage, which ends at a forced break, may take so
-    /// many lines more than it needs.
-    void Run(size_t barsPerLine, const std::vector<size_t>& spareLines)
+    /// With barsPerLine above 0 each line has so many bars. Else each passage, which ends at a forced break, takes as
+    /// many lines as are given for it, or without a number those that it needs.
+    void Run(size_t barsPerLine, const std::vector<size_t>& lineCounts)
     {
         size_t passage = 0;
         for (size_t first = 0, end = 0; first < bars.size(); first = end, ++passage) {
@@ -221,9 +222,10 @@ public:
                 FillLine(first, std::min(first + barsPerLine, end), lineWidth);
             if (barsPerLine == 0) {
                 DropUnfitLines(first, end);
-                const bool isOnlyLine = end - first == bars.size() && Break(first, end, lineWidth).size() == 1;
-                const size_t spare = passage < spareLines.size() ? spareLines[passage] : 0;
-                isOnlyLine ? FillOnlyLine() : FillPassage(first, end, spare);
+                const bool isOnlyLine =
+                    end - first == bars.size() && MakeBreaker(first, end).Fill(lineWidth).size() == 1;
+                const size_t lineCount = passage < lineCounts.size() ? lineCounts[passage] : 0;
+                isOnlyLine ? FillOnlyLine() : FillPassage(first, end, lineCount);
             }
         }
     }
@@ -331,40 +333,26 @@ private:
         }
     }
 
-    /// Returns the end of each line, when the lines are so wide.
-    std::vector<size_t> Break(size_t first, size_t end, int64_t width) const
+    LineBreaker MakeBreaker(size_t first, size_t end) const
     {
-        std::vector<size_t> ends;
-        int64_t taken = 0;
-        for (size_t chain = first, next = first; chain < end; chain = next) {
-            int64_t needed = 0;
-            do
-                needed += bars[next].start + bars[next].notes;
-            while (++next < end && bars[next].bar->HasNoBreak());
-            if (taken != 0 && taken + needed > width) {
-                ends.push_back(chain);
-                taken = 0;
-            }
-            taken += needed + (taken == 0 ? IndentOf(chain) + bars[chain].startOfLine - bars[chain].start : 0);
-        }
-        ends.push_back(end);
-        return ends;
+        std::vector<LineBreaker::Bar> passage;
+        for (size_t i = first; i < end; ++i)
+            passage.push_back({bars[i].start + bars[i].notes, IndentOf(i) + bars[i].startOfLine - bars[i].start,
+                               bars[i].bar->HasNoBreak()});
+        return LineBreaker(std::move(passage));
     }
 
-    /// The narrowest lines that are no more than the widest ones share the bars most evenly.
-    void FillPassage(size_t first, size_t end, size_t spareLines)
+    /// For fewer lines than they need the notes stand a little closer, but no more than that.
+    void FillPassage(size_t first, size_t end, size_t wantedLines)
     {
         constexpr int32_t Missing = CMeasure::DefaultLineSpacing / 3; // nobody sees in a line that its notes lack this
-        const size_t neededLines = Break(first, end, lineWidth + Missing).size();
-        const size_t lineCount = neededLines + std::min(spareLines, neededLines / 4);
-        int64_t tooNarrow = 0;
-        int64_t enough = lineWidth + Missing;
-        while (enough - tooNarrow > 1) {
-            const int64_t width = (tooNarrow + enough) / 2;
-            (Break(first, end, width).size() <= lineCount ? enough : tooNarrow) = width;
-        }
-        for (const size_t lineEnd : Break(first, end, enough))
-            FillLine(std::exchange(first, lineEnd), lineEnd, lineWidth);
+        constexpr double LittleCloser = 1.08;
+        const LineBreaker breaker = MakeBreaker(first, end);
+        const bool isTight = wantedLines > 0 && wantedLines < breaker.Fill(lineWidth + Missing).size();
+        const int64_t mostWidth = isTight ? static_cast<int64_t>(lineWidth * LittleCloser) : lineWidth + Missing;
+        size_t start = first;
+        for (const size_t lineEnd : breaker.Share(wantedLines, mostWidth))
+            FillLine(std::exchange(start, first + lineEnd), first + lineEnd, lineWidth);
     }
 
     /// A few notes are not stretched over the whole page.
@@ -531,23 +519,41 @@ double FindFactorForAnotherLine(const CPart& part)
     return factor >= 1 || factor < Smallest[lineCount] ? 1 : factor;
 }
 
-/// Returns for each passage how many more lines would fit on its last page.
-std::vector<size_t> FindSpareLines(const CPart& part)
+/// How the music between two forced breaks stands on its pages.
+struct Passage
 {
-    std::vector<size_t> spareLines;
+    size_t barCount = 0;
+    size_t lineCount = 0;
+    size_t pageCount = 0;
+    size_t spareLines = 0;  ///< how many more would fit on its last page
+    bool endsAlone = false; ///< The player turns to its last page for a single line, though the others hold several.
+};
+
+std::vector<Passage> FindPassages(const CPart& part)
+{
+    std::vector<Passage> passages;
+    Passage passage;
     int32_t tallest = 1;
+    size_t mostLines = 0; // of a page
     for (const auto& page : part.GetPages()) {
         if (page->GetLines().empty())
             continue;
-        for (const auto& line : page->GetLines())
+        for (const auto& line : page->GetLines()) {
             tallest = std::max(tallest, line->GetHeight());
+            passage.barCount += line->GetColumns().size();
+        }
+        ++passage.pageCount;
+        passage.lineCount += page->GetLines().size();
+        mostLines = std::max(mostLines, page->GetLines().size());
         const CSystem* next = page->GetLines().back()->LastBar().GetNextSystem();
         if (next != nullptr && !next->HasForcedBreak())
             continue;
         const int32_t room = page->GetContentHeight() - page->GetHeaderHeight() - page->GetUsedHeight();
-        spareLines.push_back(static_cast<size_t>(std::max(room, 0) / std::exchange(tallest, 1)));
+        passage.spareLines = static_cast<size_t>(std::max(room, 0) / std::exchange(tallest, 1));
+        passage.endsAlone = std::exchange(mostLines, 0) > 1 && page->GetLines().size() == 1;
+        passages.push_back(std::exchange(passage, {}));
     }
-    return spareLines;
+    return passages;
 }
 
 /// What a page has left, shared out between its lines and, in smaller portions, between the staves of each. The two
@@ -618,6 +624,122 @@ void FillPages(const CPart& part)
     }
 }
 
+/// Finds the size of the staves and the lines with which the music fills its pages.
+class PageFiller
+{
+public:
+    PageFiller(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, int barsPerLine)
+        : transaction(transaction), part(part), sides(sides), barsPerLine(static_cast<size_t>(std::max(barsPerLine, 0)))
+    {
+        for (const auto& bar : part.GetSystemManager().GetSystems())
+            bars.push_back(bar.get());
+    }
+
+    void Run()
+    {
+        LayOut({});
+        ShrinkStavesOfCrowdedLines();
+        const size_t pageCount = part.GetPages().size();
+        ShrinkStavesForAnotherLine();
+        // Where words tear the notes apart, the room on the last page goes into more lines.
+        if (isCrowded && part.GetPages().size() == pageCount) {
+            TryLineCounts([](const Passage& passage) {
+                return passage.lineCount + std::min(passage.spareLines, passage.lineCount / 4);
+            });
+        }
+        // Nobody wants to turn the page for a single line: the others take its bars in, or else it gets company.
+        TryLineCounts([](const Passage& passage) { return passage.lineCount - (passage.endsAlone ? 1 : 0); });
+        TryLineCounts([](const Passage& passage) { return passage.lineCount + (passage.endsAlone ? 1 : 0); });
+    }
+
+private:
+    void PlaceSymbols()
+    {
+        part.Relayout();
+        for (CSystem* bar : bars)
+            SpaceNaturally(transaction, *bar);
+        PlaceSymbolHeights(part, sides);
+        part.Relayout();
+    }
+
+    void LayOut(const std::vector<size_t>& lineCounts)
+    {
+        LineFiller filler(transaction, bars, part.pageSetup.GetPageFormat(0));
+        isCrowded = barsPerLine == 0 && filler.IsCrowded();
+        filler.Run(barsPerLine, lineCounts);
+        PlaceSymbols();
+    }
+
+    /// A few crowded lines get smaller staves, so that the others need not.
+    void ShrinkStavesOfCrowdedLines()
+    {
+        constexpr double SlightPressure = 0.97;
+        constexpr int MostAttempts = 3; // The lines break anew each time.
+        for (int attempt = 0; attempt < MostAttempts; ++attempt) {
+            const double missing = std::min(FindTightestFit(part) / SlightPressure, 1.0);
+            if (!DropUnfitPageBreaks(part) && missing == 1)
+                break;
+            staffFactor *= missing;
+            ChooseStaffSize(part, staffFactor);
+            LayOut({});
+        }
+    }
+
+    void ShrinkStavesForAnotherLine()
+    {
+        const double factor = FindFactorForAnotherLine(part);
+        if (factor == 1)
+            return;
+        // Words keep their size. So their lines keep their bars, and the notes stand as evenly as before.
+        const auto layOutAnew = [&] { isCrowded ? PlaceSymbols() : LayOut({}); };
+        const size_t pageCount = part.GetPages().size();
+        ChooseStaffSize(part, staffFactor * factor);
+        layOutAnew();
+        if (part.GetPages().size() == pageCount) {
+            ChooseStaffSize(part, staffFactor);
+            layOutAnew();
+        }
+    }
+
+    /// Gives the passages other numbers of lines. A passage keeps them only when its last line is not alone on a page,
+    /// and when it takes no more pages, or with fewer lines even fewer.
+    void TryLineCounts(size_t (*findLineCount)(const Passage& passage))
+    {
+        const std::vector<Passage> before = FindPassages(part);
+        std::vector<size_t> lineCounts;
+        for (const Passage& passage : before)
+            lineCounts.push_back(findLineCount(passage));
+        const auto isSame = [](const Passage& passage, size_t count) { return passage.lineCount == count; };
+        if (barsPerLine > 0 || std::equal(before.begin(), before.end(), lineCounts.begin(), isSame))
+            return;
+
+        std::vector<int32_t> widths;
+        for (const CSystem* bar : bars)
+            widths.push_back(bar->GetNominalWidth());
+        LayOut(lineCounts);
+        const std::vector<Passage> after = FindPassages(part);
+        bool hasFailed = false;
+        for (size_t i = 0, first = 0; i < before.size(); first += before[i++].barCount) {
+            const size_t mostPages = before[i].pageCount - (lineCounts[i] < before[i].lineCount ? 1 : 0);
+            if (!after[i].endsAlone && after[i].pageCount <= mostPages)
+                continue;
+            hasFailed = true;
+            for (size_t bar = first; bar < first + before[i].barCount; ++bar)
+                bars[bar]->ResizeWithUndo(transaction, widths[bar]);
+        }
+        if (hasFailed)
+            PlaceSymbols();
+    }
+
+    CEditTransaction& transaction;
+    CPart& part;
+    const SymbolSides& sides;
+    const size_t barsPerLine; ///< 0 for as many as fit
+    std::vector<CSystem*> bars;
+    double staffFactor = 1;
+    bool isCrowded = false; ///< because of its words
+};
+
 } // namespace
 
 bool BeginsMovement(const CSystem& bar)
@@ -651,53 +773,7 @@ void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSide
             TurnBeamsAwayFromLowerVoices(transaction, *staff);
         }
     }
-    std::vector<CSystem*> bars;
-    for (const auto& bar : manager.GetSystems())
-        bars.push_back(bar.get());
-    bool isCrowded = false;
-    const auto placeSymbols = [&] {
-        part.Relayout();
-        for (const auto& bar : manager.GetSystems())
-            SpaceNaturally(transaction, *bar);
-        PlaceSymbolHeights(part, sides);
-        part.Relayout();
-    };
-    const auto layOut = [&](const std::vector<size_t>& spareLines) {
-        LineFiller filler(transaction, bars, part.pageSetup.GetPageFormat(0));
-        isCrowded = barsPerLine <= 0 && filler.IsCrowded();
-        filler.Run(static_cast<size_t>(std::max(barsPerLine, 0)), spareLines);
-        placeSymbols();
-    };
-    layOut({});
-    // A few crowded lines get smaller staves, so that the others need not.
-    constexpr double SlightPressure = 0.97;
-    constexpr int MostAttempts = 3; // The lines break anew each time.
-    double fit = 1;
-    for (int attempt = 0; attempt < MostAttempts; ++attempt) {
-        const double missing = std::min(FindTightestFit(part) / SlightPressure, 1.0);
-        if (!DropUnfitPageBreaks(part) && missing == 1)
-            break;
-        fit *= missing;
-        ChooseStaffSize(part, fit);
-        layOut({});
-    }
-    const size_t pageCount = part.GetPages().size();
-    if (const double factor = FindFactorForAnotherLine(part); factor < 1) {
-        ChooseStaffSize(part, fit * factor);
-        placeSymbols(); // The lines keep their bars, so that the notes stand as evenly as before.
-        if (part.GetPages().size() == pageCount) {
-            ChooseStaffSize(part, fit);
-            placeSymbols();
-        }
-    }
-    // Where words tear the notes apart, the room on the last page goes into more lines.
-    const bool isSmaller = part.GetPages().size() < pageCount;
-    const std::vector<size_t> spareLines = isCrowded && !isSmaller ? FindSpareLines(part) : std::vector<size_t>();
-    if (std::any_of(spareLines.begin(), spareLines.end(), [](size_t count) { return count > 0; })) {
-        layOut(spareLines);
-        if (part.GetPages().size() > pageCount)
-            layOut({});
-    }
+    PageFiller(transaction, part, sides, barsPerLine).Run();
     EndHairpinsBeforeLines(transaction, part);
     FillPages(part);
     part.Relayout();

@@ -4,6 +4,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/ScoreDrawContext.h"
+#include "Score/Layout/NoteExtents.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"

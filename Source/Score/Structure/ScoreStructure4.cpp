@@ -34,14 +34,20 @@ int KeyOf(const CMeasure& measure)
 
 CStaff* GetNeighbour(const CStaff& staff, int step) { return staff.GetManager().GetStaff(staff.GetIndex() + step); }
 
+bool HasOtherVoices(const CStaff& staff, const std::vector<int>& voices)
+{
+    for (int voice = 0; voice < CStaff::VoiceCount; ++voice) {
+        if (staff.HasVoice(voice) && std::count(voices.begin(), voices.end(), voice) == 0)
+            return true;
+    }
+    return false;
+}
+
 /// Marks what is to be copied of a staff or of one of its ossias, and nothing else in its part.
 void MarkForCopy(CStaff& staff, const CStaff& mainStaff, const std::vector<int>& voices)
 {
-    bool keepsAll = true;
-    for (int voice = 0; voice < CStaff::VoiceCount; ++voice)
-        keepsAll &= std::count(voices.begin(), voices.end(), voice) > 0 || !mainStaff.HasVoice(voice);
     staff.GetPart().SetMarked(false);
-    if (keepsAll)
+    if (!HasOtherVoices(mainStaff, voices))
         staff.SetMarked(true);
     else
         staff.MarkVoices(voices, true);
@@ -327,6 +333,10 @@ private:
         for (CStaff* each : staff.CollectWithOssias()) {
             each->FixStartOfStaff(transaction);
             each->FillLeadingHiddenMeasures(transaction);
+            for (const Piece& piece : pieces) {
+                if (piece.staff == index && HasOtherVoices(*piece.source, piece.voices))
+                    WriteAsOnlyVoice(transaction, *each, piece.firstBar, piece.GetLength());
+            }
         }
         if (!hasSource)
             staff.SetAllMeasuresVisibleWithUndo(transaction, true);

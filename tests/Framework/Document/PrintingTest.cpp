@@ -29,6 +29,8 @@ public:
         job.firstPage = firstPage;
         job.lastPage = lastPage;
         job.printer.setOutputFileName(path);
+        if (paper.isValid())
+            job.printer.setPageSize(paper);
         return !useDialog || RunPrintDialog(job);
     }
     void BeginPrinting(CDC& context, PrintJobInfo& job) override
@@ -56,16 +58,19 @@ public:
     int firstPage = 0;
     int lastPage = 0;
     bool useDialog = false;
+    QPageSize paper;
     std::string steps;
 };
 
-QString ReadPages(const QString& path)
+QString OutputOf(const char* tool, const QStringList& arguments)
 {
     QProcess reader;
-    reader.start(QStringLiteral("pdftotext"), {path, QStringLiteral("-")});
+    reader.start(QString::fromUtf8(tool), arguments);
     reader.waitForFinished();
     return QString::fromUtf8(reader.readAllStandardOutput()).simplified();
 }
+
+QString ReadPages(const QString& path) { return OutputOf("pdftotext", {path, QStringLiteral("-")}); }
 
 } // namespace
 
@@ -136,6 +141,21 @@ TEST_F(PrintingTest, TheDialogTakesARangeBackwards)
         });
         view.PrintDocument();
         EXPECT_EQ(ReadPages(view.path), reversed ? QStringLiteral("2 3 4 5") : QStringLiteral("5 4 3 2"));
+    }
+}
+
+TEST_F(PrintingTest, PagesOfAnySizeKeepItInTheDialog)
+{
+    view.useDialog = true;
+    for (const auto& [points, size] :
+         {std::pair(QSize(418, 590), "418 x 590 pts"), {QSize(612, 792), "612 x 792 pts"}}) {
+        QFile::remove(view.path);
+        view.paper = QPageSize(points);
+        const WhenModal user(
+            [](QWidget& dialog) { dialog.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok)->click(); });
+        view.PrintDocument();
+        const QString info = OutputOf("pdfinfo", {view.path});
+        EXPECT_TRUE(info.contains(QString::fromUtf8(size))) << info.toStdString();
     }
 }
 

@@ -4,6 +4,7 @@
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Spanners/OssiaChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Edits/VoiceRoom.h"
 #include "Score/Notes/ChordFixture.h"
 #include "Score/ScoreFiles.h"
 
@@ -190,6 +191,28 @@ TEST_F(AddedMusicTest, ASplitChordStaysInItsTriplet)
              EXPECT_EQ(Bar(0).GetContentLength(), WholeNote / 4);
          }},
     });
+}
+
+TEST_F(AddedMusicTest, TheLowerNotesOfSplitChordsReplaceTheHiddenRestsOfTheirVoice)
+{
+    for (const int place : {0, 4, 8})
+        Chord({0, 0, place}, Quarter, {0, 4});
+    Chord({0, 0, 12}, Quarter, {1});
+    const int voice = MakeRoomFor(edit, Event({0, 0, 12}), {WholeNote / 4, NotePositionAt(6)});
+    InsertNote(edit, *GetOrInsertStem(edit, Event({0, 0, 12}), voice, Quarter), NotePositionAt(6));
+    ASSERT_EQ(Event({0, 0, 0}).CountVoices(), 2); // with a hidden rest
+    CheckEach({{"split all",
+                [&] {
+                    for (const int place : {0, 4, 8})
+                        Stem({0, 0, place}).SplitChord(edit);
+                },
+                [&] {
+                    for (const int place : {0, 4, 8, 12}) {
+                        EXPECT_EQ(Event({0, 0, place}).CountVoices(), 2) << place;
+                        EXPECT_EQ(Stem({0, 0, place}, voice).GetNotes().size(), 1U) << place;
+                    }
+                    EXPECT_FALSE(Measure(0, 0).HasDurationError());
+                }}});
 }
 
 TEST_F(AddedMusicTest, ATremoloStaysWithinItsBar)

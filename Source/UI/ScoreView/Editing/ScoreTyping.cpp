@@ -437,7 +437,8 @@ bool ScoreTyping::OpenSyllable(const ViewPosition& position)
     return IsEditingText();
 }
 
-/// Words may reach down to the next line of music, so those of all staves on the page are looked through.
+/// Words may reach down to the next line of music, so those of all staves on the page are looked through. Beside a word
+/// it is still meant as far as a letter is wide.
 ScoreTyping::Syllable ScoreTyping::FindSyllable(CPoint pixel)
 {
     ScoreDrawContext& drawContext = context.GetDrawContext();
@@ -447,13 +448,23 @@ ScoreTyping::Syllable ScoreTyping::FindSyllable(CPoint pixel)
         const int verse = FindVerseAt(drawContext, *line, pixel.y);
         if (verse < 0)
             continue;
+        const auto widthOf = [&](const CString& text) {
+            const TextData word(text, CETextStyleMgr::LyricStyle);
+            return CTextDataDrawer(word, score.textStyles, drawContext.GetScale()).GetMaxLineWidth();
+        };
+        CVerticalEventChunk* nearest = nullptr;
+        int reach = widthOf("n");
         for (const HitItem* item : line->GetLyricItems()) {
             auto& event = static_cast<CVerticalEventChunk&>(item->GetChunk());
-            const TextData word(event.GetLyric(verse).text, CETextStyleMgr::LyricStyle);
-            const int width = CTextDataDrawer(word, score.textStyles, drawContext.GetScale()).GetMaxLineWidth();
-            if (std::abs(drawContext.DeviceX(item->anchor) - pixel.x) * 2 < width)
-                return {&event, verse};
+            const CString text = event.GetLyric(verse).text;
+            const int distance = std::abs(drawContext.DeviceX(item->anchor) - pixel.x) - widthOf(text) / 2;
+            if (!text.IsEmpty() && distance < reach) {
+                nearest = &event;
+                reach = distance;
+            }
         }
+        if (nearest != nullptr)
+            return {nearest, verse};
     }
     return {};
 }
