@@ -80,6 +80,26 @@ TEST_F(EditCommandsTest, WorkOnWhatIsSelected)
     EXPECT_EQ(message(), idle);
 }
 
+TEST_F(EditCommandsTest, BeamsGiveBackTheRoomOfFlags)
+{
+    for (size_t index = 0; index < 4; ++index) {
+        CStemChunk& stem = Stem(0, 1, index);
+        stem.SetDurationCodeWithUndo(Edit(), duration::Sixteenth);
+        if (stem.IsStemDown() != (index < 2))
+            stem.FlipStem(Edit());
+    }
+    Measure(0, 1).GetSystem().Respace(Edit());
+    ShowScore();
+    const auto gap = [&](size_t index) {
+        return Stem(0, 1, index + 1).GetPosition() - Stem(0, 1, index).GetPosition();
+    };
+    ASSERT_GT(gap(2), gap(0) * 5 / 4); // a flag stands on the right of its stem
+    SelectNotes();
+    Palette().SetModeBits(0, editmode::AutoSpacing);
+    Run(BeamNotes);
+    EXPECT_NEAR(gap(2), gap(0), gap(0) / 20);
+}
+
 TEST_F(EditCommandsTest, ChangeTheStructure)
 {
     CheckRows({

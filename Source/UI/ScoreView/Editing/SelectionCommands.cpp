@@ -4,17 +4,25 @@
 #include "App/Vexmora4App.h"
 #include "Framework/Core/FrameworkState.h"
 #include "Framework/WinApi/MessageBox.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
+#include "Score/System.h"
 #include "Score/SystemManager.h"
 #include "UI/Palettes/PaletteManager.h"
+#include "UI/ScoreView/Editing/NoteEdits.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/ViewCommands.h"
 
 #include <functional>
+#include <map>
+#include <vector>
 
 namespace vx {
 
@@ -23,12 +31,50 @@ namespace {
 constexpr TextId AlignSymbols = 41745;
 constexpr TextId SelectMeasuresFirst = 44196;
 
+/// The beams of each bar by their ids, with 0 for each stem that has none.
+std::map<CSystem*, std::vector<int32_t>> ListBeams(const CScore& score)
+{
+    std::map<CSystem*, std::vector<int32_t>> beams;
+    for (const auto& part : score.GetParts()) {
+        for (const auto& bar : part->GetSystemManager().GetSystems()) {
+            for (const auto& measure : bar->GetMeasures()) {
+                for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+                    for (const CStemChunk* stem : event->CollectStems())
+                        beams[bar.get()].push_back(stem->HasBeam() ? stem->GetBeam()->GetId() : 0);
+                }
+            }
+        }
+    }
+    return beams;
+}
+
+/// Notes under a beam stand closer than those with flags. While it lives, an edit may join them or take them apart.
+class BeamSpacing
+{
+public:
+    explicit BeamSpacing(ScoreContext& context) : context(context), before(ListBeams(context.GetScore())) {}
+    BeamSpacing(const BeamSpacing&) = delete;
+    BeamSpacing& operator=(const BeamSpacing&) = delete;
+    ~BeamSpacing()
+    {
+        for (const auto& [bar, beams] : ListBeams(context.GetScore())) {
+            if (beams != before[bar])
+                AutoSpace(context.GetTransaction(), *bar);
+        }
+    }
+
+private:
+    ScoreContext& context;
+    std::map<CSystem*, std::vector<int32_t>> before;
+};
+
 /// One step over the current part, after which nothing stays selected.
 template <class Pass>
 void RunOnSelection(ScoreContext& context, TextId name, Pass pass)
 {
     {
         const EditLevel step(context.GetTransaction(), name);
+        const BeamSpacing spacing(context);
         ScorePass overPart(context.GetTransaction(), context.GetActivePart());
         std::invoke(pass, overPart);
     }
@@ -43,6 +89,7 @@ bool RunOnScore(ScoreContext& context, TextId name, Pass pass)
     bool changed = false;
     {
         const EditLevel step(context.GetTransaction(), name);
+        const BeamSpacing spacing(context);
         ScorePass overScore(context.GetTransaction(), context.GetScore());
         changed = std::invoke(pass, overScore);
     }
