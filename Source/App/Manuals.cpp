@@ -1,6 +1,5 @@
 #include "App/Manuals.h"
 
-#include "Framework/Core/FrameworkState.h"
 #include "Framework/IO/Folders.h"
 #include "Framework/Platform/Desktop.h"
 #include "Framework/WinApi/MessageBox.h"
@@ -44,14 +43,12 @@ bool HasManual(Manual manual) { return QFileInfo::exists(GetManualPath(manual, G
 void OpenManual(Manual manual)
 {
     if (HasManual(manual)) {
-        const BusyState busy;
         const CString path = GetManualPath(manual, GetUiLanguage());
-        if (!OpenExternalUrl(path)) {
+        return OpenExternalFile(path, [path] {
             CString complaint = QObject::tr("No program was found that shows PDF files. The manual is the file #");
             complaint.ReplaceAll("#", path);
             MessageBoxText(complaint, box::Information);
-        }
-        return;
+        });
     }
     CString complaint = QObject::tr(FilesOfManuals[size_t(manual)].complaint);
     complaint.ReplaceAll("#", ManualsFolder());

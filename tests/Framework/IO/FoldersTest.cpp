@@ -4,10 +4,10 @@
 #include "Framework/Platform/Desktop.h"
 #include "Framework/WinApi/Files.h"
 
-#include <QDesktopServices>
 #include <QDir>
 #include <QFile>
 #include <QTemporaryDir>
+#include <QTest>
 #include <QUrl>
 
 namespace vx {
@@ -28,27 +28,29 @@ TEST(Folders, EveryFileIsFoundOnceThroughLinksThatGoRound)
 
 using DesktopHandler = GuiTest;
 
-/// Stands in for the desktop's programs.
-class Opener : public QObject
+TEST_F(DesktopHandler, OpensAFileByItsOwnNameOrSaysThatNothingCan)
 {
-    Q_OBJECT
-
-public slots:
-    void Open(const QUrl& url) { path = url.toLocalFile(); }
-
-public:
-    QString path;
-};
-
-TEST_F(DesktopHandler, OpensAFileByItsOwnName)
-{
-    Opener opener;
-    QDesktopServices::setUrlHandler(QStringLiteral("file"), &opener, "Open");
-    OpenExternalUrl("/Manuals/100% #1?.pdf");
-    EXPECT_EQ(opener.path, QStringLiteral("/Manuals/100% #1?.pdf"));
-    QDesktopServices::unsetUrlHandler(QStringLiteral("file"));
+    const QTemporaryDir folder;
+    const QByteArray programs = qgetenv("PATH");
+    qputenv("PATH", folder.path().toUtf8() + ":" + programs);
+    for (const int answer : {0, 3}) {
+        QFile opener(folder.filePath(QStringLiteral("xdg-open")));
+        ASSERT_TRUE(opener.open(QIODevice::WriteOnly));
+        opener.write(QStringLiteral("#!/bin/sh\nprintf %s \"$1\" >%1/opened\nexit %2\n")
+                         .replace(QStringLiteral("%1"), folder.path())
+                         .replace(QStringLiteral("%2"), QString::number(answer))
+                         .toUtf8());
+        opener.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+        opener.close();
+        bool failed = false;
+        OpenExternalFile("/Manuals/100% #1?.pdf", [&] { failed = true; });
+        QFile opened(folder.filePath(QStringLiteral("opened")));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return opened.size() > 0 && failed == (answer != 0); }));
+        ASSERT_TRUE(opened.open(QIODevice::ReadOnly));
+        EXPECT_EQ(QUrl::fromEncoded(opened.readAll()).toLocalFile(), QStringLiteral("/Manuals/100% #1?.pdf"));
+        opened.remove();
+    }
+    qputenv("PATH", programs);
 }
 
 } // namespace vx
-
-#include "FoldersTest.moc"
