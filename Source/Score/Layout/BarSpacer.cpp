@@ -11,6 +11,7 @@
 #include "Score/Chunks/Signs/PedalChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/SimpleMeasureChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/ScoreFontSet.h"
@@ -33,6 +34,7 @@
 #include <iterator>
 #include <map>
 #include <numeric>
+#include <set>
 #include <string_view>
 #include <utility>
 
@@ -316,7 +318,7 @@ public:
             const double share = static_cast<double>(length) / static_cast<double>(shortest);
             gaps.push_back({0, head * (RoomOfNote + RoomOfEighth * std::sqrt(eighths)) * share});
         }
-        return BarSprings(std::move(gaps), ListDemands(withTexts));
+        return BarSprings(std::move(gaps), ListDemands(withTexts), ListGroups());
     }
 
 private:
@@ -353,11 +355,65 @@ private:
         return BarSprings(std::move(gaps), ListDemands(withTexts));
     }
 
-    std::vector<BarSprings::Demand> ListDemands(bool withTexts) const
+    /// Returns the indices of the gaps before the columns.
+    std::map<int32_t, size_t> IndexColumns() const
     {
-        std::map<int32_t, size_t> indices; // of the gaps before the columns
+        std::map<int32_t, size_t> indices;
         for (const auto& [time, column] : columns)
             indices.emplace(time, indices.size());
+        return indices;
+    }
+
+    /// Returns the beams of equal notes between which another staff has notes with words: these would tear them apart.
+    std::vector<BarSprings::Group> ListGroups() const
+    {
+        if (lines == AreOpen || !hasLyrics) // The lines break by what each note needs for itself.
+            return {};
+        std::set<std::vector<int32_t>> beams; // by the times of their notes, and of their end
+        for (const CMeasure* measure : measures) {
+            for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+                for (const CDurationChunk* chunk : event->CollectVoices()) {
+                    if (chunk->HasBeam() && chunk->GetBeam()->GetFirstStem() == chunk && !event->IsGrace())
+                        beams.insert(FindTimes(*chunk->GetBeam()));
+                }
+            }
+        }
+        const std::map<int32_t, size_t> indices = IndexColumns();
+        std::vector<BarSprings::Group> groups;
+        for (const std::vector<int32_t>& times : beams) {
+            BarSprings::Group group;
+            bool isParted = false;
+            for (size_t i = 1; i < times.size(); ++i) {
+                const auto from = indices.find(times[i - 1]), to = indices.lower_bound(times[i]);
+                if (from == indices.end())
+                    continue;
+                group.push_back({from->second + 1, to == indices.end() ? columns.size() : to->second});
+                isParted |= group.back().first < group.back().last;
+            }
+            if (isParted)
+                groups.push_back(std::move(group));
+        }
+        return groups;
+    }
+
+    /// Returns nothing when its notes are not equal.
+    static std::vector<int32_t> FindTimes(const CBeamChunkData& beam)
+    {
+        const int32_t length = beam.GetFirstStem()->GetLength(true);
+        std::vector<int32_t> times;
+        for (const CDurationChunk* stem : beam.GetStems()) {
+            const int32_t time = TimeKeyOf(*stem->GetVerticalEvent());
+            if (stem->GetLength(true) != length || (!times.empty() && times.back() != time))
+                return {};
+            times.resize(std::max<size_t>(times.size(), 1), time);
+            times.push_back(time + length);
+        }
+        return times;
+    }
+
+    std::vector<BarSprings::Demand> ListDemands(bool withTexts) const
+    {
+        const std::map<int32_t, size_t> indices = IndexColumns();
         std::vector<BarSprings::Demand> listed;
         for (const Demand& demand : demands) {
             // An end for which there is no column counts from the next one.
@@ -521,6 +577,7 @@ private:
                 for (const LyricSyllable& syllable : event->GetLyrics()) {
                     if (const double room = RoomOfSyllable(bar, syllable); room != 0)
                         rows[FirstVerse + syllable.line][TimeKeyOf(*event)] = {room / 2, room / 2};
+                    hasLyrics = true;
                 }
                 if (starWidth != 0)
                     rows[Pedals][TimeKeyOf(*event)].left += std::exchange(starWidth, 0);
@@ -645,6 +702,7 @@ private:
     std::vector<Note> notes;
     std::deque<PlacedOutline> outlines;
     std::vector<Demand> demands;
+    bool hasLyrics = false;
 };
 
 /// Several symbols over one note stand side by side, as far as the next note lets them.

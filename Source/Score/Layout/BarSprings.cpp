@@ -7,7 +7,8 @@
 
 namespace vx {
 
-BarSprings::BarSprings(std::vector<Gap> gaps, std::vector<Demand> allDemands) : gaps(std::move(gaps))
+BarSprings::BarSprings(std::vector<Gap> gaps, std::vector<Demand> allDemands, std::vector<Group> groups)
+    : gaps(std::move(gaps)), groups(std::move(groups))
 {
     std::map<std::pair<size_t, size_t>, double> strongest; // by the number of gaps and the first one
     for (const Demand& demand : allDemands) {
@@ -37,7 +38,33 @@ std::vector<double> BarSprings::Solve(double pull) const
         if (elastic <= 0)
             widths[demand.last] += lacking;
     }
+    for (const Group& group : groups)
+        Even(group, widths);
     return widths;
+}
+
+void BarSprings::Even(const Group& group, std::vector<double>& widths) const
+{
+    constexpr double Torn = 1.6;        // times as far as the others: less is hardly seen
+    constexpr double LeastShare = 0.75; // of what the farthest one got
+    std::vector<double> stretches;      // times what the note asks for
+    for (const Note& note : group) {
+        double width = 0;
+        double elastic = 0;
+        for (size_t gap = note.first; gap <= note.last; ++gap) {
+            width += widths[gap];
+            elastic += gaps[gap].elastic;
+        }
+        stretches.push_back(width / std::max(elastic, 1.0));
+    }
+    const auto [least, most] = std::minmax_element(stretches.begin(), stretches.end());
+    if (*least <= 0 || *most < Torn * *least)
+        return;
+    const double enough = LeastShare * *most;
+    for (size_t i = 0; i < group.size(); ++i) {
+        for (size_t gap = group[i].first; stretches[i] < enough && gap <= group[i].last; ++gap)
+            widths[gap] *= enough / stretches[i];
+    }
 }
 
 double BarSprings::FindWidth(double pull) const

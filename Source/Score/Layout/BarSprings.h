@@ -25,7 +25,16 @@ public:
         double room;
     };
 
-    BarSprings(std::vector<Gap> gaps, std::vector<Demand> demands);
+    /// Equal notes under one beam, each with the gaps up to the next one, from the first up to the last. None gets far
+    /// less than its neighbours, whatever stands between those.
+    struct Note
+    {
+        size_t first;
+        size_t last;
+    };
+    using Group = std::vector<Note>;
+
+    BarSprings(std::vector<Gap> gaps, std::vector<Demand> demands, std::vector<Group> groups = {});
 
     /// Returns the widths of the gaps. What a demand lacks is shared out over all its gaps.
     std::vector<double> Solve(double pull) const;
@@ -35,8 +44,11 @@ public:
     double FindPull(double width) const;
 
 private:
+    void Even(const Group& group, std::vector<double>& widths) const;
+
     std::vector<Gap> gaps;
     std::vector<Demand> demands; ///< those over few gaps first
+    std::vector<Group> groups;
 };
 
 /// Returns the pull that makes several bars so wide together; 0 when they are always wider.
