@@ -47,6 +47,19 @@ int32_t KeepClearOfNotes(int32_t height, const std::vector<CDurationChunk*>& ste
     return height;
 }
 
+/// Over notes on ledger lines, or under them, it lies within the staff: there nobody could count the lines beneath it.
+int32_t ReachIntoStaff(int32_t height, const std::vector<CDurationChunk*>& stems, bool down)
+{
+    const bool isOnOneStaff = std::all_of(stems.begin(), stems.end(), [&](const CDurationChunk* stem) {
+        return StaffOf(stem->GetTopNotePosition() * HeightOfStep) == StaffOf(height) &&
+               StaffOf(stem->GetBottomNotePosition() * HeightOfStep) == StaffOf(height);
+    });
+    if (!isOnOneStaff || stems.front()->GetGraceKind() != 0)
+        return height;
+    const int32_t middle = OnStaff(HeightAt(4), StaffOf(height));
+    return down ? std::min(height, middle) : std::max(height, middle);
+}
+
 /// As far on the other side of the chord as the height is on this one.
 int32_t MirrorAtChord(int32_t height, const CDurationChunk& stem)
 {
@@ -90,7 +103,7 @@ void CBeamChunkData::FitToStems(CEditTransaction& transaction)
 
     const int32_t staffFlag = FindStaffOfBeam(stems, down);
     const auto heightAt = [&](const CDurationChunk* stem) {
-        return KeepClearOfNotes(OnStaff(FreeEndOf(*stem), staffFlag), stems, down);
+        return ReachIntoStaff(KeepClearOfNotes(OnStaff(FreeEndOf(*stem), staffFlag), stems, down), stems, down);
     };
     SetPitchesWithUndo(transaction, heightAt(stems.front()), heightAt(stems.back()));
 }
