@@ -107,7 +107,7 @@ protected:
             return room;
         forEachMarkAt(*start, [&](const CDynaSymbolChunk& mark, int32_t x) {
             if (x < 3 * unit)
-                room.first = std::max(room.first, x + mark.GetWidth() * unit + unit / 2);
+                room.first = std::max(room.first, x + (5 * mark.GetWidth() + 3) * unit / 4);
         });
         forEachMarkAt(*end, [&](const CDynaSymbolChunk&, int32_t x) {
             if (x > -3 * unit)

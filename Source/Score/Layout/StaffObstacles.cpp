@@ -17,9 +17,12 @@ StaffObstacles::StaffObstacles(const CStaff& staff) : obstacles(staff.GetMeasure
 void StaffObstacles::ForEachStretch(const CLongChunkData& spanner,
                                     const std::function<void(const CMeasure&, int32_t, int32_t)>& function)
 {
-    for (const auto& piece : spanner.GetPieces())
-        function(*piece->GetMeasure(), piece->IsFirstPiece() ? spanner.GetStartMarker()->GetPosition() : 0,
-                 piece->IsLastPiece() ? spanner.GetEndMarker()->GetPosition() : MeasureWidth);
+    for (const auto& piece : spanner.GetPieces()) {
+        const CMeasure& measure = *piece->GetMeasure();
+        const int32_t extension = AsPositions(measure, spanner.GetEndExtension(measure.GetRowLineSpacing()));
+        function(measure, piece->IsFirstPiece() ? spanner.GetStartMarker()->GetPosition() : 0,
+                 piece->IsLastPiece() ? spanner.GetEndMarker()->GetPosition() + extension : MeasureWidth);
+    }
 }
 
 void StaffObstacles::Add(const CMeasure& measure, int32_t from, int32_t to, Extent extent)

@@ -2,8 +2,32 @@
 
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Measure.h"
+
+#include <algorithm>
 
 namespace vx {
+
+int32_t CHairpinChunkData::GetEndExtension(int32_t glyphUnit) const
+{
+    const int32_t usual = CRelativeDynamicChunkData::GetEndExtension(glyphUnit);
+    const CLongChunkEnd* start = GetStartMarker();
+    const CLongChunkEnd* end = GetEndMarker();
+    if (start == nullptr || end == nullptr || start->GetMeasure() == nullptr ||
+        start->GetMeasure() != end->GetMeasure())
+        return usual;
+    const int32_t lacking = 3 * glyphUnit - (end->GetLinearX() - start->GetLinearX());
+    if (lacking <= usual)
+        return usual;
+    int32_t room = lacking;
+    for (const auto& chunk : end->GetMeasure()->GetChunks()) {
+        const bool isSign = chunk->tag == tags::Dynamic || chunk->tag == StartMarkerTag(tag);
+        if (isSign && chunk->GetPosition() > end->GetPosition())
+            room = std::min(room, chunk->GetLinearX() - end->GetLinearX() - glyphUnit / 2);
+    }
+    return std::max(room, usual);
+}
 
 void CHairpinChunkData::ReadBody(CEnfInStream& stream)
 {

@@ -14,6 +14,8 @@ public:
     {}
 
     int32_t GetOpening() const { return opening; } ///< Returns half the height of the open end.
+    /// One over a single short note would be read as an accent: it reaches farther, as far as the next sign lets it.
+    int32_t GetEndExtension(int32_t glyphUnit) const override;
 
     static constexpr int Opening = 0; ///< The number of its property.
     bool HasProperty() const override { return true; }
