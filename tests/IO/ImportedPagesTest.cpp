@@ -361,6 +361,60 @@ TEST_F(ImportedPages, AHairpinUpToTheFirstNoteOfALineEndsBeforeIt)
     }
 }
 
+/// Narrower ones would be read as accents.
+TEST_F(ImportedPages, AHairpinOverOneShortNoteReachesTheNextOne)
+{
+    Text music;
+    for (int beat = 0; beat < 4; ++beat)
+        music += Direction(Tag("wedge type='crescendo'")) + Note("C5", 1, "16th") +
+                 Direction(Tag("wedge type='stop'")) + Note("D5", 3, "eighth.");
+    Import({Start(4, Time("4", 4)) + music, music, music, music});
+    const CStaff& staff = *Part().GetSystemManager().GetStaff(0);
+    int count = 0;
+    for (const auto& hairpin : staff.GetSpanners()) {
+        if (hairpin->tag != tags::Hairpin)
+            continue;
+        ++count;
+        const int32_t space = staff.GetMeasure(0)->GetRowLineSpacing();
+        EXPECT_GE(hairpin->GetTotalLength() + hairpin->GetEndExtension(space), 3 * space);
+        EXPECT_EQ(hairpin->GetCovered().size(), 1U) << "It still makes no other note louder.";
+    }
+    EXPECT_EQ(count, 16);
+}
+
+TEST_F(ImportedPages, BeamsOverAndUnderLedgerLinesLieInTheStaff)
+{
+    Text music = Start(8, Time("2", 4));
+    for (const char* pitch : {"G6", "E6", "G3", "F3"})
+        music += Note(pitch, 1, "32nd", Beam("begin")) + Note(pitch, 1, "32nd", Beam("continue")) +
+                 Note(pitch, 1, "32nd", Beam("continue")) + Note(pitch, 1, "32nd", Beam("end"));
+    Import({music});
+    for (const CVerticalEventChunk* event :
+         Part().GetSystemManager().GetSystem(0)->GetMeasure(0)->CollectVerticalEvents()) {
+        const CDurationChunk& stem = *event->CollectVoices().front();
+        ASSERT_TRUE(stem.HasBeam());
+        if (stem.IsStemDown())
+            EXPECT_LE(stem.GetBottom(), HeightAt(4));
+        else
+            EXPECT_GE(stem.GetTop(), HeightAt(4));
+    }
+}
+
+TEST_F(ImportedPages, ARestOverAChordLeavesRoomForTheSlurThatEndsThere)
+{
+    const auto bar = [](const Text& slur) {
+        return Note("r", 1, "quarter") + Note("E5", 1, "quarter") + Backup(2) +
+               Note("A4", 2, "half", slur.empty() ? "" : Notations(Tag("slur placement='above' type='" + slur + "'")),
+                    2);
+    };
+    Import({Start(1) + bar("start"), bar("stop"), bar("")});
+    const auto findRest = [&](int bar) {
+        const CMeasure& measure = *Part().GetSystemManager().GetSystem(bar)->GetMeasure(0);
+        return measure.CollectVerticalEvents().front()->GetVoiceChunk(0)->GetBottom();
+    };
+    EXPECT_GT(findRest(1), findRest(2));
+}
+
 TEST_F(ImportedPages, NumbersOfTupletsHaveNoBracketsWhenTheFileWantsHardlyAny)
 {
     const auto triplet = [](const Text& bracket) {

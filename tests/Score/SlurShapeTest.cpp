@@ -33,6 +33,35 @@ TEST(SlurShape, KeepsClearOfHighAndLowNotesAnywhereUnderIt)
     }
 }
 
+TEST(SlurShape, PassesOverTheSignsThatItWouldRunThrough)
+{
+    std::mt19937 random(7);
+    int countMet = 0;
+    for (int run = 0; run < 300; ++run) {
+        const bool below = run % 2 != 0;
+        const double length = 5000 + random() % 40000;
+        std::vector<SlurSign> signs;
+        for (size_t count = 1 + random() % 3; count > 0; --count) {
+            const double left = length * (10 + random() % 75) / 100;
+            const auto bottom = static_cast<double>(HeightAt(static_cast<int>(random() % 12)));
+            signs.push_back({left, left + Space, bottom + 4 * HeightOfStep, bottom});
+        }
+        const int32_t start = HeightAt(static_cast<int>(random() % 12));
+        const int32_t end = HeightAt(static_cast<int>(random() % 12));
+        const std::array<CPoint, 4> plain = ShapeSlur(length, Space, below, start, end, {});
+        const std::array<CPoint, 4> slur = ShapeSlur(length, Space, below, start, end, {}, signs);
+        const auto meets = [&](const std::array<CPoint, 4>& points) {
+            return std::any_of(signs.begin(), signs.end(), [&](SlurSign sign) {
+                (below ? sign.bottom : sign.top) += below ? HeightOfStep / 2 : -HeightOfStep / 2;
+                return CrossesSign(points, length, sign);
+            });
+        };
+        countMet += meets(plain);
+        EXPECT_FALSE(meets(slur)) << run;
+    }
+    EXPECT_GT(countMet, 50);
+}
+
 TEST(SlurShape, IsAsFlatAsUsualWhenNothingIsInItsWay)
 {
     for (const double length : {3000.0, 40000.0}) {

@@ -25,20 +25,22 @@ struct ClefLooks
 {
     CClefChunk::Kind kind;
     ClefGlyph glyph;
-    int line; ///< in steps above the bottom line
+    int line;  ///< in steps above the bottom line
+    int above; ///< How far the small clef reaches from there, in steps.
+    int below;
 };
 constexpr ClefLooks ClefsLook[] = {
-    {CClefChunk::Treble, ClefGlyph::Treble, 2},
-    {CClefChunk::Bass, ClefGlyph::Bass, 6},
-    {CClefChunk::MezzoSoprano, ClefGlyph::C, 2},
-    {CClefChunk::Alto, ClefGlyph::C, 4},
-    {CClefChunk::Tenor, ClefGlyph::C, 6},
-    {CClefChunk::TrebleUp, ClefGlyph::TrebleUp, 2},
-    {CClefChunk::TrebleDown, ClefGlyph::TrebleDown, 2},
-    {CClefChunk::BassUp, ClefGlyph::BassUp, 6},
-    {CClefChunk::BassDown, ClefGlyph::BassDown, 6},
-    {CClefChunk::Percussion, ClefGlyph::Percussion, 4},
-    {CClefChunk::Tablature, ClefGlyph::Tablature, 6},
+    {CClefChunk::Treble, ClefGlyph::Treble, 2, 7, 4},
+    {CClefChunk::Bass, ClefGlyph::Bass, 6, 2, 3},
+    {CClefChunk::MezzoSoprano, ClefGlyph::C, 2, 3, 3},
+    {CClefChunk::Alto, ClefGlyph::C, 4, 3, 3},
+    {CClefChunk::Tenor, ClefGlyph::C, 6, 3, 3},
+    {CClefChunk::TrebleUp, ClefGlyph::TrebleUp, 2, 8, 4},
+    {CClefChunk::TrebleDown, ClefGlyph::TrebleDown, 2, 7, 5},
+    {CClefChunk::BassUp, ClefGlyph::BassUp, 6, 4, 3},
+    {CClefChunk::BassDown, ClefGlyph::BassDown, 6, 2, 5},
+    {CClefChunk::Percussion, ClefGlyph::Percussion, 4, 2, 2},
+    {CClefChunk::Tablature, ClefGlyph::Tablature, 6, 2, 6},
 };
 
 const ClefLooks& LooksOf(CClefChunk::Kind kind)
@@ -100,6 +102,18 @@ int32_t CClefChunk::CheckPosition(int32_t wanted) const
             wanted = std::clamp(previous->GetPosition() + margin, wanted, GetPosition());
     }
     return wanted;
+}
+
+int32_t CClefChunk::GetTopPosition() const
+{
+    const ClefLooks& looks = LooksOf(kind);
+    return NotePositionAt(looks.line + looks.above);
+}
+
+int32_t CClefChunk::GetBottomPosition() const
+{
+    const ClefLooks& looks = LooksOf(kind);
+    return NotePositionAt(looks.line - looks.below);
 }
 
 void CClefChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags)

@@ -110,6 +110,7 @@ void CSlurChunkData::BendOverNotes(CEditTransaction& transaction, bool below)
         return; // The distance between two staves is unknown here.
     LayoutPieces();
     std::vector<SlurObstacle> obstacles;
+    std::vector<SlurSign> signs;
     for (const auto& piece : GetPieces()) {
         const CLongChunk::Extent& stretch = piece->GetExtent();
         const auto add = [&](int32_t x, int32_t height) {
@@ -117,12 +118,19 @@ void CSlurChunkData::BendOverNotes(CEditTransaction& transaction, bool below)
         };
         CollectSlurObstacles(*this, *piece->GetMeasure(), below, add);
         CollectInnerSlurs(*this, *piece->GetMeasure(), below, add);
+        CollectSlurSigns(*this, *piece->GetMeasure(), [&](int32_t left, int32_t right, Extent extent) {
+            const int32_t before = stretch.lengthBefore - stretch.startX;
+            signs.push_back({double(before + left), double(before + right), double(extent.top), double(extent.bottom)});
+        });
     }
     const int32_t space = GetCovered().front()->GetMeasure()->GetRowLineSpacing();
-    if (GetTotalLength() < LongSlur * space && ClearsObstacles(points, GetTotalLength(), below, obstacles))
+    const bool crossesSign = std::any_of(
+        signs.begin(), signs.end(), [&](const SlurSign& sign) { return CrossesSign(points, GetTotalLength(), sign); });
+    if (GetTotalLength() < LongSlur * space && ClearsObstacles(points, GetTotalLength(), below, obstacles) &&
+        !crossesSign)
         return;
     const std::array<CPoint, 4> shape =
-        ShapeSlur(GetTotalLength(), space, below, points[Start].y, points[End].y, obstacles);
+        ShapeSlur(GetTotalLength(), space, below, points[Start].y, points[End].y, obstacles, signs);
     for (const size_t index : {Start, FirstControl, SecondControl, End})
         SetPointWithUndo(transaction, index, shape[index]);
 }

@@ -9,6 +9,7 @@
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/BarSprings.h"
 #include "Score/Layout/LineBreaker.h"
@@ -105,8 +106,27 @@ struct OtherVoices
     bool ShowNothing() const { return lowest == INT32_MAX; }
 };
 
+/// With the room of the slurs that begin or end there.
+Extent ExtentAtRest(const CDurationChunk& chord, const SymbolSides& sides)
+{
+    constexpr int32_t RoomOfSlur = Steps(2);
+    Extent extent = {chord.GetTop(), chord.GetBottom()};
+    for (const CLongChunkData* spanner : chord.GetSpanners(tags::Slur)) {
+        const auto& slur = static_cast<const CSlurChunkData&>(*spanner);
+        const CVerticalEventChunk& event = *chord.GetVerticalEvent();
+        if (slur.IsHidden() || !(slur.IsStartStemEvent(event) || slur.IsEndStemEvent(event)))
+            continue;
+        if (SlurLiesBelow(slur, sides))
+            extent.bottom = chord.GetBottom() - RoomOfSlur;
+        else
+            extent.top = chord.GetTop() + RoomOfSlur;
+    }
+    return extent;
+}
+
 /// What does not stand at the rest only takes its half of the staff.
-OtherVoices FindOtherVoices(const CDurationChunk& rest, const std::vector<CVerticalEventChunk*>& events)
+OtherVoices FindOtherVoices(const CDurationChunk& rest, const std::vector<CVerticalEventChunk*>& events,
+                            const SymbolSides& sides)
 {
     OtherVoices found;
     const auto overlaps = [&](const CDurationChunk& other) {
@@ -126,8 +146,9 @@ OtherVoices FindOtherVoices(const CDurationChunk& rest, const std::vector<CVerti
                 continue;
             // Stems count as well: under the beam of another voice there is no room.
             const bool hasNotesHere = other->tag != tags::Rest && StandsAtRest(*other, rest);
-            found.highest = std::max(found.highest, hasNotesHere ? other->GetTop() / HeightOfStep : NotePositionAt(2));
-            found.lowest = std::min(found.lowest, hasNotesHere ? other->GetBottom() / HeightOfStep : NotePositionAt(6));
+            const Extent taken = hasNotesHere ? ExtentAtRest(*other, sides) : Extent{HeightAt(2), HeightAt(6)};
+            found.highest = std::max(found.highest, taken.top / HeightOfStep);
+            found.lowest = std::min(found.lowest, taken.bottom / HeightOfStep);
             found.haveRests |= other->tag == tags::Rest;
         }
     }
@@ -148,7 +169,7 @@ int32_t FindPositionOfRest(const CDurationChunk& rest, const OtherVoices& others
     return goesUp != (isFar && !others.haveRests) ? above : below;
 }
 
-void PlaceRests(const CMeasure& measure)
+void PlaceRests(const CMeasure& measure, const SymbolSides& sides)
 {
     if (measure.CountUsedVoices() < 2)
         return;
@@ -157,7 +178,7 @@ void PlaceRests(const CMeasure& measure)
         for (CDurationChunk* chunk : event->CollectVoices()) {
             if (chunk->tag != tags::Rest || chunk->IsHidden())
                 continue;
-            const OtherVoices others = FindOtherVoices(*chunk, events);
+            const OtherVoices others = FindOtherVoices(*chunk, events, sides);
             if (!others.ShowNothing())
                 static_cast<CRestChunk*>(chunk)->SetPitch(FindPositionOfRest(*chunk, others));
         }
@@ -769,7 +790,7 @@ void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSide
         const CSystemManager::UpdatePause pause(manager);
         for (const auto& staff : manager.GetStaves()) {
             for (const CMeasure* measure : staff->GetMeasures())
-                PlaceRests(*measure);
+                PlaceRests(*measure, sides);
             TurnBeamsAwayFromLowerVoices(transaction, *staff);
         }
     }

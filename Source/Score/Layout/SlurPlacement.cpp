@@ -4,6 +4,7 @@
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
@@ -20,6 +21,7 @@
 #include <array>
 #include <cmath>
 #include <cstdlib>
+#include <set>
 #include <utility>
 
 namespace vx {
@@ -39,6 +41,12 @@ struct ArcPiece
     int32_t startX; ///< in the bar
     double from;    ///< in the stretch
     double length;
+
+    SlurSign PlaceSign(int32_t left, int32_t right, Extent extent) const
+    {
+        return {from + left - startX, from + right - startX, static_cast<double>(extent.top + DistanceOfSigns),
+                static_cast<double>(extent.bottom - DistanceOfSigns)};
+    }
 };
 
 /// The part of an arc in one line of music.
@@ -81,6 +89,26 @@ std::vector<Stretch> FindStretches(const CLongChunkData& arc, const std::vector<
         stretch.length += stretch.pieces.back().length;
     }
     return stretches;
+}
+
+bool OpensLine(const CSystem& bar)
+{
+    const SystemLine* line = bar.GetPart().FindSystemLineOfBar(bar);
+    return line != nullptr && &line->FirstBar() == &bar;
+}
+
+// For the half of an arc that is shaped from its end, x counts from there.
+std::vector<SlurObstacle> FromEnd(std::vector<SlurObstacle> obstacles, double length)
+{
+    for (SlurObstacle& obstacle : obstacles)
+        obstacle.x = length - obstacle.x;
+    return obstacles;
+}
+std::vector<SlurSign> FromEnd(std::vector<SlurSign> signs, double length)
+{
+    for (SlurSign& sign : signs)
+        sign = {length - sign.right, length - sign.left, sign.top, sign.bottom};
+    return signs;
 }
 
 bool HasNotes(const CDurationChunk& chunk) { return chunk.HoldsNotes() && !chunk.IsHidden(); }
@@ -137,25 +165,17 @@ bool HasFreeSideBelow(const CDurationChunk& stem)
     return stem.GetDurationCode() >= duration::Half ? stem.IsStemDown() : stem.GetVoice() % 2 != 0;
 }
 
-/// Alone on its staff it lies at the heads, among other voices at the stems. One between two staves lies above, and so
-/// does one over a phrase that is sung.
-bool LiesBelow(const CSlurChunkData& slur, const SymbolSides& sides)
+/// Returns whether a second slur leads from and to the same chords, but was not told the side of this one: then they
+/// lie on both.
+bool HasTwinOnOtherSide(const CSlurChunkData& slur, const SymbolSides& sides)
 {
-    if (LeadsToOtherStaff(slur))
-        return sides.count(&slur) != 0 && sides.at(&slur);
-    const std::vector<CDurationChunk*>& stems = slur.GetCovered();
-    const CDurationChunk& first = slur.GetStemAt(CSlurChunkData::Start);
-    const bool isShared = SharesMeasure(first) && first.GetGraceKind() == 0;
-    const auto told = sides.find(&slur);
-    if (told != sides.end() && !(isShared && LiesBetweenVoices(slur, told->second)))
-        return told->second;
-    if (isShared)
-        return HasFreeSideBelow(first);
-    if (SpansWords(slur))
-        return false;
-    return first.GetGraceKind() != 0 || std::none_of(stems.begin(), stems.end(), [](const CDurationChunk* stem) {
-               return stem->IsStemDown() && stem->GetGraceKind() == 0;
-           });
+    const std::vector<CLongChunkData*> slurs = slur.GetCovered().front()->GetSpanners(tags::Slur);
+    return std::any_of(slurs.begin(), slurs.end(), [&](const CLongChunkData* other) {
+        const auto told = sides.find(other);
+        return other != &slur && (told == sides.end() || told->second != sides.at(&slur)) && !other->IsHidden() &&
+               other->GetCovered().front() == slur.GetCovered().front() &&
+               other->GetCovered().back() == slur.GetCovered().back();
+    });
 }
 
 /// A flat slur that runs along a line of the staff could hardly be seen: it bends a little further.
@@ -283,7 +303,7 @@ private:
     {
         const CDurationChunk& first = slur.GetStemAt(CSlurChunkData::Start);
         const CDurationChunk& last = slur.GetStemAt(CSlurChunkData::End);
-        bool below = LiesBelow(slur, sides);
+        bool below = SlurLiesBelow(slur, sides);
         if (LeadsToOtherStaff(slur))
             return;
 
@@ -314,16 +334,17 @@ private:
         const int32_t space = first.GetMeasure()->GetRowLineSpacing();
         ArcPoints points;
         if (stretches.size() == 1) {
-            points = ShapeSlur(stretches[0].length, space, below, start, end, FindObstacles(slur, stretches[0], below));
+            points = ShapeSlur(stretches[0].length, space, below, start, end, FindObstacles(slur, stretches[0], below),
+                               FindSigns(slur, stretches[0]));
             LeaveStaffLine(points, ExtentOfLines(*first.GetMeasure()));
         }
         else {
-            std::vector<SlurObstacle> beforeEnd = FindObstacles(slur, stretches.back(), below);
-            for (SlurObstacle& obstacle : beforeEnd)
-                obstacle.x = stretches.back().length - obstacle.x;
-            const SlurEnd left =
-                ShapeHalfSlur(stretches[0].length, space, below, start, FindObstacles(slur, stretches[0], below));
-            const SlurEnd right = ShapeHalfSlur(stretches.back().length, space, below, end, beforeEnd);
+            const double lastLength = stretches.back().length;
+            const SlurEnd left = ShapeHalfSlur(stretches[0].length, space, below, start,
+                                               FindObstacles(slur, stretches[0], below), FindSigns(slur, stretches[0]));
+            const SlurEnd right = ShapeHalfSlur(lastLength, space, below, end,
+                                                FromEnd(FindObstacles(slur, stretches.back(), below), lastLength),
+                                                FromEnd(FindSigns(slur, stretches.back()), lastLength));
             points = {left.end, left.control, right.control, right.end};
         }
         for (size_t i = 0; i < points.size(); ++i)
@@ -359,6 +380,16 @@ private:
         return obstacles;
     }
 
+    static std::vector<SlurSign> FindSigns(const CSlurChunkData& slur, const Stretch& stretch)
+    {
+        std::vector<SlurSign> signs;
+        for (const ArcPiece& piece : stretch.pieces)
+            CollectSlurSigns(slur, *piece.measure, [&](int32_t left, int32_t right, Extent extent) {
+                signs.push_back(piece.PlaceSign(left, right, extent));
+            });
+        return signs;
+    }
+
     const CStaff& staff;
     const SymbolSides& sides;
     const std::vector<int> lineOfBar;
@@ -368,6 +399,19 @@ private:
 };
 
 // Between staves
+
+/// Returns the measure of this one or a neighbour that shows notes with the flag; null when there is none.
+const CMeasure* FindShownMeasure(const CMeasure& measure, int32_t staffFlag)
+{
+    switch (staffFlag) {
+    case PositionOnStaffAbove:
+        return FindNeighbourForNotes(measure, &CMeasure::GetPrevShownStaffMeasure);
+    case PositionOnStaffBelow:
+        return FindNeighbourForNotes(measure, &CMeasure::GetNextShownStaffMeasure);
+    default:
+        return &measure;
+    }
+}
 
 /// Brings heights on the neighbouring staves to those of the own staff.
 class HeightsOfNeighbours
@@ -448,6 +492,29 @@ std::vector<SlurObstacle> FindObstaclesBetweenStaves(const CSlurChunkData& slur,
     return obstacles;
 }
 
+/// Returns the clefs and rests of the staves that the slur leads from and to.
+std::vector<SlurSign> FindSignsBetweenStaves(const CSlurChunkData& slur, const Stretch& stretch,
+                                             const HeightsOfNeighbours& heights)
+{
+    const int32_t startFlag = StaffFlagOf(slur.GetStemAt(CSlurChunkData::Start).GetTopNotePosition());
+    const int32_t endFlag = StaffFlagOf(slur.GetStemAt(CSlurChunkData::End).GetTopNotePosition());
+    std::vector<SlurSign> signs;
+    for (const ArcPiece& piece : stretch.pieces) {
+        for (const int32_t flag : std::set<int32_t>{startFlag, endFlag}) {
+            const CMeasure* measure = FindShownMeasure(*piece.measure, flag);
+            if (measure == nullptr)
+                continue;
+            const auto toOwn = [&](int32_t height) {
+                return heights.ToOwn(height - HeightFromOwnStaff + flag * HeightOfStep);
+            };
+            CollectSlurSigns(slur, *measure, [&](int32_t left, int32_t right, Extent extent) {
+                signs.push_back(piece.PlaceSign(left, right, {toOwn(extent.top), toOwn(extent.bottom)}));
+            });
+        }
+    }
+    return signs;
+}
+
 void BendBetweenStaves(CSlurChunkData& slur, const std::vector<SystemLine*>& lines, const std::vector<int>& lineOfBar,
                        bool below)
 {
@@ -482,16 +549,17 @@ void BendBetweenStaves(CSlurChunkData& slur, const std::vector<SystemLine*>& lin
     const std::vector<Stretch> stretches = FindStretches(slur, lineOfBar);
     const double length = stretches.back().length;
     const std::vector<SlurObstacle> obstacles = FindObstaclesBetweenStaves(slur, stretches.front(), atStart, below);
+    const std::vector<SlurSign> signs = FindSignsBetweenStaves(slur, stretches.front(), atStart);
     ArcPoints points;
     if (stretches.size() == 1) {
-        points = ShapeSlur(length, space, below, start, end, obstacles);
+        points = ShapeSlur(length, space, below, start, end, obstacles, signs);
     }
     else {
-        std::vector<SlurObstacle> beforeEnd = FindObstaclesBetweenStaves(slur, stretches.back(), atEnd, below);
-        for (SlurObstacle& obstacle : beforeEnd)
-            obstacle.x = length - obstacle.x;
-        const SlurEnd left = ShapeHalfSlur(stretches.front().length, space, below, start, obstacles);
-        const SlurEnd right = ShapeHalfSlur(length, space, below, end, beforeEnd);
+        const SlurEnd left = ShapeHalfSlur(stretches.front().length, space, below, start, obstacles, signs);
+        const SlurEnd right =
+            ShapeHalfSlur(length, space, below, end,
+                          FromEnd(FindObstaclesBetweenStaves(slur, stretches.back(), atEnd, below), length),
+                          FromEnd(FindSignsBetweenStaves(slur, stretches.back(), atEnd), length));
         points = {left.end, left.control, right.control, right.end};
     }
     // Each end moves with the staff that its note stands on.
@@ -503,6 +571,25 @@ void BendBetweenStaves(CSlurChunkData& slur, const std::vector<SystemLine*>& lin
 
 } // namespace
 
+bool SlurLiesBelow(const CSlurChunkData& slur, const SymbolSides& sides)
+{
+    if (LeadsToOtherStaff(slur))
+        return sides.count(&slur) != 0 && sides.at(&slur);
+    const std::vector<CDurationChunk*>& stems = slur.GetCovered();
+    const CDurationChunk& first = slur.GetStemAt(CSlurChunkData::Start);
+    const bool isShared = SharesMeasure(first) && first.GetGraceKind() == 0;
+    const auto told = sides.find(&slur);
+    if (told != sides.end() && (!isShared || !LiesBetweenVoices(slur, told->second) || HasTwinOnOtherSide(slur, sides)))
+        return told->second;
+    if (isShared)
+        return HasFreeSideBelow(first);
+    if (SpansWords(slur))
+        return false;
+    return first.GetGraceKind() != 0 || std::none_of(stems.begin(), stems.end(), [](const CDurationChunk* stem) {
+               return stem->IsStemDown() && stem->GetGraceKind() == 0;
+           });
+}
+
 Extent WithSlursBetweenStaves(const CDurationChunk& chunk, Extent extent, const SymbolSides& sides)
 {
     constexpr int32_t Room = Steps(3);
@@ -510,12 +597,39 @@ Extent WithSlursBetweenStaves(const CDurationChunk& chunk, Extent extent, const 
         const auto& slur = static_cast<const CSlurChunkData&>(*spanner);
         if (slur.IsHidden() || !IsBetweenEnds(slur, chunk) || !LeadsToOtherStaff(slur))
             continue;
-        if (LiesBelow(slur, sides))
+        if (SlurLiesBelow(slur, sides))
             extent.bottom -= Room;
         else
             extent.top += Room;
     }
     return extent;
+}
+
+void CollectSlurSigns(const CSlurChunkData& slur, const CMeasure& measure,
+                      const std::function<void(int32_t, int32_t, Extent)>& add)
+{
+    const int32_t unit = measure.GetRowLineSpacing();
+    const int32_t head = HeadWidth(unit, false);
+    for (const auto& chunk : measure.GetChunks()) {
+        const int32_t x = chunk->GetLinearX();
+        if (chunk->tag == tags::Clef && (chunk->GetPosition() != 0 || !OpensLine(measure.GetSystem()))) {
+            const auto& clef = static_cast<const CClefChunk&>(*chunk);
+            const int32_t width = CClefChunk::GetWidth(unit, true);
+            const Extent extent = {clef.GetTopPosition() * HeightOfStep, clef.GetBottomPosition() * HeightOfStep};
+            add(x + width / 3, x + width * 2 / 3, extent);
+            add(x, x + width, {extent.top - Steps(2), extent.bottom + Steps(2)}); // Its corners are round.
+        }
+        if (chunk->tag != tags::VerticalEvent)
+            continue;
+        const auto& event = static_cast<const CVerticalEventChunk&>(*chunk);
+        if (slur.IsStartStemEvent(event) || slur.IsEndStemEvent(event))
+            continue;
+        for (const CDurationChunk* rest : event.CollectVoices()) {
+            if (rest->tag == tags::Rest && !rest->IsHidden())
+                add(x + head * rest->GetShift() / HeadQuarters, x + head * rest->GetHeadOffset() / HeadQuarters,
+                    {rest->GetTop(), rest->GetBottom()});
+        }
+    }
 }
 
 void CollectSlurObstacles(const CSlurChunkData& slur, const CMeasure& measure, bool below,
@@ -576,7 +690,7 @@ void BendSlursBetweenStaves(CPart& part, const SymbolSides& sides)
             if (slur == nullptr || slur->IsHidden() || slur->GetCovered().empty())
                 continue;
             if (LeadsToOtherStaff(*slur))
-                BendBetweenStaves(*slur, lines, lineOfBar, LiesBelow(*slur, sides));
+                BendBetweenStaves(*slur, lines, lineOfBar, SlurLiesBelow(*slur, sides));
         }
     }
 }

@@ -16,6 +16,10 @@ class CSlurChunkData;
 class CStaff;
 class SystemLine;
 
+/// Returns on which side the first layout puts a slur. Alone on its staff it lies at the heads, among other voices at
+/// the stems. One between two staves lies above, and so does one over a phrase that is sung.
+bool SlurLiesBelow(const CSlurChunkData& slur, const SymbolSides& sides);
+
 /// Shapes the slurs of a staff for the first layout, once its bars stand in their lines: each passes over its notes,
 /// and over the ties and the shorter slurs under it. Those that lead to another staff wait for BendSlursBetweenStaves.
 ///
@@ -31,6 +35,11 @@ Extent WithSlursBetweenStaves(const CDurationChunk& chunk, Extent extent, const 
 /// with the distance that it keeps, of its chords with their marks, and of their accidentals.
 void CollectSlurObstacles(const CSlurChunkData& slur, const CMeasure& measure, bool below,
                           const std::function<void(int32_t, int32_t)>& add);
+
+/// Tells the function what else a slur may not run through in the measure, each with the x of its two sides: the new
+/// clefs, and the rests but for those at its ends.
+void CollectSlurSigns(const CSlurChunkData& slur, const CMeasure& measure,
+                      const std::function<void(int32_t, int32_t, Extent)>& add);
 
 /// Returns the points of a slur in a line that it crosses from end to end, in bars that are so long together: it is
 /// nearly level, beyond all its notes there.

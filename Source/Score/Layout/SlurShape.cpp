@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace vx {
 
@@ -62,15 +63,27 @@ std::vector<Constraint> MakeConstraints(double length, double firstX, double sec
     return constraints;
 }
 
-} // namespace
-
-double UsualSlurBend(double length, int32_t staffSpace)
+/// Shapes a curve anew until no sign is left that it runs through: those that it met became obstacles.
+template <class Shape, class Crosses>
+auto ShapePastSigns(bool below, std::vector<SlurObstacle> obstacles, std::vector<SlurSign> signs, const Shape& shape,
+                    const Crosses& crosses)
 {
-    return std::clamp(Step + 0.15 * Step * length / staffSpace, 1.25 * Step, 5 * Step);
+    for (;;) {
+        const auto points = shape(obstacles);
+        const auto crossed =
+            std::partition(signs.begin(), signs.end(), [&](const SlurSign& sign) { return !crosses(points, sign); });
+        if (crossed == signs.end())
+            return points;
+        for (auto sign = crossed; sign != signs.end(); ++sign) {
+            for (const double x : {sign->left, sign->right})
+                obstacles.push_back({x, below ? sign->bottom : sign->top});
+        }
+        signs.erase(crossed, signs.end());
+    }
 }
 
-std::array<CPoint, 4> ShapeSlur(double length, int32_t staffSpace, bool below, int32_t start, int32_t end,
-                                const std::vector<SlurObstacle>& obstacles)
+std::array<CPoint, 4> ShapeOverObstacles(double length, int32_t staffSpace, bool below, int32_t start, int32_t end,
+                                         const std::vector<SlurObstacle>& obstacles)
 {
     constexpr int Rounds = 12;
     const int outwards = below ? -1 : 1;
@@ -121,21 +134,8 @@ std::array<CPoint, 4> ShapeSlur(double length, int32_t staffSpace, bool below, i
             CPoint(0, height(endHeight))};
 }
 
-std::array<CPoint, 4> HalfOfSlur(const std::array<CPoint, 4>& points, bool first, double length)
-{
-    const CPoint end(0, points[first ? 0 : 3].y);
-    const CPoint bend = points[first ? 1 : 2];
-    const auto x = std::min(bend.x, static_cast<int32_t>(length / 3));
-    const auto rise = static_cast<int32_t>(bend.y * OpenEnd);
-    const CPoint openEnd(0, end.y + rise);
-    const CPoint control(x, bend.y);
-    const CPoint openControl(x, bend.y - rise);
-    return first ? std::array<CPoint, 4>{end, control, openControl, openEnd}
-                 : std::array<CPoint, 4>{openEnd, openControl, control, end};
-}
-
-SlurEnd ShapeHalfSlur(double length, int32_t staffSpace, bool below, int32_t height,
-                      const std::vector<SlurObstacle>& obstacles)
+SlurEnd ShapeHalfOverObstacles(double length, int32_t staffSpace, bool below, int32_t height,
+                               const std::vector<SlurObstacle>& obstacles)
 {
     const int outwards = below ? -1 : 1;
     const double controlX = length / 4;
@@ -150,6 +150,50 @@ SlurEnd ShapeHalfSlur(double length, int32_t staffSpace, bool below, int32_t hei
         endHeight = std::max(endHeight, constraint.height - bend * shareOfBend(constraint.weights));
     return {CPoint(0, outwards * static_cast<int32_t>(std::lround(endHeight))),
             CPoint(static_cast<int32_t>(controlX), outwards * static_cast<int32_t>(std::lround(bend)))};
+}
+
+} // namespace
+
+double UsualSlurBend(double length, int32_t staffSpace)
+{
+    return std::clamp(Step + 0.15 * Step * length / staffSpace, 1.25 * Step, 5 * Step);
+}
+
+std::array<CPoint, 4> ShapeSlur(double length, int32_t staffSpace, bool below, int32_t start, int32_t end,
+                                const std::vector<SlurObstacle>& obstacles, const std::vector<SlurSign>& signs)
+{
+    return ShapePastSigns(
+        below, obstacles, signs,
+        [&](const std::vector<SlurObstacle>& all) {
+            return ShapeOverObstacles(length, staffSpace, below, start, end, all);
+        },
+        [&](const std::array<CPoint, 4>& points, const SlurSign& sign) { return CrossesSign(points, length, sign); });
+}
+
+std::array<CPoint, 4> HalfOfSlur(const std::array<CPoint, 4>& points, bool first, double length)
+{
+    const CPoint end(0, points[first ? 0 : 3].y);
+    const CPoint bend = points[first ? 1 : 2];
+    const auto x = std::min(bend.x, static_cast<int32_t>(length / 3));
+    const auto rise = static_cast<int32_t>(bend.y * OpenEnd);
+    const CPoint openEnd(0, end.y + rise);
+    const CPoint control(x, bend.y);
+    const CPoint openControl(x, bend.y - rise);
+    return first ? std::array<CPoint, 4>{end, control, openControl, openEnd}
+                 : std::array<CPoint, 4>{openEnd, openControl, control, end};
+}
+
+SlurEnd ShapeHalfSlur(double length, int32_t staffSpace, bool below, int32_t height,
+                      const std::vector<SlurObstacle>& obstacles, const std::vector<SlurSign>& signs)
+{
+    return ShapePastSigns(
+        below, obstacles, signs,
+        [&](const std::vector<SlurObstacle>& all) {
+            return ShapeHalfOverObstacles(length, staffSpace, below, height, all);
+        },
+        [&](const SlurEnd& end, const SlurSign& sign) {
+            return CrossesSign(HalfOfSlur({end.end, end.control, {}, {}}, true, length), length, sign);
+        });
 }
 
 double SlurHeightAt(const std::array<CPoint, 4>& points, double length, double x)
@@ -173,6 +217,21 @@ bool ClearsObstacles(const std::array<CPoint, 4>& points, double length, bool be
                                (w.second + w.end) * points[3].y + w.second * points[2].y;
         return outwards * reached >= constraint.height;
     });
+}
+
+bool CrossesSign(const std::array<CPoint, 4>& points, double length, const SlurSign& sign)
+{
+    constexpr int Parts = 4;
+    const double left = std::max(sign.left, 0.0);
+    const double right = std::min(sign.right, length);
+    double lowest = std::numeric_limits<double>::max();
+    double highest = std::numeric_limits<double>::lowest();
+    for (int part = 0; left < right && part <= Parts; ++part) {
+        const double height = SlurHeightAt(points, length, left + (right - left) * part / Parts);
+        lowest = std::min(lowest, height);
+        highest = std::max(highest, height);
+    }
+    return lowest < sign.top && highest > sign.bottom;
 }
 
 } // namespace vx

@@ -68,7 +68,14 @@ void PlaceStems(const CMeasure& measure)
     }
 }
 
-/// Between two voices there is no room for marks: they stand at the end of the stem.
+void PutMarksAtEnd(CStemChunk& stem)
+{
+    const StemArticulations& marks = stem.GetArticulations();
+    if (stem.IsStemDown() ? marks.HasMarkAbove() : marks.HasMarkBelow())
+        stem.SetArticulations(marks.Turned(!stem.IsStemDown()));
+}
+
+/// Between two voices there is no room for marks: they stand at the end of the stem, and so do all others of its beam.
 void TurnMarksOutside(const CMeasure& measure)
 {
     for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
@@ -81,8 +88,13 @@ void TurnMarksOutside(const CMeasure& measure)
                              : other->GetBottomNotePosition() < stem->GetBottomNotePosition());
             });
             const StemArticulations& marks = stem->GetArticulations();
-            if (hasNeighbour && (down ? marks.HasMarkAbove() : marks.HasMarkBelow()))
-                stem->SetArticulations(marks.Turned(!down));
+            if (!hasNeighbour || !(down ? marks.HasMarkAbove() : marks.HasMarkBelow()))
+                continue;
+            PutMarksAtEnd(*stem);
+            if (stem->HasBeam()) {
+                for (CDurationChunk* other : stem->GetBeam()->GetStems())
+                    PutMarksAtEnd(static_cast<CStemChunk&>(*other));
+            }
         }
     }
 }

@@ -64,6 +64,9 @@ public:
     bool UpdateMarked() override; ///< Always marks it, because a copy needs its clefs.
     // On the page: Drawing/SignatureDrawing.cpp
     static int32_t GetWidth(int32_t unit, bool small) { return unit * 7 / (small ? 4 : 2); }
+    // The note positions between which the small clef of a change lies.
+    int32_t GetTopPosition() const;
+    int32_t GetBottomPosition() const;
     int32_t CheckPosition(int32_t wanted) const override;
     void AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags) override;
     void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const override;
