@@ -5,6 +5,8 @@
 #include "Recognition/ocr/OcrTexts.h"
 #include "Recognition/ocr/OcrWordCorrector.h"
 #include "Recognition/ocr/TesseractApi.h"
+#include "Recognition/ocr/WordExtent.h"
+#include "Recognition/page/RectGeometry.h"
 
 #include <algorithm>
 #include <string>
@@ -13,10 +15,12 @@ namespace vx {
 
 namespace {
 
-constexpr int FewestLetters = 2;                     // what is shorter may as well be a scrap of music
-constexpr size_t MostReadings = 60;                  // on a page, or the music would be found before they are done
-constexpr int WidestLetter = 2;                      // heights of the word
-constexpr double RoomAbove = 0.45, RoomBelow = 0.35; // of tall and of deep letters, by the height of small ones
+constexpr int FewestLetters = 2;           // what is shorter may as well be a scrap of music
+constexpr size_t MostReadings = 60;        // on a page, or the music would be found before they are done
+constexpr size_t MostWithLittleDoubt = 24; // a page in another language is full of unknown words
+constexpr int FewestUnknownLetters = 4;    // a shorter word is rather a syllable
+constexpr int WidestLetter = 2;            // heights of the word
+constexpr size_t ShortestTellingWord = 3;
 constexpr std::string_view NeverInWords = "0123456789\"()%#";
 constexpr std::string_view ChordSigns = "#b", OwnChordSigns = "#%*@^$~";
 
@@ -40,6 +44,8 @@ bool HasSignInside(std::string_view text)
     for (size_t i = 1; i + 1 < text.size(); ++i)
         if (text[i] == '.' && IsSmallLetter(text[i - 1]) && IsSmallLetter(text[i + 1]))
             return true;
+    if (text.size() > 1 && text[0] == '_' && IsSmallLetter(text[1])) // what is left of a "z"
+        return true;
     return text.find_first_of(NeverInWords) != text.npos || text.find("_-") != text.npos;
 }
 
@@ -60,6 +66,20 @@ bool HasStrayStroke(const CString& text)
     return letters.size() > 2 && letters[1] == 'l' &&
            std::string_view("hjmnqrtvwxz").find(letters[0]) != std::string_view::npos &&
            letters.compare(0, 3, "tle") != 0;
+}
+
+/// As "All", whose strokes look like ones.
+bool IsWordLikeChord(const LineResult& line, const SymbolResult& word)
+{
+    CString text = word.Recognized;
+    text.ReplaceChar('1', 'l');
+    return text != word.Recognized && IsChordName(word.Recognized) && IsKnownWord(text) && !ReadsLikeChords(line);
+}
+
+bool HasAccent(const CString& word)
+{
+    const std::string_view text(word);
+    return std::any_of(text.begin(), text.end(), [](char byte) { return uint8_t(byte) >= 0x80; });
 }
 
 /// Without accents and whatever is no letter.
@@ -161,15 +181,53 @@ bool IsBetter(const LineResult& other, const LineResult& chosen, const SymbolRes
     return likeness(other) > likeness(chosen);
 }
 
-/// The rows above and below a word that taller and deeper letters would fill. Without them, the library takes small
-/// letters for capitals.
-std::pair<int, int> MissingRoom(const SymbolResult& word)
+/// That of most words; where they do not tell, it is that of the user's dictionary.
+tesseract_ocr::Language LanguageOf(const std::vector<LineResult>& lines)
 {
-    const bool isTall = word.Recognized.FindAnyOf("bdfhijklt^'\"0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZ") >= 0;
-    const bool isDeep = word.Recognized.FindAnyOf("gjpqy$,;") >= 0;
-    const double small = word.rect.Height() / (1 + isTall * RoomAbove + isDeep * RoomBelow);
-    return {isTall || word.IsRejected() ? 0 : int(RoomAbove * small),
-            isDeep || word.IsRejected() ? 0 : int(RoomBelow * small)};
+    static const WordList english = BuiltInWordList("en"), german = BuiltInWordList("ger");
+    int lead = 0; // of the German words
+    for (const LineResult& line : lines)
+        for (const SymbolResult& word : line)
+            if (const std::string_view letters = WithoutPunctuation(std::string_view(word.Recognized));
+                letters.size() >= ShortestTellingWord)
+                lead += int(!german.Find(letters).empty()) - int(!english.Find(letters).empty());
+    return lead == 0  ? tesseract_ocr::LanguageOfDictionary()
+           : lead > 0 ? tesseract_ocr::Language::German
+                      : tesseract_ocr::Language::English;
+}
+
+/// The words of a line that stand in a box
+LineResult PiecesIn(const LineResult& line, const CRect& box)
+{
+    LineResult pieces;
+    std::copy_if(line.begin(), line.end(), std::back_inserter(pieces), [&](const SymbolResult& word) {
+        const int middle = word.rect.Center().x;
+        return middle >= box.left && middle < box.right;
+    });
+    return pieces;
+}
+
+SymbolResult Joined(const LineResult& pieces, const CRect& box)
+{
+    SymbolResult whole = pieces.front();
+    for (auto piece = pieces.begin() + 1; piece != pieces.end(); ++piece) {
+        whole.AppendText(piece->Recognized, *piece);
+        whole.SureLetters += piece->SureLetters;
+        whole.iItalic += piece->iItalic;
+    }
+    whole.rect.left = std::min(whole.rect.left, box.left);
+    whole.rect.right = std::max(whole.rect.right, box.right);
+    return whole;
+}
+
+/// Neither a scrap of music nor a chord
+bool IsText(const SymbolResult& word)
+{
+    const CString& text = word.Recognized;
+    const std::string_view bytes(text);
+    const int marks = int(std::count_if(bytes.begin(), bytes.end(), IsMarkOfLetter));
+    return CountLetters(text) > 0 && CountLetters(text) + marks >= FewestLetters &&
+           word.rect.Width() <= WidestLetter * word.rect.Height() * text.GetLength() && !IsChordName(text);
 }
 
 /// Of accents and punctuation our own engine knows more.
@@ -179,7 +237,9 @@ bool ReadsTheSame(const SymbolResult& word, const SymbolList& opinion)
     for (const SymbolResult& part : opinion)
         all += part.Recognized;
     SimplifyTypography(all);
-    return LettersOf(all) == LettersOf(word.Recognized) && (IsKnownWord(word.Recognized) || !IsKnownWord(all)) &&
+    const bool losesAccent = HasAccent(word.Recognized) && !HasAccent(all);
+    return LettersOf(all) == LettersOf(word.Recognized) &&
+           (IsKnownWord(word.Recognized) || losesAccent || !IsKnownWord(all)) &&
            !HasSignInside(WithoutPunctuation(std::string_view(word.Recognized)));
 }
 
@@ -193,13 +253,15 @@ bool AreOfOneLength(const CString& own, const CString& text)
 
 bool IsDoubtful(const SymbolResult& word)
 {
-    const CString& text = word.Recognized;
-    const std::string_view bytes(text);
-    const int marks = int(std::count_if(bytes.begin(), bytes.end(), IsMarkOfLetter));
-    const bool isText = CountLetters(text) > 0 && CountLetters(text) + marks >= FewestLetters &&
-                        word.rect.Width() <= WidestLetter * word.rect.Height() * text.GetLength();
-    return isText && !IsChordName(text) &&
-           (HasSignInside(bytes) || ((HasUnsureLetter(word) || HasStrayStroke(text)) && !IsKnownWord(text)));
+    return IsText(word) &&
+           (HasSignInside(std::string_view(word.Recognized)) ||
+            ((HasUnsureLetter(word) || HasStrayStroke(word.Recognized)) && !IsKnownWord(word.Recognized)));
+}
+
+bool MayBeMisread(const SymbolResult& word)
+{
+    return IsText(word) && (IsKnownWord(word.Recognized) ? HasUnsureLetter(word)
+                                                         : CountLetters(word.Recognized) >= FewestUnknownLetters);
 }
 
 LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion)
@@ -219,6 +281,9 @@ LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion)
         if (IsChordName(read.Recognized) ? !IsNameOfThatChord(word.Recognized, read.Recognized)
                                          : !isSure && !IsKnownWord(read.Recognized) && !ReadAsTerm(read.Recognized))
             return {word};
+        if (IsKnownWord(word.Recognized) && !HasSignInside(std::string_view(word.Recognized)) &&
+            !(isSure && IsKnownWord(read.Recognized)))
+            return {word};
         if (!IsChordName(read.Recognized))
             TakeOverCapitals(word, read.Recognized, isSure);
         read.SureLetters = CString('!', read.Recognized.GetLength());
@@ -231,6 +296,23 @@ LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion)
         (chosen.size() > 1 && IsChordName(chosen[0].Recognized)))
         return {word};
     return chosen;
+}
+
+LineResult ChooseWholeWord(const SymbolResult& whole, const LineResult& pieces, const SymbolList& opinion)
+{
+    if (opinion.size() != 1)
+        return {};
+    const LineResult chosen = ChooseReading(whole, opinion);
+    if (chosen.size() != 1)
+        return {};
+    const bool isKnown = IsKnownWord(chosen[0].Recognized),
+               readsSame = LettersOf(opinion[0].Recognized) == LettersOf(whole.Recognized);
+    if (pieces.size() == 1)
+        return readsSame || !IsSameWord(chosen, whole) ? chosen : LineResult();
+    const bool areWords = std::all_of(pieces.begin(), pieces.end(),
+                                      [](const SymbolResult& piece) { return IsKnownWord(piece.Recognized); });
+    const bool isOneWord = areWords || readsSame ? isKnown : !IsSameWord(chosen, whole);
+    return isOneWord ? chosen : LineResult();
 }
 
 LineResult ChooseUnreadWord(const SymbolResult& word, const SymbolList& opinion)
@@ -249,6 +331,65 @@ LineResult ChooseUnreadWord(const SymbolResult& word, const SymbolList& opinion)
     return {read};
 }
 
+/// Shows words of the page to the library.
+class DoubtfulWords::Reader
+{
+public:
+    Reader(const OcrPageImages& page, tesseract_ocr::Language language)
+        : page(page), api(TesseractDataPath(), true, language)
+    {
+        api.SetBorders(0, 0);
+        api.SetPageSegMode(tesseract_ocr::PageSegMode::Word);
+    }
+    ~Reader() { api.Clear(); }
+
+    void Choose(Reading& reading)
+    {
+        if (reading.word.IsRejected()) {
+            reading.chosen = ChooseUnreadWord(reading.word, Read(reading.word, {0, 0}));
+            return;
+        }
+        if (!reading.whole.rect.IsEmpty()) {
+            const SymbolList opinion = Read(reading.whole, MissingRoom(reading.whole));
+            reading.chosen = ChooseWholeWord(reading.whole, reading.own, opinion);
+            if (!reading.chosen.empty())
+                return;
+        }
+        for (const SymbolResult& piece : reading.own) {
+            const bool isWorthIt = piece.rect == reading.word.rect || IsDoubtful(piece) || MayBeMisread(piece);
+            const LineResult chosen = isWorthIt ? ChooseWord(piece) : LineResult{piece};
+            reading.chosen.insert(reading.chosen.end(), chosen.begin(), chosen.end());
+        }
+    }
+
+private:
+    SymbolList Read(const SymbolResult& word, std::pair<int, int> room)
+    {
+        OcrResults opinion;
+        api.SetRoom(room.first, room.second);
+        api.SetImage(page, word.rect);
+        api.RecognizeInto(opinion);
+        return opinion.words;
+    }
+
+    LineResult ChooseWord(const SymbolResult& word)
+    {
+        const std::pair<int, int> room = MissingRoom(word);
+        const SymbolList opinion = Read(word, room);
+        const LineResult chosen = ChooseReading(word, opinion);
+        if (IsSureOf(opinion) || room == std::pair(0, 0) || !IsDoubtful(word))
+            return chosen;
+        const SymbolList other = Read(word, {0, 0});
+        const LineResult chosenOfOther = ChooseReading(word, other);
+        const bool isBetter =
+            IsSureOf(other) ? !IsSameWord(chosenOfOther, word) : IsBetter(chosenOfOther, chosen, word);
+        return isBetter ? chosenOfOther : chosen;
+    }
+
+    const OcrPageImages page;
+    tesseract_ocr::RecognitionAPI api;
+};
+
 DoubtfulWords::~DoubtfulWords() { Wait(); }
 
 void DoubtfulWords::ReadAgain(const OcrPageImages& page, const std::vector<LineResult>& lines,
@@ -256,43 +397,37 @@ void DoubtfulWords::ReadAgain(const OcrPageImages& page, const std::vector<LineR
 {
     Wait();
     readings.clear();
-    for (const LineResult& line : lines)
-        for (const SymbolResult& word : line)
-            if (readings.size() < MostReadings && IsDoubtful(word))
-                readings.push_back({word, {word}});
+    const auto isAsked = [&](const SymbolResult& word) { // with others, as a piece of one
+        return std::any_of(readings.begin(), readings.end(),
+                           [&](const Reading& reading) { return Encloses(reading.whole.rect, word.rect); });
+    };
+    const auto collect = [&](auto isWorthIt, size_t most) {
+        for (const LineResult& line : lines)
+            for (const SymbolResult& word : line)
+                if (readings.size() < most && isWorthIt(line, word) && !isAsked(word)) {
+                    readings.push_back({word, {}, {word}, {}});
+                    const CRect extent = ExtentOfWord(page, word);
+                    if (extent == word.rect || ReadsLikeChords(line))
+                        continue;
+                    readings.back().own = PiecesIn(line, extent);
+                    readings.back().whole = Joined(readings.back().own, extent);
+                }
+    };
+    collect([](const LineResult& line,
+               const SymbolResult& word) { return IsDoubtful(word) || IsWordLikeChord(line, word); },
+            MostReadings);
     for (const SymbolResult& word : unreadWords)
         if (readings.size() < MostReadings)
-            readings.push_back({word, {}});
+            readings.push_back({word, {}, {}, {}});
+    collect([](const LineResult&, const SymbolResult& word) { return !IsDoubtful(word) && MayBeMisread(word); },
+            std::min(MostReadings, readings.size() + MostWithLittleDoubt));
     if (readings.empty())
         return;
-    isDone = tesseract_ocr::ReadAside([this, page] {
-        tesseract_ocr::RecognitionAPI api(TesseractDataPath(), true);
-        api.SetBorders(0, 0);
-        api.SetPageSegMode(tesseract_ocr::PageSegMode::Word);
-        const auto read = [&](const SymbolResult& word, std::pair<int, int> room) {
-            OcrResults opinion;
-            api.SetRoom(room.first, room.second);
-            api.SetImage(page, word.rect);
-            api.RecognizeInto(opinion);
-            return opinion;
-        };
-        for (Reading& reading : readings) {
-            const SymbolResult& word = reading.word;
-            const std::pair<int, int> room = MissingRoom(word);
-            const OcrResults opinion = read(word, room);
-            if (word.IsRejected()) {
-                reading.chosen = ChooseUnreadWord(word, opinion.words);
-                continue;
-            }
-            reading.chosen = ChooseReading(word, opinion.words);
-            if (IsSureOf(opinion.words) || room == std::pair(0, 0))
-                continue;
-            const OcrResults other = read(word, {0, 0});
-            const LineResult chosen = ChooseReading(word, other.words);
-            if (IsSureOf(other.words) ? !IsSameWord(chosen, word) : IsBetter(chosen, reading.chosen, word))
-                reading.chosen = chosen;
-        }
-        api.Clear();
+    const tesseract_ocr::Language language = LanguageOf(lines);
+    isDone = tesseract_ocr::ReadAside(language, [this, page, language] {
+        Reader reader(page, language);
+        for (Reading& reading : readings)
+            reader.Choose(reading);
     });
 }
 
@@ -301,21 +436,21 @@ void DoubtfulWords::PutInto(std::vector<LineResult>& lines)
     Wait();
     for (const Reading& reading : readings)
         for (LineResult& line : lines) {
-            const SymbolResult& own = reading.word;
             auto word = line.end();
-            if (own.IsRejected()) { // it stands in no line yet
-                if (line.empty() || line.front().Line != own.Line)
+            if (reading.own.empty()) { // it stands in no line yet
+                if (line.empty() || line.front().Line != reading.word.Line)
                     continue;
                 word = std::find_if(line.begin(), line.end(),
-                                    [&](const SymbolResult& each) { return each.rect.left > own.rect.left; });
+                                    [&](const SymbolResult& each) { return each.rect.left > reading.word.rect.left; });
             }
             else {
-                word = std::find_if(line.begin(), line.end(), [&](const SymbolResult& each) {
-                    return each.rect == own.rect && each.Recognized == own.Recognized;
-                });
+                word = std::search(line.begin(), line.end(), reading.own.begin(), reading.own.end(),
+                                   [](const SymbolResult& each, const SymbolResult& own) {
+                                       return each.rect == own.rect && each.Recognized == own.Recognized;
+                                   });
                 if (word == line.end())
                     continue;
-                word = line.erase(word);
+                word = line.erase(word, word + long(reading.own.size()));
             }
             line.insert(word, reading.chosen.begin(), reading.chosen.end());
             break;

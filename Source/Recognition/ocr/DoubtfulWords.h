@@ -10,10 +10,15 @@ namespace vx {
 
 /// Whether a word is worth a second look.
 bool IsDoubtful(const SymbolResult& word);
+/// Likewise, if there is time: it is in no list though all of its letters are sure, or the other way round.
+bool MayBeMisread(const SymbolResult& word);
 
 /// The words that take the place of a doubtful one, after the other engine has read them there; the same word when its
 /// reading is no better. Our own engine sees the line and knows capitals from small letters of the same shape.
 LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion);
+
+/// Likewise for several words that seem to be pieces of one; none when they are not.
+LineResult ChooseWholeWord(const SymbolResult& whole, const LineResult& pieces, const SymbolList& opinion);
 
 /// Likewise for one of which our own engine has read nothing; there may be none in its place.
 LineResult ChooseUnreadWord(const SymbolResult& word, const SymbolList& opinion);
@@ -35,8 +40,12 @@ private:
     struct Reading
     {
         SymbolResult word;
-        LineResult chosen;
+        SymbolResult whole; ///< with the ink beside it, if there is any
+        LineResult own;     ///< the pieces of the whole, or else the word; empty when nothing was read there
+        LineResult chosen;  ///< what takes their place
     };
+    class Reader;
+
     std::vector<Reading> readings;
     std::future<void> isDone;
 };

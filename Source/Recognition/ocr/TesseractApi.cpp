@@ -4,6 +4,7 @@
 #include "Framework/Platform/Log.h"
 #include "Framework/Platform/MachineMemory.h"
 #include "Recognition/page/RectGeometry.h"
+#include "Score/ProgramSettings.h"
 
 #include <tesseract/baseapi.h>
 #include <tesseract/resultiterator.h>
@@ -12,6 +13,7 @@
 #include <cstring>
 #include <future>
 #include <map>
+#include <tuple>
 
 extern "C" void omp_set_max_active_levels(int levels);
 
@@ -28,33 +30,33 @@ using tesseract::RIL_TEXTLINE;
 using tesseract::RIL_WORD;
 using tesseract::TessBaseAPI;
 
-constexpr const char* Languages = "eng+deu";
+constexpr const char* LanguageData[] = {"eng", "deu", "eng+deu"}; // by Language
 constexpr int WhiteFrame = 5; // pixels; the library overlooks what touches the edge of its image
 
 // Per cent. Scraps of music are read as letters too, but with less.
 constexpr double LeastMeanConfidence = 58, LeastLoneConfidence = 75;
 constexpr double LeastSureConfidence = 90; // of a word that needs no dictionary
 
-std::unique_ptr<TessBaseAPI> LoadRecogniser(const CString& dataPath, tesseract::OcrEngineMode mode)
+std::unique_ptr<TessBaseAPI> LoadRecogniser(const CString& dataPath, tesseract::OcrEngineMode mode, Language language)
 {
     auto api = std::make_unique<TessBaseAPI>();
-    if (api->Init(dataPath, Languages, mode) != 0)
+    if (api->Init(dataPath, LanguageData[int(language)], mode) != 0)
         return nullptr;
     api->SetVariable("tessedit_do_invert", "0"); // or it reads all that is doubtful again, as white on black
     return api;
 }
 
-std::unique_ptr<TessBaseAPI> StartLibrary(const CString& dataPath, bool combined)
+std::unique_ptr<TessBaseAPI> StartLibrary(const CString& dataPath, bool combined, Language language)
 {
     // Its remarks on every speck go to the terminal unless it has a file for them, which is one for the whole process.
     [[maybe_unused]] static const bool silenced = TessBaseAPI().SetVariable("debug_file", "/dev/null");
 
     if (!combined) {
-        if (auto legacy = LoadRecogniser(dataPath, tesseract::OEM_TESSERACT_ONLY))
+        if (auto legacy = LoadRecogniser(dataPath, tesseract::OEM_TESSERACT_ONLY, language))
             return legacy;
         VX_LOG(Info) << "There is no data for tesseract's older recogniser; the newer one is used.";
     }
-    auto api = LoadRecogniser(dataPath, tesseract::OEM_DEFAULT);
+    auto api = LoadRecogniser(dataPath, tesseract::OEM_DEFAULT, language);
     if (api == nullptr)
         VX_LOG(Warning) << "There is no language data for tesseract in " << dataPath.ToStdString();
     return api;
@@ -96,16 +98,17 @@ bool IsItalicWord(const tesseract::ResultIterator& word)
            italic;
 }
 
-thread_local std::map<std::pair<CString, bool>, std::unique_ptr<TessBaseAPI>> started; // by folder and kind
-thread_local std::future<std::unique_ptr<TessBaseAPI>> loadedAhead;                    // comes from another thread
+using Recogniser = std::unique_ptr<TessBaseAPI>;
+thread_local std::map<std::tuple<CString, bool, Language>, Recogniser> started; // by folder, kind and language
+thread_local std::map<Language, std::future<Recogniser>> loadedAhead;           // come from other threads
 
 /// The combined recogniser of this thread, which has none afterwards.
-std::future<std::unique_ptr<TessBaseAPI>> TakeRecogniser()
+std::future<Recogniser> TakeRecogniser(Language language)
 {
-    const auto entry = started.find({TesseractDataPath(), true});
+    const auto entry = started.find({TesseractDataPath(), true, language});
     if (entry == started.end())
-        return std::move(loadedAhead);
-    std::promise<std::unique_ptr<TessBaseAPI>> taken;
+        return std::move(loadedAhead[language]);
+    std::promise<Recogniser> taken;
     taken.set_value(std::move(entry->second));
     started.erase(entry);
     return taken.get_future();
@@ -113,40 +116,47 @@ std::future<std::unique_ptr<TessBaseAPI>> TakeRecogniser()
 
 } // namespace
 
-void LoadAhead()
+Language LanguageOfDictionary()
 {
-    loadedAhead = std::async([] {
+    constexpr int German = 1;
+    return ProgramSettings().GetInt(app_setting::Dictionary) == German ? Language::German : Language::English;
+}
+
+void LoadAhead(Language language)
+{
+    loadedAhead[language] = std::async([language] {
         PrepareHeapOfThread();
-        return StartLibrary(TesseractDataPath(), true);
+        return StartLibrary(TesseractDataPath(), true, language);
     });
 }
 
-std::future<void> ReadAside(std::function<void()> read)
+std::future<void> ReadAside(Language language, std::function<void()> read)
 {
     std::promise<void> done;
     std::future<void> isDone = done.get_future();
-    loadedAhead = std::async(
+    loadedAhead[language] = std::async(
         std::launch::async,
-        [read = std::move(read)](std::future<std::unique_ptr<TessBaseAPI>> recogniser, std::promise<void> done) {
+        [language, read = std::move(read)](std::future<Recogniser> recogniser, std::promise<void> done) {
             PrepareHeapOfThread();
-            loadedAhead = std::move(recogniser);
+            loadedAhead[language] = std::move(recogniser);
             read();
-            recogniser = TakeRecogniser();
+            recogniser = TakeRecogniser(language);
             done.set_value();
-            return recogniser.valid() ? recogniser.get() : StartLibrary(TesseractDataPath(), true);
+            return recogniser.valid() ? recogniser.get() : StartLibrary(TesseractDataPath(), true, language);
         },
-        TakeRecogniser(), std::move(done));
+        TakeRecogniser(language), std::move(done));
     return isDone;
 }
 
 TessBaseAPI* BaseAPI::ApiOfThread() const
 {
-    const auto [entry, isNew] = started.try_emplace({dataPath, combined});
+    const auto [entry, isNew] = started.try_emplace({dataPath, combined, language});
     if (isNew) {
         // Pages are read side by side already; the library would start four more threads for each.
         omp_set_max_active_levels(0);
-        const bool isLoading = loadedAhead.valid() && combined && dataPath == TesseractDataPath();
-        entry->second = isLoading ? loadedAhead.get() : StartLibrary(dataPath, combined);
+        std::future<Recogniser>& ahead = loadedAhead[language];
+        const bool isLoading = ahead.valid() && combined && dataPath == TesseractDataPath();
+        entry->second = isLoading ? ahead.get() : StartLibrary(dataPath, combined, language);
     }
     return entry->second.get();
 }

@@ -19,12 +19,22 @@ CString TesseractDataPath(); ///< the folder with the language data that comes w
 
 namespace tesseract_ocr {
 
+/// What a text is read as. With the data of both languages the library needs more time, and takes "ü" for "ii" or "u"
+/// where English has such a word.
+enum class Language
+{
+    English,
+    German,
+    Either,
+};
+Language LanguageOfDictionary(); ///< the one that the user has chosen; English when there is none
+
 /// Lets another thread load the language data for the combined recogniser of this one, which may need it soon.
-void LoadAhead();
+void LoadAhead(Language language);
 
 /// Reads with the combined recogniser of this thread in another one, which is done when the future is ready. Until then
 /// whoever needs that recogniser here waits for it.
-std::future<void> ReadAside(std::function<void()> read);
+std::future<void> ReadAside(Language language, std::function<void()> read);
 
 /// What the library is to expect in an image.
 enum class PageSegMode
@@ -45,7 +55,9 @@ public:
     void Clear();                                                ///< lets the image and its results go
 
 protected:
-    BaseAPI(const CString& dataPath, bool combined) : dataPath(dataPath), combined(combined) {}
+    BaseAPI(const CString& dataPath, bool combined, Language language)
+        : dataPath(dataPath), combined(combined), language(language)
+    {}
     ~BaseAPI() = default;
 
     tesseract::TessBaseAPI* ApiOfThread() const; ///< null when the language data cannot be loaded
@@ -56,6 +68,7 @@ protected:
 private:
     CString dataPath;
     bool combined;
+    Language language;
 };
 
 class LayoutAnalysisAPI : public BaseAPI
@@ -88,7 +101,9 @@ class RecognitionAPI : public LayoutAnalysisAPI
 {
 public:
     /// Combined is the library's own choice of recogniser; otherwise it is the older one, if there is data for it.
-    RecognitionAPI(const CString& dataPath, bool combined) : LayoutAnalysisAPI(dataPath, combined) {}
+    RecognitionAPI(const CString& dataPath, bool combined, Language language = Language::Either)
+        : LayoutAnalysisAPI(dataPath, combined, language)
+    {}
 
     /// Reads the image, and appends the words inside the rectangle and their symbols. Lines count from 1.
     void RecognizeInto(OcrResults& target);

@@ -140,7 +140,7 @@ void PrepareTextOcr()
 {
     const bool readsText = ProgramSettings().GetBool(app_setting::RecognizeText);
     if (readsText && TextEngineKind(ProgramSettings().GetInt(app_setting::TextEngine)) == TextEngineKind::Own)
-        tesseract_ocr::LoadAhead();
+        tesseract_ocr::LoadAhead(tesseract_ocr::LanguageOfDictionary());
 }
 
 int NumberOfText(const char* text)

@@ -205,7 +205,7 @@ void CVXOcr::TakeNeuralSymbols(const std::vector<NeuralSymbols>& seen)
 /// Two specks above a letter make an umlaut, and a worn "B" a sharp s, even in an English text.
 void CVXOcr::UmlautSecondOpinion(const OcrPageImages& page)
 {
-    tesseract_ocr::RecognitionAPI api(TesseractDataPath(), true);
+    tesseract_ocr::RecognitionAPI api(TesseractDataPath(), true, tesseract_ocr::LanguageOfDictionary());
     api.SetBorders(0, 0);
     api.SetPageSegMode(tesseract_ocr::PageSegMode::Character);
     for (SymbolResult& symbol : SymbolResults()) {

@@ -51,7 +51,8 @@ TEST(DoubtfulWords, TakeTheOtherReadingWhenItIsSureOrInAList)
         {"Inosso", "MOSSO", Unsure, "mosso"},
         {"Tlndall", "Tindall", Sure, "Tindall"},
         {"Tlndall", "Tjndall", Unsure, "Tlndall"},
-        {"Böhm", "Bohm", Sure, "Böhm"},             // our own engine knows more of accents
+        {"Böhm", "Bohm", Sure, "Böhm"}, // our own engine knows more of accents
+        {"pièces", "pieces", Sure, "pièces"},
         {"Fraulein", "Fräulein", Sure, "Fräulein"}, // unless only the other reading is a word
         {"Wüllner", "Wiillner", Sure, "Wüllner"},
         {"i9npre", "Eempre", Unsure, "sempre"}, // nearly a word that musicians use
@@ -82,6 +83,38 @@ TEST(DoubtfulWords, AreSureWhenBothEnginesReadTheSame)
 TEST(DoubtfulWords, KeepTheCapitalsInsideNames)
 {
     EXPECT_STREQ(ChooseReading(Word("Jean-*aul", ""), {Word("Jean-Paul", "!!!!!!!!!")}).at(0).Recognized, "Jean-Paul");
+}
+
+TEST(DoubtfulWords, AreAlsoShownWhenThereIsTimeAndTheListsAndTheLettersDisagree)
+{
+    EXPECT_TRUE(MayBeMisread(Word("Tolhver", "!!!!!!!")));
+    EXPECT_TRUE(MayBeMisread(Word("tor", " !!"))) << "a word, but the print says \"for\"";
+    EXPECT_FALSE(MayBeMisread(Word("ber", "!!!"))) << "a syllable";
+    EXPECT_FALSE(MayBeMisread(Word("for", "!!!")));
+    const auto chosen = [](const char* own, const char* other, const char* sure) {
+        return ChooseReading(Word(own, " !!"), {Word(other, sure)})[0].Recognized.ToStdString();
+    };
+    EXPECT_EQ(chosen("tor", "for", "!!!"), "for");
+    EXPECT_EQ(chosen("tor", "for", ""), "tor");
+    EXPECT_EQ(chosen("did", "dib", "!!!"), "did") << "no word is given up for none";
+}
+
+TEST(DoubtfulWords, MayBePiecesOfOne)
+{
+    const auto wholeOf = [](std::vector<const char*> texts, const char* other) {
+        LineResult pieces;
+        SymbolResult whole = Word("", "");
+        for (const char* const text : texts) {
+            pieces.push_back(Word(text, ""));
+            whole.Recognized += text;
+        }
+        const LineResult chosen = ChooseWholeWord(whole, pieces, {Word(other, "!")});
+        return chosen.empty() ? std::string() : chosen[0].Recognized.ToStdString();
+    };
+    EXPECT_EQ(wholeOf({"Et", "Nas"}, "Etwas"), "Etwas");
+    EXPECT_EQ(wholeOf({"be", "M'egter"}, "bewegter"), "bewegter");
+    EXPECT_EQ(wholeOf({"sehr", "zart"}, "sehrzart"), "") << "two words, however close they stand";
+    EXPECT_EQ(wholeOf({"gebun"}, "gebunden"), "gebunden") << "a barline has taken the rest";
 }
 
 TEST(DoubtfulWords, StandWhereNothingWasReadOnlyIfTheOtherReaderIsSure)
