@@ -172,6 +172,17 @@ TEST_F(InsertToolTest, AddsMarksToNotes)
     });
 }
 
+TEST_F(InsertToolTest, AClefBetweenNotesGetsRoom)
+{
+    Palette().SetModeBits(0, editmode::AutoSpacing);
+    Measure(0, 1).GetSystem().Respace(Edit());
+    ShowScore();
+    const auto gap = [&] { return Stem(0, 1, 2).GetPosition() - Stem(0, 1, 1).GetPosition(); };
+    const int32_t before = gap();
+    Put({PaletteAltoClef}, PointOf({0, 1, 1.5, 4}));
+    EXPECT_GT(gap(), before * 9 / 8);
+}
+
 TEST_F(InsertToolTest, PutsSignsIn)
 {
     const auto in = [&](int bar, int step = 4) { return PointOf({0, bar, 1.5, step}); };

@@ -166,6 +166,8 @@ void SignEdits::InsertClef(int32_t x, CommandId command, CClefChunk* clicked)
     else
         clef = CClefChunk::Insert(transaction, *place->measure, std::clamp(place->position, 0, MeasureWidth), kind);
     clef->SetHiddenWithUndo(transaction, context.IsHiddenMode());
+    if (clef->GetPosition() > 0)
+        AutoSpace(transaction, clef->GetMeasure()->GetSystem());
 }
 
 // Barlines
