@@ -116,6 +116,19 @@ TEST_F(PageSetup, ALayoutMadeWithTheMouseReachesThePagesAndIsKept)
     EXPECT_EQ(FirstPage(), before);
 }
 
+TEST_F(PageSetup, PaperOfAnotherSizeNeedsALayoutFirst)
+{
+    const auto canEnd = [](bool expected) -> Reply {
+        return [=](QWidget& window) {
+            for (const auto button : {QDialogButtonBox::Ok, QDialogButtonBox::Apply})
+                EXPECT_EQ(Find<QDialogButtonBox>(window, "buttonBox").button(button)->isEnabled(), expected);
+        };
+    };
+    replies = {Choose("comboBoxTypes", 3), canEnd(false), Click("btnAdd"), ok, canEnd(true), ok};
+    Run(commands::PageSetup);
+    EXPECT_EQ(FirstPage().paperKind, PageFormat::Custom);
+}
+
 TEST_F(PageSetup, ARecognisedPageIsCentredOnPaperThatLiesAsItDoes)
 {
     PageFormat scanned;

@@ -251,6 +251,9 @@ void CDialogDocumentPageSetup::UpdateEditButtons()
     form->btnAdd->setEnabled(presets.formats.size() < PagePresets::Capacity);
     form->btnEdit->setEnabled(isUsersOwn);
     form->btnRemove->setEnabled(isUsersOwn);
+    const bool hasLayout = !UsesPresets() || form->listWidget->count() > 0;
+    for (const auto button : {QDialogButtonBox::Ok, QDialogButtonBox::Apply})
+        form->buttonBox->button(button)->setEnabled(hasLayout);
 }
 
 PageFormat& CDialogDocumentPageSetup::GetListedPreset()
