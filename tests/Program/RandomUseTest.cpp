@@ -16,6 +16,7 @@
 
 #include <QDesktopServices>
 #include <QElapsedTimer>
+#include <QTemporaryDir>
 
 #include <fstream>
 
@@ -26,6 +27,8 @@ using namespace std::chrono_literals;
 
 constexpr TextId CriticalError = 1176; // "A handler failed", as the user is told
 
+/// Nothing that the program opens elsewhere appears, nor the complaint that this computer has no program for it: that
+/// comes whenever the search for one ends, also in the middle of the next step.
 class NoBrowser : public QObject
 {
     Q_OBJECT
@@ -33,6 +36,11 @@ class NoBrowser : public QObject
 public:
     NoBrowser()
     {
+        QFile opener(folder.filePath(QStringLiteral("xdg-open")));
+        EXPECT_TRUE(opener.open(QIODevice::WriteOnly));
+        opener.write("#!/bin/sh\n");
+        opener.setPermissions(opener.permissions() | QFile::ExeOwner);
+        qputenv("PATH", folder.path().toLocal8Bit() + ':' + oldPath);
         for (const char* scheme : Schemes)
             QDesktopServices::setUrlHandler(QLatin1String(scheme), this, "Ignore");
     }
@@ -40,11 +48,15 @@ public:
     {
         for (const char* scheme : Schemes)
             QDesktopServices::unsetUrlHandler(QLatin1String(scheme));
+        qputenv("PATH", oldPath);
     }
     Q_INVOKABLE void Ignore(const QUrl&) {}
 
 private:
     static constexpr const char* Schemes[] = {"http", "https", "file", "mailto"};
+
+    const QTemporaryDir folder;
+    const QByteArray oldPath = qgetenv("PATH");
 };
 
 class RandomUse : public ProgramTest
