@@ -18,9 +18,11 @@ namespace {
 constexpr double WindowSide = 3, WindowStep = 0.2, RowStep = 0.3, GridStep = 0.4;
 constexpr double ShortestGlyph = 0.7, TallestGlyph = 4.5, WidestGlyph = 9;
 constexpr double NarrowestLetter = 0.75;            // from one middle to the next of the same kind
+constexpr double NarrowestGap = 0.5;                // from one middle to the next of another kind
 constexpr double FarthestLetter = 2;                // from one middle to the next
 constexpr double WidestGap = 0.5;                   // between two letters
 constexpr double HalfLetter = 0.9, WidestEnd = 1.2; // from the middle of the first or last letter
+constexpr double WidestBarline = 0.3;               // the stem of a letter that it touches is wider
 constexpr double ThinnestEnd = 0.25;                // of the ink in the first and last row of a letter
 constexpr double ShortestFreeStem = 1.5;            // outside the heads of a chord
 constexpr double LeastDepthOfStem = 0.4;            // of the height of its heads
@@ -69,9 +71,13 @@ public:
             mark.letters += letter.character;
         if (letters.empty())
             return mark;
+        const Span edge{int(letters.front().x - FarthestLetter * s), int(letters.front().x)};
+        mark.isOnBarline = CountBarlines(edge, row) > 0;
         mark.rect = InkOf(letters, row);
         if (letters.size() > 1 && mark.letters.find_first_not_of(mark.letters[0]) == std::string::npos)
             mark.letters = std::string(CountLetters(letters, row, mark.rect.bottom), mark.letters[0]);
+        else if (mark.isOnBarline && mark.letters == "fz")
+            mark.letters = "sfz";
         return mark;
     }
 
@@ -88,11 +94,12 @@ private:
     }
 
     /// The windows of equal letters flow into each other. But through its lower half an f has one stroke, and a p below
-    /// its bowl. 0 for something else, such as a chord on ledger lines.
+    /// its bowl. 0 for something else, such as a chord on ledger lines. A barline may have hidden the first one.
     int CountLetters(const Letters& letters, int row, int bottom) const
     {
         const bool isP = letters[0].character == 'p';
-        const int left = int(letters.front().x - HalfLetter * s), right = int(letters.back().x + HalfLetter * s);
+        const int left = int(letters.front().x - (IsCrossed(letters.front(), row) ? FarthestLetter : HalfLetter) * s),
+                  right = int(letters.back().x + HalfLetter * s);
         const int first = isP ? bottom - s / 2 : row - s / 4, last = isP ? bottom - s / 5 : row + s / 2;
         std::vector<int> counts;
         for (int y = first; y <= last; ++y) {
@@ -111,11 +118,39 @@ private:
         return 2 * std::count(counts.begin(), counts.end(), median) >= int(counts.size()) ? median : 0;
     }
 
-    /// Between the staves of a piano, a barline may pass through the mark.
+    /// Between joined staves, a barline may pass through the mark.
+    bool IsInBarline(int x, int y) const
+    {
+        const Run run = image.ColumnRunAt(x, y);
+        return run.black && run.Length() > TallestGlyph * s;
+    }
+
     bool IsBarline(const Run& stroke, int y) const
     {
-        const auto isLong = [&](int x) { return image.ColumnRunAt(x, y).Length() > TallestGlyph * s; };
-        return isLong(stroke.start) && isLong(stroke.end - 1);
+        return stroke.Length() <= WidestBarline * s && IsInBarline(stroke.Middle(), y);
+    }
+
+    /// Whether a barline passes through the first letter, or through one before it, and leaves ink on its other side.
+    bool IsCrossed(const Letter& first, int row) const
+    {
+        int barline = int(first.x - FarthestLetter * s);
+        if (IsInBarline(barline, row)) // behind a thick one there is room
+            return false;
+        while (barline < first.x && !IsInBarline(barline, row))
+            ++barline;
+        int rows = 0;
+        for (int y = row - s; barline < first.x && y < row + s; ++y)
+            rows += barline - image.RowRunAt(barline, y).start > s / 5;
+        return rows >= std::max(2, s / 8);
+    }
+
+    /// How many columns belong to one.
+    int CountBarlines(Span columns, int y) const
+    {
+        int count = 0;
+        for (int x = columns.first; x < columns.end; ++x)
+            count += IsInBarline(x, y);
+        return count;
     }
 
     char LetterAt(int x, int y, float& margin) const
@@ -134,7 +169,10 @@ private:
         Letters letters;
         Letter current;
         const auto finish = [&] {
-            if (current.weight >= PossibleWeight)
+            // Where two letters meet, a third may seem to stand.
+            const bool isBetween = !letters.empty() && current.x - letters.back().x < NarrowestGap * s &&
+                                   2 * current.weight < letters.back().weight;
+            if (current.weight >= PossibleWeight && !isBetween)
                 letters.push_back(current);
             current = {};
         };
@@ -179,7 +217,9 @@ private:
     Letters WholeMark(int y, const CRect& glyph) const
     {
         const Letters all = LettersAlong(y, EndOfInk(glyph.left, y, -1), EndOfInk(glyph.right, y, +1));
-        const auto isInGlyph = [&](const Letter& letter) { return letter.x >= glyph.left && letter.x <= glyph.right; };
+        const auto isInGlyph = [&](const Letter& letter) {
+            return letter.x >= glyph.left - s / 4 && letter.x <= glyph.right + s / 4;
+        };
         auto first = std::find_if(all.begin(), all.end(), isInGlyph), end = first;
         if (first == all.end())
             return {};
@@ -197,8 +237,10 @@ private:
         CRect box = image.Clipped({first - reach, int(y - 1.7 * s), last + reach, int(y + 1.7 * s)});
         // A stem may touch the mark, from above or from below.
         const int middle = y - box.top;
-        const Span rows = image.Rows({first - 2 * s / 3, box.top, last + 2 * s / 3, box.bottom})
-                              .Widened({middle, middle + 1}, std::max(2, int(ThinnestEnd * s)));
+        const Span core{first - 2 * s / 3, last + 2 * s / 3};
+        const Span rows =
+            image.Rows({core.first, box.top, core.end, box.bottom})
+                .Widened({middle, middle + 1}, std::max(2, int(ThinnestEnd * s)) + CountBarlines(core, y));
         box = {box.left, box.top + rows.first, box.right, box.top + rows.end};
         // The bowl of a worn p has come loose from its stem.
         const Profile ink = image.Columns(box);
@@ -279,7 +321,8 @@ void TakeDynamics(CLocMgrSet& set, const std::vector<SpottedDynamic>& spotted)
         if (kind == nullptr) // a slanted letter may show twice
             kind = set.dynamics.Find(WithoutDoubles(mark.letters));
         if (kind == nullptr || std::any_of(seen.begin(), seen.end(), isThere) ||
-            IsPartOfWord(staff->context, mark.rect) ||
+            (!mark.isOnBarline && HasLetterBefore(staff->context, mark.rect)) ||
+            HasLetterBehind(staff->context, mark.rect) ||
             (mark.letters == "f" && HangsOnStem(set.Image(), mark.rect, staff->context.Space())))
             continue;
         for (CDynamicSymbol* const other : set.dynamics.all)

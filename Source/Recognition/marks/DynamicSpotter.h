@@ -15,6 +15,7 @@ struct SpottedDynamic
     CRect glyph;
     std::string letters = {}; ///< none when the glyph is something else
     CRect rect = {};
+    bool isOnBarline = false; ///< which passes through its first letter
 };
 
 /// Reads dynamic marks letter by letter. The shapes of whole marks are those of today's fonts; in old print, and in
