@@ -16,6 +16,7 @@ namespace vx {
 std::vector<CVerticalEventChunk*> CMeasure::CollectVerticalEvents() const
 {
     std::vector<CVerticalEventChunk*> events;
+    events.reserve(chunks.size());
     for (const auto& chunk : chunks) {
         if (chunk->tag == tags::VerticalEvent)
             events.push_back(static_cast<CVerticalEventChunk*>(chunk.get()));
@@ -153,11 +154,12 @@ CDurationChunk* CMeasure::GetNextReadingChunk(const CDurationChunk* after) const
 
 CRestChunk* CMeasure::GetWholeMeasureRest() const
 {
-    const auto events = CollectVerticalEvents();
-    if (events.size() != 1 || events.front()->CountVoices() != 1)
+    const CVerticalEventChunk* event = GetNextVerticalEvent(nullptr);
+    if (event == nullptr || event->CountVoices() != 1 || GetNextVerticalEvent(event) != nullptr)
         return nullptr;
-    auto* rest = dynamic_cast<CRestChunk*>(events.front()->NextVoiceChunk(nullptr));
-    return rest != nullptr && rest->GetDurationCode() == duration::Whole ? rest : nullptr;
+    CDurationChunk* rest = event->NextVoiceChunk(nullptr);
+    const bool isWhole = rest->tag == tags::Rest && rest->GetDurationCode() == duration::Whole;
+    return isWhole ? static_cast<CRestChunk*>(rest) : nullptr;
 }
 
 void CMeasure::MarkVoices(const std::vector<int>& voices, bool clearOthers)

@@ -7,6 +7,7 @@
 
 #include <expat.h>
 
+#include <algorithm>
 #include <climits>
 #include <memory>
 #include <string>
@@ -144,7 +145,11 @@ private:
     {
         const OpenElement& ended = open.back();
         const std::string_view text = std::string_view(openTexts).substr(ended.textStart);
-        if (ended.lastChild == nullptr || text.find_first_not_of(" \t\r\n") != text.npos)
+        // Most of a file is indentation.
+        const auto isBlank = [](char letter) {
+            return letter == ' ' || letter == '\n' || letter == '\t' || letter == '\r';
+        };
+        if (ended.lastChild == nullptr || !std::all_of(text.begin(), text.end(), isBlank))
             ended.element->text = document->texts.Keep(text);
         openTexts.resize(ended.textStart);
         open.pop_back();

@@ -248,8 +248,14 @@ public:
         AreOpen
     };
 
-    explicit BarSpacer(CSystem& bar, Lines lines = AreChosen) : bar(bar), lines(lines), width(FindWidth(bar))
+    explicit BarSpacer(CSystem& bar, Lines lines = AreChosen)
+        : bar(bar), lines(lines), width(bar.GetNominalWidth()), opensLine(bar.IsFirstInPart())
     {
+        // A bar that stands in a line has what its signatures leave there.
+        if (const SystemLine* line = bar.GetPart().FindSystemLineOfBar(bar)) {
+            width = bar.GetMeasure(0)->GetContentWidth();
+            opensLine |= lines == AreChosen && &line->FirstBar() == &bar;
+        }
         for (const auto& measure : bar.GetMeasures()) {
             if (!measure->GetStaff().IsOssia())
                 measures.push_back(measure.get());
@@ -322,13 +328,6 @@ public:
     }
 
 private:
-    /// A bar that stands in a line has what its signatures leave there.
-    static double FindWidth(const CSystem& bar)
-    {
-        const bool isPlaced = bar.GetPart().FindSystemLineOfBar(bar) != nullptr;
-        return isPlaced ? bar.GetMeasure(0)->GetContentWidth() : bar.GetNominalWidth();
-    }
-
     void Grow(CEditTransaction& transaction, double factor)
     {
         const double before = bar.GetNominalWidth();
@@ -415,6 +414,7 @@ private:
     {
         const std::map<int32_t, size_t> indices = IndexColumns();
         std::vector<BarSprings::Demand> listed;
+        listed.reserve(demands.size());
         for (const Demand& demand : demands) {
             // An end for which there is no column counts from the next one.
             const auto behind = indices.upper_bound(demand.from), until = indices.lower_bound(demand.to);
@@ -470,16 +470,9 @@ private:
     /// Its dots stand before the barline.
     double RoomOfEndingRepeat() const { return EndsRepeat(bar) ? DepthOfRepeat * HeadOf(*measures.front()) : 0; }
 
-    bool OpensLine() const
-    {
-        const SystemLine* line = lines == AreOpen ? nullptr : bar.GetPart().FindSystemLineOfBar(bar);
-        return bar.IsFirstInPart() || (line != nullptr && &line->FirstBar() == &bar);
-    }
-
     void CollectMeasure(const CMeasure& measure)
     {
         const double head = HeadOf(measure);
-        const bool opensLine = OpensLine();
         double roomBefore = 0; // for the grace notes and clefs since the last event
         SpacingColumn* lastColumn = nullptr;
         const PlacedOutline* previous = nullptr;
@@ -528,6 +521,7 @@ private:
     void KeepNotesApart()
     {
         std::vector<const PlacedOutline*> inOrder;
+        inOrder.reserve(outlines.size());
         for (const PlacedOutline& placed : outlines) {
             if (!placed.outline.IsEmpty())
                 inOrder.push_back(&placed);
@@ -695,7 +689,8 @@ private:
 
     CSystem& bar;
     const Lines lines;
-    double width;                    ///< that its notes have
+    double width; ///< that its notes have
+    bool opensLine;
     std::vector<CMeasure*> measures; ///< without those of ossias
     std::map<const CMeasureChunk*, PlaceAtHead> placesAtHeads;
     std::map<int32_t, SpacingColumn> columns; ///< by their time

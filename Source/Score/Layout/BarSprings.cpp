@@ -22,6 +22,7 @@ BarSprings::BarSprings(std::vector<Gap> gaps, std::vector<Demand> allDemands, st
 std::vector<double> BarSprings::Solve(double pull) const
 {
     std::vector<double> widths;
+    widths.reserve(gaps.size());
     for (const Gap& gap : gaps)
         widths.push_back(gap.fixed + gap.elastic * pull);
     for (const Demand& demand : demands) {

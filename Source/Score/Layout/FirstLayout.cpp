@@ -674,21 +674,27 @@ public:
     }
 
 private:
+    void LayOut(const std::vector<size_t>& lineCounts)
+    {
+        {
+            const CSystemManager::UpdatePause pause(part.GetSystemManager());
+            LineFiller filler(transaction, bars, part.pageSetup.GetPageFormat(0));
+            isCrowded = barsPerLine == 0 && filler.IsCrowded();
+            filler.Run(barsPerLine, lineCounts);
+        }
+        PlaceSymbols();
+    }
+
     void PlaceSymbols()
     {
         part.Relayout();
-        for (CSystem* bar : bars)
-            SpaceNaturally(transaction, *bar);
+        {
+            const CSystemManager::UpdatePause pause(part.GetSystemManager());
+            for (CSystem* bar : bars)
+                SpaceNaturally(transaction, *bar);
+        }
         PlaceSymbolHeights(part, sides);
         part.Relayout();
-    }
-
-    void LayOut(const std::vector<size_t>& lineCounts)
-    {
-        LineFiller filler(transaction, bars, part.pageSetup.GetPageFormat(0));
-        isCrowded = barsPerLine == 0 && filler.IsCrowded();
-        filler.Run(barsPerLine, lineCounts);
-        PlaceSymbols();
     }
 
     /// A few crowded lines get smaller staves, so that the others need not.

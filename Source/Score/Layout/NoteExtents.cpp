@@ -20,7 +20,7 @@ bool IsOnOwnStaff(int32_t height) { return (height & HeightFlags) == HeightFromO
 /// A stack of marks ends a step before the place of the next one.
 void AddMarks(const CDurationChunk& chunk, Extent& extent)
 {
-    const auto* stem = dynamic_cast<const CStemChunk*>(&chunk);
+    const auto* stem = chunk.tag == tags::Stem ? static_cast<const CStemChunk*>(&chunk) : nullptr;
     const MarkEnds start = FindStartOfMarks(chunk.GetBottom(), chunk.GetTop());
     const int32_t topLine = ExtentOfLines(*chunk.GetMeasure()).top / HeightOfStep;
     const MarkEnds end =

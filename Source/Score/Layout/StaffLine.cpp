@@ -32,6 +32,7 @@ StaffLine::StaffLine(SystemLine& line, CStaff& staff)
       barlineItems(line.GetPart().GetItemPools().hitItems, *this),
       lyricItems(line.GetPart().GetItemPools().hitItems, *this), handles(line.GetPart().GetItemPools().handles, *this)
 {
+    measures.reserve(line.GetColumns().size());
     for (const SystemColumn& column : line.GetColumns())
         measures.push_back(column.bar->GetMeasure(staff.GetIndex()));
 

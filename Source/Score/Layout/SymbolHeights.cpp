@@ -194,8 +194,8 @@ void AddNotes(StaffObstacles& obstacles, const CMeasure& measure, const SymbolSi
             if (chunk->IsHidden())
                 continue;
             add(*chunk, ExtentOf(*chunk));
-            if (const auto* stem = dynamic_cast<const CStemChunk*>(chunk))
-                AddAccidentals(obstacles, measure, *stem);
+            if (chunk->tag == tags::Stem)
+                AddAccidentals(obstacles, measure, static_cast<const CStemChunk&>(*chunk));
         }
     }
 }
@@ -398,9 +398,13 @@ int32_t FindRoomBetween(const StaffLine& upper, const StaffObstacles& underUpper
     for (size_t bar = 0; bar < upper.GetMeasures().size(); ++bar) {
         const StaffObstacles::Profile down = underUpper.GetProfile(*upper.GetMeasures()[bar], true);
         const StaffObstacles::Profile up = overLower.GetProfile(*lower.GetMeasures()[bar], false);
-        for (size_t i = 0; i < down.size(); ++i)
+        for (size_t i = 0, widest = down.size(); i < down.size(); ++i) {
+            if (widest < i && down[i] <= down[widest] && up[i] <= up[widest])
+                continue; // as nearly everywhere
+            widest = i;
             room = std::max(room, asLength(upper, down[i] + least.betweenSigns) +
                                       asLength(lower, up[i] + least.betweenSigns));
+        }
     }
     return static_cast<int32_t>(std::min<int64_t>(room, INT16_MAX));
 }

@@ -203,7 +203,7 @@ COpMeasureChunkMove::COpMeasureChunkMove(int32_t chunkId, Place from, Place to) 
 bool COpMeasureChunkMove::Execute()
 {
     auto* source = from.measure.Find<CMeasure>(*score);
-    auto* target = to.measure.Find<CMeasure>(*score);
+    auto* target = to.measure == from.measure ? source : to.measure.Find<CMeasure>(*score);
     auto* chunk = source == nullptr ? nullptr : dynamic_cast<CMeasureChunk*>(source->FindChunkById(chunkId));
     if (chunk == nullptr || target == nullptr)
         return false;

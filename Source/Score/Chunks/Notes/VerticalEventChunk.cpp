@@ -63,11 +63,6 @@ CVerticalEventChunk::~CVerticalEventChunk() = default;
 
 // Voices
 
-CDurationChunk* CVerticalEventChunk::GetVoiceChunk(int voice) const
-{
-    return voice >= 0 && voice < VoiceCount ? voices[voice].get() : nullptr;
-}
-
 CDurationChunk* CVerticalEventChunk::NextVoiceChunk(const CDurationChunk* after) const
 {
     for (int voice = after == nullptr ? 0 : after->GetVoice() + 1; voice < VoiceCount; ++voice) {
@@ -77,12 +72,12 @@ CDurationChunk* CVerticalEventChunk::NextVoiceChunk(const CDurationChunk* after)
     return nullptr;
 }
 
-std::vector<CDurationChunk*> CVerticalEventChunk::CollectVoices() const
+VoiceList<CDurationChunk> CVerticalEventChunk::CollectVoices() const
 {
-    std::vector<CDurationChunk*> chunks;
+    VoiceList<CDurationChunk> chunks;
     for (const auto& voice : voices) {
         if (voice != nullptr)
-            chunks.push_back(voice.get());
+            chunks.Add(voice.get());
     }
     return chunks;
 }
@@ -97,12 +92,12 @@ std::vector<CDurationChunk*> CVerticalEventChunk::CollectSelectedVoices() const
     return chunks;
 }
 
-std::vector<CStemChunk*> CVerticalEventChunk::CollectStems() const
+VoiceList<CStemChunk> CVerticalEventChunk::CollectStems() const
 {
-    std::vector<CStemChunk*> stems;
+    VoiceList<CStemChunk> stems;
     for (const auto& voice : voices) {
         if (voice != nullptr && voice->tag == tags::Stem)
-            stems.push_back(static_cast<CStemChunk*>(voice.get()));
+            stems.Add(static_cast<CStemChunk*>(voice.get()));
     }
     return stems;
 }
@@ -216,7 +211,7 @@ void CVerticalEventChunk::SetGraceKind(Grace kind)
 
 std::vector<CChunk*> CVerticalEventChunk::GetChildren() const
 {
-    const std::vector<CDurationChunk*> chunks = CollectVoices();
+    const auto chunks = CollectVoices();
     std::vector<CChunk*> children(chunks.begin(), chunks.end());
     if (arpeggio != nullptr)
         children.push_back(arpeggio.get());

@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/MeasureChunk.h"
 #include "Score/Chunks/Notes/LyricSyllable.h"
+#include "Score/Chunks/Notes/VoiceList.h"
 #include "Score/RecogRect.h"
 #include "Score/VoiceAssigner.h"
 
@@ -49,11 +50,14 @@ public:
 
     // Voices, 0 to 3. A slot without a chunk gives null.
 
-    CDurationChunk* GetVoiceChunk(int voice) const;
+    CDurationChunk* GetVoiceChunk(int voice) const
+    {
+        return voice >= 0 && voice < VoiceCount ? voices[voice].get() : nullptr;
+    }
     CDurationChunk* NextVoiceChunk(const CDurationChunk* after) const; ///< Returns the first one after null.
-    std::vector<CDurationChunk*> CollectVoices() const;
+    VoiceList<CDurationChunk> CollectVoices() const;
     std::vector<CDurationChunk*> CollectSelectedVoices() const;
-    std::vector<CStemChunk*> CollectStems() const;     ///< Leaves out rests and the stems of a tablature.
+    VoiceList<CStemChunk> CollectStems() const;        ///< Leaves out rests and the stems of a tablature.
     std::vector<CNoteBaseChunk*> CollectNotes() const; ///< With the notes of a tablature.
     int FirstFreeVoice() const;                        ///< Returns -1 when all are taken.
     bool IsVoiceFree(int voice) const;

@@ -17,7 +17,7 @@ namespace vx {
 
 namespace {
 
-using Voices = std::vector<CDurationChunk*>;
+using Voices = VoiceList<CDurationChunk>;
 
 constexpr int StemWidth = 1;
 constexpr int FlagWidth = 6;
@@ -305,7 +305,7 @@ void VoicePlacement::Run(const CVerticalEventChunk& event)
         if (const CNoteChunk* twin = FindPrintedTwin(*chunk))
             twins.emplace_back(AsStem(chunk), twin);
         else if (chunk->IsNonEmpty() && chunk->tag != tags::TabulatureStem && !onlyKeepsTime)
-            voices.push_back(chunk);
+            voices.Add(chunk);
     }
     if (voices.size() > 1) {
         OrderVoices(voices);

@@ -48,6 +48,7 @@ void CLongChunkData::DetachMarker(CLongChunkEnd& marker)
 ScoreObjectList CLongChunkData::GetAnchors() const
 {
     ScoreObjectList anchors;
+    anchors.reserve(2);
     for (CLongChunkEnd* marker : {startMarker, endMarker}) {
         if (marker != nullptr)
             anchors.push_back(marker);

@@ -48,8 +48,7 @@ CMeasure* CLongChunkData::MeasureOfAnchor(const CScoreObject* anchor)
         return nullptr;
     if (const CDurationChunk* stem = StemOf(*anchor))
         return stem->GetMeasure();
-    const auto* marker = dynamic_cast<const CMeasureChunk*>(anchor);
-    return marker == nullptr ? nullptr : marker->GetMeasure();
+    return static_cast<const CMeasureChunk*>(anchor)->GetMeasure();
 }
 
 ScoreObjectList CLongChunkData::GetPlacedAnchors() const
