@@ -13,8 +13,10 @@ constexpr double ThickestEndingLine = 0.9; // beams
 constexpr int NarrowestEnding = 5;         // widths of a head
 constexpr double ShortestEndingHook = 1.5; // spaces
 constexpr double LowestNumber = 0.8;       // spaces
-constexpr int WidestNumbers = 8;           // spaces
-constexpr int WidestGapInNumbers = 2;      // spaces
+constexpr int HighestNumber = 8;
+constexpr int WidestNumbers = 8;      // spaces
+constexpr int WidestGapInNumbers = 2; // spaces
+constexpr double UnevenNumbers = 0.4; // of the first one's height: a chord symbol stands lower
 constexpr LineBreaks SmallBreaks{2, 4};
 constexpr int LeastInkOfSecondLine = 450; // per mille
 
@@ -144,37 +146,45 @@ CRect NumbersBox(const StaffGauge& staff, CRect box)
 }
 
 /// An italic one is that of a tuplet. A heavy digit that has run into its dot is no character that an engine knows, but
-/// it can still be told from the other digits.
+/// it can still be told from the other digits. 0 for what is no number of an ending.
 int NumberOf(const StaffGauge& staff, const SymbolResult& symbol)
 {
     if (symbol.rect.Height() < LowestNumber * staff.space || symbol.Recognized.IsEmpty() ||
         IsItalic(staff.image, symbol.rect))
-        return -1;
+        return 0;
     const char first = symbol.Recognized[0];
-    if (first == '*')
-        return staff.set.ShortReader().RecognizeNumber(staff.set.pageImages, symbol.rect);
     if (first == 'z' || first == 'Z')
         return 2;
-    return first == 'I' || first == 'l' || first == 't' ? 1 : first - '0';
+    if (first == 'I' || first == 'l' || first == 't')
+        return 1;
+    const int number =
+        first == '*' ? staff.set.ShortReader().RecognizeNumber(staff.set.pageImages, symbol.rect) : first - '0';
+    return number >= 1 && number <= HighestNumber ? number : 0;
 }
 
-/// A text engine may pass over a heavy digit, so the first glyphs under the line are shown to the network too.
+/// A text engine may pass over a heavy digit, so the first glyphs under the line are shown to the network too, except
+/// those that the engine has read as numbers, and those that reach down below.
 void AddDigitsByNetwork(const StaffGauge& staff, const CRect& box, SymbolList& symbols)
 {
+    const auto isRead = [&, read = symbols](const CRect& glyph) {
+        return std::any_of(read.begin(), read.end(), [&](const SymbolResult& symbol) {
+            return RectsOverlap(symbol.rect, glyph) && NumberOf(staff, symbol) > 0;
+        });
+    };
     const CRect row(box.left, box.top, std::min(box.right, box.left + WidestNumbers * staff.space),
                     box.top + WidestGapInNumbers * staff.space);
     for (const Span columns : staff.image.Columns(row).StretchesAtLeast(1)) {
         const int left = row.left + columns.first;
         for (const Span rows :
              staff.image.Rows({left, row.top, left + columns.Length(), row.bottom}).StretchesAtLeast(1)) {
-            if (rows.Length() < LowestNumber * staff.space)
+            if (rows.Length() < LowestNumber * staff.space || rows.end == row.Height())
                 continue;
             // Digits that their dots have joined still stand apart above the dots.
             const int top = row.top + rows.first;
             const CRect aboveDots(left, top, left + columns.Length(), top + 3 * rows.Length() / 5);
             for (const Span part : staff.image.Columns(aboveDots).StretchesAtLeast(1)) {
                 const XYWHRect glyph{left + part.first, top, part.Length(), rows.Length()};
-                if (4 * glyph.width < glyph.height)
+                if (4 * glyph.width < glyph.height || isRead(RectFromXYWH(glyph)))
                     continue;
                 if (const int digit = staff.set.singleDigits.Read(glyph); digit >= 0)
                     symbols.push_back({RectFromXYWH(glyph), std::to_string(digit).c_str(), {}});
@@ -195,9 +205,13 @@ void ReadEndingNumbers(const StaffGauge& staff, CEnding& ending)
 
     const int reach = WidestGapInNumbers * staff.space;
     int edge = box.left;
+    const auto standsInRow = [&](const CRect& rect) {
+        return ending.numbers == 0 ||
+               std::abs(rect.bottom - ending.numbersRect.bottom) <= UnevenNumbers * ending.numbersRect.Height();
+    };
     for (const SymbolResult& symbol : symbols)
-        if (symbol.rect.left - edge < reach && symbol.rect.top - box.top < reach)
-            if (const int number = NumberOf(staff, symbol); number >= 1 && number <= 8) {
+        if (symbol.rect.left - edge < reach && symbol.rect.top - box.top < reach && standsInRow(symbol.rect))
+            if (const int number = NumberOf(staff, symbol); number > 0) {
                 ending.numbers |= std::uint8_t(1 << (number - 1));
                 ending.numbersRect.UnionWith(symbol.rect);
                 edge = symbol.rect.right;

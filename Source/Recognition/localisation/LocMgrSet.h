@@ -144,6 +144,9 @@ public:
     void DropFingeringsOnTabNumbers();
     void DropFingeringsOnArcs(); ///< decides whether a digit over a beam is a finger or a tuplet
 
+    /// Where no note can stand, but the number of a bar.
+    bool StandsAtStartOfStaff(int staff, const CRect& glyph) const;
+
     // Whether a rectangle meets such a symbol; it then becomes that symbol's (SymbolQueries.cpp)
     bool GuitarSymbolAt(CRect& rect) const;
     bool HasDynamicOrPedalAt(CRect& rect) const;

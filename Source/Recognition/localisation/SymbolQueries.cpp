@@ -16,6 +16,12 @@ constexpr int WidestAccent = 2; // times what has been traced of it
 
 } // namespace
 
+bool CLocMgrSet::StandsAtStartOfStaff(int staff, const CRect& glyph) const
+{
+    const StaveParams& lines = StaffData(staff).context;
+    return glyph.Center().x < lines.record->xStart + lines.Space();
+}
+
 bool CLocMgrSet::GuitarSymbolAt(CRect& rect) const
 {
     for (int i = 0; i < guitarBoxes.GetCount(); ++i) {

@@ -19,6 +19,7 @@ constexpr int LeastPartInText = 700;       // of a mark
 constexpr int LeastInkOfWord = 100;        // that no other sign explains
 
 constexpr size_t FewestSureChords = 3;
+constexpr int ShortestSureChords = 4;  // characters of the longer names in a line
 constexpr int SpareLetters = 1;        // the engines read a heavy, slanted letter as two
 constexpr int LongestMisreadTrill = 3; // letters
 constexpr int ShortestKnownWord = 4;   // letters; in these, the p of "poco" is no mark
@@ -38,11 +39,18 @@ int PartInside(const CRect& glyph, const CRect& text)
     return PerMille(RectIntersectionArea(glyph, text), glyph.Width() * glyph.Height());
 }
 
-/// Not a row of strong accents that have been read as A.
+/// Not a row of strong accents that have been read as A. Fewer chords are sure when their names are longer.
 bool AreSurelyChords(const LineResult& line)
 {
     const auto isSame = [&](const SymbolResult& word) { return word.Recognized == line[0].Recognized; };
-    return line.size() >= FewestSureChords && ReadsLikeChords(line) && !std::all_of(line.begin(), line.end(), isSame);
+    if (!ReadsLikeChords(line))
+        return false;
+    int length = 0;
+    for (const SymbolResult& word : line)
+        if (word.Recognized.GetLength() > 1 && IsChordName(word.Recognized))
+            length += word.Recognized.GetLength();
+    return length >= ShortestSureChords ||
+           (line.size() >= FewestSureChords && !std::all_of(line.begin(), line.end(), isSame));
 }
 
 /// Whether a trill that was found there is no letters of a longer word.
@@ -64,6 +72,22 @@ bool IsLetterOf(const SymbolResult& word, const CRect& mark)
     const bool isLast = word.rect.right - mark.right <= width / 2;
     return text.FindAnyOf(Vowels) >= 0 && mark.left - word.rect.left > width / 2 &&
            (!isLast || (CountLetters(text) >= ShortestNameWithLetter && text.FindAnyOf(".") < 0));
+}
+
+/// Adds the boxes of words, and of what stands close beside them, as the "D.C." of "D.C. al Fine".
+void AddPhrases(const LineResult& line, std::vector<CRect>& texts)
+{
+    const auto standApart = [](const SymbolResult& left, const SymbolResult& right) {
+        return right.rect.left - left.rect.right > std::max(left.rect.Height(), right.rect.Height());
+    };
+    for (auto first = line.begin(), end = first; first != line.end(); first = end) {
+        end = std::adjacent_find(first, line.end(), standApart);
+        end += end != line.end();
+        if (std::any_of(first, end, [](const SymbolResult& word) { return HasWord(word.Recognized); }))
+            for (auto word = first; word != end; ++word)
+                if (word->Recognized.GetLength() > 1)
+                    texts.push_back(word->rect);
+    }
 }
 
 bool StandsAboveStaff(const CLocMgrSet& set, const CRect& word)
@@ -156,11 +180,16 @@ void CLocMgrSet::DropMarksInText()
             texts.push_back(dynamic->GetAt(i).rect);
     for (int i = 0; i < trills.GetCount(); ++i)
         texts.push_back(trills.GetAt(i).rect);
-    for (const LineResult& line : TextLines())
+    // Among chords, a single letter is one too, but an A may still be a strong accent.
+    const bool hasChords = std::any_of(TextLines().begin(), TextLines().end(), AreSurelyChords);
+    for (const LineResult& line : TextLines()) {
+        AddPhrases(line, texts);
+        const bool areChords = AreSurelyChords(line);
         for (const SymbolResult& word : line)
-            if (HasWord(word.Recognized) || IsLikeChordName(word.Recognized) ||
-                (AreSurelyChords(line) && IsChordName(word.Recognized)))
+            if (IsLikeChordName(word.Recognized) ||
+                ((areChords || (hasChords && word.Recognized != "A")) && IsChordName(word.Recognized)))
                 texts.push_back(word.rect);
+    }
     const auto liesInText = [&](const CRect& mark) {
         return std::any_of(texts.begin(), texts.end(),
                            [&](const CRect& text) { return PartInside(mark, text) >= LeastPartInText; });
@@ -210,6 +239,11 @@ void CLocMgrSet::DropDynamicsInWords()
                 RemoveFirstAt(trills, word.rect);
         }
     }
+    for (const CEnding& ending : longSymbols.Endings()) // a 2 and the letter behind it look like an f
+        for (CDynamicSymbol* const mark : dynamics.all)
+            mark->RemoveIf([&](const CLocMgr::TLocMgrData& found) {
+                return found.value != CDynamicSymbol::ReadByLetters && RectsOverlap(found.rect, ending.numbersRect);
+            });
     eraser.RebuildRuns();
 }
 

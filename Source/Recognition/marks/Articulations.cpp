@@ -376,7 +376,16 @@ private:
         const int depth = wedge->Height();
         const int straight =
             std::min(RunsOnStraightLine(arms.first, depth, tip->x), RunsOnStraightLine(arms.second, depth, tip->x));
-        return straight >= 2 * depth / 3 ? wedge : Found();
+        return straight >= 2 * depth / 3 && !MeetAgain(depth) ? wedge : Found();
+    }
+
+    /// As those of the letter A do in its bar.
+    bool MeetAgain(int depth) const
+    {
+        const auto parting =
+            std::mismatch(arms.first.begin(), arms.first.begin() + depth, arms.second.begin(), IsSameRun);
+        return !std::equal(parting.first, arms.first.begin() + depth, parting.second,
+                           [](const Run& a, const Run& b) { return !IsSameRun(a, b); });
     }
 
     // The down bow: a bar with two legs
@@ -454,15 +463,18 @@ private:
         const auto hasBentAway = [&](const Run& run) {
             return run.start >= line.bottom + line.Height() || run.end <= line.top - line.Height();
         };
+        const auto runAt = [&](int x, int row, int first, int last) {
+            Run run = image.ColumnRunAt(x, row);
+            for (const int other : {first, last})
+                run = run.black ? run : image.ColumnRunAt(x, other);
+            return run;
+        };
         int x = middle.x;
-        Run run = image.ColumnRunAt(x, middle.y);
+        Run run = runAt(x, middle.y, line.top, line.bottom - 1);
         while (run.black && !hasBentAway(run) && run.Length() <= 2 * s / 3 &&
                2 * std::abs(x - middle.x) <= line.Width() + 2 * slack) {
             x += direction;
-            Run next = image.ColumnRunAt(x, run.Middle());
-            for (const int row : {run.start, run.end - 1})
-                next = next.black ? next : image.ColumnRunAt(x, row);
-            run = next;
+            run = runAt(x, run.Middle(), run.start, run.end - 1);
         }
         return run.black;
     }

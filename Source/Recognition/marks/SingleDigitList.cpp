@@ -62,8 +62,8 @@ bool SingleDigitList::TryAdd(XYWHRect box, int staff)
     if (const int s = set.StaffData(staff).context.Space(); box.width < s / 3)
         box = WithThinEnds(set.Image(), box, s);
     if (!set.IsInsidePage(box) || !HasSizeOfDigit(box, set.StaffData(staff).context.Space()) ||
-        SharesColumnWithSignature(box, staff) || CoveredByText(box) ||
-        IsPartOfWord(set.StaffData(staff).context, RectFromXYWH(box)) ||
+        set.StandsAtStartOfStaff(staff, RectFromXYWH(box)) || SharesColumnWithSignature(box, staff) ||
+        CoveredByText(box) || IsPartOfWord(set.StaffData(staff).context, RectFromXYWH(box)) ||
         IsHookOfBracket(set.Image(), box, set.StaffData(staff).context.Space()))
         return false;
     const int value = Read(box);

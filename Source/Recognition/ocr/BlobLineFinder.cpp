@@ -14,6 +14,8 @@ constexpr int TopBand = 8;          // rows below the highest blob: those that b
 constexpr size_t MostMeasuredBlobs = 100;
 constexpr size_t FewestMeasuredBlobs = 8; // with fewer the page's mean height has a say
 constexpr int WidestSpeck = 5;            // pixels; a speck does not bend a line
+constexpr int SlimmestBracket = 3;        // widths to a height
+constexpr double MostInkOfBracket = 0.2;  // of its box; letters that touch have more
 
 /// 1 for blobs in neighbouring rows, less when they share rows.
 int RowGap(const CBlob& upper, const CBlob& lower) { return lower.y - upper.Bottom() + 1; }
@@ -29,6 +31,13 @@ bool IsSmallAndNear(const CBlob& mark, const CBlob& body, int gap)
     return gap < body.height / 2 && gap < 3 * mark.height && 2 * mark.height < body.height;
 }
 
+/// Of an ending or a tuplet, or a slur, which would make one word of the letters beside and below it.
+bool IsBracket(const CBlob& blob)
+{
+    return blob.width >= SlimmestBracket * blob.height &&
+           blob.pixelCount <= MostInkOfBracket * blob.width * blob.height;
+}
+
 int MiddleRow(const CBlob& blob) { return blob.y + blob.height / 2; }
 
 } // namespace
@@ -36,7 +45,8 @@ int MiddleRow(const CBlob& blob) { return blob.y + blob.height / 2; }
 void BlobLineFinder::Run()
 {
     blobs = ExtractBlobs(image); // in the order of their tops
-    blobs.erase(std::remove_if(blobs.begin(), blobs.end(), IsTinyBlob), blobs.end());
+    const auto isNoLetter = [](const CBlob& blob) { return IsTinyBlob(blob) || IsBracket(blob); };
+    blobs.erase(std::remove_if(blobs.begin(), blobs.end(), isNoLetter), blobs.end());
     KeepBlobsInRegions();
     GroupDiacritics();
 
@@ -127,8 +137,9 @@ bool BlobLineFinder::IsOneCharacter(CBlob& upper, CBlob& lower) const
         return false;
     if (IsWithinColumns(upper, lower, 0, Overhang) && gap < upper.gapLeft && IsSmallAndNear(upper, lower, gap))
         return IsSolidDot(upper); // i, j
-    if (IsWithinColumns(lower, upper, Overhang, Overhang) && gap < lower.gapBelow && IsSmallAndNear(lower, upper, gap))
-        return IsSolidDot(lower); // !, ?
+    if (IsWithinColumns(lower, upper, Overhang, Overhang) && gap < lower.gapBelow && gap <= lower.height + 1 &&
+        IsSmallAndNear(lower, upper, gap))
+        return IsSolidDot(lower); // !, ?; the dot of a note below a flat is further off
     return IsWithinColumns(upper, lower, Overhang, Overhang) && gap < 2 * lower.height && IsSolidDot(lower) &&
            IsSolidDot(upper); // a colon
 }

@@ -37,6 +37,8 @@ constexpr int MostRecognizedVerses = 8;
 constexpr int FarthestFirstVerse = 3, FarthestNextVerse = 2; // heights of the staff
 constexpr int MostLyricShift = 2;                            // staff spaces, from one system to the next
 constexpr int LeastPartOfOtherSign = 500;                    // per mille of a word
+constexpr int LongestNumberOfBar = 3;                        // characters
+constexpr double TallestNumberOfBar = 1.4;                   // spaces
 constexpr const char* NeverSung = "#&%@^+/\\<>|";
 
 // Appearances of a chord symbol
@@ -226,7 +228,8 @@ void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vecto
         };
         const auto isNoWord = [&](const SymbolResult& word) {
             const XYWHRect box = RectToXYWH(word.rect);
-            return isNumberOfEnding(word) || symbols.rehearsalMarks.IsCovered(box, LeastPartOfOtherSign) ||
+            return isNumberOfEnding(word) || IsNumberOfBar(words, word) ||
+                   symbols.rehearsalMarks.IsCovered(box, LeastPartOfOtherSign) ||
                    (!isSureChord(word) && symbols.trash.IsCovered(box, LeastPartOfOtherSign));
         };
         words.erase(std::remove_if(words.begin(), words.end(), isNoWord), words.end());
@@ -250,6 +253,19 @@ void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vecto
     FindVerseRows(printed);
     for (const Line& line : printed)
         InterpretLine(line);
+}
+
+/// The first word of a line, whatever letters have been read into it.
+bool COcrInterpreter::IsNumberOfBar(const LineResult& line, const SymbolResult& word) const
+{
+    const StaffLocData* const staff = symbols.NearestStaff(word.rect);
+    const bool standsAlone =
+        &word == &line.front() && (line.size() == 1 || line[1].rect.left - word.rect.right > word.rect.Height());
+    return staff != nullptr && standsAlone && CountCharacters(word.Recognized) <= LongestNumberOfBar &&
+           word.rect.Height() <= TallestNumberOfBar * staff->context.Space() &&
+           word.rect.bottom <= staff->context.LinesAt(word.rect.Center().x).OuterTop() &&
+           word.rect.left > staff->context.record->xStart - LongestNumberOfBar * staff->context.Space() &&
+           symbols.StandsAtStartOfStaff(staff->staffIndex, word.rect);
 }
 
 void COcrInterpreter::InterpretLine(const Line& line)

@@ -27,6 +27,7 @@ private:
         int fontHeight; ///< in pixels
     };
 
+    bool IsNumberOfBar(const LineResult& line, const SymbolResult& word) const;
     void InterpretLine(const Line& line);
     bool InterpretChordSymbols(const Line& line); ///< false for a line of other words
     bool AddChordSymbol(SymbolResult& word);      ///< false for any other word

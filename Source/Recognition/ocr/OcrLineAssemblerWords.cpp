@@ -278,6 +278,19 @@ bool IsClosingMark(Symbol mark, Symbol end)
     return mark + 1 == end || mark->rect.left - mark[-1].rect.right < mark[1].rect.left - mark->rect.right;
 }
 
+/// Whether all of the word so far stands higher than the next letter, as the number of an ending, or its full stop,
+/// does close before a chord. An apostrophe is smaller than a number, and larger than a full stop.
+bool IsRaisedNumberBefore(Symbol start, Symbol symbol)
+{
+    const CRect& letter = symbol->rect;
+    const auto isRaised = [&](const SymbolResult& figure) { return figure.rect.bottom <= letter.Center().y; };
+    const auto isNumberOrPoint = [&](const SymbolResult& figure) {
+        return 2 * figure.rect.Height() >= letter.Height() || 4 * figure.rect.Height() <= letter.Height();
+    };
+    return std::isupper(uint8_t(symbol->Recognized[0])) != 0 && std::all_of(start, symbol, isRaised) &&
+           std::any_of(start, symbol, isNumberOrPoint);
+}
+
 double NarrowestSpaceBetween(const SymbolResult& before, const SymbolResult& symbol)
 {
     if (ContainsAnyOf(symbol, ":!?;,."))
@@ -532,7 +545,7 @@ void COcrLineAssembler::SplitWords(Symbol first, Symbol end, const std::vector<i
     };
     for (Symbol symbol = first + 1; symbol != end; ++symbol) {
         const double gap = double(symbol->rect.left - before->rect.right) / sizes[size_t(symbol - symbols.begin())];
-        const bool isNewWord = IsBehindPunctuation(*before, *symbol);
+        const bool isNewWord = IsBehindPunctuation(*before, *symbol) || IsRaisedNumberBefore(start, symbol);
         double narrowest =
             IsClosingMark(symbol, end) ? NarrowestSpaceBeforeSign : NarrowestSpaceBetween(*before, *symbol);
         if (IsFigure(*before) && IsFigure(*symbol))

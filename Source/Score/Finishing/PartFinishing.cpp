@@ -40,12 +40,18 @@ constexpr int UpperPianoPan = 114, LowerPianoPan = 14;
 
 constexpr uint32_t UnnumberedEnding = 0xFF;
 
-/// Each pass of a repeat takes exactly one of two neighbouring endings. That makes up for a digit that was not read,
-/// and for one too many.
-void MakeEndingsFollow(CBarlineChunk& first, CBarlineChunk& second)
+uint32_t LowestPass(uint32_t passes) { return passes & -passes; }
+
+/// Each pass of a repeat takes exactly one of two neighbouring endings. That makes up for a digit that was not read or
+/// read as a higher one, and for one too many. The earlier passes are those of the endings before them.
+void MakeEndingsFollow(CBarlineChunk& first, CBarlineChunk& second, uint32_t earlier)
 {
     constexpr uint32_t LastPass = 0x80;
-    const uint32_t taken = first.GetStartingEndings(), read = second.GetStartingEndings();
+    const uint32_t read = second.GetStartingEndings();
+    const uint32_t between = (LowestPass(read) - 1) & ~earlier;
+    if (between != 0 && LowestPass(read) < LowestPass(first.GetStartingEndings()))
+        first.SetEndingNumbers(between);
+    const uint32_t taken = first.GetStartingEndings();
     uint32_t nextPass = 1;
     while (nextPass <= taken && nextPass < LastPass)
         nextPass *= 2;
@@ -53,7 +59,7 @@ void MakeEndingsFollow(CBarlineChunk& first, CBarlineChunk& second)
     if (own == 0)
         return;
     second.SetEndingNumbers(own);
-    if (const uint32_t lowest = own & -own; lowest == 2 * nextPass)
+    if (LowestPass(own) == 2 * nextPass)
         first.SetEndingNumbers(taken | nextPass);
 }
 
@@ -242,13 +248,16 @@ private:
     void NumberEndings()
     {
         CBarlineChunk* running = nullptr; // where the open ending began
+        uint32_t earlier = 0;             // the passes of those before it
         const auto number = [&](CBarlineChunk& barline) {
             if (barline.GetStartingEndings() != 0 && barline.ClosesEnding() && running != nullptr)
-                MakeEndingsFollow(*running, barline);
+                MakeEndingsFollow(*running, barline, earlier);
             else if (barline.GetStartingEndings() == UnnumberedEnding)
                 barline.SetEndingNumbers(1);
-            if (barline.GetStartingEndings() != 0 || barline.ClosesEnding())
+            if (barline.GetStartingEndings() != 0 || barline.ClosesEnding()) {
+                earlier = running != nullptr && barline.ClosesEnding() ? earlier | running->GetStartingEndings() : 0;
                 running = barline.GetStartingEndings() != 0 ? &barline : nullptr;
+            }
         };
         number(*manager.GetFirstSystem()->GetStartBarline());
         for (const auto& bar : manager.GetSystems())

@@ -360,6 +360,15 @@ TEST_F(NotePages, HaveTheirMarksBesideAccidentalsAndFarFromTheStaff)
     EXPECT_EQ(found.SymbolsText(), expected.SymbolsText());
 }
 
+TEST_F(NotePages, HaveNoMarksFromTheWordsBesideThem)
+{
+    for (const char* const name : {"lead-sheet", "lead-sheet.coarse", "lead-sheet.finest"}) {
+        const PageReading found = Read(name);
+        EXPECT_EQ(found.NotesText(), Expected(name).NotesText()) << name;
+        EXPECT_EQ(found.SymbolsText(), "") << name;
+    }
+}
+
 TEST_F(NotePages, OnlySmallNotesWithASlashAreShort)
 {
     // Their pages have one without and one with a slash by turns.

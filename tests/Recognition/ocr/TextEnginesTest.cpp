@@ -221,7 +221,13 @@ TEST_F(TextEngine, ChordsAreReadBesideTheNumbersOfEndings)
     const CRecogItem page{TEST_DATA "/recognition/chords-and-endings.tif"};
     const WordListing score = WordListing::Of(RecognizedScore({{{"", {page}}}}).score);
 
-    EXPECT_THAT(score.chords, testing::IsSupersetOf({"1.1 G", "1.13 G"}));
+    EXPECT_THAT(score.chords, testing::ElementsAre("1.1 G", "1.5 Am", "1.9 Am", "1.13 G"));
+    EXPECT_THAT(score.expressions, testing::SizeIs(3)); // no number of an ending is a forte
+    for (const char* const name : {"lead-sheet", "lead-sheet.coarse", "lead-sheet.finest"})
+        EXPECT_THAT(WordListing::Of(RecognizedScore({{{"", {TestPageFile(name)}}}}).score).chords,
+                    testing::ElementsAre("1.1 G", "1.5 Am", "1.8 Am", "1.9 A", "1.10 Am", "1.11 G", "1.12 Bbm",
+                                         "1.13 Bbm", "1.14 A", "1.15 A", "1.16 G"))
+            << name;
 }
 
 TEST_F(TextEngine, NoWordsAreReadWhenTheUserWantsNone)
