@@ -102,6 +102,8 @@ public:
     StaffLocData* StaffOfWord(const CRect& word) const; ///< the nearer one, with its notes
     /// Also of a hairpin. Players have theirs below their staff, singers above it.
     StaffLocData* StaffOfDynamic(const CRect& mark) const;
+    /// Of slanted words and changes of tempo. Players have most of them below their staff, like dynamics.
+    StaffLocData* StaffOfDirection(const CRect& words) const;
     StaffLocData* StaffOfTrill(const CRect& mark) const; ///< which stands above its staff, as a rule
     void GiveDynamicsToStaves();                         ///< when the notes and the lyrics are known
     std::vector<int> StavesOverlapping(const XYWHRect& box) const;

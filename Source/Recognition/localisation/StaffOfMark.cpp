@@ -8,6 +8,7 @@ namespace vx {
 namespace {
 
 constexpr int MuchNearer = 4;    // times: then even a mark on the unusual side belongs to that staff
+constexpr int ClearlyNearer = 2; // times: the same for words, which may tell above a staff how to play it
 constexpr int FarthestVerse = 9; // spaces below its staff; farther down are other verses, or the foot of the page
 
 int DistanceToLines(const StaffLocData& staff, CPoint point)
@@ -65,6 +66,16 @@ StaffLocData* CLocMgrSet::StaffOfDynamic(const CRect& mark) const
     if (!isOfEnsemble || IsSung(*above) || IsSung(*below))
         return StaffOfWord(mark);
     return MuchNearer * DistanceToLines(*below, mark.Center()) < DistanceToMusic(*above, mark) ? below : above;
+}
+
+StaffLocData* CLocMgrSet::StaffOfDirection(const CRect& words) const
+{
+    const auto [above, below] = StavesAround(words);
+    const bool areOfPiano = (above->context.record->marginShapeLinks | below->context.record->marginShapeLinks) != 0;
+    const bool areWithinSystem = SystemOfStaff(above->staffIndex).Contains(below->staffIndex);
+    if (!areWithinSystem || areOfPiano || IsSung(*above) || IsSung(*below))
+        return StaffOfWord(words);
+    return ClearlyNearer * DistanceToLines(*below, words.Center()) < DistanceToMusic(*above, words) ? below : above;
 }
 
 StaffLocData* CLocMgrSet::StaffOfTrill(const CRect& mark) const

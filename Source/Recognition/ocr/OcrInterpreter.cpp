@@ -186,6 +186,13 @@ void ReadFlatsAsLetters(LineResult& words)
             word.Recognized.ReplaceChar('%', 'h');
 }
 
+bool IsWordOfDegree(const CString& text)
+{
+    static constexpr const char* Words[] = {"poco", "molto", "sempre", "assai", "più", "meno", "un", "a", "ancora"};
+    return std::any_of(std::begin(Words), std::end(Words),
+                       [&](const char* word) { return text.CompareIgnoreCase(word) == 0; });
+}
+
 /// Among lyrics, "fine" is a word like others, but not "Fine".
 bool IsDirection(const CString& text)
 {
@@ -201,11 +208,14 @@ struct Phrase
         text += separator + word.Recognized;
         marked += separator + word.WithSureMarks();
         box.UnionWith(word.rect);
+        italicLetters += word.iItalic;
     }
+    bool IsItalic() const { return 2 * italicLetters > CountLetters(text); }
 
     CString text;
     CString marked; ///< with marks behind the letters that are sure
     CRect box;
+    int italicLetters = 0;
 };
 
 } // namespace
@@ -373,9 +383,7 @@ bool COcrInterpreter::InterpretExpressionPhrases(const Line& line)
                 used += InterpretTempo(line, start, start + length, *expression);
             }
             else if (expression != nullptr) {
-                AddExpression(*expression, phrase.box);
-                std::for_each(first, end, [](SymbolResult& word) { word.bInserted = true; });
-                used += length;
+                used += InterpretChange(line, start, start + length, *expression);
             }
         }
     return used == count;
@@ -412,7 +420,7 @@ int COcrInterpreter::InterpretTempo(const Line& line, int first, int end, const 
     Phrase phrase;
     std::for_each(words.begin() + first, words.begin() + end, [&](const SymbolResult& word) { phrase.Add(word); });
     if (end - first == length) {
-        AddExpression(expression, phrase.box);
+        AddExpression(expression, phrase.box, expression.shown);
     }
     else {
         builder.SetCursorToStaff(OnMarksStaff, symbols.StaffOfWord(phrase.box)->staffIndex);
@@ -424,19 +432,48 @@ int COcrInterpreter::InterpretTempo(const Line& line, int first, int end, const 
     return end - first;
 }
 
+/// An expression with the words that tell how much it changes, as in "cresc. molto". Returns how many words have been
+/// used.
+int COcrInterpreter::InterpretChange(const Line& line, int first, int end, const ExpressionRow& expression)
+{
+    LineResult& words = line.words;
+    const int length = end - first;
+    const auto belongs = [&](int index, int neighbour) {
+        const SymbolResult &word = words[index], &left = words[std::min(index, neighbour)];
+        return !word.bInserted && IsWordOfDegree(word.Recognized) &&
+               words[std::max(index, neighbour)].rect.left - left.rect.right < WidestGapInText * word.rect.Height();
+    };
+    if (expression.kind == ExpressionRow::Crescendo || expression.kind == ExpressionRow::TempoChange) {
+        while (first > 0 && belongs(first - 1, first))
+            --first;
+        while (end < int(words.size()) && belongs(end, end - 1))
+            ++end;
+    }
+    Phrase phrase;
+    std::for_each(words.begin() + first, words.begin() + end, [&](const SymbolResult& word) { phrase.Add(word); });
+    AddExpression(expression, phrase.box, end - first > length ? phrase.text : CString(expression.shown));
+    std::for_each(words.begin() + first, words.begin() + end, [](SymbolResult& word) { word.bInserted = true; });
+    return end - first;
+}
+
 bool COcrInterpreter::InterpretExpression(const CString& text, CRect box)
 {
     const ExpressionRow* const expression = LookupExpression(text);
     if (expression != nullptr)
-        AddExpression(*expression, box);
+        AddExpression(*expression, box, expression->shown);
     return expression != nullptr;
 }
 
-void COcrInterpreter::AddExpression(const ExpressionRow& expression, CRect box)
+void COcrInterpreter::AddExpression(const ExpressionRow& expression, CRect box, const CString& name)
 {
     const bool isDynamic = expression.kind == ExpressionRow::Dynamic || expression.kind == ExpressionRow::Crescendo;
-    builder.SetCursorToStaff(OnMarksStaff,
-                             (isDynamic ? symbols.StaffOfDynamic(box) : symbols.StaffOfWord(box))->staffIndex);
+    const bool changesTempo =
+        expression.kind == ExpressionRow::TempoChange ||
+        (expression.kind == ExpressionRow::Tempo && expression.value == CTempoSymbolChunk::ATempo);
+    const StaffLocData* const staff = isDynamic      ? symbols.StaffOfDynamic(box)
+                                      : changesTempo ? symbols.StaffOfDirection(box)
+                                                     : symbols.StaffOfWord(box);
+    builder.SetCursorToStaff(OnMarksStaff, staff->staffIndex);
     switch (expression.kind) {
     case ExpressionRow::Dynamic:
         if (!symbols.HasDynamicOrPedalAt(box) && !symbols.dynamics.fp.HasIntersecting(box))
@@ -444,11 +481,11 @@ void COcrInterpreter::AddExpression(const ExpressionRow& expression, CRect box)
         break;
     case ExpressionRow::Crescendo:
         if (CCrescendoChunkData* const added = builder.AddCrescendo(OnMarksStaff, box, expression.value))
-            added->SetName(expression.shown);
+            added->SetName(name);
         break;
     case ExpressionRow::TempoChange:
         if (CAccelerandoChunkData* const added = builder.AddAccelerando(OnMarksStaff, box, expression.value))
-            added->SetName(expression.shown);
+            added->SetName(name);
         break;
     case ExpressionRow::Tempo:
         builder.AddTempoSymbol(OnMarksStaff, box, expression.value);
@@ -686,10 +723,12 @@ void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords, bool is
                              (CountLettersAndDigits(phrase.text) > 1 || phrase.text.FindAnyOf("#%?") > 0));
         if ((!isSung && InterpretExpression(phrase.text, phrase.box)) || !isText)
             return;
-        builder.SetCursorToStaff(OnMarksStaff, symbols.StaffOfWord(phrase.box)->staffIndex);
+        const StaffLocData* const staff =
+            phrase.IsItalic() ? symbols.StaffOfDirection(phrase.box) : symbols.StaffOfWord(phrase.box);
+        builder.SetCursorToStaff(OnMarksStaff, staff->staffIndex);
         if (IsInstrumentName(builder.CursorSystem(OnMarksStaff).rect, phrase.box))
             return;
-        builder.AddText(OnMarksStaff, phrase.box, phrase.marked, line.fontHeight, IsItalicLine(line.words));
+        builder.AddText(OnMarksStaff, phrase.box, phrase.marked, line.fontHeight, phrase.IsItalic());
     };
 
     int tallest = 0;

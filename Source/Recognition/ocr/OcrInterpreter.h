@@ -35,7 +35,8 @@ private:
     bool InterpretExpressionPhrases(const Line& line); ///< true when they are the whole line
     int InterpretTempo(const Line& line, int first, int end, const ExpressionRow& expression);
     bool InterpretExpression(const CString& text, CRect box); ///< false when the text is none
-    void AddExpression(const ExpressionRow& expression, CRect box);
+    int InterpretChange(const Line& line, int first, int end, const ExpressionRow& expression);
+    void AddExpression(const ExpressionRow& expression, CRect box, const CString& name);
     bool InterpretLyrics(const Line& line);
     void InterpretTexts(const Line& line, bool amongChords, bool isSung);
 
