@@ -105,9 +105,12 @@ WordListing WordListing::Of(const CScore& score)
         for (const CMeasure* measure : staff->GetMeasures())
             ListMeasure(*measure, listing);
         for (const auto& line : staff->GetSpanners())
-            if (ExpressionNames.count(line->tag) > 0 && !line->IsHidden())
+            if (ExpressionNames.count(line->tag) > 0 && !line->IsHidden()) {
+                const std::string name = line->GetName().ToStdString(); // one word is only that of its kind
                 listing.expressions.push_back(PlaceOf(*line->GetStartMarker()->GetMeasure()) +
-                                              ExpressionNames.at(line->tag) + " " + std::to_string(line->GetKind()));
+                                              ExpressionNames.at(line->tag) + " " + std::to_string(line->GetKind()) +
+                                              (name.find(' ') != name.npos ? " " + name : ""));
+            }
     }
     return listing;
 }

@@ -7,9 +7,9 @@ namespace vx {
 
 namespace {
 
-constexpr int MuchNearer = 4;    // times: then even a mark on the unusual side belongs to that staff
-constexpr int ClearlyNearer = 2; // times: the same for words, which may tell above a staff how to play it
-constexpr int FarthestVerse = 9; // spaces below its staff; farther down are other verses, or the foot of the page
+constexpr int MuchNearer = 4;          // times: then even a mark on the unusual side belongs to that staff
+constexpr double ClearlyNearer = 1.25; // times: the same for words, many of which do stand above their staff
+constexpr int FarthestVerse = 9;       // spaces below its staff; farther down are other verses, or the foot of the page
 
 int DistanceToLines(const StaffLocData& staff, CPoint point)
 {

@@ -199,6 +199,16 @@ bool IsDirection(const CString& text)
     return (LookupExpression(text) != nullptr && text != "fine") || IsMusicTerm(text) || IsShortDirection(text);
 }
 
+/// Whether they may be one text. An upright "Fine" at the end of a bar is none with the slanted word of the next bar.
+bool BelongTogether(const SymbolResult& left, const SymbolResult& right, int widestGap)
+{
+    const auto isSlanted = [](const SymbolResult& word) { return word.iItalic >= CountLetters(word.Recognized); };
+    const auto isUpright = [](const SymbolResult& word) { return word.iItalic == 0; };
+    const bool haveOneType = CountLetters(left.Recognized) < 3 || CountLetters(right.Recognized) < 3 ||
+                             !((isSlanted(left) && isUpright(right)) || (isUpright(left) && isSlanted(right)));
+    return right.rect.left - left.rect.right <= widestGap && haveOneType;
+}
+
 /// Neighbouring words of a line.
 struct Phrase
 {
@@ -367,9 +377,9 @@ bool COcrInterpreter::InterpretExpressionPhrases(const Line& line)
             std::for_each(first, end, [&](const SymbolResult& word) { phrase.Add(word); });
             const int room = WidestGapInText * first->rect.Height();
             const bool isBehindWord =
-                start > 0 && HasWord(first[-1].Recognized) && first->rect.left - first[-1].rect.right < room;
+                start > 0 && HasWord(first[-1].Recognized) && BelongTogether(first[-1], *first, room);
             const bool isBeforeWord =
-                end != line.words.end() && HasWord(end->Recognized) && end->rect.left - end[-1].rect.right < room;
+                end != line.words.end() && HasWord(end->Recognized) && BelongTogether(end[-1], *end, room);
             const bool isBarNumber = isBeforeWord && end[-1].Recognized == "a"; // "8 a tempo"
             if ((isBehindWord || isBarNumber) && IsOctaveLine(phrase.text))     // "repeat 8va" is a direction
                 continue;
@@ -735,6 +745,7 @@ void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords, bool is
     for (const SymbolResult& word : line.words)
         tallest = std::max(tallest, word.rect.Height());
     Phrase phrase;
+    const SymbolResult* last = nullptr; // of the phrase
     for (size_t i = 0; i < line.words.size(); ++i) {
         SymbolResult word = line.words[i];
         if (IsBesideHyphen(line.words, i)) // only the whole word would be in a dictionary
@@ -742,9 +753,10 @@ void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords, bool is
         if (word.bInserted || symbols.fingerings.HasRecordCoveredBy(RectToXYWH(word.rect)) ||
             (!symbols.options.suppressChordSymbols && BelongsToDiagram(word)))
             continue;
-        if (!phrase.text.IsEmpty() && word.rect.left - phrase.box.right > WidestGapInText * tallest)
+        if (last != nullptr && !BelongTogether(*last, word, WidestGapInText * tallest))
             add(std::exchange(phrase, {}));
         phrase.Add(word);
+        last = &line.words[i];
     }
     add(phrase);
 }

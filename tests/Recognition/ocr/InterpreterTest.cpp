@@ -237,7 +237,7 @@ TEST_F(Interpreter, ExpressionsBecomeTheirElementsUnlessTheyWereFoundAsSymbols)
     const WordListing score = Interpret();
 
     EXPECT_THAT(score.expressions,
-                testing::UnorderedElementsAre("1.1 tempo 5 ALLEGRO molto", "1.1 accelerando 9", "1.2 tempo 9",
+                testing::UnorderedElementsAre("1.1 tempo 5 ALLEGRO molto", "1.1 accelerando 9 poco rit.", "1.2 tempo 9",
                                               "1.2 jump 3", "1.1 dynamic 7", "1.1 crescendo 1", "1.2 crescendo 2"));
     EXPECT_THAT(score.texts, IsEmpty());
     EXPECT_THAT(score.verses, IsEmpty());

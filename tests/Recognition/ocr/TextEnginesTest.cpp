@@ -178,8 +178,8 @@ TEST_F(TextEngine, ASongIsReadAsItIsPrinted)
                             "back a- gain at | home."));
     EXPECT_THAT(score.chords, ElementsAre("1.1 Bb", "1.1 Eb7", "1.2 F#m", "1.2 AbM7", "1.3 C#m7", "1.4 Eb/G", "1.5 F",
                                           "1.6 Db", "1.6 Bbm7", "1.7 G7(b9)", "1.8 C", "1.9 F"));
-    EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.1 The Cliffs of Fluffy Fields", "1.4 Arr. J. Griffiths",
-                                                           "1.6 L.H.", "1.7 molto"));
+    EXPECT_THAT(score.texts,
+                testing::UnorderedElementsAre("1.1 The Cliffs of Fluffy Fields", "1.4 Arr. J. Griffiths", "1.6 L.H."));
     EXPECT_THAT(score.expressions, testing::Contains(testing::HasSubstr(" con moto")));
 }
 
