@@ -277,6 +277,13 @@ TEST_F(ScoreStructure, AVoiceAloneHasItsStemsAsAnyMelody)
         else if (auto* rest = dynamic_cast<CRestChunk*>(event->GetVoiceChunk(1)))
             rest->SetRestPositionWithUndo(edit, NotePositionAt(0));
     }
+    CMeasure& measure = *source.GetStaff(0)->GetMeasure(0);
+    CVerticalEventChunk& grace =
+        InsertVerticalEvent(edit, measure, measure.CollectVerticalEvents()[1]->GetPosition() - 100);
+    grace.SetGraceWithUndo(edit, CVerticalEventChunk::Acciaccatura);
+    CStemChunk& small = *GetOrInsertStem(edit, grace, 1, duration::Eighth);
+    InsertNote(edit, small, NotePositionAt(8));
+    small.FlipStem(edit);
     Read();
     Remove(Layout::Voices, {0});
 
@@ -289,7 +296,7 @@ TEST_F(ScoreStructure, AVoiceAloneHasItsStemsAsAnyMelody)
         else
             directions.push_back(chunk->IsStemDown() ? "down" : "up");
     }
-    EXPECT_THAT(directions, ElementsAre("up", "down", "up", "middle"));
+    EXPECT_THAT(directions, ElementsAre("up", "up", "down", "up", "middle"));
 }
 
 TEST_F(ScoreStructure, APartTakesAlongWhatStandsElsewhereButConcernsAll)

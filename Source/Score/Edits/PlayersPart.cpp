@@ -388,8 +388,12 @@ void WriteAsOnlyVoice(CEditTransaction& transaction, CStaff& staff, int firstBar
         }
         measure.AssignVoicesAnew(transaction);
     }
-    for (CStemChunk* stem : stems)
-        stem->TurnToUsualSide(transaction);
+    for (CStemChunk* stem : stems) {
+        if (stem->GetGraceKind() == CVerticalEventChunk::NoGrace)
+            stem->TurnToUsualSide(transaction);
+        else if (stem->IsStemDown())
+            stem->FlipStem(transaction);
+    }
     for (CStemChunk* stem : stems) {
         stem->ReplaceSlurs(transaction);
         for (const auto& note : stem->GetNotes()) {
