@@ -1,6 +1,7 @@
 // Where every request to open a file ends: from the dialog, the command line, the recent files or a drop.
 
 #include "App/MainFrame.h"
+#include "App/OpenFiles.h"
 #include "App/Vexmora4App.h"
 #include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Core/FrameworkState.h"
@@ -29,14 +30,19 @@ constexpr std::pair<const char*, CommandId> CommandFiles[] = {
     {".startscanning", commands::Scan},
 };
 
+void TellThatItIsOpen(const CDocument& document)
+{
+    CString text = QObject::tr("Document {document} is already open.");
+    text.ReplaceAll("{document}", document.GetPathName());
+    MessageBoxText(text);
+}
+
 /// Tells the user that the file is open. Returns whether he wants it read again, in place of his changes.
 bool AskToReload(const CDocument& document)
 {
     if (document.IsModified())
         return MessageBoxText(FormatStringById1(ReloadQuestion, document.GetPathName()), box::YesNo) == answer::Yes;
-    CString text = QObject::tr("Document {document} is already open.");
-    text.ReplaceAll("{document}", document.GetPathName());
-    MessageBoxText(text);
+    TellThatItIsOpen(document);
     return false;
 }
 
@@ -83,6 +89,19 @@ CDocument* CVexmora4App::OpenWithTemplate(CDocTemplate* docTemplate, const CStri
         open->OnCloseDocument();
     }
     return docTemplate->OpenDocumentFile(path, true);
+}
+
+bool IsOpenElsewhere(const CString& path, const CDocument& document)
+{
+    for (const auto& docTemplate : TheApp().GetTemplates()) {
+        CDocument* open = nullptr;
+        if (docTemplate->MatchDocumentType(FullPathName(path), open) == DocumentMatch::AlreadyOpen &&
+            open != &document) {
+            TellThatItIsOpen(*open);
+            return true;
+        }
+    }
+    return false;
 }
 
 void CVexmora4App::OpenForOtherProgram(const CString& path)

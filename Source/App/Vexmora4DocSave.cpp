@@ -1,5 +1,6 @@
 #include "App/AutosaveCounter.h"
 #include "App/AutosaveFile.h"
+#include "App/OpenFiles.h"
 #include "App/Vexmora4App.h"
 #include "App/Vexmora4Doc.h"
 #include "Framework/Core/Exception.h"
@@ -138,7 +139,7 @@ bool CVexmora4Doc::OnFileSaveAs()
     const SaveFormat own = GetOwnFormat();
     uint32_t chosen = 0;
     const CString target = AskSaveFileName(offered, FileTypeOf(own), DefaultSaveName(), &chosen);
-    if (target.IsEmpty())
+    if (target.IsEmpty() || IsOpenElsewhere(target, *this))
         return false;
     const SaveFormat format = ChooseFormat(target, offered, chosen, own);
     return (format != SaveFormat::MidiFormat0 || MayJoinTracks(GetMidi())) && SaveInFormat(target, format);

@@ -63,6 +63,23 @@ TEST_F(Documents, OpeningOneAgainShowsItOrReloadsIt)
     EXPECT_EQ(CountWindows(), 2);
 }
 
+TEST_F(Documents, NoneIsSavedOverTheFileOfAnother)
+{
+    const CString path = MakeScore("a.enf");
+    const QByteArray stored = Contents(path);
+    Open(path);
+    ChangeTempo(*Open(MakeScore("b.enf")), 77);
+    const Reply replace = Press(QDialogButtonBox::Yes);
+    replies = {ChooseFile(path), replace};
+    Run(commands::SaveAs);
+    EXPECT_EQ(messages.last(), ("Document " + path + " is already open.").ToQString());
+    EXPECT_EQ(Contents(path), stored);
+    EXPECT_TRUE(ActiveDocument()->IsModified());
+    replies = {ChooseFile(PathOf("b.enf")), replace};
+    Run(commands::SaveAs);
+    EXPECT_FALSE(ActiveDocument()->IsModified());
+}
+
 TEST_F(Documents, AFileInALinkedFolderIsTheSameFile)
 {
     CVexmora4Doc* document = Open(MakeScore("a.enf"));
