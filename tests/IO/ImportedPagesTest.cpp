@@ -2,6 +2,7 @@
 
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "Framework/GDI/Font.h"
+#include "Framework/IO/EnfOutStream.h"
 #include "IO/MusicXML_Import/MusicXMLImport.h"
 #include "IO/MusicXmlComposer.h"
 #include "IO/XmlFiles.h"
@@ -17,20 +18,24 @@
 #include "Score/Drawing/InkFont.h"
 #include "Score/Drawing/ScoreFontSet.h"
 #include "Score/Drawing/SpannerSymbols.h"
+#include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/BarSprings.h"
 #include "Score/Layout/HitItem.h"
+#include "Score/Layout/LayoutValues.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/UndoHistory.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
+#include "Score/Transposition/TransposeJob.h"
 #include "Score/WithFonts.h"
 
 #include <gtest/gtest.h>
@@ -665,6 +670,101 @@ TEST_F(ImportedPages, LinesStandNearerWhereHighAndLowNotesDoNotMeet)
         countLines(Note("C7", 2, "half") + Note("+C3", 2, "half") + Note("C7", 2, "half") + Note("+C3", 2, "half"));
     const size_t apart = countLines(Note("C7", 2, "half") + Note("C3", 2, "half"));
     EXPECT_GT(apart, meeting);
+}
+
+/// Two hands, with words above them, that are written in an octave.
+class TransposedPages : public ImportedPages
+{
+protected:
+    static Measures MusicInOctave(int octave)
+    {
+        const auto pitch = [&](const char* step, int above = 0) { return step + std::to_string(octave + above); };
+        const auto right = [&](const Text& type) { return Tag("staff", 1) + Beam(type); };
+        const Text music =
+            Direction(Tag("dynamics", Tag("mf")), Tag("staff", 1)) +
+            Direction(Tag("wedge type='crescendo'"), Tag("staff", 1)) +
+            Note(pitch("F"), 1, "eighth", right("begin") + Notations(Tag("slur type='start'"))) +
+            Note(pitch("A"), 1, "eighth", right("continue")) + Note(pitch("C", 1), 1, "eighth", right("continue")) +
+            Note(pitch("G"), 1, "eighth", right("end") + Notations(Tag("slur type='stop'"))) +
+            Direction(Tag("wedge type='stop'"), Tag("staff", 1)) + Note(pitch("E"), 4, "half", Tag("staff", 1)) +
+            Backup(8) + Direction(Tag("pedal type='start'"), Tag("staff", 2)) +
+            Note(pitch("C", -2), 4, "half", Tag("staff", 2), 5) + Note(pitch("E", -2), 4, "half", Tag("staff", 2), 5);
+        Measures measures(40, music);
+        measures.front() = Start(2, Time("4", 4), Tag("staves", 2) + Clef("G", 2) + Clef("F", 4, 2)) + music;
+        return measures;
+    }
+
+    void TransposeByOctave()
+    {
+        std::vector<CMeasure*> measures;
+        for (const auto& staff : Part().GetSystemManager().GetStaves())
+            measures.insert(measures.end(), staff->GetMeasures().begin(), staff->GetMeasures().end());
+        TransposeOptions options;
+        options.changeKind = TransposeOptions::Pitch;
+        options.semitones = 12;
+        const EditLevel step(document.GetTransaction(), undo::Transpose);
+        TransposeJob job(document.GetTransaction(), measures, options);
+        for (const auto& stage : job.GetStages())
+            stage();
+    }
+
+    std::vector<uint8_t> Store()
+    {
+        CEnfOutStream out;
+        document.GetScore().Write(out);
+        return out.GetBytes();
+    }
+
+    CSimpleMeasureChunk& DynamicOf(int bar)
+    {
+        CMeasure& measure = *Part().GetSystemManager().GetSystem(bar)->GetMeasure(0);
+        return static_cast<CSimpleMeasureChunk&>(*measure.FindNextChunkByTag(nullptr, tags::Dynamic));
+    }
+};
+
+TEST_F(TransposedPages, LookAsIfTheMusicHadBeenWrittenSo)
+{
+    const auto listHeights = [](const CPart& part) {
+        const LayoutValues layout(part);
+        std::vector<int32_t> heights;
+        const auto add = [&](const auto& rows) {
+            for (const auto& row : rows)
+                heights.push_back(row.value);
+        };
+        add(layout.Of<ChunkPitchSetting>().GetRows());
+        add(layout.Of<SpannerHeightSetting>().GetRows());
+        add(layout.Of<MeasureParamSetting>().GetRows());
+        for (const auto& row : layout.Of<ArcPointSetting>().GetRows())
+            heights.push_back(row.value.y);
+        return heights;
+    };
+    CScoreDocument written;
+    CEditTransaction building(written, nullptr);
+    ASSERT_TRUE(MusicXMLImporter(written.GetScore(), progress).Import(building, MakeFile(Score({MusicInOctave(5)}))));
+    Import(MusicInOctave(4));
+    const std::vector<uint8_t> before = Store();
+    TransposeByOctave();
+
+    const std::vector<int32_t> heights = listHeights(Part());
+    const std::vector<int32_t> wanted = listHeights(*written.GetScore().GetParts().front());
+    ASSERT_EQ(heights.size(), wanted.size());
+    for (size_t i = 0; i < heights.size(); ++i)
+        ASSERT_NEAR(heights[i], wanted[i], HeightOfStep / 4) << i;
+
+    document.GetHistory().Undo();
+    EXPECT_TRUE(Store() == before);
+}
+
+TEST_F(TransposedPages, KeepSignsWhereTheUserHasPutThemUnlessNotesReachThem)
+{
+    Import(MusicInOctave(5));
+    const int32_t usual = DynamicOf(1).GetPitch();
+    const int32_t farBelow = usual - 8 * HeightOfStep;
+    DynamicOf(1).SetPitch(farBelow);
+    DynamicOf(2).SetPitch(HeightAt(14));
+    TransposeByOctave();
+    EXPECT_EQ(DynamicOf(1).GetPitch(), farBelow);
+    EXPECT_GT(DynamicOf(2).GetPitch(), HeightAt(14));
 }
 
 } // namespace

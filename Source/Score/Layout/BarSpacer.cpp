@@ -751,10 +751,13 @@ BarSprings FindNaturalSprings(CSystem& bar, bool withTexts)
     return BarSpacer(bar, BarSpacer::AreOpen).MakeNaturalSprings(withTexts);
 }
 
-void SpaceNaturally(CEditTransaction& transaction, CSystem& bar)
+void SpaceNaturally(CEditTransaction& transaction, CSystem& bar, bool signsHavePlaces)
 {
     const CSystemManager::UpdatePause pause(bar.GetManager());
-    BarSpacer(bar).RunNaturally(transaction);
+    BarSpacer spacer(bar);
+    if (signsHavePlaces)
+        spacer.KeepSignsAtHeads();
+    spacer.RunNaturally(transaction);
     for (const auto& measure : bar.GetMeasures()) {
         SeparateChordSymbols(transaction, *measure);
         KeepMarksOffBarline(transaction, *measure);

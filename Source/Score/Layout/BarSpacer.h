@@ -13,8 +13,8 @@ class CSystem;
 /// what they have in a page of usual density. Without texts only the notes and their signs count.
 BarSprings FindNaturalSprings(CSystem& bar, bool withTexts = true);
 
-/// Spaces the bar for the width that it has in its line.
-void SpaceNaturally(CEditTransaction& transaction, CSystem& bar);
+/// Spaces the bar for the width that it has in its line. Signs that have their places at notes keep them.
+void SpaceNaturally(CEditTransaction& transaction, CSystem& bar, bool signsHavePlaces = false);
 
 /// Does what CSystem::Respace does, whatever the settings say of wider bars.
 void Respace(CEditTransaction& transaction, CSystem& bar, bool mayWiden);

@@ -626,25 +626,6 @@ void WidenGaps(const ScorePage& page, Gaps gaps)
     }
 }
 
-/// Spreads the lines of each full page down to its bottom margin. The last page of a movement ends where its music
-/// does, and looks like the page before it.
-void FillPages(const CPart& part)
-{
-    constexpr Gaps Slight = {3 * CMeasure::DefaultLineSpacing, CMeasure::DefaultLineSpacing};
-    Gaps usual = Slight;
-    for (const auto& page : part.GetPages()) {
-        if (page->GetLines().empty())
-            continue;
-        const Gaps widest = ShareFreeHeight(*page);
-        const CSystem* next = page->GetLines().back()->LastBar().GetNextSystem();
-        const bool endsMovement = next == nullptr || (next->HasForcedBreak() && BeginsMovement(*next));
-        if (!endsMovement)
-            usual = widest;
-        WidenGaps(*page, {std::min(usual.betweenLines, widest.betweenLines),
-                          std::min(usual.betweenStaves, widest.betweenStaves)});
-    }
-}
-
 /// Finds the size of the staves and the lines with which the music fills its pages.
 class PageFiller
 {
@@ -787,6 +768,25 @@ bool RefillLines(CEditTransaction& transaction, const std::vector<CSystem*>& bar
     return true;
 }
 
+void FillPages(CPart& part, const SymbolSides& sides)
+{
+    constexpr Gaps Slight = {3 * CMeasure::DefaultLineSpacing, CMeasure::DefaultLineSpacing};
+    Gaps usual = Slight;
+    for (const auto& page : part.GetPages()) {
+        if (page->GetLines().empty())
+            continue;
+        const Gaps widest = ShareFreeHeight(*page);
+        const CSystem* next = page->GetLines().back()->LastBar().GetNextSystem();
+        const bool endsMovement = next == nullptr || (next->HasForcedBreak() && BeginsMovement(*next));
+        if (!endsMovement)
+            usual = widest;
+        WidenGaps(*page, {std::min(usual.betweenLines, widest.betweenLines),
+                          std::min(usual.betweenStaves, widest.betweenStaves)});
+    }
+    part.Relayout();
+    BendSlursBetweenStaves(part, sides);
+}
+
 void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, int barsPerLine)
 {
     CSystemManager& manager = part.GetSystemManager();
@@ -802,9 +802,7 @@ void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSide
     }
     PageFiller(transaction, part, sides, barsPerLine).Run();
     EndHairpinsBeforeLines(transaction, part);
-    FillPages(part);
-    part.Relayout();
-    BendSlursBetweenStaves(part, sides);
+    FillPages(part, sides);
 }
 
 } // namespace vx

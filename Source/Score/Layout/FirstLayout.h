@@ -23,6 +23,10 @@ bool BeginsMovement(const CSystem& bar);
 /// signs clear of the notes. With barsPerLine above 0 each line has so many bars of equal width. It cannot be undone.
 void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSides& sides = {}, int barsPerLine = 0);
 
+/// Spreads the lines of each full page down to its bottom margin. The last page of a movement ends where its music
+/// does, and looks like the page before it.
+void FillPages(CPart& part, const SymbolSides& sides);
+
 /// Bars that follow each other get widths with which they break into lines that are about equally full, wherever they
 /// broke before. Changes nothing and returns false when they need less than that share of a single line.
 bool RefillLines(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page,

@@ -4,6 +4,7 @@
 #include "Score/Chunks/Notes/NeighbourStaff.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Drawing/NoteSymbols.h"
 #include "Score/Measure.h"
 #include "Score/ProgramSettings.h"
@@ -60,6 +61,10 @@ Extent ExtentOf(const CDurationChunk& chunk)
     if (!chunk.IsHidden() || chunk.HasBeam()) // The stem of a hidden chord only shows where it holds a beam.
         extent.Unite({chunk.GetTop(), chunk.GetBottom()});
     extent = {own(extent.top), own(extent.bottom)};
+    if (chunk.HasBeam() && !chunk.IsAllOnOwnStaff()) { // Between two staves it may lie inside the chord.
+        const int32_t beam = own(chunk.GetBeam()->GetStartPitch());
+        extent.Unite({beam, beam});
+    }
     if (chunk.IsAllOnOwnStaff())
         AddMarks(chunk, extent);
     return extent;

@@ -139,18 +139,25 @@ void PlaceBeam(CBeamChunkData& beam)
         return;
     int levels = 0;
     Extent own = {HeightAt(4), HeightAt(4)};
+    Extent shared = own; // of chords that stand on both staves: their stems pass the beam
     int32_t staves = 0;
     for (const CDurationChunk* stem : stems) {
         levels = std::max(levels, stem->CountBeamLevels());
         staves |= StaffFlagOf(stem->GetTopNotePosition()) | StaffFlagOf(stem->GetBottomNotePosition());
         if (stem->IsAllOnOwnStaff())
             own.Unite({stem->GetTopNotePosition() * HeightOfStep, stem->GetBottomNotePosition() * HeightOfStep});
+        for (const auto& note : static_cast<const CStemChunk*>(stem)->GetNotes()) {
+            if (StaffFlagOf(note->GetPosition()) == PositionOnOwnStaff)
+                shared.Unite({note->GetPosition() * HeightOfStep, note->GetPosition() * HeightOfStep});
+        }
     }
     const int32_t leastStem = Steps(3.5) + std::max(levels, 2) * RoomOfBeam;
     if (staves == (PositionOnOwnStaff | PositionOnStaffBelow) ||
         staves == (PositionOnOwnStaff | PositionOnStaffAbove)) {
-        const int32_t height = (staves & PositionOnStaffBelow) != 0 ? std::min(own.bottom - leastStem, HeightAt(-4))
-                                                                    : std::max(own.top + leastStem, HeightAt(12));
+        constexpr int32_t DistanceFromHeads = Steps(3);
+        const int32_t height = (staves & PositionOnStaffBelow) != 0
+                                   ? std::min({own.bottom - leastStem, shared.bottom - DistanceFromHeads, HeightAt(-4)})
+                                   : std::max({own.top + leastStem, shared.top + DistanceFromHeads, HeightAt(12)});
         return beam.SetPitches(height, height);
     }
     if (staves != PositionOnOwnStaff || beam.IsGrace())
@@ -291,9 +298,10 @@ private:
 
     void PlaceSigns(const CMeasure& measure, const Sign& sign, bool below)
     {
-        for (const auto& chunk : measure.GetChunks())
-            if (chunk->tag == sign.tag)
+        for (const auto& chunk : measure.GetChunks()) {
+            if (chunk->tag == sign.tag && chunk->CountsWithNotes()) // Others are not to be seen.
                 PlaceSign(measure, *chunk, sign, below);
+        }
     }
 
     void PlaceSign(const CMeasure& measure, CMeasureChunk& chunk, const Sign& sign, bool below)
@@ -571,45 +579,6 @@ void PlaceSymbolHeights(CPart& part, const SymbolSides& sides)
             bar->SetParam(CSystem::LineSpacing, bar->GetMeasure(0)->GetParam(CMeasure::LineSpacing));
     }
     CloseUpLines(part, lines, obstacles);
-}
-
-void MakeRoomForNotes(CEditTransaction& transaction, CPart& part)
-{
-    part.GetScore()->UpdateLayout();
-    std::vector<StaffObstacles> obstacles;
-    for (const auto& staff : part.GetSystemManager().GetStaves()) {
-        obstacles.emplace_back(*staff);
-        for (const CMeasure* measure : staff->GetMeasures())
-            AddNotes(obstacles.back(), *measure);
-    }
-    const auto change = [&](const StaffLine& line, CMeasure::Param param, int32_t difference) {
-        for (CMeasure* measure : line.GetMeasures())
-            measure->SetParamWithUndo(transaction, param, measure->GetParam(param) + difference);
-    };
-    for (const SystemLine* line : part.CollectLines()) {
-        const StaffLine* upper = nullptr;
-        for (const auto& lower : line->GetStaffLines()) {
-            StaffObstacles& own = obstacles[lower->GetStaffIndex()];
-            if (const int verses = lower->MaxLyricLineCount(); verses > 0) {
-                // Each verse raises all of them by an eighth of its height.
-                const int32_t top = lower->GetLyricPosition() + verses * HeightOfVerse(*lower) / 8;
-                const int32_t lowest = own.Find(*lower).bottom - GapOverLyrics;
-                if (lowest < top)
-                    change(*lower, CMeasure::BasePosition, lowest - top);
-                for (const CMeasure* measure : lower->GetMeasures())
-                    own.Add(*measure, 0, MeasureWidth,
-                            {std::min(top, lowest), std::min(top, lowest) - verses * HeightOfVerse(*lower)});
-            }
-            if (upper != nullptr) {
-                const int32_t lacking = FindRoomBetween(*upper, obstacles[upper->GetStaffIndex()], *lower, own) -
-                                        upper->FirstMeasure().GetParam(CMeasure::SpaceBelow) -
-                                        lower->FirstMeasure().GetParam(CMeasure::SpaceAbove);
-                if (lacking > 0)
-                    change(*lower, CMeasure::SpaceAbove, lacking);
-            }
-            upper = lower.get();
-        }
-    }
 }
 
 bool IsUnderEnding(const CSystem& bar)

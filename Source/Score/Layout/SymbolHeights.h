@@ -8,9 +8,6 @@ namespace vx {
 /// lyrics their heights, and each staff of each line the spaces that all this needs. Paginate again afterwards.
 void PlaceSymbolHeights(CPart& part, const SymbolSides& sides);
 
-/// After notes have moved: where they reach into the words of their line or into the next staff, these move away.
-void MakeRoomForNotes(CEditTransaction& transaction, CPart& part);
-
 /// Whether the bracket of an ending runs over the bar. One that is never closed stands only over its first bar.
 bool IsUnderEnding(const CSystem& bar);
 

@@ -10,7 +10,8 @@
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"
-#include "Score/Layout/SymbolHeights.h"
+#include "Score/Layout/BarSpacer.h"
+#include "Score/Layout/NoteExtents.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Staff.h"
@@ -86,6 +87,8 @@ TransposeJob::TransposeJob(CEditTransaction& transaction, const std::vector<CMea
 std::vector<std::function<void()>> TransposeJob::GetStages()
 {
     std::vector<std::function<void()>> stages;
+    if (!measures.empty())
+        stages.push_back([this] { layout.emplace(measures.front()->GetStaff().GetPart()); });
     for (const BarPlan& plan : plans)
         stages.push_back([this, &plan] { ChangeBar(plan); });
     if (options.changeKind == TransposeOptions::Key)
@@ -345,20 +348,24 @@ void TransposeJob::SpaceAnew()
             }
         }
     }
+    if (!layout)
+        return;
+    measures.front()->GetStaff().GetPart().Relayout();
     for (CSystem* bar : bars)
-        bar->Respace(transaction);
-    if (!measures.empty())
-        MakeRoomForNotes(transaction, measures.front()->GetStaff().GetPart());
+        SpaceNaturally(transaction, *bar, true);
+    layout->Run(transaction);
 }
 
 void TransposeJob::AdjustStems(const CMeasure& measure)
 {
-    const bool turns = options.adjustStems && measure.CountUsedVoices() == 1;
+    bool isShared = measure.CountUsedVoices() > 1;
+    ForEachGuest(measure, [&](const CDurationChunk&, Extent) { isShared = true; });
+    const bool turns = options.adjustStems && !isShared;
     for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
         for (CStemChunk* stem : event->CollectStems()) {
             if (!CoversVoice(stem->GetVoice()))
                 continue;
-            if (turns)
+            if (turns && stem->GetGraceKind() == 0) // Small notes keep their stems up.
                 stem->TurnToUsualSide(transaction);
             stem->ReplaceSlurs(transaction);
         }

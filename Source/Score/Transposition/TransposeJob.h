@@ -1,8 +1,10 @@
 #pragma once
 
+#include "Score/Layout/LayoutRenewal.h"
 #include "Score/Transposition/PitchSpelling.h"
 
 #include <functional>
+#include <optional>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -108,6 +110,7 @@ private:
     std::unordered_map<const CNoteChunk*, int> stepsOfTiedNotes; ///< How far those move that are not planned yet.
     std::vector<Ornament> ornaments;
     std::vector<CGuitarChordChunk*> renamedChords;
+    std::optional<LayoutRenewal> layout; ///< From the first stage on.
     bool failed = false;
 };
 

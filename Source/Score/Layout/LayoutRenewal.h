@@ -1,0 +1,32 @@
+#pragma once
+
+#include "Score/Layout/FirstLayout.h"
+
+#include <memory>
+
+namespace vx {
+
+/// Keeps the signs, the curves and the staves of a part at their distances while an edit moves its notes:
+///
+///     LayoutRenewal renewal(part);      // looks which of them stand as the program places them
+///     ...                               // the edit; no spanner may come that was not there
+///     renewal.Run(transaction);         // places these anew
+///
+/// What the user has moved stays where it is, unless notes or beams come nearer and reach it.
+class LayoutRenewal
+{
+public:
+    explicit LayoutRenewal(CPart& part);
+    ~LayoutRenewal();
+
+    void Run(CEditTransaction& transaction);
+
+private:
+    struct MovedByUser;
+
+    CPart& part;
+    SymbolSides sides;
+    std::unique_ptr<MovedByUser> movedByUser;
+};
+
+} // namespace vx

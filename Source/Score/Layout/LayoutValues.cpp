@@ -1,0 +1,77 @@
+#include "Score/Layout/LayoutValues.h"
+
+#include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/HairpinChunkData.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Chunks/Spanners/TieChunkData.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Measure.h"
+#include "Score/Part.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+namespace vx {
+
+LayoutValues::LayoutValues(const CPart& part)
+{
+    const CSystemManager& manager = part.GetSystemManager();
+    for (const auto& bar : manager.GetSystems())
+        Add<BarParamSetting>(*bar, CSystem::LineSpacing, CSystem::TopOffset);
+    for (const auto& staff : manager.GetStaves()) {
+        for (CMeasure* measure : staff->GetMeasures())
+            AddMeasure(*measure);
+        for (const auto& spanner : staff->GetSpanners())
+            AddSpanner(*spanner);
+    }
+}
+
+void LayoutValues::AddMeasure(CMeasure& measure)
+{
+    Add<MeasureParamSetting>(measure, CMeasure::SpaceAbove, CMeasure::SpaceBelow, CMeasure::LineSpacing,
+                             CMeasure::BasePosition);
+    for (const auto& chunk : measure.GetChunks()) {
+        if (auto* sign = dynamic_cast<CMeasureSimplePosChunk*>(chunk.get()))
+            Add<ChunkPitchSetting>(*sign, 0);
+    }
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+        for (CDurationChunk* chunk : event->CollectVoices()) {
+            if (auto* stem = dynamic_cast<CStemChunk*>(chunk))
+                Add<StemLengthSetting>(*stem, 0);
+            else if (auto* rest = dynamic_cast<CRestChunk*>(chunk))
+                Add<RestPositionSetting>(*rest, 0);
+        }
+    }
+}
+
+void LayoutValues::AddSpanner(CLongChunkData& spanner)
+{
+    if (auto* beam = dynamic_cast<CBeamChunkData*>(&spanner))
+        Add<BeamHeightsSetting>(*beam, 0);
+    if (auto* tuplet = dynamic_cast<CTupletChunkData*>(&spanner))
+        Add<TupletHeightSetting>(*tuplet, CTupletChunkData::StartHeight, CTupletChunkData::EndHeight);
+    if (auto* slur = dynamic_cast<CSlurChunkData*>(&spanner))
+        Add<ArcPointSetting>(*slur, CSlurChunkData::Start, CSlurChunkData::FirstControl, CSlurChunkData::SecondControl,
+                             CSlurChunkData::End);
+    if (spanner.tag == tags::Tie)
+        Add<SpannerPropertySetting>(spanner, CTieChunkData::Below);
+    if (spanner.tag == tags::Hairpin)
+        Add<SpannerPropertySetting>(spanner, CHairpinChunkData::Opening);
+    if (spanner.tag == tags::Hairpin || spanner.tag == tags::Crescendo)
+        Add<SpannerHeightSetting>(spanner, 0);
+}
+
+void LayoutValues::Restore() const
+{
+    std::apply([](const auto&... table) { (table.Restore(), ...); }, tables);
+}
+
+void LayoutValues::MakeUndoable(CEditTransaction& transaction) const
+{
+    std::apply([&](const auto&... table) { (table.MakeUndoable(transaction), ...); }, tables);
+}
+
+} // namespace vx
