@@ -59,6 +59,13 @@ protected:
 
     CPart& Part() { return *document.GetScore().GetParts().front(); }
 
+    std::vector<uint8_t> Store()
+    {
+        CEnfOutStream out;
+        document.GetScore().Write(out);
+        return out.GetBytes();
+    }
+
     CProgressInterface progress;
     CScoreDocument document;
 };
@@ -708,13 +715,6 @@ protected:
             stage();
     }
 
-    std::vector<uint8_t> Store()
-    {
-        CEnfOutStream out;
-        document.GetScore().Write(out);
-        return out.GetBytes();
-    }
-
     CSimpleMeasureChunk& DynamicOf(int bar)
     {
         CMeasure& measure = *Part().GetSystemManager().GetSystem(bar)->GetMeasure(0);
@@ -765,6 +765,49 @@ TEST_F(TransposedPages, KeepSignsWhereTheUserHasPutThemUnlessNotesReachThem)
     TransposeByOctave();
     EXPECT_EQ(DynamicOf(1).GetPitch(), farBelow);
     EXPECT_GT(DynamicOf(2).GetPitch(), HeightAt(14));
+}
+
+TEST_F(ImportedPages, OnNarrowPaperStavesAndWordsGetSmallerUntilNothingTouches)
+{
+    const char* words[] = {"through", "I", "thoughts", "a", "strength", "o", "breathed", "so"};
+    Measures measures;
+    for (int bar = 0; bar < 30; ++bar) {
+        Text music;
+        for (int note = 0; note < 8; ++note)
+            music += Note("C5", 1, "eighth", Lyric(1, "single", words[(bar + note) % 8]));
+        measures.push_back(bar == 0 ? Start(2, Time("4", 4)) + music : music);
+    }
+    Import(measures);
+    const auto usePaper = [&](double width, double height) {
+        const EditLevel step(document.GetTransaction(), undo::PageSettings);
+        DocumentPageSetup setup = Part().pageSetup;
+        for (PageFormat& format : setup.templates) {
+            format.width = static_cast<int32_t>(width * UnitsPerInch);
+            format.height = static_cast<int32_t>(height * UnitsPerInch);
+        }
+        Part().SetPageSetupWithUndo(document.GetTransaction(), setup, true);
+    };
+    const auto look = [&] {
+        std::vector<int32_t> sizes = {document.GetScore().textStyles.styles[CETextStyleMgr::LyricStyle].font.height};
+        for (const SystemLine* line : Part().CollectLines()) {
+            sizes.push_back(line->FirstBar().GetIndex());
+            sizes.push_back(line->FirstStaff()->GetStaffSpace());
+        }
+        return sizes;
+    };
+    const std::vector<int32_t> usual = look();
+    const std::vector<uint8_t> before = Store();
+    for (const double width : {5.8, 4.1}) {
+        usePaper(width, width * 1.4);
+        EXPECT_LT(look()[2], usual[2]);
+        for (const CMeasure* measure : Part().GetSystemManager().GetStaff(0)->GetMeasures())
+            EXPECT_FALSE(HasCrowdedLyrics(*measure, 0)) << width << " inches, bar " << measure->GetIndex();
+    }
+    usePaper(8.5, 11);
+    EXPECT_EQ(look(), usual);
+    while (document.GetHistory().Undo()) {
+    }
+    EXPECT_TRUE(Store() == before);
 }
 
 } // namespace

@@ -64,6 +64,18 @@ TEST_F(BarSpacerTest, AClefThatEndsTheBarStandsBetweenItsLastNoteAndTheBarline)
     EXPECT_GE(clef.GetPosition(), Positions(0).back() + head);
 }
 
+TEST_F(BarSpacerTest, AClefUnderTheNotesOfTheOtherHandLeavesThemEven)
+{
+    using namespace duration;
+    AddNotes(0, 0, std::vector<int32_t>(8, Eighth));
+    AddNotes(1, 0, {Half, Half});
+    CClefChunk::Insert(building, Measure(1, 0), 150, CClefChunk::Treble);
+    Bar(0).Respace(building);
+    const std::vector<int32_t> notes = Positions(0);
+    for (size_t i = 2; i < notes.size(); ++i)
+        EXPECT_NEAR(notes[i] - notes[i - 1], notes[1] - notes[0], 3) << i;
+}
+
 /// As at the end of a trill.
 TEST_F(BarSpacerTest, SmallNotesStandBeforeWhatTheyLeadTo)
 {

@@ -310,7 +310,7 @@ TEST_F(PaginationTest, TheLastLineOfNewMusicIsAsFullAsTheOthersAndNotAloneOnAPag
 {
     for (int barCount = 20; barCount < 60; ++barCount) {
         BuildPart(1, barCount); // The part goes before those that are there.
-        Part().pageSetup = LooseLeaves(40000, 30000);
+        Part().pageSetup = LooseLeaves(26900, 20200);
         for (int bar = 0; bar < barCount; ++bar) {
             for (int beat = 0; beat < 4; ++beat)
                 AddNote(Measure(0, bar), 4000 + beat * 7000, duration::Quarter, 4, building);

@@ -1,6 +1,7 @@
 // Undoable edits of the way a part lies on its pages.
 
 #include "Score/Edits/PageTexts.h"
+#include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
@@ -37,6 +38,27 @@ std::vector<KeptLine> KeepLines(const CPart& part)
             kept.barWidths.emplace_back(bar, bar->GetNominalWidth());
     }
     return lines;
+}
+
+bool HasOtherPaper(const DocumentPageSetup& a, const DocumentPageSetup& b)
+{
+    constexpr int KindsOfPages = 3; // the first one, a left and a right one
+    for (int page = 0; page < KindsOfPages; ++page) {
+        if (a.GetPageFormat(page) != b.GetPageFormat(page))
+            return true;
+    }
+    return false;
+}
+
+/// Lines keep their bars on other paper, unless notes and words would have to stand much closer there. Those that the
+/// program has chosen are not torn apart either.
+bool SuitNewPaper(const LinesOnPaper& before, const LinesOnPaper& now)
+{
+    constexpr double MostPressure = 1.1;
+    constexpr double MostWidening = 1.1;
+    const double widening = static_cast<double>(now.width) / before.width;
+    const bool isNearlyAsWide = widening <= MostWidening && widening >= 1 / MostWidening;
+    return now.fullness <= MostPressure * std::max(before.fullness, 1.0) && (isNearlyAsWide || !before.areOurs);
 }
 
 } // namespace
@@ -86,8 +108,14 @@ void CPart::AppendLines(CEditTransaction& transaction, int lineCount, int barsPe
 
 void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPageSetup& setup, bool keepLineBreaks)
 {
-    BreakIntoPages(false);
+    Paginate(false);
     const std::vector<KeptLine> lines = keepLineBreaks ? KeepLines(*this) : std::vector<KeptLine>();
+    std::optional<LinesOnPaper> linesBefore;
+    std::optional<LayoutRenewal> renewal;
+    if (keepLineBreaks && !setup.FollowsScan() && HasOtherPaper(pageSetup, setup)) {
+        linesBefore = JudgeLines(transaction, *this);
+        renewal.emplace(*this);
+    }
     if (pageSetup.FollowsScan() && !setup.FollowsScan())
         LeaveScannedPages(transaction, *this);
     std::optional<PageTexts> texts;
@@ -99,6 +127,13 @@ void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPa
             FindWidthOfLine(line.barWidths.front().first->GetIndex()) / static_cast<double>(line.width);
         for (const auto& [bar, width] : line.barWidths)
             bar->ResizeWithUndo(transaction, static_cast<int32_t>(factor * width));
+    }
+    if (renewal) {
+        Paginate(false);
+        if (!SuitNewPaper(*linesBefore, JudgeLines(transaction, *this)))
+            renewal->RunWithNewLines(transaction);
+        else if (linesBefore->areOurs)
+            renewal->Run(transaction);
     }
     if (texts.has_value())
         texts->PutBack(transaction, *this);

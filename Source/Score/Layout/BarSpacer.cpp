@@ -154,6 +154,14 @@ struct PlacedOutline
     EventOutline outline;
 };
 
+/// What stands before an event, behind the one before it on its staff.
+struct Insertion
+{
+    int32_t previousTime;
+    int32_t time;
+    double room; ///< before the event, with its own
+};
+
 /// One moment of the bar.
 struct SpacingColumn
 {
@@ -262,6 +270,7 @@ public:
         }
         for (const CMeasure* measure : measures)
             CollectMeasure(*measure);
+        GiveRoomToInsertions();
         KeepNotesApart();
         for (const CMeasure* measure : measures)
             CollectTexts(*measure);
@@ -476,6 +485,7 @@ private:
         double roomBefore = 0; // for the grace notes and clefs since the last event
         SpacingColumn* lastColumn = nullptr;
         const PlacedOutline* previous = nullptr;
+        int32_t previousTime = StartOfBar;
         for (const auto& chunk : measure.GetChunks()) {
             if (chunk->tag == tags::Clef && chunk.get() != measure.FindClefBeforeSignatures() &&
                 (chunk->GetPosition() != 0 || !opensLine))
@@ -494,14 +504,18 @@ private:
                 if (!voice->IsHidden() || voice->HasBeam()) // Many files play trills by hidden notes.
                     notes.push_back({time, voice->GetLength(true)});
             }
-            const double before = left + roomBefore + (time == 0 ? RoomAtStart * head : 0);
+            const double ownBefore = left + (time == 0 ? RoomAtStart * head : 0);
+            const double before = ownBefore + roomBefore;
             if (previous == nullptr)
                 demands.push_back({StartOfBar, time, before, false});
             else if (roomBefore > 0)
                 demands.push_back({previous->time, time, head * previous->outline.GetRight() + before, false});
             previous = &outlines.emplace_back(PlacedOutline{time, head, EventOutline(*event)});
             SpacingColumn& column = columns[time];
-            column.leftRoom = std::max(column.leftRoom, before);
+            column.leftRoom = std::max(column.leftRoom, ownBefore);
+            if (roomBefore > 0)
+                insertions.push_back({previousTime, time, before});
+            previousTime = time;
             column.rightRoom = std::max(column.rightRoom, right);
             column.roomAtBarline =
                 std::max(column.roomAtBarline, right + (chunk == measure.GetChunks().back() ? head : 0));
@@ -515,6 +529,17 @@ private:
             demands.push_back({previous->time, EndOfBar, head * previous->outline.GetRight() + roomAtEnd, false});
         if (lastColumn != nullptr && roomBefore != 0)
             lastColumn->roomAtBarline = std::max(lastColumn->roomAtBarline, lastColumn->rightRoom + roomBefore);
+    }
+
+    /// Clefs and grace notes push the whole column aside, unless they have room under notes of another staff.
+    void GiveRoomToInsertions()
+    {
+        for (const Insertion& insertion : insertions) {
+            const auto column = columns.find(insertion.time);
+            const bool isNextColumn = column == columns.begin() || std::prev(column)->first <= insertion.previousTime;
+            if (isNextColumn)
+                column->second.leftRoom = std::max(column->second.leftRoom, insertion.room);
+        }
     }
 
     /// Each event keeps clear of those before it on its staff, whichever measures they belong to.
@@ -697,6 +722,7 @@ private:
     std::vector<Note> notes;
     std::deque<PlacedOutline> outlines;
     std::vector<Demand> demands;
+    std::vector<Insertion> insertions;
     bool hasLyrics = false;
 };
 

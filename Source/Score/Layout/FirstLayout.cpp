@@ -12,6 +12,7 @@
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/BarSprings.h"
+#include "Score/Layout/LayoutValues.h"
 #include "Score/Layout/LineBreaker.h"
 #include "Score/Layout/NoteExtents.h"
 #include "Score/Layout/ScorePage.h"
@@ -27,6 +28,9 @@
 #include "Score/SystemManager.h"
 
 #include <algorithm>
+#include <cmath>
+#include <functional>
+#include <numeric>
 #include <utility>
 
 namespace vx {
@@ -40,6 +44,16 @@ constexpr int32_t SmallestStaffSpace = 240;
 constexpr int PercentOfEnsemble = 85; // of the usual staff, for the staves of a score with four or more
 constexpr int PercentOfTrio = 93;
 constexpr int TablaturePercent = 140; // of the other staves' space: a fret number is higher than a head
+
+constexpr int32_t ReadableHeight = 15; // of words that are sung, in 96ths of an inch: 11 points
+
+/// How large staves and words are on narrow paper, which is held nearer to the eye.
+double FindSizeForPaper(const PageFormat& page)
+{
+    constexpr double UsualWidth = 6.5 * UnitsPerInch; // of the lines; those of A4 and Letter are a little wider
+    constexpr double Smallest = 0.6;
+    return std::clamp(std::sqrt((page.width - page.leftMargin - page.rightMargin) / UsualWidth), Smallest, 1.0);
+}
 
 /// Returns whether somebody sings: the words must be read from a music stand.
 bool HasLyrics(const CPart& part)
@@ -56,11 +70,10 @@ bool HasLyrics(const CPart& part)
 }
 
 /// Words are made large enough for that.
-void EnlargeLyrics(CScore& score)
+void EnlargeLyrics(CScore& score, double size)
 {
-    constexpr int32_t ReadableHeight = 15; // 96ths of an inch: 11 points
     FontDescription& font = score.textStyles.styles[CETextStyleMgr::LyricStyle].font;
-    font.height = std::min(font.height, -ReadableHeight);
+    font.height = std::min(font.height, -static_cast<int32_t>(std::lround(ReadableHeight * size)));
 }
 
 /// A system of many staves gets smaller ones, so that it fits on the page.
@@ -80,7 +93,7 @@ void ChooseStaffSize(CPart& part, double factor)
                                           : 100) /
                           100;
     const int32_t fitting = std::clamp(height / (std::max(shown, 1) * RoomOfStaff), SmallestStaffSpace, usual);
-    const int32_t space = std::max(static_cast<int32_t>(fitting * factor), SmallestStaffSpace);
+    const int32_t space = std::max(static_cast<int32_t>(fitting * factor * FindSizeForPaper(page)), SmallestStaffSpace);
     for (const auto& staff : manager.GetStaves()) {
         for (CMeasure* measure : staff->GetMeasures())
             measure->SetParam(CMeasure::LineSpacing, staff->IsTablature() ? space * TablaturePercent / 100 : space);
@@ -270,6 +283,60 @@ public:
         return static_cast<double>(needed) / static_cast<double>(lineWidth);
     }
 
+    /// Returns which part of its line the fullest one takes, when its notes stand as near as they may. Given are the
+    /// ends of the lines as they are.
+    double FindFullness(const std::vector<size_t>& ends) const
+    {
+        constexpr double LeastPull = 0.5;
+        double fullness = 0;
+        size_t first = 0;
+        for (const size_t end : ends) {
+            auto needed = static_cast<double>(IndentOf(first) + bars[first].startOfLine - bars[first].start);
+            for (; first < end; ++first)
+                needed += static_cast<double>(bars[first].start) + bars[first].springs.FindWidth(LeastPull);
+            fullness = std::max(fullness, needed / static_cast<double>(lineWidth));
+        }
+        return fullness;
+    }
+
+    /// Returns how many times a line would have to be as wide for the words of each bar; 1 when all fit.
+    double FindExcessOfWords() const
+    {
+        constexpr double LeastPull = 0.4;
+        double excess = 1;
+        for (const Bar& bar : bars) {
+            const double room = static_cast<double>(lineWidth - bar.startOfLine);
+            if (bar.springs.FindWidth(LeastPull) > room &&
+                FindNaturalSprings(*bar.bar, false).FindWidth(LeastPull) < room)
+                excess = std::max(excess, bar.springs.FindWidth(LeastPull) / room);
+        }
+        return excess;
+    }
+
+    /// Returns whether the lines, and the widths of their bars, are such as it gives them.
+    bool HasFilled(const std::vector<size_t>& ends) const
+    {
+        constexpr double MostSpareLines = 1.3; // See PageFiller.
+        constexpr double Rounding = 0.02;      // of the line
+        const size_t needed = MakeBreaker(0, bars.size()).Fill(lineWidth).size();
+        if (static_cast<double>(ends.size()) > MostSpareLines * static_cast<double>(needed) + 1)
+            return false;
+        size_t first = 0;
+        for (const size_t end : ends) {
+            const std::vector<double> widths = FindWidths(first, end, lineWidth);
+            const double sum = std::accumulate(widths.begin(), widths.end(), 0.0);
+            const double nominal = std::accumulate(
+                bars.begin() + static_cast<std::ptrdiff_t>(first), bars.begin() + static_cast<std::ptrdiff_t>(end), 0.0,
+                [](double before, const Bar& bar) { return before + bar.bar->GetNominalWidth(); });
+            for (size_t i = first; i < end; ++i) {
+                if (std::abs(widths[i - first] / sum - bars[i].bar->GetNominalWidth() / nominal) > Rounding)
+                    return false;
+            }
+            first = end;
+        }
+        return true;
+    }
+
 private:
     struct Bar
     {
@@ -350,7 +417,8 @@ private:
         }
         for (size_t i = first + 1; overflows && i < end; ++i) {
             if (bars[i].bar->HasNoBreak())
-                bars[i].bar->GetStartBarline()->SetParam(CBarlineChunk::LayoutBreakParam, CBarlineChunk::DefaultBreak);
+                bars[i].bar->GetStartBarline()->SetParamWithUndo(transaction, CBarlineChunk::LayoutBreakParam,
+                                                                 CBarlineChunk::DefaultBreak);
         }
     }
 
@@ -391,22 +459,41 @@ private:
     /// The notes of all bars are pulled apart alike.
     void FillLine(size_t first, size_t end, int64_t width)
     {
-        bars[first].start = bars[first].startOfLine;
-        bars[end - 1].start += RoomAtEndOfLine(*bars[end - 1].bar);
-        double room = static_cast<double>(width - IndentOf(first));
+        ShrinkToFit(first, end, FindRoomForNotes(first, end, width));
+        const std::vector<double> widths = FindWidths(first, end, width);
         for (size_t i = first; i < end; ++i)
-            room -= static_cast<double>(bars[i].start);
-        room = std::max(room, 1.0);
-        ShrinkToFit(first, end, room);
+            bars[i].bar->ResizeWithUndo(transaction, static_cast<int32_t>(widths[i - first]));
+    }
 
+    /// Returns what the signatures of each bar take in such a line.
+    std::vector<double> FindStarts(size_t first, size_t end) const
+    {
+        std::vector<double> starts;
+        for (size_t i = first; i < end; ++i)
+            starts.push_back(static_cast<double>(i == first ? bars[i].startOfLine : bars[i].start));
+        starts.back() += static_cast<double>(RoomAtEndOfLine(*bars[end - 1].bar));
+        return starts;
+    }
+
+    double FindRoomForNotes(size_t first, size_t end, int64_t width) const
+    {
+        const std::vector<double> starts = FindStarts(first, end);
+        return std::max(
+            std::accumulate(starts.begin(), starts.end(), static_cast<double>(width - IndentOf(first)), std::minus<>()),
+            1.0);
+    }
+
+    std::vector<double> FindWidths(size_t first, size_t end, int64_t width) const
+    {
+        const double room = FindRoomForNotes(first, end, width);
         const double pull = FindCommonPull(SpringsOf(first, end), room);
         double sum = 0;
         for (size_t i = first; i < end; ++i)
             sum += bars[i].springs.FindWidth(pull);
+        std::vector<double> widths = FindStarts(first, end);
         for (size_t i = first; i < end; ++i)
-            bars[i].bar->ResizeWithUndo(transaction,
-                                        static_cast<int32_t>(static_cast<double>(bars[i].start) +
-                                                             bars[i].springs.FindWidth(pull) * room / sum));
+            widths[i - first] += bars[i].springs.FindWidth(pull) * room / sum;
+        return widths;
     }
 
     std::vector<const BarSprings*> SpringsOf(size_t first, size_t end) const
@@ -435,7 +522,7 @@ private:
         for (size_t i = first; i < end; ++i) {
             for (const auto& measure : bars[i].bar->GetMeasures()) {
                 const auto space = static_cast<int32_t>(measure->GetParam(CMeasure::LineSpacing) * room / needed);
-                measure->SetParamWithUndo(transaction, CMeasure::LineSpacing, std::max(space, SmallestStaffSpace));
+                measure->SetParam(CMeasure::LineSpacing, std::max(space, SmallestStaffSpace));
             }
             bars[i].springs = FindNaturalSprings(*bars[i].bar);
         }
@@ -494,7 +581,7 @@ double FindTightestFit(const CPart& part)
 
 /// The pages of a file may hold more than ours do. Then each would be followed by one that is nearly empty, so such a
 /// file's page breaks are dropped, but for those before a movement. Returns whether any were.
-bool DropUnfitPageBreaks(const CPart& part)
+bool DropUnfitPageBreaks(CEditTransaction& transaction, const CPart& part)
 {
     const auto isForced = [](const CSystem* bar) {
         return bar != nullptr && bar->HasForcedBreak() && !BeginsMovement(*bar);
@@ -506,7 +593,8 @@ bool DropUnfitPageBreaks(const CPart& part)
     if (overflows) {
         for (const auto& bar : part.GetSystemManager().GetSystems()) {
             if (isForced(bar.get()))
-                bar->GetStartBarline()->SetParam(CBarlineChunk::LayoutBreakParam, CBarlineChunk::DefaultBreak);
+                bar->GetStartBarline()->SetParamWithUndo(transaction, CBarlineChunk::LayoutBreakParam,
+                                                         CBarlineChunk::DefaultBreak);
         }
     }
     return overflows;
@@ -626,12 +714,29 @@ void WidenGaps(const ScorePage& page, Gaps gaps)
     }
 }
 
+/// Where the words of a bar need more than a whole line, all words get smaller. Returns how much smaller, because the
+/// staves follow them.
+double FitWordsToLine(CEditTransaction& transaction, CPart& part)
+{
+    constexpr double Smallest = 0.5;
+    std::vector<CSystem*> bars;
+    for (const auto& bar : part.GetSystemManager().GetSystems())
+        bars.push_back(bar.get());
+    const double excess = LineFiller(transaction, bars, part.pageSetup.GetPageFormat(0)).FindExcessOfWords();
+    const double factor = std::clamp(1 / excess, Smallest, 1.0);
+    int32_t& height = part.GetScore()->textStyles.styles[CETextStyleMgr::LyricStyle].font.height;
+    height = static_cast<int32_t>(height * factor);
+    return factor;
+}
+
 /// Finds the size of the staves and the lines with which the music fills its pages.
 class PageFiller
 {
 public:
-    PageFiller(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, int barsPerLine)
-        : transaction(transaction), part(part), sides(sides), barsPerLine(static_cast<size_t>(std::max(barsPerLine, 0)))
+    PageFiller(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, int barsPerLine,
+               double staffFactor)
+        : transaction(transaction), part(part), sides(sides),
+          barsPerLine(static_cast<size_t>(std::max(barsPerLine, 0))), staffFactor(staffFactor)
     {
         for (const auto& bar : part.GetSystemManager().GetSystems())
             bars.push_back(bar.get());
@@ -668,14 +773,14 @@ private:
 
     void PlaceSymbols()
     {
-        part.Relayout();
+        part.Paginate(false);
         {
             const CSystemManager::UpdatePause pause(part.GetSystemManager());
             for (CSystem* bar : bars)
                 SpaceNaturally(transaction, *bar);
         }
         PlaceSymbolHeights(part, sides);
-        part.Relayout();
+        part.Paginate(false);
     }
 
     /// A few crowded lines get smaller staves, so that the others need not.
@@ -685,7 +790,7 @@ private:
         constexpr int MostAttempts = 3; // The lines break anew each time.
         for (int attempt = 0; attempt < MostAttempts; ++attempt) {
             const double missing = std::min(FindTightestFit(part) / SlightPressure, 1.0);
-            if (!DropUnfitPageBreaks(part) && missing == 1)
+            if (!DropUnfitPageBreaks(transaction, part) && missing == 1)
                 break;
             staffFactor *= missing;
             ChooseStaffSize(part, staffFactor);
@@ -744,7 +849,7 @@ private:
     const SymbolSides& sides;
     const size_t barsPerLine; ///< 0 for as many as fit
     std::vector<CSystem*> bars;
-    double staffFactor = 1;
+    double staffFactor;
     bool isCrowded = false; ///< because of its words
 };
 
@@ -764,7 +869,9 @@ bool RefillLines(CEditTransaction& transaction, const std::vector<CSystem*>& bar
         return false;
     for (CSystem* bar : bars) // A short line at the end of a passage had one.
         bar->SetParamWithUndo(transaction, CSystem::RightIndent, 0);
+    const LayoutValues former(bars.front()->GetPart());
     filler.FillAnew();
+    former.MakeUndoable(transaction);
     return true;
 }
 
@@ -783,14 +890,47 @@ void FillPages(CPart& part, const SymbolSides& sides)
         WidenGaps(*page, {std::min(usual.betweenLines, widest.betweenLines),
                           std::min(usual.betweenStaves, widest.betweenStaves)});
     }
-    part.Relayout();
+    part.Paginate(false);
     BendSlursBetweenStaves(part, sides);
+}
+
+void FitTextsToPaper(CPart& part, const PageFormat& former)
+{
+    const double before = FindSizeForPaper(former);
+    const double now = FindSizeForPaper(part.pageSetup.GetPageFormat(0));
+    CETextStyleMgr usual;
+    usual.styles[CETextStyleMgr::LyricStyle].font.height = -ReadableHeight;
+    const bool isFirst = part.GetScore()->GetParts().front().get() == &part; // The styles are those of all parts.
+    for (size_t i = 0; isFirst && i < CETextStyleMgr::FirstOwnStyle; ++i) {
+        const int32_t usualHeight = usual.styles[i].font.height;
+        int32_t& height = part.GetScore()->textStyles.styles[i].font.height;
+        const bool isUsual = height == std::lround(usualHeight * before); // What was rounded once comes back.
+        height = static_cast<int32_t>(std::lround(isUsual ? usualHeight * now : height * now / before));
+    }
+    for (const auto& bar : part.GetSystemManager().GetSystems()) // beside the names of the staves
+        bar->SetParam(CSystem::LeftIndent,
+                      static_cast<int32_t>(std::lround(bar->GetParam(CSystem::LeftIndent) * now / before)));
+}
+
+LinesOnPaper JudgeLines(CEditTransaction& transaction, const CPart& part)
+{
+    std::vector<CSystem*> bars;
+    std::vector<size_t> ends;
+    for (const SystemLine* line : part.CollectLines()) {
+        const std::vector<CSystem*> ofLine = line->GetBars();
+        bars.insert(bars.end(), ofLine.begin(), ofLine.end());
+        ends.push_back(bars.size());
+    }
+    if (bars.empty())
+        return {part.GetPage(0)->GetContentWidth(), 0, false};
+    const LineFiller filler(transaction, bars, part.pageSetup.GetPageFormat(0));
+    return {part.GetPage(0)->GetContentWidth(), filler.FindFullness(ends), filler.HasFilled(ends)};
 }
 
 void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, int barsPerLine)
 {
     CSystemManager& manager = part.GetSystemManager();
-    EnlargeLyrics(*part.GetScore());
+    EnlargeLyrics(*part.GetScore(), FindSizeForPaper(part.pageSetup.GetPageFormat(0)));
     ChooseStaffSize(part, 1);
     {
         const CSystemManager::UpdatePause pause(manager);
@@ -800,7 +940,10 @@ void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSide
             TurnBeamsAwayFromLowerVoices(transaction, *staff);
         }
     }
-    PageFiller(transaction, part, sides, barsPerLine).Run();
+    const double factor = HasLyrics(part) ? FitWordsToLine(transaction, part) : 1;
+    if (factor < 1)
+        ChooseStaffSize(part, factor);
+    PageFiller(transaction, part, sides, barsPerLine, factor).Run();
     EndHairpinsBeforeLines(transaction, part);
     FillPages(part, sides);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <map>
 #include <vector>
 
@@ -26,6 +27,19 @@ void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSide
 /// Spreads the lines of each full page down to its bottom margin. The last page of a movement ends where its music
 /// does, and looks like the page before it.
 void FillPages(CPart& part, const SymbolSides& sides);
+
+/// On narrow paper LayOutNewMusic makes smaller staves. This gives titles, names and words the size that goes with
+/// them, when the part has had other paper.
+void FitTextsToPaper(CPart& part, const PageFormat& former);
+
+/// How the lines of a part suit its paper.
+struct LinesOnPaper
+{
+    int32_t width;
+    double fullness; ///< Which part of its line the fullest one takes, when its notes stand as near as they may.
+    bool areOurs;    ///< Whether LayOutNewMusic would fill them so.
+};
+LinesOnPaper JudgeLines(CEditTransaction& transaction, const CPart& part);
 
 /// Bars that follow each other get widths with which they break into lines that are about equally full, wherever they
 /// broke before. Changes nothing and returns false when they need less than that share of a single line.

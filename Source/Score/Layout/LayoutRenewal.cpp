@@ -8,7 +8,9 @@
 #include "Score/Layout/SlurPlacement.h"
 #include "Score/Layout/SymbolHeights.h"
 #include "Score/Measure.h"
+#include "Score/Operations/ScoreOperations.h"
 #include "Score/Part.h"
+#include "Score/Score.h"
 #include "Score/Staff.h"
 #include "Score/SystemManager.h"
 
@@ -67,7 +69,7 @@ struct FreshLayout
         PlaceSymbolHeights(part, sides);
         sharedDynamics.Follow();
         needed.emplace(part);
-        part.Relayout();
+        part.Paginate(false);
         FillPages(part, sides);
     }
 
@@ -113,7 +115,7 @@ int FindOutwards(typename Setting::Which which, const typename Setting::Value& v
     if constexpr (std::is_same_v<Setting, MeasureParamSetting>)
         return which == CMeasure::LineSpacing ? 0 : which == CMeasure::BasePosition ? -1 : 1;
     else if constexpr (std::is_same_v<Setting, BarParamSetting>)
-        return 1;
+        return which == CSystem::LineSpacing || which == CSystem::TopOffset ? 1 : 0;
     else if constexpr (std::is_same_v<Setting, ChunkPitchSetting> || std::is_same_v<Setting, SpannerHeightSetting> ||
                        std::is_same_v<Setting, TupletHeightSetting>)
         return IsBelowStaff(value) ? -1 : 1;
@@ -140,6 +142,7 @@ bool AreAlike(int32_t a, int32_t b)
     constexpr int32_t Rounding = 64; // a quarter of a step, or a fifth of a millimetre
     return std::abs(a - b) < Rounding;
 }
+bool AreAlike(const StemArticulations& a, const StemArticulations& b) { return a == b; }
 bool AreAlike(CPoint a, CPoint b) { return AreAlike(a.x, b.x) && AreAlike(a.y, b.y); }
 bool AreAlike(std::pair<int32_t, int32_t> a, std::pair<int32_t, int32_t> b)
 {
@@ -180,25 +183,41 @@ struct LayoutRenewal::MovedByUser
 };
 
 LayoutRenewal::LayoutRenewal(CPart& part)
-    : part(part), sides(FindSides(part)), movedByUser(std::make_unique<MovedByUser>())
+    : part(part), formerPaper(part.pageSetup.GetPageFormat(0)), sides(FindSides(part)),
+      movedByUser(std::make_unique<MovedByUser>())
 {
-    part.Relayout();
+    part.Paginate(false);
     const FreshLayout fresh(part, sides);
     const LayoutValues placed(part);
     std::apply([&](auto&... table) { (table.Note(fresh, placed), ...); }, movedByUser->tables);
     fresh.former.Restore();
-    part.Relayout();
+    part.Paginate(false);
 }
 
 LayoutRenewal::~LayoutRenewal() = default;
 
 void LayoutRenewal::Run(CEditTransaction& transaction)
 {
-    part.Relayout();
+    part.Paginate(false);
     const FreshLayout fresh(part, sides);
     std::apply([&](const auto&... table) { (table.Keep(fresh), ...); }, movedByUser->tables);
     fresh.sharedDynamics.Follow();
     fresh.former.MakeUndoable(transaction);
+    part.Relayout();
+}
+
+void LayoutRenewal::RunWithNewLines(CEditTransaction& transaction)
+{
+    const LayoutValues former(part);
+    const SharedDynamics sharedDynamics(part);
+    CScore& score = *part.GetScore();
+    const CETextStyleMgr formerStyles = score.textStyles;
+    FitTextsToPaper(part, formerPaper);
+    LayOutNewMusic(transaction, part, sides);
+    sharedDynamics.Follow();
+    former.MakeUndoable(transaction);
+    const CETextStyleMgr styles = std::exchange(score.textStyles, formerStyles);
+    transaction.Run<COpScoreTextStylesChange>(score, styles);
     part.Relayout();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/PageFormat.h"
 
 #include <memory>
 
@@ -20,11 +21,14 @@ public:
     ~LayoutRenewal();
 
     void Run(CEditTransaction& transaction);
+    /// For an edit that leaves the part other paper: also chooses new lines, and the size of staves and words.
+    void RunWithNewLines(CEditTransaction& transaction);
 
 private:
     struct MovedByUser;
 
     CPart& part;
+    const PageFormat formerPaper;
     SymbolSides sides;
     std::unique_ptr<MovedByUser> movedByUser;
 };

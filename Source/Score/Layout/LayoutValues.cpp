@@ -20,7 +20,7 @@ LayoutValues::LayoutValues(const CPart& part)
 {
     const CSystemManager& manager = part.GetSystemManager();
     for (const auto& bar : manager.GetSystems())
-        Add<BarParamSetting>(*bar, CSystem::LineSpacing, CSystem::TopOffset);
+        Add<BarParamSetting>(*bar, CSystem::LineSpacing, CSystem::TopOffset, CSystem::LeftIndent, CSystem::RightIndent);
     for (const auto& staff : manager.GetStaves()) {
         for (CMeasure* measure : staff->GetMeasures())
             AddMeasure(*measure);
@@ -39,10 +39,12 @@ void LayoutValues::AddMeasure(CMeasure& measure)
     }
     for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
         for (CDurationChunk* chunk : event->CollectVoices()) {
-            if (auto* stem = dynamic_cast<CStemChunk*>(chunk))
-                Add<StemLengthSetting>(*stem, 0);
-            else if (auto* rest = dynamic_cast<CRestChunk*>(chunk))
+            if (auto* rest = dynamic_cast<CRestChunk*>(chunk))
                 Add<RestPositionSetting>(*rest, 0);
+            if (auto* stem = dynamic_cast<CStemChunk*>(chunk)) {
+                Add<StemLengthSetting>(*stem, 0);
+                Add<ArticulationSetting>(*stem, 0);
+            }
         }
     }
 }

@@ -9,13 +9,21 @@
 #include "Score/Operations/SpannerOperations.h"
 
 #include <cstdint>
+#include <cstring>
 #include <tuple>
+#include <type_traits>
 #include <utility>
 #include <vector>
 
 namespace vx {
 
 class CPart;
+
+inline bool operator==(const StemArticulations& a, const StemArticulations& b)
+{
+    static_assert(std::has_unique_object_representations_v<StemArticulations>);
+    return std::memcmp(&a, &b, sizeof(a)) == 0;
+}
 
 /// All values of one kind that the layout writes straight into the score, as they are when the table is made.
 template <class Setting>
@@ -79,7 +87,7 @@ using ForEachLayoutSetting =
     std::tuple<Container<ChunkPitchSetting>, Container<SpannerHeightSetting>, Container<SpannerPropertySetting>,
                Container<TupletHeightSetting>, Container<ArcPointSetting>, Container<StemLengthSetting>,
                Container<BeamHeightsSetting>, Container<RestPositionSetting>, Container<MeasureParamSetting>,
-               Container<BarParamSetting>>;
+               Container<BarParamSetting>, Container<ArticulationSetting>>;
 
 /// Remembers how a part is laid out: the heights of its stems, beams and signs, its curves, and the spaces between its
 /// staves. The layout writes them straight into the score; within an edit, MakeUndoable then lets the user undo it.

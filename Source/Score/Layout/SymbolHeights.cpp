@@ -259,9 +259,10 @@ private:
     {
         PlacePedals(line);
         PlaceChordSymbols(line);
-        for (const CMeasure* measure : line.GetMeasures()) {
+        for (size_t bar = 0; bar < line.GetMeasures().size(); ++bar) {
+            const CMeasure* next = bar + 1 < line.GetMeasures().size() ? line.GetMeasures()[bar + 1] : nullptr;
             for (const Sign& sign : TempoSigns)
-                PlaceSigns(*measure, sign, false);
+                PlaceSigns(*line.GetMeasures()[bar], next, sign);
         }
         PlaceLyrics(line);
         SetSpaces(line);
@@ -296,21 +297,35 @@ private:
         obstacles.Add(tuplet, {top, bottom});
     }
 
-    void PlaceSigns(const CMeasure& measure, const Sign& sign, bool below)
+    void PlaceSigns(const CMeasure& measure, const CMeasure* next, const Sign& sign)
     {
         for (const auto& chunk : measure.GetChunks()) {
             if (chunk->tag == sign.tag && chunk->CountsWithNotes()) // Others are not to be seen.
-                PlaceSign(measure, *chunk, sign, below);
+                PlaceSign(measure, next, *chunk, sign);
         }
     }
 
-    void PlaceSign(const CMeasure& measure, CMeasureChunk& chunk, const Sign& sign, bool below)
+    /// One at the end of a short bar, as of an upbeat, also reaches over the notes of the next bar.
+    void PlaceSign(const CMeasure& measure, const CMeasure* next, CMeasureChunk& chunk, const Sign& sign)
     {
         const auto [from, to] = StaffObstacles::ReachOf(chunk, sign);
-        const int32_t height = StaffObstacles::HeightBeyond(obstacles.Find(measure, from, to), sign, below);
+        Extent taken = obstacles.Find(measure, from, to);
+        const int32_t lengthInNext =
+            next == nullptr
+                ? 0
+                : static_cast<int32_t>(int64_t{to - MeasureWidth} * measure.GetContentWidth() / MeasureWidth) -
+                      next->GetContentLeft();
+        const int32_t toInNext = lengthInNext <= 0 ? -1 : StaffObstacles::AsPositions(*next, lengthInNext);
+        if (toInNext >= 0)
+            taken.Unite(obstacles.Find(*next, INT32_MIN, toInNext));
+        const int32_t height = StaffObstacles::HeightBeyond(taken, sign, false);
         static_cast<CMeasureSimplePosChunk&>(chunk).SetPitch(height);
-        if (!chunk.IsHidden())
-            obstacles.Add(measure, from, to, {height + sign.above, height - sign.below});
+        if (chunk.IsHidden())
+            return;
+        const Extent own = {height + sign.above, height - sign.below};
+        obstacles.Add(measure, from, to, own);
+        if (toInNext >= 0)
+            obstacles.Add(*next, 0, toInNext, own);
     }
 
     void PlacePedals(const StaffLine& line)
