@@ -105,6 +105,16 @@ bool IsSharp(const CPictureInterface& picture)
     return edges.size() == 4 && edges[1] < height / 2 && edges[2] > height / 2;
 }
 
+/// A glyph with all of its rows
+class WholePicture : public CPictureInterface
+{
+public:
+    WholePicture(const CImage& image, const CRect& box, CPoint origin)
+    {
+        SetRectangle(&image, origin.x, origin.y, box.Width(), box.Height());
+    }
+};
+
 /// A stroke and a bar that cross in the middle.
 bool IsPlus(const CPictureInterface& picture)
 {
@@ -201,8 +211,18 @@ MarkAbove CCharRecognizer::MarkAboveLetter(CRect box) const
 /// The count is that of the characters that the group has given so far.
 double CCharRecognizer::RecognizeBox(Glyph glyph, SymbolResult& result, Attempt attempt, int& count)
 {
-    if (!AttachPicture(glyph))
+    const bool isPlus = IsPlus(WholePicture(glyph.image, glyph.box, glyph.origin));
+    if (!isPlus && !AttachPicture(glyph))
         return Reject(result);
+    if (isPlus) { // without its thinner rows it would be a dash
+        const int ownInk = result.countBlack;
+        result = Accepted(glyph.box, "+", "");
+        result.countBlack = ownInk;
+        if (attempt != Attempt::Trial)
+            workList.push_back(result);
+        ++count;
+        return FullScore;
+    }
     if (const std::optional<double> score = RecognizeByShape(glyph.box, result, count))
         return *score;
 
@@ -210,8 +230,6 @@ double CCharRecognizer::RecognizeBox(Glyph glyph, SymbolResult& result, Attempt 
     result = ClassifyCharacter(glyph.box);
     if (result.IsRejected() && IsSharp(picture))
         result = Accepted(glyph.box, "#", "");
-    if (result.IsRejected() && IsPlus(picture))
-        result = Accepted(glyph.box, "+", "");
     result.countBlack = ownInk;
     double score = Rejection;
     if (!result.IsRejected()) {

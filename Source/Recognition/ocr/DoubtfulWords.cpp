@@ -20,6 +20,7 @@ constexpr size_t MostReadings = 60;        // on a page, or the music would be f
 constexpr size_t MostWithLittleDoubt = 24; // a page in another language is full of unknown words
 constexpr int FewestUnknownLetters = 4;    // a shorter word is rather a syllable
 constexpr int WidestLetter = 2;            // heights of the word
+constexpr std::string_view AlikeInBothCases = "coszuvwxCOSZUVWX"; // no network is sure of these
 constexpr size_t ShortestTellingWord = 3;
 constexpr std::string_view NeverInWords = "0123456789\"()%#";
 constexpr std::string_view ChordSigns = "#b", OwnChordSigns = "#%*@^$~";
@@ -29,11 +30,13 @@ bool IsKnownWord(const CString& word)
     return IsInAnyWordList(std::string(WithoutPunctuation(std::string_view(word))));
 }
 
-bool HasUnsureLetter(const SymbolResult& word)
+/// Others than those
+bool HasUnsureLetter(const SymbolResult& word, std::string_view others = {})
 {
     const CString &text = word.Recognized, &sure = word.SureLetters;
     for (int i = 0; i < text.GetLength(); ++i)
-        if ((IsLetterByte(text[i]) || IsMarkOfLetter(text[i])) && (i >= sure.GetLength() || sure[i] != '!'))
+        if ((IsLetterByte(text[i]) || IsMarkOfLetter(text[i])) && (i >= sure.GetLength() || sure[i] != '!') &&
+            others.find(text[i]) == others.npos)
             return true;
     return false;
 }
@@ -260,7 +263,7 @@ bool IsDoubtful(const SymbolResult& word)
 
 bool MayBeMisread(const SymbolResult& word)
 {
-    return IsText(word) && (IsKnownWord(word.Recognized) ? HasUnsureLetter(word)
+    return IsText(word) && (IsKnownWord(word.Recognized) ? HasUnsureLetter(word, AlikeInBothCases)
                                                          : CountLetters(word.Recognized) >= FewestUnknownLetters);
 }
 

@@ -199,9 +199,12 @@ bool IsLetterReadAsTriangle(const trevakin::RankedSymbol& best, const SymbolResu
     return result.Recognized == "maj7" && best.probability > SureMin && IsAlphanumeric(best.code);
 }
 
-/// As those of "V." and of a slanted "H.", which lie in the box of the letter.
+/// As those of "V." and of a slanted "H.", which lie in the box of the letter. The comma of "y," stands only partly in
+/// it.
 bool IsDotBelowArm(const SymbolResult& dot, const CRect& letter)
 {
+    if (dot.Recognized == ",")
+        return dot.rect.right >= letter.right && dot.rect.top > letter.Center().y;
     return dot.Recognized == "." && dot.rect.Center().x > letter.Center().x &&
            dot.rect.bottom >= letter.bottom - dot.rect.Height() / 2;
 }

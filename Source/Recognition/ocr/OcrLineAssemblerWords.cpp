@@ -98,6 +98,13 @@ bool IsPlacedLikeComma(const TextLineState& line, const CRect& box)
            box.bottom > BaselineAt(line, box.Center().x) + CommaDescent * box.Height();
 }
 
+/// What is left of a thin one when its lowest rows do not count
+bool IsShapedLikeComma(const TextLineState& line, const CRect& box)
+{
+    return line.baseX0 != 0 && IsPlacedLikeComma(line, box) && 2 * box.Height() <= line.lowHeight &&
+           box.Width() <= box.Height() && box.top > BaselineAt(line, box.Center().x) - box.Height();
+}
+
 /// No apostrophe stands so low, however short the tail of the comma is.
 bool IsInLowerHalf(const TextLineState& line, const CRect& box)
 {
@@ -216,10 +223,11 @@ bool HasStrokeAbove(const CCharRecognizer& recognizer, const CRect& dot)
 }
 
 /// As an exclamation mark has it. What stands in the next line is further off.
-bool HasDotBelow(const CCharRecognizer& recognizer, const CRect& stroke)
+bool HasDotBelow(const CCharRecognizer& recognizer, const CRect& stroke, int baseline)
 {
     const CRect gap(stroke.left - 1, stroke.bottom, stroke.right + 1, stroke.bottom + 1);
-    const CRect dot(stroke.left - 1, stroke.bottom, stroke.right + 1, stroke.bottom + stroke.Height() / 3 + 1);
+    const CRect dot(stroke.left - 1, stroke.bottom, stroke.right + 1,
+                    std::max(stroke.bottom + stroke.Height() / 3, baseline) + 1);
     CRect around = dot;
     around.Grow(2, 0);
     const int ink = recognizer.CountReferenceInk(dot);
@@ -400,7 +408,7 @@ void COcrLineAssembler::BuildWords()
         const TextLineState line = LineAround(i);
         sizes.push_back(SmallLetterHeight(line));
         CorrectSymbolClass(line, symbols[i]);
-        ReadMarkAbove(symbols[i]);
+        ReadMarkAbove(line, symbols[i]);
     }
     for (Symbol first = symbols.begin(), end = first; first != symbols.end(); first = end) {
         end = EndOfLine(first);
@@ -460,7 +468,11 @@ void COcrLineAssembler::CorrectSymbolClass(const TextLineState& line, SymbolResu
     if (isUnreadable)
         symbol.Group = SymbolGroup::Rejected;
 
-    if (symbol.IsRejected()) {
+    if (symbol.IsRejected() && IsShapedLikeComma(line, box)) {
+        text = ",";
+        symbol.Group = SymbolGroup::SecondReading;
+    }
+    else if (symbol.IsRejected()) {
         text = SizeMark(line, symbol);
     }
     else if (((text + symbol.Alternative).FindAnyOf(LikeComma) >= 0 && IsPlacedLikeComma(line, box)) ||
@@ -497,13 +509,13 @@ void COcrLineAssembler::ReadAgain(SymbolResult& symbol)
     symbol.isSure = false;
 }
 
-void COcrLineAssembler::ReadMarkAbove(SymbolResult& symbol)
+void COcrLineAssembler::ReadMarkAbove(const TextLineState& line, SymbolResult& symbol)
 {
     if (symbol.Recognized == "." && HasStrokeAbove(recognizer, symbol.rect)) {
         symbol.Recognized = "!";
         return;
     }
-    if (IsOneOf(symbol, "lI1") && HasDotBelow(recognizer, symbol.rect)) {
+    if (IsOneOf(symbol, "lI1") && HasDotBelow(recognizer, symbol.rect, int(BaselineAt(line, symbol.rect.Center().x)))) {
         symbol.Recognized = "!";
         return;
     }

@@ -113,17 +113,19 @@ TEST(CharRecognizer, KnowsSharpsThatItWasNotTrainedOn)
     EXPECT_STREQ(recognizer.results.symbols[0].Recognized, "#");
 }
 
-/// Cut into two, it would be a chord of its own behind the first.
+/// Cut into two, it would be a chord of its own behind the first, and without its stroke a dash.
 TEST(CharRecognizer, KnowsTheThinPlusOfAChord)
 {
-    CImage plus(20, 20);
-    SetImageBits(plus.GetImage(), 9, 0, 3, 20, true);
-    SetImageBits(plus.GetImage(), 0, 9, 20, 2, true);
-    CCharRecognizer recognizer;
-    SymbolResult result;
-    recognizer.RecognizeGroup(plus, {{0, 0}, CSize(20, 20)}, result, true);
-    ASSERT_EQ(recognizer.results.symbols.size(), 1u);
-    EXPECT_STREQ(recognizer.results.symbols[0].Recognized, "+");
+    for (const int bar : {2, 4}) {
+        CImage plus(20, 20);
+        SetImageBits(plus.GetImage(), 9, 0, 2, 20, true);
+        SetImageBits(plus.GetImage(), 0, 8, 20, bar, true);
+        CCharRecognizer recognizer;
+        SymbolResult result;
+        recognizer.RecognizeGroup(plus, {{0, 0}, CSize(20, 20)}, result, true);
+        ASSERT_EQ(recognizer.results.symbols.size(), 1u);
+        EXPECT_STREQ(recognizer.results.symbols[0].Recognized, "+");
+    }
 }
 
 } // namespace

@@ -109,7 +109,7 @@ TEST(OcrLineAssembler, ReadsPunctuationThatIsHardlyMoreThanASpeck)
         symbol.countBlack = 1;
     }
     const int pointLeft = symbols[4].rect.right + 2, strokeLeft = symbols.back().rect.right + 3;
-    symbols.push_back({{strokeLeft, 35, strokeLeft + 3, 47}, "l", {}, SymbolGroup::Recognized});
+    symbols.push_back({{strokeLeft, 35, strokeLeft + 3, 44}, "l", {}, SymbolGroup::Recognized});
     symbols.back().countBlack = 1;
     for (int x = 0; x < 2; ++x)
         for (int y = 48; y < 50; ++y) {
@@ -118,6 +118,16 @@ TEST(OcrLineAssembler, ReadsPunctuationThatIsHardlyMoreThanASpeck)
         }
     COcrLineAssembler(recognizer).Run();
     EXPECT_EQ(TextOf(recognizer.results), "'en on. ma!|");
+}
+
+TEST(OcrLineAssembler, ASmallGlyphThatHangsBelowTheLineIsAComma)
+{
+    CCharRecognizer recognizer;
+    SymbolList& symbols = recognizer.results.symbols;
+    SetLine(symbols, "on", "on", {50, 100});
+    symbols.push_back({{92, 95, 99, 104}, "*", {}, SymbolGroup::Rejected});
+    COcrLineAssembler(recognizer).Run();
+    EXPECT_EQ(TextOf(recognizer.results), "on,|");
 }
 
 TEST(OcrLineAssembler, AWordWhoseLettersAllTouchIsLeftToAnotherReader)
@@ -359,6 +369,17 @@ TEST(NeuralOverlay, CorrectsOnlyWhatTheNetworkIsSureOf)
             merged += result.Recognized;
         EXPECT_EQ(merged, test.merged) << "case " << &test - cases;
     }
+}
+
+TEST(NeuralOverlay, ACommaBelowTheArmOfALetterIsNoPieceOfIt)
+{
+    SymbolList symbols;
+    SetLine(symbols, "yy", "yy", {50, 100});
+    symbols.push_back({{86, 97, 91, 106}, ",", {}, SymbolGroup::Recognized});
+    symbols.insert(symbols.begin() + 1, {{60, 97, 65, 106}, ",", {}, SymbolGroup::Recognized});
+    RemoveStrayPunctuation(symbols);
+    ASSERT_EQ(symbols.size(), 3u);
+    EXPECT_STREQ(symbols.back().Recognized, ",");
 }
 
 TEST(NeuralOverlay, LettersThatTouchReplaceWhatWasReadForThem)
