@@ -133,6 +133,21 @@ TEST_F(WriteBack, AnEmptiedStaffLeavesAShortBarAsLongAsItWas)
     EXPECT_EQ(Notes(2), others);
 }
 
+TEST_F(WriteBack, NotesPastedIntoAFullBarStandUnderThoseOfTheOtherStaff)
+{
+    Compose({"4:60 4:62 4:64 4:65", "4:50 4:52 4:53 4:55"});
+    constexpr int32_t TooNarrow = 2000;
+    Bar(0).SetWidth(TooNarrow);
+    Erase(0, 4 * Quarter - 1, 2);
+    MidiClipboard::PasteOptions options;
+    options.time = 0;
+    options.trackIndex = 2;
+    options.allToOneTrack = true;
+    Paste(options);
+    for (size_t i = 0; i < 4; ++i)
+        EXPECT_EQ(Event(1, 0, i).GetPosition(), Event(0, 0, i).GetPosition()) << i;
+}
+
 TEST_F(WriteBack, GraceNotesGoWhereTheirChordGoes)
 {
     const struct

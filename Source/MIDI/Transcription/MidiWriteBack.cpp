@@ -20,6 +20,7 @@
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/BarSpacer.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Staff.h"
@@ -144,7 +145,7 @@ public:
         for (const BeamedStretch& beam : beams)
             RestoreBeam(beam);
         if (ListEvents() != eventIds)
-            measure.GetSystem().Respace(transaction);
+            RespaceAround(transaction, measure);
     }
 
     void PutSignsBack()

@@ -294,11 +294,11 @@ public:
     }
 
     /// Each column gets its room, and the rest is shared out by time. A bar whose notes do not fit stays as it is,
-    /// unless it may grow; one grows for its words in any case.
-    void Run(CEditTransaction& transaction, bool mayWiden)
+    /// unless it may grow; one grows for its words in any case. Returns false for one that has stayed.
+    bool Run(CEditTransaction& transaction, bool mayWiden)
     {
         if (GetBarLength() <= 0)
-            return;
+            return false;
         const double needed = MakeSprings(true).FindWidth(0);
         const double neededByNotes = MakeSprings(false).FindWidth(0);
         if (mayWiden && width - needed < ComfortableShare * width)
@@ -307,6 +307,30 @@ public:
             Grow(transaction, needed * GrowthForWords / width);
         if (neededByNotes <= width)
             Place(transaction, MakeSprings(needed <= width));
+        return neededByNotes <= width;
+    }
+
+    /// Puts what one staff has under the notes of the others, or between them by its time.
+    void Align(CEditTransaction& transaction, CMeasure& aligned)
+    {
+        std::map<int32_t, int32_t> positions = {{static_cast<int32_t>(GetBarLength()), MeasureWidth}}; // by time
+        for (const CMeasure* measure : measures) {
+            for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+                if (measure != &aligned && !event->IsGrace() && measure->GetWholeMeasureRest() == nullptr)
+                    positions.emplace(TimeKeyOf(*event), event->GetPosition());
+            }
+        }
+        positions.emplace(0, static_cast<int32_t>(HeadAsPositions(aligned)));
+        for (auto& [time, column] : columns) {
+            const auto next = positions.lower_bound(time);
+            column.position = next == positions.end() ? MeasureWidth : next->second;
+            if (next == positions.end() || next == positions.begin() || next->first == time)
+                continue;
+            const auto [timeBefore, before] = *std::prev(next);
+            column.position = before + static_cast<int32_t>(int64_t{next->second - before} * (time - timeBefore) /
+                                                            (next->first - timeBefore));
+        }
+        Apply(transaction, aligned);
     }
 
     void RunNaturally(CEditTransaction& transaction) { Place(transaction, MakeNaturalSprings(true)); }
@@ -823,6 +847,17 @@ void Respace(CEditTransaction& transaction, CSystem& bar, bool mayWiden)
     BarSpacer spacer(bar);
     spacer.KeepSignsAtHeads();
     spacer.Run(transaction, mayWiden);
+}
+
+void RespaceAround(CEditTransaction& transaction, CMeasure& measure)
+{
+    CSystem& bar = measure.GetSystem();
+    const CSystemManager::UpdatePause pause(bar.GetManager());
+    bar.UpdateTiming();
+    BarSpacer spacer(bar);
+    spacer.KeepSignsAtHeads();
+    if (!spacer.Run(transaction, !bar.GetPart().GetProperties().GetPageBool(setting::ConstrainBarWidths)))
+        spacer.Align(transaction, measure);
 }
 
 void CSystem::Respace(CEditTransaction& transaction)
