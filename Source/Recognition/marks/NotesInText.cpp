@@ -29,7 +29,7 @@ constexpr double NarrowestFrame = 1.3, WidestFrame = 12, LowestFrame = 1.6, High
 constexpr double SmallestCircle = 2.3, LargestCircle = 5;
 
 // Of the places around a circle that are looked at
-constexpr int PlacesOnCircle = 32;
+constexpr int PlacesOnCircle = 32, StrideOnCircle = 13;
 constexpr int LeastOnRing = 30;
 constexpr int LeastFreeOutside = 26; // it may touch a barline or a staff
 constexpr int LeastFreeInside = 20;  // letters touch it, too
@@ -108,7 +108,8 @@ private:
                      radius = (box.Width() - thickness) / 2.;
         int onRing = 0, freeOutside = 0, freeInside = 0;
         for (int i = 0; i < PlacesOnCircle; ++i) {
-            const double angle = 2 * M_PI * i / PlacesOnCircle;
+            // Far from each other, so that what is none shows early.
+            const double angle = 2 * M_PI * (i * StrideOnCircle % PlacesOnCircle) / PlacesOnCircle;
             const auto isInkAt = [&](double distance) {
                 return image.IsBlack(int(std::lround(middleX + distance * std::sin(angle))),
                                      int(std::lround(middleY - distance * std::cos(angle))));

@@ -5,6 +5,8 @@
 
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/neural/SymbolCodes.h"
+#include "Recognition/neural/Trevakin.h"
 #include "Recognition/ocr/VXOcr.h"
 #include "Score/ScoreUnits.h"
 
@@ -16,6 +18,7 @@ namespace vx {
 namespace {
 
 constexpr double LowestDigit = 0.5, HighestDigit = 1.2, NarrowestDigit = 0.15; // line spacings
+constexpr float SureDigit = 0.5F;
 constexpr double WidthOfClef = 2.5; // line spacings from the start of the staff: the letters TAB pass for digits
 
 /// The ink around one line of a tablature, between two barlines.
@@ -48,6 +51,8 @@ public:
             else
                 digits.push_back(columns);
         }
+        for (size_t i = 0; i < digits.size(); ++i)
+            digits[i].first = std::max(StartOfInk(digits[i].first), i > 0 ? digits[i - 1].end : left);
         // The digits of a number may touch.
         for (size_t i = 0; i < digits.size(); ++i)
             if (const Span both = digits[i]; both.Length() > spacing && both.Length() < 2 * spacing) {
@@ -79,6 +84,17 @@ public:
     }
 
 private:
+    /// The thin left part of a small 4 looks like the line. But where paper is close before it, it belongs to the
+    /// digit.
+    int StartOfInk(int x) const
+    {
+        const int y = LineY(x);
+        for (int start = x; x - start <= spacing / 3; --start)
+            if (image.ColumnBlackCount(start - 1, y - spacing / 2, y + spacing / 2) == 0)
+                return start;
+        return x;
+    }
+
     /// Like a stem, or the two of a half note: as wide on both sides of the line, and on one up to the next string.
     bool CrossesSpace(const Profile& rows, int middle) const
     {
@@ -136,8 +152,14 @@ void TabNumberRecognizer::ScanLine(int staff, int line, int left, int right)
         const CRect box = band.RefineNumberBox(columns);
         if (box.Width() == 0 || set.timeSignatures.HasElementAt(box))
             continue;
-        if (const int digit = reader.RecognizeNumber(set.pageImages, box); digit >= 0)
-            AddDigit(staff, line, box, digit);
+        int digit = reader.RecognizeNumber(set.pageImages, box);
+        if (digit < 0)
+            continue;
+        // The network knows a small 4 whose hole has closed, which our reader takes for a 1.
+        if (const trevakin::SymbolData seen = set.engine->RecognizeDigit(RectToXYWH(box));
+            trevakin::IsDigitCode(seen.code) && seen.margin > SureDigit)
+            digit = seen.code - trevakin::SymbolCode::Digit0;
+        AddDigit(staff, line, box, digit);
     }
 }
 

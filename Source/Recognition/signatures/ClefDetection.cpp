@@ -216,7 +216,7 @@ CRect FindEightBelow(const CRunLengthImage& image, const StaffRecord& staff, con
     const int bottom = rows.Widened({top, top}, 1).end;
     const std::vector<Span> columns =
         image.Columns({area.left, area.top + top, area.right, area.top + bottom}).StretchesAtLeast(1);
-    if (columns.size() != 1 || bottom - top < 3 * s / 4 || bottom - top > 7 * s / 4 || columns[0].Length() > 6 * s / 5)
+    if (columns.size() != 1 || bottom - top < 2 * s / 3 || bottom - top > 7 * s / 4 || columns[0].Length() > 6 * s / 5)
         return {};
     const CRect glyph(area.left + columns[0].first, area.top + top, area.left + columns[0].end, area.top + bottom);
     const bool hangsOnClef = image.Rows({area.left, glyph.top - s / 4 - 1, area.right, glyph.top}).max > 0;

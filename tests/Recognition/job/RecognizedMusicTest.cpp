@@ -62,6 +62,25 @@ TEST_F(RecognizedMusic, ChordsOfLargeFretNumbersOnAllStringsAreNoBarlines)
     }
 }
 
+TEST_F(RecognizedMusic, ASmallFourOnAStringIsNoOne)
+{
+    using Keys = std::set<int>;
+    const std::vector<std::vector<Keys>> bars = {{{56}, {61}, {66}, {71}},
+                                                 {{75}, {80}, {66}, {71}},
+                                                 {{76}, {81}, {85}, {90}},
+                                                 {{56, 61, 66, 71, 75, 80}, {66, 71, 76, 81, 85, 90}}};
+    for (const char* page : {"frets-small", "frets-small.thin-coarse"}) {
+        const RecognizedScore result({{{"", {TestPageFile(page)}}}});
+        std::vector<std::vector<Keys>> found;
+        for (const auto& measure : result.Part().GetStaff(1)->GetMeasures()) {
+            found.emplace_back();
+            for (const auto& chord : ChordsOf(*measure))
+                found.back().push_back(chord.second);
+        }
+        EXPECT_EQ(found, bars) << page;
+    }
+}
+
 TEST_F(RecognizedMusic, FretsAreReadBetweenStemsThatCrossTheStrings)
 {
     using Keys = std::set<int>;

@@ -60,6 +60,8 @@ TEST(Marks, ThoseOfOtherKindsAreNotReadAsNotes)
                  {"directions", 100},
                  {"long-rests", 100},
                  {"ensemble", 100},
+                 {"dynamics-crossed", 100},
+                 {"dynamics-crossed.coarse", 100},
                  {"trills", 100},
                  {"old-rests", 100},
                  {"strummed.fine", 100},
