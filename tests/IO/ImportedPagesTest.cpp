@@ -14,6 +14,7 @@
 #include "Score/Chunks/SimpleMeasureChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/InkFont.h"
 #include "Score/Drawing/ScoreFontSet.h"
@@ -457,6 +458,7 @@ TEST_F(ImportedPages, NumbersOfTupletsHaveNoBracketsWhenTheFileWantsHardlyAny)
 TEST_F(ImportedPages, TheStavesOfALineThatIsTooHighForItsPageGetSmallerButKeepTheirDistance)
 {
     constexpr int StaffCount = 16;
+    constexpr int32_t Unseen = 20; // a twentieth of a staff space
     std::vector<Measures> parts;
     for (int part = 0; part < StaffCount; ++part)
         parts.push_back({Start(1, Time("2", 4)) + Direction(Tag("dynamics", Tag("ff"))) + Note("A3", 1, "quarter") +
@@ -468,7 +470,7 @@ TEST_F(ImportedPages, TheStavesOfALineThatIsTooHighForItsPageGetSmallerButKeepTh
     const SystemLine& line = *Part().CollectLines().front();
     for (const auto& staffLine : line.GetStaffLines()) {
         const CMeasure& measure = staffLine->FirstMeasure();
-        EXPECT_NEAR(staffLine->GetSpaceAbove(), measure.GetParam(CMeasure::SpaceAbove), 5);
+        EXPECT_NEAR(staffLine->GetSpaceAbove(), measure.GetParam(CMeasure::SpaceAbove), Unseen);
     }
 }
 
@@ -589,6 +591,35 @@ TEST_F(ImportedPages, ATieOverTheEndOfALineStopsBeforeTheNewKey)
     const int32_t space = line.GetStaffSpace();
     EXPECT_EQ(FindArcsAt(line, barline - space).size(), 1U);
     EXPECT_TRUE(FindArcsAt(line, barline + space).empty());
+}
+
+TEST_F(ImportedPages, ATieTurnsAwayFromTheNotesOfAnotherVoice)
+{
+    const auto bar = [](const char* inner) {
+        return Note("B4", 2, "half", Tag("stem", "up") + Tie("start")) +
+               Note("B4", 2, "half", Tag("stem", "up") + Tie("stop")) + Backup(4) + Note("r", 1, "quarter", "", 2) +
+               Note(inner, 1, "quarter", Tag("stem", "down"), 2) + Note("r", 2, "half", "", 2);
+    };
+    Import({Start(1, Time("4", 4)) + bar("D5"), bar("D4")});
+    std::vector<bool> sides;
+    for (const auto& spanner : Part().GetSystemManager().GetStaff(0)->GetSpanners()) {
+        if (spanner->tag == tags::Tie)
+            sides.push_back(static_cast<const CTieChunkData&>(*spanner).IsBelow());
+    }
+    EXPECT_EQ(sides, std::vector<bool>({true, false}));
+}
+
+/// The line to its end is not printed.
+TEST_F(ImportedPages, TheHeightOfAWordFollowsFromTheNotesUnderItsLetters)
+{
+    const Text word = Direction(Tag("words", "cresc."));
+    const Text low = Note("C5", 2, "half") + Note("C5", 2, "half");
+    Import({Start(1, Time("4", 4)) + word + low, Note("C5", 2, "half") + Note("C3", 2, "half"), word + low, low});
+    std::vector<int32_t> heights;
+    for (const auto& spanner : Part().GetSystemManager().GetStaff(0)->GetSpanners())
+        heights.push_back(spanner->GetBasePitch());
+    ASSERT_EQ(heights.size(), 2U);
+    EXPECT_EQ(heights[0], heights[1]);
 }
 
 TEST_F(ImportedPages, ATieBeginsBehindTheDotThatStandsAtItsHeight)

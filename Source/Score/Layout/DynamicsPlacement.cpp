@@ -22,6 +22,7 @@ namespace vx {
 namespace {
 
 constexpr Sign MarkSign = {tags::Dynamic, Steps(3), Steps(1.5), 3};
+constexpr Sign WordSign = {tags::Crescendo, Steps(3.75), Steps(1), 0};
 constexpr Sign HairpinSign = {tags::Hairpin, Steps(2), Steps(2), 0};
 
 class DynamicsPlacer
@@ -86,7 +87,10 @@ private:
         const CMeasure& first = *hairpin.GetFirstPiece()->GetMeasure();
         const CMeasure& last = *hairpin.GetLastPiece()->GetMeasure();
         const int64_t from = FromStart(first, hairpin.GetStartMarker()->GetPosition());
-        const int64_t to = std::max(FromStart(last, hairpin.GetEndMarker()->GetPosition()), from + 1);
+        int64_t to = std::max(FromStart(last, hairpin.GetEndMarker()->GetPosition()), from + 1);
+        if (hairpin.tag == tags::Crescendo)
+            StaffObstacles::ForEachStretch(
+                hairpin, [&](const CMeasure& measure, int32_t, int32_t end) { to = FromStart(measure, end); });
         const int64_t space = StaffObstacles::AsPositions(first, first.GetRowLineSpacing());
         return {{nullptr, &hairpin},
                 from,
@@ -222,11 +226,15 @@ private:
         }
     }
 
+    static const Sign& SignOf(const CLongChunkData& spanner)
+    {
+        return spanner.tag == tags::Crescendo ? WordSign : HairpinSign;
+    }
+
     int32_t FindHeight(const DynamicPlace& place) const
     {
         if (place.sign.hairpin != nullptr) {
-            const bool isWord = place.sign.hairpin->tag == tags::Crescendo;
-            return StaffObstacles::HeightBeyond(obstacles.Find(*place.sign.hairpin), isWord ? MarkSign : HairpinSign,
+            return StaffObstacles::HeightBeyond(obstacles.Find(*place.sign.hairpin), SignOf(*place.sign.hairpin),
                                                 place.below);
         }
         const CMeasure& measure = *place.sign.mark->GetMeasure();
@@ -240,7 +248,8 @@ private:
         if (place.sign.hairpin != nullptr) {
             place.sign.hairpin->SetBasePitch(ownersHeight);
             place.sign.hairpin->SetProperty(CHairpinChunkData::Opening, Steps(1.25));
-            return obstacles.Add(*place.sign.hairpin, {height + HairpinSign.above, height - HairpinSign.below});
+            const Sign& sign = SignOf(*place.sign.hairpin);
+            return obstacles.Add(*place.sign.hairpin, {height + sign.above, height - sign.below});
         }
         CMeasureSimplePosChunk& mark = *place.sign.mark;
         const CMeasure& measure = *mark.GetMeasure();

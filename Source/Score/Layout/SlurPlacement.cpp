@@ -197,6 +197,40 @@ void LeaveStaffLine(ArcPoints& points, Extent lines)
         points[control].y += static_cast<int32_t>(outwards * lacking / ShareAtMiddle);
 }
 
+/// Returns whether the arc of a tie on this side would run through other heads between its notes.
+bool MeetsHeads(const CTieChunkData& tie, bool below)
+{
+    constexpr int32_t Nearest = 1; // steps from its notes
+    constexpr int32_t Farthest = 3;
+    const CVerticalEventChunk& first = *tie.GetStartNote()->GetStem()->GetVerticalEvent();
+    const CVerticalEventChunk& last = *tie.GetEndNote()->GetStem()->GetVerticalEvent();
+    const auto placeOf = [](const CVerticalEventChunk& event) {
+        return std::pair(event.GetMeasure()->GetIndex(), event.GetPosition());
+    };
+    const int32_t own = tie.GetStartPosition();
+    bool found = false;
+    const auto look = [&](const CDurationChunk& chunk, int32_t highest, int32_t lowest) {
+        const auto place = placeOf(*chunk.GetVerticalEvent());
+        const bool isInArc = below ? lowest <= own - Nearest && highest >= own - Farthest
+                                   : highest >= own + Nearest && lowest <= own + Farthest;
+        found |= isInArc && placeOf(first) < place && place < placeOf(last);
+    };
+    for (const CMeasure* measure : std::set<const CMeasure*>{first.GetMeasure(), last.GetMeasure()}) {
+        ForEachGuest(*measure, [&](const CDurationChunk& guest, Extent extent) {
+            look(guest, extent.top / HeightOfStep - 1, extent.bottom / HeightOfStep + 1);
+        });
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+            for (const CStemChunk* stem : event->CollectStems()) {
+                for (const auto& note : stem->GetNotes()) {
+                    if (!stem->IsHidden())
+                        look(*stem, note->GetPosition(), note->GetPosition());
+                }
+            }
+        }
+    }
+    return found;
+}
+
 /// Among other voices a tie bends away from them.
 void TurnTiesOutside(const CStaff& staff)
 {
@@ -207,8 +241,12 @@ void TurnTiesOutside(const CStaff& staff)
         if (tie == nullptr || !tie->IsComplete())
             continue;
         const auto& stem = static_cast<const CStemChunk&>(*tie->GetStartNote()->GetStem());
-        if (stem.GetNotes().size() == 1 && SharesMeasure(stem))
+        if (stem.GetNotes().size() != 1)
+            continue;
+        if (SharesMeasure(stem))
             tie->SetProperty(CTieChunkData::Below, HasFreeSideBelow(stem));
+        if (MeetsHeads(*tie, tie->IsBelow()) && !MeetsHeads(*tie, !tie->IsBelow()))
+            tie->SetProperty(CTieChunkData::Below, !tie->IsBelow());
     }
 }
 

@@ -17,6 +17,13 @@ StaffObstacles::StaffObstacles(const CStaff& staff) : obstacles(staff.GetMeasure
 void StaffObstacles::ForEachStretch(const CLongChunkData& spanner,
                                     const std::function<void(const CMeasure&, int32_t, int32_t)>& function)
 {
+    if (spanner.tag == tags::Crescendo) {
+        const CMeasure& measure = *spanner.GetStartMarker()->GetMeasure();
+        const int32_t from = spanner.GetStartMarker()->GetPosition();
+        constexpr int LongestWord = 11; // "decrescendo"
+        const int32_t letters = spanner.HasName() ? spanner.GetName().GetLength() : LongestWord;
+        return function(measure, from, from + AsPositions(measure, letters * measure.GetRowLineSpacing()));
+    }
     for (const auto& piece : spanner.GetPieces()) {
         const CMeasure& measure = *piece->GetMeasure();
         const int32_t extension = AsPositions(measure, spanner.GetEndExtension(measure.GetRowLineSpacing()));

@@ -47,7 +47,8 @@ public:
     using Profile = std::array<int32_t, 64>;
     Profile GetProfile(const CMeasure& measure, bool below) const;
 
-    /// Calls the function with each measure of a spanner and the two positions between which it lies there.
+    /// Calls the function with each measure of a spanner and the two positions between which it lies there. Of a word
+    /// only its letters count: the line to its end is not printed.
     static void ForEachStretch(const CLongChunkData& spanner,
                                const std::function<void(const CMeasure&, int32_t, int32_t)>& function);
 

@@ -408,7 +408,7 @@ struct Distance
 };
 constexpr Distance Usual = {LeastSpace, GapBetweenSigns};
 // In a line that is higher than its page empty staves move together first, then signs.
-constexpr Distance Tighter[] = {{Steps(4.5), GapBetweenSigns}, {Steps(4.5), Steps(0.5)}};
+constexpr Distance Tighter[] = {{Steps(4.5), GapBetweenSigns}, {Steps(4.5), Steps(0.75)}};
 
 /// Returns how far apart the lines of two staves must lie, so that at no place the contents of the two meet.
 int32_t FindRoomBetween(const StaffLine& upper, const StaffObstacles& underUpper, const StaffLine& lower,
