@@ -52,13 +52,13 @@ int32_t TopUnderEndings(const StaffLine& line)
     constexpr int32_t RoomUnderNumber = 2 * HeightOfStep; // Notes may reach so far into a bracket.
     int32_t top = 0;
     for (const CMeasure* measure : line.GetMeasures()) {
+        if (!IsUnderEnding(measure->GetSystem()))
+            continue;
         for (const auto& chunk : measure->GetChunks()) {
             const HitItem* item = chunk->tag == tags::GuitarChord ? chunk->FindHandleItem(&line) : nullptr;
             if (item != nullptr)
                 top = std::max(top, item->bottom);
         }
-        if (!IsUnderEnding(measure->GetSystem()))
-            continue;
         for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
             top = std::max(top, event->GetTop() - RoomUnderNumber);
     }
