@@ -458,7 +458,6 @@ TEST_F(ImportedPages, NumbersOfTupletsHaveNoBracketsWhenTheFileWantsHardlyAny)
 TEST_F(ImportedPages, TheStavesOfALineThatIsTooHighForItsPageGetSmallerButKeepTheirDistance)
 {
     constexpr int StaffCount = 16;
-    constexpr int32_t Unseen = 20; // a twentieth of a staff space
     std::vector<Measures> parts;
     for (int part = 0; part < StaffCount; ++part)
         parts.push_back({Start(1, Time("2", 4)) + Direction(Tag("dynamics", Tag("ff"))) + Note("A3", 1, "quarter") +
@@ -470,7 +469,7 @@ TEST_F(ImportedPages, TheStavesOfALineThatIsTooHighForItsPageGetSmallerButKeepTh
     const SystemLine& line = *Part().CollectLines().front();
     for (const auto& staffLine : line.GetStaffLines()) {
         const CMeasure& measure = staffLine->FirstMeasure();
-        EXPECT_NEAR(staffLine->GetSpaceAbove(), measure.GetParam(CMeasure::SpaceAbove), Unseen);
+        EXPECT_NEAR(staffLine->GetSpaceAbove(), measure.GetParam(CMeasure::SpaceAbove), 5);
     }
 }
 

@@ -469,7 +469,8 @@ void CloseUp(const SystemLine& line, const std::vector<StaffObstacles>& obstacle
 void ShrinkToPage(const SystemLine& line, int32_t room)
 {
     constexpr double Smallest = 0.92;
-    const double factor = static_cast<double>(room) / static_cast<double>(FindNewHeight(line));
+    const int32_t around = 2 * line.FirstBar().GetParam(CSystem::LineSpacing); // This stays as it is.
+    const double factor = static_cast<double>(room - around) / static_cast<double>(FindNewHeight(line) - around);
     if (factor >= 1 || factor < Smallest)
         return;
     for (const auto& staffLine : line.GetStaffLines()) {
@@ -572,6 +573,11 @@ void PlaceSymbolHeights(CPart& part, const SymbolSides& sides)
             }
         }
     }
+    // Systems stand further apart than their staves.
+    for (const auto& bar : manager.GetSystems()) {
+        if (manager.GetStaffCount() > 1 && bar->GetParam(CSystem::LineSpacing) == 0)
+            bar->SetParam(CSystem::LineSpacing, bar->GetMeasure(0)->GetParam(CMeasure::LineSpacing));
+    }
     const std::vector<SystemLine*> lines = part.CollectLines();
     std::vector<StaffObstacles> obstacles;
     std::vector<DynamicSign> guests;
@@ -587,11 +593,6 @@ void PlaceSymbolHeights(CPart& part, const SymbolSides& sides)
                 CloseUp(*line, obstacles, tighter);
         }
         ShrinkToPage(*line, room);
-    }
-    // Systems stand further apart than their staves.
-    for (const auto& bar : manager.GetSystems()) {
-        if (manager.GetStaffCount() > 1 && bar->GetParam(CSystem::LineSpacing) == 0)
-            bar->SetParam(CSystem::LineSpacing, bar->GetMeasure(0)->GetParam(CMeasure::LineSpacing));
     }
     CloseUpLines(part, lines, obstacles);
 }
