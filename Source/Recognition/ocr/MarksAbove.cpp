@@ -16,6 +16,7 @@ constexpr int LowestMark = 2, NarrowestAccent = 3; // pixels
 // Of an accent's width, from its upper half to its lower one. Beside the letter there may be the slanted dot of an "i".
 constexpr double LeastLean = 0.2, LeastLeanBeside = 0.28;
 constexpr double WidestOverhang = 0.4; // of an accent, by the width of the letter
+constexpr double HighestPeak = 0.12;   // of an "A", which may be left out of its box
 constexpr double SlimmestDot = 0.6, FlattestDot = 1.6, LeastDotInk = 0.65;
 
 /// The next row above that has ink in these columns, or has none; the limit when there is no such row.
@@ -83,10 +84,27 @@ MarkAbove::Kind AccentIn(const CImage& image, const CRect& mark, const CRect& le
     return !isAccent ? MarkAbove::None : lean > 0 ? MarkAbove::Grave : MarkAbove::Acute;
 }
 
+/// Its two strokes meet above, in the middle.
+bool IsRoof(const CImage& image, const CRect& mark)
+{
+    const int middle = mark.Center().x, third = std::max(1, mark.Width() / 3);
+    const CRect top(mark.left, mark.top, mark.right, mark.top + 1),
+        foot(mark.left, mark.bottom - 1, mark.right, mark.bottom);
+    const auto inkAt = [&](const CRect& row, int left, int right) {
+        return CountInk(image, {left, row.top, right, row.bottom});
+    };
+    return mark.Width() > mark.Height() && inkAt(top, middle, middle + 1) > 0 &&
+           CountInk(image, top) < CountInk(image, foot) + 2 && inkAt(foot, middle, middle + 1) == 0 &&
+           inkAt(foot, mark.left, mark.left + third) > 0 && inkAt(foot, mark.right - third, mark.right) > 0 &&
+           inkAt(top, mark.left, mark.left + 1) == 0 && inkAt(top, mark.right - 1, mark.right) == 0;
+}
+
 MarkAbove::Kind KindOf(const CImage& image, const CRect& mark, const CRect& letter)
 {
     if (AreTwoDots(image, mark))
         return MarkAbove::TwoDots;
+    if (IsRoof(image, mark))
+        return MarkAbove::Circumflex;
     if (const MarkAbove::Kind accent = AccentIn(image, mark, letter, LeastLean); accent != MarkAbove::None)
         return accent;
     const bool isSpeck = std::min(mark.Width(), mark.Height()) < SmallestDot * letter.Height();
@@ -107,9 +125,10 @@ CRect WithOverhang(const CImage& image, CRect mark, const CRect& letter)
 
 } // namespace
 
-MarkAbove FindMarkAbove(const CImage& image, const CRect& letter)
+MarkAbove FindMarkAbove(const CImage& image, CRect letter)
 {
     const int height = letter.Height();
+    letter.top = FindRowAbove(image, letter, letter.top, std::max(0, letter.top - int(HighestPeak * height)), false);
     const int gapEnd = std::max(0, letter.top - std::max(LowestMark, int(HighestGap * height)) - 1);
     CRect mark = letter;
     mark.bottom = FindRowAbove(image, letter, letter.top, gapEnd, true);

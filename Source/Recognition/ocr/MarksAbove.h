@@ -15,7 +15,8 @@ struct MarkAbove
         Dot,
         TwoDots,
         Acute,
-        Grave
+        Grave,
+        Circumflex
     };
 
     Kind kind = None;
@@ -23,6 +24,6 @@ struct MarkAbove
 };
 
 /// The box is that of the letter alone. In the image ink is set.
-MarkAbove FindMarkAbove(const CImage& image, const CRect& letter);
+MarkAbove FindMarkAbove(const CImage& image, CRect letter);
 
 } // namespace vx

@@ -8,6 +8,7 @@
 #include "Recognition/ocr/LyricPlacement.h"
 #include "Recognition/ocr/MusicTerms.h"
 #include "Recognition/ocr/OcrTexts.h"
+#include "Recognition/ocr/OcrWordCorrector.h"
 #include "Recognition/ocr/VerseContinuation.h"
 #include "Recognition/ocr/WordList.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
@@ -193,6 +194,41 @@ bool IsWordOfDegree(const CString& text)
                        [&](const char* word) { return text.CompareIgnoreCase(word) == 0; });
 }
 
+/// Two bare strokes are an article where Italians or Frenchmen sing, and before the first word of a title; elsewhere
+/// they are a number.
+void ReadTwoStrokes(LineResult& words, size_t i, bool isSung)
+{
+    const std::string_view text(words[i].Recognized), core = WithoutPunctuation(text);
+    if (core.size() != 2 || core.find_first_not_of("Il1") != core.npos || (core == "11" && !(isSung && i > 0)))
+        return;
+    const bool goesOn = core.data() + core.size() == text.data() + text.size() && i + 1 < words.size() &&
+                        IsLetterByte(words[i + 1].Recognized[0]);
+    const bool isArticle = isSung || (goesOn && (i == 0 || text.front() == '"'));
+    const int start = int(core.data() - text.data());
+    words[i].Recognized =
+        words[i].Recognized.Left(start) + (isArticle ? "Il" : "II") + words[i].Recognized.MidFrom(start + 2);
+}
+
+/// Nobody sings a number in the middle of a word.
+void ReadSungOnes(CString& word)
+{
+    for (int i = word.GetLength() - 1; i-- > 0;)
+        if (word[i] == '1' && IsLetterByte(word[i + 1]))
+            word = word.Left(i) + "l" + word.MidFrom(i + 1);
+}
+
+/// "A11" is the name of a chord only among others.
+void ReadOnesAtEnd(CString& word)
+{
+    const std::string_view core = WithoutPunctuation(std::string_view(word));
+    if (core.size() < 3 || core.substr(core.size() - 2) != "11" || !IsLetterByte(core[core.size() - 3]))
+        return;
+    const int end = int(core.data() + core.size() - std::string_view(word).data());
+    const CString read = word.Left(end - 2) + "ll";
+    if (IsInAnyWordList(std::string(WithoutPunctuation(std::string_view(read)))))
+        word = read + word.MidFrom(end);
+}
+
 /// Among lyrics, "fine" is a word like others, but not "Fine".
 bool IsDirection(const CString& text)
 {
@@ -292,13 +328,21 @@ void COcrInterpreter::InterpretLine(const Line& line)
 {
     const bool hasChords = chordCount >= FewestChordsOnPage && InterpretChordSymbols(line);
     const bool isSung = IsSung(line);
+    for (size_t i = 0; i < line.words.size() && !hasChords; ++i) {
+        ReadTwoStrokes(line.words, i, isSung);
+        ReadOnesAtEnd(line.words[i].Recognized);
+        if (isSung)
+            ReadSungOnes(line.words[i].Recognized);
+    }
     if (!isSung) {
         for (SymbolResult& word : line.words)
             if (word.SureLetters.IsEmpty() || word.SureLetters.Find(" ") >= 0)
                 CorrectMusicTerm(word.Recognized, &word == &line.words.front());
-        for (size_t i = 0; i + 1 < line.words.size(); ++i)
-            if (LooksLikePiu(line.words[i].Recognized) && IsMusicTerm(line.words[i + 1].Recognized))
-                line.words[i].Recognized = "più";
+        for (size_t i = 0; i < line.words.size(); ++i)
+            if (CString& word = line.words[i].Recognized; word == "piu" || word == "Piu")
+                word = word.Left(2) + "ù";
+            else if (LooksLikePiu(word) && i + 1 < line.words.size() && IsMusicTerm(line.words[i + 1].Recognized))
+                word = "più";
         if (InterpretExpressionPhrases(line))
             return;
     }

@@ -179,11 +179,12 @@ void COcrLineAssembler::BuildLines()
             if (isRaised) // what follows stands as high as the letters before it
                 PlaceOf(*line) = before;
         }
-        else if (symbol.IsAccepted() && !ContainsAnyOf(symbol, "'")) {
+        else if (symbol.IsAccepted()) {
             lines.push_back(StartLine(symbol));
             symbol.Line = lines.back().nLine = int(lines.size());
         }
         else {
+            symbol.Line = 0;
             leftOut.push_back(symbol);
             continue;
         }
@@ -204,8 +205,8 @@ void COcrLineAssembler::BuildLines()
         symbol.sLine = SortedLineBase + 1 + int(&LineOf(symbol) - lines.data());
 }
 
-/// No line begins with a rejected glyph or with an apostrophe. When the networks have a guess for it, it belongs to the
-/// letter behind it.
+/// No line begins with a rejected glyph. When the networks have a guess for it, it belongs to the letter behind it, and
+/// so does an apostrophe; otherwise that stays in the line that it has.
 void COcrLineAssembler::JoinLineBehind(SymbolResult& glyph)
 {
     const auto isApostropheBefore = [&](const SymbolResult& letter) {
@@ -233,8 +234,11 @@ void COcrLineAssembler::JoinLineBehind(SymbolResult& glyph)
     };
     const auto next =
         glyph.Guess.IsEmpty() ? symbols.end() : std::find_if(symbols.begin(), symbols.end(), isNextLetter);
-    if (next == symbols.end())
+    if (next == symbols.end()) {
+        if (glyph.Line != 0)
+            symbols.push_back(glyph);
         return;
+    }
     glyph.Line = next->Line;
     symbols.insert(next, glyph);
 }

@@ -80,6 +80,10 @@ constexpr MarkedLetter MarkedLetters[] = {
     {'A', MarkAbove::Grave, "À"},
     {'E', MarkAbove::Grave, "È"},
     {'E', MarkAbove::Acute, "É"},
+    {'a', MarkAbove::Circumflex, "â"},
+    {'e', MarkAbove::Circumflex, "ê"},
+    {'o', MarkAbove::Circumflex, "ô"},
+    {'u', MarkAbove::Circumflex, "û"},
     {'n', MarkAbove::Dot, "ri", 0.6, 0.95},
     {'n', MarkAbove::Dot, "ir", 0.05, 0.35},
     {'h', MarkAbove::Dot, "li", 0.6, 0.95},
@@ -202,7 +206,8 @@ struct UsualGaps
 /// for a hyphen, and much closer than the words of their line.
 bool AreOneWord(const SymbolResult& before, const SymbolResult& word, bool isNarrow)
 {
-    const auto isKnown = [](const CString& text) {
+    const auto isKnown = [](CString text) {
+        text.ReplaceAll("-", "");
         return IsChordName(text) || IsInAnyWordList(std::string(WithoutPunctuation(std::string_view(text))));
     };
     const int known = isKnown(before.Recognized) + isKnown(word.Recognized);
@@ -227,9 +232,10 @@ bool HasDotBelow(const CCharRecognizer& recognizer, const CRect& stroke, int bas
 {
     const CRect gap(stroke.left - 1, stroke.bottom, stroke.right + 1, stroke.bottom + 1);
     const CRect dot(stroke.left - 1, stroke.bottom, stroke.right + 1,
-                    std::max(stroke.bottom + stroke.Height() / 3, baseline) + 1);
+                    std::max(stroke.bottom + stroke.Height() / 3, baseline) + 2);
     CRect around = dot;
     around.Grow(2, 0);
+    ++around.bottom; // the stem of a note comes from further below
     const int ink = recognizer.CountReferenceInk(dot);
     return ink >= SmallestPoint * SmallestPoint && recognizer.CountReferenceInk(gap) == 0 &&
            recognizer.CountReferenceInk(around) == ink;

@@ -10,6 +10,7 @@ namespace {
 
 constexpr size_t Nowhere = std::string::npos;
 constexpr int FewestUnresolvableMarks = 3;
+constexpr size_t ShortestDoubtedName = 3; // nearly any two letters are some abbreviation
 
 // Of the words of songs with four letters or more, a third are in the list of another language at the most, and in
 // that of their own, three quarters when they are read well. Shorter words are often in both.
@@ -122,6 +123,11 @@ bool IsInAnyWordList(const std::string& word)
     return GetWordCorrector(0)->Knows(word) || GetWordCorrector(1)->Knows(word);
 }
 
+bool IsWrittenSoInAnyWordList(const std::string& word)
+{
+    return GetWordCorrector(0)->KnowsAsWritten(word) || GetWordCorrector(1)->KnowsAsWritten(word);
+}
+
 bool IsNameInWordLists(const std::string& word)
 {
     static const WordList lists[] = {BuiltInWordList("en"), BuiltInWordList("ger")};
@@ -206,21 +212,23 @@ bool OcrWordCorrector::IsDividedWord(const std::string& first, const std::string
     std::string rest = WithoutSyllableMarks(ReadWord::Of(second).letters);
     rest = rest.substr(0, size_t(FindWordEnd(rest, 0)));
     return !start.empty() && !rest.empty() && FindWordEnd(start, 0) < 0 && !IsCapitalLetter(rest.front()) &&
-           Knows(start + rest) && (!Knows(start) || (start.size() >= ShortestTellingWord && !KnowsInSmall(rest)));
+           Knows(start + rest) && (!Knows(start) || (start.size() >= ShortestTellingWord && !KnowsAsWritten(rest)));
 }
 
-/// "ING" is a name, but no word of a song.
-bool OcrWordCorrector::KnowsInSmall(const std::string& word) const
+bool OcrWordCorrector::KnowsAsWritten(const std::string& word) const
 {
-    const auto hasSmall = [&](const Matches& forms) {
-        return std::any_of(forms.begin(), forms.end(), [](std::string_view form) { return !IsCapitalLetter(form[0]); });
+    const auto isOneOf = [&](const Matches& forms) {
+        return std::any_of(forms.begin(), forms.end(),
+                           [&](std::string_view form) { return HasCapitalsOf(word, form); });
     };
-    return hasSmall(words.Find(word)) || hasSmall(MusicWords().Find(word));
+    return word.find_first_of(OcrMarks) == Nowhere && (isOneOf(words.Find(word)) || isOneOf(MusicWords().Find(word)));
 }
 
 OcrWordCorrector::Matches OcrWordCorrector::FindCorrection(ReadWord& word, int syllables) const
 {
     const std::string& letters = word.letters;
+    if (letters.size() < ShortestDoubtedName && std::any_of(letters.begin(), letters.end(), IsCapitalLetter))
+        return {};
     if (std::count_if(letters.begin(), letters.end(), IsMarkOfLetter) >=
         std::min(int(letters.size()) / 2, FewestUnresolvableMarks))
         return {};

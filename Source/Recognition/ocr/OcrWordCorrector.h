@@ -42,14 +42,15 @@ public:
     /// Whether it is in the list, or in the one of musical terms and of words in titles, which all languages share.
     bool Knows(const std::string& word) const;
 
+    /// Whether the word is in a list without a capital that it does not have: "ing" is none, whatever "ING" may be.
+    bool KnowsAsWritten(const std::string& word) const;
+
     /// Whether two words of a verse, with its marks and with "|" between their syllables, are one: together they are in
     /// a list, and the first alone is in none. Behind a longer word that is in one, it may be the second.
     bool IsDividedWord(const std::string& first, const std::string& second) const;
 
 private:
     using Matches = std::vector<std::string_view>;
-
-    bool KnowsInSmall(const std::string& word) const;
 
     Matches Find(const std::string& letters, int syllables) const;
     /// The words that were meant; the reading then becomes them. None when it cannot be put right.
@@ -65,6 +66,7 @@ const OcrWordCorrector* GetWordCorrector(int index);
 
 /// Whatever the user has chosen: in the list of either language, or of the words that all musicians know.
 bool IsInAnyWordList(const std::string& word);
+bool IsWrittenSoInAnyWordList(const std::string& word); ///< not only with more capitals
 /// Whether the dictionaries that have the word write it with a capital.
 bool IsNameInWordLists(const std::string& word);
 

@@ -66,11 +66,10 @@ bool AreHeldTogether(const CStaff& staff, const CVerticalEventChunk& first, cons
 /// Two words that stand too close, such as "la nuit", rather than two syllables of one.
 bool AreWords(const QString& first, const QString& second)
 {
-    const auto isKnown = [](const QString& letters) {
-        const std::string text = letters.toStdString();
-        return IsInAnyWordList(std::string(WithoutPunctuation(text)));
-    };
-    return first.size() >= ShortestWord && isKnown(first) && isKnown(second) && !isKnown(first + second);
+    const auto lettersOf = [](const QString& text) { return std::string(WithoutPunctuation(text.toStdString())); };
+    return first.size() >= ShortestWord && second.size() >= ShortestWord &&
+           IsWrittenSoInAnyWordList(lettersOf(first)) && IsWrittenSoInAnyWordList(lettersOf(second)) &&
+           !IsInAnyWordList(lettersOf(first + second));
 }
 
 /// A word that may be several syllables.

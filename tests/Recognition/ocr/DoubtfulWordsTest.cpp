@@ -158,6 +158,9 @@ TEST(MarksAbove, AccentsMayReachBeyondSlantedLettersButDotsBelongToTheNeighbour)
     EXPECT_EQ(markOf({"", "    ##", "     ##", "      ##", "", "", "     ####"}), MarkAbove::Grave);
     EXPECT_EQ(markOf({"", "          ###", "          ###", "          ###", "", "", "     ####"}), MarkAbove::None);
     EXPECT_EQ(markOf({"", "      ###", "      ###", "      ###", "", "", "     ####"}), MarkAbove::Dot);
+    EXPECT_EQ(markOf({"", "", "      ##", "     ####", "    ##  ##", "", "     ####"}), MarkAbove::Circumflex);
+    EXPECT_EQ(markOf({"", "    ##", "     ##", "", "", "      #", "     ####"}), MarkAbove::Grave)
+        << "the peak of an A belongs to the letter";
 }
 
 } // namespace

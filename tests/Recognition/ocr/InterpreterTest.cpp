@@ -257,6 +257,18 @@ TEST_F(Interpreter, ShortDirectionsAreWrittenAsTheyArePrintedAndAFineDayIsNoEnd)
     EXPECT_THAT(score.expressions, testing::UnorderedElementsAre("1.2 dynamic 7", "1.1 tempo 9"));
 }
 
+TEST_F(Interpreter, BareStrokesAreLettersOrNumbersAsTheirLineWantsIt)
+{
+    Print(20, "II Pompeo");
+    Print(60, "Heft ll: Piu calmo | | | | A11 rights, | | | I.H.");
+    Print(320, "II | suo - | no | vo - | 1a | a | 1ui | ll");
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.1 Il Pompeo", "1.1 Heft II: Più calmo", "1.2 All rights,",
+                                                           "1.2 l.H."));
+    EXPECT_THAT(score.verses, ElementsAre("1: Il suo- no vo- | la a lui Il"));
+}
+
 TEST_F(Interpreter, ATempoTakesInItsNeighboursButIsAWordInATitle)
 {
     Print(120, "Poco adagio, cantabile | | | | rit. Andante (circa 60)");

@@ -109,6 +109,12 @@ TEST(WordCorrector, BothLanguagesAreBuiltInAndAMissingListChangesNothing)
     EXPECT_STREQ(english, "meadow whisper Evening");
     EXPECT_STREQ(german, "Grüße Schwester");
     EXPECT_EQ(GetWordCorrector(2), nullptr);
+
+    CString number = "II";
+    GetWordCorrector(0)->CorrectWord(number);
+    EXPECT_STREQ(number, "II") << "nearly any two letters are some abbreviation";
+    EXPECT_TRUE(GetWordCorrector(0)->KnowsAsWritten("lean"));
+    EXPECT_FALSE(GetWordCorrector(0)->KnowsAsWritten("ing")) << "there is only ING";
 }
 
 TEST(WordCorrector, KnowsATextInAnotherLanguage)
