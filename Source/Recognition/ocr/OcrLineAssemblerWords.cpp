@@ -521,7 +521,8 @@ void COcrLineAssembler::ReadMarkAbove(const TextLineState& line, SymbolResult& s
         symbol.Recognized = "!";
         return;
     }
-    if (IsOneOf(symbol, "lI1") && HasDotBelow(recognizer, symbol.rect, int(BaselineAt(line, symbol.rect.Center().x)))) {
+    if (IsOneOf(symbol, "lI1'") &&
+        HasDotBelow(recognizer, symbol.rect, int(BaselineAt(line, symbol.rect.Center().x)))) {
         symbol.Recognized = "!";
         return;
     }
