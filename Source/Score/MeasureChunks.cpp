@@ -168,11 +168,14 @@ CChunk* CMeasure::FindChunkById(int32_t chunkId) const
 CClefChunk* CMeasure::GetClefAt(int32_t position) const
 {
     CClefChunk* clef = startClef;
-    if (clefCount == 0) // as nearly everywhere, and each note asks
-        return clef;
-    for (const auto& chunk : chunks) {
-        if (chunk->tag == tags::Clef && chunk->GetPosition() <= position)
-            clef = static_cast<CClefChunk*>(chunk.get());
+    // Each note asks, also in a long bar. Nearly all clefs stand at the start.
+    auto chunk = chunks.begin();
+    for (int left = clefCount; left > 0 && chunk != chunks.end(); ++chunk) {
+        if ((*chunk)->tag != tags::Clef)
+            continue;
+        --left;
+        if ((*chunk)->GetPosition() <= position)
+            clef = static_cast<CClefChunk*>(chunk->get());
     }
     return clef;
 }
