@@ -11,6 +11,7 @@
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/SimpleMeasureChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
@@ -792,7 +793,19 @@ TEST_F(TransposedPages, KeepSignsWhereTheUserHasPutThemUnlessNotesReachThem)
     const int32_t farBelow = usual - 8 * HeightOfStep;
     DynamicOf(1).SetPitch(farBelow);
     DynamicOf(2).SetPitch(HeightAt(14));
+    CEditTransaction building(document, nullptr);
+    const auto addText = [&](int bar, int32_t height) -> const CTextChunk& {
+        CTextChunk& text =
+            *CTextChunk::Insert(building, *Part().GetSystemManager().GetSystem(bar)->GetMeasure(0), MeasureWidth / 8);
+        text.SetTextDataWithUndo(building, TextData("dolce", CETextStyleMgr::DefaultStyle));
+        text.SetPitch(height);
+        return text;
+    };
+    const CTextChunk& over = addText(3, HeightAt(18));
+    const CTextChunk& under = addText(4, HeightAt(-8));
     TransposeByOctave();
+    EXPECT_GT(over.GetPitch(), HeightAt(20));
+    EXPECT_EQ(under.GetPitch(), HeightAt(-8));
     EXPECT_EQ(DynamicOf(1).GetPitch(), farBelow);
     EXPECT_GT(DynamicOf(2).GetPitch(), HeightAt(14));
 }

@@ -1,11 +1,16 @@
 #include "Score/Layout/LayoutRenewal.h"
 
+#include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Layout/LayoutValues.h"
 #include "Score/Layout/SlurPlacement.h"
+#include "Score/Layout/StaffObstacles.h"
 #include "Score/Layout/SymbolHeights.h"
 #include "Score/Measure.h"
 #include "Score/Operations/ScoreOperations.h"
@@ -16,8 +21,10 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <functional>
 #include <map>
 #include <optional>
+#include <set>
 #include <type_traits>
 #include <utility>
 #include <vector>
@@ -61,6 +68,114 @@ private:
     std::vector<std::pair<CRelativeDynamicChunkData*, const CRelativeDynamicChunkData*>> lines;
 };
 
+bool IsBelowStaff(int32_t height)
+{
+    const int32_t staff = height & HeightFlags;
+    return staff == HeightFromStaffBelow || (staff == HeightFromOwnStaff && height < HeightAt(4));
+}
+
+/// Returns how far the notes beside a text, and the signs between these and it, reach towards it.
+int32_t FindReach(const CTextChunk& text, int32_t width, bool below, const std::set<int32_t>& signsBetween)
+{
+    constexpr int32_t HeightOfSign = Steps(4);
+    const CMeasure& measure = *text.GetMeasure();
+    const int32_t from = text.GetPosition() - measure.GetLayoutClearance();
+    const int32_t to = text.GetPosition() + StaffObstacles::AsPositions(measure, width);
+    Extent notes = ExtentOfLines(measure);
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+        for (const CDurationChunk* chunk : event->CollectVoices()) {
+            if (event->GetPosition() >= from && event->GetPosition() <= to && !chunk->IsHidden())
+                notes.Unite(ExtentOf(*chunk));
+        }
+    }
+    int32_t reach = notes.On(below);
+    for (const auto& sign : measure.GetChunks()) {
+        if (signsBetween.count(sign->GetId()) != 0)
+            reach = below ? std::min(reach, sign->GetPitch() - HeightOfSign)
+                          : std::max(reach, sign->GetPitch() + HeightOfSign);
+    }
+    return reach;
+}
+
+/// Returns the ids of the signs that stand between the text and the staff.
+std::set<int32_t> FindSignsBetween(const CTextChunk& text)
+{
+    const CMeasure& measure = *text.GetMeasure();
+    const bool below = IsBelowStaff(text.GetPitch());
+    const int32_t near = StaffObstacles::AsPositions(measure, 8 * measure.GetRowLineSpacing());
+    std::set<int32_t> ids;
+    for (const auto& sign : measure.GetChunks()) {
+        const bool isSign =
+            sign->tag == tags::TempoSymbol || sign->tag == tags::TempoMark || sign->tag == tags::Dynamic;
+        const bool isBetween = IsBelowStaff(sign->GetPitch()) == below &&
+                               (below ? sign->GetPitch() > text.GetPitch() : sign->GetPitch() < text.GetPitch());
+        if (isSign && isBetween && !sign->IsHidden() && std::abs(sign->GetPosition() - text.GetPosition()) < near)
+            ids.insert(sign->GetId());
+    }
+    return ids;
+}
+
+/// Calls the function with each text beside a staff.
+void ForEachTextAtNotes(const CPart& part, const std::function<void(CTextChunk&)>& function)
+{
+    for (const auto& staff : part.GetSystemManager().GetStaves()) {
+        for (const CMeasure* measure : staff->GetMeasures()) {
+            for (const auto& chunk : measure->GetChunks()) {
+                auto* text = dynamic_cast<CTextChunk*>(chunk.get());
+                if (text != nullptr && !text->IsHidden() && !text->StandsInHeader())
+                    function(*text);
+            }
+        }
+    }
+}
+
+/// The program places no texts, but those that are reached by notes, or by signs that give way to notes, move on.
+class TextsAtNotes
+{
+public:
+    explicit TextsAtNotes(const CPart& part)
+    {
+        ForEachTextAtNotes(part, [&](const CTextChunk& text) {
+            const std::set<int32_t> signs = FindSignsBetween(text);
+            texts[text.GetId()] = {
+                signs, FindReach(text, MakeDrawer(text).GetMaxLineWidth(), IsBelowStaff(text.GetPitch()), signs)};
+        });
+    }
+
+    void GiveWay(const CPart& part) const
+    {
+        ForEachTextAtNotes(part, [&](CTextChunk& text) {
+            const auto before = texts.find(text.GetId());
+            if (before == texts.end())
+                return;
+            const CTextDataDrawer drawer = MakeDrawer(text);
+            const bool below = IsBelowStaff(text.GetPitch());
+            const int outwards = below ? -1 : 1;
+            const int32_t height = drawer.GetHeight() * Steps(2) / text.GetMeasure()->GetRowLineSpacing();
+            const int32_t edge = text.GetPitch() - (below ? 0 : height);
+            const int32_t reach = FindReach(text, drawer.GetMaxLineWidth(), below, before->second.signs);
+            const int32_t growth = outwards * (reach - before->second.reach);
+            const int32_t lacking = outwards * (reach - edge) + GapBetweenSigns;
+            text.SetPitch(text.GetPitch() + outwards * std::max(std::min(growth, lacking), 0));
+        });
+    }
+
+private:
+    struct Before
+    {
+        std::set<int32_t> signs; ///< the ids of those between the text and the staff
+        int32_t reach;
+    };
+
+    static CTextDataDrawer MakeDrawer(const CTextChunk& text)
+    {
+        constexpr double InLayoutUnits = 100;
+        return {text.GetTextData(), text.GetMeasure()->GetScore().textStyles, InLayoutUnits};
+    }
+
+    std::map<int32_t, Before> texts; ///< by their ids
+};
+
 /// Lays the part out as it is now. That stays in the score.
 struct FreshLayout
 {
@@ -77,12 +192,6 @@ struct FreshLayout
     const SharedDynamics sharedDynamics;
     std::optional<LayoutValues> needed; ///< before the pages are filled
 };
-
-bool IsBelowStaff(int32_t height)
-{
-    const int32_t staff = height & HeightFlags;
-    return staff == HeightFromStaffBelow || (staff == HeightFromOwnStaff && height < HeightAt(4));
-}
 
 /// On which side the signs stand. A slur that lies where it would anyway may change sides with its notes.
 SymbolSides FindSides(const CPart& part)
@@ -180,11 +289,12 @@ struct NeededBefore
 struct LayoutRenewal::MovedByUser
 {
     ForEachLayoutSetting<NeededBefore> tables;
+    TextsAtNotes texts;
 };
 
 LayoutRenewal::LayoutRenewal(CPart& part)
     : part(part), formerPaper(part.pageSetup.GetPageFormat(0)), sides(FindSides(part)),
-      movedByUser(std::make_unique<MovedByUser>())
+      movedByUser(new MovedByUser{{}, TextsAtNotes(part)})
 {
     part.Paginate(false);
     const FreshLayout fresh(part, sides);
@@ -202,6 +312,7 @@ void LayoutRenewal::Run(CEditTransaction& transaction)
     const FreshLayout fresh(part, sides);
     std::apply([&](const auto&... table) { (table.Keep(fresh), ...); }, movedByUser->tables);
     fresh.sharedDynamics.Follow();
+    movedByUser->texts.GiveWay(part);
     fresh.former.MakeUndoable(transaction);
     part.Relayout();
 }

@@ -18,6 +18,7 @@
 #include "Score/System.h"
 
 #include <algorithm>
+#include <functional>
 #include <map>
 #include <set>
 
@@ -343,8 +344,13 @@ void TransposeJob::SpaceAnew()
             bars.push_back(&measure->GetSystem());
         for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
             for (const CStemChunk* stem : event->CollectStems()) {
-                if (stem->HasBeam() && CoversVoice(stem->GetVoice()) && beams.insert(stem->GetBeam()).second)
-                    stem->GetBeam()->FitToStems(transaction);
+                CBeamChunkData* beam = stem->GetBeam();
+                if (beam == nullptr || !CoversVoice(stem->GetVoice()) || !beams.insert(beam).second)
+                    continue;
+                // One between two staves stays there.
+                const std::vector<CDurationChunk*>& stems = beam->GetStems();
+                if (std::all_of(stems.begin(), stems.end(), std::mem_fn(&CDurationChunk::IsAllOnOwnStaff)))
+                    beam->FitToStems(transaction);
             }
         }
     }
