@@ -144,7 +144,8 @@ public:
     std::vector<XYWHRect> ResolveSymbolConflicts();
     void AddFingerings(); ///< the digits that stand alone, and in no bracket or slur of a tuplet
     void DropFingeringsOnTabNumbers();
-    void DropFingeringsOnArcs(); ///< decides whether a digit over a beam is a finger or a tuplet
+    void FindDotsUnderFingerings(); ///< staccato dots that touch them
+    void DropFingeringsOnArcs();    ///< decides whether a digit over a beam is a finger or a tuplet
 
     /// Where no note can stand, but the number of a bar.
     bool StandsAtStartOfStaff(int staff, const CRect& glyph) const;

@@ -8,7 +8,7 @@ namespace vx {
 namespace {
 
 constexpr int MuchNearer = 4;          // times: then even a mark on the unusual side belongs to that staff
-constexpr double ClearlyNearer = 1.25; // times: the same for words, many of which do stand above their staff
+constexpr double ClearlyNearer = 1.35; // times: the same for words, many of which do stand above their staff
 constexpr int FarthestVerse = 9;       // spaces below its staff; farther down are other verses, or the foot of the page
 
 int DistanceToLines(const StaffLocData& staff, CPoint point)

@@ -217,7 +217,7 @@ void CLocMgrSet::DropDynamicsInWords()
         for (size_t i = 0; i < line.size(); ++i) {
             const SymbolResult& word = line[i];
             const int letters = CountLetters(word.Recognized);
-            const bool isChord = hasChords && word.Recognized.FindAnyOf("ABCDEFG") == 0 &&
+            const bool isChord = hasChords && word.Recognized.FindAnyOf("ABCDEFGc") == 0 &&
                                  IsChordName(word.Recognized) && StandsAboveStaff(*this, word.rect);
             const bool isSign = isChord || IsInitial(line, i);
             const bool isSureWord = isSign || (isSurelyText && (letters > 1 || IsChordName(word.Recognized)) &&

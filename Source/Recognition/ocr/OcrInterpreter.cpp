@@ -238,7 +238,9 @@ bool IsDirection(const CString& text)
 /// Whether they may be one text. An upright "Fine" at the end of a bar is none with the slanted word of the next bar.
 bool BelongTogether(const SymbolResult& left, const SymbolResult& right, int widestGap)
 {
-    const auto isSlanted = [](const SymbolResult& word) { return word.iItalic >= CountLetters(word.Recognized); };
+    const auto isSlanted = [](const SymbolResult& word) {
+        return 5 * word.iItalic >= 4 * CountLetters(word.Recognized);
+    };
     const auto isUpright = [](const SymbolResult& word) { return word.iItalic == 0; };
     const bool haveOneType = CountLetters(left.Recognized) < 3 || CountLetters(right.Recognized) < 3 ||
                              !((isSlanted(left) && isUpright(right)) || (isUpright(left) && isSlanted(right)));

@@ -369,6 +369,11 @@ TEST_F(NotePages, HaveNoMarksFromTheWordsBesideThem)
     }
 }
 
+TEST_F(NotePages, HaveTheirDotsWhereFingeringsTouchThem)
+{
+    EXPECT_EQ(Read("fingered").NotesText(), Expected("fingered").NotesText());
+}
+
 TEST_F(NotePages, OnlySmallNotesWithASlashAreShort)
 {
     // Their pages have one without and one with a slash by turns.
