@@ -18,6 +18,7 @@
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Layout/BarSprings.h"
 #include "Score/Layout/EventOutline.h"
+#include "Score/Layout/StaffObstacles.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
@@ -776,16 +777,19 @@ void SeparateChordSymbols(CEditTransaction& transaction, const CMeasure& measure
 /// A mark near the end of the bar moves out of the barline, as far as it still counts from the same note.
 void KeepMarksOffBarline(CEditTransaction& transaction, const CMeasure& measure)
 {
-    std::vector<CSimpleMeasureChunk*> marks;
+    std::vector<std::pair<CMeasureChunk*, int32_t>> marks; // with their widths in staff spaces
     for (const auto& chunk : measure.GetChunks()) {
         if (chunk->tag == tags::Dynamic)
-            marks.push_back(static_cast<CSimpleMeasureChunk*>(chunk.get()));
+            marks.emplace_back(chunk.get(), static_cast<const CSimpleMeasureChunk&>(*chunk).GetWidth());
+        else if (chunk->tag == StartMarkerTag(tags::Crescendo))
+            if (const CLongChunkData* word = static_cast<const CLongChunkEnd&>(*chunk).GetData())
+                marks.emplace_back(chunk.get(), StaffObstacles::WidthOfWord(*word));
     }
     const int32_t end = measure.GetContentLeft() + measure.GetContentWidth();
     const int32_t step = std::max(measure.GetNominalClearance() / 4, 1);
-    for (CSimpleMeasureChunk* mark : marks) {
+    for (const auto& [mark, spaces] : marks) {
         const int32_t position = mark->GetPosition();
-        const int32_t width = (mark->GetWidth() + 1) * measure.GetParam(CMeasure::LineSpacing); // with a gap
+        const int32_t width = (spaces + 1) * measure.GetParam(CMeasure::LineSpacing); // with a gap
         int32_t wanted = std::max(measure.PositionOfX(end - width), 0);
         while (wanted < position && measure.FindEventOfSign(wanted) != measure.FindEventOfSign(position))
             wanted += step;

@@ -20,9 +20,7 @@ void StaffObstacles::ForEachStretch(const CLongChunkData& spanner,
     if (spanner.tag == tags::Crescendo) {
         const CMeasure& measure = *spanner.GetStartMarker()->GetMeasure();
         const int32_t from = spanner.GetStartMarker()->GetPosition();
-        constexpr int LongestWord = 11; // "decrescendo"
-        const int32_t letters = spanner.HasName() ? spanner.GetName().GetLength() : LongestWord;
-        return function(measure, from, from + AsPositions(measure, letters * measure.GetRowLineSpacing()));
+        return function(measure, from, from + AsPositions(measure, WidthOfWord(spanner) * measure.GetRowLineSpacing()));
     }
     for (const auto& piece : spanner.GetPieces()) {
         const CMeasure& measure = *piece->GetMeasure();
@@ -82,6 +80,12 @@ StaffObstacles::Profile StaffObstacles::GetProfile(const CMeasure& measure, bool
             profile[column] = std::max(profile[column], reach);
     }
     return profile;
+}
+
+int32_t StaffObstacles::WidthOfWord(const CLongChunkData& crescendo)
+{
+    constexpr int32_t LongestWord = 11; // "decrescendo"
+    return crescendo.HasName() ? crescendo.GetName().GetLength() : LongestWord;
 }
 
 int32_t StaffObstacles::AsPositions(const CMeasure& measure, int32_t length)

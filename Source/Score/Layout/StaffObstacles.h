@@ -52,6 +52,7 @@ public:
     static void ForEachStretch(const CLongChunkData& spanner,
                                const std::function<void(const CMeasure&, int32_t, int32_t)>& function);
 
+    static int32_t WidthOfWord(const CLongChunkData& crescendo); ///< in staff spaces: a letter is about as wide as one
     static int32_t AsPositions(const CMeasure& measure, int32_t length);
     /// Returns the height of a sign that keeps its distance from what is there already.
     static int32_t HeightBeyond(Extent taken, const Sign& sign, bool below);
