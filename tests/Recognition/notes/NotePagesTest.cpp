@@ -336,6 +336,13 @@ TEST_F(NotePages, OnlyGraceNotesThatArePrintedWithASlashGetOne)
     EXPECT_EQ(slashes, "/-/-/");
 }
 
+TEST_F(NotePages, SmallNotesOfAnotherPlayerAreNoGraceNotes)
+{
+    const auto found = AfterReading(
+        TestPage("cues"), [](const CPageRecognizer& recognizer) { return recognizer.Symbols().graceNotes.GetCount(); });
+    EXPECT_EQ(found, 1);
+}
+
 TEST_F(NotePages, SmallNotesUnderABeamAreGraceNotes)
 {
     const auto found = AfterReading(TestPage("small-beams"), [](const CPageRecognizer& recognizer) {
