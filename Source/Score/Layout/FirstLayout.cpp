@@ -55,18 +55,22 @@ double FindSizeForPaper(const PageFormat& page)
     return std::clamp(std::sqrt((page.width - page.leftMargin - page.rightMargin) / UsualWidth), Smallest, 1.0);
 }
 
-/// Returns whether somebody sings: the words must be read from a music stand.
-bool HasLyrics(const CPart& part)
+bool HasLyrics(const CSystem& bar)
 {
-    for (const auto& staff : part.GetSystemManager().GetStaves()) {
-        for (const CMeasure* measure : staff->GetMeasures()) {
-            for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
-                if (!event->GetLyrics().empty())
-                    return true;
-            }
+    for (const auto& measure : bar.GetMeasures()) {
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+            if (!event->GetLyrics().empty())
+                return true;
         }
     }
     return false;
+}
+
+/// Returns whether somebody sings: the words must be read from a music stand.
+bool HasLyrics(const CPart& part)
+{
+    const auto& bars = part.GetSystemManager().GetSystems();
+    return std::any_of(bars.begin(), bars.end(), [](const auto& bar) { return HasLyrics(*bar); });
 }
 
 /// Words are made large enough for that.
@@ -720,8 +724,10 @@ double FitWordsToLine(CEditTransaction& transaction, CPart& part)
 {
     constexpr double Smallest = 0.5;
     std::vector<CSystem*> bars;
-    for (const auto& bar : part.GetSystemManager().GetSystems())
-        bars.push_back(bar.get());
+    for (const auto& bar : part.GetSystemManager().GetSystems()) {
+        if (HasLyrics(*bar))
+            bars.push_back(bar.get());
+    }
     const double excess = LineFiller(transaction, bars, part.pageSetup.GetPageFormat(0)).FindExcessOfWords();
     const double factor = std::clamp(1 / excess, Smallest, 1.0);
     int32_t& height = part.GetScore()->textStyles.styles[CETextStyleMgr::LyricStyle].font.height;
