@@ -2,6 +2,9 @@
 
 #include "Score/Chunks/Signs/GuitarChunkData.h"
 
+#include <algorithm>
+#include <string>
+
 namespace vx {
 
 namespace {
@@ -109,13 +112,28 @@ private:
     std::string_view rest;
 };
 
+/// A small and raised "sus" rarely keeps all of its letters, but no other chord has an "s".
+CString WithSuspension(const CString& word)
+{
+    constexpr std::string_view LikeLetters = "sulnI1i'?*@^~$";
+    const std::string_view text(word);
+    const size_t start = std::min(text.find_first_not_of("ABCDEFGc"), text.size());
+    const size_t first = std::min(text.find_first_not_of("#%b", start), text.size());
+    if (start != 1 || text.size() < first + 3 || std::string_view("24").find(text.back()) == text.npos)
+        return word;
+    const std::string_view letters = text.substr(first, text.size() - 1 - first);
+    const bool isSuspension = letters.size() <= 4 && letters.find_first_not_of(LikeLetters) == letters.npos &&
+                              (letters.front() == 's' || letters == "'us" || letters == "*us" || letters == "@us");
+    return isSuspension ? CString(std::string(text.substr(0, first)) + "sus" + text.back()) : word;
+}
+
 } // namespace
 
 bool InterpretChordSuffix(const CString& word, CGuitarChunkData& chord)
 {
     if (word == "DA" || word == "All")
         return false;
-    CString text = word;
+    CString text = WithSuspension(word);
     for (const auto& [read, printed] : ChordMisreadings)
         text.ReplaceAll(read, printed);
     return ChordNameReader(static_cast<const char*>(text)).Read(chord);

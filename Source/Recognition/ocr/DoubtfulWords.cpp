@@ -263,8 +263,11 @@ bool IsDoubtful(const SymbolResult& word)
 
 bool MayBeMisread(const SymbolResult& word)
 {
-    return IsText(word) && (IsKnownWord(word.Recognized) ? HasUnsureLetter(word, AlikeInBothCases)
-                                                         : CountLetters(word.Recognized) >= FewestUnknownLetters);
+    const CString& text = word.Recognized;
+    if (!IsText(word) || IsKnownWord(text))
+        return IsText(word) && HasUnsureLetter(word, AlikeInBothCases);
+    const bool isNoSyllable = text.FindAnyOf("aeiouyAEIOUY") < 0 || text.MidFrom(1).FindAnyOf("l") == 0;
+    return CountLetters(text) >= FewestUnknownLetters || (isNoSyllable && !HasAccent(text));
 }
 
 LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion)

@@ -500,6 +500,9 @@ void COcrLineAssembler::CorrectSymbolClass(const TextLineState& line, SymbolResu
             text.ReplaceAll("ö", "Ö");
             text.ReplaceAll("ü", "Ü");
         }
+        else if (text == "D" && line.smallHeight > 0) { // an upright "o" of a bold face
+            text = "o";
+        }
     }
 }
 
@@ -523,7 +526,7 @@ void COcrLineAssembler::ReadMarkAbove(const TextLineState& line, SymbolResult& s
     }
     if (IsOneOf(symbol, "lI1'") &&
         HasDotBelow(recognizer, symbol.rect, int(BaselineAt(line, symbol.rect.Center().x)))) {
-        symbol.Recognized = "!";
+        symbol.Recognized = 2 * symbol.rect.Height() < SmallLetterHeight(line) ? ":" : "!";
         return;
     }
     if (!IsOneOf(symbol, "aeouAEOUnhm"))

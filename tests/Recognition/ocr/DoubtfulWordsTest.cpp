@@ -90,6 +90,7 @@ TEST(DoubtfulWords, AreAlsoShownWhenThereIsTimeAndTheListsAndTheLettersDisagree)
     EXPECT_TRUE(MayBeMisread(Word("Tolhver", "!!!!!!!")));
     EXPECT_TRUE(MayBeMisread(Word("tor", " !!"))) << "a word, but the print says \"for\"";
     EXPECT_FALSE(MayBeMisread(Word("ber", "!!!"))) << "a syllable";
+    EXPECT_TRUE(MayBeMisread(Word("Dws", "!!!"))) << "no syllable";
     EXPECT_FALSE(MayBeMisread(Word("for", "!!!")));
     const auto chosen = [](const char* own, const char* other, const char* sure) {
         return ChooseReading(Word(own, " !!"), {Word(other, sure)})[0].Recognized.ToStdString();

@@ -45,7 +45,9 @@ TEST(ChordNames, AreReadWithTheirUsualMistakes)
         {"Eb7#9", "Eb7(#9)"}, {"C7#", "C7#"},
         {"C79", nullptr},     {"C7(b9)(#5)", nullptr},
         {"E%rn7", "Ebm7"},    {"Flnaj7", "FM7"},
-        {"B%ID", "Bb/D"},
+        {"B%ID", "Bb/D"},     {"B%s*4", "Bbsus4"},
+        {"Aslls4", "Asus4"},  {"B%'us4", "Bbsus4"},
+        {"G7sus4", "G7sus4"}, {"Gs4", nullptr},
     };
     for (const auto& [word, name] : cases) {
         CGuitarChunkData chord;

@@ -120,6 +120,29 @@ TEST(OcrLineAssembler, ReadsPunctuationThatIsHardlyMoreThanASpeck)
     EXPECT_EQ(TextOf(recognizer.results), "'en on. ma!|");
 }
 
+TEST(OcrLineAssembler, AnApostropheAboveAPointIsAnotherSign)
+{
+    for (const int height : {18, 6}) {
+        CImage page(200, 140);
+        CCharRecognizer recognizer;
+        recognizer.SetReferenceImage(&page, 0, 0);
+        SymbolList& symbols = recognizer.results.symbols;
+        SetLine(symbols, "man", "man", {50, 100});
+        symbols.push_back({{112, 86 - height, 116, 86}, "'", {}, SymbolGroup::Recognized});
+        SetImageBits(page.GetImage(), 112, 96, 4, 4, true);
+        COcrLineAssembler(recognizer).Run();
+        EXPECT_EQ(TextOf(recognizer.results), height == 18 ? "man!|" : "man:|");
+    }
+}
+
+TEST(OcrLineAssembler, AnOIsNoCapitalD)
+{
+    CCharRecognizer recognizer;
+    SetLine(recognizer.results.symbols, "love Dan", "lDve Dan", {50, 100});
+    COcrLineAssembler(recognizer).Run();
+    EXPECT_EQ(TextOf(recognizer.results), "love Dan|");
+}
+
 TEST(OcrLineAssembler, ASmallGlyphThatHangsBelowTheLineIsAComma)
 {
     CCharRecognizer recognizer;
