@@ -142,6 +142,8 @@ const ExpressionRow* LookupExpression(const CString& read)
 {
     CString text = read;
     ReplaceOcrMarks(text, false);
+    for (const char* const misread : {" a1 ", " aI "}) // in small print
+        text.ReplaceAll(misread, " al ");
     if (const Row* const row = FindExpressionRow(text))
         return row;
     for (const char* punctuation : {".", "-", ",", "_", "'"})

@@ -507,6 +507,7 @@ int COcrInterpreter::InterpretChange(const Line& line, int first, int end, const
     }
     Phrase phrase;
     std::for_each(words.begin() + first, words.begin() + end, [&](const SymbolResult& word) { phrase.Add(word); });
+    phrase.text.ReplaceAll(" nt.", " rit."); // which the table knows as one misreading of it
     AddExpression(expression, phrase.box, end - first > length ? phrase.text : CString(expression.shown));
     std::for_each(words.begin() + first, words.begin() + end, [](SymbolResult& word) { word.bInserted = true; });
     return end - first;

@@ -16,7 +16,7 @@ constexpr double LowestPart = 0.3; // anything less is a speck
 constexpr int CutsPerHeight = 12;  // at most
 
 // What speaks against a reading: digits that the network doubts, and cuts through ink.
-constexpr double LeastDoubt = 0.05, MostDoubtOfDigit = 0.6;
+constexpr double LeastDoubt = 0.05, MostDoubtOfDigit = 0.65;
 
 struct Reading
 {

@@ -63,6 +63,7 @@ TEST(Expressions, AreKnownInSpiteOfAMisreadLetter)
     for (const char* text : {"cresc.", "crese.", "eresc", "resc,", "cres'c.", "cre*sc"})
         EXPECT_STREQ(LookupExpression(text) != nullptr ? LookupExpression(text)->shown : "none", "cresc.") << text;
     EXPECT_STREQ(LookupExpression("dimln.")->shown, "dimin.");
+    EXPECT_EQ(LookupExpression("D.C. a1 Fine"), LookupExpression("D.C. al Fine"));
     for (const char* text : {"crest", "crescent", "cre", "Allegra", "large"})
         EXPECT_EQ(LookupExpression(text), nullptr) << text;
 }
