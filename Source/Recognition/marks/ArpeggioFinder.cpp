@@ -202,8 +202,10 @@ void FindArpeggios(CLocMgrSet& set)
         });
     };
     for (const Line& line : lines)
-        if (!hasNeighbour(line))
+        if (!hasNeighbour(line)) {
             set.arpeggios.Add(line.rect, line.staff);
+            set.barlines.RemoveBarlinesIn(line.staff, line.rect); // as high as the staff, it passes for one
+        }
 }
 
 /// The line of a single wave before a chord; empty when there is none.

@@ -74,6 +74,7 @@ TEST(Marks, ThoseOfOtherKindsAreNotReadAsNotes)
                  {"long-rests-thin", 100},
                  {"long-rests-named", 100},
                  {"arpeggios-close", 100},
+                 {"arpeggios-tall", 100},
                  {"arpeggios-close.coarse", 100},
                  {"arpeggios-close.fine", 100},
                  {"seconds", 100},
