@@ -38,6 +38,15 @@ struct Contents
         }
     }
 
+    /// With the signatures of the next bar, which a line announces at its end behind those that were read there.
+    Contents Announcing(const Contents& next) const
+    {
+        Contents both = *this;
+        both.hasTime |= next.hasTime;
+        both.accidentals = std::max(accidentals, next.accidentals);
+        return both;
+    }
+
     bool CouldFill(const CSystem& bar, bool withClef) const
     {
         const double room = withClef * ClefRoom + accidentals * AccidentalRoom + hasTime * TimeRoom + SpareRoom;
@@ -117,8 +126,9 @@ void MergeSignatureOnlyBars(CEditTransaction& transaction, CSystemManager& manag
         }
         // What announces a change may not have been read, or is not written into the score.
         const Contents next(*bar.GetNextSystem());
-        const bool announces = (next.changesKey || next.hasTime) && next.CouldFill(bar, own.hasClef);
-        if (announces || ((own.hasKey || own.hasTime || own.hasClef) && own.CouldFill(bar, own.hasClef))) {
+        const bool announces = next.changesKey || next.hasTime;
+        const Contents signs = announces ? own.Announcing(next) : own;
+        if ((announces || own.hasKey || own.hasTime || own.hasClef) && signs.CouldFill(bar, own.hasClef)) {
             JoinWithPrevious(transaction, bar);
             --index;
         }

@@ -342,6 +342,18 @@ TEST_F(ScoreBuilder, WhatEndsOnePageIsContinuedOnTheNext)
     EXPECT_EQ(score.GetParts()[0]->GetPageCount(), 2);
 }
 
+TEST_F(ScoreBuilder, AKeyAndAMetreAnnouncedTogetherAreNoBar)
+{
+    // Behind the last barline of the first line there is room for both, but not for music.
+    AddPage({{200}, {600}}, "clef 0 110 170 165 310 1\n note 0 900 190 925 210 3 0 0\n barline 0 2175 0 0 0 2\n"
+                            "key 0 2190 170 2215 250 1\n time 0 2250 200 2290 280 3 4\n"
+                            "clef 1 110 570 165 710 1\n time 1 180 600 220 680 3 4\n note 1 900 590 925 610 3 0 0");
+    const CSystemManager& part = Finish();
+
+    EXPECT_THAT(DescribeStaff(score, 0), ElementsAre("clef 77/3", "key1 78/3"));
+    EXPECT_EQ(part.GetFirstSystem()->GetEndBarline()->GetKind(), CBarlineChunk::Double);
+}
+
 TEST_F(ScoreBuilder, NeighbouringEndingsShareOutThePassesOfTheirRepeat)
 {
     // Pairs of endings with a bar between them: "1.2." and nothing read, "1." and "3.", "1." and "1.2.", "1.3." and
