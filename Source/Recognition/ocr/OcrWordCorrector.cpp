@@ -123,14 +123,6 @@ bool IsInAnyWordList(const std::string& word)
     return GetWordCorrector(0)->Knows(word) || GetWordCorrector(1)->Knows(word);
 }
 
-/// Such as a German noun that has lost its capital, because that looks like the small letter.
-bool OcrWordCorrector::IsAlwaysCapitalised(const std::string& word) const
-{
-    constexpr std::string_view LikeTheirCapitals = "cosuvwxz";
-    return word.size() >= ShortestTellingWord && LikeTheirCapitals.find(word.front()) != Nowhere && Knows(word) &&
-           !KnowsAsWritten(word);
-}
-
 bool IsWrittenSoInAnyWordList(const std::string& word)
 {
     return GetWordCorrector(0)->KnowsAsWritten(word) || GetWordCorrector(1)->KnowsAsWritten(word);
@@ -333,8 +325,6 @@ void OcrWordCorrector::CorrectWord(CString& text) const
     ChangeWords(text, [this](ReadWord& word) {
         if (word.letters.find_first_not_of("0123456789") != Nowhere && !Knows(word.letters))
             FindCorrection(word, AnySyllables);
-        else if (IsAlwaysCapitalised(word.letters))
-            word.letters.front() = AsCapitalLetter(word.letters.front());
     });
 }
 
@@ -346,8 +336,6 @@ void OcrWordCorrector::CorrectText(CString& verse) const
         for (size_t at; (at = plain.letters.find('|')) != Nowhere;)
             plain.Replace(at, 1, "");
         const bool isWhole = word.letters.front() != '|' && word.letters.back() != '|';
-        if (isWhole && IsAlwaysCapitalised(plain.letters))
-            word.letters.front() = AsCapitalLetter(word.letters.front());
         if (!isWhole || Knows(plain.letters))
             return;
         const Matches forms = FindCorrection(plain, int(word.letters.size() - plain.letters.size()) + 1);

@@ -52,8 +52,6 @@ public:
 private:
     using Matches = std::vector<std::string_view>;
 
-    bool IsAlwaysCapitalised(const std::string& word) const;
-
     Matches Find(const std::string& letters, int syllables) const;
     /// The words that were meant; the reading then becomes them. None when it cannot be put right.
     Matches FindCorrection(ReadWord& word, int syllables) const;

@@ -233,6 +233,22 @@ TEST(OcrLineAssembler, ARaisedNumberBelongsToTheChordBeforeItAndNotToOthersAsHig
     EXPECT_EQ(TextOf(recognizer.results), "C7 Bm7 F|");
 }
 
+TEST(OcrLineAssembler, ManyRaisedNumbersDoNotMakeTheCapitalsOfAChordLower)
+{
+    CCharRecognizer recognizer;
+    SymbolList& symbols = recognizer.results.symbols;
+    SetLine(symbols, "G", "G", {50, 100});
+    symbols.push_back({{70, 70, 82, 82}, "2", {}, SymbolGroup::Recognized});
+    for (int x = 200; x < 800; x += 100) {
+        SetLine(symbols, "G", "G", {x, 100});
+        symbols.push_back({{x + 20, 62, x + 32, 84}, "7", {}, SymbolGroup::Recognized});
+    }
+    SetLine(symbols, "Gm", "Gm", {900, 100});
+    symbols.push_back({{939, 58, 951, 80}, "7", {}, SymbolGroup::Recognized});
+    COcrLineAssembler(recognizer).Run();
+    EXPECT_EQ(TextOf(recognizer.results), "G2 G7 G7 G7 G7 G7 G7 Gm7|");
+}
+
 TEST(OcrLineAssembler, ARaisedNumberDoesNotLeadFromAChordToTheHeadingAboveIt)
 {
     CCharRecognizer recognizer;

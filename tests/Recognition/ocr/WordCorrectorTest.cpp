@@ -8,7 +8,7 @@ namespace vx {
 namespace {
 
 const OcrWordCorrector
-    SmallDictionary(WordList("and\nball\nBarth\nbell\ncity\neity\nhel|lo\nmod|ern\nMoon\nmoon\nSal|ly\nschön\n"));
+    SmallDictionary(WordList("and\nball\nBarth\nbell\ncity\neity\nhel|lo\nmod|ern\nMoon\nmoon\nschön\n"));
 
 TEST(WordCorrector, FreeTextKeepsItsCapitals)
 {
@@ -36,7 +36,6 @@ TEST(WordCorrector, LyricsTakeTheDictionarysFormAndKeepTheirSyllables)
         {"Hcl|lo, mo|dem ", "Hel|lo, mod|ern "},
         {"hcllo bc|ll ", "hcllo bc|ll "},
         {"ci|ty ", "ci|ty "},
-        {"sal|ly ", "Sal|ly "}, // the two letters have one shape
         {"m@on M@on ", "moon Moon "},
         {"and hcllo|", "and hcllo|"},
     };
