@@ -56,11 +56,12 @@ bool StandsRaisedBehind(const SymbolResult& symbol, const TextLineState& line)
 {
     const CRect &box = symbol.rect, &last = line.rcLine;
     const int gap = box.left - last.right, baseline = line.baseX1 != 0 ? line.baseY1 : line.baseY0;
+    const int tall = std::max(line.highHeight, TextHeight(line)); // among many raised numbers, only capitals tell
     // The small letters of "sus" make the line's seem lower than they are; a number may then be as high as an "m".
-    const double highest = std::max(HighestRaisedGlyph * line.highHeight,
+    const double highest = std::max(HighestRaisedGlyph * tall,
                                     IsNumberOfChord(symbol) && box.bottom > last.top ? double(last.Height()) : 0);
     return box.right > last.right && box.top < last.top && 2 * gap <= line.meanCharWidth &&
-           box.Height() <= highest + 1 && box.bottom > baseline - line.highHeight;
+           box.Height() <= highest + 1 && box.bottom > baseline - tall;
 }
 
 bool IsRaisedNextToLine(const SymbolResult& symbol, const TextLineState& line)
