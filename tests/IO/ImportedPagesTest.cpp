@@ -786,6 +786,27 @@ TEST_F(TransposedPages, LookAsIfTheMusicHadBeenWrittenSo)
     EXPECT_TRUE(Store() == before);
 }
 
+TEST_F(TransposedPages, KeepOneOfTwoSlursBelowTheOtherVoice)
+{
+    const Text start = Tag("slur number='1' type='start'") + Tag("slur number='2' placement='below' type='start'");
+    Import({Start(1, Time("3", 4), Clef("F", 4)) + Note("B2", 2, "half", Notations(start)) + Note("+A3", 2, "half") +
+            Note("F3", 1, "quarter", Notations(Tag("slur number='1' type='stop'"))) + Note("+B3", 1, "quarter") +
+            Backup(3) + Note("B2", 1, "quarter", "", 2) + Note("A2", 1, "quarter", "", 2) +
+            Note("G2", 1, "quarter", Notations(Tag("slur number='2' type='stop'")), 2) +
+            Note("+F3", 1, "quarter", "", 2)});
+    const auto listSides = [&] {
+        std::vector<bool> below;
+        for (const auto& spanner : Part().GetSystemManager().GetStaves().front()->GetSpanners())
+            below.push_back(static_cast<const CSlurChunkData&>(*spanner).IsBelow());
+        return below;
+    };
+    const std::vector<bool> before = listSides();
+    ASSERT_EQ(before.size(), 2U);
+    EXPECT_NE(before[0], before[1]);
+    TransposeByOctave();
+    EXPECT_EQ(listSides(), before);
+}
+
 TEST_F(TransposedPages, KeepSignsWhereTheUserHasPutThemUnlessNotesReachThem)
 {
     Import(MusicInOctave(5));

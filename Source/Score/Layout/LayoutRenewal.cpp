@@ -9,6 +9,7 @@
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Layout/LayoutValues.h"
+#include "Score/Layout/NoteExtents.h"
 #include "Score/Layout/SlurPlacement.h"
 #include "Score/Layout/StaffObstacles.h"
 #include "Score/Layout/SymbolHeights.h"
@@ -193,7 +194,8 @@ struct FreshLayout
     std::optional<LayoutValues> needed; ///< before the pages are filled
 };
 
-/// On which side the signs stand. A slur that lies where it would anyway may change sides with its notes.
+/// On which side the signs stand. A slur that lies where it would anyway may change sides with its notes, but not among
+/// other voices: there its neighbours decide, too.
 SymbolSides FindSides(const CPart& part)
 {
     SymbolSides sides;
@@ -208,7 +210,8 @@ SymbolSides FindSides(const CPart& part)
             if (spanner->tag == tags::Hairpin || spanner->tag == tags::Crescendo)
                 sides[spanner.get()] = IsBelowStaff(spanner->GetBasePitch());
             const auto* slur = dynamic_cast<const CSlurChunkData*>(spanner.get());
-            if (slur != nullptr && !slur->GetCovered().empty() && slur->IsBelow() != SlurLiesBelow(*slur, {}))
+            if (slur != nullptr && !slur->GetCovered().empty() &&
+                (SharesMeasure(slur->GetStemAt(CSlurChunkData::Start)) || slur->IsBelow() != SlurLiesBelow(*slur, {})))
                 sides[slur] = slur->IsBelow();
         }
     }
