@@ -9,6 +9,7 @@
 #include "Framework/Windows/WndPointer.h"
 #include "Recognition/job/RecogManager.h"
 #include "Resources/Commands.h"
+#include "Score/Edits/DiagramRoom.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Part.h"
 #include "Score/ProgramSettings.h"
@@ -105,6 +106,7 @@ bool CVexmora4Doc::RecognizeIntoDocument()
                                      [&](CMultithreadProgressDlg& dialog) { return job.Run(dialog); });
     if (!progress.Run())
         return false;
+    MakeRoomForDiagrams(*this);
     CentreTitles(*this);
 
     BecomeScoreDocument();

@@ -17,6 +17,7 @@
 #include "MIDI/Transcription/MidiToScoreConverter.h"
 #include "Recognition/job/RecogManager.h"
 #include "Score/Drawing/PagePrinter.h"
+#include "Score/Edits/DiagramRoom.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Files/EnfReadContext.h"
 #include "Score/Operations/EditTransaction.h"
@@ -133,6 +134,7 @@ void OpenPages(CScoreDocument& document, const QString& path)
     CMultithreadProgressDlg progress(QThread::idealThreadCount(), list.CountItems(), nullptr);
     if (!job.Run(progress))
         throw Refusal(list.parts.empty() ? QStringLiteral("cannot be read") : QStringLiteral("shows no music"));
+    MakeRoomForDiagrams(document);
     CentreTitles(document);
 }
 

@@ -22,6 +22,7 @@ constexpr int32_t StringSpacing = 408;
 constexpr int32_t RowHeight = 454;
 constexpr int32_t LetterWidth = 430;
 constexpr int32_t NameHeight = 840;
+constexpr int32_t UsualRows = 5; // Without a diagram the name stands as high as those beside it.
 
 constexpr int32_t LargestPercent = 1000; // A damaged file may hold any size.
 constexpr int32_t StepsToSpare = 2;      // above the symbol, for the marks of open and muted strings
@@ -38,7 +39,7 @@ void CGuitarChordChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t un
     int32_t width = sized(static_cast<int32_t>(chord.GetStringCount() + 1) * StringSpacing, setting::ChordScale);
     int32_t extent = 0;
     if (shown == setting::ChordNameAndFretboard || shown == setting::FretboardOnly)
-        extent += sized(chord.GetRowCount() * RowHeight, setting::ChordScale);
+        extent += sized((chord.GetRowCount() > 0 ? chord.GetRowCount() : UsualRows) * RowHeight, setting::ChordScale);
     if (shown == setting::ChordNameAndFretboard || shown == setting::ChordNameOnly) {
         width = std::max(width, sized(BuildDocumentChordName().GetLength() * LetterWidth, setting::ChordNameSize));
         extent += sized(NameHeight, setting::ChordNameSize);

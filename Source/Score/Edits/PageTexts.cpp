@@ -29,12 +29,6 @@ constexpr int LeastAboveStaff = 6;
 constexpr int LeastBelowStaff = 4;
 constexpr int UsualRoom = 6; // above and below a staff, where nothing else tells
 
-struct PlacedText
-{
-    CTextChunk* text;
-    CRect box; ///< On its page.
-};
-
 int64_t HeightOfTopLine(const StaffLine& staffLine)
 {
     return HeightFromOwnStaff + int64_t{staffLine.GetTopPosition()} * HeightOfStep;
@@ -88,11 +82,6 @@ std::vector<PlacedText> FindHead(const ScorePage& page)
 {
     return page.GetLines().empty() ? std::vector<PlacedText>()
                                    : FindTexts(page.GetLines().front()->FirstStaff(), IsHead);
-}
-
-std::vector<PlacedText> FindFoot(const ScorePage& page)
-{
-    return page.GetLines().empty() ? std::vector<PlacedText>() : FindTexts(page.GetLines().back()->LastStaff(), IsFoot);
 }
 
 /// Puts a text so that its top left corner lies there on the page.
@@ -159,6 +148,11 @@ void ResetRoomAtEndsOfPages(CEditTransaction& transaction, const CPart& part)
 }
 
 } // namespace
+
+std::vector<PlacedText> FindFoot(const ScorePage& page)
+{
+    return page.GetLines().empty() ? std::vector<PlacedText>() : FindTexts(page.GetLines().back()->LastStaff(), IsFoot);
+}
 
 PageTexts::PageTexts(CEditTransaction& transaction, CPart& part)
 {

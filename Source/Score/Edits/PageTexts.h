@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Framework/Core/Geometry.h"
 #include "Score/Chunks/Signs/TextData.h"
 
 #include <vector>
@@ -9,6 +10,7 @@ namespace vx {
 class CEditTransaction;
 class CPart;
 class CScoreDocument;
+class CTextChunk;
 class ScorePage;
 class StaffLine;
 
@@ -49,6 +51,14 @@ private:
     std::vector<Text> head;
     std::vector<Text> foot;
 };
+
+/// A text, and where it lies on its page.
+struct PlacedText
+{
+    CTextChunk* text;
+    CRect box;
+};
+std::vector<PlacedText> FindFoot(const ScorePage& page); ///< the texts at its lower edge, such as the copyright
 
 /// Recognised texts begin where they did in print, but their letters are narrower or wider. Those near the middle of
 /// the first pages return to it. This is no edit that the user could undo.

@@ -14,6 +14,7 @@
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Edits/DiagramRoom.h"
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/StaffLine.h"
@@ -299,8 +300,20 @@ void SignEdits::InsertGuitarChord(int32_t x)
     const EditLevel step(transaction, undo::InsertGuitarChord);
     if (!place->measure->IsVisible())
         place->measure->SetVisibleWithUndo(transaction, true);
-    CGuitarChordChunk::Insert(transaction, *place->measure, place->position, dialog.chord, dialog.appearance)
-        .SetHiddenWithUndo(transaction, context.IsHiddenMode());
+    const StaffLine& line = *context.GetCurrentStaffLine();
+    const auto* neighbour = static_cast<const CGuitarChordChunk*>(line.FirstChunk(nullptr, tags::GuitarChord));
+    CGuitarChordChunk& symbol =
+        CGuitarChordChunk::Insert(transaction, *place->measure, place->position, dialog.chord, dialog.appearance);
+    if (neighbour != nullptr)
+        symbol.SetPitchWithUndo(transaction, neighbour->GetPitch());
+    symbol.SetHiddenWithUndo(transaction, context.IsHiddenMode());
+    MakeRoomForDiagram();
+}
+
+void SignEdits::MakeRoomForDiagram()
+{
+    context.RefreshIfChanged();
+    MakeRoomForDiagrams(transaction, context.GetCurrentStaffLine()->GetSystemLine());
 }
 
 void SignEdits::EditGuitarChord(CGuitarChordChunk& symbol, bool fromChunk)
@@ -313,6 +326,7 @@ void SignEdits::EditGuitarChord(CGuitarChordChunk& symbol, bool fromChunk)
     const EditLevel step(transaction, undo::InsertGuitarChord);
     symbol.SetHiddenWithUndo(transaction, context.IsHiddenMode());
     symbol.ChangeWithUndo(transaction, dialog.chord, dialog.appearance);
+    MakeRoomForDiagram();
 }
 
 } // namespace vx

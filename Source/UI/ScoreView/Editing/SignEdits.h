@@ -37,6 +37,7 @@ public:
 
 private:
     void RaiseAboveOthers(CMeasureSimplePosChunk& sign);
+    void MakeRoomForDiagram(); ///< in the line that was clicked
 
     ScoreContext& context;
     CScore& score;

@@ -1,0 +1,373 @@
+#include "Score/Edits/DiagramRoom.h"
+
+#include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/GuitarChordChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
+#include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/DocumentSettings.h"
+#include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Edits/PageTexts.h"
+#include "Score/Layout/NoteExtents.h"
+#include "Score/Layout/ScorePage.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <optional>
+
+namespace vx {
+
+namespace {
+
+// In layout units
+constexpr int32_t Edge = 8 * UnitsPerMillimetre;      ///< Of a sheet, where nothing is printed.
+constexpr int32_t Gap = UnitsPerMillimetre / 2;       ///< Between two texts, whose boxes have some room of their own
+constexpr int32_t WidestGap = 3 * UnitsPerMillimetre; ///< That others keep among each other when they go up
+
+/// What a staff line shows, as boxes on its page.
+class StaffOnPage
+{
+public:
+    explicit StaffOnPage(StaffLine& staffLine)
+        : StaffOnPage(staffLine, staffLine.GetSystemLine().GetStaffLineY(staffLine))
+    {}
+    StaffOnPage(StaffLine& staffLine, int32_t y)
+        : staffLine(staffLine), x(staffLine.GetSystemLine().GetLeftIndent()), y(y),
+          lines(ExtentOfLines(staffLine.FirstMeasure()))
+    {
+        staffLine.EnsureDisplayItems();
+    }
+
+    const HitItemList& GetItems() const { return staffLine.GetDisplayItems(); }
+
+    CRect BoxOf(const HitItem& item) const
+    {
+        const auto* event = dynamic_cast<const CVerticalEventChunk*>(&item.GetChunk());
+        Extent extent = event == nullptr ? Extent{item.bottom, item.top} : lines; // It is hit at any height.
+        for (const CDurationChunk* chunk : event == nullptr ? std::vector<CDurationChunk*>() : event->CollectVoices())
+            extent.Unite(chunk->IsHidden() ? lines : ExtentOf(*chunk));
+        return {x + item.left, YOf(extent.top), x + item.right, YOf(extent.bottom)};
+    }
+
+    /// Returns the box around all verses.
+    CRect FindLyrics() const
+    {
+        CRect box;
+        const CETextStyleMgr& styles = staffLine.FirstMeasure().GetScore().textStyles;
+        const int32_t pitch = CTextDataDrawer::GetLinePitch(styles.GetStyle(CETextStyleMgr::LyricStyle), 100);
+        const int32_t top = YOf(staffLine.GetLyricPosition()) - pitch * staffLine.MaxLyricLineCount() / 8;
+        for (const HitItem* item : staffLine.GetLyricItems()) {
+            const auto& event = static_cast<const CVerticalEventChunk&>(item->GetChunk());
+            for (size_t verse = 0; verse < event.GetLyrics().size(); ++verse) {
+                const TextData text(event.GetLyric(static_cast<int>(verse)).text, CETextStyleMgr::LyricStyle);
+                const int32_t half = CTextDataDrawer(text, styles, 100).GetMaxLineWidth() / 2;
+                const int32_t bottom = top + pitch * static_cast<int32_t>(verse + 1);
+                if (half > 0)
+                    box.UnionWith({x + item->anchor - half, bottom - pitch, x + item->anchor + half, bottom});
+            }
+        }
+        return box;
+    }
+
+    int32_t AsHeight(int32_t length) const { return length * Steps(2) / staffLine.GetStaffSpace(); }
+
+private:
+    int32_t YOf(int32_t height) const { return y + (lines.top - height) * staffLine.GetStaffSpace() / Steps(2); }
+
+    StaffLine& staffLine;
+    const int32_t x;
+    const int32_t y;
+    const Extent lines;
+};
+
+/// Returns the staff above this one, as if both were on one page; nothing for the first one.
+std::optional<StaffOnPage> FindStaffAbove(const StaffLine& staffLine)
+{
+    const SystemLine& line = staffLine.GetSystemLine();
+    if (const int index = line.IndexOfStaffLine(staffLine); index > 0)
+        return StaffOnPage(*line.GetStaffLines()[static_cast<size_t>(index - 1)]);
+    const SystemLine* before = line.PreviousLine();
+    if (before == nullptr)
+        return std::nullopt;
+    StaffLine& last = *before->LastStaff();
+    return StaffOnPage(last, line.GetTop() - before->GetLinePadding() - last.GetSpaceBelow() - last.GetHeight());
+}
+
+bool MeetAcross(const CRect& a, const CRect& b, int32_t aside = UnitsPerMillimetre)
+{
+    return a.left < b.right + aside && b.left < a.right + aside;
+}
+
+/// Returns whether it has a height that can be changed. A line behind a word goes with it.
+bool IsSign(const CChunk& chunk)
+{
+    const auto* piece = dynamic_cast<const CLongChunk*>(&chunk);
+    return piece != nullptr ? piece->IsFirstPiece() && piece->GetBasePitch() != 0
+                            : dynamic_cast<const CMeasureSimplePosChunk*>(&chunk) != nullptr;
+}
+
+void LiftSign(CEditTransaction& transaction, CChunk& chunk, int32_t lift)
+{
+    if (auto* sign = dynamic_cast<CMeasureSimplePosChunk*>(&chunk))
+        return sign->SetPitchWithUndo(transaction, sign->GetPitch() + lift);
+    CLongChunkData& spanner = static_cast<CLongChunk&>(chunk).GetData();
+    spanner.ChangeBasePitch(transaction, spanner.GetBasePitch() + lift);
+}
+
+/// Where the chord symbols of a staff line have to stand, and all that lies above them.
+class DiagramsAboveStaff
+{
+public:
+    explicit DiagramsAboveStaff(StaffLine& staffLine) : staffLine(staffLine), place(staffLine)
+    {
+        for (const HitItem* item : staffLine.GetDisplayItems()) {
+            if (item->GetChunk().tag == tags::GuitarChord)
+                symbols.push_back({&item->GetChunk(), place.BoxOf(*item)});
+        }
+        if (symbols.empty())
+            return;
+        CollectSigns();
+        LiftSymbols();
+        LiftSigns();
+    }
+
+    /// Returns how much farther the staff has to stand from what is above it. The first line of a scanned page has no
+    /// staff above it.
+    int32_t FindLacking(bool isScanned) const
+    {
+        if (symbols.empty())
+            return 0;
+        int32_t lacking = 0;
+        const auto keepBelow = [&](const CRect& box) {
+            for (const std::vector<Sign>* moved : {&symbols, &signs}) {
+                for (const Sign& sign : *moved) {
+                    if (sign.lift > 0 || moved == &symbols)
+                        lacking = std::max(lacking, MeetAcross(sign.box, box) ? box.bottom + Gap - sign.GetTop() : 0);
+                }
+            }
+        };
+        const SystemLine& line = staffLine.GetSystemLine();
+        const bool isFirst = line.IsFirstOnPage() && line.FirstStaff() == &staffLine;
+        if (isFirst) {
+            int32_t highest = Edge;
+            for (const Sign& sign : signs)
+                highest = std::min(highest, sign.box.top);
+            keepBelow({INT16_MIN, INT16_MIN, INT32_MAX / 2, highest - Gap});
+        }
+        const std::optional<StaffOnPage> above = isFirst && isScanned ? std::nullopt : FindStaffAbove(staffLine);
+        if (above) {
+            for (const HitItem* item : above->GetItems())
+                keepBelow(above->BoxOf(*item));
+            keepBelow(above->FindLyrics());
+        }
+        return lacking;
+    }
+
+    void Lift(CEditTransaction& transaction) const
+    {
+        for (const std::vector<Sign>* moved : {&symbols, &signs}) {
+            for (const Sign& sign : *moved) {
+                if (sign.lift > 0)
+                    LiftSign(transaction, *sign.chunk, place.AsHeight(sign.lift));
+            }
+        }
+    }
+
+private:
+    struct Sign
+    {
+        int32_t GetTop() const { return box.top - lift; }
+
+        CChunk* chunk;
+        CRect box; ///< As it is.
+        int32_t lift = 0;
+    };
+
+    /// The lowest first, without those that stand between the symbols and the notes.
+    void CollectSigns()
+    {
+        const int32_t foot = symbols.front().box.bottom;
+        for (const HitItem* item : staffLine.GetDisplayItems()) {
+            if (item->GetChunk().tag == tags::GuitarChord || !IsSign(item->GetChunk()))
+                continue;
+            const CRect box = place.BoxOf(*item);
+            if (box.Center().y < foot)
+                signs.push_back({&item->GetChunk(), box});
+            else
+                underSymbols.push_back(box);
+        }
+        std::sort(signs.begin(), signs.end(), [](const Sign& a, const Sign& b) { return a.box.bottom > b.box.bottom; });
+    }
+
+    /// Those of one line have one height.
+    void LiftSymbols()
+    {
+        constexpr int32_t Clearance = UnitsPerMillimetre;
+        for (const HitItem* item : staffLine.GetDisplayItems()) {
+            if (item->GetChunk().tag == tags::VerticalEvent)
+                underSymbols.push_back(place.BoxOf(*item));
+        }
+        int32_t lift = 0;
+        for (const CRect& box : underSymbols) {
+            for (const Sign& symbol : symbols)
+                if (MeetAcross(symbol.box, box, 0) && symbol.box.bottom + Gap > box.top)
+                    lift = std::max(lift, symbol.box.bottom + Clearance - box.top);
+        }
+        for (Sign& symbol : symbols)
+            symbol.lift = lift;
+    }
+
+    /// Signs that stand side by side go up together, and push those above them.
+    void LiftSigns()
+    {
+        for (auto first = signs.begin(), end = first; first != signs.end(); first = end) {
+            int32_t lift = 0;
+            for (; end != signs.end() && first->box.bottom - end->box.bottom < first->box.Height() / 2; ++end) {
+                for (const Sign& symbol : symbols) {
+                    if (MeetAcross(symbol.box, end->box))
+                        lift = std::max(lift, end->box.bottom + Gap - symbol.GetTop());
+                }
+                for (auto below = signs.begin(); below != first; ++below) {
+                    const int32_t gapBefore = std::clamp(below->box.top - end->box.bottom, 0, WidestGap);
+                    if (below->lift > 0 && MeetAcross(below->box, end->box, WidestGap))
+                        lift = std::max(lift, end->box.bottom + gapBefore - below->GetTop());
+                }
+            }
+            std::for_each(first, end, [&](Sign& sign) { sign.lift = lift; });
+        }
+    }
+
+    StaffLine& staffLine;
+    const StaffOnPage place;
+    std::vector<Sign> symbols;
+    std::vector<CRect> underSymbols;
+    std::vector<Sign> signs; ///< above them
+};
+
+void MakeRoom(CEditTransaction& transaction, const SystemLine& line, bool isScanned)
+{
+    for (const auto& staffLine : line.GetStaffLines()) {
+        const DiagramsAboveStaff diagrams(*staffLine);
+        if (const int32_t lacking = diagrams.FindLacking(isScanned); lacking > 0)
+            staffLine->SetSpaceAboveWithUndo(transaction,
+                                             staffLine->FirstMeasure().GetParam(CMeasure::SpaceAbove) + lacking);
+        diagrams.Lift(transaction);
+    }
+}
+
+/// Returns how much farther down the last line of a page would stand.
+int32_t FindShift(const ScorePage& page)
+{
+    int32_t shift = 0;
+    for (const auto& line : page.GetLines()) {
+        for (const auto& staffLine : line->GetStaffLines())
+            shift += DiagramsAboveStaff(*staffLine).FindLacking(true);
+    }
+    return shift;
+}
+
+/// Returns how much farther down the last line can stand, above the texts at the foot of the page.
+int32_t FindFreeRoom(const ScorePage& page, const std::vector<PlacedText>& foot)
+{
+    constexpr int32_t LeastSpaces = 4; // under the last staff
+    StaffLine& last = *page.GetLines().back()->LastStaff();
+    const StaffOnPage place(last);
+    int32_t limit = page.GetFormat().height - Edge;
+    int32_t lowest = last.GetSystemLine().GetStaffLineY(last) + last.GetHeight() + LeastSpaces * last.GetStaffSpace();
+    for (const PlacedText& text : foot)
+        limit = std::min(limit, text.box.top);
+    for (const HitItem* item : last.GetDisplayItems()) {
+        const bool isFoot = std::any_of(foot.begin(), foot.end(),
+                                        [&](const PlacedText& placed) { return placed.text == &item->GetChunk(); });
+        lowest = std::max(lowest, isFoot ? 0 : place.BoxOf(*item).bottom);
+    }
+    return limit - std::max(lowest, place.FindLyrics().bottom);
+}
+
+/// Returns false, and changes nothing, when a page has no room.
+bool MakeRoomWithinPages(CEditTransaction& transaction, const CPart& part)
+{
+    constexpr int32_t MostLowered = UnitsPerMillimetre; // That much the foot of a page may give way.
+    struct Foot
+    {
+        std::vector<PlacedText> texts;
+        int32_t rise; ///< above the last line, which goes down
+    };
+    std::vector<Foot> feet;
+    for (const auto& page : part.GetPages()) {
+        if (page->GetLines().empty())
+            continue;
+        const std::vector<PlacedText> texts = FindFoot(*page);
+        const int32_t shift = FindShift(*page);
+        const int32_t room = FindFreeRoom(*page, texts);
+        if (shift > 0 && shift > room + MostLowered)
+            return false;
+        feet.push_back({texts, shift > 0 ? std::min(shift, room) : 0});
+    }
+    for (const SystemLine* line : part.CollectLines())
+        MakeRoom(transaction, *line, true);
+    for (const Foot& foot : feet) {
+        for (const PlacedText& placed : foot.texts) {
+            const int32_t space = placed.text->GetMeasure()->GetParam(CMeasure::LineSpacing);
+            placed.text->SetPitchWithUndo(transaction, placed.text->GetPitch() + foot.rise * Steps(2) / space);
+        }
+    }
+    return true;
+}
+
+/// Small diagrams can still be read.
+bool MakeRoomForSmallerOnes(CEditTransaction& transaction, CPart& part)
+{
+    constexpr int SmallPercent = 70;
+    CScore& score = *part.GetScore();
+    const int percent = score.GetDocument().GetPageInt(setting::ChordScale);
+    const auto setSize = [&](int size) {
+        score.GetDocument().SetPageInt(setting::ChordScale, size);
+        score.RefreshPageLines();
+    };
+    setSize(std::min(percent, SmallPercent));
+    if (MakeRoomWithinPages(transaction, part))
+        return true;
+    setSize(percent);
+    return false;
+}
+
+void MakeRoomOnMorePages(CEditTransaction& transaction, CPart& part)
+{
+    LeaveScannedPages(transaction, part);
+    part.Paginate(false);
+    const PageTexts texts(transaction, part);
+    texts.PutHead(transaction, *part.FirstPage()->GetLines().front()->FirstStaff());
+    part.Paginate(false);
+    for (const SystemLine* line : part.CollectLines())
+        MakeRoom(transaction, *line, false);
+    part.Paginate(false);
+    texts.PutFoot(transaction, *part.FirstPage());
+}
+
+} // namespace
+
+void MakeRoomForDiagrams(CEditTransaction& transaction, const SystemLine& line)
+{
+    MakeRoom(transaction, line, line.GetPart().pageSetup.FollowsScan());
+}
+
+void MakeRoomForDiagrams(CScoreDocument& document)
+{
+    CEditTransaction transaction(document, nullptr);
+    for (const auto& part : document.GetScore().GetParts()) {
+        if (!MakeRoomWithinPages(transaction, *part) && !MakeRoomForSmallerOnes(transaction, *part))
+            MakeRoomOnMorePages(transaction, *part);
+        part->Relayout();
+    }
+}
+
+} // namespace vx

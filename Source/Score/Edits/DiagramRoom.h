@@ -1,0 +1,19 @@
+#pragma once
+
+namespace vx {
+
+class CEditTransaction;
+class CScoreDocument;
+class SystemLine;
+
+/// A chord symbol with its diagram is three times as high as its name. Lifts the symbols of a line off the notes, and
+/// the words above off the symbols, and moves the staves down where these reach what hangs from the staff above. The
+/// part must be paginated; paginate it again.
+void MakeRoomForDiagrams(CEditTransaction& transaction, const SystemLine& line);
+
+/// Recognised chord names get diagrams for which the printed pages had no room. Their other texts stay where they are
+/// on the paper. Where a page cannot hold its lines any longer, the last ones go to the next page. This is no edit that
+/// the user could undo.
+void MakeRoomForDiagrams(CScoreDocument& document);
+
+} // namespace vx
