@@ -75,6 +75,14 @@ TEST_F(InsertToolTest, PutsNotesAndRestsIn)
          [&] { EXPECT_TRUE(Stem(0, 3, 0).GetLength(true) == 3 * QuarterNote && Stem(0, 3, 0).IsStemDown()); }},
         {"the right button turns its stem", [&] { Put({PaletteNoteQuarter}, empty(3), Qt::RightButton); },
          [&] { EXPECT_TRUE(Stem(0, 3, 0).IsStemDown()); }},
+        {"a second voice below the first turns its stems away",
+         [&] {
+             Put({PaletteNoteQuarter}, {PointOf(Note(0)).x(), PointOf({0, 1, 0, 0}).y()});
+         },
+         [&] {
+             const auto stems = Event(0, 1, 0).CollectStems();
+             EXPECT_TRUE(stems.size() == 2 && !stems[0]->IsStemDown() && stems[1]->IsStemDown());
+         }},
         {"a grace note with a cross",
          [&] {
              Put({PaletteNote8th, PaletteAcciaccatura, PaletteHeadX}, empty(3));

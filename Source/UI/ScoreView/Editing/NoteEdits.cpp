@@ -26,6 +26,13 @@ namespace {
 
 bool CallsForStemDown(int32_t notePosition) { return notePosition >= NotePositionAt(4); }
 
+/// Of two voices that meet, one has its stem up and the other down. Returns null unless there are two.
+const CStemChunk* FindOtherOfTwo(const CStemChunk& stem)
+{
+    const auto stems = stem.GetVerticalEvent()->CollectStems();
+    return stems.size() != 2 ? nullptr : stems[stems[0] == &stem ? 1 : 0];
+}
+
 /// Gives it the usual length, or half of that for a grace note. Values without a stem get none.
 void ResetStem(CEditTransaction& transaction, CStemChunk& stem, bool down)
 {
@@ -110,7 +117,9 @@ void NoteEdits::InsertNoteInto(CVerticalEventChunk& event, NoteValue value, int3
     AddHead(stem, position);
     stem.ChangeDots(transaction, value.dots, false);
 
-    const bool down = CallsForStemDown(position) != (reverseStem != palette.HasMode(editmode::StemsReversed));
+    const bool isReversed = reverseStem != palette.HasMode(editmode::StemsReversed);
+    const CStemChunk* other = isReversed ? nullptr : FindOtherOfTwo(stem);
+    const bool down = other != nullptr ? !other->IsStemDown() : CallsForStemDown(position) != isReversed;
     ResetStem(transaction, stem, down);
     stem.SetLayoutParamWithUndo(transaction, voice + (down ? 0 : CVerticalEventChunk::VoiceCount));
     event.GetMeasure()->UpdateVoices(transaction);
