@@ -24,13 +24,6 @@ constexpr int PieceIsOver = INT_MAX;
 constexpr int MostPasses = 1000;
 constexpr int MostEntries = 1000000;
 
-bool OpensRepeat(const CBarlineChunk& barline)
-{
-    const auto kind = barline.GetKind();
-    return kind == CBarlineChunk::StartRepeat || kind == CBarlineChunk::EndAndStartRepeat ||
-           kind == CBarlineChunk::DoubleStartRepeat || kind == CBarlineChunk::FinalStartRepeat;
-}
-
 bool ClosesRepeat(const CBarlineChunk& barline)
 {
     return barline.GetKind() == CBarlineChunk::EndRepeat || barline.GetKind() == CBarlineChunk::EndAndStartRepeat;
@@ -190,7 +183,7 @@ void PlayOrderBuilder::Prescan()
     bool insideRepeat = false;
     for (int bar = lastBar; bar >= 0 && !alJumpInRepeat; --bar) {
         const CBarlineChunk& barline = StartOf(bar);
-        insideRepeat = ClosesRepeat(barline) || (insideRepeat && !OpensRepeat(barline));
+        insideRepeat = ClosesRepeat(barline) || (insideRepeat && !barline.OpensRepeat());
         alJumpInRepeat = insideRepeat && std::any_of(std::begin(alJumps), std::end(alJumps),
                                                      [&](Jump jump) { return barline.HasJump(jump); });
     }
@@ -199,17 +192,9 @@ void PlayOrderBuilder::Prescan()
 // The beginning of the piece needs no sign to open a repeat, and neither does the music behind a repeated section.
 bool PlayOrderBuilder::BeginsRepeatedSection(int bar) const
 {
-    if (OpensRepeat(StartOf(bar)))
+    if (StartOf(bar).OpensRepeat())
         return true;
-    if (bar != 0 && bar != behindSection)
-        return false;
-    for (; bar <= lastBar; ++bar) {
-        if (EndOf(bar).GetStartingEndings() != 0 || ClosesRepeat(EndOf(bar)))
-            return true;
-        if (OpensRepeat(EndOf(bar)))
-            break;
-    }
-    return false;
+    return (bar == 0 || bar == behindSection) && IsRepeatedFrom(*bars.GetSystem(bar));
 }
 
 void PlayOrderBuilder::PlaySpan(int first, int last)
@@ -284,14 +269,10 @@ void PlayOrderBuilder::PlayOnFrom(int bar)
 /// printed, ends at the latest before the same endings come again: then that one is taken to be as long as the first.
 int PlayOrderBuilder::FindSectionEnd(int start, int last) const
 {
-    const auto isEnd = [](const CBarlineChunk& barline) {
-        return barline.GetStartingEndings() == 0 &&
-               (barline.ClosesEnding() || ClosesRepeat(barline) || OpensRepeat(barline));
-    };
     uint32_t endings = 0;
     std::vector<int> endingStarts;
     int end = start;
-    for (; end < last && !isEnd(EndOf(end)); ++end) {
+    for (; end < last && !DividesRepeats(EndOf(end)); ++end) {
         const uint32_t starting = EndOf(end).GetStartingEndings();
         if (starting == 0)
             continue;
@@ -318,7 +299,7 @@ SectionPlan PlayOrderBuilder::PlanSection(int start, int end) const
             current = {};
         if (barline.GetStartingEndings() != 0) {
             current = {barline.GetStartingEndings(),
-                       OpensRepeat(barline) && bar != start ? std::max(CountPasses(barline), 1) : 0};
+                       barline.OpensRepeat() && bar != start ? std::max(CountPasses(barline), 1) : 0};
             while (passCount < 32 && current.passes >> passCount != 0)
                 ++passCount;
         }
@@ -398,6 +379,24 @@ int PlayOrderBuilder::FollowJumpsInSection(int bar, int start, int end)
 }
 
 } // namespace
+
+bool DividesRepeats(const CBarlineChunk& barline)
+{
+    return barline.GetStartingEndings() == 0 &&
+           (barline.ClosesEnding() || ClosesRepeat(barline) || barline.OpensRepeat());
+}
+
+bool IsRepeatedFrom(const CSystem& bar)
+{
+    for (const CSystem* next = &bar; next != nullptr; next = next->GetNextSystem()) {
+        const CBarlineChunk& end = *next->GetEndBarline();
+        if (end.GetStartingEndings() != 0 || ClosesRepeat(end))
+            return true;
+        if (end.OpensRepeat())
+            return false;
+    }
+    return false;
+}
 
 void CPart::BuildPlayOrder(PlayOrder& order) const
 {

@@ -5,8 +5,15 @@
 
 namespace vx {
 
+class CBarlineChunk;
 class CMidiSystem;
 class CSystem;
+
+/// Whether repeated music ends or begins at the barline. What follows may then be repeated from there without a sign.
+bool DividesRepeats(const CBarlineChunk& barline);
+
+/// Whether the music from the bar on is repeated, when no sign says where from.
+bool IsRepeatedFrom(const CSystem& bar);
 
 struct PlayOrderEntry
 {

@@ -199,6 +199,18 @@ TEST_F(MergeTest, RepeatsBelongToTheMusicThatStays)
     });
 }
 
+TEST_F(MergeTest, ARepeatWithoutASignKeepsItsNumberWhenItsFirstBarGoes)
+{
+    for (const int lastBar : {1, 4})
+        SetKind(lastBar, Barline::EndRepeat);
+    Bar(2).GetStartBarline()->SetParamWithUndo(edit, Barline::RepeatCountParam, 3);
+    ASSERT_EQ(PlayedBars(), "12123453453456");
+    CheckEach({{"behind another repeat", [&] { Bar(2).DeleteWithUndo(edit); },
+                [&] { EXPECT_EQ(PlayedBars(), "12123434345"); }},
+               {"at the start", [&] { Bar(0).DeleteWithUndo(edit), Bar(0).DeleteWithUndo(edit); },
+                [&] { EXPECT_EQ(PlayedBars(), "1231231234"); }}});
+}
+
 TEST_F(MergeTest, ARepeatFromTheStartKeepsItsNumberWhenABarComesBeforeIt)
 {
     SetKind(0, Barline::EndRepeat);
@@ -232,6 +244,45 @@ TEST_F(MergeTest, ACopiedSectionIsRepeatedAndNoSignIsLost)
         {"plain bars onto the section", [&] { PasteBars(1, false); }, [&] { EXPECT_EQ(PlayedBars(), "12323456"); }},
         {"in place of its end", [&] { PasteBars(2, false, true); }, [&] { EXPECT_EQ(PlayedBars(), "12323456"); }},
     });
+}
+
+TEST_F(MergeTest, HalfASectionIsCopiedWithoutItsRepeats)
+{
+    WriteShortScore(edit, Manager(), 0, "1:60 | 1:60 | 1:60 | 1:60 | 1:60 | 1:60");
+    SetKind(0, Barline::StartRepeat);
+    SetKind(2, Barline::EndRepeat);
+    Bar(3).GetStartBarline()->AddJump(std::make_unique<CJumpChunk>(document.NextObjectId(), CJumpChunk::Segno));
+    Bar(4).GetEndBarline()->AddJump(std::make_unique<CJumpChunk>(document.NextObjectId(), CJumpChunk::DalSegno));
+    ASSERT_EQ(PlayedBars(), "1232345456");
+    const struct
+    {
+        const char* name;
+        int bar;
+        int before;
+        const char* played;
+    } cases[] = {
+        {"its first bar", 1, 2, "123423456567"},
+        {"its last bar", 2, 5, "123234564567"},
+        {"a jump whose sign is not copied", 4, 1, "12343456567"},
+    };
+    for (const auto& each : cases) {
+        CopyBars(each.bar, each.bar, {0});
+        CheckEach({{each.name, [&] { PasteBars(each.before, true); }, [&] { EXPECT_EQ(PlayedBars(), each.played); }}});
+    }
+}
+
+TEST_F(MergeTest, ASectionThatIsRepeatedFromTheStartGetsASignElsewhere)
+{
+    WriteShortScore(edit, Manager(), 0, "1:60 | 1:60 | 1:60 | 1:60 | 1:60 | 1:60");
+    SetKind(1, Barline::EndRepeat);
+    ASSERT_EQ(PlayedBars(), "12123456");
+    CopyBars(0, 1, {0});
+    CheckEach({{"in the middle", [&] { PasteBars(4, true); }, [&] { EXPECT_EQ(PlayedBars(), "121234565678"); }},
+               {"at the start", [&] { PasteBars(0, true); },
+                [&] {
+                    EXPECT_EQ(PlayedBars(), "121234345678");
+                    EXPECT_FALSE(Bar(0).GetStartBarline()->OpensRepeat());
+                }}});
 }
 
 TEST_F(MergeTest, ABarlineThroughAHeldNoteBringsNoSilence)

@@ -1,6 +1,7 @@
 #include "Score/Edits/BarlineSigns.h"
 
 #include "Score/Operations/EditTransaction.h"
+#include "Score/PlayOrder.h"
 #include "Score/System.h"
 
 namespace vx {
@@ -37,6 +38,7 @@ BarlineSigns::BarlineSigns(const CBarlineChunk& barline)
     : line(LineOf(barline.GetKind())),
       endsRepeat(barline.GetKind() == Barline::EndRepeat || barline.GetKind() == Barline::EndAndStartRepeat),
       endsEnding(barline.ClosesEnding()), layoutBreak(barline.GetLayoutBreak()), startsRepeat(barline.OpensRepeat()),
+      mayStartRepeat(startsRepeat || DividesRepeats(barline) || barline.GetPrecedingBar() == nullptr),
       repeatCount(barline.GetRepeatCount()), startedEndings(barline.GetStartingEndings())
 {}
 
@@ -69,14 +71,17 @@ BarlineSigns BarlineSigns::WithoutBar(const CSystem& bar)
     for (const bool beginsMusic : {false, true})
         end.AddJumps(*bar.GetStartBarline(), beginsMusic);
 
-    if (bar.GetPrevSystem() == nullptr) {
+    if (bar.GetPrevSystem() == nullptr)
         end.endsRepeat = end.endsEnding = false;
-        // The music may be repeated from its start without a sign.
-        end.repeatCount = end.startsRepeat ? end.repeatCount : start.repeatCount;
-    }
     if (bar.GetNextSystem() == nullptr)
         end.startsRepeat = false;
     return end;
+}
+
+void BarlineSigns::DropEndsAndEndings()
+{
+    endsRepeat = endsEnding = false;
+    startedEndings = 0;
 }
 
 void BarlineSigns::AddEnd(const BarlineSigns& other)
@@ -90,9 +95,10 @@ void BarlineSigns::AddEnd(const BarlineSigns& other)
 
 void BarlineSigns::AddStart(const BarlineSigns& other)
 {
-    if (other.startsRepeat && !startsRepeat)
+    if (other.startsRepeat ? !startsRepeat : other.mayStartRepeat && !mayStartRepeat)
         repeatCount = other.repeatCount;
     startsRepeat |= other.startsRepeat;
+    mayStartRepeat |= other.mayStartRepeat;
     if (startedEndings == 0)
         startedEndings = other.startedEndings;
 }

@@ -27,6 +27,11 @@ public:
     /// but this bar goes with it.
     static BarlineSigns WithoutBar(const CSystem& bar);
 
+    bool EndsRepeat() const { return endsRepeat; }
+    void StartRepeat(bool on) { startsRepeat = on; }
+    /// Takes away what belongs to a repeat that began earlier.
+    void DropEndsAndEndings();
+
     void WriteTo(CEditTransaction& transaction, CBarlineChunk& target) const;
 
 private:
@@ -42,6 +47,7 @@ private:
     CBarlineChunk::LayoutBreak layoutBreak;
     // Of the music after
     bool startsRepeat;
+    bool mayStartRepeat; ///< also without a sign, at the start of the piece and behind other repeats
     int32_t repeatCount;
     uint32_t startedEndings;
 

@@ -12,6 +12,7 @@
 #include "Score/Operations/ChunkOperations.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
+#include "Score/PlayOrder.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 
@@ -341,6 +342,8 @@ private:
         CBarlineChunk& start = *target.GetSystem(firstIndex)->GetStartBarline();
         BarlineSigns startSigns(start);
         startSigns.AddStartOf(*source.GetFirstSystem()->GetStartBarline());
+        if (start.GetPrecedingBar() != nullptr && !DividesRepeats(start) && IsRepeatedFrom(*source.GetFirstSystem()))
+            startSigns.StartRepeat(true);
         startSigns.WriteTo(transaction, start);
         for (const auto& bar : source.GetSystems()) {
             CBarlineChunk& end = *target.GetSystem(firstIndex + bar->GetIndex())->GetEndBarline();

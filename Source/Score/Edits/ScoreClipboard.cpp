@@ -4,6 +4,7 @@
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Edits/CopiedRepeats.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
@@ -136,6 +137,7 @@ void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool r
     for (const auto& staff : copy.GetSystemManager().GetStaves())
         staffNumbers[staff->GetId()] = staff->GetNumberOfInstrument();
 
+    const bool hasStartOfPiece = copy.GetSystemManager().GetFirstSystem()->HasMusic();
     const ScoreUpdates::Pause pause(copy.GetScore());
     for (const auto& staff : copy.GetSystemManager().GetStaves())
         staff->FixEdgeSpanners(transaction);
@@ -143,6 +145,7 @@ void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool r
         copy.RemoveEmptyStaves(transaction);
     if (removeEmptyEdgeBars)
         copy.RemoveEmptyEdgeBars(transaction);
+    DropHalfRepeats(transaction, copy, hasStartOfPiece);
 }
 
 void ScoreClipboard::LeaveHeadings()

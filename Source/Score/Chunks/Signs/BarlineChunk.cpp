@@ -6,6 +6,7 @@
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Files/LoadedObjects.h"
 #include "Score/Part.h"
+#include "Score/PlayOrder.h"
 #include "Score/System.h"
 
 #include <algorithm>
@@ -60,8 +61,7 @@ void CBarlineChunk::SetParam(Param param, int32_t value)
 CBarlineChunk& CBarlineChunk::FindRepeatStart() const
 {
     CBarlineChunk* start = precedingBar->GetStartBarline().get();
-    const auto endsEarlierSection = [&] { return start->kind == EndRepeat && start->endingNumbers == 0; };
-    while (start->precedingBar != nullptr && !start->OpensRepeat() && !endsEarlierSection())
+    while (start->precedingBar != nullptr && !start->OpensRepeat() && !DividesRepeats(*start))
         start = start->precedingBar->GetStartBarline().get();
     return *start;
 }

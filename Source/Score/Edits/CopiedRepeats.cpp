@@ -1,0 +1,103 @@
+#include "Score/Edits/CopiedRepeats.h"
+
+#include "Score/Edits/BarlineSigns.h"
+#include "Score/Part.h"
+#include "Score/PlayOrder.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+#include <array>
+
+namespace vx {
+
+namespace {
+
+using Jump = CJumpChunk::Kind;
+using JumpKinds = std::array<bool, Jump::KindCount>;
+
+constexpr std::pair<Jump, Jump> JumpsAndTargets[] = {
+    {Jump::DalSegno, Jump::Segno},      {Jump::DalSegnoAlCoda, Jump::Segno}, {Jump::DalSegnoAlFine, Jump::Segno},
+    {Jump::DaCapoAlSegno, Jump::Segno}, {Jump::ToCoda, Jump::Coda},          {Jump::DaCapoAlCoda, Jump::Coda},
+    {Jump::DalSegnoAlCoda, Jump::Coda}, {Jump::DaCapoAlFine, Jump::Fine},    {Jump::DalSegnoAlFine, Jump::Fine},
+};
+
+bool IsDaCapo(Jump jump)
+{
+    return jump == Jump::DaCapo || jump == Jump::DaCapoAlCoda || jump == Jump::DaCapoAlFine ||
+           jump == Jump::DaCapoAlSegno;
+}
+
+bool HasOtherEnd(Jump sign, const JumpKinds& copied, bool hasStartOfPiece)
+{
+    bool isTarget = false;
+    bool isReached = false;
+    for (const auto& [jump, target] : JumpsAndTargets) {
+        if (jump == sign && !copied[target])
+            return false;
+        isTarget |= target == sign;
+        isReached |= target == sign && copied[jump];
+    }
+    return isTarget ? isReached : hasStartOfPiece || !IsDaCapo(sign);
+}
+
+void DropHalfJumps(CEditTransaction& transaction, const std::vector<CBarlineChunk*>& barlines, bool hasStartOfPiece)
+{
+    std::vector<CJumpChunk*> jumps;
+    JumpKinds copied = {};
+    for (const CBarlineChunk* barline : barlines) {
+        for (const auto& jump : barline->GetJumps()) {
+            if (jump->GetKind() < 0 || jump->GetKind() >= Jump::KindCount)
+                continue;
+            jumps.push_back(jump.get());
+            copied[jump->GetKind()] = true;
+        }
+    }
+    for (CJumpChunk* jump : jumps) {
+        if (!HasOtherEnd(jump->GetKind(), copied, hasStartOfPiece))
+            jump->DeleteWithUndo(transaction);
+    }
+}
+
+void DropHalfSections(CEditTransaction& transaction, const std::vector<CBarlineChunk*>& barlines, bool hasStartOfPiece)
+{
+    CBarlineChunk* start = nullptr; ///< of what is repeated, when that begins within the copy
+    bool isRepeated = false;
+    const auto dropUnlessRepeated = [&] {
+        if (start == nullptr || isRepeated)
+            return;
+        BarlineSigns signs(*start);
+        signs.StartRepeat(false);
+        signs.WriteTo(transaction, *start);
+    };
+    for (CBarlineChunk* barline : barlines) {
+        const bool divides = DividesRepeats(*barline);
+        BarlineSigns signs(*barline);
+        if (start != nullptr) {
+            isRepeated |= signs.EndsRepeat() || barline->GetStartingEndings() != 0;
+        }
+        else {
+            signs.DropEndsAndEndings();
+            signs.WriteTo(transaction, *barline);
+        }
+        if (divides || (hasStartOfPiece && barline == barlines.front())) {
+            dropUnlessRepeated();
+            start = barline;
+            isRepeated = false;
+        }
+    }
+    dropUnlessRepeated();
+}
+
+} // namespace
+
+void DropHalfRepeats(CEditTransaction& transaction, CPart& copy, bool hasStartOfPiece)
+{
+    const CSystemManager& bars = copy.GetSystemManager();
+    std::vector<CBarlineChunk*> barlines = {bars.GetFirstSystem()->GetStartBarline().get()};
+    for (const auto& bar : bars.GetSystems())
+        barlines.push_back(bar->GetEndBarline().get());
+    DropHalfJumps(transaction, barlines, hasStartOfPiece);
+    DropHalfSections(transaction, barlines, hasStartOfPiece);
+}
+
+} // namespace vx
