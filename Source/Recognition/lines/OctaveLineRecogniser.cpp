@@ -149,9 +149,15 @@ void OctaveLineRecogniser::Run()
         const int middle = (staff.xStart + staff.xEnd) / 2, reach = BandInStaves * staff.First().Height();
         const StaffSegment lines = StaffLinesAt(staff, middle);
         const StaffRange system = set.SystemOfStaff(index);
-        const int top = index > system.first ? StaffLinesAt(table[index - 1], middle).Bottom() : lines.Top() - reach;
-        const int bottom =
-            index + 1 < system.end ? StaffLinesAt(table[index + 1], middle).Top() : lines.Bottom() + reach;
+        int top = lines.Top() - reach, bottom = lines.Bottom() + reach;
+        // Where digits stand on the line of a tablature, they make dashes of it.
+        const int margin = staff.space / 2;
+        const int upper = index > 0 ? StaffLinesAt(table[index - 1], middle).Bottom() + margin : 0;
+        const int lower = index + 1 < table.Count() ? StaffLinesAt(table[index + 1], middle).Top() - margin : 0;
+        if (index > system.first || (upper > top && upper < lines.Top()))
+            top = upper;
+        if (index + 1 < system.end || (lower < bottom && lower > lines.Bottom()))
+            bottom = lower;
         ScanBand(index, set.Image().Clipped({staff.xStart, top, staff.xEnd, lines.Top()}));
         ScanBand(index, set.Image().Clipped({staff.xStart, lines.Bottom(), staff.xEnd, bottom}));
     }

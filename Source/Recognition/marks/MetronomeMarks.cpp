@@ -38,6 +38,7 @@ struct Beat
 {
     int unit = 0; ///< a duration code
     int dots = 0;
+    int left = 0; ///< of its head
 };
 
 /// The part of a profile from the first to the last count that reaches the threshold.
@@ -84,7 +85,7 @@ std::optional<Beat> BeatOf(const CRunLengthImage& image, const CRect& note, int 
     // Below the head may end the bracket that stands before it, and the edge of an old stem is ragged.
     const trevakin::Image ink = MakeInkImage(image, note);
     const XYWHRect glyph = RegionFill(ink).Fill({stemLeft - note.left, stemStart->start - note.top});
-    const int headLeft = note.left + glyph.x;
+    const int headLeft = beat.left = note.left + glyph.x;
     const Span headRows =
         InkOf(image.Rows({headLeft, note.top, stemLeft, note.bottom}), std::max(2, space / MostSpecksPerSpace));
     const CRect head(headLeft, note.top + headRows.first, stemLeft, note.top + headRows.end);
@@ -125,7 +126,8 @@ CRect WordsBefore(const CLocMgrSet& set, const CRect& note, int space)
         int start = note.left;
         for (auto word = line.rbegin(); word != line.rend(); ++word) {
             const CRect& box = word->rect;
-            if (box.left >= start || box.bottom <= note.top || box.top >= note.bottom)
+            if (box.left >= start || box.bottom <= note.top || box.top >= note.bottom ||
+                set.trash.Overlaps(RectToXYWH(box))) // a letter in its frame
                 continue;
             if (start - box.right > WidestGapBetweenWords * space)
                 break;
@@ -149,6 +151,7 @@ void ReadMetronomeMark(CLocMgrSet& set, int staff, const MetronomeSigns& signs)
     CRect note = signs.note;
     note.bottom = std::min(note.bottom, signs.number.bottom + space / 3); // close below it may stand another
     const std::optional<Beat> beat = BeatOf(set.Image(), note, space);
+    note.left = beat ? beat->left : note.left; // before it may stand a letter in its frame
     const int number = beat ? NumberIn(set, signs.number) : 0;
     if (number < SlowestTempo || number > FastestTempo)
         return;

@@ -23,7 +23,7 @@ constexpr double ClosestStrokes = 0.1, FarthestStrokes = 0.7;
 constexpr double WidestGapBesideSign = 2, WidestGapInNote = 0.45, WidestNote = 4;
 constexpr double WidestDot = 0.5, WidestGapBeforeDot = 0.85;
 constexpr double HighestNote = 3.6, LowestNote = 1.5; // from the middle of the equals sign
-constexpr double ShortestNumber = 0.7, WidestNumber = 4, WidestGapInNumber = 0.6;
+constexpr double ShortestNumber = 0.7, WidestNumber = 7, WidestGapInNumber = 0.7;
 constexpr int MostSpecksPerSpace = 6; // one pixel of dirt for so many of a space
 constexpr double NarrowestFrame = 1.3, WidestFrame = 12, LowestFrame = 1.6, HighestFrame = 5;
 constexpr double SmallestCircle = 2.3, LargestCircle = 5;
@@ -46,27 +46,8 @@ public:
         const std::optional<CRect> number = sign ? NumberBehind(*sign) : std::nullopt;
         if (!number)
             return {};
-        const int middle = sign->Center().y;
-        const CRect area = image.Clipped({sign->left - Pixels(WidestGapBesideSign + WidestNote),
-                                          middle - Pixels(HighestNote), sign->left, middle + Pixels(LowestNote)});
-        // Close below it may stand a note that is played.
-        const Profile columns = image.Columns({area.left, area.top, area.right, number->bottom + s / 3});
-        const int dirt = s / MostSpecksPerSpace;
-        int right = columns.Size();
-        while (right > 0 && columns[right - 1] <= dirt)
-            --right;
-        int left = right;
-        const auto widestGap = [&] {
-            return (right - left <= WidestDot * s ? WidestGapBeforeDot : WidestGapInNote) * s;
-        };
-        for (int x = right - 1, gap = 0; x >= 0 && gap <= widestGap(); --x)
-            columns[x] > dirt ? (left = x, gap = 0) : ++gap;
-        if (columns.Size() - right > WidestGapBesideSign * s || right - left < s / 2)
-            return {};
-        const Profile rows = image.Rows({area.left + left, area.top, area.left + right, area.bottom});
-        const CRect note(area.left + left, area.top, sign->left, // with the smallest dots
-                         area.top + rows.Widened({middle - area.top, middle - area.top + 1}, 1).end);
-        return MetronomeSigns{note, *number};
+        const std::optional<CRect> note = NoteBefore(*sign, *number);
+        return note ? std::optional(MetronomeSigns{*note, *number}) : std::nullopt;
     }
 
     /// The frame whose upper line this is.
@@ -183,6 +164,46 @@ private:
         return stroke;
     }
 
+    std::optional<CRect> NoteBefore(const CRect& sign, const CRect& number) const
+    {
+        // Close below it may stand a note that is played, and above it a letter in its frame: the head shows how far
+        // the stem goes up.
+        const int middle = sign.Center().y;
+        CRect area = image.Clipped(
+            {sign.left - Pixels(WidestGapBesideSign + WidestNote), middle - s, sign.left, number.bottom + s / 3});
+        Span columns = ColumnsOfNote(area);
+        if (columns.IsEmpty())
+            return {};
+        const int highest = std::max(0, middle - Pixels(HighestNote));
+        const auto rowsOfNote = [&](int bottom) {
+            const Profile rows = image.Rows({area.left + columns.first, highest, area.left + columns.end, bottom});
+            const Span ink = rows.Widened({middle - highest, middle - highest + 1}, 1);
+            return Span{highest + ink.first, highest + ink.end};
+        };
+        area.top = rowsOfNote(area.bottom).first;
+        columns = ColumnsOfNote(area);
+        const Span rows = rowsOfNote(image.Clipped({0, 0, 1, middle + Pixels(LowestNote)}).bottom);
+        return CRect(area.left + columns.first, rows.first, sign.left, rows.end); // with the smallest dots
+    }
+
+    /// Empty when too little stands at the right end of the area, or too far from that.
+    Span ColumnsOfNote(const CRect& area) const
+    {
+        const Profile columns = image.Columns(area);
+        const int dirt = s / MostSpecksPerSpace;
+        int right = columns.Size();
+        while (right > 0 && columns[right - 1] <= dirt)
+            --right;
+        int left = right;
+        const auto widestGap = [&] {
+            return (right - left <= WidestDot * s ? WidestGapBeforeDot : WidestGapInNote) * s;
+        };
+        for (int x = right - 1, gap = 0; x >= 0 && gap <= widestGap(); --x)
+            columns[x] > dirt ? (left = x, gap = 0) : ++gap;
+        const bool isNote = columns.Size() - right <= WidestGapBesideSign * s && right - left >= s / 2;
+        return isNote ? Span{left, right} : Span{};
+    }
+
     std::optional<CRect> NumberBehind(const CRect& sign) const
     {
         const int middle = sign.Center().y;
@@ -219,10 +240,63 @@ bool IsG(const CLocMgrSet& set, const CRect& circle)
     });
 }
 
+struct FramedText
+{
+    CRect box;
+    FrameShape shape;
+};
+
+void Erase(CPageEraser& eraser, const FramedText& text)
+{
+    const CRect& box = text.box;
+    if (text.shape == FrameShape::Rectangle)
+        return eraser.EraseRect(box);
+    const double radius = box.Width() / 2.;
+    for (int y = box.top; y < box.bottom; ++y) {
+        const double height = y + 0.5 - box.top - radius;
+        const int half = int(std::lround(std::sqrt(radius * radius - height * height)));
+        eraser.EraseRect({box.Center().x - half, y, box.Center().x + half + 1, y + 1});
+    }
+}
+
+struct FoundMark
+{
+    int staff;
+    Run stroke; ///< the upper one of its equals sign
+    int y;
+    CRect note;
+};
+
+/// A letter may touch the note of the mark beside it, which is then read without the letter.
+void HideMetronomeMarks(CLocMgrSet& set, const std::vector<FoundMark>& marks, const std::vector<FramedText>& frames)
+{
+    CPageEraser eraser;
+    std::optional<CLocMgrSet::ShownPage> withoutFrames;
+    const auto touchesNote = [&](const FramedText& text) {
+        return std::any_of(marks.begin(), marks.end(),
+                           [&](const FoundMark& mark) { return RectsMeet(mark.note, text.box); });
+    };
+    if (std::any_of(frames.begin(), frames.end(), touchesNote)) {
+        eraser.Attach(set.Image());
+        for (const FramedText& text : frames)
+            Erase(eraser, text);
+        eraser.RebuildRuns();
+        withoutFrames.emplace(set, eraser.Runs());
+    }
+    for (const FoundMark& mark : marks)
+        if (const std::optional<MetronomeSigns> signs =
+                TextSignFinder(set.StaffData(mark.staff).context).MetronomeMark(mark.stroke, mark.y)) {
+            ReadMetronomeMark(set, mark.staff, *signs);
+            set.trash.AddRect(mark.staff, BoundsOf(signs->note, signs->number)); // the foot of a 2 is no tenuto
+        }
+}
+
 } // namespace
 
 void HideNotesInText(CLocMgrSet& set)
 {
+    std::vector<FoundMark> marks;
+    std::vector<FramedText> frames;
     for (int index = 0; index < set.StaffCount(); ++index) {
         const StaveParams& staff = set.StaffData(index).context;
         const TextSignFinder finder(staff);
@@ -237,19 +311,21 @@ void HideNotesInText(CLocMgrSet& set)
                 if (set.Image().IsBlack(run.Middle(), y - 1) || (y < belowUpper && run.end >= upper->record->xStart))
                     return;
                 if (const std::optional<MetronomeSigns> signs = finder.MetronomeMark(run, y)) {
-                    set.trash.AddRect(index, BoundsOf(signs->note, signs->number)); // the foot of a 2 is no tenuto
-                    ReadMetronomeMark(set, index, *signs);
+                    marks.push_back({index, run, y, signs->note});
                 }
                 else if (const std::optional<CRect> frame = finder.Frame(run, y)) {
                     set.trash.AddRect(index, *frame);
                     ReadRehearsalMark(set, index, *frame, FrameShape::Rectangle);
+                    frames.push_back({*frame, FrameShape::Rectangle});
                 }
                 else if (const std::optional<CRect> circle = finder.Circle(run, y); circle && !IsG(set, *circle)) {
                     set.trash.AddRect(index, *circle);
                     ReadRehearsalMark(set, index, *circle, FrameShape::Circle);
+                    frames.push_back({*circle, FrameShape::Circle});
                 }
             });
     }
+    HideMetronomeMarks(set, marks, frames);
 }
 
 } // namespace vx

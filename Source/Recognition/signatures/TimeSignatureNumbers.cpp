@@ -98,29 +98,23 @@ int ReadTimeSignatureNumber(const CRunLengthImage& image, Rect16 box, int middle
 
 } // namespace
 
-/// Whether a level stroke beside the staff belongs to the frame of a rehearsal mark, whose sides go on from both ends.
-static bool IsEdgeOfFrame(const CRunLengthImage& image, const Run& stroke, int y, int awayFromStaff, int s)
-{
-    const auto hasSide = [&](int left, int right) {
-        for (int distance = s / 4 + 1; distance <= s; ++distance)
-            if (image.BlackCount(CRect(left, y + awayFromStaff * distance, right, y + awayFromStaff * distance + 1)) ==
-                0)
-                return false;
-        return true;
-    };
-    return hasSide(stroke.start - s / 2, stroke.start + s / 4) && hasSide(stroke.end - s / 4, stroke.end + s / 2);
-}
-
 bool HasLedgerLines(const StaveParams& staff, Span columns)
 {
     const StaffSegment lines = staff.LinesAt((columns.first + columns.end) / 2);
     const int s = staff.Space();
     bool found = false;
+    // A chord goes on from there into the staff, but not the foot of a letter, nor the frame of one.
+    const auto reachesStaff = [&](const Run& stroke, int y) {
+        for (int x = stroke.start; x < stroke.end; ++x)
+            if (const Run ink = staff.image->ColumnRunAt(x, y); ink.start <= lines.Bottom() && ink.end > lines.Top())
+                return true;
+        return false;
+    };
     for (int distance = s * 3 / 4; distance <= s * 5 / 4; ++distance)
-        for (const auto& [y, awayFromStaff] : {std::pair(lines.Top() - distance, -1), {lines.Bottom() + distance, +1}})
-            staff.image->ForEachBlackRunOfRow(y, columns.first, columns.end, [&, y = y, away = awayFromStaff](Run run) {
+        for (const int y : {lines.Top() - distance, lines.Bottom() + distance})
+            staff.image->ForEachBlackRunOfRow(y, columns.first, columns.end, [&](const Run& run) {
                 found |= run.Length() >= ShortestLedgerLine * s && run.Length() <= LongestLedgerLine * s &&
-                         !IsEdgeOfFrame(*staff.image, run, y, away, s);
+                         reachesStaff(run, y);
             });
     return found;
 }

@@ -170,6 +170,14 @@ TEST_F(RecognizedMusic, OctaveLinesCoverTheirNotesOnTheirStaff)
                                    Line(1, 3, false, 6), Line(1, 10, true, 4)));
 }
 
+TEST_F(RecognizedMusic, AnEightOnATablatureAboveAStaffMovesNoOctave)
+{
+    const RecognizedScore result({{{"", {TestPageFile("frets-above")}}}});
+    for (const auto& staff : result.Part().GetStaves())
+        for (const auto& line : staff->GetSpanners())
+            EXPECT_NE(line->tag, tags::OctaveLine);
+}
+
 TEST_F(RecognizedMusic, ASlurOverALineEndPassesOverItsNotes)
 {
     const RecognizedScore result({{{"", {TestPageFile("spanners/spanners-over-line-end")}}}});

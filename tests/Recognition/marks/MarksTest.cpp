@@ -70,6 +70,8 @@ TEST(Marks, ThoseOfOtherKindsAreNotReadAsNotes)
                  {"whole-chords", 100},
                  {"tempos", 100},
                  {"tempos.coarse", 100},
+                 {"tempos-close", 100},
+                 {"tempos-close.coarse", 100},
                  {"long-rests-wide", 100},
                  {"long-rests-thin", 100},
                  {"long-rests-named", 100},
@@ -240,7 +242,13 @@ TEST(Marks, LettersAndNumbersInFramesAboveASystemAreRehearsalMarksOfTheirBars)
 
 TEST(Marks, NotesWithANumberAreTheTempoFromTheirBarOn)
 {
-    for (const char* const name : {"tempos", "tempos.coarse"}) {
+    const std::vector<std::string> free{"1: 4. 52", "2: 3. 42", "3: 4 126", "4: 4. 108", "5: 5. 66", "6: 3. 58"},
+        besideLetters{"1: 4 48", "2: 4 108", "3: 4 92", "4: 4. 96", "5: 4 112", "6: 4 168", "7: 5 144", "9: 3. 40"};
+    const std::pair<const char*, const std::vector<std::string>&> cases[] = {{"tempos", free},
+                                                                             {"tempos.coarse", free},
+                                                                             {"tempos-close", besideLetters},
+                                                                             {"tempos-close.coarse", besideLetters}};
+    for (const auto& [name, expected] : cases) {
         const RecognizedScore page(CRecogList{{{"", {TestPageFile(name)}}}});
         std::vector<std::string> marks;
         for (const CMeasure* measure : page.Part().GetStaff(0)->GetMeasures())
@@ -251,9 +259,7 @@ TEST(Marks, NotesWithANumberAreTheTempoFromTheirBarOn)
                                     std::to_string(mark->GetBeatsPerMinute()));
                     EXPECT_EQ(mark->GetTime(), 0);
                 }
-        EXPECT_THAT(marks,
-                    testing::ElementsAre("1: 4. 52", "2: 3. 42", "3: 4 126", "4: 4. 108", "5: 5. 66", "6: 3. 58"))
-            << name;
+        EXPECT_EQ(marks, expected) << name;
     }
 }
 
