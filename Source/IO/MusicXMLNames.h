@@ -4,6 +4,7 @@
 #include "Score/Chunks/Notes/PitchSpelling.h"
 #include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 
 #include <cstdint>
@@ -62,6 +63,20 @@ inline constexpr Name CrescendoWords[] = {
     {CRelativeDynamicChunkData::Crescendo, "cresc"},       {CRelativeDynamicChunkData::Diminuendo, "decresc"},
     {CRelativeDynamicChunkData::Diminuendo, "diminuendo"}, {CRelativeDynamicChunkData::Diminuendo, "dim"},
 };
+
+inline constexpr Name JumpWords[] = {
+    {CJumpChunk::DaCapoAlCoda, "D.C. al Coda"},
+    {CJumpChunk::DalSegnoAlCoda, "D.S. al Coda"},
+    {CJumpChunk::DaCapoAlFine, "D.C. al Fine"},
+    {CJumpChunk::DaCapoAlSegno, "D.C. al Segno"},
+    {CJumpChunk::Fine, "Fine"},
+    {CJumpChunk::DalSegnoAlFine, "D.S. al Fine"},
+    {CJumpChunk::ToCoda, "To Coda"},
+    {CJumpChunk::DaCapo, "D.C."},
+    {CJumpChunk::DalSegno, "D.S."},
+};
+
+inline constexpr Name JumpSigns[] = {{CJumpChunk::Coda, "coda"}, {CJumpChunk::Segno, "segno"}};
 
 /// Returns null for a code that the table lacks.
 template <size_t Count>

@@ -24,6 +24,7 @@
 #include "Score/Layout/SystemLine.h"
 #include "Score/Notes/AllMarks.h"
 #include "Score/Part.h"
+#include "Score/PlayOrder.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
 #include "Score/ShortScore.h"
@@ -321,6 +322,37 @@ TEST_F(MusicXml, ARepeatIsPlayedAsOftenAsItsEndSays)
                                bar + Tag("barline", Tag("repeat direction='backward' times='3'"))}})));
     EXPECT_EQ(Manager().GetSystem(1)->GetStartBarline()->GetRepeatCount(), 3); // where playing looks for it
     EXPECT_THAT(Export(), testing::HasSubstr("times=\"3\""));
+}
+
+TEST_F(MusicXml, JumpsAreFollowed)
+{
+    const Text bar = Note("C4", 2, "half");
+    const auto direction = [](const Text& signs) { return Tag("direction", Tag("direction-type", signs)); };
+    const auto played = [&] {
+        PlayOrder order;
+        Manager().GetPart().BuildPlayOrder(order);
+        Text bars;
+        for (const PlayOrderEntry& entry : order.GetEntries())
+            bars += std::to_string(entry.barIndex + 1);
+        return bars;
+    };
+    const std::pair<std::vector<Text>, const char*> cases[] = {
+        {{Start(1) + direction(Tag("segno")) + bar, bar + direction(Tag("words", "To Coda")),
+          bar + direction(Tag("words", "D.S. al Coda")), direction(Tag("coda")) + bar},
+         "123124"},
+        {{Start(1) + bar, direction(Tag("segno")) + bar, bar + direction(Tag("words", "To") + Tag("coda")),
+          direction(Tag("words", "Dal Segno al ") + Tag("coda")) + bar,
+          direction(Tag("coda") + Tag("words", "Coda")) + bar},
+         "1234235"},
+        {{Start(1) + bar, direction(Tag("words", "Fine")) + bar, bar + direction(Tag("words", "da capo al fine"))},
+         "12312"},
+    };
+    for (const auto& [bars, wanted] : cases) {
+        ASSERT_TRUE(Import(Score({bars})));
+        EXPECT_EQ(played(), wanted);
+        ASSERT_TRUE(Import(Export()));
+        EXPECT_EQ(played(), wanted);
+    }
 }
 
 TEST_F(MusicXml, WhatIsReadIsWrittenAndReadAgain)

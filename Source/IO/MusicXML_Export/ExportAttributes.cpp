@@ -28,20 +28,6 @@ constexpr musicxml::Name RightBarStyles[] = {
     {CBarlineChunk::FinalStartRepeat, "light-heavy"},
 };
 
-constexpr musicxml::Name JumpWords[] = {
-    {CJumpChunk::DaCapoAlCoda, "D.C. al Coda"},
-    {CJumpChunk::DalSegnoAlCoda, "D.S. al Coda"},
-    {CJumpChunk::DaCapoAlFine, "D.C. al Fine"},
-    {CJumpChunk::DaCapoAlSegno, "D.C. al Segno"},
-    {CJumpChunk::Fine, "Fine"},
-    {CJumpChunk::DalSegnoAlFine, "D.S. al Fine"},
-    {CJumpChunk::ToCoda, "To Coda"},
-    {CJumpChunk::DaCapo, "D.C."},
-    {CJumpChunk::DalSegno, "D.S."},
-};
-
-constexpr musicxml::Name JumpSigns[] = {{CJumpChunk::Coda, "coda"}, {CJumpChunk::Segno, "segno"}};
-
 int FifthsOf(const CMeasure* measure)
 {
     return measure == nullptr || measure->GetKeySignature() == nullptr ? 0 : measure->GetKeySignature()->GetKeyValue();
@@ -234,7 +220,7 @@ void MusicXMLExporter::WriteLeftBarline(const CBarlineChunk& barline)
             xml.WriteEmptyElement("repeat", {{"direction", "forward"}});
         xml.EndElement();
     }
-    for (const auto& [kind, sign] : JumpSigns) {
+    for (const auto& [kind, sign] : musicxml::JumpSigns) {
         if (!barline.HasJump(static_cast<CJumpChunk::Kind>(kind)))
             continue;
         WriteDirectionStart("above");
@@ -245,7 +231,7 @@ void MusicXMLExporter::WriteLeftBarline(const CBarlineChunk& barline)
 
 void MusicXMLExporter::WriteRightBarline(const CBarlineChunk& barline)
 {
-    for (const auto& [kind, words] : JumpWords) {
+    for (const auto& [kind, words] : musicxml::JumpWords) {
         if (!barline.HasJump(static_cast<CJumpChunk::Kind>(kind)))
             continue;
         WriteDirectionStart("above");

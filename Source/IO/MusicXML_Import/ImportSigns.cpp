@@ -9,6 +9,7 @@
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
+#include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/PedalChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
@@ -157,6 +158,46 @@ int32_t FindCrescendoWord(std::string_view text)
     if (!word.empty() && word.front() >= 'A' && word.front() <= 'Z')
         word.front() = static_cast<char>(word.front() - 'A' + 'a');
     return CodeOf(CrescendoWords, word);
+}
+
+std::string LettersOf(std::string_view text)
+{
+    std::string letters;
+    for (const char c : text) {
+        if ((c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'))
+            letters += static_cast<char>(c | 0x20);
+    }
+    return letters;
+}
+
+/// Words such as "Da Capo al Fine" also come in parts, and with the sign itself in place of its name.
+CJumpChunk::Kind FindJump(const CVXXmlElement& direction)
+{
+    constexpr std::pair<std::string_view, std::string_view> Abbreviations[] = {{"dacapo", "dc"}, {"dalsegno", "ds"}};
+    std::string text;
+    int32_t sign = CJumpChunk::None;
+    for (const CVXXmlElement& type : direction) {
+        for (const CVXXmlElement& child : type) {
+            if (const int32_t kind = CodeOf(JumpSigns, child.name)) {
+                sign = kind;
+                text += child.name;
+            }
+            else if (child.name == "words")
+                text += LettersOf(child.text);
+        }
+    }
+    for (const auto& [words, letters] : Abbreviations) {
+        if (text.compare(0, words.size(), words) == 0)
+            text.replace(0, words.size(), letters);
+    }
+    for (const Name& jump : JumpWords) {
+        if (LettersOf(jump.name) == text)
+            return static_cast<CJumpChunk::Kind>(jump.code);
+    }
+    const CVXXmlElement* sound = direction.FindChild("sound");
+    if (sign == CJumpChunk::Coda && sound != nullptr && sound->FindAttribute("tocoda") != nullptr)
+        return CJumpChunk::ToCoda;
+    return static_cast<CJumpChunk::Kind>(sign != CJumpChunk::None ? sign : CodeOf(JumpSigns, text));
 }
 
 void ReadEnding(const CVXXmlElement& ending, const CSystem& bar)
@@ -320,6 +361,20 @@ void MusicXMLImporter::ReadDirection(const CVXXmlElement& element, Time time)
     if (tempo)
         ReadSilentTempo(*tempo, target, time);
     directionBelow.reset();
+    ReadJump(element, time);
+}
+
+/// Segno and coda stand where music begins, and all others where it ends. Many files have them in each part.
+void MusicXMLImporter::ReadJump(const CVXXmlElement& element, Time time)
+{
+    const CJumpChunk::Kind kind = FindJump(element);
+    if (kind == CJumpChunk::None)
+        return;
+    const bool beginsMusic = kind == CJumpChunk::Segno || kind == CJumpChunk::Coda;
+    const bool beginsBar = beginsMusic && (time == 0 || 2 * time < GetTime());
+    CBarlineChunk& barline = beginsBar ? *measure.bar->GetStartBarline() : *measure.bar->GetEndBarline();
+    if (!barline.HasJump(kind))
+        barline.AddJump(std::make_unique<CJumpChunk>(transaction->NextObjectId(), kind));
 }
 
 /// By itself it belongs to the notes that follow it.

@@ -215,6 +215,7 @@ private:
     void ReadClef(const CVXXmlElement& element, int32_t position);
     void ApplyStaffLines();
     void ReadDirection(const CVXXmlElement& element, Time time);
+    void ReadJump(const CVXXmlElement& element, Time time);
     void ReadPedal(const CVXXmlElement& element, CMeasure& target, Time time);
     void ReadWedge(const CVXXmlElement& element, CMeasure& measure, Time time);
     void ReadDashes(const CVXXmlElement& element, const CMeasure& measure, Time time);
