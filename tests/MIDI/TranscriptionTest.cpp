@@ -305,6 +305,20 @@ TEST_F(Transcription, WritesEachOfManyDrumSounds)
     EXPECT_EQ(heads, size_t(Last - First + 1));
 }
 
+TEST_F(Transcription, DrumsAreWrittenWithoutRestsWithinABeat)
+{
+    MidiComposer file;
+    file.Track().Track();
+    for (const int time : {0, 60, 120, 150, 240})
+        file.Note(time, 8, 38, 9).Note(time, 200, 36, 9);
+    Transcribed drums(file.Finish());
+    std::vector<int32_t> lengths;
+    for (const CVerticalEventChunk* event : drums.Manager().GetStaff(0)->GetMeasure(0)->CollectVerticalEvents())
+        lengths.push_back(event->CollectVoices()[0]->GetLength(true));
+    constexpr int32_t Eighth = QuarterNote / 2;
+    EXPECT_EQ(lengths, (std::vector<int32_t>{Eighth, Eighth, Eighth / 2, Eighth + Eighth / 2, 2 * Eighth, 2 * Eighth}));
+}
+
 TEST_F(Transcription, EvensOutWhatWasPlayedByHand)
 {
     constexpr int Sixteenth = 120; // at 120 quarters in a minute a tick is about a millisecond

@@ -13,6 +13,7 @@
 #include <iterator>
 #include <numeric>
 #include <set>
+#include <utility>
 
 namespace vx {
 
@@ -295,6 +296,23 @@ void MidiQuantizer::SmoothChord(const std::vector<CMidiNote*>& chord, int32_t ro
     for (CMidiNote* note : chord) {
         if (!selectedOnly || note->IsSelected())
             SetLength(*note, std::min(target, room));
+    }
+}
+
+void MidiQuantizer::FillBeats(CMidiTrack& track) const
+{
+    for (int bar = 0; bar < track.GetMeasureCount(); ++bar) {
+        const CMidiMeasure& measure = *track.GetMeasure(bar);
+        const int32_t beat = std::max(measure.GetSystem().GetBeatTicks(), 1);
+        int32_t next = measure.GetDuration();
+        int32_t chordStart = next;
+        const std::vector<CMidiNote*> notes = CollectWrittenNotes(measure, false);
+        for (auto note = notes.rbegin(); note != notes.rend(); ++note) {
+            const int32_t start = StartOf(**note);
+            if (start < chordStart)
+                next = std::exchange(chordStart, start);
+            SetLength(**note, std::min(next, (start / beat + 1) * beat) - start);
+        }
     }
 }
 

@@ -51,6 +51,9 @@ public:
     void SmoothChords(CMidiMeasure& measure, bool harmonise) const;
     void SmoothChords(CMidi& midi, bool harmonise) const;
 
+    /// Makes each chord last until the next one begins, or its beat ends. Meant for drums, whose lengths say nothing.
+    void FillBeats(CMidiTrack& track) const;
+
     /// Returns the notes of each group that fills whole steps of the grid with values of normal / actual steps.
     std::vector<std::vector<CMidiNote*>> FindTupletGroups(const CMidiMeasure& measure, int normal, int actual,
                                                           int32_t grid) const;

@@ -361,6 +361,10 @@ MidiToScoreConverter::MidiToScoreConverter(const CMidi& source, const MidiConver
         quantizer.QuantizeEnds(midi, startGrid, secondGrid);
     if (options.highestVoice == 0)
         quantizer.SmoothChords(midi, true);
+    for (CMidiTrack* track : midi.CollectTracks()) {
+        if (!track->IsSpecial() && track->GetInstrument() != nullptr && track->GetInstrument()->IsDrum())
+            quantizer.FillBeats(*track);
+    }
 }
 
 bool MidiToScoreConverter::Run(CScoreDocument& document) const
