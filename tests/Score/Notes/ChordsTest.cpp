@@ -15,6 +15,7 @@
 #include "Score/Notes/ChordFixture.h"
 
 #include <string>
+#include <utility>
 
 using namespace vx;
 using namespace vx::duration;
@@ -87,6 +88,28 @@ TEST_F(ChordsTest, VoicesShiftOnlyWhereTheyCollide)
     document.SetPageBool(setting::OverlapNotes, false);
     Chord({0, 1, 4}, Quarter, {4});
     EXPECT_EQ(Chord({0, 1, 4}, Quarter, {4}, Down).GetShift(), 5);
+}
+
+TEST_F(ChordsTest, ANoteInsideTheChordOfAnotherVoiceNeverPushesItFarFromItsBeat)
+{
+    const auto shifts = [&](At at, int32_t innerCode) {
+        const CStemChunk& outer = Chord(at, Quarter, {3, 10});
+        const CStemChunk& inner = Chord(at, innerCode, {7}, Down);
+        return std::pair(outer.GetShift(), inner.GetShift());
+    };
+    EXPECT_EQ(shifts({0, 0, 0}, Quarter), std::pair(1, 0)) << "beside the other stem";
+    EXPECT_EQ(shifts({0, 0, 4}, Eighth), std::pair(0, 5)) << "The flag would stand between.";
+}
+
+TEST_F(ChordsTest, HeadsOfTwoVoicesASecondApartTouch)
+{
+    const At at = {0, 0, 0};
+    const CStemChunk& upper = Chord(at, Quarter, {5});
+    const CStemChunk& lower = Chord(at, Quarter, {4}, Down);
+    const int32_t head = Measure(0, 0).GetLayoutClearance();
+    const int32_t distance = lower.GetX() - (upper.GetX() - head);
+    EXPECT_GE(distance, head);
+    EXPECT_LE(distance, head + head / 8 + 1);
 }
 
 TEST_F(ChordsTest, AccidentalsTakeColumnsOfTheirOwnWhereTheyWouldTouch)

@@ -242,7 +242,8 @@ int32_t CStemChunk::GetX(int32_t glyphUnit) const
     if (GetMeasure() == nullptr)
         return 0;
     const int32_t head = GetHeadWidth(glyphUnit < 0 ? GetMeasure()->GetRowLineSpacing() : glyphUnit);
-    return GetVerticalEvent()->GetLinearX() + (hasLeftColumn ? head : 0) + head * GetShift() / HeadQuarters;
+    return GetVerticalEvent()->GetLinearX() + (hasLeftColumn ? head : 0) + head * GetShift() / HeadQuarters -
+           (touchesHeads ? head / (2 * HeadQuarters) : 0);
 }
 
 int32_t CStemChunk::GetNoteOverhang() const

@@ -41,6 +41,9 @@ public:
     bool HasRightColumn() const { return hasRightColumn; }
     bool HasSecond() const { return hasLeftColumn && hasRightColumn; }
     int32_t GetHeadWidth(int32_t glyphUnit) const;
+    /// Whether it is drawn close to the heads of another voice, a second above or on the same line. Its shift leaves a
+    /// gap there. The placement of the voices sets this.
+    void SetTouchesHeads(bool on) { touchesHeads = on; }
     /// Whether two chords with opposite stems overlap and look alike, so that one head may serve both.
     bool SharesHeadsWith(const CStemChunk& other) const;
     bool CanShareHeadWith(const CStemChunk& other) const;
@@ -187,6 +190,7 @@ private:
     int32_t highestNote = NotePositionAt(4);
     bool hasLeftColumn = false;
     bool hasRightColumn = false;
+    bool touchesHeads = false;
     StemArticulations articulations;
     int32_t stemLength;
     std::optional<int32_t> beamHeight; ///< Where it meets its beam, once the beam has said so.

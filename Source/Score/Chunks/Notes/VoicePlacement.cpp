@@ -11,6 +11,7 @@
 #include <limits>
 #include <map>
 #include <tuple>
+#include <utility>
 #include <vector>
 
 namespace vx {
@@ -33,8 +34,26 @@ int32_t TopStep(const CDurationChunk& chunk) { return chunk.GetTop() / HeightOfS
 
 int32_t BottomStep(const CDurationChunk& chunk) { return chunk.GetBottom() / HeightOfStep; }
 
+/// The steps that the flag takes. Under a head it begins below that.
+std::pair<int32_t, int32_t> StepsOfFlag(const CStemChunk& stem)
+{
+    const int32_t top = stem.GetFlagTop() / HeightOfStep - 1;
+    return {stem.GetFlagBottom() / HeightOfStep + 1,
+            stem.IsStemDown() ? std::min(top, stem.GetBottomNotePosition() - 1) : top};
+}
+
+bool FlagMeetsHeads(const CStemChunk& stem, const CStemChunk& other)
+{
+    const auto [bottom, top] = StepsOfFlag(stem);
+    const auto& notes = other.GetNotes();
+    return stem.ShowsFlag() && std::any_of(notes.begin(), notes.end(), [bottom = bottom, top = top](const auto& note) {
+               return note->GetPosition() >= bottom && note->GetPosition() <= top;
+           });
+}
+
 /// Orders the voices from left to right. Of two chords that share heads the one with the stem down comes first: its
-/// heads are right of the stem, where those of the other one then go too.
+/// heads are right of the stem, where those of the other one then go too. A flag between them would push the other one
+/// far behind the beat, so that its notes limp.
 void OrderVoices(Voices& voices)
 {
     std::stable_sort(voices.begin(), voices.end(), [](const CDurationChunk* a, const CDurationChunk* b) {
@@ -45,7 +64,8 @@ void OrderVoices(Voices& voices)
         if (up == nullptr || up->IsStemDown())
             continue;
         const auto down = std::find_if(first + 1, voices.end(), [&](CDurationChunk* other) {
-            return AsStem(other) != nullptr && up->SharesHeadsWith(*AsStem(other));
+            return AsStem(other) != nullptr && up->SharesHeadsWith(*AsStem(other)) &&
+                   !FlagMeetsHeads(*AsStem(other), *up);
         });
         if (down != voices.end())
             std::iter_swap(first, down);
@@ -167,10 +187,8 @@ private:
 
     void TakeFlag(const CStemChunk& stem, int stemX)
     {
-        int32_t top = stem.GetFlagTop() / HeightOfStep - 1;
-        if (stem.IsStemDown())
-            top = std::min(top, stem.GetBottomNotePosition() - 1);
-        Take(Within(stem.GetFlagBottom() / HeightOfStep + 1, top), stemX + FlagWidth);
+        const auto [bottom, top] = StepsOfFlag(stem);
+        Take(Within(bottom, top), stemX + FlagWidth);
     }
 
     int32_t lower = HighestStep;
@@ -187,6 +205,17 @@ void ShiftVoices(const Voices& voices)
         else
             skyline.PlaceRest(*chunk);
     }
+}
+
+/// Returns whether nothing but the end of a stem parts the chord from the heads before it: the stems go apart.
+bool TouchesHeads(const CStemChunk& chord, const Voices& voices)
+{
+    return chord.IsStemDown() && chord.GetShift() == HeadQuarters + StemWidth &&
+           std::all_of(voices.begin(), voices.end(), [&](CDurationChunk* other) {
+               const CStemChunk* upper = AsStem(other);
+               return upper == nullptr || upper == &chord ||
+                      (!upper->IsStemDown() && upper->GetBottomNotePosition() >= chord.GetTopNotePosition());
+           });
 }
 
 // Accidentals
@@ -310,6 +339,10 @@ void VoicePlacement::Run(const CVerticalEventChunk& event)
     if (voices.size() > 1) {
         OrderVoices(voices);
         ShiftVoices(voices);
+    }
+    for (CDurationChunk* chunk : voices) {
+        if (CStemChunk* stem = AsStem(chunk))
+            stem->SetTouchesHeads(TouchesHeads(*stem, voices));
     }
     PlaceAccidentals(voices);
     for (const auto& [hidden, twin] : twins)
