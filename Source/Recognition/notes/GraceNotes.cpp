@@ -7,6 +7,7 @@
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/detection/LinearGlyphClassifier.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/notes/CueNotes.h"
 #include "Recognition/notes/LedgerLines.h"
 #include "Recognition/page/RegionFill.h"
 
@@ -20,7 +21,6 @@ namespace {
 constexpr int QuarterCode = 4, EighthCode = 5; // as of CLocStem::DurationCode
 constexpr int Clearance = 5;                   // columns between a grace note and what belongs to its main note
 constexpr double SmallHeadInk = 0.72;          // of that of a usual head
-constexpr double FullHollowInk = 0.5;          // of a half note
 constexpr double FullHeadInk = 0.82;           // between the two, the shape of the whole note decides
 // In spaces
 constexpr double NarrowestSmallHead = 0.45, LowestSmallHead = 0.4, HighestSmallHead = 0.85, LongestInHead = 1.8;
@@ -296,71 +296,22 @@ bool LeadsToNote(const SmallNote& note, const StaffLocData& staff)
            std::any_of(staff.stems.begin(), staff.stems.end(), isNext);
 }
 
-/// The median ink of the filled heads; 0 without any.
-int UsualHeadInk(const StaffLocData& staff)
+/// The median ink of the player's own filled heads; 0 without any.
+int UsualHeadInk(const StaffLocData& staff, const CueBars& cues)
 {
     std::vector<int> inks;
     for (const CLocStem& stem : staff.stems)
         for (const CLocNote& note : stem.notes)
-            if (note.filled)
+            if (note.filled && !cues.HasOnlySmallHeads(staff, stem.stemRect.left))
                 inks.push_back(staff.owner.Image().BlackCount(note.headRect));
     std::sort(inks.begin(), inks.end());
     return inks.empty() ? 0 : inks[inks.size() / 2];
 }
 
-/// Of the filled heads of a page, in square spaces. Even a page with many small notes has some full ones.
-double InkOfFullHeads(const CLocMgrSet& set)
-{
-    std::vector<double> inks;
-    for (int index = 0; index < set.StaffCount(); ++index) {
-        const StaffLocData& staff = set.StaffData(index);
-        for (const CLocStem& stem : staff.stems)
-            for (const CLocNote& note : stem.notes)
-                if (note.filled)
-                    inks.push_back(double(set.Image().BlackCount(note.headRect)) /
-                                   (staff.context.Space() * staff.context.Space()));
-    }
-    std::sort(inks.begin(), inks.end());
-    return inks.empty() ? 0 : inks[inks.size() * 4 / 5];
-}
-
-/// The columns from one barline to the next.
-Span BarAround(const StaffLocData& staff, int x)
-{
-    const CLocMgrBarline& barlines = staff.owner.barlines;
-    Span bar{staff.context.record->xStart, staff.context.record->xEnd};
-    for (int i = 0; i < barlines.GetCount(); ++i)
-        if (const auto& line = barlines.BarlineAt(i); line.markerOnly && line.staff == staff.staffIndex) {
-            if (line.rect.left <= x)
-                bar.first = std::max(bar.first, int(line.rect.left));
-            else
-                bar.end = std::min(bar.end, int(line.rect.left));
-        }
-    return bar;
-}
-
-/// Whether a small note stands in a bar where all notes are small, and some of them without a beam or a flag: these are
-/// another player's, and count.
-bool IsAmongCues(const StaffLocData& staff, int x, double fullInk)
-{
-    const Span bar = BarAround(staff, x);
-    bool hasPlainOne = false;
-    for (const CLocStem& stem : staff.stems) {
-        if (stem.notes.IsEmpty() || stem.stemRect.left < bar.first || stem.stemRect.left >= bar.end)
-            continue;
-        for (const CLocNote& note : stem.notes)
-            if (staff.owner.Image().BlackCount(note.headRect) >=
-                (note.filled ? FullHeadInk : FullHollowInk) * fullInk * staff.context.Space() * staff.context.Space())
-                return false;
-        hasPlainOne |= !stem.HasBeams() && stem.flags == 0;
-    }
-    return hasPlainOne;
-}
-
-void FindGraceNotesOfStaff(StaffLocData& staff, double fullInk)
+void FindGraceNotesOfStaff(StaffLocData& staff, const CueBars& cues)
 {
     CLocMgrSet& set = staff.owner;
-    const int usualInk = UsualHeadInk(staff), space = staff.context.Space();
+    const int usualInk = UsualHeadInk(staff, cues), space = staff.context.Space();
     const auto isSmall = [&](const CLocStem& stem, double ink = SmallHeadInk) {
         return stem.notes.Count() == 1 && stem.filledHeads && !stem.pointsDown &&
                stem.stemRect.Height() <= HighestNote * space && set.Image().BlackCount(stem.notesRect) < ink * usualInk;
@@ -372,7 +323,7 @@ void FindGraceNotesOfStaff(StaffLocData& staff, double fullInk)
 
     const std::vector<SmallNote> smallNotes = FindSmallNotes(staff);
     for (const SmallNote& note : BeamedOnes(smallNotes, staff)) {
-        if (IsAmongCues(staff, note.stroke.left, fullInk))
+        if (cues.Hold(staff, note.stroke.left))
             continue;
         const auto isHere = [&](const CLocStem& stem) { return MostlyOverlaps(stem.stemRect, note.stroke); };
         const auto taken = std::find_if(staff.stems.begin(), staff.stems.end(), isHere);
@@ -392,7 +343,7 @@ void FindGraceNotesOfStaff(StaffLocData& staff, double fullInk)
     // Those that have been taken for notes, such as the ones under a beam
     for (int index = staff.StemCount() - 1; index > 0; --index)
         if (const CLocStem& stem = staff.stems[index];
-            isSmall(stem) && (stem.HasBeams() || stem.flags > 0) && !IsAmongCues(staff, stem.stemRect.left, fullInk)) {
+            isSmall(stem) && (stem.HasBeams() || stem.flags > 0) && !cues.Hold(staff, stem.stemRect.left)) {
             CRect box = stem.stemRect;
             box.UnionWith(stem.notesRect);
             const bool isQuarter = !HasFlag(box, staff.context);
@@ -416,8 +367,7 @@ void FindGraceNotesOfStaff(StaffLocData& staff, double fullInk)
             return RectsOverlap(stem.stemRect, box) || MostlyOverlaps(stem.notesRect, box);
         };
         const auto taken = std::find_if(staff.stems.begin() + index + 1, staff.stems.end(), isThere);
-        if (CRect known = box; box.IsEmpty() || set.trash.HasIntersecting(known) ||
-                               IsAmongCues(staff, box.left, fullInk) ||
+        if (CRect known = box; box.IsEmpty() || set.trash.HasIntersecting(known) || cues.Hold(staff, box.left) ||
                                (taken != staff.stems.end() && isFullSize(*taken)))
             continue;
         const CRect head(box.left, box.bottom - staff.context.hollowHeadWidth.Mean() / 2, box.right, box.bottom);
@@ -452,9 +402,9 @@ void CLocMgrGraceNotes::EmitSymbol(int index, CScoreBuilder& builder, int cursor
 
 void CLocMgrSet::RemoveGraceNoteHeads()
 {
-    const double fullInk = InkOfFullHeads(*this);
+    const CueBars cues(*this);
     for (const auto& staff : staffData)
-        FindGraceNotesOfStaff(*staff, fullInk);
+        FindGraceNotesOfStaff(*staff, cues);
 }
 
 } // namespace vx

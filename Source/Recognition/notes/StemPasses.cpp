@@ -4,6 +4,7 @@
 #include "Framework/Threads/SharedWork.h"
 #include "Recognition/localisation/LocExc.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/notes/CueNotes.h"
 #include "Recognition/notes/StemCandidateList.h"
 #include "Recognition/notes/StemLocalisation.h"
 
@@ -119,6 +120,7 @@ void CLocMgrSet::LocaliseAllNotes()
     beams.DropBeamsToAccidentals();
     LocaliseMissedHeads(*this);
     LocaliseRoundHalfNotes(*this);
+    FindCueHeads(*this);
 }
 
 } // namespace vx

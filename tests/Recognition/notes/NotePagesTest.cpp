@@ -338,6 +338,8 @@ TEST_F(NotePages, OnlyGraceNotesThatArePrintedWithASlashGetOne)
 
 TEST_F(NotePages, SmallNotesOfAnotherPlayerAreNoGraceNotes)
 {
+    for (const char* const name : {"cues", "cues.coarse"})
+        EXPECT_GE(PageScore::Of(Expected(name), Read(name)).values.right, 39) << name; // of 40
     const auto found = AfterReading(
         TestPage("cues"), [](const CPageRecognizer& recognizer) { return recognizer.Symbols().graceNotes.GetCount(); });
     EXPECT_EQ(found, 1);

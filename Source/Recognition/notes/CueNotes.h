@@ -1,0 +1,35 @@
+#pragma once
+
+#include "Recognition/localisation/StaffLocData.h"
+
+namespace vx {
+
+/// The bars in which all heads are small. Their notes are another player's: they count, unlike grace notes.
+class CueBars
+{
+public:
+    explicit CueBars(const CLocMgrSet& page); ///< as its heads are known by now
+
+    /// Whether a column of a staff lies in such a bar, or in one without heads.
+    bool HasOnlySmallHeads(const StaffLocData& staff, int x) const;
+    /// Some of the notes must have neither beams nor flags: a run of grace notes may be all that a bar holds beside a
+    /// whole note.
+    bool Hold(const StaffLocData& staff, int x) const;
+
+private:
+    struct Bar
+    {
+        int staff = 0;
+        Span columns;
+        bool hasPlainNote = false;
+    };
+
+    const Bar* BarAt(const StaffLocData& staff, int x) const; ///< null when it has full heads
+
+    std::vector<Bar> bars;
+};
+
+/// Finds the heads that are too small for the usual search.
+void FindCueHeads(const CLocMgrSet& page);
+
+} // namespace vx
