@@ -145,6 +145,7 @@ private:
 
     void Prescan();
     bool BeginsRepeatedSection(int bar) const;
+    int SkipToLastEnding(int bar, int last) const;
     void PlaySpan(int first, int last);
 
     int FindSectionEnd(int start, int last) const;
@@ -197,6 +198,19 @@ bool PlayOrderBuilder::BeginsRepeatedSection(int bar) const
     return (bar == 0 || bar == behindSection) && IsRepeatedFrom(*bars.GetSystem(bar));
 }
 
+/// Whoever jumps into a repeated section plays the rest of it as in its last pass.
+int PlayOrderBuilder::SkipToLastEnding(int bar, int last) const
+{
+    for (int end = bar; end < last && StartOf(bar).GetStartingEndings() != 0; ++end) {
+        const uint32_t next = EndOf(end).GetStartingEndings();
+        if (next > StartOf(bar).GetStartingEndings())
+            bar = end + 1;
+        else if (next != 0 || DividesRepeats(EndOf(end)))
+            break;
+    }
+    return bar;
+}
+
 void PlayOrderBuilder::PlaySpan(int first, int last)
 {
     for (int bar = first; bar <= last; ++bar) {
@@ -206,6 +220,7 @@ void PlayOrderBuilder::PlaySpan(int first, int last)
                 return;
             continue;
         }
+        bar = SkipToLastEnding(bar, last);
         Append(bar);
         if (FollowAlFine(bar))
             return;

@@ -116,6 +116,8 @@ TEST(PlayOrderTest, FollowsRepeatsEndingsAndJumps)
         {"A fine |: B C dcFine :| D", "ABCBCA"},
         {"A |: segno B coda C :| D dsCoda E", "ABCBCDBE"},
         {"A segno B coda |: C D dsCoda :| E", "ABCDCDBE"},
+        {"|: A segno B [1 C :| ] [2 D ] E ds F", "ABCABDEBDEF"},
+        {"|: A segno B [12 C :| ] [3 D E toCoda F ] G dsCoda coda H", "ABCABCABDEFGBDEH"},
         {"A dsCoda B dcFine C", "AB"}, // jumps whose signs are missing
     };
     for (const auto& [written, played] : cases)
