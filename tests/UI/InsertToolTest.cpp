@@ -334,6 +334,23 @@ TEST_F(InsertToolTest, RubberBandsPutSymbolsOnTheSideWhereTheyBegan)
     }
 }
 
+TEST_F(InsertToolTest, ABandBesideTheNotesMeansThemAndItsOwnPlace)
+{
+    for (const bool under : {false, true}) {
+        CheckRows({{under ? "under the staff" : "over it",
+                    [&] {
+                        Choose({PaletteCrescendoHairpin});
+                        const int step = under ? -5 : 15;
+                        DragMouse(PointOf({0, 1, 0, step}), PointOf({0, 1, 3, step}));
+                    },
+                    [&] {
+                        const CLongChunkData& hairpin = *FindSpanner(tags::Hairpin);
+                        EXPECT_EQ(hairpin.GetCovered().size(), 4u);
+                        EXPECT_EQ(hairpin.GetBasePitch() < HeightAt(0), under);
+                    }}});
+    }
+}
+
 TEST_F(InsertToolTest, RubberBandsMakePedalLinesAndArpeggios)
 {
     AddNote({1, 1, 0, 4});

@@ -55,16 +55,45 @@ ScoreObjectList ObjectsOf(const ScoreSelection& selection)
     return {selection.chunks.begin(), selection.chunks.end()};
 }
 
-/// The chords and rests that the rubber band has taken on the current staff, in their order.
+/// What the current staff has over or under the band.
+std::vector<CChunk*> CollectChunksAlong(const CRect& band, const ScoreContext& context)
+{
+    const int32_t halfHead = context.GetCurrentStaffLine()->GetStaffSpace() * 2 / 3;
+    const auto first = context.FindPlaceAt(band.left - halfHead, true);
+    const auto last = context.FindPlaceAt(band.right + halfHead, true);
+    std::vector<CChunk*> found;
+    for (const CMeasure* measure = first && last ? first->measure : nullptr; measure != nullptr;
+         measure = measure == last->measure ? nullptr : measure->GetNextSystemMeasure()) {
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+            const bool isBefore = measure == first->measure && event->GetPosition() < first->position;
+            const bool isBehind = measure == last->measure && event->GetPosition() > last->position;
+            for (CDurationChunk* chunk : event->CollectVoices()) {
+                if (!isBefore && !isBehind && !chunk->IsHidden())
+                    found.push_back(chunk);
+            }
+        }
+    }
+    return found;
+}
+
+/// The chords and rests that the rubber band has taken on the current staff, in their order. One that was drawn beside
+/// them, where the symbol is to stand, takes those that it runs along.
 class CoveredNotes
 {
 public:
     CoveredNotes(const ScoreSelection& selection, const ScoreContext& context)
-        : voice(selection.CommonVoice()), below(selection.rect && selection.rect->IsUpward()),
-          hidden(context.IsHiddenMode())
+        : below(selection.rect && selection.rect->IsUpward()), hidden(context.IsHiddenMode())
     {
-        list.CollectChunks(ObjectsOf(selection));
-        list.KeepStaff(context.GetCurrentStaffLine()->GetStaff());
+        const StaffLine& staffLine = *context.GetCurrentStaffLine();
+        ScoreSelection taken = selection;
+        if (list.CollectChunks(ObjectsOf(taken)) == 0 && selection.rect) {
+            const CRect band = selection.rect->GetLayoutRect();
+            taken.chunks = CollectChunksAlong(band, context);
+            list.CollectChunks(ObjectsOf(taken));
+            below = band.Center().y > staffLine.GetRect().Center().y;
+        }
+        voice = taken.CommonVoice();
+        list.KeepStaff(staffLine.GetStaff());
         list.Sort();
     }
 
@@ -94,9 +123,9 @@ public:
         return static_cast<Spanner&>(spanner);
     }
 
-    const int voice;  ///< CLongChunkData::AllVoices when they are in several.
-    const bool below; ///< The symbol goes to the side on which the band began.
-    const bool hidden;
+    int voice;  ///< CLongChunkData::AllVoices when they are in several.
+    bool below; ///< The symbol goes to the side on which the band began.
+    bool hidden;
 
 private:
     CDurationChunkListManager list;
