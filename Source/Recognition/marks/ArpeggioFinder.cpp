@@ -151,20 +151,19 @@ bool IsSideOfHeads(const CLocMgrSet& set, const CRect& line, int staff)
         }
         return count;
     };
-    // Those of an arpeggio's own chord stand farther right.
+    const trevakin::Trevakin& engine = *set.engine;
+    const auto asNotehead = [&](const XYWHRect& rect) { return engine.RecognizeNotehead(rect); };
+    const auto asWholeNote = [&](const XYWHRect& rect) { return engine.RecognizeWholeNote(rect); };
+    // Those of an arpeggio's own chord stand farther right. Half notes there may pass for whole ones that are close.
     const auto areClose = [&](double halfHead, auto recognize, int code) {
         const int beside = std::max(countHeads(line.left + halfHead * s, recognize, code),
                                     countHeads(line.right - halfHead * s, recognize, code));
-        return beside >= LeastHeadWindows &&
-               beside > countHeads(line.right + (WidestGap + halfHead) * s, recognize, code);
+        const double chord = line.right + WidestGap * s;
+        return beside >= LeastHeadWindows && beside > countHeads(chord + halfHead * s, recognize, code) &&
+               beside > countHeads(chord + HalfHead * s, asNotehead, trevakin::SymbolCode::Notehead);
     };
-    const trevakin::Trevakin& engine = *set.engine;
-    return areClose(
-               HalfHead, [&](const XYWHRect& rect) { return engine.RecognizeNotehead(rect); },
-               trevakin::SymbolCode::Notehead) ||
-           areClose(
-               HalfWholeNote, [&](const XYWHRect& rect) { return engine.RecognizeWholeNote(rect); },
-               trevakin::SymbolCode::WholeNote);
+    return areClose(HalfHead, asNotehead, trevakin::SymbolCode::Notehead) ||
+           areClose(HalfWholeNote, asWholeNote, trevakin::SymbolCode::WholeNote);
 }
 
 void FindArpeggios(CLocMgrSet& set)

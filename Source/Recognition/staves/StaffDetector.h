@@ -22,6 +22,7 @@ struct DetectedLine
     DetectedStaff* owner = nullptr; ///< the staff that holds it
 
     void UpdateBounds(); ///< and the centre
+    void CutBefore(int x);
     /// Makes the segments follow each other without overlaps and gaps.
     void ChainSegments();
     int RowAt(int x) const;
@@ -68,6 +69,7 @@ private:
     bool IsThinRun(const CRect& run);
     void CutIntoPieces(const CRect& run);
     void BuildLines();
+    void CutOffNames();
     void GroupSegments(double meanThickness);
 
     // From lines to staves (StaffDetector.cpp)

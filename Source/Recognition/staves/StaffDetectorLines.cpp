@@ -14,7 +14,9 @@ namespace {
 constexpr int StripCount = 16;      // narrow enough for a line that is bent or askew to look level
 constexpr int WidestBridgedGap = 4; // pixels of a broken line
 constexpr int LeastLinePart = 10;   // a line is at least this part of the page's width
-constexpr int WidestNumber = 3;     // spacings; the line of a tablature stops for one of two digits
+// Of a line with the name before it; less leaves the staff whole.
+constexpr int ShortestNamePart = 20, LongestNamePart = 3;
+constexpr int WidestNumber = 3; // spacings; the line of a tablature stops for one of two digits
 
 /// From the first to the last index whose count passes; both 0 when none does.
 template <class Test>
@@ -144,6 +146,13 @@ void DetectedLine::UpdateBounds()
         sum += segment.top + segment.bottom;
     }
     centre = segments.empty() ? 0 : sum / (2 * int(segments.size()));
+}
+
+void DetectedLine::CutBefore(int x)
+{
+    const auto isBefore = [&](const CRect& segment) { return segment.left < x; };
+    segments.erase(std::remove_if(segments.begin(), segments.end(), isBefore), segments.end());
+    UpdateBounds();
 }
 
 void DetectedLine::ChainSegments()
@@ -285,10 +294,33 @@ void CStaffDetector::BuildLines()
     GroupSegments(meanThickness);
 
     for (DetectedLine& line : lines)
-        line.ChainSegments();
+        line.UpdateBounds();
     const auto isShort = [&](const DetectedLine& line) { return line.bounds.Width() < image.Width() / LeastLinePart; };
     lines.erase(std::remove_if(lines.begin(), lines.end(), isShort), lines.end());
+    CutOffNames();
+    for (DetectedLine& line : lines)
+        line.ChainSegments();
     std::stable_sort(lines.begin(), lines.end(), [](const auto& a, const auto& b) { return a.centre < b.centre; });
+}
+
+/// The letters of a name before the staff seem to belong to the lines beside them. Such a line begins with another one
+/// of its staff, if there is only paper before both.
+void CStaffDetector::CutOffNames()
+{
+    const int s = metrics.spacing;
+    for (DetectedLine& line : lines)
+        for (const DetectedLine& other : lines) {
+            const int start = other.bounds.left, length = start - line.bounds.left;
+            if (ShortestNamePart * length <= line.bounds.Width() || LongestNamePart * length >= line.bounds.Width() ||
+                std::abs(line.centre - other.centre) >= FullStaffLines * s ||
+                std::abs(line.bounds.right - other.bounds.right) > s)
+                continue;
+            CRect before(start - std::max(2, s / 4), std::min(line.centre, other.centre), start,
+                         std::max(line.centre, other.centre));
+            before.Grow(0, 5 * s / 4); // also over the next lines, which go on where these two are only broken
+            if (image.ColumnProfile(Clamped(before), runColumns).min == 0)
+                line.CutBefore(start - s / 4);
+        }
 }
 
 void CStaffDetector::GroupSegments(double meanThickness)

@@ -77,6 +77,8 @@ TEST(Marks, ThoseOfOtherKindsAreNotReadAsNotes)
                  {"long-rests-named", 100},
                  {"arpeggios-close", 100},
                  {"arpeggios-tall", 100},
+                 {"arpeggios-halves", 97},
+                 {"named", 100},
                  {"arpeggios-close.coarse", 100},
                  {"arpeggios-close.fine", 100},
                  {"seconds", 100},
