@@ -24,6 +24,7 @@
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/BarSprings.h"
 #include "Score/Layout/HitItem.h"
+#include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/LayoutValues.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
@@ -829,6 +830,67 @@ TEST_F(TransposedPages, KeepSignsWhereTheUserHasPutThemUnlessNotesReachThem)
     EXPECT_EQ(under.GetPitch(), HeightAt(-8));
     EXPECT_EQ(DynamicOf(1).GetPitch(), farBelow);
     EXPECT_GT(DynamicOf(2).GetPitch(), HeightAt(14));
+}
+
+TEST_F(TransposedPages, TheTiesOfAChordBendApartButForThoseThatTheUserHasTurned)
+{
+    const auto chord = [](const char* tie) {
+        return Note("E4", 2, "half", Tie(tie)) + Note("+G4", 2, "half", Tie(tie));
+    };
+    const Text bar = chord("start") + chord("stop");
+    Import({Start(1, Time("4", 4)) + bar, bar});
+    const auto listSides = [&] {
+        std::vector<bool> below;
+        for (const auto& spanner : Part().GetSystemManager().GetStaves().front()->GetSpanners())
+            below.push_back(spanner->GetProperty(CTieChunkData::Below) != 0);
+        return below;
+    };
+    ASSERT_EQ(listSides(), std::vector<bool>({true, false, true, false}));
+    Part().GetSystemManager().GetStaves().front()->GetSpanners().back()->SetProperty(CTieChunkData::Below, 1);
+    TransposeByOctave();
+    EXPECT_EQ(listSides(), std::vector<bool>({true, false, true, true}));
+}
+
+TEST_F(ImportedPages, SignsFollowTheStemsThatAreTurned)
+{
+    const auto note = [](const char* pitch, const Text& notations) {
+        return Note(pitch, 1, "quarter",
+                    Tag("stem", "up") + Notations(Tag("articulations", Tag("staccato")) + notations));
+    };
+    const Text bar = Direction(Tag("dynamics", Tag("mf"))) + note("G4", Tag("slur type='start'")) + note("A4", "") +
+                     note("G4", "") + note("A4", Tag("slur type='stop'"));
+    Import({Start(1, Time("4", 4)) + bar, bar, bar, bar});
+    const CStaff& staff = *Part().GetSystemManager().GetStaves().front();
+    const auto dynamicOf = [&](int index) -> CSimpleMeasureChunk& {
+        return static_cast<CSimpleMeasureChunk&>(*staff.GetMeasure(index)->FindNextChunkByTag(nullptr, tags::Dynamic));
+    };
+    const auto slurLiesBelow = [&](size_t index) {
+        return static_cast<const CSlurChunkData&>(*staff.GetSpanners()[index]).IsBelow();
+    };
+    const auto firstStem = [&](int index) {
+        return staff.GetMeasure(index)->CollectVerticalEvents()[0]->CollectStems()[0];
+    };
+    const int32_t usual = dynamicOf(0).GetPitch();
+    const int32_t farBelow = usual - 10 * HeightOfStep;
+    dynamicOf(2).SetPitch(farBelow);
+    ASSERT_TRUE(slurLiesBelow(1) && firstStem(1)->GetArticulations().HasMarkBelow());
+    const std::vector<uint8_t> before = Store();
+    {
+        const EditLevel step(document.GetTransaction(), undo::FlipSelectedStems);
+        LayoutRenewal renewal(Part());
+        for (const int index : {1, 2}) {
+            for (const CVerticalEventChunk* event : staff.GetMeasure(index)->CollectVerticalEvents())
+                event->CollectStems().front()->FlipStem(document.GetTransaction());
+        }
+        renewal.RunNearby(document.GetTransaction());
+    }
+    EXPECT_TRUE(slurLiesBelow(0) && !slurLiesBelow(1));
+    EXPECT_FALSE(firstStem(1)->GetArticulations().HasMarkBelow());
+    EXPECT_EQ(dynamicOf(0).GetPitch(), usual);
+    EXPECT_LT(dynamicOf(1).GetPitch(), usual);
+    EXPECT_EQ(dynamicOf(2).GetPitch(), farBelow);
+    document.GetHistory().Undo();
+    EXPECT_TRUE(Store() == before);
 }
 
 TEST_F(ImportedPages, OnNarrowPaperStavesAndWordsGetSmallerUntilNothingTouches)

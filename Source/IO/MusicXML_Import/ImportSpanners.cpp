@@ -9,6 +9,7 @@
 #include "Score/Chunks/Spanners/LongTremoloChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Layout/SlurPlacement.h"
 #include "Score/Measure.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
@@ -47,19 +48,6 @@ Ratio FindMissingRatio(const Chord& chord, const std::vector<Tuplet>& tuplets)
     for (const size_t index : chord.tuplets)
         written = written * tuplets[index].ratio.normal / tuplets[index].ratio.actual;
     return FindRatio(chord.written->IsTremoloPart() ? written / 2 : written, static_cast<double>(chord.length));
-}
-
-/// It bends away from the other notes of its chord, from the other voices, or else from the stem.
-bool TiesBelow(const CNoteChunk& note)
-{
-    const CStemChunk& stem = *note.GetStem();
-    if (stem.GetVerticalEvent()->CountVoices(true) > 1)
-        return stem.IsStemDown();
-    const int twiceAboveMiddle = 2 * stem.IndexOfNote(note) + 1 - static_cast<int>(stem.GetNotes().size());
-    if (twiceAboveMiddle != 0)
-        return twiceAboveMiddle < 0;
-    return stem.GetDurationCode() < duration::Half ? StepOf(note.GetPosition()) < ReferenceStep + 4
-                                                   : !stem.IsStemDown();
 }
 
 /// Returns whether a tie from this head, which ends at that time, can lead to the chord.
@@ -246,7 +234,7 @@ void MusicXMLImporter::WriteTies(const std::vector<Chord*>& chords, Time measure
                                        [&](const PendingTie& a, const PendingTie& b) { return rankOf(a) < rankOf(b); });
             if (best != pending.end() && std::get<0>(rankOf(*best))) {
                 CNoteChunk& from = *best->head.written;
-                from.CreateTieTo(*transaction, *head.written, false, TiesBelow(from));
+                from.CreateTieTo(*transaction, *head.written, false, TieLiesBelow(from));
                 pending.erase(best);
             }
             if (head.startsTie)

@@ -12,8 +12,10 @@
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Edits/MergePlan.h"
 #include "Score/Edits/PasteContext.h"
+#include "Score/Layout/SlurPlacement.h"
 #include "Score/Measure.h"
 #include "Score/Operations/ChordOperations.h"
 #include "Score/Operations/ChunkOperations.h"
@@ -308,17 +310,38 @@ CMeasureChunk* PasteElement(CEditTransaction& transaction, const CMeasureChunk& 
     return source.PasteInto(transaction, *place.measure, place.position, context);
 }
 
+/// What stood at the heads of the chord, and not at the end of its stem, stands there again.
+void FollowTurnedStem(CEditTransaction& transaction, const CStemChunk& source, CStemChunk& copy)
+{
+    const StemArticulations& marks = source.GetArticulations();
+    if (source.IsStemDown() ? !marks.HasMarkBelow() : !marks.HasMarkAbove())
+        copy.ChangeStemArticulations(transaction, marks.Turned(copy.IsStemDown()));
+    for (const auto& note : copy.GetNotes()) {
+        CTieChunkData* tie = note->GetOutgoingTie();
+        if (tie != nullptr && tie->IsBelow() != TieLiesBelow(*note))
+            tie->ChangeProperty(transaction, CTieChunkData::Below, !tie->IsBelow());
+    }
+    copy.ReplaceSlurs(transaction);
+}
+
 } // namespace
 
 void TurnMovedStems(CEditTransaction& transaction, const CMeasure& source, const PasteContext& context)
 {
+    std::vector<std::pair<const CStemChunk*, CStemChunk*>> moved;
     for (const CVerticalEventChunk* event : source.CollectVerticalEvents()) {
         for (const CStemChunk* stem : event->CollectStems()) {
             auto* copy = context.Find<CStemChunk>(stem->GetId());
             if (copy != nullptr && copy->GetBottomNotePosition() != stem->GetBottomNotePosition() &&
                 copy->GetMeasure()->CountUsedVoices() == 1)
-                copy->TurnToUsualSide(transaction);
+                moved.emplace_back(stem, copy);
         }
+    }
+    for (const auto& [stem, copy] : moved)
+        copy->TurnToUsualSide(transaction);
+    for (const auto& [stem, copy] : moved) {
+        if (copy->IsStemDown() != stem->IsStemDown())
+            FollowTurnedStem(transaction, *stem, *copy);
     }
 }
 

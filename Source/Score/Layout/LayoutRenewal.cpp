@@ -10,6 +10,8 @@
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Layout/LayoutValues.h"
 #include "Score/Layout/NoteExtents.h"
+#include "Score/Layout/ScorePage.h"
+#include "Score/Layout/SignsAtHeads.h"
 #include "Score/Layout/SlurPlacement.h"
 #include "Score/Layout/StaffObstacles.h"
 #include "Score/Layout/SymbolHeights.h"
@@ -177,11 +179,22 @@ private:
     std::map<int32_t, Before> texts; ///< by their ids
 };
 
-/// Lays the part out as it is now. That stays in the score.
-struct FreshLayout
+std::vector<size_t> CountLinesOfPages(const CPart& part)
 {
-    FreshLayout(CPart& part, const SymbolSides& sides) : former(part), sharedDynamics(part)
+    std::vector<size_t> counts;
+    for (const auto& page : part.GetPages())
+        counts.push_back(page->GetLines().size());
+    return counts;
+}
+
+} // namespace
+
+/// Lays the part out as it is now. That stays in the score.
+struct LayoutRenewal::FreshLayout
+{
+    FreshLayout(CPart& part, const SymbolSides& sides, const SignsAtHeads& atHeads) : former(part), sharedDynamics(part)
     {
+        atHeads.PutBack(part);
         PlaceSymbolHeights(part, sides);
         sharedDynamics.Follow();
         needed.emplace(part);
@@ -194,28 +207,31 @@ struct FreshLayout
     std::optional<LayoutValues> needed; ///< before the pages are filled
 };
 
-/// On which side the signs stand. A slur that lies where it would anyway may change sides with its notes, but not among
-/// other voices: there its neighbours decide, too.
-SymbolSides FindSides(const CPart& part)
+namespace {
+
+/// Calls the function with each dynamic sign and slur, and with whether it lies below when it has a side of its own. A
+/// slur that lies where it would anyway may change sides with its notes, but not among other voices: there its
+/// neighbours decide, too.
+void ForEachSide(const CPart& part, const std::function<void(const CScoreObject&, std::optional<bool>)>& function)
 {
-    SymbolSides sides;
     for (const auto& staff : part.GetSystemManager().GetStaves()) {
         for (const CMeasure* measure : staff->GetMeasures()) {
             for (const auto& chunk : measure->GetChunks()) {
                 if (chunk->tag == tags::Dynamic)
-                    sides[chunk.get()] = IsBelowStaff(chunk->GetPitch());
+                    function(*chunk, IsBelowStaff(chunk->GetPitch()));
             }
         }
         for (const auto& spanner : staff->GetSpanners()) {
             if (spanner->tag == tags::Hairpin || spanner->tag == tags::Crescendo)
-                sides[spanner.get()] = IsBelowStaff(spanner->GetBasePitch());
+                function(*spanner, IsBelowStaff(spanner->GetBasePitch()));
             const auto* slur = dynamic_cast<const CSlurChunkData*>(spanner.get());
-            if (slur != nullptr && !slur->GetCovered().empty() &&
-                (SharesMeasure(slur->GetStemAt(CSlurChunkData::Start)) || slur->IsBelow() != SlurLiesBelow(*slur, {})))
-                sides[slur] = slur->IsBelow();
+            if (slur == nullptr || slur->GetCovered().empty())
+                continue;
+            const bool isOwn =
+                SharesMeasure(slur->GetStemAt(CSlurChunkData::Start)) || slur->IsBelow() != SlurLiesBelow(*slur, {});
+            function(*slur, isOwn ? std::optional(slur->IsBelow()) : std::nullopt);
         }
     }
-    return sides;
 }
 
 // What the user has moved
@@ -261,61 +277,149 @@ bool AreAlike(std::pair<int32_t, int32_t> a, std::pair<int32_t, int32_t> b)
     return AreAlike(a.first, b.first) && AreAlike(a.second, b.second);
 }
 
-/// What the layout would have needed before the edit, for the values that the user had changed.
+/// Ties have only two values, so they are remembered by SignsAtHeads.
 template <class Setting>
-struct NeededBefore
+bool StandsAsPlaced(const typename ValueTable<Setting>::Row& own, const typename Setting::Value& placed,
+                    const SignsAtHeads& atHeads)
 {
-    std::map<typename ValueTable<Setting>::Key, typename Setting::Value> values;
+    return own.object->tag == tags::Tie ? atHeads.HasTie(own.object->GetId()) : AreAlike(own.value, placed);
+}
 
-    void Note(const FreshLayout& fresh, const LayoutValues& placed)
+/// What the layout would have needed before the edit, by the objects, which the edit may replace.
+template <class Setting>
+class NeededBefore
+{
+public:
+    void Note(const LayoutRenewal::FreshLayout& fresh, const LayoutValues& placed, const SignsAtHeads& atHeads)
     {
         const auto& former = fresh.former.Of<Setting>().GetRows();
         for (size_t i = 0; i < former.size(); ++i) {
-            if (!AreAlike(former[i].value, placed.Of<Setting>().GetRows()[i].value))
-                values.emplace(former[i].GetKey(), fresh.needed->Of<Setting>().GetRows()[i].value);
+            rows.push_back({former[i].GetKey(), fresh.needed->Of<Setting>().GetRows()[i].value,
+                            StandsAsPlaced<Setting>(former[i], placed.Of<Setting>().GetRows()[i].value, atHeads)});
         }
+        std::sort(rows.begin(), rows.end(), [](const Before& a, const Before& b) { return a.key < b.key; });
     }
 
-    void Keep(const FreshLayout& fresh) const
+    /// Brings back what the user has moved.
+    void Keep(const LayoutRenewal::FreshLayout& fresh) const
     {
         const auto& former = fresh.former.Of<Setting>().GetRows();
-        for (size_t i = 0; i < former.size() && !values.empty(); ++i) {
-            if (const auto found = values.find(former[i].GetKey()); found != values.end())
-                ValueTable<Setting>::Set(former[i], GiveWay<Setting>(former[i], found->second,
+        for (size_t i = 0; i < former.size(); ++i) {
+            const Before* before = Find(former[i].GetKey());
+            if (before != nullptr && !before->isPlaced)
+                ValueTable<Setting>::Set(former[i], GiveWay<Setting>(former[i], before->needed,
                                                                      fresh.needed->Of<Setting>().GetRows()[i].value));
         }
     }
+
+    /// Brings back all that the edit has not reached, too. Staves only move apart.
+    void KeepUnreached(const LayoutRenewal::FreshLayout& fresh) const
+    {
+        constexpr bool IsSpace =
+            std::is_same_v<Setting, MeasureParamSetting> || std::is_same_v<Setting, BarParamSetting>;
+        const auto& former = fresh.former.Of<Setting>().GetRows();
+        for (size_t i = 0; i < former.size(); ++i) {
+            const auto& needed = fresh.needed->Of<Setting>().GetRows()[i].value;
+            const Before* before = Find(former[i].GetKey());
+            if (before == nullptr) // It has come with the edit.
+                ValueTable<Setting>::Set(former[i], GiveWay<Setting>(former[i], former[i].value, needed));
+            else if (before->needed == needed)
+                ValueTable<Setting>::Set(former[i], former[i].value);
+            else if (IsSpace || !before->isPlaced)
+                ValueTable<Setting>::Set(former[i], GiveWay<Setting>(former[i], before->needed, needed));
+            else
+                ValueTable<Setting>::Set(former[i], needed);
+        }
+    }
+
+private:
+    using Key = typename ValueTable<Setting>::Key;
+    struct Before
+    {
+        Key key;
+        typename Setting::Value needed;
+        bool isPlaced; ///< It stood where the program places it.
+    };
+
+    const Before* Find(const Key& key) const
+    {
+        const auto found = std::lower_bound(
+            rows.begin(), rows.end(), key, [](const Before& before, const Key& wanted) { return before.key < wanted; });
+        return found == rows.end() || found->key != key ? nullptr : &*found;
+    }
+
+    std::vector<Before> rows;
 };
 
 } // namespace
 
-struct LayoutRenewal::MovedByUser
+struct LayoutRenewal::LayoutBefore
 {
+    explicit LayoutBefore(const CPart& part) : atHeads(part), texts(part) {}
+
+    const SignsAtHeads atHeads;
+    const TextsAtNotes texts;
+    std::map<int32_t, std::optional<bool>> sides; ///< by the ids of the signs
     ForEachLayoutSetting<NeededBefore> tables;
-    TextsAtNotes texts;
+    std::vector<size_t> linesOfPages;
 };
 
 LayoutRenewal::LayoutRenewal(CPart& part)
-    : part(part), formerPaper(part.pageSetup.GetPageFormat(0)), sides(FindSides(part)),
-      movedByUser(new MovedByUser{{}, TextsAtNotes(part)})
+    : part(part), formerPaper(part.pageSetup.GetPageFormat(0)), before(new LayoutBefore(part))
 {
+    ForEachSide(
+        part, [&](const CScoreObject& sign, std::optional<bool> below) { before->sides.emplace(sign.GetId(), below); });
     part.Paginate(false);
-    const FreshLayout fresh(part, sides);
+    const FreshLayout fresh(part, FindSides(), before->atHeads);
     const LayoutValues placed(part);
-    std::apply([&](auto&... table) { (table.Note(fresh, placed), ...); }, movedByUser->tables);
+    std::apply([&](auto&... table) { (table.Note(fresh, placed, before->atHeads), ...); }, before->tables);
     fresh.former.Restore();
     part.Paginate(false);
+    before->linesOfPages = CountLinesOfPages(part);
 }
 
 LayoutRenewal::~LayoutRenewal() = default;
 
+/// The signs that the edit has brought keep theirs.
+SymbolSides LayoutRenewal::FindSides() const
+{
+    SymbolSides sides;
+    ForEachSide(part, [&](const CScoreObject& sign, std::optional<bool> below) {
+        const auto known = before->sides.find(sign.GetId());
+        if (const std::optional<bool> side = known == before->sides.end() ? below : known->second)
+            sides[&sign] = *side;
+    });
+    return sides;
+}
+
 void LayoutRenewal::Run(CEditTransaction& transaction)
 {
     part.Paginate(false);
-    const FreshLayout fresh(part, sides);
-    std::apply([&](const auto&... table) { (table.Keep(fresh), ...); }, movedByUser->tables);
+    const FreshLayout fresh(part, FindSides(), before->atHeads);
+    std::apply([&](const auto&... table) { (table.Keep(fresh), ...); }, before->tables);
+    Finish(transaction, fresh);
+}
+
+void LayoutRenewal::RunNearby(CEditTransaction& transaction)
+{
+    part.Paginate(false);
+    const FreshLayout fresh(part, FindSides(), before->atHeads);
+    const LayoutValues placed(part);
+    std::apply([&](const auto&... table) { (table.KeepUnreached(fresh), ...); }, before->tables);
+    part.Paginate(false);
+    if (CountLinesOfPages(part) != before->linesOfPages) { // The others on the page move together instead.
+        placed.Of<MeasureParamSetting>().Restore();
+        placed.Of<BarParamSetting>().Restore();
+        std::get<NeededBefore<MeasureParamSetting>>(before->tables).Keep(fresh);
+        std::get<NeededBefore<BarParamSetting>>(before->tables).Keep(fresh);
+    }
+    Finish(transaction, fresh);
+}
+
+void LayoutRenewal::Finish(CEditTransaction& transaction, const FreshLayout& fresh)
+{
     fresh.sharedDynamics.Follow();
-    movedByUser->texts.GiveWay(part);
+    before->texts.GiveWay(part);
     fresh.former.MakeUndoable(transaction);
     part.Relayout();
 }
@@ -327,7 +431,7 @@ void LayoutRenewal::RunWithNewLines(CEditTransaction& transaction)
     CScore& score = *part.GetScore();
     const CETextStyleMgr formerStyles = score.textStyles;
     FitTextsToPaper(part, formerPaper);
-    LayOutNewMusic(transaction, part, sides);
+    LayOutNewMusic(transaction, part, FindSides());
     sharedDynamics.Follow();
     former.MakeUndoable(transaction);
     const CETextStyleMgr styles = std::exchange(score.textStyles, formerStyles);

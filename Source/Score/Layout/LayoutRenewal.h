@@ -10,7 +10,7 @@ namespace vx {
 /// Keeps the signs, the curves and the staves of a part at their distances while an edit moves its notes:
 ///
 ///     LayoutRenewal renewal(part);      // looks which of them stand as the program places them
-///     ...                               // the edit; no spanner may come that was not there
+///     ...                               // the edit
 ///     renewal.Run(transaction);         // places these anew
 ///
 /// What the user has moved stays where it is, unless notes or beams come nearer and reach it.
@@ -21,16 +21,22 @@ public:
     ~LayoutRenewal();
 
     void Run(CEditTransaction& transaction);
+    /// For an edit of a few notes: what these do not reach stays where it is, and no page is filled anew.
+    void RunNearby(CEditTransaction& transaction);
     /// For an edit that leaves the part other paper: also chooses new lines, and the size of staves and words.
     void RunWithNewLines(CEditTransaction& transaction);
 
+    struct FreshLayout;
+
 private:
-    struct MovedByUser;
+    struct LayoutBefore;
+
+    SymbolSides FindSides() const;
+    void Finish(CEditTransaction& transaction, const FreshLayout& fresh);
 
     CPart& part;
     const PageFormat formerPaper;
-    SymbolSides sides;
-    std::unique_ptr<MovedByUser> movedByUser;
+    std::unique_ptr<LayoutBefore> before;
 };
 
 } // namespace vx

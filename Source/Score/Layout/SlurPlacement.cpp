@@ -240,9 +240,12 @@ void TurnTiesOutside(const CStaff& staff)
         auto* tie = dynamic_cast<CTieChunkData*>(spanner.get());
         if (tie == nullptr || !tie->IsComplete())
             continue;
-        const auto& stem = static_cast<const CStemChunk&>(*tie->GetStartNote()->GetStem());
-        if (stem.GetNotes().size() != 1)
+        const auto& note = static_cast<const CNoteChunk&>(*tie->GetStartNote());
+        const CStemChunk& stem = *note.GetStem();
+        if (stem.GetNotes().size() != 1) {
+            tie->SetProperty(CTieChunkData::Below, TieLiesBelow(note));
             continue;
+        }
         if (SharesMeasure(stem))
             tie->SetProperty(CTieChunkData::Below, HasFreeSideBelow(stem));
         if (MeetsHeads(*tie, tie->IsBelow()) && !MeetsHeads(*tie, !tie->IsBelow()))
@@ -626,6 +629,18 @@ bool SlurLiesBelow(const CSlurChunkData& slur, const SymbolSides& sides)
     return first.GetGraceKind() != 0 || std::none_of(stems.begin(), stems.end(), [](const CDurationChunk* stem) {
                return stem->IsStemDown() && stem->GetGraceKind() == 0;
            });
+}
+
+bool TieLiesBelow(const CNoteChunk& note)
+{
+    const CStemChunk& stem = *note.GetStem();
+    if (stem.GetVerticalEvent()->CountVoices(true) > 1)
+        return stem.IsStemDown();
+    const int twiceAboveMiddle = 2 * stem.IndexOfNote(note) + 1 - static_cast<int>(stem.GetNotes().size());
+    if (twiceAboveMiddle != 0)
+        return twiceAboveMiddle < 0;
+    return stem.GetDurationCode() < duration::Half ? StepOf(note.GetPosition()) < StepOf(NotePositionAt(4))
+                                                   : !stem.IsStemDown();
 }
 
 Extent WithSlursBetweenStaves(const CDurationChunk& chunk, Extent extent, const SymbolSides& sides)

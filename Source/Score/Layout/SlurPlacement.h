@@ -12,6 +12,7 @@ namespace vx {
 
 class CDurationChunk;
 class CMeasure;
+class CNoteChunk;
 class CSlurChunkData;
 class CStaff;
 class SystemLine;
@@ -19,6 +20,10 @@ class SystemLine;
 /// Returns on which side the first layout puts a slur. Alone on its staff it lies at the heads, among other voices at
 /// the stems. One between two staves lies above, and so does one over a phrase that is sung.
 bool SlurLiesBelow(const CSlurChunkData& slur, const SymbolSides& sides);
+
+/// Returns on which side a tie from the note lies: away from the other notes of its chord, from the other voices, or
+/// else from the stem.
+bool TieLiesBelow(const CNoteChunk& note);
 
 /// Shapes the slurs of a staff for the first layout, once its bars stand in their lines: each passes over its notes,
 /// and over the ties and the shorter slurs under it. Those that lead to another staff wait for BendSlursBetweenStaves.

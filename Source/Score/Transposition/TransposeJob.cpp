@@ -26,8 +26,6 @@ namespace vx {
 
 namespace {
 
-constexpr int32_t MiddleStep = StepOf(NotePositionAt(4));
-
 int KeyOf(const CMeasure& measure) { return measure.GetKeySignature() ? measure.GetKeySignature()->GetKeyValue() : 0; }
 
 bool IsPitchedStaff(const CStaff& staff) { return !staff.IsPercussion() && !staff.IsTablature(); }
@@ -197,12 +195,8 @@ void TransposeJob::ChangeBar(const BarPlan& plan)
     for (const auto& [note, position, accidental, alteration] : plan.notes) {
         if (note->GetAccidental() != accidental)
             note->SetAccidentalWithUndo(transaction, accidental);
-        if (note->GetPosition() == position)
-            continue;
-        note->SetPositionWithUndo(transaction, position, true);
-        const bool below = StepOf(position) <= MiddleStep;
-        if (CTieChunkData* tie = note->GetIncomingTie(); tie != nullptr && tie->IsBelow() != below)
-            tie->ChangeProperty(transaction, CTieChunkData::Below, below);
+        if (note->GetPosition() != position)
+            note->SetPositionWithUndo(transaction, position, true);
     }
     for (const auto& measure : plan.bar->GetMeasures()) {
         if (Covers(*measure))

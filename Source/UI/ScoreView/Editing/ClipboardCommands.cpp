@@ -8,9 +8,12 @@
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/HitItem.h"
+#include "Score/Layout/LayoutRenewal.h"
+#include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
+#include "Score/Staff.h"
 #include "Score/System.h"
 #include "UI/Dialogs/Document/DialogPaste.h"
 #include "UI/Palettes/PaletteManager.h"
@@ -101,10 +104,15 @@ void PasteAtBarline(CEditTransaction& transaction, const CBarlineChunk& barline,
 void PasteAtPoint(CEditTransaction& transaction, MeasurePosition place, bool replace)
 {
     const ScoreClipboard& clipboard = TheApp().GetScoreClipboard();
+    if (!clipboard.HasData())
+        return;
+    const EditLevel step(transaction, undo::Paste);
+    LayoutRenewal renewal(place.measure->GetStaff().GetPart());
     if (clipboard.HoldsWholeMeasures())
         clipboard.PasteMeasures(*place.measure, transaction, replace);
     else
         clipboard.Paste(*place.measure, place.position, transaction, replace);
+    renewal.RunNearby(transaction);
 }
 
 } // namespace

@@ -9,6 +9,7 @@
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/LayoutRenewal.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
@@ -21,6 +22,7 @@
 #include "UI/ScoreView/ViewCommands.h"
 
 #include <functional>
+#include <list>
 #include <map>
 #include <vector>
 
@@ -68,15 +70,20 @@ private:
     std::map<CSystem*, std::vector<int32_t>> before;
 };
 
-/// One step over the current part, after which nothing stays selected.
+/// One step over the current part, after which nothing stays selected. Stems and beams may turn: the signs around them
+/// follow.
 template <class Pass>
 void RunOnSelection(ScoreContext& context, TextId name, Pass pass)
 {
     {
         const EditLevel step(context.GetTransaction(), name);
-        const BeamSpacing spacing(context);
-        ScorePass overPart(context.GetTransaction(), context.GetActivePart());
-        std::invoke(pass, overPart);
+        LayoutRenewal renewal(context.GetActivePart());
+        {
+            const BeamSpacing spacing(context);
+            ScorePass overPart(context.GetTransaction(), context.GetActivePart());
+            std::invoke(pass, overPart);
+        }
+        renewal.RunNearby(context.GetTransaction());
     }
     context.ClearSelection(true);
     context.RefreshIfChanged();
@@ -106,7 +113,17 @@ ViewCommand SelectionCommand(CommandId command, TextId name, Pass pass)
 ViewCommand MeasuresCommand(CommandId command, TextId name, bool (ScorePass::*pass)())
 {
     return EditCommand(command, [=](ScoreContext& context) {
-        if (!RunOnScore(context, name, pass))
+        bool changed = false;
+        {
+            const EditLevel step(context.GetTransaction(), name);
+            std::list<LayoutRenewal> renewals;
+            for (const auto& part : context.GetScore().GetParts())
+                renewals.emplace_back(*part);
+            changed = RunOnScore(context, name, pass);
+            for (LayoutRenewal& renewal : renewals)
+                renewal.RunNearby(context.GetTransaction());
+        }
+        if (!changed)
             MessageBoxText(CString(ResourceText(SelectMeasuresFirst)), box::Ok);
     });
 }
