@@ -205,8 +205,8 @@ private:
     static constexpr int32_t UpperCorner = 16;
     static constexpr int32_t LowerCorner = 32;
 
-    /// Over the end of a line each part is a wedge of its own. It is a third open where the hairpin comes from the line
-    /// before or goes to the next one, on the side of its point, and two thirds on the other.
+    /// Over the end of a line each part is a wedge of its own. Where the hairpin comes from the line before or goes to
+    /// the next one, it is a quarter open on the side of its point, and three quarters on the other.
     void ShapeInLine(SpannerStretch& stretch, const HitItem& item) const
     {
         const HitItem& first = GetOutermostInLine(item, true);
@@ -216,7 +216,7 @@ private:
         const int32_t left = firstPiece.IsFirstPiece() ? stretch.start : firstPiece.GetStretch(first).clipLeft;
         const int32_t right = lastPiece.IsLastPiece() ? stretch.end : lastPiece.GetStretch(last).clipRight;
         const bool isMiddle = !firstPiece.IsFirstPiece() && !lastPiece.IsLastPiece();
-        const int32_t unseen = std::max(right - left, 0) / (isMiddle ? 1 : 2);
+        const int32_t unseen = std::max(right - left, 0) / (isMiddle ? 2 : 3);
         stretch.start = firstPiece.IsFirstPiece() ? left : left - unseen;
         stretch.end = lastPiece.IsLastPiece() ? right : right + unseen;
     }

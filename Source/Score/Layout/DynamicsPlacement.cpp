@@ -242,12 +242,26 @@ private:
         return StaffObstacles::HeightBeyond(obstacles.Find(measure, from, to), MarkSign, place.below);
     }
 
+    /// The longer a hairpin is, the wider it opens: its lines would look parallel otherwise.
+    static int32_t FindOpening(const CLongChunkData& hairpin)
+    {
+        constexpr double Usual = 1.25, Widest = HairpinSign.above / double(HeightOfStep); // steps on each side
+        constexpr double LongestUsual = 16, Longest = 48;                                 // staff spaces
+        double length = 0;
+        StaffObstacles::ForEachStretch(hairpin, [&](const CMeasure& measure, int32_t from, int32_t to) {
+            length += static_cast<double>(to - from) * measure.GetContentWidth() / MeasureWidth /
+                      std::max(measure.GetRowLineSpacing(), 1);
+        });
+        const double share = std::clamp((length - LongestUsual) / (Longest - LongestUsual), 0.0, 1.0);
+        return Steps(Usual + share * (Widest - Usual));
+    }
+
     void PlaceDynamic(const DynamicPlace& place, int32_t height)
     {
         const int32_t ownersHeight = IsGuest(place.sign) ? height - HeightFromOwnStaff + HeightFromStaffBelow : height;
         if (place.sign.hairpin != nullptr) {
             place.sign.hairpin->SetBasePitch(ownersHeight);
-            place.sign.hairpin->SetProperty(CHairpinChunkData::Opening, Steps(1.25));
+            place.sign.hairpin->SetProperty(CHairpinChunkData::Opening, FindOpening(*place.sign.hairpin));
             const Sign& sign = SignOf(*place.sign.hairpin);
             return obstacles.Add(*place.sign.hairpin, {height + sign.above, height - sign.below});
         }

@@ -83,9 +83,9 @@ void TurnMarksOutside(const CMeasure& measure)
         for (CStemChunk* stem : event->CollectStems()) {
             const bool down = stem->IsStemDown();
             const bool hasNeighbour = std::any_of(voices.begin(), voices.end(), [&](const CDurationChunk* other) {
-                return other != stem && !other->IsHidden() &&
-                       (down ? other->GetTopNotePosition() > stem->GetTopNotePosition()
-                             : other->GetBottomNotePosition() < stem->GetBottomNotePosition());
+                const bool isSeen = !other->IsHidden() || other->HasBeam();
+                return other != stem && isSeen &&
+                       (down ? other->GetTop() > stem->GetTop() : other->GetBottom() < stem->GetBottom());
             });
             const StemArticulations& marks = stem->GetArticulations();
             if (!hasNeighbour || !(down ? marks.HasMarkAbove() : marks.HasMarkBelow()))
