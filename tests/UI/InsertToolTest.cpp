@@ -180,6 +180,18 @@ TEST_F(InsertToolTest, AddsMarksToNotes)
     });
 }
 
+TEST_F(InsertToolTest, ATieTurnsAwayFromAHeadThatIsPutUnderItsNote)
+{
+    Note(0).TieToNextWithUndo(Edit(), false);
+    Stem(0, 1, 0).FlipStem(Edit());
+    ShowScore();
+    const CTieChunkData& tie = *Note(0).GetOutgoingTie();
+    ASSERT_TRUE(tie.IsBelow());
+    Put({PaletteCluster}, PointOf(Stem(0, 1, 0)));
+    ASSERT_EQ(Stem(0, 1, 0).GetNotes().size(), 2u);
+    EXPECT_FALSE(tie.IsBelow());
+}
+
 TEST_F(InsertToolTest, AClefBetweenNotesGetsRoom)
 {
     Palette().SetModeBits(0, editmode::AutoSpacing);

@@ -9,7 +9,9 @@
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Edits/CutLinks.h"
 #include "Score/Edits/KeptPitches.h"
+#include "Score/Edits/TieSides.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/SlurPlacement.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/ChordOperations.h"
@@ -125,7 +127,9 @@ bool CNoteChunk::DeleteItemWithUndo(CEditTransaction& transaction, const HitItem
     }
     const EditLevel level(transaction, undo::EraseNotehead);
     const KeptPitches pitches(GetMeasure()->GetSystem());
+    const TieSides ties(*GetStem());
     const bool isDeleted = DeleteWithUndo(transaction);
+    ties.Renew(transaction);
     pitches.WriteAccidentals(transaction);
     return isDeleted;
 }
@@ -242,9 +246,14 @@ CTieChunkData* CNoteBaseChunk::CreateTieTo(CEditTransaction& transaction, CNoteB
     return tie;
 }
 
+bool CNoteChunk::TiesBelow() const
+{
+    return GetStem()->GetNotes().size() > 1 ? TieLiesBelow(*this) : StepOf(position) <= StepOf(NotePositionAt(4));
+}
+
 CTieChunkData* CNoteChunk::TieToNext(CEditTransaction& transaction, CNoteChunk& target, bool hidden)
 {
-    return CreateTieTo(transaction, target, hidden, StepOf(position) <= StepOf(NotePositionAt(4)));
+    return CreateTieTo(transaction, target, hidden, TiesBelow());
 }
 
 CTieChunkData* CNoteChunk::TieToNextWithUndo(CEditTransaction& transaction, bool hidden)

@@ -43,13 +43,6 @@ void ForEachTie(const CPart& part, Function function)
     }
 }
 
-/// A tie that the user puts in lies below the notes up to the middle line.
-bool IsAsPutIn(const CTieChunkData& tie, const CNoteChunk& note)
-{
-    return note.GetStem()->GetNotes().size() == 1 &&
-           tie.IsBelow() == (StepOf(note.GetPosition()) <= StepOf(NotePositionAt(4)));
-}
-
 } // namespace
 
 SignsAtHeads::SignsAtHeads(const CPart& part)
@@ -59,7 +52,7 @@ SignsAtHeads::SignsAtHeads(const CPart& part)
             stems.insert(stem.GetId());
     });
     ForEachTie(part, [&](const CTieChunkData& tie, const CNoteChunk& note) {
-        if (tie.IsBelow() == TieLiesBelow(note) || IsAsPutIn(tie, note))
+        if (tie.IsBelow() == TieLiesBelow(note) || tie.IsBelow() == note.TiesBelow())
             ties.insert(tie.GetId());
     });
 }

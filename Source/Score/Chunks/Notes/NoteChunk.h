@@ -102,6 +102,7 @@ public:
     // These return null when one of the notes is tied on that side already, or when there is no later note to tie to.
     CTieChunkData* TieToNext(CEditTransaction& transaction, CNoteChunk& target, bool hidden); ///< Chooses the side.
     CTieChunkData* TieToNextWithUndo(CEditTransaction& transaction, bool hidden);
+    bool TiesBelow() const; ///< The side that it chooses: in a chord away from the other notes, or else from the staff.
     CTieChunkData* TieToTargetWithUndo(CEditTransaction& transaction, bool hidden, bool below);
     CGlissChunkData* AddGlissando(CEditTransaction& transaction);
 

@@ -364,8 +364,7 @@ private:
         else if (note != nullptr && tool == PaletteGlissando)
             note->AddGlissando(transaction);
         else if (note != nullptr)
-            note->TieToTargetWithUndo(transaction, hidden,
-                                      (StepOf(note->GetPosition()) <= StepOf(NotePositionAt(4))) == leftButton);
+            note->TieToTargetWithUndo(transaction, hidden, note->TiesBelow() == leftButton);
         else if (auto* number = Clicked<CTabulatureNoteChunk>(); number != nullptr && tool == PaletteTie)
             number->CreateTieTo(transaction, *number->FindTieTarget(), hidden, !leftButton);
         else if (line.GetStaff().IsTablature() && tool != PaletteGlissando)

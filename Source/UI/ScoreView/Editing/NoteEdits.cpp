@@ -8,8 +8,10 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Edits/KeptPitches.h"
+#include "Score/Edits/TieSides.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VoiceRoom.h"
+#include "Score/Layout/LayoutRenewal.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Staff.h"
@@ -96,7 +98,9 @@ void NoteEdits::AddHead(CStemChunk& stem, int32_t position)
     if (stem.FindNoteAt(position) != nullptr)
         return;
     const EditLevel step(transaction, undo::AddNotehead);
+    const TieSides ties(stem);
     CNoteChunk& note = InsertNote(transaction, stem, position);
+    ties.Renew(transaction);
     if (stem.HasBeam() && (position == stem.GetTopNotePosition() || position == stem.GetBottomNotePosition()))
         stem.GetBeam()->FitToStems(transaction);
     if (const uint8_t kind = GetActiveHeadKind(palette); kind != 0)
@@ -211,7 +215,9 @@ void NoteEdits::ChangeNoteValue(CStemChunk& stem, NoteValue value, int32_t posit
 {
     if (onlyFlip) {
         const EditLevel step(transaction, undo::FlipSelectedStems);
-        return stem.FlipStem(transaction);
+        LayoutRenewal renewal(stem.GetMeasure()->GetStaff().GetPart());
+        stem.FlipStem(transaction);
+        return renewal.RunNearby(transaction);
     }
     if (value.code == stem.GetDurationCode() && stem.FindNoteAt(position) == nullptr)
         return AddHead(stem, position);
