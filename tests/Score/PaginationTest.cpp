@@ -324,6 +324,24 @@ TEST_F(PaginationTest, TheLastLineOfNewMusicIsAsFullAsTheOthersAndNotAloneOnAPag
     }
 }
 
+TEST_F(PaginationTest, AChoirEntersAtTheBeginningOfALine)
+{
+    constexpr int BarCount = 30;
+    BuildPart(4, BarCount);
+    for (int bar = 0; bar < BarCount; ++bar) {
+        for (int beat = 0; beat < 4; ++beat)
+            AddNote(Measure(3, bar), 4000 + beat * 7000, duration::Quarter, 4, building);
+    }
+    for (int entry = 12; entry < 18; ++entry) {
+        for (int staff = 0; staff < 3; ++staff) {
+            for (int bar = 0; bar < BarCount; ++bar)
+                Measure(staff, bar).SetVisible(bar >= entry);
+        }
+        LayOutNewMusic(building, Part());
+        EXPECT_EQ(&Part().FindSystemLineOfBar(Bar(entry))->FirstBar(), &Bar(entry)) << entry << ": " << Breaks();
+    }
+}
+
 TEST_F(PaginationTest, ChordSymbolsAndPedalsOfNewMusicStandSideBySide)
 {
     BuildPart(1, 2);

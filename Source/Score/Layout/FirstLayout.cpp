@@ -431,8 +431,39 @@ private:
         std::vector<LineBreaker::Bar> passage;
         for (size_t i = first; i < end; ++i)
             passage.push_back({bars[i].start + bars[i].notes, IndentOf(i) + bars[i].startOfLine - bars[i].start,
-                               bars[i].bar->HasNoBreak()});
+                               bars[i].bar->HasNoBreak(), false});
+        OpenLinesForChoirs(first, passage);
         return LineBreaker(std::move(passage));
+    }
+
+    /// Where a choir enters, its staves would stand empty at the beginning of the line if that began earlier. There
+    /// must be enough music for full lines on both sides.
+    void OpenLinesForChoirs(size_t first, std::vector<LineBreaker::Bar>& passage) const
+    {
+        const int64_t least = lineWidth * 3 / 2;
+        int64_t before = 0;
+        int64_t behind = std::accumulate(passage.begin(), passage.end(), int64_t{0},
+                                         [](int64_t sum, const LineBreaker::Bar& bar) { return sum + bar.width; });
+        for (size_t i = 0; i < passage.size() && behind >= least; ++i) {
+            passage[i].opensLine = before >= least && !passage[i].isBound && BringsMostStaves(*bars[first + i].bar);
+            before = (passage[i].opensLine ? 0 : before) + passage[i].width;
+            behind -= passage[i].width;
+        }
+    }
+
+    /// Returns whether half of the staves that the bar shows are hidden in the one before it.
+    static bool BringsMostStaves(const CSystem& bar)
+    {
+        const CSystem* previous = bar.GetPrevSystem();
+        int shown = 0;
+        int added = 0;
+        for (const auto& measure : bar.GetMeasures()) {
+            const bool isAdded =
+                previous != nullptr && !previous->GetMeasures()[measure->GetStaff().GetIndex()]->IsVisible();
+            shown += measure->IsVisible() ? 1 : 0;
+            added += measure->IsVisible() && isAdded ? 1 : 0;
+        }
+        return added > 1 && 2 * added >= shown;
     }
 
     /// For fewer lines than they need the notes stand a little closer, but no more than that.

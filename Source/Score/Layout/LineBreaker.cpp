@@ -15,7 +15,7 @@ std::vector<size_t> LineBreaker::Fill(int64_t width) const
         do
             needed += bars[next].width;
         while (++next < bars.size() && bars[next].isBound);
-        if (taken != 0 && taken + needed > width) {
+        if (taken != 0 && (taken + needed > width || bars[start].opensLine)) {
             ends.push_back(start);
             taken = 0;
         }
@@ -66,6 +66,8 @@ std::vector<size_t> LineBreaker::FindMostEven(size_t first, size_t lineCount, in
             auto width = static_cast<double>(bars[start].moreAtStart);
             for (size_t end = start; before < Impossible && end < bars.size();) {
                 const bool isFirst = end == start;
+                if (!isFirst && bars[end].opensLine)
+                    break;
                 do
                     width += static_cast<double>(bars[end].width);
                 while (++end < bars.size() && bars[end].isBound);

@@ -16,6 +16,7 @@ public:
         int64_t width;
         int64_t moreAtStart; ///< what it needs besides when it begins a line
         bool isBound;        ///< It stays in the line of the bar before it.
+        bool opensLine;      ///< It never follows another one in its line.
     };
 
     explicit LineBreaker(std::vector<Bar> bars) : bars(std::move(bars)) {}
