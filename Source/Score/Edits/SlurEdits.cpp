@@ -29,7 +29,7 @@ void CollectInnerSlurs(const CSlurChunkData& outer, const CMeasure& measure, boo
         return std::find(stems.begin(), stems.end(), stem) != stems.end();
     };
     for (const auto& spanner : measure.GetStaff().GetSpanners()) {
-        const auto* slur = dynamic_cast<const CSlurChunkData*>(spanner.get());
+        const auto* slur = spanner->tag == tags::Slur ? static_cast<const CSlurChunkData*>(spanner.get()) : nullptr;
         if (slur == nullptr || slur->IsHidden() || slur->GetCovered().empty() ||
             slur->GetCovered().size() >= stems.size() ||
             (slur->GetPoints()[CSlurChunkData::FirstControl].y < 0) != below || !covers(slur->GetCovered().front()) ||
