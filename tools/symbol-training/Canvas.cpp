@@ -106,6 +106,14 @@ Wear Wear::Chosen(double size, Random& random)
     return wear;
 }
 
+Wear Wear::OfConverter(Random& random)
+{
+    Wear wear{};
+    wear.blur = 0.2; // too little to matter
+    wear.threshold = random.Chance(0.5) ? 0.01 : random.Between(0.01, 0.5);
+    return wear;
+}
+
 Box Canvas::Fill(const Outline& shape, const Transform& place)
 {
     std::vector<FT_Vector> points;

@@ -24,6 +24,8 @@ struct Wear
 
     /// Small print would not have been printed with much ink: size is that of a staff space.
     static Wear Chosen(double size, Random& random);
+    /// A page that a program has drawn and nobody has printed. Some blacken every pixel that a shape touches.
+    static Wear OfConverter(Random& random);
 };
 
 /// The page while it is painted: how much ink covers each pixel.

@@ -283,6 +283,13 @@ Design Design::Chosen(Random& random, bool heldBack)
     return design;
 }
 
+const Outline* SmallDigit(int digit, Random& random)
+{
+    const std::string name = std::string("fattened.") + DigitNames[digit];
+    const MusicFont& font = MusicFonts[random.Whole(FirstEmmentaler, FirstOther - 1)];
+    return NamedOutline(font.file, (digit == 4 || digit == 7) && random.Chance(0.5) ? name + ".alt" : name);
+}
+
 const std::string& ChosenTextFont(Random& random, bool heldBack)
 {
     return random.Pick(heldBack ? HeldBackTextFonts : TextFonts);

@@ -102,6 +102,8 @@ private:
     void MakeOld(Random& random);
 };
 
+/// Of a music font, cut heavier than those of time signatures, for fingerings.
+const Outline* SmallDigit(int digit, Random& random);
 /// A text face, upright or slanted, light or bold.
 const std::string& ChosenTextFont(Random& random, bool heldBack);
 

@@ -84,6 +84,16 @@ Outline Outline::Ellipse(Point centre, double radiusX, double radiusY)
     return shape;
 }
 
+Outline Outline::Ring(Point centre, double radiusX, double radiusY, double thickness)
+{
+    Outline shape = Ellipse(centre, radiusX, radiusY);
+    const Outline hole = Ellipse(centre, -(radiusX - thickness), radiusY - thickness); // runs the other way round
+    shape.points.insert(shape.points.end(), hole.points.begin(), hole.points.end());
+    shape.tags.insert(shape.tags.end(), hole.tags.begin(), hole.tags.end());
+    shape.contours.push_back(short(shape.points.size() - 1));
+    return shape;
+}
+
 Outline Outline::Crescent(Point from, Point to, double height, double thickness)
 {
     const double reach = (to.x - from.x) * 0.25;

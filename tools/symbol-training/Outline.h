@@ -43,6 +43,7 @@ struct Outline
 
     static Outline Polygon(const std::vector<Point>& corners);
     static Outline Ellipse(Point centre, double radiusX, double radiusY);
+    static Outline Ring(Point centre, double radiusX, double radiusY, double thickness);
     /// A slur: two arcs between its ends, the outer one higher. A negative height lets it hang down.
     static Outline Crescent(Point from, Point to, double height, double thickness);
     void FindBox();

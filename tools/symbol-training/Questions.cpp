@@ -1,5 +1,6 @@
 #include "Questions.h"
 
+#include "Recognition/marks/SingleDigitList.h"
 #include "Recognition/neural/SymbolCodes.h"
 
 #include <cmath>
@@ -507,7 +508,7 @@ private:
                 return thing.code;
             break;
         case NetId::SingleDigitsNet:
-            if (thing.what == What::Character && thing.code >= '1' && thing.code <= '5')
+            if (thing.what == What::Character && thing.code >= '0' && thing.code <= '5')
                 return trevakin::CodeOfCharacter(char(thing.code));
             break;
         default:
@@ -516,11 +517,23 @@ private:
         return SymbolCode::OtherSymbol;
     }
 
+    /// The finders miss each edge of a small glyph by up to a pixel, and of a large one by some more.
+    XYWHRect Misplaced(XYWHRect box)
+    {
+        const double reach = 0.8 + 0.03 * box.height;
+        const auto error = [&] { return int(std::lround(random.Between(-reach, reach))); };
+        const int left = error(), top = error();
+        return {box.x + left, box.y + top, std::max(1, box.width + error() - left),
+                std::max(1, box.height + error() - top)};
+    }
+
     void AskBoxes(double room)
     {
         const std::vector<Thing>& things = scene.Things();
         int symbols = 0;
         auto ask = [&](const Box& box, int code) {
+            if (net == NetId::SingleDigitsNet)
+                return Add(SingleDigitList::SquareAround(Misplaced(Around(box))), code);
             const double side = std::max(box.Width(), box.Height()) * room * random.Around(1, 0.05);
             const Point centre = box.Centre();
             Add(SquareAt({centre.x + side * random.Between(-0.03, 0.03), centre.y + side * random.Between(-0.03, 0.03)},

@@ -115,6 +115,8 @@ std::vector<int> TrainingQuota(const LearnedNet& net, NetId id)
             count = count * 3 / 2;
     if (id == NetId::AccidentalsNet) // it is asked about every place before a head
         quota = {12000, 14000, 12000, 4000, 35000, 0};
+    if (id == NetId::SingleDigitsNet) // in small print they differ by a few pixels
+        quota = {10000, 10000, 10000, 10000, 10000, 10000, 50000, 0};
     if (id == NetId::AllNet || id == NetId::NetDigits)
         quota.back() = std::accumulate(quota.begin(), quota.end(), 0) * 15 / 85;
     return quota;

@@ -53,7 +53,7 @@ class ScenePainter
 public:
     ScenePainter(Scene& scene, Subject subject, bool heldBack, Random& random)
         : scene(scene), random(random), heldBack(heldBack), mix(MixFor(subject)), subject(subject),
-          design(Design::Chosen(random, heldBack)), s(ChosenSpace(random)), width(int(s * 34)),
+          design(Design::Chosen(random, heldBack)), s(ChosenSpace(subject, random)), width(int(s * 34)),
           canvas(width, int(s * 17), random.Between(-0.0175, 0.0175))
     {
         scene.space = s;
@@ -90,13 +90,18 @@ public:
         Wear wear = Wear::Chosen(s, random);
         const double darkestOfStem = std::erf((stemWidth + 2 * wear.spread) / (2.83 * std::max(wear.blur, 0.5)));
         wear.threshold = std::clamp(wear.threshold, 0.25, std::max(0.25, 0.85 * darkestOfStem));
+        if (subject == NetId::SingleDigitsNet && random.Chance(0.4))
+            wear = Wear::OfConverter(random);
         scene.page = canvas.Scan(wear, random);
     }
 
 private:
-    /// Half of all print is A4 at 300 dpi, the rest anything from cue-size to large print.
-    static double ChosenSpace(Random& random)
+    /// Half of all print is A4 at 300 dpi, the rest anything from cue-size to large print. Digits are hard to tell only
+    /// where they are a dozen pixels high.
+    static double ChosenSpace(Subject subject, Random& random)
     {
+        if (subject == NetId::SingleDigitsNet && random.Chance(0.5))
+            return random.Between(8, 15);
         return random.Chance(0.5) ? random.Between(15, 25) : random.Between(8, 32);
     }
 
@@ -798,6 +803,36 @@ private:
         }
     }
 
+    /// The end of a stem that passes a digit closely, as stems do that reach up to the height of the fingerings.
+    void PaintStemBeside(Point digit, double digitWidth, double height)
+    {
+        const double gap = digitWidth / 2 + s * random.Between(0.05, 0.35),
+                     end = digit.y + height * random.Between(-0.5, 0.5),
+                     far = digit.y + (random.Chance(0.8) ? 1 : -1) * (height / 2 + s),
+                     left = random.Chance(0.7) ? digit.x + gap : digit.x - gap - stemWidth;
+        Add(What::Stem, 0, Bar(left, std::min(end, far), left + stemWidth, std::max(end, far)));
+    }
+
+    /// A staff line or a slur, through a digit or close to it.
+    void PaintLineAcross(Point digit, double height)
+    {
+        const double reach = s * random.Between(1, 2), y = digit.y + height * random.Between(-0.7, 0.7),
+                     rise = random.Chance(0.6) ? 0 : random.Between(-0.3, 0.3) * s;
+        Add(What::Slur, 0, Stroke({digit.x - reach, y - rise}, {digit.x + reach, y + rise}, t));
+    }
+
+    /// The circle of a harmonic: as wide as it is high, which a 0 never is.
+    void PaintCircle()
+    {
+        const double height = s * random.Between(0.75, 1.3);
+        Point centre;
+        if (!FindPlace(height, height, centre))
+            return;
+        const Outline ring =
+            Outline::Ring(centre, height / 2 * random.Around(1, 0.05), height / 2, s * random.Between(0.1, 0.22));
+        Add(What::Articulation, 0, canvas.Fill(ring, {}));
+    }
+
     void PaintMark(Mark mark)
     {
         Point centre;
@@ -832,16 +867,27 @@ private:
                 PutMark(What::Pedal, SymbolCode::PedalRelease, Glyph::PedalStar, 1.7);
             break;
         case Fingerings: {
-            const int digit = random.Chance(0.8) ? random.Whole(1, 5) : random.Below(10);
+            if (subject == NetId::SingleDigitsNet && random.Chance(0.06)) {
+                PaintCircle();
+                break;
+            }
+            const int first = subject == NetId::SingleDigitsNet ? 0 : 1;
+            const int digit = random.Chance(0.8) ? random.Whole(first, 5) : random.Below(10);
             const double height = s * random.Between(1, 1.7);
             if (!FindPlace(height * 0.8, height, centre))
                 break;
-            const Outline* outline =
-                random.Chance(0.4) ? design.Digit(digit) : CharacterOutline(design.text, U'0' + digit);
+            const Outline* outline = subject == NetId::SingleDigitsNet && !heldBack && random.Chance(0.3)
+                                         ? SmallDigit(digit, random)
+                                     : random.Chance(0.4) ? design.Digit(digit)
+                                                          : CharacterOutline(design.text, U'0' + digit);
             const double unit = height / outline->box.Height();
             const Point middle = outline->box.Centre();
             Add(What::Character, '0' + digit,
                 canvas.Fill(*outline, {unit, 0, 0, unit, centre.x - middle.x * unit, centre.y - middle.y * unit}));
+            if (subject == NetId::SingleDigitsNet && random.Chance(0.35))
+                PaintStemBeside(centre, outline->box.Width() * unit, height);
+            else if (subject == NetId::SingleDigitsNet && random.Chance(0.25))
+                PaintLineAcross(centre, height);
             break;
         }
         case Jumps:

@@ -72,10 +72,15 @@ bool SingleDigitList::TryAdd(XYWHRect box, int staff)
     return value >= 0;
 }
 
+XYWHRect SingleDigitList::SquareAround(const XYWHRect& box)
+{
+    const int fourSides = 6 * box.height + 2; // half as much again as the digit
+    return {box.CentreX() - fourSides / 8, box.CentreY() - fourSides / 8, fourSides / 4, fourSides / 4};
+}
+
 int SingleDigitList::Read(const XYWHRect& box) const
 {
-    const int fourSides = 6 * box.height + 2; // the network sees half as much again as the digit
-    XYWHRect square{box.CentreX() - fourSides / 8, box.CentreY() - fourSides / 8, fourSides / 4, fourSides / 4};
+    XYWHRect square = SquareAround(box);
     set.ClipToPage(square);
     const int code = set.engine->RecognizeSingleDigit(square).code;
     return trevakin::IsDigitCode(code) ? code - trevakin::SymbolCode::Digit0 : -1;

@@ -21,7 +21,8 @@ public:
     explicit SingleDigitList(const CLocMgrSet& set) : set(set) {}
 
     bool TryAdd(XYWHRect box, int staff); ///< when it has the size of one and the network reads it
-    int Read(const XYWHRect& box) const;  ///< only asks the network, which knows 1 to 5; -1 for anything else
+    int Read(const XYWHRect& box) const;  ///< only asks the network, which knows 0 to 5; -1 for anything else
+    static XYWHRect SquareAround(const XYWHRect& box); ///< what the network sees
     const std::vector<Digit>& Digits() const { return digits; }
     void Clear() { digits.clear(); }
 

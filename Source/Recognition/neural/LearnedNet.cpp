@@ -36,7 +36,7 @@ const NetDescription& Describe(NetId id)
         {"semicircleTimeSignNet", {{125, 126}, {171, 171}}},
         {"shortTieNet", {{207, 208}, {171, 171}}},
         {"SimileMarkNet", {{193, 193}, {171, 171}}},
-        {"SingleDigitsNet", {{18, 22}, {171, 171}}},
+        {"SingleDigitsNet", {{17, 22}, {171, 171}}},
         {"solidNoteheadsNet", {{169, 171}}},
         {"stemMiddlesNet", {{191, 191}, {171, 171}}},
         {"stemNotesLinesNet", {{169, 169}, {171, 171}}},

@@ -383,6 +383,12 @@ TEST_F(NotePages, HaveTheirDotsWhereFingeringsTouchThem)
     EXPECT_EQ(Read("fingered").NotesText(), Expected("fingered").NotesText());
 }
 
+TEST_F(NotePages, HaveSmallFingeringsAndOpenStrings)
+{
+    for (const char* const name : {"fingered-small", "fingered-small.coarse"})
+        EXPECT_EQ(Read(name).SymbolsText(), Expected("fingered-small").SymbolsText()) << name;
+}
+
 TEST_F(NotePages, OnlySmallNotesWithASlashAreShort)
 {
     // Their pages have one without and one with a slash by turns.
