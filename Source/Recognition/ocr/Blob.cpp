@@ -1,5 +1,6 @@
 #include "Recognition/ocr/Blob.h"
 
+#include "ImageEditor/BitRow.h"
 #include "Recognition/page/Profile.h"
 
 #include <algorithm>
@@ -126,8 +127,7 @@ int CountInk(const CImage& image, CRect box)
     box.IntersectWith({0, 0, image.Width(), image.Height()});
     int ink = 0;
     for (int y = box.top; y < box.bottom; ++y)
-        for (int x = box.left; x < box.right; ++x)
-            ink += image.GetPixel(x, y);
+        ink += CountBits(image.RowPointer(y), box.left, box.right);
     return ink;
 }
 

@@ -208,6 +208,24 @@ MarkAbove CCharRecognizer::MarkAboveLetter(CRect box) const
     return referenceImage == nullptr ? MarkAbove() : FindMarkAbove(*referenceImage, box);
 }
 
+std::vector<CRect> CCharRecognizer::FindOtherInk(CRect box, const std::vector<CRect>& known) const
+{
+    std::vector<CRect> pieces;
+    box.Offset(-offset.cx, -offset.cy);
+    if (referenceImage == nullptr || !box.IntersectWith({0, 0, referenceImage->Width(), referenceImage->Height()}))
+        return pieces;
+    CImage ink = referenceImage->GetSubImage(box);
+    box.Offset(offset);
+    for (CRect each : known)
+        if (each.IntersectWith(box))
+            SetImageBits(ink.GetImage(), each.left - box.left, each.top - box.top, each.Width(), each.Height(), false);
+    for (const CBlob& blob : ExtractBlobs(ink)) {
+        pieces.push_back(blob.Box());
+        pieces.back().Offset(box.left, box.top);
+    }
+    return pieces;
+}
+
 /// The count is that of the characters that the group has given so far.
 double CCharRecognizer::RecognizeBox(Glyph glyph, SymbolResult& result, Attempt attempt, int& count)
 {

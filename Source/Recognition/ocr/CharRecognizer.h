@@ -34,6 +34,8 @@ public:
     CString ReadReference(CRect box); ///< as one character; empty when it is rejected
     int CountReferenceInk(CRect box) const;
     MarkAbove MarkAboveLetter(CRect box) const;
+    /// The pieces of ink in a box that lie outside those others.
+    std::vector<CRect> FindOtherInk(CRect box, const std::vector<CRect>& known) const;
 
     OcrResults results; ///< in pixels of the page; the symbols come in ordered by their left edges
 

@@ -45,6 +45,9 @@ public:
         const char* const quality = TakeQuality();
         const char* const extension = TakeExtension();
         const char* const alteration = TakeAlteration();
+        const std::string_view sign(alteration);
+        if (*quality == 0 && *extension == 0 && (sign == "#" || sign == "b")) // the root has one already
+            return false;
         const uint8_t bass = Take("/") || TakeStrokeBeforeNote() ? TakeNote() : 0;
         chord.SetChordName(root, bass, quality, extension, alteration);
         return rest.empty();
@@ -71,9 +74,11 @@ private:
         if (rest.empty())
             return 0;
         const size_t letter = std::string_view("CDEFGAB").find(rest[0] == 'c' ? 'C' : rest[0]);
+        if (letter == std::string_view::npos)
+            return 0;
         rest.remove_prefix(1);
         const int sign = Take("#") ? CGuitarChunkData::Sharp : Take("b") ? CGuitarChunkData::Flat : 0;
-        return letter == std::string_view::npos ? 0 : uint8_t((letter + 1) | sign);
+        return uint8_t((letter + 1) | sign);
     }
 
     const char* TakeQuality()

@@ -23,7 +23,7 @@ constexpr int WidestLetter = 2;            // heights of the word
 constexpr std::string_view AlikeInBothCases = "coszuvwxCOSZUVWX"; // no network is sure of these
 constexpr size_t ShortestTellingWord = 3;
 constexpr std::string_view NeverInWords = "0123456789\"()%#";
-constexpr std::string_view ChordSigns = "#b", OwnChordSigns = "#%*@^$~";
+constexpr std::string_view ChordSigns = "#b", OwnChordSigns = "#%*@^$~f";
 
 bool IsKnownWord(const CString& word)
 {
@@ -125,16 +125,23 @@ void TakeOverCapitals(const SymbolResult& from, CString& text, bool isSure)
     text = first + rest;
 }
 
-/// A chord that has lost its sign, its number or its bass would be another one.
+/// A chord that has lost its sign, its number or its bass would be another one, and so would one whose flat has lost
+/// its stem: that looks like a small circle.
 bool IsNameOfThatChord(const CString& own, const CString& text)
 {
-    const bool keepsSign =
-        OwnChordSigns.find(own[1]) == std::string_view::npos || ChordSigns.find(text[1]) != std::string_view::npos;
+    CString known = own;
+    for (const char mark : std::string_view(MarksOfLetters))
+        known.ReplaceAll(CString(mark, 1), "");
+    known.ReplaceChar('%', 'b');
+    const bool losesGlyph = known == text && known.GetLength() < own.GetLength();
+    const bool hasSign = own.FindAnyOf("%#") >= 0 || OwnChordSigns.find(own[1]) != std::string_view::npos;
+    const bool losesSign = hasSign && ChordSigns.find(text[1]) == std::string_view::npos;
+    const bool hasNewCircle = text.FindAnyOf("oO") > 0 && own.FindAnyOf("oO") < 0;
     const std::string_view read(own);
-    return keepsSign && std::all_of(read.begin(), read.end(), [&](char byte) {
-               return std::string_view("/2345679").find(byte) == std::string_view::npos ||
-                      text.FindAnyOf(CString(byte, 1)) >= 0;
-           });
+    return !losesGlyph && !losesSign && !hasNewCircle && std::all_of(read.begin(), read.end(), [&](char byte) {
+        return std::string_view("/2345679").find(byte) == std::string_view::npos ||
+               text.FindAnyOf(CString(byte, 1)) >= 0;
+    });
 }
 
 /// Nearly one of the words that musicians use, such as "CFESC."

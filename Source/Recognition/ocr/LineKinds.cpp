@@ -62,9 +62,21 @@ bool IsChordName(const CString& word)
     return InterpretChordSuffix(word, chord);
 }
 
+bool IsWornChordName(const CString& word)
+{
+    if (std::string_view("ABCDEFG").find(word[0]) == std::string_view::npos)
+        return false;
+    CString text = word;
+    for (const char mark : std::string_view(MarksOfLetters))
+        text.ReplaceAll(CString(mark, 1), "");
+    return IsChordName(text) || word.MidFrom(1).FindAnyOf("%#") == 0;
+}
+
 bool ReadsLikeChords(const LineResult& words)
 {
-    const auto isName = [](const SymbolResult& word) { return IsChordName(word.Recognized); };
+    const auto isName = [](const SymbolResult& word) {
+        return IsChordName(word.Recognized) || IsWornChordName(word.Recognized);
+    };
     // Of a bar, or of a metronome
     const bool hasNumber = !words.empty() && words[0].Recognized.LeadingRunIn("0123456789-=") == words[0].Recognized;
     const int others = int(words.size()) - hasNumber;

@@ -8,6 +8,8 @@ namespace vx {
 // digits, signs and a letter here and there.
 
 bool IsChordName(const CString& word);
+/// Whether it can hardly be anything but a chord, though some of its letters are not read, or wrongly.
+bool IsWornChordName(const CString& word);
 bool ReadsLikeChords(const LineResult& words); ///< more than half of them are chord names, a bar number aside
 
 /// Of the syllables, hyphens and extenders of a line, those that somebody could sing; 0 unless most are such.

@@ -5,6 +5,7 @@
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/ocr/BlobLineFinder.h"
+#include "Recognition/ocr/ChordCompletion.h"
 #include "Recognition/ocr/CrossingBarlines.h"
 #include "Recognition/ocr/NeuralOverlay.h"
 #include "Recognition/ocr/OcrLineAssembler.h"
@@ -95,6 +96,7 @@ void CVXOcr::RecognizePage(const OcrPageImages& page, const StaffTable& staves, 
     RemoveStrayPunctuation(SymbolResults());
     UmlautSecondOpinion(page);
     COcrLineAssembler(recognizer).Run(&progress);
+    CompleteChordNames(recognizer);
     doubtfulWords.ReadAgain(page, LineResults(), Results().unreadWords);
     progress.AdvanceProgress(1);
 }

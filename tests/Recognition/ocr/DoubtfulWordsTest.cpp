@@ -60,6 +60,10 @@ TEST(DoubtfulWords, TakeTheOtherReadingWhenItIsSureOrInAList)
         {"*race", "rd", Sure, "*race"},
         {"AnllG", "Am/G", Sure, "Am/G"},
         {"F*ll", "Fm", Sure, "F*ll"}, // without its sharp it would be another chord
+        {"(;#dim", "Gdim", Sure, "(;#dim"},
+        {"B:@7", "Bo7", Sure, "B:@7"}, // a flat that has lost its stem
+        {"Cm*", "Cm", Sure, "Cm*"},    // something stands there
+        {"Cm*", "Cm7", Sure, "Cm7"},
         {"A'us4", "Asus", Sure, "A'us4"},
         {"Am/6", "Am", Sure, "Am/6"},
         {"Tlndall", "", Sure, "Tlndall"},

@@ -48,6 +48,7 @@ TEST(ChordNames, AreReadWithTheirUsualMistakes)
         {"B%ID", "Bb/D"},     {"B%s*4", "Bbsus4"},
         {"Aslls4", "Asus4"},  {"B%'us4", "Bbsus4"},
         {"G7sus4", "G7sus4"}, {"Gs4", nullptr},
+        {"C/*", nullptr},     {"F##", nullptr},
     };
     for (const auto& [word, name] : cases) {
         CGuitarChunkData chord;

@@ -194,6 +194,36 @@ TEST_F(TextEngine, ChordsWhoseLettersTouchKeepAllTheirSigns)
                                           "1.4 F#M7", "1.5 F#m7(b5)", "1.5 G7", "1.6 G/B", "1.6 C"));
 }
 
+/// There, a 7 has come off its bar, a sharp touches its "m", and flats have lost their stems. What cannot be read
+/// leaves a text, but no other chord.
+TEST_F(TextEngine, ChordsOnWornPaperAreThoseThatWerePrinted)
+{
+    Choose(TextEngineKind::Own);
+    const struct
+    {
+        const char* page;
+        std::vector<std::string> printed;
+        size_t fewest;
+    } cases[] = {
+        {"worn-chords.tif",
+         {"1.1 Bb/D", "1.1 Eaug", "1.2 F7",  "1.2 Bbm7", "1.3 Gm",   "1.3 Cm",  "1.4 G/B",
+          "1.4 B7",   "1.5 F#m",  "1.5 Eb9", "1.6 Bb7",  "1.6 Dm7",  "1.7 D7",  "1.7 F6",
+          "1.8 F#M7", "1.8 Am",   "1.9 Db7", "1.9 Bb",   "1.10 C#m", "1.10 E",  "1.11 Eb",
+          "1.11 Ab7", "1.12 Dm6", "1.12 G7", "1.13 Bm",  "1.13 A7",  "1.14 F#", "1.14 Bb6"},
+         26},
+        {"worn-flats.tif",
+         {"1.1 Bm", "1.1 Ebm", "1.1 G#dim", "1.1 DbM7", "1.1 AbM7", "1.2 Db", "1.3 Bb/D", "1.3 F#m", "1.3 Csus4",
+          "1.4 Bbm", "1.3 D", "1.3 Em7", "1.3 Cm", "1.3 Dsus4"},
+         12},
+    };
+    for (const auto& test : cases) {
+        const CRecogItem page{std::string(TEST_DATA "/recognition/") + test.page};
+        const WordListing score = WordListing::Of(RecognizedScore({{{"", {page}}}}).score);
+        EXPECT_THAT(score.chords, testing::IsSubsetOf(test.printed));
+        EXPECT_GE(score.chords.size(), test.fewest);
+    }
+}
+
 TEST_F(TextEngine, ARehearsalLetterAmongChordsIsNone)
 {
     Choose(TextEngineKind::Own);

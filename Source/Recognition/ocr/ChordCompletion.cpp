@@ -1,0 +1,124 @@
+#include "Recognition/ocr/ChordCompletion.h"
+
+#include "Recognition/ocr/CharRecognizer.h"
+#include "Recognition/ocr/LineKinds.h"
+#include "Recognition/ocr/OcrTexts.h"
+#include "Recognition/ocr/PrintedChord.h"
+#include "Recognition/page/RectGeometry.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+constexpr const char* Roots = "ABCDEFGc";
+
+// Between the parts of a name, by its height
+constexpr double WidestGap = 0.5, WidestGapAtStroke = 0.33, WidestGapBehindScrap = 0.35;
+
+/// On a worn page, a line of chords may hold more scraps than names.
+bool MayHoldChords(const LineResult& words)
+{
+    const auto isName = [](const SymbolResult& word) {
+        return IsChordName(word.Recognized) || IsWornChordName(word.Recognized);
+    };
+    const auto hasLetter = [](const SymbolResult& word) { return CountLetters(word.Recognized) > 0; };
+    const auto names = std::count_if(words.begin(), words.end(), isName);
+    return ReadsLikeChords(words) || (names > 1 && 3 * names >= std::count_if(words.begin(), words.end(), hasLetter));
+}
+
+bool IsNumber(const CString& text) { return text.LeadingRunIn("0123456789.-_") == text; }
+
+bool HasMark(const SymbolResult& word) { return word.Recognized.FindAnyOf(MarksOfLetters) >= 0; }
+
+/// Completes the names of one line.
+class LineOfChords
+{
+public:
+    LineOfChords(LineResult& words, CCharRecognizer& recognizer) : words(words), recognizer(recognizer) {}
+
+    /// Notes where they stand.
+    void Complete(std::vector<CRect>& names)
+    {
+        for (size_t i = 0; i < words.size(); ++i) {
+            const size_t next = FindNextName(i);
+            PrintedChord chord(Joined(i, next), recognizer);
+            if (!chord.HasRoot())
+                continue;
+            SymbolResult read = chord.ReadWhole(next < words.size() ? words[next].rect.left : INT_MAX);
+            if (IsBehindScrap(i) || chord.LacksStart(i > 0 ? words[i - 1].rect.right : 0)) {
+                read.Recognized = "*" + read.Recognized;
+                read.SureLetters = " " + read.SureLetters;
+            }
+            const CString& before = words[i].Recognized;
+            if (IsChordName(before) || before.FindAnyOf("%#") >= 0 ||
+                (IsChordName(read.Recognized) && !HasMark(read))) {
+                words[i] = read;
+                words.erase(words.begin() + long(i) + 1, words.begin() + long(next));
+            }
+            names.push_back(words[i].rect);
+        }
+    }
+
+private:
+    SymbolResult Joined(size_t first, size_t end) const
+    {
+        SymbolResult whole = words[first];
+        for (size_t i = first + 1; i < end; ++i)
+            whole.Merge(words[i]);
+        return whole;
+    }
+
+    /// The words before it go on with the one at the start.
+    size_t FindNextName(size_t start) const
+    {
+        size_t next = start + 1;
+        while (next < words.size() && GoesOn(Joined(start, next), words[next]))
+            ++next;
+        return next;
+    }
+
+    bool GoesOn(const SymbolResult& name, const SymbolResult& word) const
+    {
+        const int gap = word.rect.left - name.rect.right, height = name.rect.Height();
+        if (gap > WidestGap * height || name.Recognized.FindAnyOf(Roots) != 0)
+            return false;
+        const bool mayBeBass = word.Recognized.FindAnyOf(Roots) == 0;
+        const bool lacksBass = name.Recognized.FindAnyOf("/") == name.Recognized.GetLength() - 1;
+        return mayBeBass == lacksBass ||
+               (gap < WidestGapAtStroke * height && PrintedChord(name, recognizer).EndsInStroke());
+    }
+
+    /// It may be the bass of a chord that could not be read.
+    bool IsBehindScrap(size_t i) const
+    {
+        return i > 0 && !IsChordName(words[i - 1].Recognized) && !IsNumber(words[i - 1].Recognized) &&
+               words[i].rect.left - words[i - 1].rect.right < WidestGapBehindScrap * words[i].rect.Height();
+    }
+
+    LineResult& words;
+    CCharRecognizer& recognizer;
+};
+
+} // namespace
+
+void CompleteChordNames(CCharRecognizer& recognizer)
+{
+    std::vector<LineResult>& lines = recognizer.results.lines;
+    std::vector<CRect> names;
+    for (LineResult& words : lines)
+        if (MayHoldChords(words))
+            LineOfChords(words, recognizer).Complete(names);
+
+    const auto isPieceOfName = [&](const SymbolResult& word) {
+        return std::any_of(names.begin(), names.end(),
+                           [&](const CRect& name) { return name != word.rect && Encloses(name, word.rect); });
+    };
+    for (LineResult& words : lines)
+        words.erase(std::remove_if(words.begin(), words.end(), isPieceOfName), words.end());
+    lines.erase(std::remove_if(lines.begin(), lines.end(), [](const LineResult& words) { return words.empty(); }),
+                lines.end());
+}
+
+} // namespace vx

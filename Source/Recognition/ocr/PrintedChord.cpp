@@ -1,0 +1,359 @@
+#include "Recognition/ocr/PrintedChord.h"
+
+#include "Recognition/ocr/CharRecognizer.h"
+#include "Recognition/ocr/LineKinds.h"
+#include "Recognition/ocr/OcrTexts.h"
+#include "Recognition/ocr/TextLineState.h"
+#include "Recognition/page/RectGeometry.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+// By the height of the chord's root
+constexpr double RoomAbove = 0.6, RoomBelow = 0.7, RoomBehind = 2.5;
+constexpr double WidestGap = 0.5, WidestGapBefore = 0.35;    // between parts of a name
+constexpr double WidestCrack = 0.15;                         // within a character
+constexpr double SmallestPiece = 0.15, SmallestGlyph = 0.25; // on the longer side; less is a speck
+constexpr double OwnRim = 0.12;       // around a character, whose nearly empty rows have been cut off
+constexpr double NarrowestPart = 0.3; // of two glyphs that touch
+constexpr double LowestBowl = 0.3, HighestBowl = 0.6;
+constexpr double TallestRing = 0.75, LowestCapital = 0.75, TallestSmallLetter = 0.9, LowestStroke = 0.7;
+constexpr double RowTolerance = 0.2;
+
+constexpr const char* Roots = "ABCDEFGc";
+constexpr const char* Signs = "%#";
+constexpr const char* PartsOfNames = "2345679#%m+";
+constexpr const char* Unread = "*";
+
+bool IsOneOf(const SymbolResult& character, const char* set)
+{
+    return character.Recognized.GetLength() == 1 && ContainsAnyOf(character, set);
+}
+
+bool IsNew(const SymbolResult& character) { return character.Group == SymbolGroup::Absorbing; }
+
+int LongerSide(const CRect& box) { return std::max(box.Width(), box.Height()); }
+
+bool IsMostlyAboveOrBelow(const CRect& piece, const CRect& character)
+{
+    return 2 * (std::min(piece.right, character.right) - std::max(piece.left, character.left)) > piece.Width();
+}
+
+/// The pieces that lie close together become one.
+std::vector<CRect> JoinNearPieces(std::vector<CRect> pieces, int crack)
+{
+    std::vector<CRect> joined;
+    for (const CRect& piece : pieces) {
+        CRect around = piece;
+        around.Grow(crack, crack);
+        const auto near = std::find_if(joined.begin(), joined.end(),
+                                       [&](const CRect& other) { return RectIntersectionArea(around, other) > 0; });
+        if (near != joined.end())
+            near->UnionWith(piece);
+        else
+            joined.push_back(piece);
+    }
+    return joined;
+}
+
+} // namespace
+
+PrintedChord::PrintedChord(const SymbolResult& word, CCharRecognizer& recognizer) : word(word), recognizer(recognizer)
+{
+    SymbolList all;
+    for (const SymbolResult& symbol : recognizer.results.symbols)
+        if (symbol.Line == word.Line && symbol.IsAccepted() && Encloses(word.rect, symbol.rect))
+            all.push_back(symbol);
+    // An apostrophe may be a half of a 7, or the stem of a flat.
+    const auto isPiece = [&](const SymbolResult& part) {
+        return IsOneOf(part, "'?") || std::any_of(all.begin(), all.end(), [&](const SymbolResult& whole) {
+                   return whole.rect.left <= part.rect.left && whole.rect.right >= part.rect.right &&
+                          whole.rect.Width() > part.rect.Width();
+               });
+    };
+    std::remove_copy_if(all.begin(), all.end(), std::back_inserter(characters), isPiece);
+    if (!characters.empty())
+        root = characters.front().rect;
+}
+
+bool PrintedChord::HasRoot() const { return !characters.empty() && IsOneOf(characters.front(), Roots); }
+
+bool PrintedChord::LacksStart(int endBefore) const
+{
+    const int size = root.Height(), tolerance = int(RowTolerance * size);
+    const CRect room(std::max(endBefore + 1, root.left - int(WidestGapBefore * size)), root.top - tolerance,
+                     root.left - 1, root.bottom + tolerance);
+    const std::vector<CRect> pieces = room.IsEmpty() ? std::vector<CRect>() : recognizer.FindOtherInk(room, {});
+    return std::any_of(pieces.begin(), pieces.end(), [&](const CRect& piece) {
+        return piece.top > room.top && piece.bottom < room.bottom && 3 * piece.Height() >= size;
+    });
+}
+
+bool PrintedChord::EndsInStroke() const { return characters.size() > 1 && IsStroke(characters.back().rect); }
+
+SymbolResult PrintedChord::ReadWhole(int nextWord)
+{
+    const CString before = Text();
+    ReadBowlsOfFlats();
+    DoubtRoots();
+    TakeInUnreadInk(nextWord);
+    ReadNewGlyphs();
+    ReadBowlsOfFlats();
+    ReadStrokesBeforeBass();
+    ReadRaisedRings();
+    DoubtWhatIsMisplaced();
+    JoinFragments();
+
+    SymbolResult whole = word;
+    if (Text() == before && before == word.Recognized)
+        return whole;
+    whole.Recognized = whole.SureLetters = "";
+    for (const SymbolResult& character : characters) {
+        whole.AppendText(character.Recognized, character);
+        whole.SureLetters += CString(character.isSure ? '!' : ' ', character.Recognized.GetLength());
+    }
+    if (!IsChordName(whole.Recognized) && whole.Recognized.FindAnyOf(MarksOfLetters) < 0) {
+        whole.Recognized += Unread;
+        whole.SureLetters += " ";
+    }
+    return whole;
+}
+
+CString PrintedChord::Text() const
+{
+    CString text;
+    for (const SymbolResult& character : characters)
+        text += character.Recognized;
+    return text;
+}
+
+bool PrintedChord::HasInk(const CRect& box) const { return recognizer.CountReferenceInk(box) > 0; }
+
+// Ink that nobody has read
+
+void PrintedChord::TakeInUnreadInk(int nextWord)
+{
+    for (const CRect& piece : FindUnreadInk(nextWord)) {
+        const auto owner = std::find_if(characters.begin(), characters.end(), [&](const SymbolResult& character) {
+            return IsMostlyAboveOrBelow(piece, character.rect);
+        });
+        if (owner != characters.end())
+            GiveBack(*owner, piece);
+        else
+            Insert(piece);
+    }
+    const auto isSpeck = [&](const SymbolResult& glyph) {
+        return IsNew(glyph) && LongerSide(glyph.rect) < SmallestGlyph * root.Height();
+    };
+    characters.erase(std::remove_if(characters.begin(), characters.end(), isSpeck), characters.end());
+}
+
+/// From left to right, as far as there is no wide gap.
+std::vector<CRect> PrintedChord::FindUnreadInk(int nextWord) const
+{
+    const int size = root.Height();
+    int end = characters.back().rect.right;
+    const CRect room(root.left, root.top - int(RoomAbove * size),
+                     std::max(end, std::min(nextWord - 1, end + int(RoomBehind * size))),
+                     root.bottom + int(RoomBelow * size));
+    std::vector<CRect> known;
+    for (const SymbolResult& character : characters) {
+        known.push_back(character.rect);
+        known.back().Grow(1, int(OwnRim * size));
+    }
+    std::vector<CRect> pieces = recognizer.FindOtherInk(room, known);
+    const auto belongsElsewhere = [&](const CRect& piece) {
+        return piece.top <= room.top || piece.bottom >= room.bottom || piece.Center().y > root.bottom;
+    };
+    pieces.erase(std::remove_if(pieces.begin(), pieces.end(), belongsElsewhere), pieces.end());
+    std::sort(pieces.begin(), pieces.end(), [](const CRect& a, const CRect& b) { return a.left < b.left; });
+
+    std::vector<CRect> found;
+    for (const CRect& piece : JoinNearPieces(pieces, int(WidestCrack * size))) {
+        if (LongerSide(piece) < SmallestPiece * size || std::min(piece.Width(), piece.Height()) < 2)
+            continue;
+        if (piece.left - end > WidestGap * size)
+            break;
+        found.push_back(piece);
+        end = std::max(end, piece.right);
+    }
+    return found;
+}
+
+/// The piece has come off the character.
+void PrintedChord::GiveBack(SymbolResult& character, const CRect& piece)
+{
+    character.rect.UnionWith(piece);
+    if (IsNew(character) || character.isSure)
+        return;
+    const CString text = recognizer.ReadReference(character.rect);
+    if (!text.IsEmpty())
+        character.Recognized = text;
+    else if (!ContainsAnyOf(character, Signs) && LongerSide(piece) >= SmallestGlyph * root.Height())
+        character.Recognized = Unread;
+}
+
+void PrintedChord::Insert(const CRect& piece)
+{
+    SymbolResult glyph = characters.front();
+    glyph.rect = piece;
+    glyph.isSure = false;
+    glyph.Group = SymbolGroup::Absorbing;
+    characters.insert(std::find_if(characters.begin(), characters.end(),
+                                   [&](const SymbolResult& other) { return other.rect.left > piece.left; }),
+                      glyph);
+}
+
+void PrintedChord::ReadNewGlyphs()
+{
+    for (SymbolResult& character : characters)
+        if (IsNew(character)) {
+            const CString text = ReadGlyph(character.rect, 2);
+            character.Recognized = text.IsEmpty() ? CString(Unread) : text;
+        }
+}
+
+/// As one of the characters that names have, or as several that touch; else empty.
+CString PrintedChord::ReadGlyph(const CRect& box, int most) const
+{
+    const CString whole = recognizer.ReadReference(box);
+    if (whole.FindAnyOf(PartsOfNames) == 0)
+        return whole;
+    const int narrowest = int(NarrowestPart * root.Height());
+    for (int column = box.left + narrowest; most > 1 && column <= box.right - narrowest; ++column) {
+        const CString left = ReadGlyph({box.left, box.top, column, box.bottom}, 1);
+        const CString right = left.IsEmpty() ? left : ReadGlyph({column, box.top, box.right, box.bottom}, most - 1);
+        if (!right.IsEmpty())
+            return left + right;
+    }
+    return {};
+}
+
+// What characters must be by their places
+
+/// A flat that has lost its stem looks like a small circle, but none stands so low.
+void PrintedChord::ReadBowlsOfFlats()
+{
+    for (size_t i = 1; i < characters.size(); ++i)
+        if (IsBowlOfFlat(characters[i - 1], characters[i]))
+            characters[i].Recognized = "%";
+}
+
+bool PrintedChord::IsBowlOfFlat(const SymbolResult& letter, const SymbolResult& character) const
+{
+    const CRect& box = character.rect;
+    const int size = root.Height(), width = box.Width(), height = box.Height(), middle = box.Center().y;
+    if (!IsOneOf(character, "oO*") || !ContainsAnyOf(letter, Roots) || height < LowestBowl * size ||
+        std::max(width, height) > HighestBowl * size || 2 * width < height ||
+        std::abs(box.bottom - letter.rect.bottom) > RowTolerance * size)
+        return false;
+    const CRect inside(box.left + width / 3, box.top, box.left + 2 * width / 3, box.bottom);
+    return character.Recognized != Unread || (HasInk({inside.left, box.top, inside.right, middle}) &&
+                                              HasInk({inside.left, middle, inside.right, box.bottom}) &&
+                                              HasInk({inside.right, middle, box.right, middle + 1}) &&
+                                              !HasInk({inside.left, middle, inside.right, middle + 1}));
+}
+
+/// No bass stands so high; it is the ring of a diminished chord.
+void PrintedChord::ReadRaisedRings()
+{
+    for (size_t i = 1; i < characters.size(); ++i) {
+        SymbolResult& character = characters[i];
+        const int size = root.Height();
+        if (IsOneOf(character, "oODG") && character.rect.Height() < TallestRing * size &&
+            character.rect.bottom < root.bottom - RowTolerance * size)
+            character.Recognized = IsClosedRing(character.rect) ? "o" : Unread;
+    }
+}
+
+/// With a stroke through it, it is another sign, of which a gap or a few specks may be left.
+bool PrintedChord::IsClosedRing(const CRect& box) const
+{
+    const int side = std::max(1, box.Width() / 3), depth = box.Height() / 4;
+    const std::vector<CRect> pieces = recognizer.FindOtherInk(box, {});
+    CRect middle = box;
+    middle.Grow(-2 * box.Width() / 5, -2 * box.Height() / 5);
+    return !HasInk(middle) && HasInk({box.left + side, box.top, box.right - side, box.top + depth}) &&
+           HasInk({box.left + side, box.bottom - depth, box.right - side, box.bottom}) &&
+           std::any_of(pieces.begin(), pieces.end(), [&](const CRect& piece) {
+               return 5 * piece.Width() >= 4 * box.Width() && 5 * piece.Height() >= 4 * box.Height();
+           });
+}
+
+void PrintedChord::ReadStrokesBeforeBass()
+{
+    for (size_t i = 1; i + 1 < characters.size(); ++i) {
+        SymbolResult& character = characters[i];
+        if (!ContainsAnyOf(characters[i + 1], Roots) || ContainsAnyOf(character, "/)"))
+            continue;
+        if (!character.isSure && IsStroke(character.rect))
+            character.Recognized = "/";
+        else if (ContainsAnyOf(character, "1lI"))
+            character.Recognized = Unread;
+    }
+}
+
+/// Thin, and from the top right corner to the bottom left one
+bool PrintedChord::IsStroke(const CRect& box) const
+{
+    const int width = box.Width(), height = box.Height(), depth = height / 4, side = width / 3;
+    return width > 2 && 2 * width <= height + 1 && height >= LowestStroke * root.Height() &&
+           !HasInk({box.left, box.top, box.left + side, box.top + depth}) &&
+           HasInk({box.right - side, box.top, box.right, box.top + depth}) &&
+           HasInk({box.left, box.bottom - depth, box.left + side, box.bottom}) &&
+           !HasInk({box.right - side, box.bottom - depth, box.right, box.bottom});
+}
+
+/// Where the networks have read the letter of another chord.
+void PrintedChord::DoubtRoots()
+{
+    const auto capitalOf = [](const CString& letter) { return letter == "c" ? CString("C") : letter; };
+    for (SymbolResult& letter : characters)
+        if (!letter.isSure && IsOneOf(letter, Roots) && letter.Guess.GetLength() == 1 &&
+            letter.Guess.FindAnyOf(Roots) == 0 && capitalOf(letter.Guess) != capitalOf(letter.Recognized))
+            letter.Recognized = Unread;
+}
+
+void PrintedChord::DoubtWhatIsMisplaced()
+{
+    for (size_t i = 1; i < characters.size(); ++i) {
+        SymbolResult& character = characters[i];
+        const bool isTallLetter = character.Recognized == "m" && !character.isSure &&
+                                  character.rect.Height() > TallestSmallLetter * root.Height();
+        const bool isLast = i + 1 == characters.size();
+        const bool isStraySign =
+            ContainsAnyOf(character, Signs) &&
+            (ContainsAnyOf(characters[i - 1], Signs) || (isLast && !ContainsAnyOf(characters[i - 1], Roots)));
+        const bool isLowCapital =
+            IsOneOf(character, Roots) && character.rect.Height() < LowestCapital * root.Height(); // a worn plus
+        if (isTallLetter || isStraySign || isLowCapital)
+            character.Recognized = Unread;
+    }
+}
+
+/// As the strokes of a worn "m" are.
+void PrintedChord::JoinFragments()
+{
+    for (size_t i = 0; i + 1 < characters.size(); ++i) {
+        SymbolResult &left = characters[i], &right = characters[i + 1];
+        if ((left.Recognized != Unread && right.Recognized != Unread) ||
+            right.rect.left - left.rect.right > WidestCrack * root.Height())
+            continue;
+        CRect both = left.rect;
+        both.UnionWith(right.rect);
+        const CString text = recognizer.ReadReference(both);
+        const bool isOneOfThem = text == left.Recognized || text == right.Recognized;
+        const bool isOther = text.FindAnyOf(PartsOfNames) == 0 && !left.isSure && !right.isSure;
+        if (text.IsEmpty() || (!isOneOfThem && !isOther))
+            continue;
+        left.rect = both;
+        left.Recognized = text;
+        left.isSure = false;
+        characters.erase(characters.begin() + long(i) + 1);
+    }
+}
+
+} // namespace vx

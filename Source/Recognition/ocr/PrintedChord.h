@@ -1,0 +1,52 @@
+#pragma once
+
+#include "Recognition/ocr/OcrResults.h"
+
+namespace vx {
+
+class CCharRecognizer;
+
+/// The name of a chord on a page: its characters as they have been read, and the ink beside them that nobody has read
+/// yet. On worn paper that may be a raised 7 or a sign, without which it would be another chord.
+class PrintedChord
+{
+public:
+    /// The characters are those of the recogniser's results that lie in the word.
+    PrintedChord(const SymbolResult& word, CCharRecognizer& recognizer);
+
+    bool HasRoot() const;
+    /// Whether something stands close before the root; the end is that of the word before.
+    bool LacksStart(int endBefore) const;
+    bool EndsInStroke() const;
+
+    /// Reads the ink up to the next word. A character that stays unread, or cannot be what it looks like, gets a mark.
+    SymbolResult ReadWhole(int nextWord);
+
+private:
+    CString Text() const;
+    bool HasInk(const CRect& box) const;
+
+    void TakeInUnreadInk(int nextWord);
+    std::vector<CRect> FindUnreadInk(int nextWord) const;
+    void GiveBack(SymbolResult& character, const CRect& piece);
+    void Insert(const CRect& piece);
+    void ReadNewGlyphs();
+    CString ReadGlyph(const CRect& box, int most) const;
+
+    void ReadBowlsOfFlats();
+    bool IsBowlOfFlat(const SymbolResult& letter, const SymbolResult& character) const;
+    void ReadRaisedRings();
+    bool IsClosedRing(const CRect& box) const;
+    void ReadStrokesBeforeBass();
+    bool IsStroke(const CRect& box) const;
+    void DoubtRoots();
+    void DoubtWhatIsMisplaced();
+    void JoinFragments();
+
+    const SymbolResult word;
+    CCharRecognizer& recognizer;
+    SymbolList characters; // from left to right; those that are new are Absorbing
+    CRect root;
+};
+
+} // namespace vx
