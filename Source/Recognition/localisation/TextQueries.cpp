@@ -39,7 +39,10 @@ int PartInside(const CRect& glyph, const CRect& text)
     return PerMille(RectIntersectionArea(glyph, text), glyph.Width() * glyph.Height());
 }
 
-/// Not a row of strong accents that have been read as A. Fewer chords are sure when their names are longer.
+/// Whether a chord's name has a sharp or a flat.
+bool IsAltered(const SymbolResult& chord) { return chord.Recognized.FindAnyOf("%#") >= 0; }
+
+/// Not a row of strong accents that have been read as A. Fewer chords are sure when their names are longer or altered.
 bool AreSurelyChords(const LineResult& line)
 {
     const auto isSame = [&](const SymbolResult& word) { return word.Recognized == line[0].Recognized; };
@@ -48,7 +51,7 @@ bool AreSurelyChords(const LineResult& line)
     int length = 0;
     for (const SymbolResult& word : line)
         if (word.Recognized.GetLength() > 1 && IsChordName(word.Recognized))
-            length += word.Recognized.GetLength();
+            length += word.Recognized.GetLength() + IsAltered(word);
     return length >= ShortestSureChords ||
            (line.size() >= FewestSureChords && !std::all_of(line.begin(), line.end(), isSame));
 }
@@ -253,10 +256,9 @@ void CLocMgrSet::DropWordsOfSigns()
         return trills.IsCovered(RectToXYWH(word), LeastPartInText) ||
                PerMille(eraser.Runs().BlackCount(word), UnerasedImage().BlackCount(word)) < LeastInkOfWord;
     };
-    const auto isAltered = [](const SymbolResult& chord) { return chord.Recognized.FindAnyOf("%#") >= 0; };
     for (const LineResult& line : TextLines())
         for (const SymbolResult& word : line)
-            if (!(AreSurelyChords(line) && isAltered(word) && IsChordName(word.Recognized)) && isExplained(word.rect))
+            if (!(AreSurelyChords(line) && IsAltered(word) && IsChordName(word.Recognized)) && isExplained(word.rect))
                 trash.AddRect(NearestStaff(word.rect)->staffIndex, word.rect);
 }
 

@@ -7,6 +7,7 @@
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/notes/NoteSlots.h"
 #include "Recognition/notes/NoteheadTests.h"
+#include "Recognition/notes/StemConflicts.h"
 #include "Recognition/notes/StemLocalisation.h"
 
 namespace vx {
@@ -23,15 +24,22 @@ constexpr int LeastInk = 350, PlainlySolid = 700;
 constexpr int SameHeadOverlap = 250, LeastPartInText = 600;
 constexpr float SureMargin = 0.9f;
 
+/// The sides of half notes above each other seem to be a stem, which takes some of their heads.
+bool IsSideOfHalfNotes(const CLocStem& stem, const StaveParams& staff)
+{
+    return !stem.notes.IsEmpty() && !stem.filledHeads && IsTooShort(stem, staff);
+}
+
 /// To another stem, or to a metronome mark close above the staff.
-bool BelongsElsewhere(const CRect& head, const CLocMgrSet& page)
+bool BelongsElsewhere(const CRect& head, const CLocStem& own, const CLocMgrSet& page)
 {
     if (page.trash.IsCovered(RectToXYWH(head), LeastPartInText))
         return true;
     for (int staff = 0; staff < page.StaffCount(); ++staff)
         for (const CLocStem& stem : page.StaffData(staff).stems)
             for (const CLocNote& note : stem.notes)
-                if (OverlapOfSmaller(head, note.headRect) > SameHeadOverlap)
+                if ((&stem == &own || !IsSideOfHalfNotes(stem, page.StaffData(staff).context)) &&
+                    OverlapOfSmaller(head, note.headRect) > SameHeadOverlap)
                     return true;
     return false;
 }
@@ -82,10 +90,10 @@ private:
         if (beyond > OutermostHead * space)
             return false;
         if (stem.notes.IsEmpty())
-            return beyond >= -InnermostHead * space && !BelongsElsewhere(slot.rect, staff.owner);
+            return beyond >= -InnermostHead * space && !BelongsElsewhere(slot.rect, stem, staff.owner);
         const int fromFreeEnd = stem.pointsDown ? stem.stemRect.bottom - y : y - stem.stemRect.top;
         return fromFreeEnd >= ShortestFreeEnd * space && (slot.rightOfStem == stem.pointsDown || IsSecond(slot)) &&
-               !BelongsElsewhere(slot.rect, staff.owner) && !HasStemOfAnotherVoice(slot);
+               !BelongsElsewhere(slot.rect, stem, staff.owner) && !HasStemOfAnotherVoice(slot);
     }
 
     /// A head on the other side of the stem has its neighbour on the usual one.

@@ -13,11 +13,6 @@ namespace {
 using HeadSet = std::bitset<CLocStem::MostNotes>;
 
 int ShortestFullStem(const StaveParams& staff) { return (3 * staff.height + 2) / 4; }
-/// Without a beam to vouch for it, so short a stroke is a part of a rest, an accidental or a letter.
-int ShortestStem(const CLocStem& stem, const StaveParams& staff)
-{
-    return ((stem.HasBeams() ? 3 : 4) * staff.height + 4) / 8;
-}
 int OneSpace(const StaveParams& staff) { return (staff.height + 2) / 4; }
 int LengthAbove(const CLocStem& stem) { return stem.notesRect.top - stem.stemRect.top; }
 int LengthBelow(const CLocStem& stem) { return stem.stemRect.bottom - stem.notesRect.bottom; }
@@ -104,6 +99,10 @@ public:
 
     const CLocStem* Resolve()
     {
+        if (IsSideOfHeads(a, b))
+            return TakeHeads(b, a);
+        if (IsSideOfHeads(b, a))
+            return TakeHeads(a, b);
         if (!SettleMisplacedHeads())
             return StemWithoutHeads();
         const int lead = StemSupport(a, b) - StemSupport(b, a);
@@ -124,6 +123,30 @@ public:
     }
 
 private:
+    /// The sides of half notes above each other form a stroke that ends with them. The stem on their other side goes
+    /// on.
+    bool IsSideOfHeads(const CLocStem& stroke, const CLocStem& stem) const
+    {
+        if (stroke.FilledNotes() + stem.FilledNotes() > 0 || stroke.HasBeams())
+            return false;
+        const int space = OneSpace(staff);
+        CRect heads = stem.notesRect;
+        heads.UnionWith(stroke.notesRect);
+        return stroke.stemRect.top >= heads.top - space / 4 && stroke.stemRect.bottom <= heads.bottom + space / 4 &&
+               std::max(heads.top - stem.stemRect.top, stem.stemRect.bottom - heads.bottom) > space;
+    }
+
+    static const CLocStem* TakeHeads(CLocStem& stem, const CLocStem& stroke)
+    {
+        for (CLocNote head : stroke.notes)
+            if (!stem.HasPosition(head.position)) {
+                head.leftOfStem = head.headRect.Center().x < stem.stemRect.Center().x;
+                stem.AddNote(head);
+            }
+        stem.UpdateBoundRect();
+        return &stroke;
+    }
+
     bool HaveSharedHeads() const { return sharedPositions.first <= sharedPositions.last; }
     const CLocStem* StemWithoutHeads() const { return a.notes.IsEmpty() ? &a : b.notes.IsEmpty() ? &b : nullptr; }
 
@@ -291,6 +314,11 @@ CLocStem SplitStemAtRow(CLocStem& stem, int row)
 
 } // namespace
 
+bool IsTooShort(const CLocStem& stem, const StaveParams& staff)
+{
+    return stem.stemRect.Height() <= ((stem.HasBeams() ? 3 : 4) * staff.height + 4) / 8;
+}
+
 bool CheckStem(CLocStem& stem, const StaffLocData& data)
 {
     const StaveParams& staff = data.context;
@@ -298,7 +326,7 @@ bool CheckStem(CLocStem& stem, const StaffLocData& data)
     RemoveMisplacedHeads(stem);
     stem.filledHeads = stem.FilledNotes() > 0;
     stem.RemoveNotesByFill(stem.filledHeads);
-    if (stem.notes.IsEmpty() || HasHeadsAtFreeEnd(stem, staff) || stem.stemRect.Height() <= ShortestStem(stem, staff))
+    if (stem.notes.IsEmpty() || HasHeadsAtFreeEnd(stem, staff) || IsTooShort(stem, staff))
         return true;
     if (stem.filledHeads && stem.flags > 0)
         RemoveHeadsInFlag(stem);

@@ -4,6 +4,9 @@
 
 namespace vx {
 
+/// Without a beam to vouch for it, so short a stroke is a part of a head, a rest, an accidental or a letter.
+bool IsTooShort(const CLocStem& stem, const StaveParams& staff);
+
 /// Takes away the heads that do not suit a stem, cuts it to the others, and finds its dots' count and its marks.
 /// Returns true when it cannot be a stem with notes, and must go.
 bool CheckStem(CLocStem& stem, const StaffLocData& staff);

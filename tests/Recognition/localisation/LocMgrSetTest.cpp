@@ -155,6 +155,16 @@ TEST_F(LocMgrSet, TakesNoChordAboveItsStaffForADynamic)
     EXPECT_EQ(set.dynamics.p.GetAt(0).rect, below);
 }
 
+TEST_F(LocMgrSet, TellsAChordAloneInItsLineFromANoteWithItsMarks)
+{
+    const std::pair<const char*, bool> cases[] = {{"B%m", true}, {"Gm7", false}, {"F%m7", true}, {"AA", false}};
+    for (const auto& [text, isChord] : cases) {
+        ReadingOcr reader({{Word({400, 60, 440, 90}, text)}});
+        set.textEngine = &reader;
+        EXPECT_EQ(set.LiesInWord({402, 65, 420, 80}), isChord) << text;
+    }
+}
+
 TEST_F(LocMgrSet, TakesARoundGForNoLetterInACircle)
 {
     constexpr int Radius = 24;
