@@ -324,6 +324,25 @@ TEST_F(PaginationTest, TheLastLineOfNewMusicIsAsFullAsTheOthersAndNotAloneOnAPag
     }
 }
 
+TEST_F(PaginationTest, WhereBarsAreDeletedTheOthersFillTheirLineAgain)
+{
+    constexpr int BarCount = 16;
+    BuildPart(1, BarCount);
+    for (int bar = 0; bar < BarCount; ++bar) {
+        for (int beat = 0; beat < 4; ++beat)
+            AddNote(Measure(0, bar), 4000 + beat * 7000, duration::Quarter, 4, building);
+    }
+    LayOutNewMusic(building, Part());
+    const CSystem& lastLine = Part().CollectLines().back()->FirstBar();
+    Bar(0).GetMeasure(0)->SelectMeasure(); // The second bar gets the clef of the line.
+    Part().DeleteSelection(building);
+    Paginate();
+    ASSERT_EQ(Part().GetSystemManager().GetSystemCount(), BarCount - 1);
+    EXPECT_EQ(&Part().CollectLines().back()->FirstBar(), &lastLine) << Breaks();
+    EXPECT_NEAR(Line(0).FirstBar().GetMeasure(0)->GetContentWidth(), Line(0).LastBar().GetMeasure(0)->GetContentWidth(),
+                StaffSpace);
+}
+
 TEST_F(PaginationTest, AChoirEntersAtTheBeginningOfALine)
 {
     constexpr int BarCount = 30;

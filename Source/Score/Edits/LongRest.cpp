@@ -5,9 +5,8 @@
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
+#include "Score/Edits/RemainingBars.h"
 #include "Score/Edits/UndoTexts.h"
-#include "Score/Layout/FirstLayout.h"
-#include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -17,7 +16,6 @@
 #include "Score/SystemManager.h"
 
 #include <algorithm>
-#include <iterator>
 #include <vector>
 
 namespace vx {
@@ -49,36 +47,6 @@ bool HasOnlyRests(const CSystem& bar)
            });
 }
 
-/// The bars that stay in the lines of those that go, from the first up to the last, share these lines anew. Few of them
-/// would be drawn out too far: the bars of a neighbouring line join them. The other lines keep their breaks. Returns
-/// the bars that have got other widths.
-std::vector<CSystem*> SpreadOverLines(CEditTransaction& transaction, const CPart& part, int firstGoing, int lastGoing)
-{
-    constexpr double LeastShare = 0.6; // of a line
-    const std::vector<SystemLine*> lines = part.CollectLines();
-    const auto findLine = [&](int bar) {
-        return std::find_if(lines.begin(), lines.end(),
-                            [&](const SystemLine* line) { return line->LastBar().GetIndex() >= bar; });
-    };
-    auto first = findLine(firstGoing - 1);
-    auto end = std::next(findLine(lastGoing));
-    while (true) {
-        std::vector<CSystem*> staying;
-        for (auto line = first; line != end; ++line) {
-            for (CSystem* bar : (*line)->GetBars()) {
-                if (bar->GetIndex() < firstGoing || bar->GetIndex() > lastGoing)
-                    staying.push_back(bar);
-            }
-        }
-        const bool hasNext = end != lines.end() && !(*end)->FirstBar().HasForcedBreak();
-        const bool hasPrevious = first != lines.begin() && !(*first)->FirstBar().HasForcedBreak();
-        const PageFormat& page = (*first)->GetPage().GetFormat();
-        if (RefillLines(transaction, staying, page, hasNext || hasPrevious ? LeastShare : 0))
-            return staying;
-        hasNext ? ++end : --first;
-    }
-}
-
 } // namespace
 
 int CountBarsForRest(const CSystem& bar, int32_t count)
@@ -106,7 +74,7 @@ int PutLongRest(CEditTransaction& transaction, CSystem& bar, int32_t count)
     bar.SetMultiRestWithUndo(transaction, isStopped ? std::max(bar.GetMultiRestCount(), 1) + taken : count);
     const std::vector<CSystem*> respaced =
         taken == 0 ? std::vector<CSystem*>{&bar}
-                   : SpreadOverLines(transaction, part, bar.GetIndex() + 1, bar.GetIndex() + taken);
+                   : SpreadOverLines(transaction, bar, bar.GetIndex() + 1, bar.GetIndex() + taken);
     for (int i = 0; i < taken; ++i)
         bar.GetNextSystem()->DeleteWithStartBarline(transaction);
     part.Paginate(false);

@@ -2,7 +2,10 @@
 
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Edits/KeptPitches.h"
+#include "Score/Edits/RemainingBars.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/BarSpacer.h"
+#include "Score/Layout/FirstLayout.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
@@ -12,6 +15,9 @@
 
 #include "Score/Edits/PasteContext.h"
 #include <algorithm>
+#include <functional>
+#include <iterator>
+#include <vector>
 
 namespace vx {
 
@@ -37,6 +43,43 @@ void CopySpacingFromBar(CEditTransaction& transaction, const CSystem& model)
             if (measure->IsShownInLine())
                 measure->CopySettingsTo(transaction, *bar->GetMeasure(measure->GetStaffIndex()), false, true);
         }
+    }
+}
+
+bool StandsForNothing(const CSystem& bar)
+{
+    const bool standsForMusic = bar.GetMultiRestCount() != 0 || bar.AnyMeasureRepeatsLast();
+    return bar.IsEmpty() && (!standsForMusic || bar.AllMeasuresHidden());
+}
+
+/// Returns whether the program has filled the lines, so that it may do so again when bars have gone.
+bool HasOwnLines(CEditTransaction& transaction, CPart& part)
+{
+    part.Paginate(false);
+    return !part.pageSetup.FollowsScan() && JudgeLines(transaction, part).areOurs;
+}
+
+void DeleteBars(CEditTransaction& transaction, CPart& part, std::vector<CSystem*> going, bool refillsLines)
+{
+    while (!going.empty()) {
+        const int last = going.back()->GetIndex();
+        auto first = going.end() - 1;
+        while (first != going.begin() && (*std::prev(first))->GetIndex() == (*first)->GetIndex() - 1)
+            --first;
+        std::vector<CSystem*> respaced;
+        if (refillsLines) {
+            part.Paginate(false);
+            respaced = SpreadOverLines(transaction, **first, (*first)->GetIndex(), last);
+        }
+        {
+            const CSystemManager::UpdatePause pause(part.GetSystemManager());
+            std::for_each(first, going.end(), [&](CSystem* bar) { bar->DeleteWithUndo(transaction); });
+        }
+        going.erase(first, going.end());
+        if (!respaced.empty())
+            part.Paginate(false);
+        for (CSystem* bar : respaced)
+            SpaceNaturally(transaction, *bar, true);
     }
 }
 
@@ -79,6 +122,7 @@ void CPart::RemoveEmptyOssiaStaves(CEditTransaction& transaction)
 void CPart::DeleteSelection(CEditTransaction& transaction)
 {
     std::vector<CSystem*> touched;
+    bool touchesWholeMeasures = false;
     KeptPitches pitches;
     for (const auto& bar : systemManager->GetSystems()) {
         const auto& measures = bar->GetMeasures();
@@ -89,7 +133,10 @@ void CPart::DeleteSelection(CEditTransaction& transaction)
             touched.push_back(bar.get());
             pitches.Remember(*bar);
         }
+        touchesWholeMeasures |=
+            std::any_of(measures.begin(), measures.end(), std::mem_fn(&CMeasure::IsMeasureSelected));
     }
+    const bool refillsLines = touchesWholeMeasures && HasOwnLines(transaction, *this);
     {
         const CSystemManager::UpdatePause pause(*systemManager);
         for (const auto& bar : systemManager->GetSystems()) {
@@ -98,12 +145,11 @@ void CPart::DeleteSelection(CEditTransaction& transaction)
                 measure->DeselectMeasure();
             }
         }
-        for (CSystem* bar : touched) {
-            const bool standsForMusic = bar->GetMultiRestCount() != 0 || bar->AnyMeasureRepeatsLast();
-            if (bar->IsEmpty() && (!standsForMusic || bar->AllMeasuresHidden()))
-                bar->DeleteWithUndo(transaction);
-        }
     }
+    std::vector<CSystem*> going;
+    std::copy_if(touched.begin(), touched.end(), std::back_inserter(going),
+                 [](const CSystem* bar) { return StandsForNothing(*bar); });
+    DeleteBars(transaction, *this, going, refillsLines);
     pitches.WriteAccidentals(transaction);
     for (const auto& measure : systemManager->GetFirstSystem()->GetMeasures())
         measure->UpdateVoices(transaction);
