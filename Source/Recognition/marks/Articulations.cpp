@@ -301,16 +301,28 @@ private:
     bool TraceArchArm(CPoint point, int opening, int side, Arm& arm) const
     {
         arm.clear();
-        for (Run row; (row = image.RowRunAt(point.x, point.y)).black; point.y += opening) {
+        for (int hiddenRows = 0;; point.y += opening) {
+            Run row = image.RowRunAt(point.x, point.y);
+            // A thin one may go on only across a corner, and one behind a staff line has moved on meanwhile.
+            for (int step = 1; !row.black && !arm.empty() && step <= std::max(1, hiddenRows); ++step)
+                row = image.RowRunAt((side < 0 ? arm.back().start : arm.back().end - 1) + side * step, point.y);
+            if (!row.black)
+                break;
             if (row.Length() > 2 * headWidth) { // a staff line crosses it
                 if (arm.empty())
                     break;
                 row = arm.back();
+                ++hiddenRows;
+            }
+            else { // half of the way behind the line belongs to what comes after it
+                std::fill(arm.end() - (hiddenRows + 1) / 2, arm.end(), row);
+                hiddenRows = 0;
             }
             arm.push_back(row);
             if (int(arm.size()) > box.Height())
                 return false;
-            const int third = row.Length() / 3 + 1;
+            // Behind a line all columns go equally far, and beyond it the other arm may.
+            const int third = hiddenRows > 0 ? 1 : row.Length() / 3 + 1;
             point.x = side < 0 ? FarthestColumn({row.start, row.start + third}, point.y, opening, row.start)
                                : FarthestColumn({row.end - third, row.end}, point.y, opening, row.end - 1);
         }

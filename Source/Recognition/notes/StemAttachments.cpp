@@ -193,12 +193,14 @@ bool FindMarks(CLocStem& stem, const StaffLocData& data)
         stem.marks |= FindBowingMarks(staff, region, stem.markRects);
     for (const auto find : {FindAccents, FindStrongAccents, FindTenutos})
         stem.marks |= find(staff, region, stem.markRects);
-    for (const auto& [accent, tenuto] :
-         {std::pair(NoteMark::AccentAbove, NoteMark::TenutoAbove), {NoteMark::AccentBelow, NoteMark::TenutoBelow}})
-        if (stem.marks & accent && RectsOverlap(stem.markRects[MarkIndex(accent)], stem.markRects[MarkIndex(tenuto)]))
-            stem.marks &= ~tenuto; // it is one arm of the accent
     if (fermatas == 0)
         stem.marks |= FindStaccato(staff, region, stem.markRects);
+    for (const auto& [accent, arm] : {std::pair(NoteMark::AccentAbove, NoteMark::TenutoAbove),
+                                      {NoteMark::AccentBelow, NoteMark::TenutoBelow},
+                                      {NoteMark::StrongAccentAbove, NoteMark::StaccatoAbove},
+                                      {NoteMark::StrongAccentBelow, NoteMark::StaccatoBelow}})
+        if (stem.marks & accent && RectsOverlap(stem.markRects[MarkIndex(accent)], stem.markRects[MarkIndex(arm)]))
+            stem.marks &= ~arm; // an arm of the accent has passed for it
     for (const std::uint32_t mark : MarksLikeLetters)
         if (stem.marks & mark && data.owner.LiesInSungWord(stem.markRects[MarkIndex(mark)].Center()))
             stem.marks &= ~mark;

@@ -389,6 +389,15 @@ TEST_F(NotePages, HaveSmallFingeringsAndOpenStrings)
         EXPECT_EQ(Read(name).SymbolsText(), Expected("fingered-small").SymbolsText()) << name;
 }
 
+TEST_F(NotePages, HaveUprightAccentsThatAStaffLineCrosses)
+{
+    for (const char* const name : {"accents-upright", "accents-upright.fine"}) {
+        const PageReading expected = Expected("accents-upright"), found = Read(name);
+        EXPECT_EQ(found.NotesText(), expected.NotesText()) << name; // no arm of one is a dot
+        EXPECT_EQ(found.SymbolsText(), expected.SymbolsText()) << name;
+    }
+}
+
 TEST_F(NotePages, OnlySmallNotesWithASlashAreShort)
 {
     // Their pages have one without and one with a slash by turns.
