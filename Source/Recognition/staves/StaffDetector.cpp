@@ -381,7 +381,7 @@ void CStaffDetector::MergeStaves()
 void CStaffDetector::RepairStaves()
 {
     for (DetectedStaff& staff : staves)
-        if (staff.LineCount() == 1 && LiesBetweenLines(*staff.lines[0]))
+        if (IsPartOfStaff(staff))
             Dissolve(staff);
     RemoveEmptyStaves();
 
@@ -417,18 +417,21 @@ void CStaffDetector::RepairStaves()
     RemoveEmptyStaves();
 }
 
-/// The middle line of a staff is no staff of its own. The thick bars of long rests may have kept it from the others, or
-/// the name of an instrument, whose letters seem to continue it.
-bool CStaffDetector::LiesBetweenLines(const DetectedLine& line) const
+/// Some of the lines of a staff are no staff of their own. The thick bars of long rests may have kept them from the
+/// others, or the name of an instrument, whose letters seem to continue them.
+bool CStaffDetector::IsPartOfStaff(const DetectedStaff& staff) const
 {
-    const auto hasNeighbour = [&](int direction) {
+    const auto hasNeighbour = [&](const DetectedLine& line, int direction) {
         return std::any_of(lines.begin(), lines.end(), [&](const DetectedLine& other) {
             const int distance = direction * (other.centre - line.centre);
             return !other.segments.empty() && 2 * distance > metrics.spacing && 2 * distance < 3 * metrics.spacing &&
                    2 * other.bounds.Width() > line.bounds.Width() && OverlapsHorizontally(other.bounds, line.bounds);
         });
     };
-    return hasNeighbour(-1) && hasNeighbour(+1);
+    if (staff.lines.empty() || IsFull(staff))
+        return false;
+    const bool above = hasNeighbour(*staff.lines.front(), -1), below = hasNeighbour(*staff.lines.back(), +1);
+    return staff.LineCount() == 1 ? above && below : above || below; // a single line may have a beam on one side
 }
 
 /// Such as an ossia or the notes of an ornament: it is no part of a system.

@@ -85,7 +85,7 @@ private:
     DetectedLine* FindFreeLine(const DetectedStaff& staff, int row, int farthest);
     void MergeStaves();
     void RepairStaves();
-    bool LiesBetweenLines(const DetectedLine& line) const;
+    bool IsPartOfStaff(const DetectedStaff& staff) const;
     bool IsSmallExtraStaff(const std::vector<DetectedLine>& staff) const;
     void GroupStaves();
     void MeasurePageSpacing();

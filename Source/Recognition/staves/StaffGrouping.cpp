@@ -12,6 +12,7 @@ namespace vx {
 namespace {
 
 constexpr int LargestLevelDrop = 15; // pixels from one end of a staff to the other
+constexpr int LeastIndent = 4;       // spaces
 constexpr int LeastSlopedWidth = 16; // sixths of an inch; a shorter staff says little about the page
 
 class StaffGrouper
@@ -93,6 +94,10 @@ private:
             if (const int stronger = LastColumnAtLeast(h - h / 8) - u; stronger > window.left + 2 * u)
                 x = stronger;
         }
+        // Between an indented staff and the next one, the side of a frame may stand above that of a letter.
+        const bool isIndented = rightStart - leftStart > LeastIndent * s;
+        if (isIndented && 4 * Measure({x - u, top, x + 3 * u, bottom}).max < 3 * (bottom - top))
+            return std::nullopt;
         return x;
     }
 

@@ -81,6 +81,8 @@ TEST(Marks, ThoseOfOtherKindsAreNotReadAsNotes)
                  {"half-chords", 100},
                  {"half-chords.coarse", 100},
                  {"named", 100},
+                 {"named-framed", 100},
+                 {"long-rests-alto", 96},
                  {"arpeggios-close.coarse", 100},
                  {"arpeggios-close.fine", 100},
                  {"seconds", 100},
