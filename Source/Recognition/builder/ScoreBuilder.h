@@ -179,7 +179,7 @@ public:
 
     // Spanners: ScoreBuilderSpanners.cpp
     CAccelerandoChunkData* AddAccelerando(int cursor, const CRect& rect, int kind);
-    CAll8ChunkData* AddOctaveLine(int cursor, const CRect& rect);
+    CAll8ChunkData* AddOctaveLine(int cursor, CRect rect);
     CCrescendoChunkData* AddCrescendo(int cursor, const CRect& rect, int kind);
     CHairpinChunkData* AddHairpin(int cursor, CRect& rect, bool crescendo); ///< widens the rectangle to the left
     CTrillChunkData* AddTrill(int cursor, const CRect& rect);

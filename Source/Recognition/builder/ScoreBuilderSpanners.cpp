@@ -204,8 +204,12 @@ CAccelerandoChunkData* CScoreBuilder::AddAccelerando(int cursor, const CRect& re
     return AddLine(cursor, rect, std::make_unique<CAccelerandoChunkData>(NextId(), CAccelerandoChunkData::Kind(kind)));
 }
 
-CAll8ChunkData* CScoreBuilder::AddOctaveLine(int cursor, const CRect& rect)
+CAll8ChunkData* CScoreBuilder::AddOctaveLine(int cursor, CRect rect)
 {
+    // The 8 stands over the first head, whose event is at its left edge, or between that and the barline.
+    const int head = rect.left - CursorStaff(cursor).Space() * 3 / 4;
+    if (MeasureAt(cursor, head).bar == MeasureAt(cursor, rect.left).bar)
+        rect.left = head;
     CAll8ChunkData* line = AddLine(cursor, rect, std::make_unique<CAll8ChunkData>(NextId()));
     if (line != nullptr && line->GetBasePitch() <= HeightAt(4))
         line->SetKind(CAll8ChunkData::OctaveDown);

@@ -176,12 +176,19 @@ void OctaveLineRecogniser::ScanBand(int staff, const CRect& band)
         }
 }
 
-/// A hook points at its staff. A line between two staves that both have found belongs to the nearer one.
+/// A hook points at its staff. Some printers turn it away from the system, which shows where no other staff is near. A
+/// line between two staves that both have found belongs to the nearer one.
 void OctaveLineRecogniser::FilterLines()
 {
+    const StaffTable& table = set.Staves();
     RemoveIf([&](const TLocMgrData& line) {
-        const bool isAbove = line.rect.top < StaffLinesAt(set.Staves()[line.staff], line.rect.left).Top();
-        return line.value == (isAbove ? Up : Down);
+        const bool isAbove = line.rect.top < StaffLinesAt(table[line.staff], line.rect.left).Top();
+        if (line.value != (isAbove ? Up : Down))
+            return false;
+        const int other = line.staff + (isAbove ? -1 : 1);
+        return set.SystemOfStaff(line.staff).Contains(other) ||
+               (other >= 0 && other < table.Count() &&
+                DistanceFromMiddle(table[other], line.rect) < 2 * DistanceFromMiddle(table[line.staff], line.rect));
     });
     const auto distanceOf = [&](const TLocMgrData& line) {
         return DistanceFromMiddle(set.Staves()[line.staff], line.rect);
@@ -198,10 +205,7 @@ void OctaveLineRecogniser::FilterLines()
 
 void OctaveLineRecogniser::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
 {
-    // The 8 stands over the first head, whose event is at its left edge.
-    CRect line = GetAt(index).rect;
-    line.left -= builder.CursorStaff(cursor).Space() * 3 / 4;
-    builder.AddOctaveLine(cursor, line);
+    builder.AddOctaveLine(cursor, GetAt(index).rect);
 }
 
 } // namespace vx

@@ -8,6 +8,8 @@
 #include "Recognition/ocr/OcrTexts.h"
 #include "Recognition/ocr/OcrWordCorrector.h"
 
+#include <functional>
+
 namespace vx {
 
 namespace {
@@ -169,20 +171,14 @@ bool CLocMgrSet::LiesInSungWord(CPoint point) const
 
 void CLocMgrSet::DropMarksInText()
 {
+    std::vector<const CLocMgr*> signs = {&fingerings, &trash, &tabNumbers, &trills, &octaveLines};
+    signs.insert(signs.end(), dynamics.all.begin(), dynamics.all.end()); // the "m" looks like a mordent
     std::vector<CRect> texts;
-    for (int i = 0; i < fingerings.GetCount(); ++i)
-        texts.push_back(fingerings.GetAt(i).rect);
-    for (int i = 0; i < trash.GetCount(); ++i)
-        texts.push_back(trash.GetAt(i).rect);
-    for (int i = 0; i < tabNumbers.GetCount(); ++i)
-        texts.push_back(tabNumbers.GetAt(i).rect);
+    for (const CLocMgr* const kind : signs)
+        for (int i = 0; i < kind->GetCount(); ++i)
+            texts.push_back(kind->GetAt(i).rect);
     for (const CEnding& ending : longSymbols.Endings())
         texts.push_back(ending.numbersRect);
-    for (const CDynamicSymbol* const dynamic : dynamics.all) // the "m" looks like a mordent
-        for (int i = 0; i < dynamic->GetCount(); ++i)
-            texts.push_back(dynamic->GetAt(i).rect);
-    for (int i = 0; i < trills.GetCount(); ++i)
-        texts.push_back(trills.GetAt(i).rect);
     // Among chords, a single letter is one too, but an A may still be a strong accent.
     const bool hasChords = std::any_of(TextLines().begin(), TextLines().end(), AreSurelyChords);
     for (const LineResult& line : TextLines()) {
@@ -242,6 +238,9 @@ void CLocMgrSet::DropDynamicsInWords()
                 RemoveFirstAt(trills, word.rect);
         }
     }
+    trills.RemoveIf([&](const CLocMgr::TLocMgrData& trill) { // the letters of "8va"
+        return octaveLines.Overlaps(RectToXYWH(trill.rect));
+    });
     for (const CEnding& ending : longSymbols.Endings()) // a 2 and the letter behind it look like an f
         for (CDynamicSymbol* const mark : dynamics.all)
             mark->RemoveIf([&](const CLocMgr::TLocMgrData& found) {
@@ -252,14 +251,37 @@ void CLocMgrSet::DropDynamicsInWords()
 
 void CLocMgrSet::DropWordsOfSigns()
 {
+    // The engine reads a dynamic and the hairpin behind it as one word.
+    const auto inkOfHairpinsIn = [&](const CRect& word) {
+        const auto overlapsWord = [&](const CDynamicSymbol* kind) { return kind->Overlaps(RectToXYWH(word)); };
+        int ink = 0;
+        if (std::any_of(dynamics.all.begin(), dynamics.all.end(), overlapsWord))
+            for (const CArcheInfo& arc : longSymbols.Arcs())
+                if (CRect common = arc.innerRect; arc.IsHairpin() && common.IntersectWith(word))
+                    ink += eraser.Runs().BlackCount(common);
+        return ink;
+    };
     const auto isExplained = [&](const CRect& word) {
         return trills.IsCovered(RectToXYWH(word), LeastPartInText) ||
-               PerMille(eraser.Runs().BlackCount(word), UnerasedImage().BlackCount(word)) < LeastInkOfWord;
+               PerMille(eraser.Runs().BlackCount(word) - inkOfHairpinsIn(word), UnerasedImage().BlackCount(word)) <
+                   LeastInkOfWord;
     };
-    for (const LineResult& line : TextLines())
-        for (const SymbolResult& word : line)
-            if (!(AreSurelyChords(line) && IsAltered(word) && IsChordName(word.Recognized)) && isExplained(word.rect))
-                trash.AddRect(NearestStaff(word.rect)->staffIndex, word.rect);
+    if (textEngine == nullptr)
+        return;
+    std::vector<LineResult>& lines = textEngine->LineResults();
+    for (LineResult& line : lines) {
+        const bool areChords = AreSurelyChords(line);
+        const auto isSign = [&](const SymbolResult& word) {
+            return !(areChords && IsAltered(word) && IsChordName(word.Recognized)) && isExplained(word.rect);
+        };
+        const auto signs = std::stable_partition(line.begin(), line.end(), std::not_fn(isSign));
+        for (auto word = signs; word != line.end(); ++word)
+            trash.AddRect(NearestStaff(word->rect)->staffIndex, word->rect);
+        // Otherwise they could come back from the second reading, joined to what stands beside them.
+        line.erase(signs, line.end());
+    }
+    lines.erase(std::remove_if(lines.begin(), lines.end(), [](const LineResult& line) { return line.empty(); }),
+                lines.end());
 }
 
 CTextOcr& CLocMgrSet::ShortReader() const

@@ -22,6 +22,8 @@ constexpr double NarrowestGap = 0.5;                // from one middle to the ne
 constexpr double FarthestLetter = 2;                // from one middle to the next
 constexpr double WidestGap = 0.5;                   // between two letters
 constexpr double HalfLetter = 0.9, WidestEnd = 1.2; // from the middle of the first or last letter
+constexpr double LongestTailOfF = 1.4;              // likewise
+constexpr double BaselineOfF = 0.65;                // from its top, in its height
 constexpr double WidestBarline = 0.3;               // the stem of a letter that it touches is wider
 constexpr double ThinnestEnd = 0.25;                // of the ink in the first and last row of a letter
 constexpr double ShortestFreeStem = 1.5;            // outside the heads of a chord
@@ -233,8 +235,9 @@ private:
 
     CRect InkOf(const Letters& letters, int y) const
     {
-        const int first = int(letters.front().x), last = int(letters.back().x), reach = int(WidestEnd * s);
-        CRect box = image.Clipped({first - reach, int(y - 1.7 * s), last + reach, int(y + 1.7 * s)});
+        const int first = int(letters.front().x), last = int(letters.back().x), reach = int(WidestEnd * s),
+                  tail = letters.front().character == 'f' ? int(LongestTailOfF * s) : reach;
+        CRect box = image.Clipped({first - tail, int(y - 1.7 * s), last + reach, int(y + 1.7 * s)});
         // A stem may touch the mark, from above or from below.
         const int middle = y - box.top;
         const Span core{first - 2 * s / 3, last + 2 * s / 3};
@@ -280,6 +283,15 @@ bool HoldsEndOfStem(const CRunLengthImage& image, const CRect& mark, int s)
     return false;
 }
 
+/// The end of an f that reaches far to the left is no letter before it.
+CRect WithoutTail(const SpottedDynamic& mark)
+{
+    CRect rect = mark.rect;
+    if (mark.letters[0] == 'f')
+        rect.bottom = rect.top + int(BaselineOfF * rect.Height());
+    return rect;
+}
+
 std::string WithoutDoubles(std::string letters)
 {
     letters.erase(std::unique(letters.begin(), letters.end()), letters.end());
@@ -321,7 +333,7 @@ void TakeDynamics(CLocMgrSet& set, const std::vector<SpottedDynamic>& spotted)
         if (kind == nullptr) // a slanted letter may show twice
             kind = set.dynamics.Find(WithoutDoubles(mark.letters));
         if (kind == nullptr || std::any_of(seen.begin(), seen.end(), isThere) ||
-            (!mark.isOnBarline && HasLetterBefore(staff->context, mark.rect)) ||
+            (!mark.isOnBarline && HasLetterBefore(staff->context, WithoutTail(mark))) ||
             HasLetterBehind(staff->context, mark.rect) ||
             (mark.letters == "f" && HangsOnStem(set.Image(), mark.rect, staff->context.Space())))
             continue;

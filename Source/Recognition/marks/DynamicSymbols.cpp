@@ -2,6 +2,7 @@
 
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/marks/Symbol.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
 
 #include <cmath>
 
@@ -322,6 +323,7 @@ struct CDynamicSymbol::Kind
     bool (*hasLetters)(const MeasuredGlyph&); ///< null when size and moments are enough
     int maxDistance;
     std::vector<MomentFeatures> references;
+    bool isText = false; ///< which the score has no sign for, only one that sounds the same
 };
 
 namespace {
@@ -342,6 +344,9 @@ const CDynamicSymbol::Kind DynamicKinds[] = {
     {"pppp", 13, {}, {}, nullptr, 0, {}},
     {"fff", 10, {}, {}, nullptr, 0, {}},
     {"ffff", 14, {}, {}, nullptr, 0, {}},
+    {"fz", 12, {}, {}, nullptr, 0, {}, true},
+    {"sffz", 12, {}, {}, nullptr, 0, {}, true},
+    {"sfp", 15, {}, {}, nullptr, 0, {}, true},
 };
 
 } // namespace
@@ -350,7 +355,7 @@ DynamicSymbols::DynamicSymbols(CLocMgrSet& set)
     : pp(set, DynamicKinds[0]), p(set, DynamicKinds[1]), mp(set, DynamicKinds[2]), fp(set, DynamicKinds[3]),
       mf(set, DynamicKinds[4]), f(set, DynamicKinds[5]), ff(set, DynamicKinds[6]), sf(set, DynamicKinds[7]),
       sfz(set, DynamicKinds[8]), ppp(set, DynamicKinds[9]), pppp(set, DynamicKinds[10]), fff(set, DynamicKinds[11]),
-      ffff(set, DynamicKinds[12])
+      ffff(set, DynamicKinds[12]), fz(set, DynamicKinds[13]), sffz(set, DynamicKinds[14]), sfp(set, DynamicKinds[15])
 {}
 
 CDynamicSymbol* DynamicSymbols::Find(std::string_view letters) const
@@ -374,7 +379,9 @@ bool CDynamicSymbol::HasShape(const MeasuredGlyph& glyph) const
 
 void CDynamicSymbol::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
 {
-    builder.AddDynamic(cursor, GetAt(index).rect, kind.scoreKind);
+    CDynaSymbolChunk* const mark = builder.AddDynamic(cursor, GetAt(index).rect, kind.scoreKind);
+    if (mark != nullptr && kind.isText)
+        mark->SetName(kind.name);
 }
 
 } // namespace vx

@@ -232,8 +232,9 @@ private:
 /// That of a chord is nearly as round.
 bool IsG(const CLocMgrSet& set, const CRect& circle)
 {
-    const auto isThere = [&](const SymbolResult& word) {
-        return word.Recognized.FindAnyOf("G") >= 0 && word.rect.Contains(circle.Center());
+    const auto isThere = [&](const SymbolResult& word) { // one inside a circle is smaller
+        return word.Recognized.FindAnyOf("G") >= 0 && word.rect.Contains(circle.Center()) &&
+               5 * word.rect.Height() > 4 * circle.Height();
     };
     return std::any_of(set.TextLines().begin(), set.TextLines().end(), [&](const LineResult& line) {
         return std::any_of(line.begin(), line.end(), isThere) && ReadsLikeChords(line);

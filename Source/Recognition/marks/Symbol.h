@@ -77,8 +77,9 @@ struct DynamicSymbols
     CDynamicSymbol* Find(std::string_view letters) const; ///< null when no mark is spelt so
 
     CDynamicSymbol pp, p, mp, fp, mf, f, ff, sf, sfz;
-    CDynamicSymbol ppp, pppp, fff, ffff; ///< known by their letters only
-    const std::array<CDynamicSymbol*, 13> all{&pp, &p, &mp, &fp, &mf, &f, &ff, &sf, &sfz, &ppp, &pppp, &fff, &ffff};
+    CDynamicSymbol ppp, pppp, fff, ffff, fz, sffz, sfp; ///< known by their letters only
+    const std::array<CDynamicSymbol*, 16> all{&pp,  &p,   &mp,   &fp,  &mf,   &f,  &ff,   &sf,
+                                              &sfz, &ppp, &pppp, &fff, &ffff, &fz, &sffz, &sfp};
 };
 
 // Pedal marks (PedalSymbols.cpp)

@@ -157,17 +157,23 @@ TEST_F(RecognizedMusic, OpenHeadsOnLedgerLinesAreNoHairpins)
 
 TEST_F(RecognizedMusic, OctaveLinesCoverTheirNotesOnTheirStaff)
 {
-    const RecognizedScore result({{{"", {TestPageFile("octaves")}}}});
-
-    std::set<std::tuple<int, int, bool, size_t>> lines; // staff, first bar, upwards, chords
-    for (const auto& staff : result.Part().GetStaves())
-        for (const auto& line : staff->GetSpanners())
-            if (line->tag == tags::OctaveLine)
-                lines.emplace(staff->GetIndex(), line->GetStartMarker()->GetMeasure()->GetIndex() + 1,
-                              line->GetKind() == CAll8ChunkData::OctaveUp, line->GetCovered().size());
-    using Line = decltype(lines)::value_type;
-    EXPECT_THAT(lines, ElementsAre(Line(0, 1, true, 6), Line(0, 6, true, 6), Line(0, 8, true, 4), Line(0, 9, true, 4),
-                                   Line(1, 3, false, 6), Line(1, 10, true, 4)));
+    using Line = std::tuple<int, int, bool, size_t>; // staff, first bar, upwards, chords
+    const std::pair<const char*, std::set<Line>> pages[] = {
+        {"octaves",
+         {Line(0, 1, true, 6), Line(0, 6, true, 6), Line(0, 8, true, 4), Line(0, 9, true, 4), Line(1, 3, false, 6),
+          Line(1, 10, true, 4)}},
+        {"octaves-turned", {Line(0, 2, true, 5), Line(0, 6, true, 2), Line(1, 4, false, 3)}},
+    };
+    for (const auto& [name, expected] : pages) {
+        const RecognizedScore result({{{"", {TestPageFile(name)}}}});
+        std::set<Line> lines;
+        for (const auto& staff : result.Part().GetStaves())
+            for (const auto& line : staff->GetSpanners())
+                if (line->tag == tags::OctaveLine)
+                    lines.emplace(staff->GetIndex(), line->GetStartMarker()->GetMeasure()->GetIndex() + 1,
+                                  line->GetKind() == CAll8ChunkData::OctaveUp, line->GetCovered().size());
+        EXPECT_EQ(lines, expected) << name;
+    }
 }
 
 TEST_F(RecognizedMusic, AnEightOnATablatureAboveAStaffMovesNoOctave)

@@ -193,6 +193,19 @@ TEST(Marks, DynamicsBetweenCloseStavesComeIntoTheUpperOneAndAnSfLeavesTheLoudnes
     }
 }
 
+TEST(Marks, SuddenDynamicsKeepTheirLettersAndHairpinsBehindDynamicsMakeNoWords)
+{
+    for (const char* const name : {"dynamics-sudden", "dynamics-sudden.finest"}) {
+        const WordListing words = WordListing::Of(RecognizedScore({{{"", {TestPageFile(name)}}}}).score);
+        EXPECT_THAT(words.expressions,
+                    testing::ElementsAre("1.1 dynamic 12 fz", "1.2 dynamic 10", "1.3 dynamic 15 sfp",
+                                         "1.4 dynamic 12 sffz", "2.1 dynamic 10", "2.2 dynamic 12 fz", "2.3 dynamic 7",
+                                         "2.3 dynamic 10", "2.4 dynamic 5"))
+            << name;
+        EXPECT_THAT(words.texts, testing::IsEmpty()) << name;
+    }
+}
+
 TEST(Marks, WhatStandsBelowAPlayersStaffIsHisAlsoCloseAboveTheNextOne)
 {
     const RecognizedScore page(CRecogList{{{"", {TestPageFile("ensemble")}}}});
