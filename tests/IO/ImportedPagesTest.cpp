@@ -10,7 +10,9 @@
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
+#include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/SimpleMeasureChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
@@ -891,6 +893,29 @@ TEST_F(ImportedPages, SignsFollowTheStemsThatAreTurned)
     EXPECT_EQ(dynamicOf(2).GetPitch(), farBelow);
     document.GetHistory().Undo();
     EXPECT_TRUE(Store() == before);
+}
+
+TEST_F(ImportedPages, JumpsStandAboveTheBracketsOfEndingsAndAboveEachOther)
+{
+    const auto jump = [](const char* words, const char* sound) {
+        return Tag("direction placement='above'",
+                   Tag("direction-type", Tag("words", words)) + Tag(Text("sound ") + sound + "='1'"));
+    };
+    const auto ending = [](const char* location, const char* type) {
+        return Tag(Text("barline location='") + location + "'", Tag(Text("ending number='1' type='") + type + "'"));
+    };
+    const Text bar = Note("G4", 1, "quarter") + Note("A4", 1, "quarter");
+    Import({Start(1) + bar + jump("Fine", "fine"), bar,
+            ending("left", "start") + bar + jump("D.C. al Fine", "dacapo") + ending("right", "stop"), bar,
+            bar + jump("To Coda", "tocoda"), bar + jump("D.S. al Coda", "dalsegno"), bar});
+    const auto heightAfter = [&](int bar) {
+        const CBarlineChunk& barline = *Part().GetSystemManager().GetSystem(bar)->GetEndBarline();
+        return barline.GetJumps().empty() ? 0 : barline.GetJumps().front()->GetPitch();
+    };
+    constexpr int32_t TopOfBracket = HeightAt(8) + 17 * HeightOfStep / 2;
+    EXPECT_LT(heightAfter(0), TopOfBracket);
+    EXPECT_GT(heightAfter(2), TopOfBracket);
+    EXPECT_GT(heightAfter(5), heightAfter(4) + 3 * HeightOfStep);
 }
 
 TEST_F(ImportedPages, OnNarrowPaperStavesAndWordsGetSmallerUntilNothingTouches)

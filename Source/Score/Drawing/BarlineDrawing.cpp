@@ -98,56 +98,19 @@ std::vector<int> FindHeightsAtBarline(const StaffLine& line, const CBarlineChunk
     return heights;
 }
 
-/// Signs are led to, and begin what follows them.
-bool IsJumpSign(CJumpChunk::Kind kind) { return kind == CJumpChunk::Segno || kind == CJumpChunk::Coda; }
-
-/// Instructions lead to signs, and end what is before them.
-bool IsJumpInstruction(CJumpChunk::Kind kind)
-{
-    return !IsJumpSign(kind) && kind != CJumpChunk::None && kind != CJumpChunk::RepeatLastMeasure &&
-           kind < CJumpChunk::KindCount;
-}
-
 /// Where "D.S. al Coda" and the coda share a barline, the sign stands behind the words, until the user moves one.
 int32_t RoomBesideInstruction(const CJumpChunk& jump, int32_t unit)
 {
     constexpr int32_t SpacesToSign = 3;
     const CBarlineChunk* barline = jump.GetBarline();
-    if (barline == nullptr || !IsJumpSign(jump.GetKind()) || jump.GetXOffset() != 0)
+    if (barline == nullptr || !jump.IsSign() || jump.GetXOffset() != 0)
         return 0;
     const auto& jumps = barline->GetJumps();
     const bool isBesideWords = std::any_of(jumps.begin(), jumps.end(), [&](const auto& other) {
-        return IsJumpInstruction(other->GetKind()) && !other->IsHidden() && other->GetXOffset() == 0 &&
+        return other->IsInstruction() && !other->IsHidden() && other->GetXOffset() == 0 &&
                other->GetPitch() == jump.GetPitch();
     });
     return isBesideWords ? SpacesToSign * unit : 0;
-}
-
-/// How far a jump's hit item reaches from its x, in staff spaces.
-struct Reach
-{
-    int left;
-    int right;
-};
-
-Reach ReachOf(CJumpChunk::Kind kind)
-{
-    switch (kind) {
-    case CJumpChunk::DaCapoAlCoda:
-    case CJumpChunk::DalSegnoAlCoda:
-    case CJumpChunk::DaCapoAlFine:
-    case CJumpChunk::DaCapoAlSegno:
-    case CJumpChunk::DalSegnoAlFine:
-        return {9, 1};
-    case CJumpChunk::Fine:
-    case CJumpChunk::DaCapo:
-    case CJumpChunk::DalSegno:
-        return {2, 2};
-    case CJumpChunk::ToCoda:
-        return {7, 3};
-    default:
-        return {1, 1};
-    }
 }
 
 } // namespace
@@ -271,13 +234,39 @@ bool CBarlineChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) cons
 
 // Jumps
 
+bool CJumpChunk::IsInstruction() const
+{
+    return !IsSign() && kind != None && kind != RepeatLastMeasure && kind < KindCount;
+}
+
+CJumpChunk::Reach CJumpChunk::GetReach() const
+{
+    switch (kind) {
+    case DaCapoAlCoda:
+    case DalSegnoAlCoda:
+    case DaCapoAlFine:
+    case DaCapoAlSegno:
+    case DalSegnoAlFine:
+        return {12, 1};
+    case Fine:
+        return {5, 1};
+    case DaCapo:
+    case DalSegno:
+        return {2, 2};
+    case ToCoda:
+        return {10, 3};
+    default:
+        return {1, 1};
+    }
+}
+
 void CJumpChunk::AddBarlineHitItem(HitItemList& items, int32_t barlineX, int32_t unit, bool opensLine, bool closesLine)
 {
     // Instructions end a line; the signs that they lead to begin one.
-    if ((opensLine && IsJumpInstruction(kind)) || (closesLine && IsJumpSign(kind)))
+    if ((opensLine && IsInstruction()) || (closesLine && IsSign()))
         return;
     const int32_t x = barlineX + xOffset + (opensLine ? 0 : RoomBesideInstruction(*this, unit));
-    const Reach reach = ReachOf(kind);
+    const Reach reach = GetReach();
     items.Add(*this, x - reach.left * unit, height + 4 * HeightOfStep, x + reach.right * unit, height - HeightOfStep,
               x);
 }

@@ -639,8 +639,8 @@ bool DropUnfitPageBreaks(CEditTransaction& transaction, const CPart& part)
 /// have to be for that line on most pages; 1 where none is near.
 double FindFactorForAnotherLine(const CPart& part)
 {
-    constexpr double Smallest[] = {1, 0.86, 0.86, 0.9}; // by the number of lines
-    const size_t mostLines = HasLyrics(part) ? 2 : 3;   // Singers read from afar.
+    constexpr double Smallest[] = {1, 0.86, 0.86, 0.88}; // by the number of lines
+    const size_t mostLines = HasLyrics(part) ? 2 : 3;    // Singers read from afar.
     struct Fit
     {
         double factor;

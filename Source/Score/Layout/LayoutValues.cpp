@@ -3,6 +3,7 @@
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/HairpinChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
@@ -19,8 +20,15 @@ namespace vx {
 LayoutValues::LayoutValues(const CPart& part)
 {
     const CSystemManager& manager = part.GetSystemManager();
-    for (const auto& bar : manager.GetSystems())
+    for (const auto& bar : manager.GetSystems()) {
         Add<BarParamSetting>(*bar, CSystem::LineSpacing, CSystem::TopOffset, CSystem::LeftIndent, CSystem::RightIndent);
+        for (const auto& jump : bar->GetStartBarline()->GetJumps())
+            Add<JumpPositionSetting>(*jump, 0);
+        for (const auto& jump : bar->GetEndBarline()->GetJumps()) {
+            if (bar->GetNextSystem() == nullptr) // It is the start of any other bar.
+                Add<JumpPositionSetting>(*jump, 0);
+        }
+    }
     for (const auto& staff : manager.GetStaves()) {
         for (CMeasure* measure : staff->GetMeasures())
             AddMeasure(*measure);

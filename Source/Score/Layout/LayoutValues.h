@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Score/Operations/BarOperations.h"
+#include "Score/Operations/BarlineOperations.h"
 #include "Score/Operations/ChordOperations.h"
 #include "Score/Operations/ChunkOperations.h"
 #include "Score/Operations/EditTransaction.h"
@@ -87,7 +88,7 @@ using ForEachLayoutSetting =
     std::tuple<Container<ChunkPitchSetting>, Container<SpannerHeightSetting>, Container<SpannerPropertySetting>,
                Container<TupletHeightSetting>, Container<ArcPointSetting>, Container<StemLengthSetting>,
                Container<BeamHeightsSetting>, Container<RestPositionSetting>, Container<MeasureParamSetting>,
-               Container<BarParamSetting>, Container<ArticulationSetting>>;
+               Container<BarParamSetting>, Container<ArticulationSetting>, Container<JumpPositionSetting>>;
 
 /// Remembers how a part is laid out: the heights of its stems, beams and signs, its curves, and the spaces between its
 /// staves. The layout writes them straight into the score; within an edit, MakeUndoable then lets the user undo it.

@@ -8,6 +8,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
+#include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/SimpleMeasureChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
@@ -39,6 +40,7 @@ namespace {
 constexpr int32_t LeastSpace = Steps(6);    // above and below a staff
 constexpr int32_t RoomOfNumber = Steps(4);  // that of a tuplet
 constexpr int32_t RoomOfEnding = Steps(12); // above the top line
+constexpr int32_t TopOfEnding = Steps(8);   // of its bracket, above what stands under it
 constexpr int32_t RoomOfBeam = Steps(1.5);
 constexpr int32_t GapOverLyrics = Steps(1.25);
 
@@ -264,8 +266,10 @@ private:
             for (const Sign& sign : TempoSigns)
                 PlaceSigns(*line.GetMeasures()[bar], next, sign);
         }
+        const int32_t underEndings = FindTopUnderEndings(line);
+        PlaceJumps(line, underEndings);
         PlaceLyrics(line);
-        SetSpaces(line);
+        SetSpaces(line, underEndings);
     }
 
     template <class Spanner, class Function>
@@ -371,18 +375,89 @@ private:
         }
     }
 
-    void SetSpaces(const StaffLine& line)
+    /// Endings stand over the chord symbols, and their numbers over the notes. Returns 0 when there are none.
+    int32_t FindTopUnderEndings(const StaffLine& line) const
+    {
+        const auto* symbol = static_cast<const CGuitarChordChunk*>(line.FirstChunk(nullptr, tags::GuitarChord));
+        const int32_t least =
+            symbol == nullptr ? ExtentOfLines(line.FirstMeasure()).top : TopOfChordSymbol(line, *symbol);
+        int32_t top = 0;
+        for (const CMeasure* measure : line.GetMeasures()) {
+            if (staff.GetIndex() == 0 && IsUnderEnding(measure->GetSystem()))
+                top = std::max({top, least, obstacles.Find(*measure).top - Steps(2)});
+        }
+        return top;
+    }
+
+    // Segno, D.C. and the like
+
+    void PlaceJumps(const StaffLine& line, int32_t underEndings)
+    {
+        if (line.GetSystemLine().FirstVisibleStaff() != &line)
+            return;
+        PlaceJumpsAt(line, *line.FirstMeasure().GetSystem().GetStartBarline(), 0, underEndings);
+        int32_t x = 0;
+        for (const CMeasure* measure : line.GetMeasures()) {
+            x += measure->GetSystemWidth();
+            PlaceJumpsAt(line, *measure->GetSystem().GetEndBarline(), x, underEndings);
+        }
+    }
+
+    /// The signs of a barline stand beside its words.
+    void PlaceJumpsAt(const StaffLine& line, const CBarlineChunk& barline, int32_t x, int32_t underEndings)
+    {
+        const bool opensLine = x == 0;
+        const bool closesLine = barline.GetPrecedingBar() == &line.LastMeasure().GetSystem();
+        int32_t heightOfWords = 0;
+        for (const auto& jump : barline.GetJumps()) {
+            if (jump->IsInstruction() && !opensLine && !jump->IsHidden())
+                heightOfWords = PlaceJump(line, *jump, x, underEndings);
+        }
+        for (const auto& jump : barline.GetJumps()) {
+            if (!jump->IsSign() || closesLine || jump->IsHidden())
+                continue;
+            if (heightOfWords == 0)
+                PlaceJump(line, *jump, x, underEndings);
+            else
+                jump->SetPlace(heightOfWords, jump->GetXOffset());
+        }
+    }
+
+    /// Returns its height, which is beyond all that it would cover, and beyond the bracket of an ending.
+    int32_t PlaceJump(const StaffLine& line, CJumpChunk& jump, int32_t barlineX, int32_t underEndings)
+    {
+        constexpr int32_t Above = Steps(3.5), Below = Steps(0.5);
+        const int32_t usual = barlineX == 0 ? Steps(6) : Steps(4); // A line begins with the number of its bar.
+        const int32_t from = barlineX + jump.GetXOffset() - jump.GetReach().left * line.GetStaffSpace();
+        const int32_t to = barlineX + jump.GetXOffset() + jump.GetReach().right * line.GetStaffSpace();
+        const auto forEachMeasure = [&](auto function) {
+            int32_t left = 0;
+            for (const CMeasure* measure : line.GetMeasures()) {
+                const int32_t right = left + measure->GetSystemWidth();
+                if (from < right && left < to)
+                    function(*measure, measure->PositionOfX(from - left), measure->PositionOfX(to - left));
+                left = right;
+            }
+        };
+        int32_t height = ExtentOfLines(line.FirstMeasure()).top + usual;
+        forEachMeasure([&](const CMeasure& measure, int32_t start, int32_t end) {
+            height = std::max(height, obstacles.Find(measure, start, end).top + GapBetweenSigns + Below);
+            if (IsUnderEnding(measure.GetSystem()))
+                height = std::max(height, underEndings + TopOfEnding + GapBetweenSigns + Below);
+        });
+        jump.SetPlace(height, jump.GetXOffset());
+        forEachMeasure([&](const CMeasure& measure, int32_t start, int32_t end) {
+            obstacles.Add(measure, start, end, {height + Above, height - Below});
+        });
+        return height;
+    }
+
+    void SetSpaces(const StaffLine& line, int32_t underEndings)
     {
         const Extent lines = ExtentOfLines(line.FirstMeasure());
         Extent taken = obstacles.Find(line);
-        // Endings stand over the chord symbols, and their numbers over the notes.
-        const auto* symbol = static_cast<const CGuitarChordChunk*>(line.FirstChunk(nullptr, tags::GuitarChord));
-        const int32_t underEndings = symbol == nullptr ? lines.top : TopOfChordSymbol(line, *symbol);
-        for (const CMeasure* measure : line.GetMeasures()) {
-            if (staff.GetIndex() == 0 && IsUnderEnding(measure->GetSystem()))
-                taken.top =
-                    std::max(taken.top, std::max(underEndings, obstacles.Find(*measure).top - Steps(2)) + RoomOfEnding);
-        }
+        if (underEndings != 0)
+            taken.top = std::max(taken.top, underEndings + RoomOfEnding);
         const auto asLength = [&](int32_t height) {
             return static_cast<int32_t>(int64_t{std::max(height + GapBetweenSigns, LeastSpace)} * line.GetStaffSpace() /
                                         Steps(2));

@@ -39,6 +39,17 @@ public:
     std::unique_ptr<CJumpChunk> Detach();                                ///< Hands the jump to the caller.
 
     Kind GetKind() const { return kind; }
+    /// Signs are led to, and begin what follows them: at the end of a line they stand at the start of the next one.
+    bool IsSign() const { return kind == Segno || kind == Coda; }
+    /// Instructions lead to signs, and end what is before them.
+    bool IsInstruction() const;
+    /// How far it reaches from its x, in staff spaces.
+    struct Reach
+    {
+        int left;
+        int right;
+    };
+    Reach GetReach() const;
     int32_t GetPitch() const { return height; }    ///< Despite its name, this returns a height.
     int32_t GetXOffset() const { return xOffset; } ///< Returns its distance from the barline.
     void SetPlace(int32_t newHeight, int32_t offset);

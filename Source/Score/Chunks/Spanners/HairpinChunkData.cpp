@@ -14,6 +14,8 @@ int32_t CHairpinChunkData::GetEndExtension(int32_t glyphUnit) const
     const int32_t usual = CRelativeDynamicChunkData::GetEndExtension(glyphUnit);
     const CLongChunkEnd* start = GetStartMarker();
     const CLongChunkEnd* end = GetEndMarker();
+    if (end != nullptr && end->GetPosition() >= MeasureWidth - 1) // It ends at the barline, not at a note.
+        return -glyphUnit / 2;
     if (start == nullptr || end == nullptr || start->GetMeasure() == nullptr ||
         start->GetMeasure() != end->GetMeasure())
         return usual;
