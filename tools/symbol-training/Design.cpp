@@ -156,12 +156,12 @@ const std::vector<std::string> NumberFonts = {
 /// As in music that looks written by hand.
 const std::vector<std::string> HandwrittenFonts = [] {
     std::vector<std::string> files;
-    for (const char* file : {"opentype/comic-neue/ComicNeue-Bold.otf", "opentype/comic-neue/ComicNeue-Italic.otf",
-                             "truetype/fifthhorseman/dkgBI.ttf", "truetype/fifthhorseman/dkgBd.ttf",
-                             "truetype/breip/Breip.ttf", "opentype/bwht/BecauseWeBuild-Regular.otf",
-                             "opentype/bwht/BecauseWeConnect-Regular.otf", "opentype/bwht/BecauseWeCreate-Regular.otf",
-                             "opentype/bwht/BecauseWeLearn-Regular.otf", "opentype/bwht/BecauseWeOrganize-Regular.otf",
-                             "truetype/femkeklaver/femkeklaver.ttf", "truetype/humor-sans/Humor-Sans.ttf"})
+    for (const char* file :
+         {"opentype/comic-neue/ComicNeue-Bold.otf", "opentype/comic-neue/ComicNeue-Italic.otf",
+          "truetype/fifthhorseman/dkgBI.ttf", "truetype/fifthhorseman/dkgBd.ttf", "truetype/breip/Breip.ttf",
+          "opentype/bwht/BecauseWeBuild-Regular.otf", "opentype/bwht/BecauseWeConnect-Regular.otf",
+          "opentype/bwht/BecauseWeCreate-Regular.otf", "opentype/bwht/BecauseWeLearn-Regular.otf",
+          "opentype/bwht/BecauseWeOrganize-Regular.otf", "truetype/humor-sans/Humor-Sans.ttf"})
         files.push_back(std::string("/usr/share/fonts/") + file);
     return files;
 }();
@@ -257,8 +257,11 @@ void Design::MakeOld(Random& random)
 void Design::WriteDigitsByHand(Random& random)
 {
     numbers = random.Pick(HandwrittenFonts);
+    const bool isWritten = random.Chance(0.7);
+    const double pen = random.Between(0.06, 0.16);
     for (int digit = 0; digit <= 9; ++digit)
-        ownDigits[digit] = Bent(*CharacterOutline(numbers, U'0' + digit), false, random);
+        ownDigits[digit] =
+            Bent(isWritten ? WriteDigit(digit, pen, random) : *CharacterOutline(numbers, U'0' + digit), false, random);
     boldness = random.Chance(0.5) ? 0 : random.Between(0, 0.12);
 }
 

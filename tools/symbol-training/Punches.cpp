@@ -209,7 +209,86 @@ void CutFlags(Punch& punch, int count, double height, Random& random)
     }
 }
 
+using Stroke = std::vector<Point>;
+
+/// A digit as somebody writes it with a pen, on a line at 0 and as high as 1. Many leave out some strokes, such as the
+/// foot of a 1 and the bar of a 7.
+struct WrittenDigit
+{
+    int digit;
+    std::vector<Stroke> strokes, optional;
+};
+const WrittenDigit WrittenDigits[] = {
+    {0, {{{0.3, 1}, {0.06, 0.75}, {0.03, 0.33}, {0.25, 0}, {0.5, 0.25}, {0.54, 0.7}, {0.3, 1}}}, {}},
+    {1, {{{0, 0.74}, {0.24, 1}}, {{0.24, 1}, {0.22, 0}}}, {{{0, 0}, {0.46, 0}}}},
+    {2,
+     {{{0.03, 0.76}, {0.15, 0.97}, {0.4, 0.94}, {0.44, 0.7}, {0.24, 0.34}, {0, 0.02}}, {{0, 0.02}, {0.5, 0.03}}},
+     {}},
+    {3,
+     {{{0.03, 0.9}, {0.25, 1}, {0.42, 0.8}, {0.18, 0.55}}, {{0.18, 0.55}, {0.47, 0.34}, {0.34, 0.04}, {0, 0.08}}},
+     {}},
+    {3,
+     {{{0.03, 0.98}, {0.45, 0.98}},
+      {{0.45, 0.98}, {0.2, 0.58}},
+      {{0.2, 0.58}, {0.46, 0.42}, {0.36, 0.04}, {0.05, 0.03}}},
+     {{{0.02, 0.78}, {0.03, 0.98}}, {{0.05, 0.03}, {0.02, 0.18}}}},
+    {4, {{{0.16, 1}, {0, 0.38}}, {{0, 0.38}, {0.56, 0.4}}, {{0.4, 0.75}, {0.36, 0}}}, {}},
+    {4, {{{0.34, 1}, {0, 0.36}}, {{0, 0.36}, {0.56, 0.36}}, {{0.38, 0.9}, {0.36, 0}}}, {}},
+    {5,
+     {{{0.1, 1}, {0.48, 0.98}},
+      {{0.1, 1}, {0.06, 0.58}},
+      {{0.06, 0.58}, {0.3, 0.64}, {0.48, 0.37}, {0.3, 0.03}, {0, 0.07}}},
+     {}},
+    {6, {{{0.4, 1}, {0.12, 0.7}, {0.03, 0.3}, {0.22, 0}, {0.46, 0.2}, {0.34, 0.48}, {0.06, 0.34}}}, {}},
+    {7,
+     {{{0, 0.95}, {0.25, 0.98}, {0.48, 0.95}}, {{0.48, 0.95}, {0.3, 0.55}, {0.18, 0}}},
+     {{{0.1, 0.5}, {0.42, 0.53}}}},
+    {7, {{{0, 0.97}, {0.46, 0.97}}, {{0.46, 0.97}, {0.36, 0.5}, {0.32, 0}}, {{0, 0.97}, {0.02, 0.7}}}, {}},
+    {8,
+     {{{0.45, 0.88},
+       {0.24, 1},
+       {0.08, 0.8},
+       {0.25, 0.55},
+       {0.46, 0.28},
+       {0.25, 0},
+       {0.03, 0.22},
+       {0.2, 0.52},
+       {0.42, 0.85}}},
+     {}},
+    {9, {{{0.42, 0.8}, {0.2, 1}, {0.03, 0.77}, {0.18, 0.52}, {0.42, 0.72}}, {{0.44, 0.9}, {0.4, 0.4}, {0.28, 0}}}, {}},
+};
+
+const WrittenDigit& ChosenForm(int digit, Random& random)
+{
+    std::vector<const WrittenDigit*> forms;
+    for (const WrittenDigit& form : WrittenDigits)
+        if (form.digit == digit)
+            forms.push_back(&form);
+    return *random.Pick(forms);
+}
+
 } // namespace
+
+Outline WriteDigit(int digit, double pen, Random& random)
+{
+    const auto waver = [&] { return random.Between(-0.045, 0.045); };
+    const double lean = random.Between(0, 0.2), width = random.Between(0.75, 1.1);
+    Punch punch;
+    const auto write = [&](const Stroke& stroke) {
+        std::vector<Nib> nibs;
+        for (const Point& point : stroke)
+            nibs.push_back({width * point.x + lean * point.y + waver(), waver() - point.y, pen});
+        punch.Curve(nibs);
+        punch.Oval({nibs.back().x, nibs.back().y}, pen / 2, pen / 2);
+    };
+    const WrittenDigit& form = ChosenForm(digit, random);
+    for (const Stroke& stroke : form.strokes)
+        write(stroke);
+    for (const Stroke& stroke : form.optional)
+        if (random.Chance(0.5))
+            write(stroke);
+    return punch.Finished();
+}
 
 std::optional<Outline> CutPunch(Glyph glyph, Random& random)
 {

@@ -11,6 +11,9 @@ namespace vx::training {
 /// A shape in staff spaces, with proportions of its own. Nothing for the glyphs that only fonts have.
 std::optional<Outline> CutPunch(Glyph glyph, Random& random);
 
+/// As high as 1, with a pen of that width.
+Outline WriteDigit(int digit, double pen, Random& random);
+
 /// Wider or narrower, leaning and curved a little; the left edge of a flag stays on its stem.
 Outline Bent(Outline shape, bool keepsLeftEdge, Random& random);
 

@@ -93,7 +93,7 @@ TextLine::TextLine(bool onlyDigits, bool heldBack, Random& random)
     std::optional<Design> music;
     if (onlyDigits && random.Chance(0.85))
         music = Design::Chosen(random, heldBack);
-    if (music && !heldBack && random.Chance(0.3))
+    if (music && !heldBack && random.Chance(0.4))
         music->WriteDigitsByHand(random);
     const double size = 14 * std::pow(6.5, random.Between(0, 1)); // 14 to 91 pixels
     const int count = 14;

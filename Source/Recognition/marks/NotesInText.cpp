@@ -3,11 +3,13 @@
 
 #include "Recognition/marks/NotesInText.h"
 
+#include "Framework/Threads/SharedWork.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/MetronomeMarks.h"
 #include "Recognition/marks/RehearsalMarks.h"
 #include "Recognition/ocr/LineKinds.h"
 
+#include <array>
 #include <cmath>
 #include <optional>
 
@@ -33,6 +35,21 @@ constexpr int PlacesOnCircle = 32, StrideOnCircle = 13;
 constexpr int LeastOnRing = 30;
 constexpr int LeastFreeOutside = 26; // it may touch a barline or a staff
 constexpr int LeastFreeInside = 20;  // letters touch it, too
+
+struct Direction
+{
+    double x, y;
+};
+
+/// One follows the other far from it, so that what is no circle shows early.
+const std::array<Direction, PlacesOnCircle> CirclePlaces = [] {
+    std::array<Direction, PlacesOnCircle> places{};
+    for (int i = 0; i < PlacesOnCircle; ++i) {
+        const double angle = 2 * M_PI * (i * StrideOnCircle % PlacesOnCircle) / PlacesOnCircle;
+        places[i] = {std::sin(angle), std::cos(angle)};
+    }
+    return places;
+}();
 
 class TextSignFinder
 {
@@ -86,21 +103,20 @@ private:
     bool IsCircle(const CRect& box, int thickness) const
     {
         const double middleX = (box.left + box.right - 1) / 2., middleY = (box.top + box.bottom - 1) / 2.,
-                     radius = (box.Width() - thickness) / 2.;
-        int onRing = 0, freeOutside = 0, freeInside = 0;
-        for (int i = 0; i < PlacesOnCircle; ++i) {
-            // Far from each other, so that what is none shows early.
-            const double angle = 2 * M_PI * (i * StrideOnCircle % PlacesOnCircle) / PlacesOnCircle;
-            const auto isInkAt = [&](double distance) {
-                return image.IsBlack(int(std::lround(middleX + distance * std::sin(angle))),
-                                     int(std::lround(middleY - distance * std::cos(angle))));
-            };
-            const double clear = thickness / 2. + 2;
-            onRing += isInkAt(radius) || isInkAt(radius - 1) || isInkAt(radius + 1);
-            freeOutside += !isInkAt(radius + clear);
-            freeInside += !isInkAt(radius - clear);
-            if (i + 1 - onRing > PlacesOnCircle - LeastOnRing)
+                     radius = (box.Width() - thickness) / 2., clear = thickness / 2. + 2;
+        const auto isInkAt = [&](const Direction& direction, double distance) {
+            return image.IsBlack(int(std::lround(middleX + distance * direction.x)),
+                                 int(std::lround(middleY - distance * direction.y)));
+        };
+        int missing = 0;
+        for (const Direction& place : CirclePlaces)
+            if (!isInkAt(place, radius) && !isInkAt(place, radius - 1) && !isInkAt(place, radius + 1) &&
+                ++missing > PlacesOnCircle - LeastOnRing)
                 return false;
+        int freeOutside = 0, freeInside = 0;
+        for (const Direction& place : CirclePlaces) {
+            freeOutside += !isInkAt(place, radius + clear);
+            freeInside += !isInkAt(place, radius - clear);
         }
         return freeOutside >= LeastFreeOutside && freeInside >= LeastFreeInside;
     }
@@ -292,40 +308,60 @@ void HideMetronomeMarks(CLocMgrSet& set, const std::vector<FoundMark>& marks, co
         }
 }
 
+/// What may be the frame of a letter, or a metronome mark.
+struct FoundSign
+{
+    Run line; ///< the upper one
+    int y;
+    std::optional<CRect> note, frame, circle;
+};
+
+std::vector<FoundSign> FindSigns(const CLocMgrSet& set, int index)
+{
+    const StaveParams& staff = set.StaffData(index).context;
+    const TextSignFinder finder(staff);
+    const int top = staff.LinesAt(staff.record->xStart).Top(),
+              left = staff.record->xStart - HighestText * staff.Space();
+    // The first system of a page may be indented, and a frame stand before it that belongs to the second one.
+    const StaveParams* const upper = index > 0 ? &set.StaffData(index - 1).context : nullptr;
+    const int above = upper != nullptr ? upper->LinesAt(staff.record->xStart).Bottom() : 0;
+    const int belowUpper = upper != nullptr && above < top ? above + staff.Space() : 0;
+    std::vector<FoundSign> found;
+    for (int y = std::max(1, top - HighestText * staff.Space()); y < top; ++y)
+        set.Image().ForEachBlackRunOfRow(y, left, staff.record->xEnd, [&](const Run& run) {
+            if (set.Image().IsBlack(run.Middle(), y - 1) || (y < belowUpper && run.end >= upper->record->xStart))
+                return;
+            if (const std::optional<MetronomeSigns> signs = finder.MetronomeMark(run, y))
+                found.push_back({run, y, signs->note, {}, {}});
+            else if (const std::optional<CRect> frame = finder.Frame(run, y))
+                found.push_back({run, y, {}, frame, {}});
+            else if (const std::optional<CRect> circle = finder.Circle(run, y))
+                found.push_back({run, y, {}, {}, circle});
+        });
+    return found;
+}
+
 } // namespace
 
 void HideNotesInText(CLocMgrSet& set)
 {
     std::vector<FoundMark> marks;
     std::vector<FramedText> frames;
-    for (int index = 0; index < set.StaffCount(); ++index) {
-        const StaveParams& staff = set.StaffData(index).context;
-        const TextSignFinder finder(staff);
-        const int top = staff.LinesAt(staff.record->xStart).Top(),
-                  left = staff.record->xStart - HighestText * staff.Space();
-        // The first system of a page may be indented, and a frame stand before it that belongs to the second one.
-        const StaveParams* const upper = index > 0 ? &set.StaffData(index - 1).context : nullptr;
-        const int above = upper != nullptr ? upper->LinesAt(staff.record->xStart).Bottom() : 0;
-        const int belowUpper = upper != nullptr && above < top ? above + staff.Space() : 0;
-        for (int y = std::max(1, top - HighestText * staff.Space()); y < top; ++y)
-            set.Image().ForEachBlackRunOfRow(y, left, staff.record->xEnd, [&](const Run& run) {
-                if (set.Image().IsBlack(run.Middle(), y - 1) || (y < belowUpper && run.end >= upper->record->xStart))
-                    return;
-                if (const std::optional<MetronomeSigns> signs = finder.MetronomeMark(run, y)) {
-                    marks.push_back({index, run, y, signs->note});
-                }
-                else if (const std::optional<CRect> frame = finder.Frame(run, y)) {
-                    set.trash.AddRect(index, *frame);
-                    ReadRehearsalMark(set, index, *frame, FrameShape::Rectangle);
-                    frames.push_back({*frame, FrameShape::Rectangle});
-                }
-                else if (const std::optional<CRect> circle = finder.Circle(run, y); circle && !IsG(set, *circle)) {
-                    set.trash.AddRect(index, *circle);
-                    ReadRehearsalMark(set, index, *circle, FrameShape::Circle);
-                    frames.push_back({*circle, FrameShape::Circle});
-                }
-            });
-    }
+    const auto takeFrame = [&](int staff, const CRect& box, FrameShape shape) {
+        set.trash.AddRect(staff, box);
+        ReadRehearsalMark(set, staff, box, shape);
+        frames.push_back({box, shape});
+    };
+    const std::vector<std::vector<FoundSign>> found =
+        ShareResults(set.StaffCount(), [&](int index) { return FindSigns(set, index); });
+    for (int index = 0; index < set.StaffCount(); ++index)
+        for (const FoundSign& sign : found[index])
+            if (sign.note)
+                marks.push_back({index, sign.line, sign.y, *sign.note});
+            else if (sign.frame)
+                takeFrame(index, *sign.frame, FrameShape::Rectangle);
+            else if (!IsG(set, *sign.circle))
+                takeFrame(index, *sign.circle, FrameShape::Circle);
     HideMetronomeMarks(set, marks, frames);
 }
 

@@ -15,8 +15,8 @@ constexpr double NarrowestDigit = 0.15, WidestDigit = 1, WidestGap = 0.6;
 constexpr double LowestPart = 0.3; // anything less is a speck
 constexpr int CutsPerHeight = 12;  // at most
 
-// What speaks against a reading: digits that the network doubts, and cuts through ink.
-constexpr double LeastDoubt = 0.05, MostDoubtOfDigit = 0.65;
+// What speaks against a reading: digits that the network doubts or that have gaps, and cuts through ink.
+constexpr double LeastDoubt = 0.05, MostDoubtOfDigit = 0.65, DoubtOfGap = 0.4;
 
 struct Reading
 {
@@ -94,7 +94,8 @@ std::optional<RestNumber> ReadRestNumber(const CLocMgrSet& set, const CRect& box
             const trevakin::SymbolData digit = set.engine->RecognizeDigit(RectToXYWH(glyph));
             const double doubt = std::max(LeastDoubt, 1.0 - digit.margin);
             const double cutInk = end + 1 < cuts.size() ? double(columns[cuts[end]]) / height : 0;
-            const double all = best[start]->doubt + doubt + cutInk;
+            const bool hasGap = columns.Min({glyph.left - line.left, glyph.right - line.left}) == 0;
+            const double all = best[start]->doubt + doubt + (hasGap ? DoubtOfGap : 0) + cutInk;
             if (trevakin::IsDigitCode(digit.code) && doubt <= MostDoubtOfDigit &&
                 (!best[end] || all < best[end]->doubt))
                 best[end] = {all, best[start]->digits + 1,
