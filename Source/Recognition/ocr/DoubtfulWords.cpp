@@ -17,7 +17,7 @@ namespace {
 
 constexpr int FewestLetters = 2;           // what is shorter may as well be a scrap of music
 constexpr size_t MostReadings = 60;        // on a page, or the music would be found before they are done
-constexpr size_t MostWithLittleDoubt = 24; // a page in another language is full of unknown words
+constexpr size_t MostWithLittleDoubt = 16; // a page in another language is full of unknown words
 constexpr int FewestUnknownLetters = 4;    // a shorter word is rather a syllable
 constexpr int WidestLetter = 2;            // heights of the word
 constexpr std::string_view AlikeInBothCases = "coszuvwxCOSZUVWX"; // no network is sure of these
@@ -69,6 +69,15 @@ bool HasStrayStroke(const CString& text)
     return letters.size() > 2 && letters[1] == 'l' &&
            std::string_view("hjmnqrtvwxz").find(letters[0]) != std::string_view::npos &&
            letters.compare(0, 3, "tle") != 0;
+}
+
+/// Of a syllable no list knows more than the letters tell.
+bool IsSureSyllable(const LineResult& line, const SymbolResult& word)
+{
+    const size_t place = size_t(&word - line.data());
+    const auto isHyphen = [&](size_t other) { return other < line.size() && line[other].Recognized == "-"; };
+    return (word.Recognized.FindAnyOf("-") > 0 || isHyphen(place - 1) || isHyphen(place + 1)) &&
+           !HasUnsureLetter(word, AlikeInBothCases) && !HasStrayStroke(word.Recognized);
 }
 
 /// As "All", whose strokes look like ones.
@@ -432,8 +441,16 @@ void DoubtfulWords::ReadAgain(const OcrPageImages& page, const std::vector<LineR
     for (const SymbolResult& word : unreadWords)
         if (readings.size() < MostReadings)
             readings.push_back({word, {}, {}, {}});
-    collect([](const LineResult&, const SymbolResult& word) { return !IsDoubtful(word) && MayBeMisread(word); },
-            std::min(MostReadings, readings.size() + MostWithLittleDoubt));
+    const auto isWordAskedBefore = [&](const SymbolResult& word) {
+        return IsWrittenSoInAnyWordList(std::string(WithoutPunctuation(std::string_view(word.Recognized)))) &&
+               std::any_of(readings.begin(), readings.end(),
+                           [&](const Reading& reading) { return reading.word.Recognized == word.Recognized; });
+    };
+    collect(
+        [&](const LineResult& line, const SymbolResult& word) {
+            return !IsDoubtful(word) && MayBeMisread(word) && !IsSureSyllable(line, word) && !isWordAskedBefore(word);
+        },
+        std::min(MostReadings, readings.size() + MostWithLittleDoubt));
     if (readings.empty())
         return;
     const tesseract_ocr::Language language = LanguageOf(lines);
