@@ -162,11 +162,16 @@ private:
             threshold = std::max(threshold, LeastBarlineInk(staff));
 
         BarlineRow row;
-        for (const ColumnRun& run : ColumnRuns(band, threshold)) {
+        const std::vector<ColumnRun> runs = ColumnRuns(band, threshold);
+        for (size_t i = 0; i < runs.size(); ++i) {
+            const ColumnRun& run = runs[i];
             const bool isInMargin = run.x <= staff.xStart - (u + 2) / 4 - 2 * u;
             if (isInMargin || run.width > WidestFusedBarline(staff) || int(row.size()) == MostBarlinesInRow)
                 continue;
             BarlineEntry stroke = Classify(staff, run);
+            if (stroke.kind == StrokeKind::None && ((i + 1 < runs.size() && IsWingedRepeat(staff, run, runs[i + 1])) ||
+                                                    (i > 0 && IsWingedRepeat(staff, runs[i - 1], run))))
+                stroke = LineOf(staff, run);
             if (stroke.kind == StrokeKind::None || (!row.empty() && stroke.x0 - row.back().x0 < u))
                 continue;
             if (run.x < staff.xStart + u + u / 2 && stroke.kind != StrokeKind::Short) {
@@ -177,6 +182,29 @@ private:
             row.push_back(stroke);
         }
         return row;
+    }
+
+    BarlineEntry LineOf(const StaffRecord& staff, const ColumnRun& run) const
+    {
+        const StaffSegment lines = StaffLinesAt(staff, run.x);
+        return {run.x, lines.OuterTop() - u, run.End(), lines.OuterBottom() + u,
+                3 * run.width > staff.space ? StrokeKind::Thick : StrokeKind::Thin};
+    }
+
+    /// A thick line and a thin one with repeat dots. They may run on out of the staff, into wings that show from afar
+    /// where the repeat begins and ends.
+    bool IsWingedRepeat(const StaffRecord& staff, const ColumnRun& left, const ColumnRun& right) const
+    {
+        if (right.x - left.End() >= staff.space || right.End() - left.x > 2 * staff.space)
+            return false;
+        const BarlineEntry first = LineOf(staff, left), second = LineOf(staff, right);
+        const auto isSolid = [&](const BarlineEntry& line) {
+            const int height = line.y1 - line.y0 - 2 * u;
+            return image.ColumnProfile({line.x0, line.y0 + u, line.x1, line.y1 - u}).max >= height - u;
+        };
+        const bool opens = 2 * left.width >= 3 * right.width, closes = 2 * right.width >= 3 * left.width;
+        return (opens || closes) && isSolid(first) && isSolid(second) &&
+               (opens ? HasDotsBehind(image, staff, second) : HasDotsBefore(image, staff, first));
     }
 
     BarlineEntry Classify(const StaffRecord& staff, const ColumnRun& run) const

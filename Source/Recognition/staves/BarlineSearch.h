@@ -44,6 +44,10 @@ void AlignSystemBarlines(const CRunLengthImage& image, const StaffTable& table, 
 /// Sorts the aligned strokes of a system into thin and thick ones by comparing their widths (BarlineTyping.cpp).
 void ClusterBarlineWidths(const StaffRange& system, int unit, BarlineTable& barlines);
 
+/// Whether the dots of a repeat stand beside a line.
+bool HasDotsBefore(const CRunLengthImage& image, const StaffRecord& staff, const BarlineEntry& line);
+bool HasDotsBehind(const CRunLengthImage& image, const StaffRecord& staff, const BarlineEntry& line);
+
 /// Marks the thick lines, and the lines of close pairs, that have repeat dots beside them (RepeatDots.cpp).
 void FindRepeats(const CRunLengthImage& image, const StaffRecord& staff, BarlineRow& row);
 

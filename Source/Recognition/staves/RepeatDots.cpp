@@ -83,10 +83,20 @@ private:
 
 } // namespace
 
+bool HasDotsBefore(const CRunLengthImage& image, const StaffRecord& staff, const BarlineEntry& line)
+{
+    return RepeatDotFinder(image, staff, line, Left).FindRepeatDots();
+}
+
+bool HasDotsBehind(const CRunLengthImage& image, const StaffRecord& staff, const BarlineEntry& line)
+{
+    return RepeatDotFinder(image, staff, line, Right).FindRepeatDots();
+}
+
 void FindRepeats(const CRunLengthImage& image, const StaffRecord& staff, BarlineRow& row)
 {
     const auto search = [&](BarlineEntry& line, Side side) {
-        if (RepeatDotFinder(image, staff, line, side).FindRepeatDots())
+        if ((side == Left ? HasDotsBefore : HasDotsBehind)(image, staff, line))
             line.kind |= side == Left ? StrokeKind::DotsBefore : StrokeKind::DotsAfter;
     };
     for (size_t first = 0, last; first < row.size(); first = last + 1) {
