@@ -9,11 +9,11 @@ namespace vx {
 
 namespace {
 
-/// A raised 7 is read as an apostrophe, a flat as a per cent sign.
+/// A raised 7 is read as an apostrophe, a flat as a per cent sign, or as an "i" where its stem is broken. A sharp may
+/// look like letters that are joined, and a triangle stands for the 7, too.
 constexpr std::pair<const char*, const char*> ChordMisreadings[] = {
-    {" ", ""},   {"l", "1"},  {"I", "1"}, {"1n", "m"}, {"%", "b"},     {"?", "7"},        {"'", "7"},
-    {"rn", "m"}, {"Cc", "C"}, {"¢", "C"}, {"€", "C"},  {"maJ", "maj"}, {"maj77", "maj7"}, // a triangle stands for the
-                                                                                          // 7, too
+    {" ", ""},  {"fl", "#"}, {"isus", "bsus"}, {"l", "1"}, {"I", "1"}, {"1n", "m"},    {"%", "b"},        {"?", "7"},
+    {"'", "7"}, {"rn", "m"}, {"Cc", "C"},      {"¢", "C"}, {"€", "C"}, {"maJ", "maj"}, {"maj77", "maj7"},
 };
 
 constexpr std::pair<const char*, const char*> ChordQualities[] = {

@@ -49,6 +49,7 @@ TEST(ChordNames, AreReadWithTheirUsualMistakes)
         {"Aslls4", "Asus4"},  {"B%'us4", "Bbsus4"},
         {"G7sus4", "G7sus4"}, {"Gs4", nullptr},
         {"C/*", nullptr},     {"F##", nullptr},
+        {"Ffldim", "F#dim"},  {"Bisus4", "Bbsus4"},
     };
     for (const auto& [word, name] : cases) {
         CGuitarChunkData chord;
