@@ -378,13 +378,13 @@ private:
     /// Endings stand over the chord symbols, and their numbers over the notes. Returns 0 when there are none.
     int32_t FindTopUnderEndings(const StaffLine& line) const
     {
-        const auto* symbol = static_cast<const CGuitarChordChunk*>(line.FirstChunk(nullptr, tags::GuitarChord));
-        const int32_t least =
-            symbol == nullptr ? ExtentOfLines(line.FirstMeasure()).top : TopOfChordSymbol(line, *symbol);
         int32_t top = 0;
         for (const CMeasure* measure : line.GetMeasures()) {
-            if (staff.GetIndex() == 0 && IsUnderEnding(measure->GetSystem()))
-                top = std::max({top, least, obstacles.Find(*measure).top - Steps(2)});
+            if (staff.GetIndex() != 0 || !IsUnderEnding(measure->GetSystem()))
+                continue;
+            top = std::max({top, ExtentOfLines(*measure).top, obstacles.Find(*measure).top - Steps(2)});
+            if (const CMeasureChunk* symbol = measure->FindChunkByTag(tags::GuitarChord))
+                top = std::max(top, TopOfChordSymbol(line, static_cast<const CGuitarChordChunk&>(*symbol)));
         }
         return top;
     }
