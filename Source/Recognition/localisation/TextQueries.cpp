@@ -29,6 +29,14 @@ constexpr int ShortestNameWithLetter = 7;
 constexpr const char* NeverReadFromTrill = "abcdeghjkmopqsuwxyz";
 constexpr const char* Vowels = "aeiou"; // as in "troppo"; a wavy line behind a trill is read as other letters
 
+int CountLettersWithAccented(const CString& word)
+{
+    int letters = CountLetters(word);
+    for (int i = 0; i < word.GetLength(); ++i)
+        letters += (word[i] & 0xC0) == 0xC0; // the first byte of a character
+    return letters;
+}
+
 /// A letter and a digit, such as the chord of two notes that has no form here.
 bool IsLikeChordName(const CString& word)
 {
@@ -215,14 +223,16 @@ void CLocMgrSet::DropDynamicsInWords()
         const bool isSung = ReadsLikeVerse(line), isSurelyText = isSung || AreSurelyChords(line);
         for (size_t i = 0; i < line.size(); ++i) {
             const SymbolResult& word = line[i];
-            const int letters = CountLetters(word.Recognized);
+            const int letters = CountLettersWithAccented(word.Recognized);
             const bool isChord = hasChords && word.Recognized.FindAnyOf("ABCDEFGc") == 0 &&
                                  IsChordName(word.Recognized) && StandsAboveStaff(*this, word.rect);
             const bool isSign = isChord || IsInitial(line, i);
             const bool isSureWord = isSign || (isSurelyText && (letters > 1 || IsChordName(word.Recognized)) &&
                                                LookupExpression(word.Recognized) == nullptr);
             const bool isLong = letters >= ShortestKnownWord;
-            const bool isKnown = isSign || (isLong && IsInAnyWordList(word.Recognized.ToStdString()));
+            const bool isPronounced = letters == ShortestKnownWord - 1 && word.Recognized.FindAnyOf(Vowels) >= 0;
+            const bool isKnown =
+                isSign || ((isLong || isPronounced) && IsInAnyWordList(word.Recognized.ToStdString())); // "più"
             for (CDynamicSymbol* const mark : dynamics.all)
                 if (mark == &dynamics.fp ? isChord : isSureWord || letters > mark->Letters() + SpareLetters)
                     mark->RemoveIf([&](const CLocMgr::TLocMgrData& found) {

@@ -66,13 +66,32 @@ private:
         return columns;
     }
 
+    /// The box of the two strokes that cross in the middle of a coda: an accidental below may reach into its corner.
+    /// Empty where none cross. Right and bottom belong to the box.
+    CRect CrossAt(const CRect& upright) const
+    {
+        const CPoint middle = upright.Center();
+        const Run axis = image.ColumnRunAt(middle.x, middle.y);
+        Run arms;
+        for (int y = middle.y - CodaAxisColumns; y <= middle.y + CodaAxisColumns; ++y)
+            if (const Run run = image.RowRunAt(middle.x, y); run.black && run.Length() > arms.Length())
+                arms = run;
+        const bool isCross = axis.black && axis.Length() <= LargestSign * space &&
+                             arms.Length() >= LowestSign * space && arms.Length() <= LargestSign * space &&
+                             std::abs(arms.Middle() - middle.x) <= CodaAxisColumns;
+        return isCross ? CRect(arms.start, axis.start, arms.end - 1, axis.end - 1) : CRect();
+    }
+
     /// Right and bottom belong to the box.
     void CheckJumpSignBox(CRect box)
     {
         set.StopIfCancelled();
+        const CRect seed = box;
         for (CRect before; box != before;)
-            if (before = box; !image.GrowBoxLimited(box, LargestSign * space))
-                return;
+            if (before = box; !image.GrowBoxLimited(box, LargestSign * space)) {
+                box = CrossAt(seed);
+                break;
+            }
         if (box.Width() < space || box.Height() + 1 < LowestSign * space)
             return;
         box.Grow(0, 0, 1, 1);

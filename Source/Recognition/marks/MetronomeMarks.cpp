@@ -18,8 +18,9 @@ constexpr double WidestDot = 0.5;
 constexpr double NarrowestFlag = 0.3;
 constexpr int WidestGapBetweenWords = 2;
 
-constexpr int MostSpecksPerSpace = 6; // one pixel of dirt for so many of a space
-constexpr int ShortestWord = 3;       // letters
+constexpr int MostSpecksPerSpace = 6;     // one pixel of dirt for so many of a space
+constexpr int ShortestWord = 3;           // letters
+constexpr int LeastPartOfOtherSign = 500; // per mille of a word
 
 constexpr int SlowestTempo = 20, FastestTempo = 400;
 
@@ -74,17 +75,19 @@ std::optional<Beat> BeatOf(const CRunLengthImage& image, const CRect& note, int 
     std::vector<Run> runs(right - left);
     for (int x = left; x < right; ++x)
         runs[x - left] = longestAt(x);
-    const Run stem = *std::max_element(runs.begin(), runs.end(), isLonger);
-    if (stem.Length() < ShortestStem * space)
+    const int tallest = std::max_element(runs.begin(), runs.end(), isLonger)->Length();
+    if (tallest < ShortestStem * space)
         return {};
-    const auto isOfStem = [&](const Run& run) { return run.Length() > stem.Length() * 2 / 3; };
-    const auto stemStart = std::find_if(runs.begin(), runs.end(), isOfStem);
-    const int stemLeft = left + int(stemStart - runs.begin()),
-              stemRight = left + int(std::find_if_not(stemStart, runs.end(), isOfStem) - runs.begin());
+    // The last of the tall strokes: a bracket may stand close before the head.
+    const auto isOfStem = [&](const Run& run) { return run.Length() > tallest * 2 / 3; };
+    const auto stemEnd = std::find_if(runs.rbegin(), runs.rend(), isOfStem);
+    const auto stemStart = std::find_if_not(stemEnd, runs.rend(), isOfStem).base();
+    const Run stem = *stemStart;
+    const int stemLeft = left + int(stemStart - runs.begin()), stemRight = left + int(stemEnd.base() - runs.begin());
 
     // Below the head may end the bracket that stands before it, and the edge of an old stem is ragged.
     const trevakin::Image ink = MakeInkImage(image, note);
-    const XYWHRect glyph = RegionFill(ink).Fill({stemLeft - note.left, stemStart->start - note.top});
+    const XYWHRect glyph = RegionFill(ink).Fill({stemLeft - note.left, stem.start - note.top});
     const int headLeft = beat.left = note.left + glyph.x;
     const Span headRows =
         InkOf(image.Rows({headLeft, note.top, stemLeft, note.bottom}), std::max(2, space / MostSpecksPerSpace));
@@ -127,7 +130,7 @@ CRect WordsBefore(const CLocMgrSet& set, const CRect& note, int space)
         for (auto word = line.rbegin(); word != line.rend(); ++word) {
             const CRect& box = word->rect;
             if (box.left >= start || box.bottom <= note.top || box.top >= note.bottom ||
-                set.trash.Overlaps(RectToXYWH(box))) // a letter in its frame
+                set.trash.IsCovered(RectToXYWH(box), LeastPartOfOtherSign)) // a letter in its frame
                 continue;
             if (start - box.right > WidestGapBetweenWords * space)
                 break;
@@ -143,10 +146,10 @@ CRect WordsBefore(const CLocMgrSet& set, const CRect& note, int space)
 
 } // namespace
 
-void ReadMetronomeMark(CLocMgrSet& set, int staff, const MetronomeSigns& signs)
+bool ReadMetronomeMark(CLocMgrSet& set, int staff, const MetronomeSigns& signs)
 {
     if (!set.options.text || set.SystemOfStaff(staff).first != staff)
-        return;
+        return false;
     const int space = set.StaffData(staff).context.Space();
     CRect note = signs.note;
     note.bottom = std::min(note.bottom, signs.number.bottom + space / 3); // close below it may stand another
@@ -154,14 +157,14 @@ void ReadMetronomeMark(CLocMgrSet& set, int staff, const MetronomeSigns& signs)
     note.left = beat ? beat->left : note.left; // before it may stand a letter in its frame
     const int number = beat ? NumberIn(set, signs.number) : 0;
     if (number < SlowestTempo || number > FastestTempo)
-        return;
+        return false;
 
     // Behind words it would begin a few notes too late, so it goes above them.
     const CRect words = WordsBefore(set, note, space);
     const CRect place = words.IsEmpty() ? BoundsOf(note, signs.number)
                                         : CRect(words.left + 1, words.top - 3 * space, words.right, words.top - space);
-    if (!set.metronomeMarks.Overlaps(RectToXYWH(place))) // the upper stroke of a ragged sign begins twice
-        set.metronomeMarks.AddMark(staff, place, {beat->unit, beat->dots, number});
+    set.metronomeMarks.AddMark(staff, place, {beat->unit, beat->dots, number});
+    return true;
 }
 
 } // namespace vx

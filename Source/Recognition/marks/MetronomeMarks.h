@@ -13,7 +13,7 @@ struct MetronomeSigns
 };
 
 /// Takes a note with an equals sign and a number above a system as the tempo that they give. What cannot be read whole
-/// gives none.
-void ReadMetronomeMark(CLocMgrSet& set, int staff, const MetronomeSigns& signs);
+/// gives none, and false.
+bool ReadMetronomeMark(CLocMgrSet& set, int staff, const MetronomeSigns& signs);
 
 } // namespace vx

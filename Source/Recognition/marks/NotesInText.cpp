@@ -300,12 +300,17 @@ void HideMetronomeMarks(CLocMgrSet& set, const std::vector<FoundMark>& marks, co
         eraser.RebuildRuns();
         withoutFrames.emplace(set, eraser.Runs());
     }
-    for (const FoundMark& mark : marks)
-        if (const std::optional<MetronomeSigns> signs =
-                TextSignFinder(set.StaffData(mark.staff).context).MetronomeMark(mark.stroke, mark.y)) {
-            ReadMetronomeMark(set, mark.staff, *signs);
-            set.trash.AddRect(mark.staff, BoundsOf(signs->note, signs->number)); // the foot of a 2 is no tenuto
-        }
+    std::vector<CRect> numbers; // that have been read: the upper stroke of a ragged sign begins twice
+    for (const FoundMark& mark : marks) {
+        const std::optional<MetronomeSigns> signs =
+            TextSignFinder(set.StaffData(mark.staff).context).MetronomeMark(mark.stroke, mark.y);
+        if (!signs || std::any_of(numbers.begin(), numbers.end(),
+                                  [&](const CRect& number) { return RectsOverlap(number, signs->number); }))
+            continue;
+        if (ReadMetronomeMark(set, mark.staff, *signs))
+            numbers.push_back(signs->number);
+        set.trash.AddRect(mark.staff, BoundsOf(signs->note, signs->number)); // the foot of a 2 is no tenuto
+    }
 }
 
 /// What may be the frame of a letter, or a metronome mark.

@@ -38,6 +38,7 @@ constexpr int MostRecognizedVerses = 8;
 constexpr int FarthestFirstVerse = 3, FarthestNextVerse = 2; // heights of the staff
 constexpr int MostLyricShift = 2;                            // staff spaces, from one system to the next
 constexpr int LeastPartOfOtherSign = 500;                    // per mille of a word
+constexpr int FarthestWordOfBar = 5;                         // spaces from its staff
 constexpr int LongestNumberOfBar = 3;                        // characters
 constexpr double TallestNumberOfBar = 1.4;                   // spaces
 constexpr const char* NeverSung = "#&%@^+/\\<>|";
@@ -433,7 +434,7 @@ bool COcrInterpreter::InterpretExpressionPhrases(const Line& line)
                 continue;
             const ExpressionRow* const expression = LookupExpression(phrase.text);
             if (expression != nullptr && expression->kind == ExpressionRow::Jump && length == 1 &&
-                (isBehindWord || isBeforeWord)) // "A Fine Day"
+                (isBehindWord || (isBeforeWord && !EndsBar(*first, *end)))) // "A Fine Day"
                 continue;
             if (expression != nullptr && expression->kind == ExpressionRow::Tempo) {
                 used += InterpretTempo(line, start, start + length, *expression);
@@ -443,6 +444,18 @@ bool COcrInterpreter::InterpretExpressionPhrases(const Line& line)
             }
         }
     return used == count;
+}
+
+/// Whether a word close to its staff has the next one behind a barline. A title stands farther away.
+bool COcrInterpreter::EndsBar(const SymbolResult& word, const SymbolResult& next)
+{
+    const StaffLocData& staff = *symbols.StaffOfWord(word.rect);
+    const StaffSegment lines = staff.context.LinesAt(word.rect.Center().x);
+    builder.SetCursorToStaff(OnMarksStaff, staff.staffIndex);
+    return std::max(lines.Top() - word.rect.bottom, word.rect.top - lines.Bottom()) <=
+               FarthestWordOfBar * staff.context.Space() &&
+           builder.MeasureAt(OnMarksStaff, word.rect.Center().x).bar !=
+               builder.MeasureAt(OnMarksStaff, next.rect.Center().x).bar;
 }
 
 /// The words beside a tempo belong to it, as in "Poco adagio, cantabile". In a title it is a word like others. Returns

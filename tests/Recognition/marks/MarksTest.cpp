@@ -242,6 +242,13 @@ TEST(Marks, AJumpUnderTheFirstNoteOfABarIsDoneAtItsEnd)
     EXPECT_THAT(words.expressions, testing::ElementsAre("1.4 jump 5", "1.8 jump 3"));
 }
 
+TEST(Marks, JumpsAreFoundThatAWordBehindABarlineOrAnAccidentalComesCloseTo)
+{
+    const WordListing words = WordListing::Of(RecognizedScore({{{"", {TestPageFile("jumps-close")}}}}).score);
+    EXPECT_THAT(words.expressions, testing::ElementsAre("1.2 jump 5", "1.4 jump 8", "1.6 jump 3"));
+    EXPECT_THAT(words.texts, testing::ElementsAre("1.2 leggiero", "1.3 marcato", "1.4 leggiero"));
+}
+
 TEST(Marks, LettersAndNumbersInFramesAboveASystemAreRehearsalMarksOfTheirBars)
 {
     const RecognizedScore page(CRecogList{{{"", {TestPageFile("rehearsal")}}}});
@@ -262,7 +269,8 @@ TEST(Marks, LettersAndNumbersInFramesAboveASystemAreRehearsalMarksOfTheirBars)
 TEST(Marks, NotesWithANumberAreTheTempoFromTheirBarOn)
 {
     const std::vector<std::string> free{"1: 4. 52", "2: 3. 42", "3: 4 126", "4: 4. 108", "5: 5. 66", "6: 3. 58"},
-        besideLetters{"1: 4 48", "2: 4 108", "3: 4 92", "4: 4. 96", "5: 4 112", "6: 4 168", "7: 5 144", "9: 3. 40"};
+        besideLetters{"1: 4 48",  "2: 4 108", "3: 4 92",  "4: 4. 96", "5: 4 112",
+                      "6: 4 168", "7: 5 144", "9: 3. 40", "11: 5 78", "12: 4. 89"};
     const std::pair<const char*, const std::vector<std::string>&> cases[] = {{"tempos", free},
                                                                              {"tempos.coarse", free},
                                                                              {"tempos-close", besideLetters},
