@@ -156,6 +156,15 @@ public:
         return isOfLyric ? Found() : dot;
     }
 
+    /// Of a portato: between the line of a tenuto and the note it may be small, and far from the note.
+    Found DetectDotBeside(const Rect16& line, int direction) const
+    {
+        const Rect16 gap(line.left, direction > 0 ? line.bottom : line.top - s, line.right,
+                         direction > 0 ? line.bottom + s : line.top);
+        const Found dot = FindConvexBlob(image, gap, {std::max(2, s / 6), s / 2, 0});
+        return dot && std::abs(dot->Center().x - line.Center().x) <= s / 4 ? dot : Found();
+    }
+
 private:
     /// From the note outwards: farther out are the marks of the next staff.
     template <class Test>
@@ -574,6 +583,16 @@ std::uint32_t FindStaccato(const StaveParams& staff, const CRect& note, MarkRect
     if (const std::uint32_t below = Store(NoteMark::StaccatoBelow, around.CloseBelow(reach).DetectStaccato(+1), rects))
         return below;
     return Store(NoteMark::StaccatoAbove, around.CloseAbove(reach).DetectStaccato(-1), rects);
+}
+
+std::uint32_t FindDotsOfPortato(const StaveParams& staff, const CRect& note, std::uint32_t marks, MarkRects& rects)
+{
+    const NoteSurroundings around(staff, note);
+    const auto dotBeside = [&](std::uint32_t tenuto, int direction) {
+        return marks & tenuto ? around.Above().DetectDotBeside(rects[MarkIndex(tenuto)], direction) : Found();
+    };
+    return Store(NoteMark::StaccatoAbove, dotBeside(NoteMark::TenutoAbove, +1), rects) |
+           Store(NoteMark::StaccatoBelow, dotBeside(NoteMark::TenutoBelow, -1), rects);
 }
 
 } // namespace vx

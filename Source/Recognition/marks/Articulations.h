@@ -44,5 +44,7 @@ std::uint32_t FindStrongAccents(const StaveParams& staff, const CRect& note, Mar
 std::uint32_t FindTenutos(const StaveParams& staff, const CRect& note, MarkRects& rects);
 /// Not for a note with a fermata, whose dot it would take.
 std::uint32_t FindStaccato(const StaveParams& staff, const CRect& note, MarkRects& rects);
+/// For a note with these marks, which has tenutos but no staccato.
+std::uint32_t FindDotsOfPortato(const StaveParams& staff, const CRect& note, std::uint32_t marks, MarkRects& rects);
 
 } // namespace vx

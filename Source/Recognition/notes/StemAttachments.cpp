@@ -183,10 +183,25 @@ void FindHiddenDots(CLocStem& stem, const StaffLocData& staff)
     }
 }
 
+/// A stem that ends close to a staccato dot or a tenuto has been followed into that.
+CRect WithoutMarksAtEnds(CRect stem, const StaveParams& staff)
+{
+    const int x = stem.Center().x, s = staff.Space();
+    const auto runAt = [&](int y) { return staff.image->ColumnRunAt(x, y); };
+    const auto isStem = [&](const Run& run) { return run.black && run.Length() >= s; };
+    int top = stem.top, bottom = stem.bottom;
+    while (top - stem.top <= s && !isStem(runAt(top)))
+        top = runAt(top).end;
+    while (stem.bottom - bottom <= s && !isStem(runAt(bottom - 1)))
+        bottom = runAt(bottom - 1).start;
+    return {stem.left, top - stem.top <= s ? top : stem.top, stem.right,
+            stem.bottom - bottom <= s ? bottom : stem.bottom};
+}
+
 bool FindMarks(CLocStem& stem, const StaffLocData& data)
 {
     const StaveParams& staff = data.context;
-    CRect region = stem.stemRect;
+    CRect region = WithoutMarksAtEnds(stem.stemRect, staff);
     region.UnionWith(stem.notesRect);
     const std::uint32_t fermatas = stem.marks = FindFermatas(staff, region, stem.markRects);
     if (data.owner.options.bowingMarks)
@@ -201,6 +216,8 @@ bool FindMarks(CLocStem& stem, const StaffLocData& data)
                                       {NoteMark::StrongAccentBelow, NoteMark::StaccatoBelow}})
         if (stem.marks & accent && RectsOverlap(stem.markRects[MarkIndex(accent)], stem.markRects[MarkIndex(arm)]))
             stem.marks &= ~arm; // an arm of the accent has passed for it
+    if (fermatas == 0 && !(stem.marks & (NoteMark::StaccatoAbove | NoteMark::StaccatoBelow)))
+        stem.marks |= FindDotsOfPortato(staff, region, stem.marks, stem.markRects);
     for (const std::uint32_t mark : MarksLikeLetters)
         if (stem.marks & mark && data.owner.LiesInSungWord(stem.markRects[MarkIndex(mark)].Center()))
             stem.marks &= ~mark;

@@ -398,6 +398,13 @@ TEST_F(NotePages, HaveUprightAccentsThatAStaffLineCrosses)
     }
 }
 
+TEST_F(NotePages, HaveTheirMarksCloseToTheEndsOfStems)
+{
+    const auto marks = PageScore::Of(Expected("marks-at-stems"), Read("marks-at-stems")).marks;
+    EXPECT_GE(marks.right, 25); // of 30
+    EXPECT_EQ(marks.invented, 0);
+}
+
 TEST_F(NotePages, OnlySmallNotesWithASlashAreShort)
 {
     // Their pages have one without and one with a slash by turns.
