@@ -96,12 +96,11 @@ bool IsStem(const CLocStem& stem, const StaffLocData& staff)
 
 } // namespace
 
-CueBars::CueBars(const CLocMgrSet& page)
+CueBars::CueBars(const CLocMgrSet& page) : fullInk(InkOfFullHeads(page))
 {
-    const double fullInk = InkOfFullHeads(page);
     for (int index = 0; index < page.StaffCount(); ++index) {
         const StaffLocData& staff = page.StaffData(index);
-        const double usual = fullInk * staff.context.Space() * staff.context.Space();
+        const double usual = FullInk(staff);
         const auto isSmall = [&](const CLocNote& note) {
             return page.Image().BlackCount(note.headRect) < (note.filled ? LeastFullFilled : LeastFullHollow) * usual;
         };
@@ -117,6 +116,11 @@ CueBars::CueBars(const CLocMgrSet& page)
                 bars.push_back(bar);
         }
     }
+}
+
+double CueBars::FullInk(const StaffLocData& staff) const
+{
+    return fullInk * staff.context.Space() * staff.context.Space();
 }
 
 const CueBars::Bar* CueBars::BarAt(const StaffLocData& staff, int x) const

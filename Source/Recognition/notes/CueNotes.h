@@ -10,6 +10,7 @@ class CueBars
 public:
     explicit CueBars(const CLocMgrSet& page); ///< as its heads are known by now
 
+    double FullInk(const StaffLocData& staff) const; ///< in pixels, of a filled head that is not small
     /// Whether a column of a staff lies in such a bar, or in one without heads.
     bool HasOnlySmallHeads(const StaffLocData& staff, int x) const;
     /// Some of the notes must have neither beams nor flags: a run of grace notes may be all that a bar holds beside a
@@ -26,6 +27,7 @@ private:
 
     const Bar* BarAt(const StaffLocData& staff, int x) const; ///< null when it has full heads
 
+    double fullInk = 0; // in square spaces
     std::vector<Bar> bars;
 };
 

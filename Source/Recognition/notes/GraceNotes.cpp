@@ -22,6 +22,7 @@ constexpr int QuarterCode = 4, EighthCode = 5; // as of CLocStem::DurationCode
 constexpr int Clearance = 5;                   // columns between a grace note and what belongs to its main note
 constexpr double SmallHeadInk = 0.72;          // of that of a usual head
 constexpr double FullHeadInk = 0.82;           // between the two, the shape of the whole note decides
+constexpr double SmallOnLineInk = 0.87;        // with a line through it; only if it has the shape, too
 // In spaces
 constexpr double NarrowestSmallHead = 0.45, LowestSmallHead = 0.4, HighestSmallHead = 0.85, LongestInHead = 1.8;
 constexpr double WidestSmallHead = 0.8, WidestTinyHead = 0.6; // of a usual one
@@ -296,7 +297,8 @@ bool LeadsToNote(const SmallNote& note, const StaffLocData& staff)
            std::any_of(staff.stems.begin(), staff.stems.end(), isNext);
 }
 
-/// The median ink of the player's own filled heads; 0 without any.
+/// The median ink of the player's own filled heads, or that of others where most of them are grace notes; 0 without
+/// any.
 int UsualHeadInk(const StaffLocData& staff, const CueBars& cues)
 {
     std::vector<int> inks;
@@ -305,7 +307,8 @@ int UsualHeadInk(const StaffLocData& staff, const CueBars& cues)
             if (note.filled && !cues.HasOnlySmallHeads(staff, stem.stemRect.left))
                 inks.push_back(staff.owner.Image().BlackCount(note.headRect));
     std::sort(inks.begin(), inks.end());
-    return inks.empty() ? 0 : inks[inks.size() / 2];
+    const int median = inks.empty() ? 0 : inks[inks.size() / 2], full = int(cues.FullInk(staff));
+    return median > 0 && median < FullHeadInk * full ? full : median;
 }
 
 void FindGraceNotesOfStaff(StaffLocData& staff, const CueBars& cues)
@@ -340,10 +343,15 @@ void FindGraceNotesOfStaff(StaffLocData& staff, const CueBars& cues)
                                                         PositionOfHead(note.head, staff.context), true))
                 quarter->isQuarter = true;
 
+    const auto hasSmallShape = [&](const CLocStem& stem) {
+        return std::any_of(smallNotes.begin(), smallNotes.end(),
+                           [&](const SmallNote& note) { return MostlyOverlaps(stem.stemRect, note.stroke); });
+    };
     // Those that have been taken for notes, such as the ones under a beam
     for (int index = staff.StemCount() - 1; index > 0; --index)
         if (const CLocStem& stem = staff.stems[index];
-            isSmall(stem) && (stem.HasBeams() || stem.flags > 0) && !cues.Hold(staff, stem.stemRect.left)) {
+            (isSmall(stem) || (isSmall(stem, SmallOnLineInk) && hasSmallShape(stem))) &&
+            (stem.HasBeams() || stem.flags > 0) && !cues.Hold(staff, stem.stemRect.left)) {
             CRect box = stem.stemRect;
             box.UnionWith(stem.notesRect);
             const bool isQuarter = !HasFlag(box, staff.context);
