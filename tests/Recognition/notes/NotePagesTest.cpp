@@ -345,12 +345,15 @@ TEST_F(NotePages, SmallNotesOfAnotherPlayerAreNoGraceNotes)
     EXPECT_EQ(found, 1);
 }
 
-TEST_F(NotePages, SmallNotesUnderABeamAreGraceNotes)
+TEST_F(NotePages, SmallNotesWithBeamsOrFlagsAreGraceNotes)
 {
-    const auto found = AfterReading(TestPage("small-beams"), [](const CPageRecognizer& recognizer) {
-        return recognizer.Symbols().graceNotes.GetCount();
-    });
-    EXPECT_EQ(found, 14);
+    // On the second page, a line has more of them than full notes.
+    for (const auto& [name, count] : {std::pair("small-beams", 14), std::pair("graces", 6)}) {
+        const auto found = AfterReading(TestPage(name), [](const CPageRecognizer& recognizer) {
+            return recognizer.Symbols().graceNotes.GetCount();
+        });
+        EXPECT_EQ(found, count) << name;
+    }
 }
 
 TEST_F(NotePages, OfTightPrintAreAllReadAndTheirFlagsAreNoGraceNotes)
