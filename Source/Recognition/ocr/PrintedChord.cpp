@@ -99,6 +99,7 @@ SymbolResult PrintedChord::ReadWhole(int nextWord)
     const CString before = Text();
     ReadBowlsOfFlats();
     DoubtRoots();
+    TellSixesFromFlats();
     TakeInUnreadInk(nextWord);
     ReadNewGlyphs();
     ReadBowlsOfFlats();
@@ -315,6 +316,18 @@ void PrintedChord::DoubtRoots()
         if (!letter.isSure && IsOneOf(letter, Roots) && letter.Guess.GetLength() == 1 &&
             letter.Guess.FindAnyOf(Roots) == 0 && capitalOf(letter.Guess) != capitalOf(letter.Recognized))
             letter.Recognized = Unread;
+}
+
+/// A flat that is a plain letter stands on the baseline. There, networks that read the other one leave it in doubt.
+void PrintedChord::TellSixesFromFlats()
+{
+    for (size_t i = 1; i < characters.size(); ++i) {
+        SymbolResult& character = characters[i];
+        const bool isDisputed = !character.isSure && IsOneOf(character, "6b") && character.Guess.GetLength() == 1 &&
+                                character.Guess.FindAnyOf("6b") == 0 && character.Guess != character.Recognized;
+        if (isDisputed)
+            character.Recognized = character.rect.bottom < root.bottom - RowTolerance * root.Height() ? "6" : Unread;
+    }
 }
 
 void PrintedChord::DoubtWhatIsMisplaced()

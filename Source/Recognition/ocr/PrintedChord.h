@@ -40,6 +40,7 @@ private:
     void ReadStrokesBeforeBass();
     bool IsStroke(const CRect& box) const;
     void DoubtRoots();
+    void TellSixesFromFlats();
     void DoubtWhatIsMisplaced();
     void JoinFragments();
 
