@@ -69,8 +69,10 @@ bool IsPartOfTallSymbol(const CRect& blob, const StaveParams& staff)
     return rows > 3 * staff.Space() / 2;
 }
 
-void GiveDotToNearestHead(CLocStem& stem, const CRect& dot)
+void GiveDotToNearestHead(CLocStem& stem, const CRect& dot, const StaffLocData& staff)
 {
+    if (staff.owner.arpeggios.Touch(dot)) // a wave of the next chord's
+        return;
     const auto distance = [&](const CLocNote& note) {
         const int dx = note.headRect.Center().x - dot.Center().x, dy = note.headRect.Center().y - dot.Center().y;
         return dx * dx + dy * dy;
@@ -122,7 +124,7 @@ DotRow FindDotRow(const StaffLocData& staff, CRect band, int reach, int leastSiz
     DotRow row;
     for (; row.count < MostDots; ++row.count) {
         const std::optional<CRect> dot = FindConvexBlob(image, image.Clipped(band), {leastSize, largestSize});
-        if (!dot || IsPartOfTallSymbol(*dot, staff.context) ||
+        if (!dot || IsPartOfTallSymbol(*dot, staff.context) || staff.owner.arpeggios.Touch(*dot) ||
             !IsDotAt(staff.owner, RectToXYWH(*dot), staff.context.height))
             break;
         row.rect.UnionWith(*dot);
@@ -163,7 +165,7 @@ void FindSharedDots(CLocStem& stem, const StaffLocData& staff)
         const XYWHRect dot =
             FindDotInWindow(staff.owner, staff.context, RectToXYWH(band), known.begin(), known.Count());
         if (!dot.IsEmpty() && StandsFree(dot, staff.context) && !IsPartOfTallSymbol(RectFromXYWH(dot), staff.context))
-            GiveDotToNearestHead(stem, RectFromXYWH(dot));
+            GiveDotToNearestHead(stem, RectFromXYWH(dot), staff);
     }
 }
 
@@ -178,7 +180,7 @@ void FindHiddenDots(CLocStem& stem, const StaffLocData& staff)
                 note.dots == 0 ? FindDotByNetwork(staff.owner, staff.context, {stem.notesRect.right, row}) : CRect();
             // Close to its head it may hang on a tie. Farther away, what hangs on something is the knob of a rest.
             if (!dot.IsEmpty() && (dot.left - stem.notesRect.right < s || !IsPartOfTallSymbol(dot, staff.context)))
-                GiveDotToNearestHead(stem, dot);
+                GiveDotToNearestHead(stem, dot, staff);
         }
     }
 }

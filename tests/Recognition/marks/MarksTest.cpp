@@ -78,6 +78,7 @@ TEST(Marks, ThoseOfOtherKindsAreNotReadAsNotes)
                  {"arpeggios-close", 100},
                  {"arpeggios-tall", 100},
                  {"arpeggios-halves", 100},
+                 {"arpeggios-beamed", 100},
                  {"half-chords", 100},
                  {"half-chords.coarse", 100},
                  {"named", 100},
