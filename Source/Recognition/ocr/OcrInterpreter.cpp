@@ -292,6 +292,7 @@ void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vecto
                    (!isSureChord(word) && symbols.trash.IsCovered(box, LeastPartOfOtherSign));
         };
         words.erase(std::remove_if(words.begin(), words.end(), isNoWord), words.end());
+        CutOffFine(words);
         for (SymbolResult& word : words) {
             SimplifyTypography(word.Recognized);
             if (word.Recognized == "l") // a stroke is no word, but "I" is one
@@ -456,6 +457,26 @@ bool COcrInterpreter::EndsBar(const SymbolResult& word, const SymbolResult& next
                FarthestWordOfBar * staff.context.Space() &&
            builder.MeasureAt(OnMarksStaff, word.rect.Center().x).bar !=
                builder.MeasureAt(OnMarksStaff, next.rect.Center().x).bar;
+}
+
+/// A "Fine" at the end of a bar may touch the first word of the next one.
+void COcrInterpreter::CutOffFine(LineResult& words)
+{
+    constexpr int Length = 4;
+    for (size_t i = 0; i < words.size(); ++i) {
+        SymbolResult fine = words[i], rest = words[i];
+        if (fine.Recognized.Find("Fine") != 0 || fine.Recognized.GetLength() <= Length)
+            continue;
+        fine.Recognized = fine.Recognized.Left(Length);
+        rest.Recognized = rest.Recognized.MidFrom(Length);
+        fine.SureLetters = rest.SureLetters = CString();
+        fine.rect.right = rest.rect.left =
+            fine.rect.left + Length * fine.rect.Width() / CountCharacters(words[i].Recognized);
+        if (EndsBar(fine, rest)) {
+            words[i] = rest;
+            words.insert(words.begin() + long(i), fine);
+        }
+    }
 }
 
 /// The words beside a tempo belong to it, as in "Poco adagio, cantabile". In a title it is a word like others. Returns

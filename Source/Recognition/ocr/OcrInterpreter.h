@@ -33,6 +33,7 @@ private:
     bool AddChordSymbol(SymbolResult& word);      ///< false for any other word
     void FindChordsAmongWords(const Line& line);
     bool InterpretExpressionPhrases(const Line& line); ///< true when they are the whole line
+    void CutOffFine(LineResult& words);
     bool EndsBar(const SymbolResult& word, const SymbolResult& next);
     int InterpretTempo(const Line& line, int first, int end, const ExpressionRow& expression);
     bool InterpretExpression(const CString& text, CRect box); ///< false when the text is none
