@@ -142,7 +142,7 @@ bool IsNameOfThatChord(const CString& own, const CString& text)
     for (const char mark : std::string_view(MarksOfLetters))
         known.ReplaceAll(CString(mark, 1), "");
     known.ReplaceChar('%', 'b');
-    const bool losesGlyph = known == text && known.GetLength() < own.GetLength();
+    const bool losesGlyph = (known == text && known.GetLength() < own.GetLength()) || own.Find("o*") >= 0;
     const bool hasSign = own.FindAnyOf("%#") >= 0 || OwnChordSigns.find(own[1]) != std::string_view::npos;
     const bool losesSign = hasSign && ChordSigns.find(text[1]) == std::string_view::npos;
     const bool hasNewCircle = text.FindAnyOf("oO") > 0 && own.FindAnyOf("oO") < 0;

@@ -27,6 +27,7 @@ constexpr const char* Roots = "ABCDEFGc";
 constexpr const char* Signs = "%#";
 constexpr const char* PartsOfNames = "2345679#%m+";
 constexpr const char* Unread = "*";
+constexpr const char* WornRing = "o*"; // to another reader it looks like a 7
 
 bool IsOneOf(const SymbolResult& character, const char* set)
 {
@@ -266,7 +267,7 @@ void PrintedChord::ReadRaisedRings()
         const int size = root.Height();
         if (IsOneOf(character, "oODG") && character.rect.Height() < TallestRing * size &&
             character.rect.bottom < root.bottom - RowTolerance * size)
-            character.Recognized = IsClosedRing(character.rect) ? "o" : Unread;
+            character.Recognized = IsClosedRing(character.rect) ? "o" : WornRing;
     }
 }
 

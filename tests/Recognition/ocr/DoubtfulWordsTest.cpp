@@ -64,6 +64,7 @@ TEST(DoubtfulWords, TakeTheOtherReadingWhenItIsSureOrInAList)
         {"B:@7", "Bo7", Sure, "B:@7"}, // a flat that has lost its stem
         {"Cm*", "Cm", Sure, "Cm*"},    // something stands there
         {"Cm*", "Cm7", Sure, "Cm7"},
+        {"D%o*", "Db7", Sure, "D%o*"}, // a worn ring
         {"A'us4", "Asus", Sure, "A'us4"},
         {"Am/6", "Am", Sure, "Am/6"},
         {"Tlndall", "", Sure, "Tlndall"},
