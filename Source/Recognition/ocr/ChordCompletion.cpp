@@ -90,10 +90,11 @@ private:
                (gap < WidestGapAtStroke * height && PrintedChord(name, recognizer).EndsInStroke());
     }
 
-    /// It may be the bass of a chord that could not be read.
+    /// With its stroke, or what is left of a round letter, it may be the start of this name.
     bool IsBehindScrap(size_t i) const
     {
-        return i > 0 && !IsChordName(words[i - 1].Recognized) && !IsNumber(words[i - 1].Recognized) &&
+        return i > 0 && words[i - 1].Recognized.FindAnyOf("/(") >= 0 && !IsChordName(words[i - 1].Recognized) &&
+               !IsNumber(words[i - 1].Recognized) &&
                words[i].rect.left - words[i - 1].rect.right < WidestGapBehindScrap * words[i].rect.Height();
     }
 

@@ -89,7 +89,9 @@ bool PrintedChord::LacksStart(int endBefore) const
                      root.left - 1, root.bottom + tolerance);
     const std::vector<CRect> pieces = room.IsEmpty() ? std::vector<CRect>() : recognizer.FindOtherInk(room, {});
     return std::any_of(pieces.begin(), pieces.end(), [&](const CRect& piece) {
-        return piece.top > room.top && piece.bottom < room.bottom && 3 * piece.Height() >= size;
+        const bool isCut = piece.left <= room.left || piece.top <= room.top || piece.bottom >= room.bottom;
+        const bool isFrame = 8 * piece.Width() < piece.Height(); // of a rehearsal letter
+        return !isCut && !isFrame && 3 * piece.Height() >= size;
     });
 }
 
