@@ -14,6 +14,7 @@ namespace {
 // In spaces
 constexpr int MarkReach = 6;   // from the staff, or from a note outside it
 constexpr int TenutoReach = 3; // from the note
+constexpr int PortatoReach = 5;
 constexpr double LargestFermataDot = 0.8;
 
 constexpr double LeastFermataRise = 0.3; // of its width; a slur over notes with dots is flatter
@@ -156,13 +157,21 @@ public:
         return isOfLyric ? Found() : dot;
     }
 
-    /// Of a portato: between the line of a tenuto and the note it may be small, and far from the note.
+    /// Of a portato: between the line of a tenuto and the note it may be tiny, and far from the note.
     Found DetectDotBeside(const Rect16& line, int direction) const
     {
-        const Rect16 gap(line.left, direction > 0 ? line.bottom : line.top - s, line.right,
-                         direction > 0 ? line.bottom + s : line.top);
-        const Found dot = FindConvexBlob(image, gap, {std::max(2, s / 6), s / 2, 0});
-        return dot && std::abs(dot->Center().x - line.Center().x) <= s / 4 ? dot : Found();
+        const int most = s / 2;
+        const auto isDot = [most](const Run& run) { return run.black && run.Length() >= 2 && run.Length() <= most; };
+        for (const int x : {line.Center().x, line.Center().x - 1, line.Center().x + 1}) {
+            const Run gap = image.ColumnRunAt(x, direction > 0 ? line.bottom : line.top - 1);
+            if (gap.black || gap.Length() > s)
+                continue;
+            const Run rows = image.ColumnRunAt(x, direction > 0 ? gap.end : gap.start - 1);
+            const Run columns = image.RowRunAt(x, rows.Middle());
+            if (isDot(rows) && isDot(columns))
+                return Rect16(columns.start, rows.start, columns.end, rows.end);
+        }
+        return {};
     }
 
 private:
@@ -585,14 +594,17 @@ std::uint32_t FindStaccato(const StaveParams& staff, const CRect& note, MarkRect
     return Store(NoteMark::StaccatoAbove, around.CloseAbove(reach).DetectStaccato(-1), rects);
 }
 
-std::uint32_t FindDotsOfPortato(const StaveParams& staff, const CRect& note, std::uint32_t marks, MarkRects& rects)
+std::uint32_t FindPortatos(const StaveParams& staff, const CRect& note, std::uint32_t marks, MarkRects& rects)
 {
     const NoteSurroundings around(staff, note);
-    const auto dotBeside = [&](std::uint32_t tenuto, int direction) {
-        return marks & tenuto ? around.Above().DetectDotBeside(rects[MarkIndex(tenuto)], direction) : Found();
+    const int reach = PortatoReach * staff.Space();
+    const auto find = [&](const MarkSearch& search, std::uint32_t tenuto, std::uint32_t staccato, int toNote) {
+        const Found line = marks & tenuto ? Found(rects[MarkIndex(tenuto)]) : search.DetectTenuto(-toNote);
+        const Found dot = line ? search.DetectDotBeside(*line, toNote) : Found();
+        return dot ? Store(tenuto, line, rects) | Store(staccato, dot, rects) : 0;
     };
-    return Store(NoteMark::StaccatoAbove, dotBeside(NoteMark::TenutoAbove, +1), rects) |
-           Store(NoteMark::StaccatoBelow, dotBeside(NoteMark::TenutoBelow, -1), rects);
+    return find(around.CloseAbove(reach), NoteMark::TenutoAbove, NoteMark::StaccatoAbove, +1) |
+           find(around.CloseBelow(reach), NoteMark::TenutoBelow, NoteMark::StaccatoBelow, -1);
 }
 
 } // namespace vx

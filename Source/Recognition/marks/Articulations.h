@@ -44,7 +44,8 @@ std::uint32_t FindStrongAccents(const StaveParams& staff, const CRect& note, Mar
 std::uint32_t FindTenutos(const StaveParams& staff, const CRect& note, MarkRects& rects);
 /// Not for a note with a fermata, whose dot it would take.
 std::uint32_t FindStaccato(const StaveParams& staff, const CRect& note, MarkRects& rects);
-/// For a note with these marks, which has tenutos but no staccato.
-std::uint32_t FindDotsOfPortato(const StaveParams& staff, const CRect& note, std::uint32_t marks, MarkRects& rects);
+/// A tenuto with a dot between it and the note, which has these marks so far, but no staccato. It may stand farther
+/// from the note than a tenuto alone.
+std::uint32_t FindPortatos(const StaveParams& staff, const CRect& note, std::uint32_t marks, MarkRects& rects);
 
 } // namespace vx

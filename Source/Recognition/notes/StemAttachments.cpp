@@ -219,7 +219,7 @@ bool FindMarks(CLocStem& stem, const StaffLocData& data)
         if (stem.marks & accent && RectsOverlap(stem.markRects[MarkIndex(accent)], stem.markRects[MarkIndex(arm)]))
             stem.marks &= ~arm; // an arm of the accent has passed for it
     if (fermatas == 0 && !(stem.marks & (NoteMark::StaccatoAbove | NoteMark::StaccatoBelow)))
-        stem.marks |= FindDotsOfPortato(staff, region, stem.marks, stem.markRects);
+        stem.marks |= FindPortatos(staff, region, stem.marks, stem.markRects);
     for (const std::uint32_t mark : MarksLikeLetters)
         if (stem.marks & mark && data.owner.LiesInSungWord(stem.markRects[MarkIndex(mark)].Center()))
             stem.marks &= ~mark;

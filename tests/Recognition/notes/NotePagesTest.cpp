@@ -408,6 +408,12 @@ TEST_F(NotePages, HaveTheirMarksCloseToTheEndsOfStems)
     EXPECT_EQ(marks.invented, 0);
 }
 
+TEST_F(NotePages, HaveTheDotsOfPortatos)
+{
+    for (const char* const name : {"portatos", "portatos.coarse"})
+        EXPECT_EQ(Read(name).NotesText(), Expected("portatos").NotesText()) << name;
+}
+
 TEST_F(NotePages, OnlySmallNotesWithASlashAreShort)
 {
     // Their pages have one without and one with a slash by turns.
