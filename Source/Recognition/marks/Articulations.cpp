@@ -160,8 +160,9 @@ public:
     /// Of a portato: between the line of a tenuto and the note it may be tiny, and far from the note.
     Found DetectDotBeside(const Rect16& line, int direction) const
     {
+        const int least = std::max(2, s / 6); // smaller ones are specks
         const int most = s / 2;
-        const auto isDot = [most](const Run& run) { return run.black && run.Length() >= 2 && run.Length() <= most; };
+        const auto isDot = [&](const Run& run) { return run.black && run.Length() >= least && run.Length() <= most; };
         for (const int x : {line.Center().x, line.Center().x - 1, line.Center().x + 1}) {
             const Run gap = image.ColumnRunAt(x, direction > 0 ? line.bottom : line.top - 1);
             if (gap.black || gap.Length() > s)
@@ -598,13 +599,16 @@ std::uint32_t FindPortatos(const StaveParams& staff, const CRect& note, std::uin
 {
     const NoteSurroundings around(staff, note);
     const int reach = PortatoReach * staff.Space();
-    const auto find = [&](const MarkSearch& search, std::uint32_t tenuto, std::uint32_t staccato, int toNote) {
+    const auto find = [&](const MarkSearch& search, std::uint32_t tenuto, std::uint32_t staccato, std::uint32_t accent,
+                          int toNote) {
         const Found line = marks & tenuto ? Found(rects[MarkIndex(tenuto)]) : search.DetectTenuto(-toNote);
-        const Found dot = line ? search.DetectDotBeside(*line, toNote) : Found();
-        return dot ? Store(tenuto, line, rects) | Store(staccato, dot, rects) : 0;
+        if (!line || (marks & accent && RectsOverlap(CRect(*line), rects[MarkIndex(accent)])))
+            return 0u; // an arm of the accent is no line
+        const Found dot = search.DetectDotBeside(*line, toNote);
+        return dot ? Store(tenuto, line, rects) | Store(staccato, dot, rects) : 0u;
     };
-    return find(around.CloseAbove(reach), NoteMark::TenutoAbove, NoteMark::StaccatoAbove, +1) |
-           find(around.CloseBelow(reach), NoteMark::TenutoBelow, NoteMark::StaccatoBelow, -1);
+    return find(around.CloseAbove(reach), NoteMark::TenutoAbove, NoteMark::StaccatoAbove, NoteMark::AccentAbove, +1) |
+           find(around.CloseBelow(reach), NoteMark::TenutoBelow, NoteMark::StaccatoBelow, NoteMark::AccentBelow, -1);
 }
 
 } // namespace vx
