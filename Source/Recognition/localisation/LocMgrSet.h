@@ -104,6 +104,8 @@ public:
     StaffLocData* StaffOfDynamic(const CRect& mark) const;
     /// Of slanted words and changes of tempo. Players have most of them below their staff, like dynamics.
     StaffLocData* StaffOfDirection(const CRect& words) const;
+    /// Of words such as "Allegro" or "Meno mosso", which stand above the system that they are for.
+    StaffLocData* StaffOfTempo(const CRect& words) const;
     StaffLocData* StaffOfTrill(const CRect& mark) const; ///< which stands above its staff, as a rule
     void GiveDynamicsToStaves();                         ///< when the notes and the lyrics are known
     std::vector<int> StavesOverlapping(const XYWHRect& box) const;

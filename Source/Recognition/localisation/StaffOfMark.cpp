@@ -78,6 +78,14 @@ StaffLocData* CLocMgrSet::StaffOfDirection(const CRect& words) const
     return ClearlyNearer * DistanceToLines(*below, words.Center()) < DistanceToMusic(*above, words) ? below : above;
 }
 
+StaffLocData* CLocMgrSet::StaffOfTempo(const CRect& words) const
+{
+    const auto [above, below] = StavesAround(words);
+    const bool areWithinSystem = SystemOfStaff(above->staffIndex).Contains(below->staffIndex);
+    const bool areOfEnd = MuchNearer * DistanceToMusic(*above, words) < DistanceToMusic(*below, words);
+    return areWithinSystem || areOfEnd ? StaffOfWord(words) : below;
+}
+
 StaffLocData* CLocMgrSet::StaffOfTrill(const CRect& mark) const
 {
     const auto [above, below] = StavesAround(mark);

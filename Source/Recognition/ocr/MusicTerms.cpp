@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <numeric>
 #include <optional>
+#include <sstream>
 #include <string_view>
 #include <vector>
 
@@ -45,6 +46,13 @@ constexpr std::string_view Terms[] = {
 constexpr std::string_view Abbreviations[] = {
     "accel", "cresc", "decresc", "dim", "dimin",  "espr", "espress", "leg",   "legg",   "marc", "ped",
     "pizz",  "rall",  "riten",   "rit", "ritard", "sfz",  "sost",    "stacc", "string", "ten",
+};
+
+constexpr std::string_view Tempos[] = {
+    "adagietto", "adagio",    "allegretto", "allegro",   "andante",   "andantino",   "animato",
+    "bewegt",    "grave",     "langsam",    "langsamer", "larghetto", "largo",       "lebhaft",
+    "lento",     "lent",      "maestoso",   "moderato",  "mosso",     "presto",      "prestissimo",
+    "schnell",   "schneller", "tempo",      "vif",       "vivace",    "vivacissimo", "vivo",
 };
 
 constexpr std::string_view LookAlikes[] = {"aeocgqs", "ltifjr1", "nuhmrv", "bhk", "yvgp"};
@@ -131,6 +139,15 @@ bool HasAccent(std::string_view word)
 
 bool IsMusicTerm(const CString& word) { return Holds(Terms, word); }
 bool IsAbbreviatedTerm(const CString& word) { return Holds(Abbreviations, word); }
+
+bool NamesTempo(const CString& text)
+{
+    std::istringstream words(text.ToStdString());
+    for (std::string word; words >> word;)
+        if (Holds(Tempos, std::string(WithoutPunctuation(word)).c_str()))
+            return true;
+    return false;
+}
 
 bool LooksLikePiu(const CString& word)
 {

@@ -11,6 +11,8 @@ void CorrectMusicTerm(CString& word, bool beginsLine);
 bool IsMusicTerm(const CString& word);
 bool IsAbbreviatedTerm(const CString& word); ///< such as "espr" or "rall", without their point
 
+bool NamesTempo(const CString& text); ///< as "Meno mosso" or "Tempo di valse"
+
 /// No engine knows an accent on a "u", so "più" is read as many things, some of which are words. What stands behind it
 /// tells.
 bool LooksLikePiu(const CString& word);

@@ -513,7 +513,7 @@ int COcrInterpreter::InterpretTempo(const Line& line, int first, int end, const 
         AddExpression(expression, phrase.box, expression.shown);
     }
     else {
-        builder.SetCursorToStaff(OnMarksStaff, symbols.StaffOfWord(phrase.box)->staffIndex);
+        builder.SetCursorToStaff(OnMarksStaff, symbols.StaffOfTempo(phrase.box)->staffIndex);
         if (phrase.box.Height() > TallestTempo * builder.CursorStaff(OnMarksStaff).Space())
             return 0;
         builder.AddTempoSymbol(OnMarksStaff, phrase.box, expression.value)->SetName(phrase.text);
@@ -561,9 +561,10 @@ void COcrInterpreter::AddExpression(const ExpressionRow& expression, CRect box, 
     const bool changesTempo =
         expression.kind == ExpressionRow::TempoChange ||
         (expression.kind == ExpressionRow::Tempo && expression.value == CTempoSymbolChunk::ATempo);
-    const StaffLocData* const staff = isDynamic      ? symbols.StaffOfDynamic(box)
-                                      : changesTempo ? symbols.StaffOfDirection(box)
-                                                     : symbols.StaffOfWord(box);
+    const StaffLocData* const staff = isDynamic                                 ? symbols.StaffOfDynamic(box)
+                                      : changesTempo                            ? symbols.StaffOfDirection(box)
+                                      : expression.kind == ExpressionRow::Tempo ? symbols.StaffOfTempo(box)
+                                                                                : symbols.StaffOfWord(box);
     builder.SetCursorToStaff(OnMarksStaff, staff->staffIndex);
     switch (expression.kind) {
     case ExpressionRow::Dynamic:
@@ -814,8 +815,10 @@ void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords, bool is
                              (CountLettersAndDigits(phrase.text) > 1 || phrase.text.FindAnyOf("#%?") > 0));
         if ((!isSung && InterpretExpression(phrase.text, phrase.box)) || !isText)
             return;
-        const StaffLocData* const staff =
-            phrase.IsItalic() ? symbols.StaffOfDirection(phrase.box) : symbols.StaffOfWord(phrase.box);
+        const bool isTempo = !phrase.IsItalic() && NamesTempo(phrase.text);
+        const StaffLocData* const staff = isTempo             ? symbols.StaffOfTempo(phrase.box)
+                                          : phrase.IsItalic() ? symbols.StaffOfDirection(phrase.box)
+                                                              : symbols.StaffOfWord(phrase.box);
         builder.SetCursorToStaff(OnMarksStaff, staff->staffIndex);
         if (IsInstrumentName(builder.CursorSystem(OnMarksStaff).rect, phrase.box))
             return;

@@ -320,6 +320,16 @@ TEST_F(InterpreterOfSong, AVerseKeepsItsRowWhereTheOneAboveItIsSilent)
     EXPECT_THAT(score.expressions, IsEmpty());
 }
 
+TEST_F(InterpreterOfSong, ATempoIsForTheSystemBelowItThoughTheOneAboveIsNearer)
+{
+    Print(560, "Meno mosso | | | Allegro | | | | Fine");
+    Print(330, "Allegretto");
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.texts, ElementsAre("1.3 Meno mosso"));
+    EXPECT_THAT(score.expressions, testing::UnorderedElementsAre("1.1 tempo 6", "1.3 tempo 5", "1.2 jump 5"));
+}
+
 TEST_F(InterpreterOfSong, OnlyOneVerseIsThatWhichHadNotEnded)
 {
     Print(320, "Row | row | row | your | boat | and | go | home.");
