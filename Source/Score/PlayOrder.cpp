@@ -89,18 +89,18 @@ private:
     std::vector<Round> rounds;
 };
 
-/// Walks a part as a player does. Each kind of jump is followed once, so the walk always ends.
+/// Walks a movement as a player does. Each kind of jump is followed once, so the walk always ends.
 class PlayOrderBuilder
 {
 public:
-    PlayOrderBuilder(const CSystemManager& bars, PlayOrder& order)
-        : bars(bars), order(order), lastBar(bars.GetSystemCount() - 1), passes(bars.GetSystemCount())
+    PlayOrderBuilder(const CSystemManager& bars, int firstBar, int lastBar, PlayOrder& order)
+        : bars(bars), order(order), firstBar(firstBar), lastBar(lastBar), passes(bars.GetSystemCount())
     {}
 
     void Build()
     {
         Prescan();
-        PlaySpan(0, lastBar);
+        PlaySpan(firstBar, lastBar);
     }
 
 private:
@@ -110,7 +110,7 @@ private:
     /// The first bar that ends with the mark.
     int FindEnd(Jump mark) const
     {
-        for (int bar = 0; bar <= lastBar; ++bar) {
+        for (int bar = firstBar; bar <= lastBar; ++bar) {
             if (EndOf(bar).HasJump(mark))
                 return bar;
         }
@@ -120,8 +120,8 @@ private:
     /// The first bar that begins with the mark; one behind the last bar when it stands at the very end.
     int FindStart(Jump mark) const
     {
-        if (StartOf(0).HasJump(mark))
-            return 0;
+        if (StartOf(firstBar).HasJump(mark))
+            return firstBar;
         const int before = FindEnd(mark);
         return before == NoBar ? NoBar : before + 1;
     }
@@ -161,12 +161,13 @@ private:
 
     const CSystemManager& bars;
     PlayOrder& order;
+    const int firstBar;
     const int lastBar;
     std::vector<int> passes;
     std::array<bool, Jump::KindCount> taken = {};
     std::array<bool, Jump::KindCount> present = {};
-    int behindSection = 0;       ///< the bar behind the repeated section that was played last
-    bool alJumpInRepeat = false; ///< then jumps outside repeats wait for a bar's second pass
+    int behindSection = firstBar; ///< the bar behind the repeated section that was played last
+    bool alJumpInRepeat = false;  ///< then jumps outside repeats wait for a bar's second pass
 
     // While music is played again, a repeated section ends at the mark that the jump has named.
     bool stopAtCoda = false;
@@ -177,12 +178,12 @@ private:
 void PlayOrderBuilder::Prescan()
 {
     for (int jump = 0; jump < Jump::KindCount; ++jump)
-        present[jump] = FindStart(static_cast<Jump>(jump)) != NoBar;
+        present[jump] = FindEnd(static_cast<Jump>(jump)) != NoBar;
 
     constexpr Jump alJumps[] = {Jump::DaCapoAlCoda, Jump::DalSegnoAlCoda, Jump::DaCapoAlFine, Jump::DaCapoAlSegno,
                                 Jump::DalSegnoAlFine};
     bool insideRepeat = false;
-    for (int bar = lastBar; bar >= 0 && !alJumpInRepeat; --bar) {
+    for (int bar = lastBar; bar > firstBar && !alJumpInRepeat; --bar) {
         const CBarlineChunk& barline = StartOf(bar);
         insideRepeat = ClosesRepeat(barline) || (insideRepeat && !barline.OpensRepeat());
         alJumpInRepeat = insideRepeat && std::any_of(std::begin(alJumps), std::end(alJumps),
@@ -190,12 +191,12 @@ void PlayOrderBuilder::Prescan()
     }
 }
 
-// The beginning of the piece needs no sign to open a repeat, and neither does the music behind a repeated section.
+// The beginning of a movement needs no sign to open a repeat, and neither does the music behind a repeated section.
 bool PlayOrderBuilder::BeginsRepeatedSection(int bar) const
 {
     if (StartOf(bar).OpensRepeat())
         return true;
-    return (bar == 0 || bar == behindSection) && IsRepeatedFrom(*bars.GetSystem(bar));
+    return (bar == firstBar || bar == behindSection) && IsRepeatedFrom(*bars.GetSystem(bar));
 }
 
 /// Whoever jumps into a repeated section plays the rest of it as in its last pass.
@@ -227,9 +228,9 @@ void PlayOrderBuilder::PlaySpan(int first, int last)
         if (alJumpInRepeat && passes[bar] == 1)
             continue;
         if (Take(bar, Jump::DaCapoAlSegno))
-            ReplayTo(0, Jump::Segno);
+            ReplayTo(firstBar, Jump::Segno);
         if (Take(bar, Jump::DaCapoAlCoda))
-            ReplayToCoda(0);
+            ReplayToCoda(firstBar);
         if (Take(bar, Jump::DalSegnoAlCoda))
             ReplayToCoda(FindStart(Jump::Segno));
         if (Take(bar, Jump::DalSegno))
@@ -237,7 +238,7 @@ void PlayOrderBuilder::PlaySpan(int first, int last)
         if (TakeToCoda(bar))
             return PlayOnFrom(stopAtCoda ? NoBar : FindStart(Jump::Coda));
         if (Take(bar, Jump::DaCapo))
-            return PlaySpan(0, bar);
+            return PlaySpan(firstBar, bar);
     }
 }
 
@@ -262,7 +263,7 @@ bool PlayOrderBuilder::FollowAlFine(int bar)
     if (!daCapo && !Take(bar, Jump::DalSegnoAlFine))
         return false;
     stopAtFine = true;
-    ReplayTo(daCapo ? 0 : FindStart(Jump::Segno), Jump::Fine);
+    ReplayTo(daCapo ? firstBar : FindStart(Jump::Segno), Jump::Fine);
     return true;
 }
 
@@ -370,9 +371,9 @@ int PlayOrderBuilder::FollowJumpsInSection(int bar, int start, int end)
             resume = coda;
     };
     if (Take(bar, Jump::DaCapoAlSegno))
-        ReplayTo(0, Jump::Segno);
+        ReplayTo(firstBar, Jump::Segno);
     if (Take(bar, Jump::DaCapoAlCoda))
-        resumeBehind(ReplayToCoda(0));
+        resumeBehind(ReplayToCoda(firstBar));
     if (Take(bar, Jump::DalSegnoAlCoda))
         resumeBehind(ReplayToCoda(FindStart(Jump::Segno)));
     if (FollowAlFine(bar))
@@ -387,10 +388,74 @@ int PlayOrderBuilder::FollowJumpsInSection(int bar, int start, int end)
     }
     if (Take(bar, Jump::DaCapo)) {
         stopAtDaCapo = true;
-        PlaySpan(0, bar);
+        PlaySpan(firstBar, bar);
         stopAtDaCapo = false;
     }
     return resume;
+}
+
+// Movements
+
+bool StatesTempo(const CSystem& bar)
+{
+    return std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), [](const auto& measure) {
+        return std::any_of(measure->GetChunks().begin(), measure->GetChunks().end(), [](const auto& chunk) {
+            return chunk->tag == tags::TempoMark || chunk->tag == tags::TempoSymbol;
+        });
+    });
+}
+
+/// A trio has its metre and its tempo from the minuet.
+bool MayBeginMovement(const CSystem& bar)
+{
+    const CBarlineChunk& barline = *bar.GetStartBarline();
+    const CBarlineChunk::Kind kind = barline.GetKind();
+    const bool isEnd = kind == CBarlineChunk::Final || kind == CBarlineChunk::FinalStartRepeat ||
+                       kind == CBarlineChunk::EndRepeat || barline.HasJump(Jump::DaCapo) ||
+                       barline.HasJump(Jump::DaCapoAlFine) || barline.HasJump(Jump::DalSegnoAlFine);
+    return isEnd && bar.BeginsTimeSignature() && StatesTempo(bar);
+}
+
+/// The jumps and signs of some bars.
+class JumpsOfBars
+{
+public:
+    void Add(const CBarlineChunk& end)
+    {
+        for (int kind = 0; kind < Jump::KindCount; ++kind)
+            found[kind] |= end.HasJump(static_cast<Jump>(kind));
+    }
+
+    /// Whether none leads out of them, nor into them.
+    bool AreWhole(const CBarlineChunk& start) const
+    {
+        const bool leadToFine = found[Jump::DaCapoAlFine] || found[Jump::DalSegnoAlFine];
+        const bool leadToCoda = found[Jump::DaCapoAlCoda] || found[Jump::DalSegnoAlCoda] || found[Jump::ToCoda];
+        const bool leadToSegno = found[Jump::DalSegno] || found[Jump::DalSegnoAlFine] || found[Jump::DalSegnoAlCoda] ||
+                                 found[Jump::DaCapoAlSegno];
+        return (!leadToFine || found[Jump::Fine]) && leadToCoda == (found[Jump::Coda] || start.HasJump(Jump::Coda)) &&
+               leadToSegno == (found[Jump::Segno] || start.HasJump(Jump::Segno));
+    }
+
+private:
+    std::array<bool, Jump::KindCount> found = {};
+};
+
+/// The first bars of the movements. Each has its own jumps: its "D.C." leads to its own beginning.
+std::vector<int> FindMovements(const CSystemManager& bars)
+{
+    std::vector<int> starts;
+    JumpsOfBars jumps;
+    for (int bar = bars.GetSystemCount() - 1; bar > 0; --bar) {
+        const CSystem& first = *bars.GetSystem(bar);
+        jumps.Add(*first.GetEndBarline());
+        if (MayBeginMovement(first) && jumps.AreWhole(*first.GetStartBarline())) {
+            starts.push_back(bar);
+            jumps = {};
+        }
+    }
+    starts.push_back(0);
+    return {starts.rbegin(), starts.rend()};
 }
 
 } // namespace
@@ -416,8 +481,13 @@ bool IsRepeatedFrom(const CSystem& bar)
 void CPart::BuildPlayOrder(PlayOrder& order) const
 {
     order.Reset();
-    if (GetSystemManager().GetSystemCount() > 0)
-        PlayOrderBuilder(GetSystemManager(), order).Build();
+    const CSystemManager& bars = GetSystemManager();
+    if (bars.GetSystemCount() == 0)
+        return;
+    std::vector<int> starts = FindMovements(bars);
+    starts.push_back(bars.GetSystemCount());
+    for (size_t i = 0; i + 1 < starts.size(); ++i)
+        PlayOrderBuilder(bars, starts[i], starts[i + 1] - 1, order).Build();
 }
 
 int PlayOrder::IndexOfBar(const CSystem& bar, bool searchForwards, bool searchBackwards) const

@@ -1,6 +1,8 @@
 #include "Score/PlayOrder.h"
 
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/ScoreFixture.h"
 
 #include <gtest/gtest.h>
@@ -13,7 +15,8 @@ namespace vx {
 namespace {
 
 /// A part from a line of words. A capital letter is a bar; the words between two of them are at their barline: "|:" and
-/// ":|", "x3" for three passes, "[12" for an ending of passes 1 and 2, "]" for its end, and the names of jumps.
+/// ":|", "x3" for three passes, "[12" for an ending of passes 1 and 2, "]" for its end, "||" for a final one, and the
+/// names of jumps. "metre" and "tempo" stand at the beginning of the next bar.
 struct WrittenPart : PartFixture
 {
     explicit WrittenPart(const std::string& line) : PartFixture(1, CountBars(line))
@@ -23,6 +26,11 @@ struct WrittenPart : PartFixture
         for (std::string word; words >> word;) {
             if (IsBar(word))
                 ++bar;
+            else if (word == "metre")
+                CTimeSignatureChunk::InsertAt(GetBar(bar),
+                                              std::make_shared<CTimeSignatureChunk>(document.NextObjectId()));
+            else if (word == "tempo")
+                GetMeasure(0, bar).AddChunk(std::make_unique<CTempoSymbolChunk>(document.NextObjectId()));
             else
                 Mark(bar == 0 ? *GetBar(0).GetStartBarline() : *GetBar(bar - 1).GetEndBarline(), word);
         }
@@ -44,7 +52,8 @@ struct WrittenPart : PartFixture
     {
         static const std::map<std::string, CBarlineChunk::Kind> kinds = {{"|:", CBarlineChunk::StartRepeat},
                                                                          {":|", CBarlineChunk::EndRepeat},
-                                                                         {":|:", CBarlineChunk::EndAndStartRepeat}};
+                                                                         {":|:", CBarlineChunk::EndAndStartRepeat},
+                                                                         {"||", CBarlineChunk::Final}};
         static const std::map<std::string, CJumpChunk::Kind> jumps = {{"dc", CJumpChunk::DaCapo},
                                                                       {"ds", CJumpChunk::DalSegno},
                                                                       {"dcFine", CJumpChunk::DaCapoAlFine},
@@ -119,6 +128,12 @@ TEST(PlayOrderTest, FollowsRepeatsEndingsAndJumps)
         {"|: A segno B [1 C :| ] [2 D ] E ds F", "ABCABDEBDEF"},
         {"|: A segno B [12 C :| ] [3 D E toCoda F ] G dsCoda coda H", "ABCABCABDEFGBDEH"},
         {"A dsCoda B dcFine C", "AB"}, // jumps whose signs are missing
+        // Movements
+        {"A B || metre tempo C D dc || metre tempo E F dc", "ABCDCDEFEF"},
+        {"A || metre tempo B fine || C || D dcFine || metre tempo E :| F", "ABCDBEEF"},
+        {"A || metre tempo B fine || metre tempo C dcFine metre tempo D", "ABCBD"}, // a trio of its own tempo
+        {"A toCoda B dcCoda || metre tempo coda C", "ABAC"},                        // no movement, but a coda
+        {"A || metre B dc", "ABAB"},
     };
     for (const auto& [written, played] : cases)
         EXPECT_EQ(WrittenPart(written).Played(), played) << written;
