@@ -346,6 +346,7 @@ TEST_F(MusicXml, JumpsAreFollowed)
          "1234235"},
         {{Start(1) + bar, direction(Tag("words", "Fine")) + bar, bar + direction(Tag("words", "da capo al fine"))},
          "12312"},
+        {{Start(1) + bar + direction(Tag("words", "Fine")), bar + direction(Tag("words", "M. D. C. "))}, "121"},
     };
     for (const auto& [bars, wanted] : cases) {
         ASSERT_TRUE(Import(Score({bars})));

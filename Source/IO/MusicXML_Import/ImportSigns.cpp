@@ -170,6 +170,15 @@ std::string LettersOf(std::string_view text)
     return letters;
 }
 
+/// As "M. D. C." and "Menuetto da capo" do.
+bool EndsWithDaCapo(std::string_view letters)
+{
+    constexpr std::string_view Ends[] = {"dc", "dacapo"};
+    return std::any_of(std::begin(Ends), std::end(Ends), [&](std::string_view end) {
+        return letters.size() > end.size() && letters.substr(letters.size() - end.size()) == end;
+    });
+}
+
 /// Words such as "Da Capo al Fine" also come in parts, and with the sign itself in place of its name.
 CJumpChunk::Kind FindJump(const CVXXmlElement& direction)
 {
@@ -190,6 +199,8 @@ CJumpChunk::Kind FindJump(const CVXXmlElement& direction)
         if (text.compare(0, words.size(), words) == 0)
             text.replace(0, words.size(), letters);
     }
+    if (EndsWithDaCapo(text)) // Only the minuet is played again.
+        return CJumpChunk::DaCapoAlFine;
     for (const Name& jump : JumpWords) {
         if (LettersOf(jump.name) == text)
             return static_cast<CJumpChunk::Kind>(jump.code);
