@@ -15,6 +15,7 @@
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/SimpleMeasureChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
@@ -492,6 +493,58 @@ TEST_F(ImportedPages, AHairpinAmongStemsBetweenTwoStavesStandsUnderTheLowerOne)
     ASSERT_EQ(spanners.size(), 1U);
     EXPECT_EQ(spanners.front()->GetBasePitch() & HeightFlags, HeightFromStaffBelow);
     EXPECT_LT(StepOf(spanners.front()->GetBasePitch() / HeightOfStep), ReferenceStep);
+}
+
+TEST_F(ImportedPages, BeamsBetweenTwoStavesLieHalfwayOnFilledPages)
+{
+    const auto voice = [&](int from, const std::vector<const char*>& pitches) {
+        Text notes;
+        for (size_t i = 0; i < pitches.size(); ++i)
+            notes += Note(pitches[i], 1, "eighth",
+                          Tag("staff", i < 2 ? from : 3 - from) + Beam(i == 0                   ? "begin"
+                                                                       : i + 1 < pitches.size() ? "continue"
+                                                                                                : "end"),
+                          from);
+        return notes;
+    };
+    const Text bar = voice(1, {"A5", "D5", "F3", "A2"}) + voice(1, {"E5", "A4", "A3", "C3"}) + Backup(8) +
+                     Direction(Tag("dynamics", Tag("p"))) + voice(2, {"D3", "A3", "F4", "D5"}) +
+                     voice(2, {"A2", "E3", "C5", "E5"});
+    Measures measures(50, bar);
+    measures.front() = Start(2, Time("4", 4), Tag("staves", 2) + Clef("G", 2) + Clef("F", 4, 2)) + bar;
+    Import(measures);
+    ASSERT_GT(Part().GetPages().size(), 1U);
+    for (int staff = 0; staff < 2; ++staff) {
+        const auto& beams = Part().GetSystemManager().GetStaff(staff)->GetSpanners();
+        ASSERT_EQ(beams.size(), 2 * measures.size());
+        for (const auto& spanner : beams) {
+            const auto& beam = static_cast<const CBeamChunkData&>(*spanner);
+            const SystemLine& line = *Part().FindSystemLineOfBar(beam.GetFirstStem()->GetMeasure()->GetSystem());
+            const StaffLine& upper = *line.NormalStaffLine(0);
+            const StaffLine& lower = *line.NormalStaffLine(1);
+            const int32_t space = upper.GetStaffSpace();
+            const int32_t distance = line.GetStaffLineY(lower) - line.GetStaffLineY(upper) - upper.GetHeight();
+            const int32_t steps = staff == 0 ? HeightAt(0) - beam.GetStartPitch() : beam.GetStartPitch() - HeightAt(8);
+            EXPECT_NEAR(steps / HeightOfStep * space / 2, distance / 2, space) << staff;
+            for (const CDurationChunk* stem : beam.GetStems())
+                EXPECT_EQ(stem->IsStemDown(), stem->IsAllOnOwnStaff() == (staff == 0));
+        }
+    }
+}
+
+TEST_F(ImportedPages, ChordsOnBothStavesHaveTheirBeamOverTheUpperOne)
+{
+    const auto chord = [](const Text& beam) {
+        return Note("A3", 1, "eighth", Tag("stem", "up") + Tag("staff", 2) + Beam(beam)) +
+               Note("+F4", 1, "eighth", Tag("staff", 1));
+    };
+    Import({Start(2, Time("1", 4), Tag("staves", 2) + Clef("G", 2) + Clef("F", 4, 2)) + chord("begin") + chord("end")});
+    const CMeasure& lower = *Part().GetSystemManager().GetSystem(0)->GetMeasure(1);
+    for (const CVerticalEventChunk* event : lower.CollectVerticalEvents()) {
+        const CDurationChunk& stem = *event->CollectVoices().front();
+        ASSERT_TRUE(stem.HasBeam() && !stem.IsAllOnOwnStaff());
+        EXPECT_GE(stem.GetTop(), (stem.GetTopNotePosition() + 5) * HeightOfStep);
+    }
 }
 
 TEST_F(ImportedPages, TheSlurOfAnInnerVoiceLiesAtItsStems)

@@ -707,7 +707,7 @@ struct Gaps
     int32_t betweenLines;
     int32_t betweenStaves;
 
-    static constexpr double ShareOfHands = 0.5; // of the gap between other staves
+    static constexpr double ShareOfHands = 0.25; // of the gap between other staves
     static double FindShare(const StaffLine& upper, const StaffLine& lower)
     {
         return upper.GetStaff().IsInGrandStaffWith(lower.GetStaff()) ? ShareOfHands : 1;
@@ -927,6 +927,7 @@ void FillPages(CPart& part, const SymbolSides& sides)
         WidenGaps(*page, {std::min(usual.betweenLines, widest.betweenLines),
                           std::min(usual.betweenStaves, widest.betweenStaves)});
     }
+    CentreBeamsOnPages(part, sides);
     part.Paginate(false);
     BendSlursBetweenStaves(part, sides);
 }

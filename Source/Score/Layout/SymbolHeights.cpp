@@ -14,7 +14,9 @@
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Layout/BeamPlacement.h"
 #include "Score/Layout/DynamicsPlacement.h"
+#include "Score/Layout/LayoutValues.h"
 #include "Score/Layout/NoteExtents.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SlurPlacement.h"
@@ -41,7 +43,6 @@ constexpr int32_t LeastSpace = Steps(6);    // above and below a staff
 constexpr int32_t RoomOfNumber = Steps(4);  // that of a tuplet
 constexpr int32_t RoomOfEnding = Steps(12); // above the top line
 constexpr int32_t TopOfEnding = Steps(8);   // of its bracket, above what stands under it
-constexpr int32_t RoomOfBeam = Steps(1.5);
 constexpr int32_t GapOverLyrics = Steps(1.25);
 
 // Layout units, whatever the size of the staff is
@@ -52,7 +53,7 @@ constexpr int32_t ChordHalfWidth = 1500;
 constexpr Sign PedalSign = {tags::Pedal, Steps(3.5), Steps(1), 3};
 constexpr Sign TempoSigns[] = {{tags::TempoMark, Steps(6), Steps(1), 9}, {tags::TempoSymbol, Steps(4), Steps(2), 9}};
 
-// Stems and beams
+// Stems
 
 /// Notes far from the staff get stems that reach its middle line.
 void PlaceStems(const CMeasure& measure)
@@ -99,80 +100,6 @@ void TurnMarksOutside(const CMeasure& measure)
             }
         }
     }
-}
-
-/// The rests between the stems of a beam clear its innermost line: each gives way by a space at most, and only where no
-/// other voice needs that place. Returns how far the beam has to move out for them, when it moves by so much anyway.
-int32_t ClearRests(const CBeamChunkData& beam, int32_t lacking)
-{
-    constexpr int32_t Clearance = Steps(1);
-    constexpr int32_t Space = 2; // steps
-    const bool down = beam.IsStemDown();
-    for (const CDurationChunk* stem : beam.GetStems()) {
-        const CDurationChunk* next = beam.NextStem(*stem);
-        const CMeasure& measure = *stem->GetMeasure();
-        if (next == nullptr || next->GetMeasure() != &measure)
-            continue;
-        const int levels = std::max(stem->GetBeamLevels(true).right, next->GetBeamLevels(true).left);
-        const int32_t thickness = levels * RoomOfBeam + Clearance;
-        const int32_t edge = down ? std::max(stem->GetBottom(), next->GetBottom()) + thickness
-                                  : std::min(stem->GetTop(), next->GetTop()) - thickness;
-        for (CDurationChunk* between = measure.GetNextVoiceChunk(stem, stem->GetVoice());
-             between != nullptr && between != next; between = measure.GetNextVoiceChunk(between, stem->GetVoice())) {
-            if (between->tag != tags::Rest || between->IsHidden())
-                continue;
-            const auto findOverlap = [&] { return down ? edge - between->GetBottom() : between->GetTop() - edge; };
-            if (findOverlap() > lacking && measure.CountUsedVoices() < 2) {
-                auto& rest = static_cast<CRestChunk&>(*between);
-                rest.SetPitch(rest.GetPitch() + (down ? Space : -Space));
-            }
-            lacking = std::max(lacking, findOverlap());
-        }
-    }
-    return lacking;
-}
-
-/// One between two staves is level. Others move out until every stem has room for all its beams, and the rests between
-/// them have theirs.
-void PlaceBeam(CBeamChunkData& beam)
-{
-    const std::vector<CDurationChunk*>& stems = beam.GetStems();
-    if (stems.size() < 2 || beam.IsOnTablature())
-        return;
-    int levels = 0;
-    Extent own = {HeightAt(4), HeightAt(4)};
-    Extent shared = own; // of chords that stand on both staves: their stems pass the beam
-    int32_t staves = 0;
-    for (const CDurationChunk* stem : stems) {
-        levels = std::max(levels, stem->CountBeamLevels());
-        staves |= StaffFlagOf(stem->GetTopNotePosition()) | StaffFlagOf(stem->GetBottomNotePosition());
-        if (stem->IsAllOnOwnStaff())
-            own.Unite({stem->GetTopNotePosition() * HeightOfStep, stem->GetBottomNotePosition() * HeightOfStep});
-        for (const auto& note : static_cast<const CStemChunk*>(stem)->GetNotes()) {
-            if (StaffFlagOf(note->GetPosition()) == PositionOnOwnStaff)
-                shared.Unite({note->GetPosition() * HeightOfStep, note->GetPosition() * HeightOfStep});
-        }
-    }
-    const int32_t leastStem = Steps(3.5) + std::max(levels, 2) * RoomOfBeam;
-    if (staves == (PositionOnOwnStaff | PositionOnStaffBelow) ||
-        staves == (PositionOnOwnStaff | PositionOnStaffAbove)) {
-        constexpr int32_t DistanceFromHeads = Steps(3);
-        const int32_t height = (staves & PositionOnStaffBelow) != 0
-                                   ? std::min({own.bottom - leastStem, shared.bottom - DistanceFromHeads, HeightAt(-4)})
-                                   : std::max({own.top + leastStem, shared.top + DistanceFromHeads, HeightAt(12)});
-        return beam.SetPitches(height, height);
-    }
-    if (staves != PositionOnOwnStaff || beam.IsGrace())
-        return;
-    int32_t lacking = 0;
-    for (const CDurationChunk* stem : stems) {
-        if (stem->IsStemDown() == beam.IsStemDown())
-            lacking = std::max(lacking, leastStem - std::abs(static_cast<const CStemChunk*>(stem)->GetStemLength()));
-    }
-    lacking = ClearRests(beam, lacking);
-    const int32_t shift = beam.IsStemDown() ? -lacking : lacking;
-    if (shift != 0)
-        beam.SetPitches(beam.GetStartPitch() + shift, beam.GetEndPitch() + shift);
 }
 
 // All that stands around one staff
@@ -298,7 +225,13 @@ private:
         tuplet.SetParam(CTupletChunkData::StartHeight, height);
         tuplet.SetParam(CTupletChunkData::EndHeight, height);
         const auto [bottom, top] = std::minmax({height, height + outwards * RoomOfNumber});
-        obstacles.Add(tuplet, {top, bottom});
+        if (hasLine || tuplet.GetPieces().size() != 1)
+            return obstacles.Add(tuplet, {top, bottom});
+        StaffObstacles::ForEachStretch(tuplet, [&](const CMeasure& measure, int32_t from, int32_t to) {
+            const int32_t width = (tuplet.GetText().GetLength() + 1) * measure.GetRowLineSpacing();
+            const int32_t half = StaffObstacles::AsPositions(measure, width) / 2;
+            obstacles.Add(measure, (from + to) / 2 - half, (from + to) / 2 + half, {top, bottom});
+        });
     }
 
     void PlaceSigns(const CMeasure& measure, const CMeasure* next, const Sign& sign)
@@ -630,6 +563,21 @@ void CloseUpLines(const CPart& part, const std::vector<SystemLine*>& lines,
     }
 }
 
+/// Gives all signs their heights and the staves the spaces that these need. Returns what stands around each staff.
+std::vector<StaffObstacles> PlaceAroundStaves(const CSystemManager& manager, const std::vector<SystemLine*>& lines,
+                                              const SymbolSides& sides)
+{
+    std::vector<StaffObstacles> obstacles;
+    std::vector<DynamicSign> guests;
+    for (const auto& staff : manager.GetStaves()) {
+        obstacles.emplace_back(*staff);
+        guests = StaffSurroundings(*staff, sides, obstacles.back()).Place(lines, guests);
+    }
+    for (const SystemLine* line : lines)
+        CloseUp(*line, obstacles, Usual);
+    return obstacles;
+}
+
 } // namespace
 
 void PlaceSymbolHeights(CPart& part, const SymbolSides& sides)
@@ -642,10 +590,7 @@ void PlaceSymbolHeights(CPart& part, const SymbolSides& sides)
                 PlaceStems(*measure);
                 TurnMarksOutside(*measure);
             }
-            for (const auto& spanner : staff->GetSpanners()) {
-                if (spanner->tag == tags::Beam)
-                    PlaceBeam(static_cast<CBeamChunkData&>(*spanner));
-            }
+            PlaceBeams(*staff);
         }
     }
     // Systems stand further apart than their staves.
@@ -654,14 +599,11 @@ void PlaceSymbolHeights(CPart& part, const SymbolSides& sides)
             bar->SetParam(CSystem::LineSpacing, bar->GetMeasure(0)->GetParam(CMeasure::LineSpacing));
     }
     const std::vector<SystemLine*> lines = part.CollectLines();
-    std::vector<StaffObstacles> obstacles;
-    std::vector<DynamicSign> guests;
-    for (const auto& staff : manager.GetStaves()) {
-        obstacles.emplace_back(*staff);
-        guests = StaffSurroundings(*staff, sides, obstacles.back()).Place(lines, guests);
-    }
+    std::vector<StaffObstacles> obstacles = PlaceAroundStaves(manager, lines, sides);
+    // How far apart the staves stand depends on all the signs between them, and these depend on the beams.
+    if (CentreBeamsBetweenStaves(manager))
+        obstacles = PlaceAroundStaves(manager, lines, sides);
     for (const SystemLine* line : lines) {
-        CloseUp(*line, obstacles, Usual);
         const int32_t room = line->GetPage().GetContentHeight() - line->GetPage().GetHeaderHeight();
         for (const Distance& tighter : Tighter) {
             if (FindNewHeight(*line) > room)
@@ -670,6 +612,16 @@ void PlaceSymbolHeights(CPart& part, const SymbolSides& sides)
         ShrinkToPage(*line, room);
     }
     CloseUpLines(part, lines, obstacles);
+}
+
+void CentreBeamsOnPages(CPart& part, const SymbolSides& sides)
+{
+    const CSystemManager& manager = part.GetSystemManager();
+    if (!CentreBeamsBetweenStaves(manager))
+        return;
+    const LayoutValues former(part);
+    PlaceAroundStaves(manager, part.CollectLines(), sides);
+    former.Of<MeasureParamSetting>().Restore();
 }
 
 bool IsUnderEnding(const CSystem& bar)

@@ -8,6 +8,10 @@ namespace vx {
 /// lyrics their heights, and each staff of each line the spaces that all this needs. Paginate again afterwards.
 void PlaceSymbolHeights(CPart& part, const SymbolSides& sides);
 
+/// Puts the beams that lead from one staff to another halfway between the two, as these stand on the filled pages, and
+/// the signs beside them again. The staves keep their spaces.
+void CentreBeamsOnPages(CPart& part, const SymbolSides& sides);
+
 /// Whether the bracket of an ending runs over the bar. One that is never closed stands only over its first bar.
 bool IsUnderEnding(const CSystem& bar);
 

@@ -1,0 +1,258 @@
+#include "Score/Layout/BeamPlacement.h"
+
+#include "Score/Chunks/Notes/NeighbourStaff.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Layout/NoteExtents.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Measure.h"
+#include "Score/Part.h"
+#include "Score/Staff.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <optional>
+
+namespace vx {
+
+namespace {
+
+constexpr int32_t RoomOfBeam = Steps(1.5);
+constexpr int32_t GapBetweenBeams = Steps(0.5);
+constexpr int32_t LeastFreeStem = Steps(3.5); // between the head and the innermost beam
+
+int CountLevels(const CBeamChunkData& beam)
+{
+    int levels = 0;
+    for (const CDurationChunk* stem : beam.GetStems())
+        levels = std::max(levels, stem->CountBeamLevels());
+    return levels;
+}
+
+/// The rests between the stems of a beam clear its innermost line: each gives way by a space at most, and only where no
+/// other voice needs that place. Returns how far the beam has to move out for them, when it moves by so much anyway.
+int32_t ClearRests(const CBeamChunkData& beam, int32_t lacking)
+{
+    constexpr int32_t Clearance = Steps(1);
+    constexpr int32_t Space = 2; // steps
+    const bool down = beam.IsStemDown();
+    for (const CDurationChunk* stem : beam.GetStems()) {
+        const CDurationChunk* next = beam.NextStem(*stem);
+        const CMeasure& measure = *stem->GetMeasure();
+        if (next == nullptr || next->GetMeasure() != &measure)
+            continue;
+        const int levels = std::max(stem->GetBeamLevels(true).right, next->GetBeamLevels(true).left);
+        const int32_t thickness = levels * RoomOfBeam + Clearance;
+        const int32_t edge = down ? std::max(stem->GetBottom(), next->GetBottom()) + thickness
+                                  : std::min(stem->GetTop(), next->GetTop()) - thickness;
+        for (CDurationChunk* between = measure.GetNextVoiceChunk(stem, stem->GetVoice());
+             between != nullptr && between != next; between = measure.GetNextVoiceChunk(between, stem->GetVoice())) {
+            if (between->tag != tags::Rest || between->IsHidden())
+                continue;
+            const auto findOverlap = [&] { return down ? edge - between->GetBottom() : between->GetTop() - edge; };
+            if (findOverlap() > lacking && measure.CountUsedVoices() < 2) {
+                auto& rest = static_cast<CRestChunk&>(*between);
+                rest.SetPitch(rest.GetPitch() + (down ? Space : -Space));
+            }
+            lacking = std::max(lacking, findOverlap());
+        }
+    }
+    return lacking;
+}
+
+/// Moves the beam out until every stem has room for all its beams, and the rests between them have theirs.
+void MoveBeamOut(CBeamChunkData& beam)
+{
+    const int32_t leastStem = LeastFreeStem + std::max(CountLevels(beam), 2) * RoomOfBeam;
+    int32_t lacking = 0;
+    for (const CDurationChunk* stem : beam.GetStems()) {
+        if (stem->IsStemDown() == beam.IsStemDown())
+            lacking = std::max(lacking, leastStem - std::abs(static_cast<const CStemChunk*>(stem)->GetStemLength()));
+    }
+    lacking = ClearRests(beam, lacking);
+    const int32_t shift = beam.IsStemDown() ? -lacking : lacking;
+    if (shift != 0)
+        beam.SetPitches(beam.GetStartPitch() + shift, beam.GetEndPitch() + shift);
+}
+
+// Beams between two staves
+
+bool IsOnTwoStaves(const CDurationChunk& stem)
+{
+    return StaffFlagOf(stem.GetTopNotePosition()) != StaffFlagOf(stem.GetBottomNotePosition());
+}
+
+/// Returns the flags of the staves on which some chords of the beam stand with all their notes.
+int32_t FindStaves(const CBeamChunkData& beam)
+{
+    int32_t staves = 0;
+    for (const CDurationChunk* stem : beam.GetStems())
+        staves |= IsOnTwoStaves(*stem) ? 0 : StaffFlagOf(stem->GetTopNotePosition());
+    return staves;
+}
+
+/// Chords that all stand on both staves have their beam over the upper one, or under the lower one.
+bool IsBetweenStaves(const CBeamChunkData& beam)
+{
+    const int32_t staves = FindStaves(beam);
+    return beam.GetStems().size() > 1 && !beam.IsOnTablature() &&
+           (staves == (PositionOnOwnStaff | PositionOnStaffBelow) ||
+            staves == (PositionOnOwnStaff | PositionOnStaffAbove));
+}
+
+/// A beam between its own staff and a neighbour, as seen from its own staff.
+class BeamBetweenStaves
+{
+public:
+    /// How the heights of the neighbour are measured from the own staff.
+    struct Neighbour
+    {
+        int32_t nearestLine;  ///< the own height of that line of it
+        int32_t heightOfLine; ///< the same line, as the neighbour counts
+        double scale;         ///< of its steps
+    };
+
+    explicit BeamBetweenStaves(CBeamChunkData& beam)
+        : beam(beam), below((FindStaves(beam) & PositionOnStaffBelow) != 0),
+          thickness(std::max(CountLevels(beam), 1) * RoomOfBeam - GapBetweenBeams)
+    {}
+
+    bool IsBelow() const { return below; }
+
+    /// As near to the own notes as may be: so the staves get the room that they need.
+    void PlaceNearOwnNotes()
+    {
+        constexpr int32_t LeastFromStaff = Steps(4) + RoomOfBeam;
+        const Extent lines = ExtentOfLines(*beam.GetFirstStem()->GetMeasure());
+        const int32_t limit = FindLimit(true, nullptr);
+        const int32_t fromStaff = lines.On(below) + Outwards() * (LeastFromStaff - thickness / 2);
+        Centre((below ? std::min(limit, fromStaff) : std::max(limit, fromStaff)) + Outwards() * thickness / 2);
+    }
+
+    /// Halfway between the nearest lines of the two staves, or else where the stems on both sides are long enough.
+    void PlaceHalfway(const Neighbour& neighbour)
+    {
+        const Extent lines = ExtentOfLines(*beam.GetFirstStem()->GetMeasure());
+        const int32_t middle = (lines.On(below) + neighbour.nearestLine) / 2;
+        const int32_t nearest = FindLimit(true, &neighbour) + Outwards() * thickness / 2;
+        const int32_t farthest = FindLimit(false, &neighbour) - Outwards() * thickness / 2;
+        const auto [low, high] = std::minmax(nearest, farthest);
+        const bool hasRoom = below ? farthest <= nearest : farthest >= nearest;
+        Centre(hasRoom ? std::clamp(middle, low, high) : (low + high) / 2);
+    }
+
+private:
+    int Outwards() const { return below ? -1 : 1; } ///< from the own staff
+
+    /// Returns how near the beams may come to the notes on one of the two staves.
+    int32_t FindLimit(bool toOwn, const Neighbour* neighbour) const
+    {
+        constexpr int32_t DistanceFromPassedHeads = Steps(3);
+        const bool fromAbove = below == toOwn;
+        std::optional<int32_t> limit;
+        for (const CDurationChunk* chunk : beam.GetStems()) {
+            const auto& stem = static_cast<const CStemChunk&>(*chunk);
+            const int32_t distance = IsOnTwoStaves(stem) ? DistanceFromPassedHeads : LeastFreeStem;
+            for (const auto& note : stem.GetNotes()) {
+                if ((StaffFlagOf(note->GetPosition()) == PositionOnOwnStaff) != toOwn)
+                    continue;
+                const int32_t height = StepOf(note->GetPosition()) * HeightOfStep + HeightFromOwnStaff;
+                const int32_t seen = toOwn ? height : AsSeen(height, *neighbour);
+                const int32_t own = fromAbove ? seen - distance : seen + distance;
+                limit = !limit ? own : fromAbove ? std::min(*limit, own) : std::max(*limit, own);
+            }
+        }
+        return *limit;
+    }
+
+    static int32_t AsSeen(int32_t height, const Neighbour& neighbour)
+    {
+        return neighbour.nearestLine + static_cast<int32_t>((height - neighbour.heightOfLine) * neighbour.scale);
+    }
+
+    /// The height of a beam is that of its outer edge, as seen from its first notes.
+    void Centre(int32_t middle)
+    {
+        const CDurationChunk& first = *beam.GetFirstStem();
+        const bool isOnOwnStaff = StaffFlagOf(first.GetTopNotePosition()) == PositionOnOwnStaff;
+        const bool hangs = IsOnTwoStaves(first) ? first.GetSignedLength() <= 0 : isOnOwnStaff == below;
+        const int32_t height = middle + (hangs ? -thickness : thickness) / 2;
+        beam.SetPitches(height, height);
+    }
+
+    CBeamChunkData& beam;
+    const bool below; ///< whether it lies under its own staff
+    const int32_t thickness;
+};
+
+/// Returns how far apart the nearest lines of the two staves will lie, with the spaces that their measures have.
+int64_t FindDistance(const SystemLine& line, const StaffLine& first, const StaffLine& second)
+{
+    const auto [from, to] = std::minmax({line.IndexOfStaffLine(first), line.IndexOfStaffLine(second)});
+    int64_t distance = 0;
+    for (int i = from; i <= to; ++i) {
+        const StaffLine& staffLine = *line.GetStaffLines()[static_cast<size_t>(i)];
+        distance += (i == from ? 0 : staffLine.FirstMeasure().GetParam(CMeasure::SpaceAbove)) +
+                    (i == to ? 0 : staffLine.FirstMeasure().GetParam(CMeasure::SpaceBelow)) +
+                    (i == from || i == to ? 0 : staffLine.GetHeight());
+    }
+    return distance;
+}
+
+/// Returns nothing when the line does not show that staff.
+std::optional<BeamBetweenStaves::Neighbour> FindNeighbour(const CBeamChunkData& beam, bool below)
+{
+    const CMeasure& measure = *beam.GetFirstStem()->GetMeasure();
+    const CMeasure* other = FindNeighbourForNotes(measure, below ? &CMeasure::GetNextShownStaffMeasure
+                                                                 : &CMeasure::GetPrevShownStaffMeasure);
+    const SystemLine* line = measure.GetStaff().GetPart().FindSystemLineOfBar(measure.GetSystem());
+    const StaffLine* ownLine = line == nullptr ? nullptr : line->FindStaffLine(measure.GetStaff());
+    const StaffLine* otherLine = line == nullptr || other == nullptr ? nullptr : line->FindStaffLine(other->GetStaff());
+    if (ownLine == nullptr || otherLine == nullptr)
+        return {};
+    const int64_t distance = FindDistance(*line, *ownLine, *otherLine) * Steps(2) / ownLine->GetStaffSpace();
+    const int32_t edge = ExtentOfLines(measure).On(below);
+    return BeamBetweenStaves::Neighbour{static_cast<int32_t>(below ? edge - distance : edge + distance),
+                                        ExtentOfLines(*other).On(!below),
+                                        static_cast<double>(otherLine->GetStaffSpace()) / ownLine->GetStaffSpace()};
+}
+
+} // namespace
+
+void PlaceBeams(const CStaff& staff)
+{
+    for (const auto& spanner : staff.GetSpanners()) {
+        auto* beam = dynamic_cast<CBeamChunkData*>(spanner.get());
+        if (beam == nullptr || beam->GetStems().size() < 2 || beam->IsOnTablature())
+            continue;
+        const int32_t staves = FindStaves(*beam);
+        if (IsBetweenStaves(*beam))
+            BeamBetweenStaves(*beam).PlaceNearOwnNotes();
+        else if ((staves == PositionOnOwnStaff || staves == 0) && !beam->IsGrace())
+            MoveBeamOut(*beam);
+    }
+}
+
+bool CentreBeamsBetweenStaves(const CSystemManager& manager)
+{
+    bool found = false;
+    for (const auto& staff : manager.GetStaves()) {
+        for (const auto& spanner : staff->GetSpanners()) {
+            auto* beam = dynamic_cast<CBeamChunkData*>(spanner.get());
+            if (beam == nullptr || !IsBetweenStaves(*beam))
+                continue;
+            BeamBetweenStaves between(*beam);
+            if (const std::optional<BeamBetweenStaves::Neighbour> neighbour = FindNeighbour(*beam, between.IsBelow())) {
+                between.PlaceHalfway(*neighbour);
+                found = true;
+            }
+        }
+    }
+    return found;
+}
+
+} // namespace vx
