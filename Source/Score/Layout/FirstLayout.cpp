@@ -397,8 +397,10 @@ private:
         for (const auto& measure : bar.GetMeasures()) {
             const int32_t unit = measure->GetParam(CMeasure::LineSpacing);
             const CKeySignatureChunk* key = measure->GetCourtesyKeySignature();
-            widest = std::max<int64_t>(widest, (metre != nullptr ? metre->GetWidth(unit) : 0) +
-                                                   (key != nullptr ? key->GetWidth(unit, false) + unit : 0));
+            if (metre != nullptr || key != nullptr)
+                widest = std::max<int64_t>(widest, GapBeforeAnnouncement(unit, key != nullptr) +
+                                                       (metre != nullptr ? metre->GetWidth(unit) : 0) +
+                                                       (key != nullptr ? key->GetWidth(unit, false) : 0));
         }
         return widest;
     }

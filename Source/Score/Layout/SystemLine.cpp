@@ -193,7 +193,7 @@ void SystemLine::LayoutColumnEnds()
     const CTimeSignatureChunk* metre = last.bar->GetCourtesyTimeSignature();
     last.courtesyTime = metre != nullptr ? metre->GetWidth(unit) : 0;
     last.courtesyKeyEnd = last.courtesyTime + keyWidth;
-    last.courtesyEnd = last.courtesyKeyEnd + (keyWidth > 0 ? unit : 0);
+    last.courtesyEnd = last.courtesyKeyEnd + (last.courtesyKeyEnd > 0 ? GapBeforeAnnouncement(unit, keyWidth > 0) : 0);
 }
 
 void SystemLine::Relayout(bool lyricsOnly)
