@@ -89,13 +89,15 @@ private:
         return column;
     }
 
-    // The room behind a column: up to the next syllable, or half of the way to the end of the line
+    // The room behind a column: up to the next syllable, or half of the way to the end of the bar. Empty ones may
+    // follow.
     int32_t StartOfGap(size_t column) const { return XAt(column) + HalfWidthAt(column); }
     int32_t EndOfGap(size_t column, size_t next) const
     {
         if (next < items.size())
             return XAt(next) - HalfWidthAt(next);
-        return (XAt(column) + line.LastMeasure().GetDrawnX() + line.LastMeasure().GetSystemWidth()) / 2;
+        const CMeasure& measure = *EventAt(column).GetMeasure();
+        return (XAt(column) + measure.GetDrawnX() + measure.GetSystemWidth()) / 2;
     }
 
     /// It begins behind the last syllable before it. One that comes from the line before begins ahead of the notes.
