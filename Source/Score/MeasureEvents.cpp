@@ -168,7 +168,7 @@ void CMeasure::MarkVoices(const std::vector<int>& voices, bool clearOthers)
         const auto* marker = dynamic_cast<const CLongChunkEnd*>(chunk.get());
         if (chunk->tag == tags::VerticalEvent)
             static_cast<CVerticalEventChunk&>(*chunk).MarkVoices(voices, clearOthers);
-        else if (marker != nullptr && marker->GetData() != nullptr && marker->GetVoice() != CLongChunkData::AllVoices)
+        else if (marker != nullptr && marker->GetData() != nullptr)
             marker->GetData()->MarkIfVoiceIn(voices);
         else
             chunk->SetMarked(true);

@@ -267,6 +267,29 @@ TEST_F(ScoreStructure, AVoiceKeepsItsSoundAloneAndInAnotherPart)
     EXPECT_EQ(bars.GetStaff(1)->GetName(), "Bass");
 }
 
+TEST_F(ScoreStructure, AVoiceTakesAlongNoSlurOfItsNeighbour)
+{
+    CSystemManager& source = AddSource("I", 1, {{"Choir", "4:76 4:77 2:79 & 4:60 4:62 2:64"}});
+    CMeasure& measure = *source.GetStaff(0)->GetMeasure(0);
+    const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
+    const auto addSlur = [&](int first, int last, bool below) {
+        CreateSlur(sources[0]->GetTransaction(), {&measure, events[first]->GetPosition() - 1},
+                   {&measure, events[last]->GetPosition() + 1})
+            .PlaceSlur(sources[0]->GetTransaction(), below);
+    };
+    addSlur(0, 1, false);
+    addSlur(1, 2, true);
+    for (const auto& [dropped, firstKey] : {std::pair(1, 76), std::pair(0, 62)}) {
+        sources[0]->GetScore().RelayoutParts();
+        map = {};
+        Read();
+        Remove(Layout::Voices, {dropped});
+        const auto& spanners = Build().GetStaff(0)->GetSpanners();
+        ASSERT_EQ(spanners.size(), 1u);
+        EXPECT_EQ(spanners.front()->GetCovered().front()->GetFirstNote()->GetMidiKey(), firstKey);
+    }
+}
+
 TEST_F(ScoreStructure, AVoiceAloneHasItsStemsAsAnyMelody)
 {
     CSystemManager& source = AddSource("I", 1, {{"Choir", "4:72 4:72 2:72 & 4:64 4:74 4:67 4:r"}});

@@ -58,8 +58,7 @@ ScoreObjectList CLongChunkData::GetAnchors() const
 
 void CLongChunkData::MarkIfVoiceIn(const std::vector<int>& voices)
 {
-    const auto isOwn = [&](int voice) { return GetVoice() == AllVoices || GetVoice() == voice; };
-    if (std::any_of(voices.begin(), voices.end(), isOwn))
+    if (std::any_of(voices.begin(), voices.end(), [&](int voice) { return ConcernsVoice(voice); }))
         SetMarked(true);
 }
 

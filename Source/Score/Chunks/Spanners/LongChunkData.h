@@ -87,6 +87,8 @@ public:
     void SetHidden(bool on) { hidden = on; }
     virtual int32_t GetKind() const { return 0; }
     virtual int GetVoice() const { return AllVoices; }
+    /// Whether somebody who plays only this voice of the staff needs it.
+    virtual bool ConcernsVoice(int wanted) const { return GetVoice() == AllVoices || GetVoice() == wanted; }
     virtual void SetVoice(int) {}
     virtual bool IsMeasureAnchored() const { return false; } ///< It has one height of its own, the base pitch.
     virtual int32_t GetBasePitch() const { return 0; }

@@ -55,6 +55,13 @@ void CSlurChunkData::SetEndsAt(const CDurationChunk& first, const CDurationChunk
     points[End].y = GetHeightOfHead(last);
 }
 
+bool CSlurChunkData::ConcernsVoice(int wanted) const
+{
+    if (voice != AllVoices || GetCovered().empty())
+        return CArcChunkData::ConcernsVoice(wanted);
+    return GetStemAt(Start).GetVoice() == wanted || GetStemAt(End).GetVoice() == wanted;
+}
+
 int CSlurChunkData::CountCoveredChords() const
 {
     int count = 0;

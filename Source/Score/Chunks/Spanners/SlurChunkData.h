@@ -14,6 +14,8 @@ public:
 
     int GetVoice() const override { return voice; }
     void SetVoice(int newVoice) override { voice = newVoice; }
+    /// Recognised slurs name no voice: they are those of the chords that they begin and end at.
+    bool ConcernsVoice(int wanted) const override;
 
     int GetExtendDuration() const { return extension & PercentBits; } ///< In percent of each note's length.
     bool IsExtendOff() const { return (extension & SwitchedOffBit) != 0; }
