@@ -290,6 +290,20 @@ TEST_F(ScoreStructure, AVoiceTakesAlongNoSlurOfItsNeighbour)
     }
 }
 
+TEST_F(ScoreStructure, ASlurThatLeadsToAVoiceLeftBehindGoes)
+{
+    CSystemManager& source = AddSource("I", 1, {{"Harp", "4:76 4:r 2:79 & 4:r 4:62 2:64"}});
+    CMeasure& measure = *source.GetStaff(0)->GetMeasure(0);
+    const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
+    CreateSlur(sources[0]->GetTransaction(), {&measure, events[0]->GetPosition() - 1},
+               {&measure, events[1]->GetPosition() + 1})
+        .PlaceSlur(sources[0]->GetTransaction(), false);
+    sources[0]->GetScore().RelayoutParts();
+    Read();
+    Remove(Layout::Voices, {1});
+    EXPECT_TRUE(Build().GetStaff(0)->GetSpanners().empty());
+}
+
 TEST_F(ScoreStructure, AVoiceAloneHasItsStemsAsAnyMelody)
 {
     CSystemManager& source = AddSource("I", 1, {{"Choir", "4:72 4:72 2:72 & 4:64 4:74 4:67 4:r"}});

@@ -7,6 +7,7 @@
 #include "Score/Chunks/PasteAssociations.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/BarNumbers.h"
@@ -393,6 +394,12 @@ void WriteAsOnlyVoice(CEditTransaction& transaction, CStaff& staff, int firstBar
             stem->TurnToUsualSide(transaction);
         else if (stem->IsStemDown())
             stem->FlipStem(transaction);
+    }
+    for (const CStemChunk* stem : stems) {
+        for (CLongChunkData* slur : stem->GetSpanners(tags::Slur)) {
+            if (static_cast<const CSlurChunkData*>(slur)->CountCoveredChords() < 2) // It led to another voice.
+                slur->DeleteWithUndo(transaction);
+        }
     }
     for (CStemChunk* stem : stems) {
         stem->ReplaceSlurs(transaction);
