@@ -3,7 +3,9 @@
 #include "MIDI/Events/MidiChannelEvents.h"
 #include "MIDI/Events/MidiParam.h"
 #include "MIDI/Events/MidiTextEvents.h"
+#include "MIDI/Files/MidiFileWriter.h"
 #include "MIDI/MidiFixture.h"
+#include "MIDI/MidiInstrument.h"
 #include "MIDI/Operations/SingleEventEdits.h"
 #include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
@@ -13,6 +15,7 @@
 #include "Score/Chunks/Signs/TempoRubatoChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Operations/ChunkOperations.h"
+#include "Score/ShortScore.h"
 
 #include <gmock/gmock.h>
 
@@ -277,6 +280,30 @@ TEST_F(ScoreToMidiTest, MusicSoundsAsHighAsATablatureAndBack)
     // Nothing has sounded on the last staff yet: its frets are those of a guitar.
     Manager().GetStaff(3)->ConvertToTablatureWithUndo(edit, 6, {}, true);
     EXPECT_EQ(Manager().GetStaff(3)->GetVoiceInstrument(0).GetTranspose(), -12);
+}
+
+TEST_F(ScoreToMidiTest, FilesHaveOnlyWhatTheMixerLetsThrough)
+{
+    MakeScore(1, 1);
+    WriteShortScore(edit, Manager(), 0, "1:72 & 1:60");
+    const auto listKeys = [&] {
+        std::string keys;
+        for (const std::string& line : RunMidicsv(CMidiFileWriter(midi).WritePorts().front())) {
+            if (const size_t place = line.find("Note_on_c"); place != std::string::npos)
+                keys += line.substr(line.find(", ", place + 11) + 2, 3);
+        }
+        return keys;
+    };
+    EXPECT_EQ(listKeys(), "72,60,");
+    CMidiInstrument& upper = Manager().GetStaff(0)->GetVoiceInstrument(0);
+    upper.SetSolo(true);
+    EXPECT_EQ(listKeys(), "72,");
+    const std::vector<std::string> levels = LinesOf(RunMidicsv(CMidiFileWriter(midi).WriteBytes()), "Control_c");
+    EXPECT_EQ(std::count(levels.begin(), levels.end(), "2, 0, 1, 7, 0"), 1);
+    EXPECT_EQ(std::count(levels.begin(), levels.end(), "2, 0, 0, 7, 0"), 0);
+    upper.SetSolo(false);
+    upper.SetMute(true);
+    EXPECT_EQ(listKeys(), "60,");
 }
 
 TEST_F(ScoreToMidiTest, TheNotatedFormLeavesOutGraceNotes)

@@ -13,7 +13,7 @@ namespace {
 bool SoundAlike(const CMidiInstrument& a, const CMidiInstrument& b)
 {
     return a.GetProgram() == b.GetProgram() && a.GetTranspose() == b.GetTranspose() && a.GetPan() == b.GetPan() &&
-           a.GetVolume() == b.GetVolume();
+           a.GetVolume() == b.GetVolume() && a.IsSilenced() == b.IsSilenced();
 }
 
 /// The channels of General MIDI files, numbered through all the files, and who has them.

@@ -1,6 +1,7 @@
 #include "MIDI/Files/MidiFileWriter.h"
 
 #include "Framework/IO/MirrorFile.h"
+#include "MIDI/Events/MidiChannelEvents.h"
 #include "MIDI/Events/MidiMetaEvents.h"
 #include "MIDI/Events/MidiNote.h"
 #include "MIDI/Events/MidiTextEvents.h"
@@ -53,8 +54,8 @@ struct TrackContents
 {
     std::vector<TimedEvent> events;
     int32_t end = 0;
-    CString name;                                            ///< When the track has one that no event states.
-    std::vector<std::shared_ptr<CMidiTimeSignature>> metres; ///< Those of the events that no measure owns.
+    CString name;                                        ///< When the track has one that no event states.
+    std::vector<std::shared_ptr<CMidiTrackEvent>> added; ///< Those of the events that no measure owns.
 };
 
 /// While it lives, all measures are sorted by the times that are written.
@@ -124,10 +125,11 @@ void StatePlayedMetres(TrackContents& conductor, const PlayOrder& order, int32_t
         timed.event = timed.event->IsMeta(meta::TimeSignature) ? nullptr : timed.event;
     std::vector<TimedEvent> stated;
     for (const auto& [time, metre] : ListPlayedMetres(order, division)) {
-        const auto event = conductor.metres.emplace_back(std::make_shared<CMidiTimeSignature>(CMidiObject::NoId)).get();
+        const auto event = std::make_shared<CMidiTimeSignature>(CMidiObject::NoId);
+        conductor.added.push_back(event);
         event->SetData({static_cast<uint8_t>(metre.numerator), static_cast<uint8_t>(std::ilogb(metre.denominator)),
                         static_cast<uint8_t>(metre.clocks), static_cast<uint8_t>(metre.thirtySeconds)});
-        stated.push_back({time, 0, 0, event});
+        stated.push_back({time, 0, 0, event.get()});
     }
     conductor.events.insert(conductor.events.begin(), stated.begin(), stated.end());
 }
@@ -145,6 +147,20 @@ void DropOverruledTempos(TrackContents& conductor)
     }
 }
 
+/// A mute and a solo leave the levels of the music alone, so there may be none that the file could turn down.
+void TurnDownSilenced(TrackContents& contents, const CMidiTrack& track)
+{
+    for (const CMidiTrack::InstrumentUse& use : track.GetInstrumentUses()) {
+        if (!use.instrument->IsSilenced())
+            continue;
+        const auto event = std::make_shared<CMidiControlEvent>(CMidiObject::NoId);
+        event->SetInstrument(use.instrument);
+        event->SetControl({controller::Volume, 0});
+        contents.added.push_back(event);
+        contents.events.push_back({0, track.GetPart().GetIndex(), 0, event.get()});
+    }
+}
+
 /// The parts of a score share the tempos of the first one, and all its tracks end together.
 std::vector<TrackContents> CollectTracks(const CMidi& midi, ValueMode mode)
 {
@@ -158,6 +174,8 @@ std::vector<TrackContents> CollectTracks(const CMidi& midi, ValueMode mode)
         for (const auto& track : part->GetTracks()) {
             if (!isScore || !track->IsSpecial() || part->GetIndex() == 0)
                 tracks.push_back(CollectTrack(*track, order, mode));
+            if (isScore && !track->IsSpecial())
+                TurnDownSilenced(tracks.back(), *track);
             if (track->IsSpecial() && part->GetIndex() == 0 && order != nullptr) {
                 StatePlayedMetres(tracks.back(), *order, midi.GetDivision());
                 DropOverruledTempos(tracks.back());
@@ -176,7 +194,7 @@ TrackContents Merge(const std::vector<TrackContents>& tracks)
     TrackContents merged;
     for (const TrackContents& track : tracks) {
         merged.events.insert(merged.events.end(), track.events.begin(), track.events.end());
-        merged.metres.insert(merged.metres.end(), track.metres.begin(), track.metres.end());
+        merged.added.insert(merged.added.end(), track.added.begin(), track.added.end());
         merged.end = std::max(merged.end, track.end);
     }
     return merged;
@@ -254,6 +272,13 @@ const CMidiInstrument* GetPlayer(const CMidiTrackEvent& event)
     return end != nullptr ? end->GetStartEvent().GetInstrument() : event.GetInstrument();
 }
 
+bool IsSilencedNote(const TimedEvent& timed)
+{
+    const bool isNote = timed.GetEndedNote() != nullptr || dynamic_cast<const CMidiNote*>(timed.event) != nullptr;
+    const CMidiInstrument* player = isNote ? GetPlayer(*timed.event) : nullptr;
+    return player != nullptr && player->IsSilenced();
+}
+
 /// Ornaments and slurs make and break ties, so the written notes are found only while no mark is played.
 class WithoutMarks
 {
@@ -318,7 +343,7 @@ std::vector<MidiBytes> CMidiFileWriter::WritePorts()
     for (int port = 0; port < channels.GetUsedPortCount(); ++port) {
         TrackContents own = {{}, all.end, {}, {}};
         std::copy_if(all.events.begin(), all.events.end(), std::back_inserter(own.events), [&](const auto& timed) {
-            return timed.event != nullptr &&
+            return timed.event != nullptr && !IsSilencedNote(timed) &&
                    (timed.event->IsMeta(meta::Tempo) || channels.GetPort(GetPlayer(*timed.event)) == port);
         });
         SortByTime(own.events, ValueMode::Current);
