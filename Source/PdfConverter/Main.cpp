@@ -1,8 +1,9 @@
 // pdf2img64 -r DPI -gray -multipage IN.pdf OUT.tif
 //
 // Renders all pages of a PDF file into one TIFF file of grey pages, and prints a line for each. Exits with 0 only when
-// the whole file has been written; otherwise OUT.tif is left as it was.
+// the whole file has been written, and otherwise with a ConverterFault; OUT.tif is then left as it was.
 
+#include "ImageEditor/Pdf/ConverterFault.h"
 #include "ImageEditor/Pdf/PartialFile.h"
 
 #include <QByteArray>
@@ -26,6 +27,8 @@
 #include <fcntl.h>
 #include <sys/stat.h>
 
+using vx::ConverterFault;
+
 namespace {
 
 constexpr double PointsPerInch = 72;
@@ -41,10 +44,16 @@ struct Arguments
     std::string target;
 };
 
-void Require(bool condition, const char* complaint)
+struct Failure : std::runtime_error
+{
+    Failure(const std::string& complaint, ConverterFault fault) : std::runtime_error(complaint), fault(fault) {}
+    ConverterFault fault;
+};
+
+void Require(bool condition, const char* complaint, ConverterFault fault = ConverterFault::Other)
 {
     if (!condition)
-        throw std::runtime_error(complaint);
+        throw Failure(complaint, fault);
 }
 
 Arguments ParseArguments(const std::vector<std::string>& words)
@@ -90,8 +99,9 @@ void AddPage(TIFF* tiff, poppler::image image, double resolution)
     TIFFSetField(tiff, TIFFTAG_RESOLUTIONUNIT, RESUNIT_INCH);
     char* row = image.data();
     for (int y = 0; y < image.height(); ++y, row += image.bytes_per_row())
-        Require(TIFFWriteScanline(tiff, row, uint32_t(y), 0) == 1, "the file cannot be written");
-    Require(TIFFWriteDirectory(tiff) == 1, "the file cannot be written");
+        Require(TIFFWriteScanline(tiff, row, uint32_t(y), 0) == 1, "the file cannot be written",
+                ConverterFault::CannotWrite);
+    Require(TIFFWriteDirectory(tiff) == 1, "the file cannot be written", ConverterFault::CannotWrite);
 }
 
 /// What has this name already, a link or somebody's file, is neither written to nor removed.
@@ -99,7 +109,7 @@ int CreatePartialFile(const std::string& path)
 {
     const int descriptor = open(path.c_str(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
     if (descriptor < 0)
-        throw std::runtime_error(path + (errno == EEXIST ? " is in the way" : " cannot be created"));
+        throw Failure(path + (errno == EEXIST ? " is in the way" : " cannot be created"), ConverterFault::CannotWrite);
     return descriptor;
 }
 
@@ -109,12 +119,12 @@ void WritePages(const Arguments& arguments, int descriptor, const std::string& p
     Require(stat(arguments.source.c_str(), &source) == 0 && S_ISREG(source.st_mode), "there is no such file");
     const std::unique_ptr<poppler::document> document(poppler::document::load_from_file(arguments.source));
     Require(document != nullptr, "this is no PDF file, or it is damaged");
-    Require(!document->is_locked(), "the file needs a password");
+    Require(!document->is_locked(), "the file needs a password", ConverterFault::NeedsPassword);
     const int count = document->pages();
     Require(count > 0, "the file has no pages");
 
     const std::unique_ptr<TIFF, decltype(&TIFFClose)> tiff(TIFFFdOpen(descriptor, path.c_str(), "w"), &TIFFClose);
-    Require(tiff != nullptr, "the file cannot be written");
+    Require(tiff != nullptr, "the file cannot be written", ConverterFault::CannotWrite);
     for (int index = 0; index < count; ++index) {
         std::printf("Processing page %d of %d...\n", index + 1, count);
         std::fflush(stdout);
@@ -130,19 +140,25 @@ void WritePages(const Arguments& arguments, int descriptor, const std::string& p
 int main(int argc, char** argv)
 {
     std::string partial;
+    ConverterFault fault = ConverterFault::Other;
     try {
         const Arguments arguments = ParseArguments({argv + 1, argv + argc});
         const std::string path = vx::PartialFileOf(arguments.target);
         const int descriptor = CreatePartialFile(path);
         partial = path;
         WritePages(arguments, descriptor, path);
-        Require(std::rename(partial.c_str(), arguments.target.c_str()) == 0, "the file cannot be created");
+        Require(std::rename(partial.c_str(), arguments.target.c_str()) == 0, "the file cannot be created",
+                ConverterFault::CannotWrite);
         return EXIT_SUCCESS;
+    }
+    catch (const Failure& failure) {
+        std::fprintf(stderr, "pdf2img64: %s\n", failure.what());
+        fault = failure.fault;
     }
     catch (const std::exception& failure) {
         std::fprintf(stderr, "pdf2img64: %s\n", failure.what());
-        if (!partial.empty())
-            std::remove(partial.c_str());
-        return EXIT_FAILURE;
     }
+    if (!partial.empty())
+        std::remove(partial.c_str());
+    return static_cast<int>(fault);
 }

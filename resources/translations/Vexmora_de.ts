@@ -2679,6 +2679,10 @@ Bitte wandeln Sie es in ein Graustufen-TIFF um und versuchen Sie es erneut.</tra
         <source>For a melody with its words underneath, which otherwise become plain texts</source>
         <translation>Für eine Melodie mit darunterstehendem Text, aus dem sonst einfache Texte werden</translation>
     </message>
+    <message>
+        <source> p %1</source>
+        <translation> S. %1</translation>
+    </message>
 </context>
 <context>
     <name>CRelinkDlg</name>
@@ -13022,6 +13026,14 @@ In diesem Format speichern?</translation>
     <message>
         <source>%1 is compressed MusicXML, which cannot be opened. In the program that it comes from, save it uncompressed, as .musicxml or .xml.</source>
         <translation>%1 ist komprimiertes MusicXML und lässt sich nicht öffnen. Speichern Sie es in dem Programm, aus dem es stammt, unkomprimiert, als .musicxml oder .xml.</translation>
+    </message>
+    <message>
+        <source>The PDF file is protected by a password.</source>
+        <translation>Die PDF-Datei ist durch ein Kennwort geschützt.</translation>
+    </message>
+    <message>
+        <source>The pages cannot be stored beside the PDF file. The folder is write-protected, or the disk is full.</source>
+        <translation>Die Seiten können nicht neben der PDF-Datei gespeichert werden. Der Ordner ist schreibgeschützt, oder der Datenträger ist voll.</translation>
     </message>
 </context>
 <context>

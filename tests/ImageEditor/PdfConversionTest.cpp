@@ -125,20 +125,34 @@ TEST_F(PdfConversion, AFailureIsToldAndKeepsTheOldPages)
         Write(pdf, bytes);
         Write(tiff, "old");
         int messages = 0;
+        QString told;
         QTimer user;
         QObject::connect(&user, &QTimer::timeout, [&] {
             QWidget* window = QApplication::activeModalWidget();
             if (window == nullptr || window->objectName() == QLatin1String("CProgressDlg"))
                 return;
-            messages += qobject_cast<QMessageBox*>(window) != nullptr;
+            if (const auto* message = qobject_cast<QMessageBox*>(window)) {
+                ++messages;
+                told = message->text();
+            }
             Press(*window, QDialogButtonBox::Ok);
         });
         user.start(1);
         EXPECT_FALSE(ConvertPdfToTiff(pdf, tiff));
         EXPECT_EQ(messages, 1);
+        EXPECT_EQ(told.contains(QLatin1String("password")), bytes == locked);
         EXPECT_EQ(Read(tiff), QByteArray("old"));
         EXPECT_EQ(CountFiles(), 2);
     }
+}
+
+TEST_F(PdfConversion, NoticesThatTheFolderTakesNoPages)
+{
+    WritePdf(1);
+    CProgressInterface progress;
+    ConverterFault fault = ConverterFault::None;
+    EXPECT_FALSE(RunPdfConverter(pdf, folder.filePath(QStringLiteral("none/a.tif")), progress, &fault));
+    EXPECT_EQ(fault, ConverterFault::CannotWrite);
 }
 
 /// VX_DAMAGED_PDFS says how many are tried.

@@ -57,8 +57,7 @@ private:
     bool hasRange = false;
 };
 
-/// Returns whether the converter has run to its end and reports success.
-bool RunProcess(const CString& pdfPath, const CString& tiffPath, CProgressInterface& progress)
+ConverterFault RunProcess(const CString& pdfPath, const CString& tiffPath, CProgressInterface& progress)
 {
     QProcess converter;
     converter.setWorkingDirectory(QCoreApplication::applicationDirPath());
@@ -67,7 +66,7 @@ bool RunProcess(const CString& pdfPath, const CString& tiffPath, CProgressInterf
                     {QStringLiteral("-r"), QStringLiteral("350"), QStringLiteral("-gray"), QStringLiteral("-multipage"),
                      FullPathName(pdfPath).ToQString(), FullPathName(tiffPath).ToQString()});
     if (!converter.waitForStarted())
-        return false;
+        return ConverterFault::Other;
 
     ProgressFollower follower(progress);
     while (converter.state() != QProcess::NotRunning) {
@@ -76,7 +75,21 @@ bool RunProcess(const CString& pdfPath, const CString& tiffPath, CProgressInterf
         converter.waitForFinished(WaitStep);
         follower.Take(converter.readAllStandardOutput());
     }
-    return converter.exitStatus() == QProcess::NormalExit && converter.exitCode() == 0;
+    return converter.exitStatus() == QProcess::NormalExit ? ConverterFault(converter.exitCode())
+                                                          : ConverterFault::Other;
+}
+
+void TellFault(ConverterFault fault)
+{
+    QString reason;
+    if (fault == ConverterFault::NeedsPassword)
+        reason = QCoreApplication::translate("QObject", "The PDF file is protected by a password.");
+    else if (fault == ConverterFault::CannotWrite)
+        reason = QCoreApplication::translate("QObject", "The pages cannot be stored beside the PDF file. The folder is "
+                                                        "write-protected, or the disk is full.");
+    CString text;
+    text.LoadById(ConversionFailed);
+    MessageBoxText(CString((text.ToQString() + QLatin1Char('\n') + reason).trimmed()), box::Error);
 }
 
 } // namespace
@@ -92,13 +105,17 @@ ConverterProgress ParseConverterProgress(const QString& output)
     return reached;
 }
 
-bool RunPdfConverter(const CString& pdfPath, const CString& tiffPath, CProgressInterface& progress)
+bool RunPdfConverter(const CString& pdfPath, const CString& tiffPath, CProgressInterface& progress,
+                     ConverterFault* fault)
 {
     progress.SetProgressText(QCoreApplication::translate("QObject", "Converting PDF pages to TIFF pages"));
     // Only a file that has been checked takes the place of the user's. Nobody can have put a link under its name.
     const CString unchecked = MakeTempFileName(PathDirectoryPart(FullPathName(tiffPath)), "pdf");
     int pages = 0;
-    const bool converted = RunProcess(pdfPath, unchecked, progress) && !progress.IsProgressCancelled() &&
+    const ConverterFault found = RunProcess(pdfPath, unchecked, progress);
+    if (fault != nullptr)
+        *fault = found;
+    const bool converted = found == ConverterFault::None && !progress.IsProgressCancelled() &&
                            GetImageFilePageCount(unchecked, pages) == 0 && std::rename(unchecked, tiffPath) == 0;
     std::remove(unchecked);
     std::remove(PartialFileOf(unchecked.ToStdString()).c_str());
@@ -122,11 +139,13 @@ bool ConvertPdfToTiff(const CString& pdfPath, const CString& tiffPath)
     CPDFtoTIFFDlg notice(pdfPath, tiffPath);
     notice.CreateForm(CWnd::GetActiveWnd());
     notice.ShowWindow(show::Show);
-    CProgressInterface job([&](CProgressInterface& progress) { return RunPdfConverter(pdfPath, tiffPath, progress); });
+    ConverterFault fault = ConverterFault::None;
+    CProgressInterface job(
+        [&](CProgressInterface& progress) { return RunPdfConverter(pdfPath, tiffPath, progress, &fault); });
     const bool converted = job.RunProgressJob();
     notice.ShowWindow(show::Hide);
     if (!converted && !job.IsProgressCancelled())
-        MessageBoxById(ConversionFailed, box::Error);
+        TellFault(fault);
     return converted;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Framework/Core/String.h"
+#include "ImageEditor/Pdf/ConverterFault.h"
 
 namespace vx {
 
@@ -18,7 +19,8 @@ bool ConvertPdfToTiff(const CString& pdfPath, const CString& tiffPath);
 
 /// The same without a window, on any thread. After a failure or Cancel no new file is left, and an old one is as it
 /// was.
-bool RunPdfConverter(const CString& pdfPath, const CString& tiffPath, CProgressInterface& progress);
+bool RunPdfConverter(const CString& pdfPath, const CString& tiffPath, CProgressInterface& progress,
+                     ConverterFault* fault = nullptr);
 
 struct ConverterProgress
 {

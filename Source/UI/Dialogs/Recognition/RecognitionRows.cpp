@@ -16,7 +16,7 @@ void RecognitionRows::AddPages(const CString& path, int pageCount)
     for (int number = 1; number <= pageCount; ++number) {
         CString page;
         if (pageCount > 1)
-            page.Format(" p %2d", number);
+            page = QCoreApplication::translate("CRecognitionDlg", " p %1").arg(number, 2);
         rows.push_back({PathFileNamePart(path) + page, {{path, number}}, std::nullopt});
     }
 }
