@@ -70,6 +70,21 @@ TEST_F(Themes, TheTitleBarHasItsButtonsAtTheRight)
     EXPECT_GT(qGray(picture.pixel(384, 14)), 180) << "the cross is light";
 }
 
+TEST_F(Themes, AListIsAsWideAsItsLongestEntry)
+{
+    ProgramStyle style;
+    QComboBox list;
+    list.setStyle(&style);
+    // The ink of such a text ends far before the next letter would begin.
+    const QString text = QString(30, QLatin1Char('r')) + QString(8, QLatin1Char(' '));
+    list.addItem(text);
+    QStyleOptionComboBox option;
+    option.initFrom(&list);
+    option.rect.setSize(list.sizeHint());
+    const QRect room = style.subControlRect(QStyle::CC_ComboBox, &option, QStyle::SC_ComboBoxEditField, &list);
+    EXPECT_GE(room.width(), list.fontMetrics().horizontalAdvance(text));
+}
+
 TEST_F(Themes, InTheDarkOneTabsCanBeReadAndSelectedPicturesKeepTheirColours)
 {
     InstallTheme(std::make_unique<CDarkTheme>());

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QComboBox>
 #include <QGuiApplication>
 #include <QPainter>
 #include <QProxyStyle>
@@ -11,10 +12,10 @@
 
 namespace vx {
 
-/// Draws widgets as the desktop does. Only the titles of group boxes get all the room that they need: Qt's own style
-/// measures the ink of a text and cuts off what stands beside it, often half a letter. The tab in front is marked,
-/// since a dark one looks like the others. And Qt's pictures would not match the program's own: OK, Cancel, Yes and No
-/// go without, and message boxes get other signs.
+/// Draws widgets as the desktop does. Only the titles of group boxes and the entries of lists get all the room that
+/// they need: Qt measures the ink of a text and cuts off what stands beside it, often half a letter. The tab in front
+/// is marked, since a dark one looks like the others. And Qt's pictures would not match the program's own: OK, Cancel,
+/// Yes and No go without, and message boxes get other signs.
 class ProgramStyle : public QProxyStyle
 {
 public:
@@ -73,6 +74,16 @@ public:
         return rect;
     }
 
+    QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& contents,
+                           const QWidget* widget) const override
+    {
+        QSize needed = contents;
+        const auto* list = type == CT_ComboBox ? qobject_cast<const QComboBox*>(widget) : nullptr;
+        if (list != nullptr && FollowsItsEntries(*list))
+            needed.setWidth(qMax(needed.width(), WidestEntry(*list)));
+        return QProxyStyle::sizeFromContents(type, option, needed, widget);
+    }
+
     int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                   QStyleHintReturn* details) const override
     {
@@ -105,6 +116,22 @@ private:
     static bool IsDark(const QPalette& palette)
     {
         return palette.windowText().color().lightness() >= palette.window().color().lightness();
+    }
+
+    static bool FollowsItsEntries(const QComboBox& list)
+    {
+        return list.sizeAdjustPolicy() == QComboBox::AdjustToContents ||
+               list.sizeAdjustPolicy() == QComboBox::AdjustToContentsOnFirstShow;
+    }
+
+    static int WidestEntry(const QComboBox& list)
+    {
+        int widest = 0;
+        for (int i = 0; i < list.count(); ++i) {
+            const int picture = list.itemIcon(i).isNull() ? 0 : list.iconSize().width() + 4;
+            widest = qMax(widest, list.fontMetrics().horizontalAdvance(list.itemText(i)) + picture);
+        }
+        return widest;
     }
 
     /// Stronger under the mouse.
