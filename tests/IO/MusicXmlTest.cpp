@@ -315,6 +315,16 @@ TEST_F(MusicXml, AnInstrumentWithoutANameKeepsItsSound)
     EXPECT_EQ(Manager().GetStaff(0)->GetVoiceInstrument(0).GetProgram(), 56);
 }
 
+TEST_F(MusicXml, ALouderVoiceIsNoOtherInstrument)
+{
+    ASSERT_TRUE(Import(Score({{Start(1) + Note("C5", 2, "half") + Backup(2) + Note("C4", 2, "half", "", 2)}})));
+    CStaff& staff = *Manager().GetStaff(0);
+    staff.GetVoiceInstrument(1).SetVolume(127);
+    EXPECT_THAT(Export(), testing::Not(testing::HasSubstr("<instrument ")));
+    staff.SetVoiceInstrumentWithUndo(document->GetTransaction(), 1, 56);
+    EXPECT_THAT(Export(), testing::HasSubstr("<instrument "));
+}
+
 TEST_F(MusicXml, ARepeatIsPlayedAsOftenAsItsEndSays)
 {
     const Text bar = Note("C4", 2, "half");

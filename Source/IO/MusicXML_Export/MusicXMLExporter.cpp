@@ -34,6 +34,7 @@
 #include <cmath>
 #include <cstring>
 #include <functional>
+#include <numeric>
 #include <string_view>
 #include <utility>
 
@@ -59,10 +60,20 @@ bool ContinuesBrace(const CStaff& staff)
     return (staff.GetBracketing() & (Brace.member | Brace.starts)) == Brace.member;
 }
 
-bool SoundAlike(const CMidiInstrument& a, const CMidiInstrument& b)
+/// One instrument of a file: all voices of a part that have the same sound. Where one voice is louder than another, or
+/// a hand of the piano stands further left, other programs would print a change of instruments at every other note.
+struct Player
 {
-    return a.GetProgram() == b.GetProgram() && a.GetVolume() == b.GetVolume() && a.GetPan() == b.GetPan();
-}
+    CString id;
+    std::vector<const CMidiInstrument*> voices;
+
+    template <class Level>
+    double Average(Level level) const
+    {
+        const auto add = [&](double sum, const CMidiInstrument* voice) { return sum + (voice->*level)(); };
+        return std::accumulate(voices.begin(), voices.end(), 0., add) / double(voices.size());
+    }
+};
 
 /// Marks of the tempo may be there only to be heard. A rubato always is.
 bool IsUnseen(const CMeasureChunk& sign)
@@ -223,36 +234,38 @@ void MusicXMLExporter::WritePartList(std::vector<ExportPart>& parts)
 
 void MusicXMLExporter::WriteVoiceInstruments(ExportPart& part)
 {
-    std::vector<const CMidiInstrument*> instruments;
+    std::vector<Player> players;
     for (size_t staff = 0; staff < part.staves.size(); ++staff) {
         for (int voice = 0; voice < VoiceCount; ++voice) {
             if (!part.staves[staff]->HasVoice(voice))
                 continue;
             const CMidiInstrument& instrument = part.staves[staff]->GetVoiceInstrument(voice);
-            // Each voice has an object of its own, but where one instrument plays them all, nothing must say otherwise.
-            const auto same = std::find_if(instruments.begin(), instruments.end(), [&](const CMidiInstrument* known) {
-                return SoundAlike(*known, instrument);
+            auto player = std::find_if(players.begin(), players.end(), [&](const Player& known) {
+                return known.voices.front()->GetProgram() == instrument.GetProgram();
             });
-            CString id;
-            id.Format("%s-S%zuV%d", static_cast<const char*>(part.id), staff, voice);
-            part.instrumentIds[&instrument] = same != instruments.end() ? part.instrumentIds[*same] : id;
-            if (same != instruments.end())
-                continue;
-            instruments.push_back(&instrument);
-            xml.Open("score-instrument", {{"id", id}});
-            xml.WriteTextElement(
-                "instrument-name",
-                GetInstrumentName(instrument.GetProgram(), score.GetDocument().GetInstrumentList().GetNameTable()));
-            xml.EndElement();
+            if (player == players.end()) {
+                player = players.emplace(player);
+                player->id.Format("%s-S%zuV%d", static_cast<const char*>(part.id), staff, voice);
+            }
+            player->voices.push_back(&instrument);
+            part.instrumentIds[&instrument] = player->id;
         }
     }
-    for (const CMidiInstrument* instrument : instruments) {
+    for (const Player& player : players) {
+        xml.Open("score-instrument", {{"id", player.id}});
+        xml.WriteTextElement("instrument-name",
+                             GetInstrumentName(player.voices.front()->GetProgram(),
+                                               score.GetDocument().GetInstrumentList().GetNameTable()));
+        xml.EndElement();
+    }
+    for (const Player& player : players) {
         constexpr double MiddlePan = 63.5;
-        xml.Open("midi-instrument", {{"id", part.instrumentIds[instrument]}});
-        xml.WriteIntElement("midi-channel", instrument->GetChannel() + 1);
-        xml.WriteIntElement("midi-program", instrument->GetProgram() + 1);
-        xml.WriteIntElement("volume", std::lround(instrument->GetVolume() * 100 / 127.0));
-        xml.WriteIntElement("pan", std::lround((instrument->GetPan() - MiddlePan) * 90 / MiddlePan));
+        xml.Open("midi-instrument", {{"id", player.id}});
+        xml.WriteIntElement("midi-channel", player.voices.front()->GetChannel() + 1);
+        xml.WriteIntElement("midi-program", player.voices.front()->GetProgram() + 1);
+        xml.WriteIntElement("volume", std::lround(player.Average(&CMidiInstrument::GetVolume) * 100 / 127));
+        xml.WriteIntElement("pan",
+                            std::lround((player.Average(&CMidiInstrument::GetPan) - MiddlePan) * 90 / MiddlePan));
         xml.EndElement();
     }
 }
