@@ -137,7 +137,10 @@ CEMFSystemDlg::CEMFSystemDlg(ScoreContext& context, bool superSystem) : CEMFPrev
     SetForm<Ui::CEMFSystemDlg>(*this, [this, superSystem](Ui::CEMFSystemDlg& made) {
         form = &made;
         form->listWidget->setItemDelegate(new CellEditors(*this));
+        constexpr int WidestName = 250;
+        form->listWidget->header()->setMaximumSectionSize(WidestName);
         form->listWidget->header()->setSectionResizeMode(QHeaderView::Stretch);
+        form->listWidget->header()->setSectionResizeMode(0, QHeaderView::ResizeToContents);
         form->comboBoxControllingSystem->setCurrentIndex(superSystem ? SuperSystemItem : ActiveSystemItem);
         form->comboBoxApplyTo->setCurrentIndex(choices.scope);
         AddNavigation(*form->prevNextBtnLayout);
