@@ -2,6 +2,7 @@
 
 #include "Recognition/ocr/Blob.h"
 #include "Recognition/ocr/DigitClassifier.h"
+#include "Recognition/ocr/SignShapes.h"
 #include "Recognition/ocr/Umlauts.h"
 
 #include <algorithm>
@@ -19,13 +20,10 @@ constexpr int SmallGlyph = 12;      // a lower one may be a dot or a dash, which
 constexpr int LowestClassified = 7; // a lower one has no shape to speak of
 constexpr int NarrowestSplitBox = 15, NarrowestPart = 3;
 
-constexpr int SmallestPlus = 8;
 constexpr int ThinDash = 2, ShortestThinDash = 3; // a shorter one is a speck
 
 constexpr double LeastFill = 0.8; // of a dot or a dash, by the area inside its rim
 constexpr double SlimmestDot = 0.8, FlattestDot = 1.2, ShortestDash = 1.5, SlimmestSplitBox = 0.5; // width to height
-constexpr int LowestSharp = 12;                                                                    // pixels
-constexpr double LeastSharpSlimness = 1.2, MostSharpSlimness = 3.5, LeastSharpStroke = 0.7;        // by its height
 constexpr double BrokenGlyphInk = 0.95; // of all ink in its box; a glyph with less may have lost a piece
 constexpr int MostCharactersInGroup = 6;
 
@@ -72,39 +70,6 @@ double FillOf(const CPictureInterface& picture, int rim)
     return double(ink) / ((width - 2) * (height - 2));
 }
 
-/// Two strokes with two bars across them, which stand out on both sides. Each music font draws them in its own way.
-bool IsSharp(const CPictureInterface& picture)
-{
-    const auto [width, height] = SizeOf(picture);
-    if (height < LowestSharp || height < LeastSharpSlimness * width || height > MostSharpSlimness * width)
-        return false;
-    std::vector<int> strokes; // their middle columns
-    int barsOutside = 0;
-    for (int x = 0, begin = -1; x <= width; ++x) {
-        int ink = 0, runs = 0;
-        for (int y = 0; x < width && y < height; ++y) {
-            const bool isInk = picture.GetPixel(x, y) == 1;
-            ink += isInk;
-            runs += isInk && (y == 0 || picture.GetPixel(x, y - 1) == 0);
-        }
-        const bool isStroke = ink >= LeastSharpStroke * height;
-        if (isStroke && begin < 0)
-            begin = x;
-        if (!isStroke && begin >= 0)
-            strokes.push_back((std::exchange(begin, -1) + x) / 2);
-        barsOutside |= runs != 2 ? 0 : strokes.empty() ? 1 : strokes.size() == 2 ? 2 : 0;
-    }
-    if (strokes.size() != 2 || barsOutside != 3 ||
-        std::max(strokes[0], width - strokes[1]) > strokes[1] - strokes[0]) // something else touches it
-        return false;
-    std::vector<int> edges; // where ink begins and ends between the strokes
-    const int middle = (strokes[0] + strokes[1]) / 2;
-    for (int y = 1; y < height; ++y)
-        if (picture.GetPixel(middle, y) != picture.GetPixel(middle, y - 1))
-            edges.push_back(y);
-    return edges.size() == 4 && edges[1] < height / 2 && edges[2] > height / 2;
-}
-
 /// A glyph with all of its rows
 class WholePicture : public CPictureInterface
 {
@@ -114,34 +79,6 @@ public:
         SetRectangle(&image, origin.x, origin.y, box.Width(), box.Height());
     }
 };
-
-/// A stroke and a bar that cross in the middle.
-bool IsPlus(const CPictureInterface& picture)
-{
-    const auto [width, height] = SizeOf(picture);
-    if (std::min(width, height) < SmallestPlus || 4 * std::abs(width - height) > width)
-        return false;
-    int strokeBegin = width, strokeEnd = 0;
-    for (int x = 0; x < width; ++x) {
-        int first = height, last = -1, ink = 0;
-        for (int y = 0; y < height; ++y)
-            if (picture.GetPixel(x, y) == 1) {
-                first = std::min(first, y);
-                last = y;
-                ++ink;
-            }
-        if (ink >= LeastSharpStroke * height) {
-            strokeBegin = std::min(strokeBegin, x);
-            strokeEnd = x + 1;
-        }
-        else if (ink == 0 || ink != last + 1 - first || 3 * ink > height || 3 * first < height ||
-                 3 * last > 2 * height) {
-            return false;
-        }
-    }
-    return strokeBegin < strokeEnd && 3 * (strokeEnd - strokeBegin) <= width && 3 * strokeBegin >= width &&
-           3 * strokeEnd <= 2 * width;
-}
 
 } // namespace
 
@@ -208,6 +145,18 @@ MarkAbove CCharRecognizer::MarkAboveLetter(CRect box) const
     return referenceImage == nullptr ? MarkAbove() : FindMarkAbove(*referenceImage, box);
 }
 
+Triangle CCharRecognizer::TriangleAt(CRect box) const
+{
+    box.Offset(-offset.cx, -offset.cy);
+    return referenceImage == nullptr ? Triangle::None : FindTriangle(WholePicture(*referenceImage, box, box.TopLeft()));
+}
+
+Ring CCharRecognizer::RingAt(CRect box) const
+{
+    box.Offset(-offset.cx, -offset.cy);
+    return referenceImage == nullptr ? Ring::None : FindRing(WholePicture(*referenceImage, box, box.TopLeft()));
+}
+
 std::vector<CRect> CCharRecognizer::FindOtherInk(CRect box, const std::vector<CRect>& known) const
 {
     std::vector<CRect> pieces;
@@ -248,6 +197,8 @@ double CCharRecognizer::RecognizeBox(Glyph glyph, SymbolResult& result, Attempt 
     result = ClassifyCharacter(glyph.box);
     if (result.IsRejected() && IsSharp(picture))
         result = Accepted(glyph.box, "#", "");
+    if (result.IsRejected() && (result.Alternative == "_G" || result.Alternative == "c") && IsC(picture))
+        result = Accepted(glyph.box, "c", "");
     result.countBlack = ownInk;
     double score = Rejection;
     if (!result.IsRejected()) {

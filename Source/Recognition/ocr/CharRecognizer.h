@@ -4,6 +4,7 @@
 #include "Recognition/ocr/MarksAbove.h"
 #include "Recognition/ocr/OcrResults.h"
 #include "Recognition/ocr/SVM.h"
+#include "Recognition/ocr/SignShapes.h"
 
 #include <optional>
 
@@ -34,6 +35,8 @@ public:
     CString ReadReference(CRect box); ///< as one character; empty when it is rejected
     int CountReferenceInk(CRect box) const;
     MarkAbove MarkAboveLetter(CRect box) const;
+    Triangle TriangleAt(CRect box) const; ///< that of what looks like an "A"
+    Ring RingAt(CRect box) const;
     /// The pieces of ink in a box that lie outside those others.
     std::vector<CRect> FindOtherInk(CRect box, const std::vector<CRect>& known) const;
 

@@ -52,7 +52,7 @@ public:
                 read.SureLetters = " " + read.SureLetters;
             }
             const CString& before = words[i].Recognized;
-            if (IsChordName(before) || before.FindAnyOf("%#") >= 0 ||
+            if (IsChordName(before) || FindNextChordName(before) > 0 || before.FindAnyOf("%#") >= 0 ||
                 (IsChordName(read.Recognized) && !HasMark(read))) {
                 words[i] = read;
                 words.erase(words.begin() + long(i) + 1, words.begin() + long(next));
@@ -93,8 +93,12 @@ private:
     /// With its stroke, or what is left of a round letter, it may be the start of this name.
     bool IsBehindScrap(size_t i) const
     {
-        return i > 0 && words[i - 1].Recognized.FindAnyOf("/(") >= 0 && !IsChordName(words[i - 1].Recognized) &&
-               !IsNumber(words[i - 1].Recognized) &&
+        if (i == 0)
+            return false;
+        const CString& before = words[i - 1].Recognized;
+        const bool isScrap = before.FindAnyOf("/(") >= 0 && !IsChordName(before) && !IsNumber(before);
+        const bool lacksEnd = IsWornChordName(before) && before.Right(1).FindAnyOf(MarksOfLetters) == 0;
+        return (isScrap || lacksEnd) &&
                words[i].rect.left - words[i - 1].rect.right < WidestGapBehindScrap * words[i].rect.Height();
     }
 

@@ -48,6 +48,8 @@ public:
         const std::string_view sign(alteration);
         if (*quality == 0 && *extension == 0 && (sign == "#" || sign == "b")) // the root has one already
             return false;
+        if (*extension != 0 && sign == "(maj7)" && std::string_view(quality) != "m") // "B9maj7" has lost its flat
+            return false;
         const uint8_t bass = Take("/") || TakeStrokeBeforeNote() ? TakeNote() : 0;
         chord.SetChordName(root, bass, quality, extension, alteration);
         return rest.empty();

@@ -62,6 +62,15 @@ bool IsChordName(const CString& word)
     return InterpretChordSuffix(word, chord);
 }
 
+int FindNextChordName(const CString& text)
+{
+    for (int i = 2; i < text.GetLength() && !IsChordName(text); ++i)
+        if (std::string_view("ABCDEFG").find(text[i]) != std::string_view::npos && text[i - 1] != '/' &&
+            IsChordName(text.Left(i)) && (IsChordName(text.MidFrom(i)) || FindNextChordName(text.MidFrom(i)) > 0))
+            return i;
+    return 0;
+}
+
 bool IsWornChordName(const CString& word)
 {
     if (std::string_view("ABCDEFG").find(word[0]) == std::string_view::npos)

@@ -8,6 +8,8 @@ namespace vx {
 // digits, signs and a letter here and there.
 
 bool IsChordName(const CString& word);
+/// Where the first of several chord names ends that were printed without room between them; 0 when they are none.
+int FindNextChordName(const CString& text);
 /// Whether it can hardly be anything but a chord, though some of its letters are not read, or wrongly.
 bool IsWornChordName(const CString& word);
 bool ReadsLikeChords(const LineResult& words); ///< more than half of them are chord names, a bar number aside

@@ -138,20 +138,10 @@ bool HasOnlySureLetters(const SymbolResult& word)
     return !word.SureLetters.IsEmpty() && word.SureLetters.FindAnyOf(" ") < 0;
 }
 
-/// Where the first of several chord names ends that were printed without room between them; 0 when they are none.
-int FindNextChordName(const CString& text)
-{
-    for (int i = 2; i < text.GetLength(); ++i)
-        if (std::string_view("ABCDEFG").find(text[i]) != std::string_view::npos && text[i - 1] != '/' &&
-            IsChordName(text.Left(i)) && (IsChordName(text.MidFrom(i)) || FindNextChordName(text.MidFrom(i)) > 0))
-            return i;
-    return 0;
-}
-
 void SeparateChordNames(LineResult& words)
 {
     for (size_t i = 0; i < words.size(); ++i) {
-        const int end = IsChordName(words[i].Recognized) ? 0 : FindNextChordName(words[i].Recognized);
+        const int end = FindNextChordName(words[i].Recognized);
         if (end == 0)
             continue;
         SymbolResult next = words[i];

@@ -39,6 +39,7 @@ private:
     void FixSignsOfChords();
     void TakeIn(size_t index);
     void CutSignsApart(size_t index);
+    void ReadTriangle(size_t index);
 
     // OcrLineAssemblerWords.cpp
     void BuildWords();

@@ -72,6 +72,27 @@ void COcrLineAssembler::FixSignsOfChords()
         }
     for (size_t i = 1; i < symbols.size(); ++i)
         CutSignsApart(i);
+    for (size_t i = 0; i < symbols.size(); ++i)
+        if (symbols[i].Recognized == "A")
+            ReadTriangle(i);
+}
+
+/// That of "B%△7" looks like the root of a chord of its own. It may have lost its base, too, so a worn "A" is in doubt
+/// where it stands in a name.
+void COcrLineAssembler::ReadTriangle(size_t index)
+{
+    SymbolResult& symbol = symbols[index];
+    const int room = symbol.rect.Height() / 3;
+    const auto isBeside = [&](const SymbolResult& left, const SymbolResult& right) {
+        return left.Line == right.Line && right.rect.left - left.rect.right <= room;
+    };
+    const Triangle triangle = recognizer.TriangleAt(symbol.rect);
+    if (triangle == Triangle::Whole)
+        MakeSign(symbol, "maj7");
+    else if (triangle == Triangle::Doubtful && index > 0 && isBeside(symbols[index - 1], symbol) &&
+             ContainsAnyOf(symbols[index - 1], "ABCDEFGc%#") && index + 1 < symbols.size() &&
+             isBeside(symbol, symbols[index + 1]) && ContainsAnyOf(symbols[index + 1], "79"))
+        MakeSign(symbol, "*");
 }
 
 /// The character swallows the one behind it.
@@ -100,7 +121,7 @@ void COcrLineAssembler::CutSignsApart(size_t index)
         if (left.Recognized != (isSharpWithSign ? "#" : "/"))
             continue;
         right.Recognized = recognizer.ReadReference(right.rect);
-        if (right.Recognized.IsEmpty() || right.Recognized.FindAnyOf(isSharpWithSign ? "mo+67" : Roots) != 0)
+        if (right.Recognized.IsEmpty() || right.Recognized.FindAnyOf(isSharpWithSign ? "mos+679" : Roots) != 0)
             continue;
         left.Group = right.Group = SymbolGroup::SecondReading;
         left.Guess = right.Guess = "";

@@ -18,16 +18,22 @@ constexpr double WidestGap = 0.5, WidestGapBefore = 0.35;    // between parts of
 constexpr double WidestCrack = 0.15;                         // within a character
 constexpr double SmallestPiece = 0.15, SmallestGlyph = 0.25; // on the longer side; less is a speck
 constexpr double OwnRim = 0.12;       // around a character, whose nearly empty rows have been cut off
+constexpr double WidthOfRoot = 0.6;   // of the root with its sign
 constexpr double NarrowestPart = 0.3; // of two glyphs that touch
 constexpr double LowestBowl = 0.3, HighestBowl = 0.6;
 constexpr double TallestRing = 0.75, LowestCapital = 0.75, TallestSmallLetter = 0.9, LowestStroke = 0.7;
 constexpr double RowTolerance = 0.2;
+constexpr double WidestSharp = 0.64, HighestPlainSharp = 1.2; // by its own height, and by that of the root
 
 constexpr const char* Roots = "ABCDEFGc";
 constexpr const char* Signs = "%#";
 constexpr const char* PartsOfNames = "2345679#%m+";
 constexpr const char* Unread = "*";
 constexpr const char* WornRing = "o*"; // to another reader it looks like a 7
+constexpr const char* SharpWithOther = "#*";
+constexpr const char* CrossedRing = "m7b5";
+constexpr const char* LikeRings = "069QCace\"*";
+constexpr const char* FiguresWithBowls = "69"; // which are left when their thin ends have faded
 
 bool IsOneOf(const SymbolResult& character, const char* set)
 {
@@ -76,8 +82,35 @@ PrintedChord::PrintedChord(const SymbolResult& word, CCharRecognizer& recognizer
                });
     };
     std::remove_copy_if(all.begin(), all.end(), std::back_inserter(characters), isPiece);
-    if (!characters.empty())
-        root = characters.front().rect;
+    if (characters.empty())
+        return;
+    CutSignOffRoot();
+    root = characters.front().rect;
+}
+
+/// Where they touch, they have been read as one glyph.
+void PrintedChord::CutSignOffRoot()
+{
+    SymbolResult letter = characters.front(), sign = letter;
+    if (letter.Recognized.GetLength() != 2 || letter.Recognized.FindAnyOf(Roots) != 0 ||
+        letter.Recognized.MidFrom(1).FindAnyOf(Signs) != 0)
+        return;
+    letter.rect.right = sign.rect.left = letter.rect.left + int(WidthOfRoot * letter.rect.Width());
+    const CRect half(letter.rect.left, letter.rect.top, letter.rect.Center().x, letter.rect.bottom);
+    CRect ink; // that of the letter alone: signs reach above and below it
+    for (const CRect& piece : recognizer.FindOtherInk(half, {}))
+        ink.UnionWith(piece);
+    if (!ink.IsEmpty()) {
+        letter.rect.top = ink.top;
+        letter.rect.bottom = ink.bottom;
+    }
+    letter.Recognized = letter.Recognized.Left(1);
+    if (const CString alone = recognizer.ReadReference(letter.rect); !alone.IsEmpty())
+        letter.Guess = alone;
+    letter.isSure = letter.Guess == letter.Recognized;
+    sign.Recognized = sign.Recognized.MidFrom(1);
+    characters.front() = letter;
+    characters.insert(characters.begin() + 1, sign);
 }
 
 bool PrintedChord::HasRoot() const { return !characters.empty() && IsOneOf(characters.front(), Roots); }
@@ -88,11 +121,14 @@ bool PrintedChord::LacksStart(int endBefore) const
     const CRect room(std::max(endBefore + 1, root.left - int(WidestGapBefore * size)), root.top - tolerance,
                      root.left - 1, root.bottom + tolerance);
     const std::vector<CRect> pieces = room.IsEmpty() ? std::vector<CRect>() : recognizer.FindOtherInk(room, {});
-    return std::any_of(pieces.begin(), pieces.end(), [&](const CRect& piece) {
-        const bool isCut = piece.left <= room.left || piece.top <= room.top || piece.bottom >= room.bottom;
+    CRect found; // a thin stroke may have broken into many pieces
+    for (const CRect& piece : pieces) {
+        const bool isCut = piece.top <= room.top || piece.bottom >= room.bottom;
         const bool isFrame = 8 * piece.Width() < piece.Height(); // of a rehearsal letter
-        return !isCut && !isFrame && 3 * piece.Height() >= size;
-    });
+        if (!isCut && !isFrame)
+            found.UnionWith(piece);
+    }
+    return 3 * found.Height() >= size;
 }
 
 bool PrintedChord::EndsInStroke() const { return characters.size() > 1 && IsStroke(characters.back().rect); }
@@ -107,9 +143,10 @@ SymbolResult PrintedChord::ReadWhole(int nextWord)
     ReadNewGlyphs();
     ReadBowlsOfFlats();
     ReadStrokesBeforeBass();
-    ReadRaisedRings();
+    ReadRings();
     DoubtWhatIsMisplaced();
     JoinFragments();
+    DoubtWhatIsMisplaced();
 
     SymbolResult whole = word;
     if (Text() == before && before == word.Recognized)
@@ -119,7 +156,8 @@ SymbolResult PrintedChord::ReadWhole(int nextWord)
         whole.AppendText(character.Recognized, character);
         whole.SureLetters += CString(character.isSure ? '!' : ' ', character.Recognized.GetLength());
     }
-    if (!IsChordName(whole.Recognized) && whole.Recognized.FindAnyOf(MarksOfLetters) < 0) {
+    if (!IsChordName(whole.Recognized) && FindNextChordName(whole.Recognized) == 0 &&
+        whole.Recognized.FindAnyOf(MarksOfLetters) < 0) {
         whole.Recognized += Unread;
         whole.SureLetters += " ";
     }
@@ -135,6 +173,17 @@ CString PrintedChord::Text() const
 }
 
 bool PrintedChord::HasInk(const CRect& box) const { return recognizer.CountReferenceInk(box) > 0; }
+
+/// With a raised 6, a triangle or the stroke before a bass. A plain "#" is as wide, but no higher than letters.
+bool PrintedChord::IsTooWideForSharp(const CRect& box) const
+{
+    return box.Width() > WidestSharp * box.Height() && box.Height() > HighestPlainSharp * root.Height();
+}
+
+bool PrintedChord::IsRaised(const SymbolResult& character) const
+{
+    return character.rect.bottom < root.bottom - RowTolerance * root.Height();
+}
 
 // Ink that nobody has read
 
@@ -261,30 +310,25 @@ bool PrintedChord::IsBowlOfFlat(const SymbolResult& letter, const SymbolResult& 
                                               !HasInk({inside.left, middle, inside.right, middle + 1}));
 }
 
-/// No bass stands so high; it is the ring of a diminished chord.
-void PrintedChord::ReadRaisedRings()
+/// A stroke through the ring of a diminished chord makes it half-diminished. Most readers see a letter there.
+void PrintedChord::ReadRings()
 {
     for (size_t i = 1; i < characters.size(); ++i) {
         SymbolResult& character = characters[i];
-        const int size = root.Height();
-        if (IsOneOf(character, "oODG") && character.rect.Height() < TallestRing * size &&
-            character.rect.bottom < root.bottom - RowTolerance * size)
-            character.Recognized = IsClosedRing(character.rect) ? "o" : WornRing;
+        const bool isRaised = IsRaised(character) && character.rect.Height() < TallestRing * root.Height();
+        const bool wasReadAsRing =
+            IsOneOf(character, "oO") || character.Recognized == CrossedRing || (isRaised && IsOneOf(character, "DG"));
+        if (!wasReadAsRing && (!isRaised || character.isSure || !IsOneOf(character, LikeRings)))
+            continue;
+        const Ring ring = recognizer.RingAt(character.rect);
+        if (ring == Ring::Crossed)
+            character.Recognized = CrossedRing;
+        else if (ring == Ring::Open && character.Recognized != Unread &&
+                 character.Guess.FindAnyOf(FiguresWithBowls) < 0)
+            character.Recognized = "o";
+        else if (ring != Ring::None || (wasReadAsRing && character.Recognized != CrossedRing))
+            character.Recognized = WornRing;
     }
-}
-
-/// With a stroke through it, it is another sign, of which a gap or a few specks may be left.
-bool PrintedChord::IsClosedRing(const CRect& box) const
-{
-    const int side = std::max(1, box.Width() / 3), depth = box.Height() / 4;
-    const std::vector<CRect> pieces = recognizer.FindOtherInk(box, {});
-    CRect middle = box;
-    middle.Grow(-2 * box.Width() / 5, -2 * box.Height() / 5);
-    return !HasInk(middle) && HasInk({box.left + side, box.top, box.right - side, box.top + depth}) &&
-           HasInk({box.left + side, box.bottom - depth, box.right - side, box.bottom}) &&
-           std::any_of(pieces.begin(), pieces.end(), [&](const CRect& piece) {
-               return 5 * piece.Width() >= 4 * box.Width() && 5 * piece.Height() >= 4 * box.Height();
-           });
 }
 
 void PrintedChord::ReadStrokesBeforeBass()
@@ -311,14 +355,21 @@ bool PrintedChord::IsStroke(const CRect& box) const
            !HasInk({box.right - side, box.bottom - depth, box.right, box.bottom});
 }
 
-/// Where the networks have read the letter of another chord.
+/// Where the networks have read the letter of another chord, or only the foot of an "E" has worn thin.
 void PrintedChord::DoubtRoots()
 {
     const auto capitalOf = [](const CString& letter) { return letter == "c" ? CString("C") : letter; };
-    for (SymbolResult& letter : characters)
-        if (!letter.isSure && IsOneOf(letter, Roots) && letter.Guess.GetLength() == 1 &&
-            letter.Guess.FindAnyOf(Roots) == 0 && capitalOf(letter.Guess) != capitalOf(letter.Recognized))
+    const auto hasFoot = [&](const CRect& box) {
+        return HasInk({box.right - box.Width() / 4, box.bottom - box.Height() / 4, box.right, box.bottom});
+    };
+    for (SymbolResult& letter : characters) {
+        if (letter.isSure || !IsOneOf(letter, Roots))
+            continue;
+        const bool isDisputed = letter.Guess.GetLength() == 1 && letter.Guess.FindAnyOf(Roots) == 0 &&
+                                capitalOf(letter.Guess) != capitalOf(letter.Recognized);
+        if (isDisputed || (letter.Recognized == "F" && hasFoot(letter.rect)))
             letter.Recognized = Unread;
+    }
 }
 
 /// A flat that is a plain letter stands on the baseline. There, networks that read the other one leave it in doubt.
@@ -326,10 +377,13 @@ void PrintedChord::TellSixesFromFlats()
 {
     for (size_t i = 1; i < characters.size(); ++i) {
         SymbolResult& character = characters[i];
+        const bool mayBeSign = i + 1 < characters.size() || ContainsAnyOf(characters[i - 1], Roots);
+        if (character.Recognized == "b" && IsRaised(character) && !mayBeSign)
+            character.Recognized = "6";
         const bool isDisputed = !character.isSure && IsOneOf(character, "6b") && character.Guess.GetLength() == 1 &&
                                 character.Guess.FindAnyOf("6b") == 0 && character.Guess != character.Recognized;
         if (isDisputed)
-            character.Recognized = character.rect.bottom < root.bottom - RowTolerance * root.Height() ? "6" : Unread;
+            character.Recognized = IsRaised(character) ? "6" : Unread;
     }
 }
 
@@ -347,6 +401,8 @@ void PrintedChord::DoubtWhatIsMisplaced()
             IsOneOf(character, Roots) && character.rect.Height() < LowestCapital * root.Height(); // a worn plus
         if (isTallLetter || isStraySign || isLowCapital)
             character.Recognized = Unread;
+        else if (character.Recognized == "#" && IsTooWideForSharp(character.rect))
+            character.Recognized = SharpWithOther;
     }
 }
 

@@ -25,7 +25,10 @@ public:
 private:
     CString Text() const;
     bool HasInk(const CRect& box) const;
+    bool IsTooWideForSharp(const CRect& box) const;
+    bool IsRaised(const SymbolResult& character) const; ///< as no bass is
 
+    void CutSignOffRoot();
     void TakeInUnreadInk(int nextWord);
     std::vector<CRect> FindUnreadInk(int nextWord) const;
     void GiveBack(SymbolResult& character, const CRect& piece);
@@ -35,8 +38,7 @@ private:
 
     void ReadBowlsOfFlats();
     bool IsBowlOfFlat(const SymbolResult& letter, const SymbolResult& character) const;
-    void ReadRaisedRings();
-    bool IsClosedRing(const CRect& box) const;
+    void ReadRings();
     void ReadStrokesBeforeBass();
     bool IsStroke(const CRect& box) const;
     void DoubtRoots();

@@ -50,6 +50,7 @@ TEST(ChordNames, AreReadWithTheirUsualMistakes)
         {"G7sus4", "G7sus4"}, {"Gs4", nullptr},
         {"C/*", nullptr},     {"F##", nullptr},
         {"Ffldim", "F#dim"},  {"Bisus4", "Bbsus4"},
+        {"B9maj7", nullptr},  {"Am9maj7", "Am9(maj7)"},
     };
     for (const auto& [word, name] : cases) {
         CGuitarChunkData chord;
