@@ -119,6 +119,21 @@ TEST_F(TypingTest, KeysMoveAmongSyllablesAndVerses)
     EXPECT_EQ(Verse(0) + "|" + Verse(1) + "|" + Verse(2), "A___men! .|new ...|two --..");
 }
 
+TEST_F(TypingTest, BehindTheLastNoteTheKeysStillKnowTheVerse)
+{
+    const CVerticalEventChunk& last = Event(0, 2, 1);
+    Choose({PaletteLyric});
+    ClickAt(PointOf(*last.CollectNotes().front()));
+    Type("home ");
+    PressKey(Qt::Key_Backspace);
+    Type("s ");
+    EXPECT_EQ(last.GetLyric(0).text.ToStdString(), "homes");
+    PressKey(Qt::Key_Return);
+    Type("two");
+    PressKey(Qt::Key_Escape);
+    EXPECT_EQ(Verse(1), "two ...");
+}
+
 TEST_F(TypingTest, AClickOnAWordChangesItInItsVerse)
 {
     BeginLyrics();

@@ -127,7 +127,7 @@ bool ScoreTyping::OnKey(uint32_t key, bool shift)
     if (key == VirtualKeyEscape)
         LetKeysRunCommands();
     if (!IsEditingText())
-        return false;
+        return ranOutOfNotes && ComeBackToLyrics(key, shift);
     const bool endsMark = key == VirtualKeyReturn && IsTypingRehearsalMark();
     if (key == VirtualKeyEscape || endsMark) {
         CloseEditor(true);
@@ -398,6 +398,7 @@ bool ScoreTyping::PressInEditor(CPoint pixel, bool extendSelection)
 void ScoreTyping::LetKeysRunCommands()
 {
     lettersAreIdle = false;
+    ranOutOfNotes = false;
     view.ClearMessage();
 }
 
@@ -497,7 +498,22 @@ void ScoreTyping::MoveLyricEditor(CVerticalEventChunk* event, int verse, bool ca
     if (caretAtEnd && IsEditingText())
         editor->OnKey(VirtualKeyEnd, false);
     lettersAreIdle = !IsEditingText();
+    ranOutOfNotes = event == nullptr;
     context.NotifyViews();
+}
+
+/// Behind the last note of the music the keys still know the syllable that they have left: Enter begins the next verse,
+/// and the way back leads to it.
+bool ScoreTyping::ComeBackToLyrics(uint32_t key, bool shift)
+{
+    auto* event = typed.target.Find<CVerticalEventChunk>(score);
+    if (event == nullptr || (key != VirtualKeyReturn && key != VirtualKeyBack && key != VirtualKeyLeft))
+        return false;
+    if (key == VirtualKeyReturn)
+        BeginNextVerse(*event, shift);
+    else
+        MoveLyricEditor(event, typed.verse, true);
+    return true;
 }
 
 void ScoreTyping::EndSyllable(char separator)

@@ -117,6 +117,7 @@ private:
     bool OnLyricKey(uint32_t key, bool shift);
     void BackspaceToPreviousSyllable(CVerticalEventChunk& event);
     void BeginNextVerse(CVerticalEventChunk& event, bool insertVerse);
+    bool ComeBackToLyrics(uint32_t key, bool shift);
 
     ScoreContext& context;
     CScore& score;
@@ -126,6 +127,7 @@ private:
     std::unique_ptr<CTextEditor> editor;
     Typed typed; ///< While the editor is open.
     bool lettersAreIdle = false;
+    bool ranOutOfNotes = false; ///< The editor closed because nothing is sung beyond the syllable that was typed last.
 
     CString lastStyle; ///< The name of the one that the user has chosen for a text. The next new text begins with it.
 
