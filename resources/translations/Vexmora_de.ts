@@ -13034,6 +13034,8 @@ In diesem Format speichern?</translation>
     <message>
         <source>The pages cannot be stored beside the PDF file. The folder is write-protected, or the disk is full.</source>
         <translation>Die Seiten können nicht neben der PDF-Datei gespeichert werden. Der Ordner ist schreibgeschützt, oder der Datenträger ist voll.</translation>
+        <source>Pause the music before you change it</source>
+        <translation>Halten Sie die Musik an, bevor Sie sie ändern</translation>
     </message>
 </context>
 <context>

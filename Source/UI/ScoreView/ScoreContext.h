@@ -214,6 +214,7 @@ private:
     ScoreSelection CollectInBand();
     ScoreSelection CommitPendingSelection(); ///< What is in the rubber band becomes the selection.
 
+    bool WaitsForMusic(); ///< While it plays the mouse changes nothing, and the status bar says so.
     void UseTool(const ViewPosition& position, uint32_t keys);
     void ChangeVoiceOfHotItem();
     void FollowMouse(const ViewPosition& position, uint32_t keys);

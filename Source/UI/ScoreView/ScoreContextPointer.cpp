@@ -68,11 +68,18 @@ void ScoreContext::OnLeftButtonDown(CPoint pixel, uint32_t keys)
     NotifyViews();
 }
 
+bool ScoreContext::WaitsForMusic()
+{
+    if (IsPlaying())
+        view.ShowMessage(QObject::tr("Pause the music before you change it"));
+    return IsPlaying();
+}
+
 void ScoreContext::UseTool(const ViewPosition& position, uint32_t keys)
 {
     if (palette.HasMode(editmode::Select))
         return BeginBand(Drag::SelectItems, position);
-    if (IsPlaying())
+    if (WaitsForMusic())
         return;
     if (palette.HasMode(editmode::Insert))
         InsertAtClick(*this, position, true);
@@ -140,7 +147,7 @@ void ScoreContext::OnRightButtonDown(CPoint pixel, uint32_t)
 
     if (palette.HasMode(editmode::Select))
         BeginBand(Drag::SelectMeasures, position);
-    else if (palette.HasMode(editmode::Insert))
+    else if (palette.HasMode(editmode::Insert) && !WaitsForMusic())
         InsertAtClick(*this, position, false);
     NotifyViews();
 }
@@ -221,7 +228,7 @@ void ScoreContext::EndDrag()
 
 void ScoreContext::ShiftSelectedNotes(int steps)
 {
-    if (!MayEdit())
+    if (IsPrintPreview() || WaitsForMusic())
         return;
     {
         const EditLevel step(transaction, undo::EditShape);
