@@ -167,5 +167,32 @@ TEST_F(BarSpacerTest, SyllablesGetRoomWhereTheBarHasSome)
     EXPECT_FALSE(HasCrowdedLyrics(Measure(0, 0), 0));
 }
 
+using BarBeingFilledTest = LayoutFixture;
+
+TEST_F(BarBeingFilledTest, TakesRoomFromThoseBesideIt)
+{
+    BuildPart(1, 4, 14000);
+    Bar(0).SetTimeSignatureWithUndo(building, 4, 4);
+    Part().pageSetup = LooseLeaves(4 * 14000, 90000);
+    ASSERT_EQ(Paginate(), "4");
+    CMeasure& measure = Measure(0, 1);
+    const auto roomBetween = [&](int32_t from, int32_t to) {
+        return int64_t{to - from} * measure.GetContentWidth() / MeasureWidth;
+    };
+    for (int count = 1; count <= 16; ++count) {
+        SCOPED_TRACE(count);
+        AddNote(measure, MeasureWidth - 1, duration::Sixteenth, 4 * (count % 2));
+        RespaceForNewNotes(building, Bar(1));
+        ASSERT_EQ(Paginate(), "4");
+        int32_t before = 0;
+        for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+            EXPECT_GE(roomBetween(before, event->GetPosition()), StaffSpace * 9 / 8);
+            before = event->GetPosition();
+        }
+        EXPECT_TRUE(count == 16 || roomBetween(before, MeasureWidth) > 2 * StaffSpace) << "none left for another note";
+    }
+    EXPECT_LT(Bar(2).GetNominalWidth(), 14000);
+}
+
 } // namespace
 } // namespace vx

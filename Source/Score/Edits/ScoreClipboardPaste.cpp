@@ -10,6 +10,7 @@
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/BarSpacer.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/ScoreOperations.h"
@@ -330,7 +331,7 @@ void ScoreClipboard::PasteStaves(
     }
     context.pitches.WriteAccidentals(transaction);
     for (int index = first; index < end && respaces; ++index)
-        bars.GetSystem(index)->Respace(transaction);
+        RespaceForNewNotes(transaction, *bars.GetSystem(index));
     tables.DropUnusedTextStyles();
 }
 
@@ -360,7 +361,7 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
     const int end =
         std::min(barIndex + GetPart()->GetSystemManager().GetSystemCount(), target.GetSystemManager().GetSystemCount());
     for (int index = barIndex; index < end && respaces && !options.insertBars; ++index)
-        target.GetSystemManager().GetSystem(index)->Respace(transaction);
+        RespaceForNewNotes(transaction, *target.GetSystemManager().GetSystem(index));
     tables.DropUnusedInstruments();
     tables.DropUnusedTextStyles();
 }

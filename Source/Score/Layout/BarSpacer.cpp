@@ -45,6 +45,7 @@ namespace {
 
 constexpr double ComfortableShare = 0.25; // with less of its width left over, a bar that may grow does
 constexpr double Growth = 1.25;
+constexpr double GrowthForNotes = 1.2;  // so that it does not change with each of them
 constexpr double GrowthForWords = 1.08; // so that they still fit when the line begins with the bar
 constexpr double WidestBar = 1e8;
 
@@ -292,6 +293,35 @@ public:
                                                              HeadAsPositions(*measure)};
             }
         }
+    }
+
+    /// Returns what a bar that is being filled lacks for its notes. Where the last one is not the end of a staff there
+    /// has to be room for another like it: a click beside the barline would otherwise add to its chord.
+    double FindLackingRoom()
+    {
+        if (columns.empty())
+            return 0;
+        auto& [lastTime, last] = *columns.rbegin();
+        const bool goesOn = std::any_of(measures.begin(), measures.end(), [&, end = lastTime](const CMeasure* measure) {
+            const CVerticalEventChunk* event = measure->GetPrevMainEvent(nullptr);
+            return event != nullptr && TimeKeyOf(*event) == end && measure->GetContentLength() < GetBarLength();
+        });
+        if (goesOn)
+            last.rightRoom += MakeSprings(false).FindWidth(0) / static_cast<double>(columns.size());
+        const double needed = MakeSprings(false).FindWidth(0);
+        return needed > width ? needed * GrowthForNotes - width : 0;
+    }
+
+    double GetSpareRoom() const
+    {
+        const double needed = MakeSprings(true).FindWidth(0) * GrowthForNotes;
+        return std::max(width - std::max(needed, RoomOfEmptyBar * HeadOf(*measures.front())), 0.0);
+    }
+
+    void Widen(CEditTransaction& transaction, double by)
+    {
+        bar.ResizeWithUndo(transaction, static_cast<int32_t>(std::floor(bar.GetNominalWidth() + by)));
+        width += by;
     }
 
     /// Each column gets its room, and the rest is shared out by time. A bar whose notes do not fit stays as it is,
@@ -798,6 +828,31 @@ void KeepMarksOffBarline(CEditTransaction& transaction, const CMeasure& measure)
     }
 }
 
+/// The bars beside it give what they can spare, so that it stays where it is. When that is too little the line breaks
+/// anew.
+void WidenInLine(CEditTransaction& transaction, const CSystem& bar, BarSpacer& spacer, double by)
+{
+    std::deque<BarSpacer> others;
+    double spare = 0;
+    if (SystemLine* line = bar.GetPart().FindSystemLineOfBar(bar)) {
+        line->FixWidthsWithUndo(transaction);
+        for (CSystem* other : line->GetBars()) {
+            if (other != &bar)
+                spare += others.emplace_back(*other).GetSpareRoom();
+        }
+    }
+    for (BarSpacer& other : others) {
+        if (spare < by)
+            break;
+        other.KeepSignsAtHeads();
+        other.Widen(transaction, -by * other.GetSpareRoom() / spare);
+        other.Run(transaction, false);
+    }
+    spacer.Widen(transaction, by);
+}
+
+bool MayWiden(const CSystem& bar) { return !bar.GetPart().GetProperties().GetPageBool(setting::ConstrainBarWidths); }
+
 } // namespace
 
 BarSprings FindNaturalSprings(CSystem& bar, bool withTexts)
@@ -853,6 +908,17 @@ void Respace(CEditTransaction& transaction, CSystem& bar, bool mayWiden)
     spacer.Run(transaction, mayWiden);
 }
 
+void RespaceForNewNotes(CEditTransaction& transaction, CSystem& bar)
+{
+    const CSystemManager::UpdatePause pause(bar.GetManager());
+    bar.UpdateTiming();
+    BarSpacer spacer(bar);
+    spacer.KeepSignsAtHeads();
+    if (const double lacking = spacer.FindLackingRoom(); lacking > 0)
+        WidenInLine(transaction, bar, spacer, lacking);
+    spacer.Run(transaction, MayWiden(bar));
+}
+
 void RespaceAround(CEditTransaction& transaction, CMeasure& measure)
 {
     CSystem& bar = measure.GetSystem();
@@ -860,13 +926,10 @@ void RespaceAround(CEditTransaction& transaction, CMeasure& measure)
     bar.UpdateTiming();
     BarSpacer spacer(bar);
     spacer.KeepSignsAtHeads();
-    if (!spacer.Run(transaction, !bar.GetPart().GetProperties().GetPageBool(setting::ConstrainBarWidths)))
+    if (!spacer.Run(transaction, MayWiden(bar)))
         spacer.Align(transaction, measure);
 }
 
-void CSystem::Respace(CEditTransaction& transaction)
-{
-    vx::Respace(transaction, *this, !GetPart().GetProperties().GetPageBool(setting::ConstrainBarWidths));
-}
+void CSystem::Respace(CEditTransaction& transaction) { vx::Respace(transaction, *this, MayWiden(*this)); }
 
 } // namespace vx

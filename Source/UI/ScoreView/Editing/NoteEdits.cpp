@@ -11,6 +11,7 @@
 #include "Score/Edits/TieSides.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VoiceRoom.h"
+#include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -76,7 +77,7 @@ void BeamAsPaletteSays(CEditTransaction& transaction, CStemChunk& stem, PaletteM
 void AutoSpace(CEditTransaction& transaction, CSystem& bar)
 {
     if (Palette().HasMode(editmode::AutoSpacing))
-        bar.Respace(transaction);
+        RespaceForNewNotes(transaction, bar);
 }
 
 void AutoBeamAndSpace(CEditTransaction& transaction, CMeasure& measure)
