@@ -34,6 +34,23 @@ TEST_F(PlayersPartTest, LinesThatMoveTogetherKeepTheRoomOfTheirSigns)
     EXPECT_LT(Line(4).FirstStaff()->GetSpaceAbove(), Gap);
 }
 
+TEST_F(PlayersPartTest, BarsCloseUpOnlyWhereTheirLinesAreHalfEmpty)
+{
+    for (const auto& [notes, breaks] : {std::pair(4, "3 3"), std::pair(32, "1 1 1 1 1 1")}) {
+        SCOPED_TRACE(notes);
+        BuildPart(1, 6, 40000);
+        Part().pageSetup = LooseLeaves(40000, 90000);
+        for (int bar = 0; bar < 6; ++bar) {
+            for (int note = 0; note < notes; ++note)
+                AddNote(Measure(0, bar), 1000 + note * MeasureWidth / notes,
+                        notes == 4 ? duration::Quarter : duration::ThirtySecond);
+        }
+        ASSERT_EQ(Paginate(), "1 1 1 1 1 1");
+        CloseUpLines(building, Part());
+        EXPECT_EQ(Breaks(), breaks);
+    }
+}
+
 TEST_F(PlayersPartTest, ATempoKeepsADistanceFromTheStemsUnderIt)
 {
     BuildPart(1, 1, 40000);

@@ -338,6 +338,26 @@ void KeepRepeatDotsFree(CEditTransaction& transaction, SystemLine& line)
     }
 }
 
+void CloseUpLines(CEditTransaction& transaction, CPart& part)
+{
+    constexpr double HalfFull = 0.5;
+    if (JudgeLines(transaction, part).fullness > HalfFull)
+        return;
+    std::vector<CSystem*> passage; // up to a forced break
+    const auto& bars = part.GetSystemManager().GetSystems();
+    for (const auto& bar : bars) {
+        passage.push_back(bar.get());
+        if (const CSystem* next = bar->GetNextSystem(); next != nullptr && !next->HasForcedBreak())
+            continue;
+        RefillLines(transaction, passage, part.pageSetup.GetPageFormat(0), 0);
+        passage.clear();
+    }
+    part.Relayout();
+    for (const auto& bar : bars)
+        SpaceNaturally(transaction, *bar, true);
+    part.Relayout();
+}
+
 void SaveLastPage(CEditTransaction& transaction, CPart& part)
 {
     constexpr int FewLines = 2;

@@ -10,6 +10,7 @@
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -75,6 +76,7 @@ struct CScoreStructure4::SourceCopy
 {
     std::unique_ptr<CScoreDocument> document;
     std::unique_ptr<PageTexts> texts; ///< Of its first page. The copy has been left without them.
+    bool hasOwnLines = false;         ///< The program has chosen them, and may choose others for fewer staves.
 
     static SourceCopy Make(const CPart& source, bool withLongRests);
     CPart& GetPart() const { return *document->GetScore().GetParts().front(); }
@@ -365,6 +367,7 @@ CScoreStructure4::SourceCopy CScoreStructure4::SourceCopy::Make(const CPart& sou
     CPart& part = copy.GetPart();
     part.SetPageSetupWithUndo(transaction, source.pageSetup.WithoutScan(), true);
     copy.texts = std::make_unique<PageTexts>(transaction, part);
+    copy.hasOwnLines = JudgeLines(transaction, part).areOurs;
     if (!withLongRests) {
         part.ExpandMultiRests(transaction);
         part.Relayout();
@@ -452,7 +455,11 @@ CScoreStructure4::Result CScoreStructure4::FillNewDocument(CScoreDocument& targe
     for (const auto& part : score.GetParts())
         NameInstruments(building, *part);
     score.RelayoutParts();
+    const bool hasOwnLines =
+        std::all_of(copies.begin(), copies.end(), [](const auto& copy) { return copy.second.hasOwnLines; });
     for (const auto& part : score.GetParts()) {
+        if (hasOwnLines)
+            CloseUpLines(building, *part);
         for (SystemLine* line : part->CollectLines())
             KeepRepeatDotsFree(building, *line);
     }

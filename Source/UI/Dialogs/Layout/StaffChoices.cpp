@@ -2,6 +2,7 @@
 
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
+#include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -113,6 +114,7 @@ void StaffChoices::ApplyToCopy(CEditTransaction& transaction, CPart& copy) const
     copy.pageImages.clear(); // They show other staves, on other pages.
     copy.GetScore()->laidOutByRecognition = false;
     const PageTexts texts(transaction, copy);
+    const bool hasOwnLines = JudgeLines(transaction, copy).areOurs;
     FixLines(transaction, copy);
     ApplyNames(transaction, copy);
     ApplyVisibility(transaction, *copy.CollectLines().front(), All);
@@ -121,6 +123,8 @@ void StaffChoices::ApplyToCopy(CEditTransaction& transaction, CPart& copy) const
     copy.Relayout();
     NameInstruments(transaction, copy);
     copy.Relayout();
+    if (hasOwnLines)
+        CloseUpLines(transaction, copy);
     for (const SystemLine* line : copy.CollectLines())
         KeepSignsClear(transaction, *line);
     copy.Relayout();
