@@ -238,6 +238,7 @@ TEST_F(StructureEditsTest, PassesReachWhatTheyAreFor)
     Compose(3);
     for (const int32_t kind : {1, 2})
         CSimpleMeasureChunk::InsertWithUndo(building, Measure(kind, 1), tags::Dynamic, kind, 9);
+    CKeySignatureChunk::Insert(building, Measure(1, 2))->ChangeWithUndo(building, 2, CKeySignatureChunk::Sharps, true);
     const auto volume = [&](int staff) {
         return static_cast<CDynaSymbolChunk*>(Measure(staff, 1).FindChunkByTag(tags::Dynamic))->GetVolume();
     };
@@ -272,6 +273,12 @@ TEST_F(StructureEditsTest, PassesReachWhatTheyAreFor)
          [&] { EXPECT_EQ(Stem(0, 0, 0).GetVerticalEvent()->AveragePlayedVelocity(), 25); }},
         {"delete selected notes", withSelection({0, 3}, [&] { Part().DeleteSelection(edit); }),
          [&] { EXPECT_TRUE(Positions(0, 1).size() == 2 && Manager().GetSystemCount() == 3); }},
+        {"delete a selected key",
+         [&] {
+             Measure(1, 2).GetKeySignature()->Select();
+             Part().DeleteSelection(edit);
+         },
+         [&] { EXPECT_TRUE(!Measure(1, 2).BeginsKeySignature() && Manager().GetSystemCount() == 3); }},
         {"an emptied bar goes",
          [&] {
              for (const auto& measure : Bar(1).GetMeasures())

@@ -1,5 +1,6 @@
 // Undoable edits that go through a whole part.
 
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/RemainingBars.h"
@@ -57,6 +58,18 @@ bool HasOwnLines(CEditTransaction& transaction, CPart& part)
 {
     part.Paginate(false);
     return !part.pageSetup.FollowsScan() && JudgeLines(transaction, part).areOurs;
+}
+
+/// Notes sound by the key that is left, as when the delete tool takes one away.
+void DeleteSelectedKeys(CEditTransaction& transaction, const CPart& part)
+{
+    for (const auto& bar : part.GetSystemManager().GetSystems()) {
+        for (const auto& measure : bar->GetMeasures()) {
+            if (!measure->IsMeasureSelected() && measure->BeginsKeySignature() &&
+                measure->GetKeySignature()->IsSelected())
+                measure->GetKeySignature()->DeleteWithUndo(transaction);
+        }
+    }
 }
 
 void DeleteBars(CEditTransaction& transaction, CPart& part, std::vector<CSystem*> going, bool refillsLines)
@@ -121,6 +134,7 @@ void CPart::RemoveEmptyOssiaStaves(CEditTransaction& transaction)
 
 void CPart::DeleteSelection(CEditTransaction& transaction)
 {
+    DeleteSelectedKeys(transaction, *this);
     std::vector<CSystem*> touched;
     bool touchesWholeMeasures = false;
     KeptPitches pitches;
