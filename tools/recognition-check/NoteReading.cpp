@@ -76,7 +76,8 @@ std::vector<NoteWord> NotesOfStaff(const CLocMgrSet& set, int staff)
         if (const CLocMgrGraceNotes::Record& grace = set.graceNotes.NoteAt(i); grace.staff == staff)
             placed.push_back({grace.rect,
                               grace.value,
-                              {std::to_string(grace.value - MiddlePosition), grace.isQuarter ? "4" : "8", "", "", ""}});
+                              {std::to_string(grace.value - MiddlePosition), ValueWord(grace.code), "",
+                               AccidentalWords.at(grace.accidental), ""}});
 
     // The voices of a column stand above each other, or touch.
     std::stable_sort(placed.begin(), placed.end(), [](auto& a, auto& b) { return a.chord.left < b.chord.left; });

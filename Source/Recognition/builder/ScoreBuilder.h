@@ -170,7 +170,8 @@ public:
     CNoteChunk* AddNoteToStem(int position, int accidental, int relation, const CRect& rect);
     void SetStemLength(int cursor, CStemChunk& stem, bool up, const CRect& rect);  ///< when it has its notes
     CRestChunk* AddRest(int cursor, int x, int code, int dots, const CRect& rect); ///< null far from the staff
-    CStemChunk* AddGraceNote(int cursor, const CRect& rect, int position, bool isLong, int code);
+    CStemChunk* AddGraceNote(int cursor, const CRect& rect, int position, int accidental, bool isLong, int code,
+                             CBeamChunkData* beam);
     CTabulatureStemChunk* AddTabStem(int cursor, const CRect& rect, int code, int dots);
     CTabulatureNoteChunk* AddTabNote(CTabulatureStemChunk& stem, int string, int fret, const CRect& rect);
     /// The partner is the part of the same line on the staff above, or null.

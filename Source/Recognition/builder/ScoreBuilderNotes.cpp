@@ -118,7 +118,8 @@ void CScoreBuilder::SetStemLength(int cursor, CStemChunk& stem, bool up, const C
     stem.SetStemLength(up ? length : -length);
 }
 
-CStemChunk* CScoreBuilder::AddGraceNote(int cursor, const CRect& rect, int position, bool isLong, int code)
+CStemChunk* CScoreBuilder::AddGraceNote(int cursor, const CRect& rect, int position, int accidental, bool isLong,
+                                        int code, CBeamChunkData* beam)
 {
     const Place place = MeasureAt(cursor, rect.left);
     if (!place)
@@ -127,7 +128,12 @@ CStemChunk* CScoreBuilder::AddGraceNote(int cursor, const CRect& rect, int posit
     event.SetGraceKind(isLong ? CVerticalEventChunk::Appoggiatura : CVerticalEventChunk::Acciaccatura);
     CStemChunk& stem = AttachAsFirstVoice(event, std::make_unique<CStemChunk>(NextId(), code));
     stem.SetStemLength(stem.GetStoredLength() / 2);
-    stem.AddNote(std::make_unique<CNoteChunk>(NextId(), StepOfHead(position) | PositionOnOwnStaff));
+    stem.AddNote(
+        std::make_unique<CNoteChunk>(NextId(), StepOfHead(position) | PositionOnOwnStaff, AccidentalOf(accidental)));
+    if (beam != nullptr && beam->GetStaff() == event.GetStaff()) {
+        beam->AddStem(stem);
+        beam->Refresh();
+    }
     return &stem;
 }
 

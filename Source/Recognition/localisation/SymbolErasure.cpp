@@ -37,9 +37,9 @@ CPageEraser CLocMgrSet::EraseLocatedSymbols()
 {
     eraser.Attach(image);
     EraseStems();
-    for (const CLocMgr* kind :
-         std::initializer_list<const CLocMgr*>{&trash, &guitarBoxes, &texts, &beams, &clefs, &keySignatures,
-                                               &timeSignatures, &barlines, &rests, &trills, &pedalPed, &pedalStar})
+    for (const CLocMgr* kind : std::initializer_list<const CLocMgr*>{&trash, &guitarBoxes, &texts, &beams, &graceNotes,
+                                                                     &clefs, &keySignatures, &timeSignatures, &barlines,
+                                                                     &rests, &trills, &pedalPed, &pedalStar})
         kind->MarkOccupied(eraser);
     for (const CDynamicSymbol* mark : dynamics.all)
         mark->MarkOccupied(eraser);

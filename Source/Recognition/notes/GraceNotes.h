@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Recognition/localisation/LocMgr.h"
+#include "Recognition/notes/LocStem.h"
 
 namespace vx {
 
@@ -8,12 +9,17 @@ namespace vx {
 class CLocMgrGraceNotes : public CLocMgr
 {
 public:
+    static constexpr int QuarterCode = 4, EighthCode = 5; ///< as of CLocStem::DurationCode
+
     struct Record : TLocMgrData
     {
         using TLocMgrData::TLocMgrData;
 
-        bool isLong = false;    ///< played on the beat, as small notes without a slash are
-        bool isQuarter = false; ///< has no flag either
+        bool isLong = false; ///< played on the beat, as small notes without a slash are
+        int code = EighthCode;
+        int beam = 0; ///< the same number for all notes that it joins; 0 for a note without one
+        int accidental = AccidentalCode::None;
+        CRect accRect;
     };
 
     using CLocMgr::CLocMgr;
@@ -21,8 +27,8 @@ public:
     const Record& NoteAt(int index) const { return static_cast<const Record&>(GetAt(index)); }
     Record* AddGroup(int staff, const CRect& rect, int position, bool isLong); ///< null when there is one at that place
 
-protected:
-    void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;
+    void EmitAll(CScoreBuilder& builder, int cursor) override;
+    void MarkOccupied(CPageEraser& eraser) const override; ///< with their beams
 };
 
 } // namespace vx

@@ -2,6 +2,8 @@
 
 #include "Recognition/notes/LocStem.h"
 
+#include <cmath>
+
 namespace vx {
 
 namespace trevakin {
@@ -27,8 +29,10 @@ class AccidentalSpotter
 public:
     using Row = FixedList<SpottedAccidental, 8>;
 
-    AccidentalSpotter(const StaveParams& staff, const trevakin::Trevakin& engine)
-        : image(*staff.image), engine(engine), s(staff.Space()), lineThickness(staff.LineSum() / staff.LineCount())
+    /// The size is that of its notes: those of small ones are smaller, too.
+    AccidentalSpotter(const StaveParams& staff, const trevakin::Trevakin& engine, double size = 1)
+        : image(*staff.image), engine(engine), s(int(std::lround(size * staff.Space()))),
+          lineThickness(staff.LineSum() / staff.LineCount())
     {}
 
     /// Those that belong to a row and have their middles in these columns, from left to right.

@@ -356,6 +356,17 @@ TEST_F(NotePages, SmallNotesWithBeamsOrFlagsAreGraceNotes)
     }
 }
 
+TEST_F(NotePages, GraceNotesHaveTheirValuesAndAccidentals)
+{
+    for (const std::string name : {"graces", "graces-marked", "graces-marked.coarse", "graces-marked.fine"})
+        EXPECT_EQ(Read(name).NotesText(), Expected(name).NotesText()) << name;
+}
+
+TEST_F(NotePages, GraceNotesUnderABeamKeepItInTheScore)
+{
+    EXPECT_THAT(BeamsOf("graces-marked"), UnorderedElementsAre("2^2^", "2^2^", "3^3^3^"));
+}
+
 TEST_F(NotePages, OfTightPrintAreAllReadAndTheirFlagsAreNoGraceNotes)
 {
     EXPECT_EQ(Read("flags").NotesText(), Expected("flags").NotesText());
@@ -417,7 +428,7 @@ TEST_F(NotePages, HaveTheDotsOfPortatos)
 TEST_F(NotePages, OnlySmallNotesWithASlashAreShort)
 {
     // Their pages have one without and one with a slash by turns.
-    for (const auto& [name, pairs] : {std::pair("slashes", 9), std::pair("slashes-coarse", 7)}) {
+    for (const auto& [name, pairs] : {std::pair("slashes", 9), std::pair("slashes-coarse", 8)}) {
         const auto found = AfterReading(TestPage(name), [](const CPageRecognizer& recognizer) {
             const CLocMgrGraceNotes& notes = recognizer.Symbols().graceNotes;
             std::map<std::pair<int, int>, char> inOrder;

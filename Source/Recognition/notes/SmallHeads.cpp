@@ -1,0 +1,131 @@
+#include "Recognition/notes/SmallHeads.h"
+
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/neural/SymbolCodes.h"
+#include "Recognition/neural/Trevakin.h"
+#include "Recognition/notes/NoteheadTests.h"
+
+#include <cmath>
+
+namespace vx {
+
+namespace {
+
+// In spaces
+constexpr double ProbedColumn = 0.3;                      // from the stroke
+constexpr double ReachInwards = 1.3, ReachOutwards = 0.3; // of the rows in which a head may be, from the end
+constexpr double LeastHeight = 0.35, MostHeight = 1.35;   // where it is probed
+constexpr int MostRowsBeforeLine = 2;                     // where it slopes
+constexpr double LowestInSpace = 0.52;
+constexpr double LineBesideHead = 0.15; // at least
+constexpr double LeastEdge = 0.27, MostWidth = 1.7;
+constexpr double NarrowestHead = 0.33, LowestHead = 0.46, HighestHead = 0.97; // The bars of an accidental are lower.
+// Of the area of a full head
+constexpr double LeastArea = 0.15, MostArea = 0.72;
+
+constexpr double WindowSizes[] = {0.7, 0.82, 0.95}; // of its height
+
+int LineThickness(const StaveParams& staff) { return staff.LineSum() / std::max(staff.LineCount(), 1); }
+
+/// A head in a space may touch the lines above and below it: leaves out the rows that go on beside it.
+void CutLinesOff(CRect& head, bool isLeftOfStroke, const StaveParams& staff)
+{
+    const int reach = int(LineBesideHead * staff.Space());
+    const auto isLine = [&](int y) {
+        const Run run = staff.image->RowRunAt(head.Center().x, y);
+        return run.black && (isLeftOfStroke ? head.left - run.start : run.end - head.right) >= reach;
+    };
+    const auto innerEdge = [&](int edge, int inwards) { // where the line ends that begins at an edge, or close to it
+        int y = edge;
+        while (std::abs(y - edge) <= MostRowsBeforeLine && !isLine(y))
+            y += inwards;
+        if (!isLine(y))
+            return edge;
+        while (isLine(y) && std::abs(y - edge) < head.Height() / 2)
+            y += inwards;
+        return y;
+    };
+    const int top = innerEdge(head.top, 1), bottom = innerEdge(head.bottom - 1, -1) + 1;
+    if (bottom - top >= LowestInSpace * staff.Space()) // One on a line may lie a little beside it.
+        head.top = top, head.bottom = bottom;
+}
+
+} // namespace
+
+std::optional<HeadPatch> FindHeadPatch(const CRect& stroke, CLocStem::End end, const StaveParams& staff)
+{
+    const CRunLengthImage& image = *staff.image;
+    const int space = staff.Space();
+    const bool isLower = end == CLocStem::Lower;
+    const int outwards = isLower ? -1 : 1, first = isLower ? stroke.left - 1 : stroke.right;
+    const int top = isLower ? stroke.bottom - int(ReachInwards * space) : stroke.top - int(ReachOutwards * space);
+    const int bottom = top + int((ReachInwards + ReachOutwards) * space);
+
+    Run middle;
+    image.ForEachBlackRunOfColumn(first + outwards * int(ProbedColumn * space), top, bottom, [&](const Run& run) {
+        if (run.Length() >= LeastHeight * space && run.Length() <= MostHeight * space && (isLower || !middle.black))
+            middle = run; // the nearest one to the end
+    });
+    if (!middle.black)
+        return std::nullopt;
+
+    const double leastEdge = std::max(LeastEdge * space, LineThickness(staff) + 2.0);
+    HeadPatch patch{{first, middle.start, first + 1, middle.end}};
+    for (int x = first, y = middle.Middle(), area = 0; std::abs(x - first) <= MostWidth * space; x += outwards) {
+        const Run run = image.ColumnRunAt(x, y);
+        if (!run.black || run.Length() < leastEdge) {
+            patch.area = double(area) / (space * space);
+            CutLinesOff(patch.rect, isLower, staff);
+            return patch;
+        }
+        if (run.Length() <= MostHeight * space) // no stroke of something else
+            y = run.Middle();
+        area += std::min(run.Length(), middle.Length() + 2);
+        patch.rect.left = std::min(patch.rect.left, x);
+        patch.rect.right = std::max(patch.rect.right, x + 1);
+        if (run.Length() <= middle.Length() + 2) {
+            patch.rect.top = std::min(patch.rect.top, run.start);
+            patch.rect.bottom = std::max(patch.rect.bottom, run.end);
+        }
+    }
+    return std::nullopt;
+}
+
+HeadSizes::HeadSizes(const CLocMgrSet& page)
+{
+    std::vector<double> areas;
+    for (int index = 0; index < page.StaffCount(); ++index) {
+        const StaffLocData& staff = page.StaffData(index);
+        for (const CLocStem& stem : staff.stems)
+            if (!stem.notes.IsEmpty() && stem.filledHeads)
+                if (const auto head = FindHeadPatch(stem.stemRect, stem.pointsDown ? CLocStem::Upper : CLocStem::Lower,
+                                                    staff.context))
+                    areas.push_back(head->area);
+    }
+    std::sort(areas.begin(), areas.end());
+    if (!areas.empty()) // Even a page with many small notes has some full ones.
+        fullArea = areas[areas.size() * 4 / 5];
+}
+
+bool HeadSizes::IsSmall(const HeadPatch& head) const
+{
+    return head.area >= LeastArea * fullArea && head.area <= MostArea * fullArea;
+}
+
+double CertaintyOfSmallHead(const HeadPatch& head, const StaffLocData& staff)
+{
+    const double space = staff.context.Space();
+    if (head.rect.Width() < NarrowestHead * space || head.rect.Height() < LowestHead * space ||
+        head.rect.Height() > HighestHead * space)
+        return -1;
+    double sum = 0;
+    for (const double size : WindowSizes) {
+        const XYWHRect window = NetSquare(head.rect, int(std::lround(size * head.rect.Height())));
+        for (const trevakin::SymbolData& answer :
+             {staff.owner.engine->RecognizeNotehead(window), staff.owner.engine->RecognizeSolidNotehead(window)})
+            sum += answer.code == trevakin::SymbolCode::FilledNotehead ? answer.margin : -answer.margin;
+    }
+    return sum / (2 * std::size(WindowSizes));
+}
+
+} // namespace vx

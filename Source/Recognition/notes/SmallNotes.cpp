@@ -1,0 +1,276 @@
+// Finds small notes by their heads, and what hangs on them. Needs the notes with their accidentals.
+
+#include "Recognition/notes/SmallNotes.h"
+
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/neural/SymbolCodes.h"
+#include "Recognition/neural/Trevakin.h"
+#include "Recognition/notes/LedgerLines.h"
+#include "Recognition/notes/NoteheadTests.h"
+
+#include <climits>
+#include <cmath>
+
+namespace vx {
+
+namespace {
+
+constexpr double LeastCertainty = -0.5;
+// In spaces
+constexpr double ShortestStem = 1.3, LongestStem = 4.8;
+constexpr double WidestStem = 0.25;
+constexpr double SameStem = 0.85;      // of its longest column
+constexpr double LongestEnd = 0.7;     // of a stem below its head: the stroke of an accidental goes on further
+constexpr double MostInkBehind = 0.25; // a stem, beside its head
+// Of beams
+constexpr double NarrowestStep = 0.5, WidestStep = 4.5, SteepestStep = 1.5;
+constexpr double ThinnestBeam = 0.2, FarthestBeam = 0.4, WidestGapOfBeams = 0.6, BeamDistance = 0.5;
+constexpr double TwoBeams = 0.75; // at least, when they run into each other
+constexpr int LeastBeamPercent = 85, MostBeams = 5;
+// Of flags
+constexpr double HighestFlag = 1.5, LeastInkOfFlag = 0.3; // in three columns
+constexpr double ThinnestPiece = 0.25;                    // a line of the staff is thinner
+constexpr double SizeOfFlags = 0.72;                      // of full ones
+constexpr double FlagMiddles[] = {1.1, 1.5, 1.9, 2.3};    // full spaces from the free end
+constexpr float SureMargin = 0.8F, SureOfSeveral = 1.7F;  // the latter of two windows together
+// Of slashes
+constexpr double FlattestSlash = 0.6, SteepestSlash = 1.5;       // rise by column
+constexpr double SlashBeforeStem = 0.25, SlashBehindStem = 0.45; // at least
+constexpr double HeadUnderSlash = 0.8;                           // from the lower end of the stem
+
+Run LongestRunOfColumn(const CRunLengthImage& image, int x, const CRect& area)
+{
+    Run longest;
+    image.ForEachBlackRunOfColumn(x, area.top, area.bottom, [&](const Run& run) {
+        if (run.Length() > longest.Length())
+            longest = run;
+    });
+    return longest;
+}
+
+struct Stroke
+{
+    int x = 0;
+    Run run;
+};
+
+Stroke FindLongestStroke(const CRunLengthImage& image, const CRect& area)
+{
+    Stroke longest;
+    for (int x = area.left; x < area.right; ++x)
+        if (const Run run = LongestRunOfColumn(image, x, area); run.Length() > longest.run.Length())
+            longest = {x, run};
+    return longest;
+}
+
+/// A stroke that is too wide has taken in the flags: the stem is where its columns are longest.
+CRect StemIn(const CRect& stroke, const StaveParams& staff)
+{
+    if (stroke.Width() <= WidestStem * staff.Space())
+        return stroke;
+    const CRunLengthImage& image = *staff.image;
+    const CRect around(stroke.left - int(WidestStem * staff.Space()), stroke.top, stroke.right, stroke.bottom);
+    const Stroke longest = FindLongestStroke(image, around);
+    const auto isOfStem = [&](int x) {
+        return LongestRunOfColumn(image, x, around).Length() >= SameStem * longest.run.Length();
+    };
+    CRect stem(longest.x, longest.run.start, longest.x + 1, longest.run.end);
+    while (stem.left > around.left && isOfStem(stem.left - 1))
+        --stem.left;
+    while (stem.right < around.right && isOfStem(stem.right))
+        ++stem.right;
+    return stem;
+}
+
+bool IsOfAccidental(const CRect& patch, const StaffLocData& staff)
+{
+    CRect signature = patch;
+    return staff.owner.keySignatures.HasIntersecting(signature) ||
+           std::any_of(staff.stems.begin(), staff.stems.end(), [&](const CLocStem& stem) {
+               return std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
+                   return note.HasAccidental() && RectsOverlap(note.accRect, patch);
+               });
+           });
+}
+
+/// Then the stroke is none of the stem, but goes through the head, or through the lines of a tremolo.
+bool GoesOnBehind(const CRect& stroke, const CRect& patch, const StaveParams& staff)
+{
+    const int space = staff.Space();
+    int shortest = space;
+    for (const int dy : {-space / 5, 0, space / 5}) {
+        const Run run = staff.image->RowRunAt(stroke.right, patch.Center().y + dy);
+        shortest = std::min(shortest, run.black ? run.end - stroke.right : 0);
+    }
+    return shortest > MostInkBehind * space;
+}
+
+bool IsNearerToOtherStaff(const CRect& head, const StaffLocData& staff)
+{
+    const XYWHRect box = RectToXYWH(head);
+    const int distance = staff.DistanceToStaff(box);
+    for (const int direction : {-1, 1})
+        for (const StaffLocData* other : staff.owner.NeighboursAt(staff.staffIndex, direction, head.left))
+            if (other->DistanceToStaff(box) < distance)
+                return true;
+    return false;
+}
+
+std::optional<SmallNote> FindSmallNote(CRect stroke, const StaffLocData& staff, const HeadSizes& sizes)
+{
+    const int space = staff.context.Space();
+    const std::optional<HeadPatch> head = FindHeadPatch(stroke, CLocStem::Lower, staff.context);
+    if (!head || !sizes.IsSmall(*head) || stroke.bottom - head->rect.bottom > LongestEnd * space)
+        return std::nullopt;
+    stroke.bottom = std::min(stroke.bottom, head->rect.bottom);
+    if (stroke.Height() < ShortestStem * space || stroke.Height() > LongestStem * space ||
+        IsOfAccidental(head->rect, staff) || GoesOnBehind(stroke, head->rect, staff.context) ||
+        IsNearerToOtherStaff(head->rect, staff))
+        return std::nullopt;
+    const SmallNote note{stroke, head->rect, CertaintyOfSmallHead(*head, staff)};
+    return note.certainty >= LeastCertainty ? std::optional(note) : std::nullopt;
+}
+
+/// Whether a flag hangs on the upper part of the stem.
+bool HasInkOfFlag(const CRect& note, const StaveParams& staff)
+{
+    const int space = staff.Space();
+    int x = note.left; // of the stem, which alone begins at the top of the box
+    const auto isStem = [&](const Run& run) { return run.black && run.Length() >= ShortestStem * space; };
+    while (x < note.right && !isStem(staff.image->ColumnRunAt(x, note.top + 1)))
+        ++x;
+    const int bottom = note.top + int(HighestFlag * space);
+    int inkOfFlag = 0;
+    for (const int column : {x + space / 4, x + space / 2, x + 3 * space / 4})
+        for (int y = note.top; y < bottom; ++y)
+            if (const Run row = staff.image->RowRunAt(column, y); row.black && row.Length() < space)
+                ++inkOfFlag;
+    const CRect rows(0, note.top - space / 4, 0, bottom);
+    const int thickness = std::max(LongestRunOfColumn(*staff.image, x - space / 2, rows).Length(),
+                                   LongestRunOfColumn(*staff.image, x + space / 2, rows).Length());
+    return inkOfFlag >= LeastInkOfFlag * space || thickness >= ThinnestPiece * space;
+}
+
+LinesBeside LedgerLinesOf(const CRect& head, const StaveParams& staff)
+{
+    const int space = staff.Space();
+    return FindLinesBeside({head.left - 2 * space / 5, head.top - space, head.left, head.bottom + space},
+                           staff.LinesAt(head.Center().x), staff);
+}
+
+} // namespace
+
+std::vector<SmallNote> FindSmallNotes(const StaffLocData& staff, const HeadSizes& sizes)
+{
+    std::vector<SmallNote> notes;
+    for (auto stroke = staff.candidateRects.rbegin(); stroke != staff.candidateRects.rend(); ++stroke) {
+        const std::optional<SmallNote> note = FindSmallNote(StemIn(RectFromXYWH(*stroke), staff.context), staff, sizes);
+        if (note && (notes.empty() || !RectsOverlap(notes.back().head, note->head)))
+            notes.push_back(*note);
+        else if (note && note->certainty > notes.back().certainty)
+            notes.back() = *note;
+    }
+    return notes;
+}
+
+/// By the ledger lines, which may lie further apart than those of the staff.
+int PositionOf(const SmallNote& note, const StaveParams& staff)
+{
+    const CRect& head = note.head;
+    const StaffSegment own = staff.LinesAt(head.Center().x);
+    const int y = head.Center().y, space = staff.Space();
+    int position = StaffPositionOf(staff, head);
+    if (y > own.Top() - 3 * space / 4 && y < own.Bottom() + 3 * space / 4)
+        return position;
+    const LinesBeside lines = LedgerLinesOf(head, staff);
+    int nearest = INT_MAX;
+    const auto consider = [&](int row, int positionThere) {
+        if (std::abs(row - y) < nearest)
+            nearest = std::abs(row - y), position = positionThere;
+    };
+    const int count = lines.rows.Count();
+    for (int i = 0; i < count; ++i) {
+        consider(lines.rows[i], lines.topPosition - 2 * i);
+        consider(i > 0 ? (lines.rows[i - 1] + lines.rows[i]) / 2 : lines.rows[0] - space / 2,
+                 lines.topPosition - 2 * i + 1);
+    }
+    if (count > 0)
+        consider(lines.rows[count - 1] + space / 2, lines.topPosition - 2 * count + 1);
+    return position;
+}
+
+int BeamLinesBetween(const SmallNote& left, const SmallNote& right, const StaveParams& staff)
+{
+    const int space = staff.Space(), first = left.stem.right, width = right.stem.left - first;
+    const int rise = right.stem.top - left.stem.top;
+    if (width < NarrowestStep * space || width > WidestStep * space || std::abs(rise) > SteepestStep * space)
+        return 0;
+    const double thinnest = std::max(ThinnestBeam * space, 1.5 * staff.LineSum() / std::max(staff.LineCount(), 1) + 1);
+    const auto linesAt = [&](int x) {
+        const int top = left.stem.top + rise * (x - first) / width;
+        int lines = 0, end = top;
+        staff.image->ForEachBlackRunOfColumn(x, top - space / 3, top + 5 * space / 2, [&](const Run& run) {
+            if (run.Length() < thinnest || run.start > end + (lines == 0 ? FarthestBeam : WidestGapOfBeams) * space)
+                return;
+            lines +=
+                run.Length() < TwoBeams * space ? 1 : int(std::lround(run.Length() / (BeamDistance * space) + 0.3));
+            end = run.end;
+        });
+        return std::min(lines, MostBeams);
+    };
+    std::array<int, MostBeams + 1> columns{}; // by the number of lines
+    for (int x = first; x < right.stem.left; ++x)
+        ++columns[linesAt(x)];
+    return 100 * (width - columns[0]) < LeastBeamPercent * width
+               ? 0
+               : int(std::max_element(columns.begin() + 1, columns.end()) - columns.begin());
+}
+
+int CountFlags(const SmallNote& note, const StaffLocData& staff)
+{
+    // To the networks, small flags look like others when they see them as large.
+    int windows = 0;
+    trevakin::SymbolData last, beforeLast; // They are nearest to the head, where no slash disturbs them.
+    for (const double middle : FlagMiddles) {
+        const int y = note.stem.top + int(middle * SizeOfFlags * staff.context.Space());
+        beforeLast = last;
+        last = staff.owner.engine->RecognizeFlag(
+            SquareAround({note.stem.left, y, note.stem.right, y + 1}, int(SizeOfFlags * staff.context.height)));
+        windows += last.code != trevakin::SymbolCode::OtherSymbol && last.margin >= SureMargin;
+    }
+    if (windows < 2 && !HasInkOfFlag(note.Box(), staff.context))
+        return 0;
+    const auto hasSeveral = [](const trevakin::SymbolData& answer) {
+        return answer.code > trevakin::SymbolCode::Flags1 && answer.code <= trevakin::SymbolCode::Flags5;
+    };
+    return hasSeveral(beforeLast) && hasSeveral(last) && beforeLast.margin + last.margin >= SureOfSeveral
+               ? last.code - trevakin::SymbolCode::Flags1 + 1
+               : 1;
+}
+
+/// Whether a stroke that rises to the right crosses the stem of a small note above its head. Staff lines lead from the
+/// left to the stem as well, but what joins them to the flag has nothing beside them there.
+bool HasSlash(const SmallNote& note, const StaveParams& staff)
+{
+    const CRunLengthImage& image = *staff.image;
+    const double space = staff.Space();
+    const Stroke stem = FindLongestStroke(image, note.Box());
+    const int before = std::max(int(SlashBeforeStem * space), 2), behind = int(SlashBehindStem * space);
+    const auto isCrossedAt = [&](int y, double slope) {
+        bool leavesLine = false;
+        for (int dx = -before; dx <= behind; ++dx) {
+            const Run row = image.RowRunAt(stem.x + dx, int(std::lround(y - slope * dx)));
+            if (!row.black)
+                return false;
+            leavesLine |= dx < -1 && row.Length() < space;
+        }
+        return leavesLine;
+    };
+    for (int y = stem.run.start; y < stem.run.end - HeadUnderSlash * space; ++y)
+        for (double slope = FlattestSlash; slope <= SteepestSlash; slope += 0.1)
+            if (isCrossedAt(y, slope))
+                return true;
+    return false;
+}
+
+} // namespace vx
