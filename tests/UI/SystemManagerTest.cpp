@@ -126,11 +126,14 @@ TEST_F(SystemManagerTest, ApplyToNewLeavesTheFirstDocumentAlone)
 {
     const CVexmora4Doc& first = *ActiveDocument();
     CTextChunk::Insert(Edit(), *Bars().GetStaff(0)->GetMeasure(4), 0, tags::Rehearsal);
+    constexpr int32_t BetweenLines = 9000; // what the page of the score had left
+    Bars().GetSystem(4)->SetParam(CSystem::TopOffset, BetweenLines);
     ShowScore();
     RunOnLine(SystemManager, 1, {Tick(0, false), Tick(3, false), Click("btnApplyToNew")});
     EXPECT_TRUE(CountWindows() == 2 && ActiveDocument() != &first);
     EXPECT_EQ(Describe(), "12 12 12 ");
     EXPECT_NE(Bars().GetStaff(0)->GetMeasure(4)->FindChunkByTag(tags::Rehearsal), nullptr);
+    EXPECT_EQ(Bars().GetSystem(4)->GetParam(CSystem::TopOffset), 0);
     EXPECT_EQ(first.GetScore().GetParts().front()->GetSystemManager().GetStaffCount(), 4);
 }
 

@@ -46,6 +46,15 @@ void DropOwnTranspositions(CEditTransaction& transaction, CStaff& staff)
     }
 }
 
+/// Each line of the score had its distance from the one before it. The first one stands under the title.
+void MoveLinesTogether(CEditTransaction& transaction, const CPart& part)
+{
+    for (const auto& bar : part.GetSystemManager().GetSystems()) {
+        if (!bar->IsFirstInPart())
+            bar->SetParamWithUndo(transaction, CSystem::TopOffset, 0);
+    }
+}
+
 /// The name "Drum" makes a percussion staff, any other an ordinary one.
 void SuitKindToName(CEditTransaction& transaction, CStaff& staff, const CString& name)
 {
@@ -118,6 +127,7 @@ void StaffChoices::ApplyToCopy(CEditTransaction& transaction, CPart& copy) const
     FixLines(transaction, copy);
     ApplyNames(transaction, copy);
     ApplyVisibility(transaction, *copy.CollectLines().front(), All);
+    MoveLinesTogether(transaction, copy);
     copy.SetSpacing(transaction, PaddingOfCopy, RoomAroundStavesOfCopy, RoomAroundStavesOfCopy);
     copy.SetStaffLineSpacing(transaction, SmallStaffSpace);
     copy.Relayout();
