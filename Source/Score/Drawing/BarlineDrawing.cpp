@@ -22,6 +22,7 @@
 #include "Score/System.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace vx {
 
@@ -50,14 +51,26 @@ bool IsJumpCommand(uint32_t command)
 int32_t TopUnderEndings(const StaffLine& line)
 {
     constexpr int32_t RoomUnderNumber = 2 * HeightOfStep; // Notes may reach so far into a bracket.
+    constexpr RecordTag Signs[] = {tags::GuitarChord, tags::Dynamic};
+    constexpr RecordTag Lines[] = {PieceTag(tags::Hairpin), PieceTag(tags::Crescendo), PieceTag(tags::OctaveLine),
+                                   PieceTag(tags::Trill)};
+    const int32_t topLine = ExtentOfLines(line.FirstMeasure()).top;
     int32_t top = 0;
+    const auto keepClearOf = [&](const CChunk& sign) {
+        const HitItem* item = sign.FindHandleItem(&line);
+        if (item != nullptr && item->bottom > topLine)
+            top = std::max(top, item->bottom);
+    };
     for (const CMeasure* measure : line.GetMeasures()) {
         if (!IsUnderEnding(measure->GetSystem()))
             continue;
         for (const auto& chunk : measure->GetChunks()) {
-            const HitItem* item = chunk->tag == tags::GuitarChord ? chunk->FindHandleItem(&line) : nullptr;
-            if (item != nullptr)
-                top = std::max(top, item->bottom);
+            if (std::find(std::begin(Signs), std::end(Signs), chunk->tag) != std::end(Signs))
+                keepClearOf(*chunk);
+        }
+        for (const CLongChunk* piece : measure->GetPieces()) {
+            if (std::find(std::begin(Lines), std::end(Lines), piece->tag) != std::end(Lines))
+                keepClearOf(*piece);
         }
         for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
             top = std::max(top, event->GetTop() - RoomUnderNumber);

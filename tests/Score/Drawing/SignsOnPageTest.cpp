@@ -225,6 +225,20 @@ TEST_F(PageFixture, AnEndingHasOneLineOverAllItsBars)
     EXPECT_NEAR(lengths[1], pixels(Bar(4).GetWidth() + Bar(5).GetWidth() - Bar(4).GetContentLeft()), 8);
 }
 
+TEST_F(PageFixture, AnEndingStandsOverTheHairpinAboveItsStaff)
+{
+    BuildPart(1, 4);
+    CLongChunkData::CreateWithUndo(edit, tags::Hairpin, CRelativeDynamicChunkData::Crescendo,
+                                   {&Measure(0, 2), MeasureWidth / 4}, {&Measure(0, 2), MeasureWidth * 3 / 4})
+        ->SetBasePitch(HeightAt(18));
+    Part().Relayout();
+    const int topOfHairpin = InkBox(PagePrinter(score, 150).Render(0)).top();
+    Bar(2).GetStartBarline()->SetEndingNumbersWithUndo(edit, 1);
+    Bar(2).GetEndBarline()->SetEndingClosedWithUndo(edit, true);
+    Part().Relayout();
+    EXPECT_LT(InkBox(PagePrinter(score, 150).Render(0)).top(), topOfHairpin);
+}
+
 TEST_F(PageFixture, AHairpinOpensBeforeTheEndOfItsFirstLine)
 {
     BuildPart(1, 8);
