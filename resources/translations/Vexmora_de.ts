@@ -13036,6 +13036,8 @@ In diesem Format speichern?</translation>
         <translation>Die Seiten können nicht neben der PDF-Datei gespeichert werden. Der Ordner ist schreibgeschützt, oder der Datenträger ist voll.</translation>
         <source>Pause the music before you change it</source>
         <translation>Halten Sie die Musik an, bevor Sie sie ändern</translation>
+        <source>Recognition %1</source>
+        <translation>Erkennung %1</translation>
     </message>
 </context>
 <context>

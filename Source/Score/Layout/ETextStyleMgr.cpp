@@ -143,7 +143,7 @@ int CETextStyleMgr::FindRecognitionStyle(int height, bool italic) const
 int CETextStyleMgr::AddRecognitionStyle(int height, bool italic)
 {
     tagETextStyle style = GetStyle(DefaultStyle);
-    style.name.Format("Recognition %i", height);
+    style.name = QObject::tr("Recognition %1").arg(height);
     style.font.height = -height;
     style.font.italic = italic;
     styles.push_back(style);
