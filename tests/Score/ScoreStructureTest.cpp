@@ -290,6 +290,25 @@ TEST_F(ScoreStructure, AVoiceTakesAlongNoSlurOfItsNeighbour)
     }
 }
 
+TEST_F(ScoreStructure, AVoiceThatWaitsForAnotherKeepsItsTimes)
+{
+    CSystemManager& source = AddSource("I", 1, {{"Choir", "4:76 4:77 4:79 4:81 & 4:r 4:r 4:64 4:r"}});
+    CMeasure& measure = *source.GetStaff(0)->GetMeasure(0);
+    std::vector<CDurationChunk*> rests;
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+        if (event->GetVoiceChunk(1)->tag == tags::Rest)
+            rests.push_back(event->GetVoiceChunk(1));
+    }
+    for (CDurationChunk* rest : rests) // As on many printed pages, the other voice shows when this one comes in.
+        rest->DeleteWithUndo(sources[0]->GetTransaction());
+    ASSERT_EQ(ListShortScore(source, 0), "4:76 4:77 4:79 4:81 & 4:64!");
+    Read();
+    Remove(Layout::Voices, {0});
+    const CSystemManager& bars = Build();
+    EXPECT_EQ(ListShortScore(bars, 0), "2:r 4:64 4:r");
+    EXPECT_FALSE(bars.GetStaff(0)->GetMeasure(0)->CollectVerticalEvents().front()->GetVoiceChunk(0)->IsHidden());
+}
+
 TEST_F(ScoreStructure, ASlurThatLeadsToAVoiceLeftBehindGoes)
 {
     CSystemManager& source = AddSource("I", 1, {{"Harp", "4:76 4:r 2:79 & 4:r 4:62 2:64"}});

@@ -401,8 +401,10 @@ void WriteAsOnlyVoice(CEditTransaction& transaction, CStaff& staff, int firstBar
         for (CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
             for (CDurationChunk* chunk : event->CollectVoices()) {
                 chunk->ClearPermanentVoice(transaction);
-                if (auto* rest = dynamic_cast<CRestChunk*>(chunk))
+                if (auto* rest = dynamic_cast<CRestChunk*>(chunk)) {
                     rest->SetRestPositionWithUndo(transaction, NotePositionAt(4));
+                    rest->HideWithUndo(transaction, false); // Beside others, its pauses need not be seen.
+                }
                 else if (auto* stem = dynamic_cast<CStemChunk*>(chunk))
                     stems.push_back(stem);
             }

@@ -78,6 +78,18 @@ public:
         ShortenRests(transaction, chunk.GetVoice(), chunk.GetPosition(), longer);
     }
 
+    void FillPauses(CEditTransaction& transaction, int voice)
+    {
+        const ScoreUpdates::Pause pause(measure.FindScore());
+        int32_t reached = 0;
+        for (const TimedVoice& timed : lines[voice]) {
+            FillWithRests(transaction, voice, reached, timed.start);
+            reached = std::max(reached, timed.end);
+        }
+        if (!lines[voice].empty())
+            FillWithRests(transaction, voice, reached, GetRoom());
+    }
+
     bool AnyOtherPlays(int voice) const
     {
         for (int other = 0; other < VoiceCount; ++other) {
@@ -111,6 +123,12 @@ private:
         std::optional<int32_t> start; ///< none where the chord moves what follows it
         int32_t length;
     };
+
+    int32_t GetRoom() const
+    {
+        const CSystem& bar = measure.GetSystem();
+        return bar.FollowsMetre() ? measure.GetMeasureLength() : bar.GetContentLength();
+    }
 
     static bool MakesWay(const TimedVoice& timed, int32_t start, int32_t end)
     {
@@ -236,9 +254,7 @@ private:
     void ShortenRests(CEditTransaction& transaction, int voice, int32_t position, int32_t time)
     {
         const Line& line = lines[voice];
-        const CSystem& bar = measure.GetSystem();
-        const int32_t room = bar.FollowsMetre() ? measure.GetMeasureLength() : bar.GetContentLength();
-        int32_t surplus = line.empty() ? 0 : line.back().end + time - room;
+        int32_t surplus = line.empty() ? 0 : line.back().end + time - GetRoom();
         bool isNext = true;
         for (const TimedVoice& rest : line) {
             if (rest.chunk->GetPosition() <= position)
@@ -342,6 +358,12 @@ int MakeRoomFor(CEditTransaction& transaction, CVerticalEventChunk& event, const
     if (event.IsGrace())
         return event.FirstFreeVoice();
     return TimedMeasure(*event.GetMeasure()).MakeRoom(transaction, event, chord);
+}
+
+void FillPausesOfVoice(CEditTransaction& transaction, CMeasure& measure, int voice)
+{
+    if (!measure.GetStaff().IsTablature())
+        TimedMeasure(measure).FillPauses(transaction, voice);
 }
 
 void ChangeValueWithUndo(CEditTransaction& transaction, CDurationChunk& chunk, int32_t durationCode, int32_t dots)

@@ -28,6 +28,10 @@ void ChangeValueWithUndo(CEditTransaction& transaction, CDurationChunk& chunk, i
 /// Deletes chords and rests of one measure, and the events that are left empty.
 void DeleteFromVoices(CEditTransaction& transaction, CMeasure& measure, const std::vector<CDurationChunk*>& chunks);
 
+/// Puts hidden rests wherever a voice that has chords in the measure waits for others. With them it keeps its times
+/// when it is copied without those.
+void FillPausesOfVoice(CEditTransaction& transaction, CMeasure& measure, int voice);
+
 /// Tuplets and octave lines that hold for all voices, but cover only one, do not reach to a voice that is added.
 void BindSpannersToTheirVoice(CEditTransaction& transaction, const CMeasure& measure);
 

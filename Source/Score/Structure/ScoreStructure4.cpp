@@ -10,6 +10,7 @@
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Edits/VoiceRoom.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SystemLine.h"
@@ -108,6 +109,8 @@ public:
             lending.BeginOperation(undo::InsertPart);
             if (IsTopmost(piece))
                 LendSharedSigns(lending, piece);
+            if (HasOtherVoices(*piece.source, piece.voices))
+                LendPauses(lending, piece);
             CopyPiece(piece);
             lending.CancelOperation();
             progress.AdvanceProgress(1);
@@ -240,6 +243,14 @@ private:
             piece.texts->PutHead(lending, *staffLine);
         else if (staffLine != nullptr)
             piece.texts->PutHeadOfMovement(lending, *staffLine, *pieces.front().texts);
+    }
+
+    static void LendPauses(CEditTransaction& lending, const Piece& piece)
+    {
+        for (CMeasure* measure : piece.source->GetMeasures()) {
+            for (const int voice : piece.voices)
+                FillPausesOfVoice(lending, *measure, voice);
+        }
     }
 
     void CopyPiece(const Piece& piece)
