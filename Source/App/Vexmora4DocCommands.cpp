@@ -72,9 +72,11 @@ void CVexmora4Doc::OnDefaultTempo()
     const DefaultTempo& tempo = GetScore().GetDefaultTempo();
     CTempoDlg dialog;
     dialog.mark = {tempo.beatUnit, tempo.dots, tempo.beatsPerMinute};
-    if (dialog.RunModal() == answer::Ok)
-        GetScore().SetDefaultTempoWithUndo(GetTransaction(),
-                                           {dialog.mark.baseNote, dialog.mark.dots, dialog.mark.tempo});
+    if (dialog.RunModal() != answer::Ok)
+        return;
+    GetScore().SetDefaultTempoWithUndo(GetTransaction(), {dialog.mark.baseNote, dialog.mark.dots, dialog.mark.tempo});
+    if (CMidiPlaybackSession* session = GetMidi().FindPlaybackSession())
+        session->SendTempoAt(); // Who asks for it while the music plays wants to hear it.
 }
 
 void CVexmora4Doc::OnScoreVoices()

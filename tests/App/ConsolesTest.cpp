@@ -188,6 +188,19 @@ TEST_F(Consoles, TheTempoSliderHurriesUntilItIsLetGo)
     EXPECT_EQ(NotesWithin(Bar).size(), 1u);
 }
 
+TEST_F(Consoles, ANewDefaultTempoIsHeardAtOnce)
+{
+    OpenOrchestra(1);
+    Play();
+    EXPECT_EQ(NotesWithin(2 * Bar).size(), 2u);
+    replies = {[](QWidget& window) {
+        Find<QSpinBox>(window, "spinBox").setValue(240);
+        window.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok)->click();
+    }};
+    Run(commands::DefaultTempo);
+    EXPECT_GT(NotesWithin(2 * Bar).size(), 2u);
+}
+
 TEST_F(Consoles, ARangeLoopsAndBelongsToItsDocument)
 {
     CVexmora4Doc* first = OpenTune("a.mid", {0});
