@@ -185,6 +185,10 @@ TEST_F(ImageEditorTest, AGreyPageIsOfferedForConversionOnceAndAPreviewChangesNot
     Run(commands::DeleteImagePage);
     EXPECT_EQ(Document().GetCurrentPageIndex(), 0);
     EXPECT_FALSE(ActionOf(commands::Redo).isEnabled() || ActionOf(commands::DeleteImagePage).isEnabled());
+    Run(commands::Undo);
+    EXPECT_EQ(Document().GetCurrentPageIndex(), 1);
+    EXPECT_EQ(Page().dib, before);
+    EXPECT_FALSE(ActionOf(commands::Undo).isEnabled());
 }
 
 TEST_F(ImageEditorTest, AGreyPageIsOfferedForConversionWhenAnotherQuestionHasBeenAnswered)

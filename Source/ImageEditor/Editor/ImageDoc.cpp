@@ -77,17 +77,30 @@ void CImageDoc::OnDeletePage()
 {
     if (GetPageCount() < 2)
         return;
-    pages.erase(pages.begin() + currentPage);
+    const int place = currentPage;
+    ToolkitImage deleted = std::move(CurrentPage());
+    pages.erase(pages.begin() + place);
     currentPage %= GetPageCount();
     SetModified(true);
     OnPageLeft();
+    undoImage = std::move(deleted);
+    deletedPage = place;
     EndTransientTool();
+}
+
+void CImageDoc::OnUndo()
+{
+    if (deletedPage < 0)
+        return SwapCurrentPage(undoImage, redoImage);
+    pages.insert(pages.begin() + deletedPage, std::move(undoImage));
+    SetCurrentPage(deletedPage);
 }
 
 void CImageDoc::OnPageLeft()
 {
     undoImage = {};
     redoImage = {};
+    deletedPage = -1;
     isUndoFromBeforeSelection = false;
     isTransparent = IsSelectionTransparent();
     NotifyAllViews(nullptr, OtherPage);
@@ -105,6 +118,7 @@ bool CImageDoc::SaveUndo()
 {
     redoImage = {};
     undoImage = {};
+    deletedPage = -1;
     isUndoFromBeforeSelection = false;
     return !pages.empty() && CopyImage(undoImage, CurrentPage()) == ImageOk;
 }

@@ -55,7 +55,7 @@ public:
     bool SetCurrentPage(int index);      ///< A floating selection comes along.
     void OnDeletePage();
 
-    void OnUndo() { SwapCurrentPage(undoImage, redoImage); }
+    void OnUndo(); ///< Also brings back the page that has just been deleted.
     void OnRedo() { SwapCurrentPage(redoImage, undoImage); }
 
     ImageTool GetTool() const { return tool; }
@@ -122,6 +122,7 @@ private:
     CString overlongFile; ///< The file that it was read from, when that has more pages than were opened.
 
     ToolkitImage undoImage;
+    int deletedPage = -1; ///< Where the undo image was a page of its own; else negative.
     ToolkitImage redoImage;
     ToolkitImage selectionImage;
     ToolkitImage selectionInOtherDepth; ///< Made when a page first needs it.
