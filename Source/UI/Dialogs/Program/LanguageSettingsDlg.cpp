@@ -4,6 +4,8 @@
 #include "Framework/Windows/WidgetHelpers.h"
 #include "forms/ui_CLanguageSettingsDlg.h"
 
+#include <QLocale>
+
 namespace vx {
 
 CLanguageSettingsDlg::CLanguageSettingsDlg()
@@ -12,7 +14,9 @@ CLanguageSettingsDlg::CLanguageSettingsDlg()
         languages = form.comboBox;
         for (const UiLanguage language : LanguageManager::GetAvailableLanguages())
             languages->addItem(GetLanguageDisplayName(language).ToQString());
-        languages->setCurrentText(GetLanguageDisplayName(GetUiLanguage()).ToQString());
+        const UiLanguage chosen = GetUiLanguage();
+        const auto offered = chosen != UiLanguage::NotChosen ? chosen : UiLanguage(QLocale::system().language());
+        languages->setCurrentText(GetLanguageDisplayName(offered).ToQString());
         CreateShortcut(
             QKeySequence::Cancel, languages->window(), [this] { Cancel(); }, Qt::WindowShortcut);
     });
