@@ -6653,7 +6653,7 @@ Abstände automatisch setzen</translation>
         <source>Articulations such as slurs, staccatos and legatos will result in a MIDI file that will not import properly into a notation program.
  Choose whether you want your MIDI file for importing into a notation program or for playback only.</source>
         <translation>Mit Artikulationen wie Bindebögen, Staccato und Legato entsteht eine MIDI-Datei, die ein Notationsprogramm nicht richtig einliest.
- Wählen Sie, ob die MIDI-Datei für ein Notationsprogramm oder nur zum Abspielen bestimmt ist.</translation>
+Wählen Sie, ob die MIDI-Datei für ein Notationsprogramm oder nur zum Abspielen bestimmt ist.</translation>
     </message>
     <message>
         <source>Ask about midi writing format</source>
@@ -8345,8 +8345,8 @@ Unsichtbar</translation>
         <translation>HINWEISE
 
 1. Alle Zeichen, die in diesem Modus eingefügt werden, sind verborgen.
-2. Die Farbe verborgener Zeichen ändern Sie im Menü unter 
- Bearbeiten &gt; Programmeinstellungen &gt; Farbeinstellungen.</translation>
+2. Die Farbe verborgener Zeichen ändern Sie im Menü unter
+Bearbeiten &gt; Programmeinstellungen &gt; Farbeinstellungen.</translation>
     </message>
     <message>
         <source>Hairpin Properties</source>
@@ -8376,7 +8376,7 @@ Unsichtbar</translation>
         <source>Hand tool
  Hand tool</source>
         <translation>Hand
- Hand</translation>
+Hand</translation>
     </message>
     <message>
         <source>Harmo Pan</source>
@@ -12168,10 +12168,10 @@ Zoom</translation>
  File: %s
  page: %i</source>
         <translation>
- Bild nicht gefunden.
+Bild nicht gefunden.
 
- Datei: %s
- Seite: %i</translation>
+Datei: %s
+Seite: %i</translation>
     </message>
     <message>
         <source>
@@ -13032,12 +13032,16 @@ In diesem Format speichern?</translation>
         <translation>Die PDF-Datei ist durch ein Kennwort geschützt.</translation>
     </message>
     <message>
-        <source>The pages cannot be stored beside the PDF file. The folder is write-protected, or the disk is full.</source>
-        <translation>Die Seiten können nicht neben der PDF-Datei gespeichert werden. Der Ordner ist schreibgeschützt, oder der Datenträger ist voll.</translation>
-        <source>Pause the music before you change it</source>
-        <translation>Halten Sie die Musik an, bevor Sie sie ändern</translation>
         <source>Recognition %1</source>
         <translation>Erkennung %1</translation>
+    </message>
+    <message>
+        <source>The pages cannot be stored beside the PDF file. The folder is write-protected, or the disk is full.</source>
+        <translation>Die Seiten können nicht neben der PDF-Datei gespeichert werden. Der Ordner ist schreibgeschützt, oder der Datenträger ist voll.</translation>
+    </message>
+    <message>
+        <source>Pause the music before you change it</source>
+        <translation>Halten Sie die Musik an, bevor Sie sie ändern</translation>
     </message>
 </context>
 <context>
