@@ -9,16 +9,25 @@ namespace {
 
 constexpr int Fingers = 5;
 constexpr int LeastFingersInUse = 3, LeastUses = 3;
+constexpr int FewestFingerings = 3;
 
 } // namespace
 
-void CLocMgrFingering::Complete()
+void CLocMgrFingering::DropOtherDigits(const std::function<bool(const CRect&)>& standsAtNote)
 {
+    const auto uses = [&](int finger) {
+        return std::count_if(records.begin(), records.end(),
+                             [&](const auto& record) { return record->value == finger; });
+    };
     int inUse = 0;
     for (int finger = 1; finger <= Fingers; ++finger)
-        inUse += std::count_if(records.begin(), records.end(),
-                               [&](const auto& record) { return record->value == finger; }) >= LeastUses;
-    if (inUse < LeastFingersInUse)
+        inUse += uses(finger) >= LeastUses;
+    if (inUse >= LeastFingersInUse)
+        return;
+    RemoveIf([&](const TLocMgrData& finger) { return finger.value == 0 || !standsAtNote(finger.rect); });
+    // A wedge looks like a 1, and a 3 may belong to a triplet.
+    const auto most = std::max({uses(2), uses(4), uses(5)});
+    if (GetCount() < FewestFingerings || most == 0 || most == GetCount())
         RemoveAll();
 }
 

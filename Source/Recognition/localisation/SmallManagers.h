@@ -3,6 +3,8 @@
 #include "Framework/Core/String.h"
 #include "Recognition/localisation/LocMgr.h"
 
+#include <functional>
+
 namespace vx {
 
 // The managers of those kinds of symbols that need little more than a list.
@@ -40,8 +42,9 @@ class CLocMgrFingering : public CLocMgr
 public:
     using CLocMgr::CLocMgr;
 
-    /// A page with fingerings uses most fingers several times: on any other page the digits are something else, and go.
-    void Complete() override;
+    /// A page with fingerings uses most fingers several times. On any other page only those stay that stand at their
+    /// notes, when there are several of them.
+    void DropOtherDigits(const std::function<bool(const CRect&)>& standsAtNote);
     int MeanHeight(int staff) const; ///< 0 for a staff without any
 
 protected:

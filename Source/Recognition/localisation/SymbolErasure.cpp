@@ -19,6 +19,19 @@ namespace {
 constexpr std::uint32_t Mordents[] = {NoteMark::MordentAbove, NoteMark::MordentBelow, NoteMark::InvertedMordentAbove,
                                       NoteMark::InvertedMordentBelow};
 
+// Of the digit of a fingering, in spaces. The 6 of a sextuplet is larger, the 2 of "a 2" smaller.
+constexpr double ShortestFinger = 0.95, TallestFinger = 1.3;
+constexpr double FarthestFromHead = 0.5, FarthestFromStem = 2.6;
+
+/// Close above or below the note, in the middle of its head.
+bool StandsLikeFingering(const CRect& digit, const CLocStem& stem, double space)
+{
+    const int gap = std::max(digit.top - stem.boundRect.bottom, stem.boundRect.top - digit.bottom);
+    return digit.Height() >= ShortestFinger * space && digit.Height() <= TallestFinger * space &&
+           std::abs(digit.Center().x - stem.notesRect.Center().x) <= FarthestFromHead * space &&
+           gap <= FarthestFromStem * space;
+}
+
 } // namespace
 
 CLocMgrSet::ShownPage::ShownPage(CLocMgrSet& set, const CRunLengthImage& page) : set(set), before(set.Image())
@@ -132,7 +145,11 @@ void CLocMgrSet::DropFingeringsOnArcs()
     }
     fingerings.RemoveIf(
         [&](const CLocMgr::TLocMgrData& finger) { return longSymbols.FindUsableTupletAt(finger.rect); });
-    fingerings.Complete();
+    fingerings.DropOtherDigits([&](const CRect& digit) {
+        const auto [staff, index] = nearestStem(digit.Center());
+        return staff >= 0 &&
+               StandsLikeFingering(digit, StaffData(staff).stems[index], StaffData(staff).context.Space());
+    });
 }
 
 // How the kinds are erased whose ink is not just their rectangles

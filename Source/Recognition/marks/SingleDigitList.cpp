@@ -14,8 +14,8 @@ constexpr int ShortestBracket = 2; // spaces
 
 bool HasSizeOfDigit(const XYWHRect& box, int s)
 {
-    return box.width >= (s + 2) / 4 && box.width <= (13 * s + 5) / 10 && box.height >= (3 * s + 2) / 4 &&
-           box.height <= (16 * s + 1) / 10 && box.height >= box.width;
+    return box.width >= (s + 2) / 4 && box.width <= (14 * s + 5) / 10 && box.height >= (3 * s + 2) / 4 &&
+           box.height <= (17 * s + 5) / 10 && 10 * box.width <= 11 * box.height;
 }
 
 /// Digits that stand beside a scrap of music come out of the text engines as such words.
@@ -37,15 +37,21 @@ XYWHRect WithThinEnds(const CRunLengthImage& image, const XYWHRect& stroke, int 
 }
 
 /// The upright end of a pedal line or of another bracket looks like a 1 or a 3. There, a long line begins or ends at
-/// the top or at the bottom of the glyph; a slur or a staff line would run on.
+/// the top or at the bottom of the glyph; a staff line would run on, and a slur only passes.
 bool IsHookOfBracket(const CRunLengthImage& image, const XYWHRect& box, int s)
 {
     const int reach = s / 4;
+    const auto hangsOn = [&](const Run& line, int y) {
+        for (int x = std::max(line.start, box.x); x < std::min(line.end, box.Right()); ++x)
+            if (2 * image.ColumnRunAt(x, y).Length() >= box.height)
+                return true;
+        return false;
+    };
     const auto isCorner = [&](int y) {
         bool found = false;
         image.ForEachBlackRunOfRow(y, box.x, box.Right(), [&](const Run& run) {
-            found |=
-                run.Length() >= ShortestBracket * s && (run.start >= box.x - reach || run.end <= box.Right() + reach);
+            found |= run.Length() >= ShortestBracket * s &&
+                     (run.start >= box.x - reach || run.end <= box.Right() + reach) && hangsOn(run, y);
         });
         return found;
     };

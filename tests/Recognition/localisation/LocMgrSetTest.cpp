@@ -201,13 +201,24 @@ TEST_F(LocMgrSet, TellsATrillFromTheFirstLettersOfAWord)
     }
 }
 
-TEST_F(LocMgrSet, KeepsFingeringsOnlyWhenThreeFingersAreInUse)
+TEST_F(LocMgrSet, KeepsFingeringsWhereManyAreInUseOrAFewStandAtTheirNotes)
 {
-    for (const int threes : {2, 3}) {
-        for (int i = 0; i < 6 + threes; ++i)
-            set.fingerings.Add(0, {}, 1 + i / 3);
-        set.fingerings.Complete();
-        EXPECT_EQ(set.fingerings.GetCount(), threes == 3 ? 9 : 0);
+    struct Case
+    {
+        const char* fingers;
+        bool areAtNotes;
+        int kept;
+    };
+    const Case cases[] = {
+        {"111222333", false, 9}, {"11122233", false, 0}, {"1353", true, 4}, {"15", true, 0}, {"222", true, 0}, // "a 2"
+        {"3331", true, 0} // triplets and a wedge
+    };
+    for (const auto& [fingers, areAtNotes, kept] : cases) {
+        set.fingerings.RemoveAll();
+        for (const char finger : std::string_view(fingers))
+            set.fingerings.Add(0, {}, finger - '0');
+        set.fingerings.DropOtherDigits([areAtNotes = areAtNotes](const CRect&) { return areAtNotes; });
+        EXPECT_EQ(set.fingerings.GetCount(), kept) << fingers;
     }
 }
 
