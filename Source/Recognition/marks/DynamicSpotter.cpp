@@ -22,7 +22,7 @@ constexpr double NarrowestGap = 0.5;                // from one middle to the ne
 constexpr double FarthestLetter = 2;                // from one middle to the next
 constexpr double WidestGap = 0.5;                   // between two letters
 constexpr double HalfLetter = 0.9, WidestEnd = 1.2; // from the middle of the first or last letter
-constexpr double LongestTailOfF = 1.4;              // likewise
+constexpr double LongestTailOfF = 1.4;              // likewise, on either side
 constexpr double BaselineOfF = 0.65;                // from its top, in its height
 constexpr double WidestBarline = 0.3;               // the stem of a letter that it touches is wider
 constexpr double ThinnestEnd = 0.25;                // of the ink in the first and last row of a letter
@@ -235,9 +235,12 @@ private:
 
     CRect InkOf(const Letters& letters, int y) const
     {
-        const int first = int(letters.front().x), last = int(letters.back().x), reach = int(WidestEnd * s),
-                  tail = letters.front().character == 'f' ? int(LongestTailOfF * s) : reach;
-        CRect box = image.Clipped({first - tail, int(y - 1.7 * s), last + reach, int(y + 1.7 * s)});
+        const auto reachOf = [&](const Letter& end) {
+            return int((end.character == 'f' ? LongestTailOfF : WidestEnd) * s);
+        };
+        const int first = int(letters.front().x), last = int(letters.back().x);
+        CRect box = image.Clipped(
+            {first - reachOf(letters.front()), int(y - 1.7 * s), last + reachOf(letters.back()), int(y + 1.7 * s)});
         // A stem may touch the mark, from above or from below.
         const int middle = y - box.top;
         const Span core{first - 2 * s / 3, last + 2 * s / 3};
@@ -245,8 +248,9 @@ private:
             image.Rows({core.first, box.top, core.end, box.bottom})
                 .Widened({middle, middle + 1}, std::max(2, int(ThinnestEnd * s)) + CountBarlines(core, y));
         box = {box.left, box.top + rows.first, box.right, box.top + rows.end};
-        // The bowl of a worn p has come loose from its stem.
-        const Profile ink = image.Columns(box);
+        // The bowl of a worn p has come loose from its stem. The arm of an f is thin where it turns down.
+        const int arm = int(ThinnestEnd * s);
+        const Profile ink = image.Columns(image.Clipped({box.left, box.top - arm, box.right, box.bottom}));
         Span columns = ink.Widened({first - s / 3 - box.left, last + 1 + s / 3 - box.left}, 1);
         while (!columns.IsEmpty() && ink[columns.first] == 0)
             ++columns.first;
@@ -323,8 +327,15 @@ std::vector<SpottedDynamic> SpotDynamics(const CLocMgrSet& set)
     });
 }
 
-void TakeDynamics(CLocMgrSet& set, const std::vector<SpottedDynamic>& spotted)
+void TakeDynamics(CLocMgrSet& set, std::vector<SpottedDynamic> spotted)
 {
+    // Each letter of a mark may be a glyph. From the last one, a first one that stands on a barline is hard to see.
+    const auto countLetters = [&](const SpottedDynamic& mark) {
+        return set.dynamics.Find(mark.letters) != nullptr ? mark.letters.size() : 0;
+    };
+    std::stable_sort(spotted.begin(), spotted.end(), [&](const SpottedDynamic& a, const SpottedDynamic& b) {
+        return countLetters(a) > countLetters(b);
+    });
     std::vector<CRect> seen;
     for (const SpottedDynamic& mark : spotted) {
         const StaffLocData* const staff = set.NearestStaff(mark.glyph);

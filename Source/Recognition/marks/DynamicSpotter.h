@@ -23,6 +23,6 @@ struct SpottedDynamic
 std::vector<SpottedDynamic> SpotDynamics(const CLocMgrSet& set);
 /// Adds them, when the shapes have been tried. A mark that was read by its letters replaces what its shape was taken
 /// for.
-void TakeDynamics(CLocMgrSet& set, const std::vector<SpottedDynamic>& spotted);
+void TakeDynamics(CLocMgrSet& set, std::vector<SpottedDynamic> spotted);
 
 } // namespace vx
