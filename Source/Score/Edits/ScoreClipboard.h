@@ -69,9 +69,10 @@ private:
     CPart& TakeCopy(CPart& part);
     static SelectedMeasures FindSelectedMeasures(const CPart& selected, const CPart& copy);
     static std::unordered_map<int32_t, int32_t> FindStartTimes(const CPart& selected, const CPart& copy);
-    /// Calls the function for each staff that the copy and the score have, with its measure in the clicked bar.
+    /// Calls the function for each staff that the copy and the score have, with its measure in the clicked bar. The
+    /// music reaches into so many bars.
     void
-    PasteStaves(CMeasure& clicked, CEditTransaction& transaction, bool replace,
+    PasteStaves(CMeasure& clicked, int barCount, CEditTransaction& transaction, bool replace,
                 const std::function<void(const CStaff& from, CMeasure& to, PasteContext& context)>& pasteStaff) const;
     void DoPasteBars(CPart& target, int barIndex, CEditTransaction& transaction) const;
 

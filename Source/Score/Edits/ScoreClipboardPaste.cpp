@@ -282,7 +282,7 @@ void ScoreClipboard::Paste(CMeasure& target, int32_t position, CEditTransaction&
 {
     if (!HasData())
         return;
-    PasteStaves(target, transaction, replace,
+    PasteStaves(target, GetPart()->GetSystemManager().GetSystemCount() + 1, transaction, replace,
                 [&, time = TimeAt(target, position)](auto& from, auto& to, auto& context) {
                     const std::vector<int32_t> barTimes = TimeBars(*GetPart(), context);
                     if (!barTimes.empty())
@@ -299,13 +299,13 @@ void ScoreClipboard::PasteMeasures(CMeasure& target, CEditTransaction& transacti
 {
     if (!HasData())
         return;
-    PasteStaves(target, transaction, replace, [&](auto& from, auto& to, auto& context) {
+    PasteStaves(target, measures.count, transaction, replace, [&](auto& from, auto& to, auto& context) {
         PasteMeasuresInto(transaction, from, to, measures.emptyAtStart * MeasureWidth, measures.count, context);
     });
 }
 
 void ScoreClipboard::PasteStaves(
-    CMeasure& clicked, CEditTransaction& transaction, bool replace,
+    CMeasure& clicked, int barCount, CEditTransaction& transaction, bool replace,
     const std::function<void(const CStaff& from, CMeasure& to, PasteContext& context)>& pasteStaff) const
 {
     const EditLevel level(transaction, undo::Paste);
@@ -330,7 +330,7 @@ void ScoreClipboard::PasteStaves(
             to->GetMeasure(index)->UpdateVoices(transaction);
     }
     context.pitches.WriteAccidentals(transaction);
-    for (int index = first; index < end && respaces; ++index)
+    for (int index = first; index < std::min(first + barCount, end) && respaces; ++index)
         RespaceForNewNotes(transaction, *bars.GetSystem(index));
     tables.DropUnusedTextStyles();
 }
