@@ -50,7 +50,22 @@ TEST_F(EditCommandsTest, WorkOnWhatIsSelected)
             Run(command);
         };
     };
+    const auto onMeasure = [&](std::function<void()> change) {
+        return [=] {
+            Choose({}, PropertiesTool);
+            Run(SelectTool);
+            DragMouse(PointOf({0, 1, 0}), PointOf({0, 1, 2}), Qt::RightButton);
+            change();
+        };
+    };
     CheckRows({
+        {"flip those of a measure", onMeasure([=] { Run(FlipStem); }),
+         [&] { EXPECT_TRUE(Stem(0, 1, 3).IsStemDown()); }},
+        {"move those of a measure",
+         onMeasure([=] { QTest::keyClick(View().GetWidget(), Qt::Key_Up, Qt::ControlModifier); }),
+         [&, before = Stem(0, 1, 3).GetNote(0)->GetPosition()] {
+             EXPECT_EQ(Stem(0, 1, 3).GetNote(0)->GetPosition(), before + 1);
+         }},
         {"beam", onNotes(BeamNotes), [&] { EXPECT_EQ(Stem(0, 1, 0).GetBeam()->GetStems().size(), 4u); }},
         {"flip", onNotes(FlipStem), [&] { EXPECT_TRUE(Stem(0, 1, 3).IsStemDown()); }},
         {"delete", onNotes(Delete),

@@ -156,6 +156,7 @@ public:
     ScoreSelection GetSelection() const; ///< Of the current part.
     const CRect& GetSelectionBounds() const { return selectionBounds; }
     ScoreSelection SelectRange(int firstBar, int lastBar, int staff); ///< -1 stands for the first, the last, or all.
+    void SelectNotesOfMeasures(); ///< Of those that are selected, for what changes notes.
     void SetSelectionBoundsToPage() { selectionBounds = GetPageRect(); }
     void ClearSelection(bool all); ///< Ends the rubber band; with `all`, nothing stays selected either.
     /// For symbols that reach over several notes. They are made when the button is let go.

@@ -230,6 +230,7 @@ void ScoreContext::ShiftSelectedNotes(int steps)
 {
     if (IsPrintPreview() || WaitsForMusic())
         return;
+    SelectNotesOfMeasures();
     {
         const EditLevel step(transaction, undo::EditShape);
         ScorePass(transaction, *currentPart).TransposeSelected(steps, 0);

@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Layout/ScorePage.h"
@@ -132,6 +133,20 @@ ScoreSelection ScoreContext::SelectRange(int firstBar, int lastBar, int staff)
     }
     selection.MarkObjects();
     return selection;
+}
+
+void ScoreContext::SelectNotesOfMeasures()
+{
+    for (const auto& bar : currentPart->GetSystemManager().GetSystems()) {
+        for (const auto& measure : bar->GetMeasures()) {
+            for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+                for (CDurationChunk* voice : event->CollectVoices()) {
+                    if (measure->IsMeasureSelected())
+                        voice->Select();
+                }
+            }
+        }
+    }
 }
 
 /// In all parts: the mouse may have made another one current since something was selected.

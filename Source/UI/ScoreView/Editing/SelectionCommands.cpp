@@ -134,6 +134,7 @@ bool TurnsNewStems(ScoreContext&) { return Palette().HasMode(editmode::StemsReve
 void FlipStems(ScoreContext& context)
 {
     bool flipped = false;
+    context.SelectNotesOfMeasures();
     RunOnSelection(context, undo::FlipSelectedStems, [&](ScorePass& pass) { flipped = pass.FlipSelectedStems(); });
     if (flipped)
         return;
@@ -142,8 +143,15 @@ void FlipStems(ScoreContext& context)
     context.GetView().ShowChosenTool();
 }
 
+void SplitVoices(ScoreContext& context)
+{
+    context.SelectNotesOfMeasures();
+    RunOnSelection(context, undo::SplitVoices, &ScorePass::SplitSelectedChords);
+}
+
 void DeleteArticulations(ScoreContext& context)
 {
+    context.SelectNotesOfMeasures();
     {
         const EditLevel step(context.GetTransaction(), undo::DeleteSelectedArticulations);
         ScorePass(context.GetTransaction(), context.GetActivePart()).ClearSelectedArticulations();
@@ -185,7 +193,7 @@ void RegisterSelectionCommands()
             EditCommand(commands::FlipStem, &FlipStems, {}, &TurnsNewStems),
             SelectionCommand(commands::ChangeHalfBeamDirection, undo::HalfBeamDirection,
                              &Pass::ToggleSelectedHalfBeams),
-            SelectionCommand(commands::SplitVoices, undo::SplitVoices, &Pass::SplitSelectedChords),
+            EditCommand(commands::SplitVoices, &SplitVoices),
             SelectionCommand(commands::VerticalAlignment, undo::VerticalAlignment, &Pass::ApplyVoicePass),
             SelectionCommand(commands::SwapStems, undo::SwapStems, &Pass::ExchangeSelectedVoices),
             SelectionCommand(commands::RestoreDefaultVoices, undo::DefaultVoices, &Pass::ReleaseSelectedVoices),
