@@ -4,6 +4,7 @@
 #include "MIDI/LogDevices.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/TempoRubatoChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Operations/MultiOperation.h"
@@ -116,6 +117,14 @@ TEST_F(Pointer, TheLeftButtonSelectsSymbolsAndTheRightOneABlockOfMeasures)
     EXPECT_EQ(Stem(0, 0, 1).GetNote(0)->GetPosition(), NotePositionAt(2));
     EXPECT_EQ(Stem(0, 0, 3).GetNote(0)->GetPosition(), NotePositionAt(3));
     EXPECT_EQ(SelectedStems(0), "-xx-");
+
+    // What stands above them makes way.
+    CTextChunk& text = *CTextChunk::Insert(Edit(), Measure(0, 0), Stem(0, 0, 1).GetPosition(), tags::Text);
+    text.SetTextDataWithUndo(Edit(), TextData("dolce", 0));
+    text.SetPitchWithUndo(Edit(), HeightAt(12));
+    for (int step = 0; step < 12; ++step)
+        QTest::keyClick(View().GetWidget(), Qt::Key_Up, Qt::ControlModifier);
+    EXPECT_GT(text.GetPitch(), HeightAt(15));
 
     // From the end of one line to the left in the next, and the same way back
     for (const bool backwards : {false, true}) {
@@ -239,6 +248,14 @@ TEST_F(Pointer, TwoHundredMovesOfASlursHandleAreOneOperation)
     EXPECT_EQ(History().GetCurrent()->GetCount(), 1U);
     Run(commands::Undo);
     EXPECT_EQ(Stored(), before);
+
+    PressMouse(handle);
+    MoveMouse(handle + QPoint(25, -20));
+    EXPECT_NE(Stored(), before);
+    QTest::keyClick(View().GetWidget(), Qt::Key_Escape);
+    ReleaseMouse(handle + QPoint(25, -20));
+    EXPECT_EQ(Stored(), before) << "Esc takes it back";
+    EXPECT_EQ(History().UndoCount(), steps);
 }
 
 TEST_F(Pointer, ANoteIsHeardAtEachStepToWhichItIsDragged)

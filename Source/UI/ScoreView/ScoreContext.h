@@ -173,6 +173,8 @@ public:
     void OnMouseLeave();
     bool IsDragging() const { return drag != Drag::None; }
     void EndDrag(); ///< When no release is going to come. What has been dragged so far stays, as one step.
+    /// Takes back what has been dragged. Returns false when nothing was; a rubber band only ends.
+    bool CancelDrag();
     void ShiftSelectedNotes(int steps);
 
 private:

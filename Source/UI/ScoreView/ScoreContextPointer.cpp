@@ -6,6 +6,7 @@
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VoiceChange.h"
 #include "Score/Layout/HitItem.h"
+#include "Score/Layout/LayoutRenewal.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Staff.h"
@@ -224,6 +225,20 @@ void ScoreContext::EndDrag()
     NotifyViews();
 }
 
+bool ScoreContext::CancelDrag()
+{
+    if (drag != Drag::Handle && drag != Drag::Stroke) {
+        EndDrag();
+        return false;
+    }
+    drag = Drag::None;
+    currentPart->UnhighlightAll();
+    transaction.CancelOperation();
+    RefreshIfChanged();
+    NotifyViews();
+    return true;
+}
+
 // Keys
 
 void ScoreContext::ShiftSelectedNotes(int steps)
@@ -233,7 +248,9 @@ void ScoreContext::ShiftSelectedNotes(int steps)
     SelectNotesOfMeasures();
     {
         const EditLevel step(transaction, undo::EditShape);
+        LayoutRenewal signs(*currentPart);
         ScorePass(transaction, *currentPart).TransposeSelected(steps, 0);
+        signs.RunNearby(transaction);
     }
     RefreshIfChanged();
     NotifyViews();

@@ -264,7 +264,8 @@ void CVexmora4View::OnKeyDown(uint32_t virtualKey, uint32_t repeats, uint32_t fl
     const bool withControl = QGuiApplication::keyboardModifiers().testFlag(Qt::ControlModifier);
     switch (virtualKey) {
     case VirtualKeyEscape:
-        editing->EndDrag();
+        if (editing->CancelDrag())
+            return;
         return GetAcceleratorManager()
             .FindOrAddAction(editing->IsPrintPreview() ? commands::MainView : commands::ChoosePropertiesTool)
             .Execute();

@@ -21,6 +21,7 @@
 #include "Score/Edits/LongRest.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/ScoreAtomOperation.h"
@@ -320,17 +321,21 @@ private:
         if (stem == nullptr)
             return;
         const EditLevel step(transaction, undo::ChangeArticulation);
+        LayoutRenewal signs(context.GetActivePart()); // What stood at the notes makes way.
         if (stem->IsSelected())
             ScorePass(transaction, context.GetActivePart()).SetSelectedArticulation(kind, IsAboveMiddleOfItem());
         else
             stem->ApplyArticulationCommand(transaction, kind, IsAboveMiddleOfItem());
+        signs.RunNearby(transaction);
     }
 
     void PutFermata()
     {
         if (auto* chunk = Clicked<CDurationChunk>()) {
             const EditLevel step(transaction, undo::InsertFermata);
+            LayoutRenewal signs(context.GetActivePart());
             chunk->SetFermataWithUndo(transaction, IsAboveMiddleOfItem() ? -1 : 1);
+            signs.RunNearby(transaction);
         }
     }
 
