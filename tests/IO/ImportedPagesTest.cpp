@@ -47,6 +47,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <iterator>
 #include <string>
 
 namespace vx {
@@ -808,6 +809,44 @@ protected:
         return static_cast<CSimpleMeasureChunk&>(*measure.FindNextChunkByTag(nullptr, tags::Dynamic));
     }
 };
+
+TEST_F(TransposedPages, BeamsOfTwoStavesLieWhereAllTheirStemsPoint)
+{
+    struct Case
+    {
+        const char* upper; ///< the stems there, and those on the lower staff
+        const char* lower;
+        std::vector<bool> isDown;
+    };
+    const Case cases[] = {{"down", "up", {true, true, false, false}},
+                          {"up", "up", {false, false, false, false}},
+                          {"down", "down", {true, true, true, true}},
+                          {"", "", {true, true, false, false}}};
+    Measures measures;
+    for (const Case& told : cases) {
+        Text music = measures.empty() ? Start(2, Time("2", 4), Tag("staves", 2) + Clef("G", 2) + Clef("F", 4, 2)) : "";
+        for (const auto& [pitch, staff, beam] :
+             {std::tuple("C5", 1, "begin"), {"A4", 1, "continue"}, {"F3", 2, "continue"}, {"C3", 2, "end"}}) {
+            const Text stem = staff == 1 ? told.upper : told.lower;
+            music +=
+                Note(pitch, 1, "eighth", (stem.empty() ? "" : Tag("stem", stem)) + Tag("staff", staff) + Beam(beam));
+        }
+        measures.push_back(music);
+    }
+    Import(measures);
+    const auto check = [&](const char* when) {
+        for (size_t bar = 0; bar < std::size(cases); ++bar) {
+            std::vector<bool> isDown;
+            const CMeasure& measure = *Part().GetSystemManager().GetSystem(static_cast<int>(bar))->GetMeasure(0);
+            for (const CVerticalEventChunk* event : measure.CollectVerticalEvents())
+                isDown.push_back(event->CollectVoices().front()->IsStemDown());
+            EXPECT_EQ(isDown, cases[bar].isDown) << when << ", bar " << bar;
+        }
+    };
+    check("imported");
+    TransposeByOctave();
+    check("transposed");
+}
 
 TEST_F(TransposedPages, LookAsIfTheMusicHadBeenWrittenSo)
 {

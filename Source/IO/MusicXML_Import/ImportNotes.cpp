@@ -333,6 +333,7 @@ void MusicXMLImporter::WriteChord(Chord& chord, CVerticalEventChunk& event, int 
     if (chord.beam) {
         Beam& beam = current.beams[*chord.beam];
         beam.stems.push_back(chord.written);
+        beam.toldDirections += chord.stemDirection;
         beam.hasDirection |= chord.stemDirection != 0 || usualDirection != 0 || chord.IsGrace();
     }
     if (chord.hooksForward)

@@ -16,6 +16,7 @@
 
 #include <algorithm>
 #include <cstddef>
+#include <cstdlib>
 #include <iterator>
 #include <tuple>
 #include <utility>
@@ -129,6 +130,11 @@ bool HasVoiceBeside(const std::vector<Chord>& chords, int staff, int voice, cons
         return chord.staff == staff && chord.voice == voice &&
                std::find(guests.begin(), guests.end(), &chord) == guests.end();
     });
+}
+
+bool AreOnOneStaff(const std::vector<CDurationChunk*>& stems)
+{
+    return std::all_of(stems.begin(), stems.end(), [](const CDurationChunk* stem) { return stem->IsAllOnOwnStaff(); });
 }
 
 void TurnStemsByNotes(const std::vector<CDurationChunk*>& stems)
@@ -399,6 +405,8 @@ void MusicXMLImporter::WriteBeams()
             written.AssociateChunk(*stem);
         written.Refresh();
         written.FitToStems(*transaction);
+        if (std::abs(beam.toldDirections) == static_cast<int>(beam.stems.size()) && !AreOnOneStaff(beam.stems))
+            symbolsBelow[&written] = beam.toldDirections < 0;
     }
 }
 

@@ -82,6 +82,7 @@ private:
     {
         int staff;
         bool hasDirection = false; ///< The file or the voices have said where its stems point.
+        int toldDirections = 0;    ///< Of the stems that the file turns up, less those that it turns down.
         std::vector<CDurationChunk*> stems = {};
     };
     struct PendingTie

@@ -145,6 +145,21 @@ public:
         Centre(hasRoom ? std::clamp(middle, low, high) : (low + high) / 2);
     }
 
+    /// Over the notes of the upper staff, or under those of the lower one.
+    void PlaceBeyond(bool under)
+    {
+        const int outwards = under ? -1 : 1;
+        const int32_t staff = under != below ? PositionOnOwnStaff : below ? PositionOnStaffBelow : PositionOnStaffAbove;
+        int32_t height = (StepOf(NotePositionAt(4)) | staff) * HeightOfStep;
+        for (const CDurationChunk* stem : beam.GetStems()) {
+            const int32_t outermost = under ? stem->GetBottomNotePosition() : stem->GetTopNotePosition();
+            const int32_t needed = outermost * HeightOfStep + outwards * (LeastFreeStem + thickness + GapBetweenBeams);
+            if (StaffFlagOf(outermost) == staff)
+                height = under ? std::min(height, needed) : std::max(height, needed);
+        }
+        beam.SetPitches(height, height);
+    }
+
 private:
     int Outwards() const { return below ? -1 : 1; } ///< from the own staff
 
@@ -223,27 +238,30 @@ std::optional<BeamBetweenStaves::Neighbour> FindNeighbour(const CBeamChunkData& 
 
 } // namespace
 
-void PlaceBeams(const CStaff& staff)
+void PlaceBeams(const CStaff& staff, const SymbolSides& sides)
 {
     for (const auto& spanner : staff.GetSpanners()) {
         auto* beam = dynamic_cast<CBeamChunkData*>(spanner.get());
         if (beam == nullptr || beam->GetStems().size() < 2 || beam->IsOnTablature())
             continue;
         const int32_t staves = FindStaves(*beam);
-        if (IsBetweenStaves(*beam))
+        const auto side = sides.find(beam);
+        if (IsBetweenStaves(*beam) && side != sides.end())
+            BeamBetweenStaves(*beam).PlaceBeyond(side->second);
+        else if (IsBetweenStaves(*beam))
             BeamBetweenStaves(*beam).PlaceNearOwnNotes();
         else if ((staves == PositionOnOwnStaff || staves == 0) && !beam->IsGrace())
             MoveBeamOut(*beam);
     }
 }
 
-bool CentreBeamsBetweenStaves(const CSystemManager& manager)
+bool CentreBeamsBetweenStaves(const CSystemManager& manager, const SymbolSides& sides)
 {
     bool found = false;
     for (const auto& staff : manager.GetStaves()) {
         for (const auto& spanner : staff->GetSpanners()) {
             auto* beam = dynamic_cast<CBeamChunkData*>(spanner.get());
-            if (beam == nullptr || !IsBetweenStaves(*beam))
+            if (beam == nullptr || !IsBetweenStaves(*beam) || sides.count(beam) != 0)
                 continue;
             BeamBetweenStaves between(*beam);
             if (const std::optional<BeamBetweenStaves::Neighbour> neighbour = FindNeighbour(*beam, between.IsBelow())) {
@@ -253,6 +271,15 @@ bool CentreBeamsBetweenStaves(const CSystemManager& manager)
         }
     }
     return found;
+}
+
+std::optional<bool> FindSideOfBothStaves(const CBeamChunkData& beam)
+{
+    const std::vector<CDurationChunk*>& stems = beam.GetStems();
+    const bool isOneSided = std::all_of(stems.begin(), stems.end(), [&](const CDurationChunk* stem) {
+        return stem->IsStemDown() == beam.IsStemDown();
+    });
+    return isOneSided && IsBetweenStaves(beam) ? std::optional(beam.IsStemDown()) : std::nullopt;
 }
 
 } // namespace vx

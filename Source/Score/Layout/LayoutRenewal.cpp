@@ -4,10 +4,12 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/SharedDynamics.h"
+#include "Score/Layout/BeamPlacement.h"
 #include "Score/Layout/LayoutValues.h"
 #include "Score/Layout/NoteExtents.h"
 #include "Score/Layout/ScorePage.h"
@@ -209,9 +211,9 @@ struct LayoutRenewal::FreshLayout
 
 namespace {
 
-/// Calls the function with each dynamic sign and slur, and with whether it lies below when it has a side of its own. A
-/// slur that lies where it would anyway may change sides with its notes, but not among other voices: there its
-/// neighbours decide, too.
+/// Calls the function with each dynamic sign, slur and beam of two staves, and with whether it lies below when it has a
+/// side of its own. A slur that lies where it would anyway may change sides with its notes, but not among other voices:
+/// there its neighbours decide, too.
 void ForEachSide(const CPart& part, const std::function<void(const CScoreObject&, std::optional<bool>)>& function)
 {
     for (const auto& staff : part.GetSystemManager().GetStaves()) {
@@ -224,6 +226,8 @@ void ForEachSide(const CPart& part, const std::function<void(const CScoreObject&
         for (const auto& spanner : staff->GetSpanners()) {
             if (spanner->tag == tags::Hairpin || spanner->tag == tags::Crescendo)
                 function(*spanner, IsBelowStaff(spanner->GetBasePitch()));
+            if (const auto* beam = dynamic_cast<const CBeamChunkData*>(spanner.get()))
+                function(*beam, FindSideOfBothStaves(*beam));
             const auto* slur = dynamic_cast<const CSlurChunkData*>(spanner.get());
             if (slur == nullptr || slur->GetCovered().empty())
                 continue;

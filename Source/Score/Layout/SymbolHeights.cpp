@@ -590,7 +590,7 @@ void PlaceSymbolHeights(CPart& part, const SymbolSides& sides)
                 PlaceStems(*measure);
                 TurnMarksOutside(*measure);
             }
-            PlaceBeams(*staff);
+            PlaceBeams(*staff, sides);
         }
     }
     // Systems stand further apart than their staves.
@@ -601,7 +601,7 @@ void PlaceSymbolHeights(CPart& part, const SymbolSides& sides)
     const std::vector<SystemLine*> lines = part.CollectLines();
     std::vector<StaffObstacles> obstacles = PlaceAroundStaves(manager, lines, sides);
     // How far apart the staves stand depends on all the signs between them, and these depend on the beams.
-    if (CentreBeamsBetweenStaves(manager))
+    if (CentreBeamsBetweenStaves(manager, sides))
         obstacles = PlaceAroundStaves(manager, lines, sides);
     for (const SystemLine* line : lines) {
         const int32_t room = line->GetPage().GetContentHeight() - line->GetPage().GetHeaderHeight();
@@ -617,7 +617,7 @@ void PlaceSymbolHeights(CPart& part, const SymbolSides& sides)
 void CentreBeamsOnPages(CPart& part, const SymbolSides& sides)
 {
     const CSystemManager& manager = part.GetSystemManager();
-    if (!CentreBeamsBetweenStaves(manager))
+    if (!CentreBeamsBetweenStaves(manager, sides))
         return;
     const LayoutValues former(part);
     PlaceAroundStaves(manager, part.CollectLines(), sides);
