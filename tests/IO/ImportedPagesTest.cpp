@@ -166,7 +166,8 @@ TEST_F(ImportedPages, ChordNamesKeepApart)
     EXPECT_EQ(count, 8);
 }
 
-/// The staves of a page with two lines would stand far apart, where nearly three fit.
+/// The staves of a page with two lines would stand far apart, where nearly three fit. When little is missing they only
+/// move together, else they get smaller.
 TEST_F(ImportedPages, ALineThatNearlyFitsOnEachPageGetsItsPlaceThere)
 {
     constexpr int StaffCount = 5;
@@ -188,7 +189,7 @@ TEST_F(ImportedPages, ALineThatNearlyFitsOnEachPageGetsItsPlaceThere)
         bool smaller;
     };
     int32_t usual = 0;
-    for (const Case& expected : {Case{"F3", 3, false}, {"B2", 3, true}, {"G2", 3, true}, {"E2", 2, false}}) {
+    for (const Case& expected : {Case{"F3", 3, false}, {"B2", 3, false}, {"G2", 3, true}, {"E2", 2, false}}) {
         Measures measures(60, bar(expected.lowest));
         measures.front() = Start(1, Time("4", 4), clefs) + bar(expected.lowest);
         CScoreDocument own;
@@ -508,16 +509,20 @@ TEST_F(ImportedPages, BeamsBetweenTwoStavesLieHalfwayOnFilledPages)
                           from);
         return notes;
     };
-    const Text bar = voice(1, {"A5", "D5", "F3", "A2"}) + voice(1, {"E5", "A4", "A3", "C3"}) + Backup(8) +
-                     Direction(Tag("dynamics", Tag("p"))) + voice(2, {"D3", "A3", "F4", "D5"}) +
-                     voice(2, {"A2", "E3", "C5", "E5"});
-    Measures measures(50, bar);
-    measures.front() = Start(2, Time("4", 4), Tag("staves", 2) + Clef("G", 2) + Clef("F", 4, 2)) + bar;
+    const Text fromUpper =
+        Direction(Tag("dynamics", Tag("p"))) + voice(1, {"A5", "D5", "F3", "A2"}) + voice(1, {"E5", "A4", "A3", "C3"});
+    const Text fromLower = voice(2, {"D3", "A3", "F4", "D5"}) + voice(2, {"A2", "E3", "C5", "E5"});
+    Measures measures;
+    while (measures.size() < 50) {
+        measures.push_back(fromUpper);
+        measures.push_back(fromLower);
+    }
+    measures.front() = Start(2, Time("4", 4), Tag("staves", 2) + Clef("G", 2) + Clef("F", 4, 2)) + fromUpper;
     Import(measures);
     ASSERT_GT(Part().GetPages().size(), 1U);
     for (int staff = 0; staff < 2; ++staff) {
         const auto& beams = Part().GetSystemManager().GetStaff(staff)->GetSpanners();
-        ASSERT_EQ(beams.size(), 2 * measures.size());
+        ASSERT_EQ(beams.size(), measures.size());
         for (const auto& spanner : beams) {
             const auto& beam = static_cast<const CBeamChunkData&>(*spanner);
             const SystemLine& line = *Part().FindSystemLineOfBar(beam.GetFirstStem()->GetMeasure()->GetSystem());

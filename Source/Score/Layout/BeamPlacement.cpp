@@ -7,6 +7,7 @@
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Layout/NoteExtents.h"
 #include "Score/Layout/StaffLine.h"
+#include "Score/Layout/StaffObstacles.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
@@ -113,6 +114,7 @@ public:
     {
         int32_t nearestLine;  ///< the own height of that line of it
         int32_t heightOfLine; ///< the same line, as the neighbour counts
+        int32_t reach;        ///< of what stands there beside the beam, as the neighbour counts
         double scale;         ///< of its steps
     };
 
@@ -139,7 +141,10 @@ public:
         const Extent lines = ExtentOfLines(*beam.GetFirstStem()->GetMeasure());
         const int32_t middle = (lines.On(below) + neighbour.nearestLine) / 2;
         const int32_t nearest = FindLimit(true, &neighbour) + Outwards() * thickness / 2;
-        const int32_t farthest = FindLimit(false, &neighbour) - Outwards() * thickness / 2;
+        const int32_t noteLimit = FindLimit(false, &neighbour);
+        const int32_t signLimit = AsSeen(neighbour.reach, neighbour) - Outwards() * GapBetweenSigns;
+        const int32_t farthest =
+            (below ? std::max(noteLimit, signLimit) : std::min(noteLimit, signLimit)) - Outwards() * thickness / 2;
         const auto [low, high] = std::minmax(nearest, farthest);
         const bool hasRoom = below ? farthest <= nearest : farthest >= nearest;
         Centre(hasRoom ? std::clamp(middle, low, high) : (low + high) / 2);
@@ -218,8 +223,21 @@ int64_t FindDistance(const SystemLine& line, const StaffLine& first, const Staff
     return distance;
 }
 
+/// Calls the function with each measure of the beam, and with the positions of its first and last stem there.
+template <class Function>
+void ForEachStretch(const CBeamChunkData& beam, Function function)
+{
+    const std::vector<CDurationChunk*>& stems = beam.GetStems();
+    for (auto first = stems.begin(), end = first; first != stems.end(); first = end) {
+        const CMeasure* measure = (*first)->GetMeasure();
+        end = std::find_if(first, stems.end(), [&](const auto* stem) { return stem->GetMeasure() != measure; });
+        function(*measure, (*first)->GetPosition(), end[-1]->GetPosition());
+    }
+}
+
 /// Returns nothing when the line does not show that staff.
-std::optional<BeamBetweenStaves::Neighbour> FindNeighbour(const CBeamChunkData& beam, bool below)
+std::optional<BeamBetweenStaves::Neighbour> FindNeighbour(const CBeamChunkData& beam, bool below,
+                                                          const std::vector<StaffObstacles>& obstacles)
 {
     const CMeasure& measure = *beam.GetFirstStem()->GetMeasure();
     const CMeasure* other = FindNeighbourForNotes(measure, below ? &CMeasure::GetNextShownStaffMeasure
@@ -231,8 +249,13 @@ std::optional<BeamBetweenStaves::Neighbour> FindNeighbour(const CBeamChunkData& 
         return {};
     const int64_t distance = FindDistance(*line, *ownLine, *otherLine) * Steps(2) / ownLine->GetStaffSpace();
     const int32_t edge = ExtentOfLines(measure).On(below);
+    Extent taken = ExtentOfLines(*other);
+    ForEachStretch(beam, [&](const CMeasure& bar, int32_t from, int32_t to) {
+        taken.Unite(
+            obstacles[other->GetStaff().GetIndex()].Find(*other->GetStaff().GetMeasure(bar.GetIndex()), from, to));
+    });
     return BeamBetweenStaves::Neighbour{static_cast<int32_t>(below ? edge - distance : edge + distance),
-                                        ExtentOfLines(*other).On(!below),
+                                        ExtentOfLines(*other).On(!below), taken.On(!below),
                                         static_cast<double>(otherLine->GetStaffSpace()) / ownLine->GetStaffSpace()};
 }
 
@@ -255,22 +278,38 @@ void PlaceBeams(const CStaff& staff, const SymbolSides& sides)
     }
 }
 
-bool CentreBeamsBetweenStaves(const CSystemManager& manager, const SymbolSides& sides)
+void AddBeamsBetweenStaves(StaffObstacles& obstacles, const CStaff& staff)
 {
-    bool found = false;
+    for (const auto& spanner : staff.GetSpanners()) {
+        const auto* beam = dynamic_cast<const CBeamChunkData*>(spanner.get());
+        if (beam == nullptr || !IsBetweenStaves(*beam) || (beam->GetStartPitch() & HeightFlags) != HeightFromOwnStaff)
+            continue;
+        ForEachStretch(*beam, [&](const CMeasure& measure, int32_t from, int32_t to) {
+            obstacles.Add(measure, from, to, {beam->GetStartPitch(), beam->GetStartPitch()});
+        });
+    }
+}
+
+std::vector<CBeamChunkData*> FindBeamsBetweenStaves(const CSystemManager& manager, const SymbolSides& sides)
+{
+    std::vector<CBeamChunkData*> beams;
     for (const auto& staff : manager.GetStaves()) {
         for (const auto& spanner : staff->GetSpanners()) {
             auto* beam = dynamic_cast<CBeamChunkData*>(spanner.get());
-            if (beam == nullptr || !IsBetweenStaves(*beam) || sides.count(beam) != 0)
-                continue;
-            BeamBetweenStaves between(*beam);
-            if (const std::optional<BeamBetweenStaves::Neighbour> neighbour = FindNeighbour(*beam, between.IsBelow())) {
-                between.PlaceHalfway(*neighbour);
-                found = true;
-            }
+            if (beam != nullptr && IsBetweenStaves(*beam) && sides.count(beam) == 0)
+                beams.push_back(beam);
         }
     }
-    return found;
+    return beams;
+}
+
+void CentreBeamsBetweenStaves(const std::vector<CBeamChunkData*>& beams, const std::vector<StaffObstacles>& obstacles)
+{
+    for (CBeamChunkData* beam : beams) {
+        BeamBetweenStaves between(*beam);
+        if (const auto neighbour = FindNeighbour(*beam, between.IsBelow(), obstacles))
+            between.PlaceHalfway(*neighbour);
+    }
 }
 
 std::optional<bool> FindSideOfBothStaves(const CBeamChunkData& beam)

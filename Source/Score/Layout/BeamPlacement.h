@@ -3,21 +3,28 @@
 #include "Score/Layout/FirstLayout.h"
 
 #include <optional>
+#include <vector>
 
 namespace vx {
 
 class CBeamChunkData;
 class CStaff;
 class CSystemManager;
+class StaffObstacles;
 
 /// Gives the beams of a staff their heights for the first layout. One between two staves is level, near its own notes:
 /// it waits for CentreBeamsBetweenStaves. One that the sides name lies over or under the notes of both.
 void PlaceBeams(const CStaff& staff, const SymbolSides& sides);
 
-/// Puts the beams that lead from one staff to another halfway between the two, so that their stems are about equally
-/// long on both sides. Takes the distance of the staves from the spaces around their measures. Returns whether there
-/// are such beams.
-bool CentreBeamsBetweenStaves(const CSystemManager& manager, const SymbolSides& sides);
+/// Adds the beams that lead from the staff to another to its own obstacles: slurs may lie between two of their stems.
+void AddBeamsBetweenStaves(StaffObstacles& obstacles, const CStaff& staff);
+
+/// Returns all beams that lead from one staff to another and lie between the two.
+std::vector<CBeamChunkData*> FindBeamsBetweenStaves(const CSystemManager& manager, const SymbolSides& sides);
+
+/// Puts them halfway between their staves, so that their stems are about equally long on both sides, but clear of the
+/// other staff's obstacles. Takes the distance of the staves from the spaces around their measures.
+void CentreBeamsBetweenStaves(const std::vector<CBeamChunkData*>& beams, const std::vector<StaffObstacles>& obstacles);
 
 /// Returns whether a beam with notes on two staves lies under all of them, or over all; nothing for any other beam.
 std::optional<bool> FindSideOfBothStaves(const CBeamChunkData& beam);

@@ -177,6 +177,7 @@ private:
     {
         for (const CMeasure* measure : staff.GetMeasures())
             AddNotes(obstacles, *measure, sides);
+        AddBeamsBetweenStaves(obstacles, staff);
         PlaceSlurs(staff, sides, systemLines, [&](const CMeasure& measure, int32_t from, int32_t to, Extent extent) {
             obstacles.Add(measure, measure.PositionOfX(from), measure.PositionOfX(to), extent);
         });
@@ -542,23 +543,64 @@ int32_t FindOverlap(const SystemLine& upper, const SystemLine& lower, const std:
     return std::clamp(taken - needed, 0, Most * space);
 }
 
+/// Where little is missing for one more line on a page, the staves of all its lines move together. Returns how much
+/// height that saves, or 0 when it would not be enough: then they stay.
+int64_t MakeRoom(const std::vector<SystemLine*>& lines, size_t first, size_t last,
+                 const std::vector<StaffObstacles>& obstacles, int64_t missing)
+{
+    ValueTable<MeasureParamSetting> former;
+    for (size_t i = first; i <= last; ++i) {
+        for (const auto& staffLine : lines[i]->GetStaffLines()) {
+            for (CMeasure* measure : staffLine->GetMeasures()) {
+                former.Add(*measure, CMeasure::SpaceAbove);
+                former.Add(*measure, CMeasure::SpaceBelow);
+            }
+        }
+    }
+    int64_t saved = 0;
+    for (const Distance& tighter : Tighter) {
+        for (size_t i = first; i <= last; ++i) {
+            saved += FindNewHeight(*lines[i]);
+            CloseUp(*lines[i], obstacles, tighter);
+            saved -= FindNewHeight(*lines[i]);
+        }
+        if (saved >= missing)
+            return saved;
+    }
+    former.Restore();
+    return 0;
+}
+
 /// Brings the lines of a page together in the same way. The one that will open a page keeps its full height.
 void CloseUpLines(const CPart& part, const std::vector<SystemLine*>& lines,
                   const std::vector<StaffObstacles>& obstacles)
 {
+    // Parts of the page's height. Without a line as high as that, the others would stand far apart.
+    constexpr double Little = 0.05, Much = 0.3;
     const auto& pages = part.GetPages();
     size_t page = 0;
+    size_t firstOfPage = 0;
     int64_t used = 0;
     for (size_t i = 0; i < lines.size(); ++i) {
         CSystem& bar = lines[i]->FirstBar();
         const int32_t overlap = i == 0 ? 0 : FindOverlap(*lines[i - 1], *lines[i], obstacles);
         const int64_t height = FindNewHeight(*lines[i]);
         const int64_t room = pages[page]->GetContentHeight() - pages[page]->GetHeaderHeight();
-        const bool opensPage = i == 0 || bar.HasForcedBreak() || used + height - overlap > room;
+        const int64_t missing = used + height - overlap - room;
+        bool opensPage = i == 0 || bar.HasForcedBreak();
+        if (!opensPage && missing > 0) {
+            const bool isWanted = static_cast<double>(missing) < Little * static_cast<double>(room) &&
+                                  static_cast<double>(height) > Much * static_cast<double>(room);
+            const int64_t saved = isWanted ? MakeRoom(lines, firstOfPage, i, obstacles, missing) : 0;
+            used -= saved;
+            opensPage = saved == 0;
+        }
         if (i != 0)
             bar.SetParam(CSystem::TopOffset, opensPage ? 0 : -overlap);
         if (opensPage && i != 0)
             page = std::min(page + 1, pages.size() - 1);
+        if (opensPage)
+            firstOfPage = i;
         used = opensPage ? height : used + height - overlap;
     }
 }
@@ -601,8 +643,11 @@ void PlaceSymbolHeights(CPart& part, const SymbolSides& sides)
     const std::vector<SystemLine*> lines = part.CollectLines();
     std::vector<StaffObstacles> obstacles = PlaceAroundStaves(manager, lines, sides);
     // How far apart the staves stand depends on all the signs between them, and these depend on the beams.
-    if (CentreBeamsBetweenStaves(manager, sides))
+    const std::vector<CBeamChunkData*> beams = FindBeamsBetweenStaves(manager, sides);
+    if (!beams.empty()) {
+        CentreBeamsBetweenStaves(beams, obstacles);
         obstacles = PlaceAroundStaves(manager, lines, sides);
+    }
     for (const SystemLine* line : lines) {
         const int32_t room = line->GetPage().GetContentHeight() - line->GetPage().GetHeaderHeight();
         for (const Distance& tighter : Tighter) {
@@ -617,10 +662,15 @@ void PlaceSymbolHeights(CPart& part, const SymbolSides& sides)
 void CentreBeamsOnPages(CPart& part, const SymbolSides& sides)
 {
     const CSystemManager& manager = part.GetSystemManager();
-    if (!CentreBeamsBetweenStaves(manager, sides))
+    const std::vector<CBeamChunkData*> beams = FindBeamsBetweenStaves(manager, sides);
+    if (beams.empty())
         return;
+    const std::vector<SystemLine*> lines = part.CollectLines();
     const LayoutValues former(part);
-    PlaceAroundStaves(manager, part.CollectLines(), sides);
+    const std::vector<StaffObstacles> obstacles = PlaceAroundStaves(manager, lines, sides);
+    former.Of<MeasureParamSetting>().Restore();
+    CentreBeamsBetweenStaves(beams, obstacles);
+    PlaceAroundStaves(manager, lines, sides);
     former.Of<MeasureParamSetting>().Restore();
 }
 
