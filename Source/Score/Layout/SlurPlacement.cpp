@@ -113,6 +113,16 @@ std::vector<SlurSign> FromEnd(std::vector<SlurSign> signs, double length)
 
 bool HasNotes(const CDurationChunk& chunk) { return chunk.HoldsNotes() && !chunk.IsHidden(); }
 
+/// Returns how far from its event an accidental is highest, or lowest. Flats and naturals have their high stroke at the
+/// left, where a slur that rises steeply would cut it.
+int32_t FindTipOfAccidental(const CNoteChunk& note, bool below, int32_t head)
+{
+    const int accidental = note.GetAccidental() & ~CNoteChunk::InParentheses;
+    const bool isAtLeft = !below && (accidental == CNoteChunk::Flat || accidental == CNoteChunk::Natural);
+    const int32_t width = note.GetAccidentalExtents().width;
+    return head * (2 * note.GetAccidentalX() - (isAtLeft ? 2 * width : width)) / (2 * HeadQuarters);
+}
+
 /// Returns whether the slur lies between its notes and those that sound in another voice meanwhile.
 bool LiesBetweenVoices(const CSlurChunkData& slur, bool below)
 {
@@ -524,9 +534,9 @@ std::vector<SlurObstacle> FindObstaclesBetweenStaves(const CSlurChunkData& slur,
             for (const auto& note : static_cast<const CStemChunk*>(stem)->GetNotes()) {
                 const CNoteChunk::AccidentalExtents sign = note->GetAccidentalExtents();
                 if (sign.width != 0)
-                    add(x + head * (2.0 * note->GetAccidentalX() - sign.width) / (2 * HeadQuarters),
-                        heights.ToOwn(note->GetPosition() * HeightOfStep) + Steps(below ? -sign.below : sign.above) +
-                            outwards * DistanceOfSigns);
+                    add(x + FindTipOfAccidental(*note, below, head), heights.ToOwn(note->GetPosition() * HeightOfStep) +
+                                                                         Steps(below ? -sign.below : sign.above) +
+                                                                         outwards * DistanceOfSigns);
             }
         }
     }
@@ -704,7 +714,7 @@ void CollectSlurObstacles(const CSlurChunkData& slur, const CMeasure& measure, b
             const CNoteChunk::AccidentalExtents sign = note->GetAccidentalExtents();
             const int32_t reach = below ? -sign.below : sign.above;
             if (sign.width != 0)
-                add(x + head * (2 * note->GetAccidentalX() - sign.width) / (2 * HeadQuarters),
+                add(x + FindTipOfAccidental(*note, below, head),
                     (note->GetPosition() + reach) * HeightOfStep + outwards * DistanceOfSigns);
         }
     }
