@@ -195,6 +195,8 @@ void CMidiConsole::Cancel()
 
 void CMidiConsole::OnMove(int, int)
 {
+    if (!GetWidget()->isVisible()) // A window manager may take its frame away when the window hides.
+        return;
     ProgramSettings().SetInt(app_setting::ConsoleLeft, GetWidget()->x());
     ProgramSettings().SetInt(app_setting::ConsoleTop, GetWidget()->y());
 }

@@ -22,8 +22,7 @@ void MoveWithinScreen(QWidget& window, QPoint corner)
         corner = {std::max(room.x(), std::min(corner.x(), room.x() + room.width() - size.width())),
                   std::max(room.y(), std::min(corner.y(), room.y() + room.height() - size.height()))};
     }
-    if (window.pos() != corner) // Some window managers would move a hidden window by the height of its title.
-        window.move(corner);
+    window.move(corner);
 }
 
 } // namespace vx
