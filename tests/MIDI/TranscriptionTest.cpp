@@ -7,6 +7,7 @@
 #include "MIDI/Transcribed.h"
 #include "MIDI/Transcription/MidiQuantizer.h"
 #include "MIDI/Transcription/MidiWriteBack.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/ShortScore.h"
 #include "Score/WithFonts.h"
@@ -201,6 +202,25 @@ TEST_F(Transcription, WritesAProgramOnlyWhereItChanges)
     for (const CMeasure* measure : song.Manager().GetStaff(0)->GetMeasures())
         changes += measure->FindChunkByTag(tags::ProgramChange) != nullptr ? '!' : '.';
     EXPECT_EQ(changes, "..!.");
+}
+
+TEST_F(Transcription, AVoiceThatWaitsGetsTheClefOfItsNotes)
+{
+    MidiComposer file;
+    file.Track();
+    file.Track().Note(0, 480, 72);
+    file.Track().Note(960, 480, 52); // the basses of a choir
+    file.Track().Note(0, 480, 48).Note(480, 480, 84);
+    Transcribed song(file.Finish());
+    std::string clefs;
+    for (const auto& staff : song.Manager().GetStaves()) {
+        for (const CMeasure* measure : staff->GetMeasures()) {
+            const auto* clef = static_cast<const CClefChunk*>(measure->FindChunkByTag(tags::Clef));
+            clefs += clef == nullptr ? '.' : clef->GetKind() == CClefChunk::Bass ? 'F' : 'G';
+        }
+        clefs += ' ';
+    }
+    EXPECT_EQ(clefs, "G.. F.. FG. ");
 }
 
 TEST_F(Transcription, LeavesTheFirstTempoToTheScore)

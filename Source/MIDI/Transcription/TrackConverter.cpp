@@ -173,26 +173,34 @@ private:
         staff.GetMeasure(0)->SetStartClefWithUndo(transaction, CClefChunk::Percussion);
     }
 
-    /// A clef stays until the notes of a measure lie far on the other side.
+    /// The first notes decide on the first clef, also when the track waits for some bars. A clef stays until the notes
+    /// of a measure lie far on the other side.
     void ChooseClefs()
     {
+        if (track.GetMeasures().empty())
+            return;
         const CSystemManager::UpdatePause pause(staff.GetManager());
         staff.SuspendUpdates();
         std::optional<CClefChunk::Kind> current;
+        const auto change = [&](const CMidiMeasure& place, CClefChunk::Kind wanted) {
+            if (wanted != current)
+                CClefChunk::Insert(transaction, MeasureOf(place), 0, wanted);
+            current = wanted;
+        };
+        const CMidiMeasure& first = *track.GetMeasures().front();
         for (const auto& source : track.GetMeasures()) {
             CMidiMeasure::NoteStatistics notes;
             source->AddNoteStatistics(notes);
+            if (notes.count == 0)
+                continue;
             const double threshold = !current                         ? LowestOfFirstTreble
                                      : *current == CClefChunk::Treble ? LowestOfTreble
                                                                       : TooHighForBass;
-            const CClefChunk::Kind wanted =
-                notes.count == 0 ? current.value_or(CClefChunk::Treble)
-                : static_cast<double>(notes.keySum) / notes.count - transposition < threshold ? CClefChunk::Bass
-                                                                                              : CClefChunk::Treble;
-            if (wanted != current)
-                CClefChunk::Insert(transaction, MeasureOf(*source), 0, wanted);
-            current = wanted;
+            const bool isLow = static_cast<double>(notes.keySum) / notes.count - transposition < threshold;
+            change(current ? *source : first, isLow ? CClefChunk::Bass : CClefChunk::Treble);
         }
+        if (!current)
+            change(first, CClefChunk::Treble);
         staff.ResumeUpdates();
     }
 
