@@ -68,12 +68,17 @@ void AskAboutMissingImages(CScore& score)
         GetAcceleratorManager().PostCommand(commands::AssociateImageFiles);
 }
 
-void TellOfCompressedMusicXml(const CString& path)
+/// Returns what the user can do about a file of this kind; nothing for one that the program does not know at all.
+QString ExplainForeignFormat(const CString& extension)
 {
-    const QString message =
-        QObject::tr("%1 is compressed MusicXML, which cannot be opened. In the program that it comes "
-                    "from, save it uncompressed, as .musicxml or .xml.");
-    MessageBoxText(CString(message.arg(PathFileNamePart(path).ToQString())), box::Warning);
+    if (TextEqualsIgnoreCase(extension, ".mxl"))
+        return QObject::tr("%1 is compressed MusicXML, which cannot be opened. In the program that it comes "
+                           "from, save it uncompressed, as .musicxml or .xml.");
+    for (const char* picture : {".jpg", ".jpeg", ".png", ".gif", ".webp", ".heic"})
+        if (TextEqualsIgnoreCase(extension, picture))
+            return QObject::tr("%1 is a picture of a kind that cannot be opened. With another program, save it "
+                               "as TIFF or PDF.");
+    return {};
 }
 
 } // namespace
@@ -95,8 +100,9 @@ bool CVexmora4Doc::OnOpenDocument(const CString& filePath)
     for (const auto& [extension, read] : Readers)
         if (TextEqualsIgnoreCase(FileExtensionOf(filePath), extension))
             return (this->*read)(filePath);
-    if (TextEqualsIgnoreCase(FileExtensionOf(filePath), ".mxl"))
-        TellOfCompressedMusicXml(filePath);
+    const QString advice = ExplainForeignFormat(FileExtensionOf(filePath));
+    if (!advice.isEmpty())
+        MessageBoxText(CString(advice.arg(PathFileNamePart(filePath).ToQString())), box::Warning);
     else
         ReportFileError(filePath, nullptr, UnknownFormat);
     return false;

@@ -13043,6 +13043,10 @@ In diesem Format speichern?</translation>
         <source>Pause the music before you change it</source>
         <translation>Halten Sie die Musik an, bevor Sie sie ändern</translation>
     </message>
+    <message>
+        <source>%1 is a picture of a kind that cannot be opened. With another program, save it as TIFF or PDF.</source>
+        <translation>%1 ist ein Bild einer Art, die sich nicht öffnen lässt. Speichern Sie es mit einem anderen Programm als TIFF oder PDF.</translation>
+    </message>
 </context>
 <context>
     <name>StatusTexts</name>
