@@ -6914,8 +6914,8 @@ Pinsel</translation>
         <translation>Abbrechen</translation>
     </message>
     <message>
-        <source>Cannot open image. Note, that only black &amp; white or greyscale images can be opened.</source>
-        <translation>Das Bild lässt sich nicht öffnen. Nur Schwarzweiß- und Graustufenbilder können geöffnet werden.</translation>
+        <source>The image cannot be opened. It is damaged, or of an unknown kind.</source>
+        <translation>Das Bild lässt sich nicht öffnen. Es ist beschädigt oder von unbekannter Art.</translation>
     </message>
     <message>
         <source>Cannot open image. Vexmora does not support compressed bitmap files.</source>

@@ -300,7 +300,7 @@ TEST_F(ImageEditorTest, ABitmapKeepsItsResolutionAndADamagedFileOpensNoWindow)
     EXPECT_EQ(PagesOf(PathOf("page.bmp")).at(0).Header().xPixelsPerMeter, 11811);
 
     OpenImage(MakeFile("bad.tif", "II*\1 no picture"));
-    EXPECT_THAT(messages.join(QString()).toStdString(), HasSubstr("Cannot open image"));
+    EXPECT_THAT(messages.join(QString()).toStdString(), HasSubstr("image cannot be opened"));
     EXPECT_EQ(CountWindows(), 1);
 }
 
