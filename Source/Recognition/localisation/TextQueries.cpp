@@ -230,11 +230,16 @@ void CLocMgrSet::DropDynamicsInWords()
             const bool isSureWord = isSign || (isSurelyText && (letters > 1 || IsChordName(word.Recognized)) &&
                                                LookupExpression(word.Recognized) == nullptr);
             const bool isLong = letters >= ShortestKnownWord;
-            const bool isPronounced = letters == ShortestKnownWord - 1 && word.Recognized.FindAnyOf(Vowels) >= 0;
+            const bool hasVowel = word.Recognized.FindAnyOf(Vowels) >= 0;
+            const bool isPronounced = letters == ShortestKnownWord - 1 && hasVowel;        // "più"
+            const bool isSpelt = letters > 1 && hasVowel && !word.SureLetters.IsEmpty() && // "of"
+                                 word.SureLetters.FindAnyOf(" ") < 0;
             const bool isKnown =
-                isSign || ((isLong || isPronounced) && IsInAnyWordList(word.Recognized.ToStdString())); // "più"
+                isSign || ((isLong || isPronounced || isSpelt) && IsInAnyWordList(word.Recognized.ToStdString()));
             for (CDynamicSymbol* const mark : dynamics.all)
-                if (mark == &dynamics.fp ? isChord : isSureWord || letters > mark->Letters() + SpareLetters)
+                if (mark == &dynamics.fp
+                        ? isChord
+                        : isSureWord || (isSpelt && isKnown) || letters > mark->Letters() + SpareLetters)
                     mark->RemoveIf([&](const CLocMgr::TLocMgrData& found) {
                         const bool isLetter = found.value != CDynamicSymbol::ReadByLetters
                                                   ? RectsOverlap(found.rect, word.rect)

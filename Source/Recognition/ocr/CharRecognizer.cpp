@@ -157,6 +157,12 @@ Ring CCharRecognizer::RingAt(CRect box) const
     return referenceImage == nullptr ? Ring::None : FindRing(WholePicture(*referenceImage, box, box.TopLeft()));
 }
 
+bool CCharRecognizer::IsCAt(CRect box) const
+{
+    box.Offset(-offset.cx, -offset.cy);
+    return referenceImage != nullptr && IsC(WholePicture(*referenceImage, box, box.TopLeft()));
+}
+
 std::vector<CRect> CCharRecognizer::FindOtherInk(CRect box, const std::vector<CRect>& known) const
 {
     std::vector<CRect> pieces;

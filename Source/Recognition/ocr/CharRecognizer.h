@@ -37,6 +37,7 @@ public:
     MarkAbove MarkAboveLetter(CRect box) const;
     Triangle TriangleAt(CRect box) const; ///< that of what looks like an "A"
     Ring RingAt(CRect box) const;
+    bool IsCAt(CRect box) const; ///< rather than a "G"
     /// The pieces of ink in a box that lie outside those others.
     std::vector<CRect> FindOtherInk(CRect box, const std::vector<CRect>& known) const;
 

@@ -17,6 +17,9 @@ constexpr const char* Roots = "ABCDEFGc";
 // Between the parts of a name, by its height
 constexpr double WidestGap = 0.5, WidestGapAtStroke = 0.33, WidestGapBehindScrap = 0.35;
 
+constexpr size_t FewestIllegibleNames = 6;
+constexpr double LeastIllegibleShare = 2; // by the names that can be read
+
 /// On a worn page, a line of chords may hold more scraps than names.
 bool MayHoldChords(const LineResult& words)
 {
@@ -24,8 +27,11 @@ bool MayHoldChords(const LineResult& words)
         return IsChordName(word.Recognized) || IsWornChordName(word.Recognized);
     };
     const auto hasLetter = [](const SymbolResult& word) { return CountLetters(word.Recognized) > 0; };
-    const auto names = std::count_if(words.begin(), words.end(), isName);
-    return ReadsLikeChords(words) || (names > 1 && 3 * names >= std::count_if(words.begin(), words.end(), hasLetter));
+    const auto names = std::count_if(words.begin(), words.end(), isName),
+               withLetters = std::count_if(words.begin(), words.end(), hasLetter);
+    const auto isAltered = [](const SymbolResult& word) { return word.Recognized.FindAnyOf("%#") == 1; };
+    const bool isSingleName = names == 1 && withLetters == 1 && std::any_of(words.begin(), words.end(), isAltered);
+    return ReadsLikeChords(words) || isSingleName || (names > 1 && 3 * names >= withLetters);
 }
 
 bool IsNumber(const CString& text) { return text.LeadingRunIn("0123456789.-_") == text; }
@@ -97,7 +103,9 @@ private:
             return false;
         const CString& before = words[i - 1].Recognized;
         const bool isScrap = before.FindAnyOf("/(") >= 0 && !IsChordName(before) && !IsNumber(before);
-        const bool lacksEnd = IsWornChordName(before) && before.Right(1).FindAnyOf(MarksOfLetters) == 0;
+        const CString rest = before.Left(before.GetLength() - 1);
+        const bool lacksEnd = before.Right(1).FindAnyOf(MarksOfLetters) == 0 && IsWornChordName(before) &&
+                              (IsChordName(rest) || rest.FindAnyOf(MarksOfLetters) >= 0);
         return (isScrap || lacksEnd) &&
                words[i].rect.left - words[i - 1].rect.right < WidestGapBehindScrap * words[i].rect.Height();
     }
@@ -105,6 +113,28 @@ private:
     LineResult& words;
     CCharRecognizer& recognizer;
 };
+
+/// Where most names cannot be read, the others are what is left of longer ones.
+void DoubtNamesOnIllegiblePage(std::vector<LineResult>& lines)
+{
+    std::vector<SymbolResult*> names;
+    size_t others = 0;
+    for (LineResult& words : lines) {
+        if (!MayHoldChords(words))
+            continue;
+        for (SymbolResult& word : words)
+            if (IsChordName(word.Recognized))
+                names.push_back(&word);
+            else
+                others += CountLetters(word.Recognized) > 0;
+    }
+    if (others < FewestIllegibleNames || others < LeastIllegibleShare * names.size())
+        return;
+    for (SymbolResult* const name : names) {
+        name->Recognized += "*";
+        name->SureLetters += " ";
+    }
+}
 
 } // namespace
 
@@ -116,6 +146,7 @@ void CompleteChordNames(CCharRecognizer& recognizer)
         if (MayHoldChords(words))
             LineOfChords(words, recognizer).Complete(names);
 
+    DoubtNamesOnIllegiblePage(lines);
     const auto isPieceOfName = [&](const SymbolResult& word) {
         return std::any_of(names.begin(), names.end(),
                            [&](const CRect& name) { return name != word.rect && Encloses(name, word.rect); });

@@ -12,8 +12,8 @@ namespace {
 /// A raised 7 is read as an apostrophe, a flat as a per cent sign, or as an "i" where its stem is broken. A sharp may
 /// look like letters that are joined, and a triangle stands for the 7, too.
 constexpr std::pair<const char*, const char*> ChordMisreadings[] = {
-    {" ", ""},  {"fl", "#"}, {"isus", "bsus"}, {"l", "1"}, {"I", "1"}, {"1n", "m"},    {"%", "b"},        {"?", "7"},
-    {"'", "7"}, {"rn", "m"}, {"Cc", "C"},      {"¢", "C"}, {"€", "C"}, {"maJ", "maj"}, {"maj77", "maj7"},
+    {" ", ""},  {"fl", "#"}, {"isus", "bsus"}, {"l", "1"}, {"I", "1"}, {"1n", "m"},    {"%", "b"},   {"?", "7"},
+    {"'", "7"}, {"rn", "m"}, {"Cc", "C"},      {"¢", "C"}, {"€", "C"}, {"maJ", "maj"}, {"N7", "M7"}, {"maj77", "maj7"},
 };
 
 constexpr std::pair<const char*, const char*> ChordQualities[] = {
@@ -119,19 +119,47 @@ private:
     std::string_view rest;
 };
 
+/// Where the root with its sign ends; 0 when the word does not begin with one.
+size_t EndOfRoot(std::string_view text)
+{
+    if (std::min(text.find_first_not_of("ABCDEFGc"), text.size()) != 1)
+        return 0;
+    return std::min(text.find_first_not_of("#%b", 1), text.size());
+}
+
 /// A small and raised "sus" rarely keeps all of its letters, but no other chord has an "s".
 CString WithSuspension(const CString& word)
 {
-    constexpr std::string_view LikeLetters = "sulnI1i'?*@^~$";
+    constexpr std::string_view LikeLetters = "sulnI1iSULt'?*@^~$";
     const std::string_view text(word);
-    const size_t start = std::min(text.find_first_not_of("ABCDEFGc"), text.size());
-    const size_t first = std::min(text.find_first_not_of("#%b", start), text.size());
-    if (start != 1 || text.size() < first + 3 || std::string_view("24").find(text.back()) == text.npos)
+    const size_t first = EndOfRoot(text);
+    if (first == 0 || text.size() < first + 3 || std::string_view("24").find(text.back()) == text.npos)
         return word;
     const std::string_view letters = text.substr(first, text.size() - 1 - first);
-    const bool isSuspension = letters.size() <= 4 && letters.find_first_not_of(LikeLetters) == letters.npos &&
-                              (letters.front() == 's' || letters == "'us" || letters == "*us" || letters == "@us");
+    const bool isSuspension =
+        letters.size() <= 4 && letters.find_first_not_of(LikeLetters) == letters.npos &&
+        (letters.front() == 's' || letters.front() == 'S' || letters == "'us" || letters == "*us" || letters == "@us");
     return isSuspension ? CString(std::string(text.substr(0, first)) + "sus" + text.back()) : word;
+}
+
+/// Letters that touch: only a "dim" begins with a "d", and only a "maj" has an "a" in the middle.
+CString WithTouchingLetters(const CString& word)
+{
+    constexpr std::string_view LikeStrokes = "imnulI1rtH", LikeJ = "jlIi1dgqyJ";
+    const std::string_view text(word);
+    const size_t first = EndOfRoot(text);
+    const bool hasSeven = first > 0 && text.back() == '7';
+    if (first == 0 || text.size() < first + 3 + hasSeven)
+        return word;
+    const std::string_view letters = text.substr(first, text.size() - first - hasSeven);
+    const bool isDiminished = letters.front() == 'd' && letters.size() <= 5 &&
+                              letters.find_first_not_of(LikeStrokes, 1) == letters.npos &&
+                              std::string_view("mnH").find(letters.back()) != letters.npos;
+    const bool isMajor = hasSeven && letters.substr(0, 2) == "ma" && letters.size() <= 4 &&
+                         letters.find_first_not_of(LikeJ, 2) == letters.npos;
+    if (!isDiminished && !isMajor)
+        return word;
+    return std::string(text.substr(0, first)) + (isMajor ? "maj" : "dim") + (hasSeven ? "7" : "");
 }
 
 } // namespace
@@ -140,7 +168,7 @@ bool InterpretChordSuffix(const CString& word, CGuitarChunkData& chord)
 {
     if (word == "DA" || word == "All")
         return false;
-    CString text = WithSuspension(word);
+    CString text = WithTouchingLetters(WithSuspension(word));
     for (const auto& [read, printed] : ChordMisreadings)
         text.ReplaceAll(read, printed);
     return ChordNameReader(static_cast<const char*>(text)).Read(chord);

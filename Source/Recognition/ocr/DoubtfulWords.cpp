@@ -147,10 +147,13 @@ bool IsNameOfThatChord(const CString& own, const CString& text)
     const bool losesSign = hasSign && ChordSigns.find(text[1]) == std::string_view::npos;
     const bool hasNewCircle = text.FindAnyOf("oO") > 0 && own.FindAnyOf("oO") < 0;
     const std::string_view read(own);
-    return !losesGlyph && !losesSign && !hasNewCircle && std::all_of(read.begin(), read.end(), [&](char byte) {
-        return std::string_view("/2345679").find(byte) == std::string_view::npos ||
-               text.FindAnyOf(CString(byte, 1)) >= 0;
-    });
+    const bool hasOtherRoot = std::string_view(MarksOfLetters).find(own[0]) == std::string_view::npos &&
+                              std::toupper(uint8_t(own[0])) != text[0];
+    return !losesGlyph && !losesSign && !hasNewCircle && !hasOtherRoot &&
+           std::all_of(read.begin(), read.end(), [&](char byte) {
+               return std::string_view("/2345679").find(byte) == std::string_view::npos ||
+                      text.FindAnyOf(CString(byte, 1)) >= 0;
+           });
 }
 
 /// Nearly one of the words that musicians use, such as "CFESC."

@@ -378,14 +378,14 @@ bool COcrInterpreter::AddChordSymbol(SymbolResult& word)
     return true;
 }
 
-/// Beside a direction, a chord stands far from its words.
+/// Beside a direction, a chord stands far from its words. No other word has a flat or a sharp.
 void COcrInterpreter::FindChordsAmongWords(const Line& line)
 {
     if (chordCount < FewestChordsBesideWords || ReadsLikeVerse(line.words))
         return;
     for (size_t i = 0; i < line.words.size(); ++i) {
         SymbolResult& word = line.words[i];
-        const int room = WidestGapInText * word.rect.Height();
+        const int room = (word.Recognized.FindAnyOf("%#") == 1 ? 1 : WidestGapInText) * word.rect.Height();
         const bool standsAlone = (i == 0 || word.rect.left - line.words[i - 1].rect.right > room) &&
                                  (i + 1 == line.words.size() || line.words[i + 1].rect.left - word.rect.right > room);
         if (standsAlone && AddChordSymbol(word))

@@ -73,7 +73,7 @@ void COcrLineAssembler::FixSignsOfChords()
     for (size_t i = 1; i < symbols.size(); ++i)
         CutSignsApart(i);
     for (size_t i = 0; i < symbols.size(); ++i)
-        if (symbols[i].Recognized == "A")
+        if (symbols[i].Recognized == "A" || symbols[i].IsRejected())
             ReadTriangle(i);
 }
 
@@ -87,10 +87,11 @@ void COcrLineAssembler::ReadTriangle(size_t index)
         return left.Line == right.Line && right.rect.left - left.rect.right <= room;
     };
     const Triangle triangle = recognizer.TriangleAt(symbol.rect);
-    if (triangle == Triangle::Whole)
+    const bool isBehindRoot =
+        index > 0 && isBeside(symbols[index - 1], symbol) && ContainsAnyOf(symbols[index - 1], "ABCDEFGc%#m");
+    if (triangle == Triangle::Whole && (symbol.IsAccepted() || isBehindRoot))
         MakeSign(symbol, "maj7");
-    else if (triangle == Triangle::Doubtful && index > 0 && isBeside(symbols[index - 1], symbol) &&
-             ContainsAnyOf(symbols[index - 1], "ABCDEFGc%#") && index + 1 < symbols.size() &&
+    else if (triangle == Triangle::Doubtful && symbol.IsAccepted() && isBehindRoot && index + 1 < symbols.size() &&
              isBeside(symbol, symbols[index + 1]) && ContainsAnyOf(symbols[index + 1], "79"))
         MakeSign(symbol, "*");
 }

@@ -13,7 +13,7 @@ namespace vx {
 namespace {
 
 // By the height of the chord's root
-constexpr double RoomAbove = 0.6, RoomBelow = 0.7, RoomBehind = 2.5;
+constexpr double RoomAbove = 0.6, RoomBelow = 0.7, RoomBehind = 4.5;
 constexpr double WidestGap = 0.5, WidestGapBefore = 0.35;    // between parts of a name
 constexpr double WidestCrack = 0.15;                         // within a character
 constexpr double SmallestPiece = 0.15, SmallestGlyph = 0.25; // on the longer side; less is a speck
@@ -23,6 +23,7 @@ constexpr double NarrowestPart = 0.3; // of two glyphs that touch
 constexpr double LowestBowl = 0.3, HighestBowl = 0.6;
 constexpr double TallestRing = 0.75, LowestCapital = 0.75, TallestSmallLetter = 0.9, LowestStroke = 0.7;
 constexpr double RowTolerance = 0.2;
+constexpr double WidestCapital = 1.3;                         // by its height
 constexpr double WidestSharp = 0.64, HighestPlainSharp = 1.2; // by its own height, and by that of the root
 
 constexpr const char* Roots = "ABCDEFGc";
@@ -323,7 +324,7 @@ void PrintedChord::ReadRings()
         const Ring ring = recognizer.RingAt(character.rect);
         if (ring == Ring::Crossed)
             character.Recognized = CrossedRing;
-        else if (ring == Ring::Open && character.Recognized != Unread &&
+        else if ((ring == Ring::Open || (ring == Ring::Uneven && character.Recognized != Unread)) &&
                  character.Guess.FindAnyOf(FiguresWithBowls) < 0)
             character.Recognized = "o";
         else if (ring != Ring::None || (wasReadAsRing && character.Recognized != CrossedRing))
@@ -367,7 +368,10 @@ void PrintedChord::DoubtRoots()
             continue;
         const bool isDisputed = letter.Guess.GetLength() == 1 && letter.Guess.FindAnyOf(Roots) == 0 &&
                                 capitalOf(letter.Guess) != capitalOf(letter.Recognized);
-        if (isDisputed || (letter.Recognized == "F" && hasFoot(letter.rect)))
+        const CString both = capitalOf(letter.Recognized) + capitalOf(letter.Guess);
+        if (isDisputed && (both == "CG" || both == "GC"))
+            letter.Recognized = recognizer.IsCAt(letter.rect) ? "C" : "G";
+        else if (isDisputed || (letter.Recognized == "F" && hasFoot(letter.rect)))
             letter.Recognized = Unread;
     }
 }
@@ -399,7 +403,11 @@ void PrintedChord::DoubtWhatIsMisplaced()
             (ContainsAnyOf(characters[i - 1], Signs) || (isLast && !ContainsAnyOf(characters[i - 1], Roots)));
         const bool isLowCapital =
             IsOneOf(character, Roots) && character.rect.Height() < LowestCapital * root.Height(); // a worn plus
-        if (isTallLetter || isStraySign || isLowCapital)
+        const bool isWideCapital = IsOneOf(character, Roots) && !character.isSure && // with the stroke before it
+                                   character.rect.Width() > WidestCapital * character.rect.Height();
+        const bool isWornTriangle = character.Recognized == "#" && IsRaised(character) &&
+                                    5 * character.rect.Height() < 6 * character.rect.Width();
+        if (isTallLetter || isStraySign || isLowCapital || isWideCapital || isWornTriangle)
             character.Recognized = Unread;
         else if (character.Recognized == "#" && IsTooWideForSharp(character.rect))
             character.Recognized = SharpWithOther;

@@ -19,7 +19,7 @@ constexpr int LowestSharp = 12;
 
 constexpr double LeastStroke = 0.7; // of the height or the width that a stroke or a bar crosses
 constexpr double LeastSharpSlimness = 1.2, MostSharpSlimness = 3.5;
-constexpr double MostSpecks = 0.02; // of the area of a plus
+constexpr double MostSpecks = 0.02; // of an area that is white
 constexpr int BaseDepth = 7;        // times as high is a triangle
 constexpr double LeastBase = 0.7;   // of its middle
 
@@ -29,7 +29,8 @@ constexpr double InnerEdge = 0.65, HoleEdge = 0.5;
 constexpr double LeastOfEachSide = 0.3, MostInHole = 0.3;
 constexpr double StrokeEdge = 0.25; // half of the width of the band in which the stroke lies
 /// How much more ink that band has than the one across it. A slanted ring without a stroke has a little more, too.
-constexpr double MostOfOpenRing = 0.1, MostOfBrokenRing = 0.05, LeastOfCrossedRing = 0.17, LeastInCrossedRing = 0.2;
+constexpr double MostOfEvenRing = 0.03, MostOfOpenRing = 0.1, MostOfBrokenRing = 0.05, LeastOfCrossedRing = 0.17,
+                 LeastInCrossedRing = 0.2;
 
 CSize SizeOf(const CPictureInterface& picture)
 {
@@ -143,6 +144,14 @@ Triangle FindTriangle(const CPictureInterface& picture)
     for (int y = height / 2; y < base; ++y)
         if (picture.GetPixel(width / 2, y) == 1) // the bar of an "A"
             return Triangle::None;
+    Share besideTop;
+    for (int y = 0; y < height / 4; ++y)
+        for (int x = 0; x < width / 4; ++x) {
+            besideTop.Add(picture.GetPixel(x, y) == 1);
+            besideTop.Add(picture.GetPixel(width - 1 - x, y) == 1);
+        }
+    if (besideTop.Value() > MostSpecks)
+        return Triangle::None;
     Share middleOfBase; // the feet of an "A" leave it empty
     for (int x = width / 4; x < width - width / 4; ++x) {
         bool isInk = false;
@@ -150,7 +159,16 @@ Triangle FindTriangle(const CPictureInterface& picture)
             isInk |= picture.GetPixel(x, y) == 1;
         middleOfBase.Add(isInk);
     }
-    return middleOfBase.Value() >= LeastBase ? Triangle::Whole : Triangle::Doubtful;
+    const auto reachesBase = [&](int left) {
+        for (int y = base; y < height; ++y)
+            for (int x = left; x < left + std::max(1, width / 6); ++x)
+                if (picture.GetPixel(x, y) == 1)
+                    return true;
+        return false;
+    };
+    const bool isWhole =
+        middleOfBase.Value() >= LeastBase && reachesBase(0) && reachesBase(width - std::max(1, width / 6));
+    return isWhole ? Triangle::Whole : Triangle::Doubtful;
 }
 
 Ring FindRing(const CPictureInterface& picture)
@@ -194,7 +212,7 @@ Ring FindRing(const CPictureInterface& picture)
         return Ring::None;
     const bool isWhole = top.Value() > LeastOfEachSide && bottom.Value() > LeastOfEachSide;
     const bool isOpen = isWhole ? more <= MostOfOpenRing : more <= MostOfBrokenRing && height >= SmallestBrokenRing;
-    return isOpen ? Ring::Open : Ring::Doubtful;
+    return !isOpen ? Ring::Doubtful : isWhole && std::abs(more) <= MostOfEvenRing ? Ring::Open : Ring::Uneven;
 }
 
 } // namespace vx

@@ -26,6 +26,7 @@ enum class Ring
 {
     None,
     Open,     ///< of a diminished chord
+    Uneven,   ///< likewise, but worn: if a reader has seen something else there, it may be right
     Crossed,  ///< of a half-diminished one
     Doubtful, ///< too worn to tell whether it had a stroke
 };

@@ -13,7 +13,7 @@ constexpr const char* SizelessMarks = "* .,-_'";
 constexpr const char* SignsOffTheBaseline = "()?!/=:;#$&";
 constexpr const char* DescendingLetters = "qypjgJQ";
 constexpr const char* UnmistakableCapitals = "ABEFGHKMNRTY";
-constexpr const char* NarrowOrSizeless = "iIl* .,-_'";
+constexpr const char* NarrowOrSizeless = "iIl* .,;:-_'";
 constexpr const char* SignsOfChords = "%#"; // "%" is a flat, which is as slim as a comma
 constexpr const char* NoAnchors = " .,-_";
 
