@@ -101,6 +101,16 @@ private:
     const StaffSegment lines;
 };
 
+/// A flag that ends close below its head looks like such a rest, too. But its stem is longer.
+bool IsFlag(const CRect& stroke, const StaffLocData& staff)
+{
+    return std::any_of(staff.stems.begin(), staff.stems.end(), [&](const CLocStem& stem) {
+        return stem.flags > 0 && !stem.notes.IsEmpty() &&
+               stem.stemRect.Height() > LongestStroke * staff.context.Space() && RectsOverlap(stem.flagRect, stroke) &&
+               RectsOverlap(stem.notesRect, stroke);
+    });
+}
+
 } // namespace
 
 void FindUprightRests(CLocMgrSet& set)
@@ -108,7 +118,7 @@ void FindUprightRests(CLocMgrSet& set)
     std::vector<UprightRest> rests;
     for (int staff = 0; staff < set.StaffCount(); ++staff)
         for (const CLocStem& stem : set.StaffData(staff).stems)
-            if (stem.notes.IsEmpty()) {
+            if (stem.notes.IsEmpty() && !IsFlag(stem.stemRect, set.StaffData(staff))) {
                 UprightRestTest test(stem, set.StaffData(staff));
                 if (const int kind = test.Kind())
                     rests.push_back({staff, kind, test.rect});
