@@ -194,5 +194,19 @@ TEST_F(BarBeingFilledTest, TakesRoomFromThoseBesideIt)
     EXPECT_LT(Bar(2).GetNominalWidth(), 14000);
 }
 
+TEST_F(BarBeingFilledTest, BreaksAFullLineOnlyForNotes)
+{
+    BuildPart(1, 2, 9000);
+    Bar(0).SetTimeSignatureWithUndo(building, 4, 4);
+    Part().pageSetup = LooseLeaves(2 * 9000, 90000);
+    for (int note = 1; note <= 16; ++note)
+        AddNote(Measure(0, 1), note * 1000, duration::Sixteenth);
+    ASSERT_EQ(Paginate(), "2");
+    RespaceForNewNotes(building, Bar(1), false);
+    EXPECT_EQ(Paginate(), "2");
+    RespaceForNewNotes(building, Bar(1));
+    EXPECT_EQ(Paginate(), "1 1");
+}
+
 } // namespace
 } // namespace vx

@@ -295,19 +295,25 @@ public:
         }
     }
 
-    /// Returns what a bar that is being filled lacks for its notes. Where the last one is not the end of a staff there
-    /// has to be room for another like it: a click beside the barline would otherwise add to its chord.
-    double FindLackingRoom()
+    /// Where the last note is not the end of a staff, another like it may follow: a click beside the barline would
+    /// otherwise add to its chord.
+    void KeepPlaceForNextNote(bool isWanted)
     {
         if (columns.empty())
-            return 0;
+            return;
         auto& [lastTime, last] = *columns.rbegin();
+        last.rightRoom -= std::exchange(placeForNextNote, 0);
         const bool goesOn = std::any_of(measures.begin(), measures.end(), [&, end = lastTime](const CMeasure* measure) {
             const CVerticalEventChunk* event = measure->GetPrevMainEvent(nullptr);
             return event != nullptr && TimeKeyOf(*event) == end && measure->GetContentLength() < GetBarLength();
         });
-        if (goesOn)
-            last.rightRoom += MakeSprings(false).FindWidth(0) / static_cast<double>(columns.size());
+        if (isWanted && goesOn)
+            placeForNextNote = MakeSprings(false).FindWidth(0) / static_cast<double>(columns.size());
+        last.rightRoom += placeForNextNote;
+    }
+
+    double FindLackingRoom() const
+    {
         const double needed = MakeSprings(false).FindWidth(0);
         return needed > width ? needed * GrowthForNotes - width : 0;
     }
@@ -775,6 +781,7 @@ private:
     std::map<const CMeasureChunk*, PlaceAtHead> placesAtHeads;
     std::map<int32_t, SpacingColumn> columns; ///< by their time
     std::vector<Note> notes;
+    double placeForNextNote = 0;
     std::deque<PlacedOutline> outlines;
     std::vector<Demand> demands;
     std::vector<Insertion> insertions;
@@ -829,18 +836,20 @@ void KeepMarksOffBarline(CEditTransaction& transaction, const CMeasure& measure)
 }
 
 /// The bars beside it give what they can spare, so that it stays where it is. When that is too little the line breaks
-/// anew.
-void WidenInLine(CEditTransaction& transaction, const CSystem& bar, BarSpacer& spacer, double by)
+/// anew, if it may. Returns whether the bar is wider now.
+bool WidenInLine(CEditTransaction& transaction, const CSystem& bar, BarSpacer& spacer, double by, bool mayBreakLine)
 {
     std::deque<BarSpacer> others;
     double spare = 0;
-    if (SystemLine* line = bar.GetPart().FindSystemLineOfBar(bar)) {
-        line->FixWidthsWithUndo(transaction);
-        for (CSystem* other : line->GetBars()) {
-            if (other != &bar)
-                spare += others.emplace_back(*other).GetSpareRoom();
-        }
+    SystemLine* line = bar.GetPart().FindSystemLineOfBar(bar);
+    for (CSystem* other : line != nullptr ? line->GetBars() : std::vector<CSystem*>()) {
+        if (other != &bar)
+            spare += others.emplace_back(*other).GetSpareRoom();
     }
+    if (spare < by && !mayBreakLine)
+        return false;
+    if (line != nullptr)
+        line->FixWidthsWithUndo(transaction);
     for (BarSpacer& other : others) {
         if (spare < by)
             break;
@@ -849,6 +858,7 @@ void WidenInLine(CEditTransaction& transaction, const CSystem& bar, BarSpacer& s
         other.Run(transaction, false);
     }
     spacer.Widen(transaction, by);
+    return true;
 }
 
 bool MayWiden(const CSystem& bar) { return !bar.GetPart().GetProperties().GetPageBool(setting::ConstrainBarWidths); }
@@ -908,14 +918,16 @@ void Respace(CEditTransaction& transaction, CSystem& bar, bool mayWiden)
     spacer.Run(transaction, mayWiden);
 }
 
-void RespaceForNewNotes(CEditTransaction& transaction, CSystem& bar)
+void RespaceForNewNotes(CEditTransaction& transaction, CSystem& bar, bool mayBreakLine)
 {
     const CSystemManager::UpdatePause pause(bar.GetManager());
     bar.UpdateTiming();
     BarSpacer spacer(bar);
     spacer.KeepSignsAtHeads();
-    if (const double lacking = spacer.FindLackingRoom(); lacking > 0)
-        WidenInLine(transaction, bar, spacer, lacking);
+    spacer.KeepPlaceForNextNote(true);
+    const double lacking = spacer.FindLackingRoom();
+    if (lacking > 0 && !WidenInLine(transaction, bar, spacer, lacking, mayBreakLine))
+        spacer.KeepPlaceForNextNote(false);
     spacer.Run(transaction, MayWiden(bar));
 }
 

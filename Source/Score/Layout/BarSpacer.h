@@ -19,9 +19,10 @@ void SpaceNaturally(CEditTransaction& transaction, CSystem& bar, bool signsHaveP
 /// Does what CSystem::Respace does, whatever the settings say of wider bars.
 void Respace(CEditTransaction& transaction, CSystem& bar, bool mayWiden);
 
-/// Does what CSystem::Respace does after notes were put into the bar. Whatever the settings say, it grows when they do
-/// not fit, or when the next one would not.
-void RespaceForNewNotes(CEditTransaction& transaction, CSystem& bar);
+/// Does what CSystem::Respace does while the bar is being filled. Whatever the settings say, it takes room from the
+/// other bars of its line when its notes do not fit, or the next one would not. Without enough of it the line may break
+/// anew.
+void RespaceForNewNotes(CEditTransaction& transaction, CSystem& bar, bool mayBreakLine = true);
 
 /// Does what CSystem::Respace does after the notes of a measure were written anew. In a bar without room for that they
 /// stand under those of the other staves, which stay.

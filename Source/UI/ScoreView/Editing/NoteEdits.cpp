@@ -77,7 +77,7 @@ void BeamAsPaletteSays(CEditTransaction& transaction, CStemChunk& stem, PaletteM
 void AutoSpace(CEditTransaction& transaction, CSystem& bar)
 {
     if (Palette().HasMode(editmode::AutoSpacing))
-        RespaceForNewNotes(transaction, bar);
+        RespaceForNewNotes(transaction, bar, false);
 }
 
 void AutoBeamAndSpace(CEditTransaction& transaction, CMeasure& measure)
@@ -85,7 +85,8 @@ void AutoBeamAndSpace(CEditTransaction& transaction, CMeasure& measure)
     const bool beamsByHand = FindActive(Palette(), symbols::Beams) != 0;
     if (Palette().HasMode(editmode::AutoBeaming) && !beamsByHand)
         measure.Rebeam(transaction);
-    AutoSpace(transaction, measure.GetSystem());
+    if (Palette().HasMode(editmode::AutoSpacing))
+        RespaceForNewNotes(transaction, measure.GetSystem());
 }
 
 NoteEdits::NoteEdits(ScoreContext& context)
