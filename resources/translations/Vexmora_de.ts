@@ -13047,6 +13047,14 @@ In diesem Format speichern?</translation>
         <source>%1 is a picture of a kind that cannot be opened. With another program, save it as TIFF or PDF.</source>
         <translation>%1 ist ein Bild einer Art, die sich nicht öffnen lässt. Speichern Sie es mit einem anderen Programm als TIFF oder PDF.</translation>
     </message>
+    <message>
+        <source>Point at a note until it turns green, and click then</source>
+        <translation>Zeigen Sie auf eine Note, bis sie grün wird, und klicken Sie dann</translation>
+    </message>
+    <message>
+        <source>Point at a barline until it turns green, and click then</source>
+        <translation>Zeigen Sie auf einen Taktstrich, bis er grün wird, und klicken Sie dann</translation>
+    </message>
 </context>
 <context>
     <name>StatusTexts</name>

@@ -1,3 +1,4 @@
+#include "Framework/Controls/StatusBarMac.h"
 #include "Framework/Windows/WidgetHelpers.h"
 #include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
@@ -55,6 +56,17 @@ protected:
         return static_cast<Chunk*>(Measure(staff, bar).FindChunkByTag(tag));
     }
 };
+
+TEST_F(InsertToolTest, SaysWhereToClickWhenASymbolMissesItsNoteOrBarline)
+{
+    const size_t steps = History().UndoCount();
+    for (const CommandId symbol : {PaletteFermata, PaletteStaccato, PaletteSharp, PaletteTie, PaletteEndingOpen}) {
+        Put({symbol}, PointOf({0, 3, 2, 4})); // in an empty bar
+        const QString message = app->GetFrame()->GetCurrentFrame()->GetStatusBar()->GetMessage();
+        EXPECT_TRUE(message.contains(QLatin1String("until it turns green"))) << symbol << message.toStdString();
+    }
+    EXPECT_EQ(History().UndoCount(), steps);
+}
 
 TEST_F(InsertToolTest, PutsNotesAndRestsIn)
 {

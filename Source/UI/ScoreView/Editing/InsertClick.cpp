@@ -81,6 +81,19 @@ CVerticalEventChunk* FindFreeTime(const CMeasure& measure, int32_t position)
     return std::all_of(voices.begin(), voices.end(), isHiddenRest) ? *next : nullptr;
 }
 
+bool BelongsToNote(CommandId tool)
+{
+    static constexpr CommandId Others[] = {PaletteCluster, PaletteDot,         PaletteDoubleDot, PaletteFermata,
+                                           PaletteTie,     PaletteMultipleTie, PaletteGlissando};
+    return symbols::Accidentals.Contains(tool) || symbols::TwoNoteTremolos.Contains(tool) || ArticulationOf(tool) ||
+           std::find(std::begin(Others), std::end(Others), tool) != std::end(Others);
+}
+
+bool BelongsToBarline(CommandId tool)
+{
+    return tool == PaletteEndingOpen || tool == PaletteEndingClose || JumpOf(tool);
+}
+
 class InsertClick : public ToolClick
 {
 public:
@@ -93,6 +106,10 @@ public:
     {
         if (item == nullptr && tool != 0 && !IsRangeSymbol(tool) && !context.IsOnPage(position))
             typing.RefuseClick(QObject::tr("Nothing can be put beside the pages")); // it would never be printed
+        else if (item == nullptr && BelongsToNote(tool) && !line.GetStaff().IsTablature())
+            Tell(QObject::tr("Point at a note until it turns green, and click then"));
+        else if (item == nullptr && BelongsToBarline(tool))
+            Tell(QObject::tr("Point at a barline until it turns green, and click then"));
         else if (symbols::Notes.Contains(tool))
             PutNote({int32_t(duration::Breve + tool - PaletteNoteBreve), GetActiveDots(palette)});
         else if (symbols::Rests.Contains(tool))
