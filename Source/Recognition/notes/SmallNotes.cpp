@@ -82,10 +82,13 @@ CRect StemIn(const CRect& stroke, const StaveParams& staff)
     return stem;
 }
 
-bool IsOfAccidental(const CRect& patch, const StaffLocData& staff)
+/// Of a signature or an accidental.
+bool IsOfSign(const CRect& patch, const StaffLocData& staff)
 {
+    const CLocMgrSet& set = staff.owner;
     CRect signature = patch;
-    return staff.owner.keySignatures.HasIntersecting(signature) ||
+    return set.keySignatures.HasIntersecting(signature) || set.timeSignatures.HasIntersecting(signature) ||
+           set.clefs.HasIntersecting(signature) ||
            std::any_of(staff.stems.begin(), staff.stems.end(), [&](const CLocStem& stem) {
                return std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
                    return note.HasAccidental() && RectsOverlap(note.accRect, patch);
@@ -124,7 +127,7 @@ std::optional<SmallNote> FindSmallNote(CRect stroke, const StaffLocData& staff, 
         return std::nullopt;
     stroke.bottom = std::min(stroke.bottom, head->rect.bottom);
     if (stroke.Height() < ShortestStem * space || stroke.Height() > LongestStem * space ||
-        IsOfAccidental(head->rect, staff) || GoesOnBehind(stroke, head->rect, staff.context) ||
+        IsOfSign(head->rect, staff) || GoesOnBehind(stroke, head->rect, staff.context) ||
         IsNearerToOtherStaff(head->rect, staff))
         return std::nullopt;
     const SmallNote note{stroke, head->rect, CertaintyOfSmallHead(*head, staff)};
