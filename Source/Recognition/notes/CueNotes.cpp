@@ -5,7 +5,9 @@
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/notes/NoteheadTests.h"
+#include "Recognition/notes/SmallNotes.h"
 #include "Recognition/notes/StemLocalisation.h"
+#include "Recognition/signatures/AccidentalSpotter.h"
 
 namespace vx {
 
@@ -17,6 +19,9 @@ constexpr int ShortestStem = 2;                                 // of such heads
 constexpr double FarthestHead = 0.75;                           // spaces from the end of its stem
 constexpr int LeastInk = 350;                                   // per mille of its square
 constexpr float SureMargin = 0.9f;
+constexpr double LeastCertainty = 0.5;       // of a small head
+constexpr double LeastSideOfWholeNote = 0.5; // black
+constexpr int HighestStepOfWholeNote = 6;    // beyond the outer lines
 
 int SmallSpace(const StaffLocData& staff) { return int(SmallSizes[0] * staff.context.Space() + 0.5); }
 
@@ -94,10 +99,66 @@ bool IsStem(const CLocStem& stem, const StaffLocData& staff)
            (stem.HasBeams() || isStemMiddle(SmallSpace(staff)) || isStemMiddle(staff.context.Space()));
 }
 
+/// The filled one at either end of its stem, by its shape.
+std::optional<SmallNote> FindSmallNoteAt(const CLocStem& stem, const StaffLocData& staff, const HeadSizes& sizes)
+{
+    std::optional<SmallNote> best;
+    for (const CLocStem::End end : {CLocStem::Lower, CLocStem::Upper})
+        if (const auto head = FindHeadPatch(stem.stemRect, end, staff.context); head && sizes.IsSmall(*head)) {
+            const SmallNote note{stem.stemRect, head->rect, CertaintyOfSmallHead(*head, staff), end == CLocStem::Upper};
+            if (note.certainty >= (best ? best->certainty : LeastCertainty))
+                best = note;
+        }
+    return best;
+}
+
+/// Whether the networks see one somewhere between two columns. Those are looked for later, on the erased page.
+bool HasWholeNote(const Span& columns, const StaffLocData& staff)
+{
+    const CRunLengthImage& image = staff.owner.Image();
+    const int space = staff.context.Space();
+    const auto isSide = [&](int left, int y) {
+        const CRect side(left, y - space / 4, left + space / 3, y + space / 4);
+        return image.BlackCount(side) >= LeastSideOfWholeNote * side.Width() * side.Height();
+    };
+    const auto isHere = [&](int x, int y) {
+        const XYWHRect window = NetSquare({x, y, x + 1, y + 1}, space);
+        if (!isSide(x - 3 * space / 4, y) || !isSide(x + 3 * space / 4 - space / 3, y) ||
+            !staff.owner.IsInsidePage(window))
+            return false;
+        const trevakin::SymbolData answer = staff.owner.engine->RecognizeWholeNote(window);
+        return answer.code == trevakin::SymbolCode::WholeNote && answer.margin >= SureMargin;
+    };
+    for (int x = columns.first + space; x < columns.end - space; x += space / 4) {
+        const StaffSegment lines = staff.context.LinesAt(x);
+        for (int step = -HighestStepOfWholeNote; step <= 2 * lines.lineCount + HighestStepOfWholeNote; ++step)
+            if (isHere(x, StaffStepY(lines, step)))
+                return true;
+    }
+    return false;
+}
+
+/// Also finds what belongs to it, which is small, too.
+void CompleteSmallNote(CLocStem& stem, const SmallNote& small, StaffLocData& staff)
+{
+    const CLocNote head = CLocNote::In({small.head, small.pointsDown, PositionOf(small, staff.context)}, true);
+    stem.notes.Clear();
+    CompleteWithHead(stem, head, staff);
+    if (stem.notes.IsEmpty())
+        return;
+    const SpottedAccidental accidental = FindSmallAccidental(small, staff);
+    stem.notes[0].accidental = accidental.code;
+    stem.notes[0].accRect = accidental.rect;
+    if (!stem.HasBeams())
+        stem.flags = CountFlags(small, staff);
+    stem.UpdateBoundRect();
+}
+
 } // namespace
 
 CueBars::CueBars(const CLocMgrSet& page) : fullInk(InkOfFullHeads(page))
 {
+    const HeadSizes sizes(page);
     for (int index = 0; index < page.StaffCount(); ++index) {
         const StaffLocData& staff = page.StaffData(index);
         const double usual = FullInk(staff);
@@ -109,9 +170,11 @@ CueBars::CueBars(const CLocMgrSet& page) : fullInk(InkOfFullHeads(page))
             bool onlySmall = true;
             for (const CLocStem& stem : staff.stems)
                 if (stem.stemRect.left >= columns.first && stem.stemRect.left < columns.end && !stem.notes.IsEmpty()) {
-                    onlySmall &= std::all_of(stem.notes.begin(), stem.notes.end(), isSmall);
-                    bar.hasPlainNote |= !stem.HasBeams() && stem.flags == 0;
+                    onlySmall = onlySmall && (std::all_of(stem.notes.begin(), stem.notes.end(), isSmall) ||
+                                              (stem.notes.Count() == 1 && FindSmallNoteAt(stem, staff, sizes)));
+                    bar.holdsCues = true;
                 }
+            bar.holdsCues = bar.holdsCues && onlySmall && !HasWholeNote(columns, staff);
             if (onlySmall)
                 bars.push_back(bar);
         }
@@ -136,24 +199,25 @@ bool CueBars::HasOnlySmallHeads(const StaffLocData& staff, int x) const { return
 bool CueBars::Hold(const StaffLocData& staff, int x) const
 {
     const Bar* bar = BarAt(staff, x);
-    return bar != nullptr && bar->hasPlainNote;
+    return bar != nullptr && bar->holdsCues;
 }
 
 void FindCueHeads(const CLocMgrSet& page)
 {
     const CueBars cues(page);
+    const HeadSizes sizes(page);
     ShareWork(page.StaffCount(), [&](int index) {
         StaffLocData& staff = page.StaffData(index);
         for (CLocStem& stem : staff.stems) {
-            // Through the usual window, a small filled head looks hollow, because of the paper around it.
-            const bool looksHollow = stem.notes.Count() == 1 && !stem.filledHeads;
-            if ((!stem.notes.IsEmpty() && !looksHollow) || !cues.HasOnlySmallHeads(staff, stem.stemRect.left))
+            if (stem.notes.Count() > 1 || !cues.HasOnlySmallHeads(staff, stem.stemRect.left))
                 continue;
-            const std::optional<CLocNote> head = FindSmallHead(stem, staff);
-            if (head && (looksHollow ? head->filled : IsStem(stem, staff))) {
-                stem.notes.Clear();
-                CompleteWithHead(stem, *head, staff);
+            if (const std::optional<SmallNote> small = FindSmallNoteAt(stem, staff, sizes)) {
+                if (!stem.notes.IsEmpty() || IsStem(stem, staff))
+                    CompleteSmallNote(stem, *small, staff);
             }
+            else if (stem.notes.IsEmpty())
+                if (const std::optional<CLocNote> head = FindSmallHead(stem, staff); head && IsStem(stem, staff))
+                    CompleteWithHead(stem, *head, staff);
         }
     });
 }

@@ -13,8 +13,7 @@ public:
     double FullInk(const StaffLocData& staff) const; ///< in pixels, of a filled head that is not small
     /// Whether a column of a staff lies in such a bar, or in one without heads.
     bool HasOnlySmallHeads(const StaffLocData& staff, int x) const;
-    /// Some of the notes must have neither beams nor flags: a run of grace notes may be all that a bar holds beside a
-    /// whole note.
+    /// Without a whole note: grace notes may be all that stands beside it.
     bool Hold(const StaffLocData& staff, int x) const;
 
 private:
@@ -22,7 +21,7 @@ private:
     {
         int staff = 0;
         Span columns;
-        bool hasPlainNote = false;
+        bool holdsCues = false;
     };
 
     const Bar* BarAt(const StaffLocData& staff, int x) const; ///< null when it has full heads

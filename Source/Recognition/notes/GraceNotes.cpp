@@ -23,7 +23,6 @@ namespace {
 constexpr float SureMargin = 0.8F;
 constexpr double Plausible = 0.2, Certain = 0.5, Unmistakable = 0.9; // heads
 constexpr double FullHeadInk = 0.82;                                 // of that of a usual head
-constexpr double SmallestAccidental = 0.5, LargestAccidental = 0.85; // of a full one
 // In spaces
 constexpr double LongestStem = 4.2; // without a beam
 constexpr double WidestGapToNote = 0.7, HighestStepToNote = 1.5;
@@ -151,24 +150,12 @@ private:
             if (isHere(staff.stems[index]))
                 set.RemoveStemRecord(staff.staffIndex, index);
         auto* record = set.graceNotes.AddGroup(staff.staffIndex, note.Box(), PositionOf(note, staff.context), isLong);
-        if (record != nullptr)
-            FindAccidental(note.head, *record);
+        if (record != nullptr) {
+            const SpottedAccidental accidental = FindSmallAccidental(note, staff);
+            record->accidental = accidental.code;
+            record->accRect = accidental.rect;
+        }
         return record;
-    }
-
-    void FindAccidental(const CRect& head, CLocMgrGraceNotes::Record& record) const
-    {
-        const int space = staff.context.Space();
-        const double size = std::clamp(head.Height() / double(space), SmallestAccidental, LargestAccidental);
-        const AccidentalSpotter spotter(staff.context, *set.engine, size);
-        const AccidentalSpotter::Row row =
-            spotter.Along(head.Center().y, {head.left - int(1.5 * size * space), head.left - int(0.2 * size * space)});
-        for (int i = row.Count() - 1; i >= 0; --i)
-            if (row[i].IsSure()) {
-                record.accidental = row[i].code;
-                record.accRect = row[i].rect;
-                return;
-            }
     }
 
     StaffLocData& staff;

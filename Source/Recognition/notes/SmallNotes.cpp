@@ -7,6 +7,7 @@
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/notes/LedgerLines.h"
 #include "Recognition/notes/NoteheadTests.h"
+#include "Recognition/signatures/AccidentalSpotter.h"
 
 #include <climits>
 #include <cmath>
@@ -28,11 +29,12 @@ constexpr double ThinnestBeam = 0.2, FarthestBeam = 0.4, WidestGapOfBeams = 0.6,
 constexpr double TwoBeams = 0.75; // at least, when they run into each other
 constexpr int LeastBeamPercent = 85, MostBeams = 5;
 // Of flags
-constexpr double HighestFlag = 1.5, LeastInkOfFlag = 0.3; // in three columns
-constexpr double ThinnestPiece = 0.25;                    // a line of the staff is thinner
-constexpr double SizeOfFlags = 0.72;                      // of full ones
-constexpr double FlagMiddles[] = {1.1, 1.5, 1.9, 2.3};    // full spaces from the free end
-constexpr float SureMargin = 0.8F, SureOfSeveral = 1.7F;  // the latter of two windows together
+constexpr double HighestFlag = 1.5, LeastInkOfFlag = 0.3;            // in three columns
+constexpr double ThinnestPiece = 0.25;                               // a line of the staff is thinner
+constexpr double SizeOfFlags = 0.72;                                 // of full ones
+constexpr double FlagMiddles[] = {1.1, 1.5, 1.9, 2.3};               // full spaces from the free end
+constexpr float SureMargin = 0.8F, SureOfSeveral = 1.7F;             // the latter of two windows together
+constexpr double SmallestAccidental = 0.5, LargestAccidental = 0.85; // of a full one
 // Of slashes
 constexpr double FlattestSlash = 0.6, SteepestSlash = 1.5;       // rise by column
 constexpr double SlashBeforeStem = 0.25, SlashBehindStem = 0.45; // at least
@@ -235,13 +237,14 @@ int CountFlags(const SmallNote& note, const StaffLocData& staff)
     int windows = 0;
     trevakin::SymbolData last, beforeLast; // They are nearest to the head, where no slash disturbs them.
     for (const double middle : FlagMiddles) {
-        const int y = note.stem.top + int(middle * SizeOfFlags * staff.context.Space());
+        const int fromEnd = int(middle * SizeOfFlags * staff.context.Space());
+        const int y = note.pointsDown ? note.stem.bottom - fromEnd : note.stem.top + fromEnd;
         beforeLast = last;
         last = staff.owner.engine->RecognizeFlag(
             SquareAround({note.stem.left, y, note.stem.right, y + 1}, int(SizeOfFlags * staff.context.height)));
         windows += last.code != trevakin::SymbolCode::OtherSymbol && last.margin >= SureMargin;
     }
-    if (windows < 2 && !HasInkOfFlag(note.Box(), staff.context))
+    if (windows < 2 && (note.pointsDown || !HasInkOfFlag(note.Box(), staff.context)))
         return 0;
     const auto hasSeveral = [](const trevakin::SymbolData& answer) {
         return answer.code > trevakin::SymbolCode::Flags1 && answer.code <= trevakin::SymbolCode::Flags5;
@@ -274,6 +277,20 @@ bool HasSlash(const SmallNote& note, const StaveParams& staff)
             if (isCrossedAt(y, slope))
                 return true;
     return false;
+}
+
+SpottedAccidental FindSmallAccidental(const SmallNote& note, const StaffLocData& staff)
+{
+    const double space = staff.context.Space(),
+                 size = std::clamp(note.head.Height() / space, SmallestAccidental, LargestAccidental);
+    const int left = note.pointsDown ? note.stem.left : note.head.left;
+    const AccidentalSpotter::Row row =
+        AccidentalSpotter(staff.context, *staff.owner.engine, size)
+            .Along(note.head.Center().y, {left - int(1.5 * size * space), left - int(0.2 * size * space)});
+    for (int i = row.Count() - 1; i >= 0; --i)
+        if (row[i].IsSure())
+            return row[i];
+    return {};
 }
 
 } // namespace vx

@@ -4,22 +4,27 @@
 
 namespace vx {
 
-/// A small filled head with its stem, which points up.
+/// A small filled head with its stem.
 struct SmallNote
 {
     CRect Box() const { return BoundsOf(stem, head); }
 
     CRect stem, head;
     double certainty = 0; ///< of the networks, as of CertaintyOfSmallHead
+    bool pointsDown = false;
 };
 
-/// All of a staff, from left to right. Many have been taken for full notes.
+/// All of a staff whose stems point up, from left to right. Many have been taken for full notes.
 std::vector<SmallNote> FindSmallNotes(const StaffLocData& staff, const HeadSizes& sizes);
 
 int PositionOf(const SmallNote& note, const StaveParams& staff);
 /// How many lines of a beam join it to the next one.
 int BeamLinesBetween(const SmallNote& left, const SmallNote& right, const StaveParams& staff);
 int CountFlags(const SmallNote& note, const StaffLocData& staff);
-bool HasSlash(const SmallNote& note, const StaveParams& staff);
+bool HasSlash(const SmallNote& note, const StaveParams& staff); ///< if its stem points up
+
+struct SpottedAccidental;
+/// Without a code when it has none.
+SpottedAccidental FindSmallAccidental(const SmallNote& note, const StaffLocData& staff);
 
 } // namespace vx
