@@ -27,6 +27,7 @@ constexpr double FullHeadInk = 0.82;                                 // of that 
 constexpr double LongestStem = 4.2; // without a beam
 constexpr double WidestGapToNote = 0.7, HighestStepToNote = 1.5;
 constexpr double LongestLedgerLine = 3.5;
+constexpr double WidestFlag = 0.9;
 
 bool IsGraceNote(const CRect& box, const CRunLengthImage& page)
 {
@@ -205,6 +206,12 @@ void CLocMgrGraceNotes::MarkOccupied(CPageEraser& eraser) const
         const Record& note = NoteAt(i);
         eraser.EraseRect(note.rect);
         eraser.EraseRect(note.accRect);
+        if (note.code > QuarterCode) {
+            CRect flags = note.rect;
+            flags.right += int(WidestFlag * set.StaffData(note.staff).context.Space());
+            flags.bottom -= flags.Height() / 4;
+            eraser.EraseRect(flags);
+        }
     }
 }
 
