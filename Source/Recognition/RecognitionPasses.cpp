@@ -10,6 +10,7 @@
 #include "Recognition/marks/JumpSigns.h"
 #include "Recognition/marks/NotesInText.h"
 #include "Recognition/neural/Trevakin.h"
+#include "Recognition/notes/CueNotes.h"
 #include "Recognition/notes/StemLocalisation.h"
 #include "Recognition/rests/MultiRestReader.h"
 #include "Recognition/rests/RepeatedRests.h"
@@ -99,7 +100,7 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, std::future<t
              });
          }},
         {"rests", [&] { unexplained = symbols.ResolveSymbolConflicts(); }},
-        {"repeated rests", [&] { FindRepeatedRests(symbols, unexplained); }},
+        {"repeated rests", [&] { FindRepeatedRests(symbols, unexplained), FindCueRests(symbols, unexplained); }},
         {"worn keys", [&] { symbols.keySignatures.CompleteWornKeys(); }},
         // These need the notes and the rests, and digits the brackets of the tuplets.
         {"arpeggios",

@@ -7,6 +7,7 @@
 #include "Recognition/notes/NoteheadTests.h"
 #include "Recognition/notes/SmallNotes.h"
 #include "Recognition/notes/StemLocalisation.h"
+#include "Recognition/notes/StemlessNoteCollector.h"
 #include "Recognition/signatures/AccidentalSpotter.h"
 
 namespace vx {
@@ -15,6 +16,8 @@ namespace {
 
 constexpr double LeastFullFilled = 0.82, LeastFullHollow = 0.5; // of the ink of a full filled head
 constexpr double SmallSizes[] = {0.7, 0.63};                    // of a full head
+constexpr double SmallRestSizes[] = {0.6, 0.67};                // of the usual window
+constexpr double SmallestRest = 0.9, HighestSmallHead = 1;      // in spaces
 constexpr int ShortestStem = 2;                                 // of such heads
 constexpr double FarthestHead = 0.75;                           // spaces from the end of its stem
 constexpr int LeastInk = 350;                                   // per mille of its square
@@ -154,6 +157,30 @@ void CompleteSmallNote(CLocStem& stem, const SmallNote& small, StaffLocData& sta
     stem.UpdateBoundRect();
 }
 
+int KindOfSmallRest(const CRect& glyph, const StaffLocData& staff)
+{
+    for (const double size : SmallRestSizes) {
+        const XYWHRect window = SquareAround(glyph, int(size * (staff.context.height + 1)));
+        const trevakin::SymbolData answer =
+            staff.owner.IsInsidePage(window) ? staff.owner.engine->RecognizeRest(window) : trevakin::SymbolData();
+        if (answer.code >= trevakin::SymbolCode::QuarterRest && answer.code <= trevakin::SymbolCode::ThirtySecondRest &&
+            answer.margin >= SureMargin)
+            return answer.code - trevakin::SymbolCode::QuarterRest + RestKind::Quarter;
+    }
+    return RestKind::None;
+}
+
+bool IsSmallWholeNote(const CRect& glyph, const StaffLocData& staff)
+{
+    return std::all_of(std::begin(SmallSizes), std::end(SmallSizes), [&](double size) {
+        const XYWHRect window = NetSquare(glyph, int(size * staff.context.Space() + 0.5));
+        if (!staff.owner.IsInsidePage(window))
+            return false;
+        const trevakin::SymbolData answer = staff.owner.engine->RecognizeWholeNote(window);
+        return answer.code == trevakin::SymbolCode::WholeNote && answer.margin >= SureMargin;
+    });
+}
+
 } // namespace
 
 CueBars::CueBars(const CLocMgrSet& page) : fullInk(InkOfFullHeads(page))
@@ -220,6 +247,33 @@ void FindCueHeads(const CLocMgrSet& page)
                     CompleteWithHead(stem, *head, staff);
         }
     });
+}
+
+void FindCueRests(CLocMgrSet& page, std::vector<XYWHRect>& unexplained)
+{
+    const CueBars cues(page);
+    StemlessNoteCollector wholeNotes(page);
+    const auto isTaken = [&](const XYWHRect& glyph) {
+        const CRect rect = RectFromXYWH(glyph);
+        const StaffLocData& staff = *page.NearestStaff(rect);
+        const double space = staff.context.Space();
+        if (!staff.OverlapsStaff(glyph) || !cues.HasOnlySmallHeads(staff, rect.Center().x) ||
+            std::max(glyph.width, glyph.height) < SmallestRest * space)
+            return false;
+        if (const int kind = KindOfSmallRest(rect, staff); kind != RestKind::None) {
+            page.rests.AddRest(staff.staffIndex, rect, kind);
+            return true;
+        }
+        if (glyph.height > HighestSmallHead * space || !IsSmallWholeNote(rect, staff))
+            return false;
+        StemlessHeads heads;
+        heads.Add({rect, StaffPositionOf(staff.context, rect)});
+        wholeNotes.AddHeads(staff.staffIndex, heads);
+        return true;
+    };
+    if (page.StaffCount() > 0)
+        unexplained.erase(std::remove_if(unexplained.begin(), unexplained.end(), isTaken), unexplained.end());
+    wholeNotes.Finish();
 }
 
 } // namespace vx

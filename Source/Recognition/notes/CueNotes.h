@@ -33,4 +33,7 @@ private:
 /// Finds the heads that are too small for the usual search.
 void FindCueHeads(const CLocMgrSet& page);
 
+/// Takes the small rests and whole notes out of what the erased page still holds.
+void FindCueRests(CLocMgrSet& page, std::vector<XYWHRect>& unexplained);
+
 } // namespace vx
