@@ -22,9 +22,9 @@ constexpr int ShortestStem = 2;                                 // of such heads
 constexpr double FarthestHead = 0.75;                           // spaces from the end of its stem
 constexpr int LeastInk = 350;                                   // per mille of its square
 constexpr float SureMargin = 0.9f;
-constexpr double LeastCertainty = 0.5;       // of a small head
-constexpr double LeastSideOfWholeNote = 0.5; // black
-constexpr int HighestStepOfWholeNote = 6;    // beyond the outer lines
+constexpr double LeastCertainty = 0.5, Unmistakable = 0.9; // of a small head
+constexpr double LeastSideOfWholeNote = 0.5;               // black
+constexpr int HighestStepOfWholeNote = 6;                  // beyond the outer lines
 
 int SmallSpace(const StaffLocData& staff) { return int(SmallSizes[0] * staff.context.Space() + 0.5); }
 
@@ -198,7 +198,8 @@ CueBars::CueBars(const CLocMgrSet& page) : fullInk(InkOfFullHeads(page))
             for (const CLocStem& stem : staff.stems)
                 if (stem.stemRect.left >= columns.first && stem.stemRect.left < columns.end && !stem.notes.IsEmpty()) {
                     onlySmall = onlySmall && (std::all_of(stem.notes.begin(), stem.notes.end(), isSmall) ||
-                                              (stem.notes.Count() == 1 && FindSmallNoteAt(stem, staff, sizes)));
+                                              (stem.notes.Count() == 1 && !IsPlainlyHollow(stem.notes[0], staff) &&
+                                               FindSmallNoteAt(stem, staff, sizes)));
                     bar.holdsCues = true;
                 }
             bar.holdsCues = bar.holdsCues && onlySmall && !HasWholeNote(columns, staff);
@@ -229,17 +230,41 @@ bool CueBars::Hold(const StaffLocData& staff, int x) const
     return bar != nullptr && bar->holdsCues;
 }
 
-void FindCueHeads(const CLocMgrSet& page)
+namespace {
+
+/// Small stems are so short that the search for strokes has passed over some.
+void InsertMissedStems(CLocMgrSet& page, const CueBars& cues, const HeadSizes& sizes)
+{
+    for (int index = 0; index < page.StaffCount(); ++index) {
+        const StaffLocData& staff = page.StaffData(index);
+        for (const XYWHRect& candidate : staff.candidateRects) {
+            const CRect stroke = RectFromXYWH(candidate);
+            const auto isKnown = [&](const CLocStem& stem) { return MostlyOverlaps(stem.stemRect, stroke); };
+            if (!cues.Hold(staff, stroke.left) || std::any_of(staff.stems.begin(), staff.stems.end(), isKnown))
+                continue;
+            const CLocStem stem = CLocStem::At(stroke);
+            const std::optional<SmallNote> note = FindSmallNoteAt(stem, staff, sizes);
+            if (note && note->certainty >= Unmistakable)
+                page.InsertStemRecord(index, stem);
+        }
+    }
+}
+
+} // namespace
+
+void FindCueHeads(CLocMgrSet& page)
 {
     const CueBars cues(page);
     const HeadSizes sizes(page);
+    InsertMissedStems(page, cues, sizes);
     ShareWork(page.StaffCount(), [&](int index) {
         StaffLocData& staff = page.StaffData(index);
         for (CLocStem& stem : staff.stems) {
-            if (stem.notes.Count() > 1 || !cues.HasOnlySmallHeads(staff, stem.stemRect.left))
+            if (stem.notes.Count() > 1 || !cues.HasOnlySmallHeads(staff, stem.stemRect.left) ||
+                (stem.notes.Count() == 1 && IsPlainlyHollow(stem.notes[0], staff)))
                 continue;
             if (const std::optional<SmallNote> small = FindSmallNoteAt(stem, staff, sizes)) {
-                if (!stem.notes.IsEmpty() || IsStem(stem, staff))
+                if (!stem.notes.IsEmpty() || small->certainty >= Unmistakable || IsStem(stem, staff))
                     CompleteSmallNote(stem, *small, staff);
             }
             else if (stem.notes.IsEmpty())

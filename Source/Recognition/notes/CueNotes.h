@@ -30,8 +30,8 @@ private:
     std::vector<Bar> bars;
 };
 
-/// Finds the heads that are too small for the usual search.
-void FindCueHeads(const CLocMgrSet& page);
+/// Finds the heads that are too small for the usual search, and the stems of some.
+void FindCueHeads(CLocMgrSet& page);
 
 /// Takes the small rests and whole notes out of what the erased page still holds.
 void FindCueRests(CLocMgrSet& page, std::vector<XYWHRect>& unexplained);

@@ -20,7 +20,6 @@ namespace vx {
 
 namespace {
 
-constexpr float SureMargin = 0.8F;
 constexpr double Plausible = 0.2, Certain = 0.5, Unmistakable = 0.9; // heads
 constexpr double FullHeadInk = 0.82;                                 // of that of a usual head
 // In spaces
@@ -122,14 +121,8 @@ private:
 
     bool IsFull(const CLocNote& head) const
     {
-        if (head.filled)
-            return set.Image().BlackCount(head.headRect) >= FullHeadInk * cues.FullInk(staff);
-        // The networks take many a small head for a hollow one, but not both of them.
-        const XYWHRect window = NetSquare(head.headRect, staff.context.Space());
-        const auto isHollow = [](const trevakin::SymbolData& answer) {
-            return answer.code == trevakin::SymbolCode::Notehead && answer.margin >= SureMargin;
-        };
-        return isHollow(set.engine->RecognizeNotehead(window)) && isHollow(set.engine->RecognizeSolidNotehead(window));
+        return head.filled ? set.Image().BlackCount(head.headRect) >= FullHeadInk * cues.FullInk(staff)
+                           : IsPlainlyHollow(head, staff);
     }
 
     /// Then the patch is a stroke of its tremolo, or a part of the head.

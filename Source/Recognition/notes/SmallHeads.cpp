@@ -23,6 +23,7 @@ constexpr double NarrowestHead = 0.33, LowestHead = 0.46, HighestHead = 0.97; //
 // Of the area of a full head
 constexpr double LeastArea = 0.15, MostArea = 0.72;
 
+constexpr float SureMargin = 0.8F;
 constexpr double WindowSizes[] = {0.7, 0.82, 0.95}; // of its height
 
 int LineThickness(const StaveParams& staff) { return staff.LineSum() / std::max(staff.LineCount(), 1); }
@@ -110,6 +111,16 @@ HeadSizes::HeadSizes(const CLocMgrSet& page)
 bool HeadSizes::IsSmall(const HeadPatch& head) const
 {
     return head.area >= LeastArea * fullArea && head.area <= MostArea * fullArea;
+}
+
+bool IsPlainlyHollow(const CLocNote& head, const StaffLocData& staff)
+{
+    const XYWHRect window = NetSquare(head.headRect, staff.context.Space());
+    const auto isHollow = [](const trevakin::SymbolData& answer) {
+        return answer.code == trevakin::SymbolCode::Notehead && answer.margin >= SureMargin;
+    };
+    return !head.filled && isHollow(staff.owner.engine->RecognizeNotehead(window)) &&
+           isHollow(staff.owner.engine->RecognizeSolidNotehead(window));
 }
 
 double CertaintyOfSmallHead(const HeadPatch& head, const StaffLocData& staff)

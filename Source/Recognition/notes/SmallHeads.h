@@ -28,6 +28,9 @@ private:
     double fullArea = 0;
 };
 
+/// Whether both networks see a hollow head of full size. One of them takes many a small filled one for that.
+bool IsPlainlyHollow(const CLocNote& head, const StaffLocData& staff);
+
 /// How sure the networks are that it is a filled head, from -1 to 1. They know a small head when they see it as large
 /// as others.
 double CertaintyOfSmallHead(const HeadPatch& head, const StaffLocData& staff);

@@ -345,6 +345,12 @@ TEST_F(NotePages, SmallNotesOfAnotherPlayerAreNoGraceNotes)
     EXPECT_EQ(found, 1);
 }
 
+TEST_F(NotePages, SmallNotesOfAnotherPlayerHaveTheirFlagsAccidentalsAndRests)
+{
+    for (const char* const name : {"cues-marked", "cues-marked.coarse"})
+        EXPECT_EQ(Read(name).NotesText(), Expected("cues-marked").NotesText()) << name;
+}
+
 TEST_F(NotePages, SmallNotesWithBeamsOrFlagsAreGraceNotes)
 {
     // On the second page, a line has more of them than full notes.
