@@ -85,11 +85,13 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, std::future<t
         {"beam traces", [&] { symbols.TraceAllEndStrokes(), FindShortStems(symbols); }},
         {"beams", [&] { symbols.beams.Complete(), symbols.beams.AlignStemSides(); }},
         {"heads", [&] { symbols.CensusStemWidths(), symbols.LocaliseAllNotes(); }},
-        // These need the heads.
+        // These need the heads. Those of grace notes must not stand in the way of their main notes.
+        {"grace notes", [&] { symbols.RemoveGraceNoteHeads(); }},
         {"upright rests", [&] { FindUprightRests(symbols); }},
         {"notes", [&] { symbols.ResolveSharedStems(), symbols.keySignatures.DropKeySignaturesOnNotes(); }},
-        {"barlines", [&] { symbols.barlines.Complete(); }},
-        {"grace notes", [&] { symbols.RemoveGraceNoteHeads(); }},
+        // The stems of small notes under several beams may be as long as a barline.
+        {"barlines",
+         [&] { symbols.barlines.Complete(), symbols.barlines.RemoveBarlinesOn(symbols.graceNotes.Rects()); }},
         {"frets", [&] { symbols.tabNumbers.Run(barlines.onStaves); }},
         {"octave lines", [&] { symbols.octaveLines.Run(); }},
         // This needs all that has been located. What follows reads the erased page.
@@ -104,7 +106,7 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, std::future<t
         {"worn keys", [&] { symbols.keySignatures.CompleteWornKeys(); }},
         // These need the notes and the rests, and digits the brackets of the tuplets.
         {"arpeggios",
-         [&] { FindShortArpeggios(symbols), symbols.barlines.RemoveArpeggioBarlines(symbols.arpeggios.Rects()); }},
+         [&] { FindShortArpeggios(symbols), symbols.barlines.RemoveBarlinesOn(symbols.arpeggios.Rects()); }},
         {"long symbols", [&] { symbols.longSymbols.FindOnPage(); }},
         {"fingerings", [&] { symbols.AddFingerings(), symbols.DropFingeringsOnTabNumbers(); }},
         {"fingers or tuplets", [&] { symbols.DropFingeringsOnArcs(); }},

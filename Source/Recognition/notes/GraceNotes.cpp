@@ -137,17 +137,28 @@ private:
         });
     }
 
+    /// Also the copies that the neighbours have of those between the staves.
+    template <class Test>
+    void RemoveStems(Test test)
+    {
+        const int last = std::min(staff.staffIndex + 1, set.StaffCount() - 1);
+        for (int owner = std::max(staff.staffIndex - 1, 0); owner <= last; ++owner)
+            for (int index = set.StaffData(owner).StemCount() - 1; index >= 0; --index)
+                if (test(set.StaffData(owner).stems[index]))
+                    set.RemoveStemRecord(owner, index);
+    }
+
     CLocMgrGraceNotes::Record* Take(const SmallNote& note, bool isLong)
     {
-        const auto isHere = [&](const CLocStem& stem) { return MostlyOverlaps(stem.stemRect, note.stem); };
-        for (int index = staff.StemCount() - 1; index >= 0; --index)
-            if (isHere(staff.stems[index]))
-                set.RemoveStemRecord(staff.staffIndex, index);
+        RemoveStems([&](const CLocStem& stem) { return MostlyOverlaps(stem.stemRect, note.stem); });
         auto* record = set.graceNotes.AddGroup(staff.staffIndex, note.Box(), PositionOf(note, staff.context), isLong);
         if (record != nullptr) {
             const SpottedAccidental accidental = FindSmallAccidental(note, staff);
             record->accidental = accidental.code;
             record->accRect = accidental.rect;
+            RemoveStems([&](const CLocStem& stem) {
+                return stem.notes.IsEmpty() && RectsOverlap(stem.stemRect, accidental.rect);
+            });
         }
         return record;
     }
@@ -167,6 +178,17 @@ CLocMgrGraceNotes::Record* CLocMgrGraceNotes::AddGroup(int staff, const CRect& r
     Record& note = Append<Record>(staff, rect, position);
     note.isLong = isLong;
     return &note;
+}
+
+std::vector<Rect16> CLocMgrGraceNotes::Rects() const
+{
+    std::vector<Rect16> rects;
+    for (int i = 0; i < GetCount(); ++i) {
+        rects.push_back(NoteAt(i).rect);
+        if (!NoteAt(i).accRect.IsEmpty())
+            rects.push_back(NoteAt(i).accRect);
+    }
+    return rects;
 }
 
 void CLocMgrGraceNotes::EmitAll(CScoreBuilder& builder, int cursor)

@@ -24,6 +24,7 @@ public:
 
     using CLocMgr::CLocMgr;
 
+    std::vector<Rect16> Rects() const; ///< and those of their accidentals
     const Record& NoteAt(int index) const { return static_cast<const Record&>(GetAt(index)); }
     Record* AddGroup(int staff, const CRect& rect, int position, bool isLong); ///< null when there is one at that place
 

@@ -24,7 +24,7 @@ constexpr double SameStem = 0.85;      // of its longest column
 constexpr double LongestEnd = 0.7;     // of a stem below its head: the stroke of an accidental goes on further
 constexpr double MostInkBehind = 0.25; // a stem, beside its head
 // Of beams
-constexpr double NarrowestStep = 0.5, WidestStep = 4.5, SteepestStep = 1.5;
+constexpr double NarrowestStep = 0.5, WidestStep = 6, SteepestStep = 1.5;
 constexpr double ThinnestBeam = 0.2, FarthestBeam = 0.4, WidestGapOfBeams = 0.6, BeamDistance = 0.5;
 constexpr double TwoBeams = 0.75; // at least, when they run into each other
 constexpr int LeastBeamPercent = 85, MostBeams = 5;

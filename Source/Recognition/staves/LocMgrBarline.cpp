@@ -130,12 +130,12 @@ void CLocMgrBarline::Complete()
         }
 }
 
-void CLocMgrBarline::RemoveArpeggioBarlines(const std::vector<Rect16>& arpeggios)
+void CLocMgrBarline::RemoveBarlinesOn(const std::vector<Rect16>& symbols)
 {
-    for (Rect16 arpeggio : arpeggios) {
-        arpeggio.Grow(0, 0, 1, 1);
+    for (Rect16 symbol : symbols) {
+        symbol.Grow(0, 0, 1, 1);
         const auto met = std::find_if(systemBarlines.begin(), systemBarlines.end(), [&](const TSystemBarline& barline) {
-            return RectIntersectionArea(barline.bounds, RectToXYWH(arpeggio)) > 0;
+            return RectIntersectionArea(barline.bounds, RectToXYWH(symbol)) > 0;
         });
         if (met != systemBarlines.end())
             systemBarlines.erase(met);

@@ -40,7 +40,7 @@ public:
     /// Makes a system barline wherever candidates run through every staff of a system.
     void Complete() override;
     const std::vector<TSystemBarline>& SystemBarlines() const { return systemBarlines; } ///< from the top down
-    void RemoveArpeggioBarlines(const std::vector<Rect16>& arpeggios);                   ///< at most one for each
+    void RemoveBarlinesOn(const std::vector<Rect16>& symbols);                           ///< at most one for each
 
     void EmitAll(CScoreBuilder& builder, int cursor) override;
     void RemoveAll() override;

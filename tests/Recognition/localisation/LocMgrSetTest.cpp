@@ -239,7 +239,7 @@ TEST_F(LocMgrSet, MakesABarlineOfStrokesThroughEveryStaffOfASystem)
     EXPECT_EQ(set.barlines.SystemBarlines()[0].bounds, (XYWHRect{200, 100, 5, 281}));
     EXPECT_EQ(set.barlines.MaxOverlap({590, 200, 20, 10}), 30);
 
-    set.barlines.RemoveArpeggioBarlines({{190, 90, 700, 200}});
+    set.barlines.RemoveBarlinesOn({{190, 90, 700, 200}});
     ASSERT_EQ(set.barlines.SystemBarlines().size(), 1u);
     EXPECT_EQ(set.barlines.SystemBarlines()[0].bounds.x, 600);
 }
