@@ -127,6 +127,7 @@ CStemChunk* CScoreBuilder::AddGraceNote(int cursor, const CRect& rect, int posit
     CVerticalEventChunk& event = AddEvent(place, MeasurePosition(place));
     event.SetGraceKind(isLong ? CVerticalEventChunk::Appoggiatura : CVerticalEventChunk::Acciaccatura);
     CStemChunk& stem = AttachAsFirstVoice(event, std::make_unique<CStemChunk>(NextId(), code));
+    currentStem = &stem;
     stem.SetStemLength(stem.GetStoredLength() / 2);
     stem.AddNote(
         std::make_unique<CNoteChunk>(NextId(), StepOfHead(position) | PositionOnOwnStaff, AccidentalOf(accidental)));

@@ -132,7 +132,7 @@ bool HasWholeNote(const Span& columns, const StaffLocData& staff)
         const trevakin::SymbolData answer = staff.owner.engine->RecognizeWholeNote(window);
         return answer.code == trevakin::SymbolCode::WholeNote && answer.margin >= SureMargin;
     };
-    for (int x = columns.first + space; x < columns.end - space; x += space / 4) {
+    for (int x = columns.first + space; x < columns.end - space; x += std::max(space / 4, 1)) {
         const StaffSegment lines = staff.context.LinesAt(x);
         for (int step = -HighestStepOfWholeNote; step <= 2 * lines.lineCount + HighestStepOfWholeNote; ++step)
             if (isHere(x, StaffStepY(lines, step)))

@@ -49,7 +49,9 @@ bool LeadsToNote(const SmallNote& note, const StaffLocData& staff)
 class GraceNoteSearch
 {
 public:
-    GraceNoteSearch(StaffLocData& staff, const CueBars& cues) : staff(staff), set(staff.owner), cues(cues) {}
+    GraceNoteSearch(StaffLocData& staff, const CueBars& cues, const HeadSizes& sizes)
+        : staff(staff), set(staff.owner), cues(cues), sizes(sizes)
+    {}
 
     void Run(const std::vector<SmallNote>& notes)
     {
@@ -77,16 +79,13 @@ private:
             return;
         const int beam = set.graceNotes.GetCount() + 1;
         for (int i = 0; i < count; ++i)
-            if (auto* record = Take(notes[i], true)) {
+            if (auto* record = Take(notes[i], true, std::max(i > 0 ? lines[i - 1] : 0, i + 1 < count ? lines[i] : 0)))
                 record->beam = beam;
-                record->code =
-                    CLocMgrGraceNotes::QuarterCode + std::max(i > 0 ? lines[i - 1] : 0, i + 1 < count ? lines[i] : 0);
-            }
     }
 
     void TakeSingle(const SmallNote& note)
     {
-        if (note.certainty < Plausible || note.stem.Height() > LongestStem * staff.context.Space() ||
+        if (note.certainty < Plausible || FreeLength(note, staff, sizes) > LongestStem * staff.context.Space() ||
             (note.certainty < Certain && !IsGraceNote(note.Box(), set.Image())) ||
             (note.certainty < Unmistakable && IsQuarterRest(note.Box())) || HasFullHead(note) ||
             StandsInSmallStaff(note.head))
@@ -94,8 +93,7 @@ private:
         const int flags = CountFlags(note, staff);
         if (flags == 0 && !LeadsToNote(note, staff))
             return;
-        if (auto* record = Take(note, flags == 0 || !HasSlash(note, staff.context)))
-            record->code = CLocMgrGraceNotes::QuarterCode + flags;
+        Take(note, flags == 0 || !HasSlash(note, staff.context), flags);
     }
 
     /// One above the own staff, that shows how to play a trill.
@@ -148,17 +146,26 @@ private:
                     set.RemoveStemRecord(owner, index);
     }
 
-    CLocMgrGraceNotes::Record* Take(const SmallNote& note, bool isLong)
+    void TakeAccidental(const SmallNote& note, CLocMgrGraceNotes::Record& record)
+    {
+        const SpottedAccidental accidental = FindSmallAccidental(note, staff);
+        record.accidental = accidental.code;
+        record.accRect = accidental.rect;
+        if (accidental.code != AccidentalCode::None)
+            RemoveStems([&](const CLocStem& stem) {
+                return stem.notes.IsEmpty() && RectsOverlap(stem.stemRect, accidental.rect);
+            });
+    }
+
+    CLocMgrGraceNotes::Record* Take(const SmallNote& note, bool isLong, int flags)
     {
         RemoveStems([&](const CLocStem& stem) { return MostlyOverlaps(stem.stemRect, note.stem); });
         auto* record = set.graceNotes.AddGroup(staff.staffIndex, note.Box(), PositionOf(note, staff.context), isLong);
         if (record != nullptr) {
-            const SpottedAccidental accidental = FindSmallAccidental(note, staff);
-            record->accidental = accidental.code;
-            record->accRect = accidental.rect;
-            RemoveStems([&](const CLocStem& stem) {
-                return stem.notes.IsEmpty() && RectsOverlap(stem.stemRect, accidental.rect);
-            });
+            record->code = CLocMgrGraceNotes::QuarterCode + flags;
+            TakeAccidental(note, *record);
+            for (const SmallNote& head : FindUpperHeads(note, staff, sizes))
+                TakeAccidental(head, set.graceNotes.AddUpperHead(*record, PositionOf(head, staff.context)));
         }
         return record;
     }
@@ -166,6 +173,7 @@ private:
     StaffLocData& staff;
     CLocMgrSet& set;
     const CueBars& cues;
+    const HeadSizes& sizes;
 };
 
 } // namespace
@@ -178,6 +186,14 @@ CLocMgrGraceNotes::Record* CLocMgrGraceNotes::AddGroup(int staff, const CRect& r
     Record& note = Append<Record>(staff, rect, position);
     note.isLong = isLong;
     return &note;
+}
+
+CLocMgrGraceNotes::Record& CLocMgrGraceNotes::AddUpperHead(const Record& lowest, int position)
+{
+    Record& head = Append<Record>(lowest.staff, lowest.rect, position);
+    head.code = lowest.code;
+    head.isUpperHead = true;
+    return head;
 }
 
 std::vector<Rect16> CLocMgrGraceNotes::Rects() const
@@ -195,10 +211,15 @@ void CLocMgrGraceNotes::EmitAll(CScoreBuilder& builder, int cursor)
 {
     Sort();
     std::map<int, CBeamChunkData*> beams;
+    std::vector<const Record*> upperHeads;      // of the next note
     for (int i = GetCount() - 1; i >= 0; --i) { // from left to right, as the stems of a beam have to be
         const Record& note = NoteAt(i);
         if (!builder.SetCursorToStaff(cursor, note.staff))
             continue;
+        if (note.isUpperHead) {
+            upperHeads.push_back(&note);
+            continue;
+        }
         CBeamChunkData* beam = nullptr;
         if (note.beam != 0) {
             const auto [known, isNew] = beams.emplace(note.beam, nullptr);
@@ -212,6 +233,9 @@ void CLocMgrGraceNotes::EmitAll(CScoreBuilder& builder, int cursor)
             beam = known->second;
         }
         builder.AddGraceNote(cursor, note.rect, note.value, note.accidental, note.isLong, note.code, beam);
+        for (const Record* head : upperHeads)
+            builder.AddNoteToStem(head->value, head->accidental, 0, head->rect);
+        upperHeads.clear();
     }
 }
 
@@ -235,7 +259,7 @@ void CLocMgrSet::RemoveGraceNoteHeads()
     const CueBars cues(*this);
     const HeadSizes sizes(*this);
     for (const auto& staff : staffData)
-        GraceNoteSearch(*staff, cues).Run(FindSmallNotes(*staff, sizes));
+        GraceNoteSearch(*staff, cues, sizes).Run(FindSmallNotes(*staff, sizes));
 }
 
 } // namespace vx

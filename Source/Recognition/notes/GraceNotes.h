@@ -20,6 +20,7 @@ public:
         int beam = 0; ///< the same number for all notes that it joins; 0 for a note without one
         int accidental = AccidentalCode::None;
         CRect accRect;
+        bool isUpperHead = false; ///< of a chord, whose lowest head has a record with the same rectangle
     };
 
     using CLocMgr::CLocMgr;
@@ -27,6 +28,8 @@ public:
     std::vector<Rect16> Rects() const; ///< and those of their accidentals
     const Record& NoteAt(int index) const { return static_cast<const Record&>(GetAt(index)); }
     Record* AddGroup(int staff, const CRect& rect, int position, bool isLong); ///< null when there is one at that place
+
+    Record& AddUpperHead(const Record& lowest, int position);
 
     void EmitAll(CScoreBuilder& builder, int cursor) override;
     void MarkOccupied(CPageEraser& eraser) const override; ///< with their beams

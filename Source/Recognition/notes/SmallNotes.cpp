@@ -16,9 +16,9 @@ namespace vx {
 
 namespace {
 
-constexpr double LeastCertainty = -0.5;
+constexpr double LeastCertainty = -0.5, CertainUpperHead = 0.8;
 // In spaces
-constexpr double ShortestStem = 1.3, LongestStem = 4.8;
+constexpr double ShortestStem = 1.3, LongestStem = 4.8, ShortestStemOfChord = 3, LongestStemOfChord = 9;
 constexpr double WidestStem = 0.25;
 constexpr double SameStem = 0.85;      // of its longest column
 constexpr double LongestEnd = 0.7;     // of a stem below its head: the stroke of an accidental goes on further
@@ -128,12 +128,14 @@ std::optional<SmallNote> FindSmallNote(CRect stroke, const StaffLocData& staff, 
     if (!head || !sizes.IsSmall(*head) || stroke.bottom - head->rect.bottom > LongestEnd * space)
         return std::nullopt;
     stroke.bottom = std::min(stroke.bottom, head->rect.bottom);
-    if (stroke.Height() < ShortestStem * space || stroke.Height() > LongestStem * space ||
+    if (stroke.Height() < ShortestStem * space || stroke.Height() > LongestStemOfChord * space ||
         IsOfSign(head->rect, staff) || GoesOnBehind(stroke, head->rect, staff.context) ||
         IsNearerToOtherStaff(head->rect, staff))
         return std::nullopt;
     const SmallNote note{stroke, head->rect, CertaintyOfSmallHead(*head, staff)};
-    return note.certainty >= LeastCertainty ? std::optional(note) : std::nullopt;
+    if (note.certainty < LeastCertainty || FreeLength(note, staff, sizes) > LongestStem * space)
+        return std::nullopt;
+    return note;
 }
 
 /// Whether a flag hangs on the upper part of the stem.
@@ -176,6 +178,32 @@ std::vector<SmallNote> FindSmallNotes(const StaffLocData& staff, const HeadSizes
             notes.back() = *note;
     }
     return notes;
+}
+
+int FreeLength(const SmallNote& note, const StaffLocData& staff, const HeadSizes& sizes)
+{
+    if (note.stem.Height() <= ShortestStemOfChord * staff.context.Space())
+        return note.stem.Height();
+    const std::vector<SmallNote> heads = FindUpperHeads(note, staff, sizes);
+    return note.stem.Height() - (heads.empty() ? 0 : note.head.top - heads.back().head.top);
+}
+
+std::vector<SmallNote> FindUpperHeads(const SmallNote& lowest, const StaffLocData& staff, const HeadSizes& sizes)
+{
+    const int space = staff.context.Space();
+    std::vector<SmallNote> heads;
+    CRect stem = lowest.stem;
+    for (stem.bottom = lowest.head.top; stem.Height() > ShortestStem * space; stem.bottom -= std::max(space / 2, 1)) {
+        const std::optional<HeadPatch> head = FindHeadPatch(stem, CLocStem::Lower, staff.context);
+        if (!head || !sizes.IsSmall(*head) || head->rect.bottom > stem.bottom + space / 4 ||
+            head->rect.top < lowest.stem.top + space || GoesOnBehind(stem, head->rect, staff.context))
+            continue;
+        if (const double certainty = CertaintyOfSmallHead(*head, staff); certainty >= CertainUpperHead) {
+            heads.push_back({lowest.stem, head->rect, certainty});
+            stem.bottom = head->rect.top + space / 2;
+        }
+    }
+    return heads;
 }
 
 /// By the ledger lines, which may lie further apart than those of the staff.

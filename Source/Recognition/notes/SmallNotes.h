@@ -17,6 +17,12 @@ struct SmallNote
 /// All of a staff whose stems point up, from left to right. Many have been taken for full notes.
 std::vector<SmallNote> FindSmallNotes(const StaffLocData& staff, const HeadSizes& sizes);
 
+/// The further heads of its chord, if its stem points up, with the same stem.
+std::vector<SmallNote> FindUpperHeads(const SmallNote& lowest, const StaffLocData& staff, const HeadSizes& sizes);
+
+/// Of its stem, from the highest head.
+int FreeLength(const SmallNote& note, const StaffLocData& staff, const HeadSizes& sizes);
+
 int PositionOf(const SmallNote& note, const StaveParams& staff);
 /// How many lines of a beam join it to the next one.
 int BeamLinesBetween(const SmallNote& left, const SmallNote& right, const StaveParams& staff);
