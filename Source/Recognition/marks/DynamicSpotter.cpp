@@ -8,6 +8,7 @@
 #include "Recognition/neural/Trevakin.h"
 
 #include <cmath>
+#include <cstring>
 #include <string>
 
 namespace vx {
@@ -28,7 +29,11 @@ constexpr double WidestBarline = 0.3;               // the stem of a letter that
 constexpr double ThinnestEnd = 0.25;                // of the ink in the first and last row of a letter
 constexpr double ShortestFreeStem = 1.5;            // outside the heads of a chord
 constexpr double LeastDepthOfStem = 0.4;            // of the height of its heads
-constexpr int FarthestMark = 10;                    // from the staff; letters beyond are those of a title
+constexpr double TopOfArm = 0.28, TopOfFoot = 0.48, BottomOfFoot = 0.68; // of an r, in the height of the f behind it
+constexpr double ThinnestFoot = 0.15, WidestFoot = 0.5;
+constexpr double LeastGapBeforeF = 0.3, RoomBeforeR = 0.5;
+constexpr int LeastRowsOfFoot = 80; // per cent
+constexpr int FarthestMark = 10;    // from the staff; letters beyond are those of a title
 
 constexpr float SureWeight = 1.6F, PossibleWeight = 0.8F; // about 1 for each window in which a letter was plain
 
@@ -68,7 +73,8 @@ public:
                 most = weight, row = int(y);
         if (most < SureWeight)
             return mark;
-        const Letters letters = WholeMark(row, glyph);
+        Letters letters = WholeMark(row, glyph);
+        ReadR(letters, row);
         for (const Letter& letter : letters)
             mark.letters += letter.character;
         if (letters.empty())
@@ -213,6 +219,45 @@ private:
             if (x += direction; image.ColumnBlackCount(x, y - s / 2, y + s / 2) > 0)
                 end = x, gap = 0;
         return end;
+    }
+
+    /// The network takes the r of "rf" for another small letter, or for none.
+    void ReadR(Letters& letters, int row) const
+    {
+        const size_t f = !letters.empty() && std::strchr("sm", letters[0].character) != nullptr ? 1 : 0;
+        if (letters.size() <= f || letters[f].character != 'f')
+            return;
+        const CRect body = InkOf({letters[f]}, row);
+        const Span rows{body.top + int(TopOfFoot * body.Height()), body.top + int(BottomOfFoot * body.Height())};
+        const Span foot = FootBefore(int(letters[f].x), rows);
+        int armEnd = 0;
+        for (int y = body.top + int(TopOfArm * body.Height()); y < rows.first; ++y)
+            if (const Run arm = image.RowRunAt((foot.first + foot.end) / 2 + s / 5, y); arm.black)
+                armEnd = std::max(armEnd, arm.end);
+        if (foot.IsEmpty() || armEnd < foot.end + s / 3)
+            return;
+        if (f == 0)
+            letters.insert(letters.begin(), Letter());
+        letters[0] = {'r', (foot.first + foot.end) / 2.0, SureWeight};
+    }
+
+    /// Below its arm, an r is a single stroke. Returns its columns in the last of these rows.
+    Span FootBefore(int f, Span rows) const
+    {
+        Span foot;
+        int count = 0;
+        for (int y = rows.first; y < rows.end; ++y) {
+            Run stem = image.RowRunAt(f, y);
+            if (!stem.black) // it leans
+                stem = image.RowRunAt(f - stem.start < stem.end - f ? stem.start - 1 : stem.end, y);
+            const Run gap = image.RowRunAt(stem.start - 1, y), stroke = image.RowRunAt(gap.start - 1, y),
+                      before = image.RowRunAt(stroke.start - 1, y);
+            if (stroke.black && gap.Length() >= LeastGapBeforeF * s && gap.Length() <= FarthestLetter * s &&
+                stroke.Length() >= ThinnestFoot * s && stroke.Length() <= WidestFoot * s &&
+                before.Length() >= RoomBeforeR * s)
+                foot = {stroke.start, stroke.end}, ++count;
+        }
+        return 100 * count >= LeastRowsOfFoot * rows.Length() ? foot : Span();
     }
 
     /// With the letters on both sides that stand close enough.

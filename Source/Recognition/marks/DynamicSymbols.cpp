@@ -347,6 +347,8 @@ const CDynamicSymbol::Kind DynamicKinds[] = {
     {"fz", 12, {}, {}, nullptr, 0, {}, true},
     {"sffz", 12, {}, {}, nullptr, 0, {}, true},
     {"sfp", 15, {}, {}, nullptr, 0, {}, true},
+    {"rf", 11, {}, {}, nullptr, 0, {}, true},
+    {"rfz", 12, {}, {}, nullptr, 0, {}, true},
 };
 
 } // namespace
@@ -355,7 +357,8 @@ DynamicSymbols::DynamicSymbols(CLocMgrSet& set)
     : pp(set, DynamicKinds[0]), p(set, DynamicKinds[1]), mp(set, DynamicKinds[2]), fp(set, DynamicKinds[3]),
       mf(set, DynamicKinds[4]), f(set, DynamicKinds[5]), ff(set, DynamicKinds[6]), sf(set, DynamicKinds[7]),
       sfz(set, DynamicKinds[8]), ppp(set, DynamicKinds[9]), pppp(set, DynamicKinds[10]), fff(set, DynamicKinds[11]),
-      ffff(set, DynamicKinds[12]), fz(set, DynamicKinds[13]), sffz(set, DynamicKinds[14]), sfp(set, DynamicKinds[15])
+      ffff(set, DynamicKinds[12]), fz(set, DynamicKinds[13]), sffz(set, DynamicKinds[14]), sfp(set, DynamicKinds[15]),
+      rf(set, DynamicKinds[16]), rfz(set, DynamicKinds[17])
 {}
 
 CDynamicSymbol* DynamicSymbols::Find(std::string_view letters) const

@@ -207,6 +207,15 @@ TEST(Marks, SuddenDynamicsKeepTheirLettersAndHairpinsBehindDynamicsMakeNoWords)
     }
 }
 
+TEST(Marks, AnRBeforeAnFIsNoOtherLetter)
+{
+    const WordListing words = WordListing::Of(RecognizedScore({{{"", {TestPageFile("dynamics-reinforced")}}}}).score);
+    EXPECT_THAT(words.expressions,
+                testing::ElementsAre("1.1 dynamic 11 rf", "1.2 dynamic 12 rfz", "1.3 dynamic 11", "1.4 dynamic 7",
+                                     "1.5 dynamic 8", "1.5 dynamic 11 rf", "1.6 dynamic 12", "1.6 dynamic 11 rf",
+                                     "1.7 dynamic 9", "1.8 dynamic 12 rfz"));
+}
+
 TEST(Marks, WhatStandsBelowAPlayersStaffIsHisAlsoCloseAboveTheNextOne)
 {
     const RecognizedScore page(CRecogList{{{"", {TestPageFile("ensemble")}}}});
