@@ -228,13 +228,14 @@ void CLocMgrGraceNotes::EmitAll(CScoreBuilder& builder, int cursor)
                 for (int other = i; other >= 0; --other)
                     if (NoteAt(other).beam == note.beam)
                         last = other;
-                known->second = builder.NewBeam(cursor, note.rect.top, GetAt(last).rect.top);
+                if (last != i)
+                    known->second = builder.NewBeam(cursor, note.rect.top, GetAt(last).rect.top);
             }
             beam = known->second;
         }
-        builder.AddGraceNote(cursor, note.rect, note.value, note.accidental, note.isLong, note.code, beam);
-        for (const Record* head : upperHeads)
-            builder.AddNoteToStem(head->value, head->accidental, 0, head->rect);
+        if (builder.AddGraceNote(cursor, note.rect, note.value, note.accidental, note.isLong, note.code, beam))
+            for (const Record* head : upperHeads)
+                builder.AddNoteToStem(head->value, head->accidental, 0, head->rect);
         upperHeads.clear();
     }
 }
