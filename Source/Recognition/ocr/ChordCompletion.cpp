@@ -30,7 +30,7 @@ bool MayHoldChords(const LineResult& words)
     const auto names = std::count_if(words.begin(), words.end(), isName),
                withLetters = std::count_if(words.begin(), words.end(), hasLetter);
     const auto isAltered = [](const SymbolResult& word) { return word.Recognized.FindAnyOf("%#") == 1; };
-    const bool isSingleName = names == 1 && withLetters == 1 && std::any_of(words.begin(), words.end(), isAltered);
+    const bool isSingleName = names == 1 && withLetters <= 2 && std::any_of(words.begin(), words.end(), isAltered);
     return ReadsLikeChords(words) || isSingleName || (names > 1 && 3 * names >= withLetters);
 }
 
@@ -47,6 +47,8 @@ public:
     /// Notes where they stand.
     void Complete(std::vector<CRect>& names)
     {
+        for (size_t i = 0; i < words.size(); ++i)
+            CutBeforeNextName(i);
         for (size_t i = 0; i < words.size(); ++i) {
             const size_t next = FindNextName(i);
             PrintedChord chord(Joined(i, next), recognizer);
@@ -68,6 +70,47 @@ public:
     }
 
 private:
+    /// Inside a name, a capital is the bass behind a stroke. Another one begins a name that touches this one.
+    void CutBeforeNextName(size_t i)
+    {
+        const SymbolResult whole = words[i];
+        SymbolList letters;
+        CString text;
+        for (const SymbolResult& symbol : recognizer.results.symbols)
+            if (symbol.Line == whole.Line && Encloses(whole.rect, symbol.rect)) {
+                letters.push_back(symbol);
+                text += symbol.Recognized;
+            }
+        if (text != whole.Recognized || text.FindAnyOf(Roots) != 0)
+            return;
+        int place = letters.front().Recognized.GetLength();
+        for (size_t next = 1; next < letters.size(); place += letters[next++].Recognized.GetLength()) {
+            if (!BeginsName(letters, next) || !IsWornChordName(text.Left(place)) ||
+                !IsWornChordName(text.MidFrom(place)))
+                continue;
+            SymbolResult other = whole;
+            words[i].rect.right = other.rect.left = letters[next].rect.left;
+            words[i].Recognized = text.Left(place);
+            words[i].SureLetters = whole.SureLetters.Left(place);
+            other.Recognized = text.MidFrom(place);
+            other.SureLetters = whole.SureLetters.MidFrom(place);
+            words.insert(words.begin() + long(i) + 1, other);
+            return;
+        }
+    }
+
+    /// Raised figures and rings may look like small capitals, and a worn stroke may be a part of the letter before it.
+    bool BeginsName(const SymbolList& letters, size_t i) const
+    {
+        const SymbolResult &before = letters[i - 1], &letter = letters[i];
+        const CRect &root = letters.front().rect, &box = letter.rect;
+        const int tolerance = root.Height() / 6;
+        return letter.isSure && before.isSure && letter.Recognized.FindAnyOf("ABCDEFG") == 0 &&
+               before.Recognized.FindAnyOf("/1lI|)(,") < 0 && std::abs(box.top - root.top) <= tolerance &&
+               std::abs(box.bottom - root.bottom) <= tolerance &&
+               recognizer.CountReferenceInk({before.rect.right + 1, box.top, box.left - 1, box.bottom}) == 0;
+    }
+
     SymbolResult Joined(size_t first, size_t end) const
     {
         SymbolResult whole = words[first];
@@ -102,12 +145,13 @@ private:
         if (i == 0)
             return false;
         const CString& before = words[i - 1].Recognized;
+        const int gap = words[i].rect.left - words[i - 1].rect.right, height = words[i].rect.Height();
         const bool isScrap = before.FindAnyOf("/(") >= 0 && !IsChordName(before) && !IsNumber(before);
-        const CString rest = before.Left(before.GetLength() - 1);
-        const bool lacksEnd = before.Right(1).FindAnyOf(MarksOfLetters) == 0 && IsWornChordName(before) &&
+        const CString rest = before.Left(before.GetLength() - 1), end = before.Right(1);
+        const bool lacksEnd = end.FindAnyOf(MarksOfLetters) == 0 && IsWornChordName(before) &&
                               (IsChordName(rest) || rest.FindAnyOf(MarksOfLetters) >= 0);
-        return (isScrap || lacksEnd) &&
-               words[i].rect.left - words[i - 1].rect.right < WidestGapBehindScrap * words[i].rect.Height();
+        const bool endsInSpecks = end.FindAnyOf(".,:;'") == 0 && IsChordName(rest); // of a stroke
+        return (isScrap || lacksEnd || endsInSpecks) && gap < WidestGapBehindScrap * height;
     }
 
     LineResult& words;

@@ -75,10 +75,12 @@ bool IsWornChordName(const CString& word)
 {
     if (std::string_view("ABCDEFG").find(word[0]) == std::string_view::npos)
         return false;
-    CString text = word;
-    for (const char mark : std::string_view(MarksOfLetters))
-        text.ReplaceAll(CString(mark, 1), "");
-    return IsChordName(text) || word.MidFrom(1).FindAnyOf("%#") == 0;
+    CString without = word, withFlats = word; // which wear off first
+    for (const char mark : std::string_view(MarksOfLetters)) {
+        without.ReplaceAll(CString(mark, 1), "");
+        withFlats.ReplaceChar(mark, 'b');
+    }
+    return IsChordName(without) || IsChordName(withFlats) || word.MidFrom(1).FindAnyOf("%#") == 0;
 }
 
 bool ReadsLikeChords(const LineResult& words)

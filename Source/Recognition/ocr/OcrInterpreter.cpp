@@ -277,7 +277,8 @@ void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vecto
         };
         const auto isNoWord = [&](const SymbolResult& word) {
             const XYWHRect box = RectToXYWH(word.rect);
-            return isNumberOfEnding(word) || IsNumberOfBar(words, word) ||
+            const bool isLooseSign = word.Recognized == "maj7" || word.Recognized == "m7b5"; // a scrap like a triangle
+            return isLooseSign || isNumberOfEnding(word) || IsNumberOfBar(words, word) ||
                    symbols.rehearsalMarks.IsCovered(box, LeastPartOfOtherSign) ||
                    (!isSureChord(word) && symbols.trash.IsCovered(box, LeastPartOfOtherSign));
         };

@@ -220,7 +220,9 @@ std::vector<CRect> PrintedChord::FindUnreadInk(int nextWord) const
     }
     std::vector<CRect> pieces = recognizer.FindOtherInk(room, known);
     const auto belongsElsewhere = [&](const CRect& piece) {
-        return piece.top <= room.top || piece.bottom >= room.bottom || piece.Center().y > root.bottom;
+        const bool isCutLetterAbove = piece.right >= room.right && piece.bottom <= root.top; // of another line
+        return piece.top <= room.top || piece.bottom >= room.bottom || piece.Center().y > root.bottom ||
+               isCutLetterAbove;
     };
     pieces.erase(std::remove_if(pieces.begin(), pieces.end(), belongsElsewhere), pieces.end());
     std::sort(pieces.begin(), pieces.end(), [](const CRect& a, const CRect& b) { return a.left < b.left; });

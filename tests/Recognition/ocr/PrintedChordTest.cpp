@@ -1,6 +1,7 @@
 #include "Recognition/ocr/PrintedChord.h"
 
 #include "Recognition/ocr/CharRecognizer.h"
+#include "Recognition/ocr/ChordCompletion.h"
 
 #include <gtest/gtest.h>
 
@@ -29,6 +30,31 @@ TEST(PrintedChord, ASixAndAFlatAreToldApartByTheirPlace)
         letter.Merge(figure);
         EXPECT_STREQ(PrintedChord(letter, recognizer).ReadWhole(1000).Recognized, test.name);
     }
+}
+
+TEST(PrintedChord, ThatTouchesAnotherOneIsStillTwo)
+{
+    const auto namesIn = [](const std::string& text) {
+        CCharRecognizer recognizer;
+        SymbolResult word{{0, 0, 1, 1}, "", {}, SymbolGroup::Recognized};
+        for (const char character : text) {
+            const int left = 24 * int(recognizer.results.symbols.size());
+            SymbolResult letter{{left, 20, left + 20, 50}, CString(character, 1), {}, SymbolGroup::Recognized};
+            letter.isSure = character != '*';
+            recognizer.results.symbols.push_back(letter);
+            word.Merge(letter);
+        }
+        const SymbolResult second{{1000, 20, 1040, 50}, "Am", {}, SymbolGroup::Recognized},
+            third{{1200, 20, 1240, 50}, "E7", {}, SymbolGroup::Recognized};
+        recognizer.results.lines = {{word, second, third}};
+        CompleteChordNames(recognizer);
+        std::string names;
+        for (const SymbolResult& name : recognizer.results.lines[0])
+            names += name.Recognized.ToStdString() + " ";
+        return names;
+    };
+    EXPECT_EQ(namesIn("Dm7*5C#6"), "Dm7*5 C#6 Am E7 ") << "a worn name does not take the other one with it";
+    EXPECT_EQ(namesIn("C#m/F"), "C#m/F Am E7 ");
 }
 
 } // namespace
