@@ -129,6 +129,7 @@ TEST_F(Palettes, KeysStepThroughTheTools)
         {KeyDot, editmode::Insert, {PaletteDot}},
         {KeyDot, editmode::Delete, {PaletteDot}},
         {ChoosePropertiesTool, editmode::Properties, {}},
+        {KeyCluster, editmode::Insert, {PaletteCluster}},
     };
     for (const Row& row : rows) {
         ActionOf(row.key);

@@ -57,10 +57,13 @@ void StepBeam(ScoreContext&)
 
 void ToggleCluster(ScoreContext&)
 {
-    if (Palette().IsActive(commands::PaletteCluster))
-        Palette().SelectLastValueTool();
-    else
+    const bool usesSymbols = Palette().HasMode(editmode::Insert | editmode::Delete);
+    if (!Palette().IsActive(commands::PaletteCluster))
         Palette().SelectCommand(commands::PaletteCluster);
+    else if (usesSymbols)
+        Palette().SelectLastValueTool();
+    if (!usesSymbols)
+        Palette().SetTool(editmode::Insert);
 }
 
 // The palettes' windows
