@@ -931,6 +931,29 @@ TEST_F(TransposedPages, KeepSignsWhereTheUserHasPutThemUnlessNotesReachThem)
     EXPECT_GT(DynamicOf(2).GetPitch(), HeightAt(14));
 }
 
+TEST_F(TransposedPages, KeepTheirLinesWhereTheUserHasSpacedThem)
+{
+    Import(MusicInOctave(4));
+    const auto listHeights = [&] {
+        std::vector<int32_t> heights;
+        for (const auto& line : Part().GetPages().front()->GetLines())
+            heights.push_back(line->GetHeight());
+        return heights;
+    };
+    ASSERT_EQ(listHeights().size(), 5U);
+    int32_t moved = 3 * CMeasure::DefaultLineSpacing;
+    for (size_t line = 1; line < 5; ++line, moved = -moved) { // The page stays full.
+        for (CMeasure* measure : Part().GetPages().front()->GetLines()[line]->GetStaffLines().front()->GetMeasures())
+            measure->SetParam(CMeasure::SpaceAbove, measure->GetParam(CMeasure::SpaceAbove) + moved);
+    }
+    Part().Paginate(false);
+    ASSERT_EQ(listHeights().size(), 5U);
+    TransposeByOctave();
+    const std::vector<int32_t> heights = listHeights();
+    ASSERT_EQ(heights.size(), 5U);
+    EXPECT_GT(heights[1], heights[2]);
+}
+
 TEST_F(TransposedPages, TheTiesOfAChordBendApartButForThoseThatTheUserHasTurned)
 {
     const auto chord = [](const char* tie) {

@@ -15,13 +15,16 @@
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SignsAtHeads.h"
 #include "Score/Layout/SlurPlacement.h"
+#include "Score/Layout/StaffLine.h"
 #include "Score/Layout/StaffObstacles.h"
 #include "Score/Layout/SymbolHeights.h"
+#include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/ScoreOperations.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/Staff.h"
+#include "Score/System.h"
 #include "Score/SystemManager.h"
 
 #include <algorithm>
@@ -355,6 +358,19 @@ private:
     std::vector<Before> rows;
 };
 
+/// Leaves the staves of these bars a share of the room that they do not need.
+template <class Setting>
+void MoveTogether(const LayoutValues& kept, const LayoutValues& needed, int firstBar, int lastBar, double share)
+{
+    const auto& rows = kept.Of<Setting>().GetRows();
+    for (size_t i = 0; i < rows.size(); ++i) {
+        const int32_t spare = rows[i].value - needed.Of<Setting>().GetRows()[i].value;
+        const int bar = rows[i].object->GetIndex();
+        if (firstBar <= bar && bar <= lastBar && spare > 0 && FindOutwards<Setting>(rows[i].which, rows[i].value) > 0)
+            ValueTable<Setting>::Set(rows[i], rows[i].value - static_cast<int32_t>((1 - share) * spare));
+    }
+}
+
 } // namespace
 
 struct LayoutRenewal::LayoutBefore
@@ -401,6 +417,8 @@ void LayoutRenewal::Run(CEditTransaction& transaction)
     part.Paginate(false);
     const FreshLayout fresh(part, FindSides(), before->atHeads);
     std::apply([&](const auto&... table) { (table.Keep(fresh), ...); }, before->tables);
+    if (part.pageSetup.GetPageFormat(0).height == formerPaper.height)
+        KeepLinesOnPages(fresh);
     Finish(transaction, fresh);
 }
 
@@ -416,8 +434,46 @@ void LayoutRenewal::RunNearby(CEditTransaction& transaction)
         placed.Of<BarParamSetting>().Restore();
         std::get<NeededBefore<MeasureParamSetting>>(before->tables).Keep(fresh);
         std::get<NeededBefore<BarParamSetting>>(before->tables).Keep(fresh);
+        KeepLinesOnPages(fresh);
     }
     Finish(transaction, fresh);
+}
+
+/// On a full page, such as a scanned one, a few staves that need more room would push the last line to the next page.
+/// Instead its staves move together, as far as that takes.
+void LayoutRenewal::KeepLinesOnPages(const FreshLayout& fresh) const
+{
+    constexpr double SharesOfSpareRoom[] = {0.75, 0.5, 0.25, 0};
+    part.Paginate(false);
+    size_t firstLine = 0;
+    for (size_t page = 0; page < before->linesOfPages.size(); ++page) {
+        const size_t count = before->linesOfPages[page];
+        const auto holdsLines = [&] { return part.GetPages()[page]->GetLines().size() >= count; };
+        const std::vector<SystemLine*> lines = part.CollectLines();
+        if (page >= part.GetPages().size() || firstLine + count > lines.size())
+            return;
+        if (!holdsLines()) {
+            const int firstBar = lines[firstLine]->FirstBar().GetIndex();
+            const int lastBar = lines[firstLine + count - 1]->LastBar().GetIndex();
+            const LayoutValues kept(part);
+            ValueTable<MeasureParamSetting> heading; // A title may stand above the first staff.
+            for (CMeasure* measure : lines[firstLine]->GetStaffLines().front()->GetMeasures())
+                heading.Add(*measure, CMeasure::SpaceAbove);
+            for (const double share : SharesOfSpareRoom) {
+                MoveTogether<MeasureParamSetting>(kept, *fresh.needed, firstBar, lastBar, share);
+                MoveTogether<BarParamSetting>(kept, *fresh.needed, firstBar, lastBar, share);
+                heading.Restore();
+                part.Paginate(false);
+                if (holdsLines())
+                    break;
+            }
+            if (!holdsLines()) {
+                kept.Restore();
+                return;
+            }
+        }
+        firstLine += count;
+    }
 }
 
 void LayoutRenewal::Finish(CEditTransaction& transaction, const FreshLayout& fresh)

@@ -32,6 +32,7 @@ private:
     struct LayoutBefore;
 
     SymbolSides FindSides() const;
+    void KeepLinesOnPages(const FreshLayout& fresh) const;
     void Finish(CEditTransaction& transaction, const FreshLayout& fresh);
 
     CPart& part;
