@@ -75,6 +75,7 @@ public:
             return mark;
         Letters letters = WholeMark(row, glyph);
         ReadR(letters, row);
+        ReadHiddenP(letters, row);
         for (const Letter& letter : letters)
             mark.letters += letter.character;
         if (letters.empty())
@@ -239,6 +240,30 @@ private:
         if (f == 0)
             letters.insert(letters.begin(), Letter());
         letters[0] = {'r', (foot.first + foot.end) / 2.0, SureWeight};
+    }
+
+    /// The end of a barline close above hides the first p of "ppp" from the network. Its stem shows below the bowls.
+    void ReadHiddenP(Letters& letters, int row) const
+    {
+        if (letters.size() < 2 || letters[0].character != 'p' || letters[1].character != 'p')
+            return;
+        const int pitch = int(letters[1].x - letters[0].x), bottom = InkOf(letters, row).bottom;
+        const auto stemLeftOf = [&](double x, int y) {
+            Run stem;
+            image.ForEachBlackRunOfRow(y, int(x) - s, int(x), [&](const Run& run) {
+                if (run.Length() <= WidestFoot * s && run.Length() > stem.Length())
+                    stem = run;
+            });
+            return stem;
+        };
+        int rows = 0, alike = 0;
+        for (int y = bottom - s / 2; y <= bottom - s / 5; ++y, ++rows) {
+            const Run own = stemLeftOf(letters[0].x, y), hidden = stemLeftOf(letters[0].x - pitch, y);
+            alike += own.black && hidden.black && 3 * hidden.Length() >= 2 * own.Length() &&
+                     std::abs(own.start - hidden.start - pitch) <= s / 5;
+        }
+        if (100 * alike >= LeastRowsOfFoot * rows)
+            letters.insert(letters.begin(), {'p', letters[0].x - pitch, SureWeight});
     }
 
     /// Below its arm, an r is a single stroke. Returns its columns in the last of these rows.
