@@ -19,6 +19,8 @@
 #include "Score/Chunks/Spanners/CrescendoChunkData.h"
 #include "Score/DocumentSettings.h"
 
+#include <optional>
+
 namespace vx {
 
 namespace {
@@ -41,6 +43,9 @@ constexpr int LeastPartOfOtherSign = 500;                    // per mille of a w
 constexpr int FarthestWordOfBar = 5;                         // spaces from its staff
 constexpr int LongestNumberOfBar = 3;                        // characters
 constexpr double TallestNumberOfBar = 1.4;                   // spaces
+constexpr int ThickestFrame = 3;                             // pixels
+constexpr double FarthestFrame = 0.7;                        // from its letter, by the height of that
+constexpr double LeastFrameInk = 0.9;                        // of each side
 constexpr const char* NeverSung = "#&%@^+/\\<>|";
 
 // Appearances of a chord symbol
@@ -131,6 +136,46 @@ void JoinPartsOfChords(LineResult& words)
 bool EndsInStroke(const CString& name)
 {
     return name.FindAnyOf("/") >= 0 && name.FindAnyOf("/") == name.GetLength() - 1;
+}
+
+/// That of a rehearsal letter, whether the letter's box holds it or not.
+std::optional<CRect> FrameAround(const CRunLengthImage& image, const SymbolResult& letter)
+{
+    if (letter.Recognized.GetLength() != 1)
+        return std::nullopt;
+    const CRect& box = letter.rect;
+    const int reach = int(FarthestFrame * box.Height());
+    const auto isLine = [&](CRect line) { // on a page that lies askew, it changes its row or column
+        const bool isUpright = line.Width() < line.Height();
+        (isUpright ? line.right : line.bottom) += 1;
+        const int length = std::max(line.Width(), line.Height());
+        int ink = 0;
+        for (int i = 0; i < length; ++i)
+            ink += image.BlackCount(isUpright ? CRect(line.left, line.top + i, line.right, line.top + i + 1)
+                                              : CRect(line.left + i, line.top, line.left + i + 1, line.bottom)) > 0;
+        return ink >= LeastFrameInk * length;
+    };
+    CRect frame = box;
+    const auto findSide = [&](int distance, auto lineAt) { // from outside, as the letter has strokes of its own
+        while (distance > -ThickestFrame && !isLine(lineAt(distance)))
+            --distance;
+        return distance;
+    };
+    const int right =
+        findSide(reach, [&](int d) { return CRect(box.right + d - 1, box.top, box.right + d, box.bottom); });
+    frame.right += right;
+    frame.left -= findSide(reach, [&](int d) { return CRect(box.left - d, box.top, box.left - d + 1, box.bottom); });
+    const int top =
+        findSide(reach, [&](int d) { return CRect(frame.left, box.top - d, frame.right, box.top - d + 1); });
+    const int bottom =
+        findSide(reach, [&](int d) { return CRect(frame.left, box.bottom + d - 1, frame.right, box.bottom + d); });
+    frame.top -= top;
+    frame.bottom += bottom;
+    // A "B" has strokes on all sides, too, but round corners.
+    const auto hasCorner = [&](int y) { return image.BlackCount(CRect(frame.right - 2, y, frame.right, y + 2)) > 0; };
+    const bool isFrame = right >= -1 && top > -ThickestFrame && bottom > -ThickestFrame && hasCorner(frame.top) &&
+                         hasCorner(frame.bottom - 2);
+    return isFrame ? std::optional(frame) : std::nullopt;
 }
 
 bool HasOnlySureLetters(const SymbolResult& word)
@@ -371,6 +416,10 @@ bool COcrInterpreter::InterpretChordSymbols(const Line& line)
 
 bool COcrInterpreter::AddChordSymbol(SymbolResult& word)
 {
+    if (const std::optional<CRect> frame = FrameAround(symbols.UnerasedImage(), word)) {
+        builder.AddRehearsalMark(OnLinesStaff, *frame, word.Recognized == "c" ? CString("C") : word.Recognized);
+        return true;
+    }
     CGuitarChunkData chord;
     if (EndsInStroke(word.Recognized) || !InterpretChordSuffix(word.Recognized, chord))
         return false;

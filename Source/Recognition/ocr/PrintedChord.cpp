@@ -13,7 +13,7 @@ namespace vx {
 namespace {
 
 // By the height of the chord's root
-constexpr double RoomAbove = 0.6, RoomBelow = 0.7, RoomBehind = 4.5;
+constexpr double RoomAbove = 0.8, RoomBelow = 0.7, RoomBehind = 4.5;
 constexpr double WidestGap = 0.5, WidestGapBefore = 0.35;    // between parts of a name
 constexpr double WidestCrack = 0.15;                         // within a character
 constexpr double SmallestPiece = 0.15, SmallestGlyph = 0.25; // on the longer side; less is a speck

@@ -235,6 +235,17 @@ TEST_F(TextEngine, ARehearsalLetterAmongChordsIsNone)
                             "1.6 B7", "1.7 F#m", "1.7 Bb", "1.8 Cm", "1.8 C#m", "1.9 E7", "1.9 D7"));
 }
 
+TEST_F(TextEngine, ALetterInAFrameIsNoChord)
+{
+    Choose(TextEngineKind::Own);
+    const CRecogItem page{TEST_DATA "/recognition/framed-letters.tif"};
+    const WordListing score = WordListing::Of(RecognizedScore({{{"", {page}}}}).score);
+
+    EXPECT_THAT(score.chords, testing::Not(testing::Contains("1.9 D")));
+    EXPECT_THAT(score.chords, testing::Contains("1.9 Dm"));
+    EXPECT_THAT(score.texts, ElementsAre("1.1 A", "1.5 B", "1.9 D"));
+}
+
 TEST_F(TextEngine, TheSharpOfAChordIsNoDynamic)
 {
     Choose(TextEngineKind::Own);
