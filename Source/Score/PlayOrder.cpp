@@ -3,6 +3,7 @@
 #include "MIDI/MidiSystem.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Part.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
@@ -396,16 +397,17 @@ int PlayOrderBuilder::FollowJumpsInSection(int bar, int start, int end)
 
 // Movements
 
-bool StatesTempo(const CSystem& bar)
+bool ChangesMetre(const CSystem& bar)
 {
-    return std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), [](const auto& measure) {
-        return std::any_of(measure->GetChunks().begin(), measure->GetChunks().end(), [](const auto& chunk) {
-            return chunk->tag == tags::TempoMark || chunk->tag == tags::TempoSymbol;
-        });
-    });
+    const CSystem* before = bar.GetPrevSystem();
+    const CTimeSignatureChunk *now = bar.GetTimeSignature().get(), *then = before->GetTimeSignature().get();
+    if (now == nullptr || then == nullptr || now == then)
+        return now != then;
+    const CTimeSignatureChunk::Metre metre = now->GetSignature(), former = then->GetSignature();
+    return metre.numerator != former.numerator || metre.denominator != former.denominator;
 }
 
-/// A trio has its metre and its tempo from the minuet.
+/// A trio has its metre from the minuet. Tempos and titles do not count: they go when somebody deletes the first bar.
 bool MayBeginMovement(const CSystem& bar)
 {
     const CBarlineChunk& barline = *bar.GetStartBarline();
@@ -413,7 +415,8 @@ bool MayBeginMovement(const CSystem& bar)
     const bool isEnd = kind == CBarlineChunk::Final || kind == CBarlineChunk::FinalStartRepeat ||
                        kind == CBarlineChunk::EndRepeat || barline.HasJump(Jump::DaCapo) ||
                        barline.HasJump(Jump::DaCapoAlFine) || barline.HasJump(Jump::DalSegnoAlFine);
-    return isEnd && bar.BeginsTimeSignature() && StatesTempo(bar);
+    const CSystem* next = bar.GetNextSystem(); // in front of which somebody has put a bar
+    return isEnd && (ChangesMetre(bar) || (next != nullptr && ChangesMetre(*next)));
 }
 
 /// The jumps and signs of some bars.
@@ -433,7 +436,10 @@ public:
         const bool leadToCoda = found[Jump::DaCapoAlCoda] || found[Jump::DalSegnoAlCoda] || found[Jump::ToCoda];
         const bool leadToSegno = found[Jump::DalSegno] || found[Jump::DalSegnoAlFine] || found[Jump::DalSegnoAlCoda] ||
                                  found[Jump::DaCapoAlSegno];
-        return (!leadToFine || found[Jump::Fine]) && leadToCoda == (found[Jump::Coda] || start.HasJump(Jump::Coda)) &&
+        // Behind a repeat the piece may go on in another metre, and a plain "D.C." then leads to its beginning.
+        const bool leadsFarther = found[Jump::DaCapo] && start.GetKind() == CBarlineChunk::EndRepeat;
+        return !leadsFarther && (!leadToFine || found[Jump::Fine]) &&
+               leadToCoda == (found[Jump::Coda] || start.HasJump(Jump::Coda)) &&
                leadToSegno == (found[Jump::Segno] || start.HasJump(Jump::Segno));
     }
 

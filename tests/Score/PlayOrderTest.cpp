@@ -1,7 +1,6 @@
 #include "Score/PlayOrder.h"
 
 #include "Score/Chunks/Signs/BarlineChunk.h"
-#include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/ScoreFixture.h"
 
@@ -16,7 +15,7 @@ namespace {
 
 /// A part from a line of words. A capital letter is a bar; the words between two of them are at their barline: "|:" and
 /// ":|", "x3" for three passes, "[12" for an ending of passes 1 and 2, "]" for its end, "||" for a final one, and the
-/// names of jumps. "metre" and "tempo" stand at the beginning of the next bar.
+/// names of jumps. "3/4" is the metre of the next bar.
 struct WrittenPart : PartFixture
 {
     explicit WrittenPart(const std::string& line) : PartFixture(1, CountBars(line))
@@ -26,15 +25,19 @@ struct WrittenPart : PartFixture
         for (std::string word; words >> word;) {
             if (IsBar(word))
                 ++bar;
-            else if (word == "metre")
-                CTimeSignatureChunk::InsertAt(GetBar(bar),
-                                              std::make_shared<CTimeSignatureChunk>(document.NextObjectId()));
-            else if (word == "tempo")
-                GetMeasure(0, bar).AddChunk(std::make_unique<CTempoSymbolChunk>(document.NextObjectId()));
+            else if (word.find("/4") == 1)
+                SetMetre(GetBar(bar), word[0] - '0');
             else
                 Mark(bar == 0 ? *GetBar(0).GetStartBarline() : *GetBar(bar - 1).GetEndBarline(), word);
         }
         part->BuildPlayOrder(order);
+    }
+
+    void SetMetre(CSystem& bar, int quarters)
+    {
+        const auto signature = std::make_shared<CTimeSignatureChunk>(document.NextObjectId());
+        signature->SetSignature(quarters, 4, true);
+        CTimeSignatureChunk::InsertAt(bar, signature);
     }
 
     static bool IsBar(const std::string& word) { return word.size() == 1 && word[0] >= 'A' && word[0] <= 'Z'; }
@@ -129,11 +132,13 @@ TEST(PlayOrderTest, FollowsRepeatsEndingsAndJumps)
         {"|: A segno B [12 C :| ] [3 D E toCoda F ] G dsCoda coda H", "ABCABCABDEFGBDEH"},
         {"A dsCoda B dcFine C", "AB"}, // jumps whose signs are missing
         // Movements
-        {"A B || metre tempo C D dc || metre tempo E F dc", "ABCDCDEFEF"},
-        {"A || metre tempo B fine || C || D dcFine || metre tempo E :| F", "ABCDBEEF"},
-        {"A || metre tempo B fine || metre tempo C dcFine metre tempo D", "ABCBD"}, // a trio of its own tempo
-        {"A toCoda B dcCoda || metre tempo coda C", "ABAC"},                        // no movement, but a coda
-        {"A || metre B dc", "ABAB"},
+        {"A B || 3/4 C D dc || 2/4 E F dc", "ABCDCDEFEF"},
+        {"A || 3/4 B fine || C || D dcFine || 2/4 E :| F", "ABCDBEEF"},
+        {"A :| 3/4 B fine :| 3/4 C dcFine 2/4 D", "AABBCBD"}, // a trio that states its metre again
+        {"A || 3/4 B fine || 2/4 C dcFine 4/4 D", "ABCBD"},   // a trio in a metre of its own
+        {"A toCoda B dcCoda || 3/4 coda C", "ABAC"},          // no movement, but a coda
+        {"A || B 3/4 C fine D dcFine 2/4 E", "ABCDBCE"},      // with a bar put in front of its metre
+        {"A :| 3/4 B dc", "AABAAB"},                          // nor is this one
     };
     for (const auto& [written, played] : cases)
         EXPECT_EQ(WrittenPart(written).Played(), played) << written;
