@@ -796,12 +796,17 @@ protected:
 
     void TransposeByOctave()
     {
-        std::vector<CMeasure*> measures;
-        for (const auto& staff : Part().GetSystemManager().GetStaves())
-            measures.insert(measures.end(), staff->GetMeasures().begin(), staff->GetMeasures().end());
         TransposeOptions options;
         options.changeKind = TransposeOptions::Pitch;
         options.semitones = 12;
+        Transpose(options);
+    }
+
+    void Transpose(const TransposeOptions& options)
+    {
+        std::vector<CMeasure*> measures;
+        for (const auto& staff : Part().GetSystemManager().GetStaves())
+            measures.insert(measures.end(), staff->GetMeasures().begin(), staff->GetMeasures().end());
         const EditLevel step(document.GetTransaction(), undo::Transpose);
         TransposeJob job(document.GetTransaction(), measures, options);
         for (const auto& stage : job.GetStages())
@@ -929,6 +934,24 @@ TEST_F(TransposedPages, KeepSignsWhereTheUserHasPutThemUnlessNotesReachThem)
     EXPECT_EQ(under.GetPitch(), HeightAt(-8));
     EXPECT_EQ(DynamicOf(1).GetPitch(), farBelow);
     EXPECT_GT(DynamicOf(2).GetPitch(), HeightAt(14));
+}
+
+TEST_F(TransposedPages, TheFirstBarOfALineDoesNotPayForALongerKeySignatureAlone)
+{
+    Import(MusicInOctave(4));
+    const auto findShare = [&] { // that the notes of the first bar get, of what those of the next one get
+        const std::vector<CSystem*> bars = Part().CollectLines()[1]->GetBars();
+        return static_cast<double>(bars[0]->GetMeasure(0)->GetContentWidth()) /
+               bars[1]->GetMeasure(0)->GetContentWidth();
+    };
+    const double before = findShare();
+    const size_t lineCount = Part().CollectLines().size();
+    TransposeOptions options;
+    options.changeKind = TransposeOptions::Key;
+    options.keyChange = 6;
+    Transpose(options);
+    EXPECT_NEAR(findShare(), before, 0.03);
+    EXPECT_EQ(Part().CollectLines().size(), lineCount);
 }
 
 TEST_F(TransposedPages, KeepTheirLinesWhereTheUserHasSpacedThem)

@@ -28,6 +28,7 @@
 #include "Score/SystemManager.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <functional>
 #include <map>
@@ -358,6 +359,8 @@ private:
     std::vector<Before> rows;
 };
 
+double RoomForNotes(const CSystem& bar) { return bar.GetWidth() - bar.GetContentLeft() - bar.GetContentRight(); }
+
 /// Leaves the staves of these bars a share of the room that they do not need.
 template <class Setting>
 void MoveTogether(const LayoutValues& kept, const LayoutValues& needed, int firstBar, int lastBar, double share)
@@ -382,6 +385,7 @@ struct LayoutRenewal::LayoutBefore
     std::map<int32_t, std::optional<bool>> sides; ///< by the ids of the signs
     ForEachLayoutSetting<NeededBefore> tables;
     std::vector<size_t> linesOfPages;
+    std::vector<double> roomsOfBars; ///< for their notes
 };
 
 LayoutRenewal::LayoutRenewal(CPart& part)
@@ -396,6 +400,8 @@ LayoutRenewal::LayoutRenewal(CPart& part)
     fresh.former.Restore();
     part.Paginate(false);
     before->linesOfPages = CountLinesOfPages(part);
+    for (const auto& bar : part.GetSystemManager().GetSystems())
+        before->roomsOfBars.push_back(RoomForNotes(*bar));
 }
 
 LayoutRenewal::~LayoutRenewal() = default;
@@ -410,6 +416,35 @@ SymbolSides LayoutRenewal::FindSides() const
             sides[&sign] = *side;
     });
     return sides;
+}
+
+void LayoutRenewal::ShareRoomInLines(CEditTransaction& transaction) const
+{
+    constexpr double Noticeable = 0.02;
+    part.Paginate(false);
+    for (SystemLine* line : part.CollectLines()) {
+        const std::vector<CSystem*> bars = line->GetBars();
+        double roomBefore = 0;
+        double room = 0;
+        for (const CSystem* bar : bars) {
+            roomBefore += before->roomsOfBars[bar->GetIndex()];
+            room += RoomForNotes(*bar);
+        }
+        std::vector<double> growths;
+        bool isNoticed = false;
+        for (const CSystem* bar : bars) {
+            const double wanted = before->roomsOfBars[bar->GetIndex()] * room / std::max(roomBefore, 1.0);
+            growths.push_back(wanted - RoomForNotes(*bar));
+            isNoticed |= std::abs(growths.back()) > Noticeable * wanted;
+        }
+        if (!isNoticed)
+            continue;
+        line->FixWidthsWithUndo(transaction);
+        for (size_t i = 0; i < bars.size(); ++i)
+            bars[i]->ResizeWithUndo(transaction,
+                                    bars[i]->GetNominalWidth() + static_cast<int32_t>(std::floor(growths[i])));
+    }
+    part.Paginate(false);
 }
 
 void LayoutRenewal::Run(CEditTransaction& transaction)

@@ -20,6 +20,9 @@ public:
     explicit LayoutRenewal(CPart& part);
     ~LayoutRenewal();
 
+    /// Signatures that have grown take their room from all bars of their line, not only from their own. For an edit
+    /// that keeps the bars, before their notes are spaced.
+    void ShareRoomInLines(CEditTransaction& transaction) const;
     void Run(CEditTransaction& transaction);
     /// For an edit of a few notes: what these do not reach stays where it is, and no page is filled anew.
     void RunNearby(CEditTransaction& transaction);

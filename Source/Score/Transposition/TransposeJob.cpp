@@ -350,7 +350,7 @@ void TransposeJob::SpaceAnew()
     }
     if (!layout)
         return;
-    measures.front()->GetStaff().GetPart().Paginate(false); // also in the long view
+    layout->ShareRoomInLines(transaction);
     for (CSystem* bar : bars)
         SpaceNaturally(transaction, *bar, true);
     layout->Run(transaction);
