@@ -16,6 +16,7 @@
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/SimpleMeasureChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
@@ -30,6 +31,7 @@
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/LayoutValues.h"
 #include "Score/Layout/ScorePage.h"
+#include "Score/Layout/SlurShape.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -1036,6 +1038,34 @@ TEST_F(ImportedPages, SignsFollowTheStemsThatAreTurned)
     EXPECT_EQ(dynamicOf(2).GetPitch(), farBelow);
     document.GetHistory().Undo();
     EXPECT_TRUE(Store() == before);
+}
+
+/// Its shape is another one than that of slurs from files.
+TEST_F(ImportedPages, ASlurThatTheUserHasPutInPassesOverStemsThatAreTurned)
+{
+    const auto note = [](const char* pitch, const Text& notations = "") {
+        return Note(pitch, 1, "quarter", Tag("stem", "down") + notations);
+    };
+    Import({Start(1, Time("3", 4)) + note("B4", Notations(Tag("slur type='start'"))) + note("C5") + note("D5"),
+            note("G5") + note("E5") + note("D5", Notations(Tag("slur type='stop'")))});
+    const CStaff& staff = *Part().GetSystemManager().GetStaves().front();
+    auto& slur = static_cast<CSlurChunkData&>(*staff.GetSpanners().front());
+    const CMeasure& turned = *staff.GetMeasure(1);
+    slur.PlaceSlur(document.GetTransaction(), false);
+    {
+        const EditLevel step(document.GetTransaction(), undo::FlipSelectedStems);
+        LayoutRenewal renewal(Part());
+        for (const CVerticalEventChunk* event : turned.CollectVerticalEvents())
+            event->CollectStems().front()->FlipStem(document.GetTransaction());
+        renewal.RunNearby(document.GetTransaction());
+    }
+    const CStemChunk& first = *turned.CollectVerticalEvents().front()->CollectStems().front();
+    const auto piece = std::find_if(slur.GetPieces().begin(), slur.GetPieces().end(),
+                                    [&](const auto& one) { return one->GetMeasure() == &turned; });
+    ASSERT_TRUE(piece != slur.GetPieces().end() && !first.IsStemDown());
+    const CLongChunk::Extent& extent = (*piece)->GetExtent();
+    const int32_t x = extent.lengthBefore + first.GetVerticalEvent()->GetLinearX() - extent.startX;
+    EXPECT_GT(SlurHeightAt(slur.GetPoints(), slur.GetTotalLength(), x), first.GetTop());
 }
 
 TEST_F(ImportedPages, JumpsStandAboveTheBracketsOfEndingsAndAboveEachOther)

@@ -269,6 +269,11 @@ typename Setting::Value GiveWay(const typename ValueTable<Setting>::Row& own,
         if (outwards * neededNow > std::max(outwards * own.value, outwards * neededBefore))
             return neededNow;
     }
+    if constexpr (std::is_same_v<Setting, ArcPointSetting>) {
+        const int outwards = own.object->GetPoints()[CSlurChunkData::FirstControl].y < 0 ? -1 : 1;
+        if (outwards * neededNow.y > std::max(outwards * own.value.y, outwards * neededBefore.y))
+            return neededNow;
+    }
     return own.value;
 }
 
