@@ -191,7 +191,7 @@ void DeclareMainMap(IPropertiesOwner& program, bool areKept)
     program.CreateMainMap(areKept);
     DeclareSettings(program, MainSettings, areKept);
     DeclareSettings(program, RecognitionSettings, false);
-    program.DeclareInt(Dictionary, false, GetUiLanguage() == UiLanguage::German ? 1 : 0);
+    program.DeclareInt(Dictionary, areKept, GetUiLanguage() == UiLanguage::German ? 1 : 0);
     DeclareFluidSynthSettings(program, areKept);
     for (const uint32_t id : {PluginLibraryProperty, SelectedPluginsProperty})
         program.DeclareString(id, areKept, {});

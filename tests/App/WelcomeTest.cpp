@@ -64,6 +64,11 @@ TEST_F(Welcome, TheLanguageIsAskedForUntilOneIsChosen)
     Start();
     EXPECT_EQ(FirstMenu(), QStringLiteral("&File"));
     EXPECT_EQ(app->GetInt(app_setting::Dictionary), 0);
+
+    constexpr int NoDictionary = 2;
+    app->SetInt(app_setting::Dictionary, NoDictionary);
+    Start();
+    EXPECT_EQ(app->GetInt(app_setting::Dictionary), NoDictionary) << "the user's own choice stays";
 }
 
 TEST_F(Welcome, AButtonOfTheTaskWindowRunsItsCommandAndEndsIt)

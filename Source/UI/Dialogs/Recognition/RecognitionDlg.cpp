@@ -134,8 +134,8 @@ void CRecognitionDlg::ExchangeSettings(bool store)
     for (const auto& [id, choice] : choices) {
         if (!store)
             choice->setCurrentIndex(settings.GetInt(id));
-        else if (choice->currentIndex() >= 0) // a value that the list does not offer stays as it is
-            settings.SetInt(id, choice->currentIndex());
+        else if (choice->currentIndex() >= 0 && choice->currentIndex() != settings.GetInt(id))
+            settings.SetInt(id, choice->currentIndex()); // so a dictionary that nobody has chosen follows the language
     }
 
     const int strings = settings.GetInt(FretboardStrings);
