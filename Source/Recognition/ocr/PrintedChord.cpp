@@ -26,6 +26,8 @@ constexpr double RowTolerance = 0.2;
 constexpr double WidestCapital = 1.3;                         // by its height
 constexpr double WidestSharp = 0.64, HighestPlainSharp = 1.2; // by its own height, and by that of the root
 
+constexpr int HighestUnreadRing = 14; // pixels
+
 constexpr const char* Roots = "ABCDEFGc";
 constexpr const char* Signs = "%#";
 constexpr const char* PartsOfNames = "2345679#%m+";
@@ -323,11 +325,15 @@ void PrintedChord::ReadRings()
             IsOneOf(character, "oO") || character.Recognized == CrossedRing || (isRaised && IsOneOf(character, "DG"));
         if (!wasReadAsRing && (!isRaised || character.isSure || !IsOneOf(character, LikeRings)))
             continue;
+        const bool isTiny = character.rect.Height() < HighestUnreadRing; // a larger one is the bowl of a worn 9
+        const bool isFigure = IsOneOf(character, FiguresWithBowls) ? character.Guess != "o"
+                                                                   : character.Guess.FindAnyOf(FiguresWithBowls) >= 0;
         const Ring ring = recognizer.RingAt(character.rect);
+        const bool isOpen =
+            character.Recognized == Unread ? ring == Ring::Open && isTiny : ring == Ring::Open || ring == Ring::Uneven;
         if (ring == Ring::Crossed)
             character.Recognized = CrossedRing;
-        else if ((ring == Ring::Open || (ring == Ring::Uneven && character.Recognized != Unread)) &&
-                 character.Guess.FindAnyOf(FiguresWithBowls) < 0)
+        else if (isOpen && !isFigure)
             character.Recognized = "o";
         else if (ring != Ring::None || (wasReadAsRing && character.Recognized != CrossedRing))
             character.Recognized = WornRing;
@@ -409,7 +415,8 @@ void PrintedChord::DoubtWhatIsMisplaced()
                                    character.rect.Width() > WidestCapital * character.rect.Height();
         const bool isWornTriangle = character.Recognized == "#" && IsRaised(character) &&
                                     5 * character.rect.Height() < 6 * character.rect.Width();
-        if (isTallLetter || isStraySign || isLowCapital || isWideCapital || isWornTriangle)
+        const bool isWornFigure = character.Recognized == "M" && !character.isSure && isLast && IsRaised(character);
+        if (isWornFigure || isTallLetter || isStraySign || isLowCapital || isWideCapital || isWornTriangle)
             character.Recognized = Unread;
         else if (character.Recognized == "#" && IsTooWideForSharp(character.rect))
             character.Recognized = SharpWithOther;
