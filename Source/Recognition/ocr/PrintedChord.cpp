@@ -248,9 +248,10 @@ void PrintedChord::GiveBack(SymbolResult& character, const CRect& piece)
     if (IsNew(character) || character.isSure)
         return;
     const CString text = recognizer.ReadReference(character.rect);
-    if (!text.IsEmpty())
+    const bool isSign = ContainsAnyOf(character, Signs); // with its stem, a worn flat may look like a "?"
+    if (!text.IsEmpty() && (!isSign || text.FindAnyOf(Signs) == 0))
         character.Recognized = text;
-    else if (!ContainsAnyOf(character, Signs) && LongerSide(piece) >= SmallestGlyph * root.Height())
+    else if (!isSign && LongerSide(piece) >= SmallestGlyph * root.Height())
         character.Recognized = Unread;
 }
 
