@@ -979,6 +979,31 @@ TEST_F(TransposedPages, KeepTheirLinesWhereTheUserHasSpacedThem)
     EXPECT_GT(heights[1], heights[2]);
 }
 
+TEST_F(TransposedPages, ASlurThatTheUserHasShapedEndsOnOneSideOfItsNotes)
+{
+    const auto eighth = [](const char* pitch, const char* beam, const Text& more = "") {
+        return Note(pitch, 1, "eighth", Beam(beam) + more);
+    };
+    Import({Start(2, Time("3", 4)) + Note("D5", 2, "quarter") +
+                eighth("G4", "begin", Notations(Tag("slur type='start' placement='below'"))) +
+                eighth("A4", "continue") + eighth("B4", "continue") + eighth("C5", "end"),
+            Note("D5", 2, "quarter", Notations(Tag("slur type='stop'"))) + Note("G4", 4, "half")});
+    const CStaff& staff = *Part().GetSystemManager().GetStaves().front();
+    const auto found = std::find_if(staff.GetSpanners().begin(), staff.GetSpanners().end(),
+                                    [](const auto& spanner) { return spanner->tag == tags::Slur; });
+    ASSERT_NE(found, staff.GetSpanners().end());
+    auto& slur = static_cast<CSlurChunkData&>(**found);
+    ASSERT_TRUE(slur.IsBelow());
+    const CPoint end = slur.GetPoints()[CSlurChunkData::End];
+    slur.SetPoint(CSlurChunkData::End, {end.x, end.y - 2 * HeightOfStep});
+    TransposeByOctave();
+    const auto isBelow = [&](size_t point, const CDurationChunk& stem) {
+        return slur.GetPoints()[point].y < stem.GetBottomNotePosition() * HeightOfStep;
+    };
+    EXPECT_EQ(isBelow(CSlurChunkData::Start, *slur.GetCovered().front()),
+              isBelow(CSlurChunkData::End, *slur.GetCovered().back()));
+}
+
 TEST_F(TransposedPages, TheTiesOfAChordBendApartButForThoseThatTheUserHasTurned)
 {
     const auto chord = [](const char* tie) {

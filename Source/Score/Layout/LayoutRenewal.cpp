@@ -259,7 +259,13 @@ int FindOutwards(typename Setting::Which which, const typename Setting::Value& v
         return 0;
 }
 
-/// Where something has come nearer, and now reaches the value, it moves away.
+/// The rows of a slur follow each other in the order of its points.
+const ValueTable<ArcPointSetting>::Row* FirstPointOf(const ValueTable<ArcPointSetting>::Row& point)
+{
+    return &point - point.which;
+}
+
+/// Where something has come nearer, and now reaches the value, it moves away. A slur on the other side stays there.
 template <class Setting>
 typename Setting::Value GiveWay(const typename ValueTable<Setting>::Row& own,
                                 const typename Setting::Value& neededBefore, const typename Setting::Value& neededNow)
@@ -270,8 +276,11 @@ typename Setting::Value GiveWay(const typename ValueTable<Setting>::Row& own,
             return neededNow;
     }
     if constexpr (std::is_same_v<Setting, ArcPointSetting>) {
-        const int outwards = own.object->GetPoints()[CSlurChunkData::FirstControl].y < 0 ? -1 : 1;
-        if (outwards * neededNow.y > std::max(outwards * own.value.y, outwards * neededBefore.y))
+        const bool below = FirstPointOf(own)[CSlurChunkData::FirstControl].value.y < 0;
+        const bool isNeededBelow = own.object->GetPoints()[CSlurChunkData::FirstControl].y < 0;
+        const int outwards = below ? -1 : 1;
+        if (below == isNeededBelow &&
+            outwards * neededNow.y > std::max(outwards * own.value.y, outwards * neededBefore.y))
             return neededNow;
     }
     return own.value;
@@ -310,6 +319,8 @@ public:
             rows.push_back({former[i].GetKey(), fresh.needed->Of<Setting>().GetRows()[i].value,
                             StandsAsPlaced<Setting>(former[i], placed.Of<Setting>().GetRows()[i].value, atHeads)});
         }
+        if constexpr (std::is_same_v<Setting, ArcPointSetting>)
+            JudgeWholeSlurs();
         std::sort(rows.begin(), rows.end(), [](const Before& a, const Before& b) { return a.key < b.key; });
     }
 
@@ -353,6 +364,17 @@ private:
         typename Setting::Value needed;
         bool isPlaced; ///< It stood where the program places it.
     };
+
+    /// A slur with some points of its own would end on two sides of its notes.
+    void JudgeWholeSlurs()
+    {
+        constexpr std::ptrdiff_t PointCount = CSlurChunkData::End + 1;
+        for (auto slur = rows.begin(); slur != rows.end(); slur += PointCount) {
+            const bool isPlaced =
+                std::all_of(slur, slur + PointCount, [](const Before& point) { return point.isPlaced; });
+            std::for_each(slur, slur + PointCount, [&](Before& point) { point.isPlaced = isPlaced; });
+        }
+    }
 
     const Before* Find(const Key& key) const
     {
