@@ -30,6 +30,12 @@ protected:
         Measure(0, bar).SetParam(CMeasure::SpaceBelow, height - StaffHeight - CMeasure::DefaultSpace);
     }
 
+    void AddFourQuarters(CMeasure& measure)
+    {
+        for (int beat = 0; beat < 4; ++beat)
+            AddNote(measure, 4000 + beat * 7000, duration::Quarter, 4, building);
+    }
+
     std::vector<int> FirstBarsOfLines()
     {
         std::vector<int> bars;
@@ -296,8 +302,7 @@ TEST_F(PaginationTest, NewMusicHasRoomBesideTheSignaturesThatAnnounceTheNextLine
     BuildPart(1, 12);
     for (int bar = 0; bar < 12; ++bar) {
         Measure(0, bar).SetKeySignatureWithUndo(building, bar % 2 == 0 ? 7 : -7, false);
-        for (int beat = 0; beat < 4; ++beat)
-            AddNote(Measure(0, bar), 4000 + beat * 7000, duration::Quarter, 4, building);
+        AddFourQuarters(Measure(0, bar));
     }
     LayOutNewMusic(building, Part());
     ASSERT_GT(Part().CollectLines().size(), 1U);
@@ -311,10 +316,8 @@ TEST_F(PaginationTest, TheLastLineOfNewMusicIsAsFullAsTheOthersAndNotAloneOnAPag
     for (int barCount = 20; barCount < 60; ++barCount) {
         BuildPart(1, barCount); // The part goes before those that are there.
         Part().pageSetup = LooseLeaves(26900, 20200);
-        for (int bar = 0; bar < barCount; ++bar) {
-            for (int beat = 0; beat < 4; ++beat)
-                AddNote(Measure(0, bar), 4000 + beat * 7000, duration::Quarter, 4, building);
-        }
+        for (int bar = 0; bar < barCount; ++bar)
+            AddFourQuarters(Measure(0, bar));
         LayOutNewMusic(building, Part());
         const auto& pages = Part().GetPages();
         ASSERT_GT(pages.size(), 1U) << Breaks();
@@ -328,10 +331,8 @@ TEST_F(PaginationTest, WhereBarsAreDeletedTheOthersFillTheirLineAgain)
 {
     constexpr int BarCount = 16;
     BuildPart(1, BarCount);
-    for (int bar = 0; bar < BarCount; ++bar) {
-        for (int beat = 0; beat < 4; ++beat)
-            AddNote(Measure(0, bar), 4000 + beat * 7000, duration::Quarter, 4, building);
-    }
+    for (int bar = 0; bar < BarCount; ++bar)
+        AddFourQuarters(Measure(0, bar));
     LayOutNewMusic(building, Part());
     const CSystem& lastLine = Part().CollectLines().back()->FirstBar();
     Bar(0).GetMeasure(0)->SelectMeasure(); // The second bar gets the clef of the line.
@@ -347,10 +348,8 @@ TEST_F(PaginationTest, AChoirEntersAtTheBeginningOfALine)
 {
     constexpr int BarCount = 30;
     BuildPart(4, BarCount);
-    for (int bar = 0; bar < BarCount; ++bar) {
-        for (int beat = 0; beat < 4; ++beat)
-            AddNote(Measure(3, bar), 4000 + beat * 7000, duration::Quarter, 4, building);
-    }
+    for (int bar = 0; bar < BarCount; ++bar)
+        AddFourQuarters(Measure(3, bar));
     for (int entry = 12; entry < 18; ++entry) {
         for (int staff = 0; staff < 3; ++staff) {
             for (int bar = 0; bar < BarCount; ++bar)
