@@ -84,6 +84,10 @@ TEST(ChordSymbols, AreDescribedAsTheoryHasThem)
         {"", "", "sus4", "suspended-fourth"},
         {"", "", "sus2", "suspended-second"},
         {"", "7", "sus", "dominant alter 3 1"},
+        {"", "6", "/9", "major-sixth add 9 0"},
+        {"", "7", "b9#11", "dominant add 9 -1 add 11 1"},
+        {"", "7", "(#9#5)", "dominant add 9 1 alter 5 1"},
+        {"", "7", "b9sus4", "dominant add 9 -1 alter 3 1"},
         // Badly written
         {"", "7", "(b9", "dominant"},
         {"", "7", "b9)", "dominant"},
@@ -96,10 +100,9 @@ TEST(ChordSymbols, AreDescribedAsTheoryHasThem)
         chord.SetChordName(C, 0, row.kind, row.first, row.second);
         const HarmonyDescription harmony = DescribeChordAsHarmony(chord, false);
         std::string text = harmony.kind;
-        if (!harmony.degreeType.empty()) {
-            text += ' ' + harmony.degreeType + ' ' + std::to_string(harmony.degreeValue) + ' ' +
-                    std::to_string(harmony.degreeAlter);
-        }
+        for (const HarmonyDescription::Degree& degree : harmony.degrees)
+            text += std::string(" ") + degree.type + ' ' + std::to_string(degree.value) + ' ' +
+                    std::to_string(degree.alter);
         EXPECT_EQ(text, row.harmony) << 'C' << row.kind << row.first << row.second;
     }
 }
@@ -114,7 +117,7 @@ TEST(ChordSymbols, KeepTheirSpelling)
     EXPECT_TRUE(harmony.root.step == "G" && harmony.root.alter == 1);
     EXPECT_TRUE(harmony.bass.step == "E" && harmony.bass.alter == -1);
     EXPECT_EQ(harmony.kindText, "min7sus4");
-    EXPECT_TRUE(harmony.parentheses && !harmony.degreePrinted);
+    EXPECT_TRUE(harmony.parentheses && !harmony.degrees.at(0).isPrinted);
 
     chord.SetChordName(C, 0, "diminished", "1234567", "abcdefghijkl");
     EXPECT_EQ(chord.BuildChordName(false), "Cdim12345abcdefghi");

@@ -307,11 +307,11 @@ void MusicXMLExporter::WriteHarmony(const CGuitarChordChunk& symbol, int32_t eve
                           {"text", harmony.kindText.empty() ? nullptr : harmony.kindText.c_str()}});
     if (!harmony.bass.step.empty())
         writeNote(harmony.bass, "bass", "bass-step", "bass-alter");
-    if (!harmony.degreeType.empty()) {
-        xml.Open("degree", {{"print-object", harmony.degreePrinted ? nullptr : "no"}});
-        xml.WriteIntElement("degree-value", harmony.degreeValue);
-        xml.WriteIntElement("degree-alter", harmony.degreeAlter, {{"plus-minus", harmony.plusMinus ? "yes" : nullptr}});
-        xml.WriteTextElement("degree-type", harmony.degreeType.c_str());
+    for (const HarmonyDescription::Degree& degree : harmony.degrees) {
+        xml.Open("degree", {{"print-object", degree.isPrinted ? nullptr : "no"}});
+        xml.WriteIntElement("degree-value", degree.value);
+        xml.WriteIntElement("degree-alter", degree.alter, {{"plus-minus", degree.plusMinus ? "yes" : nullptr}});
+        xml.WriteTextElement("degree-type", degree.type);
         xml.EndElement();
     }
     WriteFrame(symbol, height - FrameBelowName);

@@ -12,13 +12,14 @@ namespace {
 /// A raised 7 is read as an apostrophe, a flat as a per cent sign, or as an "i" where its stem is broken. A sharp may
 /// look like letters that are joined, and a triangle stands for the 7, too.
 constexpr std::pair<const char*, const char*> ChordMisreadings[] = {
-    {" ", ""},  {"fl", "#"}, {"isus", "bsus"}, {"l", "1"}, {"I", "1"}, {"1n", "m"},    {"%", "b"},   {"?", "7"},
-    {"'", "7"}, {"rn", "m"}, {"Cc", "C"},      {"¢", "C"}, {"€", "C"}, {"maJ", "maj"}, {"N7", "M7"}, {"maj77", "maj7"},
+    {" ", ""},  {"fl", "#"}, {"isus", "bsus"}, {"l", "1"},   {"I", "1"},        {"1n", "m"},
+    {"%", "b"}, {"?", "7"},  {"'", "7"},       {"\"", "11"}, {"rn", "m"},       {"Cc", "C"},
+    {"¢", "C"}, {"€", "C"},  {"aJ", "aj"},     {"N7", "M7"}, {"maj77", "maj7"}, {"m7b57", "m7b5"},
 };
 
 constexpr std::pair<const char*, const char*> ChordQualities[] = {
-    {"min", "m"}, {"maj", "M"}, {"aug", "aug"}, {"dim", "dim"}, {"ma", "M"},
-    {"m", "m"},   {"1n", "m"},  {"M", "M"},     {"o", "dim"},   {"+", "aug"},
+    {"min", "m"}, {"mi", "m"}, {"maj", "M"}, {"Maj", "M"}, {"aug", "aug"}, {"dim", "dim"}, {"ma", "M"},
+    {"Ma", "M"},  {"m", "m"},  {"1n", "m"},  {"M", "M"},   {"o", "dim"},   {"+", "aug"},
 };
 constexpr const char* ChordExtensions[] = {"6", "7", "9", "11", "13"};
 /// Either parenthesis may have been lost.
@@ -28,8 +29,13 @@ constexpr std::string_view ClearAlterations[] = {"(b5)",  "(#5)",   "(b9)",    "
                                                  "(b13)", "(add9)", "(add13)", "(maj7)"};
 constexpr std::pair<const char*, const char*> PlainAlterations[] = {
     {"-5", "-5"}, {"+5", "+5"}, {"#7", "#7"}, {"-9", "-9"},     {"+9", "+9"},     {"+11", "+11"}, {"#", "#"},
-    {"b", "b"},   {"(#)", "#"}, {"(b)", "b"}, {"sus2", "sus2"}, {"sus4", "sus4"}, {"sus", "sus"},
+    {"b", "b"},   {"(#)", "#"}, {"(b)", "b"}, {"sus2", "sus2"}, {"sus4", "sus4"}, {"sus", "sus"}, {"a1t", "alt"},
 };
+/// Several of them may stand beside each other.
+constexpr std::string_view JoinedAlterations[] = {"b5", "#5", "b9", "#9", "#11", "b13", "add9", "sus2", "sus4", "sus"};
+constexpr std::string_view MajorSigns[] = {"maj", "Maj", "ma", "Ma", "M"}; // behind a minor chord
+constexpr const char* PlainTones[] = {"5", "2"};                           // right behind the root
+constexpr size_t LongestAlteration = 9;
 
 /// Takes the parts of a name from the front of a text, one after the other.
 class ChordNameReader
@@ -42,16 +48,26 @@ public:
         const uint8_t root = TakeNote();
         if (root == 0)
             return false;
-        const char* const quality = TakeQuality();
-        const char* const extension = TakeExtension();
-        const char* const alteration = TakeAlteration();
-        const std::string_view sign(alteration);
-        if (*quality == 0 && *extension == 0 && (sign == "#" || sign == "b")) // the root has one already
+        const std::string quality = TakeQuality();
+        std::string extension = TakeExtension(quality == "M");
+        std::string alteration = extension == "6" && (Take("/9") || Take("9")) ? "/9" : "";
+        if (quality == "m" && alteration.empty() && TakeMajorSeventh(extension))
+            alteration = "(maj7)";
+        if (alteration.empty())
+            alteration = TakeSeveralAlterations();
+        if (alteration.empty())
+            alteration = TakeAlteration();
+        if (alteration == "(b9)" && extension == "7" && Take("13"))
+            extension = "13";
+        if (quality.empty() && extension.empty() && alteration.empty())
+            alteration = TakePlainTone();
+        if (quality.empty() && extension.empty() &&
+            (alteration == "#" || alteration == "b")) // the root has one already
             return false;
-        if (*extension != 0 && sign == "(maj7)" && std::string_view(quality) != "m") // "B9maj7" has lost its flat
+        if (!extension.empty() && alteration == "(maj7)" && quality != "m") // "B9maj7" has lost its flat
             return false;
         const uint8_t bass = Take("/") || TakeStrokeBeforeNote() ? TakeNote() : 0;
-        chord.SetChordName(root, bass, quality, extension, alteration);
+        chord.SetChordName(root, bass, quality.c_str(), extension.c_str(), alteration.c_str());
         return rest.empty();
     }
 
@@ -62,6 +78,11 @@ private:
             return false;
         rest.remove_prefix(form.size());
         return true;
+    }
+
+    bool GoesOnWithOneOf(std::string_view characters) const
+    {
+        return !rest.empty() && characters.find(rest.front()) != characters.npos;
     }
 
     /// A slash that has been read as a "1"
@@ -85,17 +106,71 @@ private:
 
     const char* TakeQuality()
     {
-        for (const auto& [read, quality] : ChordQualities)
-            if (Take(read))
+        const std::string_view all = rest;
+        for (const auto& [read, quality] : ChordQualities) {
+            const bool isShortMajor = std::string_view(read) == "ma" || std::string_view(read) == "Ma";
+            if (Take(read) && (!isShortMajor || GoesOnWithOneOf("1679")))
                 return quality;
+            rest = all;
+        }
+        if (Take("-") && (rest.empty() || GoesOnWithOneOf("67/"))) // elsewhere it lowers what is behind it
+            return "m";
+        rest = all;
         return "";
     }
 
-    const char* TakeExtension()
+    /// Some editions print all figures up to the highest one, as in "9 13".
+    const char* TakeExtension(bool isMajor)
     {
         for (const char* extension : ChordExtensions)
-            if (Take(extension))
-                return extension;
+            if (Take(extension)) {
+                const std::string_view taken(extension);
+                if (taken == "7" && isMajor && Take("9"))
+                    extension = "9";
+                return (taken == "7" || taken == "9") && Take("13") ? "13" : extension;
+            }
+        return "";
+    }
+
+    /// That of a minor chord. Its figure may be a higher one.
+    bool TakeMajorSeventh(std::string& extension)
+    {
+        const std::string_view all = rest;
+        Take("(");
+        const bool isMajor = std::any_of(std::begin(MajorSigns), std::end(MajorSigns),
+                                         [this](std::string_view sign) { return Take(sign); });
+        const std::string figure = isMajor ? TakeExtension(true) : "";
+        if (figure.empty() || figure == "6") {
+            rest = all;
+            return false;
+        }
+        Take(")");
+        if (figure != "7")
+            extension = figure;
+        return true;
+    }
+
+    /// At least two
+    std::string TakeSeveralAlterations()
+    {
+        const std::string_view all = rest;
+        std::string taken;
+        int count = 0;
+        for (bool goesOn = true; goesOn;) {
+            Take("(");
+            const auto next = std::find_if(std::begin(JoinedAlterations), std::end(JoinedAlterations),
+                                           [this](std::string_view form) { return Take(form); });
+            goesOn = next != std::end(JoinedAlterations);
+            if (goesOn) {
+                taken += *next;
+                ++count;
+            }
+            Take(")");
+            Take(",");
+        }
+        if (count > 1 && taken.size() <= LongestAlteration)
+            return taken;
+        rest = all;
         return "";
     }
 
@@ -116,6 +191,14 @@ private:
         return "";
     }
 
+    const char* TakePlainTone()
+    {
+        for (const char* tone : PlainTones)
+            if (Take(tone))
+                return tone;
+        return "";
+    }
+
     std::string_view rest;
 };
 
@@ -127,18 +210,21 @@ size_t EndOfRoot(std::string_view text)
     return std::min(text.find_first_not_of("#%b", 1), text.size());
 }
 
-/// A small and raised "sus" rarely keeps all of its letters, but no other chord has an "s".
+/// A small and raised "sus" rarely keeps all of its letters, but no other chord has an "s" or several marks that look
+/// like raised strokes.
 CString WithSuspension(const CString& word)
 {
-    constexpr std::string_view LikeLetters = "sulnI1iSULt'?*@^~$";
+    constexpr std::string_view LikeLetters = "sulnI1iSULt'\"?*@^~$";
     const std::string_view text(word);
-    const size_t first = EndOfRoot(text);
+    size_t first = EndOfRoot(text);
     if (first == 0 || text.size() < first + 3 || std::string_view("24").find(text.back()) == text.npos)
         return word;
+    first = std::min(text.find_first_not_of("7913", first), text.size());
     const std::string_view letters = text.substr(first, text.size() - 1 - first);
-    const bool isSuspension =
-        letters.size() <= 4 && letters.find_first_not_of(LikeLetters) == letters.npos &&
-        (letters.front() == 's' || letters.front() == 'S' || letters == "'us" || letters == "*us" || letters == "@us");
+    const bool isSuspension = letters.size() > 1 && letters.size() <= 4 &&
+                              letters.find_first_not_of(LikeLetters) == letters.npos &&
+                              (letters.find_first_not_of("'\"?") == letters.npos || letters.front() == 's' ||
+                               letters.front() == 'S' || letters == "'us" || letters == "*us" || letters == "@us");
     return isSuspension ? CString(std::string(text.substr(0, first)) + "sus" + text.back()) : word;
 }
 

@@ -417,7 +417,10 @@ void PrintedChord::DoubtWhatIsMisplaced()
         const bool isWornTriangle = character.Recognized == "#" && IsRaised(character) &&
                                     5 * character.rect.Height() < 6 * character.rect.Width();
         const bool isWornFigure = character.Recognized == "M" && !character.isSure && isLast && IsRaised(character);
-        if (isWornFigure || isTallLetter || isStraySign || isLowCapital || isWideCapital || isWornTriangle)
+        const bool isWornSeven = character.Recognized == "-" && // the dash of a minor chord stands in the middle
+                                 character.rect.Center().y < root.Center().y - RowTolerance * root.Height();
+        if (isWornSeven || isWornFigure || isTallLetter || isStraySign || isLowCapital || isWideCapital ||
+            isWornTriangle)
             character.Recognized = Unread;
         else if (character.Recognized == "#" && IsTooWideForSharp(character.rect))
             character.Recognized = SharpWithOther;

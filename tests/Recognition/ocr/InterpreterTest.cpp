@@ -30,29 +30,72 @@ using testing::IsEmpty;
 TEST(ChordNames, AreReadWithTheirUsualMistakes)
 {
     const std::pair<const char*, const char*> cases[] = {
-        {"Cmaj7", "CM7"},      {"F#m7(b5)", "F#m7(b5)"},
-        {"Bbm'", "Bbm7"},      {"Gadd9)", "G(add9)"},
-        {"Eb/G", "Eb/G"},      {"D/F#", "D/F#"},
-        {"C/", "C"},           {"Cl1", "C11"},
-        {"c7", "C7"},          {"A%", "Ab"},
-        {"E1n", "Em"},         {"Co", "Cdim"},
-        {"C+", "Caug"},        {"C7+5", "C7+5"},
-        {"Gsus4", "Gsus4"},    {"Dm?", "Dm7"},
-        {"DA", nullptr},       {"All", nullptr},
-        {"Al", nullptr},       {"Am7x", nullptr},
-        {"H7", nullptr},       {"", nullptr},
-        {"Cadd9", "C(add9)"},  {"Bm7b5", "Bm7(b5)"},
-        {"Eb7#9", "Eb7(#9)"},  {"C7#", "C7#"},
-        {"C79", nullptr},      {"C7(b9)(#5)", nullptr},
-        {"E%rn7", "Ebm7"},     {"Flnaj7", "FM7"},
-        {"B%ID", "Bb/D"},      {"B%s*4", "Bbsus4"},
-        {"Aslls4", "Asus4"},   {"B%'us4", "Bbsus4"},
-        {"G7sus4", "G7sus4"},  {"Gs4", nullptr},
-        {"C/*", nullptr},      {"F##", nullptr},
-        {"Ffldim", "F#dim"},   {"Bisus4", "Bbsus4"},
-        {"B9maj7", nullptr},   {"Am9maj7", "Am9(maj7)"},
-        {"E%diun7", "Ebdim7"}, {"F#mag7", "F#M7"},
+        {"Cmaj7", "CM7"},
+        {"F#m7(b5)", "F#m7(b5)"},
+        {"Bbm'", "Bbm7"},
+        {"Gadd9)", "G(add9)"},
+        {"Eb/G", "Eb/G"},
+        {"D/F#", "D/F#"},
+        {"C/", "C"},
+        {"Cl1", "C11"},
+        {"c7", "C7"},
+        {"A%", "Ab"},
+        {"E1n", "Em"},
+        {"Co", "Cdim"},
+        {"C+", "Caug"},
+        {"C7+5", "C7+5"},
+        {"Gsus4", "Gsus4"},
+        {"Dm?", "Dm7"},
+        {"DA", nullptr},
+        {"All", nullptr},
+        {"Al", nullptr},
+        {"Am7x", nullptr},
+        {"H7", nullptr},
+        {"", nullptr},
+        {"Cadd9", "C(add9)"},
+        {"Bm7b5", "Bm7(b5)"},
+        {"Eb7#9", "Eb7(#9)"},
+        {"C7#", "C7#"},
+        {"C79", nullptr},
+        {"C7(b9)(#5)", "C7b9#5"},
+        {"E%rn7", "Ebm7"},
+        {"Flnaj7", "FM7"},
+        {"B%ID", "Bb/D"},
+        {"B%s*4", "Bbsus4"},
+        {"Aslls4", "Asus4"},
+        {"B%'us4", "Bbsus4"},
+        {"G7sus4", "G7sus4"},
+        {"Gs4", nullptr},
+        {"C/*", nullptr},
+        {"F##", nullptr},
+        {"Ffldim", "F#dim"},
+        {"Bisus4", "Bbsus4"},
+        {"B9maj7", nullptr},
+        {"Am9maj7", "Am9(maj7)"},
+        {"E%diun7", "Ebdim7"},
+        {"F#mag7", "F#M7"},
         {"Addn", nullptr},
+        {"Gmi7", "Gm7"},
+        {"EMa9", "EM9"},
+        {"B%-7", "Bbm7"},
+        {"F#-", "F#m"},
+        {"A-9", "A-9"},
+        {"DmMaj7", "Dm(maj7)"},
+        {"Em(maj9)", "Em9(maj7)"},
+        {"Cmadd9", "Cm(add9)"},
+        {"C6/9", "C6/9"},
+        {"Am69/D", "Am6/9/D"},
+        {"Emaj79", "EM9"},
+        {"C#maj7913", "C#M13"},
+        {"F913", "F13"},
+        {"F7b913", "F13(b9)"},
+        {"G7susb9", "G7susb9"},
+        {"C7b9#11b13", "C7b9#11b13"},
+        {"E5", "E5"},
+        {"D7alt", "D7alt"},
+        {"Gm\"", "Gm11"},
+        {"A9\"'4", "A9sus4"},
+        {"Am7b57", "Am7(b5)"},
     };
     for (const auto& [word, name] : cases) {
         CGuitarChunkData chord;
@@ -182,12 +225,12 @@ protected:
 TEST_F(Interpreter, ChordsNeedAMajorityAndGetTheirDiagrams)
 {
     Print(60, "A tale | of old | | | C");
-    Print(140, "C | | A5 | | G7 | | Am");
+    Print(140, "C | | A4 | | G7 | | Am");
     const WordListing score = Interpret();
 
     EXPECT_THAT(score.chords, ElementsAre("1.1 C", "1.2 G7", "1.2 Am"));
     EXPECT_THAT(score.diagrams, ElementsAre("x32010", "320001", "x02210"));
-    EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.1 A tale", "1.1 of old", "1.1 A5"));
+    EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.1 A tale", "1.1 of old", "1.1 A4"));
 }
 
 TEST_F(Interpreter, AChordBesideABarNumberIsOneAndShortDirectionsAreTexts)

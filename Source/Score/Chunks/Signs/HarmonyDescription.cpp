@@ -78,29 +78,24 @@ HarmonyDescription::Note DescribeNote(uint8_t note)
     return {std::string(letter == 0 ? "" : Letters.substr((letter - 1) % Letters.size(), 1)), alter};
 }
 
-/// The second alteration, taken apart. One that is badly written has no sign.
+/// One of those that the second alteration of a chord is made of
 struct Alteration
 {
     std::string sign;
-    int degree = 0; ///< 0 when no number is written.
-    bool parentheses = false;
+    int degree; ///< 0 when no number is written.
 };
 
-Alteration ParseAlteration(const char* text)
+/// Empty where a parenthesis is missing.
+std::vector<Alteration> ParseAlterations(std::string_view text)
 {
-    // The first alternative that fits is taken, so the longer numbers come first.
-    static const std::regex pattern(R"((\(?)(add|#|b|\+|-|maj|sus)(11|13|2|4|5|7|9|)(\)?))");
-    std::cmatch match;
-    if (!std::regex_search(text, match, pattern) || match.length(1) != match.length(4))
+    if (std::count(text.begin(), text.end(), '(') != std::count(text.begin(), text.end(), ')'))
         return {};
-    return {match.str(2), match.length(3) == 0 ? 0 : std::stoi(match.str(3)), match.length(1) != 0};
-}
-
-void SetDegree(HarmonyDescription& harmony, const char* type, int value, int alter)
-{
-    harmony.degreeType = type;
-    harmony.degreeValue = value;
-    harmony.degreeAlter = alter;
+    // The first alternative that fits is taken, so the longer numbers come first.
+    static const std::regex pattern(R"((add|#|b|\+|-|/|maj|sus)(11|13|2|4|5|7|9|))");
+    std::vector<Alteration> alterations;
+    for (std::cregex_iterator match(text.data(), text.data() + text.size(), pattern), end; match != end; ++match)
+        alterations.push_back({match->str(1), match->length(2) == 0 ? 0 : std::stoi(match->str(2))});
+    return alterations;
 }
 
 bool HasDegree(const ChordKind& kind, int degree) { return degree % 2 == 1 && degree <= kind.highestDegree; }
@@ -115,17 +110,38 @@ void Suspend(HarmonyDescription& harmony, const ChordKind& kind, int degree, std
         harmony.kind = degree == 2 ? "suspended-second" : "suspended-fourth";
         return;
     }
-    SetDegree(harmony, "alter", 3, (degree == 2 ? 2 : 5) - kind.third);
-    harmony.degreePrinted = false;
+    harmony.degrees.push_back({"alter", 3, (degree == 2 ? 2 : 5) - kind.third, false, false});
 }
 
 void MakeSeventhMajor(HarmonyDescription& harmony, const ChordKind& kind)
 {
     constexpr int MajorSeventh = 11;
     if (kind.seventh != 0)
-        SetDegree(harmony, "alter", 7, MajorSeventh - kind.seventh);
+        harmony.degrees.push_back({"alter", 7, MajorSeventh - kind.seventh});
     else
-        SetDegree(harmony, "add", 7, 1); // An added tone counts from that of the dominant chord.
+        harmony.degrees.push_back({"add", 7, 1}); // An added tone counts from that of the dominant chord.
+}
+
+/// The text is that of the chord without its alterations.
+void AddAlteration(HarmonyDescription& harmony, const ChordKind& kind, const Alteration& alteration,
+                   const std::string& chordText)
+{
+    const auto& [sign, degree] = alteration;
+    if (sign == "sus") {
+        Suspend(harmony, kind, degree, chordText);
+    }
+    else if (sign == "maj") {
+        if (degree == 7)
+            MakeSeventhMajor(harmony, kind);
+    }
+    else if (sign == "add" || sign == "/") {
+        if (degree != 0 && !HasDegree(kind, degree))
+            harmony.degrees.push_back({"add", degree});
+    }
+    else if (degree != 0) {
+        harmony.degrees.push_back({HasDegree(kind, degree) ? "alter" : "add", degree,
+                                   sign == "#" || sign == "+" ? 1 : -1, sign == "+" || sign == "-"});
+    }
 }
 
 } // namespace
@@ -138,25 +154,11 @@ HarmonyDescription DescribeChordAsHarmony(const CGuitarChunkData& chord, bool lo
     harmony.bass = DescribeNote(chord.bass);
     harmony.kind = kind.name;
     if (kind.addedDegree != 0)
-        SetDegree(harmony, "add", kind.addedDegree, 0);
-
-    const auto [sign, degree, parentheses] = ParseAlteration(chord.secondAlteration);
-    harmony.parentheses = parentheses;
-    if (sign == "sus") {
-        Suspend(harmony, kind, degree, std::string(NormalizeChordKind(chord.kind, longKinds)) + chord.alteration);
-    }
-    else if (sign == "maj") {
-        if (degree == 7)
-            MakeSeventhMajor(harmony, kind);
-    }
-    else if (sign == "add") {
-        if (degree != 0 && !HasDegree(kind, degree))
-            SetDegree(harmony, "add", degree, 0);
-    }
-    else if (!sign.empty() && degree != 0) {
-        SetDegree(harmony, HasDegree(kind, degree) ? "alter" : "add", degree, sign == "#" || sign == "+" ? 1 : -1);
-        harmony.plusMinus = sign == "+" || sign == "-";
-    }
+        harmony.degrees.push_back({"add", kind.addedDegree});
+    harmony.parentheses = std::string_view(chord.secondAlteration).find('(') != std::string_view::npos;
+    for (const Alteration& alteration : ParseAlterations(chord.secondAlteration))
+        AddAlteration(harmony, kind, alteration,
+                      std::string(NormalizeChordKind(chord.kind, longKinds)) + chord.alteration);
     return harmony;
 }
 

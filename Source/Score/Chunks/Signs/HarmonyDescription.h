@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 namespace vx {
 
@@ -19,13 +20,17 @@ struct HarmonyDescription
     std::string kind;     ///< Such as "minor-seventh".
     std::string kindText; ///< How a suspended chord is shown; empty for all others.
 
-    // At most one tone that is added or altered
-    std::string degreeType; ///< "add" or "alter"; empty when there is none.
-    int degreeValue = 0;
-    int degreeAlter = 0;
-    bool parentheses = false;
-    bool plusMinus = false; ///< It is written with "+" or "-" in place of "#" or "b".
-    bool degreePrinted = true;
+    /// A tone that is added or altered
+    struct Degree
+    {
+        const char* type; ///< "add" or "alter"
+        int value;
+        int alter = 0;          ///< In semitones.
+        bool plusMinus = false; ///< It is written with "+" or "-" in place of "#" or "b".
+        bool isPrinted = true;
+    };
+    std::vector<Degree> degrees;
+    bool parentheses = false; ///< Around the degrees.
 };
 
 /// With longKinds the text of a suspended chord has "min" in place of "m".
