@@ -7,6 +7,7 @@
 #include "Recognition/page/RectGeometry.h"
 
 #include <algorithm>
+#include <climits>
 
 namespace vx {
 

@@ -242,14 +242,15 @@ SymbolResult Joined(const LineResult& pieces, const CRect& box)
     return whole;
 }
 
-/// Neither a scrap of music nor a chord
+/// Neither a scrap of music nor a chord. The short directions are in no list: "m.s." is not to become "als".
 bool IsText(const SymbolResult& word)
 {
     const CString& text = word.Recognized;
     const std::string_view bytes(text);
     const int marks = int(std::count_if(bytes.begin(), bytes.end(), IsMarkOfLetter));
     return CountLetters(text) > 0 && CountLetters(text) + marks >= FewestLetters &&
-           word.rect.Width() <= WidestLetter * word.rect.Height() * text.GetLength() && !IsChordName(text);
+           word.rect.Width() <= WidestLetter * word.rect.Height() * text.GetLength() && !IsChordName(text) &&
+           !(text.FindAnyOf(".") > 0 && IsShortDirection(text));
 }
 
 /// Of accents and punctuation our own engine knows more.

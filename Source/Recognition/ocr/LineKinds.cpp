@@ -171,6 +171,13 @@ CString FindShortDirection(const CString& phrase)
     for (const std::string_view direction : ShortDirections)
         if (read == keepLetters(direction) && mayLackPoints)
             return std::string(direction);
+    // Nothing beside them tells how tall the letters of "V.S." are.
+    const auto isAlike = [](char a, char b) { return AsSmallLetter(a) == AsSmallLetter(b); };
+    if (read.size() > 1 && phrase.FindAnyOf(".") > 0)
+        for (const std::string_view direction : ShortDirections)
+            if (const std::string letters = keepLetters(direction);
+                std::equal(read.begin(), read.end(), letters.begin(), letters.end(), isAlike))
+                return std::string(direction);
     for (const std::string_view numbering : Numberings)
         if (const size_t length = numbering.size() - 1; read.compare(0, length, numbering, 0, length) == 0 &&
                                                         read.size() > length &&

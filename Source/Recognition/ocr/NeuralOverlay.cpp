@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cstdlib>
 #include <string_view>
 #include <tuple>
 #include <utility>
@@ -155,7 +156,7 @@ bool Overrules(const ComplexSymbolData& symbol, const SymbolResult& result)
                (first > RejectedMin.For(code) && RivalOfOtherShape(symbol) < RejectedRunnerMax.For(code));
     return result.Group == SymbolGroup::Absorbing ||
            (result.Group == SymbolGroup::Recognized && first > AcceptedMin.For(code) &&
-            RunnerUp(symbol) < AcceptedRunnerMax.For(code));
+            RivalOfOtherShape(symbol) < AcceptedRunnerMax.For(code));
 }
 
 /// Whether the networks read the same, with or without the dots of an umlaut.
@@ -178,6 +179,14 @@ bool IsOtherLetter(const ComplexSymbolData& symbol, const SymbolResult& result)
            isLetter(result.Recognized[0]) && isLetter(NeuralClassText(code)[0]) &&
            ShapeOf(code) != ShapeOf(result.Recognized[0]) && symbol.ranking.front().probability >= OtherLetterMin &&
            RunnerUp(symbol) <= OtherLetterRunnerMax && result.rect.Width() >= symbol.width - 1;
+}
+
+/// Where it touches the next letter, a wide letter has been cut in the wrong place: an "N" is a piece of an "M".
+bool IsWideLetterCutApart(const ComplexSymbolData& symbol, const SymbolResult& result)
+{
+    return result.IsAccepted() && NeuralClassText(symbol.ranking.front().code).FindAnyOf("MWmw") == 0 &&
+           symbol.ranking.front().probability >= OtherLetterMin && result.rect.Width() < WrongCutWidth * symbol.width &&
+           2 * result.rect.Width() > symbol.width && std::abs(result.rect.left - symbol.x) <= 1;
 }
 
 bool IsGoodGuess(const ComplexSymbolData& symbol)
@@ -254,6 +263,21 @@ bool IsPartOfSign(const trevakin::RankedSymbol& sign, const SymbolResult& first,
            sign.probability > SignMin && isPoint(first) && isPoint(part);
 }
 
+/// Behind a full stop, the lower point of a colon looks like one of two dots above a letter, and only the upper one is
+/// read.
+bool IsHalfOfColon(const trevakin::RankedSymbol& sign, const SymbolResult& point, const CRect& box)
+{
+    return sign.code == trevakin::SymbolCode::Colon && sign.probability > SignMin && point.Recognized == "." &&
+           2 * point.rect.Height() < box.Height();
+}
+
+/// Of a small slanted "m" the first stroke may come off, and what is left has been taken for joined letters.
+bool IsLowLetterReadAsLigature(const trevakin::RankedSymbol& best, const SymbolResult& result)
+{
+    return result.Recognized[0] == 'f' && result.rect.Width() >= result.rect.Height() && best.probability > SureMin &&
+           NeuralClassText(best.code).FindAnyOf("mnu") == 0;
+}
+
 /// Walks along both lists at once.
 class Overlay
 {
@@ -264,6 +288,10 @@ public:
     {
         const trevakin::RankedSymbol& best = symbol.ranking.front();
         if (!FindCoveredResult(symbol)) {
+            if (SymbolResult* const letter = FindDottedLetter(symbol)) {
+                letter->isSure = true;
+                return;
+            }
             if (IsPieceOfChordSign(RectFromXYWH(symbol)))
                 return;
             SymbolResult added = model;
@@ -275,7 +303,8 @@ public:
         }
         SymbolResult& result = symbols[current];
         const bool isSurelyDigit = trevakin::IsDigitCode(best.code) && best.probability > SureMin;
-        if (IsUnknownToNetworks(result) && !isSurelyDigit && !IsLetterReadAsTriangle(best, result)) {
+        if (IsUnknownToNetworks(result) && !isSurelyDigit && !IsLetterReadAsTriangle(best, result) &&
+            !IsLowLetterReadAsLigature(best, result)) {
             result.isSure = true;
             model = result;
             return;
@@ -292,7 +321,8 @@ public:
             ApplyNeuralSymbol(result, symbol);
             result.Alternative = joined;
         }
-        else if (Overrules(symbol, result) || (!isInPieces && IsOtherLetter(symbol, result))) {
+        else if (Overrules(symbol, result) || (!isInPieces && IsOtherLetter(symbol, result)) ||
+                 IsWideLetterCutApart(symbol, result) || IsHalfOfColon(best, result, RectFromXYWH(symbol))) {
             ApplyNeuralSymbol(result, symbol);
         }
         else if (IsGoodGuess(symbol)) {
@@ -312,6 +342,26 @@ public:
     }
 
 private:
+    /// Without the dot that we have found above it, an "i" is a bare stroke to the networks.
+    SymbolResult* FindDottedLetter(const ComplexSymbolData& symbol)
+    {
+        const CRect stroke = RectFromXYWH(symbol);
+        if (ShapeOf(symbol.ranking.front().code) != 'l')
+            return nullptr;
+        const auto isLetter = [&](const SymbolResult& letter) {
+            const CRect& box = letter.rect;
+            return letter.IsAccepted() && letter.Recognized == "i" && std::abs(box.left - stroke.left) <= 1 &&
+                   std::abs(box.bottom - stroke.bottom) <= 1 && box.right + 1 >= stroke.right && box.top < stroke.top;
+        };
+        for (size_t i = current + 1; i-- > 0 && symbols[i].rect.left >= stroke.left - WidestNeighbour;)
+            if (isLetter(symbols[i]))
+                return &symbols[i];
+        for (size_t i = current + 1; i < symbols.size() && symbols[i].rect.left <= stroke.left + 1; ++i)
+            if (isLetter(symbols[i]))
+                return &symbols[i];
+        return nullptr;
+    }
+
     /// The networks cut the flat of "Bbsus4" into a stroke and an "n" with half of the "s", where the print is narrow.
     bool IsPieceOfChordSign(const CRect& box) const
     {

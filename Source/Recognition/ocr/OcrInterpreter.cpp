@@ -245,12 +245,32 @@ void ReadTwoStrokes(LineResult& words, size_t i, bool isSung)
         words[i].Recognized.Left(start) + (isArticle ? "Il" : "II") + words[i].Recognized.MidFrom(start + 2);
 }
 
+/// "1st time" looks like the German "Ist".
+void ReadFirst(LineResult& words, size_t i)
+{
+    static constexpr const char* Counted[] = {"time", "verse", "ending", "voice", "part", "Time", "Verse", "Ending"};
+    CString& word = words[i].Recognized;
+    if ((word == "Ist" || word == "lst" || word == "ist") && i + 1 < words.size() &&
+        std::any_of(std::begin(Counted), std::end(Counted),
+                    [&](const char* counted) { return words[i + 1].Recognized.Find(counted) == 0; }))
+        word = "1st";
+}
+
 /// Nobody sings a number in the middle of a word.
 void ReadSungOnes(CString& word)
 {
     for (int i = word.GetLength() - 1; i-- > 0;)
         if (word[i] == '1' && IsLetterByte(word[i + 1]))
             word = word.Left(i) + "l" + word.MidFrom(i + 1);
+}
+
+/// No syllable is a mere consonant: where the letters of "Al" touch, they look like one.
+void ReadTouchingAl(LineResult& words, size_t i)
+{
+    const bool isBeforeHyphen = i + 1 < words.size() && words[i + 1].Recognized == "-";
+    for (const char* const read : {"M", "N", "AI", "A1"})
+        if ((isBeforeHyphen && words[i].Recognized == read) || words[i].Recognized.Find(CString(read) + "-") == 0)
+            words[i].Recognized = "Al" + words[i].Recognized.MidFrom(CString(read).GetLength());
 }
 
 /// "A11" is the name of a chord only among others.
@@ -370,9 +390,12 @@ void COcrInterpreter::InterpretLine(const Line& line)
     const bool isSung = IsSung(line);
     for (size_t i = 0; i < line.words.size() && !hasChords; ++i) {
         ReadTwoStrokes(line.words, i, isSung);
+        ReadFirst(line.words, i);
         ReadOnesAtEnd(line.words[i].Recognized);
-        if (isSung)
+        if (isSung) {
             ReadSungOnes(line.words[i].Recognized);
+            ReadTouchingAl(line.words, i);
+        }
     }
     if (!isSung) {
         for (SymbolResult& word : line.words)
@@ -728,8 +751,12 @@ bool COcrInterpreter::InterpretLyrics(const Line& line)
     const bool isAboveStaff = StandsAboveNextStaff(line);
     const bool isInRow =
         verseRows.HasRowNear(VerseLineOf(line), RowTolerance()) || StandBelowNotes(builder, OnLinesStaff, pieces);
-    const bool isSung = HasHyphenBetweenSyllables(pieces) ||
-                        (isInRow && verseRows.IsSung(staff) && !isAboveStaff && !HasTypeOfDirection(line));
+    // Where notes push it down, the verse may stand nearer to the next staff; a direction is no verse below its notes.
+    const bool isPushedDown =
+        isAboveStaff && ReadsLikeVerse(line.words) && StandBelowNotes(builder, OnLinesStaff, pieces);
+    const bool isSung =
+        HasHyphenBetweenSyllables(pieces) ||
+        (isInRow && verseRows.IsSung(staff) && (!isAboveStaff || isPushedDown) && !HasTypeOfDirection(line));
     if (!isShort && (CountSingable(pieces) < (isSung ? FewestSyllablesWhereSung : FewestSyllables) ||
                      (!isSung && (isAboveStaff || !CoversItsNotes(pieces)))))
         return false;

@@ -3,6 +3,7 @@
 #include "Recognition/ocr/OcrLineAssembler.h"
 
 #include "Framework/Dialogs/ProgressInterface.h"
+#include "Recognition/ocr/BrokenLetters.h"
 #include "Recognition/ocr/CharRecognizer.h"
 
 #include <algorithm>
@@ -174,6 +175,7 @@ void COcrLineAssembler::Run(const CProgressInterface* progress)
 void COcrLineAssembler::BuildLines()
 {
     std::stable_sort(symbols.begin(), symbols.end(), [](auto& a, auto& b) { return a.rect.left < b.rect.left; });
+    JoinBrokenLetters(recognizer, symbols);
     SymbolList inLines, leftOut;
     for (SymbolResult& symbol : std::exchange(symbols, {})) {
         if (TextLineState* line = FindLineFor(symbol)) {

@@ -44,6 +44,7 @@ private:
     // OcrLineAssemblerWords.cpp
     void BuildWords();
     void FindTinyPoints();
+    bool IsSmallF(size_t index) const;
     TextLineState LineAround(size_t index) const;
     void CorrectSymbolClass(const TextLineState& line, SymbolResult& symbol);
     void ReadAgain(SymbolResult& symbol);

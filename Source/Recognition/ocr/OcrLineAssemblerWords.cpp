@@ -115,6 +115,14 @@ bool IsInLowerHalf(const TextLineState& line, const CRect& box)
     return line.baseX0 != 0 && box.Center().y > BaselineAt(line, box.Center().x) - line.lowHeight / 2;
 }
 
+/// Before the first letter of a line it looks like a "t" to the networks.
+bool IsApostrophe(const TextLineState& line, const SymbolResult& symbol)
+{
+    const CRect& box = symbol.rect;
+    return IsOneOf(symbol, "tlI1fi") && line.lowHeight > 0 && line.baseX0 != 0 && box.Height() > box.Width() &&
+           2 * box.Height() <= line.highHeight && box.bottom < BaselineAt(line, box.Center().x) - line.lowHeight / 2;
+}
+
 bool IsUnderscore(const TextLineState& line, const CRect& dash)
 {
     if (line.baseX0 == 0)
@@ -413,6 +421,8 @@ void COcrLineAssembler::BuildWords()
     for (size_t i = 0; i < symbols.size(); ++i) {
         const TextLineState line = LineAround(i);
         sizes.push_back(SmallLetterHeight(line));
+        if (IsSmallF(i))
+            symbols[i].Recognized = "f";
         CorrectSymbolClass(line, symbols[i]);
         ReadMarkAbove(line, symbols[i]);
     }
@@ -420,6 +430,17 @@ void COcrLineAssembler::BuildWords()
         end = EndOfLine(first);
         SplitWords(first, end, sizes);
     }
+}
+
+/// Where an "f" touches the accent of the next letter, as in "Lefèvre", it looks like a capital.
+bool COcrLineAssembler::IsSmallF(size_t index) const
+{
+    const auto isSmall = [&](size_t other) {
+        return other < symbols.size() && symbols[other].Line == symbols[index].Line &&
+               std::islower(uint8_t(symbols[other].Recognized[0])) != 0;
+    };
+    return symbols[index].Recognized == "F" && !symbols[index].isSure && isSmall(index - 1) && isSmall(index + 1) &&
+           symbols[index + 1].rect.left < symbols[index].rect.right;
 }
 
 /// The line of a character, as its nearest neighbours see it: what stands in one line may be of several sizes, and a
@@ -484,6 +505,9 @@ void COcrLineAssembler::CorrectSymbolClass(const TextLineState& line, SymbolResu
     else if (((text + symbol.Alternative).FindAnyOf(LikeComma) >= 0 && IsPlacedLikeComma(line, box)) ||
              (text == "'" && IsInLowerHalf(line, box))) {
         text = ",";
+    }
+    else if (IsApostrophe(line, symbol)) {
+        text = "'";
     }
     else if (box.Height() < LowestLetter * line.meanCharHeight && !ContainsAnyOf(symbol, SmallMarks)) {
         text = RejectMark;

@@ -128,17 +128,21 @@ bool IsWrittenSoInAnyWordList(const std::string& word)
     return GetWordCorrector(0)->KnowsAsWritten(word) || GetWordCorrector(1)->KnowsAsWritten(word);
 }
 
-bool IsNameInWordLists(const std::string& word)
+std::vector<std::string> FormsInWordLists(const std::string& word)
 {
     static const WordList lists[] = {BuiltInWordList("en"), BuiltInWordList("ger")};
-    bool isName = false;
+    std::vector<std::string> forms;
     for (const WordList& list : lists)
-        for (const std::string_view form : list.Find(word)) {
-            if (!IsCapitalLetter(form[0]))
-                return false;
-            isName = true;
-        }
-    return isName;
+        for (const std::string_view form : list.Find(word))
+            forms.emplace_back(form);
+    return forms;
+}
+
+bool IsNameInWordLists(const std::string& word)
+{
+    const std::vector<std::string> forms = FormsInWordLists(word);
+    return !forms.empty() &&
+           std::all_of(forms.begin(), forms.end(), [](const std::string& form) { return IsCapitalLetter(form[0]); });
 }
 
 ReadWord ReadWord::Of(std::string_view text)

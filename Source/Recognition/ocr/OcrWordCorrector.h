@@ -67,6 +67,8 @@ const OcrWordCorrector* GetWordCorrector(int index);
 /// Whatever the user has chosen: in the list of either language, or of the words that all musicians know.
 bool IsInAnyWordList(const std::string& word);
 bool IsWrittenSoInAnyWordList(const std::string& word); ///< not only with more capitals
+/// As they have it, with "|" between its syllables.
+std::vector<std::string> FormsInWordLists(const std::string& word);
 /// Whether the dictionaries that have the word write it with a capital.
 bool IsNameInWordLists(const std::string& word);
 

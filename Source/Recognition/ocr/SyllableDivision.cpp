@@ -19,6 +19,7 @@ namespace {
 
 constexpr double FarthestFromNote = 0.6; // spaces, from the middle of a syllable
 constexpr double PriceOfVowel = 0.6;     // spaces; few syllables begin with a vowel behind a consonant
+constexpr double PriceOfDivision = 0.35; // spaces; where no list divides the word
 constexpr int ShortestWord = 3;          // that is not rather a syllable
 constexpr size_t MostNotes = 4;          // below which a word is looked for
 constexpr double Never = std::numeric_limits<double>::max();
@@ -63,23 +64,61 @@ bool AreHeldTogether(const CStaff& staff, const CVerticalEventChunk& first, cons
     });
 }
 
-/// Two words that stand too close, such as "la nuit", rather than two syllables of one.
-bool AreWords(const QString& first, const QString& second)
+/// What hyphens join to a piece of a word.
+struct RestOfWord
 {
-    const auto lettersOf = [](const QString& text) { return std::string(WithoutPunctuation(text.toStdString())); };
-    return first.size() >= ShortestWord && second.size() >= ShortestWord &&
-           IsWrittenSoInAnyWordList(lettersOf(first)) && IsWrittenSoInAnyWordList(lettersOf(second)) &&
-           !IsInAnyWordList(lettersOf(first + second));
+    QString before, behind;
+};
+
+RestOfWord FindRestOfWord(const SymbolList& divided, const SymbolList& pieces, size_t at)
+{
+    RestOfWord rest;
+    for (size_t i = divided.size(); i > 1 && divided[i - 1].Recognized == "-"; i -= 2)
+        rest.before.prepend(divided[i - 2].Recognized.ToQString());
+    for (size_t i = at + 1; i + 1 < pieces.size() && pieces[i].Recognized == "-"; i += 2)
+        rest.behind += pieces[i + 1].Recognized.ToQString();
+    return rest;
+}
+
+std::string LettersOf(const QString& text) { return std::string(WithoutPunctuation(text.toStdString())); }
+
+/// Two words that stand too close, such as "la nuit", rather than two syllables of one. The hyphens beside them tell
+/// that shorter ones are words, too, as in "soman-chen".
+bool AreWords(const QString& first, const QString& second, const RestOfWord& rest)
+{
+    const QString before = rest.before + first, behind = second + rest.behind;
+    const bool areLongEnough = (first.size() >= ShortestWord && second.size() >= ShortestWord) ||
+                               before.size() + behind.size() > 2 * ShortestWord;
+    return areLongEnough && IsWrittenSoInAnyWordList(LettersOf(before)) &&
+           IsWrittenSoInAnyWordList(LettersOf(behind)) && !IsInAnyWordList(LettersOf(before + behind));
+}
+
+/// The places in the piece where a list divides its word.
+std::vector<int> FindKnownDivisions(const QString& piece, const RestOfWord& rest)
+{
+    const QString whole = rest.before + piece + rest.behind;
+    const std::string letters = LettersOf(whole);
+    const int start = rest.before.size() - whole.indexOf(QString::fromStdString(letters));
+    std::vector<int> places;
+    for (const std::string& form : FormsInWordLists(letters)) {
+        int place = -start;
+        for (const QChar letter : QString::fromStdString(form))
+            if (letter != QLatin1Char('|'))
+                ++place;
+            else if (place > 0 && place < piece.size())
+                places.push_back(place);
+    }
+    return places;
 }
 
 /// A word that may be several syllables.
 class CloseSyllables
 {
 public:
-    /// A part of a word has a hyphen on its other side.
-    CloseSyllables(const SymbolResult& word, bool isPart, std::vector<SungNote> notes, int staffSpace)
-        : word(word), isPart(isPart), letters(word.Recognized.ToQString()), notes(std::move(notes)),
-          farthest(FarthestFromNote * staffSpace), priceOfVowel(PriceOfVowel * staffSpace)
+    CloseSyllables(const SymbolResult& word, RestOfWord rest, std::vector<SungNote> notes, int staffSpace)
+        : word(word), rest(std::move(rest)), letters(word.Recognized.ToQString()), notes(std::move(notes)),
+          farthest(FarthestFromNote * staffSpace), priceOfVowel(PriceOfVowel * staffSpace),
+          priceOfDivision(PriceOfDivision * staffSpace)
     {
         std::vector<double> widths(1, 0.0);
         for (const QChar letter : letters)
@@ -94,17 +133,24 @@ public:
             (notes.size() == 2 && (StandsInMiddle(notes[0].box) || StandsInMiddle(notes[1].box))))
             return {word};
         std::vector<int> ends;
-        if (FindEnds(0, 0, ends) == Never)
+        const std::vector<int> known = FindKnownDivisions(letters, rest);
+        if (FindEnds(0, 0, known, ends) == Never)
             return {word};
         SymbolList parts;
         int start = 0;
         QString before;
         for (auto end = ends.rbegin(); end != ends.rend(); start = *end++) {
             const QString syllable = letters.mid(start, *end - start);
-            if (start > 0 && !BeginsWord(start) && (isPart || !AreWords(before, syllable)))
+            const RestOfWord around{before.size() == start ? rest.before : QString(),
+                                    *end == letters.size() ? rest.behind : letters.mid(*end) + rest.behind};
+            if (start > 0 && !BeginsWord(start) && !AreWords(before, syllable, around)) {
                 parts.push_back(Part(start, start, QStringLiteral("-")));
+                before += syllable;
+            }
+            else {
+                before = syllable;
+            }
             parts.push_back(Part(start, *end, syllable));
-            before = syllable;
         }
         return parts;
     }
@@ -128,16 +174,20 @@ private:
         return letters[at - 1].isPunct() || (letters[at].isUpper() && letters[at - 1].isLower());
     }
 
-    double PriceOf(int start, int end, const SungNote& note) const
+    double PriceOf(int start, int end, const SungNote& note, const std::vector<int>& known) const
     {
-        const bool leavesVowel =
-            end < letters.size() && !BeginsWord(end) && IsVowel(letters[end]) && !IsVowel(letters[end - 1]);
-        const double deviation = Deviation(start, end, note);
-        return deviation * deviation + (leavesVowel ? priceOfVowel * priceOfVowel : 0);
+        const bool isKnown = std::find(known.begin(), known.end(), end) != known.end();
+        const bool isInside = end < letters.size() && !BeginsWord(end) && !isKnown;
+        const double deviation = Deviation(start, end, note), priceOfUnknown = known.empty() ? 0 : priceOfDivision,
+                     priceOfLetters = IsVowel(letters[std::min(end, letters.size() - 1)]) && !IsVowel(letters[end - 1])
+                                          ? priceOfVowel
+                                          : 0;
+        return deviation * deviation +
+               (isInside ? priceOfUnknown * priceOfUnknown + priceOfLetters * priceOfLetters : 0);
     }
 
     /// The best way to share out the letters from there on; the ends come in reverse.
-    double FindEnds(int start, size_t note, std::vector<int>& ends) const
+    double FindEnds(int start, size_t note, const std::vector<int>& known, std::vector<int>& ends) const
     {
         const bool isLast = note + 1 == notes.size();
         double least = Never;
@@ -145,12 +195,13 @@ private:
             if (!HasVowel(start, end) || Deviation(start, end, notes[note]) > farthest ||
                 (!isLast && end < letters.size() && AreOneSound(letters[end - 1], letters[end])))
                 continue;
-            std::vector<int> others;
-            const double rest = isLast ? 0 : FindEnds(end, note + 1, others);
-            if (rest == Never || PriceOf(start, end, notes[note]) + rest >= least)
+            std::vector<int> later;
+            const double priceOfLater = isLast ? 0 : FindEnds(end, note + 1, known, later);
+            const double price = PriceOf(start, end, notes[note], known);
+            if (priceOfLater == Never || price + priceOfLater >= least)
                 continue;
-            least = PriceOf(start, end, notes[note]) + rest;
-            ends = std::move(others);
+            least = price + priceOfLater;
+            ends = std::move(later);
             ends.push_back(end);
         }
         return least;
@@ -169,11 +220,11 @@ private:
     }
 
     const SymbolResult& word;
-    const bool isPart;
+    const RestOfWord rest;
     const QString letters;
     const std::vector<SungNote> notes;
-    const double farthest, priceOfVowel; ///< in pixels
-    std::vector<double> edges;           ///< before each letter, and behind the last one
+    const double farthest, priceOfVowel, priceOfDivision; ///< in pixels
+    std::vector<double> edges;                            ///< before each letter, and behind the last one
 };
 
 } // namespace
@@ -208,12 +259,10 @@ void DivideOverNotes(const std::vector<SungNote>& notes, int staffSpace, SymbolL
             const int x = note.box.Center().x;
             return x > box.left && x < box.right;
         });
-        const auto is = [&](size_t at, const char* sign) {
-            return at < pieces.size() && pieces[at].Recognized == sign;
-        };
-        const bool isHeld = is(i + 1, "_"), isPart = is(i + 1, "-") || is(i - 1, "-");
+        const bool isHeld = i + 1 < pieces.size() && pieces[i + 1].Recognized == "_";
         const SymbolList parts =
-            isHeld ? SymbolList{pieces[i]} : CloseSyllables(pieces[i], isPart, above, staffSpace).Divide();
+            isHeld ? SymbolList{pieces[i]}
+                   : CloseSyllables(pieces[i], FindRestOfWord(divided, pieces, i), above, staffSpace).Divide();
         divided.insert(divided.end(), parts.begin(), parts.end());
     }
     pieces = std::move(divided);

@@ -183,6 +183,22 @@ TEST_F(TextEngine, ASongIsReadAsItIsPrinted)
     EXPECT_THAT(score.expressions, testing::Contains(testing::HasSubstr(" con moto")));
 }
 
+/// There, strokes of "m" and "zz" have gaps or run together, letters touch, and low notes push the second line of the
+/// verse down to the piano.
+TEST_F(TextEngine, SmallPrintIsReadAsItIsPrinted)
+{
+    Choose(TextEngineKind::Own);
+    const CRecogItem page{TEST_DATA "/recognition/small-words.tif"};
+    const WordListing score = WordListing::Of(RecognizedScore({{{"", {page}}}}).score);
+
+    EXPECT_THAT(score.verses, ElementsAre("1: 'Mid the air my | girls will sing, Al- | les schläft, so man- | "
+                                          "chen Traum. Ac- quaint- | ance of the sea, | the day is done | "
+                                          "my dear, and so | good night. . ."));
+    EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.1 Text: F. Hill", "1.1 Con grazia", "1.2 Small Print",
+                                                           "1.5 Bearb.: Lefèvre", "2.1 pizz.", "2.2 m.d.", "2.3 V.S.",
+                                                           "2.4 simile", "2.5 m.s.", "2.2 1st time"));
+}
+
 /// Each of them would be another valid chord if what touches or stands raised got lost.
 TEST_F(TextEngine, ChordsWhoseLettersTouchKeepAllTheirSigns)
 {
