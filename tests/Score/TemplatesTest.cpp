@@ -2,6 +2,7 @@
 
 #include "Framework/IO/EnfOutStream.h"
 #include "Score/Chunks/Midi/MidiChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/LayoutFixture.h"
@@ -92,6 +93,42 @@ TEST_P(TemplatesForSingers, HaveRoomForTwoVerses)
     const int32_t verse = CTextDataDrawer::GetLinePitch(score.textStyles.GetStyle(CETextStyleMgr::LyricStyle), 100);
     const int32_t room = singer.GetParam(CMeasure::SpaceBelow) + Measure(1, 0).GetParam(CMeasure::SpaceAbove);
     EXPECT_GT(room, toFirstVerse + 2 * verse + space) << "and for a note above the next staff";
+}
+
+TEST_P(TemplatesForSingers, KeepTheirWordsUnderTheLowerVoiceAndItsDynamics)
+{
+    ASSERT_TRUE(Create(list.Find(GetParam())));
+    CMeasure& singer = Measure(0, 1);
+    CVerticalEventChunk& event = AddNote(singer, MeasureWidth / 4, duration::Quarter, 4);
+    AddNote(Measure(1, 1), MeasureWidth / 4, duration::Half, 12);
+    for (const int verse : {0, 1})
+        event.SetLyricTextWithUndo(building, verse, "Ky", '-');
+    const int32_t verse = CTextDataDrawer::GetLinePitch(score.textStyles.GetStyle(CETextStyleMgr::LyricStyle), 100);
+    const int32_t space = singer.GetParam(CMeasure::LineSpacing);
+    const auto lengthBelowStaff = [&](int32_t height) { return (HeightAt(0) - height) * space / (2 * HeightOfStep); };
+    const auto topOfWords = [&] {
+        Part().Relayout();
+        const StaffLine& line = *Part().FindSystemLineOfBar(singer.GetSystem())->FindStaffLine(Staff(0));
+        const int32_t top = lengthBelowStaff(line.GetLyricPosition()) - 2 * verse / 8;
+        const StaffLine& below = *line.GetSystemLine().FindStaffLine(Staff(1));
+        EXPECT_GE(line.GetSpaceBelow() + below.GetSpaceAbove(), top + 2 * verse + space * 2) << "for the high note";
+        return top;
+    };
+    const int32_t usual = topOfWords();
+    EXPECT_EQ(usual, lengthBelowStaff(singer.GetParam(CMeasure::BasePosition)) - 2 * verse / 8);
+
+    CStemChunk& alto = *GetOrInsertStem(building, event, 1, duration::Quarter);
+    InsertNote(building, alto, NotePositionAt(-3));
+    if (!alto.IsStemDown())
+        alto.FlipStem(building);
+    const int32_t underStem = topOfWords();
+    EXPECT_GT(underStem, usual);
+    EXPECT_GT(underStem, lengthBelowStaff(alto.GetBottom()));
+
+    CSimpleMeasureChunk& dynamic =
+        *CSimpleMeasureChunk::InsertWithUndo(building, singer, tags::Dynamic, CDynaSymbolChunk::P, MeasureWidth / 4);
+    dynamic.SetPitchWithUndo(building, alto.GetBottom() - 4 * HeightOfStep);
+    EXPECT_GT(topOfWords(), lengthBelowStaff(dynamic.GetPitch()));
 }
 INSTANTIATE_TEST_SUITE_P(All, TemplatesForSingers, testing::Values("IDR_ST_SYSTEM_VOCAL_PIANO", "IDR_ST_SYSTEM_SA_TB"));
 

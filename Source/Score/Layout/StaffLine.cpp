@@ -1,6 +1,7 @@
 #include "Score/Layout/StaffLine.h"
 
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Layout/LyricRow.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
@@ -149,7 +150,19 @@ StaffLine::MeasureHit StaffLine::XInMeasure(const CMeasure& wanted, int32_t x) c
 
 // Lyrics
 
-int32_t StaffLine::GetLyricPosition() const { return FirstMeasure().GetParam(CMeasure::BasePosition); }
+void StaffLine::MakeRoomForWords(const StaffLine* below)
+{
+    if (!HasLyricLines())
+        return;
+    highestLyricPosition = FindClearLyricPosition(*this);
+    if (!staff.GetPart().pageSetup.FollowsScan()) // There the lines stay where the paper has them.
+        spaceBelow += std::max(FindRoomForWords(*this, below), 0);
+}
+
+int32_t StaffLine::GetLyricPosition() const
+{
+    return std::min(FirstMeasure().GetParam(CMeasure::BasePosition), highestLyricPosition);
+}
 
 int StaffLine::MaxLyricLineCount() const
 {

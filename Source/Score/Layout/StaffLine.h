@@ -90,6 +90,9 @@ public:
 
     // Lyrics
     int32_t GetLyricPosition() const; ///< the height of the first verse
+    /// Puts words that would stand in stems or signs under these, and widens the space to the staff below when it has
+    /// to. The measures keep their values.
+    void MakeRoomForWords(const StaffLine* below);
     int MaxLyricLineCount() const;
     bool HasLyricLines() const { return MaxLyricLineCount() > 0; }
     bool IsLyricLineEmpty(int verse) const;
@@ -163,6 +166,7 @@ private:
     int32_t topPosition = 0;
     int32_t bottomPosition = 0;
     int32_t connectFlags = 0;
+    int32_t highestLyricPosition = INT32_MAX; ///< where the notes and signs leave room
     std::vector<OssiaRange> ossiaRanges;
     CRect rect;
 

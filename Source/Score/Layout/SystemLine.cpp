@@ -66,6 +66,8 @@ void SystemLine::BuildStaffLines()
         if (shown[i])
             staffLines.push_back(std::make_unique<StaffLine>(*this, *staves[i]));
     }
+    for (size_t i = 0; i < staffLines.size(); ++i)
+        staffLines[i]->MakeRoomForWords(i + 1 < staffLines.size() ? staffLines[i + 1].get() : nullptr);
     ConnectStaffLines();
 }
 

@@ -1,0 +1,155 @@
+#include "Score/Layout/LyricRow.h"
+
+#include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/SimpleMeasureChunk.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Layout/NoteExtents.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Layout/StaffObstacles.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Measure.h"
+#include "Score/Score.h"
+#include "Score/Staff.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+namespace vx {
+
+namespace {
+
+constexpr int32_t Gap = Steps(0.5);
+
+/// The height of a verse, in layout units.
+int32_t PitchOfVerses(const StaffLine& line)
+{
+    const CScore& score = line.FirstMeasure().GetScore();
+    return CTextDataDrawer::GetLinePitch(score.textStyles.GetStyle(CETextStyleMgr::LyricStyle), 100);
+}
+
+int32_t AsHeight(const StaffLine& line, int32_t length)
+{
+    return static_cast<int32_t>(int64_t{length} * Steps(2) / line.GetStaffSpace());
+}
+
+/// Each verse raises all of them by an eighth of its height.
+int32_t RiseOfWords(const StaffLine& line)
+{
+    return AsHeight(line, PitchOfVerses(line) * line.MaxLyricLineCount() / 8);
+}
+
+/// The words of one bar, each from one position to another. Their letters are counted, not measured.
+class WordsOfBar
+{
+public:
+    WordsOfBar(const CMeasure& measure, int32_t pitchOfVerses)
+    {
+        constexpr int LettersOfPitch = 5; // so many half letters are as wide as a line of text is high
+        for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+            int letters = 0;
+            for (const LyricSyllable& syllable : event->GetLyrics())
+                letters = std::max(letters, syllable.text.GetLength());
+            const int32_t half = StaffObstacles::AsPositions(measure, letters * pitchOfVerses / LettersOfPitch);
+            if (letters > 0)
+                words.emplace_back(event->GetPosition() - half, event->GetPosition() + half);
+        }
+    }
+
+    bool IsEmpty() const { return words.empty(); }
+    bool Meet(int32_t from, int32_t to) const
+    {
+        return std::any_of(words.begin(), words.end(),
+                           [&](const auto& word) { return word.first <= to && from <= word.second; });
+    }
+
+private:
+    std::vector<std::pair<int32_t, int32_t>> words;
+};
+
+/// Calls the function with all that hangs from the staff: two positions, and the height that it reaches down to.
+template <class Function>
+void ForEachHanging(const CMeasure& measure, Function function)
+{
+    constexpr Sign Mark = {tags::Dynamic, Steps(3), Steps(1.5), 3};
+    constexpr int32_t HalfOfHairpin = Steps(2);
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+        for (const CDurationChunk* chunk : event->CollectVoices()) {
+            if (!chunk->IsHidden() || chunk->HasBeam())
+                function(event->GetPosition(), event->GetPosition() + measure.GetLayoutClearance(),
+                         ExtentOf(*chunk).bottom);
+        }
+    }
+    for (const auto& sign : measure.GetChunks()) {
+        if (sign->tag != tags::Dynamic || sign->IsHidden())
+            continue;
+        const auto [from, to] = StaffObstacles::ReachOf(*sign, Mark);
+        function(from, to, CompleteHeight(sign->GetPitch()) - Mark.below);
+    }
+    for (const CLongChunk* piece : measure.GetPieces()) {
+        const CLongChunkData& spanner = piece->GetData();
+        const bool isHairpin = spanner.tag == tags::Hairpin;
+        if ((!isHairpin && spanner.tag != tags::Slur) || spanner.IsHidden())
+            continue;
+        int32_t bottom = CompleteHeight(spanner.GetBasePitch()) - HalfOfHairpin;
+        if (!isHairpin) {
+            const auto& points = static_cast<const CSlurChunkData&>(spanner).GetPoints();
+            const int32_t bend = std::min(points[1].y, points[2].y);
+            bottom = CompleteHeight(std::min(points.front().y, points.back().y)) + std::min(bend, 0) * 3 / 4;
+        }
+        function(piece->IsFirstPiece() ? spanner.GetStartMarker()->GetPosition() : 0,
+                 piece->IsLastPiece() ? spanner.GetEndMarker()->GetPosition() : MeasureWidth, bottom);
+    }
+}
+
+/// What belongs to another staff does not hang from this one.
+bool IsOwnHeight(int32_t height) { return (height & HeightFlags) == HeightFromOwnStaff; }
+
+} // namespace
+
+int32_t FindClearLyricPosition(const StaffLine& line)
+{
+    const int32_t stored = line.FirstMeasure().GetParam(CMeasure::BasePosition);
+    const int32_t rise = RiseOfWords(line);
+    int32_t top = stored + rise;
+    for (const CMeasure* measure : line.GetMeasures()) {
+        const WordsOfBar words(*measure, PitchOfVerses(line));
+        if (words.IsEmpty())
+            continue;
+        ForEachHanging(*measure, [&](int32_t from, int32_t to, int32_t bottom) {
+            if (bottom - Gap < top && IsOwnHeight(bottom) && words.Meet(from, to))
+                top = bottom - Gap;
+        });
+    }
+    return top - rise;
+}
+
+int32_t FindRoomForWords(const StaffLine& line, const StaffLine* below)
+{
+    const auto asLength = [](const StaffLine& own, int32_t height) {
+        return static_cast<int32_t>(int64_t{height} * own.GetStaffSpace() / Steps(2));
+    };
+    const int32_t top = ExtentOfLines(line.FirstMeasure()).bottom - line.GetLyricPosition() - RiseOfWords(line);
+    const int32_t foot = asLength(line, top) + PitchOfVerses(line) * line.MaxLyricLineCount();
+    if (below == nullptr)
+        return foot - line.GetSpaceBelow() - line.GetSystemLine().GetLinePadding();
+    int32_t reach = Gap;
+    for (size_t bar = 0; bar < line.GetMeasures().size(); ++bar) {
+        const WordsOfBar words(*line.GetMeasures()[bar], PitchOfVerses(line));
+        const CMeasure& notes = *below->GetMeasures()[bar];
+        const int32_t topLine = ExtentOfLines(notes).top;
+        for (const CVerticalEventChunk* event : notes.CollectVerticalEvents()) {
+            if (!words.Meet(event->GetPosition(), event->GetPosition() + notes.GetLayoutClearance()))
+                continue;
+            for (const CDurationChunk* chunk : event->CollectVoices())
+                reach = std::max(reach, chunk->IsHidden() ? 0 : ExtentOf(*chunk).top + Gap - topLine);
+        }
+    }
+    return foot + asLength(*below, reach) - line.GetSpaceBelow() - below->GetSpaceAbove();
+}
+
+} // namespace vx

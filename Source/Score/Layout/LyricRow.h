@@ -1,0 +1,17 @@
+#pragma once
+
+#include <cstdint>
+
+namespace vx {
+
+class StaffLine;
+
+/// Returns the height of the words of a staff line: the stored one, or a lower one where they would stand in the stems
+/// of a lower voice, in a dynamic or in a slur.
+int32_t FindClearLyricPosition(const StaffLine& line);
+
+/// Returns how much more room the words need above the notes of the staff below, or above the next line of music. It is
+/// negative where they have more.
+int32_t FindRoomForWords(const StaffLine& line, const StaffLine* below);
+
+} // namespace vx
