@@ -1,5 +1,6 @@
 #include "App/Manuals.h"
 
+#include "Framework/Core/FrameworkState.h"
 #include "Framework/IO/Folders.h"
 #include "Framework/Platform/Desktop.h"
 #include "Framework/WinApi/MessageBox.h"

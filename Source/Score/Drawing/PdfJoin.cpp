@@ -3,6 +3,8 @@
 
 #include "Score/Drawing/PdfJoin.h"
 
+#include <QList>
+
 #include <algorithm>
 #include <cctype>
 

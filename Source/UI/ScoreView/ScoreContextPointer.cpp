@@ -9,6 +9,7 @@
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
+#include "Score/Part.h"
 #include "Score/Staff.h"
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/ScoreView/ControllerCurves.h"
