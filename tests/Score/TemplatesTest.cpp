@@ -128,7 +128,17 @@ TEST_P(TemplatesForSingers, KeepTheirWordsUnderTheLowerVoiceAndItsDynamics)
     CSimpleMeasureChunk& dynamic =
         *CSimpleMeasureChunk::InsertWithUndo(building, singer, tags::Dynamic, CDynaSymbolChunk::P, MeasureWidth / 4);
     dynamic.SetPitchWithUndo(building, alto.GetBottom() - 4 * HeightOfStep);
-    EXPECT_GT(topOfWords(), lengthBelowStaff(dynamic.GetPitch()));
+    const int32_t underDynamic = topOfWords();
+    EXPECT_GT(underDynamic, lengthBelowStaff(dynamic.GetPitch()));
+
+    CSimpleMeasureChunk& dynamicOfNextStaff = *CSimpleMeasureChunk::InsertWithUndo(
+        building, Measure(1, 1), tags::Dynamic, CDynaSymbolChunk::F, MeasureWidth / 4);
+    dynamicOfNextStaff.SetPitchWithUndo(building, HeightAt(20));
+    EXPECT_EQ(topOfWords(), underDynamic);
+    const SystemLine& line = *Part().FindSystemLineOfBar(singer.GetSystem());
+    EXPECT_GT(line.FindStaffLine(Staff(0))->GetSpaceBelow() + line.FindStaffLine(Staff(1))->GetSpaceAbove(),
+              underDynamic + 2 * verse + space * 6)
+        << "Words keep clear of the signs of the next staff, too";
 }
 INSTANTIATE_TEST_SUITE_P(All, TemplatesForSingers, testing::Values("IDR_ST_SYSTEM_VOCAL_PIANO", "IDR_ST_SYSTEM_SA_TB"));
 

@@ -71,42 +71,48 @@ private:
     std::vector<std::pair<int32_t, int32_t>> words;
 };
 
-/// Calls the function with all that hangs from the staff: two positions, and the height that it reaches down to.
+/// Returns how far down a slur reaches.
+int32_t FootOf(const CSlurChunkData& slur)
+{
+    const auto& points = slur.GetPoints();
+    const int32_t bend = std::min({points[CSlurChunkData::FirstControl].y, points[CSlurChunkData::SecondControl].y, 0});
+    return CompleteHeight(std::min(slur.GetEndHeight(true), slur.GetEndHeight(false))) + bend * 3 / 4;
+}
+
+/// Calls the function with all that stands at the staff, above or below its lines: two positions, and the height that
+/// it reaches there.
 template <class Function>
-void ForEachHanging(const CMeasure& measure, Function function)
+void ForEachAtStaff(const CMeasure& measure, bool below, Function function)
 {
     constexpr Sign Mark = {tags::Dynamic, Steps(3), Steps(1.5), 3};
-    constexpr int32_t HalfOfHairpin = Steps(2);
     for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
         for (const CDurationChunk* chunk : event->CollectVoices()) {
             if (!chunk->IsHidden() || chunk->HasBeam())
                 function(event->GetPosition(), event->GetPosition() + measure.GetLayoutClearance(),
-                         ExtentOf(*chunk).bottom);
+                         ExtentOf(*chunk).On(below));
         }
     }
     for (const auto& sign : measure.GetChunks()) {
         if (sign->tag != tags::Dynamic || sign->IsHidden())
             continue;
         const auto [from, to] = StaffObstacles::ReachOf(*sign, Mark);
-        function(from, to, CompleteHeight(sign->GetPitch()) - Mark.below);
+        function(from, to, CompleteHeight(sign->GetPitch()) + (below ? -Mark.below : Mark.above));
     }
+    constexpr int32_t HalfOfHairpin = Steps(2);
     for (const CLongChunk* piece : measure.GetPieces()) {
         const CLongChunkData& spanner = piece->GetData();
-        const bool isHairpin = spanner.tag == tags::Hairpin;
-        if ((!isHairpin && spanner.tag != tags::Slur) || spanner.IsHidden())
+        const auto* slur = spanner.tag == tags::Slur ? static_cast<const CSlurChunkData*>(&spanner) : nullptr;
+        const bool counts = spanner.tag == tags::Hairpin || (slur != nullptr && below); // Few rise to the words above.
+        if (!counts || spanner.IsHidden())
             continue;
-        int32_t bottom = CompleteHeight(spanner.GetBasePitch()) - HalfOfHairpin;
-        if (!isHairpin) {
-            const auto& points = static_cast<const CSlurChunkData&>(spanner).GetPoints();
-            const int32_t bend = std::min(points[1].y, points[2].y);
-            bottom = CompleteHeight(std::min(points.front().y, points.back().y)) + std::min(bend, 0) * 3 / 4;
-        }
+        const int32_t middle = CompleteHeight(spanner.GetBasePitch());
         function(piece->IsFirstPiece() ? spanner.GetStartMarker()->GetPosition() : 0,
-                 piece->IsLastPiece() ? spanner.GetEndMarker()->GetPosition() : MeasureWidth, bottom);
+                 piece->IsLastPiece() ? spanner.GetEndMarker()->GetPosition() : MeasureWidth,
+                 slur != nullptr ? FootOf(*slur) : middle + (below ? -HalfOfHairpin : HalfOfHairpin));
     }
 }
 
-/// What belongs to another staff does not hang from this one.
+/// What belongs to another staff does not count here.
 bool IsOwnHeight(int32_t height) { return (height & HeightFlags) == HeightFromOwnStaff; }
 
 } // namespace
@@ -120,7 +126,7 @@ int32_t FindClearLyricPosition(const StaffLine& line)
         const WordsOfBar words(*measure, PitchOfVerses(line));
         if (words.IsEmpty())
             continue;
-        ForEachHanging(*measure, [&](int32_t from, int32_t to, int32_t bottom) {
+        ForEachAtStaff(*measure, true, [&](int32_t from, int32_t to, int32_t bottom) {
             if (bottom - Gap < top && IsOwnHeight(bottom) && words.Meet(from, to))
                 top = bottom - Gap;
         });
@@ -142,12 +148,10 @@ int32_t FindRoomForWords(const StaffLine& line, const StaffLine* below)
         const WordsOfBar words(*line.GetMeasures()[bar], PitchOfVerses(line));
         const CMeasure& notes = *below->GetMeasures()[bar];
         const int32_t topLine = ExtentOfLines(notes).top;
-        for (const CVerticalEventChunk* event : notes.CollectVerticalEvents()) {
-            if (!words.Meet(event->GetPosition(), event->GetPosition() + notes.GetLayoutClearance()))
-                continue;
-            for (const CDurationChunk* chunk : event->CollectVoices())
-                reach = std::max(reach, chunk->IsHidden() ? 0 : ExtentOf(*chunk).top + Gap - topLine);
-        }
+        ForEachAtStaff(notes, false, [&](int32_t from, int32_t to, int32_t top) {
+            if (IsOwnHeight(top) && words.Meet(from, to))
+                reach = std::max(reach, top + Gap - topLine);
+        });
     }
     return foot + asLength(*below, reach) - line.GetSpaceBelow() - below->GetSpaceAbove();
 }

@@ -10,8 +10,8 @@ class StaffLine;
 /// of a lower voice, in a dynamic or in a slur.
 int32_t FindClearLyricPosition(const StaffLine& line);
 
-/// Returns how much more room the words need above the notes of the staff below, or above the next line of music. It is
-/// negative where they have more.
+/// Returns how much more room the words need above the notes and signs of the staff below, or above the next line of
+/// music. It is negative where they have more.
 int32_t FindRoomForWords(const StaffLine& line, const StaffLine* below);
 
 } // namespace vx
