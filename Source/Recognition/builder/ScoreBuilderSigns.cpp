@@ -122,7 +122,7 @@ CPedalChunk* CScoreBuilder::AddPedal(int cursor, const CRect& rect, int kind)
 
 CTempoSymbolChunk* CScoreBuilder::AddTempoSymbol(int cursor, const CRect& rect, int kind)
 {
-    return AddSign(cursor, {rect.left, rect.bottom},
+    return AddSign(cursor, {rect.left, (rect.top + rect.bottom) / 2},
                    std::make_unique<CTempoSymbolChunk>(NextId(), CTempoSymbolChunk::Kind(kind)));
 }
 

@@ -13,16 +13,15 @@
 #include "Score/Staff.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
-#include <functional>
 
 namespace vx {
 
 namespace {
 
 /// Tells the function where the shorter slurs under this one pass through the measure.
-void CollectInnerSlurs(const CSlurChunkData& outer, const CMeasure& measure, bool below,
-                       const std::function<void(int32_t, int32_t)>& add)
+void CollectInnerSlurs(const CSlurChunkData& outer, const CMeasure& measure, bool below, const AddObstacle& add)
 {
     const std::vector<CDurationChunk*>& stems = outer.GetCovered();
     const auto covers = [&](const CDurationChunk* stem) {
@@ -109,15 +108,23 @@ void CSlurChunkData::BendOverNotes(CEditTransaction& transaction, bool below)
     if (!std::all_of(GetCovered().begin(), GetCovered().end(), [](auto* stem) { return stem->IsAllOnOwnStaff(); }))
         return; // The distance between two staves is unknown here.
     LayoutPieces();
+    const auto collect = [&](const CMeasure& measure, const AddObstacle& add) {
+        CollectSlurObstacles(*this, measure, below, add);
+        CollectInnerSlurs(*this, measure, below, add);
+    };
+    const auto bend = [&](const std::array<CPoint, 4>& shape) {
+        for (const size_t index : {Start, FirstControl, SecondControl, End})
+            SetPointWithUndo(transaction, index, shape[index]);
+    };
+    if (const auto halves = ShapeSlurOverLineEnd(*this, below, collect))
+        return bend(*halves);
     std::vector<SlurObstacle> obstacles;
     std::vector<SlurSign> signs;
     for (const auto& piece : GetPieces()) {
         const CLongChunk::Extent& stretch = piece->GetExtent();
-        const auto add = [&](int32_t x, int32_t height) {
+        collect(*piece->GetMeasure(), [&](int32_t x, int32_t height) {
             obstacles.push_back({double(stretch.lengthBefore + x - stretch.startX), double(height)});
-        };
-        CollectSlurObstacles(*this, *piece->GetMeasure(), below, add);
-        CollectInnerSlurs(*this, *piece->GetMeasure(), below, add);
+        });
         CollectSlurSigns(*this, *piece->GetMeasure(), [&](int32_t left, int32_t right, Extent extent) {
             const int32_t before = stretch.lengthBefore - stretch.startX;
             signs.push_back({double(before + left), double(before + right), double(extent.top), double(extent.bottom)});
@@ -129,10 +136,7 @@ void CSlurChunkData::BendOverNotes(CEditTransaction& transaction, bool below)
     if (GetTotalLength() < LongSlur * space && ClearsObstacles(points, GetTotalLength(), below, obstacles) &&
         !crossesSign)
         return;
-    const std::array<CPoint, 4> shape =
-        ShapeSlur(GetTotalLength(), space, below, points[Start].y, points[End].y, obstacles, signs);
-    for (const size_t index : {Start, FirstControl, SecondControl, End})
-        SetPointWithUndo(transaction, index, shape[index]);
+    bend(ShapeSlur(GetTotalLength(), space, below, points[Start].y, points[End].y, obstacles, signs));
 }
 
 void CArcChunkData::SetDirection(CEditTransaction& transaction, bool up)

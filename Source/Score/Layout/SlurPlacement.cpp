@@ -21,6 +21,7 @@
 #include <array>
 #include <cmath>
 #include <cstdlib>
+#include <optional>
 #include <set>
 #include <utility>
 
@@ -109,6 +110,40 @@ std::vector<SlurSign> FromEnd(std::vector<SlurSign> signs, double length)
     for (SlurSign& sign : signs)
         sign = {length - sign.right, length - sign.left, sign.top, sign.bottom};
     return signs;
+}
+
+/// What a slur meets in one line of music.
+struct WayOfSlur
+{
+    double length;
+    std::vector<SlurObstacle> obstacles;
+    std::vector<SlurSign> signs;
+};
+
+WayOfSlur FindWay(const CSlurChunkData& slur, const Stretch& stretch, const CollectObstacles& collect)
+{
+    WayOfSlur way = {stretch.length, {}, {}};
+    for (const ArcPiece& piece : stretch.pieces) {
+        collect(*piece.measure, [&](int32_t x, int32_t height) {
+            const double inPiece = x - piece.startX;
+            if (inPiece > 0 && inPiece < piece.length)
+                way.obstacles.push_back({piece.from + inPiece, static_cast<double>(height)});
+        });
+        CollectSlurSigns(slur, *piece.measure, [&](int32_t left, int32_t right, Extent extent) {
+            way.signs.push_back(piece.PlaceSign(left, right, extent));
+        });
+    }
+    return way;
+}
+
+/// Over the end of a line each half has its own shape.
+ArcPoints ShapeOverLineEnd(const WayOfSlur& first, const WayOfSlur& last, int32_t space, bool below, int32_t start,
+                           int32_t end)
+{
+    const SlurEnd left = ShapeHalfSlur(first.length, space, below, start, first.obstacles, first.signs);
+    const SlurEnd right = ShapeHalfSlur(last.length, space, below, end, FromEnd(last.obstacles, last.length),
+                                        FromEnd(last.signs, last.length));
+    return {left.end, left.control, right.control, right.end};
 }
 
 bool HasNotes(const CDurationChunk& chunk) { return chunk.HoldsNotes() && !chunk.IsHidden(); }
@@ -383,20 +418,14 @@ private:
 
         const std::vector<Stretch> stretches = FindStretches(slur, lineOfBar);
         const int32_t space = first.GetMeasure()->GetRowLineSpacing();
+        const WayOfSlur way = FindWay(slur, stretches[0], below);
         ArcPoints points;
         if (stretches.size() == 1) {
-            points = ShapeSlur(stretches[0].length, space, below, start, end, FindObstacles(slur, stretches[0], below),
-                               FindSigns(slur, stretches[0]));
+            points = ShapeSlur(way.length, space, below, start, end, way.obstacles, way.signs);
             LeaveStaffLine(points, ExtentOfLines(*first.GetMeasure()));
         }
         else {
-            const double lastLength = stretches.back().length;
-            const SlurEnd left = ShapeHalfSlur(stretches[0].length, space, below, start,
-                                               FindObstacles(slur, stretches[0], below), FindSigns(slur, stretches[0]));
-            const SlurEnd right = ShapeHalfSlur(lastLength, space, below, end,
-                                                FromEnd(FindObstacles(slur, stretches.back(), below), lastLength),
-                                                FromEnd(FindSigns(slur, stretches.back()), lastLength));
-            points = {left.end, left.control, right.control, right.end};
+            points = ShapeOverLineEnd(way, FindWay(slur, stretches.back(), below), space, below, start, end);
         }
         for (size_t i = 0; i < points.size(); ++i)
             slur.SetPoint(i, points[i]);
@@ -412,33 +441,15 @@ private:
         AddArc(stretches.back(), HalfOfSlur(points, false, stretches.back().length), below);
     }
 
-    std::vector<SlurObstacle> FindObstacles(const CSlurChunkData& slur, const Stretch& stretch, bool below) const
+    WayOfSlur FindWay(const CSlurChunkData& slur, const Stretch& stretch, bool below) const
     {
-        std::vector<SlurObstacle> obstacles;
-        const int outwards = below ? -1 : 1;
-        for (const ArcPiece& piece : stretch.pieces) {
-            const auto add = [&](int32_t x, int32_t height) {
-                const double inPiece = x - piece.startX;
-                if (inPiece > 0 && inPiece < piece.length)
-                    obstacles.push_back({piece.from + inPiece, static_cast<double>(height)});
-            };
-            CollectSlurObstacles(slur, *piece.measure, below, add);
-            for (const PointOfArc& point : pointsOfArcs[piece.measure->GetIndex()]) {
+        return vx::FindWay(slur, stretch, [&](const CMeasure& measure, const AddObstacle& add) {
+            CollectSlurObstacles(slur, measure, below, add);
+            for (const PointOfArc& point : pointsOfArcs[measure.GetIndex()]) {
                 if (point.below == below)
-                    add(point.x, point.height + outwards * DistanceOfArcs);
+                    add(point.x, point.height + (below ? -DistanceOfArcs : DistanceOfArcs));
             }
-        }
-        return obstacles;
-    }
-
-    static std::vector<SlurSign> FindSigns(const CSlurChunkData& slur, const Stretch& stretch)
-    {
-        std::vector<SlurSign> signs;
-        for (const ArcPiece& piece : stretch.pieces)
-            CollectSlurSigns(slur, *piece.measure, [&](int32_t left, int32_t right, Extent extent) {
-                signs.push_back(piece.PlaceSign(left, right, extent));
-            });
-        return signs;
+        });
     }
 
     const CStaff& staff;
@@ -598,21 +609,14 @@ void BendBetweenStaves(CSlurChunkData& slur, const std::vector<SystemLine*>& lin
     const int32_t space = first.GetMeasure()->GetRowLineSpacing();
 
     const std::vector<Stretch> stretches = FindStretches(slur, lineOfBar);
-    const double length = stretches.back().length;
-    const std::vector<SlurObstacle> obstacles = FindObstaclesBetweenStaves(slur, stretches.front(), atStart, below);
-    const std::vector<SlurSign> signs = FindSignsBetweenStaves(slur, stretches.front(), atStart);
-    ArcPoints points;
-    if (stretches.size() == 1) {
-        points = ShapeSlur(length, space, below, start, end, obstacles, signs);
-    }
-    else {
-        const SlurEnd left = ShapeHalfSlur(stretches.front().length, space, below, start, obstacles, signs);
-        const SlurEnd right =
-            ShapeHalfSlur(length, space, below, end,
-                          FromEnd(FindObstaclesBetweenStaves(slur, stretches.back(), atEnd, below), length),
-                          FromEnd(FindSignsBetweenStaves(slur, stretches.back(), atEnd), length));
-        points = {left.end, left.control, right.control, right.end};
-    }
+    const auto wayIn = [&](const Stretch& stretch, const HeightsOfNeighbours& heights) {
+        return WayOfSlur{stretch.length, FindObstaclesBetweenStaves(slur, stretch, heights, below),
+                         FindSignsBetweenStaves(slur, stretch, heights)};
+    };
+    const WayOfSlur way = wayIn(stretches.front(), atStart);
+    ArcPoints points = stretches.size() == 1
+                           ? ShapeSlur(way.length, space, below, start, end, way.obstacles, way.signs)
+                           : ShapeOverLineEnd(way, wayIn(stretches.back(), atEnd), space, below, start, end);
     // Each end moves with the staff that its note stands on.
     points[CSlurChunkData::Start].y -= atStart.DifferenceOf(first.GetTopNotePosition() * HeightOfStep);
     points[CSlurChunkData::End].y -= atEnd.DifferenceOf(last.GetTopNotePosition() * HeightOfStep);
@@ -734,6 +738,21 @@ std::array<CPoint, 4> MiddleOfSlur(const CSlurChunkData& slur, bool below, const
     const CPoint end(0, notes.On(below) + outwards * DistanceFromNotes);
     const CPoint control(length / 4, outwards * DistanceFromNotes);
     return {end, control, control, end};
+}
+
+std::optional<std::array<CPoint, 4>> ShapeSlurOverLineEnd(const CSlurChunkData& slur, bool below,
+                                                          const CollectObstacles& collect)
+{
+    std::vector<int> lineOfBar(slur.GetPieces().back()->GetMeasure()->GetIndex() + 1);
+    int line = 0;
+    for (const auto& piece : slur.GetPieces())
+        lineOfBar[piece->GetMeasure()->GetIndex()] = line += OpensLine(piece->GetMeasure()->GetSystem());
+    const std::vector<Stretch> stretches = FindStretches(slur, lineOfBar);
+    if (stretches.size() == 1)
+        return std::nullopt;
+    return ShapeOverLineEnd(FindWay(slur, stretches.front(), collect), FindWay(slur, stretches.back(), collect),
+                            slur.GetCovered().front()->GetMeasure()->GetRowLineSpacing(), below,
+                            slur.GetEndHeight(true), slur.GetEndHeight(false));
 }
 
 void PlaceSlurs(CStaff& staff, const SymbolSides& sides, const std::vector<SystemLine*>& lines,

@@ -6,6 +6,7 @@
 
 #include <array>
 #include <functional>
+#include <optional>
 #include <vector>
 
 namespace vx {
@@ -36,10 +37,17 @@ void PlaceSlurs(CStaff& staff, const SymbolSides& sides, const std::vector<Syste
 /// their places, but these depend on it.
 Extent WithSlursBetweenStaves(const CDurationChunk& chunk, Extent extent, const SymbolSides& sides);
 
+using AddObstacle = std::function<void(int32_t, int32_t)>; ///< with its x in the bar and its height
+using CollectObstacles = std::function<void(const CMeasure&, const AddObstacle&)>;
+
 /// Tells the function what a slur has to pass over in one of the bars that it crosses: the x in the bar and the height,
 /// with the distance that it keeps, of its chords with their marks, and of their accidentals.
-void CollectSlurObstacles(const CSlurChunkData& slur, const CMeasure& measure, bool below,
-                          const std::function<void(int32_t, int32_t)>& add);
+void CollectSlurObstacles(const CSlurChunkData& slur, const CMeasure& measure, bool below, const AddObstacle& add);
+
+/// Returns the points of a slur that is drawn in parts because a line ends under it; nothing for any other. It begins
+/// and ends at the heights that it has.
+std::optional<std::array<CPoint, 4>> ShapeSlurOverLineEnd(const CSlurChunkData& slur, bool below,
+                                                          const CollectObstacles& collect);
 
 /// Tells the function what else a slur may not run through in the measure, each with the x of its two sides: the new
 /// clefs, and the rests but for those at its ends.

@@ -273,7 +273,7 @@ TEST_F(ScoreBuilder, PutsEverySymbolIntoItsBarAndStaffAtItsHeight)
     const CSystemManager& part = Finish();
 
     EXPECT_THAT(DescribeStaff(score, 0),
-                ElementsAre("key2 temp10 clef dyns-4 slu[ 71/4 tri[13 arpeggio66/4. tri] 64/5 slu]",
+                ElementsAre("key2 temp12 clef dyns-4 slu[ 71/4 tri[13 arpeggio66/4. tri] 64/5 slu]",
                             "grace73/5 dyn[-7 tup[ 71~/5 71/5 guch8 71/5 tup] dyn] r/3",
                             "cre[-2 acc[11 67/4 cre] 69/4 74~/4 acc]", "text12 74/3.", "%", ""));
     EXPECT_THAT(DescribeStaff(score, 1), ElementsAre("key2 clef pedl-6 (dyns-4) r/4 pedl-6 arpeggio50/3",

@@ -12,6 +12,7 @@
 #include "Score/Layout/SystemLine.h"
 #include "Score/Notes/ChordFixture.h"
 
+#include <array>
 #include <map>
 #include <string>
 
@@ -88,6 +89,20 @@ TEST_F(MarksTest, ASlurClearsTheMarksAndTheSlurUnderIt)
     const CSlurChunkData& inner = place({0, 0, 4}, {0, 0, 8});
     EXPECT_GT(heightAt(inner, 0), ExtentOf(Stem({0, 0, 4})).top);
     EXPECT_GT(heightAt(place({0, 0, 0}, {0, 0, 12}), 0.5), heightAt(inner, 0.5));
+}
+
+TEST_F(MarksTest, EachHalfOfASlurOverTheEndOfALineStaysAtItsNotes)
+{
+    Beamed({0, 2, 8}, 2, Eighth, {-6, 6, 5, 4});
+    Chord({0, 3, 0}, Half, {5}, Down);
+    Chord({0, 3, 8}, Half, {4}, Down);
+    Part().Relayout();
+    CSlurChunkData& slur = CreateSlur(edit, Before({0, 2, 8}), After({0, 3, 8}));
+    slur.PlaceSlur(edit, false);
+    constexpr double Length = 12000;
+    const std::array<CPoint, 4> half = HalfOfSlur(slur.GetPoints(), false, Length);
+    for (const double share : {0.0, 0.5, 1.0})
+        EXPECT_LT(SlurHeightAt(half, Length, share * Length), HeightAt(5 + 5)) << share;
 }
 
 TEST_F(MarksTest, HalvesOfRecognisedSlursJoinThoseOnTheirSide)
