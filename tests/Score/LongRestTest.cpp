@@ -58,7 +58,7 @@ TEST_F(LongRestTest, LeavesTheOtherLinesAsTheyAreAndItsOwnWithRoomForNotes)
     ASSERT_EQ(Paginate(), "9 9 9 9");
     CheckEach({{"a line that loses most of its bars", [&] { PutLongRest(edit, Bar(10), 7); },
                 [&] {
-                    EXPECT_EQ(Breaks(), "9 6 6 9");
+                    EXPECT_EQ(Breaks(), "9 7 7 7");
                     for (const auto& bar : Manager().GetSystems())
                         EXPECT_GT(bar->GetMeasure(0)->GetContentWidth(), BarWidth / 2) << bar->GetIndex();
                     StaffLine& staffLine = *Part().FindSystemLineOfBar(Bar(14))->FirstStaff();

@@ -6,6 +6,9 @@
 #include "Score/Chunks/Signs/PedalChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Edits/PageRefill.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/LayoutFixture.h"
 #include "Score/StaffBracketing.h"
@@ -30,10 +33,11 @@ protected:
         Measure(0, bar).SetParam(CMeasure::SpaceBelow, height - StaffHeight - CMeasure::DefaultSpace);
     }
 
-    void AddFourQuarters(CMeasure& measure)
+    void AddFourQuarters(CMeasure& measure) { AddFourQuarters(measure, building); }
+    static void AddFourQuarters(CMeasure& measure, CEditTransaction& transaction)
     {
         for (int beat = 0; beat < 4; ++beat)
-            AddNote(measure, 4000 + beat * 7000, duration::Quarter, 4, building);
+            AddNote(measure, 4000 + beat * 7000, duration::Quarter, 4, transaction);
     }
 
     std::vector<int> FirstBarsOfLines()
@@ -342,6 +346,83 @@ TEST_F(PaginationTest, WhereBarsAreDeletedTheOthersFillTheirLineAgain)
     EXPECT_EQ(&Part().CollectLines().back()->FirstBar(), &lastLine) << Breaks();
     EXPECT_NEAR(Line(0).FirstBar().GetMeasure(0)->GetContentWidth(), Line(0).LastBar().GetMeasure(0)->GetContentWidth(),
                 StaffSpace);
+}
+
+TEST_F(PaginationTest, PagesStayEvenlyFilledWhereBarsComeAndGo)
+{
+    for (int barCount = 24; barCount < 48; barCount += 5) {
+        BuildPart(1, barCount);
+        Part().pageSetup = LooseLeaves(26900, 20200);
+        for (int bar = 0; bar < barCount; ++bar)
+            AddFourQuarters(Measure(0, bar));
+        LayOutNewMusic(building, Part());
+        const Bytes before = Store();
+        const size_t usualCount = Line(0).GetColumns().size();
+        for (const int change : {-3, -1, 1, 2, 4}) {
+            for (const int place : {2, barCount / 2, barCount - 4}) {
+                {
+                    const EditLevel step(edit, undo::InsertBar);
+                    PageRefill pages(edit, Part());
+                    pages.TakeTextsOut();
+                    for (int i = 0; i < change; ++i) {
+                        CSystem& added = *Manager().InsertSystemWithUndo(edit, place, false);
+                        Bar(place - 1).CopyLayoutTo(edit, added, true, false);
+                        AddFourQuarters(*added.GetMeasure(0), edit);
+                    }
+                    for (int i = 0; i > change; --i)
+                        Bar(place).DeleteWithUndo(edit);
+                    pages.Run();
+                }
+                Paginate();
+                const std::string name = std::to_string(change) + " at " + std::to_string(place) + ": " + Breaks();
+                EXPECT_GT(Part().GetPages().back()->GetLines().size(), 1U) << name;
+                for (const SystemLine* line : Part().CollectLines()) {
+                    EXPECT_GE(line->GetColumns().size() + 1, usualCount) << name;
+                    EXPECT_LE(line->GetColumns().size(), usualCount + 1) << name;
+                }
+                history.Undo();
+                EXPECT_TRUE(IsStoredAs(before)) << name;
+            }
+        }
+    }
+}
+
+TEST_F(PaginationTest, LinesThatTheUserHasChosenStayWhereABarIsInserted)
+{
+    BuildPart(1, 24);
+    for (int bar = 0; bar < 24; ++bar)
+        AddFourQuarters(Measure(0, bar));
+    LayOutNewMusic(building, Part());
+    Part().SetBarsPerLine(building, 0, 23, 3);
+    PageRefill pages(building, Part());
+    Manager().InsertSystemWithUndo(building, 3, false)->ResizeWithUndo(building, Part().GetPage(0)->GetContentWidth());
+    pages.Run();
+    EXPECT_EQ(Paginate(), "3 1 3 3 3 3 3 3 3");
+}
+
+TEST_F(PaginationTest, WordsNeverTouchWhereverTheyAreTypedAndHoweverLargeTheStavesAre)
+{
+    constexpr int BarCount = 20;
+    BuildPart(1, BarCount);
+    for (int bar = 0; bar < BarCount; ++bar)
+        AddFourQuarters(Measure(0, bar));
+    LayOutNewMusic(building, Part());
+    const auto checkWords = [&](const std::string& edit) {
+        Paginate();
+        for (int bar = 0; bar < BarCount; ++bar)
+            EXPECT_FALSE(HasCrowdedLyrics(Measure(0, bar), 0)) << edit << ", in " << bar << ": " << Breaks();
+    };
+    for (int bar = 0; bar < BarCount; bar += 3) {
+        for (CVerticalEventChunk* event : Measure(0, bar).CollectVerticalEvents()) {
+            event->SetLyricTextWithUndo(building, 0, "thoughtfully", ' ');
+            SpaceEditedBar(building, Bar(bar), false);
+            checkWords("typed into " + std::to_string(bar));
+        }
+    }
+    for (const int percent : {120, 75, 130}) {
+        score.ScaleWithUndo(building, percent);
+        checkWords("scaled by " + std::to_string(percent));
+    }
 }
 
 TEST_F(PaginationTest, AChoirEntersAtTheBeginningOfALine)

@@ -286,6 +286,15 @@ TEST_F(StructureEditsTest, PassesReachWhatTheyAreFor)
              Part().DeleteSelection(edit);
          },
          [&] { EXPECT_EQ(Manager().GetSystemCount(), 2); }},
+        {"even when a staff that is hidden there has a rest",
+         [&] {
+             Measure(1, 1).ClearWithUndo(edit, true);
+             Measure(1, 1).InsertWholeRest(edit);
+             Measure(0, 1).SelectMeasure();
+             Measure(2, 1).SelectMeasure();
+             Part().DeleteSelection(edit);
+         },
+         [&] { EXPECT_EQ(Manager().GetSystemCount(), 2); }},
         {"markers move in to the notes",
          [&] {
              Measure(0, 0).DeleteChunksByTag(edit, tags::VerticalEvent);

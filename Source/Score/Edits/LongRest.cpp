@@ -3,9 +3,9 @@
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Edits/FormerLines.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
-#include "Score/Edits/RemainingBars.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -72,11 +72,11 @@ int PutLongRest(CEditTransaction& transaction, CSystem& bar, int32_t count)
     // It ends where a sign or notes stop it. At the end of the music, or with no empty bars behind it, the music grows.
     const bool isStopped = taken != 0 && bar.GetManager().GetSystem(bar.GetIndex() + taken + 1) != nullptr;
     bar.SetMultiRestWithUndo(transaction, isStopped ? std::max(bar.GetMultiRestCount(), 1) + taken : count);
-    const std::vector<CSystem*> respaced =
-        taken == 0 ? std::vector<CSystem*>{&bar}
-                   : SpreadOverLines(transaction, bar, bar.GetIndex() + 1, bar.GetIndex() + taken);
+    const FormerLines lines(part);
     for (int i = 0; i < taken; ++i)
         bar.GetNextSystem()->DeleteWithStartBarline(transaction);
+    std::vector<CSystem*> respaced = lines.RefillChanged(transaction);
+    respaced.push_back(&bar);
     part.Paginate(false);
     for (const SystemLine* line : part.CollectLines()) { // They have the number of the rest, and others above them.
         if (std::any_of(respaced.begin(), respaced.end(), [&](const CSystem* each) { return line->HasBar(*each); }))

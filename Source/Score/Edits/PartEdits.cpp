@@ -1,12 +1,11 @@
 // Undoable edits that go through a whole part.
 
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Edits/KeptPitches.h"
-#include "Score/Edits/RemainingBars.h"
+#include "Score/Edits/PageRefill.h"
 #include "Score/Edits/UndoTexts.h"
-#include "Score/Layout/BarSpacer.h"
-#include "Score/Layout/FirstLayout.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
@@ -17,7 +16,7 @@
 #include "Score/Edits/PasteContext.h"
 #include <algorithm>
 #include <functional>
-#include <iterator>
+#include <optional>
 #include <vector>
 
 namespace vx {
@@ -47,17 +46,20 @@ void CopySpacingFromBar(CEditTransaction& transaction, const CSystem& model)
     }
 }
 
-bool StandsForNothing(const CSystem& bar)
+bool IsSilent(const CMeasure& measure)
 {
-    const bool standsForMusic = bar.GetMultiRestCount() != 0 || bar.AnyMeasureRepeatsLast();
-    return bar.IsEmpty() && (!standsForMusic || bar.AllMeasuresHidden());
+    const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
+    return std::all_of(events.begin(), events.end(),
+                       [](const CVerticalEventChunk* event) { return event->CollectNotes().empty(); });
 }
 
-/// Returns whether the program has filled the lines, so that it may do so again when bars have gone.
-bool HasOwnLines(CEditTransaction& transaction, CPart& part)
+/// A staff that is hidden where it is silent often has rests there, which go with the bar.
+bool StandsForNothing(const CSystem& bar)
 {
-    part.Paginate(false);
-    return !part.pageSetup.FollowsScan() && JudgeLines(transaction, part).areOurs;
+    const auto& measures = bar.GetMeasures();
+    if (bar.AllMeasuresHidden())
+        return std::all_of(measures.begin(), measures.end(), [](const auto& measure) { return IsSilent(*measure); });
+    return bar.IsEmpty() && bar.GetMultiRestCount() == 0 && !bar.AnyMeasureRepeatsLast();
 }
 
 /// Notes sound by the key that is left, as when the delete tool takes one away.
@@ -69,30 +71,6 @@ void DeleteSelectedKeys(CEditTransaction& transaction, const CPart& part)
                 measure->GetKeySignature()->IsSelected())
                 measure->GetKeySignature()->DeleteWithUndo(transaction);
         }
-    }
-}
-
-void DeleteBars(CEditTransaction& transaction, CPart& part, std::vector<CSystem*> going, bool refillsLines)
-{
-    while (!going.empty()) {
-        const int last = going.back()->GetIndex();
-        auto first = going.end() - 1;
-        while (first != going.begin() && (*std::prev(first))->GetIndex() == (*first)->GetIndex() - 1)
-            --first;
-        std::vector<CSystem*> respaced;
-        if (refillsLines) {
-            part.Paginate(false);
-            respaced = SpreadOverLines(transaction, **first, (*first)->GetIndex(), last);
-        }
-        {
-            const CSystemManager::UpdatePause pause(part.GetSystemManager());
-            std::for_each(first, going.end(), [&](CSystem* bar) { bar->DeleteWithUndo(transaction); });
-        }
-        going.erase(first, going.end());
-        if (!respaced.empty())
-            part.Paginate(false);
-        for (CSystem* bar : respaced)
-            SpaceNaturally(transaction, *bar, true);
     }
 }
 
@@ -150,7 +128,9 @@ void CPart::DeleteSelection(CEditTransaction& transaction)
         touchesWholeMeasures |=
             std::any_of(measures.begin(), measures.end(), std::mem_fn(&CMeasure::IsMeasureSelected));
     }
-    const bool refillsLines = touchesWholeMeasures && HasOwnLines(transaction, *this);
+    std::optional<PageRefill> pages;
+    if (touchesWholeMeasures)
+        pages.emplace(transaction, *this);
     {
         const CSystemManager::UpdatePause pause(*systemManager);
         for (const auto& bar : systemManager->GetSystems()) {
@@ -160,10 +140,18 @@ void CPart::DeleteSelection(CEditTransaction& transaction)
             }
         }
     }
-    std::vector<CSystem*> going;
-    std::copy_if(touched.begin(), touched.end(), std::back_inserter(going),
-                 [](const CSystem* bar) { return StandsForNothing(*bar); });
-    DeleteBars(transaction, *this, going, refillsLines);
+    touched.erase(
+        std::remove_if(touched.begin(), touched.end(), [](const CSystem* bar) { return !StandsForNothing(*bar); }),
+        touched.end());
+    if (pages && !touched.empty())
+        pages->TakeTextsOut();
+    {
+        const CSystemManager::UpdatePause pause(*systemManager);
+        for (CSystem* bar : touched)
+            bar->DeleteWithUndo(transaction);
+    }
+    if (pages && !touched.empty())
+        pages->Run();
     pitches.WriteAccidentals(transaction);
     for (const auto& measure : systemManager->GetFirstSystem()->GetMeasures())
         measure->UpdateVoices(transaction);

@@ -1,5 +1,6 @@
 // Undoable edits of the way a part lies on its pages.
 
+#include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/ScorePage.h"
@@ -156,9 +157,12 @@ void CScore::ScaleWithUndo(CEditTransaction& transaction, int percent)
         scaled.styles[i].font.height = static_cast<int32_t>(int64_t{scaled.styles[i].font.height} * percent / 100);
     transaction.Run<COpScoreTextStylesChange>(*this, scaled);
     for (const auto& part : parts) {
+        PageRefill pages(transaction, *part);
+        pages.TakeTextsOut();
         part->ScalePageSetup(transaction, percent);
         for (const auto& bar : part->GetSystemManager().GetSystems())
             bar->ScaleWithUndo(transaction, percent);
+        pages.RunOnAllLines();
     }
 }
 

@@ -11,6 +11,7 @@
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/BarNumbers.h"
+#include "Score/Edits/PageRefill.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/FirstLayout.h"
@@ -343,17 +344,9 @@ void CloseUpLines(CEditTransaction& transaction, CPart& part)
     constexpr double HalfFull = 0.5;
     if (JudgeLines(transaction, part).fullness > HalfFull)
         return;
-    std::vector<CSystem*> passage; // up to a forced break
-    const auto& bars = part.GetSystemManager().GetSystems();
-    for (const auto& bar : bars) {
-        passage.push_back(bar.get());
-        if (const CSystem* next = bar->GetNextSystem(); next != nullptr && !next->HasForcedBreak())
-            continue;
-        RefillLines(transaction, passage, part.pageSetup.GetPageFormat(0), 0);
-        passage.clear();
-    }
+    RefillAllLines(transaction, part);
     part.Relayout();
-    for (const auto& bar : bars)
+    for (const auto& bar : part.GetSystemManager().GetSystems())
         SpaceNaturally(transaction, *bar, true);
     part.Relayout();
 }

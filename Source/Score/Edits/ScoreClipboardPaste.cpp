@@ -7,10 +7,10 @@
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Edits/MergePlan.h"
+#include "Score/Edits/PageRefill.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/UndoTexts.h"
-#include "Score/Layout/BarSpacer.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/ScoreOperations.h"
@@ -331,7 +331,7 @@ void ScoreClipboard::PasteStaves(
     }
     context.pitches.WriteAccidentals(transaction);
     for (int index = first; index < std::min(first + barCount, end) && respaces; ++index)
-        RespaceForNewNotes(transaction, *bars.GetSystem(index));
+        SpaceEditedBar(transaction, *bars.GetSystem(index));
     tables.DropUnusedTextStyles();
 }
 
@@ -357,11 +357,18 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
     context.copiesWholeBars = measures.areWholeBars;
     BorrowedTables tables(transaction, *GetPart()->GetScore(), target, context);
     tables.MergeInstruments();
+    std::optional<PageRefill> pages;
+    if (options.insertBars && respaces) {
+        pages.emplace(transaction, target);
+        pages->TakeTextsOut();
+    }
     GetPart()->PasteInto(transaction, target, barIndex, context);
+    if (pages)
+        pages->Run();
     const int end =
         std::min(barIndex + GetPart()->GetSystemManager().GetSystemCount(), target.GetSystemManager().GetSystemCount());
     for (int index = barIndex; index < end && respaces && !options.insertBars; ++index)
-        RespaceForNewNotes(transaction, *target.GetSystemManager().GetSystem(index));
+        SpaceEditedBar(transaction, *target.GetSystemManager().GetSystem(index));
     tables.DropUnusedInstruments();
     tables.DropUnusedTextStyles();
 }

@@ -296,11 +296,11 @@ public:
     }
 
     /// Where the last note is not the end of a staff, another like it may follow: a click beside the barline would
-    /// otherwise add to its chord.
-    void KeepPlaceForNextNote(bool isWanted)
+    /// otherwise add to its chord. Returns whether it may.
+    bool KeepPlaceForNextNote(bool isWanted)
     {
         if (columns.empty())
-            return;
+            return true;
         auto& [lastTime, last] = *columns.rbegin();
         last.rightRoom -= std::exchange(placeForNextNote, 0);
         const bool goesOn = std::any_of(measures.begin(), measures.end(), [&, end = lastTime](const CMeasure* measure) {
@@ -310,7 +310,10 @@ public:
         if (isWanted && goesOn)
             placeForNextNote = MakeSprings(false).FindWidth(0) / static_cast<double>(columns.size());
         last.rightRoom += placeForNextNote;
+        return goesOn;
     }
+
+    bool HasRoomForWords() const { return MakeSprings(true).FindWidth(0) <= width; }
 
     double FindLackingRoom() const
     {
@@ -916,6 +919,13 @@ void Respace(CEditTransaction& transaction, CSystem& bar, bool mayWiden)
     BarSpacer spacer(bar);
     spacer.KeepSignsAtHeads();
     spacer.Run(transaction, mayWiden);
+}
+
+bool HasRoomForNextNote(CSystem& bar)
+{
+    bar.UpdateTiming();
+    BarSpacer spacer(bar);
+    return spacer.KeepPlaceForNextNote(true) && spacer.FindLackingRoom() == 0 && spacer.HasRoomForWords();
 }
 
 void RespaceForNewNotes(CEditTransaction& transaction, CSystem& bar, bool mayBreakLine)

@@ -19,6 +19,9 @@ void SpaceNaturally(CEditTransaction& transaction, CSystem& bar, bool signsHaveP
 /// Does what CSystem::Respace does, whatever the settings say of wider bars.
 void Respace(CEditTransaction& transaction, CSystem& bar, bool mayWiden);
 
+/// Returns whether a bar is only being filled, and has room for what it holds and for another note.
+bool HasRoomForNextNote(CSystem& bar);
+
 /// Does what CSystem::Respace does while the bar is being filled. Whatever the settings say, it takes room from the
 /// other bars of its line when its notes do not fit, or the next one would not. Without enough of it the line may break
 /// anew.

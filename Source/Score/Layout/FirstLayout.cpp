@@ -275,16 +275,56 @@ public:
         return crowding > Usual;
     }
 
-    /// Fills as many lines as the bars need, wherever they broke before.
-    void FillAnew() { FillPassage(0, bars.size(), 0); }
-
-    /// Returns which part of the first line they take, or more than 1.
-    double GetShareOfLine() const
+    /// Returns which part of its line the emptiest one takes when they fill so many.
+    double FindFullnessOfEmptiest(size_t lineCount) const
     {
-        int64_t needed = IndentOf(0) + bars.front().startOfLine - bars.front().start;
-        for (const Bar& bar : bars)
-            needed += bar.start + bar.notes;
-        return static_cast<double>(needed) / static_cast<double>(lineWidth);
+        double fullness = 1;
+        size_t first = 0;
+        for (const size_t end : ShareOut(0, bars.size(), lineCount)) {
+            auto needed = static_cast<double>(IndentOf(first) + bars[first].startOfLine - bars[first].start);
+            for (; first < end; ++first)
+                needed += static_cast<double>(bars[first].start + bars[first].notes);
+            fullness = std::min(fullness, needed / static_cast<double>(lineWidth));
+        }
+        return fullness;
+    }
+
+    /// Returns the number of lines into which they break when they had so many before. They keep these as long as their
+    /// notes need not stand much closer.
+    size_t CountLinesAnew(size_t before) const
+    {
+        const LineBreaker breaker = MakeBreaker(0, bars.size());
+        return std::clamp(before, breaker.Fill(WidthOfTightLine()).size(), breaker.Fill(lineWidth + Unnoticed).size());
+    }
+
+    void FillAnew(size_t lineCount)
+    {
+        const bool isWholePart = bars.size() == static_cast<size_t>(bars.front().bar->GetManager().GetSystemCount());
+        isWholePart&& lineCount == 1 ? FillOnlyLine() : FillPassage(0, bars.size(), lineCount);
+    }
+
+    /// Returns whether the bars of a line, but for an edited one, have such widths as it gives them. Those that are all
+    /// equal have been chosen.
+    bool HasFilledLineBut(const CSystem& edited) const
+    {
+        constexpr double Rounding = 0.02; // of the line
+        const std::vector<double> starts = FindStarts(0, bars.size());
+        std::vector<const BarSprings*> others;
+        double room = 0;
+        bool areEqual = bars.size() > 1;
+        for (size_t i = 0; i < bars.size(); ++i) {
+            areEqual &= bars[i].bar->GetNominalWidth() == bars[0].bar->GetNominalWidth();
+            if (bars[i].bar == &edited)
+                continue;
+            others.push_back(&bars[i].springs);
+            room += bars[i].bar->GetNominalWidth() - starts[i];
+        }
+        const double pull = FindCommonPull(others, room);
+        return !areEqual && std::all_of(bars.begin(), bars.end(), [&](const Bar& bar) {
+            const double width = starts[&bar - bars.data()] + bar.springs.FindWidth(pull);
+            return bar.bar == &edited ||
+                   std::abs(width - bar.bar->GetNominalWidth()) <= Rounding * static_cast<double>(lineWidth);
+        });
     }
 
     /// Returns which part of its line the fullest one takes, when its notes stand as near as they may. Given are the
@@ -317,14 +357,15 @@ public:
         return excess;
     }
 
-    /// Returns whether the lines, and the widths of their bars, are such as it gives them.
-    bool HasFilled(const std::vector<size_t>& ends) const
+    /// Returns how many of the lines, and of the widths of their bars, are such as it gives them.
+    size_t CountFilled(const std::vector<size_t>& ends) const
     {
         constexpr double MostSpareLines = 1.3; // See PageFiller.
         constexpr double Rounding = 0.02;      // of the line
         const size_t needed = MakeBreaker(0, bars.size()).Fill(lineWidth).size();
         if (static_cast<double>(ends.size()) > MostSpareLines * static_cast<double>(needed) + 1)
-            return false;
+            return 0;
+        size_t count = 0;
         size_t first = 0;
         for (const size_t end : ends) {
             const std::vector<double> widths = FindWidths(first, end, lineWidth);
@@ -332,16 +373,18 @@ public:
             const double nominal = std::accumulate(
                 bars.begin() + static_cast<std::ptrdiff_t>(first), bars.begin() + static_cast<std::ptrdiff_t>(end), 0.0,
                 [](double before, const Bar& bar) { return before + bar.bar->GetNominalWidth(); });
-            for (size_t i = first; i < end; ++i) {
-                if (std::abs(widths[i - first] / sum - bars[i].bar->GetNominalWidth() / nominal) > Rounding)
-                    return false;
-            }
+            bool isFilled = true;
+            for (size_t i = first; i < end; ++i)
+                isFilled &= std::abs(widths[i - first] / sum - bars[i].bar->GetNominalWidth() / nominal) <= Rounding;
+            count += isFilled ? 1 : 0;
             first = end;
         }
-        return true;
+        return count;
     }
 
 private:
+    static constexpr int32_t Unnoticed = CMeasure::DefaultLineSpacing / 3; ///< Nobody sees that a line lacks this.
+
     struct Bar
     {
         CSystem* bar;
@@ -403,6 +446,12 @@ private:
                                                        (key != nullptr ? key->GetWidth(unit, false) : 0));
         }
         return widest;
+    }
+
+    int64_t WidthOfTightLine() const
+    {
+        constexpr double LittleCloser = 1.08;
+        return static_cast<int64_t>(lineWidth * LittleCloser);
     }
 
     int64_t IndentOf(size_t first) const { return bars[first].bar->GetParam(CSystem::LeftIndent); }
@@ -468,16 +517,19 @@ private:
         return added > 1 && 2 * added >= shown;
     }
 
-    /// For fewer lines than they need the notes stand a little closer, but no more than that.
+    /// Returns the ends of the lines, counted from the first bar. For fewer lines than they need the notes stand a
+    /// little closer, but no more than that.
+    std::vector<size_t> ShareOut(size_t first, size_t end, size_t wantedLines) const
+    {
+        const LineBreaker breaker = MakeBreaker(first, end);
+        const bool isTight = wantedLines > 0 && wantedLines < breaker.Fill(lineWidth + Unnoticed).size();
+        return breaker.Share(wantedLines, isTight ? WidthOfTightLine() : lineWidth + Unnoticed);
+    }
+
     void FillPassage(size_t first, size_t end, size_t wantedLines)
     {
-        constexpr int32_t Missing = CMeasure::DefaultLineSpacing / 3; // nobody sees in a line that its notes lack this
-        constexpr double LittleCloser = 1.08;
-        const LineBreaker breaker = MakeBreaker(first, end);
-        const bool isTight = wantedLines > 0 && wantedLines < breaker.Fill(lineWidth + Missing).size();
-        const int64_t mostWidth = isTight ? static_cast<int64_t>(lineWidth * LittleCloser) : lineWidth + Missing;
         size_t start = first;
-        for (const size_t lineEnd : breaker.Share(wantedLines, mostWidth))
+        for (const size_t lineEnd : ShareOut(first, end, wantedLines))
             FillLine(std::exchange(start, first + lineEnd), first + lineEnd, lineWidth);
     }
 
@@ -489,7 +541,7 @@ private:
         for (const Bar& bar : bars)
             width += bar.start + static_cast<int64_t>(bar.notes * Comfortable);
         width = std::min(width, lineWidth);
-        bars.front().bar->SetParam(CSystem::RightIndent, static_cast<int32_t>(lineWidth - width));
+        bars.front().bar->SetParamWithUndo(transaction, CSystem::RightIndent, static_cast<int32_t>(lineWidth - width));
         FillLine(0, bars.size(), width);
     }
 
@@ -794,11 +846,27 @@ public:
             });
         }
         // Nobody wants to turn the page for a single line: the others take its bars in, or else it gets company.
-        TryLineCounts([](const Passage& passage) { return passage.lineCount - (passage.endsAlone ? 1 : 0); });
-        TryLineCounts([](const Passage& passage) { return passage.lineCount + (passage.endsAlone ? 1 : 0); });
+        GiveLastLinesCompany();
+    }
+
+    /// For music that has been edited: the signs keep their places at the notes.
+    void RunOnLastLines()
+    {
+        isEdited = true;
+        for (const CSystem* bar : bars)
+            spacedRooms.push_back(bar->GetMeasure(0)->GetContentWidth());
+        GiveLastLinesCompany();
     }
 
 private:
+    void GiveLastLinesCompany()
+    {
+        TryLineCounts([](const Passage& passage) { return passage.lineCount - (passage.endsAlone ? 1 : 0); });
+        TryLineCounts([](const Passage& passage) { return passage.lineCount + (passage.endsAlone ? 1 : 0); });
+        // Emptier lines may be lower, so that one more fits on the page before.
+        TryLineCounts([](const Passage& passage) { return passage.lineCount + (passage.endsAlone ? 2 : 0); });
+    }
+
     void LayOut(const std::vector<size_t>& lineCounts)
     {
         {
@@ -815,8 +883,11 @@ private:
         part.Paginate(false);
         {
             const CSystemManager::UpdatePause pause(part.GetSystemManager());
-            for (CSystem* bar : bars)
-                SpaceNaturally(transaction, *bar);
+            for (size_t i = 0; i < bars.size(); ++i) {
+                const int32_t room = bars[i]->GetMeasure(0)->GetContentWidth();
+                if (!isEdited || std::exchange(spacedRooms[i], room) != room)
+                    SpaceNaturally(transaction, *bars[i], isEdited);
+            }
         }
         PlaceSymbolHeights(part, sides);
         part.Paginate(false);
@@ -873,7 +944,8 @@ private:
         bool hasFailed = false;
         for (size_t i = 0, first = 0; i < before.size(); first += before[i++].barCount) {
             const size_t mostPages = before[i].pageCount - (lineCounts[i] < before[i].lineCount ? 1 : 0);
-            if (!after[i].endsAlone && after[i].pageCount <= mostPages)
+            const bool isWanted = !isEdited || lineCounts[i] != before[i].lineCount;
+            if (isWanted && !after[i].endsAlone && after[i].pageCount <= mostPages)
                 continue;
             hasFailed = true;
             for (size_t bar = first; bar < first + before[i].barCount; ++bar)
@@ -890,6 +962,8 @@ private:
     std::vector<CSystem*> bars;
     double staffFactor;
     bool isCrowded = false; ///< because of its words
+    bool isEdited = false;
+    std::vector<int32_t> spacedRooms; ///< for which the notes of each bar have been spaced, in edited music
 };
 
 } // namespace
@@ -900,18 +974,40 @@ bool BeginsMovement(const CSystem& bar)
     return !bar.IsFirstInPart() && (kind == CBarlineChunk::Final || kind == CBarlineChunk::FinalStartRepeat);
 }
 
-bool RefillLines(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page,
-                 double leastShare)
+void RefillLines(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page,
+                 size_t linesBefore)
 {
-    LineFiller filler(transaction, bars, page);
-    if (filler.GetShareOfLine() < leastShare)
-        return false;
     for (CSystem* bar : bars) // A short line at the end of a passage had one.
         bar->SetParamWithUndo(transaction, CSystem::RightIndent, 0);
     const LayoutValues former(bars.front()->GetPart());
-    filler.FillAnew();
+    LineFiller filler(transaction, bars, page);
+    filler.FillAnew(filler.CountLinesAnew(linesBefore));
     former.MakeUndoable(transaction);
-    return true;
+}
+
+double FindFullnessOfEmptiest(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page,
+                              size_t linesBefore)
+{
+    const LineFiller filler(transaction, bars, page);
+    return filler.FindFullnessOfEmptiest(filler.CountLinesAnew(linesBefore));
+}
+
+LineOfEditedBar RefillLineOf(CEditTransaction& transaction, const CSystem& edited, const std::vector<CSystem*>& bars,
+                             const PageFormat& page)
+{
+    LineFiller filler(transaction, bars, page);
+    if (!filler.HasFilledLineBut(edited))
+        return LineOfEditedBar::IsChosen;
+    if (filler.CountLinesAnew(1) > 1)
+        return LineOfEditedBar::IsTooShort;
+    filler.FillAnew(1);
+    return LineOfEditedBar::IsFilled;
+}
+
+void GiveLastLinesCompany(CEditTransaction& transaction, CPart& part, const SymbolSides& sides)
+{
+    part.Paginate(false);
+    PageFiller(transaction, part, sides, 0, 1).RunOnLastLines();
 }
 
 void FillPages(CPart& part, const SymbolSides& sides)
@@ -962,9 +1058,11 @@ LinesOnPaper JudgeLines(CEditTransaction& transaction, const CPart& part)
         ends.push_back(bars.size());
     }
     if (bars.empty())
-        return {part.GetPage(0)->GetContentWidth(), 0, false};
+        return {part.GetPage(0)->GetContentWidth(), 0, false, false};
     const LineFiller filler(transaction, bars, part.pageSetup.GetPageFormat(0));
-    return {part.GetPage(0)->GetContentWidth(), filler.FindFullness(ends), filler.HasFilled(ends)};
+    const size_t filled = filler.CountFilled(ends);
+    return {part.GetPage(0)->GetContentWidth(), filler.FindFullness(ends), filled == ends.size(),
+            2 * filled >= ends.size()};
 }
 
 void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, int barsPerLine)

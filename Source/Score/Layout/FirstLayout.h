@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <map>
 #include <vector>
@@ -38,12 +39,30 @@ struct LinesOnPaper
     int32_t width;
     double fullness; ///< Which part of its line the fullest one takes, when its notes stand as near as they may.
     bool areOurs;    ///< Whether LayOutNewMusic would fill them so.
+    bool mostAreOurs;
 };
 LinesOnPaper JudgeLines(CEditTransaction& transaction, const CPart& part);
 
 /// Bars that follow each other get widths with which they break into lines that are about equally full, wherever they
-/// broke before. Changes nothing and returns false when they need less than that share of a single line.
-bool RefillLines(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page,
-                 double leastShare);
+/// broke before. They keep the number of their lines when it suits them.
+void RefillLines(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page,
+                 size_t linesBefore);
+/// Returns which part of its line the emptiest one would then take.
+double FindFullnessOfEmptiest(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page,
+                              size_t linesBefore);
+
+enum class LineOfEditedBar
+{
+    IsChosen, ///< The user has given the other bars their widths.
+    IsTooShort,
+    IsFilled
+};
+/// The bars of the line share it anew after one of them was edited, unless they have become too wide for it.
+LineOfEditedBar RefillLineOf(CEditTransaction& transaction, const CSystem& edited, const std::vector<CSystem*>& bars,
+                             const PageFormat& page);
+
+/// Where a last page holds a single line, in music whose signs have their heights, the others take its bars in or give
+/// it some. Pages must not have been filled yet.
+void GiveLastLinesCompany(CEditTransaction& transaction, CPart& part, const SymbolSides& sides);
 
 } // namespace vx

@@ -198,10 +198,14 @@ std::vector<size_t> CountLinesOfPages(const CPart& part)
 /// Lays the part out as it is now. That stays in the score.
 struct LayoutRenewal::FreshLayout
 {
-    FreshLayout(CPart& part, const SymbolSides& sides, const SignsAtHeads& atHeads) : former(part), sharedDynamics(part)
+    FreshLayout(CPart& part, const SymbolSides& sides, const SignsAtHeads& atHeads,
+                const std::function<void()>& chooseLines = {})
+        : former(part), sharedDynamics(part)
     {
         atHeads.PutBack(part);
         PlaceSymbolHeights(part, sides);
+        if (chooseLines)
+            chooseLines();
         sharedDynamics.Follow();
         needed.emplace(part);
         part.Paginate(false);
@@ -481,6 +485,15 @@ void LayoutRenewal::Run(CEditTransaction& transaction)
     std::apply([&](const auto&... table) { (table.Keep(fresh), ...); }, before->tables);
     if (part.pageSetup.GetPageFormat(0).height == formerPaper.height)
         KeepLinesOnPages(fresh);
+    Finish(transaction, fresh);
+}
+
+void LayoutRenewal::RunForOtherLines(CEditTransaction& transaction)
+{
+    part.Paginate(false);
+    const SymbolSides sides = FindSides();
+    const FreshLayout fresh(part, sides, before->atHeads, [&] { GiveLastLinesCompany(transaction, part, sides); });
+    std::apply([&](const auto&... table) { (table.Keep(fresh), ...); }, before->tables);
     Finish(transaction, fresh);
 }
 

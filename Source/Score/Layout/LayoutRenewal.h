@@ -24,6 +24,8 @@ public:
     /// that keeps the bars, before their notes are spaced.
     void ShareRoomInLines(CEditTransaction& transaction) const;
     void Run(CEditTransaction& transaction);
+    /// For an edit that has given the part other lines: also looks after those that would be alone on a page.
+    void RunForOtherLines(CEditTransaction& transaction);
     /// For an edit of a few notes: what these do not reach stays where it is, and no page is filled anew.
     void RunNearby(CEditTransaction& transaction);
     /// For an edit that leaves the part other paper: also chooses new lines, and the size of staves and words.

@@ -16,6 +16,7 @@
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Edits/KeptPitches.h"
+#include "Score/Edits/PageRefill.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/UndoTexts.h"
@@ -27,6 +28,7 @@
 #include "UI/ScoreView/Editing/ToolClicks.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace vx {
 
@@ -190,6 +192,12 @@ private:
             return;
 
         const EditLevel step(transaction, undo::DeleteBarline);
+        std::optional<PageRefill> pages;
+        if (palette.HasMode(editmode::AutoSpacing)) {
+            pages.emplace(transaction, before->GetPart());
+            pages->TakeTextsOut();
+            context.KeepInStep();
+        }
         context.GetCurrentSystemLine().FixWidthsWithUndo(transaction);
         // Signatures that announce the next line are recognised as a bar of their own at the end of this one.
         const bool onlyAnnounces = endsLine && !HasNotes(*before) && BeginsSignature(*before);
@@ -197,6 +205,8 @@ private:
         barline.RemoveAndMergeBars(transaction, onlyAnnounces);
         if (onlyAnnounces)
             before->ResizeWithUndo(transaction, width);
+        if (pages)
+            pages->Run();
         context.ClearSelection(true);
     }
 

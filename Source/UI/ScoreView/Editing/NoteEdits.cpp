@@ -8,10 +8,10 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Edits/KeptPitches.h"
+#include "Score/Edits/PageRefill.h"
 #include "Score/Edits/TieSides.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VoiceRoom.h"
-#include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -77,7 +77,7 @@ void BeamAsPaletteSays(CEditTransaction& transaction, CStemChunk& stem, PaletteM
 void AutoSpace(CEditTransaction& transaction, CSystem& bar)
 {
     if (Palette().HasMode(editmode::AutoSpacing))
-        RespaceForNewNotes(transaction, bar, false);
+        SpaceEditedBar(transaction, bar, false);
 }
 
 void AutoBeamAndSpace(CEditTransaction& transaction, CMeasure& measure)
@@ -86,7 +86,7 @@ void AutoBeamAndSpace(CEditTransaction& transaction, CMeasure& measure)
     if (Palette().HasMode(editmode::AutoBeaming) && !beamsByHand)
         measure.Rebeam(transaction);
     if (Palette().HasMode(editmode::AutoSpacing))
-        RespaceForNewNotes(transaction, measure.GetSystem());
+        SpaceEditedBar(transaction, measure.GetSystem());
 }
 
 NoteEdits::NoteEdits(ScoreContext& context)

@@ -15,6 +15,7 @@
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/DiagramRoom.h"
+#include "Score/Edits/PageRefill.h"
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/StaffLine.h"
@@ -34,6 +35,7 @@
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
+#include <optional>
 #include <string>
 
 namespace vx {
@@ -188,8 +190,14 @@ void SignEdits::InsertBarline(int32_t x, CommandId command)
     if (hit.measure == nullptr || hit.x <= 0)
         return;
     const EditLevel step(transaction, undo::InsertBarline);
-    context.GetCurrentSystemLine().FixWidthsWithUndo(transaction);
     CSystem& left = hit.measure->GetSystem();
+    std::optional<PageRefill> pages;
+    if (palette.HasMode(editmode::AutoSpacing)) {
+        pages.emplace(transaction, left.GetPart());
+        pages->TakeTextsOut();
+        context.KeepInStep();
+    }
+    context.GetCurrentSystemLine().FixWidthsWithUndo(transaction);
     CSystem* right = left.SplitWithUndo(transaction, hit.x);
     if (right == nullptr)
         return;
@@ -204,6 +212,8 @@ void SignEdits::InsertBarline(int32_t x, CommandId command)
         }
         AutoSpace(transaction, *bar);
     }
+    if (pages)
+        pages->Run();
 }
 
 // Single signs

@@ -1,0 +1,125 @@
+#include "Score/Edits/FormerLines.h"
+
+#include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Measure.h"
+#include "Score/Part.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <map>
+
+namespace vx {
+
+namespace {
+
+bool HasBars(const std::vector<CSystem*>& now, const std::vector<FormerLines::Bar>& before)
+{
+    return std::equal(now.begin(), now.end(), before.begin(), before.end(),
+                      [](const CSystem* bar, const FormerLines::Bar& other) { return bar->GetId() == other.id; });
+}
+
+std::vector<CSystem*> JoinLines(const FormerLines::Lines& lines, FormerLines::Range range)
+{
+    std::vector<CSystem*> bars;
+    for (size_t line = range.first; line < range.end; ++line)
+        bars.insert(bars.end(), lines[line].begin(), lines[line].end());
+    return bars;
+}
+
+int32_t RoomForNotes(const CSystem& bar) { return bar.GetMeasure(0)->GetContentWidth(); }
+
+bool HasRoom(const std::vector<CSystem*>& now, const std::vector<FormerLines::Bar>& before)
+{
+    constexpr double Noticeable = 0.02;
+    return std::equal(now.begin(), now.end(), before.begin(), before.end(),
+                      [](const CSystem* bar, const FormerLines::Bar& other) {
+                          return std::abs(RoomForNotes(*bar) - other.room) <= Noticeable * other.room;
+                      });
+}
+
+} // namespace
+
+FormerLines::FormerLines(const CPart& part) : part(part)
+{
+    for (const SystemLine* line : part.CollectLines()) {
+        lines.emplace_back();
+        for (const CSystem* bar : line->GetBars())
+            lines.back().push_back({bar->GetId(), RoomForNotes(*bar)});
+    }
+}
+
+/// Returns what each line has now. New bars are in that of the bar before them.
+FormerLines::Lines FormerLines::FindBarsNow() const
+{
+    std::map<int32_t, size_t> lineOfBar;
+    for (size_t line = 0; line < lines.size(); ++line) {
+        for (const Bar& bar : lines[line])
+            lineOfBar[bar.id] = line;
+    }
+    Lines bars(lines.size());
+    size_t current = 0;
+    for (const auto& bar : part.GetSystemManager().GetSystems()) {
+        const auto known = lineOfBar.find(bar->GetId());
+        current = known == lineOfBar.end() ? current : known->second;
+        bars[current].push_back(bar.get());
+    }
+    return bars;
+}
+
+/// Returns the lines that share their room best with the changed one: the more of them, the less it shows that some
+/// bars have come or gone, but music that is far from the edit had better stay where it is.
+FormerLines::Range FormerLines::FindLinesToShare(CEditTransaction& transaction, const Lines& now, size_t changed) const
+{
+    constexpr double AsFullAsOthers = 0.9;
+    constexpr double LeastGain = 0.03; // for each line that joins them
+    constexpr size_t MostLines = 5;
+    const auto joinsFormer = [&](size_t line) {
+        return line > 0 && line < now.size() && (now[line].empty() || !now[line].front()->HasForcedBreak());
+    };
+    Range best = {changed, changed + 1};
+    double fullnessOfBest = 0;
+    for (Range range = best; range.end - range.first <= MostLines;) {
+        const std::vector<CSystem*> bars = JoinLines(now, range);
+        const double fullness =
+            bars.empty()
+                ? 0
+                : FindFullnessOfEmptiest(transaction, bars, part.pageSetup.GetPageFormat(0), range.end - range.first);
+        const size_t added = (range.end - range.first) - (best.end - best.first);
+        if (fullness > fullnessOfBest + LeastGain * static_cast<double>(added)) {
+            best = range;
+            fullnessOfBest = fullness;
+        }
+        if (fullness >= AsFullAsOthers || !(joinsFormer(range.end) || joinsFormer(range.first)))
+            break;
+        joinsFormer(range.end) ? ++range.end : --range.first;
+    }
+    return best;
+}
+
+std::vector<CSystem*> FormerLines::RefillChanged(CEditTransaction& transaction, const CSystem* edited) const
+{
+    const Lines now = FindBarsNow();
+    // With other bars the lines are not where they were, and tell nothing about the room.
+    const bool haveSameBars = std::equal(now.begin(), now.end(), lines.begin(), &HasBars);
+    const auto hasChanged = [&](size_t line) {
+        return !HasBars(now[line], lines[line]) || (haveSameBars && !HasRoom(now[line], lines[line])) ||
+               std::find(now[line].begin(), now[line].end(), edited) != now[line].end();
+    };
+    std::vector<CSystem*> refilled;
+    for (size_t line = 0; line < now.size(); ++line) {
+        if (!hasChanged(line))
+            continue;
+        const Range range = FindLinesToShare(transaction, now, line);
+        const std::vector<CSystem*> bars = JoinLines(now, range);
+        if (!bars.empty())
+            RefillLines(transaction, bars, part.pageSetup.GetPageFormat(0), range.end - range.first);
+        refilled.insert(refilled.end(), bars.begin(), bars.end());
+        line = range.end - 1;
+    }
+    return refilled;
+}
+
+} // namespace vx

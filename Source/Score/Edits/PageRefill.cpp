@@ -1,0 +1,98 @@
+#include "Score/Edits/PageRefill.h"
+
+#include "Score/Layout/BarSpacer.h"
+#include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/ScorePage.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
+
+namespace vx {
+
+PageRefill::PageRefill(CEditTransaction& transaction, CPart& part) : transaction(transaction), part(part)
+{
+    part.Paginate(false);
+    if (part.pageSetup.FollowsScan() || !JudgeLines(transaction, part).mostAreOurs)
+        return;
+    lines.emplace(part);
+    renewal.emplace(part);
+}
+
+void PageRefill::TakeTextsOut()
+{
+    if (renewal)
+        texts.emplace(transaction, part);
+}
+
+bool PageRefill::Run(const CSystem* edited)
+{
+    if (!renewal)
+        return false;
+    const std::vector<CSystem*> refilled = lines->RefillChanged(transaction, edited);
+    PlaceAnew(refilled);
+    return !refilled.empty();
+}
+
+void PageRefill::RunOnAllLines()
+{
+    if (!renewal)
+        return;
+    RefillAllLines(transaction, part);
+    std::vector<CSystem*> bars;
+    for (const auto& bar : part.GetSystemManager().GetSystems())
+        bars.push_back(bar.get());
+    PlaceAnew(bars);
+}
+
+void PageRefill::PlaceAnew(const std::vector<CSystem*>& refilled)
+{
+    if (!refilled.empty()) {
+        part.Paginate(false);
+        for (CSystem* bar : refilled)
+            SpaceNaturally(transaction, *bar, true);
+        renewal->RunForOtherLines(transaction);
+    }
+    if (texts)
+        texts->PutBack(transaction, part);
+}
+
+void RefillAllLines(CEditTransaction& transaction, const CPart& part)
+{
+    std::vector<CSystem*> passage; // up to a forced break
+    for (const auto& bar : part.GetSystemManager().GetSystems()) {
+        passage.push_back(bar.get());
+        if (const CSystem* next = bar->GetNextSystem(); next != nullptr && !next->HasForcedBreak())
+            continue;
+        RefillLines(transaction, passage, part.pageSetup.GetPageFormat(0), passage.size());
+        passage.clear();
+    }
+}
+
+void SpaceEditedBar(CEditTransaction& transaction, CSystem& bar, bool mayBreakLine)
+{
+    CPart& part = bar.GetPart();
+    const bool isInLongView = part.GetScore()->GetViewMode() == CScore::LongView;
+    const SystemLine* line = part.NeedsPagination() || isInLongView ? nullptr : part.FindSystemLineOfBar(bar);
+    if (line == nullptr || part.pageSetup.FollowsScan() || HasRoomForNextNote(bar))
+        return RespaceForNewNotes(transaction, bar, mayBreakLine);
+    const std::vector<CSystem*> bars = line->GetBars();
+    const LineOfEditedBar result = RefillLineOf(transaction, bar, bars, line->GetPage().GetFormat());
+    if (result == LineOfEditedBar::IsFilled) {
+        for (CSystem* each : bars) {
+            each->ScaleWidth(1);
+            SpaceNaturally(transaction, *each, true);
+        }
+        return;
+    }
+    if (result == LineOfEditedBar::IsTooShort) {
+        PageRefill pages(transaction, part);
+        pages.TakeTextsOut();
+        if (pages.Run(&bar))
+            return;
+    }
+    RespaceForNewNotes(transaction, bar, mayBreakLine);
+}
+
+} // namespace vx

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "Score/Edits/FormerLines.h"
+#include "Score/Edits/PageTexts.h"
+#include "Score/Layout/LayoutRenewal.h"
+
+#include <optional>
+#include <vector>
+
+namespace vx {
+
+class CEditTransaction;
+class CPart;
+class CSystem;
+
+/// Fills the lines and the pages of a part again when an edit brings bars or takes some:
+///
+///     PageRefill pages(transaction, part);    // looks how they are filled, and paginates
+///     pages.TakeTextsOut();
+///     ...                                     // the edit
+///     pages.Run();
+///
+/// Does nothing where the user has chosen the widths of most bars, or where they follow a scan.
+class PageRefill
+{
+public:
+    PageRefill(CEditTransaction& transaction, CPart& part);
+
+    void TakeTextsOut(); ///< the titles and the copyright, which hang on bars
+    /// Returns whether it has given a line other bars, or its bars other widths. An edited bar may need another width.
+    bool Run(const CSystem* edited = nullptr);
+    void RunOnAllLines(); ///< For an edit that gives all staves another size.
+
+private:
+    void PlaceAnew(const std::vector<CSystem*>& refilled); ///< the notes of these bars, and all that stands at notes
+
+    CEditTransaction& transaction;
+    CPart& part;
+    std::optional<FormerLines> lines; ///< only where the program has filled them
+    std::optional<LayoutRenewal> renewal;
+    std::optional<PageTexts> texts;
+};
+
+/// Gives all bars widths with which they fill their lines, wherever these broke before. Their notes must then be
+/// spaced.
+void RefillAllLines(CEditTransaction& transaction, const CPart& part);
+
+/// Spaces a bar whose notes or words have changed. Where the program has filled its line the bars share that anew, and
+/// when they no longer fit, so do the lines that follow. Elsewhere it does what RespaceForNewNotes does. It may
+/// paginate.
+void SpaceEditedBar(CEditTransaction& transaction, CSystem& bar, bool mayBreakLine = true);
+
+} // namespace vx
