@@ -18,6 +18,8 @@ constexpr int NoNeighbour = 1000;     // rows to a staff that is not there
 constexpr double TallestDot = 0.65;   // spaces
 constexpr int LeastInkOfStem = 700;   // per mille of its rows, however badly it is printed
 constexpr double CloseEndShare = 0.2; // of the longer of two strokes that are one
+constexpr size_t MostNarrowStrokes =
+    4 * StaffLocData::MostStems / 5; // which leaves room for stems that are found later
 
 int WidestStem(const StaveParams& staff) { return std::max(6, int((staff.LineSum() / 5 + 2) * 1.3)); }
 
@@ -51,6 +53,21 @@ void CutAt(CRect& stroke, const CRect& symbol)
         stroke.top = symbol.bottom;
     else
         stroke.bottom = symbol.top;
+}
+
+/// The letters of several verses have more strokes than a staff has room for. Those that are farthest from it are left
+/// out.
+std::vector<CRect> NearestStrokes(const StaffLocData& staff, std::vector<CRect> strokes)
+{
+    if (strokes.size() <= MostNarrowStrokes)
+        return strokes;
+    const auto isNearer = [&](const CRect& a, const CRect& b) {
+        return staff.DistanceToStaff(RectToXYWH(a)) < staff.DistanceToStaff(RectToXYWH(b));
+    };
+    std::stable_sort(strokes.begin(), strokes.end(), isNearer);
+    strokes.resize(MostNarrowStrokes);
+    std::sort(strokes.begin(), strokes.end(), ComesBefore);
+    return strokes;
 }
 
 } // namespace
@@ -227,7 +244,7 @@ void FillStaffStems(StaffLocData& staff, const StemCandidateList& narrow, const 
         throw CLocExc_BadStaveParams();
     for (const CRect& stroke : wide.Entries())
         staff.candidateRects.push_back(RectToXYWH(stroke));
-    for (const CRect& stroke : narrow.Entries())
+    for (const CRect& stroke : NearestStrokes(staff, narrow.Entries()))
         staff.InsertStemAt(staff.StemCount(), CLocStem::At(stroke));
 
     for (const CRect& stroke : wide.Entries()) {

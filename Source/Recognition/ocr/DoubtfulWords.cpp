@@ -101,7 +101,7 @@ QString LettersOf(const CString& text)
     for (const QChar character : text.ToQString().normalized(QString::NormalizationForm_D))
         if (character.isLetterOrNumber())
             letters += character.toLower();
-    return letters;
+    return letters.replace(QStringLiteral("œ"), QStringLiteral("oe"));
 }
 
 /// A word by itself does not show how tall its letters are.

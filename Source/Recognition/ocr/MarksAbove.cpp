@@ -88,8 +88,9 @@ MarkAbove::Kind AccentIn(const CImage& image, const CRect& mark, const CRect& le
 bool IsRoof(const CImage& image, const CRect& mark)
 {
     const int middle = mark.Center().x, third = std::max(1, mark.Width() / 3);
+    const int footHeight = std::max(1, mark.Height() / 4); // the lowest row may hold a single pixel
     const CRect top(mark.left, mark.top, mark.right, mark.top + 1),
-        foot(mark.left, mark.bottom - 1, mark.right, mark.bottom);
+        foot(mark.left, mark.bottom - footHeight, mark.right, mark.bottom);
     const auto inkAt = [&](const CRect& row, int left, int right) {
         return CountInk(image, {left, row.top, right, row.bottom});
     };
@@ -147,8 +148,9 @@ MarkAbove FindMarkAbove(const CImage& image, CRect letter)
         mark = WithOverhang(image, mark, letter);
     if (reachesOut && isPartOfMore(mark)) // it belongs to a neighbour
         return {};
-    const MarkAbove::Kind kind =
-        reachesOut ? AccentIn(image, mark, letter, LeastLeanBeside) : KindOf(image, mark, letter);
+    const MarkAbove::Kind kind = !reachesOut           ? KindOf(image, mark, letter)
+                                 : IsRoof(image, mark) ? MarkAbove::Circumflex
+                                                       : AccentIn(image, mark, letter, LeastLeanBeside);
     return {kind, double(mark.Center().x - letter.left) / letter.Width()};
 }
 

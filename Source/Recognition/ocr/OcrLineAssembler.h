@@ -44,6 +44,8 @@ private:
     // OcrLineAssemblerWords.cpp
     void BuildWords();
     void FindTinyPoints();
+    void FindThinHyphens();
+    CRect FindHyphenBehind(size_t letter, SymbolResult* next) const;
     bool IsSmallF(size_t index) const;
     TextLineState LineAround(size_t index) const;
     void CorrectSymbolClass(const TextLineState& line, SymbolResult& symbol);

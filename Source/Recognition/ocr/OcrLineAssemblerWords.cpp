@@ -5,6 +5,7 @@
 #include "Recognition/ocr/OcrLineAssembler.h"
 #include "Recognition/ocr/OcrTexts.h"
 #include "Recognition/ocr/OcrWordCorrector.h"
+#include "Recognition/ocr/TinyMarks.h"
 #include "Recognition/ocr/Umlauts.h"
 
 #include <algorithm>
@@ -37,10 +38,11 @@ constexpr double LowestUnreadLetter = 0.6, HighestUnreadLetter = 1.8;
 constexpr double WidestFlat = 0.55;                                                         // of its height
 constexpr double LowestStrokeInWord = 0.8, HighestSignInWord = 1.5, LowestRaisedSign = 0.3; // of its height
 
-constexpr double LeastInkOfStroke = 0.4; // of the room above a dot
-constexpr double HighestExtender = 0.2;  // of the height of small letters, above the baseline
-constexpr double CommaDescent = 0.3;     // of its height
-constexpr int SmallestPoint = 2, LargestTinyPoint = 3, TallestCoarsePrint = 16; // pixels
+constexpr double HighestExtender = 0.2;                     // of the height of small letters, above the baseline
+constexpr double CommaDescent = 0.3;                        // of its height
+constexpr int TallestCoarsePrint = 16;                      // pixels
+constexpr double LowestHyphen = 0.15, HighestHyphen = 0.75; // above the baseline, by the height of small letters
+constexpr double NarrowestRoomOfHyphen = 0.3, FarthestLastHyphen = 3; // by the same
 constexpr double WholeInk = 0.99; // of all ink in its box; a glyph with less is worth a second look
 
 // How wide a gap must be to end a word, by the height of the small letters. Letters stand up to 0.25 apart, and a
@@ -84,6 +86,8 @@ constexpr MarkedLetter MarkedLetters[] = {
     {'e', MarkAbove::Circumflex, "ê"},
     {'o', MarkAbove::Circumflex, "ô"},
     {'u', MarkAbove::Circumflex, "û"},
+    {'i', MarkAbove::Circumflex, "î"},
+    {'i', MarkAbove::TwoDots, "ï"},
     {'n', MarkAbove::Dot, "ri", 0.6, 0.95},
     {'n', MarkAbove::Dot, "ir", 0.05, 0.35},
     {'h', MarkAbove::Dot, "li", 0.6, 0.95},
@@ -223,58 +227,6 @@ bool AreOneWord(const SymbolResult& before, const SymbolResult& word, bool isNar
            ((isNarrow && known == 0) || ((isNarrow || known < 2) && isKnown(before.Recognized + word.Recognized)));
 }
 
-/// As the dot of an exclamation mark has
-bool HasStrokeAbove(const CCharRecognizer& recognizer, const CRect& dot)
-{
-    const CRect gap(dot.left, dot.top - 1, dot.right, dot.top);
-    const CRect stroke(dot.left, dot.top - 4 * dot.Height(), dot.right, dot.top - 1);
-    CRect around = stroke;
-    around.Grow(1, 0);
-    const int ink = recognizer.CountReferenceInk(stroke);
-    return recognizer.CountReferenceInk(gap) == 0 && recognizer.CountReferenceInk(around) == ink &&
-           ink >= LeastInkOfStroke * stroke.Width() * stroke.Height();
-}
-
-/// As an exclamation mark has it. What stands in the next line is further off.
-bool HasDotBelow(const CCharRecognizer& recognizer, const CRect& stroke, int baseline)
-{
-    const CRect gap(stroke.left - 1, stroke.bottom, stroke.right + 1, stroke.bottom + 1);
-    const CRect dot(stroke.left - 1, stroke.bottom, stroke.right + 1,
-                    std::max(stroke.bottom + stroke.Height() / 3, baseline) + 2);
-    CRect around = dot;
-    around.Grow(2, 0);
-    ++around.bottom; // the stem of a note comes from further below
-    const int ink = recognizer.CountReferenceInk(dot);
-    return ink >= SmallestPoint * SmallestPoint && recognizer.CountReferenceInk(gap) == 0 &&
-           recognizer.CountReferenceInk(around) == ink;
-}
-
-/// In small and coarse print a full stop has no more pixels than a speck, but it is square and stands on the baseline
-/// by itself.
-CRect FindTinyPoint(const CCharRecognizer& recognizer, const CRect& letter)
-{
-    const CRect room(letter.right + 1, letter.bottom - LargestTinyPoint - 1, letter.right + letter.Height() / 2,
-                     letter.bottom + 1);
-    const int ink = recognizer.CountReferenceInk(room);
-    if (ink < SmallestPoint * SmallestPoint || ink > LargestTinyPoint * LargestTinyPoint)
-        return {};
-    CRect point = room;
-    const auto holdsAll = [&](const CRect& box) { return recognizer.CountReferenceInk(box) == ink; };
-    while (holdsAll({point.left + 1, point.top, point.right, point.bottom}))
-        ++point.left;
-    while (holdsAll({point.left, point.top + 1, point.right, point.bottom}))
-        ++point.top;
-    while (holdsAll({point.left, point.top, point.right - 1, point.bottom}))
-        --point.right;
-    while (holdsAll({point.left, point.top, point.right, point.bottom - 1}))
-        --point.bottom;
-    CRect around = point;
-    around.Grow(2, 2);
-    const bool isPoint = point.Width() * point.Height() == ink && std::abs(point.Width() - point.Height()) <= 1 &&
-                         point.bottom >= letter.bottom - 1 && holdsAll(around);
-    return isPoint ? point : CRect();
-}
-
 /// A capital behind a small letter, which it rarely is within a word.
 bool BeginsAnew(const SymbolResult& before, const SymbolResult& symbol)
 {
@@ -286,10 +238,16 @@ bool IsPartOfNumber(const SymbolResult& symbol) { return ContainsAnyOf(symbol, "
 
 bool IsFigure(const SymbolResult& symbol) { return IsOneOf(symbol, "0123456789"); }
 
-/// However narrow the space is, no word goes on there.
-bool IsBehindPunctuation(const SymbolResult& before, const SymbolResult& symbol)
+/// However narrow the space is, no word goes on there. A full stop is the end of one only between a small letter and a
+/// capital.
+bool IsBehindPunctuation(Symbol start, Symbol symbol)
 {
-    return ContainsAnyOf(before, ",;:!?") && std::isalpha(uint8_t(symbol.Recognized[0])) != 0;
+    const SymbolResult& before = symbol[-1];
+    const char letter = symbol->Recognized[0];
+    if (before.Recognized == "." && symbol - start > 2)
+        return std::isupper(uint8_t(letter)) != 0 && std::islower(uint8_t(symbol[-2].Recognized[0])) != 0 &&
+               std::islower(uint8_t(symbol[-3].Recognized[0])) != 0;
+    return ContainsAnyOf(before, ",;:!?") && std::isalpha(uint8_t(letter)) != 0;
 }
 
 /// Behind a full stop or a comma it stands a little apart, but nearer than to the next word.
@@ -345,16 +303,37 @@ SymbolResult JoinWord(const TextLineState& line, Symbol first, Symbol end)
     return word;
 }
 
+/// The French "œ" is cut into two letters, which touch.
+bool HoldsJoinedOe(Symbol first, Symbol end)
+{
+    return std::adjacent_find(first, end, [](const SymbolResult& left, const SymbolResult& right) {
+               return IsOneOf(left, "oO") && IsOneOf(right, "e") && right.rect.left <= left.rect.right;
+           }) != end;
+}
+
+/// In "cœur" and "œil", but not in "Noel"
+void JoinOe(CString& word)
+{
+    word.ReplaceAll("oeu", "œu");
+    word.ReplaceAll("Oeu", "Œu");
+    word.ReplaceAll("oeil", "œil");
+    word.ReplaceAll("Oeil", "Œil");
+}
+
 bool IsLetter(char byte) { return std::isalpha(uint8_t(byte)) != 0; }
 
-/// A stroke between two letters is one, too.
+/// A stroke between two letters is one, too, and so is one behind the last small letter of a syllable.
 void ReadOnesAmongLetters(CString& word)
 {
     for (int i = 0; i < word.GetLength(); ++i) {
         const int end = i + word.MidFrom(i).LeadingRunIn("1!").GetLength();
         const bool isBehindLetter = i > 0 && IsLetterByte(word[i - 1]);
         const int lettersBehind = int(std::find_if_not(&word[end], &word[word.GetLength()], IsLetterByte) - &word[end]);
-        if (end > i && lettersBehind >= (isBehindLetter ? 1 : FewestLettersBehindOne))
+        const bool isBehindSmallLetter = isBehindLetter && IsSmallLetter(word[i - 1]) && // "c1" may be "C1"
+                                         (i > 1 || CString(word[0], 1).FindAnyOf(LikeTheirCapitals) < 0);
+        const bool endsSyllable = isBehindSmallLetter && word[i] == '1' && end == i + 1 &&
+                                  std::isdigit(uint8_t(word[end])) == 0 && !IsChordName(word);
+        if (end > i && (endsSyllable || lettersBehind >= (isBehindLetter ? 1 : FewestLettersBehindOne)))
             word = word.Left(i) + CString('l', end - i) + word.MidFrom(end);
     }
 }
@@ -376,8 +355,9 @@ void ReadByCompany(CString& word)
         word.ReplaceChar('I', '1');
     }
     ReadOnesAmongLetters(word);
-    const bool hasSmallLetter = word.FindAnyOf("qwertyuiopkjhgfdsazxcvbnm") >= 0 || word.Find("ä") >= 0 ||
-                                word.Find("ö") >= 0 || word.Find("ü") >= 0 || word.Find("ß") >= 0;
+    const QString letters = word.ToQString();
+    const bool hasSmallLetter = std::any_of(
+        letters.begin(), letters.end(), [](QChar letter) { return letter.isLower() && letter != QLatin1Char('l'); });
     const bool isSyllable = word.GetLength() == 2 && word.FindAnyOf("AEOU") == 0; // as in "Al-len"
     if (!hasSmallLetter && word.Find("ll") < 0 && !isSyllable)
         word.ReplaceChar('l', 'I');
@@ -412,9 +392,53 @@ void COcrLineAssembler::FindTinyPoints()
     }
 }
 
+/// In fine print, a hyphen of a single row is no more than a speck to the engine.
+void COcrLineAssembler::FindThinHyphens()
+{
+    const auto isThinRest = [](const SymbolResult& symbol) {
+        return symbol.IsRejected() && symbol.rect.Height() <= ThinHyphen;
+    };
+    for (size_t i = 0; i < symbols.size(); ++i) {
+        if (!symbols[i].IsAccepted() || !IsLetterByte(symbols[i].Recognized[0]))
+            continue;
+        const auto hasNext = [&] { return i + 1 < symbols.size() && symbols[i + 1].Line == symbols[i].Line; };
+        while (hasNext() && isThinRest(symbols[i + 1]))
+            symbols.erase(symbols.begin() + long(i) + 1);
+        const CRect box = FindHyphenBehind(i, hasNext() ? &symbols[i + 1] : nullptr);
+        if (box.IsEmpty())
+            continue;
+        SymbolResult hyphen = symbols[i];
+        hyphen.rect = box;
+        hyphen.Recognized = "-";
+        hyphen.isSure = false;
+        hyphen.iItalic = 0;
+        symbols.insert(symbols.begin() + long(i) + 1, hyphen);
+    }
+}
+
+/// Where it touches the next letter, it is cut off that one.
+CRect COcrLineAssembler::FindHyphenBehind(size_t letter, SymbolResult* next) const
+{
+    const int size = SmallLetterHeight(LineOf(symbols[letter])), left = symbols[letter].rect.right;
+    const int gap = next != nullptr ? next->rect.left - left : int(FarthestLastHyphen * size);
+    if (gap <= 0)
+        return {};
+    const double baseline = BaselineAt(LineAround(letter), left);
+    const CRect room(left, int(baseline - HighestHyphen * size), left + gap, int(baseline - LowestHyphen * size));
+    CRect box;
+    if (gap >= NarrowestRoomOfHyphen * size)
+        box = FindThinHyphen(recognizer, room);
+    if (box.IsEmpty() && next != nullptr && IsLetterByte(next->Recognized[0])) {
+        box = FindStuckHyphen(recognizer, next->rect, room.top, room.bottom);
+        next->rect.left += box.Width();
+    }
+    return box;
+}
+
 void COcrLineAssembler::BuildWords()
 {
     FindTinyPoints();
+    FindThinHyphens();
     for (SymbolResult& symbol : symbols)
         GermanLetterToUtf8(symbol.Recognized);
     std::vector<int> sizes;
@@ -553,9 +577,12 @@ void COcrLineAssembler::ReadMarkAbove(const TextLineState& line, SymbolResult& s
         symbol.Recognized = 2 * symbol.rect.Height() < SmallLetterHeight(line) ? ":" : "!";
         return;
     }
-    if (!IsOneOf(symbol, "aeouAEOUnhm"))
+    if (!IsOneOf(symbol, "aeiouAEOUnhm"))
         return;
-    const MarkAbove mark = recognizer.MarkAboveLetter(symbol.rect);
+    CRect letter = symbol.rect;
+    if (symbol.Recognized == "i") // whose box may hold what stands above it
+        letter.top = std::max(letter.top, letter.bottom - SmallLetterHeight(line));
+    const MarkAbove mark = recognizer.MarkAboveLetter(letter);
     const auto row = std::find_if(std::begin(MarkedLetters), std::end(MarkedLetters), [&](const MarkedLetter& each) {
         return each.letter == symbol.Recognized[0] && each.mark == mark.kind && mark.place >= each.from &&
                mark.place <= each.to;
@@ -591,7 +618,7 @@ void COcrLineAssembler::SplitWords(Symbol first, Symbol end, const std::vector<i
     };
     for (Symbol symbol = first + 1; symbol != end; ++symbol) {
         const double gap = double(symbol->rect.left - before->rect.right) / sizes[size_t(symbol - symbols.begin())];
-        const bool isNewWord = IsBehindPunctuation(*before, *symbol) || IsRaisedNumberBefore(start, symbol);
+        const bool isNewWord = IsBehindPunctuation(start, symbol) || IsRaisedNumberBefore(start, symbol);
         double narrowest =
             IsClosingMark(symbol, end) ? NarrowestSpaceBeforeSign : NarrowestSpaceBetween(*before, *symbol);
         if (IsFigure(*before) && IsFigure(*symbol))
@@ -625,8 +652,11 @@ void COcrLineAssembler::NoteUnreadWord(Symbol first, Symbol end)
 SymbolResult COcrLineAssembler::MakeWord(Symbol first, Symbol end) const
 {
     SymbolResult word = JoinWord(LineOf(*first), first, end);
-    if (!word.IsRejected())
+    if (!word.IsRejected()) {
         ReadByCompany(word.Recognized);
+        if (HoldsJoinedOe(first, end))
+            JoinOe(word.Recognized);
+    }
     return word;
 }
 

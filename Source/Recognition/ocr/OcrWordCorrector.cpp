@@ -1,5 +1,6 @@
 #include "Recognition/ocr/OcrWordCorrector.h"
 
+#include "Recognition/ocr/LineKinds.h"
 #include "Recognition/ocr/OcrTexts.h"
 
 #include <algorithm>
@@ -327,7 +328,8 @@ void OcrWordCorrector::CorrectWord(CString& text) const
 {
     text.ReplaceAll("''", "\"");
     ChangeWords(text, [this](ReadWord& word) {
-        if (word.letters.find_first_not_of("0123456789") != Nowhere && !Knows(word.letters))
+        if (word.letters.find_first_not_of("0123456789") != Nowhere && !Knows(word.letters) &&
+            !IsShortDirection(word.letters)) // as "1st"
             FindCorrection(word, AnySyllables);
     });
 }

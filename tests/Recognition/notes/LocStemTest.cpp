@@ -96,6 +96,19 @@ TEST_F(Stems, AreSearchedInZonesThatKeepClearOfTheNextStaff)
     EXPECT_FALSE(BarZones(set.Image(), table, 0, barlines, 2));
 }
 
+/// The search goes from right to left, and the table of stems has an end.
+TEST_F(Stems, OfTheFirstNoteAreFoundBesideTheLettersOfManyVerses)
+{
+    for (int verse = 0; verse < 4; ++verse)
+        for (int x = 100; x < 900; x += 10)
+            page.Fill({x, 430 + 40 * verse, x + 2, 460 + 40 * verse});
+    page.Fill({80, 310, 82, 390});
+    page.Runs();
+    set.FindStems({BarlineRow(1), {{50, 300, 52, 380}, {950, 300, 952, 380}}});
+    ASSERT_FALSE(set.StaffData(1).stems.empty());
+    EXPECT_EQ(set.StaffData(1).stems.back().stemRect.left, 80);
+}
+
 TEST(CandidateSelection, TakesTheBestHeadsThatDoNotOverlap)
 {
     const auto head = [](int score, int top) { return ScoredCandidate{score, {0, top, 24, top + 20}}; };

@@ -52,6 +52,8 @@ TEST(OcrLineAssembler, CorrectsCharactersByTheirLineAndCutsWords)
         {"the ` end", "the . end", "the end|"},
         {"Bar 20 II all l", "Bar 2o Il all l", "Bar 20 II all l|"},
         {"Al - len", "Al - len", "Al - len|"},
+        {"bril - liant pal", "bri1 - liant pa1", "bril - liant pal|"},
+        {"been.As we", "been.As we", "been. As we|"},
         {"Op.9 of Corn", "op.9 of corn", "Op.9 of Corn|"},
         {"the wide ocean", "the *ide oc*an", "the @ide oc@an|"},
         {"he's ''No, no,'' one", "he's '*No, no,'' one", "he's \"No, no,\" one|"}, // straight quotation marks
@@ -118,6 +120,41 @@ TEST(OcrLineAssembler, ReadsPunctuationThatIsHardlyMoreThanASpeck)
         }
     COcrLineAssembler(recognizer).Run();
     EXPECT_EQ(TextOf(recognizer.results), "'en on. ma!|");
+}
+
+/// A thin stroke between "ha" and "me", which begins 26 pixels behind it. Small letters reach from 80 to 100.
+TEST(OcrLineAssembler, AHyphenOfOneRowIsNoSpeck)
+{
+    const struct
+    {
+        int left, right, row;
+        const char* text;
+    } cases[] = {
+        {98, 106, 91, "ha- me|"}, {108, 116, 91, "ha -me|"}, // touches the "m"
+        {98, 100, 91, "ha me|"},  {98, 106, 82, "ha me|"},   {98, 106, 99, "ha me|"},
+    };
+    for (const auto& test : cases) {
+        CImage page(200, 140);
+        CCharRecognizer recognizer;
+        recognizer.SetReferenceImage(&page, 0, 0);
+        SetLine(recognizer.results.symbols, "ha", "ha", {50, 100});
+        SetLine(recognizer.results.symbols, "me", "me", {116, 100});
+        SetImageBits(page.GetImage(), test.left, test.row, test.right - test.left, 1, true);
+        COcrLineAssembler(recognizer).Run();
+        EXPECT_EQ(TextOf(recognizer.results), test.text) << test.left << " " << test.row;
+    }
+}
+
+TEST(OcrLineAssembler, TheFrenchOeIsOneLetterWhereItsPartsTouch)
+{
+    for (const int gap : {0, 2}) {
+        CCharRecognizer recognizer;
+        SymbolList& symbols = recognizer.results.symbols;
+        SetLine(symbols, "coeur", "coeur", {50, 100});
+        symbols[1].rect.right = symbols[2].rect.left - gap;
+        COcrLineAssembler(recognizer).Run();
+        EXPECT_EQ(TextOf(recognizer.results), gap == 0 ? "cœur|" : "coeur|");
+    }
 }
 
 TEST(OcrLineAssembler, AnApostropheAboveAPointIsAnotherSign)
@@ -304,6 +341,9 @@ TEST(OcrLineAssembler, WhatStandsAboveALetterIsReadWithIt)
         {'u', {{14, 30, 18, 33}, {16, 33, 20, 36}}, "eùe|"},
         {'e', {{16, 30, 20, 33}, {14, 33, 18, 36}}, "eée|"},
         {'a', {{12, 31, 16, 35}, {22, 31, 26, 35}}, "eäe|"},
+        {'i', {{16, 33, 18, 35}, {18, 31, 22, 33}, {22, 33, 24, 35}}, "eîe|"},
+        {'i', {{12, 31, 16, 35}, {22, 31, 26, 35}}, "eïe|"},
+        {'i', {{18, 31, 22, 35}}, "eie|"},
         {'n', {{24, 31, 28, 35}}, "erie|"},
         {'n', {{24, 32, 27, 35}}, "ene|"},                  // a speck
         {'n', {{20, 10, 24, 14}}, "ene|"},                  // the full stop of the verse above

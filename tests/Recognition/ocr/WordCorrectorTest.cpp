@@ -8,7 +8,7 @@ namespace vx {
 namespace {
 
 const OcrWordCorrector
-    SmallDictionary(WordList("and\nball\nBarth\nbell\ncity\neity\nhel|lo\nmod|ern\nMoon\nmoon\nschön\n"));
+    SmallDictionary(WordList("and\nball\nBarth\nbell\ncity\neity\nhel|lo\nist\nmod|ern\nMoon\nmoon\nschön\n"));
 
 TEST(WordCorrector, FreeTextKeepsItsCapitals)
 {
@@ -22,6 +22,7 @@ TEST(WordCorrector, FreeTextKeepsItsCapitals)
         {"a* l", "a* l"},
         {"''bcll''", "\"bell\""},
         {"Bartn bartn", "Barth bartn"}, // no name is made of a word
+        {"1st lst", "1st ist"},
     };
     for (const auto& [read, meant] : cases) {
         CString text = read;
