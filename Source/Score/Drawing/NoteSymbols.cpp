@@ -65,13 +65,13 @@ private:
     {
         AddFlat(Articulation::Tenuto, marks.tenuto);
         AddFlat(Articulation::Staccato, marks.staccato);
-        Add(Articulation::Accent, marks.accent);
-        Add(Articulation::SoftAccent, marks.softAccent);
+        AddOutside(Articulation::Accent, marks.accent);
+        AddOutside(Articulation::SoftAccent, marks.softAccent);
         AddMordent(marks.mordent, marks.upperAccidental);
         AddInvertedMordent(marks.invertedMordent, marks.lowerAccidental);
         AddTurn(marks.turn, marks.upperAccidental, marks.lowerAccidental);
         if (std::abs(marks.bowing) == 1 || std::abs(marks.bowing) == 2)
-            Add(std::abs(marks.bowing) == 1 ? Articulation::DownBow : Articulation::UpBow, marks.bowing);
+            AddOutside(std::abs(marks.bowing) == 1 ? Articulation::DownBow : Articulation::UpBow, marks.bowing);
     }
 
     void AddFermata(int side)
@@ -112,6 +112,14 @@ private:
         }
     }
 
+    /// The lines of the staff would cross out its thin strokes.
+    void AddOutside(Articulation kind, int side)
+    {
+        if (side != 0)
+            LeaveStaff(side, 1, 2);
+        Add(kind, side);
+    }
+
     /// A dot or a dash would vanish on a line: it goes into the space on the side of the notes.
     void AddFlat(Articulation kind, int side)
     {
@@ -137,14 +145,14 @@ private:
             below -= 3;
     }
 
-    void LeaveStaff(int side)
+    /// The next mark will stand so many steps from the staff at least.
+    void LeaveStaff(int side, int stepsAbove = 3, int stepsBelow = 3)
     {
-        constexpr int LowestAbove = ReferenceStep + 11;
-        constexpr int HighestBelow = ReferenceStep - 3;
+        constexpr int TopLine = ReferenceStep + 8;
         if (side < 0)
-            above += std::max(0, LowestAbove - StepOf(above));
+            above += std::max(0, TopLine + stepsAbove - StepOf(above));
         else
-            below -= std::max(0, StepOf(below) - HighestBelow);
+            below -= std::max(0, StepOf(below) - (ReferenceStep - stepsBelow));
     }
 
     /// An ornament has the accidental of its upper note above it, and that of its lower note below.
@@ -171,6 +179,8 @@ private:
 
     void AddTurn(int side, int upperAccidental, int lowerAccidental)
     {
+        if (side != 0)
+            LeaveStaff(side, 1, 2);
         AddOrnament(Articulation::Turn, side, upperAccidental, lowerAccidental);
     }
 

@@ -306,6 +306,21 @@ TEST_F(SymbolsTest, NotesLookAsStored)
     EXPECT_TRUE(MatchesStoredPicture(sheet.image, "note-symbols"));
 }
 
+TEST_F(SymbolsTest, OnlyDotsAndDashesStandBetweenTheLinesOfAStaff)
+{
+    constexpr int TopLine = NotePositionAt(8), BottomLine = NotePositionAt(0);
+    const MarkEnds start = FindStartOfMarks(HeightAt(3), HeightAt(5)); // a head on the middle line
+    for (const auto& [mark, isOutside] : {std::pair(&StemArticulations::staccato, false),
+                                          {&StemArticulations::accent, true},
+                                          {&StemArticulations::softAccent, true}}) {
+        StemArticulations marks;
+        marks.*mark = -1;
+        EXPECT_EQ(FindEndsOfMarks(start, TopLine, &marks, 0).above > TopLine + 2, isOutside);
+        marks.*mark = 1;
+        EXPECT_EQ(FindEndsOfMarks(start, TopLine, &marks, 0).below < BottomLine - 2, isOutside);
+    }
+}
+
 TEST_F(SymbolsTest, SignsLookAsStored)
 {
     constexpr int Width = 84;
