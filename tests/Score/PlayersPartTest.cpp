@@ -51,6 +51,26 @@ TEST_F(PlayersPartTest, BarsCloseUpOnlyWhereTheirLinesAreHalfEmpty)
     }
 }
 
+/// The score had more staves, and so fuller pages.
+TEST_F(PlayersPartTest, ItsPagesEndWhereTheyAreFullAndBeforeMovements)
+{
+    for (const bool beginsMovement : {false, true}) {
+        BuildPart(1, 3, 40000);
+        Part().pageSetup = LooseLeaves(40000, 200000);
+        CBarlineChunk& barline = *Manager().GetSystem(1)->GetStartBarline();
+        barline.SetParam(CBarlineChunk::LayoutBreakParam, CBarlineChunk::BreakPage);
+        if (beginsMovement)
+            barline.SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
+        for (int bar = 0; bar < 3; ++bar) {
+            for (int note = 0; note < 32; ++note)
+                AddNote(Measure(0, bar), 1000 + note * 1000, duration::ThirtySecond);
+        }
+        ASSERT_EQ(Paginate(), "1 | 1 1");
+        CloseUpLines(building, Part());
+        EXPECT_EQ(Breaks(), beginsMovement ? "1 | 1 1" : "1 1 1");
+    }
+}
+
 TEST_F(PlayersPartTest, ATempoKeepsADistanceFromTheStemsUnderIt)
 {
     BuildPart(1, 1, 40000);

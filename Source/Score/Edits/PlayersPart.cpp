@@ -342,6 +342,16 @@ void KeepRepeatDotsFree(CEditTransaction& transaction, SystemLine& line)
 void CloseUpLines(CEditTransaction& transaction, CPart& part)
 {
     constexpr double HalfFull = 0.5;
+    constexpr int LeastHeight = 70; // per cent of the page
+    const auto& pages = part.GetPages();
+    const bool hasShortPages = std::any_of(pages.begin(), pages.end(), [](const std::unique_ptr<ScorePage>& page) {
+        return EndsWithinMovement(*page) &&
+               page->GetHeaderHeight() + page->GetUsedHeight() < page->GetContentHeight() / 100 * LeastHeight;
+    });
+    if (hasShortPages) {
+        DropPageBreaks(transaction, part);
+        part.Relayout();
+    }
     if (JudgeLines(transaction, part).fullness > HalfFull)
         return;
     RefillAllLines(transaction, part);

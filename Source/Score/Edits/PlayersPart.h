@@ -24,7 +24,8 @@ void KeepSignsClear(CEditTransaction& transaction, const SystemLine& line);
 void KeepRepeatDotsFree(CEditTransaction& transaction, SystemLine& line);
 
 /// Lines that were full with many staves may hold few notes of those that are left. When two of them would go into one,
-/// the bars fill new lines. The part must be paginated, and is again.
+/// the bars fill new lines. So may its pages: then they no longer end where those of the score do. The part must be
+/// paginated, and is again.
 void CloseUpLines(CEditTransaction& transaction, CPart& part);
 
 /// Nobody wants to turn to a page for a line or two: where it helps, all lines of a single staff move together. The

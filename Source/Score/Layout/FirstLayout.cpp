@@ -669,23 +669,14 @@ double FindTightestFit(const CPart& part)
 }
 
 /// The pages of a file may hold more than ours do. Then each would be followed by one that is nearly empty, so such a
-/// file's page breaks are dropped, but for those before a movement. Returns whether any were.
+/// file's page breaks are dropped. Returns whether any were.
 bool DropUnfitPageBreaks(CEditTransaction& transaction, const CPart& part)
 {
-    const auto isForced = [](const CSystem* bar) {
-        return bar != nullptr && bar->HasForcedBreak() && !BeginsMovement(*bar);
-    };
-    const bool overflows = std::any_of(part.GetPages().begin() + 1, part.GetPages().end(), [&](const auto& page) {
-        return !page->GetLines().front()->FirstBar().HasForcedBreak() &&
-               isForced(page->GetLines().back()->LastBar().GetNextSystem());
+    const bool overflows = std::any_of(part.GetPages().begin() + 1, part.GetPages().end(), [](const auto& page) {
+        return !page->GetLines().front()->FirstBar().HasForcedBreak() && EndsWithinMovement(*page);
     });
-    if (overflows) {
-        for (const auto& bar : part.GetSystemManager().GetSystems()) {
-            if (isForced(bar.get()))
-                bar->GetStartBarline()->SetParamWithUndo(transaction, CBarlineChunk::LayoutBreakParam,
-                                                         CBarlineChunk::DefaultBreak);
-        }
-    }
+    if (overflows)
+        DropPageBreaks(transaction, part);
     return overflows;
 }
 
@@ -972,6 +963,21 @@ bool BeginsMovement(const CSystem& bar)
 {
     const CBarlineChunk::Kind kind = bar.GetStartBarline()->GetKind();
     return !bar.IsFirstInPart() && (kind == CBarlineChunk::Final || kind == CBarlineChunk::FinalStartRepeat);
+}
+
+bool EndsWithinMovement(const ScorePage& page)
+{
+    const CSystem* next = page.GetLines().empty() ? nullptr : page.GetLines().back()->LastBar().GetNextSystem();
+    return next != nullptr && next->HasForcedBreak() && !BeginsMovement(*next);
+}
+
+void DropPageBreaks(CEditTransaction& transaction, const CPart& part)
+{
+    for (const auto& bar : part.GetSystemManager().GetSystems()) {
+        if (bar->HasForcedBreak() && !BeginsMovement(*bar))
+            bar->GetStartBarline()->SetParamWithUndo(transaction, CBarlineChunk::LayoutBreakParam,
+                                                     CBarlineChunk::DefaultBreak);
+    }
 }
 
 void RefillLines(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page,

@@ -11,6 +11,7 @@ class CEditTransaction;
 class CPart;
 class CScoreObject;
 class CSystem;
+class ScorePage;
 struct PageFormat;
 
 /// For each slur, dynamic mark or hairpin whose side is given, whether it lies below the notes. The others get the
@@ -19,6 +20,11 @@ using SymbolSides = std::map<const CScoreObject*, bool>;
 
 /// Returns whether the bar begins a movement: the one before it ends with a final barline.
 bool BeginsMovement(const CSystem& bar);
+
+/// Returns whether somebody wants a new page behind this one although the movement goes on.
+bool EndsWithinMovement(const ScorePage& page);
+/// Lets the pages within each movement end where they are full.
+void DropPageBreaks(CEditTransaction& transaction, const CPart& part);
 
 /// Makes pages that can be read of a part that has come without a layout, as from a MusicXML or a MIDI file: chooses
 /// the size of the staves, the widths of the bars and the spaces between the staves, and puts rests, beams, slurs and
