@@ -242,6 +242,29 @@ TEST_F(ImportedPages, ARestGivesWayOnlyToNotesOverAndUnderIt)
     EXPECT_EQ(findRest(1), NotePositionAt(0)) << "under a high one, beside the low ones";
 }
 
+TEST_F(ImportedPages, ARestGivesWayToTheNotesOfTheOtherHandOnItsStaff)
+{
+    const Text lower = Tag("staff", 2);
+    const auto chord = [&](const char* beam) {
+        return Note("A3", 1, "eighth", lower + Beam(beam)) + Note("+F4", 1, "eighth", Tag("staff", 1));
+    };
+    Import({Start(2, Time("2", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2)) + chord("begin") +
+            chord("continue") + chord("continue") + chord("end") + Backup(4) + Note("D3", 2, "quarter", lower, 2) +
+            Note("r", 2, "quarter", lower, 2)});
+    const CMeasure& measure = *Part().GetSystemManager().GetSystem(0)->GetMeasure(1);
+    int count = 0;
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+        for (const CDurationChunk* voice : event->CollectVoices()) {
+            if (voice->tag != tags::Rest || voice->IsHidden())
+                continue;
+            ++count;
+            EXPECT_EQ(voice->GetShift(), 0);
+            EXPECT_LT(voice->GetTop(), HeightAt(7)) << "the A is on the top line";
+        }
+    }
+    EXPECT_EQ(count, 1);
+}
+
 TEST_F(ImportedPages, AnAccidentalTakesRoomOnlyWhereItWouldMeetTheNoteBeforeIt)
 {
     const auto bar = [](const char* before, const Text& sharpened, const Text& more) {

@@ -123,10 +123,21 @@ struct OtherVoices
     bool ShowNothing() const { return lowest == INT32_MAX; }
 };
 
+/// Returns what a chord takes of its own staff that has notes on another one, too: all on that side.
+Extent ExtentOnOwnStaff(const CDurationChunk& chord)
+{
+    constexpr int32_t Highest = HeightAt(20), Lowest = HeightAt(-12);
+    const int32_t top = chord.GetTopNotePosition(), bottom = chord.GetBottomNotePosition();
+    return {StaffFlagOf(top) == PositionOnOwnStaff ? (top + 1) * HeightOfStep : Highest,
+            StaffFlagOf(bottom) == PositionOnOwnStaff ? (bottom - 1) * HeightOfStep : Lowest};
+}
+
 /// With the room of the slurs that begin or end there.
 Extent ExtentAtRest(const CDurationChunk& chord, const SymbolSides& sides)
 {
     constexpr int32_t RoomOfSlur = Steps(2);
+    if (!chord.IsAllOnOwnStaff())
+        return ExtentOnOwnStaff(chord);
     Extent extent = {chord.GetTop(), chord.GetBottom()};
     for (const CLongChunkData* spanner : chord.GetSpanners(tags::Slur)) {
         const auto& slur = static_cast<const CSlurChunkData&>(*spanner);
@@ -159,7 +170,7 @@ OtherVoices FindOtherVoices(const CDurationChunk& rest, const std::vector<CVerti
     for (const CVerticalEventChunk* event : events) {
         for (const CDurationChunk* other : event->CollectVoices()) {
             if (!overlaps(*other) || other->GetVoice() == rest.GetVoice() || other->IsHidden() ||
-                !other->IsAllOnOwnStaff())
+                other->IsAllOnStaffAbove() || other->IsAllOnStaffBelow())
                 continue;
             // Stems count as well: under the beam of another voice there is no room.
             const bool hasNotesHere = other->tag != tags::Rest && StandsAtRest(*other, rest);
