@@ -265,6 +265,18 @@ TEST_F(ImportedPages, ARestGivesWayToTheNotesOfTheOtherHandOnItsStaff)
     EXPECT_EQ(count, 1);
 }
 
+TEST_F(ImportedPages, AMarkUnderAnEmptyBarStandsOffTheBarlineAtItsFirstBeat)
+{
+    const Text rest = Tag("note", Tag("rest measure='yes'") + Tag("duration", 4) + Tag("voice", 1));
+    const Text notes = Note("C5", 2, "half") + Note("D5", 2, "half");
+    Import({Start(1, Time("4", 4)) + notes, Direction(Tag("dynamics", Tag("p"))) + rest, notes});
+    const CMeasure& measure = *Part().GetSystemManager().GetSystem(1)->GetMeasure(0);
+    const CMeasureChunk* mark = measure.FindChunkByTag(tags::Dynamic);
+    ASSERT_NE(mark, nullptr);
+    EXPECT_GT(mark->GetPosition(), measure.GetNominalClearance());
+    EXPECT_EQ(mark->GetTime(), 0);
+}
+
 TEST_F(ImportedPages, AnAccidentalTakesRoomOnlyWhereItWouldMeetTheNoteBeforeIt)
 {
     const auto bar = [](const char* before, const Text& sharpened, const Text& more) {

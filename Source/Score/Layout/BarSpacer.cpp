@@ -24,6 +24,7 @@
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
+#include "Score/SignsOverRests.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
@@ -55,7 +56,8 @@ constexpr double ClefDistance = 2.25; // from the left edge of a clef to the eve
 constexpr int RoomAtStart = 2;
 constexpr double DepthOfRepeat = 1.25; // how far the barline reaches into the bar that it ends
 constexpr double DepthOfFinal = 0.5;
-constexpr double LeastGap = 1.25; // from one sign to the next one
+constexpr double LeastGap = 1.25;      // from one sign to the next one
+constexpr double ExcessOfFlats = 0.25; // beyond their place in the chord; no line breaks elsewhere for its sake
 
 // Natural spacing, in widths of a note head: what every note gets, and what an eighth gets besides
 constexpr double RoomOfNote = 0.9;
@@ -574,7 +576,8 @@ private:
                 demands.push_back({StartOfBar, time, before, false});
             else if (roomBefore > 0)
                 demands.push_back({previous->time, time, head * previous->outline.GetRight() + before, false});
-            previous = &outlines.emplace_back(PlacedOutline{time, head, EventOutline(*event)});
+            previous = &outlines.emplace_back(
+                PlacedOutline{time, head, EventOutline(*event, lines == AreOpen ? 0 : ExcessOfFlats)});
             SpacingColumn& column = columns[time];
             column.leftRoom = std::max(column.leftRoom, ownBefore);
             if (roomBefore > 0)
@@ -814,6 +817,16 @@ void SeparateChordSymbols(CEditTransaction& transaction, const CMeasure& measure
     }
 }
 
+/// Returns where a mark over or under the rest of an empty bar stands clear of the barline before it.
+int32_t FindPlaceOverRest(const CMeasure& measure, int32_t position)
+{
+    const int32_t beat = NearestBeatOverRest(measure, position);
+    int32_t wanted = RoomAtStart * measure.GetNominalClearance(); // where notes begin
+    while (wanted > position && NearestBeatOverRest(measure, wanted) != beat)
+        wanted /= 2;
+    return std::max(wanted, position);
+}
+
 /// A mark near the end of the bar moves out of the barline, as far as it still counts from the same note.
 void KeepMarksOffBarline(CEditTransaction& transaction, const CMeasure& measure)
 {
@@ -835,6 +848,8 @@ void KeepMarksOffBarline(CEditTransaction& transaction, const CMeasure& measure)
             wanted += step;
         if (wanted < position)
             mark->SetPositionWithUndo(transaction, wanted);
+        else if (StandsOverRest(measure, position))
+            mark->SetPositionWithUndo(transaction, FindPlaceOverRest(measure, position));
     }
 }
 

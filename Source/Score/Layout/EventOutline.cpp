@@ -32,7 +32,8 @@ constexpr double InHeads(int32_t quarters) { return static_cast<double>(quarters
 
 } // namespace
 
-EventOutline::EventOutline(const CVerticalEventChunk& event) : ownStaff(event.GetMeasure()->GetStaff().GetIndex())
+EventOutline::EventOutline(const CVerticalEventChunk& event, double excessOfFlats)
+    : excessOfFlats(excessOfFlats), ownStaff(event.GetMeasure()->GetStaff().GetIndex())
 {
     constexpr size_t UsualCount = 4;
     boxes.reserve(UsualCount);
@@ -74,9 +75,11 @@ void EventOutline::AddChord(const CStemChunk& chord)
         const double left = InHeads(note->GetColumn());
         Add(Body, left, left + 1, position - 1, position + 1);
         const CNoteChunk::AccidentalExtents accidental = note->GetAccidentalExtents();
+        const bool isFlat =
+            note->GetAccidental() == CNoteChunk::Flat || note->GetAccidental() == CNoteChunk::DoubleFlat;
         if (accidental.width > 0)
-            Add(Sign, InHeads(note->GetAccidentalX() - accidental.width), InHeads(note->GetAccidentalX()),
-                position - accidental.below, position + accidental.above);
+            Add(Sign, InHeads(note->GetAccidentalX() - accidental.width) - (isFlat ? excessOfFlats : 0),
+                InHeads(note->GetAccidentalX()), position - accidental.below, position + accidental.above);
     }
     if (chord.GetDurationCode() >= duration::Half)
         AddStem(chord);

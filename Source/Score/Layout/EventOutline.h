@@ -13,7 +13,8 @@ class CVerticalEventChunk;
 class EventOutline
 {
 public:
-    explicit EventOutline(const CVerticalEventChunk& event);
+    /// Flats are wider than the place that a chord keeps for them; the excess is in widths of a head.
+    explicit EventOutline(const CVerticalEventChunk& event, double excessOfFlats = 0);
 
     bool IsEmpty() const { return boxes.empty(); } ///< All of it is hidden.
     /// Returns how far behind where the event stands a barline or a clef may follow.
@@ -48,6 +49,7 @@ private:
     void AddDots(const CVerticalEventChunk& event, int32_t dots);
     static bool Meet(const Box& box, const Box& other);
 
+    double excessOfFlats;
     int ownStaff;
     int firstStaff;
     int lastStaff;
