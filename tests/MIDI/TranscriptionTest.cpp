@@ -9,6 +9,7 @@
 #include "MIDI/Transcription/MidiWriteBack.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/ShortScore.h"
 #include "Score/WithFonts.h"
 
@@ -143,6 +144,16 @@ TEST_F(Transcription, WritesRhythmsAsMusiciansDo)
             file.Note(start, length, key);
         EXPECT_EQ(ListShortScore(Transcribed(file.Finish(), row.options).Manager(), 0), row.expected);
     }
+}
+
+TEST_F(Transcription, ASlurLeavesNoTraceInTheRhythm)
+{
+    const std::string music = "4:60 8:62 8:64 4:65 4:67 | 4:69 4:67 4:65 8:64 16:62 16:60 | 2:62 2:60";
+    Compose(music);
+    CreateSlur(edit, {&Measure(0, 0), 0}, {&Measure(0, 2), MeasureWidth});
+    const MidiBytes file = Save({1, true});
+    for (const int32_t highestVoice : {0, 1})
+        EXPECT_EQ(ListShortScore(Transcribed(file, WithGrid(Options::Sixteenth, highestVoice)).Manager(), 0), music);
 }
 
 TEST_F(Transcription, NeedsNoMoreThanAFewTicksInAQuarter)

@@ -256,6 +256,31 @@ void MidiQuantizer::Place(CMidiNote& note, int32_t time, int32_t length) const
         KeepEndOfTrackBehind(track, time + length);
 }
 
+void MidiQuantizer::EndSlurredNotes(CMidiTrack& track, bool hasSeveralVoices) const
+{
+    constexpr int32_t PartOfLength = 4; // which a slur adds
+    std::vector<CMidiNote*> notes;
+    std::set<int32_t> starts;
+    for (const auto& measure : track.GetMeasures()) {
+        for (CMidiNote* note : CollectWrittenNotes(*measure, false)) {
+            notes.push_back(note);
+            starts.insert(note->GetOriginalAbsoluteTime());
+        }
+    }
+    for (CMidiNote* note : notes) {
+        const int32_t start = note->GetOriginalAbsoluteTime();
+        const int32_t length = LengthOf(*note);
+        const int32_t end = start + length;
+        const int32_t written = length - length / (PartOfLength + 1);
+        const auto next = starts.lower_bound(start + written);
+        const bool isSlurred = hasSeveralVoices
+                                   ? next != starts.end() && *next == start + written && starts.count(end) == 0
+                                   : next != starts.end();
+        if (isSlurred && *next < end)
+            Place(*note, start, *next - start);
+    }
+}
+
 // Chords
 
 void MidiQuantizer::SmoothChords(CMidi& midi, bool harmonise) const

@@ -46,6 +46,10 @@ public:
     void QuantizeEnds(CMidiTrack& track, int32_t startGrid, int32_t endGrid) const;
     void QuantizeEnds(CMidi& midi, int32_t startGrid, int32_t endGrid) const;
 
+    /// Ends each note that was held a little into the next one where that begins, as under a slur. In several voices
+    /// another one may have begun meanwhile: then only those are ended that last exactly as long as a slur makes them.
+    void EndSlurredNotes(CMidiTrack& track, bool hasSeveralVoices) const;
+
     // Each chord but the last of a measure ends where the next begins, at the latest. Harmonised, its notes first get
     // one length, by the mode.
     void SmoothChords(CMidiMeasure& measure, bool harmonise) const;

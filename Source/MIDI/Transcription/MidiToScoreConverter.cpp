@@ -355,6 +355,8 @@ MidiToScoreConverter::MidiToScoreConverter(const CMidi& source, const MidiConver
             SplitDrums(*part->GetTrack(index));
         }
     }
+    for (CMidiTrack* track : midi.CollectTracks())
+        quantizer.EndSlurredNotes(*track, options.highestVoice > 0);
     if (options.method == MidiConversionOptions::QuantizeDurations)
         quantizer.QuantizeDurations(midi, startGrid, secondGrid);
     else
