@@ -80,6 +80,25 @@ TEST_F(ToolButtonTest, HasTheColoursOfItsState)
     }
 }
 
+TEST_F(ToolButtonTest, LosesItsLightWithThePointerAlsoWhenNobodySaysSo)
+{
+    QWidget window;
+    window.resize(200, 200);
+    Serve(commands::PaletteDot);
+    CVXToolBtn button(CVXToolBtn::StandardSize, commands::PaletteDot, &window);
+    window.show();
+    QEnterEvent enter({5, 5}, {5, 5}, button.mapToGlobal(QPoint(5, 5)));
+    QCoreApplication::sendEvent(&button, &enter);
+    const auto moveTo = [&](QPoint point) {
+        QMouseEvent move(QEvent::MouseMove, point, window.mapToGlobal(point), Qt::NoButton, {}, {});
+        QCoreApplication::sendEvent(&window, &move);
+    };
+    moveTo({6, 6});
+    EXPECT_TRUE(button.underMouse());
+    moveTo({100, 100});
+    EXPECT_FALSE(button.underMouse());
+}
+
 TEST_F(ToolButtonTest, AnEntryOfTheDropDownRunsAndTakesTheButton)
 {
     const QSignalSpy sharps(&Serve(commands::PaletteSharp), &QAction::triggered);

@@ -6,6 +6,8 @@
 #include "UI/Theme/Theme.h"
 #include "UI/Theme/VXQtToolBtnStyle.h"
 
+#include <QApplication>
+#include <QMouseEvent>
 #include <QPainter>
 #include <QScreen>
 #include <QStyleOptionToolButton>
@@ -114,8 +116,28 @@ void CVXToolBtn::actionEvent(QActionEvent* event)
     TakeOffTexts();
 }
 
+/// Qt forgets to tell a button that the pointer has left it when a dialog was opened from a menu above the button. So
+/// it looks where the pointer goes.
+void CVXToolBtn::enterEvent(QEvent* event)
+{
+    QToolButton::enterEvent(event);
+    qApp->installEventFilter(this);
+}
+
+bool CVXToolBtn::eventFilter(QObject* watched, QEvent* event)
+{
+    if (event->type() == QEvent::MouseMove && underMouse() && !isDown() &&
+        !rect().contains(mapFromGlobal(static_cast<const QMouseEvent*>(event)->globalPos()))) {
+        QEvent leave(QEvent::Leave);
+        QCoreApplication::sendEvent(this, &leave);
+    }
+    return QToolButton::eventFilter(watched, event);
+}
+
 void CVXToolBtn::leaveEvent(QEvent* event)
 {
+    qApp->removeEventFilter(this);
+    update();
     QToolButton::leaveEvent(event);
     if (defaultAction() != nullptr)
         Shell().ShowCommandPrompt(0); // its command's prompt came with the pointer

@@ -47,6 +47,8 @@ public:
 
 protected:
     void actionEvent(QActionEvent* event) override;
+    void enterEvent(QEvent* event) override;
+    bool eventFilter(QObject* watched, QEvent* event) override;
     void leaveEvent(QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
 
