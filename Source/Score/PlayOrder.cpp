@@ -408,15 +408,34 @@ bool ChangesMetre(const CSystem& bar)
 }
 
 /// A trio has its metre from the minuet. Tempos and titles do not count: they go when somebody deletes the first bar.
+bool BeginsWithMetre(const CSystem& bar)
+{
+    const CSystem* next = bar.GetNextSystem(); // in front of which somebody has put a bar
+    return ChangesMetre(bar) || (next != nullptr && ChangesMetre(*next));
+}
+
+bool StandsInRepeat(const CBarlineChunk& barline, const CSystem& behind)
+{
+    if (barline.OpensRepeat() || !IsRepeatedFrom(behind))
+        return false;
+    for (const CSystem* bar = behind.GetPrevSystem(); bar != nullptr; bar = bar->GetPrevSystem()) {
+        if (bar->GetStartBarline()->OpensRepeat())
+            return true;
+        if (ClosesRepeat(*bar->GetStartBarline()))
+            return false;
+    }
+    return false;
+}
+
 bool MayBeginMovement(const CSystem& bar)
 {
     const CBarlineChunk& barline = *bar.GetStartBarline();
     const CBarlineChunk::Kind kind = barline.GetKind();
-    const bool isEnd = kind == CBarlineChunk::Final || kind == CBarlineChunk::FinalStartRepeat ||
-                       kind == CBarlineChunk::EndRepeat || barline.HasJump(Jump::DaCapo) ||
+    if (kind == CBarlineChunk::Final || kind == CBarlineChunk::FinalStartRepeat)
+        return BeginsWithMetre(bar) || (barline.GetStartingEndings() == 0 && !StandsInRepeat(barline, bar));
+    const bool isEnd = kind == CBarlineChunk::EndRepeat || barline.HasJump(Jump::DaCapo) ||
                        barline.HasJump(Jump::DaCapoAlFine) || barline.HasJump(Jump::DalSegnoAlFine);
-    const CSystem* next = bar.GetNextSystem(); // in front of which somebody has put a bar
-    return isEnd && (ChangesMetre(bar) || (next != nullptr && ChangesMetre(*next)));
+    return isEnd && BeginsWithMetre(bar);
 }
 
 /// The jumps and signs of some bars.
@@ -430,14 +449,17 @@ public:
     }
 
     /// Whether none leads out of them, nor into them.
-    bool AreWhole(const CBarlineChunk& start) const
+    bool AreWhole(const CSystem& first) const
     {
+        const CBarlineChunk& start = *first.GetStartBarline();
         const bool leadToFine = found[Jump::DaCapoAlFine] || found[Jump::DalSegnoAlFine];
         const bool leadToCoda = found[Jump::DaCapoAlCoda] || found[Jump::DalSegnoAlCoda] || found[Jump::ToCoda];
         const bool leadToSegno = found[Jump::DalSegno] || found[Jump::DalSegnoAlFine] || found[Jump::DalSegnoAlCoda] ||
                                  found[Jump::DaCapoAlSegno];
-        // Behind a repeat the piece may go on in another metre, and a plain "D.C." then leads to its beginning.
-        const bool leadsFarther = found[Jump::DaCapo] && start.GetKind() == CBarlineChunk::EndRepeat;
+        // A plain "D.C." leads to the beginning of the piece when that only goes on: behind a repeat, even in another
+        // metre, or as a trio in that of its minuet.
+        const bool leadsFarther =
+            found[Jump::DaCapo] && (start.GetKind() == CBarlineChunk::EndRepeat || !BeginsWithMetre(first));
         return !leadsFarther && (!leadToFine || found[Jump::Fine]) &&
                leadToCoda == (found[Jump::Coda] || start.HasJump(Jump::Coda)) &&
                leadToSegno == (found[Jump::Segno] || start.HasJump(Jump::Segno));
@@ -455,7 +477,7 @@ std::vector<int> FindMovements(const CSystemManager& bars)
     for (int bar = bars.GetSystemCount() - 1; bar > 0; --bar) {
         const CSystem& first = *bars.GetSystem(bar);
         jumps.Add(*first.GetEndBarline());
-        if (MayBeginMovement(first) && jumps.AreWhole(*first.GetStartBarline())) {
+        if (MayBeginMovement(first) && jumps.AreWhole(first)) {
             starts.push_back(bar);
             jumps = {};
         }

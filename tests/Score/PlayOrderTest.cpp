@@ -139,6 +139,12 @@ TEST(PlayOrderTest, FollowsRepeatsEndingsAndJumps)
         {"A toCoda B dcCoda || 3/4 coda C", "ABAC"},          // no movement, but a coda
         {"A || B 3/4 C fine D dcFine 2/4 E", "ABCDBCE"},      // with a bar put in front of its metre
         {"A :| 3/4 B dc", "AABAAB"},                          // nor is this one
+        // Movements in the metre of the one before
+        {"A B || C D :| E || F", "ABCDCDEF"},
+        {"A :| B || C D :|", "AABCDCD"},
+        {"A fine || B dcFine || C D :|", "ABACDCD"},
+        {"A || B dc || C", "ABABC"}, // with a trio
+        {"|: A || B :| C", "ABABC"}, // no movement ends in a repeat
     };
     for (const auto& [written, played] : cases)
         EXPECT_EQ(WrittenPart(written).Played(), played) << written;
