@@ -41,16 +41,21 @@ inline constexpr Name Accidentals[] = {
     {CNoteChunk::Flat, "natural-flat"},        {CNoteChunk::DoubleSharp, "sharp-sharp"},
 };
 
-// Kinds of dynamic marks. The last two are written for the marks of stems, and never read.
+// Kinds of dynamic marks
 constexpr int32_t Forte = 8;
 constexpr int32_t Sforzato = 11;
 constexpr int32_t Sforzando = 12;
 
+/// The first name of a kind is its sign. The others are texts on a mark that sounds the same.
 inline constexpr Name Dynamics[] = {
-    {3, "ppp"},     {4, "pp"},     {5, "p"},       {6, "mp"},        {7, "mf"},          {Forte, "f"},
-    {9, "ff"},      {10, "fff"},   {13, "pppp"},   {14, "ffff"},     {15, "fp"},         {13, "ppppp"},
-    {13, "pppppp"}, {14, "fffff"}, {14, "ffffff"}, {Sforzato, "sf"}, {Sforzando, "sfz"},
+    {3, "ppp"},         {4, "pp"},        {5, "p"},           {6, "mp"},         {7, "mf"},           {Forte, "f"},
+    {9, "ff"},          {10, "fff"},      {13, "pppp"},       {14, "ffff"},      {15, "fp"},          {Sforzato, "sf"},
+    {Sforzando, "sfz"}, {13, "ppppp"},    {13, "pppppp"},     {14, "fffff"},     {14, "ffffff"},      {15, "sfp"},
+    {15, "sfpp"},       {Sforzato, "rf"}, {Sforzando, "rfz"}, {Sforzando, "fz"}, {Sforzando, "sffz"},
 };
+
+/// Those that only newer versions of MusicXML have. They are never written.
+inline constexpr Name NewerDynamics[] = {{3, "n"}, {7, "pf"}, {15, "sfzp"}};
 
 inline constexpr Name TempoWords[] = {
     {1, "Lento"},      {2, "Largo"},  {3, "Adagio"},      {4, "Andante"}, {5, "Allegro"},

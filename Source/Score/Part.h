@@ -165,9 +165,11 @@ public:
     void BuildFromStructure(CEditTransaction& transaction, const NewScoreParams& params, const SystemLayout& layout,
                             const DocumentPageSetup& setup);
 
-    // After recognition: Finishing/PartFinishing.cpp
+    // After recognition and import: Finishing/PartFinishing.cpp
     /// Turns bars of loose symbols into music: chords, voices, endings, kinds of staves, instruments and names.
     void FinishRecognition(CProgressInterface& progress);
+    /// An sf means one note. But a mark sets the loudness up to the next one, so it takes that of the mark before it.
+    void KeepLoudnessBehindSforzati();
     /// Gives the other staff of each grand staff hidden copies of the dynamics: see Edits/SharedDynamics.h.
     void ShareGrandStaffDynamics(CEditTransaction& transaction);
 

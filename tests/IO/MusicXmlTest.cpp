@@ -423,7 +423,7 @@ TEST_F(MusicXml, AScoreLosesOnlyWhatTheImportDoesNotRead)
     // The one tie of that score joins two different pitches, and its empty bar gets a rest.
     EXPECT_THAT(lost,
                 testing::UnorderedElementsAre("rehearsal", "octave-shift", "turn", "trill-mark", "accidental-mark",
-                                              "fermata", "arpeggiate", "glissando", "sf", "tie", "tied", "forward"));
+                                              "fermata", "arpeggiate", "glissando", "tie", "tied", "forward"));
 }
 
 TEST_F(MusicXml, ARestOfFourBarsIsFourMeasures)
@@ -560,6 +560,9 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
          {piano + dynamic("p", upper) + Note("C5", 1, "quarter", upper) + dynamic("ff", upper) +
           Note("C5", 1, "quarter", upper) + Backup(2) + Note("C3", 2, "half", lower, 5)},
          usualTempo + "1.1:p 1.2:ff"},
+        {"accents in letters, which the score has no signs for",
+         {Start(1) + dynamic("sfz") + half, dynamic("rf") + half, dynamic("rfz") + half, dynamic("sffz") + half},
+         usualTempo + "1.1:sfz 2.1:rf 3.1:rfz 4.1:sffz"},
         {"tempos that are only heard",
          {Start(1) + Tag("sound tempo='44'") + half, Direction(Tag("words", "Adagio"), Tag("sound tempo='50'")) + half,
           Direction(Tag("rehearsal", "A"), Tag("sound tempo='60'")) + half},

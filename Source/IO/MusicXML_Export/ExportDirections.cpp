@@ -70,7 +70,8 @@ void MusicXMLExporter::WriteDirection(const CMeasureChunk& chunk)
     const int32_t kind = chunk.IsSimpleMeasureChunk() ? static_cast<const CSimpleMeasureChunk&>(chunk).GetKind() : 0;
     switch (chunk.tag) {
     case tags::Dynamic:
-        return WriteDynamics(placement, kind, static_cast<const CDynaSymbolChunk&>(chunk).GetVolume(), staffIndex + 1);
+        return WriteDynamics(placement, kind, chunk.GetName(), static_cast<const CDynaSymbolChunk&>(chunk).GetVolume(),
+                             staffIndex + 1);
     case tags::Expression:
         return WriteWords(placement, chunk.GetName(), {"font-weight", "bold"});
     case tags::TempoSymbol:
@@ -136,12 +137,16 @@ void MusicXMLExporter::WriteDirectionEnd(std::optional<int> staff, const char* s
     xml.EndElement();
 }
 
-void MusicXMLExporter::WriteDynamics(const char* placement, int32_t kind, int velocity, std::optional<int> staff)
+void MusicXMLExporter::WriteDynamics(const char* placement, int32_t kind, const CString& text, int velocity,
+                                     std::optional<int> staff)
 {
     WriteDirectionStart(placement);
     xml.Open("dynamics");
-    if (const char* name = NameOf(musicxml::Dynamics, kind))
+    const char* name = text.IsEmpty() ? NameOf(musicxml::Dynamics, kind) : static_cast<const char*>(text);
+    if (name != nullptr && CodeOf(musicxml::Dynamics, name) != 0)
         xml.WriteEmptyElement(name);
+    else if (name != nullptr)
+        xml.WriteTextElement("other-dynamics", text);
     xml.EndElement();
     WriteDirectionEnd(staff, "dynamics", PercentOfForte(velocity));
 }

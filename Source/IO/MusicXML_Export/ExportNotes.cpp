@@ -130,7 +130,7 @@ void MusicXMLExporter::WriteStemNotes(const CDurationChunk& stem, int64_t length
     const auto* chord = dynamic_cast<const CStemChunk*>(&stem);
     if (chord != nullptr && chord->GetArticulations().sforzato != 0) {
         const int32_t kind = chord->GetArticulations().sforzato == 1 ? musicxml::Sforzato : musicxml::Sforzando;
-        WriteDynamics("below", kind, DynamicMarkVelocity(kind), GetStaffNumber(staffIndex));
+        WriteDynamics("below", kind, {}, DynamicMarkVelocity(kind), GetStaffNumber(staffIndex));
     }
 
     const CVerticalEventChunk& event = *stem.GetVerticalEvent();

@@ -191,7 +191,8 @@ private:
     void WriteSound(const char* name, int value);
     void WriteDirectionStart(const char* placement);
     void WriteDirectionEnd(std::optional<int> staff, const char* soundName = nullptr, int soundValue = 0);
-    void WriteDynamics(const char* placement, int32_t kind, int velocity, std::optional<int> staff);
+    void WriteDynamics(const char* placement, int32_t kind, const CString& text, int velocity,
+                       std::optional<int> staff);
     void WriteWords(const char* placement, const char* text, const CVXXmlWriter::Attribute& style,
                     std::optional<int> tempo = std::nullopt);
     void WriteSpannerEnd(const CLongChunkData& spanner, bool isStart);

@@ -552,10 +552,16 @@ void MusicXMLImporter::WriteDynamicLine(const OpenDynamicLine& line, MeasurePosi
 void MusicXMLImporter::ReadDynamics(const CVXXmlElement& element, MeasurePosition place)
 {
     for (const CVXXmlElement& child : element) {
-        const int32_t kind = CodeOf(Dynamics, child.name);
-        if (kind == 0 || kind == Sforzato || kind == Sforzando)
+        // Of a text such as "poco f" the last word says how loud it is.
+        const std::string_view text = child.name == "other-dynamics" ? child.text : child.name;
+        const std::string_view word = text.substr(text.rfind(' ') + 1);
+        const int32_t usual = CodeOf(Dynamics, word);
+        const int32_t kind = usual != 0 ? usual : CodeOf(NewerDynamics, word);
+        if (kind == 0)
             continue;
-        const CDynaSymbolChunk& mark = InsertDynamic(*transaction, *place.measure, kind, place.position);
+        CDynaSymbolChunk& mark = InsertDynamic(*transaction, *place.measure, kind, place.position);
+        if (text != std::string_view(NameOf(Dynamics, kind)))
+            mark.SetName(CString(std::string(text)));
         if (directionBelow)
             symbolsBelow[&mark] = *directionBelow;
     }

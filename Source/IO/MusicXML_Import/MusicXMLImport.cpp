@@ -493,6 +493,7 @@ void MusicXMLImporter::Finish()
     LayOutNewMusic(*transaction, *part, symbolsBelow);
     const ScoreUpdates::Pause pause(&score);
     WriteSilentTempos();
+    part->KeepLoudnessBehindSforzati();
     part->ShareGrandStaffDynamics(*transaction); // They have their heights now, by which the hands know them.
 }
 

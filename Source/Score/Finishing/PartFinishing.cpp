@@ -159,22 +159,6 @@ public:
         part.RemoveEmptyOssiaStaves(transaction);
     }
 
-    /// An sf means one note. But a mark sets the loudness up to the next one, so it takes that of the mark before it.
-    void KeepLoudnessBehindSforzati()
-    {
-        for (const auto& staff : manager.GetStaves()) {
-            int32_t loudness = CNoteBaseChunk::DefaultVelocity;
-            for (const CMeasure* measure : staff->GetMeasures())
-                for (const auto& chunk : measure->GetChunks())
-                    if (chunk->tag == tags::Dynamic) {
-                        auto& mark = static_cast<CDynaSymbolChunk&>(*chunk);
-                        if (mark.GetKind() == CDynaSymbolChunk::Sf || mark.GetKind() == CDynaSymbolChunk::Sfz)
-                            mark.SetVolume(loudness);
-                        loudness = mark.GetVolume();
-                    }
-        }
-    }
-
     /// An upbeat is played as long as its notes are, and so is the bar that makes up for it.
     void EndUpbeatsWithTheirNotes()
     {
@@ -404,8 +388,23 @@ void CPart::FinishRecognition(CProgressInterface& progress)
     RepairRhythm(transaction, *systemManager, finisher.GetDoubtfulNumbers());
     finisher.UpdateVoicesFromFirstBar();
     finisher.EndUpbeatsWithTheirNotes();
-    finisher.KeepLoudnessBehindSforzati();
+    KeepLoudnessBehindSforzati();
     UpdateStaffBracketing(transaction);
+}
+
+void CPart::KeepLoudnessBehindSforzati()
+{
+    for (const auto& staff : systemManager->GetStaves()) {
+        int32_t loudness = CNoteBaseChunk::DefaultVelocity;
+        for (const CMeasure* measure : staff->GetMeasures())
+            for (const auto& chunk : measure->GetChunks())
+                if (chunk->tag == tags::Dynamic) {
+                    auto& mark = static_cast<CDynaSymbolChunk&>(*chunk);
+                    if (mark.GetKind() == CDynaSymbolChunk::Sf || mark.GetKind() == CDynaSymbolChunk::Sfz)
+                        mark.SetVolume(loudness);
+                    loudness = mark.GetVolume();
+                }
+    }
 }
 
 void CPart::ShareGrandStaffDynamics(CEditTransaction& transaction)
