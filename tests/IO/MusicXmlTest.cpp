@@ -16,6 +16,8 @@
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/PagePrinter.h"
 #include "Score/Edits/ScoreClipboard.h"
@@ -498,6 +500,28 @@ TEST_F(MusicXml, AnUpbeatIsNotCountedAndAShortPieceIsNotStretched)
     const ScorePage& page = *document->GetScore().GetParts().front()->GetPages().front();
     ASSERT_EQ(page.GetLines().size(), 1U);
     EXPECT_LT(page.GetLines().front()->GetBarAreaWidth(), page.GetContentWidth() / 2);
+}
+
+TEST_F(MusicXml, SlursAndBracketsStayOnTheirSide)
+{
+    for (const bool below : {false, true}) {
+        const Text side = below ? "placement='below'" : "placement='above'";
+        ASSERT_TRUE(Import(
+            Score({{Start(3, Time("3", 4)) +
+                    Note("C5", 2, "quarter",
+                         Triplet("start' " + side + " bracket='yes") + Notations(Tag("slur type='start' " + side))) +
+                    Note("C5", 2, "quarter", Triplet()) + Note("C5", 2, "quarter", Triplet("stop")) +
+                    Note("C5", 3, "quarter", Notations(Tag("slur type='stop'")))}})));
+        for (const char* when : {"read", "read again"}) {
+            for (const auto& spanner : Manager().GetStaff(0)->GetSpanners()) {
+                const auto* slur = dynamic_cast<const CSlurChunkData*>(spanner.get());
+                const auto* tuplet = dynamic_cast<const CTupletChunkData*>(spanner.get());
+                EXPECT_EQ(slur != nullptr ? slur->IsBelow() : tuplet->IsBelow(), below) << when;
+            }
+            EXPECT_EQ(Manager().GetStaff(0)->GetSpanners().size(), 2);
+            ASSERT_TRUE(Import(Export()));
+        }
+    }
 }
 
 TEST_F(MusicXml, AHairpinIsLevelWithTheMarksAtItsEnds)

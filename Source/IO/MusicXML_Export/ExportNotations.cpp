@@ -135,7 +135,12 @@ void MusicXMLExporter::WriteSlur(const CSlurChunkData& slur, const CDurationChun
         return;
     const bool isFirst = starts || IsWrittenBefore(stem, first);
     if (const int number = current.slurs.NumberEnd(slur.GetId(), isFirst))
-        xml.WriteTextElement("slur", "", {{"type", starts ? "start" : "stop"}, {"number", number}});
+        xml.WriteTextElement("slur", "",
+                             {{"type", starts ? "start" : "stop"},
+                              {"number", number},
+                              {"placement", !starts          ? nullptr
+                                            : slur.IsBelow() ? "below"
+                                                             : "above"}});
 }
 
 void MusicXMLExporter::WriteTuplet(const CTupletChunkData& tuplet, const CDurationChunk& chunk)
@@ -152,6 +157,7 @@ void MusicXMLExporter::WriteTuplet(const CTupletChunkData& tuplet, const CDurati
     if (const int number = tuplet.GetCovered().front() == &chunk ? current.tuplets.Allocate(tuplet.GetId()) : 0) {
         xml.Open("tuplet", {{"type", "start"},
                             {"number", number},
+                            {"placement", tuplet.IsBelow() ? "below" : "above"},
                             {"bracket", tuplet.IsHidden() ? "no" : nullptr},
                             {"show-number", tuplet.IsHidden() ? "none" : nullptr}});
         // When its notes cannot be divided evenly, it has only its numbers.

@@ -209,6 +209,8 @@ void MusicXMLImporter::WriteTuplet(const Chord& first, const Chord& last, Tuplet
     written.SetRatio(actual, normal, DefaultTupletText(actual, normal));
     if (!written.IsHidden())
         ++(tuplet.hasBracket ? bracketedTuplets : plainTuplets);
+    if (tuplet.below && tuplet.hasBracket) // A number alone stands at the beam.
+        symbolsBelow[&written] = *tuplet.below;
 }
 
 // Ties

@@ -62,7 +62,7 @@ private:
         if (!ratio.Scales() || open.size() >= DeepestTuplets)
             return;
         open[start.number] = tuplets.size();
-        tuplets.push_back({ratio, start.hidden, start.hasBracket});
+        tuplets.push_back({ratio, start.hidden, start.hasBracket, start.below});
     }
 
     std::vector<Tuplet>& tuplets;

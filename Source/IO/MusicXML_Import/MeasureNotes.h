@@ -84,6 +84,7 @@ struct TupletEnd
     Ratio shown; ///< Only needed where two tuplets begin at one note.
     bool hidden;
     bool hasBracket;
+    std::optional<bool> below;
 };
 
 /// A chord, or without heads a rest.
@@ -130,6 +131,7 @@ struct Tuplet
     Ratio ratio;
     bool hidden;
     bool hasBracket = true;
+    std::optional<bool> below = std::nullopt;
 };
 
 /// What one measure has of a slur.

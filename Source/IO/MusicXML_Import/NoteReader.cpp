@@ -57,6 +57,13 @@ void ReadBeam(const CVXXmlElement& beam, Chord& chord)
 
 // Notations
 
+/// Returns whether it lies below the notes, or nothing when the file leaves that open.
+std::optional<bool> ReadSide(const CVXXmlElement& element)
+{
+    const std::string_view placement = element.GetAttribute("placement");
+    return placement.empty() ? std::nullopt : std::optional(placement == "below");
+}
+
 void ReadTuplet(const CVXXmlElement& tuplet, Chord& chord)
 {
     const auto countOf = [&](const char* portion) {
@@ -67,7 +74,7 @@ void ReadTuplet(const CVXXmlElement& tuplet, Chord& chord)
                                 ReadNumber(tuplet.GetAttribute("number"), 1, INT32_MAX).value_or(1),
                                 ReadRatio(countOf("tuplet-actual"), countOf("tuplet-normal")),
                                 tuplet.GetAttribute("show-number") == "none" && tuplet.GetAttribute("bracket") != "yes",
-                                tuplet.GetAttribute("bracket") != "no"});
+                                tuplet.GetAttribute("bracket") != "no", ReadSide(tuplet)});
 }
 
 void ReadSlur(const CVXXmlElement& slur, Chord& chord)
@@ -75,11 +82,9 @@ void ReadSlur(const CVXXmlElement& slur, Chord& chord)
     constexpr std::pair<std::string_view, SlurEnd::Type> Types[] = {
         {"start", SlurEnd::Start}, {"stop", SlurEnd::Stop}, {"continue", SlurEnd::Continue}};
     const int64_t number = ReadNumber(slur.GetAttribute("number")).value_or(1);
-    const std::string_view placement = slur.GetAttribute("placement");
     for (const auto& [name, type] : Types) {
         if (slur.GetAttribute("type") == name && number >= 1 && number <= SpannerNumbers)
-            chord.slurs.push_back({type, static_cast<int>(number),
-                                   placement.empty() ? std::nullopt : std::optional(placement == "below")});
+            chord.slurs.push_back({type, static_cast<int>(number), ReadSide(slur)});
     }
 }
 
@@ -87,8 +92,7 @@ void ReadArticulations(const CVXXmlElement& articulations, Chord& chord)
 {
     for (const auto& [name, side] : Articulations) {
         if (const CVXXmlElement* mark = articulations.FindChild(name)) {
-            const std::string_view placement = mark->GetAttribute("placement");
-            const bool below = placement.empty() ? chord.stemDirection > 0 : placement == "below";
+            const bool below = ReadSide(*mark).value_or(chord.stemDirection > 0);
             chord.articulations.*side = below ? 1 : -1;
         }
     }

@@ -212,7 +212,7 @@ private:
 
     // Spanners
 
-    /// On the side of its stems. A number without a bracket stands at its notes.
+    /// On the side that it was given, or else on that of its stems. A number without a bracket stands at its notes.
     void PlaceTuplet(CTupletChunkData& tuplet)
     {
         const CScoreDocument& document = staff.GetPart().GetScore()->GetDocument();
@@ -220,7 +220,9 @@ private:
         int downwards = 0;
         for (const CDurationChunk* chunk : tuplet.GetCovered())
             downwards += !chunk->HoldsNotes() ? 0 : chunk->IsStemDown() ? 1 : -1;
-        const bool below = downwards > 0 && !IsSung(*tuplet.GetCovered().front()->GetMeasure());
+        const auto told = sides.find(&tuplet);
+        const bool below =
+            told != sides.end() ? told->second : downwards > 0 && !IsSung(*tuplet.GetCovered().front()->GetMeasure());
         const int32_t outwards = below ? -1 : 1;
         const int32_t height = obstacles.Find(tuplet).On(below) + outwards * Steps(hasLine ? 2.5 : 0.5);
         tuplet.SetParam(CTupletChunkData::StartHeight, height);
