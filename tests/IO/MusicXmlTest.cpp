@@ -873,6 +873,23 @@ TEST_F(MusicXml, PagesAreFullWhateverTheFileHadOnIts)
         EXPECT_EQ(Manager().GetSystem(bar)->HasForcedBreak(), bar == 2 * BarsOnPage) << "only before a movement";
 }
 
+TEST_F(MusicXml, AFileThatNamesItsLinesKeepsThem)
+{
+    const auto countLines = [&](int notesInBar) {
+        Measures measures;
+        for (int bar = 0; bar < 12; ++bar) {
+            measures.push_back(Tag(bar % 3 == 0 ? "print new-system='yes'" : "print new-system='no'") +
+                               (bar == 0 ? Start(1, Time("4", 4)) : ""));
+            for (int note = 0; note < notesInBar; ++note)
+                measures.back() += Note("C4", 1, "quarter");
+        }
+        EXPECT_TRUE(Import(Score({measures})));
+        return document->GetScore().GetParts().front()->CollectLines().size();
+    };
+    EXPECT_EQ(countLines(4), 4) << "though two would do";
+    EXPECT_EQ(countLines(1), 2) << "Four would be nearly empty.";
+}
+
 TEST_F(MusicXml, EachPartOfAScoreGetsAFileOfItsOwn)
 {
     ASSERT_NO_FATAL_FAILURE(LoadListing("duet.txt"));

@@ -359,6 +359,7 @@ void MusicXMLImporter::ReadPrint(const CVXXmlElement& element)
                       : element.GetAttribute("new-system") != "no" ? CBarlineChunk::DefaultBreak
                                                                    : CBarlineChunk::NeverBreak;
     measure.bar->GetStartBarline()->SetParam(CBarlineChunk::LayoutBreakParam, kind);
+    barEntries[measure.bar->GetIndex()].saysWhetherItOpensLine = true;
 }
 
 // Time
@@ -490,7 +491,9 @@ void MusicXMLImporter::Finish()
     if (plainTuplets > PlainForEachBracket * bracketedTuplets)
         score.GetDocument().SetPageInt(setting::TupletBracket, setting::NoBracket);
     part->GetSystemManager().RenumberBars();
-    LayOutNewMusic(*transaction, *part, symbolsBelow);
+    const bool namesLines = std::all_of(barEntries.begin(), barEntries.end(),
+                                        [](const BarEntry& bar) { return bar.saysWhetherItOpensLine; });
+    LayOutNewMusic(*transaction, *part, symbolsBelow, namesLines ? LinesOfFile : 0);
     const ScoreUpdates::Pause pause(&score);
     WriteSilentTempos();
     part->KeepLoudnessBehindSforzati();

@@ -150,6 +150,7 @@ private:
         Time lengthOfNotes = 0;
         Time lengthOfRests = 0;                          ///< Of staves that rest throughout.
         std::vector<std::pair<CMeasure*, bool>> resting; ///< With whether the rest is hidden.
+        bool saysWhetherItOpensLine = false;
     };
 
     // Parts and measures: MusicXMLImport.cpp

@@ -270,13 +270,40 @@ public:
             for (; barsPerLine > 0 && first < end; first += barsPerLine)
                 FillLine(first, std::min(first + barsPerLine, end), lineWidth);
             if (barsPerLine == 0) {
-                DropUnfitLines(first, end);
+                if (!keepsLines)
+                    DropUnfitLines(first, end);
                 const bool isOnlyLine =
                     end - first == bars.size() && MakeBreaker(first, end).Fill(lineWidth).size() == 1;
                 const size_t lineCount = passage < lineCounts.size() ? lineCounts[passage] : 0;
                 isOnlyLine ? FillOnlyLine() : FillPassage(first, end, lineCount);
             }
         }
+    }
+
+    /// Returns the ends of the lines when all bars that may begin one do so.
+    std::vector<size_t> FindLinesOfFile() const
+    {
+        std::vector<size_t> ends;
+        for (size_t i = 1; i <= bars.size(); ++i) {
+            if (i == bars.size() || !bars[i].bar->HasNoBreak())
+                ends.push_back(i);
+        }
+        return ends;
+    }
+
+    /// Returns false when these lines would be too full, or nearly empty.
+    bool KeepLinesOfFile()
+    {
+        constexpr double LeastShare = 0.4;
+        const std::vector<size_t> ends = FindLinesOfFile();
+        keepsLines = FindFullness(ends) <= 1;
+        size_t first = 0;
+        for (const size_t end : ends) {
+            const bool mayBeShort = end == bars.size() || BeginsMovement(*bars[end].bar);
+            keepsLines &= mayBeShort || GetShareOfLine(first, end) >= LeastShare;
+            first = end;
+        }
+        return keepsLines;
     }
 
     /// Returns whether equal notes would stand more evenly in lines with fewer bars.
@@ -292,10 +319,8 @@ public:
         double fullness = 1;
         size_t first = 0;
         for (const size_t end : ShareOut(0, bars.size(), lineCount)) {
-            auto needed = static_cast<double>(IndentOf(first) + bars[first].startOfLine - bars[first].start);
-            for (; first < end; ++first)
-                needed += static_cast<double>(bars[first].start + bars[first].notes);
-            fullness = std::min(fullness, needed / static_cast<double>(lineWidth));
+            fullness = std::min(fullness, GetShareOfLine(first, end));
+            first = end;
         }
         return fullness;
     }
@@ -405,6 +430,15 @@ private:
         int64_t startOfLine;
     };
 
+    /// Returns which part of a line these bars take, or more than 1.
+    double GetShareOfLine(size_t first, size_t end) const
+    {
+        int64_t needed = IndentOf(first) + bars[first].startOfLine - bars[first].start;
+        for (size_t i = first; i < end; ++i)
+            needed += bars[i].start + bars[i].notes;
+        return static_cast<double>(needed) / static_cast<double>(lineWidth);
+    }
+
     /// Returns how many times the room that the notes need for themselves they get because of their syllables and
     /// signs.
     double FindCrowding(double pull) const
@@ -491,10 +525,13 @@ private:
     LineBreaker MakeBreaker(size_t first, size_t end) const
     {
         std::vector<LineBreaker::Bar> passage;
-        for (size_t i = first; i < end; ++i)
+        for (size_t i = first; i < end; ++i) {
+            const bool isBound = bars[i].bar->HasNoBreak();
             passage.push_back({bars[i].start + bars[i].notes, IndentOf(i) + bars[i].startOfLine - bars[i].start,
-                               bars[i].bar->HasNoBreak(), false});
-        OpenLinesForChoirs(first, passage);
+                               isBound, keepsLines && !isBound});
+        }
+        if (!keepsLines)
+            OpenLinesForChoirs(first, passage);
         return LineBreaker(std::move(passage));
     }
 
@@ -632,6 +669,7 @@ private:
     const int64_t lineWidth;
     std::vector<Bar> bars;
     double crowding = 1; ///< with the notes as far apart as usual
+    bool keepsLines = false;
 };
 
 /// A hairpin that leads to the first note of a line ends with the line before: the rest would be a stub.
@@ -829,7 +867,8 @@ public:
     PageFiller(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, int barsPerLine,
                double staffFactor)
         : transaction(transaction), part(part), sides(sides),
-          barsPerLine(static_cast<size_t>(std::max(barsPerLine, 0))), staffFactor(staffFactor)
+          barsPerLine(static_cast<size_t>(std::max(barsPerLine, 0))), hasLinesOfFile(barsPerLine == LinesOfFile),
+          staffFactor(staffFactor)
     {
         for (const auto& bar : part.GetSystemManager().GetSystems())
             bars.push_back(bar.get());
@@ -837,6 +876,8 @@ public:
 
     void Run()
     {
+        if (hasLinesOfFile)
+            ShrinkStavesForLinesOfFile();
         LayOut({});
         ShrinkStavesOfCrowdedLines();
         const size_t pageCount = part.GetPages().size();
@@ -875,6 +916,7 @@ private:
             const CSystemManager::UpdatePause pause(part.GetSystemManager());
             LineFiller filler(transaction, bars, part.pageSetup.GetPageFormat(0));
             isCrowded = barsPerLine == 0 && filler.IsCrowded();
+            hasLinesOfFile = hasLinesOfFile && filler.KeepLinesOfFile();
             filler.Run(barsPerLine, lineCounts);
         }
         PlaceSymbols();
@@ -893,6 +935,24 @@ private:
         }
         PlaceSymbolHeights(part, sides);
         part.Paginate(false);
+    }
+
+    /// Small print has more bars in a line. Words keep their size, so that it may take several attempts.
+    void ShrinkStavesForLinesOfFile()
+    {
+        constexpr double Smallest = 0.8; // of the usual size
+        constexpr double Step = 0.97;
+        const double usual = staffFactor;
+        while (staffFactor >= Smallest * usual) {
+            const LineFiller filler(transaction, bars, part.pageSetup.GetPageFormat(0));
+            const double fullness = filler.FindFullness(filler.FindLinesOfFile());
+            if (fullness <= 1)
+                return;
+            staffFactor *= std::min(1 / fullness, Step);
+            ChooseStaffSize(part, staffFactor);
+        }
+        staffFactor = usual;
+        ChooseStaffSize(part, staffFactor);
     }
 
     /// A few crowded lines get smaller staves, so that the others need not.
@@ -961,6 +1021,7 @@ private:
     CPart& part;
     const SymbolSides& sides;
     const size_t barsPerLine; ///< 0 for as many as fit
+    bool hasLinesOfFile;
     std::vector<CSystem*> bars;
     double staffFactor;
     bool isCrowded = false; ///< because of its words

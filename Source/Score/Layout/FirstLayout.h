@@ -26,9 +26,13 @@ bool EndsWithinMovement(const ScorePage& page);
 /// Lets the pages within each movement end where they are full.
 void DropPageBreaks(CEditTransaction& transaction, const CPart& part);
 
+/// For barsPerLine below: all bars that may begin a line do so, because the file names each line.
+constexpr int LinesOfFile = -1;
+
 /// Makes pages that can be read of a part that has come without a layout, as from a MusicXML or a MIDI file: chooses
 /// the size of the staves, the widths of the bars and the spaces between the staves, and puts rests, beams, slurs and
-/// signs clear of the notes. With barsPerLine above 0 each line has so many bars of equal width. It cannot be undone.
+/// signs clear of the notes. With barsPerLine above 0 each line has so many bars of equal width. Lines of a file that
+/// would be too full or nearly empty are made anew. It cannot be undone.
 void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSides& sides = {}, int barsPerLine = 0);
 
 /// Spreads the lines of each full page down to its bottom margin. The last page of a movement ends where its music
