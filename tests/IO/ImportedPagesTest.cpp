@@ -27,6 +27,7 @@
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/BarSprings.h"
+#include "Score/Layout/Fingerings.h"
 #include "Score/Layout/HitItem.h"
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/LayoutValues.h"
@@ -1037,6 +1038,25 @@ TEST_F(TransposedPages, ASlurThatTheUserHasShapedEndsOnOneSideOfItsNotes)
     };
     EXPECT_EQ(isBelow(CSlurChunkData::Start, *slur.GetCovered().front()),
               isBelow(CSlurChunkData::End, *slur.GetCovered().back()));
+}
+
+TEST_F(TransposedPages, AFingeringStaysAtItsChordUnderTheSlur)
+{
+    Import({Start(1, Time("4", 4)) + Note("C5", 2, "quarter", Notations(Tag("slur type='start'"))) +
+            Note("E5", 2, "quarter") + Note("D5", 2, "quarter") +
+            Note("C5", 2, "quarter", Notations(Tag("slur type='stop'")))});
+    CMeasure& measure = *Part().GetSystemManager().GetFirstSystem()->GetMeasure(0);
+    const CVerticalEventChunk& chord = *measure.CollectVerticalEvents()[1];
+    CTextChunk& finger = *CTextChunk::Insert(document.GetTransaction(), measure, chord.GetPosition());
+    finger.SetTextData({"3", 0});
+    finger.SetPitch(FindEdge(chord, false) + Steps(5));
+    TransposeByOctave();
+    EXPECT_EQ(finger.GetPosition(), chord.GetPosition());
+    EXPECT_EQ(finger.GetPitch(), FindEdge(chord, false) + Steps(5));
+    const auto& slur = static_cast<const CSlurChunkData&>(*chord.CollectStems().front()->GetSpanners(tags::Slur).at(0));
+    ASSERT_FALSE(slur.IsBelow());
+    EXPECT_GT(SlurHeightAt(slur.GetPoints(), slur.GetTotalLength(), slur.GetTotalLength() / 3.0),
+              finger.GetPitch() - Steps(1));
 }
 
 TEST_F(TransposedPages, TheTiesOfAChordBendApartButForThoseThatTheUserHasTurned)

@@ -4,7 +4,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Edits/UndoTexts.h"
-#include "Score/Layout/NoteExtents.h"
+#include "Score/Layout/Fingerings.h"
 #include "Score/Layout/SlurPlacement.h"
 #include "Score/Layout/SlurShape.h"
 #include "Score/Measure.h"
@@ -91,7 +91,7 @@ void CSlurChunkData::PlaceSlur(CEditTransaction& transaction, bool below)
         const int32_t height = CompleteHeight(below ? event.GetBottom() - Distance : event.GetTop() + Distance);
         if (!stem->IsAllOnOwnStaff())
             return height;
-        const int32_t beyondMarks = ExtentOf(*stem).On(below) + (below ? -HeightOfStep : HeightOfStep);
+        const int32_t beyondMarks = FindEdgeUnderSlur(*stem, below) + (below ? -HeightOfStep : HeightOfStep);
         return below ? std::min(height, beyondMarks) : std::max(height, beyondMarks);
     };
     SetDirection(transaction, !below);

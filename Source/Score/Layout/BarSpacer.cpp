@@ -9,6 +9,7 @@
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/PedalChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/SimpleMeasureChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
@@ -18,6 +19,7 @@
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Layout/BarSprings.h"
 #include "Score/Layout/EventOutline.h"
+#include "Score/Layout/Fingerings.h"
 #include "Score/Layout/StaffObstacles.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -708,6 +710,12 @@ private:
 
     // Moving the elements
 
+    /// Texts stay where the user put them, but a fingering belongs to its chord.
+    bool StaysWhereItIs(const CMeasureChunk& chunk) const
+    {
+        return chunk.tag == tags::Text && FindFingeredEvent(static_cast<const CTextChunk&>(chunk)) == nullptr;
+    }
+
     void Apply(CEditTransaction& transaction, CMeasure& measure)
     {
         std::vector<Move> moves; // of the elements that keep their order
@@ -716,7 +724,7 @@ private:
             const int32_t position = chunk->GetPosition();
             if (chunk->tag == tags::VerticalEvent || (chunk->tag == tags::Clef && position > 0))
                 moves.push_back({chunk.get(), position, position});
-            else if (chunk->tag != tags::Clef && chunk->tag != tags::Text) // Texts stay where the user put them.
+            else if (chunk->tag != tags::Clef && !StaysWhereItIs(*chunk))
                 followers.push_back({chunk.get(), position, moves.size(), placesAtHeads[chunk.get()]});
         }
         FindTargets(moves, static_cast<int64_t>(HeadAsPositions(measure)));

@@ -142,9 +142,11 @@ void ForEachTextAtNotes(const CPart& part, const std::function<void(CTextChunk&)
 class TextsAtNotes
 {
 public:
-    explicit TextsAtNotes(const CPart& part)
+    TextsAtNotes(const CPart& part, const SignsAtHeads& atHeads)
     {
         ForEachTextAtNotes(part, [&](const CTextChunk& text) {
+            if (atHeads.HasFingering(text.GetId()))
+                return;
             const std::set<int32_t> signs = FindSignsBetween(text);
             texts[text.GetId()] = {
                 signs, FindReach(text, MakeDrawer(text).GetMaxLineWidth(), IsBelowStaff(text.GetPitch()), signs)};
@@ -320,7 +322,7 @@ public:
     {
         const auto& former = fresh.former.Of<Setting>().GetRows();
         for (size_t i = 0; i < former.size(); ++i) {
-            rows.push_back({former[i].GetKey(), fresh.needed->Of<Setting>().GetRows()[i].value,
+            rows.push_back({former[i].GetKey(), former[i].value, fresh.needed->Of<Setting>().GetRows()[i].value,
                             StandsAsPlaced<Setting>(former[i], placed.Of<Setting>().GetRows()[i].value, atHeads)});
         }
         if constexpr (std::is_same_v<Setting, ArcPointSetting>)
@@ -334,7 +336,7 @@ public:
         const auto& former = fresh.former.Of<Setting>().GetRows();
         for (size_t i = 0; i < former.size(); ++i) {
             const Before* before = Find(former[i].GetKey());
-            if (before != nullptr && !before->isPlaced)
+            if (before != nullptr && !before->isPlaced && !HasFollowedNotes(former[i]))
                 ValueTable<Setting>::Set(former[i], GiveWay<Setting>(former[i], before->needed,
                                                                      fresh.needed->Of<Setting>().GetRows()[i].value));
         }
@@ -365,6 +367,7 @@ private:
     struct Before
     {
         Key key;
+        typename Setting::Value own;
         typename Setting::Value needed;
         bool isPlaced; ///< It stood where the program places it.
     };
@@ -377,6 +380,21 @@ private:
             const bool isPlaced =
                 std::all_of(slur, slur + PointCount, [](const Before& point) { return point.isPlaced; });
             std::for_each(slur, slur + PointCount, [&](Before& point) { point.isPlaced = isPlaced; });
+        }
+    }
+
+    /// Returns whether the edit has brought a slur to other notes. Then nothing is left of the shape that it had.
+    bool HasFollowedNotes([[maybe_unused]] const typename ValueTable<Setting>::Row& row) const
+    {
+        if constexpr (std::is_same_v<Setting, ArcPointSetting>) {
+            const auto* first = FirstPointOf(row);
+            return std::any_of(first, first + CSlurChunkData::End + 1, [&](const auto& point) {
+                const Before* before = Find(point.GetKey());
+                return before != nullptr && !AreAlike(before->own, point.value);
+            });
+        }
+        else {
+            return false;
         }
     }
 
@@ -409,7 +427,7 @@ void MoveTogether(const LayoutValues& kept, const LayoutValues& needed, int firs
 
 struct LayoutRenewal::LayoutBefore
 {
-    explicit LayoutBefore(const CPart& part) : atHeads(part), texts(part) {}
+    explicit LayoutBefore(const CPart& part) : atHeads(part), texts(part, atHeads) {}
 
     const SignsAtHeads atHeads;
     const TextsAtNotes texts;

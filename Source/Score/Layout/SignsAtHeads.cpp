@@ -3,7 +3,9 @@
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
+#include "Score/Layout/Fingerings.h"
 #include "Score/Layout/LayoutValues.h"
 #include "Score/Layout/SlurPlacement.h"
 #include "Score/Measure.h"
@@ -43,6 +45,22 @@ void ForEachTie(const CPart& part, Function function)
     }
 }
 
+/// Calls the function with each number at a chord, and with the event of that.
+template <class Function>
+void ForEachFingering(const CPart& part, Function function)
+{
+    for (const auto& staff : part.GetSystemManager().GetStaves()) {
+        for (const CMeasure* measure : staff->GetMeasures()) {
+            for (const auto& chunk : measure->GetChunks()) {
+                auto* text = chunk->tag == tags::Text ? static_cast<CTextChunk*>(chunk.get()) : nullptr;
+                const CVerticalEventChunk* event = text == nullptr ? nullptr : FindFingeredEvent(*text);
+                if (event != nullptr)
+                    function(*text, *event);
+            }
+        }
+    }
+}
+
 } // namespace
 
 SignsAtHeads::SignsAtHeads(const CPart& part)
@@ -55,6 +73,10 @@ SignsAtHeads::SignsAtHeads(const CPart& part)
         if (tie.IsBelow() == TieLiesBelow(note) || tie.IsBelow() == note.TiesBelow())
             ties.insert(tie.GetId());
     });
+    ForEachFingering(part, [&](const CTextChunk& text, const CVerticalEventChunk& event) {
+        if (const std::optional<bool> below = StandsBelow(text, event))
+            fingerings[text.GetId()] = {*below, text.GetPitch() - FindEdge(event, *below)};
+    });
 }
 
 void SignsAtHeads::PutBack(const CPart& part) const
@@ -66,6 +88,11 @@ void SignsAtHeads::PutBack(const CPart& part) const
     ForEachTie(part, [&](CTieChunkData& tie, const CNoteChunk& note) {
         if (ties.count(tie.GetId()) != 0)
             tie.SetProperty(CTieChunkData::Below, TieLiesBelow(note));
+    });
+    ForEachFingering(part, [&](CTextChunk& text, const CVerticalEventChunk& event) {
+        const auto place = fingerings.find(text.GetId());
+        if (place != fingerings.end())
+            text.SetPitch(FindEdge(event, place->second.below) + place->second.distance);
     });
 }
 

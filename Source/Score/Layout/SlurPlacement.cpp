@@ -8,6 +8,7 @@
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
+#include "Score/Layout/Fingerings.h"
 #include "Score/Layout/SlurShape.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
@@ -158,6 +159,13 @@ int32_t FindTipOfAccidental(const CNoteChunk& note, bool below, int32_t head)
     return head * (2 * note.GetAccidentalX() - (isAtLeft ? 2 * width : width)) / (2 * HeadQuarters);
 }
 
+/// Returns whether the chord is in one of the voices that the slur leads from and to. It covers all others as well.
+bool IsBetweenEnds(const CSlurChunkData& slur, const CDurationChunk& chunk)
+{
+    return chunk.GetVoice() == slur.GetStemAt(CSlurChunkData::Start).GetVoice() ||
+           chunk.GetVoice() == slur.GetStemAt(CSlurChunkData::End).GetVoice();
+}
+
 /// Returns whether the slur lies between its notes and those that sound in another voice meanwhile.
 bool LiesBetweenVoices(const CSlurChunkData& slur, bool below)
 {
@@ -165,7 +173,7 @@ bool LiesBetweenVoices(const CSlurChunkData& slur, bool below)
     const auto isBeyond = [&](const CDurationChunk& stem, const CDurationChunk& other) {
         const bool sounds = other.GetStartTime() <= stem.GetStartTime() &&
                             stem.GetStartTime() < other.GetStartTime() + other.GetLength(true);
-        return sounds && other.GetVoice() != stem.GetVoice() && HasNotes(other) && other.IsAllOnOwnStaff() &&
+        return sounds && !IsBetweenEnds(slur, other) && HasNotes(other) && other.IsAllOnOwnStaff() &&
                (below ? other.GetTopNotePosition() < stem.GetBottomNotePosition()
                       : other.GetBottomNotePosition() > stem.GetTopNotePosition());
     };
@@ -178,13 +186,6 @@ bool LiesBetweenVoices(const CSlurChunkData& slur, bool below)
         }
         return false;
     });
-}
-
-/// Returns whether the chord is in one of the voices that the slur leads from and to. It covers all others as well.
-bool IsBetweenEnds(const CSlurChunkData& slur, const CDurationChunk& chunk)
-{
-    return chunk.GetVoice() == slur.GetStemAt(CSlurChunkData::Start).GetVoice() ||
-           chunk.GetVoice() == slur.GetStemAt(CSlurChunkData::End).GetVoice();
 }
 
 bool LeadsToOtherStaff(const CSlurChunkData& slur)
@@ -298,6 +299,21 @@ void TurnTiesOutside(const CStaff& staff)
     }
 }
 
+int32_t LiftOfFingering(const CDurationChunk& chord, bool below)
+{
+    return std::abs(FindEdgeUnderSlur(chord, below) - ExtentOf(chord).On(below));
+}
+
+/// Where a fingering has lifted one end of a slur, the other end follows halfway, or the slur would fall steeply.
+void FollowFingering(int32_t liftOfStart, int32_t& start, int32_t& end, bool below)
+{
+    int32_t& other = liftOfStart > 0 ? end : start;
+    const int32_t fall = std::abs(start - end);
+    const bool isLower = below == (other > (liftOfStart > 0 ? start : end));
+    if (liftOfStart != 0 && isLower)
+        other += (below ? -1 : 1) * std::min(std::abs(liftOfStart) / 2, fall);
+}
+
 class SlurPlacer
 {
 public:
@@ -381,7 +397,7 @@ private:
         const bool hasArc = std::any_of(placedArcs.begin(), placedArcs.end(),
                                         [&](const PlacedArc& arc) { return arc.below == below && arc.*end == &stem; });
         const int outwards = below ? -1 : 1;
-        return ExtentOf(stem).On(below) + outwards * (Distance + (hasArc ? DistanceOfArcs : 0));
+        return FindEdgeUnderSlur(stem, below) + outwards * (Distance + (hasArc ? DistanceOfArcs : 0));
     }
 
     /// It bends as far as the chords, their accidentals and the shorter arcs under it need.
@@ -411,10 +427,12 @@ private:
             }
             return outermost;
         };
-        const int32_t start = heightAt(first, &PlacedArc::start);
-        const int32_t end =
-            !passesStem ? heightAt(last, &PlacedArc::end)
-                        : (below ? last.GetBottomNotePosition() - 2 : last.GetTopNotePosition() + 2) * HeightOfStep;
+        int32_t start = heightAt(first, &PlacedArc::start);
+        int32_t end = !passesStem
+                          ? heightAt(last, &PlacedArc::end)
+                          : (below ? last.GetBottomNotePosition() - 2 : last.GetTopNotePosition() + 2) * HeightOfStep;
+
+        FollowFingering(LiftOfFingering(first, below) - LiftOfFingering(last, below), start, end, below);
 
         const std::vector<Stretch> stretches = FindStretches(slur, lineOfBar);
         const int32_t space = first.GetMeasure()->GetRowLineSpacing();
@@ -711,7 +729,7 @@ void CollectSlurObstacles(const CSlurChunkData& slur, const CMeasure& measure, b
             continue;
         const int32_t x = stem->GetVerticalEvent()->GetLinearX();
         if (stem != &first && stem != &last)
-            add(x + head / 2, ExtentOf(*stem).On(below) + outwards * Distance);
+            add(x + head / 2, FindEdgeUnderSlur(*stem, below) + outwards * Distance);
         if (stem == &first || !stem->IsAllOnOwnStaff())
             continue;
         for (const auto& note : static_cast<const CStemChunk*>(stem)->GetNotes()) {

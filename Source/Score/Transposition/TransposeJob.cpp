@@ -8,6 +8,7 @@
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Layout/BarSpacer.h"
@@ -57,6 +58,15 @@ std::vector<CNoteChunk*> CollectNotesOf(const CSystem& bar)
         return a->GetStem()->GetPosition() < b->GetStem()->GetPosition();
     });
     return notes;
+}
+
+/// Among several voices the side of a slur tells whose it is.
+void MoveSlursWithNotes(CEditTransaction& transaction, const CStemChunk& stem)
+{
+    for (CLongChunkData* spanner : stem.GetSpanners(tags::Slur)) {
+        auto& slur = static_cast<CSlurChunkData&>(*spanner);
+        slur.PlaceSlur(transaction, slur.IsBelow());
+    }
 }
 
 } // namespace
@@ -367,7 +377,10 @@ void TransposeJob::AdjustStems(const CMeasure& measure)
                 continue;
             if (turns && stem->GetGraceKind() == 0) // Small notes keep their stems up.
                 stem->TurnToUsualSide(transaction);
-            stem->ReplaceSlurs(transaction);
+            if (isShared)
+                MoveSlursWithNotes(transaction, *stem);
+            else
+                stem->ReplaceSlurs(transaction);
         }
     }
 }

@@ -1,0 +1,89 @@
+#include "Score/Layout/Fingerings.h"
+
+#include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Measure.h"
+#include "Score/Score.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <string>
+
+namespace vx {
+
+namespace {
+
+bool IsFingerNumber(const TextData& text)
+{
+    constexpr size_t MostDigits = 2; // in a line: one finger after the other on the same key
+    return std::all_of(text.lines.begin(), text.lines.end(), [](const std::u32string& line) {
+        return !line.empty() && line.size() <= MostDigits && line.find_first_not_of(U"12345") == line.npos;
+    });
+}
+
+/// The letters of the text. Its box has some room around them.
+Extent ExtentOfLetters(const CTextChunk& text)
+{
+    constexpr double InLayoutUnits = 100;
+    const CMeasure& measure = *text.GetMeasure();
+    const CTextDataDrawer drawer(text.GetTextData(), measure.GetScore().textStyles, InLayoutUnits);
+    const auto asHeight = [&](int32_t length) { return length * Steps(2) / measure.GetRowLineSpacing(); };
+    const int32_t room = asHeight(drawer.GetLinePitch()) / 5;
+    return {text.GetPitch() - room, text.GetPitch() - asHeight(drawer.GetHeight()) + room};
+}
+
+} // namespace
+
+const CVerticalEventChunk* FindFingeredEvent(const CTextChunk& text)
+{
+    if (!IsFingerNumber(text.GetTextData()))
+        return nullptr;
+    const CMeasure& measure = *text.GetMeasure();
+    int32_t least = measure.GetRowLineSpacing() * 5 / 4;
+    const CVerticalEventChunk* nearest = nullptr;
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+        const int32_t distance = std::abs(event->GetLinearX() - text.GetLinearX());
+        if (distance < least && !event->CollectStems().empty()) {
+            nearest = event;
+            least = distance;
+        }
+    }
+    return nearest;
+}
+
+std::optional<bool> StandsBelow(const CTextChunk& fingering, const CVerticalEventChunk& event)
+{
+    constexpr int32_t Farthest = Steps(5);
+    constexpr int32_t Overlap = Steps(1); // A number may reach a little into the chord.
+    const Extent letters = ExtentOfLetters(fingering);
+    const int32_t above = letters.bottom - FindEdge(event, false);
+    const int32_t below = FindEdge(event, true) - letters.top;
+    const int32_t distance = std::max(above, below);
+    return distance < -Overlap || distance > Farthest ? std::nullopt : std::optional(below > above);
+}
+
+int32_t FindEdge(const CVerticalEventChunk& event, bool below)
+{
+    Extent extent = {0, INT32_MAX};
+    for (const CDurationChunk* chord : event.CollectVoices()) {
+        if (!chord->IsHidden() || chord->HasBeam())
+            extent.Unite(ExtentOf(*chord));
+    }
+    return extent.On(below);
+}
+
+int32_t FindEdgeUnderSlur(const CDurationChunk& chord, bool below)
+{
+    Extent extent = ExtentOf(chord);
+    for (const auto& chunk : chord.GetMeasure()->GetChunks()) {
+        const auto* text = chunk->tag == tags::Text ? static_cast<const CTextChunk*>(chunk.get()) : nullptr;
+        if (text != nullptr && !text->IsHidden() && FindFingeredEvent(*text) == chord.GetVerticalEvent() &&
+            StandsBelow(*text, *chord.GetVerticalEvent()) == below)
+            extent.Unite(ExtentOfLetters(*text));
+    }
+    return extent.On(below);
+}
+
+} // namespace vx

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "Score/Layout/NoteExtents.h"
+
+#include <optional>
+
+/// Fingerings are texts: the numbers above and below the chords of recognised pages, and those that users write.
+namespace vx {
+
+class CTextChunk;
+class CVerticalEventChunk;
+
+/// Returns the chords that a number belongs to; null for other texts.
+const CVerticalEventChunk* FindFingeredEvent(const CTextChunk& text);
+
+/// Returns whether a fingering stands below the chords of its event, or above them. One that is far from them goes its
+/// own ways: there is no answer.
+std::optional<bool> StandsBelow(const CTextChunk& fingering, const CVerticalEventChunk& event);
+
+/// Returns how far the chords of an event reach on one side, with their marks.
+int32_t FindEdge(const CVerticalEventChunk& event, bool below);
+
+/// Returns how far a chord reaches on one side, with its marks and its fingerings: slurs pass over them all.
+int32_t FindEdgeUnderSlur(const CDurationChunk& chord, bool below);
+
+} // namespace vx
