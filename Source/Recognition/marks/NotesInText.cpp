@@ -28,6 +28,7 @@ constexpr double HighestNote = 3.6, LowestNote = 1.5; // from the middle of the 
 constexpr double ShortestNumber = 0.7, WidestNumber = 7, WidestGapInNumber = 0.7;
 constexpr int MostSpecksPerSpace = 6; // one pixel of dirt for so many of a space
 constexpr double NarrowestFrame = 1.3, WidestFrame = 12, LowestFrame = 1.6, HighestFrame = 5;
+constexpr double LeastSideOfFrame = 0.6; // by its height, between round corners
 constexpr double SmallestCircle = 2.3, LargestCircle = 5;
 
 // Of the places around a circle that are looked at
@@ -67,20 +68,27 @@ public:
         return note ? std::optional(MetronomeSigns{*note, *number}) : std::nullopt;
     }
 
-    /// The frame whose upper line this is.
-    std::optional<CRect> Frame(const Run& line, int y) const
+    /// The frame whose upper line begins with this row. On a page that lies askew, that is only a part of the line.
+    std::optional<CRect> Frame(const Run& firstRow, int y) const
     {
-        if (line.Length() < NarrowestFrame * s || line.Length() > WidestFrame * s || !IsThinFrom(line.Middle(), y))
+        if (2 * firstRow.Length() < NarrowestFrame * s || firstRow.Length() > WidestFrame * s ||
+            !IsThinFrom(firstRow.Middle(), y))
+            return {};
+        const Run line = StrokeThrough(firstRow.Middle(), image.ColumnRunAt(firstRow.Middle(), y));
+        if (line.Length() < NarrowestFrame * s || line.Length() > WidestFrame * s)
             return {};
         const CRect left = SideOfFrame(line.start, y, -1), right = SideOfFrame(line.end - 1, y, +1);
         const int bottom = left.bottom + left.top - y; // where the corners are round, the sides are shorter
         if (left.IsEmpty() || right.IsEmpty() || bottom - y < LowestFrame * s || bottom - y > HighestFrame * s ||
-            std::abs(left.bottom - right.bottom) > s / 4)
+            std::abs(left.bottom - right.bottom) > s / 4 ||
+            std::min(left.Height(), right.Height()) < LeastSideOfFrame * (bottom - y)) // those of a "D" are bent
             return {};
         for (int row = bottom - s / 4; row <= bottom; ++row)
-            if (const Run lower = image.RowRunAt(line.Middle(), row);
-                lower.black && std::abs(lower.start - line.start) <= s / 3 && std::abs(lower.end - line.end) <= s / 3)
-                return CRect(left.left, y, right.right, image.ColumnRunAt(line.Middle(), row).end);
+            if (const Run across = image.ColumnRunAt(line.Middle(), row);
+                across.black && across.Length() <= std::max(2, Pixels(ThickestStroke)))
+                if (const Run lower = StrokeThrough(line.Middle(), across);
+                    std::abs(lower.start - line.start) <= s / 3 && std::abs(lower.end - line.end) <= s / 3)
+                    return CRect(left.left, y, right.right, across.end);
         return {};
     }
 
@@ -132,13 +140,16 @@ private:
     /// The upright line that goes down from an end of the upper one, perhaps round a corner; empty without one.
     CRect SideOfFrame(int x, int y, int outwards) const
     {
-        const int row = y + s / 2 + 1;
-        for (int i = 0; i <= s / 2; ++i, x += outwards)
-            if (const Run run = image.ColumnRunAt(x, row); run.black && run.Length() >= (LowestFrame - 1) * s) {
+        const int row = y + s / 2 + 1, tolerance = s / 8;
+        x -= tolerance * outwards;
+        CRect side;
+        for (int i = 0; i <= s / 2 + tolerance; ++i, x += outwards)
+            if (const Run run = image.ColumnRunAt(x, row);
+                run.black && run.Length() >= (LowestFrame - 1) * s && run.Length() > side.Height()) {
                 const Run across = image.RowRunAt(x, row);
-                return {across.start, run.start, across.end, run.end};
+                side = {across.start, run.start, across.end, run.end};
             }
-        return {};
+        return side;
     }
 
     /// Whether the ink that begins here is a thin stroke.
@@ -338,7 +349,8 @@ std::vector<FoundSign> FindSigns(const CLocMgrSet& set, int index)
                 return;
             if (const std::optional<MetronomeSigns> signs = finder.MetronomeMark(run, y))
                 found.push_back({run, y, signs->note, {}, {}});
-            else if (const std::optional<CRect> frame = finder.Frame(run, y))
+            else if (const std::optional<CRect> frame = finder.Frame(run, y);
+                     frame && !TextInFrame(set.Image(), *frame).IsEmpty())
                 found.push_back({run, y, {}, frame, {}});
             else if (const std::optional<CRect> circle = finder.Circle(run, y))
                 found.push_back({run, y, {}, {}, circle});
@@ -353,6 +365,8 @@ void HideNotesInText(CLocMgrSet& set)
     std::vector<FoundMark> marks;
     std::vector<FramedText> frames;
     const auto takeFrame = [&](int staff, const CRect& box, FrameShape shape) {
+        if (std::any_of(frames.begin(), frames.end(), [&](const FramedText& text) { return RectsMeet(text.box, box); }))
+            return; // found again by the next row of its line
         set.trash.AddRect(staff, box);
         ReadRehearsalMark(set, staff, box, shape);
         frames.push_back({box, shape});

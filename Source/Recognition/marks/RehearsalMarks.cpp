@@ -26,16 +26,6 @@ Span InsideLines(const Profile& ink)
     return inside;
 }
 
-/// Empty for a frame without white between its lines and its text.
-CRect TextInFrame(const CRunLengthImage& image, const CRect& frame)
-{
-    const int corner = frame.Width() / 4; // may be round
-    const Span rows = InsideLines(image.Rows({frame.left + corner, frame.top, frame.right - corner, frame.bottom}));
-    const int top = frame.top + rows.first, bottom = frame.top + rows.end;
-    const Span columns = InsideLines(image.Columns({frame.left, top, frame.right, bottom}));
-    return {frame.left + columns.first, top, frame.left + columns.end, bottom};
-}
-
 /// What stands in a circle, without that: the letter often touches it.
 ToolkitImage PictureInCircle(const CRunLengthImage& image, const CRect& circle)
 {
@@ -56,6 +46,15 @@ ToolkitImage PictureInCircle(const CRunLengthImage& image, const CRect& circle)
 }
 
 } // namespace
+
+CRect TextInFrame(const CRunLengthImage& image, const CRect& frame)
+{
+    const int corner = frame.Width() / 4; // may be round
+    const Span rows = InsideLines(image.Rows({frame.left + corner, frame.top, frame.right - corner, frame.bottom}));
+    const int top = frame.top + rows.first, bottom = frame.top + rows.end;
+    const Span columns = InsideLines(image.Columns({frame.left, top, frame.right, bottom}));
+    return {frame.left + columns.first, top, frame.left + columns.end, bottom};
+}
 
 void ReadRehearsalMark(CLocMgrSet& set, int staff, const CRect& frame, FrameShape shape)
 {

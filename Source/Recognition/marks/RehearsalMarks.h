@@ -5,12 +5,17 @@
 namespace vx {
 
 class CLocMgrSet;
+class CRunLengthImage;
 
 enum class FrameShape
 {
     Rectangle,
     Circle
 };
+
+/// What stands in a rectangular frame; empty for one without white between its lines and its text, as a "D" may seem to
+/// be.
+CRect TextInFrame(const CRunLengthImage& image, const CRect& frame);
 
 /// Takes the letter or number in a frame above a staff as a rehearsal mark. Any other text there is none, and neither
 /// is a frame that does not stand above a whole system.

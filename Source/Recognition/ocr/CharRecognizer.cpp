@@ -133,10 +133,29 @@ CString CCharRecognizer::ReadReference(CRect box)
     return score > Rejection ? result.Recognized : CString();
 }
 
+CString CCharRecognizer::LikeliestAt(CRect box)
+{
+    if (referenceImage == nullptr)
+        return {};
+    box.Offset(-offset.cx, -offset.cy);
+    SymbolResult result;
+    int count = 0;
+    RecognizeBox({*referenceImage, box, box.TopLeft()}, result, Attempt::Trial, count);
+    return result.IsRejected() ? TranslateLabel(std::string_view(result.Alternative)) : result.Recognized;
+}
+
 int CCharRecognizer::CountReferenceInk(CRect box) const
 {
     box.Offset(-offset.cx, -offset.cy);
     return referenceImage == nullptr ? 0 : CountInk(*referenceImage, box);
+}
+
+CRect CCharRecognizer::InkIn(const CRect& box) const
+{
+    CRect ink;
+    for (const CRect& piece : FindOtherInk(box, {}))
+        ink.UnionWith(piece);
+    return ink.IsEmpty() ? box : ink;
 }
 
 MarkAbove CCharRecognizer::MarkAboveLetter(CRect box) const
@@ -161,6 +180,18 @@ bool CCharRecognizer::IsCAt(CRect box) const
 {
     box.Offset(-offset.cx, -offset.cy);
     return referenceImage != nullptr && IsC(WholePicture(*referenceImage, box, box.TopLeft()));
+}
+
+bool CCharRecognizer::HasHoleAt(CRect box) const
+{
+    box.Offset(-offset.cx, -offset.cy);
+    return referenceImage != nullptr && HasHole(WholePicture(*referenceImage, box, box.TopLeft()));
+}
+
+bool CCharRecognizer::IsCrossAt(CRect box) const
+{
+    box.Offset(-offset.cx, -offset.cy);
+    return referenceImage != nullptr && IsCross(WholePicture(*referenceImage, box, box.TopLeft()));
 }
 
 std::vector<CRect> CCharRecognizer::FindOtherInk(CRect box, const std::vector<CRect>& known) const

@@ -33,11 +33,15 @@ public:
 
     // A second look at the reference image, by boxes of the page
     CString ReadReference(CRect box); ///< as one character; empty when it is rejected
+    CString LikeliestAt(CRect box);   ///< the character that it is most like, even if that is rejected
     int CountReferenceInk(CRect box) const;
+    CRect InkIn(const CRect& box) const; ///< the box that it fills, or that one if there is none
     MarkAbove MarkAboveLetter(CRect box) const;
     Triangle TriangleAt(CRect box) const; ///< that of what looks like an "A"
     Ring RingAt(CRect box) const;
-    bool IsCAt(CRect box) const; ///< rather than a "G"
+    bool IsCAt(CRect box) const;     ///< rather than a "G"
+    bool HasHoleAt(CRect box) const; ///< as a 6 or a 9 has
+    bool IsCrossAt(CRect box) const; ///< one stroke and one bar, as a plus, and no sharp
     /// The pieces of ink in a box that lie outside those others.
     std::vector<CRect> FindOtherInk(CRect box, const std::vector<CRect>& known) const;
 

@@ -30,8 +30,10 @@ bool MayHoldChords(const LineResult& words)
     const auto hasLetter = [](const SymbolResult& word) { return CountLetters(word.Recognized) > 0; };
     const auto names = std::count_if(words.begin(), words.end(), isName),
                withLetters = std::count_if(words.begin(), words.end(), hasLetter);
-    const auto isAltered = [](const SymbolResult& word) { return word.Recognized.FindAnyOf("%#") == 1; };
-    const bool isSingleName = names == 1 && withLetters <= 2 && std::any_of(words.begin(), words.end(), isAltered);
+    const auto isLongName = [](const SymbolResult& word) {
+        return word.Recognized.GetLength() > 1 && IsChordName(word.Recognized);
+    };
+    const bool isSingleName = names == 1 && withLetters <= 2 && std::any_of(words.begin(), words.end(), isLongName);
     return ReadsLikeChords(words) || isSingleName || (names > 1 && 3 * names >= withLetters);
 }
 

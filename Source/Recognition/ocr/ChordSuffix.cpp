@@ -10,11 +10,12 @@ namespace vx {
 namespace {
 
 /// A raised 7 is read as an apostrophe, a flat as a per cent sign, or as an "i" where its stem is broken. A sharp may
-/// look like letters that are joined, and a triangle stands for the 7, too.
+/// look like letters that are joined, and a triangle stands for the 7, too. Hand-written figures have other letters.
 constexpr std::pair<const char*, const char*> ChordMisreadings[] = {
-    {" ", ""},  {"fl", "#"}, {"isus", "bsus"}, {"l", "1"},   {"I", "1"},        {"1n", "m"},
-    {"%", "b"}, {"?", "7"},  {"'", "7"},       {"\"", "11"}, {"rn", "m"},       {"Cc", "C"},
-    {"¢", "C"}, {"€", "C"},  {"aJ", "aj"},     {"N7", "M7"}, {"maj77", "maj7"}, {"m7b57", "m7b5"},
+    {" ", ""},      {"fl", "#"},    {"isus", "bsus"}, {"l", "1"},   {"I", "1"},        {"1n", "m"},
+    {"#i1", "#11"}, {"#1i", "#11"}, {"%T", "%7"},     {"#T", "#7"}, {"mT", "m7"},      {"jT", "j7"},
+    {"%", "b"},     {"?", "7"},     {"'", "7"},       {"\"", "11"}, {"rn", "m"},       {"Cc", "C"},
+    {"¢", "C"},     {"€", "C"},     {"aJ", "aj"},     {"N7", "M7"}, {"maj77", "maj7"}, {"m7b57", "m7b5"},
 };
 
 constexpr std::pair<const char*, const char*> ChordQualities[] = {
@@ -61,8 +62,7 @@ public:
             extension = "13";
         if (quality.empty() && extension.empty() && alteration.empty())
             alteration = TakePlainTone();
-        if (quality.empty() && extension.empty() &&
-            (alteration == "#" || alteration == "b")) // the root has one already
+        if (extension.empty() && (alteration == "#" || alteration == "b")) // the root has one already
             return false;
         if (!extension.empty() && alteration == "(maj7)" && quality != "m") // "B9maj7" has lost its flat
             return false;
@@ -214,21 +214,23 @@ size_t EndOfRoot(std::string_view text)
 /// like raised strokes.
 CString WithSuspension(const CString& word)
 {
-    constexpr std::string_view LikeLetters = "sulnI1iSULt'\"?*@^~$";
+    constexpr std::string_view LikeLetters = "sulnI1iSULt'\"?*@^~$,vwg";
     const std::string_view text(word);
     size_t first = EndOfRoot(text);
     if (first == 0 || text.size() < first + 3 || std::string_view("24").find(text.back()) == text.npos)
         return word;
     first = std::min(text.find_first_not_of("7913", first), text.size());
     const std::string_view letters = text.substr(first, text.size() - 1 - first);
-    const bool isSuspension = letters.size() > 1 && letters.size() <= 4 &&
-                              letters.find_first_not_of(LikeLetters) == letters.npos &&
-                              (letters.find_first_not_of("'\"?") == letters.npos || letters.front() == 's' ||
-                               letters.front() == 'S' || letters == "'us" || letters == "*us" || letters == "@us");
+    const std::string_view end = letters.substr(std::max<size_t>(letters.size(), 2) - 2);
+    const bool mayLackFirst = letters.size() <= 3 || letters.front() == ','; // in "isus" the root has a flat
+    const bool isSuspension =
+        letters.size() > 1 && letters.size() <= 4 && letters.find_first_not_of(LikeLetters) == letters.npos &&
+        (letters.find_first_not_of("'\"?") == letters.npos || letters.front() == 's' || letters.front() == 'S' ||
+         (mayLackFirst && (end == "us" || end == "vs")) || letters == "ws");
     return isSuspension ? CString(std::string(text.substr(0, first)) + "sus" + text.back()) : word;
 }
 
-/// Letters that touch: only a "dim" begins with a "d", and only a "maj" has an "a" in the middle.
+/// Letters that touch: only a "dim" begins with a "d", and only a "maj" has an "a" in the middle and a "j".
 CString WithTouchingLetters(const CString& word)
 {
     constexpr std::string_view LikeStrokes = "imnulI1rtH", LikeJ = "jlIi1dgqyJ";
@@ -237,6 +239,8 @@ CString WithTouchingLetters(const CString& word)
     const bool hasSeven = first > 0 && text.back() == '7';
     if (first == 0 || text.size() < first + 3 + hasSeven)
         return word;
+    if (text[first] == 'm' && text[first + 2] == 'j')
+        return std::string(text.substr(0, first)) + "maj" + std::string(text.substr(first + 3));
     const std::string_view letters = text.substr(first, text.size() - first - hasSeven);
     const bool isDiminished = letters.front() == 'd' && letters.size() <= 5 &&
                               letters.find_first_not_of(LikeStrokes, 1) == letters.npos &&
@@ -254,7 +258,10 @@ bool InterpretChordSuffix(const CString& word, CGuitarChunkData& chord)
 {
     if (word == "DA" || word == "All")
         return false;
-    CString text = WithTouchingLetters(WithSuspension(word));
+    CString text = word;
+    text.ReplaceAll("ff", "#"); // in hand-written letters
+    text.ReplaceChar('q', '9');
+    text = WithTouchingLetters(WithSuspension(text));
     for (const auto& [read, printed] : ChordMisreadings)
         text.ReplaceAll(read, printed);
     return ChordNameReader(static_cast<const char*>(text)).Read(chord);

@@ -23,7 +23,7 @@ constexpr int WidestLetter = 2;            // heights of the word
 constexpr std::string_view AlikeInBothCases = "coszuvwxCOSZUVWX"; // no network is sure of these
 constexpr size_t ShortestTellingWord = 3;
 constexpr std::string_view NeverInWords = "0123456789\"()%#";
-constexpr std::string_view ChordSigns = "#b", OwnChordSigns = "#%*@^$~f";
+constexpr std::string_view ChordSigns = "#b", BehindPlainRoots = "mnrMadhsSouwijlI1234567890/+-('"; // as they are read
 
 bool IsKnownWord(const CString& word)
 {
@@ -142,16 +142,17 @@ bool IsNameOfThatChord(const CString& own, const CString& text)
     for (const char mark : std::string_view(MarksOfLetters))
         known.ReplaceAll(CString(mark, 1), "");
     known.ReplaceChar('%', 'b');
+    known.ReplaceChar('q', '9');
     const bool losesGlyph = (known == text && known.GetLength() < own.GetLength()) || own.Find("o*") >= 0;
-    const bool hasSign = own.FindAnyOf("%#") >= 0 || OwnChordSigns.find(own[1]) != std::string_view::npos;
+    const bool hasSign = own.FindAnyOf("%#") >= 0 || BehindPlainRoots.find(own[1]) == std::string_view::npos;
     const bool losesSign = hasSign && ChordSigns.find(text[1]) == std::string_view::npos;
     const bool hasNewCircle = text.FindAnyOf("oO") > 0 && own.FindAnyOf("oO") < 0;
-    const std::string_view read(own);
+    const std::string_view read(known);
     const bool hasOtherRoot = std::string_view(MarksOfLetters).find(own[0]) == std::string_view::npos &&
                               std::toupper(uint8_t(own[0])) != text[0];
     return !losesGlyph && !losesSign && !hasNewCircle && !hasOtherRoot &&
            std::all_of(read.begin(), read.end(), [&](char byte) {
-               return std::string_view("/2345679").find(byte) == std::string_view::npos ||
+               return std::string_view("/12345679").find(byte) == std::string_view::npos ||
                       text.FindAnyOf(CString(byte, 1)) >= 0;
            });
 }

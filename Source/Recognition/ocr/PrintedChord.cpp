@@ -7,6 +7,7 @@
 #include "Recognition/page/RectGeometry.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace vx {
 
@@ -20,8 +21,10 @@ constexpr double SmallestPiece = 0.15, SmallestGlyph = 0.25; // on the longer si
 constexpr double OwnRim = 0.12;       // around a character, whose nearly empty rows have been cut off
 constexpr double WidthOfRoot = 0.6;   // of the root with its sign
 constexpr double NarrowestPart = 0.3; // of two glyphs that touch
+constexpr double LowestStem = 0.25;   // of a flat begins so far below the top of its letter
 constexpr double LowestBowl = 0.3, HighestBowl = 0.6;
-constexpr double TallestRing = 0.75, LowestCapital = 0.75, TallestSmallLetter = 0.9, LowestStroke = 0.7;
+constexpr double TallestRing = 0.75, TallestCrossedRing = 0.85, LowestCapital = 0.75, TallestSmallLetter = 0.9,
+                 LowestStroke = 0.7;
 constexpr double RowTolerance = 0.2;
 constexpr double WidestCapital = 1.3;                         // by its height
 constexpr double WidestSharp = 0.64, HighestPlainSharp = 1.2; // by its own height, and by that of the root
@@ -37,10 +40,18 @@ constexpr const char* SharpWithOther = "#*";
 constexpr const char* CrossedRing = "m7b5";
 constexpr const char* LikeRings = "069QCace\"*";
 constexpr const char* FiguresWithBowls = "69"; // which are left when their thin ends have faded
+constexpr const char* Figures = "245679";
+constexpr std::pair<const char*, const char*> LettersLikeFigures[] = {{"q", "9"}, {"T", "7"}}; // of hand-written ones
+constexpr double WidestFigure = 0.9, SlimmestFigure = 0.4;                                     // by its height
 
 bool IsOneOf(const SymbolResult& character, const char* set)
 {
     return character.Recognized.GetLength() == 1 && ContainsAnyOf(character, set);
+}
+
+bool IsReadAsSharp(const SymbolResult& character)
+{
+    return character.Recognized == "#" || character.Recognized == "ff";
 }
 
 bool IsNew(const SymbolResult& character) { return character.Group == SymbolGroup::Absorbing; }
@@ -100,18 +111,23 @@ void PrintedChord::CutSignOffRoot()
         return;
     letter.rect.right = sign.rect.left = letter.rect.left + int(WidthOfRoot * letter.rect.Width());
     const CRect half(letter.rect.left, letter.rect.top, letter.rect.Center().x, letter.rect.bottom);
-    CRect ink; // that of the letter alone: signs reach above and below it
-    for (const CRect& piece : recognizer.FindOtherInk(half, {}))
-        ink.UnionWith(piece);
-    if (!ink.IsEmpty()) {
-        letter.rect.top = ink.top;
-        letter.rect.bottom = ink.bottom;
-    }
+    const CRect ink = recognizer.InkIn(half); // that of the letter alone: signs reach above and below it
+    letter.rect.top = ink.top;
+    letter.rect.bottom = ink.bottom;
     letter.Recognized = letter.Recognized.Left(1);
     if (const CString alone = recognizer.ReadReference(letter.rect); !alone.IsEmpty())
         letter.Guess = alone;
     letter.isSure = letter.Guess == letter.Recognized;
     sign.Recognized = sign.Recognized.MidFrom(1);
+    if (sign.Recognized == "%" && recognizer.InkIn(sign.rect).top - ink.top > LowestStem * ink.Height()) {
+        sign.Recognized = Unread; // the "m" of "Am", which is wider
+        for (int left = sign.rect.left; sign.Recognized == Unread && 2 * (left - letter.rect.left) > ink.Width();
+             --left)
+            if (recognizer.ReadReference({left, sign.rect.top, sign.rect.right, sign.rect.bottom}) == "m") {
+                sign.Recognized = "m";
+                letter.rect.right = sign.rect.left = left;
+            }
+    }
     characters.front() = letter;
     characters.insert(characters.begin() + 1, sign);
 }
@@ -139,6 +155,7 @@ bool PrintedChord::EndsInStroke() const { return characters.size() > 1 && IsStro
 SymbolResult PrintedChord::ReadWhole(int nextWord)
 {
     const CString before = Text();
+    JoinCutFigures();
     ReadBowlsOfFlats();
     DoubtRoots();
     TellSixesFromFlats();
@@ -223,8 +240,9 @@ std::vector<CRect> PrintedChord::FindUnreadInk(int nextWord) const
     std::vector<CRect> pieces = recognizer.FindOtherInk(room, known);
     const auto belongsElsewhere = [&](const CRect& piece) {
         const bool isCutLetterAbove = piece.right >= room.right && piece.bottom <= root.top; // of another line
+        const bool isLineOfEnding = piece.Width() > size && piece.bottom <= root.top;
         return piece.top <= room.top || piece.bottom >= room.bottom || piece.Center().y > root.bottom ||
-               isCutLetterAbove;
+               isCutLetterAbove || isLineOfEnding;
     };
     pieces.erase(std::remove_if(pieces.begin(), pieces.end(), belongsElsewhere), pieces.end());
     std::sort(pieces.begin(), pieces.end(), [](const CRect& a, const CRect& b) { return a.left < b.left; });
@@ -270,9 +288,85 @@ void PrintedChord::ReadNewGlyphs()
 {
     for (SymbolResult& character : characters)
         if (IsNew(character)) {
-            const CString text = ReadGlyph(character.rect, 2);
+            CString text = IsRaised(character) ? ReadFigure(character.rect) : CString();
+            if (text.IsEmpty())
+                text = ReadSixOverNine(character.rect);
+            if (text.IsEmpty())
+                text = ReadGlyph(character.rect, 2);
             character.Recognized = text.IsEmpty() ? CString(Unread) : text;
         }
+    for (size_t i = 1; i < characters.size(); ++i)
+        ReadBesideOne(characters[i - 1], characters[i]);
+}
+
+/// Of all figures with two digits, names have only 11 and 13.
+void PrintedChord::ReadBesideOne(SymbolResult& first, SymbolResult& second) const
+{
+    const int tolerance = std::max(1, int(WidestCrack * root.Height()));
+    const bool areDigits = std::abs(first.rect.top - second.rect.top) <= tolerance &&
+                           std::abs(first.rect.bottom - second.rect.bottom) <= tolerance && IsRaised(first);
+    const auto isSlim = [](const CRect& box) { return 5 * box.Width() < 3 * box.Height(); };
+    if (!areDigits || !isSlim(first.rect) || second.rect.left - first.rect.right > WidestGap * second.rect.Height())
+        return;
+    if (first.Recognized == Unread && IsOneOf(second, "13"))
+        first.Recognized = "1";
+    else if (IsOneOf(first, "1lI") && second.Recognized == Unread)
+        second.Recognized = isSlim(second.rect) ? "1" : "3";
+    else if (IsOneOf(first, "1lI") && IsNew(second) && IsOneOf(second, "5"))
+        second.Recognized = "3";
+}
+
+/// Nothing but a figure or a plus stands raised behind a name, so that also one that is only like it counts. Else
+/// empty.
+CString PrintedChord::ReadFigure(const CRect& box) const
+{
+    if (recognizer.IsCrossAt(box))
+        return "+";
+    if (box.Width() > WidestFigure * box.Height() || box.Width() < SlimmestFigure * box.Height())
+        return {};
+    CString text = recognizer.LikeliestAt(box);
+    for (const auto& [letter, figure] : LettersLikeFigures)
+        if (text == letter)
+            text = figure;
+    const bool isFigure = text.GetLength() == 1 && text.FindAnyOf(Figures) == 0,
+               hasBowl = text.FindAnyOf(FiguresWithBowls) == 0;
+    return isFigure && (text == "4" || recognizer.HasHoleAt(box) == hasBowl) ? text : CString();
+}
+
+/// Some editions print them so; else empty.
+CString PrintedChord::ReadSixOverNine(const CRect& box) const
+{
+    const int middle = box.Center().y;
+    if (box.Height() < TallestRing * root.Height() || 4 * box.Width() > 3 * box.Height())
+        return {};
+    const CString upper = ReadFigure({box.left, box.top, box.right, middle}),
+                  lower = ReadFigure({box.left, middle, box.right, box.bottom});
+    return upper == "6" && lower == "9" ? "6/9" : CString();
+}
+
+/// The pieces of a figure that nobody could read as a whole look like letters.
+void PrintedChord::JoinCutFigures()
+{
+    const SymbolList& all = recognizer.results.symbols;
+    for (size_t i = 1; i < characters.size(); ++i) {
+        SymbolResult& character = characters[i];
+        CRect whole = character.rect;
+        for (const SymbolResult& piece : all)
+            if (piece.Line == character.Line && piece.countBlack == character.countBlack && piece.countBlack > 0 &&
+                piece.rect.left <= whole.right + 1 && piece.rect.right >= whole.left - 1)
+                whole.UnionWith(piece.rect);
+        if (!IsOneOf(character, "T1lI") || (whole == character.rect && character.Recognized != "T"))
+            continue;
+        SymbolResult figure = character;
+        figure.rect = whole;
+        figure.Recognized = IsRaised(figure) ? ReadFigure(whole) : CString();
+        if (figure.Recognized.IsEmpty())
+            continue;
+        figure.isSure = false;
+        character = figure;
+        while (i + 1 < characters.size() && characters[i + 1].rect.right <= whole.right)
+            characters.erase(characters.begin() + long(i) + 1);
+    }
 }
 
 /// As one of the characters that names have, or as several that touch; else empty.
@@ -329,16 +423,30 @@ void PrintedChord::ReadRings()
         const bool isTiny = character.rect.Height() < HighestUnreadRing; // a larger one is the bowl of a worn 9
         const bool isFigure = IsOneOf(character, FiguresWithBowls) ? character.Guess != "o"
                                                                    : character.Guess.FindAnyOf(FiguresWithBowls) >= 0;
-        const Ring ring = recognizer.RingAt(character.rect);
+        const bool isPairOfStrokes = character.Recognized == "\""; // a worn ring, or an 11
+        const CRect glyph = WithoutNeighbour(character.rect);
+        const Ring ring = recognizer.RingAt(glyph);
         const bool isOpen =
             character.Recognized == Unread ? ring == Ring::Open && isTiny : ring == Ring::Open || ring == Ring::Uneven;
-        if (ring == Ring::Crossed)
+        const bool isTooTall = glyph.Height() >= TallestCrossedRing * root.Height(); // a flat with a figure
+        if (ring == Ring::Crossed && !isTooTall)
             character.Recognized = CrossedRing;
-        else if (isOpen && !isFigure)
+        else if (isOpen && !isFigure && !(isPairOfStrokes && ring != Ring::Open))
             character.Recognized = "o";
-        else if (ring != Ring::None || (wasReadAsRing && character.Recognized != CrossedRing))
+        else if (ring != Ring::None || (wasReadAsRing && (isTooTall || character.Recognized != CrossedRing)))
             character.Recognized = WornRing;
     }
+}
+
+/// A small glyph that was cut off a sharp has the height of that one, and some of its ink.
+CRect PrintedChord::WithoutNeighbour(const CRect& box) const
+{
+    const std::vector<CRect> pieces =
+        box.Height() < TallestRing * root.Height() ? std::vector<CRect>() : recognizer.FindOtherInk(box, {});
+    const auto largest = std::max_element(pieces.begin(), pieces.end(), [](const CRect& a, const CRect& b) {
+        return a.Width() * a.Height() < b.Width() * b.Height();
+    });
+    return largest == pieces.end() ? box : *largest;
 }
 
 void PrintedChord::ReadStrokesBeforeBass()
@@ -419,11 +527,14 @@ void PrintedChord::DoubtWhatIsMisplaced()
         const bool isWornFigure = character.Recognized == "M" && !character.isSure && isLast && IsRaised(character);
         const bool isWornSeven = character.Recognized == "-" && // the dash of a minor chord stands in the middle
                                  character.rect.Center().y < root.Center().y - RowTolerance * root.Height();
-        if (isWornSeven || isWornFigure || isTallLetter || isStraySign || isLowCapital || isWideCapital ||
+        const bool isWideFlat = character.Recognized == "%" && character.rect.Width() > character.rect.Height();
+        if (isWideFlat || isWornSeven || isWornFigure || isTallLetter || isStraySign || isLowCapital || isWideCapital ||
             isWornTriangle)
             character.Recognized = Unread;
-        else if (character.Recognized == "#" && IsTooWideForSharp(character.rect))
+        else if (IsReadAsSharp(character) && IsTooWideForSharp(character.rect))
             character.Recognized = SharpWithOther;
+        else if (IsReadAsSharp(character) && recognizer.IsCrossAt(character.rect))
+            character.Recognized = "+";
     }
 }
 
@@ -438,6 +549,8 @@ void PrintedChord::JoinFragments()
         CRect both = left.rect;
         both.UnionWith(right.rect);
         const CString text = recognizer.ReadReference(both);
+        if (text == CrossedRing)
+            continue;
         const bool isOneOfThem = text == left.Recognized || text == right.Recognized;
         const bool isOther = text.FindAnyOf(PartsOfNames) == 0 && !left.isSure && !right.isSure;
         if (text.IsEmpty() || (!isOneOfThem && !isOther))

@@ -35,10 +35,15 @@ private:
     void Insert(const CRect& piece);
     void ReadNewGlyphs();
     CString ReadGlyph(const CRect& box, int most) const;
+    CString ReadFigure(const CRect& box) const;
+    CString ReadSixOverNine(const CRect& box) const;
+    void ReadBesideOne(SymbolResult& first, SymbolResult& second) const;
+    void JoinCutFigures();
 
     void ReadBowlsOfFlats();
     bool IsBowlOfFlat(const SymbolResult& letter, const SymbolResult& character) const;
     void ReadRings();
+    CRect WithoutNeighbour(const CRect& box) const;
     void ReadStrokesBeforeBass();
     bool IsStroke(const CRect& box) const;
     void DoubtRoots();

@@ -116,6 +116,65 @@ bool IsPlus(const CPictureInterface& picture)
     return inCorners <= MostSpecks * width * height && isOneStroke(inColumns, height) && isOneStroke(inRows, width);
 }
 
+/// No line across it meets ink twice, and all four ends are narrow and near the middle of their sides.
+bool IsCross(const CPictureInterface& picture)
+{
+    const auto [width, height] = SizeOf(picture);
+    if (std::min(width, height) < SmallestPlus || 5 * std::min(width, height) < 3 * std::max(width, height))
+        return false;
+    const auto isLikeStroke = [](int lines, int length, auto hasInk) {
+        int crossedTwice = 0;
+        for (int line = 0; line < lines; ++line) {
+            int runs = 0, begin = 0, end = 0;
+            for (int i = 0; i < length; ++i)
+                if (hasInk(line, i)) {
+                    if (i == 0 || !hasInk(line, i - 1))
+                        begin = runs++ == 0 ? i : begin;
+                    end = i + 1;
+                }
+            crossedTwice += runs > 1;
+            const bool isEnd = line < lines / 8 || line >= lines - lines / 8;
+            const int middle = (begin + end) / 2;
+            if (isEnd && runs > 0 && (2 * (end - begin) > length || 5 * middle < length || 5 * middle > 4 * length))
+                return false;
+        }
+        return crossedTwice <= lines / 16;
+    };
+    return isLikeStroke(height, width, [&](int y, int x) { return picture.GetPixel(x, y) == 1; }) &&
+           isLikeStroke(width, height, [&](int x, int y) { return picture.GetPixel(x, y) == 1; });
+}
+
+bool HasHole(const CPictureInterface& picture)
+{
+    const auto [width, height] = SizeOf(picture);
+    std::vector<bool> isReached(size_t(width) * height); // white that is joined to the outside
+    std::vector<CPoint> open;
+    const auto reach = [&](int x, int y) {
+        if (x < 0 || y < 0 || x >= width || y >= height || isReached[size_t(y) * width + x] ||
+            picture.GetPixel(x, y) == 1)
+            return;
+        isReached[size_t(y) * width + x] = true;
+        open.emplace_back(x, y);
+    };
+    for (int x = 0; x < width; ++x)
+        for (int y : {0, height - 1})
+            reach(x, y);
+    for (int y = 0; y < height; ++y)
+        for (int x : {0, width - 1})
+            reach(x, y);
+    while (!open.empty()) {
+        const CPoint place = open.back();
+        open.pop_back();
+        for (const auto& [x, y] : {std::pair(1, 0), {-1, 0}, {0, 1}, {0, -1}})
+            reach(place.x + x, place.y + y);
+    }
+    int enclosed = 0;
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            enclosed += picture.GetPixel(x, y) != 1 && !isReached[size_t(y) * width + x];
+    return enclosed > MostSpecks * width * height;
+}
+
 bool IsC(const CPictureInterface& picture)
 {
     const auto [width, height] = SizeOf(picture);

@@ -9,6 +9,10 @@ class CPictureInterface;
 
 bool IsSharp(const CPictureInterface& picture);
 bool IsPlus(const CPictureInterface& picture);
+/// Likewise, however slanted or bent it has been written.
+bool IsCross(const CPictureInterface& picture);
+/// Whether ink surrounds some white.
+bool HasHole(const CPictureInterface& picture);
 /// Of a glyph that may be a "C" or a "G": whether it lacks the bar.
 bool IsC(const CPictureInterface& picture);
 

@@ -64,6 +64,8 @@ void DumpSymbol(std::ostream& out, const SymbolResult& symbol, int indent)
         .Field("iItalic", symbol.iItalic)
         .Field("countBlack", symbol.countBlack)
         .Field("Umlaut", symbol.Umlaut)
+        .Field("Guess", std::string_view(symbol.Guess))
+        .Field("Sure", int(symbol.isSure))
         .Field("bInserted", symbol.bInserted);
 }
 

@@ -67,6 +67,8 @@ TEST(DoubtfulWords, TakeTheOtherReadingWhenItIsSureOrInAList)
         {"D%o*", "Db7", Sure, "D%o*"}, // a worn ring
         {"A'us4", "Asus", Sure, "A'us4"},
         {"Am/6", "Am", Sure, "Am/6"},
+        {"Gmaj1*", "Gmaj7", Sure, "Gmaj1*"}, // a 13
+        {"Gym", "Gm", Sure, "Gym"},
         {"Tlndall", "", Sure, "Tlndall"},
     };
     for (const auto& test : cases) {

@@ -69,7 +69,6 @@ TEST(ChordNames, AreReadWithTheirUsualMistakes)
         {"C/*", nullptr},
         {"F##", nullptr},
         {"Ffldim", "F#dim"},
-        {"Bisus4", "Bbsus4"},
         {"B9maj7", nullptr},
         {"Am9maj7", "Am9(maj7)"},
         {"E%diun7", "Ebdim7"},
@@ -96,6 +95,11 @@ TEST(ChordNames, AreReadWithTheirUsualMistakes)
         {"Gm\"", "Gm11"},
         {"A9\"'4", "A9sus4"},
         {"Am7b57", "Am7(b5)"},
+        {"Cffmgjq", "C#M9"},
+        {"B%7,vs4", "Bb7sus4"},
+        {"Bisus4", "Bbsus4"},
+        {"E%T#i1", "Eb7(#11)"},
+        {"Fm#", nullptr},
     };
     for (const auto& [word, name] : cases) {
         CGuitarChunkData chord;

@@ -251,6 +251,17 @@ TEST_F(TextEngine, ARehearsalLetterAmongChordsIsNone)
                             "1.6 B7", "1.7 F#m", "1.7 Bb", "1.8 Cm", "1.8 C#m", "1.9 E7", "1.9 D7"));
 }
 
+TEST_F(TextEngine, ChordsInHandwrittenLettersAreReadOnAPageThatLiesAskew)
+{
+    Choose(TextEngineKind::Own);
+    const CRecogItem page{TEST_DATA "/recognition/handwritten-chords.tif"};
+    const WordListing score = WordListing::Of(RecognizedScore({{{"", {page}}}}).score);
+
+    EXPECT_THAT(score.chords,
+                ElementsAre("1.1 F#M9", "1.1 Bb6", "1.2 Abaug", "1.2 C#9sus4", "1.3 Am", "1.4 E7(#11)", "1.4 D13"));
+    EXPECT_THAT(score.texts, ElementsAre("1.3 B")) << "the letter in its frame";
+}
+
 TEST_F(TextEngine, ALetterInAFrameIsNoChord)
 {
     Choose(TextEngineKind::Own);
