@@ -344,10 +344,27 @@ void DrawVoiceLine(ScoreDrawContext& context, int x1, int height1, int x2, int h
     Ink(*context.GetDC()).StrokePath(path, context.LineWidth());
 }
 
+/// A whole rest hangs from a line and a half rest lies on one, also outside the staff: nothing else tells them apart.
+void DrawLineOfRest(ScoreDrawContext& context, int x, int durationCode, int position)
+{
+    constexpr double WidthOfRest = 1.13, PastRest = 0.35; // staff spaces
+    const StaffLineRecord& staff = context.GetStaffRecord();
+    const int line = position + (durationCode == duration::Whole ? 2 : 0);
+    if (StepOf(line) >= StepOf(staff.bottomPosition) && StepOf(line) <= StepOf(staff.topPosition))
+        return;
+    const double space = context.GetLineSpacing(), left = context.DeviceX(x);
+    Ink(*context.GetDC())
+        .LevelLine(qRound(left - PastRest * space), qRound(left + (WidthOfRest + PastRest) * space),
+                   context.DeviceYOfPosition(line), context.ThinStroke());
+}
+
 void DrawRest(ScoreDrawContext& context, int x, int durationCode, int position)
 {
-    if (context.UseStaffFonts())
-        context.PutRest(context.DeviceX(x), context.InkYOfPosition(position), durationCode);
+    if (!context.UseStaffFonts())
+        return;
+    context.PutRest(context.DeviceX(x), context.InkYOfPosition(position), durationCode);
+    if (durationCode == duration::Whole || durationCode == duration::Half)
+        DrawLineOfRest(context, x, durationCode, position);
 }
 
 // Tablature

@@ -281,6 +281,11 @@ TEST_F(SymbolsTest, NotesLookAsStored)
             DrawBeams(context, 3, line, false);
     }
 
+    for (const int step : {-6, 12}) { // Outside the staff they bring their line along.
+        DrawRest(context, 76 * Space, duration::Whole, NotePositionAt(step));
+        DrawRest(context, 80 * Space, duration::Half, NotePositionAt(step));
+    }
+
     DrawStaff(sheet, 2, Width);
     x = 0;
     for (const int8_t side : {-1, 1}) {
