@@ -1,11 +1,14 @@
 // A bar places its notes by their times.
 
 #include "Score/Layout/BarSpacer.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/BreathChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Layout/EventOutline.h"
 #include "Score/LayoutFixture.h"
 
 namespace vx {
@@ -74,6 +77,40 @@ TEST_F(BarSpacerTest, AClefUnderTheNotesOfTheOtherHandLeavesThemEven)
     const std::vector<int32_t> notes = Positions(0);
     for (size_t i = 2; i < notes.size(); ++i)
         EXPECT_NEAR(notes[i] - notes[i - 1], notes[1] - notes[0], 3) << i;
+}
+
+TEST_F(BarSpacerTest, AnAccidentalTouchesNeitherTheNoteNorTheLedgerLinesBeforeIt)
+{
+    struct Case
+    {
+        uint8_t accidental;
+        double reach; ///< how far its ink begins before the head, in widths of a head
+    };
+    constexpr double LedgerLinePastHead = 0.29, LeastGap = 0.05;
+    for (const auto& [accidental, reach] :
+         {Case{CNoteChunk::Flat, 1.21}, {CNoteChunk::Sharp, 1.27}, {CNoteChunk::Natural, 0.99}}) {
+        for (const int step : {-3, 2, 11}) {
+            const EventOutline before(AddNote(Measure(0, 0), 1000, duration::Quarter, step), true);
+            CVerticalEventChunk& event = AddNote(Measure(0, 0), 2000, duration::Quarter, step);
+            static_cast<CStemChunk&>(*event.CollectVoices().front())
+                .GetNotes()
+                .front()
+                ->SetAccidentalWithUndo(building, accidental);
+            EXPECT_GT(before.FindDistanceTo(EventOutline(event, true)),
+                      1 + (step == 2 ? 0 : LedgerLinePastHead) + reach + LeastGap)
+                << int(accidental) << " at " << step;
+            Measure(0, 0).DeleteChunksByTag(building, tags::VerticalEvent);
+        }
+    }
+}
+
+TEST_F(BarSpacerTest, AWideClefEndsBeforeTheNoteBehindIt)
+{
+    constexpr double WidthOfAltoClef = 2.3;
+    AddNotes(0, 0, {duration::Half, duration::Half});
+    const CClefChunk& clef = *CClefChunk::Insert(building, Measure(0, 0), 150, CClefChunk::Alto);
+    Bar(0).Respace(building);
+    EXPECT_GT(Positions(0)[1] - clef.GetPosition(), WidthOfAltoClef * Measure(0, 0).GetNominalClearance());
 }
 
 /// As at the end of a trill.

@@ -53,13 +53,11 @@ constexpr double GrowthForWords = 1.08; // so that they still fit when the line 
 constexpr double WidestBar = 1e8;
 
 // In widths of a note head
-constexpr double RoomOfClef = 2.5;
-constexpr double ClefDistance = 2.25; // from the left edge of a clef to the event behind it
+constexpr double GapBeforeClef = 0.25;
 constexpr int RoomAtStart = 2;
 constexpr double DepthOfRepeat = 1.25; // how far the barline reaches into the bar that it ends
 constexpr double DepthOfFinal = 0.5;
-constexpr double LeastGap = 1.25;      // from one sign to the next one
-constexpr double ExcessOfFlats = 0.25; // beyond their place in the chord; no line breaks elsewhere for its sake
+constexpr double LeastGap = 1.25; // from one sign to the next one
 
 // Natural spacing, in widths of a note head: what every note gets, and what an eighth gets besides
 constexpr double RoomOfNote = 0.9;
@@ -199,6 +197,14 @@ bool EndsRepeat(const CSystem& bar)
 {
     const CBarlineChunk::Kind kind = bar.GetEndBarline()->GetKind();
     return kind == CBarlineChunk::EndRepeat || kind == CBarlineChunk::EndAndStartRepeat;
+}
+
+/// Returns how far the event behind a clef stands from its left edge, in widths of a head.
+double DistanceBehindClef(const CMeasureChunk& clef)
+{
+    const CClefChunk::Kind kind = static_cast<const CClefChunk&>(clef).GetKind();
+    const bool isWide = kind == CClefChunk::MezzoSoprano || kind == CClefChunk::Alto || kind == CClefChunk::Tenor;
+    return isWide ? 2.6 : 2.25;
 }
 
 /// The width of a head, with which all rooms are counted.
@@ -557,7 +563,7 @@ private:
         for (const auto& chunk : measure.GetChunks()) {
             if (chunk->tag == tags::Clef && chunk.get() != measure.FindClefBeforeSignatures() &&
                 (chunk->GetPosition() != 0 || !opensLine))
-                roomBefore += RoomOfClef * head;
+                roomBefore += (GapBeforeClef + DistanceBehindClef(*chunk)) * head;
             const CVerticalEventChunk* event = AsEvent(*chunk);
             if (event == nullptr)
                 continue;
@@ -578,8 +584,8 @@ private:
                 demands.push_back({StartOfBar, time, before, false});
             else if (roomBefore > 0)
                 demands.push_back({previous->time, time, head * previous->outline.GetRight() + before, false});
-            previous = &outlines.emplace_back(
-                PlacedOutline{time, head, EventOutline(*event, lines == AreOpen ? 0 : ExcessOfFlats)});
+            const bool isExact = lines == AreChosen; // No line breaks elsewhere for trifles.
+            previous = &outlines.emplace_back(PlacedOutline{time, head, EventOutline(*event, isExact)});
             SpacingColumn& column = columns[time];
             column.leftRoom = std::max(column.leftRoom, ownBefore);
             if (roomBefore > 0)
@@ -765,7 +771,8 @@ private:
         for (size_t i = moves.size(); i-- > 0;) {
             const CVerticalEventChunk* event = AsEvent(*moves[i].chunk);
             if (event == nullptr)
-                targets[i] = takenFrom - static_cast<int64_t>(ClefDistance * static_cast<double>(head));
+                targets[i] =
+                    takenFrom - static_cast<int64_t>(DistanceBehindClef(*moves[i].chunk) * static_cast<double>(head));
             else if (event->IsGrace()) // They lead to what follows, if only to the barline.
                 targets[i] =
                     isAllGrace ? 0

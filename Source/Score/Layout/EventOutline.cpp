@@ -32,8 +32,8 @@ constexpr double InHeads(int32_t quarters) { return static_cast<double>(quarters
 
 } // namespace
 
-EventOutline::EventOutline(const CVerticalEventChunk& event, double excessOfFlats)
-    : excessOfFlats(excessOfFlats), ownStaff(event.GetMeasure()->GetStaff().GetIndex())
+EventOutline::EventOutline(const CVerticalEventChunk& event, bool isExact)
+    : isExact(isExact), ownStaff(event.GetMeasure()->GetStaff().GetIndex())
 {
     constexpr size_t UsualCount = 4;
     boxes.reserve(UsualCount);
@@ -70,19 +70,34 @@ void EventOutline::Add(Part part, double left, double right, int32_t bottomPosit
 
 void EventOutline::AddChord(const CStemChunk& chord)
 {
+    constexpr double ExcessOfFlat = 0.25;
     for (const auto& note : chord.GetNotes()) {
         const int32_t position = note->GetPosition();
         const double left = InHeads(note->GetColumn());
         Add(Body, left, left + 1, position - 1, position + 1);
+        if (isExact)
+            AddLedgerLines(position, left + 1);
         const CNoteChunk::AccidentalExtents accidental = note->GetAccidentalExtents();
         const bool isFlat =
             note->GetAccidental() == CNoteChunk::Flat || note->GetAccidental() == CNoteChunk::DoubleFlat;
         if (accidental.width > 0)
-            Add(Sign, InHeads(note->GetAccidentalX() - accidental.width) - (isFlat ? excessOfFlats : 0),
+            Add(Sign, InHeads(note->GetAccidentalX() - accidental.width) - (isExact && isFlat ? ExcessOfFlat : 0),
                 InHeads(note->GetAccidentalX()), position - accidental.below, position + accidental.above);
     }
     if (chord.GetDurationCode() >= duration::Half)
         AddStem(chord);
+}
+
+/// Only the part that the head does not cover.
+void EventOutline::AddLedgerLines(int32_t position, double right)
+{
+    constexpr double Excess = 0.1;
+    constexpr int32_t LowestAbove = ReferenceStep + 10, HighestBelow = ReferenceStep - 2;
+    const int32_t flag = StaffFlagOf(position), step = StepOf(position);
+    if (step >= LowestAbove)
+        Add(LedgerLines, right, right + Excess, flag + LowestAbove - 1, flag + step + 1);
+    else if (step <= HighestBelow)
+        Add(LedgerLines, right, right + Excess, flag + step - 1, flag + HighestBelow + 1);
 }
 
 void EventOutline::AddStem(const CStemChunk& chord)
@@ -139,6 +154,9 @@ double EventOutline::FindDistanceTo(const EventOutline& next) const
     for (const Box& box : boxes) {
         for (const Box& other : next.boxes) {
             const bool meet = Meet(box, other);
+            const bool isBeforeHead = other.part == Sign && other.left < 0;
+            if (other.part == LedgerLines || (box.part == LedgerLines && !isBeforeHead))
+                continue;
             if (box.part == Body && other.part == Body)
                 distance = std::max(distance, box.right + LeastGap);
             else if (box.part == Body && !meet)

@@ -13,8 +13,8 @@ class CVerticalEventChunk;
 class EventOutline
 {
 public:
-    /// Flats are wider than the place that a chord keeps for them; the excess is in widths of a head.
-    explicit EventOutline(const CVerticalEventChunk& event, double excessOfFlats = 0);
+    /// Exactly, ledger lines are longer than heads, and flats wider than the place that a chord keeps for them.
+    explicit EventOutline(const CVerticalEventChunk& event, bool isExact = false);
 
     bool IsEmpty() const { return boxes.empty(); } ///< All of it is hidden.
     /// Returns how far behind where the event stands a barline or a clef may follow.
@@ -28,8 +28,9 @@ public:
 private:
     enum Part
     {
-        Body, ///< a head or a rest
-        Sign  ///< an accidental, a stem, a flag or dots
+        Body,       ///< a head or a rest
+        Sign,       ///< an accidental, a stem, a flag or dots
+        LedgerLines ///< They only keep accidentals away.
     };
     /// Its ends are steps of the staff.
     struct Box
@@ -45,11 +46,12 @@ private:
     int FindStaff(int32_t notePosition) const;
     void Add(Part part, double left, double right, int32_t bottomPosition, int32_t topPosition);
     void AddChord(const CStemChunk& chord);
+    void AddLedgerLines(int32_t position, double right);
     void AddStem(const CStemChunk& chord);
     void AddDots(const CVerticalEventChunk& event, int32_t dots);
     static bool Meet(const Box& box, const Box& other);
 
-    double excessOfFlats;
+    bool isExact;
     int ownStaff;
     int firstStaff;
     int lastStaff;
