@@ -301,6 +301,18 @@ TEST_F(PaginationTest, ANewClefStandsBeforeTheNewKeyAndMetre)
     EXPECT_NEAR(clef.GetFirstHandleItem()->left, Measure(0, 1).GetDrawnX() + 2 * StaffSpace, 1) << "behind the dots";
 }
 
+TEST_F(PaginationTest, AKeyStandsAsFarBehindAThickBarlineAsBehindAThinOne)
+{
+    BuildPart(1, 3, 20000);
+    for (const int bar : {1, 2})
+        Measure(0, bar).SetKeySignatureWithUndo(building, bar, false);
+    Manager().GetSystem(2)->GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::EndRepeat);
+    ASSERT_EQ(Paginate(), "3");
+    const std::vector<SystemColumn>& columns = Line(0).GetColumns();
+    const int32_t thickness = Line(0).FirstStaff()->GetStaffSpace() / 2;
+    EXPECT_EQ(columns[2].clefEnd, columns[1].clefEnd + thickness);
+}
+
 TEST_F(PaginationTest, NewMusicHasRoomBesideTheSignaturesThatAnnounceTheNextLine)
 {
     BuildPart(1, 12);

@@ -166,6 +166,10 @@ void SystemLine::LayoutColumnStarts()
         }
 
         column.pad = opensLine ? unit * 3 / 4 : unit / 2 + (opensRepeat ? unit + unit / 2 : 0);
+        const CBarlineChunk::Kind barline = column.bar->GetStartBarline()->GetKind();
+        const bool isThick = barline == CBarlineChunk::EndRepeat || barline == CBarlineChunk::Final;
+        if (!opensLine && isThick && (clefWidth + keyWidth > 0 || column.bar->BeginsTimeSignature()))
+            column.pad += unit / 2;
         column.clefEnd = column.pad + clefWidth;
         column.keyEnd = column.clefEnd + keyWidth;
         column.timeEnd =
