@@ -296,6 +296,20 @@ TEST_F(ImportedPages, AnAccidentalTakesRoomOnlyWhereItWouldMeetTheNoteBeforeIt)
     EXPECT_GT(needed(0), needed(2) + head / 2.0) << "on the other staff";
 }
 
+TEST_F(ImportedPages, ASlurFromASmallNoteEndsBeforeAStemThatLeadsDown)
+{
+    const auto slur = [](const char* type) { return Tag("notations", Tag(Text("slur type='") + type + "'")); };
+    Import({Start(1, Time("2", 4)) + Note("E5", 0, "eighth", slur("start")) + Note("D5", 1, "quarter", slur("stop")) +
+            Note("A4", 0, "eighth", slur("start")) + Note("G4", 1, "quarter", slur("stop"))});
+    const CMeasure& measure = *Part().GetSystemManager().GetSystem(0)->GetMeasure(0);
+    ASSERT_EQ(measure.GetPieces().size(), 2u);
+    for (const CLongChunk* piece : measure.GetPieces()) {
+        const auto& chord = *static_cast<const CSlurChunkData&>(piece->GetData()).GetCovered().back();
+        const int32_t end = piece->GetExtent().endX + piece->GetEndExtension(measure.GetRowLineSpacing());
+        EXPECT_EQ(end < chord.GetVerticalEvent()->GetLinearX(), chord.IsStemDown());
+    }
+}
+
 TEST_F(ImportedPages, AMarkAtTheLastNoteOfABarKeepsOffTheBarline)
 {
     Measures measures;

@@ -49,7 +49,7 @@ public:
           below(start.below)
     {}
 
-    MarkEnds GetEnds() const { return {above, below}; }
+    MarkEnds GetEdges() const { return edges; }
 
     void AddAll(const StemArticulations* marks, int fermata)
     {
@@ -104,11 +104,12 @@ private:
     {
         if (side < 0) {
             Put(above, kind, true);
-            above += 2;
+            edges.above = above += 2;
         }
         else if (side > 0) {
             Put(below - 1, kind, false);
             below -= 3;
+            edges.below = below + 1;
         }
     }
 
@@ -130,6 +131,7 @@ private:
         const bool onLine = (position - topLine) % 2 == 0;
         Put(onLine ? position - outward : position, kind, side < 0);
         position += 2 * outward;
+        (side < 0 ? edges.above : edges.below) = position - outward;
     }
 
     void AddAccidental(int accidental, int side)
@@ -140,9 +142,9 @@ private:
             context->PutSmallAccidental(x, context->InkYOfPosition(side < 0 ? above + 1 : below - 1), accidental,
                                         false);
         if (side < 0)
-            above += 3;
+            edges.above = (above += 3) - 1;
         else
-            below -= 3;
+            edges.below = (below -= 3) + 1;
     }
 
     /// The next mark will stand so many steps from the staff at least.
@@ -189,6 +191,7 @@ private:
     int topLine;
     int above; ///< the positions of the next marks
     int below;
+    MarkEnds edges = {0, INT32_MAX / HeightOfStep}; ///< Beyond each other as long as there are no marks.
 };
 
 } // namespace
@@ -284,7 +287,7 @@ MarkEnds FindEndsOfMarks(MarkEnds start, int topLine, const StemArticulations* m
 {
     ArticulationStacks stacks(nullptr, 0, topLine, start);
     stacks.AddAll(marks, fermata);
-    return stacks.GetEnds();
+    return stacks.GetEdges();
 }
 
 void DrawDots(ScoreDrawContext& context, int x, int dotCount, const std::vector<int>& positions)

@@ -32,15 +32,16 @@ void DrawStem(ScoreDrawContext& context, int x, int durationCode, int bottomPosi
 /// Stacks the marks, centred on x, outward from two positions. The marks may be null; a fermata below 0 stands above.
 void DrawArticulations(ScoreDrawContext& context, int x, int startAbove, int startBelow, const StemArticulations* marks,
                        int fermata);
-/// The positions where the next marks over and under a chord would stand.
+/// Positions over and under a chord.
 struct MarkEnds
 {
     int above;
     int below;
 };
-/// Returns where the marks of a chord begin that reaches from one height to the other.
+/// Returns where the first marks stand at a chord that reaches from one height to the other.
 MarkEnds FindStartOfMarks(int bottom, int top);
-/// Returns where the marks leave off that DrawArticulations would draw from the same start.
+/// Returns how far the marks reach that DrawArticulations would draw from the same start. Where there are none, the
+/// ends lie inside any chord.
 MarkEnds FindEndsOfMarks(MarkEnds start, int topLine, const StemArticulations* marks, int fermata);
 
 void DrawDots(ScoreDrawContext& context, int x, int dotCount, const std::vector<int>& positions);

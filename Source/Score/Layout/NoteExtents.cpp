@@ -18,7 +18,6 @@ namespace {
 
 bool IsOnOwnStaff(int32_t height) { return (height & HeightFlags) == HeightFromOwnStaff; }
 
-/// A stack of marks ends a step before the place of the next one.
 void AddMarks(const CDurationChunk& chunk, Extent& extent)
 {
     const auto* stem = chunk.tag == tags::Stem ? static_cast<const CStemChunk*>(&chunk) : nullptr;
@@ -26,10 +25,7 @@ void AddMarks(const CDurationChunk& chunk, Extent& extent)
     const int32_t topLine = ExtentOfLines(*chunk.GetMeasure()).top / HeightOfStep;
     const MarkEnds end =
         FindEndsOfMarks(start, topLine, stem == nullptr ? nullptr : &stem->GetArticulations(), chunk.GetFermata());
-    if (end.above != start.above)
-        extent.top = std::max(extent.top, (end.above - 1) * HeightOfStep);
-    if (end.below != start.below)
-        extent.bottom = std::min(extent.bottom, (end.below + 1) * HeightOfStep);
+    extent.Unite({end.above * HeightOfStep, end.below * HeightOfStep});
 }
 
 /// The note values of a tablature stand beside its staff: over it for the first voice, under it for the others.

@@ -440,7 +440,8 @@ private:
         ArcPoints points;
         if (stretches.size() == 1) {
             points = ShapeSlur(way.length, space, below, start, end, way.obstacles, way.signs);
-            LeaveStaffLine(points, ExtentOfLines(*first.GetMeasure()));
+            if (way.length > 2 * space) // A shorter one crosses the line steeply.
+                LeaveStaffLine(points, ExtentOfLines(*first.GetMeasure()));
         }
         else {
             points = ShapeOverLineEnd(way, FindWay(slur, stretches.back(), below), space, below, start, end);

@@ -326,6 +326,29 @@ TEST_F(SymbolsTest, OnlyDotsAndDashesStandBetweenTheLinesOfAStaff)
     }
 }
 
+/// Slurs pass over them by this.
+TEST_F(SymbolsTest, MarksReachAsFarAsTheirInk)
+{
+    constexpr MarkEnds Start = {NotePositionAt(11), NotePositionAt(-3)};
+    for (int8_t StemArticulations::*mark :
+         {&StemArticulations::staccato, &StemArticulations::tenuto, &StemArticulations::accent,
+          &StemArticulations::softAccent, &StemArticulations::turn, &StemArticulations::mordent,
+          &StemArticulations::invertedMordent, &StemArticulations::bowing}) {
+        for (const int8_t side : {-1, 1}) {
+            StemArticulations marks;
+            marks.*mark = side;
+            Sheet sheet(ScaleOfZoom(400), 12);
+            DrawArticulations(sheet.context, 6 * Space, Start.above, Start.below, &marks, 0);
+            const QRect ink = InkBox(sheet.image);
+            const MarkEnds ends = FindEndsOfMarks(Start, NotePositionAt(8), &marks, 0);
+            const double beyond = side < 0 ? sheet.context.InkYOfPosition(ends.above) - ink.top()
+                                           : ink.bottom() - sheet.context.InkYOfPosition(ends.below);
+            EXPECT_LT(beyond / sheet.context.GetLineSpacing(), 0.3) << int(side);
+            EXPECT_GT(beyond / sheet.context.GetLineSpacing(), -0.8) << int(side);
+        }
+    }
+}
+
 TEST_F(SymbolsTest, SignsLookAsStored)
 {
     constexpr int Width = 84;

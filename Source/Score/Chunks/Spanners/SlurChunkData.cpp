@@ -83,9 +83,19 @@ bool CSlurChunkData::IsEndStemEvent(const CVerticalEventChunk& event) const
     return !GetCovered().empty() && GetCovered().back()->GetVerticalEvent() == &event;
 }
 
-int32_t CSlurChunkData::GetStartExtension(int32_t glyphUnit) const { return glyphUnit * 9 / 16; }
+int32_t CSlurChunkData::GetStartExtension(int32_t glyphUnit) const
+{
+    const bool beginsAtSmallHead = !GetCovered().empty() && GetCovered().front()->GetGraceKind() != 0;
+    return glyphUnit * (beginsAtSmallHead ? 4 : 9) / 16;
+}
 
-int32_t CSlurChunkData::GetEndExtension(int32_t glyphUnit) const { return HeadWidth(glyphUnit, false) * 3 / 4; }
+/// From a grace note it ends before a stem that leads down, which it would cross.
+int32_t CSlurChunkData::GetEndExtension(int32_t glyphUnit) const
+{
+    const bool endsAtStem = !GetCovered().empty() && GetCovered().front()->GetGraceKind() != 0 &&
+                            GetCovered().back()->GetGraceKind() == 0 && GetCovered().back()->IsStemDown();
+    return endsAtStem ? -glyphUnit / 8 : HeadWidth(glyphUnit, false) * 3 / 4;
+}
 
 int32_t CSlurChunkData::GetEndX() const
 {
