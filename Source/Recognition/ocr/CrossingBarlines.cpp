@@ -78,7 +78,8 @@ Run WithoutBarline(const Run& run, const Run& barline)
                         : Run{run.end - std::max(right, barline.Length()), run.end};
 }
 
-void EraseBarline(CImage& page, const CRect& gap, Run columns, int widest)
+/// Returns its box; empty when it was none.
+CRect EraseBarline(CImage& page, const CRect& gap, Run columns, int widest)
 {
     std::vector<Run> runs;
     std::vector<int> starts, ends;
@@ -89,26 +90,30 @@ void EraseBarline(CImage& page, const CRect& gap, Run columns, int widest)
     }
     const Run barline{Median(starts), Median(ends)};
     if (barline.Length() > widest)
-        return;
+        return {};
     for (int y = gap.top; y < gap.bottom; ++y) {
         const Run &run = runs[size_t(y - gap.top)], kept = WithoutBarline(run, barline);
         for (int x = run.start; x < run.end; ++x)
             if (x < kept.start || x >= kept.end)
                 page.SetPixel(x, y, 0);
     }
+    return {barline.start, gap.top, barline.end, gap.bottom};
 }
 
 } // namespace
 
-void EraseCrossingBarlines(CImage& page, const StaffTable& staves)
+std::vector<CRect> EraseCrossingBarlines(CImage& page, const StaffTable& staves)
 {
+    std::vector<CRect> erased;
     for (int i = 0; i + 1 < staves.Count(); ++i) {
         CRect gap = GapBelow(staves[i], staves[i + 1]);
         const int space = staves[i].space;
         if (gap.Height() >= LowestGap * space && gap.top >= 0 && gap.bottom <= page.Height() && gap.Width() > 0)
             for (const Run& columns : FindInkedColumns(page, gap))
-                EraseBarline(page, gap, columns, int(WidestBarline * space));
+                if (const CRect box = EraseBarline(page, gap, columns, int(WidestBarline * space)); !box.IsEmpty())
+                    erased.push_back(box);
     }
+    return erased;
 }
 
 } // namespace vx

@@ -304,6 +304,8 @@ LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion)
         SymbolResult& read = chosen.emplace_back(word);
         read.Recognized = part.Recognized;
         SimplifyTypography(read.Recognized);
+        if (word.Recognized.Find("oe") < 0) // the library does not know the French letter
+            JoinOe(read.Recognized);
         const bool isSure = !part.SureLetters.IsEmpty() && read.Recognized.Find("ii") < 0; // a "ü"
         if (IsChordName(read.Recognized) ? !IsNameOfThatChord(word.Recognized, read.Recognized)
                                          : !isSure && !IsKnownWord(read.Recognized) && !ReadAsTerm(read.Recognized))
@@ -362,9 +364,10 @@ LineResult ChooseUnreadWord(const SymbolResult& word, const SymbolList& opinion)
 class DoubtfulWords::Reader
 {
 public:
-    Reader(const OcrPageImages& page, tesseract_ocr::Language language)
+    Reader(const OcrPageImages& page, VXPix hidden, tesseract_ocr::Language language)
         : page(page), api(TesseractDataPath(), true, language)
     {
+        api.Hide(std::move(hidden));
         api.SetBorders(0, 0);
         api.SetPageSegMode(tesseract_ocr::PageSegMode::Word);
     }
@@ -419,10 +422,11 @@ private:
 
 DoubtfulWords::~DoubtfulWords() { Wait(); }
 
-void DoubtfulWords::ReadAgain(const OcrPageImages& page, const std::vector<LineResult>& lines,
+void DoubtfulWords::ReadAgain(const OcrPageImages& page, VXPix mask, const std::vector<LineResult>& lines,
                               const SymbolList& unreadWords)
 {
     Wait();
+    hidden = std::move(mask);
     readings.clear();
     const auto isAsked = [&](const SymbolResult& word) { // with others, as a piece of one
         return std::any_of(readings.begin(), readings.end(),
@@ -460,7 +464,7 @@ void DoubtfulWords::ReadAgain(const OcrPageImages& page, const std::vector<LineR
         return;
     const tesseract_ocr::Language language = LanguageOf(lines);
     isDone = tesseract_ocr::ReadAside(language, [this, page, language] {
-        Reader reader(page, language);
+        Reader reader(page, std::move(hidden), language);
         for (Reading& reading : readings)
             reader.Choose(reading);
     });

@@ -2,6 +2,7 @@
 
 #include "Recognition/ocr/OcrPageImages.h"
 #include "Recognition/ocr/OcrResults.h"
+#include "Recognition/ocr/VXPix.h"
 
 #include <future>
 #include <vector>
@@ -30,8 +31,9 @@ class DoubtfulWords
 public:
     ~DoubtfulWords();
 
-    /// The images have to stay.
-    void ReadAgain(const OcrPageImages& page, const std::vector<LineResult>& lines, const SymbolList& unreadWords);
+    /// The images have to stay. The mask, which may be null, hides what is no text.
+    void ReadAgain(const OcrPageImages& page, VXPix hidden, const std::vector<LineResult>& lines,
+                   const SymbolList& unreadWords);
     void PutInto(std::vector<LineResult>& lines); ///< which may have lost words since
 
 private:
@@ -46,6 +48,7 @@ private:
     };
     class Reader;
 
+    VXPix hidden;
     std::vector<Reading> readings;
     std::future<void> isDone;
 };

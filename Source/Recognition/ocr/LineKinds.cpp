@@ -21,9 +21,9 @@ constexpr int ShortestWord = 3;
 constexpr int WidestGapBesideInitial = 2; // heights of the letter
 constexpr const char* Digits = "0123456789";
 
-constexpr std::string_view ShortDirections[] = {"R.H.", "L.H.", "r.H.", "l.H.", "m.d.", "m.g.", "m.s.", "M.D.",
-                                                "M.G.", "M.S.", "N.C.", "V.S.", "G.P.", "a2",   "a3",   "a 2",
-                                                "a 3",  "1st",  "2nd",  "3rd",  "RH",   "LH"};
+constexpr std::string_view ShortDirections[] = {"R.H.", "L.H.", "r.H.", "l.H.", "m.d.", "m.g.", "m.s.", "M.D.", "M.G.",
+                                                "M.S.", "N.C.", "V.S.", "G.P.", "a2",   "a3",   "a 2",  "a 3",  "1st",
+                                                "2nd",  "3rd",  "RH",   "LH",   "r.h.", "l.h.", "M.M."};
 constexpr std::string_view Numberings[] = {"No.", "Nr.", "Op.", "op."};
 
 template <class Words>

@@ -84,17 +84,29 @@ std::vector<LyricTextLine> CollectLyricText(const CStaff& staff)
     return verses;
 }
 
+/// Of the built-in lists, the only one that a verse may be written in.
+const OcrWordCorrector* FindLanguageOf(const CString& verse)
+{
+    const OcrWordCorrector *const english = GetWordCorrector(0), *const german = GetWordCorrector(1);
+    const bool isEnglish = !english->IsForeign(verse), isGerman = !german->IsForeign(verse);
+    return isEnglish == isGerman ? nullptr : isEnglish ? english : german;
+}
+
 } // namespace
 
 void CorrectLyrics(CStaff& staff, const OcrWordCorrector* dictionary)
 {
     std::vector<LyricTextLine> verses = CollectLyricText(staff);
     for (size_t verse = 0; verse < verses.size(); ++verse) {
-        if (dictionary != nullptr && !dictionary->IsForeign(verses[verse].text)) {
-            verses[verse].JoinDividedWords(*dictionary);
-            dictionary->CorrectText(verses[verse].text);
+        LyricTextLine& line = verses[verse];
+        if (dictionary != nullptr && !dictionary->IsForeign(line.text)) {
+            line.JoinDividedWords(*dictionary);
+            dictionary->CorrectText(line.text);
         }
-        verses[verse].WriteBack(int(verse));
+        else if (const OcrWordCorrector* const language = FindLanguageOf(line.text)) {
+            line.JoinDividedWords(*language); // which changes no letter
+        }
+        line.WriteBack(int(verse));
     }
 }
 

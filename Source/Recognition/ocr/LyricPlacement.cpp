@@ -17,9 +17,11 @@ namespace {
 constexpr int FartherWhereHeld = 2; // spaces
 constexpr const char* SyllableBreaks = "-_ ";
 
-/// Numbers of verses and fingerings have none.
+/// Numbers of verses and fingerings have none. An ampersand is sung like a word.
 bool HasLetter(const CString& text)
 {
+    if (text.FindAnyOf("&") >= 0)
+        return true;
     const QString characters = text.ToQString();
     return std::any_of(characters.begin(), characters.end(), [](QChar character) { return character.isLetter(); });
 }
@@ -209,12 +211,12 @@ bool StandBelowNotes(const CScoreBuilder& builder, int cursor, const SymbolList&
     return 2 * centred > syllables;
 }
 
-void PlaceVerse(const CScoreBuilder& builder, int cursor, SymbolList pieces, int verse)
+void PlaceVerse(const CScoreBuilder& builder, int cursor, const CRunLengthImage& page, SymbolList pieces, int verse)
 {
     const std::vector<CVerticalEventChunk*> events = builder.CollectVerticalEvents(cursor);
     const std::vector<SungNote> notes = FindSungNotes(events);
     const int space = builder.CursorStaff(cursor).Space();
-    DivideOverNotes(notes, space, pieces);
+    DivideOverNotes(page, notes, space, pieces);
     VerseWriter writer(events, notes, space, verse);
     const auto isHyphen = [&](auto piece) { return piece != pieces.end() && piece->Recognized == "-"; };
     const auto isSyllable = [](const SymbolResult& piece) { return HasLetter(piece.Recognized); };

@@ -19,6 +19,6 @@ void FindExtenders(const CRunLengthImage& page, int baseline, int staffSpace, Sy
 bool StandBelowNotes(const CScoreBuilder& builder, int cursor, const SymbolList& pieces);
 
 /// Hangs the pieces of a line on the notes above them.
-void PlaceVerse(const CScoreBuilder& builder, int cursor, SymbolList pieces, int verse);
+void PlaceVerse(const CScoreBuilder& builder, int cursor, const CRunLengthImage& page, SymbolList pieces, int verse);
 
 } // namespace vx

@@ -46,7 +46,7 @@ constexpr double TallestNumberOfBar = 1.4;                   // spaces
 constexpr int ThickestFrame = 3;                             // pixels
 constexpr double FarthestFrame = 0.7;                        // from its letter, by the height of that
 constexpr double LeastFrameInk = 0.9;                        // of each side
-constexpr const char* NeverSung = "#&%@^+/\\<>|";
+constexpr const char* NeverSung = "#%@^+/\\<>|";
 
 // Appearances of a chord symbol
 constexpr int AsInDocument = 0, NameOnly = 1 + setting::ChordNameOnly;
@@ -228,6 +228,14 @@ bool IsWordOfDegree(const CString& text)
     static constexpr const char* Words[] = {"poco", "molto", "sempre", "assai", "più", "meno", "un", "a", "ancora"};
     return std::any_of(std::begin(Words), std::end(Words),
                        [&](const char* word) { return text.CompareIgnoreCase(word) == 0; });
+}
+
+/// As in "senza rit."
+bool DeniesNext(const CString& word)
+{
+    static constexpr const char* Words[] = {"senza", "non", "sans", "ohne", "kein", "no", "without"};
+    return std::any_of(std::begin(Words), std::end(Words),
+                       [&](const char* denial) { return word.CompareIgnoreCase(denial) == 0; });
 }
 
 /// Two bare strokes are an article where Italians or Frenchmen sing, and before the first word of a title; elsewhere
@@ -494,7 +502,8 @@ bool COcrInterpreter::InterpretExpressionPhrases(const Line& line)
             const bool isBarNumber = isBeforeWord && end[-1].Recognized == "a"; // "8 a tempo"
             if ((isBehindWord || isBarNumber) && IsOctaveLine(phrase.text))     // "repeat 8va" is a direction
                 continue;
-            if (length == 1 && IsInitial(line.words, size_t(start)))
+            if ((length == 1 && IsInitial(line.words, size_t(start))) ||
+                (isBehindWord && DeniesNext(first[-1].Recognized)))
                 continue;
             const ExpressionRow* const expression = LookupExpression(phrase.text);
             if (expression != nullptr && expression->kind == ExpressionRow::Jump && length == 1 &&
@@ -761,7 +770,7 @@ bool COcrInterpreter::InterpretLyrics(const Line& line)
                      (!isSung && (isAboveStaff || !CoversItsNotes(pieces)))))
         return false;
     FindExtenders(symbols.UnerasedImage(), BaselineOf(line.words), builder.CursorStaff(OnLinesStaff).Space(), pieces);
-    PlaceVerse(builder, OnLinesStaff, pieces, ChooseVerse(line, pieces));
+    PlaceVerse(builder, OnLinesStaff, symbols.UnerasedImage(), pieces, ChooseVerse(line, pieces));
     return true;
 }
 

@@ -294,6 +294,13 @@ void COcrLineAssembler::JoinPoints()
         SymbolResult &first = symbols[i], &second = symbols[i + 1];
         const bool isFirstLower = first.rect.top > second.rect.top;
         const SymbolResult &upper = isFirstLower ? second : first, &lower = isFirstLower ? first : second;
+        if (first.Line == second.Line && upper.Recognized == "!" && lower.Recognized == "." &&
+            lower.rect.Center().x >= upper.rect.left && lower.rect.Center().x <= upper.rect.right) {
+            first.rect.UnionWith(second.rect); // read without its point
+            first.Recognized = "!";
+            symbols.erase(symbols.begin() + long(i) + 1);
+            continue;
+        }
         const bool standAbove = upper.rect.bottom < lower.rect.top && upper.rect.right > lower.rect.left &&
                                 upper.rect.left < lower.rect.right;
         if (first.Line != second.Line || !standAbove || !isPoint(upper) || !isPoint(lower) || lower.IsRejected() ||
@@ -306,7 +313,8 @@ void COcrLineAssembler::JoinPoints()
     }
 }
 
-/// Straight ones are two strokes, of which one may look like another sign.
+/// Straight ones are two strokes, of which one may look like another sign, and those that open a German phrase two
+/// commas.
 void COcrLineAssembler::JoinQuotationMarks()
 {
     const auto isStroke = [](const SymbolResult& mark) {
@@ -316,9 +324,10 @@ void COcrLineAssembler::JoinQuotationMarks()
         SymbolResult& left = symbols[i];
         const SymbolResult& right = symbols[i + 1];
         const CRect &a = left.rect, &b = right.rect;
+        const bool areLow = left.Recognized == "," && right.Recognized == "," && b.left - a.right <= a.Width();
         const bool areAlike = std::abs(a.top - b.top) <= 1 && std::abs(a.bottom - b.bottom) <= 1 &&
                               b.left - a.right <= std::min(a.Height(), 2 * std::max(a.Width(), b.Width()));
-        if (left.Line != right.Line || !areAlike || !isStroke(left) || !isStroke(right) ||
+        if (left.Line != right.Line || !areAlike || (!areLow && (!isStroke(left) || !isStroke(right))) ||
             (left.IsRejected() && right.IsRejected()))
             continue;
         left.Recognized = "\"";

@@ -50,7 +50,8 @@ private:
     TextLineState LineAround(size_t index) const;
     void CorrectSymbolClass(const TextLineState& line, SymbolResult& symbol);
     void ReadAgain(SymbolResult& symbol);
-    void ReadMarkAbove(const TextLineState& line, SymbolResult& symbol);
+    void ReadMarkAbove(const TextLineState& line, size_t index);
+    SymbolList::iterator FindCloseSpace(SymbolList::iterator first, SymbolList::iterator end, int size) const;
     void SplitWords(SymbolList::iterator first, SymbolList::iterator end, const std::vector<int>& sizes);
     SymbolResult MakeWord(SymbolList::iterator first, SymbolList::iterator end) const;
     void NoteUnreadWord(SymbolList::iterator first, SymbolList::iterator end);

@@ -5,12 +5,14 @@
 #include "Recognition/ocr/OcrLineAssembler.h"
 #include "Recognition/ocr/OcrTexts.h"
 #include "Recognition/ocr/OcrWordCorrector.h"
+#include "Recognition/ocr/StemsOfLetters.h"
 #include "Recognition/ocr/TinyMarks.h"
 #include "Recognition/ocr/Umlauts.h"
 
 #include <algorithm>
 #include <cctype>
 #include <cmath>
+#include <utility>
 
 namespace vx {
 
@@ -22,7 +24,7 @@ constexpr const char* TallLetters = "QWERTYUIOPASDFGHJKLZXCVBNMqtypdfghklb";
 constexpr const char* Descending = "qypjgf)(";
 constexpr const char* LikeTheirCapitals = "cosuvxzw";
 constexpr const char* OnBaseline = "abcdehiklmnorstuvwxzABCDEFGHIKLMNOPRSTUVWXYZ";
-constexpr const char* AlwaysSmall = "aemnr";
+constexpr const char *RoundAndSmall = "ae", *FlatAndSmall = "mnr"; // the flat ones are a pixel lower
 constexpr const char* AlwaysTall = "bdhklABDEFGHIKLMNRTY";
 constexpr double SmallLetterShare = 0.7;   // of the height of tall ones
 constexpr double HighestSmallLetter = 1.2; // by the height of others; capitals may be lower than an "l"
@@ -38,10 +40,10 @@ constexpr double LowestUnreadLetter = 0.6, HighestUnreadLetter = 1.8;
 constexpr double WidestFlat = 0.55;                                                         // of its height
 constexpr double LowestStrokeInWord = 0.8, HighestSignInWord = 1.5, LowestRaisedSign = 0.3; // of its height
 
-constexpr double HighestExtender = 0.2;                     // of the height of small letters, above the baseline
-constexpr double CommaDescent = 0.3;                        // of its height
-constexpr int TallestCoarsePrint = 16;                      // pixels
-constexpr double LowestHyphen = 0.15, HighestHyphen = 0.75; // above the baseline, by the height of small letters
+constexpr double HighestExtender = 0.2;                    // of the height of small letters, above the baseline
+constexpr double CommaDescent = 0.3;                       // of its height
+constexpr int TallestCoarsePrint = 16;                     // pixels
+constexpr double LowestHyphen = 0.15, HighestHyphen = 0.7; // above the baseline, by the height of small letters
 constexpr double NarrowestRoomOfHyphen = 0.3, FarthestLastHyphen = 3; // by the same
 constexpr double WholeInk = 0.99; // of all ink in its box; a glyph with less is worth a second look
 
@@ -49,6 +51,7 @@ constexpr double WholeInk = 0.99; // of all ink in its box; a glyph with less is
 // little further where the print is spaced out: then a space is so many times as wide as their usual gap.
 constexpr double NarrowestSpace = 0.29, NarrowestSpaceBeforeCapital = 0.24;
 constexpr double NarrowestSpaceBeforeSign = 0.6, NarrowestSpaceAtNumber = 0.45, UsualSpace = 1.8;
+constexpr double NarrowestCloseSpace = 0.17; // between two words that the lists tell apart
 constexpr double WidestLetterGap = 0.5, WidestGapInNumber = 0.65;
 constexpr double LeastOfSpaceInNumber = 0.8; // of the usual one; beside a one there is as much room as between words
 constexpr double TallestUnreadWord = 2.2;
@@ -91,7 +94,9 @@ constexpr MarkedLetter MarkedLetters[] = {
     {'n', MarkAbove::Dot, "ri", 0.6, 0.95},
     {'n', MarkAbove::Dot, "ir", 0.05, 0.35},
     {'h', MarkAbove::Dot, "li", 0.6, 0.95},
+    {'n', MarkAbove::Circumflex, "rî", 0.5, 1},
     {'m', MarkAbove::Dot, "ni", 0.7, 0.95},
+    {'m', MarkAbove::Circumflex, "nî", 0.6, 1},
     {'m', MarkAbove::Dot, "in", 0.03, 0.25},
 };
 
@@ -180,6 +185,34 @@ bool HasSizeOfLetter(const TextLineState& line, const SymbolResult& word, const 
         return true;
     return IsMarkOfLetter(glyph.Recognized[0]) && height >= LowestUnreadLetter * line.meanCharHeight &&
            (height <= HighestUnreadLetter * line.meanCharHeight || fitsWord);
+}
+
+/// Where their feet touch, they look like an "n", but the first one reaches above it, and a dot stands behind that.
+bool IsTi(const CCharRecognizer& recognizer, CRect letter)
+{
+    const CRect top(letter.left, letter.top - std::max(2, letter.Height() / 8), letter.Center().x, letter.top);
+    letter.left = letter.Center().x;
+    return recognizer.CountReferenceInk(top) >= top.Height() &&
+           recognizer.MarkAboveLetter(letter).kind == MarkAbove::Dot;
+}
+
+/// Whether there is a mark above the letter behind the end of the "f" whose arm reaches over it.
+bool HasMarkBeside(const CCharRecognizer& recognizer, const CRect& f, const CRect& letter)
+{
+    const CRect room(f.right + 1, letter.top - letter.Height() / 2, letter.right, letter.top - 1);
+    const auto hasInk = [&](int x) { return recognizer.CountReferenceInk({x, room.top, x + 1, room.bottom}) > 0; };
+    const bool belongsToNext = hasInk(room.right - 1) && hasInk(room.right); // the dot of an "i"
+    return recognizer.CountReferenceInk(room) >= SmallestPoint * SmallestPoint && !belongsToNext &&
+           recognizer.CountReferenceInk({room.left, letter.top - 2, room.right, letter.top - 1}) == 0;
+}
+
+/// An arm that touches the mark leaves open what it is, but few others stand there.
+void ReadMarkBehindF(CString& letter)
+{
+    letter.ReplaceAll("a", "ä");
+    letter.ReplaceAll("o", "ö");
+    letter.ReplaceAll("u", "ü");
+    letter.ReplaceAll("e", "é");
 }
 
 bool IsTooLowForTallLetter(const TextLineState& line, const CRect& box)
@@ -311,15 +344,6 @@ bool HoldsJoinedOe(Symbol first, Symbol end)
            }) != end;
 }
 
-/// In "cœur" and "œil", but not in "Noel"
-void JoinOe(CString& word)
-{
-    word.ReplaceAll("oeu", "œu");
-    word.ReplaceAll("Oeu", "Œu");
-    word.ReplaceAll("oeil", "œil");
-    word.ReplaceAll("Oeil", "Œil");
-}
-
 bool IsLetter(char byte) { return std::isalpha(uint8_t(byte)) != 0; }
 
 /// A stroke between two letters is one, too, and so is one behind the last small letter of a syllable.
@@ -358,7 +382,7 @@ void ReadByCompany(CString& word)
     const QString letters = word.ToQString();
     const bool hasSmallLetter = std::any_of(
         letters.begin(), letters.end(), [](QChar letter) { return letter.isLower() && letter != QLatin1Char('l'); });
-    const bool isSyllable = word.GetLength() == 2 && word.FindAnyOf("AEOU") == 0; // as in "Al-len"
+    const bool isSyllable = letters.size() == 2 && QStringLiteral("AEOUÄÖÜ").contains(letters[0]); // as in "Al-len"
     if (!hasSmallLetter && word.Find("ll") < 0 && !isSyllable)
         word.ReplaceChar('l', 'I');
     // No word begins with a small "l" before a consonant: "Ich", "I'll", but "l'amour".
@@ -395,8 +419,9 @@ void COcrLineAssembler::FindTinyPoints()
 /// In fine print, a hyphen of a single row is no more than a speck to the engine.
 void COcrLineAssembler::FindThinHyphens()
 {
-    const auto isThinRest = [](const SymbolResult& symbol) {
-        return symbol.IsRejected() && symbol.rect.Height() <= ThinHyphen;
+    const auto isThinRest = [](const SymbolResult& symbol) { // no point
+        return symbol.IsRejected() && symbol.rect.Height() <= ThinHyphen &&
+               symbol.rect.Width() > 2 * symbol.rect.Height();
     };
     for (size_t i = 0; i < symbols.size(); ++i) {
         if (!symbols[i].IsAccepted() || !IsLetterByte(symbols[i].Recognized[0]))
@@ -419,11 +444,12 @@ void COcrLineAssembler::FindThinHyphens()
 /// Where it touches the next letter, it is cut off that one.
 CRect COcrLineAssembler::FindHyphenBehind(size_t letter, SymbolResult* next) const
 {
-    const int size = SmallLetterHeight(LineOf(symbols[letter])), left = symbols[letter].rect.right;
+    const TextLineState line = LineAround(letter);
+    const int size = SmallLetterHeight(line), left = symbols[letter].rect.right;
     const int gap = next != nullptr ? next->rect.left - left : int(FarthestLastHyphen * size);
     if (gap <= 0)
         return {};
-    const double baseline = BaselineAt(LineAround(letter), left);
+    const double baseline = BaselineAt(line, left);
     const CRect room(left, int(baseline - HighestHyphen * size), left + gap, int(baseline - LowestHyphen * size));
     CRect box;
     if (gap >= NarrowestRoomOfHyphen * size)
@@ -448,7 +474,9 @@ void COcrLineAssembler::BuildWords()
         if (IsSmallF(i))
             symbols[i].Recognized = "f";
         CorrectSymbolClass(line, symbols[i]);
-        ReadMarkAbove(line, symbols[i]);
+        if (symbols[i].Recognized == "m" && symbols[i].IsAccepted())
+            symbols[i].Recognized = ReadThreeStems(recognizer, symbols[i].rect);
+        ReadMarkAbove(line, i);
     }
     for (Symbol first = symbols.begin(), end = first; first != symbols.end(); first = end) {
         end = EndOfLine(first);
@@ -499,8 +527,11 @@ TextLineState COcrLineAssembler::LineAround(size_t index) const
         const CRect *const left = find(-1, letters), *const right = find(1, letters);
         return left != nullptr ? left->Height() : right != nullptr ? right->Height() : 0;
     };
-    if (const int small = heightOf(AlwaysSmall), tall = heightOf(AlwaysTall); small > 0 || tall > 0) {
+    const int round = heightOf(RoundAndSmall), flat = heightOf(FlatAndSmall);
+    const int small = round > 0 ? round : flat;
+    if (const int tall = heightOf(AlwaysTall); small > 0 || tall > 0) {
         line.smallHeight = small;
+        line.isSmallHeightFlat = round == 0;
         line.lowHeight = small > 0 ? small : int(SmallLetterShare * tall);
         line.highHeight = tall > 0 ? tall : int(small / SmallLetterShare);
         line.capitalCount = 0;
@@ -542,7 +573,8 @@ void COcrLineAssembler::CorrectSymbolClass(const TextLineState& line, SymbolResu
             ReadAgain(symbol);
         if (text == "p" && line.nChar > 1 && !IsBelowBaseline(line, symbol))
             text = "P";
-        if (line.smallHeight > 0 ? box.Height() > HighestSmallLetter * line.smallHeight : IsCapitalHeight(line, box)) {
+        const int smallHeight = line.smallHeight + (line.isSmallHeightFlat && ContainsAnyOf(symbol, "cos"));
+        if (line.smallHeight > 0 ? box.Height() > HighestSmallLetter * smallHeight : IsCapitalHeight(line, box)) {
             if (ContainsAnyOf(symbol, LikeTheirCapitals))
                 text.ToUpper();
             text.ReplaceAll("ö", "Ö");
@@ -566,29 +598,74 @@ void COcrLineAssembler::ReadAgain(SymbolResult& symbol)
     symbol.isSure = false;
 }
 
-void COcrLineAssembler::ReadMarkAbove(const TextLineState& line, SymbolResult& symbol)
+void COcrLineAssembler::ReadMarkAbove(const TextLineState& line, size_t index)
 {
+    SymbolResult& symbol = symbols[index];
     if (symbol.Recognized == "." && HasStrokeAbove(recognizer, symbol.rect)) {
         symbol.Recognized = "!";
         return;
     }
-    if (IsOneOf(symbol, "lI1'") &&
-        HasDotBelow(recognizer, symbol.rect, int(BaselineAt(line, symbol.rect.Center().x)))) {
+    const int baseline = int(BaselineAt(line, symbol.rect.Center().x));
+    const bool isRaisedStroke =
+        3 * symbol.rect.Width() <= symbol.rect.Height() && symbol.rect.bottom + SmallestPoint < baseline;
+    if ((IsOneOf(symbol, "lI1'") || isRaisedStroke) && HasDotBelow(recognizer, symbol.rect, baseline)) {
         symbol.Recognized = 2 * symbol.rect.Height() < SmallLetterHeight(line) ? ":" : "!";
         return;
     }
     if (!IsOneOf(symbol, "aeiouAEOUnhm"))
         return;
     CRect letter = symbol.rect;
-    if (symbol.Recognized == "i") // whose box may hold what stands above it
+    const SymbolResult* const f =
+        index > 0 && IsOneOf(symbols[index - 1], "f") && symbols[index - 1].rect.right > letter.left
+            ? &symbols[index - 1]
+            : nullptr; // whose arm reaches over the letter
+    if (f != nullptr)
+        symbol.Recognized.ToLower();
+    if (f != nullptr || IsOneOf(symbol, "aeinm")) // the box may hold what stands above it
         letter.top = std::max(letter.top, letter.bottom - SmallLetterHeight(line));
+    if (f != nullptr && HasMarkBeside(recognizer, f->rect, letter)) {
+        ReadMarkBehindF(symbol.Recognized);
+        return;
+    }
+    if (IsOneOf(symbol, "n") && IsTi(recognizer, letter)) {
+        symbol.Recognized = "ti";
+        return;
+    }
     const MarkAbove mark = recognizer.MarkAboveLetter(letter);
+    if (f != nullptr && mark.kind == MarkAbove::Circumflex) // which the arm looks like
+        return;
     const auto row = std::find_if(std::begin(MarkedLetters), std::end(MarkedLetters), [&](const MarkedLetter& each) {
         return each.letter == symbol.Recognized[0] && each.mark == mark.kind && mark.place >= each.from &&
                mark.place <= each.to;
     });
     if (row != std::end(MarkedLetters))
         symbol.Recognized = row->text;
+}
+
+/// Where the second of two words begins that stand closer than others; the end when it is one word. Both are in the
+/// lists, and what they make together is not.
+SymbolList::iterator COcrLineAssembler::FindCloseSpace(Symbol first, Symbol end, int size) const
+{
+    Symbol space = end;
+    int widest = 0, second = 0;
+    for (Symbol symbol = first + 1; symbol < end; ++symbol)
+        if (const int gap = symbol->rect.left - symbol[-1].rect.right; gap > widest) {
+            second = std::exchange(widest, gap);
+            space = symbol;
+        }
+        else {
+            second = std::max(second, gap);
+        }
+    if (widest < NarrowestCloseSpace * size || widest < UsualSpace * second)
+        return end;
+    const auto isWord = [](const SymbolResult& word) { // single letters are in the lists, too
+        const std::string letters(WithoutPunctuation(std::string_view(word.Recognized)));
+        return letters == "I" || letters == "A" || (letters.size() > 1 && IsWrittenSoInAnyWordList(letters));
+    };
+    const SymbolResult whole = MakeWord(first, end);
+    const bool areWords = !IsChordName(whole.Recognized) && !isWord(whole) && isWord(MakeWord(first, space)) &&
+                          isWord(MakeWord(space, end));
+    return areWords ? space : end;
 }
 
 /// The sizes are those of the small letters around each character.
@@ -601,6 +678,12 @@ void COcrLineAssembler::SplitWords(Symbol first, Symbol end, const std::vector<i
     const bool hasText =
         std::any_of(first, end, [](const SymbolResult& symbol) { return symbol.IsAccepted() && HoldsText(symbol); });
     const auto endWord = [&](Symbol behind) {
+        const Symbol space = FindCloseSpace(start, behind, sizes[size_t(start - symbols.begin())]);
+        if (space != behind) {
+            results.words.push_back(MakeWord(start, space));
+            startBefore = end;
+            start = space;
+        }
         const SymbolResult word = MakeWord(start, behind);
         if (startBefore != end && gapBefore < WidestLetterGap &&
             AreOneWord(results.words.back(), word, gapBefore < LeastOfUsualSpace * usual.betweenWords)) {
@@ -621,7 +704,9 @@ void COcrLineAssembler::SplitWords(Symbol first, Symbol end, const std::vector<i
         const bool isNewWord = IsBehindPunctuation(start, symbol) || IsRaisedNumberBefore(start, symbol);
         double narrowest =
             IsClosingMark(symbol, end) ? NarrowestSpaceBeforeSign : NarrowestSpaceBetween(*before, *symbol);
-        if (IsFigure(*before) && IsFigure(*symbol))
+        if (IsOneOf(*before, "1") && IsOneOf(*symbol, "1")) // which have the most room
+            narrowest = WidestGapInNumber;
+        else if (IsFigure(*before) && IsFigure(*symbol))
             narrowest = std::max(narrowest, std::min(LeastOfSpaceInNumber * usual.betweenWords, WidestGapInNumber));
         if (isNewWord || gap >= std::max(narrowest, UsualSpace * usual.betweenLetters)) {
             endWord(symbol);

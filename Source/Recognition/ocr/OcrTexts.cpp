@@ -34,6 +34,14 @@ void SimplifyTypography(CString& text)
         text.ReplaceAll(printed, plain);
 }
 
+void JoinOe(CString& text)
+{
+    text.ReplaceAll("oeu", "œu");
+    text.ReplaceAll("Oeu", "Œu");
+    text.ReplaceAll("oeil", "œil");
+    text.ReplaceAll("Oeil", "Œil");
+}
+
 std::string_view WithoutPunctuation(std::string_view word)
 {
     constexpr std::string_view Punctuation = ".,;:!?-_'\"()";

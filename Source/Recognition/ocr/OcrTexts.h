@@ -22,6 +22,8 @@ constexpr char SureMark = '\x01';
 void ReplaceOcrMarks(CString& text, bool toBlank);
 /// Dashes, curly apostrophes and ligatures become what a typewriter has.
 void SimplifyTypography(CString& text);
+/// Makes one letter of the two in "coeur" and "oeil", but not of those in "Noel".
+void JoinOe(CString& text);
 
 /// A letter of ASCII, or a part of any other character.
 inline bool IsLetterByte(char byte)

@@ -11,6 +11,7 @@ namespace {
 
 constexpr size_t Nowhere = std::string::npos;
 constexpr int FewestUnresolvableMarks = 3;
+constexpr size_t ShortestDividedWord = 3; // that is also a word by itself
 constexpr size_t ShortestDoubtedName = 3; // nearly any two letters are some abbreviation
 
 // Of the words of songs with four letters or more, a third are in the list of another language at the most, and in
@@ -82,6 +83,11 @@ bool HasCapitalsOf(const std::string& read, std::string_view word)
     const std::string plain = WithoutSyllableMarks(word);
     return std::equal(read.begin(), read.end(), plain.begin(),
                       [](char a, char b) { return !(IsSmallLetter(a) && IsCapitalLetter(b)); });
+}
+
+bool IsAnyWrittenSo(const std::vector<std::string_view>& forms, const std::string& word)
+{
+    return std::any_of(forms.begin(), forms.end(), [&](std::string_view form) { return HasCapitalsOf(word, form); });
 }
 
 void AppendMarkVariants(ReadWord word, size_t from, std::vector<ReadWord>& variants)
@@ -217,16 +223,15 @@ bool OcrWordCorrector::IsDividedWord(const std::string& first, const std::string
     std::string rest = WithoutSyllableMarks(ReadWord::Of(second).letters);
     rest = rest.substr(0, size_t(FindWordEnd(rest, 0)));
     return !start.empty() && !rest.empty() && FindWordEnd(start, 0) < 0 && !IsCapitalLetter(rest.front()) &&
-           Knows(start + rest) && (!Knows(start) || (start.size() >= ShortestTellingWord && !KnowsAsWritten(rest)));
+           Knows(start + rest) &&
+           (!IsAnyWrittenSo(words.Find(start), start) ||
+            (start.size() >= ShortestDividedWord && !KnowsAsWritten(rest)));
 }
 
 bool OcrWordCorrector::KnowsAsWritten(const std::string& word) const
 {
-    const auto isOneOf = [&](const Matches& forms) {
-        return std::any_of(forms.begin(), forms.end(),
-                           [&](std::string_view form) { return HasCapitalsOf(word, form); });
-    };
-    return word.find_first_of(OcrMarks) == Nowhere && (isOneOf(words.Find(word)) || isOneOf(MusicWords().Find(word)));
+    return word.find_first_of(OcrMarks) == Nowhere &&
+           (IsAnyWrittenSo(words.Find(word), word) || IsAnyWrittenSo(MusicWords().Find(word), word));
 }
 
 OcrWordCorrector::Matches OcrWordCorrector::FindCorrection(ReadWord& word, int syllables) const

@@ -2,6 +2,7 @@
 
 #include "Recognition/ocr/OcrTexts.h"
 #include "Recognition/ocr/OcrWordCorrector.h"
+#include "Recognition/page/RunLengthImage.h"
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
@@ -20,6 +21,7 @@ namespace {
 constexpr double FarthestFromNote = 0.6; // spaces, from the middle of a syllable
 constexpr double PriceOfVowel = 0.6;     // spaces; few syllables begin with a vowel behind a consonant
 constexpr double PriceOfDivision = 0.35; // spaces; where no list divides the word
+constexpr double NarrowestSpace = 0.24;  // spaces, between two words
 constexpr int ShortestWord = 3;          // that is not rather a syllable
 constexpr size_t MostNotes = 4;          // below which a word is looked for
 constexpr double Never = std::numeric_limits<double>::max();
@@ -115,10 +117,11 @@ std::vector<int> FindKnownDivisions(const QString& piece, const RestOfWord& rest
 class CloseSyllables
 {
 public:
-    CloseSyllables(const SymbolResult& word, RestOfWord rest, std::vector<SungNote> notes, int staffSpace)
-        : word(word), rest(std::move(rest)), letters(word.Recognized.ToQString()), notes(std::move(notes)),
+    CloseSyllables(const CRunLengthImage& page, const SymbolResult& word, RestOfWord rest, std::vector<SungNote> notes,
+                   int staffSpace)
+        : page(page), word(word), rest(std::move(rest)), letters(word.Recognized.ToQString()), notes(std::move(notes)),
           farthest(FarthestFromNote * staffSpace), priceOfVowel(PriceOfVowel * staffSpace),
-          priceOfDivision(PriceOfDivision * staffSpace)
+          priceOfDivision(PriceOfDivision * staffSpace), narrowestSpace(NarrowestSpace * staffSpace)
     {
         std::vector<double> widths(1, 0.0);
         for (const QChar letter : letters)
@@ -143,7 +146,8 @@ public:
             const QString syllable = letters.mid(start, *end - start);
             const RestOfWord around{before.size() == start ? rest.before : QString(),
                                     *end == letters.size() ? rest.behind : letters.mid(*end) + rest.behind};
-            if (start > 0 && !BeginsWord(start) && !AreWords(before, syllable, around)) {
+            if (start > 0 && !BeginsWord(start) &&
+                !(GapAt(start) >= narrowestSpace && AreWords(before, syllable, around))) {
                 parts.push_back(Part(start, start, QStringLiteral("-")));
                 before += syllable;
             }
@@ -164,6 +168,17 @@ private:
     {
         const double fromMiddle = std::abs((edges[start] + edges[end]) / 2 - note.box.Center().x);
         return note.isHeld ? std::min(fromMiddle, std::abs(edges[start] - note.box.left)) : fromMiddle;
+    }
+    /// The widest one between two letters near there.
+    int GapAt(int letter) const
+    {
+        const int reach = word.rect.Width() / letters.size();
+        int widest = 0, gap = 0;
+        for (int x = int(edges[letter]) - reach; x <= int(edges[letter]) + reach; ++x) {
+            gap = page.ColumnBlackCount(x, word.rect.top, word.rect.bottom) == 0 ? gap + 1 : 0;
+            widest = std::max(widest, gap);
+        }
+        return widest;
     }
     bool HasVowel(int start, int end) const
     {
@@ -219,12 +234,13 @@ private:
         return part;
     }
 
+    const CRunLengthImage& page;
     const SymbolResult& word;
     const RestOfWord rest;
     const QString letters;
     const std::vector<SungNote> notes;
-    const double farthest, priceOfVowel, priceOfDivision; ///< in pixels
-    std::vector<double> edges;                            ///< before each letter, and behind the last one
+    const double farthest, priceOfVowel, priceOfDivision, narrowestSpace; ///< in pixels
+    std::vector<double> edges; ///< before each letter, and behind the last one
 };
 
 } // namespace
@@ -249,7 +265,8 @@ std::vector<SungNote> FindSungNotes(const std::vector<CVerticalEventChunk*>& eve
     return sung;
 }
 
-void DivideOverNotes(const std::vector<SungNote>& notes, int staffSpace, SymbolList& pieces)
+void DivideOverNotes(const CRunLengthImage& page, const std::vector<SungNote>& notes, int staffSpace,
+                     SymbolList& pieces)
 {
     SymbolList divided;
     for (size_t i = 0; i < pieces.size(); ++i) {
@@ -262,7 +279,7 @@ void DivideOverNotes(const std::vector<SungNote>& notes, int staffSpace, SymbolL
         const bool isHeld = i + 1 < pieces.size() && pieces[i + 1].Recognized == "_";
         const SymbolList parts =
             isHeld ? SymbolList{pieces[i]}
-                   : CloseSyllables(pieces[i], FindRestOfWord(divided, pieces, i), above, staffSpace).Divide();
+                   : CloseSyllables(page, pieces[i], FindRestOfWord(divided, pieces, i), above, staffSpace).Divide();
         divided.insert(divided.end(), parts.begin(), parts.end());
     }
     pieces = std::move(divided);

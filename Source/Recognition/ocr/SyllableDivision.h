@@ -4,6 +4,7 @@
 
 namespace vx {
 
+class CRunLengthImage;
 class CVerticalEventChunk;
 
 /// A note at which a syllable may begin: any but those that a slur or a tie holds.
@@ -17,6 +18,7 @@ std::vector<SungNote> FindSungNotes(const std::vector<CVerticalEventChunk*>& eve
 
 /// Where syllables stand close, printers leave out the hyphen or the blank between them, and they are read as one. Each
 /// still stands in the middle below its own note, which tells where one ends.
-void DivideOverNotes(const std::vector<SungNote>& notes, int staffSpace, SymbolList& pieces);
+void DivideOverNotes(const CRunLengthImage& page, const std::vector<SungNote>& notes, int staffSpace,
+                     SymbolList& pieces);
 
 } // namespace vx

@@ -14,8 +14,9 @@ struct TextLineState : LineInfo
     int lowCount = 0, highCount = 0;
     int capitalHeightSum = 0, capitalCount = 0; ///< of letters that can only be capitals
     int meanCharWidth = 0, meanCharHeight = 0;
-    int smallHeight = 0;     ///< of a letter nearby that is small whatever its shape; 0 when there is none
-    SymbolResult lastSymbol; ///< the last accepted one, or else the first
+    int smallHeight = 0;            ///< of a letter nearby that is small whatever its shape; 0 when there is none
+    bool isSmallHeightFlat = false; ///< that letter is not round, so a round one is a pixel higher
+    SymbolResult lastSymbol;        ///< the last accepted one, or else the first
 
     // Two points of the baseline, under characters without a descender; an x of 0 is no point.
     int baseX0 = 0, baseY0 = 0;

@@ -70,7 +70,7 @@ CRect FindThinHyphen(const CCharRecognizer& recognizer, const CRect& room)
 {
     const std::vector<CRect> pieces = recognizer.FindOtherInk(room, {});
     const auto isHyphen = [&](const CRect& piece) {
-        return piece.Height() <= ThinHyphen && piece.Width() >= std::max(ShortestThinHyphen, 2 * piece.Height()) &&
+        return piece.Height() <= ThinHyphen && piece.Width() >= ShortestThinHyphen &&
                piece.Width() <= 2 * room.Height() && piece.bottom < room.bottom;
     };
     if (pieces.empty() || !std::all_of(pieces.begin(), pieces.end(), isHyphen))

@@ -10,6 +10,7 @@
 #include "Recognition/ocr/NeuralOverlay.h"
 #include "Recognition/ocr/OcrLineAssembler.h"
 #include "Recognition/ocr/TesseractApi.h"
+#include "Recognition/ocr/Umlauts.h"
 #include "Recognition/page/RunLengthImage.h"
 #include "Recognition/staves/StaffTable.h"
 
@@ -72,7 +73,7 @@ void CVXOcr::RecognizePage(const OcrPageImages& page, const StaffTable& staves, 
 {
     if (staves.Count() == 0 || !CutOutReference(page, {0, 0, MaxImageSide, MaxImageSide}))
         return;
-    EraseCrossingBarlines(reference, staves);
+    const std::vector<CRect> barlines = EraseCrossingBarlines(reference, staves);
     const std::vector<CRect> regions = CollectTextRegions(ReferenceFrame(), staves);
     progress.PushProgressRange(4); // blobs, characters, what the network saw, words
     const auto closeRange = qScopeGuard([&] { progress.PopProgressRange(); });
@@ -89,7 +90,7 @@ void CVXOcr::RecognizePage(const OcrPageImages& page, const StaffTable& staves, 
     progress.AdvanceProgress(1);
     ReadLines(lines, progress);
     progress.AdvanceProgress(1);
-    TakeNeuralSymbols(seen);
+    TakeNeuralSymbols(seen, barlines);
     progress.AdvanceProgress(1);
     if (progress.IsProgressCancelled())
         return;
@@ -97,7 +98,7 @@ void CVXOcr::RecognizePage(const OcrPageImages& page, const StaffTable& staves, 
     UmlautSecondOpinion(page);
     COcrLineAssembler(recognizer).Run(&progress);
     CompleteChordNames(recognizer);
-    doubtfulWords.ReadAgain(page, LineResults(), Results().unreadWords);
+    doubtfulWords.ReadAgain(page, MaskOfErased(page, reference, barlines), LineResults(), Results().unreadWords);
     progress.AdvanceProgress(1);
 }
 
@@ -193,12 +194,16 @@ void CVXOcr::ReadLines(const std::vector<BlobLine>& lines, CProgressInterface& p
                      [](const SymbolResult& a, const SymbolResult& b) { return a.rect.left < b.rect.left; });
 }
 
-/// Those that the network has seen in each region.
-void CVXOcr::TakeNeuralSymbols(const std::vector<NeuralSymbols>& seen)
+/// Those that the network has seen in each region. It also sees the barlines.
+void CVXOcr::TakeNeuralSymbols(const std::vector<NeuralSymbols>& seen, const std::vector<CRect>& barlines)
 {
+    const auto isCrossed = [&](const auto& symbol) {
+        return std::any_of(barlines.begin(), barlines.end(),
+                           [&](const CRect& barline) { return RectsMeet(RectFromXYWH(*symbol), barline); });
+    };
     NeuralSymbols textSymbols;
     for (const NeuralSymbols& ofRegion : seen)
-        textSymbols.insert(textSymbols.end(), ofRegion.begin(), ofRegion.end());
+        std::remove_copy_if(ofRegion.begin(), ofRegion.end(), std::back_inserter(textSymbols), isCrossed);
     std::stable_sort(textSymbols.begin(), textSymbols.end(),
                      [](const auto& a, const auto& b) { return std::tie(a->x, a->y) < std::tie(b->x, b->y); });
     MergeNeuralSymbols(SymbolResults(), textSymbols);
@@ -219,8 +224,10 @@ void CVXOcr::UmlautSecondOpinion(const OcrPageImages& page)
         if (opinion.symbols.size() != 1)
             continue;
         const CString& answer = opinion.symbols[0].Recognized;
-        const auto confirmed = std::find_if(std::begin(Confirmations), std::end(Confirmations),
-                                            [&](const auto& each) { return answer == each.answer; });
+        const bool isSharpS = symbol.Recognized[0] == SharpSByte; // which has no letter without dots
+        const auto confirmed = std::find_if(std::begin(Confirmations), std::end(Confirmations), [&](const auto& each) {
+            return answer == each.answer && isSharpS == (std::string_view(each.letter) == "ß");
+        });
         if (confirmed == std::end(Confirmations) && symbol.isSure)
             continue;
         symbol.Recognized = confirmed != std::end(Confirmations) ? CString(confirmed->letter) : answer;

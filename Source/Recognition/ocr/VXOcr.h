@@ -28,7 +28,7 @@ private:
     bool CutOutReference(const OcrPageImages& page, CRect rect);
     CRect ReferenceFrame() const { return {0, 0, reference.Width(), reference.Height()}; }
     void ReadLines(const std::vector<BlobLine>& lines, CProgressInterface& progress);
-    void TakeNeuralSymbols(const std::vector<NeuralSymbols>& seen);
+    void TakeNeuralSymbols(const std::vector<NeuralSymbols>& seen, const std::vector<CRect>& barlines);
     void UmlautSecondOpinion(const OcrPageImages& page);
 
     const trevakin::Trevakin* const pNeural;

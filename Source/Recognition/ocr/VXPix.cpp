@@ -1,5 +1,6 @@
 #include "Recognition/ocr/VXPix.h"
 
+#include "ImageEditor/Image.h"
 #include "ImageEditor/ToolkitImage.h"
 #include "Recognition/ocr/OcrPageImages.h"
 #include "Recognition/page/RunLengthImage.h"
@@ -7,11 +8,14 @@
 
 #include <leptonica/allheaders.h>
 
+#include <algorithm>
+
 namespace vx {
 
 namespace {
 
 constexpr int Diagonally = 8; // how pixels are connected
+constexpr int RimOfLine = 3;  // pixels, by which a barline may be uneven
 
 // In spaces
 constexpr int WidestWord = 8; // of letters that touch each other
@@ -50,6 +54,12 @@ void MarkLargeGlyphs(Pix& mask, Pix& ink, int space)
     }
     boxaDestroy(&boxes);
     pixaDestroy(&glyphs);
+}
+
+/// In grey, the ink has one.
+VXPix WithRim(const OcrPageImages& page, VXPix mask)
+{
+    return page.grey != nullptr ? VXPix(pixDilateBrick(nullptr, mask.get(), 3, 3)) : std::move(mask);
 }
 
 } // namespace
@@ -105,8 +115,25 @@ VXPix MaskOfMusic(const OcrPageImages& page, const StaffTable& table)
     pixSeedfillBinary(mask.get(), mask.get(), ink.get(), Diagonally);
     pixSubtract(ink.get(), ink.get(), mask.get());
     MarkLargeGlyphs(*mask, *ink, table[0].space);
-    // In grey, the ink has a rim.
-    return page.grey != nullptr ? VXPix(pixDilateBrick(nullptr, mask.get(), 3, 3)) : std::move(mask);
+    return WithRim(page, std::move(mask));
+}
+
+VXPix MaskOfErased(const OcrPageImages& page, const CImage& remaining, const std::vector<CRect>& boxes)
+{
+    if (page.bitmap == nullptr || boxes.empty())
+        return nullptr;
+    const PageBitmapInfo bitmap = PageBitmapInfo::OfDib(*page.bitmap);
+    VXPix mask(pixCreate(bitmap.width, bitmap.height, 1));
+    for (CRect box : boxes) {
+        box.Grow(RimOfLine, 0);
+        box.IntersectWith(
+            {0, 0, std::min(bitmap.width, remaining.Width()), std::min(bitmap.height, remaining.Height())});
+        for (int y = box.top; mask != nullptr && y < box.bottom; ++y)
+            for (int x = box.left; x < box.right; ++x)
+                if ((bitmap.Row(y)[x / 8] & (0x80 >> x % 8)) == 0 && remaining.GetPixel(x, y) == 0)
+                    pixSetPixel(mask.get(), x, y, 1);
+    }
+    return mask != nullptr ? WithRim(page, std::move(mask)) : nullptr;
 }
 
 } // namespace vx

@@ -1,13 +1,16 @@
 #pragma once
 
+#include "Framework/Core/Geometry.h"
 #include "Recognition/XYWHRect.h"
 
 #include <memory>
+#include <vector>
 
 struct Pix;
 
 namespace vx {
 
+class CImage;
 struct OcrPageImages;
 struct StaffTable;
 
@@ -28,5 +31,9 @@ VXPix WithBlankRows(Pix& image, int above, int below);
 /// A mask as large as the page, of the ink that cannot be text: all that hangs on the staves, and the slurs, beams and
 /// brackets beside them. Null without a page.
 VXPix MaskOfMusic(const OcrPageImages& page, const StaffTable& staves);
+
+/// A mask as large as the page, of its ink in those boxes that has been taken out of an image of the page. Null without
+/// boxes.
+VXPix MaskOfErased(const OcrPageImages& page, const CImage& remaining, const std::vector<CRect>& boxes);
 
 } // namespace vx

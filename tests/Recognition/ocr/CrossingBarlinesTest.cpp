@@ -27,7 +27,7 @@ TEST(CrossingBarlines, GoAndLeaveTheLettersThatTheyCross)
     fill(throughLetter);
     fill(besideStem);
 
-    EraseCrossingBarlines(page, staves);
+    EXPECT_EQ(EraseCrossingBarlines(page, staves), (std::vector<CRect>{{100, 132, 104, 248}, {200, 132, 204, 248}}));
     for (const CRect& box : {upperArm, lowerArm, stem, word})
         EXPECT_EQ(CountInk(page, box), box.Width() * box.Height()) << box.left;
     EXPECT_EQ(CountInk(page, {90, 183, 112, 197}), 0);

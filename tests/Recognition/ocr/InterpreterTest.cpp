@@ -302,13 +302,14 @@ TEST_F(Interpreter, ShortDirectionsAreWrittenAsTheyArePrintedAndAFineDayIsNoEnd)
 {
     Print(60, "V S. | | m.d | | N o. 5 | | I st");
     Print(120, "RH | | a 2 | | VS | | mf");
+    Print(90, "senza rit. | | r.h.");
     Print(20, "A Fine Day");
     Print(160, "8 a tempo | | | O 1998 by me");
     const WordListing score = Interpret();
 
-    EXPECT_THAT(score.texts,
-                testing::UnorderedElementsAre("1.1 V.S.", "1.1 m.d.", "1.2 No. 5", "1.2 1st", "1.1 RH", "1.1 a 2",
-                                              "1.2 V.S.", "1.1 A Fine Day", "1.1 © 1998 by me"));
+    EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.1 V.S.", "1.1 m.d.", "1.2 No. 5", "1.2 1st", "1.1 RH",
+                                                           "1.1 a 2", "1.2 V.S.", "1.1 A Fine Day", "1.1 © 1998 by me",
+                                                           "1.1 senza rit.", "1.1 r.h."));
     EXPECT_THAT(score.expressions, testing::UnorderedElementsAre("1.2 dynamic 7", "1.1 tempo 9"));
 }
 

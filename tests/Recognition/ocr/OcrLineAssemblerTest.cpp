@@ -54,6 +54,7 @@ TEST(OcrLineAssembler, CorrectsCharactersByTheirLineAndCutsWords)
         {"Al - len", "Al - len", "Al - len|"},
         {"bril - liant pal", "bri1 - liant pa1", "bril - liant pal|"},
         {"been.As we", "been.As we", "been. As we|"},
+        {"sang, ,,du bist", "sang, ,,du bist", "sang, \"du bist|"},
         {"Op.9 of Corn", "op.9 of corn", "Op.9 of Corn|"},
         {"the wide ocean", "the *ide oc*an", "the @ide oc@an|"},
         {"he's ''No, no,'' one", "he's '*No, no,'' one", "he's \"No, no,\" one|"}, // straight quotation marks
@@ -142,6 +143,50 @@ TEST(OcrLineAssembler, AHyphenOfOneRowIsNoSpeck)
         SetImageBits(page.GetImage(), test.left, test.row, test.right - test.left, 1, true);
         COcrLineAssembler(recognizer).Run();
         EXPECT_EQ(TextOf(recognizer.results), test.text) << test.left << " " << test.row;
+    }
+}
+
+/// Their last letters stand 5 pixels apart, and small ones are 20 pixels high.
+TEST(OcrLineAssembler, TwoKnownWordsThatStandCloseAreTwoIfTheyAreNoThird)
+{
+    const std::tuple<const char*, const char*, const char*> cases[] = {{"kroch", "auf", "kroch auf|"},
+                                                                       {"out", "standing", "outstanding|"},
+                                                                       {"al", "so", "also|"},
+                                                                       {"s", "auf", "sauf|"}};
+    for (const auto& [first, second, words] : cases) {
+        CCharRecognizer recognizer;
+        SymbolList& symbols = recognizer.results.symbols;
+        SetLine(symbols, first, first, {50, 100});
+        SetLine(symbols, second, second, {symbols.back().rect.right + 5, 100});
+        COcrLineAssembler(recognizer).Run();
+        EXPECT_EQ(TextOf(recognizer.results), words);
+    }
+}
+
+/// Three strokes from 80 to 100 with a bar above or below the first two and above the last two. An "m" has them at
+/// equal distances.
+TEST(OcrLineAssembler, LettersThatTouchAreNoM)
+{
+    const struct
+    {
+        int second, third;
+        bool isClosedBelow;
+        const char* text;
+    } cases[] = {{58, 66, false, "eme|"}, {61, 67, false, "erne|"}, {58, 66, true, "eure|"}};
+    for (const auto& test : cases) {
+        CImage page(200, 140);
+        CCharRecognizer recognizer;
+        recognizer.SetReferenceImage(&page, 0, 0);
+        for (const int x : {50, test.second, test.third})
+            SetImageBits(page.GetImage(), x, 80, 2, 20, true);
+        SetImageBits(page.GetImage(), 50, test.isClosedBelow ? 98 : 80, test.second - 50, 2, true);
+        SetImageBits(page.GetImage(), test.second, 80, test.third - test.second, 2, true);
+        SymbolList& symbols = recognizer.results.symbols;
+        SetLine(symbols, "e", "e", {28, 100});
+        symbols.push_back({{50, 80, test.third + 2, 100}, "m", {}, SymbolGroup::Recognized});
+        SetLine(symbols, "e", "e", {test.third + 6, 100});
+        COcrLineAssembler(recognizer).Run();
+        EXPECT_EQ(TextOf(recognizer.results), test.text);
     }
 }
 
