@@ -10,6 +10,8 @@
 #include "Recognition/notes/NoteheadFinder.h"
 #include "Recognition/notes/StemLocalisation.h"
 
+#include <set>
+
 namespace vx {
 
 namespace {
@@ -372,19 +374,26 @@ void CLocMgrBeam::MergeShared()
     DropEmptyBeams();
 }
 
-/// On staves of one size, all beams are equally thick.
+/// On staves of one size, all beams are equally thick. Staves without beams have only measured what was none. Where
+/// there is none at all, slurs are judged by the usual thickness.
 void CLocMgrBeam::SetPageBeamThickness()
 {
+    std::set<int> beamed;
+    for (const CLocBeamPage& beam : beams)
+        for (const Stem& stem : beam.stems)
+            beamed.insert(stem.staff);
     int sum = 0, count = 0;
     for (int i = 0; i < set.StaffCount(); ++i) {
         const StaveParams &staff = set.StaffData(i).context, &before = set.StaffData(std::max(i - 1, 0)).context;
         if (!AreAlike(staff.height, before.height) || !AreAlike(before.height, staff.height))
             return;
-        if (staff.beamThickness.IsMeasured())
+        if (staff.beamThickness.IsMeasured() && beamed.count(i) != 0)
             sum += staff.beamThickness.Mean(), ++count;
     }
-    for (int i = 0; count > 0 && i < set.StaffCount(); ++i)
-        set.StaffData(i).context.ResetBeamThickness(RoundedMean(sum, count));
+    for (int i = 0; i < set.StaffCount(); ++i) {
+        StaveParams& staff = set.StaffData(i).context;
+        staff.ResetBeamThickness(count > 0 ? RoundedMean(sum, count) : (staff.Space() + 1) / 2);
+    }
 }
 
 void CLocMgrBeam::RecountLines()

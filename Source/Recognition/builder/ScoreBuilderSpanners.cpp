@@ -98,6 +98,13 @@ const CVerticalEventChunk* ChordAt(const std::vector<CVerticalEventChunk*>& even
     return nearest;
 }
 
+/// Whether the arc reaches no farther than this one chord, as the bowl of a letter does under its note.
+bool LiesAt(const CRect& chord, const RecogArc& arc, int space)
+{
+    const int clearance = int(ClearOfNotes * space);
+    return arc.start.x >= chord.left - clearance && arc.end.x <= chord.right + clearance;
+}
+
 /// Whether an arc from one note to another at the same position passes over notes of their own voice. Such notes can
 /// only be of another voice if that has a note at one of the ends too, and all their stems point the other way.
 bool SkipsNotes(const CNoteChunk& start, const CNoteChunk& end, const std::vector<CVerticalEventChunk*>& events)
@@ -318,6 +325,8 @@ CSlurChunkData* CScoreBuilder::AddSlur(int cursor, const RecogArc& arc)
     };
     const CVerticalEventChunk *first = ChordAt(events, arc.start.x - space / 4, space),
                               *last = ChordAt(events, arc.end.x + space / 4, space);
+    if (first != nullptr && first == last && LiesAt(first->GetRecogRect().rect, arc, space))
+        return nullptr;
     const auto start = markerAt(left, first != last ? first : nullptr, -1),
                end = markerAt(right, first != last ? last : nullptr, 1);
     CSlurChunkData& slur = AddToStaffOf(*start.measure, std::make_unique<CSlurChunkData>(NextId()));

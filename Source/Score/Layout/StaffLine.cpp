@@ -155,8 +155,11 @@ void StaffLine::MakeRoomForWords(const StaffLine* below)
     if (!HasLyricLines())
         return;
     highestLyricPosition = FindClearLyricPosition(*this);
-    if (!staff.GetPart().pageSetup.FollowsScan()) // There the lines stay where the paper has them.
-        spaceBelow += std::max(FindRoomForWords(*this, below), 0);
+    const int32_t lacking = std::max(FindRoomForWords(*this, below), 0);
+    if (!staff.GetPart().pageSetup.FollowsScan())
+        spaceBelow += lacking;
+    else // There the staves stay where the paper has them, and the words between them.
+        highestLyricPosition += static_cast<int32_t>(int64_t{lacking} * 2 * HeightOfStep / GetStaffSpace());
 }
 
 int32_t StaffLine::GetLyricPosition() const

@@ -57,6 +57,14 @@ TEST_F(LocMgrSet, StartsEachStaffWithSizesThatItLearnsBetter)
     EXPECT_EQ(staff.MinBeamRun(), 6);
 }
 
+TEST_F(LocMgrSet, ForgetsTheThicknessOfWhatHasTurnedOutToBeNoBeam)
+{
+    StaveParams& staff = set.StaffData(1).context;
+    staff.AddBeamThickness(4, 1);
+    set.beams.Complete();
+    EXPECT_EQ(staff.beamThickness.Mean(), staff.Space() / 2) << "Slurs would be taken for beams";
+}
+
 TEST_F(LocMgrSet, SortsSymbolsByStaffAndFromTheRight)
 {
     for (const auto& [staff, left] : {std::pair(1, 500), {0, 100}, {0, 300}})
