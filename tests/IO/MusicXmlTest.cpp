@@ -474,6 +474,13 @@ TEST_F(MusicXml, TheFirstPageSaysWhatItShows)
         ASSERT_TRUE(Import(Export()));
         EXPECT_EQ(document->GetPageInt(setting::PartNames), setting::NamesOnly) << "nor does the export make one up";
     }
+    for (const auto shown : {setting::NamesAndAbbreviations, setting::NoPartNames}) {
+        for (const auto& staff : Manager().GetStaves())
+            staff->SetShortName("Pl.");
+        document->SetPageInt(setting::PartNames, shown);
+        ASSERT_TRUE(Import(Export()));
+        EXPECT_EQ(document->GetPageInt(setting::PartNames), shown);
+    }
     ASSERT_TRUE(Import(Score({{Start(1) + Note("C4", 2, "half")}})));
     EXPECT_EQ(document->GetPageInt(setting::PartNames), setting::NoPartNames);
     const Text named = Tag("part-name", "Player");

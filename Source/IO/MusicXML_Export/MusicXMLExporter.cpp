@@ -17,6 +17,7 @@
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/DocumentSettings.h"
 #include "Score/Instruments/InstrumentNames.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -215,14 +216,21 @@ void MusicXMLExporter::WriteHeader(const CPart& part)
 
 void MusicXMLExporter::WritePartList(std::vector<ExportPart>& parts)
 {
+    const int32_t shown = score.GetDocument().GetPageInt(setting::PartNames);
+    const bool hasAbbreviations = shown == setting::NamesAndAbbreviations || shown == setting::AbbreviationsOnly ||
+                                  shown == setting::AbbreviateOnlyFirstLine;
+    const auto printedIf = [](bool isPrinted) {
+        return CVXXmlWriter::Attribute("print-object", isPrinted ? nullptr : "no");
+    };
     xml.Open("part-list");
     for (ExportPart& part : parts) {
         const CStaff& first = *part.staves.front();
         const bool isPiano = first.GetName() == "PianoR" || first.GetName() == "PianoL";
         xml.Open("score-part", {{"id", part.id}});
-        xml.WriteTextElement("part-name", isPiano ? CString("Piano") : first.GetName());
+        xml.WriteTextElement("part-name", isPiano ? CString("Piano") : first.GetName(),
+                             {printedIf(shown != setting::NoPartNames)});
         if (const CString abbreviation = isPiano ? CString("Pno") : first.GetShortName(); abbreviation != " ")
-            xml.WriteTextElement("part-abbreviation", abbreviation);
+            xml.WriteTextElement("part-abbreviation", abbreviation, {printedIf(hasAbbreviations)});
         if (first.IsPercussion())
             WriteDrumInstruments(part);
         else

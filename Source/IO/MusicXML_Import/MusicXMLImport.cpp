@@ -201,9 +201,10 @@ void MusicXMLImporter::ReadScorePart(const CVXXmlElement& element)
             ReadMidiInstrument(child, entry);
     }
     // Without any, a staff would have that of its usual instrument, a piano.
-    const std::string_view abbreviation = element.GetChildText("part-abbreviation");
-    entry.staves.front().staff->SetShortName(IsBlank(abbreviation) ? " " : OnOneLine(abbreviation));
-    hasAbbreviations &= !IsBlank(abbreviation);
+    const CVXXmlElement* abbreviation = element.FindChild("part-abbreviation");
+    const bool isAbbreviated = abbreviation != nullptr && !IsBlank(abbreviation->text);
+    entry.staves.front().staff->SetShortName(isAbbreviated ? OnOneLine(abbreviation->text) : " ");
+    hasAbbreviations &= isAbbreviated && abbreviation->GetAttribute("print-object") != "no";
     partEntries.push_back(std::move(entry));
 }
 
