@@ -5,6 +5,7 @@
 #include "ImageEditor/ImageFiles.h"
 #include "ImageEditor/ImageImport.h"
 #include "ImageEditor/ImageRotation.h"
+#include "Recognition/PageOrientation.h"
 #include "Recognition/job/RecogList.h"
 #include "Recognition/page/PagePreparation.h"
 
@@ -29,8 +30,12 @@ bool PageImages::LoadImages(const CRecogItem& item)
 
 PageOutcome PageImages::Recognize(CPageRecognizer& recognizer, RecogPageRequest& request, CProgressInterface& progress)
 {
+    const auto succeeds = [&](auto change) {
+        return change(bilevel) == ImageOk && (grey.IsEmpty() || change(grey) == ImageOk);
+    };
+    const auto turnRound = [](ToolkitImage& page) { return RotateImageInPlace(page, 180); };
     const auto readAfter = [&](auto change) {
-        if (change(bilevel) != ImageOk || (!grey.IsEmpty() && change(grey) != ImageOk))
+        if (!succeeds(change) || (LiesUpsideDown(bilevel) && !succeeds(turnRound)))
             return PageOutcome::TooLarge;
         request.bitmap = &bilevel.Header();
         request.grey = grey.IsEmpty() ? nullptr : &grey;

@@ -2,6 +2,7 @@
 
 #include "ImageEditor/Gear.h"
 #include "ImageEditor/ImageFiles.h"
+#include "Recognition/PageOrientation.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
@@ -50,6 +51,8 @@ void PageImageCache::LoadScaled(Entry& entry)
     if (scan.LoadPage(*file, entry.source.page + 1) != 0)
         return;
     scan.MakePixelsSquare();
+    if (LiesUpsideDown(scan.GetPage())) // Its notes were read the right way up.
+        scan.RotatePage(180, true);
     const ToolkitImage& pixels = scan.GetPage();
     const CSize size = scan.GetImageSize();
     const QSize fitted = size.ToQSize().scaled(entry.size.ToQSize(), Qt::KeepAspectRatio);

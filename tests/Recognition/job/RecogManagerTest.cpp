@@ -2,6 +2,7 @@
 
 #include "Framework/GuiTest.h"
 #include "ImageEditor/ImageFiles.h"
+#include "ImageEditor/ImageRotation.h"
 #include "Recognition/DrawnPage.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SystemLine.h"
@@ -73,6 +74,22 @@ TEST_F(RecognitionJob, EightWorkersGiveTheSameScoreAsOne)
         part.pages.push_back(TestPageFile(name));
 
     EXPECT_TRUE(BytesOf(RecognizedScore({{part}}, 1).score) == BytesOf(RecognizedScore({{part}}, 8).score));
+}
+
+TEST_F(RecognitionJob, APageThatLiesUpsideDownIsTurned)
+{
+    for (const char* name : {"song", "melody-small.turn-blur"}) {
+        const CRecogItem upright = TestPageFile(name);
+        const CRecogItem turned{folder.filePath(QStringLiteral("turned.tif"))};
+        ToolkitImage page;
+        ASSERT_EQ(OpenImageFilePage(upright.path, 0, page), 0);
+        ASSERT_EQ(RotateImageInPlace(page, 180), ImageOk);
+        ASSERT_EQ(WriteTiffImage(turned.path, page, TiffGroup4, false), 0);
+
+        const RecognizedScore expected({{{"", {upright}}}}), result({{{"", {turned}}}});
+        EXPECT_EQ(result.Part().GetSystemCount(), expected.Part().GetSystemCount()) << name;
+        EXPECT_EQ(StavesOfPages(*result.score.GetParts().at(0)), StavesOfPages(*expected.score.GetParts().at(0)));
+    }
 }
 
 TEST_F(RecognitionJob, APageThatFailsIsToldOfAndCostsTheOthersNothing)
