@@ -201,6 +201,27 @@ TEST_F(Transcription, GivesEachInstrumentItsStaffAndName)
     }
 }
 
+TEST_F(Transcription, JoinsTheHandsOfAPiano)
+{
+    const auto listStaves = [&](const std::vector<std::pair<const char*, uint8_t>>& tracks) {
+        MidiComposer file;
+        file.Track();
+        for (const auto& [name, program] : tracks)
+            file.Track().Text(0, meta::TrackName, name).At(0, {0xC0, program}).Note(0, 480, 60);
+        Transcribed song(file.Finish());
+        std::string staves;
+        for (const auto& staff : song.Manager().GetStaves()) {
+            const CStaff* next = song.Manager().GetStaff(staff->GetIndex() + 1);
+            staves += staff->GetName().ToStdString() + (next && staff->IsInGrandStaffWith(*next) ? " { " : " ");
+        }
+        return staves;
+    };
+    EXPECT_EQ(listStaves({{"Voice", 53}, {"PianoR", 0}, {"PianoL", 0}}), "Voice Piano { Piano ");
+    EXPECT_EQ(listStaves({{"Klavier", 0}, {"Klavier", 0}, {"Klavier", 0}, {"Klavier", 0}}),
+              "Klavier { Klavier Klavier { Klavier ");
+    EXPECT_EQ(listStaves({{"Violin", 40}, {"Violin", 40}}), "Violin Violin ");
+}
+
 TEST_F(Transcription, WritesAProgramOnlyWhereItChanges)
 {
     MidiComposer file;

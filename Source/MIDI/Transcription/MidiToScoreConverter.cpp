@@ -23,6 +23,7 @@
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
 #include "Score/Staff.h"
+#include "Score/StaffBracketing.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 
@@ -269,6 +270,32 @@ std::map<const CMidiTrack*, TrackLyrics> GiveWordsToSingers(const CMidiPart& par
     return sung;
 }
 
+/// Returns whether two neighbouring tracks are the hands of one piano. Ours are called so, those of others both alike.
+bool AreHandsOfPiano(CStaff& upper, CStaff& lower)
+{
+    constexpr int LastPiano = 7; // of the programs
+    const bool isNamedSo = upper.GetName() == "PianoR" && lower.GetName() == "PianoL";
+    return upper.GetVoiceProgram(0) <= LastPiano && lower.GetVoiceProgram(0) == upper.GetVoiceProgram(0) &&
+           !upper.IsPercussion() && !lower.IsPercussion() && (isNamedSo || upper.GetName() == lower.GetName());
+}
+
+void JoinHandsOfPianos(CSystemManager& manager, CEditTransaction& transaction)
+{
+    using namespace bracketing;
+    for (int index = 0; index + 1 < manager.GetStaffCount(); ++index) {
+        CStaff &upper = *manager.GetStaff(index), &lower = *manager.GetStaff(index + 1);
+        if (!AreHandsOfPiano(upper, lower))
+            continue;
+        if (upper.GetName() != lower.GetName()) {
+            for (CStaff* staff : {&upper, &lower})
+                staff->SetNamesWithUndo(transaction, "Piano", "Pno");
+        }
+        upper.SetBracketingWithUndo(transaction, Barlines.member | Barlines.starts | Brace.member | Brace.starts);
+        lower.SetBracketingWithUndo(transaction, Barlines.member | Barlines.ends | Brace.member | Brace.ends);
+        ++index;
+    }
+}
+
 bool ConvertPartToScore(CMidiPart& source, bool wasSplit, CPart& part, const MidiConversionOptions& options,
                         CEditTransaction& transaction, CProgressInterface& progress)
 {
@@ -285,6 +312,7 @@ bool ConvertPartToScore(CMidiPart& source, bool wasSplit, CPart& part, const Mid
         progress.AdvanceProgress(1);
     }
 
+    JoinHandsOfPianos(manager, transaction);
     if (manager.GetStaffCount() > 1)
         part.GetScore()->GetDocument().SetPageInt(setting::PartNames, setting::NamesOnly);
     LayOutNewMusic(transaction, part, {}, options.barsPerLine);
