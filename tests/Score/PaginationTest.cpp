@@ -431,6 +431,12 @@ TEST_F(PaginationTest, WordsNeverTouchWhereverTheyAreTypedAndHoweverLargeTheStav
             checkWords("typed into " + std::to_string(bar));
         }
     }
+    {
+        PageRefill pages(building, Part());
+        Measure(0, 2).SetKeySignatureWithUndo(building, 7, false);
+        pages.Run();
+        checkWords("seven sharps");
+    }
     for (const int percent : {120, 75, 130}) {
         score.ScaleWithUndo(building, percent);
         checkWords("scaled by " + std::to_string(percent));

@@ -1,5 +1,7 @@
 #include "Score/Edits/FormerLines.h"
 
+#include "Score/Layout/BarSpacer.h"
+#include "Score/Layout/BarSprings.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -8,7 +10,6 @@
 #include "Score/SystemManager.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <map>
 
 namespace vx {
@@ -31,13 +32,19 @@ std::vector<CSystem*> JoinLines(const FormerLines::Lines& lines, FormerLines::Ra
 
 int32_t RoomForNotes(const CSystem& bar) { return bar.GetMeasure(0)->GetContentWidth(); }
 
-bool HasRoom(const std::vector<CSystem*>& now, const std::vector<FormerLines::Bar>& before)
+bool HasLostRoom(const std::vector<CSystem*>& now, const std::vector<FormerLines::Bar>& before)
 {
-    constexpr double Noticeable = 0.02;
-    return std::equal(now.begin(), now.end(), before.begin(), before.end(),
-                      [](const CSystem* bar, const FormerLines::Bar& other) {
-                          return std::abs(RoomForNotes(*bar) - other.room) <= Noticeable * other.room;
-                      });
+    constexpr double Rounding = 0.002;
+    return !std::equal(now.begin(), now.end(), before.begin(), before.end(),
+                       [](const CSystem* bar, const FormerLines::Bar& other) {
+                           return RoomForNotes(*bar) >= (1 - Rounding) * other.room;
+                       });
+}
+
+bool HasRoomForMusic(CSystem* bar)
+{
+    constexpr double LeastPull = 0.5; // Notes may stand a little closer than usual.
+    return FindNaturalSprings(*bar).FindWidth(LeastPull) <= RoomForNotes(*bar);
 }
 
 } // namespace
@@ -67,6 +74,12 @@ FormerLines::Lines FormerLines::FindBarsNow() const
         bars[current].push_back(bar.get());
     }
     return bars;
+}
+
+bool FormerLines::HaveSameBars() const
+{
+    const Lines now = FindBarsNow();
+    return std::equal(now.begin(), now.end(), lines.begin(), &HasBars);
 }
 
 /// Returns the lines that share their room best with the changed one: the more of them, the less it shows that some
@@ -99,25 +112,47 @@ FormerLines::Range FormerLines::FindLinesToShare(CEditTransaction& transaction, 
     return best;
 }
 
-std::vector<CSystem*> FormerLines::RefillChanged(CEditTransaction& transaction, const CSystem* edited) const
+std::vector<FormerLines::Passage> FormerLines::FindChanged(CEditTransaction& transaction,
+                                                           const std::vector<CSystem*>& edited) const
 {
     const Lines now = FindBarsNow();
-    // With other bars the lines are not where they were, and tell nothing about the room.
-    const bool haveSameBars = std::equal(now.begin(), now.end(), lines.begin(), &HasBars);
-    const auto hasChanged = [&](size_t line) {
-        return !HasBars(now[line], lines[line]) || (haveSameBars && !HasRoom(now[line], lines[line])) ||
-               std::find(now[line].begin(), now[line].end(), edited) != now[line].end();
+    const bool haveSameBars = HaveSameBars(); // With others they are not where they were, and tell nothing of the room.
+    const auto isEdited = [&](const CSystem* bar) {
+        return std::find(edited.begin(), edited.end(), bar) != edited.end();
     };
-    std::vector<CSystem*> refilled;
+    std::vector<Passage> passages;
     for (size_t line = 0; line < now.size(); ++line) {
-        if (!hasChanged(line))
-            continue;
-        const Range range = FindLinesToShare(transaction, now, line);
-        const std::vector<CSystem*> bars = JoinLines(now, range);
-        if (!bars.empty())
-            RefillLines(transaction, bars, part.pageSetup.GetPageFormat(0), range.end - range.first);
-        refilled.insert(refilled.end(), bars.begin(), bars.end());
+        const std::vector<CSystem*>& bars = now[line];
+        Range range = {line, line + 1};
+        if (!HasBars(bars, lines[line])) {
+            range = FindLinesToShare(transaction, now, line);
+        }
+        else {
+            const bool hasLostRoom = haveSameBars && HasLostRoom(bars, lines[line]);
+            if (!hasLostRoom && std::none_of(bars.begin(), bars.end(), isEdited))
+                continue;
+            if (!FitOneLine(transaction, bars, part.pageSetup.GetPageFormat(0))) {
+                range = FindLinesToShare(transaction, now, line);
+            }
+            else if (std::all_of(bars.begin(), bars.end(), &HasRoomForMusic)) {
+                if (hasLostRoom)
+                    passages.push_back({bars, 0});
+                continue;
+            }
+        }
+        passages.push_back({JoinLines(now, range), range.end - range.first});
         line = range.end - 1;
+    }
+    return passages;
+}
+
+std::vector<CSystem*> FormerLines::Refill(CEditTransaction& transaction, const std::vector<Passage>& passages) const
+{
+    std::vector<CSystem*> refilled;
+    for (const auto& [bars, lineCount] : passages) {
+        if (!bars.empty() && lineCount != 0)
+            RefillLines(transaction, bars, part.pageSetup.GetPageFormat(0), lineCount);
+        refilled.insert(refilled.end(), bars.begin(), bars.end());
     }
     return refilled;
 }

@@ -17,10 +17,20 @@ class FormerLines
 public:
     explicit FormerLines(const CPart& part);
 
-    /// Lines keep their bars, but for those that have changed, or hold the edited bar. These share their room anew;
-    /// when they would be much emptier than others, their neighbours join them. Returns the bars that have got other
-    /// widths. The part must be paginated when no bars have come or gone.
-    std::vector<CSystem*> RefillChanged(CEditTransaction& transaction, const CSystem* edited = nullptr) const;
+    bool HaveSameBars() const; ///< whether none has come or gone
+
+    /// Bars that are to share their room anew.
+    struct Passage
+    {
+        std::vector<CSystem*> bars;
+        size_t lineCount; ///< in which they stood; 0 when their widths suffice, and only their notes must be spaced
+    };
+    /// Returns the lines that have got other bars, and those whose music has lost room, or has been edited, and no
+    /// longer fits. When they would be much emptier than others, their neighbours join them. The part must be paginated
+    /// when no bars have come or gone.
+    std::vector<Passage> FindChanged(CEditTransaction& transaction, const std::vector<CSystem*>& edited = {}) const;
+    /// Returns their bars, whose notes must then be spaced.
+    std::vector<CSystem*> Refill(CEditTransaction& transaction, const std::vector<Passage>& passages) const;
 
     struct Bar
     {

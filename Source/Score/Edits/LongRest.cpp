@@ -75,7 +75,7 @@ int PutLongRest(CEditTransaction& transaction, CSystem& bar, int32_t count)
     const FormerLines lines(part);
     for (int i = 0; i < taken; ++i)
         bar.GetNextSystem()->DeleteWithStartBarline(transaction);
-    std::vector<CSystem*> respaced = lines.RefillChanged(transaction);
+    std::vector<CSystem*> respaced = lines.Refill(transaction, lines.FindChanged(transaction));
     respaced.push_back(&bar);
     part.Paginate(false);
     for (const SystemLine* line : part.CollectLines()) { // They have the number of the rest, and others above them.

@@ -26,13 +26,18 @@ void PageRefill::TakeTextsOut()
         texts.emplace(transaction, part);
 }
 
-bool PageRefill::Run(const CSystem* edited)
+bool PageRefill::Run(const std::vector<CSystem*>& edited)
 {
     if (!renewal)
         return false;
-    const std::vector<CSystem*> refilled = lines->RefillChanged(transaction, edited);
-    PlaceAnew(refilled);
-    return !refilled.empty();
+    part.Paginate(false);
+    if (lines->HaveSameBars())
+        renewal->ShareRoomInLines(transaction);
+    const auto changed = lines->FindChanged(transaction, edited);
+    if (!changed.empty() && !texts)
+        TakeTextsOut();
+    PlaceAnew(lines->Refill(transaction, changed));
+    return !changed.empty();
 }
 
 void PageRefill::RunOnAllLines()
@@ -88,8 +93,7 @@ void SpaceEditedBar(CEditTransaction& transaction, CSystem& bar, bool mayBreakLi
     }
     if (result == LineOfEditedBar::IsTooShort) {
         PageRefill pages(transaction, part);
-        pages.TakeTextsOut();
-        if (pages.Run(&bar))
+        if (pages.Run({&bar}))
             return;
     }
     RespaceForNewNotes(transaction, bar, mayBreakLine);

@@ -13,7 +13,7 @@ class CEditTransaction;
 class CPart;
 class CSystem;
 
-/// Fills the lines and the pages of a part again when an edit brings bars or takes some:
+/// Fills the lines and the pages of a part again when an edit brings bars or takes some, or leaves them less room:
 ///
 ///     PageRefill pages(transaction, part);    // looks how they are filled, and paginates
 ///     pages.TakeTextsOut();
@@ -26,9 +26,10 @@ class PageRefill
 public:
     PageRefill(CEditTransaction& transaction, CPart& part);
 
-    void TakeTextsOut(); ///< the titles and the copyright, which hang on bars
-    /// Returns whether it has given a line other bars, or its bars other widths. An edited bar may need another width.
-    bool Run(const CSystem* edited = nullptr);
+    /// The titles and the copyright hang on bars. Needless for an edit that brings no bars and takes none.
+    void TakeTextsOut();
+    /// Returns whether it has given a line other bars, or its bars other widths. Edited bars may need other widths.
+    bool Run(const std::vector<CSystem*>& edited = {});
     void RunOnAllLines(); ///< For an edit that gives all staves another size.
 
 private:

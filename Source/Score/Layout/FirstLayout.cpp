@@ -313,30 +313,34 @@ public:
         return crowding > Usual;
     }
 
-    /// Returns which part of its line the emptiest one takes when they fill so many.
-    double FindFullnessOfEmptiest(size_t lineCount) const
+    /// Returns the ends of the lines into which they break when they had so many before. They keep these as long as
+    /// their notes need not stand much closer.
+    std::vector<size_t> BreakAnew(size_t linesBefore) const
+    {
+        const size_t usual = MakeBreaker(0, bars.size()).Fill(lineWidth + Unnoticed).size();
+        return ShareOut(0, bars.size(), std::min(linesBefore, usual));
+    }
+
+    /// Returns which part of its line the emptiest one takes.
+    double FindLeastFullness(const std::vector<size_t>& ends) const
     {
         double fullness = 1;
         size_t first = 0;
-        for (const size_t end : ShareOut(0, bars.size(), lineCount)) {
+        for (const size_t end : ends) {
             fullness = std::min(fullness, GetShareOfLine(first, end));
             first = end;
         }
         return fullness;
     }
 
-    /// Returns the number of lines into which they break when they had so many before. They keep these as long as their
-    /// notes need not stand much closer.
-    size_t CountLinesAnew(size_t before) const
-    {
-        const LineBreaker breaker = MakeBreaker(0, bars.size());
-        return std::clamp(before, breaker.Fill(WidthOfTightLine()).size(), breaker.Fill(lineWidth + Unnoticed).size());
-    }
-
-    void FillAnew(size_t lineCount)
+    void FillLines(const std::vector<size_t>& ends)
     {
         const bool isWholePart = bars.size() == static_cast<size_t>(bars.front().bar->GetManager().GetSystemCount());
-        isWholePart&& lineCount == 1 ? FillOnlyLine() : FillPassage(0, bars.size(), lineCount);
+        if (isWholePart && ends.size() == 1)
+            return FillOnlyLine();
+        size_t first = 0;
+        for (const size_t end : ends)
+            FillLine(std::exchange(first, end), end, lineWidth);
     }
 
     /// Returns whether the bars of a line, but for an edited one, have such widths as it gives them. Those that are all
@@ -364,15 +368,15 @@ public:
     }
 
     /// Returns which part of its line the fullest one takes, when its notes stand as near as they may. Given are the
-    /// ends of the lines as they are.
-    double FindFullness(const std::vector<size_t>& ends) const
+    /// ends of the lines, counted from the first bar.
+    double FindFullness(const std::vector<size_t>& ends, size_t start = 0) const
     {
         constexpr double LeastPull = 0.5;
         double fullness = 0;
-        size_t first = 0;
+        size_t first = start;
         for (const size_t end : ends) {
             auto needed = static_cast<double>(IndentOf(first) + bars[first].startOfLine - bars[first].start);
-            for (; first < end; ++first)
+            for (; first < start + end; ++first)
                 needed += static_cast<double>(bars[first].start) + bars[first].springs.FindWidth(LeastPull);
             fullness = std::max(fullness, needed / static_cast<double>(lineWidth));
         }
@@ -493,12 +497,6 @@ private:
         return widest;
     }
 
-    int64_t WidthOfTightLine() const
-    {
-        constexpr double LittleCloser = 1.08;
-        return static_cast<int64_t>(lineWidth * LittleCloser);
-    }
-
     int64_t IndentOf(size_t first) const { return bars[first].bar->GetParam(CSystem::LeftIndent); }
 
     /// A file may keep more bars on one line than ours hold, and their words would run into each other. Then its lines
@@ -566,12 +564,17 @@ private:
     }
 
     /// Returns the ends of the lines, counted from the first bar. For fewer lines than they need the notes stand a
-    /// little closer, but no more than that.
+    /// little closer, but no more than that, and not where words would touch.
     std::vector<size_t> ShareOut(size_t first, size_t end, size_t wantedLines) const
     {
+        constexpr double LittleCloser = 1.08;
         const LineBreaker breaker = MakeBreaker(first, end);
-        const bool isTight = wantedLines > 0 && wantedLines < breaker.Fill(lineWidth + Unnoticed).size();
-        return breaker.Share(wantedLines, isTight ? WidthOfTightLine() : lineWidth + Unnoticed);
+        if (wantedLines > 0 && wantedLines < breaker.Fill(lineWidth + Unnoticed).size()) {
+            std::vector<size_t> ends = breaker.Share(wantedLines, static_cast<int64_t>(lineWidth * LittleCloser));
+            if (FindFullness(ends, first) <= 1)
+                return ends;
+        }
+        return breaker.Share(wantedLines, lineWidth + Unnoticed);
     }
 
     void FillPassage(size_t first, size_t end, size_t wantedLines)
@@ -1059,7 +1062,7 @@ void RefillLines(CEditTransaction& transaction, const std::vector<CSystem*>& bar
         bar->SetParamWithUndo(transaction, CSystem::RightIndent, 0);
     const LayoutValues former(bars.front()->GetPart());
     LineFiller filler(transaction, bars, page);
-    filler.FillAnew(filler.CountLinesAnew(linesBefore));
+    filler.FillLines(filler.BreakAnew(linesBefore));
     former.MakeUndoable(transaction);
 }
 
@@ -1067,7 +1070,12 @@ double FindFullnessOfEmptiest(CEditTransaction& transaction, const std::vector<C
                               size_t linesBefore)
 {
     const LineFiller filler(transaction, bars, page);
-    return filler.FindFullnessOfEmptiest(filler.CountLinesAnew(linesBefore));
+    return filler.FindLeastFullness(filler.BreakAnew(linesBefore));
+}
+
+bool FitOneLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page)
+{
+    return LineFiller(transaction, bars, page).BreakAnew(1).size() == 1;
 }
 
 LineOfEditedBar RefillLineOf(CEditTransaction& transaction, const CSystem& edited, const std::vector<CSystem*>& bars,
@@ -1076,9 +1084,10 @@ LineOfEditedBar RefillLineOf(CEditTransaction& transaction, const CSystem& edite
     LineFiller filler(transaction, bars, page);
     if (!filler.HasFilledLineBut(edited))
         return LineOfEditedBar::IsChosen;
-    if (filler.CountLinesAnew(1) > 1)
+    const std::vector<size_t> ends = filler.BreakAnew(1);
+    if (ends.size() > 1)
         return LineOfEditedBar::IsTooShort;
-    filler.FillAnew(1);
+    filler.FillLines(ends);
     return LineOfEditedBar::IsFilled;
 }
 

@@ -61,6 +61,9 @@ void RefillLines(CEditTransaction& transaction, const std::vector<CSystem*>& bar
 double FindFullnessOfEmptiest(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page,
                               size_t linesBefore);
 
+/// Returns whether the bars fit on one line, when their notes stand at most a little closer.
+bool FitOneLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page);
+
 enum class LineOfEditedBar
 {
     IsChosen, ///< The user has given the other bars their widths.

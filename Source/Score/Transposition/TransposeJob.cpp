@@ -97,7 +97,11 @@ std::vector<std::function<void()>> TransposeJob::GetStages()
 {
     std::vector<std::function<void()>> stages;
     if (!measures.empty())
-        stages.push_back([this] { layout.emplace(measures.front()->GetStaff().GetPart()); });
+        stages.push_back([this] {
+            CPart& part = measures.front()->GetStaff().GetPart();
+            layout.emplace(part);
+            pages.emplace(transaction, part);
+        });
     for (const BarPlan& plan : plans)
         stages.push_back([this, &plan] { ChangeBar(plan); });
     if (options.changeKind == TransposeOptions::Key)
@@ -364,6 +368,7 @@ void TransposeJob::SpaceAnew()
     for (CSystem* bar : bars)
         SpaceNaturally(transaction, *bar, true);
     layout->Run(transaction);
+    pages->Run(bars);
 }
 
 void TransposeJob::AdjustStems(const CMeasure& measure)

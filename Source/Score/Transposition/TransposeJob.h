@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Score/Edits/PageRefill.h"
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Transposition/PitchSpelling.h"
 
@@ -110,7 +111,9 @@ private:
     std::unordered_map<const CNoteChunk*, int> stepsOfTiedNotes; ///< How far those move that are not planned yet.
     std::vector<Ornament> ornaments;
     std::vector<CGuitarChordChunk*> renamedChords;
-    std::optional<LayoutRenewal> layout; ///< From the first stage on.
+    // From the first stage on
+    std::optional<LayoutRenewal> layout;
+    std::optional<PageRefill> pages;
     bool failed = false;
 };
 

@@ -16,7 +16,6 @@
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Edits/KeptPitches.h"
-#include "Score/Edits/PageRefill.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/UndoTexts.h"
@@ -28,7 +27,6 @@
 #include "UI/ScoreView/Editing/ToolClicks.h"
 
 #include <algorithm>
-#include <optional>
 
 namespace vx {
 
@@ -192,12 +190,7 @@ private:
             return;
 
         const EditLevel step(transaction, undo::DeleteBarline);
-        std::optional<PageRefill> pages;
-        if (palette.HasMode(editmode::AutoSpacing)) {
-            pages.emplace(transaction, before->GetPart());
-            pages->TakeTextsOut();
-            context.KeepInStep();
-        }
+        AutoRefill pages(context, true);
         context.GetCurrentSystemLine().FixWidthsWithUndo(transaction);
         // Signatures that announce the next line are recognised as a bar of their own at the end of this one.
         const bool onlyAnnounces = endsLine && !HasNotes(*before) && BeginsSignature(*before);
@@ -205,8 +198,7 @@ private:
         barline.RemoveAndMergeBars(transaction, onlyAnnounces);
         if (onlyAnnounces)
             before->ResizeWithUndo(transaction, width);
-        if (pages)
-            pages->Run();
+        pages.Run();
         context.ClearSelection(true);
     }
 

@@ -89,6 +89,22 @@ void AutoBeamAndSpace(CEditTransaction& transaction, CMeasure& measure)
         SpaceEditedBar(transaction, measure.GetSystem());
 }
 
+AutoRefill::AutoRefill(ScoreContext& context, bool changesBars)
+{
+    if (!Palette().HasMode(editmode::AutoSpacing))
+        return;
+    pages.emplace(context.GetTransaction(), context.GetActivePart());
+    if (changesBars)
+        pages->TakeTextsOut();
+    context.KeepInStep();
+}
+
+void AutoRefill::Run()
+{
+    if (pages)
+        pages->Run();
+}
+
 NoteEdits::NoteEdits(ScoreContext& context)
     : context(context), transaction(context.GetTransaction()), palette(Palette())
 {}

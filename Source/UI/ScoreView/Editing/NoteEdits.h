@@ -1,6 +1,9 @@
 #pragma once
 
+#include "Score/Edits/PageRefill.h"
+
 #include <cstdint>
+#include <optional>
 
 namespace vx {
 
@@ -18,6 +21,17 @@ class ScoreContext;
 // What the user has switched on to happen after each edit
 void AutoSpace(CEditTransaction& transaction, CSystem& bar);
 void AutoBeamAndSpace(CEditTransaction& transaction, CMeasure& measure);
+
+/// Fills lines and pages again after an edit of bars or signatures, if the user has switched that on. See PageRefill.
+class AutoRefill
+{
+public:
+    explicit AutoRefill(ScoreContext& context, bool changesBars = false);
+    void Run();
+
+private:
+    std::optional<PageRefill> pages;
+};
 
 struct NoteValue
 {

@@ -332,7 +332,9 @@ private:
             return;
         const EditLevel step(transaction, undo::Properties);
         const auto kind = dialog.sharps < 0 ? CKeySignatureChunk::Flats : CKeySignatureChunk::Sharps;
+        AutoRefill pages(context);
         key.ChangeWithUndo(transaction, std::abs(dialog.sharps), kind, !dialog.hideCourtesy);
+        pages.Run();
     }
 
     void EditTimeSignature(CTimeSignatureChunk& metre)
@@ -344,7 +346,9 @@ private:
         if (!Ask(dialog))
             return;
         const EditLevel step(transaction, undo::Properties);
+        AutoRefill pages(context);
         metre.ChangeWithUndo(transaction, dialog.numerator, dialog.denominator, !dialog.hideCourtesy);
+        pages.Run();
     }
 
     void EditBarlineProperties(CBarlineChunk& barline)

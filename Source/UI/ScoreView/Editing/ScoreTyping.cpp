@@ -9,6 +9,7 @@
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/BarSpacer.h"
+#include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
@@ -17,6 +18,7 @@
 #include "Score/Part.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
+#include "Score/Staff.h"
 #include "UI/Dialogs/Symbols/TextStylesDlg.h"
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/ScoreView/Editing/NoteEdits.h"
@@ -30,6 +32,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cstdlib>
+#include <optional>
 #include <utility>
 
 namespace vx {
@@ -44,6 +47,14 @@ bool EndsSyllable(char32_t character)
 {
     return character == '\t' || character == LyricSyllable::EndOfWord || character == LyricSyllable::Hyphen ||
            character == LyricSyllable::Extender;
+}
+
+/// Returns whether the line of music has a word of that verse under the staff.
+bool HasVerse(const CMeasure& measure, int verse)
+{
+    const SystemLine* line = measure.GetStaff().GetPart().FindSystemLineOfBar(measure.GetSystem());
+    const StaffLine* staffLine = line == nullptr ? nullptr : line->FindStaffLine(measure.GetStaff());
+    return staffLine != nullptr && staffLine->MaxLyricLineCount() > verse;
 }
 
 CString JoinLines(const TextData& text)
@@ -379,9 +390,14 @@ void ScoreTyping::StoreSyllable(CVerticalEventChunk& event, const CString& text)
     if (text == old.text && (text.IsEmpty() || typed.separator == old.separator))
         return;
     const EditLevel step(transaction, undo::SetLyric);
+    std::optional<LayoutRenewal> renewal;
+    if (!HasVerse(*event.GetMeasure(), typed.verse)) // The staves make room for it.
+        renewal.emplace(event.GetMeasure()->GetStaff().GetPart());
     event.SetLyricTextWithUndo(transaction, typed.verse, text, typed.separator);
     if (HasCrowdedLyrics(*event.GetMeasure(), typed.verse))
         AutoSpace(transaction, event.GetMeasure()->GetSystem());
+    if (renewal)
+        renewal->Run(transaction);
 }
 
 // The mouse, while an editor is open

@@ -15,7 +15,6 @@
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/DiagramRoom.h"
-#include "Score/Edits/PageRefill.h"
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/StaffLine.h"
@@ -35,7 +34,6 @@
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
-#include <optional>
 #include <string>
 
 namespace vx {
@@ -127,6 +125,7 @@ void SignEdits::InsertKeySignature(int32_t x, CommandId command)
     if (!place || staff.IsPercussion() || staff.IsTablature())
         return;
     const EditLevel step(transaction, undo::ChangeKeySignature);
+    AutoRefill pages(context);
     CKeySignatureChunk& key = place->measure->BeginsKeySignature()
                                   ? *place->measure->GetKeySignature()
                                   : *CKeySignatureChunk::Insert(transaction, *place->measure);
@@ -137,6 +136,7 @@ void SignEdits::InsertKeySignature(int32_t x, CommandId command)
         key.ChangeWithUndo(transaction, int(command - PaletteKeySharp1) + 1, CKeySignatureChunk::Sharps, true);
     else
         key.ChangeWithUndo(transaction, 0, CKeySignatureChunk::NoSigns, true);
+    pages.Run();
 }
 
 void SignEdits::InsertTimeSignature(int32_t x, CommandId command)
@@ -145,6 +145,7 @@ void SignEdits::InsertTimeSignature(int32_t x, CommandId command)
     if (!place)
         return;
     const EditLevel step(transaction, undo::ChangeTimeSignature);
+    AutoRefill pages(context);
     CSystem& bar = place->measure->GetSystem();
     CTimeSignatureChunk& signature =
         bar.BeginsTimeSignature() ? *bar.GetTimeSignature() : *CTimeSignatureChunk::Insert(transaction, bar);
@@ -153,6 +154,7 @@ void SignEdits::InsertTimeSignature(int32_t x, CommandId command)
     signature.SetHiddenWithUndo(transaction, context.IsHiddenMode());
     if (bar.IsFirstInPart() && score.IndexOfPart(bar.GetPart()) == 0)
         score.SetHalfNoteTempoForCutTime(transaction);
+    pages.Run();
 }
 
 void SignEdits::InsertClef(int32_t x, CommandId command, CClefChunk* clicked)
@@ -191,12 +193,7 @@ void SignEdits::InsertBarline(int32_t x, CommandId command)
         return;
     const EditLevel step(transaction, undo::InsertBarline);
     CSystem& left = hit.measure->GetSystem();
-    std::optional<PageRefill> pages;
-    if (palette.HasMode(editmode::AutoSpacing)) {
-        pages.emplace(transaction, left.GetPart());
-        pages->TakeTextsOut();
-        context.KeepInStep();
-    }
+    AutoRefill pages(context, true);
     context.GetCurrentSystemLine().FixWidthsWithUndo(transaction);
     CSystem* right = left.SplitWithUndo(transaction, hit.x);
     if (right == nullptr)
@@ -212,8 +209,7 @@ void SignEdits::InsertBarline(int32_t x, CommandId command)
         }
         AutoSpace(transaction, *bar);
     }
-    if (pages)
-        pages->Run();
+    pages.Run();
 }
 
 // Single signs
