@@ -441,6 +441,11 @@ TEST_F(PaginationTest, WordsNeverTouchWhereverTheyAreTypedAndHoweverLargeTheStav
         score.ScaleWithUndo(building, percent);
         checkWords("scaled by " + std::to_string(percent));
     }
+    PageRefill pages(building, Part());
+    Part().SetBarsPerLine(building, 0, BarCount - 1, 2);
+    pages.RunOnChosenLines();
+    checkWords("two bars to a line");
+    EXPECT_EQ(Line(0).GetColumns().size(), 2U);
 }
 
 TEST_F(PaginationTest, AChoirEntersAtTheBeginningOfALine)

@@ -41,13 +41,13 @@ bool HasLostRoom(const std::vector<CSystem*>& now, const std::vector<FormerLines
                        });
 }
 
+} // namespace
+
 bool HasRoomForMusic(CSystem* bar)
 {
     constexpr double LeastPull = 0.5; // Notes may stand a little closer than usual.
     return FindNaturalSprings(*bar).FindWidth(LeastPull) <= RoomForNotes(*bar);
 }
-
-} // namespace
 
 FormerLines::FormerLines(const CPart& part) : part(part)
 {

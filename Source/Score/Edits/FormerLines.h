@@ -52,4 +52,7 @@ private:
     std::vector<std::vector<Bar>> lines;
 };
 
+/// Returns whether a bar has the room that its notes and words need at least. The part must be paginated.
+bool HasRoomForMusic(CSystem* bar);
+
 } // namespace vx

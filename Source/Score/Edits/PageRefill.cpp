@@ -9,6 +9,8 @@
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 
+#include <algorithm>
+
 namespace vx {
 
 PageRefill::PageRefill(CEditTransaction& transaction, CPart& part) : transaction(transaction), part(part)
@@ -45,10 +47,31 @@ void PageRefill::RunOnAllLines()
     if (!renewal)
         return;
     RefillAllLines(transaction, part);
+    PlaceAnew(ListBars());
+}
+
+void PageRefill::RunOnChosenLines()
+{
+    if (!renewal)
+        return;
+    part.Paginate(false);
+    for (const SystemLine* line : part.CollectLines()) {
+        const std::vector<CSystem*> bars = line->GetBars();
+        if (!std::all_of(bars.begin(), bars.end(), &HasRoomForMusic))
+            FillLine(transaction, bars, line->GetPage().GetFormat());
+    }
+    part.Paginate(false);
+    for (CSystem* bar : ListBars())
+        SpaceNaturally(transaction, *bar, true);
+    renewal->RunForChosenLines(transaction);
+}
+
+std::vector<CSystem*> PageRefill::ListBars() const
+{
     std::vector<CSystem*> bars;
     for (const auto& bar : part.GetSystemManager().GetSystems())
         bars.push_back(bar.get());
-    PlaceAnew(bars);
+    return bars;
 }
 
 void PageRefill::PlaceAnew(const std::vector<CSystem*>& refilled)

@@ -31,8 +31,11 @@ public:
     /// Returns whether it has given a line other bars, or its bars other widths. Edited bars may need other widths.
     bool Run(const std::vector<CSystem*>& edited = {});
     void RunOnAllLines(); ///< For an edit that gives all staves another size.
+    /// For one by which the user has chosen the bars of each line. They keep their widths where all have enough room.
+    void RunOnChosenLines();
 
 private:
+    std::vector<CSystem*> ListBars() const;
     void PlaceAnew(const std::vector<CSystem*>& refilled); ///< the notes of these bars, and all that stands at notes
 
     CEditTransaction& transaction;

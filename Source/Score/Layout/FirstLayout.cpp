@@ -1073,6 +1073,13 @@ double FindFullnessOfEmptiest(CEditTransaction& transaction, const std::vector<C
     return filler.FindLeastFullness(filler.BreakAnew(linesBefore));
 }
 
+void FillLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page)
+{
+    const LayoutValues former(bars.front()->GetPart());
+    LineFiller(transaction, bars, page).FillLines({bars.size()});
+    former.MakeUndoable(transaction);
+}
+
 bool FitOneLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page)
 {
     return LineFiller(transaction, bars, page).BreakAnew(1).size() == 1;

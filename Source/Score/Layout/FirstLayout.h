@@ -61,6 +61,8 @@ void RefillLines(CEditTransaction& transaction, const std::vector<CSystem*>& bar
 double FindFullnessOfEmptiest(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page,
                               size_t linesBefore);
 
+/// Gives bars that stay on one line the widths that their music needs. Where these are too much the staves get smaller.
+void FillLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page);
 /// Returns whether the bars fit on one line, when their notes stand at most a little closer.
 bool FitOneLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page);
 

@@ -515,6 +515,14 @@ void LayoutRenewal::RunForOtherLines(CEditTransaction& transaction)
     Finish(transaction, fresh);
 }
 
+void LayoutRenewal::RunForChosenLines(CEditTransaction& transaction)
+{
+    part.Paginate(false);
+    const FreshLayout fresh(part, FindSides(), before->atHeads);
+    std::apply([&](const auto&... table) { (table.Keep(fresh), ...); }, before->tables);
+    Finish(transaction, fresh);
+}
+
 void LayoutRenewal::RunNearby(CEditTransaction& transaction)
 {
     part.Paginate(false);

@@ -26,6 +26,7 @@ public:
     void Run(CEditTransaction& transaction);
     /// For an edit that has given the part other lines: also looks after those that would be alone on a page.
     void RunForOtherLines(CEditTransaction& transaction);
+    void RunForChosenLines(CEditTransaction& transaction); ///< For one by which the user has chosen them.
     /// For an edit of a few notes: what these do not reach stays where it is, and no page is filled anew.
     void RunNearby(CEditTransaction& transaction);
     /// For an edit that leaves the part other paper: also chooses new lines, and the size of staves and words.

@@ -3,6 +3,7 @@
 #include "App/Vexmora4Doc.h"
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "MIDI/Midi.h"
+#include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/StaffLine.h"
@@ -215,7 +216,9 @@ bool ApplyFormat(ScoreContext& context, const ScoreFormat& format)
         stages.push_back([&] { part.ResetIndents(transaction, *format.firstLineIndent); });
     if (format.barsPerLine)
         stages.push_back([&] {
+            PageRefill pages(transaction, part);
             part.SetBarsPerLine(transaction, 0, part.GetSystemManager().GetSystemCount() - 1, *format.barsPerLine);
+            pages.RunOnChosenLines();
         });
     if (const auto& spacing = format.spacing)
         stages.push_back(
