@@ -409,7 +409,11 @@ TEST_F(PaginationTest, LinesThatTheUserHasChosenStayWhereABarIsInserted)
     PageRefill pages(building, Part());
     Manager().InsertSystemWithUndo(building, 3, false)->ResizeWithUndo(building, Part().GetPage(0)->GetContentWidth());
     pages.Run();
-    EXPECT_EQ(Paginate(), "3 1 3 3 3 3 3 3 3");
+    EXPECT_EQ(Paginate(), "4 3 3 3 3 3 3 3");
+
+    Measure(0, 5).CollectVerticalEvents().front()->SetLyricTextWithUndo(building, 0, "thoughtfully", ' ');
+    SpaceEditedBar(building, Bar(5), false);
+    EXPECT_EQ(Paginate(), "4 3 3 3 3 3 3 3");
 }
 
 TEST_F(PaginationTest, WordsNeverTouchWhereverTheyAreTypedAndHoweverLargeTheStavesAre)

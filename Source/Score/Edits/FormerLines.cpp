@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <map>
+#include <numeric>
 
 namespace vx {
 
@@ -53,6 +54,7 @@ FormerLines::FormerLines(const CPart& part) : part(part)
 {
     for (const SystemLine* line : part.CollectLines()) {
         lines.emplace_back();
+        widths.push_back(std::max<int64_t>(line->GetNominalWidth(), line->GetBarAreaWidth()));
         for (const CSystem* bar : line->GetBars())
             lines.back().push_back({bar->GetId(), RoomForNotes(*bar)});
     }
@@ -152,6 +154,30 @@ std::vector<CSystem*> FormerLines::Refill(CEditTransaction& transaction, const s
     for (const auto& [bars, lineCount] : passages) {
         if (!bars.empty() && lineCount != 0)
             RefillLines(transaction, bars, part.pageSetup.GetPageFormat(0), lineCount);
+        refilled.insert(refilled.end(), bars.begin(), bars.end());
+    }
+    return refilled;
+}
+
+std::vector<CSystem*> FormerLines::KeepWithinLines(CEditTransaction& transaction) const
+{
+    constexpr int64_t Rounding = CMeasure::DefaultLineSpacing;
+    const Lines now = FindBarsNow();
+    std::vector<CSystem*> refilled;
+    for (size_t line = 0; line < now.size(); ++line) {
+        const std::vector<CSystem*>& bars = now[line];
+        const int64_t width =
+            std::accumulate(bars.begin(), bars.end(), int64_t{0},
+                            [](int64_t sum, const CSystem* bar) { return sum + bar->GetNominalWidth(); });
+        if (bars.empty() || (HasBars(bars, lines[line]) && width <= widths[line] + Rounding))
+            continue;
+        if (width <= widths[line]) { // It has lost bars. The others grow alike.
+            for (CSystem* bar : bars)
+                bar->ResizeWithUndo(transaction, static_cast<int32_t>(bar->GetNominalWidth() * widths[line] /
+                                                                      std::max<int64_t>(width, 1)));
+            continue;
+        }
+        RefillLine(transaction, bars, widths[line]);
         refilled.insert(refilled.end(), bars.begin(), bars.end());
     }
     return refilled;

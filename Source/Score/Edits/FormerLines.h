@@ -32,6 +32,11 @@ public:
     /// Returns their bars, whose notes must then be spaced.
     std::vector<CSystem*> Refill(CEditTransaction& transaction, const std::vector<Passage>& passages) const;
 
+    /// For lines that the program has not chosen: those with other bars, or with wider ones, share their room, so that
+    /// no bar moves into another line. Only where they no longer fit there are two lines. Returns the bars that
+    /// have less room now, whose notes must then be spaced.
+    std::vector<CSystem*> KeepWithinLines(CEditTransaction& transaction) const;
+
     struct Bar
     {
         int32_t id;
@@ -50,6 +55,7 @@ private:
 
     const CPart& part;
     std::vector<std::vector<Bar>> lines;
+    std::vector<int64_t> widths; ///< of the lines
 };
 
 /// Returns whether a bar has the room that its notes and words need at least. The part must be paginated.

@@ -13,38 +13,55 @@
 
 namespace vx {
 
-PageRefill::PageRefill(CEditTransaction& transaction, CPart& part) : transaction(transaction), part(part)
+namespace {
+
+bool HasFilledLines(CEditTransaction& transaction, CPart& part)
 {
     part.Paginate(false);
-    if (part.pageSetup.FollowsScan() || !JudgeLines(transaction, part).mostAreOurs)
-        return;
-    lines.emplace(part);
-    renewal.emplace(part);
+    return !part.pageSetup.FollowsScan() && JudgeLines(transaction, part).mostAreOurs;
 }
+
+} // namespace
+
+PageRefill::PageRefill(CEditTransaction& transaction, CPart& part)
+    : transaction(transaction), part(part), areOurs(HasFilledLines(transaction, part)), lines(part), renewal(part)
+{}
 
 void PageRefill::TakeTextsOut()
 {
-    if (renewal)
+    if (areOurs)
         texts.emplace(transaction, part);
 }
 
 bool PageRefill::Run(const std::vector<CSystem*>& edited)
 {
-    if (!renewal)
-        return false;
+    if (!areOurs)
+        return RunWithinLines();
     part.Paginate(false);
-    if (lines->HaveSameBars())
-        renewal->ShareRoomInLines(transaction);
-    const auto changed = lines->FindChanged(transaction, edited);
+    if (lines.HaveSameBars())
+        renewal.ShareRoomInLines(transaction);
+    const auto changed = lines.FindChanged(transaction, edited);
     if (!changed.empty() && !texts)
         TakeTextsOut();
-    PlaceAnew(lines->Refill(transaction, changed));
+    PlaceAnew(lines.Refill(transaction, changed));
     return !changed.empty();
+}
+
+bool PageRefill::RunWithinLines()
+{
+    const std::vector<CSystem*> refilled = lines.KeepWithinLines(transaction);
+    if (refilled.empty())
+        return false;
+    part.Paginate(false);
+    for (CSystem* bar : refilled)
+        SpaceNaturally(transaction, *bar, true);
+    renewal.RunNearby(transaction);
+    return true;
 }
 
 void PageRefill::RunOnAllLines()
 {
-    if (!renewal)
+    if (!areOurs)
         return;
     RefillAllLines(transaction, part);
     PlaceAnew(ListBars());
@@ -52,7 +69,7 @@ void PageRefill::RunOnAllLines()
 
 void PageRefill::RunOnChosenLines()
 {
-    if (!renewal)
+    if (!areOurs)
         return;
     part.Paginate(false);
     for (const SystemLine* line : part.CollectLines()) {
@@ -63,7 +80,7 @@ void PageRefill::RunOnChosenLines()
     part.Paginate(false);
     for (CSystem* bar : ListBars())
         SpaceNaturally(transaction, *bar, true);
-    renewal->RunForChosenLines(transaction);
+    renewal.RunForChosenLines(transaction);
 }
 
 std::vector<CSystem*> PageRefill::ListBars() const
@@ -80,7 +97,7 @@ void PageRefill::PlaceAnew(const std::vector<CSystem*>& refilled)
         part.Paginate(false);
         for (CSystem* bar : refilled)
             SpaceNaturally(transaction, *bar, true);
-        renewal->RunForOtherLines(transaction);
+        renewal.RunForOtherLines(transaction);
     }
     if (texts)
         texts->PutBack(transaction, part);
@@ -98,13 +115,29 @@ void RefillAllLines(CEditTransaction& transaction, const CPart& part)
     }
 }
 
+/// Where the program has not chosen the lines.
+static void SpaceWithinLine(CEditTransaction& transaction, CSystem& bar, bool mayBreakLine)
+{
+    CPart& part = bar.GetPart();
+    const FormerLines lines(part);
+    RespaceForNewNotes(transaction, bar, mayBreakLine);
+    const std::vector<CSystem*> refilled = lines.KeepWithinLines(transaction);
+    if (refilled.empty())
+        return;
+    part.Paginate(false);
+    for (CSystem* each : refilled)
+        SpaceNaturally(transaction, *each, true);
+}
+
 void SpaceEditedBar(CEditTransaction& transaction, CSystem& bar, bool mayBreakLine)
 {
     CPart& part = bar.GetPart();
     const bool isInLongView = part.GetScore()->GetViewMode() == CScore::LongView;
     const SystemLine* line = part.NeedsPagination() || isInLongView ? nullptr : part.FindSystemLineOfBar(bar);
-    if (line == nullptr || part.pageSetup.FollowsScan() || HasRoomForNextNote(bar))
+    if (line == nullptr || HasRoomForNextNote(bar))
         return RespaceForNewNotes(transaction, bar, mayBreakLine);
+    if (part.pageSetup.FollowsScan())
+        return SpaceWithinLine(transaction, bar, mayBreakLine);
     const std::vector<CSystem*> bars = line->GetBars();
     const LineOfEditedBar result = RefillLineOf(transaction, bar, bars, line->GetPage().GetFormat());
     if (result == LineOfEditedBar::IsFilled) {
@@ -119,7 +152,7 @@ void SpaceEditedBar(CEditTransaction& transaction, CSystem& bar, bool mayBreakLi
         if (pages.Run({&bar}))
             return;
     }
-    RespaceForNewNotes(transaction, bar, mayBreakLine);
+    SpaceWithinLine(transaction, bar, mayBreakLine);
 }
 
 } // namespace vx

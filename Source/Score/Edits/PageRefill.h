@@ -20,7 +20,7 @@ class CSystem;
 ///     ...                                     // the edit
 ///     pages.Run();
 ///
-/// Does nothing where the user has chosen the widths of most bars, or where they follow a scan.
+/// Where the user has chosen the widths of most bars, or where they follow a scan, the bars stay in their lines.
 class PageRefill
 {
 public:
@@ -35,13 +35,15 @@ public:
     void RunOnChosenLines();
 
 private:
+    bool RunWithinLines();
     std::vector<CSystem*> ListBars() const;
     void PlaceAnew(const std::vector<CSystem*>& refilled); ///< the notes of these bars, and all that stands at notes
 
     CEditTransaction& transaction;
     CPart& part;
-    std::optional<FormerLines> lines; ///< only where the program has filled them
-    std::optional<LayoutRenewal> renewal;
+    const bool areOurs; ///< Whether the program has filled most lines.
+    const FormerLines lines;
+    LayoutRenewal renewal;
     std::optional<PageTexts> texts;
 };
 

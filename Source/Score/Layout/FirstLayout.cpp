@@ -1073,6 +1073,18 @@ double FindFullnessOfEmptiest(CEditTransaction& transaction, const std::vector<C
     return filler.FindLeastFullness(filler.BreakAnew(linesBefore));
 }
 
+void RefillLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, int64_t width)
+{
+    PageFormat page;
+    page.width =
+        static_cast<int32_t>(width) + bars.front()->GetParam(CSystem::LeftIndent) + page.leftMargin + page.rightMargin;
+    const LayoutValues former(bars.front()->GetPart());
+    LineFiller filler(transaction, bars, page);
+    const bool isOneLine = filler.FindFullness({bars.size()}) <= 1;
+    filler.FillLines(isOneLine ? std::vector<size_t>{bars.size()} : filler.BreakAnew(1));
+    former.MakeUndoable(transaction);
+}
+
 void FillLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page)
 {
     const LayoutValues former(bars.front()->GetPart());

@@ -61,6 +61,8 @@ void RefillLines(CEditTransaction& transaction, const std::vector<CSystem*>& bar
 double FindFullnessOfEmptiest(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page,
                               size_t linesBefore);
 
+/// The bars of a line that the program has not chosen share its width, or that of two such lines where they do not fit.
+void RefillLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, int64_t width);
 /// Gives bars that stay on one line the widths that their music needs. Where these are too much the staves get smaller.
 void FillLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page);
 /// Returns whether the bars fit on one line, when their notes stand at most a little closer.
