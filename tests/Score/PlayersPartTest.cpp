@@ -34,13 +34,20 @@ TEST_F(PlayersPartTest, LinesThatMoveTogetherKeepTheRoomOfTheirSigns)
     EXPECT_LT(Line(4).FirstStaff()->GetSpaceAbove(), Gap);
 }
 
-TEST_F(PlayersPartTest, BarsCloseUpOnlyWhereTheirLinesAreHalfEmpty)
+TEST_F(PlayersPartTest, BarsCloseUpOnlyWhereMostOfTheirLinesAreHalfEmpty)
 {
-    for (const auto& [notes, breaks] : {std::pair(4, "3 3"), std::pair(32, "1 1 1 1 1 1")}) {
-        SCOPED_TRACE(notes);
+    struct Case
+    {
+        int notesOfFirst, notesOfOthers;
+        const char* breaks;
+    };
+    for (const auto& [notesOfFirst, notesOfOthers, breaks] :
+         {Case{4, 4, "3 3"}, {32, 32, "1 1 1 1 1 1"}, {32, 4, "1 3 2"}}) {
+        SCOPED_TRACE(breaks);
         BuildPart(1, 6, 40000);
         Part().pageSetup = LooseLeaves(40000, 90000);
         for (int bar = 0; bar < 6; ++bar) {
+            const int notes = bar == 0 ? notesOfFirst : notesOfOthers;
             for (int note = 0; note < notes; ++note)
                 AddNote(Measure(0, bar), 1000 + note * MeasureWidth / notes,
                         notes == 4 ? duration::Quarter : duration::ThirtySecond);

@@ -294,6 +294,16 @@ private:
     std::vector<Row> rows;
 };
 
+void DropRoomForAbbreviations(CEditTransaction& transaction, const CPart& part)
+{
+    for (SystemLine* line : part.CollectLines()) {
+        if (const int32_t room = line->GetLeftIndent(); room > 0 && !line->FirstBar().IsFirstInPart()) {
+            line->StretchWithUndo(transaction, room);
+            line->SetLeftIndentWithUndo(transaction, 0);
+        }
+    }
+}
+
 } // namespace
 
 void CopySharedSigns(CEditTransaction& transaction, const std::vector<const CStaff*>& others, CStaff& staff)
@@ -341,7 +351,7 @@ void KeepRepeatDotsFree(CEditTransaction& transaction, SystemLine& line)
 
 void CloseUpLines(CEditTransaction& transaction, CPart& part)
 {
-    constexpr double HalfFull = 0.5;
+    constexpr double HalfFull = 0.5, FewerLines = 0.75;
     constexpr int LeastHeight = 70; // per cent of the page
     const auto& pages = part.GetPages();
     const bool hasShortPages = std::any_of(pages.begin(), pages.end(), [](const std::unique_ptr<ScorePage>& page) {
@@ -352,7 +362,8 @@ void CloseUpLines(CEditTransaction& transaction, CPart& part)
         DropPageBreaks(transaction, part);
         part.Relayout();
     }
-    if (JudgeLines(transaction, part).fullness > HalfFull)
+    const LinesOnPaper lines = JudgeLines(transaction, part);
+    if (lines.fullness > HalfFull && lines.share > FewerLines)
         return;
     RefillAllLines(transaction, part);
     part.Relayout();
@@ -452,8 +463,13 @@ void NameInstruments(CEditTransaction& transaction, CPart& part)
 {
     constexpr int32_t RoomForNames = 6705, NamesX = 0;
     CScoreDocument& document = part.GetScore()->GetDocument();
-    if (document.GetPageInt(setting::PartNames) > setting::NamesOnly)
+    const auto& parts = part.GetScore()->GetParts();
+    const bool haveOneStaff = std::all_of(
+        parts.begin(), parts.end(), [](const auto& each) { return each->GetSystemManager().GetStaffCount() == 1; });
+    if (haveOneStaff || document.GetPageInt(setting::PartNames) > setting::NamesOnly)
         document.SetPageInt(setting::PartNames, setting::NamesOnly);
+    if (haveOneStaff)
+        DropRoomForAbbreviations(transaction, part);
     SystemLine& line = *part.FirstPage()->GetLines().front();
     if (const int32_t lacking = RoomForNames - line.GetLeftIndent(); lacking > 0) {
         line.StretchWithUndo(transaction, -lacking);

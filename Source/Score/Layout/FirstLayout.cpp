@@ -397,13 +397,14 @@ public:
         return excess;
     }
 
+    size_t CountNeededLines() const { return MakeBreaker(0, bars.size()).Fill(lineWidth).size(); }
+
     /// Returns how many of the lines, and of the widths of their bars, are such as it gives them.
     size_t CountFilled(const std::vector<size_t>& ends) const
     {
         constexpr double MostSpareLines = 1.3; // See PageFiller.
         constexpr double Rounding = 0.02;      // of the line
-        const size_t needed = MakeBreaker(0, bars.size()).Fill(lineWidth).size();
-        if (static_cast<double>(ends.size()) > MostSpareLines * static_cast<double>(needed) + 1)
+        if (static_cast<double>(ends.size()) > MostSpareLines * static_cast<double>(CountNeededLines()) + 1)
             return 0;
         size_t count = 0;
         size_t first = 0;
@@ -1164,10 +1165,11 @@ LinesOnPaper JudgeLines(CEditTransaction& transaction, const CPart& part)
         ends.push_back(bars.size());
     }
     if (bars.empty())
-        return {part.GetPage(0)->GetContentWidth(), 0, false, false};
+        return {part.GetPage(0)->GetContentWidth(), 0, 0, false, false};
     const LineFiller filler(transaction, bars, part.pageSetup.GetPageFormat(0));
     const size_t filled = filler.CountFilled(ends);
-    return {part.GetPage(0)->GetContentWidth(), filler.FindFullness(ends), filled == ends.size(),
+    return {part.GetPage(0)->GetContentWidth(), filler.FindFullness(ends),
+            static_cast<double>(filler.CountNeededLines()) / static_cast<double>(ends.size()), filled == ends.size(),
             2 * filled >= ends.size()};
 }
 

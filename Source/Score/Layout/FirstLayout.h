@@ -48,6 +48,7 @@ struct LinesOnPaper
 {
     int32_t width;
     double fullness; ///< Which part of its line the fullest one takes, when its notes stand as near as they may.
+    double share;    ///< Which part of the lines its bars need when they fill them.
     bool areOurs;    ///< Whether LayOutNewMusic would fill them so.
     bool mostAreOurs;
 };
