@@ -81,6 +81,8 @@ private:
         if (side > 0)
             --below;
         Add(Articulation::Fermata, side);
+        if (side < 0)
+            ++edges.above; // It is higher than the others.
     }
 
     void AddSforzato(int kind)

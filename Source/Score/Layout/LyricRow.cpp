@@ -84,7 +84,7 @@ int32_t FootOf(const CSlurChunkData& slur)
 template <class Function>
 void ForEachAtStaff(const CMeasure& measure, bool below, Function function)
 {
-    constexpr Sign Mark = {tags::Dynamic, Steps(3), Steps(1.5), 3};
+    constexpr Sign Mark = {tags::Dynamic, Steps(3), Steps(2), 3};
     for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
         for (const CDurationChunk* chunk : event->CollectVoices()) {
             if (!chunk->IsHidden() || chunk->HasBeam())

@@ -330,17 +330,20 @@ TEST_F(SymbolsTest, OnlyDotsAndDashesStandBetweenTheLinesOfAStaff)
 TEST_F(SymbolsTest, MarksReachAsFarAsTheirInk)
 {
     constexpr MarkEnds Start = {NotePositionAt(11), NotePositionAt(-3)};
+    int8_t StemArticulations::*const Fermata = nullptr;
     for (int8_t StemArticulations::*mark :
          {&StemArticulations::staccato, &StemArticulations::tenuto, &StemArticulations::accent,
           &StemArticulations::softAccent, &StemArticulations::turn, &StemArticulations::mordent,
-          &StemArticulations::invertedMordent, &StemArticulations::bowing}) {
+          &StemArticulations::invertedMordent, &StemArticulations::bowing, Fermata}) {
         for (const int8_t side : {-1, 1}) {
             StemArticulations marks;
-            marks.*mark = side;
+            if (mark != Fermata)
+                marks.*mark = side;
+            const int fermata = mark == Fermata ? side : 0;
             Sheet sheet(ScaleOfZoom(400), 12);
-            DrawArticulations(sheet.context, 6 * Space, Start.above, Start.below, &marks, 0);
+            DrawArticulations(sheet.context, 6 * Space, Start.above, Start.below, &marks, fermata);
             const QRect ink = InkBox(sheet.image);
-            const MarkEnds ends = FindEndsOfMarks(Start, NotePositionAt(8), &marks, 0);
+            const MarkEnds ends = FindEndsOfMarks(Start, NotePositionAt(8), &marks, fermata);
             const double beyond = side < 0 ? sheet.context.InkYOfPosition(ends.above) - ink.top()
                                            : ink.bottom() - sheet.context.InkYOfPosition(ends.below);
             EXPECT_LT(beyond / sheet.context.GetLineSpacing(), 0.3) << int(side);
