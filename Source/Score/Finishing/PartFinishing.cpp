@@ -308,7 +308,7 @@ private:
                 continue;
             upper.SetPanWithUndo(transaction, UpperPianoPan);
             lower.SetPanWithUndo(transaction, LowerPianoPan);
-            if (count == 2 && !AreDuet(upper, lower))
+            if (count == 2 && !AreDuet(upper, lower) && !AreChoir(upper, lower))
                 SetPianoBrace(upper, lower);
         }
     }
@@ -321,6 +321,18 @@ private:
         };
         return !upper.IsInGrandStaffWith(lower) &&
                std::all_of(lower.GetMeasures().begin(), lower.GetMeasures().end(), isHigh);
+    }
+
+    /// A square bracket joins a choir. Only words tell for sure that it is none of the strokes of a worn brace.
+    static bool AreChoir(const CStaff& upper, const CStaff& lower)
+    {
+        const auto isSung = [](const CMeasure* measure) {
+            const std::vector<CVerticalEventChunk*> events = measure->CollectVerticalEvents();
+            return std::any_of(events.begin(), events.end(),
+                               [](const CVerticalEventChunk* event) { return event->CountLyricLines() > 0; });
+        };
+        return AreInOneGroup(upper, lower, bracketing::Bracket) && !upper.IsInGrandStaffWith(lower) &&
+               std::any_of(upper.GetMeasures().begin(), upper.GetMeasures().end(), isSung);
     }
 
     void SetPianoBrace(const CStaff& upper, const CStaff& lower)
