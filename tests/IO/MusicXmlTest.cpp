@@ -30,6 +30,7 @@
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
 #include "Score/ShortScore.h"
+#include "Score/StaffBracketing.h"
 #include "Score/StaffNames.h"
 #include "Score/WithFonts.h"
 
@@ -489,6 +490,32 @@ TEST_F(MusicXml, TheFirstPageSaysWhatItShows)
     EXPECT_EQ(Manager().GetStaff(0)->GetName(), "Player");
     EXPECT_EQ(Manager().GetStaff(1)->GetName(), " ") << "not that of some instrument";
     EXPECT_EQ(GetNameForLists(*Manager().GetStaff(1)), "Grand Piano") << "but the mixer has to call it something";
+}
+
+TEST_F(MusicXml, PartsStayInTheirBracket)
+{
+    const auto listJoined = [&](const BracketGroup& group) {
+        std::string joined;
+        for (int staff = 0; staff + 1 < Manager().GetStaffCount(); ++staff)
+            joined += AreInOneGroup(*Manager().GetStaff(staff), *Manager().GetStaff(staff + 1), group) ? '-' : ' ';
+        return joined;
+    };
+    const Measures bar = {Start(1) + Note("C4", 2, "half")};
+    const Measures sung = {Start(1) + Note("C4", 2, "half", Lyric(1, "single", "Oh"))};
+    for (const bool isSung : {false, true}) {
+        Text file = Score({bar, isSung ? sung : bar, bar, bar});
+        const size_t second = file.find("<score-part ", file.find("<score-part ") + 1);
+        file.insert(file.find("<score-part ", file.find("<score-part ", second + 1) + 1),
+                    Tag("part-group type='stop' number='1'"));
+        file.insert(second, Tag("part-group type='start' number='1'",
+                                Tag("group-symbol", "bracket") + Tag("group-barline", "yes")));
+        for (const char* when : {"read", "read again"}) {
+            ASSERT_TRUE(Import(file));
+            EXPECT_EQ(listJoined(bracketing::Bracket), " - ") << when;
+            EXPECT_EQ(listJoined(bracketing::Barlines), isSung ? "   " : " - ") << when;
+            file = Export();
+        }
+    }
 }
 
 TEST_F(MusicXml, AnUpbeatIsNotCountedAndAShortPieceIsNotStretched)

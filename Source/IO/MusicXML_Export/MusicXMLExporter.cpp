@@ -223,8 +223,13 @@ void MusicXMLExporter::WritePartList(std::vector<ExportPart>& parts)
         return CVXXmlWriter::Attribute("print-object", isPrinted ? nullptr : "no");
     };
     xml.Open("part-list");
+    bool isInBracket = false;
     for (ExportPart& part : parts) {
         const CStaff& first = *part.staves.front();
+        if (!isInBracket && (first.GetBracketing() & bracketing::Bracket.starts) != 0) {
+            isInBracket = true;
+            WriteBracketStart(first);
+        }
         const bool isPiano = first.GetName() == "PianoR" || first.GetName() == "PianoL";
         xml.Open("score-part", {{"id", part.id}});
         xml.WriteTextElement("part-name", isPiano ? CString("Piano") : first.GetName(),
@@ -236,7 +241,21 @@ void MusicXMLExporter::WritePartList(std::vector<ExportPart>& parts)
         else
             WriteVoiceInstruments(part);
         xml.EndElement();
+        const bool endsBracket = (part.staves.back()->GetBracketing() & bracketing::Bracket.ends) != 0;
+        if (isInBracket && (endsBracket || &part == &parts.back())) {
+            isInBracket = false;
+            xml.WriteTextElement("part-group", "", {{"type", "stop"}, {"number", 1}});
+        }
     }
+    xml.EndElement();
+}
+
+void MusicXMLExporter::WriteBracketStart(const CStaff& first)
+{
+    const bool joinsBarlines = (first.GetBracketing() & bracketing::Barlines.ends) == 0;
+    xml.Open("part-group", {{"type", "start"}, {"number", 1}});
+    xml.WriteTextElement("group-symbol", "bracket");
+    xml.WriteTextElement("group-barline", joinsBarlines ? "yes" : "no");
     xml.EndElement();
 }
 

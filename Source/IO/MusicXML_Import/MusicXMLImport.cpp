@@ -74,6 +74,14 @@ bool CountsWithOffset(const CVXXmlElement& direction)
                                  (type != nullptr && type->FindChild("wedge") != nullptr));
 }
 
+/// Adds a group to what joins neighbouring staves already.
+void JoinAlso(const std::vector<CStaff*>& staves, const BracketGroup& group)
+{
+    for (CStaff* staff : staves)
+        staff->SetBracketing((staff->GetBracketing() & ~group.all) | group.member |
+                             (staff == staves.front() ? group.starts : 0) | (staff == staves.back() ? group.ends : 0));
+}
+
 void JoinStaves(const std::vector<MusicXMLStaffEntry>& staves)
 {
     using namespace bracketing;
@@ -148,6 +156,8 @@ void MusicXMLImporter::ReadParts(const CVXXmlElement& root)
         for (const CVXXmlElement& listed : child) {
             if (child.name == "part-list" && listed.name == "score-part")
                 ReadScorePart(listed);
+            else if (child.name == "part-list" && listed.name == "part-group")
+                ReadPartGroup(listed);
         }
     }
 }
@@ -206,6 +216,21 @@ void MusicXMLImporter::ReadScorePart(const CVXXmlElement& element)
     entry.staves.front().staff->SetShortName(isAbbreviated ? OnOneLine(abbreviation->text) : " ");
     hasAbbreviations &= isAbbreviated && abbreviation->GetAttribute("print-object") != "no";
     partEntries.push_back(std::move(entry));
+}
+
+void MusicXMLImporter::ReadPartGroup(const CVXXmlElement& element)
+{
+    const int number = ReadNumber(element.GetAttribute("number"), 1, MostStaves).value_or(1);
+    if (element.GetAttribute("type") == "start") {
+        partGroups.push_back({number, std::string(element.GetChildText("group-symbol")),
+                              element.GetChildText("group-barline") == "yes", partEntries.size()});
+        return;
+    }
+    const auto open = std::find_if(partGroups.rbegin(), partGroups.rend(), [&](const MusicXMLPartGroup& group) {
+        return group.number == number && group.endPart == 0;
+    });
+    if (open != partGroups.rend())
+        open->endPart = partEntries.size();
 }
 
 void MusicXMLImporter::ReadScoreInstrument(const CVXXmlElement& element, MusicXMLPartEntry& entry)
@@ -467,6 +492,33 @@ void MusicXMLImporter::FinishInstruments()
 
 // When all parts are read
 
+/// Of groups within each other with the same sign, a score shows only the outer one.
+void MusicXMLImporter::JoinPartGroups()
+{
+    for (const MusicXMLPartGroup& group : partGroups) {
+        std::vector<CStaff*> staves;
+        bool isSung = false;
+        for (size_t index = group.firstPart; index < group.endPart; ++index) {
+            for (const MusicXMLStaffEntry& entry : partEntries[index].staves) {
+                staves.push_back(entry.staff);
+                isSung |= !entry.firstVerses.empty();
+            }
+        }
+        const auto areFree = [&](const BracketGroup& kind) {
+            return std::none_of(staves.begin(), staves.end(),
+                                [&](const CStaff* staff) { return (staff->GetBracketing() & kind.member) != 0; });
+        };
+        if (staves.size() < 2)
+            continue;
+        if (group.symbol == "bracket" && areFree(bracketing::Bracket))
+            JoinAlso(staves, bracketing::Bracket);
+        if (group.symbol == "brace" && areFree(bracketing::Brace))
+            JoinAlso(staves, bracketing::Brace);
+        if (group.joinsBarlines && !isSung) // They would run through the words.
+            JoinAlso(staves, bracketing::Barlines);
+    }
+}
+
 void MusicXMLImporter::Finish()
 {
     const CSystemManager& manager = part->GetSystemManager();
@@ -476,6 +528,7 @@ void MusicXMLImporter::Finish()
             if (entry.staves.size() > 1)
                 JoinStaves(entry.staves);
         }
+        JoinPartGroups();
         for (const auto& staff : manager.GetStaves()) {
             if (staff->GetMeasure(0)->GetStartClef() == nullptr)
                 CClefChunk::Insert(*transaction, *staff->GetMeasure(0), 0, CClefChunk::Treble);

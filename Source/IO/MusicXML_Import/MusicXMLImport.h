@@ -61,6 +61,16 @@ struct MusicXMLPartEntry
     bool isRead = false;
 };
 
+/// Neighbouring parts of the file that a bracket or a brace joins.
+struct MusicXMLPartGroup
+{
+    int number; ///< Groups that overlap have different ones.
+    std::string symbol;
+    bool joinsBarlines;
+    size_t firstPart;
+    size_t endPart = 0; ///< behind the last one; 0 as long as the group is open
+};
+
 /// Reads a partwise MusicXML file into one new part of a score: the parts of the file become its staves, and the n-th
 /// measure of each its n-th bar. An importer reads one file.
 class MusicXMLImporter
@@ -158,6 +168,7 @@ private:
     void ReadHeader(const CVXXmlElement& root);
     void ReadParts(const CVXXmlElement& root);
     void ReadScorePart(const CVXXmlElement& element);
+    void ReadPartGroup(const CVXXmlElement& element);
     static void ReadScoreInstrument(const CVXXmlElement& element, MusicXMLPartEntry& entry);
     static void ReadMidiInstrument(const CVXXmlElement& element, MusicXMLPartEntry& entry);
     void ReadPart(const CVXXmlElement& element);
@@ -175,6 +186,7 @@ private:
     void AssignVoiceInstrument(MusicXMLStaffEntry& staff, int voice, const MusicXMLInstrumentRecord& record);
     void FinishInstruments();
     void Finish();
+    void JoinPartGroups();
     void ShowNames();
     void FinishBar(CSystem& bar, const BarEntry& entry);
 
@@ -243,6 +255,7 @@ private:
     CEditTransaction* transaction = nullptr;
     CPart* part = nullptr;
     std::vector<MusicXMLPartEntry> partEntries;
+    std::vector<MusicXMLPartGroup> partGroups;
     bool hasAllStaves = true;
     bool showsNames = false;      ///< Some part has a name that is to be printed.
     bool hasAbbreviations = true; ///< So far all parts have one.
