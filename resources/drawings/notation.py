@@ -440,8 +440,9 @@ def dynamics_and_tempo():
     yield "DecrescendoHairpin", WIDE, hairpin(False)
     yield "CrescendoWord", WIDE, words("cresc.")
     yield "DecrescendoWord", WIDE, words("decresc.")
-    for letters in ("pppp", "ppp", "pp", "p", "mp", "mf", "f", "ff", "fff", "ffff", "fp", "sfp", "sfz"):
+    for letters in ("pppp", "ppp", "pp", "p", "mp", "mf", "f", "ff", "fff", "ffff", "fp", "sfz"):
         yield "Dynamic" + letters.capitalize(), WIDE, dynamic(letters)
+    yield "DynamicSfp", WIDE, dynamic("sf")  # what the command puts under a note, whatever its name says
     for word in ("Lento", "Largo", "Adagio", "Andante", "Allegro", "Allegretto", "Presto", "Prestissimo"):
         yield word, WIDE, words(word, name="LiberationSerif-Bold")
     yield "ATempo", WIDE, words("a tempo")
