@@ -10,6 +10,7 @@ constexpr int FarthestPart = 100;   // rows between two blobs that are still com
 constexpr int Overhang = 5;         // pixels by which a dot may stand out beside its letter
 constexpr int LargeDot = 10;        // pixels; a smaller one cannot be as round
 constexpr double LeastDotInk = 0.9; // of the box without its rim
+constexpr double HighestDot = 0.35; // above an "i", by the height of its stroke
 constexpr int TopBand = 8;          // rows below the highest blob: those that begin there measure the next line
 constexpr size_t MostMeasuredBlobs = 100;
 constexpr size_t FewestMeasuredBlobs = 8; // with fewer the page's mean height has a say
@@ -29,6 +30,12 @@ bool IsWithinColumns(const CBlob& part, const CBlob& whole, int overhangLeft, in
 bool IsSmallAndNear(const CBlob& mark, const CBlob& body, int gap)
 {
     return gap < body.height / 2 && gap < 3 * mark.height && 2 * mark.height < body.height;
+}
+
+/// The full stop above an "l" of the next verse is further off than the dot of an "i".
+bool IsOfVerseAbove(const CBlob& dot, const CBlob& letter, int gap)
+{
+    return gap > 2 * dot.height && gap > HighestDot * letter.height;
 }
 
 /// Of an ending or a tuplet, or a slur, which would make one word of the letters beside and below it.
@@ -135,7 +142,8 @@ bool BlobLineFinder::IsOneCharacter(CBlob& upper, CBlob& lower) const
         return IsWithinColumns(lower, upper, 0, 0) && upper.height > -gap && IsSolidDot(lower);
     if (gap == 0)
         return false;
-    if (IsWithinColumns(upper, lower, 0, Overhang) && gap < upper.gapLeft && IsSmallAndNear(upper, lower, gap))
+    if (IsWithinColumns(upper, lower, 0, Overhang) && gap < upper.gapLeft && IsSmallAndNear(upper, lower, gap) &&
+        !IsOfVerseAbove(upper, lower, gap))
         return IsSolidDot(upper); // i, j
     if (IsWithinColumns(lower, upper, Overhang, Overhang) && gap < lower.gapBelow && gap <= lower.height + 1 &&
         IsSmallAndNear(lower, upper, gap))

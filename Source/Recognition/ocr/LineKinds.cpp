@@ -37,10 +37,14 @@ bool IsHyphenAt(const SymbolList& pieces, size_t i) { return i < pieces.size() &
 /// Small words that stand in directions as well as in verses.
 constexpr std::string_view Connectives[] = {"a", "al", "alla", "con", "e", "ed", "il", "la", "ma", "non", "senza"};
 
+constexpr std::string_view SectionNames[] = {"Refrain", "Chorus", "Verse",    "Bridge",  "Intro", "Interlude",
+                                             "Strophe", "Solo",   "Kehrreim", "Couplet", "Tutti"};
+
 bool IsTermOfDirection(const CString& word)
 {
     const CString text = std::string(WithoutPunctuation(std::string_view(word)));
-    return IsMusicTerm(text) || IsAbbreviatedTerm(text) ||
+    return IsMusicTerm(text) || IsAbbreviatedTerm(text) || IsOneOf(std::string_view(text), SectionNames) ||
+           IsOneOf(std::string_view(word), ShortDirections) ||
            (CountLetters(text) > 2 && text != "fine" && LookupExpression(text) != nullptr);
 }
 

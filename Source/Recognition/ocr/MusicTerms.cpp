@@ -44,8 +44,8 @@ constexpr std::string_view Terms[] = {
 };
 
 constexpr std::string_view Abbreviations[] = {
-    "accel", "cresc", "decresc", "dim", "dimin",  "espr", "espress", "leg",   "legg",   "marc", "ped",
-    "pizz",  "rall",  "riten",   "rit", "ritard", "sfz",  "sost",    "stacc", "string", "ten",
+    "accel", "cresc", "decresc", "dim",   "dimin", "espr",   "espress", "leg",  "legg",  "sord",   "marc",
+    "ped",   "pizz",  "rall",    "riten", "rit",   "ritard", "sfz",     "sost", "stacc", "string", "ten",
 };
 
 constexpr std::string_view Tempos[] = {

@@ -287,6 +287,8 @@ public:
     void Merge(const ComplexSymbolData& symbol)
     {
         const trevakin::RankedSymbol& best = symbol.ranking.front();
+        if (HoldsPointOfVerseAbove(symbol))
+            return;
         if (!FindCoveredResult(symbol)) {
             if (SymbolResult* const letter = FindDottedLetter(symbol)) {
                 letter->isSure = true;
@@ -342,6 +344,27 @@ public:
     }
 
 private:
+    /// Above a bare stroke it looks like the dot of an "i", but that is nearer.
+    bool HoldsPointOfVerseAbove(const ComplexSymbolData& symbol) const
+    {
+        if (NeuralClassText(symbol.ranking.front().code).FindAnyOf("ij!") < 0)
+            return false;
+        const CRect box = RectFromXYWH(symbol);
+        const auto standsInTop = [&](const SymbolResult& point) {
+            return point.Recognized == "." && point.rect.Center().x > box.left && point.rect.Center().x < box.right &&
+                   std::abs(point.rect.top - box.top) <= 1;
+        };
+        const auto standsFarBelow = [&](const SymbolResult& letter) {
+            const int gap = letter.rect.top - box.top;
+            return letter.rect.Center().x > box.left && letter.rect.Center().x < box.right &&
+                   std::abs(letter.rect.bottom - box.bottom) <= 1 && 3 * gap > letter.rect.Height() &&
+                   std::any_of(symbols.begin(), symbols.end(), [&](const SymbolResult& point) {
+                       return standsInTop(point) && gap > 3 * point.rect.Height();
+                   });
+        };
+        return std::any_of(symbols.begin(), symbols.end(), standsFarBelow);
+    }
+
     /// Without the dot that we have found above it, an "i" is a bare stroke to the networks.
     SymbolResult* FindDottedLetter(const ComplexSymbolData& symbol)
     {
@@ -466,14 +489,16 @@ void RemoveStrayPunctuation(SymbolList& symbols)
 {
     const auto isStray = [&](size_t index) {
         const SymbolResult& mark = symbols[index];
-        if (mark.Group != SymbolGroup::Recognized || (mark.Recognized != "." && mark.Recognized != ","))
+        const bool isDash = mark.Recognized == "-"; // as the wide dot of an "i" is; a hyphen only touches its letters
+        if (mark.Group != SymbolGroup::Recognized || (mark.Recognized != "." && mark.Recognized != "," && !isDash))
             return false;
         size_t other = index;
         while (other > 0 && symbols[other - 1].rect.right + WidestNeighbour >= mark.rect.left)
             --other;
         for (; other < symbols.size() && symbols[other].rect.left < mark.rect.right; ++other) {
             const CRect& box = symbols[other].rect;
-            if (other != index && !IsDotBelowArm(mark, box) && box.right > mark.rect.left &&
+            const bool isInside = box.Contains(mark.rect.Center()) && symbols[other].isSure;
+            if (other != index && !IsDotBelowArm(mark, box) && (!isDash || isInside) && box.right > mark.rect.left &&
                 box.top < mark.rect.bottom && box.bottom > mark.rect.top)
                 return true;
         }

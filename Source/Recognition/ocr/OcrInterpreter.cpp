@@ -32,6 +32,7 @@ constexpr int FewestChordsOnPage = 2;      // a single one is a scrap that was r
 constexpr int FewestChordsBesideWords = 5; // on the page, before a letter that stands among words is one more
 constexpr int LongestPhrase = 5;           // words of an expression
 constexpr int WidestGapInText = 2;         // heights of the line's tallest word
+constexpr int WidestGapInTempo = 1;        // heights of a word; the next direction may stand close behind it
 constexpr int ShortestVerse = 6;           // characters, unless it has a hyphen or an extender
 constexpr int FewestSyllables = 5, FewestSyllablesWhereSung = 2;
 constexpr int FewestSyllablesOfSong = 4; // below their notes; fewer may stand there by chance
@@ -562,7 +563,7 @@ int COcrInterpreter::InterpretTempo(const Line& line, int first, int end, const 
         const ExpressionRow* const own = LookupExpression(word.Recognized);
         return !word.bInserted && !IsShortDirection(word.Recognized) &&
                (own == nullptr || own->kind == ExpressionRow::Tempo) &&
-               words[std::max(index, neighbour)].rect.left - left.rect.right < WidestGapInText * word.rect.Height();
+               words[std::max(index, neighbour)].rect.left - left.rect.right < WidestGapInTempo * word.rect.Height();
     };
     const auto belongs = [&](int index, int neighbour) {
         return isBeside(index, neighbour) && IsPlainWord(words[index].Recognized);

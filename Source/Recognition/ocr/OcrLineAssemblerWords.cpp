@@ -273,9 +273,8 @@ bool IsFigure(const SymbolResult& symbol) { return IsOneOf(symbol, "0123456789")
 
 /// However narrow the space is, no word goes on there. A full stop is the end of one only between a small letter and a
 /// capital.
-bool IsBehindPunctuation(Symbol start, Symbol symbol)
+bool IsBehindPunctuation(Symbol start, const SymbolResult& before, Symbol symbol)
 {
-    const SymbolResult& before = symbol[-1];
     const char letter = symbol->Recognized[0];
     if (before.Recognized == "." && symbol - start > 2)
         return std::isupper(uint8_t(letter)) != 0 && std::islower(uint8_t(symbol[-2].Recognized[0])) != 0 &&
@@ -382,7 +381,8 @@ void ReadByCompany(CString& word)
     const QString letters = word.ToQString();
     const bool hasSmallLetter = std::any_of(
         letters.begin(), letters.end(), [](QChar letter) { return letter.isLower() && letter != QLatin1Char('l'); });
-    const bool isSyllable = letters.size() == 2 && QStringLiteral("AEOUÄÖÜ").contains(letters[0]); // as in "Al-len"
+    const bool isSyllable = CountCharacters(std::string(WithoutPunctuation(std::string_view(word))).c_str()) == 2 &&
+                            QStringLiteral("AEOUÄÖÜ").contains(letters[0]); // as in "Al-len"
     if (!hasSmallLetter && word.Find("ll") < 0 && !isSyllable)
         word.ReplaceChar('l', 'I');
     // No word begins with a small "l" before a consonant: "Ich", "I'll", but "l'amour".
@@ -701,10 +701,10 @@ void COcrLineAssembler::SplitWords(Symbol first, Symbol end, const std::vector<i
     };
     for (Symbol symbol = first + 1; symbol != end; ++symbol) {
         const double gap = double(symbol->rect.left - before->rect.right) / sizes[size_t(symbol - symbols.begin())];
-        const bool isNewWord = IsBehindPunctuation(start, symbol) || IsRaisedNumberBefore(start, symbol);
+        const bool isNewWord = IsBehindPunctuation(start, *before, symbol) || IsRaisedNumberBefore(start, symbol);
         double narrowest =
             IsClosingMark(symbol, end) ? NarrowestSpaceBeforeSign : NarrowestSpaceBetween(*before, *symbol);
-        if (IsOneOf(*before, "1") && IsOneOf(*symbol, "1")) // which have the most room
+        if (IsOneOf(*before, "1lI") && IsOneOf(*symbol, "1lI") && std::any_of(start, symbol, IsFigure)) // far apart
             narrowest = WidestGapInNumber;
         else if (IsFigure(*before) && IsFigure(*symbol))
             narrowest = std::max(narrowest, std::min(LeastOfSpaceInNumber * usual.betweenWords, WidestGapInNumber));

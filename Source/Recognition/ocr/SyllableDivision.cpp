@@ -21,7 +21,7 @@ namespace {
 constexpr double FarthestFromNote = 0.6; // spaces, from the middle of a syllable
 constexpr double PriceOfVowel = 0.6;     // spaces; few syllables begin with a vowel behind a consonant
 constexpr double PriceOfDivision = 0.35; // spaces; where no list divides the word
-constexpr double NarrowestSpace = 0.24;  // spaces, between two words
+constexpr double NarrowestSpace = 0.28;  // spaces, between two words
 constexpr int ShortestWord = 3;          // that is not rather a syllable
 constexpr size_t MostNotes = 4;          // below which a word is looked for
 constexpr double Never = std::numeric_limits<double>::max();

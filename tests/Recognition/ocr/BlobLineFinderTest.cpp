@@ -53,6 +53,7 @@ TEST(BlobLineFinder, CutsAnImageIntoCharactersAndLines)
         {"too wide, too high", {{0, 0, 351, 5}, {0, 20, 5, 251}}, ""},
         {"a speck and a dot", {{10, 10, 2, 4}, {50, 10, 3, 3}}, "50,10 3x3 |"},
         {"an i", {{10, 10, 4, 4}, {10, 16, 4, 14}}, "10,10 4x20 |"},
+        {"a full stop above an l", {{10, 10, 4, 4}, {10, 23, 4, 28}}, "10,10 4x4 |10,23 4x28 |"},
         {"a dash above a stem is no dot", {{10, 10, 8, 4}, {10, 16, 4, 14}}, "10,10 8x4 |10,16 4x14 |"},
         {"an exclamation mark", {{10, 10, 4, 20}, {10, 33, 4, 4}}, "10,10 4x27 |"},
         {"a colon", {{10, 10, 5, 5}, {10, 22, 5, 5}}, "10,10 5x17 |"},

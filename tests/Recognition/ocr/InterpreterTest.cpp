@@ -419,6 +419,18 @@ TEST_F(InterpreterOfSong, AFewSlantedWordsCloseBelowTheVersesAreNoVerse)
     EXPECT_THAT(score.texts, testing::Not(IsEmpty()));
 }
 
+TEST_F(InterpreterOfSong, TheNameOfASectionIsNoVerse)
+{
+    Print(320, "Row | row | row | your | boat | a - | way | now");
+    Print(380, "Life | is | but | a | dream | I | know | and");
+    Print(1320, "Life | is | but | a | dream | a - | way | now");
+    Print(1380, "Refrain");
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.verses, testing::Not(testing::Contains(testing::HasSubstr("Refr"))));
+    EXPECT_THAT(score.texts, testing::Contains(testing::HasSubstr("Refrain")));
+}
+
 TEST_F(InterpreterOfSong, VersesThatStandLowerTogetherAreTheSame)
 {
     Print(320, "Row | row | row | your | boat | a - | way | now");

@@ -546,6 +546,29 @@ TEST(NeuralOverlay, AThinStemBelowTheLineIsAPartOfItsLetter)
     EXPECT_EQ(symbols[0].rect, CRect(50, 80, 77, 115));
 }
 
+TEST(NeuralOverlay, AFullStopAboveTheNextVerseIsNoDotOfIt)
+{
+    for (const int gap : {6, 14}) {
+        SymbolList symbols{{{50, 70, 56, 76}, ".", {}, SymbolGroup::Recognized},
+                           {{50, 76 + gap, 56, 106 + gap}, "l", {}, SymbolGroup::Recognized}};
+        const trevakin::ComplexSymbolData letter{{50, 70, 6, 36 + gap}, {{trevakin::CodeOfCharacter('i'), 0.99F}}};
+        MergeNeuralSymbols(symbols, {std::make_shared<trevakin::ComplexSymbolData>(letter)});
+        EXPECT_EQ(symbols.size(), gap == 6 ? 1u : 2u);
+    }
+}
+
+TEST(NeuralOverlay, ADashWithinALetterIsItsDot)
+{
+    SymbolList symbols{{{50, 80, 61, 93}, "e", {}, SymbolGroup::Recognized},
+                       {{59, 74, 66, 77}, "-", {}, SymbolGroup::Recognized},
+                       {{62, 74, 68, 93}, "i", {}, SymbolGroup::Recognized},
+                       {{67, 85, 74, 88}, "-", {}, SymbolGroup::Recognized}};
+    symbols[2].isSure = true;
+    RemoveStrayPunctuation(symbols);
+    ASSERT_EQ(symbols.size(), 3u);
+    EXPECT_EQ(symbols[1].Recognized, "i");
+}
+
 TEST(NeuralOverlay, BothPartsOfASemicolonAreOneSign)
 {
     SymbolList symbols{{{50, 80, 54, 84}, ".", {}, SymbolGroup::Recognized},
