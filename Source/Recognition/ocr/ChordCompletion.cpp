@@ -14,6 +14,7 @@ namespace vx {
 namespace {
 
 constexpr const char* Roots = "ABCDEFGc";
+constexpr const char* LikeB = "ß";
 
 // Between the parts of a name, by its height
 constexpr double WidestGap = 0.5, WidestGapAtStroke = 0.33, WidestGapBehindScrap = 0.35;
@@ -50,14 +51,20 @@ public:
     /// Notes where they stand.
     void Complete(std::vector<CRect>& names)
     {
+        for (SymbolResult& word : words)
+            ReadRoot(word);
         for (size_t i = 0; i < words.size(); ++i)
             CutBeforeNextName(i);
         for (size_t i = 0; i < words.size(); ++i) {
-            const size_t next = FindNextName(i);
+            size_t next = FindNextName(i);
             PrintedChord chord(Joined(i, next), recognizer);
             if (!chord.HasRoot())
                 continue;
-            SymbolResult read = chord.ReadWhole(next < words.size() ? words[next].rect.left : INT_MAX);
+            SymbolResult read = chord.ReadWhole(StartOf(next));
+            if (next < words.size() && GoesOn(read, words[next])) { // now that it has its flat
+                next = FindNextName(next);
+                read = PrintedChord(Joined(i, next), recognizer).ReadWhole(StartOf(next));
+            }
             if (IsBehindScrap(i) || chord.LacksStart(i > 0 ? words[i - 1].rect.right : 0)) {
                 read.Recognized = "*" + read.Recognized;
                 read.SureLetters = " " + read.SureLetters;
@@ -73,6 +80,26 @@ public:
     }
 
 private:
+    /// No name begins with a figure or a sharp s, which some hand-written letters look like.
+    void ReadRoot(SymbolResult& word)
+    {
+        const CString& text = word.Recognized;
+        const bool isG = text.Find("6%") == 0 || text.Find("6#") == 0 || text.Find("6ff") == 0 || text.Find("6m") == 0,
+                   isB = text.Find(LikeB) == 0;
+        const auto letter = std::find_if(recognizer.results.symbols.begin(), recognizer.results.symbols.end(),
+                                         [&](const SymbolResult& symbol) {
+                                             return symbol.Line == word.Line && symbol.rect.left == word.rect.left &&
+                                                    (symbol.Recognized == "6" || symbol.Recognized == LikeB);
+                                         });
+        if ((!isG && !isB) || letter == recognizer.results.symbols.end())
+            return;
+        word.Recognized = (isG ? "G" : "B") + text.MidFrom(letter->Recognized.GetLength());
+        if (isB && !word.SureLetters.IsEmpty())
+            word.SureLetters = " " + word.SureLetters.MidFrom(letter->Recognized.GetLength());
+        letter->Recognized = isG ? "G" : "B";
+        letter->Guess = "";
+    }
+
     /// Inside a name, a capital is the bass behind a stroke. Another one begins a name that touches this one.
     void CutBeforeNextName(size_t i)
     {
@@ -113,6 +140,8 @@ private:
                std::abs(box.bottom - root.bottom) <= tolerance &&
                recognizer.CountReferenceInk({before.rect.right + 1, box.top, box.left - 1, box.bottom}) == 0;
     }
+
+    int StartOf(size_t word) const { return word < words.size() ? words[word].rect.left : INT_MAX; }
 
     SymbolResult Joined(size_t first, size_t end) const
     {

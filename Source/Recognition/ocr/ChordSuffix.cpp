@@ -12,10 +12,10 @@ namespace {
 /// A raised 7 is read as an apostrophe, a flat as a per cent sign, or as an "i" where its stem is broken. A sharp may
 /// look like letters that are joined, and a triangle stands for the 7, too. Hand-written figures have other letters.
 constexpr std::pair<const char*, const char*> ChordMisreadings[] = {
-    {" ", ""},      {"fl", "#"},    {"isus", "bsus"}, {"l", "1"},   {"I", "1"},        {"1n", "m"},
-    {"#i1", "#11"}, {"#1i", "#11"}, {"%T", "%7"},     {"#T", "#7"}, {"mT", "m7"},      {"jT", "j7"},
-    {"%", "b"},     {"?", "7"},     {"'", "7"},       {"\"", "11"}, {"rn", "m"},       {"Cc", "C"},
-    {"¢", "C"},     {"€", "C"},     {"aJ", "aj"},     {"N7", "M7"}, {"maj77", "maj7"}, {"m7b57", "m7b5"},
+    {" ", ""},      {"fl", "#"},    {"s_us", "sus"},   {"isus", "bsus"},  {"l", "1"},   {"I", "1"},   {"1n", "m"},
+    {"#i1", "#11"}, {"#1i", "#11"}, {"%T", "%7"},      {"#T", "#7"},      {"mT", "m7"}, {"jT", "j7"}, {"%", "b"},
+    {"?", "7"},     {"'", "7"},     {"\"", "11"},      {"rn", "m"},       {"Cc", "C"},  {"¢", "C"},   {"€", "C"},
+    {"aJ", "aj"},   {"N7", "M7"},   {"maj77", "maj7"}, {"m7b57", "m7b5"},
 };
 
 constexpr std::pair<const char*, const char*> ChordQualities[] = {
@@ -54,6 +54,7 @@ public:
         std::string alteration = extension == "6" && (Take("/9") || Take("9")) ? "/9" : "";
         if (quality == "m" && alteration.empty() && TakeMajorSeventh(extension))
             alteration = "(maj7)";
+        const bool hasParenthesis = GoesOnWithOneOf("(");
         if (alteration.empty())
             alteration = TakeSeveralAlterations();
         if (alteration.empty())
@@ -63,6 +64,8 @@ public:
         if (quality.empty() && extension.empty() && alteration.empty())
             alteration = TakePlainTone();
         if (extension.empty() && (alteration == "#" || alteration == "b")) // the root has one already
+            return false;
+        if (extension.empty() && quality.empty() && alteration == "(b9)" && !hasParenthesis) // it was a "69"
             return false;
         if (!extension.empty() && alteration == "(maj7)" && quality != "m") // "B9maj7" has lost its flat
             return false;
@@ -258,8 +261,8 @@ bool InterpretChordSuffix(const CString& word, CGuitarChunkData& chord)
 {
     if (word == "DA" || word == "All")
         return false;
-    CString text = word;
-    text.ReplaceAll("ff", "#"); // in hand-written letters
+    CString text = word[0] == '_' ? word.MidFrom(1) : word; // the foot of an "A"
+    text.ReplaceAll("ff", "#");                             // in hand-written letters
     text.ReplaceChar('q', '9');
     text = WithTouchingLetters(WithSuspension(text));
     for (const auto& [read, printed] : ChordMisreadings)

@@ -146,11 +146,14 @@ bool IsNameOfThatChord(const CString& own, const CString& text)
     const bool losesGlyph = (known == text && known.GetLength() < own.GetLength()) || own.Find("o*") >= 0;
     const bool hasSign = own.FindAnyOf("%#") >= 0 || BehindPlainRoots.find(own[1]) == std::string_view::npos;
     const bool losesSign = hasSign && ChordSigns.find(text[1]) == std::string_view::npos;
+    const bool hasNewSign = // beside what may have been taken for it
+        ChordSigns.find(text[1]) != std::string_view::npos && own.FindAnyOf("%#") < 0 &&
+        text.GetLength() > own.GetLength();
     const bool hasNewCircle = text.FindAnyOf("oO") > 0 && own.FindAnyOf("oO") < 0;
     const std::string_view read(known);
     const bool hasOtherRoot = std::string_view(MarksOfLetters).find(own[0]) == std::string_view::npos &&
                               std::toupper(uint8_t(own[0])) != text[0];
-    return !losesGlyph && !losesSign && !hasNewCircle && !hasOtherRoot &&
+    return !losesGlyph && !losesSign && !hasNewSign && !hasNewCircle && !hasOtherRoot &&
            std::all_of(read.begin(), read.end(), [&](char byte) {
                return std::string_view("/12345679").find(byte) == std::string_view::npos ||
                       text.FindAnyOf(CString(byte, 1)) >= 0;

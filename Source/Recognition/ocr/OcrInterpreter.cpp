@@ -47,6 +47,7 @@ constexpr double TallestNumberOfBar = 1.4;                   // spaces
 constexpr int ThickestFrame = 3;                             // pixels
 constexpr double FarthestFrame = 0.7;                        // from its letter, by the height of that
 constexpr double LeastFrameInk = 0.9;                        // of each side
+constexpr const char* NoChord = "N.C.";
 constexpr const char* NeverSung = "#%@^+/\\<>|";
 
 // Appearances of a chord symbol
@@ -60,6 +61,23 @@ int CountChordNames(const std::vector<LineResult>& lines)
             for (const SymbolResult& word : words)
                 count += IsChordName(word.Recognized);
     return count;
+}
+
+/// A letter by itself does not show how tall it is.
+CString MarkOf(const SymbolResult& letter) { return letter.Recognized == "c" ? CString("C") : letter.Recognized; }
+
+/// Single letters close above the chords of a system are rehearsal letters without frames.
+bool AreRehearsalLetters(const LineResult& words, const std::vector<LineResult>& lines)
+{
+    const auto isLetter = [](const SymbolResult& word) {
+        return word.Recognized == "c" || (word.Recognized.GetLength() == 1 && IsCapitalLetter(word.Recognized[0]));
+    };
+    const CRect box = BoundsOfLine(words);
+    const auto standsBelow = [&](const LineResult& other) {
+        const int gap = other.empty() ? -box.Height() : BoundsOfLine(other).top - box.bottom;
+        return gap >= -box.Height() / 4 && gap < box.Height() && ReadsLikeChords(other);
+    };
+    return std::all_of(words.begin(), words.end(), isLetter) && std::any_of(lines.begin(), lines.end(), standsBelow);
 }
 
 bool IsItalicLine(const LineResult& words)
@@ -184,10 +202,32 @@ bool HasOnlySureLetters(const SymbolResult& word)
     return !word.SureLetters.IsEmpty() && word.SureLetters.FindAnyOf(" ") < 0;
 }
 
+/// The "N.C." of a bar without a chord holds no C.
+void JoinNoChord(LineResult& words)
+{
+    for (size_t i = 1; i < words.size(); ++i) {
+        SymbolResult &first = words[i - 1], &second = words[i];
+        if ((first.Recognized == "N" || first.Recognized == "N.") &&
+            std::toupper(uint8_t(second.Recognized[0])) == 'C' && CountLettersAndDigits(second.Recognized) == 1 &&
+            second.rect.left - first.rect.right < first.rect.Height()) {
+            first.Merge(second);
+            first.Recognized = NoChord;
+            words.erase(words.begin() + long(i));
+        }
+    }
+}
+
+/// Where a name ends that another one, or an "N.C.", touches; else 0.
+int FindEndOfFirstName(const CString& text)
+{
+    const int noChord = text.Find(NoChord);
+    return noChord > 0 && IsChordName(text.Left(noChord)) ? noChord : FindNextChordName(text);
+}
+
 void SeparateChordNames(LineResult& words)
 {
     for (size_t i = 0; i < words.size(); ++i) {
-        const int end = FindNextChordName(words[i].Recognized);
+        const int end = FindEndOfFirstName(words[i].Recognized);
         if (end == 0)
             continue;
         SymbolResult next = words[i];
@@ -374,6 +414,7 @@ void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vecto
             std::find_if(infos.begin(), infos.end(), [&](const LineInfo& each) { return each.nLine == words[0].Line; });
         printed.push_back(info != infos.end() ? Line{words, info->Anchor().y, 2 * info->lineHeight}
                                               : Line{words, -1, 0});
+        printed.back().areRehearsalLetters = AreRehearsalLetters(words, lines);
     }
     FindVerseRows(printed);
     for (const Line& line : printed)
@@ -432,6 +473,14 @@ bool COcrInterpreter::InterpretChordSymbols(const Line& line)
         FindChordsAmongWords(line);
         return false;
     }
+    if (line.areRehearsalLetters) {
+        for (SymbolResult& word : line.words) {
+            builder.AddRehearsalMark(OnLinesStaff, word.rect, MarkOf(word));
+            word.bInserted = true;
+        }
+        return true;
+    }
+    JoinNoChord(line.words);
     JoinPartsOfChords(line.words);
     SeparateChordNames(line.words);
     for (SymbolResult& word : line.words)
@@ -449,7 +498,7 @@ bool COcrInterpreter::InterpretChordSymbols(const Line& line)
 bool COcrInterpreter::AddChordSymbol(SymbolResult& word)
 {
     if (const std::optional<CRect> frame = FrameAround(symbols.UnerasedImage(), word)) {
-        builder.AddRehearsalMark(OnLinesStaff, *frame, word.Recognized == "c" ? CString("C") : word.Recognized);
+        builder.AddRehearsalMark(OnLinesStaff, *frame, MarkOf(word));
         return true;
     }
     CGuitarChunkData chord;

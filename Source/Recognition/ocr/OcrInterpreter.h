@@ -25,6 +25,7 @@ private:
         LineResult& words;
         int anchorY;    ///< the top of its first letter
         int fontHeight; ///< in pixels
+        bool areRehearsalLetters = false;
     };
 
     bool IsNumberOfBar(const LineResult& line, const SymbolResult& word) const;

@@ -138,7 +138,7 @@ bool IsCross(const CPictureInterface& picture)
             if (isEnd && runs > 0 && (2 * (end - begin) > length || 5 * middle < length || 5 * middle > 4 * length))
                 return false;
         }
-        return crossedTwice <= lines / 16;
+        return crossedTwice <= std::max(1, lines / 16); // the ends are ragged
     };
     return isLikeStroke(height, width, [&](int y, int x) { return picture.GetPixel(x, y) == 1; }) &&
            isLikeStroke(width, height, [&](int x, int y) { return picture.GetPixel(x, y) == 1; });

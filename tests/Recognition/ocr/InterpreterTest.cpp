@@ -100,6 +100,8 @@ TEST(ChordNames, AreReadWithTheirUsualMistakes)
         {"Bisus4", "Bbsus4"},
         {"E%T#i1", "Eb7(#11)"},
         {"Fm#", nullptr},
+        {"E%b9", nullptr}, // a "69"
+        {"_Amaj7", "AM7"},
     };
     for (const auto& [word, name] : cases) {
         CGuitarChunkData chord;
@@ -249,6 +251,16 @@ TEST_F(Interpreter, AChordBesideABarNumberIsOneAndShortDirectionsAreTexts)
     EXPECT_THAT(score.chords,
                 testing::UnorderedElementsAre("1.1 C", "1.1 Gb7", "1.2 Ebm7", "1.2 AbM7", "1.1 Dm", "1.1 A", "2.1 F"));
     EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.2 F#?", "1.1 R.H.", "1.2 No. 5", "1.1 a2"));
+}
+
+TEST_F(Interpreter, ALetterCloseAboveChordsIsNoneAndNeitherIsAnNC)
+{
+    Print(100, " | | | | B");
+    Print(140, "C | N C | | | Am | F#N.C.");
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.chords, ElementsAre("1.1 C", "1.2 Am", "1.2 F#"));
+    EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.2 B", "1.1 N.C.", "1.2 N.C."));
 }
 
 TEST_F(Interpreter, NoOtherSignTakesThePlaceOfAChordThatIsSure)
