@@ -69,6 +69,8 @@ public:
             return false;
         if (!extension.empty() && alteration == "(maj7)" && quality != "m") // "B9maj7" has lost its flat
             return false;
+        if (extension == "7" && (alteration == "#7" || alteration == "(#7)")) // another figure was misread
+            return false;
         const uint8_t bass = Take("/") || TakeStrokeBeforeNote() ? TakeNote() : 0;
         chord.SetChordName(root, bass, quality.c_str(), extension.c_str(), alteration.c_str());
         return rest.empty();
@@ -225,7 +227,9 @@ CString WithSuspension(const CString& word)
     first = std::min(text.find_first_not_of("7913", first), text.size());
     const std::string_view letters = text.substr(first, text.size() - 1 - first);
     const std::string_view end = letters.substr(std::max<size_t>(letters.size(), 2) - 2);
-    const bool mayLackFirst = letters.size() <= 3 || letters.front() == ','; // in "isus" the root has a flat
+    const bool hasSign = EndOfRoot(text) > 1; // which may be the first "s"
+    const bool mayLackFirst =                 // in "isus" the root has a flat
+        letters.size() == 3 || (letters.size() == 2 && !hasSign) || letters.front() == ',';
     const bool isSuspension =
         letters.size() > 1 && letters.size() <= 4 && letters.find_first_not_of(LikeLetters) == letters.npos &&
         (letters.find_first_not_of("'\"?") == letters.npos || letters.front() == 's' || letters.front() == 'S' ||

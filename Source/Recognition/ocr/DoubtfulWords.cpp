@@ -134,27 +134,59 @@ void TakeOverCapitals(const SymbolResult& from, CString& text, bool isSure)
     text = first + rest;
 }
 
-/// A chord that has lost its sign, its number or its bass would be another one, and so would one whose flat has lost
-/// its stem: that looks like a small circle.
-bool IsNameOfThatChord(const CString& own, const CString& text)
+/// How our own engine would write a chord name, without what it could not read
+CString WithoutMarks(const CString& own)
 {
     CString known = own;
     for (const char mark : std::string_view(MarksOfLetters))
         known.ReplaceAll(CString(mark, 1), "");
     known.ReplaceChar('%', 'b');
     known.ReplaceChar('q', '9');
-    const bool losesGlyph = (known == text && known.GetLength() < own.GetLength()) || own.Find("o*") >= 0;
+    return known;
+}
+
+/// Whether the other reading has fewer glyphs than the page
+bool LosesGlyph(const CString& own, const CString& text)
+{
+    const CString known = WithoutMarks(own);
+    const int marks = own.GetLength() - known.GetLength();
+    const bool isOnlyStart =
+        known != text && known.Find(text) == 0 && known.MidFrom(text.GetLength()).FindAnyOf(",._-") != 0;
+    return (marks > 0 && known == text) || (marks > 1 && text.GetLength() < own.GetLength()) || isOnlyStart ||
+           own.Find("o*") >= 0;
+}
+
+/// The other engine takes the raised 6 or 9 of hand-written names for a 7. Ours has seen whether it has a bowl.
+bool HasOtherFigure(const CString& own, const CString& text)
+{
+    const bool isUnread = IsMarkOfLetter(own.Right(1)[0]), isBowl = own.Right(1) == "$",
+               isFigure = text.Right(1).FindAnyOf("256789") == 0;
+    const bool isReadByNobody = own.FindAnyOf(MarksOfLetters) >= 0 && text.FindAnyOf("?") >= 0;
+    return isReadByNobody || (isUnread && isFigure && isBowl != (text.Right(1).FindAnyOf("689") == 0));
+}
+
+/// One that its root has no room for, or at the end, where a figure is missing
+bool HasStraySign(const CString& own, const CString& text)
+{
+    const auto isSign = [&](int place) { return ChordSigns.find(text[place]) != std::string_view::npos; };
+    const int length = text.GetLength();
+    return (isSign(1) && own.FindAnyOf("%#") < 0 && length > own.GetLength()) ||
+           (length > 2 && isSign(length - 1) && text.FindAnyOf("/") != length - 3);
+}
+
+/// A chord that has lost its sign, its number or its bass would be another one, and so would one whose flat has lost
+/// its stem: that looks like a small circle.
+bool IsNameOfThatChord(const CString& own, const CString& text)
+{
+    const CString known = WithoutMarks(own);
     const bool hasSign = own.FindAnyOf("%#") >= 0 || BehindPlainRoots.find(own[1]) == std::string_view::npos;
     const bool losesSign = hasSign && ChordSigns.find(text[1]) == std::string_view::npos;
-    const bool hasNewSign = // beside what may have been taken for it
-        ChordSigns.find(text[1]) != std::string_view::npos && own.FindAnyOf("%#") < 0 &&
-        text.GetLength() > own.GetLength();
     const bool hasNewCircle = text.FindAnyOf("oO") > 0 && own.FindAnyOf("oO") < 0;
     const std::string_view read(known);
     const bool hasOtherRoot = std::string_view(MarksOfLetters).find(own[0]) == std::string_view::npos &&
                               std::toupper(uint8_t(own[0])) != text[0];
-    return !losesGlyph && !losesSign && !hasNewSign && !hasNewCircle && !hasOtherRoot &&
-           std::all_of(read.begin(), read.end(), [&](char byte) {
+    return !LosesGlyph(own, text) && !HasOtherFigure(own, text) && !HasStraySign(own, text) && !losesSign &&
+           !hasNewCircle && !hasOtherRoot && std::all_of(read.begin(), read.end(), [&](char byte) {
                return std::string_view("/12345679").find(byte) == std::string_view::npos ||
                       text.FindAnyOf(CString(byte, 1)) >= 0;
            });

@@ -38,7 +38,8 @@ constexpr const char* Unread = "*";
 constexpr const char* WornRing = "o*"; // to another reader it looks like a 7
 constexpr const char* SharpWithOther = "#*";
 constexpr const char* CrossedRing = "m7b5";
-constexpr const char* LikeRings = "069QCace\"*";
+constexpr const char* UnreadBowl = "$"; // likewise, of a figure that is round
+constexpr const char* LikeRings = "0269QCace\"*";
 constexpr const char* FiguresWithBowls = "69"; // which are left when their thin ends have faded
 constexpr const char* Figures = "245679";
 constexpr std::pair<const char*, const char*> LettersLikeFigures[] = {{"q", "9"}, {"T", "7"}}; // of hand-written ones
@@ -53,6 +54,8 @@ bool IsReadAsSharp(const SymbolResult& character)
 {
     return character.Recognized == "#" || character.Recognized == "ff";
 }
+
+bool IsFigureLikeSharp(const CString& figure) { return figure == "6" || figure == "9"; }
 
 bool IsNew(const SymbolResult& character) { return character.Group == SymbolGroup::Absorbing; }
 
@@ -119,6 +122,8 @@ void PrintedChord::CutSignOffRoot()
         letter.Guess = alone;
     letter.isSure = letter.Guess == letter.Recognized;
     sign.Recognized = sign.Recognized.MidFrom(1);
+    if (sign.Recognized == "#" && IsFigureLikeSharp(ReadFigure(sign.rect)))
+        sign.Recognized = ReadFigure(sign.rect); // "C9"
     if (sign.Recognized == "%" && recognizer.InkIn(sign.rect).top - ink.top > LowestStem * ink.Height()) {
         sign.Recognized = Unread; // the "m" of "Am", which is wider
         for (int left = sign.rect.left; sign.Recognized == Unread && 2 * (left - letter.rect.left) > ink.Width();
@@ -168,6 +173,9 @@ SymbolResult PrintedChord::ReadWhole(int nextWord)
     JoinFragments();
     DoubtWhatIsMisplaced();
 
+    SymbolResult& last = characters.back();
+    if (last.Recognized == Unread && IsRaised(last) && recognizer.HasHoleAt(last.rect))
+        last.Recognized = UnreadBowl;
     SymbolResult whole = word;
     if (Text() == before && before == word.Recognized)
         return whole;
@@ -524,7 +532,8 @@ void PrintedChord::DoubtWhatIsMisplaced()
                                    character.rect.Width() > WidestCapital * character.rect.Height();
         const bool isWornTriangle = character.Recognized == "#" && IsRaised(character) &&
                                     5 * character.rect.Height() < 6 * character.rect.Width();
-        const bool isWornFigure = character.Recognized == "M" && !character.isSure && isLast && IsRaised(character);
+        const bool isWornFigure = IsOneOf(character, "M2") && !character.isSure && isLast && IsRaised(character) &&
+                                  (character.Recognized == "M" || ContainsAnyOf(characters[i - 1], "ABCDEFG%#"));
         const bool isWornSeven = character.Recognized == "-" && // the dash of a minor chord stands in the middle
                                  character.rect.Center().y < root.Center().y - RowTolerance * root.Height();
         const bool isWideFlat = character.Recognized == "%" && character.rect.Width() > character.rect.Height();

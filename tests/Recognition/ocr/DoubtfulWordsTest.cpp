@@ -69,6 +69,10 @@ TEST(DoubtfulWords, TakeTheOtherReadingWhenItIsSureOrInAList)
         {"Am/6", "Am", Sure, "Am/6"},
         {"Gmaj1*", "Gmaj7", Sure, "Gmaj1*"}, // a 13
         {"Gym", "Gm", Sure, "Gym"},
+        {"B%maj$", "Bbmaj7", Sure, "B%maj$"}, // something round
+        {"Bm@", "Bm?", Sure, "Bm@"},
+        {"D*", "Db7", Sure, "D*"},
+        {"Em7''*", "Em7", Sure, "Em7''*"},
         {"Tlndall", "", Sure, "Tlndall"},
     };
     for (const auto& test : cases) {

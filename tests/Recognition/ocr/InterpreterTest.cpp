@@ -102,6 +102,8 @@ TEST(ChordNames, AreReadWithTheirUsualMistakes)
         {"Fm#", nullptr},
         {"E%b9", nullptr}, // a "69"
         {"_Amaj7", "AM7"},
+        {"G#us2", nullptr}, // its first "s"
+        {"E%7#7", nullptr},
     };
     for (const auto& [word, name] : cases) {
         CGuitarChunkData chord;
