@@ -212,6 +212,19 @@ void DoubtNamesOnIllegiblePage(std::vector<LineResult>& lines)
     }
 }
 
+/// Inside a word, the ring of a half-diminished chord is an "o" in some hand-written letters.
+void ReadRingsAsLetters(SymbolResult& word)
+{
+    const CString ring("m7b5"), text = word.Recognized;
+    const int place = text.Find(ring), end = place + ring.GetLength();
+    if (place < 0 || CountLetters(text) <= 2 || IsChordName(text))
+        return;
+    word.Recognized = text.Left(place) + "o" + text.MidFrom(end);
+    if (word.SureLetters.GetLength() == text.GetLength())
+        word.SureLetters = word.SureLetters.Left(place) + " " + word.SureLetters.MidFrom(end);
+    ReadRingsAsLetters(word);
+}
+
 } // namespace
 
 void CompleteChordNames(CCharRecognizer& recognizer)
@@ -221,6 +234,8 @@ void CompleteChordNames(CCharRecognizer& recognizer)
     for (LineResult& words : lines)
         if (MayHoldChords(words))
             LineOfChords(words, recognizer).Complete(names);
+        else
+            std::for_each(words.begin(), words.end(), ReadRingsAsLetters);
 
     DoubtNamesOnIllegiblePage(lines);
     const auto isPieceOfName = [&](const SymbolResult& word) {

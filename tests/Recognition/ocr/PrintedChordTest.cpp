@@ -57,5 +57,14 @@ TEST(PrintedChord, ThatTouchesAnotherOneIsStillTwo)
     EXPECT_EQ(namesIn("C#m/F"), "C#m/F Am E7 ");
 }
 
+TEST(PrintedChord, IsNoWordThatHasARingForAnO)
+{
+    CCharRecognizer recognizer;
+    const SymbolResult word{{0, 0, 80, 30}, "sm7b5ng", {}, SymbolGroup::Recognized};
+    recognizer.results.lines = {{word}};
+    CompleteChordNames(recognizer);
+    EXPECT_STREQ(recognizer.results.lines[0][0].Recognized, "song");
+}
+
 } // namespace
 } // namespace vx
