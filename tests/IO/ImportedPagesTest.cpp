@@ -1073,6 +1073,24 @@ TEST_F(TransposedPages, AFingeringStaysAtItsChordUnderTheSlur)
               finger.GetPitch() - Steps(1));
 }
 
+TEST_F(TransposedPages, ATrillStaysOverItsNoteAndTheSlurOfThat)
+{
+    Import({Start(1, Time("4", 4)) + Note("C5", 4, "half", Notations(Tag("slur type='start'"))) +
+            Note("D5", 4, "half", Notations(Tag("slur type='stop'")))});
+    CMeasure& measure = *Part().GetSystemManager().GetFirstSystem()->GetMeasure(0);
+    const CVerticalEventChunk& event = *measure.CollectVerticalEvents().front();
+    const CDurationChunk& note = *event.CollectStems().front();
+    const int32_t place = event.GetPosition();
+    CLongChunkData& trill = *CLongChunkData::CreateWithUndo(document.GetTransaction(), tags::Trill, 0,
+                                                            {&measure, place - 1}, {&measure, place + 1});
+    trill.SetBasePitch(ExtentOf(note).top + Steps(4));
+    TransposeByOctave();
+    const auto& slur = static_cast<const CSlurChunkData&>(*note.GetSpanners(tags::Slur).at(0));
+    EXPECT_GT(trill.GetBasePitch(), ExtentOf(note).top + Steps(3));
+    EXPECT_GT(trill.GetBasePitch(), slur.GetEndHeight(true) + Steps(1));
+    EXPECT_LT(trill.GetBasePitch(), ExtentOf(note).top + Steps(8));
+}
+
 TEST_F(TransposedPages, TheTiesOfAChordBendApartButForThoseThatTheUserHasTurned)
 {
     const auto chord = [](const char* tie) {

@@ -74,6 +74,9 @@ void CScore::FinishRecognition(CProgressInterface& progress)
         std::all_of(parts.begin(), parts.end(), [](const auto& part) { return BeginsWithUpbeat(*part); });
     if (allHaveUpbeats) // Printed numbers do not count them.
         document.SetPageInt(setting::FirstBarNumber, std::max(document.GetPageInt(setting::FirstBarNumber) - 1, 0));
+    // Printed music has numbers at the start of its lines. Elsewhere nothing on the page leaves room for them.
+    document.SetPageInt(setting::BarNumbers,
+                        std::min<int32_t>(document.GetPageInt(setting::BarNumbers), setting::NumberEveryLine));
     for (const auto& part : parts)
         part->GetSystemManager().RenumberBars();
     RelayoutParts();

@@ -4,6 +4,7 @@
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Layout/Fingerings.h"
 #include "Score/Layout/LayoutValues.h"
@@ -12,6 +13,9 @@
 #include "Score/Part.h"
 #include "Score/Staff.h"
 #include "Score/SystemManager.h"
+
+#include <algorithm>
+#include <vector>
 
 namespace vx {
 
@@ -61,6 +65,29 @@ void ForEachFingering(const CPart& part, Function function)
     }
 }
 
+/// Calls the function with each trill and with the chord that it begins at.
+template <class Function>
+void ForEachTrill(const CPart& part, Function function)
+{
+    for (const auto& staff : part.GetSystemManager().GetStaves()) {
+        for (const auto& spanner : staff->GetSpanners()) {
+            if (spanner->tag == tags::Trill && !spanner->GetCovered().empty())
+                function(*spanner, *spanner->GetCovered().front());
+        }
+    }
+}
+
+/// A trill stands over the slur of its note.
+int32_t LeastHeightOfTrill(const CDurationChunk& chord)
+{
+    constexpr int32_t OverNote = Steps(1.5), OverSlur = Steps(5);
+    const std::vector<CLongChunkData*> slurs = chord.GetSpanners(tags::Slur);
+    const bool hasSlurAbove = std::any_of(slurs.begin(), slurs.end(), [](const CLongChunkData* slur) {
+        return !static_cast<const CSlurChunkData*>(slur)->IsBelow();
+    });
+    return ExtentOf(chord).top + (hasSlurAbove ? OverSlur : OverNote);
+}
+
 } // namespace
 
 SignsAtHeads::SignsAtHeads(const CPart& part)
@@ -76,6 +103,10 @@ SignsAtHeads::SignsAtHeads(const CPart& part)
     ForEachFingering(part, [&](const CTextChunk& text, const CVerticalEventChunk& event) {
         if (const std::optional<bool> below = StandsBelow(text, event))
             fingerings[text.GetId()] = {*below, text.GetPitch() - FindEdge(event, *below)};
+    });
+    ForEachTrill(part, [&](const CLongChunkData& trill, const CDurationChunk& chord) {
+        if (const int32_t distance = trill.GetBasePitch() - ExtentOf(chord).top; distance > 0)
+            trills[trill.GetId()] = distance;
     });
 }
 
@@ -93,6 +124,12 @@ void SignsAtHeads::PutBack(const CPart& part) const
         const auto place = fingerings.find(text.GetId());
         if (place != fingerings.end())
             text.SetPitch(FindEdge(event, place->second.below) + place->second.distance);
+    });
+    ForEachTrill(part, [&](CLongChunkData& trill, const CDurationChunk& chord) {
+        const auto distance = trills.find(trill.GetId());
+        const int32_t wanted = distance == trills.end() ? 0 : ExtentOf(chord).top + distance->second;
+        if (distance != trills.end() && wanted != trill.GetBasePitch())
+            trill.SetBasePitch(std::max(wanted, LeastHeightOfTrill(chord)));
     });
 }
 

@@ -17,6 +17,7 @@
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/DocumentSettings.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -294,6 +295,7 @@ TEST_F(ScoreBuilder, PutsEverySymbolIntoItsBarAndStaffAtItsHeight)
     EXPECT_EQ(part.GetSystem(5)->GetMultiRestCount(), 7);
     EXPECT_EQ(part.GetSystem(4)->GetMeasure(0)->GetMeasureLength(), 3 * QuarterNote);
     EXPECT_TRUE(part.GetStaff(0)->IsInGrandStaffWith(*part.GetStaff(1)));
+    EXPECT_EQ(document.GetPageInt(setting::BarNumbers), setting::NumberEveryLine);
 
     const auto eventsOf = [&](int bar, int staff) {
         return part.GetSystem(bar)->GetMeasure(staff)->CollectVerticalEvents();
