@@ -9,6 +9,7 @@ namespace vx {
 class CDurationChunk;
 class CEditTransaction;
 class CRestChunk;
+class CScore;
 class CStaff;
 class CSystem;
 class CSystemManager;
@@ -65,6 +66,9 @@ void RepairRhythm(CEditTransaction& transaction, CSystemManager& manager,
 /// Needs the voices, which must be assigned anew afterwards.
 void FillGapsBetweenHands(CEditTransaction& transaction, CSystemManager& manager,
                           const std::vector<DoubtfulNumber>& numbers = {});
+
+/// The words fitted under their notes when they were printed: their letters get as small as that takes.
+void FitWordsToNotes(CScore& score);
 
 /// The longest one that is not longer than this, in a free voice of the event; null when it has none.
 CRestChunk* InsertHiddenRest(CEditTransaction& transaction, CVerticalEventChunk& event, int32_t length);

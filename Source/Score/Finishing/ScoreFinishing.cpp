@@ -1,18 +1,25 @@
 // Recognised pages come together as one score.
 
 #include "Framework/Dialogs/ProgressInterface.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/TextData.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/ScorePass.h"
+#include "Score/Finishing/FinishingSteps.h"
+#include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
+#include "Score/Staff.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 
 #include <algorithm>
 #include <map>
+#include <vector>
 
 namespace vx {
 
@@ -25,7 +32,55 @@ bool BeginsWithUpbeat(const CPart& part)
            first->GetContentLength() < first->GetTimeSignature()->GetMeasureLength();
 }
 
+/// Adds for each two neighbouring syllables of a measure how large their letters may be, compared with those of the
+/// style.
+void CollectSizesOfWords(const CMeasure& measure, std::vector<double>& sizes)
+{
+    constexpr double InLayoutUnits = 100;
+    constexpr double GapBetweenWords = 0.25; // of the height of a line
+    const CETextStyleMgr& styles = measure.GetScore().textStyles;
+    struct Word
+    {
+        int32_t x;
+        int32_t width;
+    };
+    std::map<int, Word> lastOfVerses;
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+        for (const LyricSyllable& syllable : event->GetLyrics()) {
+            if (syllable.IsEmpty() || syllable.text == "_")
+                continue;
+            const TextData text(syllable.text, CETextStyleMgr::LyricStyle);
+            const CTextDataDrawer drawer(text, styles, InLayoutUnits);
+            const Word word = {event->GetLinearX(), drawer.GetMaxLineWidth()};
+            const auto [last, isFirst] = lastOfVerses.try_emplace(syllable.line, word);
+            if (!isFirst)
+                sizes.push_back((word.x - last->second.x) /
+                                ((word.width + last->second.width) / 2 + GapBetweenWords * drawer.GetLinePitch()));
+            last->second = word;
+        }
+    }
+}
+
 } // namespace
+
+void FitWordsToNotes(CScore& score)
+{
+    constexpr double Smallest = 0.7;
+    constexpr double Misread = 0.03; // so many may be two words that were read as one
+    std::vector<double> sizes;
+    for (const auto& part : score.GetParts()) {
+        for (const auto& staff : part->GetSystemManager().GetStaves()) {
+            for (const CMeasure* measure : staff->GetMeasures())
+                CollectSizesOfWords(*measure, sizes);
+        }
+    }
+    if (sizes.empty())
+        return;
+    const auto fitting = sizes.begin() + static_cast<std::ptrdiff_t>(Misread * static_cast<double>(sizes.size()));
+    std::nth_element(sizes.begin(), fitting, sizes.end());
+    int32_t& height = score.textStyles.styles[CETextStyleMgr::LyricStyle].font.height;
+    height = static_cast<int32_t>(height * std::clamp(*fitting, Smallest, 1.0));
+}
 
 void CScore::MergePagePart(CScore& page, bool asNewPart, bool matchStavesFromBottom)
 {
@@ -74,6 +129,7 @@ void CScore::FinishRecognition(CProgressInterface& progress)
         std::all_of(parts.begin(), parts.end(), [](const auto& part) { return BeginsWithUpbeat(*part); });
     if (allHaveUpbeats) // Printed numbers do not count them.
         document.SetPageInt(setting::FirstBarNumber, std::max(document.GetPageInt(setting::FirstBarNumber) - 1, 0));
+    FitWordsToNotes(*this);
     // Printed music has numbers at the start of its lines. Elsewhere nothing on the page leaves room for them.
     document.SetPageInt(setting::BarNumbers,
                         std::min<int32_t>(document.GetPageInt(setting::BarNumbers), setting::NumberEveryLine));

@@ -83,19 +83,37 @@ bool IsBelowStaff(int32_t height)
     return staff == HeightFromStaffBelow || (staff == HeightFromOwnStaff && height < HeightAt(4));
 }
 
-/// Returns how far the notes beside a text, and the signs between these and it, reach towards it.
+/// Returns how far notes and slurs reach between two positions.
+Extent FindMusic(const CMeasure& measure, int32_t from, int32_t to)
+{
+    Extent music = ExtentOfLines(measure);
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+        for (const CDurationChunk* chunk : event->CollectVoices()) {
+            if (event->GetPosition() >= from && event->GetPosition() <= to && !chunk->IsHidden())
+                music.Unite(ExtentOf(*chunk));
+        }
+    }
+    ForEachPointOfSlurs(measure, [&](int32_t x, int32_t height) {
+        const int32_t position = measure.PositionOfX(x);
+        if (position >= from && position <= to && (height & HeightFlags) == HeightFromOwnStaff)
+            music.Unite({height, height});
+    });
+    return music;
+}
+
+/// Returns how far the notes and slurs beside a text, and the signs between these and it, reach towards it.
 int32_t FindReach(const CTextChunk& text, int32_t width, bool below, const std::set<int32_t>& signsBetween)
 {
     constexpr int32_t HeightOfSign = Steps(4);
     const CMeasure& measure = *text.GetMeasure();
     const int32_t from = text.GetPosition() - measure.GetLayoutClearance();
     const int32_t to = text.GetPosition() + StaffObstacles::AsPositions(measure, width);
-    Extent notes = ExtentOfLines(measure);
-    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
-        for (const CDurationChunk* chunk : event->CollectVoices()) {
-            if (event->GetPosition() >= from && event->GetPosition() <= to && !chunk->IsHidden())
-                notes.Unite(ExtentOf(*chunk));
-        }
+    Extent notes = FindMusic(measure, from, to);
+    // A word may go on over the notes of the next bar.
+    const CMeasure* next = measure.GetNextSystemMeasure();
+    if (to > MeasureWidth && next != nullptr && !OpensLine(next->GetSystem())) {
+        const auto beyond = static_cast<int32_t>(int64_t{to - MeasureWidth} * measure.GetContentWidth() / MeasureWidth);
+        notes.Unite(FindMusic(*next, 0, StaffObstacles::AsPositions(*next, beyond - next->GetContentLeft())));
     }
     int32_t reach = notes.On(below);
     for (const auto& sign : measure.GetChunks()) {
@@ -330,15 +348,26 @@ public:
         std::sort(rows.begin(), rows.end(), [](const Before& a, const Before& b) { return a.key < b.key; });
     }
 
-    /// Brings back what the user has moved.
-    void Keep(const LayoutRenewal::FreshLayout& fresh) const
+    /// Brings back what the user has moved. On a scanned page nobody has: there the signs stay as far from the notes as
+    /// they were printed.
+    void Keep(const LayoutRenewal::FreshLayout& fresh, bool isScanned = false) const
     {
+        constexpr bool IsSign =
+            std::is_same_v<Setting, ChunkPitchSetting> || std::is_same_v<Setting, SpannerHeightSetting>;
         const auto& former = fresh.former.Of<Setting>().GetRows();
         for (size_t i = 0; i < former.size(); ++i) {
             const Before* before = Find(former[i].GetKey());
-            if (before != nullptr && !before->isPlaced && !HasFollowedNotes(former[i]))
-                ValueTable<Setting>::Set(former[i], GiveWay<Setting>(former[i], before->needed,
-                                                                     fresh.needed->Of<Setting>().GetRows()[i].value));
+            if (before == nullptr || before->isPlaced || HasFollowedNotes(former[i]))
+                continue;
+            const auto& needed = fresh.needed->Of<Setting>().GetRows()[i].value;
+            if constexpr (IsSign) {
+                const int32_t distance = former[i].value - before->needed;
+                if (isScanned && FindOutwards<Setting>(former[i].which, former[i].value) * distance >= 0) {
+                    ValueTable<Setting>::Set(former[i], needed + distance);
+                    continue;
+                }
+            }
+            ValueTable<Setting>::Set(former[i], GiveWay<Setting>(former[i], before->needed, needed));
         }
     }
 
@@ -500,7 +529,8 @@ void LayoutRenewal::Run(CEditTransaction& transaction)
 {
     part.Paginate(false);
     const FreshLayout fresh(part, FindSides(), before->atHeads);
-    std::apply([&](const auto&... table) { (table.Keep(fresh), ...); }, before->tables);
+    const bool isScanned = part.pageSetup.FollowsScan();
+    std::apply([&](const auto&... table) { (table.Keep(fresh, isScanned), ...); }, before->tables);
     if (part.pageSetup.GetPageFormat(0).height == formerPaper.height)
         KeepLinesOnPages(fresh);
     Finish(transaction, fresh);

@@ -93,10 +93,14 @@ std::vector<Stretch> FindStretches(const CLongChunkData& arc, const std::vector<
     return stretches;
 }
 
-bool OpensLine(const CSystem& bar)
+/// For an arc in lines that stay as they are.
+std::vector<Stretch> FindStretches(const CLongChunkData& arc)
 {
-    const SystemLine* line = bar.GetPart().FindSystemLineOfBar(bar);
-    return line != nullptr && &line->FirstBar() == &bar;
+    std::vector<int> lineOfBar(arc.GetPieces().back()->GetMeasure()->GetIndex() + 1);
+    int line = 0;
+    for (const auto& piece : arc.GetPieces())
+        lineOfBar[piece->GetMeasure()->GetIndex()] = line += OpensLine(piece->GetMeasure()->GetSystem());
+    return FindStretches(arc, lineOfBar);
 }
 
 // For the half of an arc that is shaped from its end, x counts from there.
@@ -762,16 +766,37 @@ std::array<CPoint, 4> MiddleOfSlur(const CSlurChunkData& slur, bool below, const
 std::optional<std::array<CPoint, 4>> ShapeSlurOverLineEnd(const CSlurChunkData& slur, bool below,
                                                           const CollectObstacles& collect)
 {
-    std::vector<int> lineOfBar(slur.GetPieces().back()->GetMeasure()->GetIndex() + 1);
-    int line = 0;
-    for (const auto& piece : slur.GetPieces())
-        lineOfBar[piece->GetMeasure()->GetIndex()] = line += OpensLine(piece->GetMeasure()->GetSystem());
-    const std::vector<Stretch> stretches = FindStretches(slur, lineOfBar);
+    const std::vector<Stretch> stretches = FindStretches(slur);
     if (stretches.size() == 1)
         return std::nullopt;
     return ShapeOverLineEnd(FindWay(slur, stretches.front(), collect), FindWay(slur, stretches.back(), collect),
                             slur.GetCovered().front()->GetMeasure()->GetRowLineSpacing(), below,
                             slur.GetEndHeight(true), slur.GetEndHeight(false));
+}
+
+void ForEachPointOfSlurs(const CMeasure& measure, const AddObstacle& function)
+{
+    constexpr int PointsInBar = 8;
+    for (const CLongChunk* shown : measure.GetPieces()) {
+        if (shown->GetData().tag != tags::Slur || shown->GetData().IsHidden())
+            continue;
+        const auto& slur = static_cast<const CSlurChunkData&>(shown->GetData());
+        const std::vector<Stretch> stretches = FindStretches(slur);
+        for (const Stretch& stretch : stretches) {
+            const bool isFirst = &stretch == &stretches.front();
+            if (!isFirst && &stretch != &stretches.back())
+                continue;
+            const ArcPoints points =
+                stretches.size() == 1 ? slur.GetPoints() : HalfOfSlur(slur.GetPoints(), isFirst, stretch.length);
+            for (const ArcPiece& piece : stretch.pieces) {
+                for (int i = 0; piece.measure == &measure && i <= PointsInBar; ++i) {
+                    const double x = piece.length * i / PointsInBar;
+                    function(piece.startX + static_cast<int32_t>(x),
+                             static_cast<int32_t>(SlurHeightAt(points, stretch.length, piece.from + x)));
+                }
+            }
+        }
+    }
 }
 
 void PlaceSlurs(CStaff& staff, const SymbolSides& sides, const std::vector<SystemLine*>& lines,

@@ -44,6 +44,9 @@ using CollectObstacles = std::function<void(const CMeasure&, const AddObstacle&)
 /// with the distance that it keeps, of its chords with their marks, and of their accidentals.
 void CollectSlurObstacles(const CSlurChunkData& slur, const CMeasure& measure, bool below, const AddObstacle& add);
 
+/// Calls the function with points of the slurs in the measure, as they are drawn at the ends of their lines.
+void ForEachPointOfSlurs(const CMeasure& measure, const AddObstacle& function);
+
 /// Returns the points of a slur that is drawn in parts because a line ends under it; nothing for any other. It begins
 /// and ends at the heights that it has.
 std::optional<std::array<CPoint, 4>> ShapeSlurOverLineEnd(const CSlurChunkData& slur, bool below,

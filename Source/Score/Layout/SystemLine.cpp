@@ -381,4 +381,10 @@ SystemLine::VoiceUsage SystemLine::CollectUsedVoices() const
     return usage;
 }
 
+bool OpensLine(const CSystem& bar)
+{
+    const SystemLine* line = bar.GetPart().FindSystemLineOfBar(bar);
+    return line != nullptr && &line->FirstBar() == &bar;
+}
+
 } // namespace vx

@@ -1,10 +1,12 @@
 // Slurs, trills, tuplets, articulations and lyrics: their values and their edits.
 
+#include "Score/Chunks/Signs/TextData.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Finishing/FinishingSteps.h"
 #include "Score/Layout/NoteExtents.h"
 #include "Score/Layout/SlurShape.h"
@@ -128,6 +130,27 @@ TEST_F(MarksTest, HalvesOfRecognisedSlursJoinThoseOnTheirSide)
     }
     EXPECT_EQ(Staff(0).GetSpanners().size(), 2U);
     EXPECT_EQ(chords, (std::map<bool, int>{{false, 4}, {true, 3}}));
+}
+
+TEST_F(MarksTest, RecognisedWordsGetLettersThatFitUnderTheirNotes)
+{
+    constexpr int Distance = 3;
+    for (const int number : {0, 1, 2, 3}) {
+        Chord({0, 0, Distance * number}, Quarter, {5}, Down);
+        Event({0, 0, Distance * number}).SetLyricTextWithUndo(edit, 0, "strength", ' ');
+    }
+    const auto widthOfWord = [&] {
+        const TextData text("strength", CETextStyleMgr::LyricStyle);
+        return CTextDataDrawer(text, score.textStyles, 100).GetMaxLineWidth();
+    };
+    const auto distance = [&] {
+        Part().Relayout();
+        const std::vector<CVerticalEventChunk*> events = Measure(0, 0).CollectVerticalEvents();
+        return events[1]->GetLinearX() - events[0]->GetLinearX();
+    };
+    ASSERT_GT(widthOfWord(), distance());
+    FitWordsToNotes(score);
+    EXPECT_LT(widthOfWord(), distance());
 }
 
 TEST_F(MarksTest, DraggingAHandleOfASlurIsOneStep)
