@@ -135,6 +135,7 @@ void AddUnmarkedTuplet(CEditTransaction& transaction, const std::vector<CDuratio
             tuplet.SetParam(end, HeightAt(0));
     tuplet.RebuildPieces();
     tuplet.PlaceBracket(transaction);
+    tuplet.SetHidden(actual == 3); // Only triplets are printed without their number, and then so is the page.
 }
 
 void AddUnmarkedTriplets(CEditTransaction& transaction, CStaff& staff)
