@@ -1064,6 +1064,7 @@ TEST_F(TransposedPages, AFingeringStaysAtItsChordUnderTheSlur)
     CTextChunk& finger = *CTextChunk::Insert(document.GetTransaction(), measure, chord.GetPosition());
     finger.SetTextData({"3", 0});
     finger.SetPitch(FindEdge(chord, false) + Steps(5));
+    const std::vector<uint8_t> before = Store();
     TransposeByOctave();
     EXPECT_EQ(finger.GetPosition(), chord.GetPosition());
     EXPECT_EQ(finger.GetPitch(), FindEdge(chord, false) + Steps(5));
@@ -1071,6 +1072,8 @@ TEST_F(TransposedPages, AFingeringStaysAtItsChordUnderTheSlur)
     ASSERT_FALSE(slur.IsBelow());
     EXPECT_GT(SlurHeightAt(slur.GetPoints(), slur.GetTotalLength(), slur.GetTotalLength() / 3.0),
               finger.GetPitch() - Steps(1));
+    document.GetHistory().Undo();
+    EXPECT_TRUE(Store() == before);
 }
 
 TEST_F(TransposedPages, ATrillStaysOverItsNoteAndTheSlurOfThat)
@@ -1084,11 +1087,14 @@ TEST_F(TransposedPages, ATrillStaysOverItsNoteAndTheSlurOfThat)
     CLongChunkData& trill = *CLongChunkData::CreateWithUndo(document.GetTransaction(), tags::Trill, 0,
                                                             {&measure, place - 1}, {&measure, place + 1});
     trill.SetBasePitch(ExtentOf(note).top + Steps(4));
+    const std::vector<uint8_t> before = Store();
     TransposeByOctave();
     const auto& slur = static_cast<const CSlurChunkData&>(*note.GetSpanners(tags::Slur).at(0));
     EXPECT_GT(trill.GetBasePitch(), ExtentOf(note).top + Steps(3));
     EXPECT_GT(trill.GetBasePitch(), slur.GetEndHeight(true) + Steps(1));
     EXPECT_LT(trill.GetBasePitch(), ExtentOf(note).top + Steps(8));
+    document.GetHistory().Undo();
+    EXPECT_TRUE(Store() == before);
 }
 
 TEST_F(TransposedPages, TheTiesOfAChordBendApartButForThoseThatTheUserHasTurned)

@@ -185,11 +185,30 @@ public:
             const int32_t reach = FindReach(text, drawer.GetMaxLineWidth(), below, before->second.signs);
             const int32_t growth = outwards * (reach - before->second.reach);
             const int32_t lacking = outwards * (reach - edge) + GapBetweenSigns;
-            text.SetPitch(text.GetPitch() + outwards * std::max(std::min(growth, lacking), 0));
+            const int32_t formerHeight = text.GetPitch();
+            text.SetPitch(formerHeight + outwards * std::max(std::min(growth, lacking), 0));
+            if (!below && text.GetPitch() != formerHeight)
+                LiftTemposOver(text, formerHeight, drawer.GetMaxLineWidth(), before->second.signs);
         });
     }
 
 private:
+    /// The speed that stands over a text goes up with it.
+    static void LiftTemposOver(const CTextChunk& text, int32_t formerHeight, int32_t width,
+                               const std::set<int32_t>& signsBetween)
+    {
+        const CMeasure& measure = *text.GetMeasure();
+        const int32_t end = text.GetPosition() + StaffObstacles::AsPositions(measure, width);
+        for (const auto& sign : measure.GetChunks()) {
+            const bool isTempo = (sign->tag == tags::TempoMark || sign->tag == tags::TempoSymbol) &&
+                                 signsBetween.count(sign->GetId()) == 0;
+            if (isTempo && sign->GetPitch() >= formerHeight && sign->GetPosition() < end)
+                static_cast<CMeasureSimplePosChunk&>(*sign).SetPitch(
+                    std::max(sign->GetPitch(), std::min(sign->GetPitch() + text.GetPitch() - formerHeight,
+                                                        text.GetPitch() + GapBetweenSigns)));
+        }
+    }
+
     struct Before
     {
         std::set<int32_t> signs; ///< the ids of those between the text and the staff
