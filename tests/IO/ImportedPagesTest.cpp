@@ -1076,6 +1076,22 @@ TEST_F(TransposedPages, AFingeringStaysAtItsChordUnderTheSlur)
     EXPECT_TRUE(Store() == before);
 }
 
+TEST_F(TransposedPages, TitlesStayWhereTheyAreOverLongerKeySignatures)
+{
+    Import(MusicInOctave(4));
+    const CSystem& bar = *Part().GetSystemManager().GetSystem(1);
+    CTextChunk& title = *CTextChunk::Insert(document.GetTransaction(), *bar.GetMeasure(0), MeasureWidth / 2);
+    title.SetTextData({"Title", CETextStyleMgr::DefaultStyle});
+    title.SetPitch(HeightAt(40));
+    Part().Relayout();
+    const auto findX = [&] { return bar.GetPrevSystem()->GetWidth() + title.GetLinearX(); };
+    const int32_t before = findX();
+    TransposeOptions options;
+    options.keyChange = 6;
+    Transpose(options);
+    EXPECT_NEAR(findX(), before, UnitsPerMillimetre / 2);
+}
+
 TEST_F(TransposedPages, ATrillStaysOverItsNoteAndTheSlurOfThat)
 {
     Import({Start(1, Time("4", 4)) + Note("C5", 4, "half", Notations(Tag("slur type='start'"))) +

@@ -15,6 +15,7 @@
 #include "Score/System.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace vx {
 
@@ -82,6 +83,11 @@ std::vector<PlacedText> FindHead(const ScorePage& page)
 {
     return page.GetLines().empty() ? std::vector<PlacedText>()
                                    : FindTexts(page.GetLines().front()->FirstStaff(), IsHead);
+}
+
+void MoveAside(CEditTransaction& transaction, CTextChunk& text, int32_t shift)
+{
+    text.SetPositionWithUndo(transaction, text.GetMeasure()->PositionOfX(text.GetLinearX() + shift));
 }
 
 /// Puts a text so that its top left corner lies there on the page.
@@ -248,6 +254,27 @@ void PageTexts::PutBack(CEditTransaction& transaction, CPart& part) const
     PutFoot(transaction, *part.FirstPage());
 }
 
+PlacesOfTitles::PlacesOfTitles(const CPart& part)
+{
+    for (const auto& page : part.GetPages()) {
+        for (const PlacedText& title : FindHead(*page))
+            leftEdges[title.text->GetId()] = title.box.left;
+    }
+}
+
+void PlacesOfTitles::PutBack(CEditTransaction& transaction, const CPart& part) const
+{
+    constexpr int32_t Noticeable = UnitsPerMillimetre / 4;
+    for (const auto& page : part.GetPages()) {
+        for (const PlacedText& title : FindHead(*page)) {
+            const auto before = leftEdges.find(title.text->GetId());
+            const int32_t shift = before == leftEdges.end() ? 0 : before->second - title.box.left;
+            if (std::abs(shift) >= Noticeable)
+                MoveAside(transaction, *title.text, shift);
+        }
+    }
+}
+
 void CentreTitles(CScoreDocument& document)
 {
     CEditTransaction transaction(document, nullptr);
@@ -258,8 +285,7 @@ void CentreTitles(CScoreDocument& document)
             const int32_t shift = (sides - title.box.left - title.box.right) / 2;
             const int32_t mostShift = format.width / 40 + title.box.Width() / 8; // Wide ones differ more from print.
             if (std::abs(shift) <= mostShift)
-                title.text->SetPositionWithUndo(
-                    transaction, title.text->GetMeasure()->PositionOfX(title.text->GetLinearX() + shift));
+                MoveAside(transaction, *title.text, shift);
         }
     }
 }

@@ -3,6 +3,8 @@
 #include "Framework/Core/Geometry.h"
 #include "Score/Chunks/Signs/TextData.h"
 
+#include <cstdint>
+#include <map>
 #include <vector>
 
 namespace vx {
@@ -59,6 +61,18 @@ struct PlacedText
     CRect box;
 };
 std::vector<PlacedText> FindFoot(const ScorePage& page); ///< the texts at its lower edge, such as the copyright
+
+/// Remembers where the titles of a part stand on its pages. They hang on bars, and would move when an edit gives these
+/// other widths.
+class PlacesOfTitles
+{
+public:
+    explicit PlacesOfTitles(const CPart& part); ///< The part must be paginated, here and below.
+    void PutBack(CEditTransaction& transaction, const CPart& part) const;
+
+private:
+    std::map<int32_t, int32_t> leftEdges; ///< by the ids of the texts
+};
 
 /// Recognised texts begin where they did in print, but their letters are narrower or wider. Those near the middle of
 /// the first pages return to it. This is no edit that the user could undo.

@@ -8,6 +8,7 @@
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Edits/PageTexts.h"
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Layout/BeamPlacement.h"
 #include "Score/Layout/LayoutValues.h"
@@ -479,6 +480,7 @@ struct LayoutRenewal::LayoutBefore
 
     const SignsAtHeads atHeads;
     const TextsAtNotes texts;
+    std::optional<PlacesOfTitles> titles;
     std::map<int32_t, std::optional<bool>> sides; ///< by the ids of the signs
     ForEachLayoutSetting<NeededBefore> tables;
     std::vector<size_t> linesOfPages;
@@ -497,6 +499,7 @@ LayoutRenewal::LayoutRenewal(CPart& part)
     fresh.former.Restore();
     part.Paginate(false);
     before->linesOfPages = CountLinesOfPages(part);
+    before->titles.emplace(part);
     for (const auto& bar : part.GetSystemManager().GetSystems())
         before->roomsOfBars.push_back(RoomForNotes(*bar));
 }
@@ -631,6 +634,8 @@ void LayoutRenewal::Finish(CEditTransaction& transaction, const FreshLayout& fre
     fresh.sharedDynamics.Follow();
     before->texts.GiveWay(part);
     fresh.former.MakeUndoable(transaction);
+    part.Paginate(false);
+    before->titles->PutBack(transaction, part);
     part.Relayout();
 }
 
