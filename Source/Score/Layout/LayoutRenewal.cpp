@@ -564,6 +564,7 @@ void LayoutRenewal::RunForOtherLines(CEditTransaction& transaction)
     const SymbolSides sides = FindSides();
     const FreshLayout fresh(part, sides, before->atHeads, [&] { GiveLastLinesCompany(transaction, part, sides); });
     std::apply([&](const auto&... table) { (table.Keep(fresh), ...); }, before->tables);
+    KeepLinesOnPages(fresh);
     Finish(transaction, fresh);
 }
 
