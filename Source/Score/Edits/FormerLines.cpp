@@ -115,7 +115,8 @@ FormerLines::Range FormerLines::FindLinesToShare(CEditTransaction& transaction, 
 }
 
 std::vector<FormerLines::Passage> FormerLines::FindChanged(CEditTransaction& transaction,
-                                                           const std::vector<CSystem*>& edited) const
+                                                           const std::vector<CSystem*>& edited,
+                                                           const CSystem* tooWide) const
 {
     const Lines now = FindBarsNow();
     const bool haveSameBars = HaveSameBars(); // With others they are not where they were, and tell nothing of the room.
@@ -125,24 +126,19 @@ std::vector<FormerLines::Passage> FormerLines::FindChanged(CEditTransaction& tra
     std::vector<Passage> passages;
     for (size_t line = 0; line < now.size(); ++line) {
         const std::vector<CSystem*>& bars = now[line];
-        Range range = {line, line + 1};
-        if (!HasBars(bars, lines[line])) {
-            range = FindLinesToShare(transaction, now, line);
-        }
-        else {
+        if (HasBars(bars, lines[line]) && std::find(bars.begin(), bars.end(), tooWide) == bars.end()) {
             const bool hasLostRoom = haveSameBars && HasLostRoom(bars, lines[line]);
             if (!hasLostRoom && std::none_of(bars.begin(), bars.end(), isEdited))
                 continue;
-            if (!FitOneLine(transaction, bars, part.pageSetup.GetPageFormat(0))) {
-                range = FindLinesToShare(transaction, now, line);
-            }
-            else if (std::all_of(bars.begin(), bars.end(), &HasRoomForMusic)) {
-                if (hasLostRoom)
-                    passages.push_back({bars, 0});
+            if (FitOneLine(transaction, bars, part.pageSetup.GetPageFormat(0))) {
+                const bool haveRoom = std::all_of(bars.begin(), bars.end(), &HasRoomForMusic);
+                if (hasLostRoom || !haveRoom)
+                    passages.push_back({bars, 1, haveRoom ? Passage::AreKept : Passage::ShareLine});
                 continue;
             }
         }
-        passages.push_back({JoinLines(now, range), range.end - range.first});
+        const Range range = FindLinesToShare(transaction, now, line);
+        passages.push_back({JoinLines(now, range), range.end - range.first, Passage::ShareLines});
         line = range.end - 1;
     }
     return passages;
@@ -151,9 +147,12 @@ std::vector<FormerLines::Passage> FormerLines::FindChanged(CEditTransaction& tra
 std::vector<CSystem*> FormerLines::Refill(CEditTransaction& transaction, const std::vector<Passage>& passages) const
 {
     std::vector<CSystem*> refilled;
-    for (const auto& [bars, lineCount] : passages) {
-        if (!bars.empty() && lineCount != 0)
-            RefillLines(transaction, bars, part.pageSetup.GetPageFormat(0), lineCount);
+    const PageFormat page = part.pageSetup.GetPageFormat(0);
+    for (const auto& [bars, lineCount, widths] : passages) {
+        if (!bars.empty() && widths == Passage::ShareLines)
+            RefillLines(transaction, bars, page, lineCount);
+        else if (widths == Passage::ShareLine)
+            FillLine(transaction, bars, page);
         refilled.insert(refilled.end(), bars.begin(), bars.end());
     }
     return refilled;

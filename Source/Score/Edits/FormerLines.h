@@ -19,16 +19,25 @@ public:
 
     bool HaveSameBars() const; ///< whether none has come or gone
 
-    /// Bars that are to share their room anew.
+    /// Bars whose notes are to be spaced anew.
     struct Passage
     {
+        enum Widths
+        {
+            AreKept,
+            ShareLine, ///< They stay on one line.
+            ShareLines
+        };
+
         std::vector<CSystem*> bars;
-        size_t lineCount; ///< in which they stood; 0 when their widths suffice, and only their notes must be spaced
+        size_t lineCount; ///< in which they stood
+        Widths widths;
     };
-    /// Returns the lines that have got other bars, and those whose music has lost room, or has been edited, and no
-    /// longer fits. When they would be much emptier than others, their neighbours join them. The part must be paginated
-    /// when no bars have come or gone.
-    std::vector<Passage> FindChanged(CEditTransaction& transaction, const std::vector<CSystem*>& edited = {}) const;
+    /// Returns the lines that have got other bars, the one with the bar that is too wide for it, and those whose music
+    /// has lost room, or has been edited, and no longer fits. When they would be much emptier than others, their
+    /// neighbours join them. The part must be paginated when no bars have come or gone.
+    std::vector<Passage> FindChanged(CEditTransaction& transaction, const std::vector<CSystem*>& edited = {},
+                                     const CSystem* tooWide = nullptr) const;
     /// Returns their bars, whose notes must then be spaced.
     std::vector<CSystem*> Refill(CEditTransaction& transaction, const std::vector<Passage>& passages) const;
 

@@ -24,7 +24,8 @@ bool HasFilledLines(CEditTransaction& transaction, CPart& part)
 } // namespace
 
 PageRefill::PageRefill(CEditTransaction& transaction, CPart& part)
-    : transaction(transaction), part(part), areOurs(HasFilledLines(transaction, part)), lines(part), renewal(part)
+    : transaction(transaction), part(part), areOurs(HasFilledLines(transaction, part)), lines(part),
+      pageCount(part.GetPages().size()), renewal(part)
 {}
 
 void PageRefill::TakeTextsOut()
@@ -33,17 +34,20 @@ void PageRefill::TakeTextsOut()
         texts.emplace(transaction, part);
 }
 
-bool PageRefill::Run(const std::vector<CSystem*>& edited)
+bool PageRefill::Run(const std::vector<CSystem*>& edited, const CSystem* tooWide)
 {
     if (!areOurs)
         return RunWithinLines();
     part.Paginate(false);
     if (lines.HaveSameBars())
         renewal.ShareRoomInLines(transaction);
-    const auto changed = lines.FindChanged(transaction, edited);
+    const auto changed = lines.FindChanged(transaction, edited, tooWide);
     if (!changed.empty() && !texts)
         TakeTextsOut();
-    PlaceAnew(lines.Refill(transaction, changed));
+    const bool mayBreakAnew = std::any_of(changed.begin(), changed.end(), [](const FormerLines::Passage& passage) {
+        return passage.widths == FormerLines::Passage::ShareLines;
+    });
+    PlaceAnew(lines.Refill(transaction, changed), mayBreakAnew);
     return !changed.empty();
 }
 
@@ -64,7 +68,7 @@ void PageRefill::RunOnAllLines()
     if (!areOurs)
         return;
     RefillAllLines(transaction, part);
-    PlaceAnew(ListBars());
+    PlaceAnew(ListBars(), true);
 }
 
 void PageRefill::RunOnChosenLines()
@@ -91,13 +95,16 @@ std::vector<CSystem*> PageRefill::ListBars() const
     return bars;
 }
 
-void PageRefill::PlaceAnew(const std::vector<CSystem*>& refilled)
+void PageRefill::PlaceAnew(const std::vector<CSystem*>& refilled, bool mayBreakAnew)
 {
     if (!refilled.empty()) {
         part.Paginate(false);
         for (CSystem* bar : refilled)
             SpaceNaturally(transaction, *bar, true);
-        renewal.RunForOtherLines(transaction);
+        if (!mayBreakAnew)
+            renewal.Run(transaction);
+        if (mayBreakAnew || part.GetPages().size() > pageCount) // The last line may have become alone on a page.
+            renewal.RunForOtherLines(transaction);
     }
     if (texts)
         texts->PutBack(transaction, part);
@@ -149,7 +156,7 @@ void SpaceEditedBar(CEditTransaction& transaction, CSystem& bar, bool mayBreakLi
     }
     if (result == LineOfEditedBar::IsTooShort) {
         PageRefill pages(transaction, part);
-        if (pages.Run({&bar}))
+        if (pages.Run({}, &bar))
             return;
     }
     SpaceWithinLine(transaction, bar, mayBreakLine);

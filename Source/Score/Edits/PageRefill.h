@@ -4,6 +4,7 @@
 #include "Score/Edits/PageTexts.h"
 #include "Score/Layout/LayoutRenewal.h"
 
+#include <cstddef>
 #include <optional>
 #include <vector>
 
@@ -28,8 +29,9 @@ public:
 
     /// The titles and the copyright hang on bars. Needless for an edit that brings no bars and takes none.
     void TakeTextsOut();
-    /// Returns whether it has given a line other bars, or its bars other widths. Edited bars may need other widths.
-    bool Run(const std::vector<CSystem*>& edited = {});
+    /// Returns whether it has given a line other bars, or its bars other widths. Edited bars may need other widths, and
+    /// one may be known to be too wide for its line.
+    bool Run(const std::vector<CSystem*>& edited = {}, const CSystem* tooWide = nullptr);
     void RunOnAllLines(); ///< For an edit that gives all staves another size.
     /// For one by which the user has chosen the bars of each line. They keep their widths where all have enough room.
     void RunOnChosenLines();
@@ -37,12 +39,14 @@ public:
 private:
     bool RunWithinLines();
     std::vector<CSystem*> ListBars() const;
-    void PlaceAnew(const std::vector<CSystem*>& refilled); ///< the notes of these bars, and all that stands at notes
+    /// The notes of these bars, and all that stands at notes.
+    void PlaceAnew(const std::vector<CSystem*>& refilled, bool mayBreakAnew);
 
     CEditTransaction& transaction;
     CPart& part;
     const bool areOurs; ///< Whether the program has filled most lines.
     const FormerLines lines;
+    const size_t pageCount;
     LayoutRenewal renewal;
     std::optional<PageTexts> texts;
 };

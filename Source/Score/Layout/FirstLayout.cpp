@@ -1095,7 +1095,7 @@ void FillLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, 
 
 bool FitOneLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page)
 {
-    return LineFiller(transaction, bars, page).BreakAnew(1).size() == 1;
+    return LineFiller(transaction, bars, page).FindFullness({bars.size()}) <= 1;
 }
 
 LineOfEditedBar RefillLineOf(CEditTransaction& transaction, const CSystem& edited, const std::vector<CSystem*>& bars,
