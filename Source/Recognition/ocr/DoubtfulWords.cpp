@@ -286,7 +286,7 @@ bool IsText(const SymbolResult& word)
     const int marks = int(std::count_if(bytes.begin(), bytes.end(), IsMarkOfLetter));
     return CountLetters(text) > 0 && CountLetters(text) + marks >= FewestLetters &&
            word.rect.Width() <= WidestLetter * word.rect.Height() * text.GetLength() && !IsChordName(text) &&
-           !(text.FindAnyOf(".") > 0 && IsShortDirection(text));
+           !(text.FindAnyOf(".0123456789") >= 0 && IsShortDirection(text));
 }
 
 /// Of accents and punctuation our own engine knows more.

@@ -169,8 +169,8 @@ CString FindShortDirection(const CString& phrase)
     std::string read = keepLetters(std::string_view(phrase));
     if (read == "lst" || read == "Ist")
         read = "1st";
-    if (read == "IH")
-        read = "lH";
+    if (read == "IH" || read == "Ih")
+        read[0] = 'l';
     const bool mayLackPoints = read != std::string_view(phrase) || IsCapitalLetter(phrase[0]);
     for (const std::string_view direction : ShortDirections)
         if (read == keepLetters(direction) && mayLackPoints)

@@ -51,7 +51,10 @@ private:
     void CorrectSymbolClass(const TextLineState& line, SymbolResult& symbol);
     void ReadAgain(SymbolResult& symbol);
     void ReadMarkAbove(const TextLineState& line, size_t index);
-    SymbolList::iterator FindCloseSpace(SymbolList::iterator first, SymbolList::iterator end, int size) const;
+    std::vector<SymbolList::iterator> FindCloseSpaces(SymbolList::iterator first, SymbolList::iterator end,
+                                                      int size) const;
+    bool AreWords(SymbolList::iterator first, const std::vector<SymbolList::iterator>& starts,
+                  SymbolList::iterator end) const;
     void SplitWords(SymbolList::iterator first, SymbolList::iterator end, const std::vector<int>& sizes);
     SymbolResult MakeWord(SymbolList::iterator first, SymbolList::iterator end) const;
     void NoteUnreadWord(SymbolList::iterator first, SymbolList::iterator end);

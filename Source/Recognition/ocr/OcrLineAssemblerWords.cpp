@@ -12,7 +12,6 @@
 #include <algorithm>
 #include <cctype>
 #include <cmath>
-#include <utility>
 
 namespace vx {
 
@@ -52,6 +51,7 @@ constexpr double WholeInk = 0.99; // of all ink in its box; a glyph with less is
 constexpr double NarrowestSpace = 0.29, NarrowestSpaceBeforeCapital = 0.24;
 constexpr double NarrowestSpaceBeforeSign = 0.6, NarrowestSpaceAtNumber = 0.45, UsualSpace = 1.8;
 constexpr double NarrowestCloseSpace = 0.17; // between two words that the lists tell apart
+constexpr int ShortestWordBesideParts = 4;   // letters
 constexpr double WidestLetterGap = 0.5, WidestGapInNumber = 0.65;
 constexpr double LeastOfSpaceInNumber = 0.8; // of the usual one; beside a one there is as much room as between words
 constexpr double TallestUnreadWord = 2.2;
@@ -341,6 +341,14 @@ bool HoldsJoinedOe(Symbol first, Symbol end)
     return std::adjacent_find(first, end, [](const SymbolResult& left, const SymbolResult& right) {
                return IsOneOf(left, "oO") && IsOneOf(right, "e") && right.rect.left <= left.rect.right;
            }) != end;
+}
+
+/// Single letters are in the lists, too, but only these are words.
+bool IsKnownAsWritten(const SymbolResult& word)
+{
+    const std::string letters(WithoutPunctuation(std::string_view(word.Recognized)));
+    return letters == "I" || letters == "A" || IsChordName(word.Recognized) ||
+           (letters.size() > 1 && IsWrittenSoInAnyWordList(letters));
 }
 
 bool IsLetter(char byte) { return std::isalpha(uint8_t(byte)) != 0; }
@@ -642,30 +650,42 @@ void COcrLineAssembler::ReadMarkAbove(const TextLineState& line, size_t index)
         symbol.Recognized = row->text;
 }
 
-/// Where the second of two words begins that stand closer than others; the end when it is one word. Both are in the
-/// lists, and what they make together is not.
-SymbolList::iterator COcrLineAssembler::FindCloseSpace(Symbol first, Symbol end, int size) const
+/// Where words begin that stand closer to the one before them than others; nowhere when it is one word.
+std::vector<SymbolList::iterator> COcrLineAssembler::FindCloseSpaces(Symbol first, Symbol end, int size) const
 {
-    Symbol space = end;
-    int widest = 0, second = 0;
+    const auto gapBefore = [](Symbol symbol) { return symbol->rect.left - symbol[-1].rect.right; };
+    std::vector<double> gaps;
     for (Symbol symbol = first + 1; symbol < end; ++symbol)
-        if (const int gap = symbol->rect.left - symbol[-1].rect.right; gap > widest) {
-            second = std::exchange(widest, gap);
-            space = symbol;
-        }
-        else {
-            second = std::max(second, gap);
-        }
-    if (widest < NarrowestCloseSpace * size || widest < UsualSpace * second)
-        return end;
-    const auto isWord = [](const SymbolResult& word) { // single letters are in the lists, too
-        const std::string letters(WithoutPunctuation(std::string_view(word.Recognized)));
-        return letters == "I" || letters == "A" || (letters.size() > 1 && IsWrittenSoInAnyWordList(letters));
+        gaps.push_back(gapBefore(symbol));
+    const double narrowest = std::max(NarrowestCloseSpace * size, UsualSpace * UsualGaps::MedianOf(gaps));
+    std::vector<Symbol> starts;
+    for (Symbol symbol = first + 1; symbol < end; ++symbol)
+        if (gapBefore(symbol) >= narrowest)
+            starts.push_back(symbol);
+    return !starts.empty() && AreWords(first, starts, end) ? starts : std::vector<Symbol>();
+}
+
+/// Whether all pieces are in the lists, but not what they make together. Beside a hyphen, one may be a part of a word.
+bool COcrLineAssembler::AreWords(Symbol first, const std::vector<Symbol>& starts, Symbol end) const
+{
+    if (IsKnownAsWritten(MakeWord(first, end)))
+        return false;
+    const auto isHyphenAt = [&](Symbol symbol) {
+        return symbol != symbols.end() && symbol->Line == first->Line && symbol->Recognized == "-";
     };
-    const SymbolResult whole = MakeWord(first, end);
-    const bool areWords = !IsChordName(whole.Recognized) && !isWord(whole) && isWord(MakeWord(first, space)) &&
-                          isWord(MakeWord(space, end));
-    return areWords ? space : end;
+    bool hasPart = false;
+    int longest = 0; // of the whole words
+    Symbol start = first;
+    for (size_t i = 0; i <= starts.size(); ++i) {
+        const Symbol behind = i < starts.size() ? starts[i] : end;
+        const bool isPart = (start == first && first != symbols.begin() && isHyphenAt(first - 1)) || isHyphenAt(behind);
+        if (!isPart && !IsKnownAsWritten(MakeWord(start, behind)))
+            return false;
+        hasPart |= isPart;
+        longest = std::max(longest, isPart ? 0 : int(behind - start));
+        start = behind;
+    }
+    return !hasPart || longest >= ShortestWordBesideParts;
 }
 
 /// The sizes are those of the small letters around each character.
@@ -678,8 +698,7 @@ void COcrLineAssembler::SplitWords(Symbol first, Symbol end, const std::vector<i
     const bool hasText =
         std::any_of(first, end, [](const SymbolResult& symbol) { return symbol.IsAccepted() && HoldsText(symbol); });
     const auto endWord = [&](Symbol behind) {
-        const Symbol space = FindCloseSpace(start, behind, sizes[size_t(start - symbols.begin())]);
-        if (space != behind) {
+        for (const Symbol space : FindCloseSpaces(start, behind, sizes[size_t(start - symbols.begin())])) {
             results.words.push_back(MakeWord(start, space));
             startBefore = end;
             start = space;

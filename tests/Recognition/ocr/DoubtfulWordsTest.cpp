@@ -19,6 +19,7 @@ SymbolResult Word(const char* text, const char* sure)
 
 TEST(DoubtfulWords, AreNoWordsThatAreKnownOrSureOrChords)
 {
+    EXPECT_FALSE(IsDoubtful({{0, 0, 50, 30}, "1st", {}, SymbolGroup::Recognized}));
     const struct
     {
         const char *text, *sure;

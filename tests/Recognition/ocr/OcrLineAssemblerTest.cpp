@@ -149,10 +149,9 @@ TEST(OcrLineAssembler, AHyphenOfOneRowIsNoSpeck)
 /// Their last letters stand 5 pixels apart, and small ones are 20 pixels high.
 TEST(OcrLineAssembler, TwoKnownWordsThatStandCloseAreTwoIfTheyAreNoThird)
 {
-    const std::tuple<const char*, const char*, const char*> cases[] = {{"kroch", "auf", "kroch auf|"},
-                                                                       {"out", "standing", "outstanding|"},
-                                                                       {"al", "so", "also|"},
-                                                                       {"s", "auf", "sauf|"}};
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"kroch", "auf", "kroch auf|"}, {"out", "standing", "outstanding|"},  {"al", "so", "also|"},
+        {"s", "auf", "sauf|"},          {"- ic", "frizzed", "- ic frizzed|"}, {"- nun", "gen", "- nungen|"}};
     for (const auto& [first, second, words] : cases) {
         CCharRecognizer recognizer;
         SymbolList& symbols = recognizer.results.symbols;
