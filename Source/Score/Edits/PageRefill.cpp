@@ -28,11 +28,7 @@ PageRefill::PageRefill(CEditTransaction& transaction, CPart& part)
       pageCount(part.GetPages().size()), renewal(part)
 {}
 
-void PageRefill::TakeTextsOut()
-{
-    if (areOurs)
-        texts.emplace(transaction, part);
-}
+void PageRefill::TakeTextsOut() { texts.emplace(transaction, part); }
 
 bool PageRefill::Run(const std::vector<CSystem*>& edited, const CSystem* tooWide)
 {
@@ -54,19 +50,23 @@ bool PageRefill::Run(const std::vector<CSystem*>& edited, const CSystem* tooWide
 bool PageRefill::RunWithinLines()
 {
     const std::vector<CSystem*> refilled = lines.KeepWithinLines(transaction);
-    if (refilled.empty())
-        return false;
-    part.Paginate(false);
-    for (CSystem* bar : refilled)
-        SpaceNaturally(transaction, *bar, true);
-    renewal.RunNearby(transaction);
-    return true;
+    if (!refilled.empty()) {
+        part.Paginate(false);
+        for (CSystem* bar : refilled)
+            SpaceNaturally(transaction, *bar, true);
+        renewal.RunNearby(transaction);
+    }
+    if (texts) {
+        part.Paginate(false);
+        texts->PutBack(transaction, part);
+    }
+    return !refilled.empty();
 }
 
 void PageRefill::RunOnAllLines()
 {
     if (!areOurs)
-        return;
+        return PlaceAnew({}, false);
     RefillAllLines(transaction, part);
     PlaceAnew(ListBars(), true);
 }
@@ -106,8 +106,10 @@ void PageRefill::PlaceAnew(const std::vector<CSystem*>& refilled, bool mayBreakA
         if (mayBreakAnew || part.GetPages().size() > pageCount) // The last line may have become alone on a page.
             renewal.RunForOtherLines(transaction);
     }
-    if (texts)
+    if (texts) {
+        part.Paginate(false);
         texts->PutBack(transaction, part);
+    }
 }
 
 void RefillAllLines(CEditTransaction& transaction, const CPart& part)

@@ -158,7 +158,8 @@ void CScore::ScaleWithUndo(CEditTransaction& transaction, int percent)
     transaction.Run<COpScoreTextStylesChange>(*this, scaled);
     for (const auto& part : parts) {
         PageRefill pages(transaction, *part);
-        pages.TakeTextsOut();
+        if (!part->pageSetup.FollowsScan()) // There the paper grows with the music.
+            pages.TakeTextsOut();
         part->ScalePageSetup(transaction, percent);
         for (const auto& bar : part->GetSystemManager().GetSystems())
             bar->ScaleWithUndo(transaction, percent);
