@@ -287,7 +287,7 @@ public:
     void Merge(const ComplexSymbolData& symbol)
     {
         const trevakin::RankedSymbol& best = symbol.ranking.front();
-        if (HoldsPointOfVerseAbove(symbol))
+        if (HoldsMarkOfVerseAbove(symbol))
             return;
         if (!FindCoveredResult(symbol)) {
             if (SymbolResult* const letter = FindDottedLetter(symbol)) {
@@ -344,25 +344,26 @@ public:
     }
 
 private:
-    /// Above a bare stroke it looks like the dot of an "i", but that is nearer.
-    bool HoldsPointOfVerseAbove(const ComplexSymbolData& symbol) const
+    /// A full stop or a small letter above a stroke looks like the dot of an "i" or a "j", but that is nearer.
+    bool HoldsMarkOfVerseAbove(const ComplexSymbolData& symbol) const
     {
         if (NeuralClassText(symbol.ranking.front().code).FindAnyOf("ij!") < 0)
             return false;
         const CRect box = RectFromXYWH(symbol);
-        const auto standsInTop = [&](const SymbolResult& point) {
-            return point.Recognized == "." && point.rect.Center().x > box.left && point.rect.Center().x < box.right &&
-                   std::abs(point.rect.top - box.top) <= 1;
+        const auto isWithin = [&](const SymbolResult& part) {
+            return part.IsAccepted() && part.rect.Center().x > box.left && part.rect.Center().x < box.right;
         };
-        const auto standsFarBelow = [&](const SymbolResult& letter) {
+        const auto isOfVerseAbove = [&](const SymbolResult& mark, const SymbolResult& letter) {
             const int gap = letter.rect.top - box.top;
-            return letter.rect.Center().x > box.left && letter.rect.Center().x < box.right &&
-                   std::abs(letter.rect.bottom - box.bottom) <= 1 && 3 * gap > letter.rect.Height() &&
-                   std::any_of(symbols.begin(), symbols.end(), [&](const SymbolResult& point) {
-                       return standsInTop(point) && gap > 3 * point.rect.Height();
-                   });
+            const bool isLetter = std::isalpha(uint8_t(mark.Recognized[0])) != 0 && mark.rect.bottom < letter.rect.top;
+            return isWithin(mark) && std::abs(mark.rect.top - box.top) <= 1 && 3 * gap > letter.rect.Height() &&
+                   (isLetter || (mark.Recognized == "." && gap > 3 * mark.rect.Height()));
         };
-        return std::any_of(symbols.begin(), symbols.end(), standsFarBelow);
+        return std::any_of(symbols.begin(), symbols.end(), [&](const SymbolResult& letter) {
+            return isWithin(letter) && std::abs(letter.rect.bottom - box.bottom) <= 1 &&
+                   std::any_of(symbols.begin(), symbols.end(),
+                               [&](const SymbolResult& mark) { return isOfVerseAbove(mark, letter); });
+        });
     }
 
     /// Without the dot that we have found above it, an "i" is a bare stroke to the networks.

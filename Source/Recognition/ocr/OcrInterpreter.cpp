@@ -346,7 +346,7 @@ bool BelongTogether(const SymbolResult& left, const SymbolResult& right, int wid
     const auto isSlanted = [](const SymbolResult& word) {
         return 5 * word.iItalic >= 4 * CountLetters(word.Recognized);
     };
-    const auto isUpright = [](const SymbolResult& word) { return word.iItalic == 0; };
+    const auto isUpright = [](const SymbolResult& word) { return 5 * word.iItalic < CountLetters(word.Recognized); };
     const bool haveOneType = CountLetters(left.Recognized) < 3 || CountLetters(right.Recognized) < 3 ||
                              !((isSlanted(left) && isUpright(right)) || (isUpright(left) && isSlanted(right)));
     return right.rect.left - left.rect.right <= widestGap && haveOneType;
@@ -369,6 +369,7 @@ struct Phrase
     CString marked; ///< with marks behind the letters that are sure
     CRect box;
     int italicLetters = 0;
+    int lastGap = 0; ///< between its last two words
 };
 
 } // namespace
@@ -608,11 +609,12 @@ int COcrInterpreter::InterpretTempo(const Line& line, int first, int end, const 
     constexpr int TallestTempo = 4; // staff spaces
     LineResult& words = line.words;
     const auto isBeside = [&](int index, int neighbour) {
-        const SymbolResult &word = words[index], &left = words[std::min(index, neighbour)];
+        const SymbolResult &word = words[index], &left = words[std::min(index, neighbour)],
+                           &right = words[std::max(index, neighbour)];
         const ExpressionRow* const own = LookupExpression(word.Recognized);
         return !word.bInserted && !IsShortDirection(word.Recognized) &&
                (own == nullptr || own->kind == ExpressionRow::Tempo) &&
-               words[std::max(index, neighbour)].rect.left - left.rect.right < WidestGapInTempo * word.rect.Height();
+               BelongTogether(left, right, WidestGapInTempo * word.rect.Height() - 1);
     };
     const auto belongs = [&](int index, int neighbour) {
         return isBeside(index, neighbour) && IsPlainWord(words[index].Recognized);
@@ -963,8 +965,12 @@ void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords, bool is
         if (word.bInserted || symbols.fingerings.HasRecordCoveredBy(RectToXYWH(word.rect)) ||
             (!symbols.options.suppressChordSymbols && BelongsToDiagram(word)))
             continue;
-        if (last != nullptr && !BelongTogether(*last, word, WidestGapInText * tallest))
+        const int gap = last != nullptr ? word.rect.left - last->rect.right : 0;
+        const bool standsApart = phrase.lastGap > 0 && gap > std::max(tallest, 3 * phrase.lastGap);
+        if (last != nullptr && (standsApart || !BelongTogether(*last, word, WidestGapInText * tallest)))
             add(std::exchange(phrase, {}));
+        else
+            phrase.lastGap = gap;
         phrase.Add(word);
         last = &line.words[i];
     }

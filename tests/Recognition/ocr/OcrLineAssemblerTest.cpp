@@ -556,6 +556,16 @@ TEST(NeuralOverlay, AFullStopAboveTheNextVerseIsNoDotOfIt)
     }
 }
 
+TEST(NeuralOverlay, ALetterAboveTheNextVerseIsNoDotOfIt)
+{
+    SymbolList symbols{{{50, 70, 66, 89}, "c", {}, SymbolGroup::Recognized},
+                       {{54, 103, 68, 132}, "J", {}, SymbolGroup::Recognized}};
+    const trevakin::ComplexSymbolData letter{{50, 70, 20, 62}, {{trevakin::CodeOfCharacter('j'), 0.99F}}};
+    MergeNeuralSymbols(symbols, {std::make_shared<trevakin::ComplexSymbolData>(letter)});
+    ASSERT_EQ(symbols.size(), 2u);
+    EXPECT_EQ(symbols[1].Recognized, "J");
+}
+
 TEST(NeuralOverlay, ADashWithinALetterIsItsDot)
 {
     SymbolList symbols{{{50, 80, 61, 93}, "e", {}, SymbolGroup::Recognized},
