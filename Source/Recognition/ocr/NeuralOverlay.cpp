@@ -488,8 +488,17 @@ void MergeNeuralSymbols(SymbolList& symbols, const NeuralSymbols& textSymbols)
 
 void RemoveStrayPunctuation(SymbolList& symbols)
 {
+    // The dot of an "i", with a part of the letter before it
+    const auto isRestOfI = [&](const SymbolResult& glyph) {
+        return glyph.IsRejected() && std::any_of(symbols.begin(), symbols.end(), [&](const SymbolResult& letter) {
+                   return letter.isSure && letter.Recognized == "i" && letter.rect.Contains(glyph.rect.Center()) &&
+                          glyph.rect.bottom < letter.rect.bottom;
+               });
+    };
     const auto isStray = [&](size_t index) {
         const SymbolResult& mark = symbols[index];
+        if (isRestOfI(mark))
+            return true;
         const bool isDash = mark.Recognized == "-"; // as the wide dot of an "i" is; a hyphen only touches its letters
         if (mark.Group != SymbolGroup::Recognized || (mark.Recognized != "." && mark.Recognized != "," && !isDash))
             return false;

@@ -570,9 +570,10 @@ TEST(NeuralOverlay, ADashWithinALetterIsItsDot)
 {
     SymbolList symbols{{{50, 80, 61, 93}, "e", {}, SymbolGroup::Recognized},
                        {{59, 74, 66, 77}, "-", {}, SymbolGroup::Recognized},
+                       {{59, 74, 66, 85}, "*", {}, SymbolGroup::Rejected},
                        {{62, 74, 68, 93}, "i", {}, SymbolGroup::Recognized},
                        {{67, 85, 74, 88}, "-", {}, SymbolGroup::Recognized}};
-    symbols[2].isSure = true;
+    symbols[3].isSure = true;
     RemoveStrayPunctuation(symbols);
     ASSERT_EQ(symbols.size(), 3u);
     EXPECT_EQ(symbols[1].Recognized, "i");
