@@ -24,6 +24,7 @@ constexpr int WidestCrack = 5;              // between the pieces of one glyph
 constexpr double LeastSharedRows = 0.35;                // of the lower one of a character and its line
 constexpr double LeastSharedRowsOfFarStroke = 0.6;      // it reaches up from the small letters that follow it
 constexpr double HighestRaisedGlyph = 0.75;             // of the line's height
+constexpr double HighestQuotationMark = 0.75;           // of small letters
 constexpr double HighestPoint = 0.6;                    // of the line's mean character
 constexpr double HighestFragment = 0.7;                 // of the stroke beside it
 constexpr double LeastDuplicateArea = 0.7;              // of the later character
@@ -63,6 +64,15 @@ bool StandsRaisedBehind(const SymbolResult& symbol, const TextLineState& line)
                                     IsNumberOfChord(symbol) && box.bottom > last.top ? double(last.Height()) : 0);
     return box.right > last.right && box.top < last.top && 2 * gap <= line.meanCharWidth &&
            box.Height() <= highest + 1 && box.bottom > baseline - tall;
+}
+
+/// The German one looks like a small "a".
+bool IsClosingQuotationMark(const SymbolResult& symbol, const TextLineState& line)
+{
+    const int baseline = line.baseX1 != 0 ? line.baseY1 : line.baseY0;
+    return symbol.Recognized == "a" && line.lowHeight > 0 &&
+           symbol.rect.Height() <= HighestQuotationMark * line.lowHeight &&
+           symbol.rect.bottom < baseline - line.lowHeight / 2;
 }
 
 bool IsRaisedNextToLine(const SymbolResult& symbol, const TextLineState& line)
@@ -180,7 +190,10 @@ void COcrLineAssembler::BuildLines()
     for (SymbolResult& symbol : std::exchange(symbols, {})) {
         if (TextLineState* line = FindLineFor(symbol)) {
             const LinePlace before = PlaceOf(*line);
-            const bool isRaised = IsNumberOfChord(symbol) && StandsRaisedBehind(symbol, *line);
+            const bool isQuotationMark = IsClosingQuotationMark(symbol, *line);
+            const bool isRaised = isQuotationMark || (IsNumberOfChord(symbol) && StandsRaisedBehind(symbol, *line));
+            if (isQuotationMark)
+                symbol.Recognized = "\"";
             AddSymbolToLine(*line, symbol);
             if (isRaised) // what follows stands as high as the letters before it
                 PlaceOf(*line) = before;

@@ -201,6 +201,18 @@ TEST(OcrLineAssembler, TheFrenchOeIsOneLetterWhereItsPartsTouch)
     }
 }
 
+TEST(OcrLineAssembler, ARaisedSmallAClosesAPhrase)
+{
+    CCharRecognizer recognizer;
+    SymbolList& symbols = recognizer.results.symbols;
+    SetLine(symbols, "hier", "hier", {50, 100});
+    const int right = symbols.back().rect.right;
+    symbols.push_back({{right + 2, 70, right + 18, 84}, "a", {}, SymbolGroup::Recognized});
+    symbols.push_back({{right + 21, 96, right + 28, 105}, ",", {}, SymbolGroup::Recognized});
+    COcrLineAssembler(recognizer).Run();
+    EXPECT_EQ(TextOf(recognizer.results), "hier\",|");
+}
+
 TEST(OcrLineAssembler, AnApostropheAboveAPointIsAnotherSign)
 {
     for (const int height : {18, 6}) {
