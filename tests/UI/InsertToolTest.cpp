@@ -317,6 +317,26 @@ TEST_F(InsertToolTest, ADynamicCountsFromTheHeadUnderWhichItIsClicked)
     }
 }
 
+TEST_F(InsertToolTest, ADynamicStandsFreeBetweenANoteAndItsSyllable)
+{
+    CStemChunk& stem = AddNote({0, 3, 0, 5});
+    stem.FlipStem(Edit());
+    stem.GetVerticalEvent()->SetLyricTextWithUndo(Edit(), 0, "Jean", '-');
+    ShowScore();
+    for (const int step : {0, -3, -6}) {
+        CheckRows({{"",
+                    [&] {
+                        Put({PaletteDynamicF}, PointOf({0, 3, 0.1, step}));
+                    },
+                    [&] {
+                        const StaffLine& line = LineOf(0, 3);
+                        const HitItem& mark = *Sign(0, 3, tags::Dynamic)->GetFirstHandleItem();
+                        EXPECT_LT(mark.bottom, Stem(0, 3, 0).GetBottom()); // The bottom of an item is its upper side.
+                        EXPECT_LT(line.LyricItemOf(Event(0, 3, 0))->bottom, mark.top);
+                    }}});
+    }
+}
+
 TEST_F(InsertToolTest, ADynamicReplacesAnotherAndGoesWithItsTwin)
 {
     Put({PaletteDynamicFf}, PointOf({0, 1, 1.5, -4}));

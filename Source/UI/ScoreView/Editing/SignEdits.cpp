@@ -17,6 +17,7 @@
 #include "Score/Edits/DiagramRoom.h"
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -222,6 +223,7 @@ void SignEdits::InsertSimpleSymbol(CommandId command, int32_t x, int32_t height,
     if (!symbol || !place)
         return;
     const EditLevel step(transaction, symbol->undoText);
+    LayoutRenewal signs(context.GetActivePart()); // The notes keep their room, and the words below make some.
     if (replaced != nullptr) {
         height = replaced->GetPitch();
         DeleteSharedTwin(transaction, score, *replaced);
@@ -241,6 +243,7 @@ void SignEdits::InsertSimpleSymbol(CommandId command, int32_t x, int32_t height,
         if (FindGrandStaffPartner(*place->measure) != nullptr && FindLinkedDynamic(*dynamic) == nullptr)
             PostPianoDynamicsHint();
     }
+    signs.RunNearby(transaction);
 }
 
 void SignEdits::InsertTempoMark(int32_t x)
