@@ -9,6 +9,7 @@
 #include "Recognition/ocr/MusicTerms.h"
 #include "Recognition/ocr/OcrTexts.h"
 #include "Recognition/ocr/OcrWordCorrector.h"
+#include "Recognition/ocr/TypeOfWords.h"
 #include "Recognition/ocr/VerseContinuation.h"
 #include "Recognition/ocr/WordList.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
@@ -42,6 +43,7 @@ constexpr int FarthestFirstVerse = 3, FarthestNextVerse = 2; // heights of the s
 constexpr int MostLyricShift = 2;                            // staff spaces, from one system to the next
 constexpr int LeastPartOfOtherSign = 500;                    // per mille of a word
 constexpr int FarthestWordOfBar = 5;                         // spaces from its staff
+constexpr int FarthestFromMiddle = 2;                        // spaces, for the middle of a title
 constexpr int LongestNumberOfBar = 3;                        // characters
 constexpr double TallestNumberOfBar = 1.4;                   // spaces
 constexpr int ThickestFrame = 3;                             // pixels
@@ -340,18 +342,6 @@ bool IsDirection(const CString& text)
     return (LookupExpression(text) != nullptr && text != "fine") || IsMusicTerm(text) || IsShortDirection(text);
 }
 
-/// Whether they may be one text. An upright "Fine" at the end of a bar is none with the slanted word of the next bar.
-bool BelongTogether(const SymbolResult& left, const SymbolResult& right, int widestGap)
-{
-    const auto isSlanted = [](const SymbolResult& word) {
-        return 5 * word.iItalic >= 4 * CountLetters(word.Recognized);
-    };
-    const auto isUpright = [](const SymbolResult& word) { return 5 * word.iItalic < CountLetters(word.Recognized); };
-    const bool haveOneType = CountLetters(left.Recognized) < 3 || CountLetters(right.Recognized) < 3 ||
-                             !((isSlanted(left) && isUpright(right)) || (isUpright(left) && isSlanted(right)));
-    return right.rect.left - left.rect.right <= widestGap && haveOneType;
-}
-
 /// Neighbouring words of a line.
 struct Phrase
 {
@@ -570,16 +560,29 @@ bool COcrInterpreter::InterpretExpressionPhrases(const Line& line)
     return used == count;
 }
 
-/// Whether a word close to its staff has the next one behind a barline. A title stands farther away.
-bool COcrInterpreter::EndsBar(const SymbolResult& word, const SymbolResult& next)
+/// Whether they may be one text. An upright "Fine" at the end of a bar is none with the slanted word of the next bar,
+/// nor is a bold tempo with the thin direction behind it. In a title, the words may be of several weights.
+bool COcrInterpreter::BelongTogether(const SymbolResult& left, const SymbolResult& right, int widestGap) const
+{
+    return right.rect.left - left.rect.right <= widestGap && HaveOneSlant(left, right) &&
+           (HaveOneWeight(symbols.UnerasedImage(), left, right) || !IsCloseToStaff(left));
+}
+
+/// A title stands farther away.
+bool COcrInterpreter::IsCloseToStaff(const SymbolResult& word) const
 {
     const StaffLocData& staff = *symbols.StaffOfWord(word.rect);
     const StaffSegment lines = staff.context.LinesAt(word.rect.Center().x);
-    builder.SetCursorToStaff(OnMarksStaff, staff.staffIndex);
     return std::max(lines.Top() - word.rect.bottom, word.rect.top - lines.Bottom()) <=
-               FarthestWordOfBar * staff.context.Space() &&
-           builder.MeasureAt(OnMarksStaff, word.rect.Center().x).bar !=
-               builder.MeasureAt(OnMarksStaff, next.rect.Center().x).bar;
+           FarthestWordOfBar * staff.context.Space();
+}
+
+/// Whether a word close to its staff has the next one behind a barline.
+bool COcrInterpreter::EndsBar(const SymbolResult& word, const SymbolResult& next)
+{
+    builder.SetCursorToStaff(OnMarksStaff, symbols.StaffOfWord(word.rect)->staffIndex);
+    return IsCloseToStaff(word) && builder.MeasureAt(OnMarksStaff, word.rect.Center().x).bar !=
+                                       builder.MeasureAt(OnMarksStaff, next.rect.Center().x).bar;
 }
 
 /// A "Fine" at the end of a bar may touch the first word of the next one.
@@ -602,12 +605,41 @@ void COcrInterpreter::CutOffFine(LineResult& words)
     }
 }
 
+/// With the words around it, it stands in the middle of the page, far above the first staff.
+bool COcrInterpreter::IsPartOfTitle(const LineResult& words, int index) const
+{
+    const auto belong = [&](int left) {
+        return BelongTogether(words[left], words[left + 1], WidestGapInText * words[index].rect.Height());
+    };
+    CRect text = words[index].rect;
+    for (int first = index; first > 0 && belong(first - 1); --first)
+        text.UnionWith(words[first - 1].rect);
+    for (int last = index; last + 1 < int(words.size()) && belong(last); ++last)
+        text.UnionWith(words[last + 1].rect);
+    return StandsLikeTitle(text);
+}
+
+bool COcrInterpreter::StandsLikeTitle(const CRect& text) const
+{
+    const RecogStaff* const first = builder.StaffByFlatIndex(0);
+    if (first == nullptr || first->rect.top - text.bottom <= FarthestWordOfBar * first->Space())
+        return false;
+    int left = first->rect.left, right = first->rect.right; // the first staff is often shorter than others
+    for (int number = 1; const RecogStaff* const staff = builder.StaffByFlatIndex(number); ++number) {
+        left = std::min(left, staff->rect.left);
+        right = std::max(right, staff->rect.right);
+    }
+    return std::abs(text.Center().x - (left + right) / 2) <= FarthestFromMiddle * first->Space();
+}
+
 /// The words beside a tempo belong to it, as in "Poco adagio, cantabile". In a title it is a word like others. Returns
 /// how many words have been used.
 int COcrInterpreter::InterpretTempo(const Line& line, int first, int end, const ExpressionRow& expression)
 {
     constexpr int TallestTempo = 4; // staff spaces
     LineResult& words = line.words;
+    if (expression.value != CTempoSymbolChunk::ATempo && IsPartOfTitle(words, first))
+        return 0;
     const auto isBeside = [&](int index, int neighbour) {
         const SymbolResult &word = words[index], &left = words[std::min(index, neighbour)],
                            &right = words[std::max(index, neighbour)];
@@ -674,9 +706,10 @@ int COcrInterpreter::InterpretChange(const Line& line, int first, int end, const
 bool COcrInterpreter::InterpretExpression(const CString& text, CRect box)
 {
     const ExpressionRow* const expression = LookupExpression(text);
-    if (expression != nullptr)
-        AddExpression(*expression, box, expression->shown);
-    return expression != nullptr;
+    if (expression == nullptr || (expression->kind == ExpressionRow::Tempo && StandsLikeTitle(box)))
+        return false;
+    AddExpression(*expression, box, expression->shown);
+    return true;
 }
 
 void COcrInterpreter::AddExpression(const ExpressionRow& expression, CRect box, const CString& name)
@@ -796,7 +829,7 @@ bool COcrInterpreter::InterpretLyrics(const Line& line)
     if (!StandsWhereLyricsDo(line))
         return false;
     const bool isShort = IsShortVerse(line);
-    if ((!isShort && IsTooShortForVerse(line.words)) || ReadsLikeDirections(line.words))
+    if ((!isShort && IsTooShortForVerse(line.words)) || ReadsLikeDirections(line.words) || StandsBelowAllVerses(line))
         return false;
     const bool hasChords = chordCount >= FewestChordsOnPage;
     SymbolList pieces;
@@ -905,6 +938,12 @@ bool COcrInterpreter::IsNearerToStaffBelow(const Line& line, int gapAbove)
            builder.CursorStaff(OnMarksStaff).rect.top - BoundsOfLine(line.words).bottom < gapAbove;
 }
 
+/// A few words below as many verses as other systems have are a direction of the next staff.
+bool COcrInterpreter::StandsBelowAllVerses(const Line& line) const
+{
+    return !ReadsLikeVerse(line.words) && !verseRows.HasRoomFor(VerseLineOf(line));
+}
+
 bool COcrInterpreter::IsShortVerse(const Line& line)
 {
     if (!builder.SetCursorToStaffAbove(OnLinesStaff, line.anchorY))
@@ -914,8 +953,8 @@ bool COcrInterpreter::IsShortVerse(const Line& line)
     for (const SymbolResult& word : line.words)
         phrase.Add(word);
     return verseRows.HasRowNear(VerseLineOf(line), RowTolerance()) && !StandsAboveNextStaff(line) &&
-           !IsDirection(phrase.text) && !ReadsLikeDirections(line.words) && !HasTypeOfDirection(line) &&
-           CountSingable(pieces) > 0 && StandBelowNotes(builder, OnLinesStaff, pieces);
+           !StandsBelowAllVerses(line) && !IsDirection(phrase.text) && !ReadsLikeDirections(line.words) &&
+           !HasTypeOfDirection(line) && CountSingable(pieces) > 0 && StandBelowNotes(builder, OnLinesStaff, pieces);
 }
 
 // What is left

@@ -35,7 +35,11 @@ private:
     void FindChordsAmongWords(const Line& line);
     bool InterpretExpressionPhrases(const Line& line); ///< true when they are the whole line
     void CutOffFine(LineResult& words);
+    bool BelongTogether(const SymbolResult& left, const SymbolResult& right, int widestGap) const;
+    bool IsCloseToStaff(const SymbolResult& word) const;
     bool EndsBar(const SymbolResult& word, const SymbolResult& next);
+    bool IsPartOfTitle(const LineResult& words, int index) const;
+    bool StandsLikeTitle(const CRect& text) const;
     int InterpretTempo(const Line& line, int first, int end, const ExpressionRow& expression);
     bool InterpretExpression(const CString& text, CRect box); ///< false when the text is none
     int InterpretChange(const Line& line, int first, int end, const ExpressionRow& expression);
@@ -57,6 +61,7 @@ private:
     int RoomAbove(const Line& line) const;
     bool StandsAboveNextStaff(const Line& line);
     bool IsNearerToStaffBelow(const Line& line, int gapAbove);
+    bool StandsBelowAllVerses(const Line& line) const;
     bool IsShortVerse(const Line& line); ///< a few words below their notes, in a row where others are sung
     bool BelongsToDiagram(SymbolResult& word);
 

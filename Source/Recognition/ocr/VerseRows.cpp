@@ -50,6 +50,15 @@ bool VerseRows::HasRowNear(const VerseLine& line, int tolerance) const
            line.distance <= staff->second.last + tolerance;
 }
 
+bool VerseRows::HasRoomFor(const VerseLine& line) const
+{
+    const auto staff = staves.find(line.staff);
+    const auto last = placed.find(line.number);
+    return staff == staves.end() || last == placed.end() || last->second.verses < staff->second.verses ||
+           ArePiecesOfOneLine(last->second.last, line) ||
+           std::any_of(lines.begin(), lines.end(), [&](const VerseLine& each) { return each.words == line.words; });
+}
+
 std::vector<const LineResult*> VerseRows::LinesOfNextSystem(const VerseLine& line) const
 {
     std::vector<const LineResult*> found;

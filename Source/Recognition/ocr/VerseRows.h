@@ -24,6 +24,8 @@ public:
 
     bool IsSung(int staff) const { return staves.count(staff) > 0; }
     bool HasRowNear(const VerseLine& line, int tolerance) const; ///< give or take so many pixels
+    /// Fewer verses have been placed below its staff than some other system has. A verse that was learned has its room.
+    bool HasRoomFor(const VerseLine& line) const;
     int Pitch() const { return pitch; } ///< from one verse to the next; 0 on a page without two below each other
 
     /// The lines below the same staff of the next system that has any.

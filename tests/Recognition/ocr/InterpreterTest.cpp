@@ -354,6 +354,36 @@ TEST_F(Interpreter, ATempoTakesInItsNeighboursButIsAWordInATitle)
     EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.1 Andante und Rondo", "1.2 (circa 60)"));
 }
 
+TEST_F(Interpreter, ATempoInTheMiddleOfTheHeadIsATitle)
+{
+    Print(40, "| | | Andante in G");
+    Print(60, "| | | | Allegro");
+    Print(150, "| | | | Presto");
+    for (const size_t line : {0, 1, 2}) {
+        const int shift = 1100 - BoundsOfLine(lines[line]).Center().x;
+        for (SymbolResult& word : lines[line])
+            word.rect.left += shift, word.rect.right += shift;
+    }
+    Print(60, "Lento");
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.1 Andante in G", "1.1 Allegro"));
+    EXPECT_THAT(score.expressions, testing::UnorderedElementsAre("1.1 tempo 7", "1.1 tempo 1"));
+}
+
+TEST_F(Interpreter, ABoldTempoTakesNoThinDirection)
+{
+    Print(120, "Allegro molto leise | | | Gently flowing leise");
+    for (const SymbolResult& word : lines.back())
+        for (int x = word.rect.left + 2; x < word.rect.right; x += LetterWidth / 2)
+            page.Fill({x, word.rect.top, x + (word.Recognized == "leise" ? 3 : 5), word.rect.bottom});
+    page.Runs();
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.expressions, ElementsAre("1.1 tempo 5 Allegro molto"));
+    EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.1 leise", "1.1 Gently flowing", "1.2 leise"));
+}
+
 TEST_F(Interpreter, SyllablesHangOnTheirNotesAndAreCorrected)
 {
     dictionary = OcrWordCorrector(WordList("heav|en\n"));
@@ -431,6 +461,19 @@ TEST_F(InterpreterOfSong, AFewSlantedWordsCloseBelowTheVersesAreNoVerse)
 
     EXPECT_THAT(score.verses, testing::Not(testing::Contains(testing::HasSubstr("Plus"))));
     EXPECT_THAT(score.texts, testing::Not(IsEmpty()));
+}
+
+TEST_F(InterpreterOfSong, AFewWordsBelowAsManyVersesAsElsewhereAreADirection)
+{
+    Print(320, "Row | row | row | your | boat | a - | way | now");
+    Print(380, "Life | is | but | a | dream | I | know | and");
+    Print(415, "mezza | voce");
+    Print(1320, "Row | row | row | your | boat | a - | way | now");
+    Print(1380, "Life | is | but | a | dream | I | know | and");
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.verses, testing::SizeIs(2));
+    EXPECT_THAT(score.texts, testing::Contains(testing::HasSubstr("mezza")));
 }
 
 TEST_F(InterpreterOfSong, TheNameOfASectionIsNoVerse)

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "Recognition/ocr/OcrResults.h"
+
+namespace vx {
+
+class CRunLengthImage;
+
+// Whether two neighbours in a line have one type, as the words of one text have. Where they have too few letters to
+// tell, they do.
+
+bool HaveOneSlant(const SymbolResult& left, const SymbolResult& right);
+bool HaveOneWeight(const CRunLengthImage& page, const SymbolResult& left, const SymbolResult& right);
+
+} // namespace vx
