@@ -47,6 +47,13 @@ bool IsBracket(const CBlob& blob)
 
 int MiddleRow(const CBlob& blob) { return blob.y + blob.height / 2; }
 
+/// As it stands under the arm of an "r" or a "y", which makes it no part of that letter.
+bool IsFullStopBehind(const CBlob& dot, const CBlob& letter)
+{
+    const CRect besideLetter(dot.x - letter.x, dot.y - letter.y, letter.width, dot.Bottom() - letter.y);
+    return MiddleRow(dot) > MiddleRow(letter) && CountInk(*letter.image, besideLetter) == 0;
+}
+
 } // namespace
 
 void BlobLineFinder::Run()
@@ -139,7 +146,8 @@ bool BlobLineFinder::IsOneCharacter(CBlob& upper, CBlob& lower) const
 {
     const int gap = RowGap(upper, lower);
     if (gap < 0) // a dot within the box of another blob
-        return IsWithinColumns(lower, upper, 0, 0) && upper.height > -gap && IsSolidDot(lower);
+        return IsWithinColumns(lower, upper, 0, 0) && upper.height > -gap && IsSolidDot(lower) &&
+               !IsFullStopBehind(lower, upper);
     if (gap == 0)
         return false;
     if (IsWithinColumns(upper, lower, 0, Overhang) && gap < upper.gapLeft && IsSmallAndNear(upper, lower, gap) &&
