@@ -1,8 +1,11 @@
 #include "Score/Edits/FormerLines.h"
 
+#include "Score/Edits/PageTexts.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/BarSprings.h"
 #include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/ScorePage.h"
+#include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
@@ -10,6 +13,7 @@
 #include "Score/SystemManager.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include <numeric>
 
@@ -17,13 +21,13 @@ namespace vx {
 
 namespace {
 
-bool HasBars(const std::vector<CSystem*>& now, const std::vector<FormerLines::Bar>& before)
+bool HasBars(const std::vector<CSystem*>& now, const FormerLines::Line& before)
 {
-    return std::equal(now.begin(), now.end(), before.begin(), before.end(),
+    return std::equal(now.begin(), now.end(), before.bars.begin(), before.bars.end(),
                       [](const CSystem* bar, const FormerLines::Bar& other) { return bar->GetId() == other.id; });
 }
 
-std::vector<CSystem*> JoinLines(const FormerLines::Lines& lines, FormerLines::Range range)
+std::vector<CSystem*> JoinLines(const FormerLines::BarsOfLines& lines, FormerLines::Range range)
 {
     std::vector<CSystem*> bars;
     for (size_t line = range.first; line < range.end; ++line)
@@ -31,12 +35,18 @@ std::vector<CSystem*> JoinLines(const FormerLines::Lines& lines, FormerLines::Ra
     return bars;
 }
 
+int64_t WidthOf(const std::vector<CSystem*>& bars)
+{
+    return std::accumulate(bars.begin(), bars.end(), int64_t{0},
+                           [](int64_t sum, const CSystem* bar) { return sum + bar->GetNominalWidth(); });
+}
+
 int32_t RoomForNotes(const CSystem& bar) { return bar.GetMeasure(0)->GetContentWidth(); }
 
-bool HasLostRoom(const std::vector<CSystem*>& now, const std::vector<FormerLines::Bar>& before)
+bool HasLostRoom(const std::vector<CSystem*>& now, const FormerLines::Line& before)
 {
     constexpr double Rounding = 0.002;
-    return !std::equal(now.begin(), now.end(), before.begin(), before.end(),
+    return !std::equal(now.begin(), now.end(), before.bars.begin(), before.bars.end(),
                        [](const CSystem* bar, const FormerLines::Bar& other) {
                            return RoomForNotes(*bar) >= (1 - Rounding) * other.room;
                        });
@@ -50,25 +60,31 @@ bool HasRoomForMusic(CSystem* bar)
     return FindNaturalSprings(*bar).FindWidth(LeastPull) <= RoomForNotes(*bar);
 }
 
-FormerLines::FormerLines(const CPart& part) : part(part)
+FormerLines::FormerLines(CPart& part) : part(part)
 {
     for (const SystemLine* line : part.CollectLines()) {
-        lines.emplace_back();
-        widths.push_back(std::max<int64_t>(line->GetNominalWidth(), line->GetBarAreaWidth()));
+        Line former = {{},
+                       line->GetNominalWidth(),
+                       std::max<int64_t>(line->GetNominalWidth(), line->GetBarAreaWidth()),
+                       line->GetPage().GetFormat(),
+                       LineSettings(line->FirstBar()),
+                       line->IsFirstOnPage(),
+                       line->IsLastOnPage()};
         for (const CSystem* bar : line->GetBars())
-            lines.back().push_back({bar->GetId(), RoomForNotes(*bar)});
+            former.bars.push_back({bar->GetId(), bar->GetNominalWidth(), RoomForNotes(*bar)});
+        lines.push_back(std::move(former));
     }
 }
 
 /// Returns what each line has now. New bars are in that of the bar before them.
-FormerLines::Lines FormerLines::FindBarsNow() const
+FormerLines::BarsOfLines FormerLines::FindBarsNow() const
 {
     std::map<int32_t, size_t> lineOfBar;
     for (size_t line = 0; line < lines.size(); ++line) {
-        for (const Bar& bar : lines[line])
+        for (const Bar& bar : lines[line].bars)
             lineOfBar[bar.id] = line;
     }
-    Lines bars(lines.size());
+    BarsOfLines bars(lines.size());
     size_t current = 0;
     for (const auto& bar : part.GetSystemManager().GetSystems()) {
         const auto known = lineOfBar.find(bar->GetId());
@@ -80,13 +96,29 @@ FormerLines::Lines FormerLines::FindBarsNow() const
 
 bool FormerLines::HaveSameBars() const
 {
-    const Lines now = FindBarsNow();
+    const BarsOfLines now = FindBarsNow();
     return std::equal(now.begin(), now.end(), lines.begin(), &HasBars);
+}
+
+void FormerLines::KeepSettings(CEditTransaction& transaction) const
+{
+    const BarsOfLines now = FindBarsNow();
+    if (now.front().empty()) // The names of the staves stand before the first line.
+        lines.front().settings.GiveIndentsTo(transaction, *part.GetSystemManager().GetFirstSystem());
+    for (size_t line = 0; line < lines.size(); ++line) {
+        const std::vector<CSystem*>& bars = now[line];
+        if (bars.empty() || bars.front()->GetId() == lines[line].bars.front().id)
+            continue;
+        lines[line].settings.GiveTo(transaction, *bars.front());
+        for (size_t i = 1; i < bars.size() && line + 1 < lines.size(); ++i) // Each may begin the next line.
+            lines[line + 1].settings.GiveIndentsTo(transaction, *bars[i]);
+    }
 }
 
 /// Returns the lines that share their room best with the changed one: the more of them, the less it shows that some
 /// bars have come or gone, but music that is far from the edit had better stay where it is.
-FormerLines::Range FormerLines::FindLinesToShare(CEditTransaction& transaction, const Lines& now, size_t changed) const
+FormerLines::Range FormerLines::FindLinesToShare(CEditTransaction& transaction, const BarsOfLines& now, size_t changed,
+                                                 Density density) const
 {
     constexpr double AsFullAsOthers = 0.9;
     constexpr double LeastGain = 0.03; // for each line that joins them
@@ -98,10 +130,9 @@ FormerLines::Range FormerLines::FindLinesToShare(CEditTransaction& transaction, 
     double fullnessOfBest = 0;
     for (Range range = best; range.end - range.first <= MostLines;) {
         const std::vector<CSystem*> bars = JoinLines(now, range);
-        const double fullness =
-            bars.empty()
-                ? 0
-                : FindFullnessOfEmptiest(transaction, bars, part.pageSetup.GetPageFormat(0), range.end - range.first);
+        const double fullness = bars.empty() ? 0
+                                             : FindFullnessOfEmptiest(transaction, bars, FindNarrowestPage(range),
+                                                                      range.end - range.first, density);
         const size_t added = (range.end - range.first) - (best.end - best.first);
         if (fullness > fullnessOfBest + LeastGain * static_cast<double>(added)) {
             best = range;
@@ -114,11 +145,22 @@ FormerLines::Range FormerLines::FindLinesToShare(CEditTransaction& transaction, 
     return best;
 }
 
+/// Each page of a scan has its own width.
+const PageFormat& FormerLines::FindNarrowestPage(Range range) const
+{
+    const Line* narrowest = &lines[range.first];
+    for (size_t line = range.first + 1; line < range.end; ++line) {
+        if (lines[line].page.GetContentWidth() < narrowest->page.GetContentWidth())
+            narrowest = &lines[line];
+    }
+    return narrowest->page;
+}
+
 std::vector<FormerLines::Passage> FormerLines::FindChanged(CEditTransaction& transaction,
                                                            const std::vector<CSystem*>& edited,
                                                            const CSystem* tooWide) const
 {
-    const Lines now = FindBarsNow();
+    const BarsOfLines now = FindBarsNow();
     const bool haveSameBars = HaveSameBars(); // With others they are not where they were, and tell nothing of the room.
     const auto isEdited = [&](const CSystem* bar) {
         return std::find(edited.begin(), edited.end(), bar) != edited.end();
@@ -137,7 +179,7 @@ std::vector<FormerLines::Passage> FormerLines::FindChanged(CEditTransaction& tra
                 continue;
             }
         }
-        const Range range = FindLinesToShare(transaction, now, line);
+        const Range range = FindLinesToShare(transaction, now, line, Density::Usual);
         passages.push_back({JoinLines(now, range), range.end - range.first, Passage::ShareLines});
         line = range.end - 1;
     }
@@ -160,26 +202,132 @@ std::vector<CSystem*> FormerLines::Refill(CEditTransaction& transaction, const s
 
 std::vector<CSystem*> FormerLines::KeepWithinLines(CEditTransaction& transaction) const
 {
-    constexpr int64_t Rounding = CMeasure::DefaultLineSpacing;
-    const Lines now = FindBarsNow();
+    constexpr double LeastShare = 0.6; // With less of its music left, a line would look torn apart.
+    const BarsOfLines now = FindBarsNow();
     std::vector<CSystem*> refilled;
     for (size_t line = 0; line < now.size(); ++line) {
-        const std::vector<CSystem*>& bars = now[line];
-        const int64_t width =
-            std::accumulate(bars.begin(), bars.end(), int64_t{0},
-                            [](int64_t sum, const CSystem* bar) { return sum + bar->GetNominalWidth(); });
-        if (bars.empty() || (HasBars(bars, lines[line]) && width <= widths[line] + Rounding))
+        if (now[line].empty())
             continue;
-        if (width <= widths[line]) { // It has lost bars. The others grow alike.
-            for (CSystem* bar : bars)
-                bar->ResizeWithUndo(transaction, static_cast<int32_t>(bar->GetNominalWidth() * widths[line] /
-                                                                      std::max<int64_t>(width, 1)));
-            continue;
-        }
-        RefillLine(transaction, bars, widths[line]);
-        refilled.insert(refilled.end(), bars.begin(), bars.end());
+        Range range = {line, line + 1};
+        if (static_cast<double>(WidthOf(now[line])) < LeastShare * static_cast<double>(lines[line].nominalWidth))
+            range = FindLinesToShare(transaction, now, line, Density::Present);
+        const size_t lineCount = range.end - range.first;
+        const std::vector<CSystem*> bars = JoinLines(now, range);
+        if (lineCount > 1)
+            RefillLines(transaction, bars, FindNarrowestPage(range), lineCount, Density::Present);
+        if (lineCount > 1 || KeepWithinLine(transaction, bars, lines[line]))
+            refilled.insert(refilled.end(), bars.begin(), bars.end());
+        line = range.end - 1;
     }
     return refilled;
+}
+
+/// Returns whether the notes must then be spaced.
+bool FormerLines::KeepWithinLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const Line& former)
+{
+    constexpr int64_t Rounding = CMeasure::DefaultLineSpacing;
+    const int64_t width = WidthOf(bars);
+    // One that has become the first line begins where that did.
+    const int64_t room = former.width + former.settings.GetLeftIndent() - bars.front()->GetParam(CSystem::LeftIndent);
+    if (HasBars(bars, former) && width <= room + Rounding)
+        return false;
+    if (width > former.width) {
+        RefillLine(transaction, bars, room);
+        return true;
+    }
+    for (CSystem* bar : bars) // The bars that it has left grow alike.
+        bar->ResizeWithUndo(transaction,
+                            static_cast<int32_t>(bar->GetNominalWidth() * room / std::max<int64_t>(width, 1)));
+    return false;
+}
+
+std::vector<CSystem*> FormerLines::KeepProportions(CEditTransaction& transaction) const
+{
+    constexpr double Rounding = 0.002; // of the line
+    std::map<int32_t, const Bar*> formerBars;
+    for (const Line& line : lines) {
+        for (const Bar& bar : line.bars)
+            formerBars[bar.id] = &bar;
+    }
+    std::vector<CSystem*> changed;
+    for (SystemLine* line : part.CollectLines()) {
+        const std::vector<CSystem*> bars = line->GetBars();
+        std::vector<double> rooms;
+        double width = 0;
+        for (const CSystem* bar : bars) {
+            const auto former = formerBars.find(bar->GetId());
+            if (former == formerBars.end())
+                break;
+            rooms.push_back(former->second->room);
+            width += former->second->width;
+        }
+        const bool areStretched =
+            rooms.size() == bars.size() && std::all_of(bars.begin(), bars.end(), [&](const CSystem* bar) {
+                const double share = static_cast<double>(bar->GetNominalWidth()) / line->GetNominalWidth();
+                return std::abs(share - formerBars[bar->GetId()]->width / width) <= Rounding;
+            });
+        if (areStretched && line->ShareRoomWithUndo(transaction, rooms))
+            changed.insert(changed.end(), bars.begin(), bars.end());
+    }
+    return changed;
+}
+
+/// Returns null for a bar that has come with the edit.
+const FormerLines::Line* FormerLines::FindLineOf(const CSystem& bar) const
+{
+    const auto found = std::find_if(lines.begin(), lines.end(), [&](const Line& line) {
+        return std::any_of(line.bars.begin(), line.bars.end(),
+                           [&](const Bar& former) { return former.id == bar.GetId(); });
+    });
+    return found == lines.end() ? nullptr : &*found;
+}
+
+void FormerLines::KeepDistances(CEditTransaction& transaction) const
+{
+    part.Paginate(false);
+    for (const SystemLine* line : part.CollectLines()) {
+        const Line* former = FindLineOf(line->FirstBar());
+        if (former != nullptr && former != &lines.front() && former->bars.front().id != line->FirstBar().GetId())
+            former->settings.GiveTo(transaction, line->FirstBar());
+    }
+    part.Paginate(false);
+    // Each line that moves on may make room for another one.
+    for (size_t i = 0; i < lines.size() && part.pageSetup.FollowsScan() && LeaveEndsOfPages(transaction); ++i)
+        part.Paginate(false);
+}
+
+/// The staff at the top or at the bottom of a scanned page has all the room up to the margin. Returns whether one that
+/// no longer stands there has left it.
+bool FormerLines::LeaveEndsOfPages(CEditTransaction& transaction) const
+{
+    struct Moved
+    {
+        StaffLine* staffLine;
+        bool above;
+    };
+    std::vector<Moved> moved;
+    std::vector<int32_t> roomsAbove, roomsBelow; // of the other lines
+    for (const SystemLine* line : part.CollectLines()) {
+        const Line* former = FindLineOf(line->FirstBar());
+        if (former == nullptr)
+            continue;
+        if (!former->opensPage)
+            roomsAbove.push_back(line->FirstStaff()->FirstMeasure().GetParam(CMeasure::SpaceAbove));
+        else if (!line->IsFirstOnPage())
+            moved.push_back({line->FirstStaff(), true});
+        if (!former->endsPage)
+            roomsBelow.push_back(line->LastStaff()->FirstMeasure().GetParam(CMeasure::SpaceBelow));
+        else if (!line->IsLastOnPage())
+            moved.push_back({line->LastStaff(), false});
+    }
+    bool hasLeft = false;
+    for (const auto& [staffLine, above] : moved) {
+        const int32_t usual = FindUsualRoom(above ? roomsAbove : roomsBelow, *staffLine);
+        hasLeft |= staffLine->FirstMeasure().GetParam(above ? CMeasure::SpaceAbove : CMeasure::SpaceBelow) != usual;
+        above ? staffLine->SetSpaceAboveWithUndo(transaction, usual)
+              : staffLine->SetSpaceBelowWithUndo(transaction, usual);
+    }
+    return hasLeft;
 }
 
 } // namespace vx

@@ -1,5 +1,9 @@
 #pragma once
 
+#include "Score/Edits/LineSettings.h"
+#include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/PageFormat.h"
+
 #include <cstddef>
 #include <cstdint>
 #include <vector>
@@ -8,16 +12,18 @@ namespace vx {
 
 class CEditTransaction;
 class CPart;
-class CSystem;
 
 /// The lines of a paginated part, remembered before an edit that brings bars, takes some, or gives their notes less
 /// room.
 class FormerLines
 {
 public:
-    explicit FormerLines(const CPart& part);
+    explicit FormerLines(CPart& part);
 
     bool HaveSameBars() const; ///< whether none has come or gone
+    /// A line keeps its indents and the distances of its staves when it begins with another bar now. For an edit that
+    /// has brought bars or taken some, before the others below.
+    void KeepSettings(CEditTransaction& transaction) const;
 
     /// Bars whose notes are to be spaced anew.
     struct Passage
@@ -42,29 +48,51 @@ public:
     std::vector<CSystem*> Refill(CEditTransaction& transaction, const std::vector<Passage>& passages) const;
 
     /// For lines that the program has not chosen: those with other bars, or with wider ones, share their room, so that
-    /// no bar moves into another line. Only where they no longer fit there are two lines. Returns the bars that
-    /// have less room now, whose notes must then be spaced.
+    /// no bar moves into another line. Only where they no longer fit there are two lines, and one that has lost most of
+    /// its bars gets some of its neighbours'. Returns the bars whose notes must then be spaced.
     std::vector<CSystem*> KeepWithinLines(CEditTransaction& transaction) const;
+    /// Where the bars of a line have only been stretched, their notes share its room as before: the clefs and
+    /// signatures that another bar shows now take theirs from all. Returns the bars of the lines where that matters.
+    /// The part must be paginated.
+    std::vector<CSystem*> KeepProportions(CEditTransaction& transaction) const;
+    /// Lines that begin with other bars now keep the distances of their staves, too. On a scan the lines that come to
+    /// other places of a page leave the room at its ends. It paginates.
+    void KeepDistances(CEditTransaction& transaction) const;
 
     struct Bar
     {
         int32_t id;
+        int32_t width;
         int32_t room; ///< for its notes
+    };
+    struct Line
+    {
+        std::vector<Bar> bars;
+        int64_t nominalWidth; ///< of its bars before they were stretched
+        int64_t width;
+        PageFormat page;
+        LineSettings settings;
+        bool opensPage;
+        bool endsPage;
     };
     struct Range
     {
         size_t first;
         size_t end;
     };
-    using Lines = std::vector<std::vector<CSystem*>>;
+    using BarsOfLines = std::vector<std::vector<CSystem*>>;
 
 private:
-    Lines FindBarsNow() const;
-    Range FindLinesToShare(CEditTransaction& transaction, const Lines& now, size_t changed) const;
+    BarsOfLines FindBarsNow() const;
+    Range FindLinesToShare(CEditTransaction& transaction, const BarsOfLines& now, size_t changed,
+                           Density density) const;
+    const PageFormat& FindNarrowestPage(Range range) const;
+    static bool KeepWithinLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const Line& former);
+    const Line* FindLineOf(const CSystem& bar) const;
+    bool LeaveEndsOfPages(CEditTransaction& transaction) const;
 
-    const CPart& part;
-    std::vector<std::vector<Bar>> lines;
-    std::vector<int64_t> widths; ///< of the lines
+    CPart& part;
+    std::vector<Line> lines;
 };
 
 /// Returns whether a bar has the room that its notes and words need at least. The part must be paginated.

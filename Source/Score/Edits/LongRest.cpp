@@ -75,6 +75,7 @@ int PutLongRest(CEditTransaction& transaction, CSystem& bar, int32_t count)
     const FormerLines lines(part);
     for (int i = 0; i < taken; ++i)
         bar.GetNextSystem()->DeleteWithStartBarline(transaction);
+    lines.KeepSettings(transaction);
     std::vector<CSystem*> respaced = lines.Refill(transaction, lines.FindChanged(transaction));
     respaced.push_back(&bar);
     part.Paginate(false);

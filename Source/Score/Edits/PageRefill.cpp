@@ -32,6 +32,8 @@ void PageRefill::TakeTextsOut() { texts.emplace(transaction, part); }
 
 bool PageRefill::Run(const std::vector<CSystem*>& edited, const CSystem* tooWide)
 {
+    if (!lines.HaveSameBars())
+        lines.KeepSettings(transaction);
     if (!areOurs)
         return RunWithinLines();
     part.Paginate(false);
@@ -43,13 +45,23 @@ bool PageRefill::Run(const std::vector<CSystem*>& edited, const CSystem* tooWide
     const bool mayBreakAnew = std::any_of(changed.begin(), changed.end(), [](const FormerLines::Passage& passage) {
         return passage.widths == FormerLines::Passage::ShareLines;
     });
-    PlaceAnew(lines.Refill(transaction, changed), mayBreakAnew);
+    std::vector<CSystem*> respaced = lines.Refill(transaction, changed);
+    if (!lines.HaveSameBars()) {
+        part.Paginate(false);
+        const std::vector<CSystem*> others = lines.KeepProportions(transaction);
+        respaced.insert(respaced.end(), others.begin(), others.end());
+    }
+    PlaceAnew(respaced, mayBreakAnew);
     return !changed.empty();
 }
 
 bool PageRefill::RunWithinLines()
 {
     const std::vector<CSystem*> refilled = lines.KeepWithinLines(transaction);
+    if (!lines.HaveSameBars())
+        lines.KeepDistances(transaction);
+    part.Paginate(false);
+    lines.KeepProportions(transaction);
     if (!refilled.empty()) {
         part.Paginate(false);
         for (CSystem* bar : refilled)

@@ -114,16 +114,6 @@ int32_t FindLeft(const PageFormat& format, int32_t x, int32_t width, int side)
     return format.leftMargin + x + room * side / 2;
 }
 
-/// Returns the middle one of the values, or else the usual room.
-int32_t FindUsual(std::vector<int32_t> values, const StaffLine& staffLine)
-{
-    if (values.empty())
-        return UsualRoom * staffLine.GetStaffSpace();
-    const auto middle = values.begin() + std::ptrdiff_t(values.size() / 2);
-    std::nth_element(values.begin(), middle, values.end());
-    return *middle;
-}
-
 /// The staff at the top or at the bottom of a scanned page has all the room up to the margin. It gets what such a staff
 /// has in the other lines.
 void ResetRoomAtEndsOfPages(CEditTransaction& transaction, const CPart& part)
@@ -139,14 +129,14 @@ void ResetRoomAtEndsOfPages(CEditTransaction& transaction, const CPart& part)
     for (const SystemLine* line : lines) {
         if (line->IsFirstOnPage()) {
             StaffLine& staffLine = *line->FirstStaff();
-            int32_t room = FindUsual(above, staffLine);
+            int32_t room = FindUsualRoom(above, staffLine);
             for (const PlacedText& title :
                  line->IsFirstOfPart() ? std::vector<PlacedText>() : FindHead(line->GetPage()))
                 room = std::max(room, line->GetStaffLineY(staffLine) - title.box.top);
             staffLine.SetSpaceAboveWithUndo(transaction, room);
         }
         if (line->IsLastOnPage())
-            line->LastStaff()->SetSpaceBelowWithUndo(transaction, FindUsual(below, *line->LastStaff()));
+            line->LastStaff()->SetSpaceBelowWithUndo(transaction, FindUsualRoom(below, *line->LastStaff()));
     }
     // The other bars of a line are ready to begin the next one, whose room was another until now.
     for (SystemLine* line : lines)
@@ -154,6 +144,15 @@ void ResetRoomAtEndsOfPages(CEditTransaction& transaction, const CPart& part)
 }
 
 } // namespace
+
+int32_t FindUsualRoom(std::vector<int32_t> rooms, const StaffLine& staffLine)
+{
+    if (rooms.empty())
+        return UsualRoom * staffLine.GetStaffSpace();
+    const auto middle = rooms.begin() + std::ptrdiff_t(rooms.size() / 2);
+    std::nth_element(rooms.begin(), middle, rooms.end());
+    return *middle;
+}
 
 std::vector<PlacedText> FindFoot(const ScorePage& page)
 {

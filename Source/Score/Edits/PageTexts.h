@@ -78,6 +78,9 @@ private:
 /// the first pages return to it. This is no edit that the user could undo.
 void CentreTitles(CScoreDocument& document);
 
+/// Returns the middle one of the rooms that staves have above or below them, or without any the usual one.
+int32_t FindUsualRoom(std::vector<int32_t> rooms, const StaffLine& staffLine);
+
 /// A part whose pages were those of a scan is about to get others. Then the staves at the ends of its pages no longer
 /// reach to the margins, and the running heads and feet go. The part must be paginated.
 void LeaveScannedPages(CEditTransaction& transaction, CPart& part);

@@ -8,6 +8,9 @@
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 
+#include <cmath>
+#include <numeric>
+
 namespace vx {
 
 namespace {
@@ -122,6 +125,31 @@ void SystemLine::StretchWithUndo(CEditTransaction& transaction, int32_t extraWid
 }
 
 void SystemLine::FixWidthsWithUndo(CEditTransaction& transaction) { StretchWithUndo(transaction, 0); }
+
+bool SystemLine::ShareRoomWithUndo(CEditTransaction& transaction, const std::vector<double>& shares)
+{
+    constexpr double Noticeable = 0.02;
+    const std::vector<CSystem*> bars = GetBars();
+    const auto roomOf = [](const CSystem& bar) {
+        return static_cast<double>(bar.GetWidth() - bar.GetContentLeft() - bar.GetContentRight());
+    };
+    const double room = std::accumulate(bars.begin(), bars.end(), 0.0,
+                                        [&](double sum, const CSystem* bar) { return sum + roomOf(*bar); });
+    const double sumOfShares = std::max(std::accumulate(shares.begin(), shares.end(), 0.0), 1.0);
+    std::vector<double> growths;
+    bool isNoticed = false;
+    for (size_t i = 0; i < bars.size(); ++i) {
+        const double wanted = shares[i] * room / sumOfShares;
+        growths.push_back(wanted - roomOf(*bars[i]));
+        isNoticed |= std::abs(growths.back()) > Noticeable * wanted;
+    }
+    if (!isNoticed)
+        return false;
+    FixWidthsWithUndo(transaction);
+    for (size_t i = 0; i < bars.size(); ++i)
+        bars[i]->ResizeWithUndo(transaction, bars[i]->GetNominalWidth() + static_cast<int32_t>(std::floor(growths[i])));
+    return true;
+}
 
 void SystemLine::SplitWidthWithUndo(CEditTransaction& transaction, CSystem& lastBefore, int32_t x)
 {

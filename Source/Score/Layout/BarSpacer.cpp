@@ -948,6 +948,8 @@ void Respace(CEditTransaction& transaction, CSystem& bar, bool mayWiden)
     bar.UpdateTiming();
     BarSpacer spacer(bar);
     spacer.KeepSignsAtHeads();
+    if (const double lacking = mayWiden ? 0 : spacer.FindLackingRoom(); lacking > 0)
+        WidenInLine(transaction, bar, spacer, lacking, false);
     spacer.Run(transaction, mayWiden);
 }
 

@@ -52,7 +52,7 @@ double FindSizeForPaper(const PageFormat& page)
 {
     constexpr double UsualWidth = 6.5 * UnitsPerInch; // of the lines; those of A4 and Letter are a little wider
     constexpr double Smallest = 0.6;
-    return std::clamp(std::sqrt((page.width - page.leftMargin - page.rightMargin) / UsualWidth), Smallest, 1.0);
+    return std::clamp(std::sqrt(page.GetContentWidth() / UsualWidth), Smallest, 1.0);
 }
 
 bool HasLyrics(const CSystem& bar)
@@ -247,13 +247,16 @@ void TurnBeamsAwayFromLowerVoices(CEditTransaction& transaction, const CStaff& s
 class LineFiller
 {
 public:
-    LineFiller(CEditTransaction& transaction, const std::vector<CSystem*>& music, const PageFormat& page)
-        : transaction(transaction), lineWidth(page.width - page.leftMargin - page.rightMargin)
+    LineFiller(CEditTransaction& transaction, const std::vector<CSystem*>& music, const PageFormat& page,
+               Density density = Density::Usual)
+        : transaction(transaction), lineWidth(page.GetContentWidth())
     {
         for (CSystem* bar : music)
             bars.push_back({bar, FindNaturalSprings(*bar), 0, RoomAtStart(*bar, false), RoomAtStart(*bar, true)});
         crowding = FindCrowding(1);
-        const double pull = FindComfortablePull();
+        double pull = FindComfortablePull();
+        if (density == Density::Present)
+            pull = std::min(pull, FindPresentPull());
         for (Bar& bar : bars)
             bar.notes = static_cast<int64_t>(bar.springs.FindWidth(pull)) + 1;
     }
@@ -469,15 +472,25 @@ private:
         return pull;
     }
 
+    double FindPresentPull() const
+    {
+        double room = 0;
+        for (const Bar& bar : bars)
+            room += bar.bar->GetNominalWidth() - (OpensLine(*bar.bar) ? bar.startOfLine : bar.start);
+        return FindCommonPull(SpringsOf(0, bars.size()), std::max(room, 1.0));
+    }
+
     static int64_t RoomAtStart(const CSystem& bar, bool opensLine)
     {
+        const double spacesOfRepeat = !bar.GetStartBarline()->OpensRepeat() ? 0 : opensLine ? 3 : 1.5;
         int64_t widest = 0;
         for (const auto& measure : bar.GetMeasures()) {
             const int32_t unit = measure->GetParam(CMeasure::LineSpacing);
             const int32_t time = bar.BeginsTimeSignature() ? bar.GetTimeSignature()->GetWidth(unit) : 0;
             widest = std::max<int64_t>(widest, (opensLine ? unit * 3 / 4 : unit / 2) +
                                                    measure->GetStartClefWidth(unit, opensLine) +
-                                                   measure->GetKeySignatureWidth(unit, opensLine) + time);
+                                                   measure->GetKeySignatureWidth(unit, opensLine) + time +
+                                                   static_cast<int64_t>(spacesOfRepeat * unit));
         }
         return widest;
     }
@@ -1057,20 +1070,20 @@ void DropPageBreaks(CEditTransaction& transaction, const CPart& part)
 }
 
 void RefillLines(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page,
-                 size_t linesBefore)
+                 size_t linesBefore, Density density)
 {
     for (CSystem* bar : bars) // A short line at the end of a passage had one.
         bar->SetParamWithUndo(transaction, CSystem::RightIndent, 0);
     const LayoutValues former(bars.front()->GetPart());
-    LineFiller filler(transaction, bars, page);
+    LineFiller filler(transaction, bars, page, density);
     filler.FillLines(filler.BreakAnew(linesBefore));
     former.MakeUndoable(transaction);
 }
 
 double FindFullnessOfEmptiest(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page,
-                              size_t linesBefore)
+                              size_t linesBefore, Density density)
 {
-    const LineFiller filler(transaction, bars, page);
+    const LineFiller filler(transaction, bars, page, density);
     return filler.FindLeastFullness(filler.BreakAnew(linesBefore));
 }
 

@@ -54,13 +54,20 @@ struct LinesOnPaper
 };
 LinesOnPaper JudgeLines(CEditTransaction& transaction, const CPart& part);
 
+/// How near to each other the notes of lines stand that are filled.
+enum class Density
+{
+    Usual,
+    Present ///< as they do now, if that is nearer: for music that somebody else has laid out
+};
+
 /// Bars that follow each other get widths with which they break into lines that are about equally full, wherever they
 /// broke before. They keep the number of their lines when it suits them.
 void RefillLines(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page,
-                 size_t linesBefore);
+                 size_t linesBefore, Density density = Density::Usual);
 /// Returns which part of its line the emptiest one would then take.
 double FindFullnessOfEmptiest(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page,
-                              size_t linesBefore);
+                              size_t linesBefore, Density density = Density::Usual);
 
 /// The bars of a line that the program has not chosen share its width, or that of two such lines where they do not fit.
 void RefillLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, int64_t width);

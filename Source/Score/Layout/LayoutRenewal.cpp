@@ -520,29 +520,12 @@ SymbolSides LayoutRenewal::FindSides() const
 
 void LayoutRenewal::ShareRoomInLines(CEditTransaction& transaction) const
 {
-    constexpr double Noticeable = 0.02;
     part.Paginate(false);
     for (SystemLine* line : part.CollectLines()) {
-        const std::vector<CSystem*> bars = line->GetBars();
-        double roomBefore = 0;
-        double room = 0;
-        for (const CSystem* bar : bars) {
-            roomBefore += before->roomsOfBars[bar->GetIndex()];
-            room += RoomForNotes(*bar);
-        }
-        std::vector<double> growths;
-        bool isNoticed = false;
-        for (const CSystem* bar : bars) {
-            const double wanted = before->roomsOfBars[bar->GetIndex()] * room / std::max(roomBefore, 1.0);
-            growths.push_back(wanted - RoomForNotes(*bar));
-            isNoticed |= std::abs(growths.back()) > Noticeable * wanted;
-        }
-        if (!isNoticed)
-            continue;
-        line->FixWidthsWithUndo(transaction);
-        for (size_t i = 0; i < bars.size(); ++i)
-            bars[i]->ResizeWithUndo(transaction,
-                                    bars[i]->GetNominalWidth() + static_cast<int32_t>(std::floor(growths[i])));
+        std::vector<double> rooms;
+        for (const CSystem* bar : line->GetBars())
+            rooms.push_back(before->roomsOfBars[bar->GetIndex()]);
+        line->ShareRoomWithUndo(transaction, rooms);
     }
     part.Paginate(false);
 }

@@ -47,6 +47,7 @@ struct PageFormat
     int32_t templateSlot = NoTemplate; ///< The DocumentPageSetup::Template that it serves as.
 
     // Sizes
+    int32_t GetContentWidth() const { return width - leftMargin - rightMargin; }
     void ResetToDefaultSize();                             ///< Keeps the name and the adjustments.
     void SetPaper(int32_t paperKind, int32_t orientation); ///< Given an orientation, it also sets the sheet's size.
     void SetSizeFromPixels(int width, int height, int dpi);

@@ -72,7 +72,14 @@ private:
         if (singleLine || next->HasNoBreak())
             return false;
         const int64_t width = line.GetLeftIndent() + line.GetRightIndent() + line.GetNominalWidth();
-        return next->HasForcedBreak() || width + next->GetChainedWidth() > pages.back()->GetContentWidth();
+        return next->HasForcedBreak() || width + next->GetChainedWidth() > GetMostWidth();
+    }
+
+    /// No two pages of a scan are exactly as wide. A line that comes from one to another keeps its last bar.
+    int64_t GetMostWidth() const
+    {
+        const int64_t width = pages.back()->GetContentWidth();
+        return part.pageSetup.FollowsScan() ? width + width / 100 : width;
     }
 
     CPart& part;

@@ -51,7 +51,7 @@ public:
     // Its size
     const PageFormat& GetFormat() const { return format; }
     CSize GetSize() const { return {format.width, format.height}; }
-    int32_t GetContentWidth() const { return format.width - format.leftMargin - format.rightMargin; }
+    int32_t GetContentWidth() const { return format.GetContentWidth(); }
     int32_t GetContentHeight() const { return format.height - format.topMargin - format.bottomMargin; }
     int32_t GetHeaderHeight() const { return titleHeight + composerHeight; }
     int32_t GetUsedHeight() const { return usedHeight; } ///< by its lines

@@ -149,6 +149,9 @@ public:
     void ResetBarParamsFromNext(CEditTransaction& transaction);
     void StretchWithUndo(CEditTransaction& transaction, int32_t extraWidth);
     void FixWidthsWithUndo(CEditTransaction& transaction); ///< the stretched widths become the bars' own
+    /// Gives the notes of its bars room in these proportions. Returns false when nobody would notice it: then they keep
+    /// theirs.
+    bool ShareRoomWithUndo(CEditTransaction& transaction, const std::vector<double>& shares);
     /// Cuts the line at x, behind the bar, into two that stand side by side with a gap between them.
     void SplitWidthWithUndo(CEditTransaction& transaction, CSystem& lastBefore, int32_t x);
     void ClearStaffWithUndo(CEditTransaction& transaction, int staffIndex, bool toEnd); ///< and hides it

@@ -1,0 +1,121 @@
+// Bars are deleted from lines that stand as a scanned page had them.
+
+#include "Score/LayoutFixture.h"
+
+#include <algorithm>
+
+namespace vx {
+namespace {
+
+class ScannedLinesTest : public LayoutFixture
+{
+protected:
+    static constexpr int BarsPerLine = 4;
+    static constexpr int32_t LineHeight = 12 * StaffSpace;
+    static constexpr int32_t Indent = 2000;
+
+    /// Three lines on a page of 26000 and two on one that is a little wider. The first one is indented.
+    void SetUp() override
+    {
+        BuildPart(1, 5 * BarsPerLine);
+        constexpr int32_t WiderBy[] = {0, 30};
+        for (const int32_t more : WiderBy)
+            Part().pageSetup.AddRecognizedPage(Paper(26000 + more, 4 * LineHeight));
+        Part().pageSetup.mode = DocumentPageSetup::FromRecognition;
+        constexpr int32_t Widths[BarsPerLine] = {8500, 5000, 4500, 8000};
+        for (int i = 0; i < 5 * BarsPerLine; ++i) {
+            const int line = i / BarsPerLine;
+            const int column = i % BarsPerLine;
+            Bar(i).SetWidth(Widths[column] + (column == 0 ? WiderBy[line / 3] - (line == 0 ? Indent : 0) : 0));
+            for (int beat = 0; beat < 4; ++beat)
+                AddNote(Measure(0, i), 4000 + beat * 7000, duration::Quarter, 4);
+            // All but the first bar of a line are ready to begin the next one.
+            const int settings = std::min(line + (column == 0 ? 0 : 1), 4);
+            Measure(0, i).SetParam(CMeasure::SpaceAbove, 4 * StaffSpace);
+            Measure(0, i).SetParam(CMeasure::SpaceBelow, (settings == 2 || settings == 4 ? 14 : 4) * StaffSpace);
+        }
+        Bar(0).SetParam(CSystem::LeftIndent, Indent);
+        ASSERT_EQ(Paginate(), "4 4 4 | 4 4");
+    }
+
+    EditCase DeleteBars(const char* name, int first, int last, const std::function<void()>& check)
+    {
+        return {name,
+                [=] {
+                    for (int bar = first; bar <= last; ++bar)
+                        Measure(0, bar).SelectMeasure();
+                    Part().DeleteSelection(edit);
+                },
+                [=] {
+                    SCOPED_TRACE(name);
+                    Part().Relayout();
+                    check();
+                }};
+    }
+
+    /// How far the notes of the line stand apart in its bars, times as far as in its last one.
+    std::vector<double> Proportions(size_t line)
+    {
+        std::vector<double> rooms;
+        for (const CSystem* bar : Line(line).GetBars())
+            rooms.push_back(static_cast<double>(bar->GetMeasure(0)->GetContentWidth()) /
+                            Line(line).LastBar().GetMeasure(0)->GetContentWidth());
+        return rooms;
+    }
+
+    void ExpectLinesAtEqualDistances()
+    {
+        for (const auto& page : Part().GetPages()) {
+            for (size_t line = 1; line < page->GetLines().size(); ++line)
+                EXPECT_EQ(page->GetLines()[line]->GetTop() - page->GetLines()[line - 1]->GetTop(), LineHeight) << line;
+        }
+    }
+};
+
+TEST_F(ScannedLinesTest, WhatIsLeftStandsAsBefore)
+{
+    const std::vector<double> before = Proportions(1);
+    const auto expectProportions = [&](size_t line, size_t firstColumn) {
+        const std::vector<double> now = Proportions(line);
+        for (size_t i = 0; i < now.size(); ++i)
+            EXPECT_NEAR(now[i], before[i + firstColumn], 0.02) << i;
+    };
+    CheckEach({
+        DeleteBars("the first bar of all", 0, 0,
+                   [&] {
+                       EXPECT_EQ(Breaks(), "3 4 4 | 4 4");
+                       EXPECT_EQ(Line(0).GetLeftIndent(), Indent);
+                       expectProportions(0, 1);
+                   }),
+        DeleteBars("the first bar of a line", 4, 4,
+                   [&] {
+                       EXPECT_EQ(Breaks(), "4 3 4 | 4 4");
+                       expectProportions(1, 1);
+                       ExpectLinesAtEqualDistances();
+                   }),
+        DeleteBars("a whole line", 4, 7,
+                   [&] {
+                       EXPECT_EQ(Breaks(), "4 4 4 4");
+                       ExpectLinesAtEqualDistances();
+                   }),
+        DeleteBars("the first line", 0, 3,
+                   [&] {
+                       EXPECT_EQ(Breaks(), "4 4 4 4");
+                       EXPECT_EQ(Line(0).GetLeftIndent(), Indent);
+                       expectProportions(0, 0);
+                   }),
+    });
+}
+
+TEST_F(ScannedLinesTest, ALineThatHasLostMostBarsGetsSomeOfItsNeighbours)
+{
+    for (const int first : {0, 5, 12, 17}) {
+        CheckEach({DeleteBars("three bars", first, first + 2, [&] {
+            for (const SystemLine* line : Part().CollectLines())
+                EXPECT_GT(line->GetColumns().size(), 1U) << first << ": " << Breaks();
+        })});
+    }
+}
+
+} // namespace
+} // namespace vx
