@@ -73,6 +73,15 @@ bool ArePiecesOfI(const SymbolResult& first, const SymbolResult& second)
            dot.rect.Center().x <= stroke.rect.right + stroke.rect.Height() / 4;
 }
 
+/// In coarse print the left end of its bow comes off.
+bool ArePiecesOfQuestionMark(const SymbolResult& end, const SymbolResult& mark)
+{
+    const CRect &a = end.rect, &b = mark.rect;
+    return mark.IsAccepted() && mark.Recognized == "?" && (end.IsRejected() || end.Recognized == "'") &&
+           b.left - a.right <= std::max(WidestGap, a.Width()) && a.top >= b.top && a.bottom < b.Center().y &&
+           2 * a.Width() <= b.Width();
+}
+
 /// Those of "zz" may be one stroke below two.
 void CutCommonStrokes(SymbolList& symbols)
 {
@@ -117,6 +126,10 @@ void JoinBrokenLetters(const CCharRecognizer& recognizer, SymbolList& symbols)
              ++next)
             if (ArePiecesOfI(symbols[i], symbols[next])) {
                 join(i, next, "i");
+                break;
+            }
+            else if (ArePiecesOfQuestionMark(symbols[i], symbols[next])) {
+                join(i, next, "?");
                 break;
             }
             else if (ArePiecesOfM(recognizer, symbols[i], symbols[next])) {

@@ -69,10 +69,13 @@ constexpr float GuessMin = 0.1F, GuessLead = 3; // of a guess; its lead is over 
 constexpr float SureMin = 0.9F;                 // of a letter that needs no dictionary
 constexpr float OtherLetterMin = 0.994F, OtherLetterRunnerMax = 0.3F; // to read another letter than we do
 constexpr double LeastCovered = 0.6;                                  // of the width of a character, by others
+constexpr float LeastOfOne = 0.05F;                                   // of a bare stroke that may be a one
 constexpr float SureStrokeMin = 0.5F;                                 // the bare strokes share their probability
 constexpr double WrongCutWidth = 0.85; // of the networks' box: our piece of a glyph has been cut too narrow
 constexpr double HeightOfDots = 0.27;  // of an umlaut, with the gap below them
-constexpr int WidestNeighbour = 100;   // pixels; how far back a dot looks for the character that it belongs to
+constexpr double HighestDot = 0.6;     // above its "i", by the height of the stroke
+constexpr double FootOfLetter = 0.6, FootOfDescending = 0.45; // of the height of a letter, where its lowest part begins
+constexpr int WidestNeighbour = 100; // pixels; how far back a dot looks for the character that it belongs to
 
 bool IsUsefulClass(int code) { return IsAlphanumeric(code) || NeuralClassText(code).FindAnyOf("!\"()+,-.:;?_") >= 0; }
 
@@ -146,12 +149,20 @@ float RivalOfOtherShape(const ComplexSymbolData& symbol)
     return rival != symbol.ranking.end() ? rival->probability : 0;
 }
 
+/// Whatever we read there, or could not read
+bool IsSureLetter(const ComplexSymbolData& symbol)
+{
+    return std::isalpha(uint8_t(NeuralClassText(symbol.ranking.front().code)[0])) != 0 &&
+           symbol.ranking.front().probability >= OtherLetterMin && RunnerUp(symbol) <= OtherLetterRunnerMax;
+}
+
 bool Overrules(const ComplexSymbolData& symbol, const SymbolResult& result)
 {
     const int code = symbol.ranking[0].code;
     const float first = symbol.ranking[0].probability;
     if (result.IsRejected())
-        return (TranslateLabel(result.Alternative.ToStdString()) == NeuralClassText(code) &&
+        return IsSureLetter(symbol) ||
+               (TranslateLabel(result.Alternative.ToStdString()) == NeuralClassText(code) &&
                 first > AlternativeMin.For(code)) ||
                (first > RejectedMin.For(code) && RivalOfOtherShape(symbol) < RejectedRunnerMax.For(code));
     return result.Group == SymbolGroup::Absorbing ||
@@ -169,16 +180,25 @@ bool IsSure(const ComplexSymbolData& symbol, const SymbolResult& result)
            (result.Recognized == withDots || ShapeOf(best.code) == ShapeOf(result.Recognized[0]));
 }
 
+/// A one has a flag, which the other bare strokes lack.
+bool IsNoOne(const ComplexSymbolData& symbol)
+{
+    const auto one =
+        std::find_if(symbol.ranking.begin(), symbol.ranking.end(), [](const trevakin::RankedSymbol& candidate) {
+            return candidate.code == trevakin::CodeOfCharacter('1');
+        });
+    return symbol.ranking.front().probability >= SureMin &&
+           (one == symbol.ranking.end() || one->probability < LeastOfOne);
+}
+
 /// Of a letter that stands by itself the networks know best. Only where letters touch do they see some that are not
 /// there.
 bool IsOtherLetter(const ComplexSymbolData& symbol, const SymbolResult& result)
 {
-    const int code = symbol.ranking.front().code;
-    const auto isLetter = [](char byte) { return std::isalpha(uint8_t(byte)) != 0; };
     return result.Group == SymbolGroup::Recognized && result.Recognized.GetLength() == 1 &&
-           isLetter(result.Recognized[0]) && isLetter(NeuralClassText(code)[0]) &&
-           ShapeOf(code) != ShapeOf(result.Recognized[0]) && symbol.ranking.front().probability >= OtherLetterMin &&
-           RunnerUp(symbol) <= OtherLetterRunnerMax && result.rect.Width() >= symbol.width - 1;
+           std::isalpha(uint8_t(result.Recognized[0])) != 0 && IsSureLetter(symbol) &&
+           ShapeOf(symbol.ranking.front().code) != ShapeOf(result.Recognized[0]) &&
+           result.rect.Width() >= symbol.width - 1;
 }
 
 /// Where it touches the next letter, a wide letter has been cut in the wrong place: an "N" is a piece of an "M".
@@ -209,11 +229,13 @@ bool IsLetterReadAsTriangle(const trevakin::RankedSymbol& best, const SymbolResu
 }
 
 /// As those of "V." and of a slanted "H.", which lie in the box of the letter. The comma of "y," stands only partly in
-/// it.
+/// it, and so does the full stop of "y.", which is higher than the foot of the letter.
 bool IsDotBelowArm(const SymbolResult& dot, const CRect& letter)
 {
     if (dot.Recognized == ",")
         return dot.rect.right >= letter.right && dot.rect.top > letter.Center().y;
+    if (dot.rect.Center().x >= letter.right && dot.rect.bottom > letter.Center().y)
+        return dot.Recognized == ".";
     return dot.Recognized == "." && dot.rect.Center().x > letter.Center().x &&
            dot.rect.bottom >= letter.bottom - dot.rect.Height() / 2;
 }
@@ -228,7 +250,8 @@ bool IsCoveredBySureLetters(const SymbolList& symbols, size_t index)
         if (isLigature && other.Recognized[0] == 'f')
             covered = -box.Width(); // "ff" may well look like an "f" and a "t"
         const int rows = std::min(box.bottom, other.rect.bottom) - std::max(box.top, other.rect.top);
-        if (other.isSure && 2 * rows > std::min(box.Height(), other.rect.Height()))
+        if (other.isSure && !IsDotBelowArm(symbols[index], other.rect) &&
+            2 * rows > std::min(box.Height(), other.rect.Height()))
             covered += std::max(0, std::min(box.right, other.rect.right) - std::max(box.left, other.rect.left));
     };
     for (size_t i = index; i-- > 0 && symbols[i].rect.left >= box.left - WidestNeighbour;)
@@ -287,7 +310,7 @@ public:
     void Merge(const ComplexSymbolData& symbol)
     {
         const trevakin::RankedSymbol& best = symbol.ranking.front();
-        if (HoldsMarkOfVerseAbove(symbol))
+        if (HoldsPartsOfTwoVerses(symbol))
             return;
         if (!FindCoveredResult(symbol)) {
             if (SymbolResult* const letter = FindDottedLetter(symbol)) {
@@ -331,19 +354,62 @@ public:
             result.Guess = CString(ShapeOf(best.code), 1);
         }
         result.isSure = IsSure(symbol, result);
+        if (result.isSure && result.Recognized == "1" && IsNoOne(symbol))
+            result.Recognized = "l";
         // We may have cut a glyph in the wrong place, or taken the dots of an umlaut for a part of the letter.
         const bool hasDotsInBox = HasTwoDots(symbol) && result.rect.Height() >= symbol.height - 1;
         if (result.isSure && (hasDotsInBox || result.rect.Width() < WrongCutWidth * symbol.width))
             result.rect = BoxWithoutDots(symbol);
         if (result.isSure && hasDotsInBox)
             AddUmlautDots(result.Recognized);
-        // A thin stem below the line is no more than a few nearly empty rows to us.
-        if (result.isSure && NeuralClassText(best.code).FindAnyOf("gjpqy") >= 0)
+        // A thin stem below the line and the foot of a "V" are no more than a few nearly empty rows to us.
+        if (result.isSure && NeuralClassText(best.code).FindAnyOf("gjpqyvV") >= 0)
             result.rect.bottom = std::max(result.rect.bottom, symbol.Bottom());
         model = result;
     }
 
 private:
+    static bool IsLetter(const SymbolResult& symbol)
+    {
+        return symbol.IsAccepted() && std::isalpha(uint8_t(symbol.Recognized[0])) != 0;
+    }
+
+    /// Whether there is such a character of ours in or beside the box of a symbol.
+    template <typename Test>
+    bool HasNear(const CRect& box, Test test) const
+    {
+        for (size_t i = current; i-- > 0 && symbols[i].rect.left >= box.left - WidestNeighbour;)
+            if (test(symbols[i]))
+                return true;
+        for (size_t i = current; i < symbols.size() && symbols[i].rect.left <= box.right; ++i)
+            if (test(symbols[i]))
+                return true;
+        return false;
+    }
+
+    /// Where verses stand close, the networks join what is one above the other.
+    bool HoldsPartsOfTwoVerses(const ComplexSymbolData& symbol) const
+    {
+        const CRect box = RectFromXYWH(symbol);
+        return HoldsMarkOfVerseAbove(symbol) || HoldsLetterOfVerseBelow(box) || HoldsLettersAboveEachOther(box);
+    }
+
+    bool HoldsLettersAboveEachOther(const CRect& box) const
+    {
+        const int highest = 3 * box.Height() / 4;
+        const auto isLetterWithin = [&](const SymbolResult& letter) {
+            return IsLetter(letter) && letter.rect.left >= box.left - 1 && letter.rect.right <= box.right + 1 &&
+                   3 * letter.rect.Height() > box.Height() && letter.rect.Height() <= highest;
+        };
+        return HasNear(box,
+                       [&](const SymbolResult& letter) {
+                           return isLetterWithin(letter) && std::abs(letter.rect.top - box.top) <= 1;
+                       }) &&
+               HasNear(box, [&](const SymbolResult& letter) {
+                   return isLetterWithin(letter) && std::abs(letter.rect.bottom - box.bottom) <= 1;
+               });
+    }
+
     /// A full stop or a small letter above a stroke looks like the dot of an "i" or a "j", but that is nearer.
     bool HoldsMarkOfVerseAbove(const ComplexSymbolData& symbol) const
     {
@@ -359,11 +425,28 @@ private:
             return isWithin(mark) && std::abs(mark.rect.top - box.top) <= 1 && 3 * gap > letter.rect.Height() &&
                    (isLetter || (mark.Recognized == "." && gap > 3 * mark.rect.Height()));
         };
-        return std::any_of(symbols.begin(), symbols.end(), [&](const SymbolResult& letter) {
+        return HasNear(box, [&](const SymbolResult& letter) {
             return isWithin(letter) && std::abs(letter.rect.bottom - box.bottom) <= 1 &&
-                   std::any_of(symbols.begin(), symbols.end(),
-                               [&](const SymbolResult& mark) { return isOfVerseAbove(mark, letter); });
+                   (letter.rect.top - box.top > HighestDot * letter.rect.Height() ||
+                    HasNear(box, [&](const SymbolResult& mark) { return isOfVerseAbove(mark, letter); }));
         });
+    }
+
+    /// Beside the foot of a letter nothing begins but a full stop or a comma, which end there.
+    bool HoldsLetterOfVerseBelow(const CRect& box) const
+    {
+        const auto isBeside = [&](const SymbolResult& letter) {
+            const CRect& left = letter.rect;
+            const bool isDescending = letter.Recognized.FindAnyOf("gjpqy") == 0;
+            const double foot = left.top + (isDescending ? FootOfDescending : FootOfLetter) * left.Height();
+            return IsLetter(letter) && left.Center().x < box.left && box.left - left.right <= left.Height() / 2 &&
+                   box.top > foot && box.top <= left.bottom && box.bottom > left.bottom + left.Height() / 2;
+        };
+        const auto isMark = [&](const SymbolResult& mark) {
+            return std::abs(mark.rect.top - box.top) <= 1 && mark.rect.left >= box.left - 1 &&
+                   mark.rect.right <= box.right + 1 && 2 * mark.rect.Height() < box.Height();
+        };
+        return HasNear(box, isMark) && HasNear(box, isBeside);
     }
 
     /// Without the dot that we have found above it, an "i" is a bare stroke to the networks.

@@ -315,13 +315,25 @@ void ReadSungOnes(CString& word)
             word = word.Left(i) + "l" + word.MidFrom(i + 1);
 }
 
+/// It is no word, but "I" is one. Between two hyphens stands the "l" of "wa-l-zer".
+void ReadLoneStroke(LineResult& words, size_t i)
+{
+    const auto isHyphen = [&](size_t other) { return other < words.size() && words[other].Recognized == "-"; };
+    if (words[i].Recognized == "l" || words[i].Recognized == "I")
+        words[i].Recognized = isHyphen(i - 1) && isHyphen(i + 1) ? "l" : "I";
+}
+
 /// No syllable is a mere consonant: where the letters of "Al" touch, they look like one.
 void ReadTouchingAl(LineResult& words, size_t i)
 {
-    const bool isBeforeHyphen = i + 1 < words.size() && words[i + 1].Recognized == "-";
-    for (const char* const read : {"M", "N", "AI", "A1"})
-        if ((isBeforeHyphen && words[i].Recognized == read) || words[i].Recognized.Find(CString(read) + "-") == 0)
-            words[i].Recognized = "Al" + words[i].Recognized.MidFrom(CString(read).GetLength());
+    static constexpr std::pair<const char*, const char*> Readings[] = {
+        {"M", "Al"}, {"N", "Al"}, {"AI", "Al"}, {"A1", "Al"}, {"d", "al"}};
+    const auto isHyphen = [&](size_t other) { return other < words.size() && words[other].Recognized == "-"; };
+    if (isHyphen(i - 1))
+        return;
+    for (const auto& [read, printed] : Readings)
+        if ((isHyphen(i + 1) && words[i].Recognized == read) || words[i].Recognized.Find(CString(read) + "-") == 0)
+            words[i].Recognized = printed + words[i].Recognized.MidFrom(CString(read).GetLength());
 }
 
 /// "A11" is the name of a chord only among others.
@@ -389,10 +401,9 @@ void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vecto
         };
         words.erase(std::remove_if(words.begin(), words.end(), isNoWord), words.end());
         CutOffFine(words);
-        for (SymbolResult& word : words) {
-            SimplifyTypography(word.Recognized);
-            if (word.Recognized == "l") // a stroke is no word, but "I" is one
-                word.Recognized = "I";
+        for (size_t i = 0; i < words.size(); ++i) {
+            SimplifyTypography(words[i].Recognized);
+            ReadLoneStroke(words, i);
         }
     }
     chordCount = symbols.options.suppressChordSymbols ? 0 : CountChordNames(lines) + symbols.guitarChords.GetCount();

@@ -136,6 +136,15 @@ bool IsLigatureBefore(const SymbolResult& figure, const SymbolResult& letter)
            letter.rect.left - figure.rect.right < letter.rect.Width() / 3;
 }
 
+/// Of three commas, the one that stands a little apart
+bool IsCommaBeforeMark(const SymbolList& symbols, size_t first)
+{
+    return first + 2 < symbols.size() && symbols[first + 2].Recognized == "," &&
+           symbols[first + 2].Line == symbols[first].Line &&
+           symbols[first + 2].rect.left - symbols[first + 1].rect.right <=
+               symbols[first + 1].rect.left - symbols[first].rect.right;
+}
+
 int Area(const CRect& rect) { return rect.Width() * rect.Height(); }
 
 void SortInReadingOrder(SymbolList& list)
@@ -337,7 +346,8 @@ void COcrLineAssembler::JoinQuotationMarks()
         SymbolResult& left = symbols[i];
         const SymbolResult& right = symbols[i + 1];
         const CRect &a = left.rect, &b = right.rect;
-        const bool areLow = left.Recognized == "," && right.Recognized == "," && b.left - a.right <= a.Width();
+        const bool areLow = left.Recognized == "," && right.Recognized == "," && b.left - a.right <= a.Width() &&
+                            !IsCommaBeforeMark(symbols, i);
         const bool areAlike = std::abs(a.top - b.top) <= 1 && std::abs(a.bottom - b.bottom) <= 1 &&
                               b.left - a.right <= std::min(a.Height(), 2 * std::max(a.Width(), b.Width()));
         if (left.Line != right.Line || !areAlike || (!areLow && (!isStroke(left) || !isStroke(right))) ||

@@ -56,6 +56,7 @@ private:
     bool AreWords(SymbolList::iterator first, const std::vector<SymbolList::iterator>& starts,
                   SymbolList::iterator end) const;
     void SplitWords(SymbolList::iterator first, SymbolList::iterator end, const std::vector<int>& sizes);
+    bool IsInsideWord(SymbolList::iterator first, SymbolList::iterator end) const;
     SymbolResult MakeWord(SymbolList::iterator first, SymbolList::iterator end) const;
     void NoteUnreadWord(SymbolList::iterator first, SymbolList::iterator end);
 

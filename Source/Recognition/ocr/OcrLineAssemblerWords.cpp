@@ -36,7 +36,8 @@ constexpr const char* WordSigns = "%&?!/=();:-_"; // each is a word even by itse
 constexpr double WidestNarrowGlyph = 0.55, NarrowestWideGlyph = 1.5;
 constexpr double HighestComma = 0.8, LowestLetter = 0.4;
 constexpr double LowestUnreadLetter = 0.6, HighestUnreadLetter = 1.8;
-constexpr double WidestFlat = 0.55;                                                         // of its height
+constexpr double WidestArm = 0.3;   // of a capital, by the width of the letter that it reaches over
+constexpr double WidestFlat = 0.55; // of its height
 constexpr double LowestStrokeInWord = 0.8, HighestSignInWord = 1.5, LowestRaisedSign = 0.3; // of its height
 
 constexpr double HighestExtender = 0.2;                    // of the height of small letters, above the baseline
@@ -201,9 +202,10 @@ bool HasMarkBeside(const CCharRecognizer& recognizer, const CRect& f, const CRec
 {
     const CRect room(f.right + 1, letter.top - letter.Height() / 2, letter.right, letter.top - 1);
     const auto hasInk = [&](int x) { return recognizer.CountReferenceInk({x, room.top, x + 1, room.bottom}) > 0; };
+    const auto isEmpty = [&](int y) { return recognizer.CountReferenceInk({room.left, y, room.right, y + 1}) == 0; };
     const bool belongsToNext = hasInk(room.right - 1) && hasInk(room.right); // the dot of an "i"
     return recognizer.CountReferenceInk(room) >= SmallestPoint * SmallestPoint && !belongsToNext &&
-           recognizer.CountReferenceInk({room.left, letter.top - 2, room.right, letter.top - 1}) == 0;
+           (isEmpty(letter.top - 2) || isEmpty(letter.top - 1));
 }
 
 /// An arm that touches the mark leaves open what it is, but few others stand there.
@@ -303,6 +305,12 @@ bool IsRaisedNumberBefore(Symbol start, Symbol symbol)
            std::any_of(start, symbol, isNumberOrPoint);
 }
 
+/// The one that opens a German phrase stands on the line, as close to the word before it as a comma.
+bool IsLowQuotationMark(Symbol mark, Symbol end)
+{
+    return ContainsAnyOf(*mark, "\"") && mark + 1 != end && mark->rect.top > mark[1].rect.Center().y;
+}
+
 double NarrowestSpaceBetween(const SymbolResult& before, const SymbolResult& symbol)
 {
     if (ContainsAnyOf(symbol, ":!?;,."))
@@ -370,7 +378,7 @@ void ReadOnesAmongLetters(CString& word)
 }
 
 /// Among digits "O" is a zero and a stroke a one; among letters a one is a stroke, and among capitals that is an "I".
-void ReadByCompany(CString& word)
+void ReadByCompany(CString& word, bool isInsideWord)
 {
     if (word.GetLength() < 2)
         return;
@@ -391,11 +399,16 @@ void ReadByCompany(CString& word)
         letters.begin(), letters.end(), [](QChar letter) { return letter.isLower() && letter != QLatin1Char('l'); });
     const bool isSyllable = CountCharacters(std::string(WithoutPunctuation(std::string_view(word))).c_str()) == 2 &&
                             QStringLiteral("AEOUÄÖÜ").contains(letters[0]); // as in "Al-len"
+    if (isInsideWord) {
+        if (word[0] == 'I')
+            word = "l" + word.MidFrom(1);
+        return;
+    }
     if (!hasSmallLetter && word.Find("ll") < 0 && !isSyllable)
         word.ReplaceChar('l', 'I');
     // No word begins with a small "l" before a consonant: "Ich", "I'll", but "l'amour".
     const char second = word[1] == '\'' ? word[2] : word[1];
-    if (word[0] == 'l' && std::string_view("bcdfgkmnpqrstvwxz").find(second) != std::string_view::npos)
+    if (word[0] == 'l' && std::string_view("bcdfgkmnpqrstvwx").find(second) != std::string_view::npos)
         word = "I" + word.MidFrom(1);
     if (word == "l'll")
         word = "I'll";
@@ -532,8 +545,13 @@ TextLineState COcrLineAssembler::LineAround(size_t index) const
 
     // How high small and tall letters are, as far as a neighbour tells
     const auto heightOf = [&](const char* letters) {
-        const CRect *const left = find(-1, letters), *const right = find(1, letters);
-        return left != nullptr ? left->Height() : right != nullptr ? right->Height() : 0;
+        // An "a" that nobody is sure of may still hold the dots above it, or be a quotation mark.
+        for (const bool mustBeSure : {true, false})
+            for (const int step : {-1, 1})
+                for (size_t other = index + size_t(step); isNear(other); other += size_t(step))
+                    if (IsOneOf(symbols[other], letters) && (symbols[other].isSure || !mustBeSure))
+                        return symbols[other].rect.Height();
+        return 0;
     };
     const int round = heightOf(RoundAndSmall), flat = heightOf(FlatAndSmall);
     const int small = round > 0 ? round : flat;
@@ -640,7 +658,10 @@ void COcrLineAssembler::ReadMarkAbove(const TextLineState& line, size_t index)
         return;
     }
     const MarkAbove mark = recognizer.MarkAboveLetter(letter);
-    if (f != nullptr && mark.kind == MarkAbove::Circumflex) // which the arm looks like
+    const bool isArmOfF = f != nullptr && mark.kind == MarkAbove::Circumflex;
+    const bool isArmOfCapital = index > 0 && IsOneOf(symbols[index - 1], "FTVWY") && mark.place < WidestArm &&
+                                symbols[index - 1].rect.right > letter.left;
+    if (isArmOfF || isArmOfCapital) // which look like accents
         return;
     const auto row = std::find_if(std::begin(MarkedLetters), std::end(MarkedLetters), [&](const MarkedLetter& each) {
         return each.letter == symbol.Recognized[0] && each.mark == mark.kind && mark.place >= each.from &&
@@ -720,7 +741,8 @@ void COcrLineAssembler::SplitWords(Symbol first, Symbol end, const std::vector<i
     };
     for (Symbol symbol = first + 1; symbol != end; ++symbol) {
         const double gap = double(symbol->rect.left - before->rect.right) / sizes[size_t(symbol - symbols.begin())];
-        const bool isNewWord = IsBehindPunctuation(start, *before, symbol) || IsRaisedNumberBefore(start, symbol);
+        const bool isNewWord = IsBehindPunctuation(start, *before, symbol) || IsRaisedNumberBefore(start, symbol) ||
+                               IsLowQuotationMark(symbol, end);
         double narrowest =
             IsClosingMark(symbol, end) ? NarrowestSpaceBeforeSign : NarrowestSpaceBetween(*before, *symbol);
         if (IsOneOf(*before, "1lI") && IsOneOf(*symbol, "1lI") && std::any_of(start, symbol, IsFigure)) // far apart
@@ -753,11 +775,21 @@ void COcrLineAssembler::NoteUnreadWord(Symbol first, Symbol end)
         results.unreadWords.push_back(word);
 }
 
+/// Behind a small letter and a hyphen, unless that is the dash before a single letter, as in "and - I".
+bool COcrLineAssembler::IsInsideWord(Symbol first, Symbol end) const
+{
+    const auto isHyphen = [&](Symbol symbol) {
+        return symbol != symbols.end() && symbol->Line == first->Line && symbol->Recognized == "-";
+    };
+    return first - symbols.begin() > 1 && isHyphen(first - 1) && IsSmallLetter(first[-2].Recognized[0]) &&
+           (end - first > 1 || isHyphen(end));
+}
+
 SymbolResult COcrLineAssembler::MakeWord(Symbol first, Symbol end) const
 {
     SymbolResult word = JoinWord(LineOf(*first), first, end);
     if (!word.IsRejected()) {
-        ReadByCompany(word.Recognized);
+        ReadByCompany(word.Recognized, IsInsideWord(first, end));
         if (HoldsJoinedOe(first, end))
             JoinOe(word.Recognized);
     }

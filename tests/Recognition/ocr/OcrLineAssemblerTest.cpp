@@ -55,6 +55,8 @@ TEST(OcrLineAssembler, CorrectsCharactersByTheirLineAndCutsWords)
         {"bril - liant pal", "bri1 - liant pa1", "bril - liant pal|"},
         {"been.As we", "been.As we", "been. As we|"},
         {"sang, ,,du bist", "sang, ,,du bist", "sang, \"du bist|"},
+        {"sang,,,du bist", "sang,,,du bist", "sang, \"du bist|"}, // the mark stands as close as the comma
+        {"sa - lzt", "sa - Izt", "sa - lzt|"},
         {"Op.9 of Corn", "op.9 of corn", "Op.9 of Corn|"},
         {"the wide ocean", "the *ide oc*an", "the @ide oc@an|"},
         {"he's ''No, no,'' one", "he's '*No, no,'' one", "he's \"No, no,\" one|"}, // straight quotation marks
@@ -226,6 +228,32 @@ TEST(OcrLineAssembler, AnApostropheAboveAPointIsAnotherSign)
         COcrLineAssembler(recognizer).Run();
         EXPECT_EQ(TextOf(recognizer.results), height == 18 ? "man!|" : "man:|");
     }
+}
+
+TEST(OcrLineAssembler, TheBowOfAQuestionMarkMayHaveLostItsEnd)
+{
+    CCharRecognizer recognizer;
+    SymbolList& symbols = recognizer.results.symbols;
+    SetLine(symbols, "Wind", "wind", {50, 100});
+    const int right = symbols.back().rect.right;
+    symbols.push_back({{right + 2, 71, right + 4, 77}, "*", {}, SymbolGroup::Rejected});
+    symbols.push_back({{right + 5, 70, right + 14, 100}, "?", {}, SymbolGroup::Recognized});
+    COcrLineAssembler(recognizer).Run();
+    EXPECT_EQ(TextOf(recognizer.results), "Wind?|");
+}
+
+/// The first "a" has not yet lost the dots above it, which make it as tall as a capital.
+TEST(OcrLineAssembler, ALetterIsMeasuredByThoseThatAreSure)
+{
+    CCharRecognizer recognizer;
+    SymbolList& symbols = recognizer.results.symbols;
+    SetLine(symbols, "so wahr man", "so wahr man", {50, 100});
+    for (SymbolResult& symbol : symbols)
+        symbol.isSure = true;
+    symbols[3].rect.top = 71;
+    symbols[3].isSure = false;
+    COcrLineAssembler(recognizer).Run();
+    EXPECT_EQ(TextOf(recognizer.results), "so wahr man|");
 }
 
 TEST(OcrLineAssembler, AnOIsNoCapitalD)
@@ -517,6 +545,16 @@ TEST(NeuralOverlay, ACommaBelowTheArmOfALetterIsNoPieceOfIt)
     EXPECT_STREQ(symbols.back().Recognized, ",");
 }
 
+TEST(NeuralOverlay, AFullStopBelowTheArmOfALetterStays)
+{
+    SymbolList symbols;
+    SetLine(symbols, "y", "y", {50, 100});
+    symbols[0].isSure = true;
+    symbols.push_back({{67, 96, 71, 100}, ".", {}, SymbolGroup::Recognized});
+    RemoveStrayPunctuation(symbols);
+    EXPECT_EQ(symbols.size(), 2u);
+}
+
 TEST(NeuralOverlay, LettersThatTouchReplaceWhatWasReadForThem)
 {
     SymbolList symbols{{{50, 80, 75, 100}, "m", {}, SymbolGroup::Recognized}};
@@ -576,6 +614,33 @@ TEST(NeuralOverlay, ALetterAboveTheNextVerseIsNoDotOfIt)
     MergeNeuralSymbols(symbols, {std::make_shared<trevakin::ComplexSymbolData>(letter)});
     ASSERT_EQ(symbols.size(), 2u);
     EXPECT_EQ(symbols[1].Recognized, "J");
+}
+
+/// Of two verses that stand close
+TEST(NeuralOverlay, WhatStandsAboveEachOtherIsNotOneLetter)
+{
+    const struct
+    {
+        SymbolList symbols;
+        XYWHRect box;
+        char character;
+    } cases[] = {
+        {{{{50, 70, 60, 100}, "l", {}, 1}, {{60, 120, 70, 150}, "l", {}, 1}, {{62, 97, 68, 106}, ",", {}, 1}},
+         {60, 97, 10, 53},
+         'i'},
+        {{{{50, 80, 66, 100}, "n", {}, 1}, {{68, 112, 78, 116}, "*", {}, -1}, {{70, 96, 74, 100}, ".", {}, 1}},
+         {68, 96, 10, 20},
+         ':'},
+        {{{{50, 70, 70, 100}, "p", {}, 1}, {{52, 104, 72, 124}, "a", {}, 1}}, {50, 70, 22, 54}, 'g'},
+    };
+    for (const auto& test : cases) {
+        SymbolList symbols = test.symbols;
+        const trevakin::ComplexSymbolData letter{test.box, {{trevakin::CodeOfCharacter(test.character), 0.99F}}};
+        MergeNeuralSymbols(symbols, {std::make_shared<trevakin::ComplexSymbolData>(letter)});
+        ASSERT_EQ(symbols.size(), test.symbols.size()) << test.character;
+        for (size_t i = 0; i < symbols.size(); ++i)
+            EXPECT_EQ(symbols[i].Recognized, test.symbols[i].Recognized) << test.character;
+    }
 }
 
 TEST(NeuralOverlay, ADashWithinALetterIsItsDot)
