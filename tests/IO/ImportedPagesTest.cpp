@@ -846,11 +846,11 @@ protected:
         return measures;
     }
 
-    void TransposeByOctave()
+    void TransposeByOctave(int semitones = 12)
     {
         TransposeOptions options;
         options.changeKind = TransposeOptions::Pitch;
-        options.semitones = 12;
+        options.semitones = semitones;
         Transpose(options);
     }
 
@@ -941,6 +941,29 @@ TEST_F(TransposedPages, LookAsIfTheMusicHadBeenWrittenSo)
 
     document.GetHistory().Undo();
     EXPECT_TRUE(Store() == before);
+}
+
+TEST_F(TransposedPages, ATupletStaysOnItsSideAndNearItsNotes)
+{
+    const auto music = [](const Text& pitch) {
+        const auto note = [&](const Text& ends) { return Note(pitch, 2, "eighth", Triplet() + ends); };
+        return Start(6) + note(Notations(Tag("tuplet type='start' placement='above'"))) + note("") +
+               note(Notations(Tag("tuplet type='stop'")));
+    };
+    const auto findHeight = [](const CPart& part) {
+        return LayoutValues(part).Of<TupletHeightSetting>().GetRows().at(0).value;
+    };
+    Import({music("D5")});
+    CScoreDocument written;
+    CEditTransaction building(written, nullptr);
+    ASSERT_TRUE(MusicXMLImporter(written.GetScore(), progress).Import(building, MakeFile(Score({{music("D6")}}))));
+    const int32_t high = findHeight(*written.GetScore().GetParts().front());
+    const int32_t low = findHeight(Part());
+    ASSERT_GT(high, low + Steps(4));
+    TransposeByOctave();
+    EXPECT_EQ(findHeight(Part()), high);
+    TransposeByOctave(-12);
+    EXPECT_EQ(findHeight(Part()), low);
 }
 
 TEST_F(TransposedPages, KeepOneOfTwoSlursBelowTheOtherVoice)

@@ -7,6 +7,7 @@
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/SharedDynamics.h"
@@ -259,9 +260,9 @@ struct LayoutRenewal::FreshLayout
 
 namespace {
 
-/// Calls the function with each dynamic sign, slur and beam of two staves, and with whether it lies below when it has a
-/// side of its own. A slur that lies where it would anyway may change sides with its notes, but not among other voices:
-/// there its neighbours decide, too.
+/// Calls the function with each dynamic sign, slur, tuplet and beam of two staves, and with whether it lies below when
+/// it has a side of its own. A slur or a tuplet that lies where it would anyway may change sides with its notes, but no
+/// slur among other voices: there its neighbours decide, too.
 void ForEachSide(const CPart& part, const std::function<void(const CScoreObject&, std::optional<bool>)>& function)
 {
     for (const auto& staff : part.GetSystemManager().GetStaves()) {
@@ -276,8 +277,14 @@ void ForEachSide(const CPart& part, const std::function<void(const CScoreObject&
                 function(*spanner, IsBelowStaff(spanner->GetBasePitch()));
             if (const auto* beam = dynamic_cast<const CBeamChunkData*>(spanner.get()))
                 function(*beam, FindSideOfBothStaves(*beam));
+            if (spanner->GetCovered().empty())
+                continue;
+            if (const auto* tuplet = dynamic_cast<const CTupletChunkData*>(spanner.get())) {
+                const bool isOwn = tuplet->IsBelow() != HasMostStemsDown(*tuplet);
+                function(*tuplet, isOwn ? std::optional(tuplet->IsBelow()) : std::nullopt);
+            }
             const auto* slur = dynamic_cast<const CSlurChunkData*>(spanner.get());
-            if (slur == nullptr || slur->GetCovered().empty())
+            if (slur == nullptr)
                 continue;
             const bool isOwn =
                 SharesMeasure(slur->GetStemAt(CSlurChunkData::Start)) || slur->IsBelow() != SlurLiesBelow(*slur, {});

@@ -217,12 +217,10 @@ private:
     {
         const CScoreDocument& document = staff.GetPart().GetScore()->GetDocument();
         const bool hasLine = document.GetPageInt(setting::TupletBracket) != setting::NoBracket;
-        int downwards = 0;
-        for (const CDurationChunk* chunk : tuplet.GetCovered())
-            downwards += !chunk->HoldsNotes() ? 0 : chunk->IsStemDown() ? 1 : -1;
         const auto told = sides.find(&tuplet);
-        const bool below =
-            told != sides.end() ? told->second : downwards > 0 && !IsSung(*tuplet.GetCovered().front()->GetMeasure());
+        const bool below = told != sides.end()
+                               ? told->second
+                               : HasMostStemsDown(tuplet) && !IsSung(*tuplet.GetCovered().front()->GetMeasure());
         const int32_t outwards = below ? -1 : 1;
         const int32_t height = obstacles.Find(tuplet).On(below) + outwards * Steps(hasLine ? 2.5 : 0.5);
         tuplet.SetParam(CTupletChunkData::StartHeight, height);
@@ -674,6 +672,14 @@ void CentreBeamsOnPages(CPart& part, const SymbolSides& sides)
     CentreBeamsBetweenStaves(beams, obstacles);
     PlaceAroundStaves(manager, lines, sides);
     former.Of<MeasureParamSetting>().Restore();
+}
+
+bool HasMostStemsDown(const CTupletChunkData& tuplet)
+{
+    int downwards = 0;
+    for (const CDurationChunk* chunk : tuplet.GetCovered())
+        downwards += !chunk->HoldsNotes() ? 0 : chunk->IsStemDown() ? 1 : -1;
+    return downwards > 0;
 }
 
 bool IsUnderEnding(const CSystem& bar)

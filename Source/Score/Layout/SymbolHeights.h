@@ -4,6 +4,8 @@
 
 namespace vx {
 
+class CTupletChunkData;
+
 /// The last step of LayOutNewMusic, for a part that is paginated and spaced: gives beams, tuplets, slurs, signs and
 /// lyrics their heights, and each staff of each line the spaces that all this needs. Paginate again afterwards.
 void PlaceSymbolHeights(CPart& part, const SymbolSides& sides);
@@ -11,6 +13,9 @@ void PlaceSymbolHeights(CPart& part, const SymbolSides& sides);
 /// Puts the beams that lead from one staff to another halfway between the two, as these stand on the filled pages, and
 /// the signs beside them again. The staves keep their spaces.
 void CentreBeamsOnPages(CPart& part, const SymbolSides& sides);
+
+/// Whether a tuplet usually lies below its notes. Over words it never does.
+bool HasMostStemsDown(const CTupletChunkData& tuplet);
 
 /// Whether the bracket of an ending runs over the bar. One that is never closed stands only over its first bar.
 bool IsUnderEnding(const CSystem& bar);
