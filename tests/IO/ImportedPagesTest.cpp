@@ -11,6 +11,8 @@
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Signs/ExpressionChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
@@ -50,6 +52,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <functional>
 #include <iterator>
 #include <string>
 
@@ -991,8 +994,8 @@ TEST_F(TransposedPages, KeepSignsWhereTheUserHasPutThemUnlessNotesReachThem)
 {
     Import(MusicInOctave(5));
     const int32_t usual = DynamicOf(1).GetPitch();
-    const int32_t farBelow = usual - 8 * HeightOfStep;
-    DynamicOf(1).SetPitch(farBelow);
+    const int32_t below = usual - 3 * HeightOfStep;
+    DynamicOf(1).SetPitch(below);
     DynamicOf(2).SetPitch(HeightAt(14));
     CEditTransaction building(document, nullptr);
     const auto addText = [&](int bar, int32_t height) -> const CTextChunk& {
@@ -1007,8 +1010,52 @@ TEST_F(TransposedPages, KeepSignsWhereTheUserHasPutThemUnlessNotesReachThem)
     TransposeByOctave();
     EXPECT_GT(over.GetPitch(), HeightAt(20));
     EXPECT_EQ(under.GetPitch(), HeightAt(-8));
-    EXPECT_EQ(DynamicOf(1).GetPitch(), farBelow);
+    EXPECT_EQ(DynamicOf(1).GetPitch(), below);
     EXPECT_GT(DynamicOf(2).GetPitch(), HeightAt(14));
+}
+
+TEST_F(TransposedPages, WhatStandsBetweenTwoHandsGivesWayToTheLowerOne)
+{
+    Import(MusicInOctave(5));
+    Part().Paginate(false);
+    CEditTransaction& building = document.GetTransaction();
+    /// The height that a place over the bottom line of the lower staff has, as seen from the upper one.
+    const auto asSeenFromAbove = [&](int bar, int32_t height) {
+        const SystemLine& line = *Part().FindSystemLineOfBar(*Part().GetSystemManager().GetSystem(bar));
+        const StaffLine& upper = *line.GetStaffLines().front();
+        const StaffLine& lower = *line.GetStaffLines().back();
+        return height - (line.GetStaffLineY(lower) - line.GetStaffLineY(upper)) * Steps(2) / upper.GetStaffSpace();
+    };
+    std::vector<std::function<int32_t()>> heights; // of what stands in bar 1 and those after it
+    const auto measure = [&]() -> CMeasure& {
+        return *Part().GetSystemManager().GetSystem(static_cast<int>(heights.size()) + 1)->GetMeasure(0);
+    };
+    const auto put = [&](CMeasureSimplePosChunk& mark) {
+        mark.SetPitch(asSeenFromAbove(static_cast<int>(heights.size()) + 1, HeightAt(13)));
+        heights.emplace_back([&mark] { return mark.GetPitch(); });
+    };
+    put(InsertDynamic(building, measure(), CDynaSymbolChunk::Ff, MeasureWidth / 16));
+    CExpressionChunk& expression = InsertExpression(building, measure(), MeasureWidth / 16);
+    expression.SetNameWithUndo(building, "dolce");
+    put(expression);
+    CTextChunk& text = *CTextChunk::Insert(building, measure(), MeasureWidth / 16);
+    text.SetTextDataWithUndo(building, TextData("dolce", CETextStyleMgr::DefaultStyle));
+    put(text);
+    for (const RecordTag tag : {tags::Hairpin, tags::Accelerando}) {
+        CLongChunkData& line = *CLongChunkData::CreateWithUndo(building, tag, 0, {&measure(), MeasureWidth / 16},
+                                                               {&measure(), MeasureWidth / 2});
+        line.SetBasePitch(asSeenFromAbove(static_cast<int>(heights.size()) + 1, HeightAt(13)));
+        heights.emplace_back([&line] { return line.GetBasePitch(); });
+    }
+    const std::vector<uint8_t> before = Store();
+    TransposeByOctave();
+    for (int bar = 1; bar <= static_cast<int>(heights.size()); ++bar) {
+        const CMeasure& leftHand = *Part().GetSystemManager().GetSystem(bar)->GetMeasure(1);
+        const int32_t top = ExtentOf(*leftHand.CollectVerticalEvents().front()->CollectStems().front()).top;
+        EXPECT_GT(heights[bar - 1](), asSeenFromAbove(bar, top)) << "in bar " << bar;
+    }
+    document.GetHistory().Undo();
+    EXPECT_TRUE(Store() == before);
 }
 
 TEST_F(TransposedPages, TheFirstBarOfALineDoesNotPayForALongerKeySignatureAlone)
@@ -1175,8 +1222,8 @@ TEST_F(ImportedPages, SignsFollowTheStemsThatAreTurned)
         return staff.GetMeasure(index)->CollectVerticalEvents()[0]->CollectStems()[0];
     };
     const int32_t usual = dynamicOf(0).GetPitch();
-    const int32_t farBelow = usual - 10 * HeightOfStep;
-    dynamicOf(2).SetPitch(farBelow);
+    const int32_t below = usual - 10 * HeightOfStep;
+    dynamicOf(2).SetPitch(below);
     ASSERT_TRUE(slurLiesBelow(1) && firstStem(1)->GetArticulations().HasMarkBelow());
     const std::vector<uint8_t> before = Store();
     {
@@ -1192,7 +1239,7 @@ TEST_F(ImportedPages, SignsFollowTheStemsThatAreTurned)
     EXPECT_FALSE(firstStem(1)->GetArticulations().HasMarkBelow());
     EXPECT_EQ(dynamicOf(0).GetPitch(), usual);
     EXPECT_LT(dynamicOf(1).GetPitch(), usual);
-    EXPECT_EQ(dynamicOf(2).GetPitch(), farBelow);
+    EXPECT_EQ(dynamicOf(2).GetPitch(), below);
     document.GetHistory().Undo();
     EXPECT_TRUE(Store() == before);
 }

@@ -13,6 +13,7 @@
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Layout/BeamPlacement.h"
 #include "Score/Layout/LayoutValues.h"
+#include "Score/Layout/LooseSigns.h"
 #include "Score/Layout/NoteExtents.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SignsAtHeads.h"
@@ -84,147 +85,6 @@ bool IsBelowStaff(int32_t height)
     const int32_t staff = height & HeightFlags;
     return staff == HeightFromStaffBelow || (staff == HeightFromOwnStaff && height < HeightAt(4));
 }
-
-/// Returns how far notes and slurs reach between two positions.
-Extent FindMusic(const CMeasure& measure, int32_t from, int32_t to)
-{
-    Extent music = ExtentOfLines(measure);
-    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
-        for (const CDurationChunk* chunk : event->CollectVoices()) {
-            if (event->GetPosition() >= from && event->GetPosition() <= to && !chunk->IsHidden())
-                music.Unite(ExtentOf(*chunk));
-        }
-    }
-    ForEachPointOfSlurs(measure, [&](int32_t x, int32_t height) {
-        const int32_t position = measure.PositionOfX(x);
-        if (position >= from && position <= to && (height & HeightFlags) == HeightFromOwnStaff)
-            music.Unite({height, height});
-    });
-    return music;
-}
-
-/// Returns how far the notes and slurs beside a text, and the signs between these and it, reach towards it.
-int32_t FindReach(const CTextChunk& text, int32_t width, bool below, const std::set<int32_t>& signsBetween)
-{
-    constexpr int32_t HeightOfSign = Steps(4);
-    const CMeasure& measure = *text.GetMeasure();
-    const int32_t from = text.GetPosition() - measure.GetLayoutClearance();
-    const int32_t to = text.GetPosition() + StaffObstacles::AsPositions(measure, width);
-    Extent notes = FindMusic(measure, from, to);
-    // A word may go on over the notes of the next bar.
-    const CMeasure* next = measure.GetNextSystemMeasure();
-    if (to > MeasureWidth && next != nullptr && !OpensLine(next->GetSystem())) {
-        const auto beyond = static_cast<int32_t>(int64_t{to - MeasureWidth} * measure.GetContentWidth() / MeasureWidth);
-        notes.Unite(FindMusic(*next, 0, StaffObstacles::AsPositions(*next, beyond - next->GetContentLeft())));
-    }
-    int32_t reach = notes.On(below);
-    for (const auto& sign : measure.GetChunks()) {
-        if (signsBetween.count(sign->GetId()) != 0)
-            reach = below ? std::min(reach, sign->GetPitch() - HeightOfSign)
-                          : std::max(reach, sign->GetPitch() + HeightOfSign);
-    }
-    return reach;
-}
-
-/// Returns the ids of the signs that stand between the text and the staff.
-std::set<int32_t> FindSignsBetween(const CTextChunk& text)
-{
-    const CMeasure& measure = *text.GetMeasure();
-    const bool below = IsBelowStaff(text.GetPitch());
-    const int32_t near = StaffObstacles::AsPositions(measure, 8 * measure.GetRowLineSpacing());
-    std::set<int32_t> ids;
-    for (const auto& sign : measure.GetChunks()) {
-        const bool isSign =
-            sign->tag == tags::TempoSymbol || sign->tag == tags::TempoMark || sign->tag == tags::Dynamic;
-        const bool isBetween = IsBelowStaff(sign->GetPitch()) == below &&
-                               (below ? sign->GetPitch() > text.GetPitch() : sign->GetPitch() < text.GetPitch());
-        if (isSign && isBetween && !sign->IsHidden() && std::abs(sign->GetPosition() - text.GetPosition()) < near)
-            ids.insert(sign->GetId());
-    }
-    return ids;
-}
-
-/// Calls the function with each text beside a staff.
-void ForEachTextAtNotes(const CPart& part, const std::function<void(CTextChunk&)>& function)
-{
-    for (const auto& staff : part.GetSystemManager().GetStaves()) {
-        for (const CMeasure* measure : staff->GetMeasures()) {
-            for (const auto& chunk : measure->GetChunks()) {
-                auto* text = dynamic_cast<CTextChunk*>(chunk.get());
-                if (text != nullptr && !text->IsHidden() && !text->StandsInHeader())
-                    function(*text);
-            }
-        }
-    }
-}
-
-/// The program places no texts, but those that are reached by notes, or by signs that give way to notes, move on.
-class TextsAtNotes
-{
-public:
-    TextsAtNotes(const CPart& part, const SignsAtHeads& atHeads)
-    {
-        ForEachTextAtNotes(part, [&](const CTextChunk& text) {
-            if (atHeads.HasFingering(text.GetId()))
-                return;
-            const std::set<int32_t> signs = FindSignsBetween(text);
-            texts[text.GetId()] = {
-                signs, FindReach(text, MakeDrawer(text).GetMaxLineWidth(), IsBelowStaff(text.GetPitch()), signs)};
-        });
-    }
-
-    void GiveWay(const CPart& part) const
-    {
-        ForEachTextAtNotes(part, [&](CTextChunk& text) {
-            const auto before = texts.find(text.GetId());
-            if (before == texts.end())
-                return;
-            const CTextDataDrawer drawer = MakeDrawer(text);
-            const bool below = IsBelowStaff(text.GetPitch());
-            const int outwards = below ? -1 : 1;
-            const int32_t height = drawer.GetHeight() * Steps(2) / text.GetMeasure()->GetRowLineSpacing();
-            const int32_t edge = text.GetPitch() - (below ? 0 : height);
-            const int32_t reach = FindReach(text, drawer.GetMaxLineWidth(), below, before->second.signs);
-            const int32_t growth = outwards * (reach - before->second.reach);
-            const int32_t lacking = outwards * (reach - edge) + GapBetweenSigns;
-            const int32_t formerHeight = text.GetPitch();
-            text.SetPitch(formerHeight + outwards * std::max(std::min(growth, lacking), 0));
-            if (!below && text.GetPitch() != formerHeight)
-                LiftTemposOver(text, formerHeight, drawer.GetMaxLineWidth(), before->second.signs);
-        });
-    }
-
-private:
-    /// The speed that stands over a text goes up with it.
-    static void LiftTemposOver(const CTextChunk& text, int32_t formerHeight, int32_t width,
-                               const std::set<int32_t>& signsBetween)
-    {
-        const CMeasure& measure = *text.GetMeasure();
-        const int32_t end = text.GetPosition() + StaffObstacles::AsPositions(measure, width);
-        for (const auto& sign : measure.GetChunks()) {
-            const bool isTempo = (sign->tag == tags::TempoMark || sign->tag == tags::TempoSymbol) &&
-                                 signsBetween.count(sign->GetId()) == 0;
-            if (isTempo && sign->GetPitch() >= formerHeight && sign->GetPosition() < end)
-                static_cast<CMeasureSimplePosChunk&>(*sign).SetPitch(
-                    std::max(sign->GetPitch(), std::min(sign->GetPitch() + text.GetPitch() - formerHeight,
-                                                        text.GetPitch() + GapBetweenSigns)));
-        }
-    }
-
-    struct Before
-    {
-        std::set<int32_t> signs; ///< the ids of those between the text and the staff
-        int32_t reach;
-    };
-
-    static CTextDataDrawer MakeDrawer(const CTextChunk& text)
-    {
-        constexpr double InLayoutUnits = 100;
-        return {text.GetTextData(), text.GetMeasure()->GetScore().textStyles, InLayoutUnits};
-    }
-
-    std::map<int32_t, Before> texts; ///< by their ids
-};
 
 std::vector<size_t> CountLinesOfPages(const CPart& part)
 {
@@ -483,10 +343,10 @@ void MoveTogether(const LayoutValues& kept, const LayoutValues& needed, int firs
 
 struct LayoutRenewal::LayoutBefore
 {
-    explicit LayoutBefore(const CPart& part) : atHeads(part), texts(part, atHeads) {}
+    explicit LayoutBefore(const CPart& part) : atHeads(part), looseSigns(part, atHeads) {}
 
     const SignsAtHeads atHeads;
-    const TextsAtNotes texts;
+    const LooseSigns looseSigns;
     std::optional<PlacesOfTitles> titles;
     std::map<int32_t, std::optional<bool>> sides; ///< by the ids of the signs
     ForEachLayoutSetting<NeededBefore> tables;
@@ -494,12 +354,12 @@ struct LayoutRenewal::LayoutBefore
     std::vector<double> roomsOfBars; ///< for their notes
 };
 
-LayoutRenewal::LayoutRenewal(CPart& part)
-    : part(part), formerPaper(part.pageSetup.GetPageFormat(0)), before(new LayoutBefore(part))
+LayoutRenewal::LayoutRenewal(CPart& part) : part(part), formerPaper(part.pageSetup.GetPageFormat(0))
 {
+    part.Paginate(false);
+    before = std::make_unique<LayoutBefore>(part);
     ForEachSide(
         part, [&](const CScoreObject& sign, std::optional<bool> below) { before->sides.emplace(sign.GetId(), below); });
-    part.Paginate(false);
     const FreshLayout fresh(part, FindSides(), before->atHeads);
     const LayoutValues placed(part);
     std::apply([&](auto&... table) { (table.Note(fresh, placed, before->atHeads), ...); }, before->tables);
@@ -622,8 +482,9 @@ void LayoutRenewal::KeepLinesOnPages(const FreshLayout& fresh) const
 
 void LayoutRenewal::Finish(CEditTransaction& transaction, const FreshLayout& fresh)
 {
+    part.Paginate(false);
+    before->looseSigns.GiveWay(part);
     fresh.sharedDynamics.Follow();
-    before->texts.GiveWay(part);
     fresh.former.MakeUndoable(transaction);
     part.Paginate(false);
     before->titles->PutBack(transaction, part);

@@ -70,7 +70,7 @@ void LayoutValues::AddSpanner(CLongChunkData& spanner)
         Add<SpannerPropertySetting>(spanner, CTieChunkData::Below);
     if (spanner.tag == tags::Hairpin)
         Add<SpannerPropertySetting>(spanner, CHairpinChunkData::Opening);
-    if (spanner.tag == tags::Hairpin || spanner.tag == tags::Crescendo || spanner.tag == tags::Trill)
+    if (spanner.IsMeasureAnchored())
         Add<SpannerHeightSetting>(spanner, 0);
 }
 
