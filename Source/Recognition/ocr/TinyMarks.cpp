@@ -44,8 +44,13 @@ bool HasDotBelow(const CCharRecognizer& recognizer, const CRect& stroke, int bas
 /// by itself.
 CRect FindTinyPoint(const CCharRecognizer& recognizer, const CRect& letter)
 {
-    const CRect room(letter.right + 1, letter.bottom - LargestTinyPoint - 1, letter.right + letter.Height() / 2,
-                     letter.bottom + 1);
+    CRect room(letter.right + 1, letter.bottom - LargestTinyPoint - 1, letter.right + letter.Height() / 2,
+               letter.bottom + 1);
+    const auto endsInPoint = [&] {
+        return recognizer.CountReferenceInk({room.right - 1, room.top, room.right, room.bottom}) > 0;
+    };
+    for (int i = 0; i < LargestTinyPoint && endsInPoint(); ++i)
+        ++room.right;
     const int ink = recognizer.CountReferenceInk(room);
     if (ink < SmallestPoint * SmallestPoint || ink > LargestTinyPoint * LargestTinyPoint)
         return {};

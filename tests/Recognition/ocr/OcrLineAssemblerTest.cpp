@@ -113,13 +113,13 @@ TEST(OcrLineAssembler, ReadsPunctuationThatIsHardlyMoreThanASpeck)
             *side /= 2; // small print
         symbol.countBlack = 1;
     }
-    const int pointLeft = symbols[4].rect.right + 2, strokeLeft = symbols.back().rect.right + 3;
+    const int pointLeft = symbols[4].rect.right + 3, strokeLeft = symbols.back().rect.right + 3;
     symbols.push_back({{strokeLeft, 35, strokeLeft + 3, 44}, "l", {}, SymbolGroup::Recognized});
     symbols.back().countBlack = 1;
-    for (int x = 0; x < 2; ++x)
+    for (int x = 0; x < 3; ++x)
         for (int y = 48; y < 50; ++y) {
             page.SetPixel(pointLeft + x, y, true);
-            page.SetPixel(strokeLeft + x, y, true);
+            page.SetPixel(strokeLeft + std::min(x, 1), y, true);
         }
     COcrLineAssembler(recognizer).Run();
     EXPECT_EQ(TextOf(recognizer.results), "'en on. ma!|");
