@@ -4,6 +4,7 @@
 #include "Recognition/ocr/OcrWordCorrector.h"
 
 #include <algorithm>
+#include <iterator>
 #include <numeric>
 #include <optional>
 #include <sstream>
@@ -55,6 +56,19 @@ constexpr std::string_view Tempos[] = {
     "schnell",   "schneller", "tempo",      "vif",       "vivace",    "vivacissimo", "vivo",
 };
 
+constexpr double MostCostInDirection = 0.5; // for each word
+
+constexpr const char* Directions[] = {
+    "1st time only", "2nd time only",   "ad lib.",         "ad libitum",      "col legno",  "colla parte",
+    "colla voce",    "con anima",       "con brio",        "con espressione", "con fuoco",  "con moto",
+    "con Ped.",      "con sord.",       "con sordino",     "con spirito",     "due corde",  "etwas langsamer",
+    "hold back",     "etwas schneller", "im Zeitmaß",      "meno mosso",      "mezza voce", "mit Ausdruck",
+    "molto rall.",   "molto rit.",      "more slowly",     "non troppo",      "più mosso",  "poco rall.",
+    "poco rit.",     "sempre legato",   "sempre stacc.",   "sempre staccato", "senza Ped.", "senza rit.",
+    "senza sord.",   "senza sordino",   "sotto voce",      "sul ponticello",  "sul tasto",  "tempo primo",
+    "tre corde",     "una corda",       "with expression", "with feeling",
+};
+
 constexpr std::string_view LookAlikes[] = {"aeocgqs", "ltifjr1", "nuhmrv", "bhk", "yvgp"};
 
 bool IsLetter(char byte) { return CountLetters(std::string{byte}.c_str()) == 1; }
@@ -75,8 +89,9 @@ double CostOfReading(char read, char printed)
 /// Two letters that touch look like one.
 bool AreReadAsOne(std::string_view printed, char read)
 {
-    return (printed == "ll" && (read == 'n' || read == 'u' || read == 'h')) || (printed == "rn" && read == 'm') ||
-           (printed == "ri" && read == 'n') || (printed == "cl" && read == 'd') || (printed == "li" && read == 'h');
+    return (printed == "ll" && (read == 'n' || read == 'u' || read == 'h' || read == 'l')) ||
+           (printed == "tt" && read == 'n') || (printed == "rn" && read == 'm') || (printed == "ri" && read == 'n') ||
+           (printed == "cl" && read == 'd') || (printed == "li" && read == 'h');
 }
 
 /// The cheapest way from the term to what was read, with letters lost, added, misread and joined.
@@ -135,7 +150,55 @@ bool HasAccent(std::string_view word)
     return std::any_of(word.begin(), word.end(), [](char byte) { return uint8_t(byte) >= 0x80; });
 }
 
+using Words = std::vector<std::string>;
+
+const std::vector<Words>& DirectionsInWords()
+{
+    static const std::vector<Words> directions = [] {
+        std::vector<Words> all;
+        for (const char* const direction : Directions) {
+            std::istringstream words(direction);
+            all.emplace_back(std::istream_iterator<std::string>(words), std::istream_iterator<std::string>());
+        }
+        return all;
+    }();
+    return directions;
+}
+
+std::string InSmallLetters(std::string_view word)
+{
+    std::string letters(WithoutPunctuation(word));
+    std::transform(letters.begin(), letters.end(), letters.begin(), ToSmall);
+    return letters;
+}
+
+/// The only word that differs from a direction with as many words, if it is near enough to what stands there.
+std::optional<MeantWord> CompareWith(const Words& direction, const Words& read)
+{
+    const auto areSame = [](const std::string& letters, const std::string& word) {
+        return letters == InSmallLetters(word);
+    };
+    const auto [wrong, meant] = std::mismatch(read.begin(), read.end(), direction.begin(), areSame);
+    if (wrong == read.end() || !std::equal(wrong + 1, read.end(), meant + 1, areSame) || wrong->size() < 2 ||
+        AreFormsOfOneWord(*wrong, InSmallLetters(*meant)) ||
+        Distance(*wrong, InSmallLetters(*meant)) > MostCostInDirection * double(read.size()))
+        return {};
+    return MeantWord{size_t(wrong - read.begin()), *meant};
+}
+
 } // namespace
+
+std::optional<MeantWord> FindMisreadWord(const std::vector<CString>& direction)
+{
+    Words read;
+    for (const CString& word : direction)
+        read.push_back(InSmallLetters(std::string_view(word)));
+    for (const Words& usual : DirectionsInWords())
+        if (usual.size() == read.size())
+            if (const std::optional<MeantWord> meant = CompareWith(usual, read))
+                return meant;
+    return {};
+}
 
 bool IsMusicTerm(const CString& word) { return Holds(Terms, word); }
 bool IsAbbreviatedTerm(const CString& word) { return Holds(Abbreviations, word); }
@@ -152,7 +215,8 @@ bool NamesTempo(const CString& text)
 bool LooksLikePiu(const CString& word)
 {
     constexpr std::string_view Readings[] = {"piu", "piü", "pii", "pik", "pit", "pits", "pitt", "piit", "plit", "pil"};
-    return std::find(std::begin(Readings), std::end(Readings), std::string_view(word)) != std::end(Readings);
+    return std::find(std::begin(Readings), std::end(Readings), WithoutPunctuation(std::string_view(word))) !=
+           std::end(Readings);
 }
 
 void CorrectMusicTerm(CString& word, bool beginsLine)

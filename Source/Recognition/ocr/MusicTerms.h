@@ -1,12 +1,26 @@
 #pragma once
 
-namespace vx {
+#include "Framework/Core/String.h"
 
-class CString;
+#include <optional>
+#include <vector>
+
+namespace vx {
 
 /// Puts a word right that is nearly one of those that musicians use for tempo, expression and form. Any word of the
 /// English or German dictionary stays as it is. An unreadable first letter is a capital at the beginning of a line.
 void CorrectMusicTerm(CString& word, bool beginsLine);
+
+/// A word as it was meant, by its place among those that were read.
+struct MeantWord
+{
+    size_t place;
+    CString text;
+};
+constexpr size_t LongestUsualDirection = 3; ///< words
+/// The one that was misread in a usual direction of several words, such as "sono voce"; none when they are another
+/// text.
+std::optional<MeantWord> FindMisreadWord(const std::vector<CString>& direction);
 
 bool IsMusicTerm(const CString& word);
 bool IsAbbreviatedTerm(const CString& word); ///< such as "espr" or "rall", without their point

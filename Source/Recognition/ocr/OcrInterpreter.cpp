@@ -354,6 +354,23 @@ bool IsDirection(const CString& text)
     return (LookupExpression(text) != nullptr && text != "fine") || IsMusicTerm(text) || IsShortDirection(text);
 }
 
+/// The other words of "sotto voce" and its like tell the one that was misread.
+void ReadUsualDirections(LineResult& words)
+{
+    for (size_t first = 0; first < words.size(); ++first) {
+        std::vector<CString> direction{words[first].Recognized};
+        for (size_t next = first + 1; next < std::min(first + LongestUsualDirection, words.size()); ++next) {
+            if (words[next].rect.left - words[next - 1].rect.right > words[next].rect.Height())
+                break;
+            direction.push_back(words[next].Recognized);
+            if (const std::optional<MeantWord> meant = FindMisreadWord(direction)) {
+                words[first + meant->place].Recognized = meant->text;
+                words[first + meant->place].SureLetters = CString('!', meant->text.GetLength());
+            }
+        }
+    }
+}
+
 /// Neighbouring words of a line.
 struct Phrase
 {
@@ -450,9 +467,13 @@ void COcrInterpreter::InterpretLine(const Line& line)
         }
     }
     if (!isSung) {
-        for (SymbolResult& word : line.words)
+        for (SymbolResult& word : line.words) {
+            if (!hasChords)
+                ReadInnerCapitals(word.Recognized);
             if (word.SureLetters.IsEmpty() || word.SureLetters.Find(" ") >= 0)
                 CorrectMusicTerm(word.Recognized, &word == &line.words.front());
+        }
+        ReadUsualDirections(line.words);
         for (size_t i = 0; i < line.words.size(); ++i)
             if (CString& word = line.words[i].Recognized; word == "piu" || word == "Piu")
                 word = word.Left(2) + "ù";
@@ -978,6 +999,8 @@ void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords, bool is
             text->ReplaceAll("~", "");
             text->TrimStart();
             text->TrimEnd();
+            if (text->Left(1) == "-" && IsLetterByte((*text)[1])) // the end of a slur, or of a beam
+                *text = text->MidFrom(1);
         }
         const bool isCopyright = IsCopyright(phrase.text);
         if (isCopyright)

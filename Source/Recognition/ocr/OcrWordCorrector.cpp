@@ -152,6 +152,29 @@ bool IsNameInWordLists(const std::string& word)
            std::all_of(forms.begin(), forms.end(), [](const std::string& form) { return IsCapitalLetter(form[0]); });
 }
 
+void ReadInnerCapitals(CString& word)
+{
+    const QString text = word.ToQString();
+    int start = 0, end = text.size();
+    while (start < end && !text[start].isLetter())
+        ++start;
+    while (end > start && !text[end - 1].isLetter())
+        --end;
+    const QString read = text.mid(start, end - start), small = read.left(1) + read.mid(1).toLower();
+    const bool isPlainWord = std::all_of(read.begin(), read.end(), [](QChar letter) { return letter.isLetter(); });
+    if (!isPlainWord || read == small || read == read.toUpper())
+        return;
+    const std::vector<std::string> forms = FormsInWordLists(read.toStdString());
+    const bool isWrittenSo = std::any_of(forms.begin(), forms.end(), [&](const std::string& form) {
+        return WithoutSyllableMarks(form) == read.toStdString();
+    });
+    const bool hasInnerUmlaut = std::any_of(read.begin() + 1, read.end(), [](QChar letter) {
+        return QStringLiteral("ÄÖÜ").contains(letter); // no name has one
+    });
+    if (!isWrittenSo && (hasInnerUmlaut || IsInAnyWordList(small.toStdString())))
+        word = CString(text.left(start) + small + text.mid(end));
+}
+
 ReadWord ReadWord::Of(std::string_view text)
 {
     ReadWord word;

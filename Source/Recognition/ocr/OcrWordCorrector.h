@@ -72,6 +72,9 @@ std::vector<std::string> FormsInWordLists(const std::string& word);
 /// Whether the dictionaries that have the word write it with a capital.
 bool IsNameInWordLists(const std::string& word);
 
+/// A small letter inside a word may look like a capital, as in "motO". Names such as "MacDowell" keep theirs.
+void ReadInnerCapitals(CString& word);
+
 /// The position of the byte behind the word that begins there; -1 when it runs to the end.
 int FindWordEnd(const std::string& text, int from);
 /// The word with and without each of its marks; first with all of them, last without any.

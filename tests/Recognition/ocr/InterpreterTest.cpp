@@ -160,6 +160,22 @@ TEST(MusicTerms, AreWrittenAsMusiciansDo)
     EXPECT_STREQ(inside, "legato,");
 }
 
+TEST(MusicTerms, ADirectionTellsItsMisreadWord)
+{
+    const std::tuple<std::vector<CString>, int, const char*> misread[] = {
+        {{"sono", "voce"}, 0, "sotto"},       {{"Poco", "nt."}, 1, "rit."}, {{"2nd", "tune", "onlv"}, -1, ""},
+        {{"2nd", "tune", "only"}, 1, "time"}, {{"ad", "hb."}, 1, "lib."},
+    };
+    for (const auto& [words, place, text] : misread) {
+        const std::optional<MeantWord> meant = FindMisreadWord(words);
+        ASSERT_EQ(meant ? int(meant->place) : -1, place) << words[0] << " " << words[1];
+        EXPECT_STREQ(meant ? meant->text : CString(), text);
+    }
+    for (const std::vector<CString>& right : std::vector<std::vector<CString>>{
+             {"Sotto", "voce"}, {"con", "sordina"}, {"mezzo", "voce"}, {"in", "tune"}, {"con", "amore"}, {"voce"}})
+        EXPECT_FALSE(FindMisreadWord(right)) << right.back();
+}
+
 /// A system of two staves, whose lines lie from 200 to 280 and from 1200 to 1280. Each has two bars of four notes.
 class Interpreter : public GuiTest
 {
@@ -319,11 +335,12 @@ TEST_F(Interpreter, ShortDirectionsAreWrittenAsTheyArePrintedAndAFineDayIsNoEnd)
     Print(90, "senza rit. | | r.h.");
     Print(20, "A Fine Day");
     Print(160, "8 a tempo | | | O 1998 by me");
+    Print(190, "| | -tacet");
     const WordListing score = Interpret();
 
     EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.1 V.S.", "1.1 m.d.", "1.2 No. 5", "1.2 1st", "1.1 RH",
                                                            "1.1 a 2", "1.2 V.S.", "1.1 A Fine Day", "1.1 © 1998 by me",
-                                                           "1.1 senza rit.", "1.1 r.h."));
+                                                           "1.1 senza rit.", "1.1 r.h.", "1.1 tacet"));
     EXPECT_THAT(score.expressions, testing::UnorderedElementsAre("1.2 dynamic 7", "1.1 tempo 9"));
 }
 

@@ -136,5 +136,27 @@ TEST(WordCorrector, KnowsATextInAnotherLanguage)
     EXPECT_TRUE(ofGerman.IsForeign(french));
 }
 
+TEST(WordCorrector, NoCapitalStandsInsideAPlainWord)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"motO", "moto"},
+        {"(taceT),", "(tacet),"},
+        {"ausdrucksvOll", "ausdrucksvoll"},
+        {"GrÖßl", "Größl"},
+        {"MacDowell", "MacDowell"},
+        {"O'Malley", "O'Malley"},
+        {"Saint-Saëns", "Saint-Saëns"},
+        {"ADAGIO", "ADAGIO"},
+        {"GmbH", "GmbH"},
+        {"A", "A"},
+        {"...", "..."},
+    };
+    for (const auto& [read, printed] : cases) {
+        CString word(read);
+        ReadInnerCapitals(word);
+        EXPECT_STREQ(word, printed);
+    }
+}
+
 } // namespace
 } // namespace vx
