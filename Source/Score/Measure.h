@@ -328,8 +328,9 @@ public:
     void DeleteChunksByTag(CEditTransaction& transaction, RecordTag wanted);
     /// Both ends belong to the range, and tag 0 stands for any. Markers go, with their spanners, only when forced.
     void DeleteChunksInRange(CEditTransaction& transaction, RecordTag wanted, int32_t from, int32_t to, bool force);
-    void DeleteAllExceptTagsWithUndo(CEditTransaction& transaction, const std::vector<RecordTag>& kept);
-    /// Clefs and the name of the track stay: the measures after it depend on them.
+    /// Clefs and the name of the track stay, because the measures after it depend on them, and titles, which belong to
+    /// the page.
+    void DeleteMusicWithUndo(CEditTransaction& transaction);
     void ClearAndHideWithUndo(CEditTransaction& transaction);
     void DeleteSelectedWithUndo(CEditTransaction& transaction);
     void DeleteVoiceWithUndo(CEditTransaction& transaction, int voice);

@@ -148,8 +148,10 @@ public:
     void DeleteWithUndo(CEditTransaction& transaction);
     void UpdateStaffBracketing(CEditTransaction& transaction); ///< Closes the groups that have lost an outer staff.
     void RemoveEmptyOssiaStaves(CEditTransaction& transaction);
-    /// Also deletes the bars that this leaves empty.
+    /// Also deletes the bars that this leaves empty. The titles of the first page, and its copyright, stay there unless
+    /// the part is selected wholly.
     void DeleteSelection(CEditTransaction& transaction);
+    bool IsSelectedWholly() const;                        ///< in measures, with all that shows
     void ExpandMultiRests(CEditTransaction& transaction); ///< Each becomes so many bars with whole rests.
     // These two trim a copy. A part always keeps a bar and a staff.
     void RemoveEmptyEdgeBars(CEditTransaction& transaction); ///< Their clefs and keys go on in the next bar.

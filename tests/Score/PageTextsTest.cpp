@@ -3,9 +3,12 @@
 #include "Score/Edits/PageTexts.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/LayoutFixture.h"
 #include "Score/WithFonts.h"
+
+#include <stdexcept>
 
 namespace vx {
 
@@ -46,6 +49,38 @@ protected:
         auto& text = AddChunk<CTextChunk>(measure, MeasureWidth / 3);
         text.SetTextData(TextData(words, 0));
         text.SetPitch(HeightAt(steps));
+    }
+
+    CTextChunk& Text(const char* words)
+    {
+        for (const auto& bar : Manager().GetSystems())
+            for (const auto& measure : bar->GetMeasures())
+                for (const auto& chunk : measure->GetChunks())
+                    if (auto* text = dynamic_cast<CTextChunk*>(chunk.get());
+                        text != nullptr && text->GetTextData().GetLine(0) == TextData(words, 0).GetLine(0))
+                        return *text;
+        throw std::runtime_error(std::string("no text ") + words);
+    }
+
+    /// From the left margin, and from the upper edge of the sheet.
+    CPoint PlaceOf(const char* words)
+    {
+        Part().Relayout();
+        const CTextChunk& text = Text(words);
+        const SystemLine& line = *Part().FindSystemLineOfBar(text.GetMeasure()->GetSystem());
+        const StaffLine& staffLine = *line.FindStaffLine(text.GetMeasure()->GetStaff());
+        int32_t x = text.GetLinearX();
+        for (const SystemColumn& column : line.GetColumns())
+            x += column.bar->GetIndex() < text.GetMeasure()->GetIndex() ? column.bar->GetWidth() : 0;
+        constexpr int TopLine = 8;
+        return {x,
+                line.GetStaffLineY(staffLine) - (text.GetPitch() - HeightAt(TopLine)) * StaffSpace / 2 / HeightOfStep};
+    }
+
+    void MoveTo(const char* words, int32_t y)
+    {
+        const int32_t steps = (PlaceOf(words).y - y) * 2 / StaffSpace;
+        Text(words).SetPitch(Text(words).GetPitch() + steps * HeightOfStep);
     }
 
     /// The words with the staff and the bar at which they stand.
@@ -102,6 +137,58 @@ TEST_F(ScannedPages, KeepTitlesInTheMiddleAlthoughTheirLettersAreNarrower)
         CentreTitles(document);
         EXPECT_NEAR(title.GetLinearX(), inMiddle + to, 10) << from;
     }
+}
+
+TEST_F(ScannedPages, KeepTheirTitlesWhateverHappensToTheMusicBelow)
+{
+    Text("Title").SetTextData(TextData("Sonata", 0));
+    MoveTo("Sonata", Gap / 10); // which is lower than most titles
+    MoveTo("Copyright", Height - 7 * UnitsPerMillimetre);
+    for (const auto& bar : Manager().GetSystems())
+        for (const auto& measure : bar->GetMeasures())
+            AddNote(*measure, MeasureWidth / 2, duration::Whole);
+    const CPoint title = PlaceOf("Sonata"), copyright = PlaceOf("Copyright");
+    const auto stay = [&] {
+        constexpr int Rounding = UnitsPerMillimetre / 4;
+        EXPECT_NEAR(PlaceOf("Sonata").x, title.x, Rounding);
+        EXPECT_NEAR(PlaceOf("Sonata").y, title.y, Rounding);
+        EXPECT_NEAR(PlaceOf("Copyright").x, copyright.x, Rounding);
+        EXPECT_NEAR(PlaceOf("Copyright").y, copyright.y, Rounding);
+    };
+    const auto withSelection = [&](int firstBar, int lastBar, int staffCount, const std::function<void()>& change) {
+        return [=] {
+            Part().Relayout(); // as before any step of the user
+            for (int bar = firstBar; bar <= lastBar; ++bar)
+                for (int staff = 0; staff < staffCount; ++staff)
+                    Measure(staff, bar).SelectMeasure();
+            change();
+        };
+    };
+    const auto deleteSelection = [&] { Part().DeleteSelection(edit); };
+    const auto replaceFirstBars = [&] {
+        ScoreClipboard clipboard;
+        clipboard.CopySelection(Part(), true, true);
+        clipboard.LeaveHeadings();
+        clipboard.PasteMeasures(Measure(0, 0), edit, true);
+    };
+    CheckEach({{"delete the bar under it", withSelection(1, 1, 2, deleteSelection), stay},
+               {"delete another", withSelection(0, 0, 2, deleteSelection), stay},
+               {"delete the whole page", withSelection(0, 3, 2, deleteSelection), stay},
+               {"delete the upper staff there", withSelection(0, 1, 1, deleteSelection), stay},
+               {"paste other music over it", withSelection(4, 5, 2, replaceFirstBars), stay},
+               {"repeat the bar before", [&] { Measure(0, 1).MakeRepeatLastWithUndo(edit); }, stay},
+               {"take the upper staff out",
+                [&] { KeepPageTexts(edit, Part(), [&] { Line(0).FirstStaff()->DeleteStaffWithUndo(edit); }); }, stay}});
+
+    withSelection(1, 1, 2, [&] {
+        ScoreClipboard clipboard;
+        clipboard.CopySelection(Part(), true, true);
+        clipboard.LeaveHeadings();
+        clipboard.PasteMeasures(Measure(0, 6), edit, false);
+    })();
+    EXPECT_EQ(ListTexts(), "Sonata 0/1, dolce 0/1, Copyright 1/2, Title 0/4, Tempo I 0/5, dolce 0/6, 2 1/6, ");
+    withSelection(0, 7, 2, deleteSelection)();
+    EXPECT_EQ(ListTexts(), "") << "nothing is left that they would belong to";
 }
 
 TEST_F(ScannedPages, BecomeFullPagesWithOneHeadAndOneFoot)

@@ -87,7 +87,7 @@ void CMeasure::ScaleWithUndo(CEditTransaction& transaction, int percent)
 void CMeasure::MakeRepeatLastWithUndo(CEditTransaction& transaction)
 {
     const EditLevel level(transaction, undo::InsertRepeatLast);
-    DeleteAllExceptTagsWithUndo(transaction, {tags::Clef, tags::MetaEvent});
+    DeleteMusicWithUndo(transaction);
     SetVisibleWithUndo(transaction, true);
     SetRepeatLastWithUndo(transaction, true);
 }

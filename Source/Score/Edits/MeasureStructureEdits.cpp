@@ -5,10 +5,12 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Edits/PageTexts.h"
 #include "Score/Edits/VoiceRoom.h"
 #include "Score/Operations/ChunkOperations.h"
 #include "Score/Operations/EditTransaction.h"
@@ -261,10 +263,11 @@ void CMeasure::DeleteChunksInRange(CEditTransaction& transaction, RecordTag want
     });
 }
 
-void CMeasure::DeleteAllExceptTagsWithUndo(CEditTransaction& transaction, const std::vector<RecordTag>& kept)
+void CMeasure::DeleteMusicWithUndo(CEditTransaction& transaction)
 {
-    DeleteChunksIf(transaction, [&](const CMeasureChunk& chunk) {
-        return std::find(kept.begin(), kept.end(), chunk.tag) == kept.end();
+    DeleteChunksIf(transaction, [](const CMeasureChunk& chunk) {
+        const bool isTitle = chunk.tag == tags::Text && BelongsToPage(static_cast<const CTextChunk&>(chunk));
+        return chunk.tag != tags::Clef && chunk.tag != tags::MetaEvent && !isTitle;
     });
     if (repeatLast)
         SetRepeatLastWithUndo(transaction, false);
@@ -272,7 +275,8 @@ void CMeasure::DeleteAllExceptTagsWithUndo(CEditTransaction& transaction, const 
 
 void CMeasure::ClearAndHideWithUndo(CEditTransaction& transaction)
 {
-    DeleteAllExceptTagsWithUndo(transaction, {tags::Clef, tags::MetaEvent});
+    DeleteMusicWithUndo(transaction);
+    DeleteChunksByTag(transaction, tags::Text);
     if (visible)
         SetVisibleWithUndo(transaction, false);
 }

@@ -30,6 +30,12 @@ PageRefill::PageRefill(CEditTransaction& transaction, CPart& part)
 
 void PageRefill::TakeTextsOut() { texts.emplace(transaction, part); }
 
+void PageRefill::PutTextsBack()
+{
+    if (texts)
+        texts->PutBack(transaction, part);
+}
+
 bool PageRefill::Run(const std::vector<CSystem*>& edited, const CSystem* tooWide)
 {
     if (!lines.HaveSameBars())
@@ -52,6 +58,7 @@ bool PageRefill::Run(const std::vector<CSystem*>& edited, const CSystem* tooWide
         respaced.insert(respaced.end(), others.begin(), others.end());
     }
     PlaceAnew(respaced, mayBreakAnew);
+    renewal.PutTitlesBack(transaction);
     return !changed.empty();
 }
 
@@ -68,10 +75,8 @@ bool PageRefill::RunWithinLines()
             SpaceNaturally(transaction, *bar, true);
         renewal.RunNearby(transaction);
     }
-    if (texts) {
-        part.Paginate(false);
-        texts->PutBack(transaction, part);
-    }
+    renewal.PutTitlesBack(transaction);
+    PutTextsBack();
     return !refilled.empty();
 }
 
@@ -118,10 +123,7 @@ void PageRefill::PlaceAnew(const std::vector<CSystem*>& refilled, bool mayBreakA
         if (mayBreakAnew || part.GetPages().size() > pageCount) // The last line may have become alone on a page.
             renewal.RunForOtherLines(transaction);
     }
-    if (texts) {
-        part.Paginate(false);
-        texts->PutBack(transaction, part);
-    }
+    PutTextsBack();
 }
 
 void RefillAllLines(CEditTransaction& transaction, const CPart& part)
@@ -150,11 +152,10 @@ static void SpaceWithinLine(CEditTransaction& transaction, CSystem& bar, bool ma
         SpaceNaturally(transaction, *each, true);
 }
 
-void SpaceEditedBar(CEditTransaction& transaction, CSystem& bar, bool mayBreakLine)
+/// The line is null when the part has none at present.
+static void SpaceEditedBarOf(CEditTransaction& transaction, CSystem& bar, const SystemLine* line, bool mayBreakLine)
 {
     CPart& part = bar.GetPart();
-    const bool isInLongView = part.GetScore()->GetViewMode() == CScore::LongView;
-    const SystemLine* line = part.NeedsPagination() || isInLongView ? nullptr : part.FindSystemLineOfBar(bar);
     if (line == nullptr || HasRoomForNextNote(bar))
         return RespaceForNewNotes(transaction, bar, mayBreakLine);
     if (part.pageSetup.FollowsScan())
@@ -174,6 +175,20 @@ void SpaceEditedBar(CEditTransaction& transaction, CSystem& bar, bool mayBreakLi
             return;
     }
     SpaceWithinLine(transaction, bar, mayBreakLine);
+}
+
+void SpaceEditedBar(CEditTransaction& transaction, CSystem& bar, bool mayBreakLine)
+{
+    CPart& part = bar.GetPart();
+    const bool isInLongView = part.GetScore()->GetViewMode() == CScore::LongView;
+    const SystemLine* line = part.NeedsPagination() || isInLongView ? nullptr : part.FindSystemLineOfBar(bar);
+    const bool mayHoldTitles = line != nullptr && line->IsFirstOnPage();
+    const PlacesOfTitles titles = mayHoldTitles ? PlacesOfTitles(part) : PlacesOfTitles();
+    SpaceEditedBarOf(transaction, bar, line, mayBreakLine);
+    if (titles.IsEmpty())
+        return;
+    part.Paginate(false);
+    titles.PutBack(transaction, part);
 }
 
 } // namespace vx

@@ -33,6 +33,7 @@ public:
     /// one may be known to be too wide for its line.
     bool Run(const std::vector<CSystem*>& edited = {}, const CSystem* tooWide = nullptr);
     void RunOnAllLines(); ///< For an edit that gives all staves another size.
+    void PutTextsBack();  ///< All that is to do when no bar has come or gone after all.
     /// For one by which the user has chosen the bars of each line. They keep their widths where all have enough room.
     void RunOnChosenLines();
 

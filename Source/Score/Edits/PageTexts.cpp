@@ -159,7 +159,22 @@ std::vector<PlacedText> FindFoot(const ScorePage& page)
     return page.GetLines().empty() ? std::vector<PlacedText>() : FindTexts(page.GetLines().back()->LastStaff(), IsFoot);
 }
 
-PageTexts::PageTexts(CEditTransaction& transaction, CPart& part)
+bool BelongsToPage(const CTextChunk& text)
+{
+    const CMeasure& measure = *text.GetMeasure();
+    const CPart& part = measure.GetStaff().GetPart();
+    const SystemLine* line = part.NeedsPagination() ? nullptr : part.FindSystemLineOfBar(measure.GetSystem());
+    if (text.StandsInHeader() || line == nullptr)
+        return text.StandsInHeader();
+    const auto stands = [&](const std::vector<PlacedText>& texts) {
+        return std::any_of(texts.begin(), texts.end(), [&](const PlacedText& placed) { return placed.text == &text; });
+    };
+    const bool isTempo = !line->GetPage().IsFirstPage() && IsTextForAll(text.GetTextData(), false);
+    return (line->IsFirstOnPage() && !isTempo && stands(FindHead(line->GetPage()))) ||
+           (line->IsLastOnPage() && stands(FindFoot(line->GetPage())));
+}
+
+PageTexts::PageTexts(CEditTransaction& transaction, CPart& part) : topMargin(part.FirstPage()->GetFormat().topMargin)
 {
     const ScorePage& page = *part.FirstPage();
     const PageFormat& format = page.GetFormat();
@@ -196,7 +211,10 @@ void PageTexts::PutHead(CEditTransaction& transaction, StaffLine& staffLine) con
     int32_t lacking = 0;
     for (const Text& text : head) {
         const int32_t left = FindLeft(format, text.x, text.width, int(text.side));
-        PutText(transaction, staffLine, text.data, {left, line.GetStaffLineY(staffLine) - text.aboveStaff});
+        int32_t top = line.GetStaffLineY(staffLine) - text.aboveStaff;
+        if (format.topMargin == topMargin)
+            top = std::min(top, text.top); // The new first line may leave more room.
+        PutText(transaction, staffLine, text.data, {left, top});
         lacking = std::max(lacking, std::min(text.top, format.topMargin) + text.aboveStaff - yAsFirstStaff);
     }
     if (lacking > 0)
@@ -251,6 +269,15 @@ void PageTexts::PutBack(CEditTransaction& transaction, CPart& part) const
         part.Paginate(false);
     }
     PutFoot(transaction, *part.FirstPage());
+}
+
+void KeepPageTexts(CEditTransaction& transaction, CPart& part, const std::function<void()>& edit)
+{
+    if (part.GetScore()->GetViewMode() == CScore::LongView)
+        return edit();
+    const PageTexts texts(transaction, part);
+    edit();
+    texts.PutBack(transaction, part);
 }
 
 PlacesOfTitles::PlacesOfTitles(const CPart& part)

@@ -4,6 +4,7 @@
 #include "Score/Chunks/Signs/TextData.h"
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <vector>
 
@@ -50,9 +51,14 @@ private:
         int32_t height;
     };
 
+    int32_t topMargin; ///< of the paper on which they stood
     std::vector<Text> head;
     std::vector<Text> foot;
 };
+
+/// Makes an edit that moves the lines of a part, or takes staves out of them, while those texts stay where they are on
+/// the paper. The long view has no paper.
+void KeepPageTexts(CEditTransaction& transaction, CPart& part, const std::function<void()>& edit);
 
 /// A text, and where it lies on its page.
 struct PlacedText
@@ -62,12 +68,17 @@ struct PlacedText
 };
 std::vector<PlacedText> FindFoot(const ScorePage& page); ///< the texts at its lower edge, such as the copyright
 
+/// Whether a text stands at the head or at the foot of its page, and has nothing to do with the music of its bar.
+bool BelongsToPage(const CTextChunk& text);
+
 /// Remembers where the titles of a part stand on its pages. They hang on bars, and would move when an edit gives these
 /// other widths.
 class PlacesOfTitles
 {
 public:
+    PlacesOfTitles() = default;
     explicit PlacesOfTitles(const CPart& part); ///< The part must be paginated, here and below.
+    bool IsEmpty() const { return leftEdges.empty(); }
     void PutBack(CEditTransaction& transaction, const CPart& part) const;
 
 private:

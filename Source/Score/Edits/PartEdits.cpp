@@ -110,6 +110,15 @@ void CPart::RemoveEmptyOssiaStaves(CEditTransaction& transaction)
     }
 }
 
+bool CPart::IsSelectedWholly() const
+{
+    const auto& bars = systemManager->GetSystems();
+    return std::all_of(bars.begin(), bars.end(), [](const auto& bar) {
+        return std::all_of(bar->GetMeasures().begin(), bar->GetMeasures().end(),
+                           [](const auto& measure) { return measure->IsMeasureSelected() || !measure->IsVisible(); });
+    });
+}
+
 void CPart::DeleteSelection(CEditTransaction& transaction)
 {
     DeleteSelectedKeys(transaction, *this);
@@ -129,8 +138,11 @@ void CPart::DeleteSelection(CEditTransaction& transaction)
             std::any_of(measures.begin(), measures.end(), std::mem_fn(&CMeasure::IsMeasureSelected));
     }
     std::optional<PageRefill> pages;
-    if (touchesWholeMeasures)
+    if (touchesWholeMeasures) {
         pages.emplace(transaction, *this);
+        if (!IsSelectedWholly())
+            pages->TakeTextsOut();
+    }
     {
         const CSystemManager::UpdatePause pause(*systemManager);
         for (const auto& bar : systemManager->GetSystems()) {
@@ -143,8 +155,6 @@ void CPart::DeleteSelection(CEditTransaction& transaction)
     touched.erase(
         std::remove_if(touched.begin(), touched.end(), [](const CSystem* bar) { return !StandsForNothing(*bar); }),
         touched.end());
-    if (pages && !touched.empty())
-        pages->TakeTextsOut();
     {
         const CSystemManager::UpdatePause pause(*systemManager);
         for (CSystem* bar : touched)
@@ -152,6 +162,8 @@ void CPart::DeleteSelection(CEditTransaction& transaction)
     }
     if (pages && !touched.empty())
         pages->Run();
+    else if (pages)
+        pages->PutTextsBack();
     pitches.WriteAccidentals(transaction);
     for (const auto& measure : systemManager->GetFirstSystem()->GetMeasures())
         measure->UpdateVoices(transaction);

@@ -310,7 +310,7 @@ private:
             const bool getsMusic = std::any_of(staves.begin(), staves.end(),
                                                [&](const auto& pair) { return pair.second == &measure->GetStaff(); });
             if (options.replaceContent && (getsMusic || context.copiesWholeBars))
-                measure->DeleteAllExceptTagsWithUndo(transaction, {tags::Clef, tags::MetaEvent});
+                measure->DeleteMusicWithUndo(transaction);
         }
         for (const auto& [fromStaff, toStaff] : staves)
             from.GetMeasure(fromStaff->GetIndex())

@@ -5,6 +5,7 @@
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Edits/CopiedRepeats.h"
+#include "Score/Edits/PageTexts.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
@@ -122,6 +123,26 @@ std::unordered_map<int32_t, int32_t> ScoreClipboard::FindStartTimes(const CPart&
     return found;
 }
 
+std::unordered_set<int32_t> ScoreClipboard::FindHeadings(const CPart& selected, const CPart& copy)
+{
+    std::unordered_set<int32_t> found;
+    for (const auto& bar : selected.GetSystemManager().GetSystems()) {
+        for (const auto& measure : bar->GetMeasures()) {
+            const CMeasure& copied =
+                *copy.GetSystemManager().GetSystem(bar->GetIndex())->GetMeasure(measure->GetStaffIndex());
+            const CMeasureChunk* copiedText = nullptr;
+            for (const auto& chunk : measure->GetChunks()) {
+                if (chunk->tag != tags::Text || !chunk->IsMarked())
+                    continue;
+                copiedText = copied.FindNextChunkByTag(copiedText, tags::Text);
+                if (copiedText != nullptr && BelongsToPage(static_cast<const CTextChunk&>(*chunk)))
+                    found.insert(copiedText->GetId());
+            }
+        }
+    }
+    return found;
+}
+
 // No step is open on the transaction of the copy's document, so the edits that shape a copy keep nothing for an undo.
 
 void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool removeEmptyStaves)
@@ -134,6 +155,7 @@ void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool r
         return Clear();
     measures = FindSelectedMeasures(part, copy);
     startTimes = FindStartTimes(part, copy);
+    headings = FindHeadings(part, copy);
     for (const auto& staff : copy.GetSystemManager().GetStaves())
         staffNumbers[staff->GetId()] = staff->GetNumberOfInstrument();
 
@@ -154,10 +176,8 @@ void ScoreClipboard::LeaveHeadings()
         return;
     for (const auto& bar : GetPart()->GetSystemManager().GetSystems()) {
         for (const auto& measure : bar->GetMeasures())
-            measure->DeleteChunksIf(document->GetTransaction(), [](const CMeasureChunk& chunk) {
-                const auto* text = dynamic_cast<const CTextChunk*>(&chunk);
-                return text != nullptr && text->StandsInHeader();
-            });
+            measure->DeleteChunksIf(document->GetTransaction(),
+                                    [&](const CMeasureChunk& chunk) { return headings.count(chunk.GetId()) != 0; });
     }
     if (!HasMusic(*GetPart()))
         Clear();

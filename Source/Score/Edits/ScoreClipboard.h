@@ -5,6 +5,7 @@
 #include <functional>
 #include <memory>
 #include <unordered_map>
+#include <unordered_set>
 
 namespace vx {
 
@@ -69,6 +70,7 @@ private:
     CPart& TakeCopy(CPart& part);
     static SelectedMeasures FindSelectedMeasures(const CPart& selected, const CPart& copy);
     static std::unordered_map<int32_t, int32_t> FindStartTimes(const CPart& selected, const CPart& copy);
+    static std::unordered_set<int32_t> FindHeadings(const CPart& selected, const CPart& copy);
     /// Calls the function for each staff that the copy and the score have, with its measure in the clicked bar. The
     /// music reaches into so many bars.
     void
@@ -80,6 +82,7 @@ private:
     bool showPasteDialog = true;
     bool respaces = false;
     SelectedMeasures measures;
+    std::unordered_set<int32_t> headings; ///< the ids of the texts that belong to the copied page
     // See PasteContext
     std::unordered_map<int32_t, int32_t> startTimes;
     std::unordered_map<int32_t, int> staffNumbers;

@@ -173,7 +173,7 @@ void ClearMeasures(CEditTransaction& transaction, CMeasure& first, int count)
 {
     CMeasure* measure = &first;
     for (; count > 0 && measure != nullptr; --count, measure = measure->GetNextSystemMeasure())
-        measure->DeleteAllExceptTagsWithUndo(transaction, {tags::Clef, tags::MetaEvent});
+        measure->DeleteMusicWithUndo(transaction);
 }
 
 /// The time of the event that stands nearest. Behind the last one of a measure that is not full, it is that one's end.

@@ -486,9 +486,14 @@ void LayoutRenewal::Finish(CEditTransaction& transaction, const FreshLayout& fre
     before->looseSigns.GiveWay(part);
     fresh.sharedDynamics.Follow();
     fresh.former.MakeUndoable(transaction);
+    PutTitlesBack(transaction);
+    part.Relayout();
+}
+
+void LayoutRenewal::PutTitlesBack(CEditTransaction& transaction) const
+{
     part.Paginate(false);
     before->titles->PutBack(transaction, part);
-    part.Relayout();
 }
 
 void LayoutRenewal::RunWithNewLines(CEditTransaction& transaction)

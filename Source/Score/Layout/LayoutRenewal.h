@@ -31,6 +31,7 @@ public:
     void RunNearby(CEditTransaction& transaction);
     /// For an edit that leaves the part other paper: also chooses new lines, and the size of staves and words.
     void RunWithNewLines(CEditTransaction& transaction);
+    void PutTitlesBack(CEditTransaction& transaction) const; ///< All others do so.
 
     struct FreshLayout;
 

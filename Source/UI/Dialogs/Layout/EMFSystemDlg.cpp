@@ -5,6 +5,7 @@
 #include "Framework/Dialogs/CheckedMessageBox.h"
 #include "Resources/Commands.h"
 #include "Resources/ResourceTables.h"
+#include "Score/Edits/PageTexts.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Instruments/InstrumentNames.h"
 #include "Score/Layout/StaffLine.h"
@@ -458,7 +459,8 @@ void CEMFSystemDlg::RemoveStaff()
     const CSystem& firstBar = context.GetCurrentSystemLine().FirstBar();
     {
         const EditLevel step(context.GetTransaction(), undo::DeleteStaff);
-        GetStaff(row).DeleteWithUndo(context.GetTransaction());
+        KeepPageTexts(context.GetTransaction(), context.GetActivePart(),
+                      [&] { GetStaff(row).DeleteWithUndo(context.GetTransaction()); });
     }
     ShowEditedLine(firstBar);
 }

@@ -3,6 +3,7 @@
 #include "Framework/Core/FrameworkState.h"
 #include "Framework/Core/StringTable.h"
 #include "Resources/ResourceTables.h"
+#include "Score/Edits/PageTexts.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Operations/EditTransaction.h"
@@ -56,12 +57,14 @@ bool CRelinkDlg::ApplyChanges()
         MessageBoxText(FormatStringById1(surplus < 0 ? CheckMore : UncheckSome, count), box::Warning);
         return false;
     }
+    const CSystem& firstBar = line.FirstBar();
     const bool toEnd = form->comboBoxApply->currentIndex() == FollowingLinesToo;
     if (m_bChangesPending || toEnd) {
         const EditLevel step(context.GetTransaction(), undo::RelinkParts);
-        line.ReorderStavesWithUndo(context.GetTransaction(), checked, toEnd);
+        KeepPageTexts(context.GetTransaction(), context.GetActivePart(),
+                      [&] { line.ReorderStavesWithUndo(context.GetTransaction(), checked, toEnd); });
     }
-    ShowEditedLine(line.FirstBar());
+    ShowEditedLine(firstBar);
     return true;
 }
 
@@ -79,7 +82,8 @@ void CRelinkDlg::StepToLine(bool forward)
     const CSystem& firstBar = upper->FirstBar();
     {
         const EditLevel step(context.GetTransaction(), undo::MergeBars);
-        upper->MergeWithNextWithUndo(context.GetTransaction());
+        KeepPageTexts(context.GetTransaction(), context.GetActivePart(),
+                      [&] { upper->MergeWithNextWithUndo(context.GetTransaction()); });
     }
     ShowEditedLine(firstBar);
 }

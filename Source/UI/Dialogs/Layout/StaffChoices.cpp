@@ -108,9 +108,10 @@ bool StaffChoices::LosesMusic(const SystemLine& line) const
 
 void StaffChoices::Apply(CEditTransaction& transaction, SystemLine& line) const
 {
-    ApplyNames(transaction, line.FirstBar().GetPart());
+    CPart& part = line.FirstBar().GetPart();
+    ApplyNames(transaction, part);
     if (m_bApplyVisibility)
-        ApplyVisibility(transaction, line, scope);
+        KeepPageTexts(transaction, part, [&] { ApplyVisibility(transaction, line, scope); });
 }
 
 void StaffChoices::ApplyToCopy(CEditTransaction& transaction, CPart& copy) const

@@ -45,8 +45,8 @@ struct StaffChoices
     bool m_bApplyVoices = false;
 
     bool LosesMusic(const SystemLine& line) const;
-    void Apply(CEditTransaction& transaction,
-               SystemLine& line) const; ///< To the part of the line. It lays nothing out.
+    /// To the part of the line. Lay it out afterwards.
+    void Apply(CEditTransaction& transaction, SystemLine& line) const;
     void ApplyToCopy(CEditTransaction& transaction, CPart& copy) const; ///< It also gets sizes that suit a single part.
 
 private:

@@ -28,12 +28,14 @@ namespace vx {
 namespace {
 
 /// Returns whether the clipboard now holds the selection.
-bool CopySelectedMusic(CScore& score)
+bool CopySelectedMusic(CScore& score, bool withHeadings)
 {
     if (ScoreClipboard::CountSelectedParts(score) != 1)
         return false;
     ScoreClipboard& clipboard = TheApp().GetScoreClipboard();
     clipboard.CopySelection(*score.FirstMarkedPart(), true, true);
+    if (!withHeadings)
+        clipboard.LeaveHeadings();
     return clipboard.HasData();
 }
 
@@ -52,8 +54,7 @@ void Copy(ScoreContext& context)
 {
     if (const CTextEditor* editor = context.GetTyping().GetEditor())
         return editor->Copy();
-    if (CopySelectedMusic(context.GetScore()))
-        TheApp().GetScoreClipboard().LeaveHeadings();
+    CopySelectedMusic(context.GetScore(), false);
     const CRect region = context.GetSelectionBounds();
     context.ClearSelection(true);
     context.CopyRegionAsPicture(region);
@@ -64,7 +65,7 @@ void Cut(ScoreContext& context)
 {
     if (CTextEditor* editor = context.GetTyping().GetEditor())
         editor->Cut();
-    else if (CopySelectedMusic(context.GetScore()))
+    else if (CopySelectedMusic(context.GetScore(), context.GetActivePart().IsSelectedWholly()))
         DeleteSelection(context);
 }
 

@@ -78,11 +78,13 @@ void ChangeType(CEditTransaction& transaction, CStaff& staff, const StaffType& t
 
 void Hide(CEditTransaction& transaction, const SystemLine& line, CStaff& staff, StaffChanges::Scope scope, int firstBar)
 {
-    StaffLine* shown = line.FindStaffLine(staff);
-    if (scope == StaffChanges::StaffInThisLine && shown != nullptr)
-        shown->DeleteStaffWithUndo(transaction);
-    else if (scope == StaffChanges::StaffFromThisLine || scope == StaffChanges::WholeStaff)
-        staff.GetPart().DeleteStaffFromLines(transaction, staff, firstBar);
+    KeepPageTexts(transaction, staff.GetPart(), [&] {
+        StaffLine* shown = line.FindStaffLine(staff);
+        if (scope == StaffChanges::StaffInThisLine && shown != nullptr)
+            shown->DeleteStaffWithUndo(transaction);
+        else if (scope == StaffChanges::StaffFromThisLine || scope == StaffChanges::WholeStaff)
+            staff.GetPart().DeleteStaffFromLines(transaction, staff, firstBar);
+    });
 }
 
 /// The scanned pages are no longer what the layout follows.

@@ -25,7 +25,6 @@
 
 #include <algorithm>
 #include <functional>
-#include <optional>
 
 namespace vx {
 
@@ -92,7 +91,6 @@ void RemovePart(ScoreContext& context)
 
 // Lines and staves
 
-/// Titles and the copyright stay at the head and at the foot of the first page when its lines move.
 void MoveLines(ScoreContext& context, TextId step,
                const std::function<void(CEditTransaction&, const SystemLine&)>& edit)
 {
@@ -100,13 +98,10 @@ void MoveLines(ScoreContext& context, TextId step,
         CEditTransaction& transaction = context.GetTransaction();
         CPart& part = context.GetActivePart();
         const EditLevel level(transaction, step);
-        std::optional<PageTexts> texts;
-        if (context.GetScore().GetViewMode() != CScore::LongView) // which has neither
-            texts.emplace(transaction, part);
-        edit(transaction, context.GetCurrentSystemLine());
-        UpdateAllVoices(transaction, part);
-        if (texts)
-            texts->PutBack(transaction, part);
+        KeepPageTexts(transaction, part, [&] {
+            edit(transaction, context.GetCurrentSystemLine());
+            UpdateAllVoices(transaction, part);
+        });
     }
     context.RefreshIfChanged();
 }
@@ -140,7 +135,12 @@ void DeleteCurrentStaff(ScoreContext& context)
 {
     if (context.GetCurrentStaffLine() == nullptr || !HasSeveralStaves(context))
         return;
-    context.GetCurrentStaffLine()->DeleteStaffWithUndo(context.GetTransaction());
+    {
+        CEditTransaction& transaction = context.GetTransaction();
+        const EditLevel level(transaction, undo::DeleteStaff);
+        KeepPageTexts(transaction, context.GetActivePart(),
+                      [&] { context.GetCurrentStaffLine()->DeleteStaffWithUndo(transaction); });
+    }
     context.RefreshIfChanged();
 }
 
