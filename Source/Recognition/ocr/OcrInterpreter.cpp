@@ -43,6 +43,7 @@ constexpr int FarthestFirstVerse = 3, FarthestNextVerse = 2; // heights of the s
 constexpr int MostLyricShift = 2;                            // staff spaces, from one system to the next
 constexpr int LeastPartOfOtherSign = 500;                    // per mille of a word
 constexpr int FarthestWordOfBar = 5;                         // spaces from its staff
+constexpr double LeastBoldnessOfMark = 1.42;                 // by the strokes of chord names
 constexpr int FarthestFromMiddle = 2;                        // spaces, for the middle of a title
 constexpr int LongestNumberOfBar = 3;                        // characters
 constexpr double TallestNumberOfBar = 1.4;                   // spaces
@@ -63,6 +64,20 @@ int CountChordNames(const std::vector<LineResult>& lines)
             for (const SymbolResult& word : words)
                 count += IsChordName(word.Recognized);
     return count;
+}
+
+double MedianStrokeOfChords(const CRunLengthImage& page, const std::vector<LineResult>& lines)
+{
+    std::vector<double> widths;
+    for (const LineResult& words : lines)
+        if (ReadsLikeChords(words))
+            for (const SymbolResult& word : words)
+                widths.push_back(StrokeWidth(page, word.rect));
+    if (widths.empty())
+        return 0;
+    const auto middle = widths.begin() + long(widths.size() / 2);
+    std::nth_element(widths.begin(), middle, widths.end());
+    return *middle;
 }
 
 /// A letter by itself does not show how tall it is.
@@ -424,6 +439,7 @@ void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vecto
         }
     }
     chordCount = symbols.options.suppressChordSymbols ? 0 : CountChordNames(lines) + symbols.guitarChords.GetCount();
+    chordStrokes = MedianStrokeOfChords(symbols.UnerasedImage(), lines);
     builder.TellLanguageBy(CollectSungText(lines));
     std::vector<Line> printed;
     for (LineResult& words : lines) {
@@ -520,8 +536,9 @@ bool COcrInterpreter::InterpretChordSymbols(const Line& line)
 
 bool COcrInterpreter::AddChordSymbol(SymbolResult& word)
 {
-    if (const std::optional<CRect> frame = FrameAround(symbols.UnerasedImage(), word)) {
-        builder.AddRehearsalMark(OnLinesStaff, *frame, MarkOf(word));
+    const std::optional<CRect> frame = FrameAround(symbols.UnerasedImage(), word);
+    if (frame || IsRehearsalLetter(word)) {
+        builder.AddRehearsalMark(OnLinesStaff, frame.value_or(word.rect), MarkOf(word));
         return true;
     }
     CGuitarChunkData chord;
@@ -530,6 +547,21 @@ bool COcrInterpreter::AddChordSymbol(SymbolResult& word)
     builder.AddGuitarChord(OnLinesStaff, word.rect, chord, true,
                            symbols.options.chordNamesOnly ? NameOnly : AsInDocument);
     return true;
+}
+
+/// Without a frame, it is bolder than the chords beside it, and stands over a barline or before the first note.
+bool COcrInterpreter::IsRehearsalLetter(const SymbolResult& word) const
+{
+    if (word.Recognized.GetLength() != 1 ||
+        StrokeWidth(symbols.UnerasedImage(), word.rect) < LeastBoldnessOfMark * chordStrokes)
+        return false;
+    const std::vector<CVerticalEventChunk*> events = builder.CollectVerticalEvents(OnLinesStaff);
+    const bool isBeforeNotes = std::none_of(events.begin(), events.end(), [&](const CVerticalEventChunk* event) {
+        const RecogRect printed = event->GetRecogRect();
+        return printed.IsRecognized() && printed.rect.left < word.rect.right;
+    });
+    return isBeforeNotes ||
+           builder.MeasureAt(OnLinesStaff, word.rect.left).bar != builder.MeasureAt(OnLinesStaff, word.rect.right).bar;
 }
 
 /// Beside a direction, a chord stands far from its words. No other word has a flat or a sharp.

@@ -32,6 +32,7 @@ private:
     void InterpretLine(const Line& line);
     bool InterpretChordSymbols(const Line& line); ///< false for a line of other words
     bool AddChordSymbol(SymbolResult& word);      ///< false for any other word
+    bool IsRehearsalLetter(const SymbolResult& word) const;
     void FindChordsAmongWords(const Line& line);
     bool InterpretExpressionPhrases(const Line& line); ///< true when they are the whole line
     void CutOffFine(LineResult& words);
@@ -67,7 +68,8 @@ private:
 
     CScoreBuilder& builder;
     CLocMgrSet& symbols;
-    int chordCount = 0; ///< on this page
+    int chordCount = 0;      ///< on this page
+    double chordStrokes = 0; ///< how wide those of their letters are, in pixels
     VerseRows verseRows;
     bool hasItalicVerse = false;
 };

@@ -14,20 +14,6 @@ namespace {
 constexpr int FewestSlantedLetters = 3, FewestMeasuredLetters = 2;
 constexpr double LeastRatioOfBold = 1.38; // to other type; words of one type differ by less than a third
 
-/// How wide the upright strokes of the letters are, in pixels; 0 without ink. The level ones make much longer runs.
-double StrokeWidth(const CRunLengthImage& page, const CRect& word)
-{
-    std::vector<int> runs;
-    for (int y = word.top; y < word.bottom; ++y)
-        page.ForEachBlackRunOfRow(y, word.left, word.right, [&](const Run& run) { runs.push_back(run.Length()); });
-    if (runs.empty())
-        return 0;
-    const auto middle = runs.begin() + long(runs.size() / 2);
-    std::nth_element(runs.begin(), middle, runs.end());
-    const auto end = std::partition(runs.begin(), runs.end(), [most = 2 * *middle](int run) { return run <= most; });
-    return double(std::accumulate(runs.begin(), end, 0)) / double(end - runs.begin());
-}
-
 } // namespace
 
 bool HaveOneSlant(const SymbolResult& left, const SymbolResult& right)
@@ -39,6 +25,20 @@ bool HaveOneSlant(const SymbolResult& left, const SymbolResult& right)
     return CountLetters(left.Recognized) < FewestSlantedLetters ||
            CountLetters(right.Recognized) < FewestSlantedLetters ||
            !((isSlanted(left) && isUpright(right)) || (isUpright(left) && isSlanted(right)));
+}
+
+/// The level strokes make much longer runs, which are left out.
+double StrokeWidth(const CRunLengthImage& page, const CRect& word)
+{
+    std::vector<int> runs;
+    for (int y = word.top; y < word.bottom; ++y)
+        page.ForEachBlackRunOfRow(y, word.left, word.right, [&](const Run& run) { runs.push_back(run.Length()); });
+    if (runs.empty())
+        return 0;
+    const auto middle = runs.begin() + long(runs.size() / 2);
+    std::nth_element(runs.begin(), middle, runs.end());
+    const auto end = std::partition(runs.begin(), runs.end(), [most = 2 * *middle](int run) { return run <= most; });
+    return double(std::accumulate(runs.begin(), end, 0)) / double(end - runs.begin());
 }
 
 bool HaveOneWeight(const CRunLengthImage& page, const SymbolResult& left, const SymbolResult& right)

@@ -12,4 +12,7 @@ class CRunLengthImage;
 bool HaveOneSlant(const SymbolResult& left, const SymbolResult& right);
 bool HaveOneWeight(const CRunLengthImage& page, const SymbolResult& left, const SymbolResult& right);
 
+/// How wide the upright strokes of the letters are, in pixels; 0 without ink.
+double StrokeWidth(const CRunLengthImage& page, const CRect& word);
+
 } // namespace vx

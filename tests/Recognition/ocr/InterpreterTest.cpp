@@ -281,6 +281,24 @@ TEST_F(Interpreter, ALetterCloseAboveChordsIsNoneAndNeitherIsAnNC)
     EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.2 B", "1.1 N.C.", "1.2 N.C."));
 }
 
+TEST_F(Interpreter, ABoldLetterOverABarlineIsNoChord)
+{
+    Print(140, "A | Dm7 | F | B | Gm7 | C | Am7");
+    const auto moveTo = [&](SymbolResult& word, int left) { word.rect = {left, 140, left + LetterWidth, 170}; };
+    moveTo(lines.back()[0], FirstNote - 50); // before the first note
+    moveTo(lines.back()[3], 1100 - LetterWidth / 2);
+    for (const SymbolResult& word : lines.back())
+        for (int x = word.rect.left + 2; x < word.rect.right; x += LetterWidth / 2) {
+            const bool isBold = word.Recognized == "A" || word.Recognized == "B" || word.Recognized == "C";
+            page.Fill({x, word.rect.top, x + (isBold ? 5 : 3), word.rect.bottom});
+        }
+    page.Runs();
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.chords, ElementsAre("1.1 Dm7", "1.1 F", "1.2 Gm7", "1.2 C", "1.2 Am7"));
+    EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.1 A", "1.2 B"));
+}
+
 TEST_F(Interpreter, NoOtherSignTakesThePlaceOfAChordThatIsSure)
 {
     Print(140, "C | E% | G | F | Em");
