@@ -122,26 +122,27 @@ double CCharRecognizer::RecognizeDigit(const CImage& image, const CRect& box, Sy
     return score;
 }
 
-CString CCharRecognizer::ReadReference(CRect box)
+CString CCharRecognizer::ReadReference(const CRect& box)
 {
-    if (referenceImage == nullptr)
-        return {};
-    box.Offset(-offset.cx, -offset.cy);
-    SymbolResult result;
-    int count = 0;
-    const double score = RecognizeBox({*referenceImage, box, box.TopLeft()}, result, Attempt::Trial, count);
+    const auto [result, score] = TryReference(box);
     return score > Rejection ? result.Recognized : CString();
 }
 
-CString CCharRecognizer::LikeliestAt(CRect box)
+CString CCharRecognizer::LikeliestAt(const CRect& box)
 {
-    if (referenceImage == nullptr)
-        return {};
-    box.Offset(-offset.cx, -offset.cy);
-    SymbolResult result;
-    int count = 0;
-    RecognizeBox({*referenceImage, box, box.TopLeft()}, result, Attempt::Trial, count);
+    const SymbolResult result = TryReference(box).first;
     return result.IsRejected() ? TranslateLabel(std::string_view(result.Alternative)) : result.Recognized;
+}
+
+std::pair<SymbolResult, double> CCharRecognizer::TryReference(CRect box)
+{
+    SymbolResult result;
+    if (referenceImage == nullptr)
+        return {result, Rejection};
+    box.Offset(-offset.cx, -offset.cy);
+    int count = 0;
+    const double score = RecognizeBox({*referenceImage, box, box.TopLeft()}, result, Attempt::Trial, count);
+    return {result, score};
 }
 
 int CCharRecognizer::CountReferenceInk(CRect box) const

@@ -7,6 +7,7 @@
 #include "Recognition/ocr/SignShapes.h"
 
 #include <optional>
+#include <utility>
 
 namespace vx {
 
@@ -32,8 +33,8 @@ public:
     double RecognizeDigit(const CImage& image, const CRect& box, SymbolResult& result);
 
     // A second look at the reference image, by boxes of the page
-    CString ReadReference(CRect box); ///< as one character; empty when it is rejected
-    CString LikeliestAt(CRect box);   ///< the character that it is most like, even if that is rejected
+    CString ReadReference(const CRect& box); ///< as one character; empty when it is rejected
+    CString LikeliestAt(const CRect& box);   ///< the character that it is most like, even if that is rejected
     int CountReferenceInk(CRect box) const;
     CRect InkIn(const CRect& box) const; ///< the box that it fills, or that one if there is none
     MarkAbove MarkAboveLetter(CRect box) const;
@@ -62,6 +63,7 @@ private:
         WholeOrInParts,
     };
 
+    std::pair<SymbolResult, double> TryReference(CRect box); ///< with its score
     double RecognizeBox(Glyph glyph, SymbolResult& result, Attempt attempt, int& count);
     double RecognizeOnReference(const CRect& box, SymbolResult& result);
     double SplitAndRecognize(const Glyph& glyph, SymbolResult& result, int& count);
