@@ -1,31 +1,94 @@
-#include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Finishing/FinishingSteps.h"
 #include "Score/Measure.h"
 #include "Score/ScoreUnits.h"
 #include "Score/Staff.h"
 
 #include <algorithm>
+#include <vector>
 
 namespace vx {
 
 namespace {
 
-/// For the half behind the line's end. It may be level where the line cut it, so the bend at its other end tells.
+struct Half
+{
+    CLongChunkData* spanner;
+    CMeasure* measure; ///< that beside the line's end
+    bool below;        ///< the notes; a hairpin has no side
+};
+
+/// For a slur behind the line's end. It may be level where the line cut it, so the bend at its other end tells.
 bool IsSecondHalfBelow(const CLongChunkData& half)
 {
-    return static_cast<const CSlurChunkData&>(half).GetPoints()[CSlurChunkData::SecondControl].y < 0;
+    return half.tag == tags::Slur &&
+           static_cast<const CSlurChunkData&>(half).GetPoints()[CSlurChunkData::SecondControl].y < 0;
+}
+
+bool IsFirstHalfBelow(const CLongChunkData& half)
+{
+    return half.tag == tags::Slur && static_cast<const CSlurChunkData&>(half).IsBelow();
+}
+
+/// Whether the chord that the tie leads to, or comes from, has its note.
+bool HasPartner(const CNoteChunk& note, bool isFirst)
+{
+    const CVerticalEventChunk& event = *note.GetVerticalEvent();
+    const CVerticalEventChunk* other =
+        isFirst ? event.NextVerticalEvent(false, false) : event.PrevVerticalEvent(false, false);
+    const std::vector<CStemChunk*> stems = other == nullptr ? std::vector<CStemChunk*>() : other->CollectStems();
+    return std::any_of(stems.begin(), stems.end(),
+                       [&](const CStemChunk* stem) { return stem->FindNoteAt(note.GetPosition()) != nullptr; });
+}
+
+/// The halves at the ends of lines, or those at their starts. Slurs come before what only looks like a tie: the half of
+/// a slur that has a single note in its line.
+std::vector<Half> CollectHalves(const CStaff& staff, bool isFirst)
+{
+    std::vector<Half> halves, ties;
+    for (const auto& spanner : staff.GetSpanners()) {
+        if ((spanner->tag == tags::Slur || spanner->tag == tags::Hairpin) && spanner->IsComplete()) {
+            const CLongChunkEnd& marker = isFirst ? *spanner->GetEndMarker() : *spanner->GetStartMarker();
+            if (marker.GetPosition() == (isFirst ? broken_spanner::End : broken_spanner::Start))
+                halves.push_back({spanner.get(), marker.GetMeasure(),
+                                  isFirst ? IsFirstHalfBelow(*spanner) : IsSecondHalfBelow(*spanner)});
+        }
+        else if (const auto* tie = dynamic_cast<const CTieChunkData*>(spanner.get()); tie && !tie->IsComplete()) {
+            const auto* note = dynamic_cast<const CNoteChunk*>(isFirst ? tie->GetStartNote() : tie->GetEndNote());
+            if (note != nullptr && !HasPartner(*note, isFirst))
+                ties.push_back({spanner.get(), note->GetMeasure(), tie->IsBelow()});
+        }
+    }
+    halves.insert(halves.end(), ties.begin(), ties.end());
+    return halves;
 }
 
 /// Two halves of one kind that face each other. Slurs of two voices lie on both sides of their notes.
-bool GoesOnIn(const CLongChunkData& first, const CLongChunkData& second)
+bool GoesOnIn(const Half& first, const Half& second)
 {
-    return first.tag == second.tag && first.GetKind() == second.GetKind() &&
-           (first.tag != tags::Slur ||
-            static_cast<const CSlurChunkData&>(first).IsBelow() == IsSecondHalfBelow(second)) &&
-           first.GetEndMarker()->GetMeasure()->GetNextSystemMeasure() == second.GetStartMarker()->GetMeasure();
+    const auto isHairpin = [](const Half& half) { return half.spanner->tag == tags::Hairpin; };
+    return isHairpin(first) == isHairpin(second) && first.spanner->GetKind() == second.spanner->GetKind() &&
+           first.below == second.below && first.measure->GetNextSystemMeasure() == second.measure;
+}
+
+/// Puts a slur in the place of what is no tie.
+CLongChunkData& AsMarked(CEditTransaction& transaction, const Half& half, bool isFirst)
+{
+    if (half.spanner->tag != tags::Tie)
+        return *half.spanner;
+    const auto& tie = static_cast<const CTieChunkData&>(*half.spanner);
+    const int32_t position = (isFirst ? tie.GetStartNote() : tie.GetEndNote())->GetVerticalEvent()->GetPosition();
+    half.measure->GetStaff().RemoveLongChunkData(*half.spanner);
+    const MeasurePosition start = {half.measure, isFirst ? position - 1 : broken_spanner::Start};
+    const MeasurePosition end = {half.measure, isFirst ? broken_spanner::End : position + 1};
+    CSlurChunkData& slur = CreateSlur(transaction, start, end);
+    slur.PlaceSlur(transaction, half.below);
+    return slur;
 }
 
 /// Bends the slur over the outermost of its chords. It rises and falls as steeply as its halves did on the page; the
@@ -66,24 +129,19 @@ void Join(CEditTransaction& transaction, CLongChunkData& first, CLongChunkData& 
 
 void JoinBrokenSpanners(CEditTransaction& transaction, CStaff& staff)
 {
-    std::vector<CLongChunkData*> endOpen, startOpen;
-    for (const auto& spanner : staff.GetSpanners()) {
-        if ((spanner->tag != tags::Slur && spanner->tag != tags::Hairpin) || !spanner->IsComplete())
+    std::vector<Half> firstHalves = CollectHalves(staff, true);
+    for (const Half& second : CollectHalves(staff, false)) {
+        const auto first = std::find_if(firstHalves.begin(), firstHalves.end(),
+                                        [&](const Half& half) { return GoesOnIn(half, second); });
+        if (first == firstHalves.end())
             continue;
-        if (spanner->GetEndMarker()->GetPosition() == broken_spanner::End)
-            endOpen.push_back(spanner.get());
-        if (spanner->GetStartMarker()->GetPosition() == broken_spanner::Start)
-            startOpen.push_back(spanner.get());
-    }
-    for (CLongChunkData* second : startOpen) {
-        const auto first = std::find_if(endOpen.begin(), endOpen.end(),
-                                        [&](const CLongChunkData* half) { return GoesOnIn(*half, *second); });
-        if (first == endOpen.end())
-            continue;
-        CLongChunkData* const whole = *first;
-        endOpen.erase(first);
-        std::replace(endOpen.begin(), endOpen.end(), second, whole); // it may go on in a third line
-        Join(transaction, *whole, *second);
+        CLongChunkData& whole = AsMarked(transaction, *first, true);
+        firstHalves.erase(first);
+        for (Half& half : firstHalves) {
+            if (half.spanner == second.spanner) // it goes on in a third line
+                half.spanner = &whole;
+        }
+        Join(transaction, whole, AsMarked(transaction, second, false));
     }
 }
 

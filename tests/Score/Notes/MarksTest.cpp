@@ -4,6 +4,7 @@
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Drawing/TextDataDrawer.h"
@@ -130,6 +131,51 @@ TEST_F(MarksTest, HalvesOfRecognisedSlursJoinThoseOnTheirSide)
     }
     EXPECT_EQ(Staff(0).GetSpanners().size(), 2U);
     EXPECT_EQ(chords, (std::map<bool, int>{{false, 4}, {true, 3}}));
+}
+
+/// On the page it looks like one, with its other end beyond the line.
+TEST_F(MarksTest, TheHalfOfARecognisedSlurThatHasASingleNoteIsNoTie)
+{
+    struct Case
+    {
+        bool startsAtLastNote;
+        bool endsAtFirstNote;
+        int stepOfFirstNote; ///< in the next line
+        int chords;          ///< under the slur
+    };
+    int number = 0;
+    for (const Case& expected :
+         {Case{false, true, 4, 3}, {true, false, 4, 3}, {true, true, 4, 2}, {true, true, 6, 0}}) {
+        SCOPED_TRACE(number);
+        const int staff = number % 2;
+        const int bar = number / 2 * 2;
+        ++number;
+        Chord({staff, bar, 0}, Half, {5}, Down);
+        Chord({staff, bar, 8}, Half, {6}, Down);
+        Chord({staff, bar + 1, 0}, Half, {expected.stepOfFirstNote}, Down);
+        Chord({staff, bar + 1, 8}, Half, {5}, Down);
+        const auto addTie = [&](At at, void (CTieChunkData::*addNote)(CNoteBaseChunk&)) {
+            auto tie = std::make_unique<CTieChunkData>(edit.NextObjectId());
+            tie->SetProperty(CTieChunkData::Below, 0);
+            (static_cast<CTieChunkData&>(Staff(staff).AddLongChunkData(std::move(tie))).*addNote)(*Stem(at).GetNote(0));
+        };
+        if (expected.startsAtLastNote)
+            addTie({staff, bar, 8}, &CTieChunkData::AddNote);
+        else
+            CreateSlur(edit, Before({staff, bar, 0}), {&Measure(staff, bar), broken_spanner::End})
+                .PlaceSlur(edit, false);
+        if (expected.endsAtFirstNote)
+            addTie({staff, bar + 1, 0}, &CTieChunkData::SetEndNote);
+        else
+            CreateSlur(edit, {&Measure(staff, bar + 1), broken_spanner::Start}, After({staff, bar + 1, 8}))
+                .PlaceSlur(edit, false);
+        JoinBrokenSpanners(edit, Staff(staff));
+
+        int chords = 0;
+        for (const CLongChunkData* slur : Stem({staff, bar, 8}).GetSpanners(tags::Slur))
+            chords += static_cast<const CSlurChunkData*>(slur)->CountCoveredChords();
+        EXPECT_EQ(chords, expected.chords);
+    }
 }
 
 TEST_F(MarksTest, RecognisedWordsGetLettersThatFitUnderTheirNotes)
