@@ -6,6 +6,7 @@
 #include "Score/Chunks/Signs/PedalChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Edits/FormerLines.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/BarSpacer.h"
@@ -445,11 +446,13 @@ TEST_F(PaginationTest, WordsNeverTouchWhereverTheyAreTypedAndHoweverLargeTheStav
         score.ScaleWithUndo(building, percent);
         checkWords("scaled by " + std::to_string(percent));
     }
-    PageRefill pages(building, Part());
-    Part().SetBarsPerLine(building, 0, BarCount - 1, 2);
-    pages.RunOnChosenLines();
-    checkWords("two bars to a line");
-    EXPECT_EQ(Line(0).GetColumns().size(), 2U);
+    for (const int barsPerLine : {2, 8, 9}) { // It holds five.
+        PageRefill(building, Part()).SetBarsPerLine(0, BarCount - 1, barsPerLine);
+        checkWords(std::to_string(barsPerLine) + " bars to a line");
+        EXPECT_TRUE(Line(0).GetColumns().size() == 2 || barsPerLine > 2) << Breaks();
+        for (const auto& bar : Manager().GetSystems())
+            EXPECT_TRUE(HasRoomForMusic(bar.get())) << barsPerLine << ": " << bar->GetIndex();
+    }
 }
 
 TEST_F(PaginationTest, AChoirEntersAtTheBeginningOfALine)

@@ -57,7 +57,8 @@ bool HasLostRoom(const std::vector<CSystem*>& now, const FormerLines::Line& befo
 bool HasRoomForMusic(CSystem* bar)
 {
     constexpr double LeastPull = 0.5; // Notes may stand a little closer than usual.
-    return FindNaturalSprings(*bar).FindWidth(LeastPull) <= RoomForNotes(*bar);
+    constexpr int32_t Rounding = 10;  // A line is shared out in whole units.
+    return FindNaturalSprings(*bar).FindWidth(LeastPull) <= RoomForNotes(*bar) + Rounding;
 }
 
 FormerLines::FormerLines(CPart& part) : part(part)
@@ -172,7 +173,7 @@ std::vector<FormerLines::Passage> FormerLines::FindChanged(CEditTransaction& tra
             const bool hasLostRoom = haveSameBars && HasLostRoom(bars, lines[line]);
             if (!hasLostRoom && std::none_of(bars.begin(), bars.end(), isEdited))
                 continue;
-            if (FitOneLine(transaction, bars, part.pageSetup.GetPageFormat(0))) {
+            if (CountBarsThatFit(transaction, bars, part.pageSetup.GetPageFormat(0)) == bars.size()) {
                 const bool haveRoom = std::all_of(bars.begin(), bars.end(), &HasRoomForMusic);
                 if (hasLostRoom || !haveRoom)
                     passages.push_back({bars, 1, haveRoom ? Passage::AreKept : Passage::ShareLine});

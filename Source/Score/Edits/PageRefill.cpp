@@ -88,20 +88,60 @@ void PageRefill::RunOnAllLines()
     PlaceAnew(ListBars(), true);
 }
 
-void PageRefill::RunOnChosenLines()
+void PageRefill::SetBarsPerLine(int firstBar, int lastBar, int barsPerLine)
 {
-    if (!areOurs)
-        return;
+    part.SetBarsPerLine(transaction, firstBar, lastBar, barsPerLine);
+    const std::vector<std::vector<CSystem*>> lines = FindLinesThatFit(firstBar, lastBar, std::max(barsPerLine, 1));
+    if (!std::all_of(lines.begin(), lines.end(), [](const auto& line) { return OpensLine(*line.front()); })) {
+        for (const std::vector<CSystem*>& line : lines) {
+            const CSystem& first = *line.front();
+            const int32_t width = part.pageSetup.GetPageFormat(0).GetContentWidth() -
+                                  first.GetParam(CSystem::LeftIndent) - first.GetParam(CSystem::RightIndent);
+            for (CSystem* bar : line)
+                bar->ResizeWithUndo(transaction, width / static_cast<int32_t>(line.size()));
+        }
+    }
+    const std::vector<CSystem*> crowded = FillCrowdedLines();
+    part.Paginate(false);
+    for (CSystem* bar : areOurs ? ListBars() : crowded)
+        SpaceNaturally(transaction, *bar, true);
+    if (areOurs)
+        renewal.RunForChosenLines(transaction);
+    else if (!crowded.empty())
+        renewal.RunNearby(transaction);
+}
+
+/// Returns the lines of that range, each with as many bars as it holds when their notes stand as near as they may.
+std::vector<std::vector<CSystem*>> PageRefill::FindLinesThatFit(int firstBar, int lastBar, int barsPerLine) const
+{
+    const CSystemManager& manager = part.GetSystemManager();
+    std::vector<std::vector<CSystem*>> lines;
+    for (int first = part.FindSystemLineOfBar(*manager.GetSystem(firstBar))->FirstBar().GetIndex(); first <= lastBar;) {
+        std::vector<CSystem*>& line = lines.emplace_back();
+        for (int bar = first; bar <= std::min(lastBar, first + barsPerLine - 1); ++bar) {
+            if (bar > first && manager.GetSystem(bar)->HasForcedBreak())
+                break;
+            line.push_back(manager.GetSystem(bar));
+        }
+        line.resize(CountBarsThatFit(transaction, line, part.pageSetup.GetPageFormat(0)));
+        first += static_cast<int>(line.size());
+    }
+    return lines;
+}
+
+/// Returns the bars of the lines in which some had too little room.
+std::vector<CSystem*> PageRefill::FillCrowdedLines()
+{
+    std::vector<CSystem*> filled;
     part.Paginate(false);
     for (const SystemLine* line : part.CollectLines()) {
         const std::vector<CSystem*> bars = line->GetBars();
-        if (!std::all_of(bars.begin(), bars.end(), &HasRoomForMusic))
-            FillLine(transaction, bars, line->GetPage().GetFormat());
+        if (std::all_of(bars.begin(), bars.end(), &HasRoomForMusic))
+            continue;
+        FillLine(transaction, bars, line->GetPage().GetFormat());
+        filled.insert(filled.end(), bars.begin(), bars.end());
     }
-    part.Paginate(false);
-    for (CSystem* bar : ListBars())
-        SpaceNaturally(transaction, *bar, true);
-    renewal.RunForChosenLines(transaction);
+    return filled;
 }
 
 std::vector<CSystem*> PageRefill::ListBars() const

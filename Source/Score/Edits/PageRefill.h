@@ -34,11 +34,14 @@ public:
     bool Run(const std::vector<CSystem*>& edited = {}, const CSystem* tooWide = nullptr);
     void RunOnAllLines(); ///< For an edit that gives all staves another size.
     void PutTextsBack();  ///< All that is to do when no bar has come or gone after all.
-    /// For one by which the user has chosen the bars of each line. They keep their widths where all have enough room.
-    void RunOnChosenLines();
+    /// The user has chosen how many bars the lines of this range have. Their bars are equally wide where all have
+    /// enough room then. A line that cannot hold so many has fewer.
+    void SetBarsPerLine(int firstBar, int lastBar, int barsPerLine);
 
 private:
     bool RunWithinLines();
+    std::vector<std::vector<CSystem*>> FindLinesThatFit(int firstBar, int lastBar, int barsPerLine) const;
+    std::vector<CSystem*> FillCrowdedLines();
     std::vector<CSystem*> ListBars() const;
     /// The notes of these bars, and all that stands at notes.
     void PlaceAnew(const std::vector<CSystem*>& refilled, bool mayBreakAnew);

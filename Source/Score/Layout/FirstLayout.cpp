@@ -1106,9 +1106,13 @@ void FillLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, 
     former.MakeUndoable(transaction);
 }
 
-bool FitOneLine(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page)
+size_t CountBarsThatFit(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page)
 {
-    return LineFiller(transaction, bars, page).FindFullness({bars.size()}) <= 1;
+    const LineFiller filler(transaction, bars, page);
+    size_t count = bars.size();
+    while (count > 1 && filler.FindFullness({count}) > 1)
+        --count;
+    return count;
 }
 
 LineOfEditedBar RefillLineOf(CEditTransaction& transaction, const CSystem& edited, const std::vector<CSystem*>& bars,

@@ -156,8 +156,10 @@ bool ApplyStaffChanges(ScoreContext& context, CStaff& clicked, const StaffChange
         });
     }
     if (wanted.barsPerLine)
-        stages.push_back(
-            [&] { clicked.GetPart().SetBarsPerLine(transaction, reach.firstBar, reach.lastBar, *wanted.barsPerLine); });
+        stages.push_back([&] {
+            PageRefill(transaction, clicked.GetPart())
+                .SetBarsPerLine(reach.firstBar, reach.lastBar, *wanted.barsPerLine);
+        });
     return RunJob(context, undo::StaffProperties, stages);
 }
 
@@ -218,9 +220,8 @@ bool ApplyFormat(ScoreContext& context, const ScoreFormat& format)
         stages.push_back([&] { part.ResetIndents(transaction, *format.firstLineIndent); });
     if (format.barsPerLine)
         stages.push_back([&] {
-            PageRefill pages(transaction, part);
-            part.SetBarsPerLine(transaction, 0, part.GetSystemManager().GetSystemCount() - 1, *format.barsPerLine);
-            pages.RunOnChosenLines();
+            PageRefill(transaction, part)
+                .SetBarsPerLine(0, part.GetSystemManager().GetSystemCount() - 1, *format.barsPerLine);
         });
     if (const auto& spacing = format.spacing)
         stages.push_back(
