@@ -6,10 +6,14 @@
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/BreathChunk.h"
+#include "Score/Chunks/Signs/TextData.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Layout/BarSprings.h"
 #include "Score/Layout/EventOutline.h"
 #include "Score/LayoutFixture.h"
+#include "Score/WithFonts.h"
 
 namespace vx {
 namespace {
@@ -202,6 +206,26 @@ TEST_F(BarSpacerTest, SyllablesGetRoomWhereTheBarHasSome)
     EXPECT_TRUE(HasCrowdedLyrics(Measure(0, 0), 0));
     Bar(0).Respace(building);
     EXPECT_FALSE(HasCrowdedLyrics(Measure(0, 0), 0));
+}
+
+class SungBarTest : public WithFonts, public LayoutFixture
+{};
+
+TEST_F(SungBarTest, TheLastWordEndsBeforeTheBarlineOfTheNarrowestBar)
+{
+    BuildPart(1, 1);
+    for (const char* word : {"Strength,", "splendour,", "schlummern"})
+        AddNote(Measure(0, 0), MeasureWidth - 1, duration::Quarter).SetLyricTextWithUndo(building, 0, word, ' ');
+    constexpr double LeastPull = 0.5;
+    Paginate();
+    const int32_t signatures = Line(0).GetBarAreaWidth() - Measure(0, 0).GetContentWidth();
+    Part().pageSetup =
+        LooseLeaves(signatures + static_cast<int32_t>(FindNaturalSprings(Bar(0)).FindWidth(LeastPull)), 90000);
+    Paginate();
+    SpaceNaturally(building, Bar(0));
+    const int32_t middle = Measure(0, 0).CollectVerticalEvents().back()->GetLinearX() + StaffSpace * 9 / 16;
+    const TextData word("schlummern", CETextStyleMgr::LyricStyle);
+    EXPECT_LT(middle + CTextDataDrawer(word, score.textStyles, 100).GetMaxLineWidth() / 2, Line(0).GetBarAreaWidth());
 }
 
 using BarBeingFilledTest = LayoutFixture;

@@ -446,7 +446,7 @@ TEST_F(PaginationTest, WordsNeverTouchWhereverTheyAreTypedAndHoweverLargeTheStav
         score.ScaleWithUndo(building, percent);
         checkWords("scaled by " + std::to_string(percent));
     }
-    for (const int barsPerLine : {2, 8, 9}) { // It holds five.
+    for (const int barsPerLine : {2, 8, 9}) { // No line holds eight.
         PageRefill(building, Part()).SetBarsPerLine(0, BarCount - 1, barsPerLine);
         checkWords(std::to_string(barsPerLine) + " bars to a line");
         EXPECT_TRUE(Line(0).GetColumns().size() == 2 || barsPerLine > 2) << Breaks();

@@ -649,7 +649,8 @@ private:
         }
     }
 
-    /// Syllables and the first chord symbol are centred at their events. Further symbols follow to the right.
+    /// Syllables stand in the middle below their heads, and the first chord symbol where its head begins. Further
+    /// symbols follow to the right.
     void CollectTexts(const CMeasure& measure)
     {
         enum Row
@@ -688,7 +689,7 @@ private:
             }
         }
         for (const auto& [row, reaches] : rows)
-            CollectRow(reaches);
+            CollectRow(reaches, row >= FirstVerse ? HeadOf(measure) / 2 : 0);
     }
 
     /// A star stands before the next event, unless that one has begun already.
@@ -702,7 +703,8 @@ private:
             row[TimeKeyOf(*event)].right = RoomOfPedal * space;
     }
 
-    void CollectRow(const std::map<int32_t, Reach>& reaches)
+    /// The last text needs some more room before the barline when they stand a little to the right of their events.
+    void CollectRow(const std::map<int32_t, Reach>& reaches, double toRight)
     {
         Demand demand = {StartOfBar, 0, 0, true};
         for (const auto& [time, reach] : reaches) {
@@ -711,6 +713,8 @@ private:
             demands.push_back({demand.from, time, demand.room + reach.left, true});
             demand = {time, EndOfBar, reach.right, true};
         }
+        if (demand.from != StartOfBar)
+            demand.room += toRight;
         demands.push_back(demand);
     }
 
@@ -922,11 +926,12 @@ bool HasCrowdedLyrics(const CMeasure& measure, int verse)
     double end = measure.GetContentLeft();
     for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
         const double half = RoomOfSyllable(measure.GetSystem(), event->GetLyric(verse)) / 2;
+        const double middle = event->GetLinearX() + HeadOf(measure) / 2;
         if (half == 0)
             continue;
-        if (event->GetLinearX() - half < end - Rounding)
+        if (middle - half < end - Rounding)
             return true;
-        end = event->GetLinearX() + half;
+        end = middle + half;
     }
     return end > measure.GetContentLeft() + measure.GetContentWidth() + Rounding;
 }

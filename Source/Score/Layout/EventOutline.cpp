@@ -15,8 +15,8 @@ namespace {
 
 // In widths of a head
 constexpr double LeastGap = 0.33;
-constexpr double GapBehindRest = 0.53; // to an accidental
-constexpr double MostOverHead = 0.5;   // An accidental above or below a head leaves the left half of it free.
+constexpr double GapAtRest = 0.53;   // before it, and behind it to an accidental
+constexpr double MostOverHead = 0.5; // An accidental above or below a head leaves the left half of it free.
 constexpr double RoomOfDot = 0.67;
 
 constexpr int32_t FarthestBeam = 60; // steps: a stem may have any length up to its beam
@@ -158,11 +158,11 @@ double EventOutline::FindDistanceTo(const EventOutline& next) const
             if (other.part == LedgerLines || (box.part == LedgerLines && !isBeforeHead))
                 continue;
             if (box.part == Body && other.part == Body)
-                distance = std::max(distance, box.right + LeastGap);
+                distance = std::max(distance, box.right + (next.isRest && !isRest ? GapAtRest : LeastGap));
             else if (box.part == Body && !meet)
                 distance = std::max(distance, box.right - MostOverHead - other.left);
             else if (meet)
-                distance = std::max(distance, box.right + (isRest ? GapBehindRest : LeastGap) - other.left);
+                distance = std::max(distance, box.right + (isRest ? GapAtRest : LeastGap) - other.left);
         }
     }
     return distance;
