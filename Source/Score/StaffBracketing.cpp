@@ -67,6 +67,12 @@ void CStaffBracketing::Normalise()
         MarkEnds(group);
 }
 
+void CStaffBracketing::CloseGroups(const CStaffBracketing& before)
+{
+    Normalise();
+    DropLeftovers(before);
+}
+
 void CStaffBracketing::MarkEnds(const BracketGroup& group)
 {
     for (size_t i = 0; i < entries.size(); ++i) {
@@ -215,8 +221,7 @@ void CPart::UpdateStaffBracketing(CEditTransaction& transaction)
 {
     CStaffBracketing model(*this);
     const CStaffBracketing before = model;
-    model.Normalise();
-    model.DropLeftovers(before);
+    model.CloseGroups(before);
     model.Apply(transaction);
 }
 

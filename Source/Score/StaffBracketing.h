@@ -48,8 +48,9 @@ public:
 
     /// Marks the first and the last staff of each group that lacks them.
     void Normalise();
-    /// Lets go of brackets and braces that have a single staff left, but not of those that had only one before.
-    void DropLeftovers(const CStaffBracketing& before);
+    /// Does that after groups have lost staves. Brackets and braces that have a single one left go, but not those that
+    /// had only one before.
+    void CloseGroups(const CStaffBracketing& before);
     /// Two staves become neighbours: what did not join them before will not do so then. They may be those of a copy.
     void KeepApart(const CStaff& upper, const CStaff& lower, const CStaff& upperBefore, const CStaff& lowerBefore);
     /// Lets a staff that has just come into the part join the groups of the staff above it, or of the one below.
@@ -69,6 +70,7 @@ public:
     int FindInvalidEntry() const;
 
 private:
+    void DropLeftovers(const CStaffBracketing& before);
     void MarkEnds(const BracketGroup& group);
 };
 

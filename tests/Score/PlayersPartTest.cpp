@@ -58,6 +58,25 @@ TEST_F(PlayersPartTest, BarsCloseUpOnlyWhereMostOfTheirLinesAreHalfEmpty)
     }
 }
 
+TEST_F(PlayersPartTest, OnlyTheLineWithTheNameIsIndented)
+{
+    constexpr int BarCount = 12;
+    BuildPart(1, BarCount, 40000);
+    Part().pageSetup = LooseLeaves(40000, 90000);
+    for (int bar = 0; bar < BarCount; ++bar) {
+        Bar(bar).SetParam(CSystem::LeftIndent, 2000); // beside the abbreviations that the score had
+        AddNote(Measure(0, bar), 4000, duration::Whole);
+    }
+    Paginate();
+    NameInstruments(building, Part());
+    Paginate();
+    CloseUpLines(building, Part());
+    EXPECT_GT(Line(0).GetLeftIndent(), 0);
+    ASSERT_GT(Line(0).GetColumns().size(), 1U);
+    for (size_t line = 1; line < Part().CollectLines().size(); ++line)
+        EXPECT_EQ(Line(line).GetLeftIndent(), 0) << line;
+}
+
 /// The score had more staves, and so fuller pages.
 TEST_F(PlayersPartTest, ItsPagesEndWhereTheyAreFullAndBeforeMovements)
 {

@@ -222,8 +222,9 @@ TEST_F(StructureEditsTest, StavesChangePlacesAndKeepTheirGroups)
          }},
         {"an ossia does not", [&] { Part().InsertStaffWithUndo(edit, 2, CStaff::OssiaBelow, &Staff(1)); },
          [&] { EXPECT_TRUE(flags(2) == Barlines.all && (flags(1) & Brace.ends)); }},
-        {"no brace is left at a single staff", [&] { Staff(0).DeleteWithUndo(edit); },
+        {"no brace is left at the lower staff", [&] { Staff(0).DeleteWithUndo(edit); },
          [&] { EXPECT_EQ(flags(0), Barlines.all); }},
+        {"nor at the upper one", [&] { Staff(1).DeleteWithUndo(edit); }, [&] { EXPECT_EQ(flags(0), Barlines.all); }},
         {"the last staff stays",
          [&] {
              while (Staff(0).DeleteWithUndo(edit)) {

@@ -302,6 +302,10 @@ void DropRoomForAbbreviations(CEditTransaction& transaction, const CPart& part)
             line->SetLeftIndentWithUndo(transaction, 0);
         }
     }
+    for (const auto& bar : part.GetSystemManager().GetSystems()) { // Each may begin a line later.
+        if (!bar->IsFirstInPart())
+            bar->SetParamWithUndo(transaction, CSystem::LeftIndent, 0);
+    }
 }
 
 } // namespace

@@ -82,8 +82,10 @@ bool CStaff::DeleteWithUndo(CEditTransaction& transaction)
     while (CountOssiasBelow() > 0)
         GetOssiaBelow(0)->DeleteWithUndo(transaction);
 
+    CStaffBracketing groups(part);
+    CStaffBracketing ofOthers = groups;
+    ofOthers.entries.erase(ofOthers.entries.begin() + GetIndex());
     if (GetPrevStaff() != nullptr && GetNextStaff() != nullptr) {
-        CStaffBracketing groups(part);
         groups.KeepApart(*GetPrevStaff(), *GetNextStaff(), *GetPrevStaff(), *GetNextStaff());
         groups.Apply(transaction);
     }
@@ -93,7 +95,9 @@ bool CStaff::DeleteWithUndo(CEditTransaction& transaction)
     CollectInto(contents);
     CutLinksWithUndo(transaction, contents);
     transaction.Run<COpStaffDel>(*this);
-    part.UpdateStaffBracketing(transaction);
+    CStaffBracketing left(part);
+    left.CloseGroups(ofOthers);
+    left.Apply(transaction);
     return true;
 }
 

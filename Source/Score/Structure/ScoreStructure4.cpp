@@ -210,11 +210,12 @@ private:
     /// Brackets and barlines go as far as they did in the sources.
     void JoinStaves()
     {
-        CStaffBracketing groups(part);
+        const CStaffBracketing before(part);
+        CStaffBracketing groups = before;
         for (size_t i = 1; i < newStaves.size(); ++i)
             groups.KeepApart(*newStaves[i - 1], *newStaves[i], GetFirstSource(i - 1), GetFirstSource(i));
+        groups.CloseGroups(before);
         groups.Apply(transaction);
-        part.UpdateStaffBracketing(transaction);
     }
 
     /// Whether no other staff above it plays the same movement of the same source.
