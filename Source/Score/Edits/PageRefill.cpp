@@ -91,9 +91,9 @@ void PageRefill::RunOnAllLines()
 void PageRefill::SetBarsPerLine(int firstBar, int lastBar, int barsPerLine)
 {
     part.SetBarsPerLine(transaction, firstBar, lastBar, barsPerLine);
-    const std::vector<std::vector<CSystem*>> lines = FindLinesThatFit(firstBar, lastBar, std::max(barsPerLine, 1));
-    if (!std::all_of(lines.begin(), lines.end(), [](const auto& line) { return OpensLine(*line.front()); })) {
-        for (const std::vector<CSystem*>& line : lines) {
+    const std::vector<std::vector<CSystem*>> fitting = FindLinesThatFit(firstBar, lastBar, std::max(barsPerLine, 1));
+    if (!std::all_of(fitting.begin(), fitting.end(), [](const auto& line) { return OpensLine(*line.front()); })) {
+        for (const std::vector<CSystem*>& line : fitting) {
             const CSystem& first = *line.front();
             const int32_t width = part.pageSetup.GetPageFormat(0).GetContentWidth() -
                                   first.GetParam(CSystem::LeftIndent) - first.GetParam(CSystem::RightIndent);
