@@ -91,7 +91,7 @@ bool AreReadAsOne(std::string_view printed, char read)
 {
     return (printed == "ll" && (read == 'n' || read == 'u' || read == 'h' || read == 'l')) ||
            (printed == "tt" && read == 'n') || (printed == "rn" && read == 'm') || (printed == "ri" && read == 'n') ||
-           (printed == "cl" && read == 'd') || (printed == "li" && read == 'h');
+           (printed == "it" && read == 'n') || (printed == "cl" && read == 'd') || (printed == "li" && read == 'h');
 }
 
 /// The cheapest way from the term to what was read, with letters lost, added, misread and joined.

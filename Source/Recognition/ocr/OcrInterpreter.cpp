@@ -281,6 +281,11 @@ void ReadFlatsAsLetters(LineResult& words)
             word.Recognized.ReplaceChar('%', 'h');
 }
 
+bool IsPrintedWord(const CString& text)
+{
+    return IsInAnyWordList(std::string(WithoutPunctuation(std::string_view(text))));
+}
+
 bool IsWordOfDegree(const CString& text)
 {
     static constexpr const char* Words[] = {"poco", "molto", "sempre", "assai", "più", "meno", "un", "a", "ancora"};
@@ -603,7 +608,8 @@ bool COcrInterpreter::InterpretExpressionPhrases(const Line& line)
             const bool isBehindWord =
                 start > 0 && HasWord(first[-1].Recognized) && BelongTogether(first[-1], *first, room);
             const bool isBeforeWord =
-                end != line.words.end() && HasWord(end->Recognized) && BelongTogether(end[-1], *end, room);
+                end != line.words.end() && BelongTogether(end[-1], *end, room) &&
+                (HasWord(end->Recognized) || (CountLetters(end->Recognized) > 1 && IsPrintedWord(end->Recognized)));
             const bool isBarNumber = isBeforeWord && end[-1].Recognized == "a"; // "8 a tempo"
             if ((isBehindWord || isBarNumber) && IsOctaveLine(phrase.text))     // "repeat 8va" is a direction
                 continue;
@@ -702,7 +708,7 @@ int COcrInterpreter::InterpretTempo(const Line& line, int first, int end, const 
 {
     constexpr int TallestTempo = 4; // staff spaces
     LineResult& words = line.words;
-    if (expression.value != CTempoSymbolChunk::ATempo && IsPartOfTitle(words, first))
+    if (IsPartOfTitle(words, first))
         return 0;
     const auto isBeside = [&](int index, int neighbour) {
         const SymbolResult &word = words[index], &left = words[std::min(index, neighbour)],
@@ -722,7 +728,11 @@ int COcrInterpreter::InterpretTempo(const Line& line, int first, int end, const 
                index + 1 < int(words.size()) && belongs(index + 1, index);
     };
     const int length = end - first;
-    while (expression.value != CTempoSymbolChunk::ATempo && first > 0 && belongs(first - 1, first))
+    const auto isDegreeBefore = [&](int index) { // "Un poco più lento"
+        return isBeside(index, index + 1) && IsWordOfDegree(words[index].Recognized);
+    };
+    while (expression.value != CTempoSymbolChunk::ATempo && first > 0 &&
+           (belongs(first - 1, first) || isDegreeBefore(first - 1)))
         --first;
     while (expression.value != CTempoSymbolChunk::ATempo && end < int(words.size()) &&
            (belongs(end, end - 1) || isShortWordBetween(end)))

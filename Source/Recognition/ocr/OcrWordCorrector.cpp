@@ -168,10 +168,11 @@ void ReadInnerCapitals(CString& word)
     const bool isWrittenSo = std::any_of(forms.begin(), forms.end(), [&](const std::string& form) {
         return WithoutSyllableMarks(form) == read.toStdString();
     });
+    const bool isName = read[0].isUpper() && IsNameInWordLists(small.toStdString()); // "DeWitt"
     const bool hasInnerUmlaut = std::any_of(read.begin() + 1, read.end(), [](QChar letter) {
         return QStringLiteral("ÄÖÜ").contains(letter); // no name has one
     });
-    if (!isWrittenSo && (hasInnerUmlaut || IsInAnyWordList(small.toStdString())))
+    if (!isWrittenSo && (hasInnerUmlaut || (!isName && IsInAnyWordList(small.toStdString()))))
         word = CString(text.left(start) + small + text.mid(end));
 }
 

@@ -351,14 +351,15 @@ TEST_F(Interpreter, ShortDirectionsAreWrittenAsTheyArePrintedAndAFineDayIsNoEnd)
     Print(60, "V S. | | m.d | | N o. 5 | | I st");
     Print(120, "RH | | a 2 | | VS | | mf");
     Print(90, "senza rit. | | r.h.");
-    Print(20, "A Fine Day");
+    Print(20, "A Fine Day | | | | Coda ad lib.");
     Print(160, "8 a tempo | | | O 1998 by me");
     Print(190, "| | -tacet");
     const WordListing score = Interpret();
 
-    EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.1 V.S.", "1.1 m.d.", "1.2 No. 5", "1.2 1st", "1.1 RH",
-                                                           "1.1 a 2", "1.2 V.S.", "1.1 A Fine Day", "1.1 © 1998 by me",
-                                                           "1.1 senza rit.", "1.1 r.h.", "1.1 tacet"));
+    EXPECT_THAT(score.texts,
+                testing::UnorderedElementsAre("1.1 V.S.", "1.1 m.d.", "1.2 No. 5", "1.2 1st", "1.1 RH", "1.1 a 2",
+                                              "1.2 V.S.", "1.1 A Fine Day", "1.1 © 1998 by me", "1.1 senza rit.",
+                                              "1.1 r.h.", "1.1 tacet", "1.2 Coda ad lib."));
     EXPECT_THAT(score.expressions, testing::UnorderedElementsAre("1.2 dynamic 7", "1.1 tempo 9"));
 }
 
@@ -377,7 +378,7 @@ TEST_F(Interpreter, BareStrokesAreLettersOrNumbersAsTheirLineWantsIt)
 TEST_F(Interpreter, ATempoTakesInItsNeighboursButIsAWordInATitle)
 {
     Print(120, "Poco adagio, cantabile | | | | rit. Andante (circa 60)");
-    Print(520, "Allegro ma non troppo");
+    Print(520, "Allegro ma non troppo | | | | Un poco lento");
     Print(20, "Andante und Rondo");
     for (SymbolResult& word : lines.back())
         word.rect.bottom = word.rect.top + 90;
@@ -385,7 +386,7 @@ TEST_F(Interpreter, ATempoTakesInItsNeighboursButIsAWordInATitle)
 
     EXPECT_THAT(score.expressions,
                 testing::UnorderedElementsAre("1.1 tempo 3 Poco adagio, cantabile", "1.2 accelerando 9", "1.2 tempo 4",
-                                              "1.1 tempo 5 Allegro ma non troppo"));
+                                              "1.1 tempo 5 Allegro ma non troppo", "1.2 tempo 1 Un poco lento"));
     EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.1 Andante und Rondo", "1.2 (circa 60)"));
 }
 
@@ -394,7 +395,8 @@ TEST_F(Interpreter, ATempoInTheMiddleOfTheHeadIsATitle)
     Print(40, "| | | Andante in G");
     Print(60, "| | | | Allegro");
     Print(150, "| | | | Presto");
-    for (const size_t line : {0, 1, 2}) {
+    Print(20, "| | | A tempo study");
+    for (const size_t line : {0, 1, 2, 3}) {
         const int shift = 1100 - BoundsOfLine(lines[line]).Center().x;
         for (SymbolResult& word : lines[line])
             word.rect.left += shift, word.rect.right += shift;
@@ -402,7 +404,7 @@ TEST_F(Interpreter, ATempoInTheMiddleOfTheHeadIsATitle)
     Print(60, "Lento");
     const WordListing score = Interpret();
 
-    EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.1 Andante in G", "1.1 Allegro"));
+    EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.1 Andante in G", "1.1 Allegro", "1.1 A tempo study"));
     EXPECT_THAT(score.expressions, testing::UnorderedElementsAre("1.1 tempo 7", "1.1 tempo 1"));
 }
 

@@ -144,6 +144,7 @@ TEST(WordCorrector, NoCapitalStandsInsideAPlainWord)
         {"ausdrucksvOll", "ausdrucksvoll"},
         {"GrÖßl", "Größl"},
         {"MacDowell", "MacDowell"},
+        {"DeWitt", "DeWitt"},
         {"O'Malley", "O'Malley"},
         {"Saint-Saëns", "Saint-Saëns"},
         {"ADAGIO", "ADAGIO"},
