@@ -1,0 +1,427 @@
+#include "Score/Layout/LineFiller.h"
+
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Layout/BarSpacer.h"
+#include "Score/Layout/PageFormat.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Staff.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <numeric>
+#include <utility>
+
+namespace vx {
+
+namespace {
+
+int64_t RoomAtStart(const CSystem& bar, bool opensLine)
+{
+    const double spacesOfRepeat = !bar.GetStartBarline()->OpensRepeat() ? 0 : opensLine ? 3 : 1.5;
+    int64_t widest = 0;
+    for (const auto& measure : bar.GetMeasures()) {
+        const int32_t unit = measure->GetParam(CMeasure::LineSpacing);
+        const int32_t time = bar.BeginsTimeSignature() ? bar.GetTimeSignature()->GetWidth(unit) : 0;
+        widest = std::max<int64_t>(widest, (opensLine ? unit * 3 / 4 : unit / 2) +
+                                               measure->GetStartClefWidth(unit, opensLine) +
+                                               measure->GetKeySignatureWidth(unit, opensLine) + time +
+                                               static_cast<int64_t>(spacesOfRepeat * unit));
+    }
+    return widest;
+}
+
+/// For the signatures that announce the next line.
+int64_t RoomAtEndOfLine(const CSystem& bar)
+{
+    const CTimeSignatureChunk* metre = bar.GetCourtesyTimeSignature();
+    int64_t widest = 0;
+    for (const auto& measure : bar.GetMeasures()) {
+        const int32_t unit = measure->GetParam(CMeasure::LineSpacing);
+        const CKeySignatureChunk* key = measure->GetCourtesyKeySignature();
+        if (metre != nullptr || key != nullptr)
+            widest = std::max<int64_t>(widest, GapBeforeAnnouncement(unit, key != nullptr) +
+                                                   (metre != nullptr ? metre->GetWidth(unit) : 0) +
+                                                   (key != nullptr ? key->GetWidth(unit, false) : 0));
+    }
+    return widest;
+}
+
+/// Returns whether half of the staves that the bar shows are hidden in the one before it.
+bool BringsMostStaves(const CSystem& bar)
+{
+    const CSystem* previous = bar.GetPrevSystem();
+    int shown = 0;
+    int added = 0;
+    for (const auto& measure : bar.GetMeasures()) {
+        const bool isAdded =
+            previous != nullptr && !previous->GetMeasures()[measure->GetStaff().GetIndex()]->IsVisible();
+        shown += measure->IsVisible() ? 1 : 0;
+        added += measure->IsVisible() && isAdded ? 1 : 0;
+    }
+    return added > 1 && 2 * added >= shown;
+}
+
+} // namespace
+
+LineFiller::LineFiller(CEditTransaction& transaction, const std::vector<CSystem*>& music, const PageFormat& page,
+                       Density density)
+    : transaction(transaction), lineWidth(page.GetContentWidth())
+{
+    for (CSystem* bar : music)
+        bars.push_back({bar, FindNaturalSprings(*bar), 0, RoomAtStart(*bar, false), RoomAtStart(*bar, true)});
+    crowding = FindCrowding(1);
+    double pull = FindComfortablePull();
+    if (density == Density::Present)
+        pull = std::min(pull, FindPresentPull());
+    for (Bar& bar : bars)
+        bar.notes = static_cast<int64_t>(bar.springs.FindWidth(pull)) + 1;
+}
+
+void LineFiller::Run(size_t barsPerLine, const std::vector<size_t>& lineCounts)
+{
+    size_t passage = 0;
+    for (size_t first = 0, end = 0; first < bars.size(); first = end, ++passage) {
+        do
+            ++end;
+        while (end < bars.size() && !bars[end].bar->HasForcedBreak());
+        for (; barsPerLine > 0 && first < end; first += barsPerLine)
+            FillLine(first, std::min(first + barsPerLine, end), lineWidth);
+        if (barsPerLine == 0) {
+            if (!keepsLines)
+                DropUnfitLines(first, end);
+            const bool isOnlyLine = end - first == bars.size() && MakeBreaker(first, end).Fill(lineWidth).size() == 1;
+            const size_t lineCount = passage < lineCounts.size() ? lineCounts[passage] : 0;
+            isOnlyLine ? FillOnlyLine() : FillPassage(first, end, lineCount);
+        }
+    }
+}
+
+std::vector<size_t> LineFiller::FindLinesOfFile() const
+{
+    std::vector<size_t> ends;
+    for (size_t i = 1; i <= bars.size(); ++i) {
+        if (i == bars.size() || !bars[i].bar->HasNoBreak())
+            ends.push_back(i);
+    }
+    return ends;
+}
+
+bool LineFiller::KeepLinesOfFile()
+{
+    constexpr double LeastShare = 0.4;
+    const std::vector<size_t> ends = FindLinesOfFile();
+    keepsLines = FindFullness(ends) <= 1;
+    size_t first = 0;
+    for (const size_t end : ends) {
+        const bool mayBeShort = end == bars.size() || BeginsMovement(*bars[end].bar);
+        keepsLines &= mayBeShort || GetShareOfLine(first, end) >= LeastShare;
+        first = end;
+    }
+    return keepsLines;
+}
+
+bool LineFiller::IsCrowded() const
+{
+    constexpr double Usual = 1.25;
+    return crowding > Usual;
+}
+
+std::vector<size_t> LineFiller::BreakAnew(size_t linesBefore) const
+{
+    const size_t usual = MakeBreaker(0, bars.size()).Fill(lineWidth + Unnoticed).size();
+    return ShareOut(0, bars.size(), std::min(linesBefore, usual));
+}
+
+double LineFiller::FindLeastFullness(const std::vector<size_t>& ends) const
+{
+    double fullness = 1;
+    size_t first = 0;
+    for (const size_t end : ends) {
+        fullness = std::min(fullness, GetShareOfLine(first, end));
+        first = end;
+    }
+    return fullness;
+}
+
+void LineFiller::FillLines(const std::vector<size_t>& ends)
+{
+    const bool isWholePart = bars.size() == static_cast<size_t>(bars.front().bar->GetManager().GetSystemCount());
+    if (isWholePart && ends.size() == 1)
+        return FillOnlyLine();
+    size_t first = 0;
+    for (const size_t end : ends)
+        FillLine(std::exchange(first, end), end, lineWidth);
+}
+
+bool LineFiller::HasFilledLineBut(const CSystem& edited) const
+{
+    constexpr double Rounding = 0.02; // of the line
+    const std::vector<double> starts = FindStarts(0, bars.size());
+    std::vector<const BarSprings*> others;
+    double room = 0;
+    bool areEqual = bars.size() > 1;
+    for (size_t i = 0; i < bars.size(); ++i) {
+        areEqual &= bars[i].bar->GetNominalWidth() == bars[0].bar->GetNominalWidth();
+        if (bars[i].bar == &edited)
+            continue;
+        others.push_back(&bars[i].springs);
+        room += bars[i].bar->GetNominalWidth() - starts[i];
+    }
+    const double pull = FindCommonPull(others, room);
+    return !areEqual && std::all_of(bars.begin(), bars.end(), [&](const Bar& bar) {
+        const double width = starts[&bar - bars.data()] + bar.springs.FindWidth(pull);
+        return bar.bar == &edited ||
+               std::abs(width - bar.bar->GetNominalWidth()) <= Rounding * static_cast<double>(lineWidth);
+    });
+}
+
+double LineFiller::FindFullness(const std::vector<size_t>& ends, size_t start) const
+{
+    constexpr double LeastPull = 0.5;
+    double fullness = 0;
+    size_t first = start;
+    for (const size_t end : ends) {
+        auto needed = static_cast<double>(IndentOf(first) + bars[first].startOfLine - bars[first].start);
+        for (; first < start + end; ++first)
+            needed += static_cast<double>(bars[first].start) + bars[first].springs.FindWidth(LeastPull);
+        fullness = std::max(fullness, needed / static_cast<double>(lineWidth));
+    }
+    return fullness;
+}
+
+double LineFiller::FindExcessOfWords() const
+{
+    constexpr double LeastPull = 0.4;
+    double excess = 1;
+    for (const Bar& bar : bars) {
+        const double room = static_cast<double>(lineWidth - bar.startOfLine);
+        if (bar.springs.FindWidth(LeastPull) > room && FindNaturalSprings(*bar.bar, false).FindWidth(LeastPull) < room)
+            excess = std::max(excess, bar.springs.FindWidth(LeastPull) / room);
+    }
+    return excess;
+}
+
+size_t LineFiller::CountFilled(const std::vector<size_t>& ends) const
+{
+    constexpr double MostSpareLines = 1.3; // See PageFiller.
+    constexpr double Rounding = 0.02;      // of the line
+    if (static_cast<double>(ends.size()) > MostSpareLines * static_cast<double>(CountNeededLines()) + 1)
+        return 0;
+    size_t count = 0;
+    size_t first = 0;
+    for (const size_t end : ends) {
+        const std::vector<double> widths = FindWidths(first, end, lineWidth);
+        const double sum = std::accumulate(widths.begin(), widths.end(), 0.0);
+        const double nominal = std::accumulate(
+            bars.begin() + static_cast<std::ptrdiff_t>(first), bars.begin() + static_cast<std::ptrdiff_t>(end), 0.0,
+            [](double before, const Bar& bar) { return before + bar.bar->GetNominalWidth(); });
+        bool isFilled = true;
+        for (size_t i = first; i < end; ++i)
+            isFilled &= std::abs(widths[i - first] / sum - bars[i].bar->GetNominalWidth() / nominal) <= Rounding;
+        count += isFilled ? 1 : 0;
+        first = end;
+    }
+    return count;
+}
+
+/// Returns which part of a line these bars take, or more than 1.
+double LineFiller::GetShareOfLine(size_t first, size_t end) const
+{
+    int64_t needed = IndentOf(first) + bars[first].startOfLine - bars[first].start;
+    for (size_t i = first; i < end; ++i)
+        needed += bars[i].start + bars[i].notes;
+    return static_cast<double>(needed) / static_cast<double>(lineWidth);
+}
+
+/// Returns how many times the room that the notes need for themselves they get because of their syllables and
+/// signs.
+double LineFiller::FindCrowding(double pull) const
+{
+    double wanted = 1;
+    double needed = 1;
+    for (const Bar& bar : bars) {
+        wanted += bar.springs.FindWidthWithoutDemands(pull);
+        needed += bar.springs.FindWidth(pull);
+    }
+    return needed / wanted;
+}
+
+/// Long syllables would tear equal notes apart: the more of them there are, the further apart all notes stand.
+double LineFiller::FindComfortablePull() const
+{
+    constexpr double MostCrowding = 1.4;
+    constexpr double Step = 0.05;
+    constexpr double Strongest = 2;
+    double pull = 1;
+    for (double now = crowding; pull < Strongest && now > MostCrowding; now = FindCrowding(pull))
+        pull += Step;
+    return pull;
+}
+
+double LineFiller::FindPresentPull() const
+{
+    double room = 0;
+    for (const Bar& bar : bars)
+        room += bar.bar->GetNominalWidth() - (OpensLine(*bar.bar) ? bar.startOfLine : bar.start);
+    return FindCommonPull(SpringsOf(0, bars.size()), std::max(room, 1.0));
+}
+
+/// A file may keep more bars on one line than ours hold, and their words would run into each other. Then its lines
+/// are dropped.
+void LineFiller::DropUnfitLines(size_t first, size_t end)
+{
+    constexpr double LeastPull = 0.5; // Notes may stand a little closer than usual.
+    double needed = 0;
+    bool overflows = false;
+    for (size_t i = first; i < end; ++i) {
+        const bool opensLine = i == first || !bars[i].bar->HasNoBreak();
+        needed = opensLine ? static_cast<double>(IndentOf(i) + bars[i].startOfLine)
+                           : needed + static_cast<double>(bars[i].start);
+        needed += bars[i].springs.FindWidth(LeastPull);
+        overflows |= !opensLine && needed > static_cast<double>(lineWidth);
+    }
+    for (size_t i = first + 1; overflows && i < end; ++i) {
+        if (bars[i].bar->HasNoBreak())
+            bars[i].bar->GetStartBarline()->SetParamWithUndo(transaction, CBarlineChunk::LayoutBreakParam,
+                                                             CBarlineChunk::DefaultBreak);
+    }
+}
+
+LineBreaker LineFiller::MakeBreaker(size_t first, size_t end) const
+{
+    std::vector<LineBreaker::Bar> passage;
+    for (size_t i = first; i < end; ++i) {
+        const bool isBound = bars[i].bar->HasNoBreak();
+        passage.push_back({bars[i].start + bars[i].notes, IndentOf(i) + bars[i].startOfLine - bars[i].start, isBound,
+                           keepsLines && !isBound});
+    }
+    if (!keepsLines)
+        OpenLinesForChoirs(first, passage);
+    return LineBreaker(std::move(passage));
+}
+
+/// Where a choir enters, its staves would stand empty at the beginning of the line if that began earlier. There
+/// must be enough music for full lines on both sides.
+void LineFiller::OpenLinesForChoirs(size_t first, std::vector<LineBreaker::Bar>& passage) const
+{
+    const int64_t least = lineWidth * 3 / 2;
+    int64_t before = 0;
+    int64_t behind = std::accumulate(passage.begin(), passage.end(), int64_t{0},
+                                     [](int64_t sum, const LineBreaker::Bar& bar) { return sum + bar.width; });
+    for (size_t i = 0; i < passage.size() && behind >= least; ++i) {
+        passage[i].opensLine = before >= least && !passage[i].isBound && BringsMostStaves(*bars[first + i].bar);
+        before = (passage[i].opensLine ? 0 : before) + passage[i].width;
+        behind -= passage[i].width;
+    }
+}
+
+/// Returns the ends of the lines, counted from the first bar. For fewer lines than they need the notes stand a
+/// little closer, but no more than that, and not where words would touch.
+std::vector<size_t> LineFiller::ShareOut(size_t first, size_t end, size_t wantedLines) const
+{
+    constexpr double LittleCloser = 1.08;
+    const LineBreaker breaker = MakeBreaker(first, end);
+    if (wantedLines > 0 && wantedLines < breaker.Fill(lineWidth + Unnoticed).size()) {
+        std::vector<size_t> ends = breaker.Share(wantedLines, static_cast<int64_t>(lineWidth * LittleCloser));
+        if (FindFullness(ends, first) <= 1)
+            return ends;
+    }
+    return breaker.Share(wantedLines, lineWidth + Unnoticed);
+}
+
+void LineFiller::FillPassage(size_t first, size_t end, size_t wantedLines)
+{
+    size_t start = first;
+    for (const size_t lineEnd : ShareOut(first, end, wantedLines))
+        FillLine(std::exchange(start, first + lineEnd), first + lineEnd, lineWidth);
+}
+
+/// A few notes are not stretched over the whole page.
+void LineFiller::FillOnlyLine()
+{
+    constexpr double Comfortable = 1.4; // times the room that the notes need
+    int64_t width = IndentOf(0) + bars.front().startOfLine - bars.front().start;
+    for (const Bar& bar : bars)
+        width += bar.start + static_cast<int64_t>(bar.notes * Comfortable);
+    width = std::min(width, lineWidth);
+    bars.front().bar->SetParamWithUndo(transaction, CSystem::RightIndent, static_cast<int32_t>(lineWidth - width));
+    FillLine(0, bars.size(), width);
+}
+
+/// The notes of all bars are pulled apart alike.
+void LineFiller::FillLine(size_t first, size_t end, int64_t width)
+{
+    ShrinkToFit(first, end, FindRoomForNotes(first, end, width));
+    const std::vector<double> widths = FindWidths(first, end, width);
+    for (size_t i = first; i < end; ++i)
+        bars[i].bar->ResizeWithUndo(transaction, static_cast<int32_t>(widths[i - first]));
+}
+
+/// Returns what the signatures of each bar take in such a line.
+std::vector<double> LineFiller::FindStarts(size_t first, size_t end) const
+{
+    std::vector<double> starts;
+    for (size_t i = first; i < end; ++i)
+        starts.push_back(static_cast<double>(i == first ? bars[i].startOfLine : bars[i].start));
+    starts.back() += static_cast<double>(RoomAtEndOfLine(*bars[end - 1].bar));
+    return starts;
+}
+
+double LineFiller::FindRoomForNotes(size_t first, size_t end, int64_t width) const
+{
+    const std::vector<double> starts = FindStarts(first, end);
+    return std::max(
+        std::accumulate(starts.begin(), starts.end(), static_cast<double>(width - IndentOf(first)), std::minus<>()),
+        1.0);
+}
+
+std::vector<double> LineFiller::FindWidths(size_t first, size_t end, int64_t width) const
+{
+    const double room = FindRoomForNotes(first, end, width);
+    const double pull = FindCommonPull(SpringsOf(first, end), room);
+    double sum = 0;
+    for (size_t i = first; i < end; ++i)
+        sum += bars[i].springs.FindWidth(pull);
+    std::vector<double> widths = FindStarts(first, end);
+    for (size_t i = first; i < end; ++i)
+        widths[i - first] += bars[i].springs.FindWidth(pull) * room / sum;
+    return widths;
+}
+
+std::vector<const BarSprings*> LineFiller::SpringsOf(size_t first, size_t end) const
+{
+    std::vector<const BarSprings*> springs;
+    for (size_t i = first; i < end; ++i)
+        springs.push_back(&bars[i].springs);
+    return springs;
+}
+
+/// A bar that needs more than a whole line, as a cadenza may, gets smaller staves, so that no sign stands on
+/// another. Words keep their size.
+void LineFiller::ShrinkToFit(size_t first, size_t end, double room)
+{
+    constexpr double LeastPull = 0.4;
+    double needed = 0;
+    for (size_t i = first; i < end; ++i)
+        needed += bars[i].springs.FindWidth(LeastPull);
+    if (needed <= room) // as in nearly all lines, even with the words
+        return;
+    needed = 0;
+    for (size_t i = first; i < end; ++i)
+        needed += FindNaturalSprings(*bars[i].bar, false).FindWidth(LeastPull);
+    if (needed <= room)
+        return;
+    for (size_t i = first; i < end; ++i) {
+        for (const auto& measure : bars[i].bar->GetMeasures()) {
+            const auto space = static_cast<int32_t>(measure->GetParam(CMeasure::LineSpacing) * room / needed);
+            measure->SetParam(CMeasure::LineSpacing, std::max(space, SmallestStaffSpace));
+        }
+        bars[i].springs = FindNaturalSprings(*bars[i].bar);
+    }
+}
+
+} // namespace vx

@@ -1,0 +1,90 @@
+#pragma once
+
+#include "Score/Layout/BarSprings.h"
+#include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/LineBreaker.h"
+#include "Score/Measure.h"
+#include "Score/System.h"
+
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+namespace vx {
+
+constexpr int32_t SmallestStaffSpace = 240; ///< to which the layout makes staves smaller
+
+/// Gives the bars such widths that the pagination breaks them into lines that are about equally full.
+class LineFiller
+{
+public:
+    LineFiller(CEditTransaction& transaction, const std::vector<CSystem*>& music, const PageFormat& page,
+               Density density = Density::Usual);
+
+    /// With barsPerLine above 0 each line has so many bars. Else each passage, which ends at a forced break, takes as
+    /// many lines as are given for it, or without a number those that it needs.
+    void Run(size_t barsPerLine, const std::vector<size_t>& lineCounts);
+    /// Returns the ends of the lines when all bars that may begin one do so.
+    std::vector<size_t> FindLinesOfFile() const;
+    /// Returns false when these lines would be too full, or nearly empty.
+    bool KeepLinesOfFile();
+    /// Returns whether equal notes would stand more evenly in lines with fewer bars.
+    bool IsCrowded() const;
+    /// Returns the ends of the lines into which they break when they had so many before. They keep these as long as
+    /// their notes need not stand much closer.
+    std::vector<size_t> BreakAnew(size_t linesBefore) const;
+    /// Returns which part of its line the emptiest one takes.
+    double FindLeastFullness(const std::vector<size_t>& ends) const;
+    void FillLines(const std::vector<size_t>& ends);
+    /// Returns whether the bars of a line, but for an edited one, have such widths as it gives them. Those that are all
+    /// equal have been chosen.
+    bool HasFilledLineBut(const CSystem& edited) const;
+    /// Returns which part of its line the fullest one takes, when its notes stand as near as they may. Given are the
+    /// ends of the lines, counted from the first bar.
+    double FindFullness(const std::vector<size_t>& ends, size_t start = 0) const;
+    /// Returns how many times a line would have to be as wide for the words of each bar; 1 when all fit.
+    double FindExcessOfWords() const;
+    size_t CountNeededLines() const { return MakeBreaker(0, bars.size()).Fill(lineWidth).size(); }
+
+    /// Returns how many of the lines, and of the widths of their bars, are such as it gives them.
+    size_t CountFilled(const std::vector<size_t>& ends) const;
+
+private:
+    static constexpr int32_t Unnoticed = CMeasure::DefaultLineSpacing / 3; ///< Nobody sees that a line lacks this.
+
+    struct Bar
+    {
+        CSystem* bar;
+        BarSprings springs;
+        int64_t notes; ///< The width that they ask for.
+        int64_t start; ///< The room of its signatures.
+        int64_t startOfLine;
+    };
+
+    double GetShareOfLine(size_t first, size_t end) const;
+    double FindCrowding(double pull) const;
+    double FindComfortablePull() const;
+    double FindPresentPull() const;
+    int64_t IndentOf(size_t first) const { return bars[first].bar->GetParam(CSystem::LeftIndent); }
+
+    void DropUnfitLines(size_t first, size_t end);
+    LineBreaker MakeBreaker(size_t first, size_t end) const;
+    void OpenLinesForChoirs(size_t first, std::vector<LineBreaker::Bar>& passage) const;
+    std::vector<size_t> ShareOut(size_t first, size_t end, size_t wantedLines) const;
+    void FillPassage(size_t first, size_t end, size_t wantedLines);
+    void FillOnlyLine();
+    void FillLine(size_t first, size_t end, int64_t width);
+    std::vector<double> FindStarts(size_t first, size_t end) const;
+    double FindRoomForNotes(size_t first, size_t end, int64_t width) const;
+    std::vector<double> FindWidths(size_t first, size_t end, int64_t width) const;
+    std::vector<const BarSprings*> SpringsOf(size_t first, size_t end) const;
+    void ShrinkToFit(size_t first, size_t end, double room);
+
+    CEditTransaction& transaction;
+    const int64_t lineWidth;
+    std::vector<Bar> bars;
+    double crowding = 1; ///< with the notes as far apart as usual
+    bool keepsLines = false;
+};
+
+} // namespace vx
