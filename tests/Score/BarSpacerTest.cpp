@@ -255,6 +255,25 @@ TEST_F(BarBeingFilledTest, TakesRoomFromThoseBesideIt)
     EXPECT_LT(Bar(2).GetNominalWidth(), 14000);
 }
 
+/// It keeps its width only among bars that have nothing to spare.
+TEST_F(BarBeingFilledTest, ACrowdedBarGetsRoomWhenItIsSpacedAgain)
+{
+    BuildPart(1, 4, 14000);
+    Bar(0).SetTimeSignatureWithUndo(building, 4, 4);
+    Part().pageSetup = LooseLeaves(3 * 14000 + 3000, 90000);
+    Bar(1).SetWidth(3000);
+    for (int note = 1; note <= 8; ++note)
+        AddNote(Measure(0, 1), note * 1000, duration::Eighth);
+    ASSERT_EQ(Paginate(), "4");
+    Bar(1).Respace(building);
+    ASSERT_EQ(Paginate(), "4");
+    int32_t before = 0;
+    for (const CVerticalEventChunk* event : Measure(0, 1).CollectVerticalEvents()) {
+        EXPECT_GE(event->GetLinearX() - before, StaffSpace * 9 / 8);
+        before = event->GetLinearX();
+    }
+}
+
 TEST_F(BarBeingFilledTest, BreaksAFullLineOnlyForNotes)
 {
     BuildPart(1, 2, 9000);
