@@ -58,7 +58,7 @@ LinesOnPaper JudgeLines(CEditTransaction& transaction, const CPart& part);
 enum class Density
 {
     Usual,
-    Present ///< as they do now, if that is nearer: for music that somebody else has laid out
+    Present ///< as they do now, on the average: for lines that the program has not chosen
 };
 
 /// Bars that follow each other get widths with which they break into lines that are about equally full, wherever they

@@ -74,9 +74,7 @@ LineFiller::LineFiller(CEditTransaction& transaction, const std::vector<CSystem*
     for (CSystem* bar : music)
         bars.push_back({bar, FindNaturalSprings(*bar), 0, RoomAtStart(*bar, false), RoomAtStart(*bar, true)});
     crowding = FindCrowding(1);
-    double pull = FindComfortablePull();
-    if (density == Density::Present)
-        pull = std::min(pull, FindPresentPull());
+    const double pull = density == Density::Present ? FindPresentPull() : FindComfortablePull();
     for (Bar& bar : bars)
         bar.notes = static_cast<int64_t>(bar.springs.FindWidth(pull)) + 1;
 }
@@ -262,12 +260,14 @@ double LineFiller::FindComfortablePull() const
     return pull;
 }
 
+/// For a line less they may stand a little closer.
 double LineFiller::FindPresentPull() const
 {
+    constexpr double LittleCloser = 0.93;
     double room = 0;
     for (const Bar& bar : bars)
         room += bar.bar->GetNominalWidth() - (OpensLine(*bar.bar) ? bar.startOfLine : bar.start);
-    return FindCommonPull(SpringsOf(0, bars.size()), std::max(room, 1.0));
+    return FindCommonPull(SpringsOf(0, bars.size()), std::max(LittleCloser * room, 1.0));
 }
 
 /// A file may keep more bars on one line than ours hold, and their words would run into each other. Then its lines
