@@ -88,11 +88,11 @@ protected:
         return text;
     }
 
-    void PasteBars(bool insert, bool replace)
+    void PasteBars(bool insert, bool replace, int before = 1)
     {
         clipboard.options.insertBars = insert;
         clipboard.options.replaceContent = replace;
-        clipboard.PasteBars(Part(), 1, edit, false, [] { return false; });
+        clipboard.PasteBars(Part(), before, edit, false, [] { return false; });
     }
 
     ScoreClipboard clipboard;
@@ -130,6 +130,11 @@ TEST_F(ClipboardTest, BarsComeWithAllTheyNeedAndGoWithOneUndo)
          [&] {
              expect(9, 4);
              EXPECT_TRUE(Measure(0, 1).BeginsKeySignature() && !Bar(1).BeginsTimeSignature());
+         }},
+        {"insert before the first bar", [&] { PasteBars(true, false, 0); },
+         [&] {
+             EXPECT_TRUE(Bar(0).BeginsTimeSignature() && !Bar(3).BeginsTimeSignature());
+             EXPECT_EQ(Measure(0, 3).FindClefAtStart(), nullptr);
          }},
     });
 }

@@ -1,5 +1,6 @@
 // Bars are deleted from lines that stand as a scanned page had them.
 
+#include "Score/Edits/PageRefill.h"
 #include "Score/LayoutFixture.h"
 
 #include <algorithm>
@@ -105,6 +106,24 @@ TEST_F(ScannedLinesTest, WhatIsLeftStandsAsBefore)
                        expectProportions(0, 0);
                    }),
     });
+}
+
+TEST_F(ScannedLinesTest, OnlyTheFirstLineStaysIndentedWhenBarsComeBeforeIt)
+{
+    CheckEach({{"five bars",
+                [&] {
+                    PageRefill pages(edit, Part());
+                    for (int i = 0; i < 5; ++i) {
+                        CSystem& bar = *Manager().InsertSystemWithUndo(edit, 0, true);
+                        Bar(1).CopyLayoutTo(edit, bar, true, false);
+                    }
+                    pages.Run();
+                },
+                [&] {
+                    Part().Relayout();
+                    for (size_t line = 0; line < Part().CollectLines().size(); ++line)
+                        EXPECT_EQ(Line(line).GetLeftIndent(), line == 0 ? Indent : 0) << line << ": " << Breaks();
+                }}});
 }
 
 TEST_F(ScannedLinesTest, ALineThatHasLostMostBarsGetsSomeOfItsNeighbours)

@@ -172,6 +172,8 @@ public:
             }
             if (options.insertBars && firstIndex > 0)
                 DropRepeatedSignatures(*target.GetSystem(firstIndex));
+            if (following != nullptr && firstIndex == 0) // It began the part, and so had to write them.
+                DropRepeatedSignatures(*following);
             for (const auto& [from, to] : staves)
                 PasteSpanners(transaction, *from, *to, context);
             target.GetPart().UpdateStaffBracketing(transaction);
