@@ -3,6 +3,7 @@
 #include "Framework/Threads/SharedWork.h"
 #include "Recognition/detection/CandidateSegmentation.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/marks/TrillTest.h"
 #include "Recognition/marks/Words.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
@@ -372,6 +373,9 @@ std::string WithoutDoubles(std::string letters)
     return letters;
 }
 
+/// In old print the letters tr are joined, and look like an f and a p.
+bool IsTrill(const CLocMgrSet& set, const CRect& mark) { return !TrillTest(set).Run(RectToXYWH(mark)).IsEmpty(); }
+
 bool StandsFarFromStaff(const StaveParams& staff, const CRect& glyph)
 {
     const StaffSegment lines = staff.LinesAt(glyph.Center().x);
@@ -415,7 +419,7 @@ void TakeDynamics(CLocMgrSet& set, std::vector<SpottedDynamic> spotted)
             kind = set.dynamics.Find(WithoutDoubles(mark.letters));
         if (kind == nullptr || std::any_of(seen.begin(), seen.end(), isThere) ||
             (!mark.isOnBarline && HasLetterBefore(staff->context, WithoutTail(mark))) ||
-            HasLetterBehind(staff->context, mark.rect) ||
+            HasLetterBehind(staff->context, mark.rect) || IsTrill(set, mark.rect) ||
             (mark.letters == "f" && HangsOnStem(set.Image(), mark.rect, staff->context.Space())))
             continue;
         for (CDynamicSymbol* const other : set.dynamics.all)

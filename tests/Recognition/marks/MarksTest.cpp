@@ -4,6 +4,7 @@
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/Arpeggios.h"
 #include "Recognition/marks/Articulations.h"
+#include "Recognition/marks/DynamicSpotter.h"
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/page/RegionFill.h"
 #include "Resources/Commands.h"
@@ -158,6 +159,27 @@ TEST(Marks, APIsReadWhoseBowlHasComeLoose)
                     SetImageBits(worn, x, run.start, 1, run.Length(), true);
             });
     EXPECT_GE(findPianos(std::move(worn)).size(), whole.size() / 2); // the serifs have gone, too
+}
+
+/// Old print joins its letters, so that they look like an f and a p.
+TEST(Marks, ATrillIsNoDynamicWhateverItsLettersLookLike)
+{
+    int trills = 0, dynamics = 0;
+    RunPage(TestPage("trills"), [&](const char*, const CPageRecognizer& recognizer, const ToolkitImage&) {
+        StaffTable staves = recognizer.Staves();
+        CLocMgrSet set(recognizer.Image(), staves);
+        set.SetUpStaffGeometry();
+        set.engine = recognizer.Symbols().engine;
+        std::vector<SpottedDynamic> misread;
+        for (int i = 0; i < recognizer.Symbols().trills.GetCount(); ++i)
+            misread.push_back(
+                {recognizer.Symbols().trills.GetAt(i).rect, "fp", recognizer.Symbols().trills.GetAt(i).rect});
+        TakeDynamics(set, misread);
+        trills = int(misread.size());
+        dynamics = set.dynamics.Find("fp")->GetCount();
+    });
+    EXPECT_EQ(trills, 7);
+    EXPECT_EQ(dynamics, 0);
 }
 
 /// The tools of the palette that would make the signs of a staff; a bar ends with 0.
