@@ -69,6 +69,7 @@ private:
     bool IsThinRun(const CRect& run);
     void CutIntoPieces(const CRect& run);
     void BuildLines();
+    void DropShortLines();
     void CutOffNames();
     void GroupSegments(double meanThickness);
 

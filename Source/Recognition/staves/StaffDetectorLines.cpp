@@ -13,7 +13,8 @@ namespace {
 
 constexpr int StripCount = 16;      // narrow enough for a line that is bent or askew to look level
 constexpr int WidestBridgedGap = 4; // pixels of a broken line
-constexpr int LeastLinePart = 10;   // a line is at least this part of the page's width
+constexpr int LeastLinePart = 10;   // a line is at least this part of the page's width,
+constexpr int ShortestLine = 9;     // or so many spacings, if its whole staff is as short
 // Of a line with the name before it; less leaves the staff whole.
 constexpr int ShortestNamePart = 20, LongestNamePart = 3;
 constexpr int WidestNumber = 3; // spacings; the line of a tablature stops for one of two digits
@@ -295,12 +296,34 @@ void CStaffDetector::BuildLines()
 
     for (DetectedLine& line : lines)
         line.UpdateBounds();
-    const auto isShort = [&](const DetectedLine& line) { return line.bounds.Width() < image.Width() / LeastLinePart; };
-    lines.erase(std::remove_if(lines.begin(), lines.end(), isShort), lines.end());
+    DropShortLines();
     CutOffNames();
     for (DetectedLine& line : lines)
         line.ChainSegments();
     std::stable_sort(lines.begin(), lines.end(), [](const auto& a, const auto& b) { return a.centre < b.centre; });
+}
+
+/// The last bar of a song may be a staff with a single note. What else is as short has no such company.
+void CStaffDetector::DropShortLines()
+{
+    const int s = metrics.spacing;
+    const auto dropIf = [&](auto isWrong) {
+        std::vector<DetectedLine> kept;
+        std::remove_copy_if(lines.begin(), lines.end(), std::back_inserter(kept), isWrong);
+        lines = std::move(kept);
+    };
+    const auto isShort = [&](const DetectedLine& line) { return line.bounds.Width() < image.Width() / LeastLinePart; };
+    const auto isBesideLineOfStaff = [&](const DetectedLine& line, const DetectedLine& other) {
+        return std::abs(line.bounds.left - other.bounds.left) <= s &&
+               std::abs(line.bounds.right - other.bounds.right) <= s &&
+               std::abs(line.centre - other.centre) < FullStaffLines * s;
+    };
+    dropIf([&](const DetectedLine& line) { return isShort(line) && line.bounds.Width() < ShortestLine * s; });
+    dropIf([&](const DetectedLine& line) {
+        return isShort(line) && std::count_if(lines.begin(), lines.end(), [&](const DetectedLine& other) {
+                                    return isBesideLineOfStaff(line, other);
+                                }) < FullStaffLines;
+    });
 }
 
 /// The letters of a name before the staff seem to belong to the lines beside them. Such a line begins with another one

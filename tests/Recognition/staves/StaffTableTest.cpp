@@ -69,6 +69,19 @@ TEST(StaffDetector, FindsAStaffWhoseLinesAreHiddenByBeams)
             EXPECT_NEAR(segment.lineY[line], 200 + 20 * line, 1);
 }
 
+TEST(StaffDetector, FindsTheShortStaffOfALastNote)
+{
+    DrawnPage page(2600, 800);
+    page.Staff(100, 2500, 200);
+    page.Staff(100, 320, 500);
+    page.Head({230, 540});
+    page.Fill({100, 640, 320, 642}); // a stroke by itself is as long
+    const StaffTable table = Detect(page);
+    ASSERT_EQ(table.Count(), 2);
+    EXPECT_EQ(table[1].LineCount(), 5);
+    EXPECT_NEAR(table[1].xEnd, 320, 2);
+}
+
 TEST(StaffDetector, FindsATablatureWhoseLinesAllStopForNumbersOfTwoDigits)
 {
     DrawnPage page(1600, 600);
