@@ -18,6 +18,7 @@
 #include "MIDI/Files/MidiFileWriter.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiTrack.h"
+#include "MIDI/Playback/MidiOutputManager.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
 #include "UI/ScoreView/Editing/ScoreTyping.h"
@@ -192,8 +193,12 @@ bool CVexmora4Doc::WriteFile(const CString& filePath, SaveFormat format, bool si
 {
     if (format == SaveFormat::MusicXml)
         return ExportMusicXml(filePath);
-    if (format == SaveFormat::Enf)
+    if (format == SaveFormat::Enf) {
+        // While a new note is heard all instruments keep their channels, even when an undo has taken it out again.
+        StopPreviewNote();
+        GetMidi().UpdateInstrumentAssignment();
         return WriteBytes(filePath, ComposeScore()->GetBytes(), silent);
+    }
     const bool asNotated = isScore && !silent && !AskWhetherToKeepArticulations();
     const MidiFileOptions options = {format == SaveFormat::MidiFormat0 ? 0 : 1, asNotated};
     return WriteBytes(filePath, CMidiFileWriter(GetMidi()).WriteBytes(options), silent);

@@ -68,6 +68,21 @@ TEST_F(InsertToolTest, SaysWhereToClickWhenASymbolMissesItsNoteOrBarline)
     EXPECT_EQ(History().UndoCount(), steps);
 }
 
+TEST_F(InsertToolTest, ANewVoiceThatIsUndoneLeavesNoTraceInTheFile)
+{
+    AddNote({1, 1, 0, 3}); // Its channel is behind those of the upper staff.
+    ShowScore();
+    const auto save = [&] {
+        EXPECT_TRUE(ActiveDocument()->SaveInFormat(PathOf("saved.enf"), SaveFormat::Enf, true));
+        return Contents(PathOf("saved.enf"));
+    };
+    const QByteArray before = save();
+    Put({PaletteNoteQuarter}, {PointOf(Note(0)).x(), PointOf({0, 1, 0, 0}).y()});
+    EXPECT_TRUE(Measure(0, 1).HasVoice(1));
+    Run(Undo);
+    EXPECT_EQ(Differences(before, save()), "");
+}
+
 TEST_F(InsertToolTest, PutsNotesAndRestsIn)
 {
     const auto empty = [&](int step) { return PointOf({0, 3, 1, step}); };
