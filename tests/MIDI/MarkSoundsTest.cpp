@@ -235,6 +235,15 @@ TEST_F(MarkSoundsTest, EachMarkGivesItsTemposAndVelocities)
                  .SetVolumeWithUndo(edit, 85);
          },
          status::NoteOn, "0:85 120:110 240:85 480:85 600:85 840:85"},
+        {"one that stands before the grace note of its chord",
+         [&] {
+             const int32_t position = Stem(1).GetPosition() - 100;
+             CVerticalEventChunk& grace = InsertVerticalEvent(edit, Measure(0, 0), position);
+             grace.SetGraceWithUndo(edit, CVerticalEventChunk::Acciaccatura);
+             InsertNote(edit, *GetOrInsertStem(edit, grace, 0, duration::Eighth), NotePositionAt(3));
+             InsertDynamic(edit, Measure(0, 0), CDynaSymbolChunk::Sf, position - 1).SetVolumeWithUndo(edit, 85);
+         },
+         status::NoteOn, "0:85 96:106 120:110 240:85 480:85 600:85 840:85"},
         {"hairpin", hairpin, status::NoteOn, "0:85 120:40 240:60 480:100 600:120 840:85"},
         {"an accent under a hairpin", [&] { hairpin(), Mark(2, Kind::Accent); }, status::NoteOn,
          "0:85 120:40 240:69 480:100 600:120 840:85"},

@@ -274,6 +274,8 @@ private:
             const CVerticalEventChunk* event = source.FindEventOfSign(mark.GetPosition());
             if (event == nullptr)
                 event = source.GetNextVerticalEvent(&mark);
+            if (event != nullptr && event->IsGrace() && source.GetNextMainEvent(event) != nullptr)
+                event = source.GetNextMainEvent(event); // Grace notes lead to the chord that is meant.
             if (!isSforzato || mark.GetVolume() > loudness || event == nullptr)
                 continue;
             for (const CStemChunk* stem : event->CollectStems())
