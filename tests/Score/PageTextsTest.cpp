@@ -1,13 +1,16 @@
 // Music that leaves the pages of its scan.
 
 #include "Score/Edits/PageTexts.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Edits/PageRefill.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/LayoutFixture.h"
 #include "Score/WithFonts.h"
 
+#include <map>
 #include <stdexcept>
 
 namespace vx {
@@ -143,17 +146,34 @@ TEST_F(ScannedPages, KeepTheirTitlesWhateverHappensToTheMusicBelow)
 {
     Text("Title").SetTextData(TextData("Sonata", 0));
     MoveTo("Sonata", Gap / 10); // which is lower than most titles
-    MoveTo("Copyright", Height - 7 * UnitsPerMillimetre);
+    MoveTo("Title", Gap / 10);  // of the second page
+    for (const char* foot : {"Copyright", "2"})
+        MoveTo(foot, Height - 7 * UnitsPerMillimetre);
     for (const auto& bar : Manager().GetSystems())
         for (const auto& measure : bar->GetMeasures())
-            AddNote(*measure, MeasureWidth / 2, duration::Whole);
-    const CPoint title = PlaceOf("Sonata"), copyright = PlaceOf("Copyright");
-    const auto stay = [&] {
-        constexpr int Rounding = UnitsPerMillimetre / 4;
-        EXPECT_NEAR(PlaceOf("Sonata").x, title.x, Rounding);
-        EXPECT_NEAR(PlaceOf("Sonata").y, title.y, Rounding);
-        EXPECT_NEAR(PlaceOf("Copyright").x, copyright.x, Rounding);
-        EXPECT_NEAR(PlaceOf("Copyright").y, copyright.y, Rounding);
+            for (int note = 0; note < 16; ++note)
+                AddNote(*measure, (2 * note + 1) * MeasureWidth / 32, duration::Sixteenth);
+    Bar(4).GetStartBarline()->SetParam(CBarlineChunk::LayoutBreakParam, CBarlineChunk::BreakPage);
+    std::map<const char*, CPoint> places;
+    for (const char* words : {"Sonata", "Copyright", "Title", "2"})
+        places[words] = PlaceOf(words);
+    const auto stayOnPages = [&](size_t pageCount) {
+        ASSERT_EQ(Part().GetPages().size(), pageCount);
+        for (const auto& [words, place] : places) {
+            constexpr int Rounding = UnitsPerMillimetre / 4;
+            const bool isOfFirstPage = words == std::string("Sonata") || words == std::string("Copyright");
+            if (pageCount == 1 && !isOfFirstPage)
+                continue;
+            EXPECT_NEAR(PlaceOf(words).x, place.x, Rounding) << words;
+            EXPECT_NEAR(PlaceOf(words).y, place.y, Rounding) << words;
+        }
+    };
+    const auto stay = [&] { stayOnPages(2); };
+    const auto enterNotes = [&] {
+        Part().Relayout();
+        for (int position = MeasureWidth / 32; position < MeasureWidth; position += MeasureWidth / 32)
+            AddNote(Measure(0, 0), position, duration::ThirtySecond, 2, edit);
+        SpaceEditedBar(edit, Bar(0));
     };
     const auto withSelection = [&](int firstBar, int lastBar, int staffCount, const std::function<void()>& change) {
         return [=] {
@@ -173,7 +193,11 @@ TEST_F(ScannedPages, KeepTheirTitlesWhateverHappensToTheMusicBelow)
     };
     CheckEach({{"delete the bar under it", withSelection(1, 1, 2, deleteSelection), stay},
                {"delete another", withSelection(0, 0, 2, deleteSelection), stay},
-               {"delete the whole page", withSelection(0, 3, 2, deleteSelection), stay},
+               {"delete the whole page", withSelection(0, 3, 2, deleteSelection), [&] { stayOnPages(1); }},
+               {"delete a bar of the next one", withSelection(4, 4, 2, deleteSelection), stay},
+               {"delete its first line", withSelection(4, 5, 2, deleteSelection), stay},
+               {"delete its last line", withSelection(6, 7, 2, deleteSelection), stay},
+               {"enter many notes", enterNotes, stay},
                {"delete the upper staff there", withSelection(0, 1, 1, deleteSelection), stay},
                {"paste other music over it", withSelection(4, 5, 2, replaceFirstBars), stay},
                {"repeat the bar before", [&] { Measure(0, 1).MakeRepeatLastWithUndo(edit); }, stay},

@@ -222,7 +222,7 @@ void SpaceEditedBar(CEditTransaction& transaction, CSystem& bar, bool mayBreakLi
     CPart& part = bar.GetPart();
     const bool isInLongView = part.GetScore()->GetViewMode() == CScore::LongView;
     const SystemLine* line = part.NeedsPagination() || isInLongView ? nullptr : part.FindSystemLineOfBar(bar);
-    const bool mayHoldTitles = line != nullptr && line->IsFirstOnPage();
+    const bool mayHoldTitles = line != nullptr && (line->IsFirstOnPage() || line->IsLastOnPage());
     const PlacesOfTitles titles = mayHoldTitles ? PlacesOfTitles(part) : PlacesOfTitles();
     SpaceEditedBarOf(transaction, bar, line, mayBreakLine);
     if (titles.IsEmpty())

@@ -24,11 +24,13 @@ namespace {
 // In layout units
 constexpr int32_t OuterEdge = 25 * UnitsPerMillimetre; ///< Of a sheet, where running heads and feet stand.
 constexpr int32_t Unprinted = 5 * UnitsPerMillimetre;  ///< What a printer may leave white there.
+constexpr int32_t Noticeable = UnitsPerMillimetre / 4;
 
 // In staff spaces. Nearer texts belong to the music.
 constexpr int LeastAboveStaff = 6;
 constexpr int LeastBelowStaff = 4;
-constexpr int UsualRoom = 6; // above and below a staff, where nothing else tells
+constexpr int LeastBelowTitle = 4; // down to the staff
+constexpr int UsualRoom = 6;       // above and below a staff, where nothing else tells
 
 int64_t HeightOfTopLine(const StaffLine& staffLine)
 {
@@ -51,9 +53,14 @@ CRect FindBox(const StaffLine& staffLine, size_t column, const CTextChunk& text)
 bool IsHead(const PlacedText& placed, const StaffLine& staffLine)
 {
     const int32_t above = staffLine.GetSystemLine().GetStaffLineY(staffLine) - placed.box.top;
-    const bool isTitle = staffLine.GetSystemLine().IsFirstOfPart() && placed.text->StandsInHeader();
-    return isTitle || (placed.box.bottom <= OuterEdge && above >= LeastAboveStaff * staffLine.GetStaffSpace());
+    const SystemLine& line = staffLine.GetSystemLine();
+    const bool mayHaveTitle = line.IsFirstOfPart() || BeginsMovement(line.FirstBar()) ||
+                              staffLine.GetStaff().GetPart().pageSetup.FollowsScan();
+    return (mayHaveTitle && placed.text->StandsInHeader()) ||
+           (placed.box.bottom <= OuterEdge && above >= LeastAboveStaff * staffLine.GetStaffSpace());
 }
+
+bool IsAny(const PlacedText&, const StaffLine&) { return true; }
 
 bool IsFoot(const PlacedText& placed, const StaffLine& staffLine)
 {
@@ -85,9 +92,28 @@ std::vector<PlacedText> FindHead(const ScorePage& page)
                                    : FindTexts(page.GetLines().front()->FirstStaff(), IsHead);
 }
 
+/// The height of a text whose top lies there on the page.
+int32_t HeightAtY(const StaffLine& staffLine, int32_t y)
+{
+    const int64_t above = staffLine.GetSystemLine().GetStaffLineY(staffLine) - y;
+    return int32_t(HeightOfTopLine(staffLine) + above * 2 * HeightOfStep / std::max(staffLine.GetStaffSpace(), 1));
+}
+
 void MoveAside(CEditTransaction& transaction, CTextChunk& text, int32_t shift)
 {
     text.SetPositionWithUndo(transaction, text.GetMeasure()->PositionOfX(text.GetLinearX() + shift));
+}
+
+void MoveBackAside(CEditTransaction& transaction, const PlacedText& placed, int32_t left)
+{
+    if (std::abs(left - placed.box.left) >= Noticeable)
+        MoveAside(transaction, *placed.text, left - placed.box.left);
+}
+
+void MoveBackInHeight(CEditTransaction& transaction, const PlacedText& placed, const StaffLine& staffLine, int32_t top)
+{
+    if (std::abs(top - placed.box.top) >= Noticeable)
+        placed.text->SetPitchWithUndo(transaction, HeightAtY(staffLine, top));
 }
 
 /// Puts a text so that its top left corner lies there on the page.
@@ -99,12 +125,9 @@ void PutText(CEditTransaction& transaction, const StaffLine& staffLine, const Te
     for (; column + 1 < line.GetColumns().size() && x >= line.GetColumns()[column].bar->GetWidth(); ++column)
         x -= line.GetColumns()[column].bar->GetWidth();
     CMeasure& measure = *staffLine.GetMeasures()[column];
-    const int64_t above = line.GetStaffLineY(staffLine) - corner.y;
-    const int64_t height =
-        HeightOfTopLine(staffLine) + above * 2 * HeightOfStep / std::max(staffLine.GetStaffSpace(), 1);
     CTextChunk* text = CTextChunk::Insert(transaction, measure, measure.PositionOfX(x));
     text->SetTextDataWithUndo(transaction, data);
-    text->SetPitchWithUndo(transaction, int32_t(height));
+    text->SetPitchWithUndo(transaction, HeightAtY(staffLine, corner.y));
 }
 
 /// Returns where a text begins that lies so far from the left (0), the middle (1) or the right (2) of the music.
@@ -280,24 +303,92 @@ void KeepPageTexts(CEditTransaction& transaction, CPart& part, const std::functi
     texts.PutBack(transaction, part);
 }
 
-PlacesOfTitles::PlacesOfTitles(const CPart& part)
+/// Returns the nearest measure of the same staff and page that is not selected, or null.
+static CMeasure* FindHeir(const ScorePage& page, const CMeasure& going)
 {
-    for (const auto& page : part.GetPages()) {
-        for (const PlacedText& title : FindHead(*page))
-            leftEdges[title.text->GetId()] = title.box.left;
+    const auto distance = [&](const CMeasure& measure) { return std::abs(measure.GetIndex() - going.GetIndex()); };
+    CMeasure* heir = nullptr;
+    for (const auto& line : page.GetLines()) {
+        for (const CSystem* bar : line->GetBars()) {
+            CMeasure& measure = *bar->GetMeasure(going.GetStaffIndex());
+            if (!measure.IsMeasureSelected() && (heir == nullptr || distance(measure) < distance(*heir)))
+                heir = &measure;
+        }
+    }
+    return heir;
+}
+
+void HandOverTextsOfLaterPages(CEditTransaction& transaction, const CPart& part)
+{
+    for (const ScorePage* page = part.FirstPage()->NextPage(); page != nullptr; page = page->NextPage()) {
+        for (const auto& texts : {FindHead(*page), FindFoot(*page)}) {
+            for (const PlacedText& placed : texts) {
+                CMeasure* heir = FindHeir(*page, *placed.text->GetMeasure());
+                if (placed.text->GetMeasure()->IsMeasureSelected() && heir != nullptr)
+                    placed.text->ChangeMeasure(transaction, *heir);
+            }
+        }
     }
 }
 
-void PlacesOfTitles::PutBack(CEditTransaction& transaction, const CPart& part) const
+PlacesOfTitles::PlacesOfTitles(const CPart& part)
 {
-    constexpr int32_t Noticeable = UnitsPerMillimetre / 4;
     for (const auto& page : part.GetPages()) {
-        for (const PlacedText& title : FindHead(*page)) {
-            const auto before = leftEdges.find(title.text->GetId());
-            const int32_t shift = before == leftEdges.end() ? 0 : before->second - title.box.left;
-            if (std::abs(shift) >= Noticeable)
-                MoveAside(transaction, *title.text, shift);
+        for (const PlacedText& placed : FindHead(*page))
+            heads[placed.text->GetId()] = {page->GetIndex(), placed.box.TopLeft()};
+        for (const PlacedText& placed : FindFoot(*page))
+            feet[placed.text->GetId()] = {page->GetIndex(), placed.box.TopLeft()};
+    }
+}
+
+void PlacesOfTitles::PutBack(CEditTransaction& transaction, CPart& part) const
+{
+    for (int page = 0; page < part.GetPageCount(); ++page) {
+        if (!part.GetPage(page)->GetLines().empty()) {
+            PutHeadBack(transaction, part, *part.GetPage(page)->GetLines().front()->FirstStaff());
+            PutFootBack(transaction, *part.GetPage(page)->GetLines().back()->LastStaff());
         }
+    }
+}
+
+void PlacesOfTitles::PutHeadBack(CEditTransaction& transaction, CPart& part, StaffLine& staffLine) const
+{
+    const SystemLine& line = staffLine.GetSystemLine();
+    std::vector<PlacedText> titles;
+    int32_t lacking = 0;
+    bool haveRoom = true; // where they were
+    for (const PlacedText& placed : FindTexts(&staffLine, &IsAny)) {
+        const auto before = heads.find(placed.text->GetId());
+        if (before == heads.end())
+            continue;
+        const auto& [page, corner] = before->second;
+        MoveBackAside(transaction, placed, corner.x);
+        if (page != line.GetPage().GetIndex() || IsTextForAll(placed.text->GetTextData(), false))
+            continue;
+        titles.push_back(placed);
+        const int32_t below = line.GetStaffLineY(staffLine) - corner.y - placed.box.Height();
+        haveRoom &= below >= LeastBelowTitle * staffLine.GetStaffSpace();
+        if (placed.box.top < Unprinted)
+            lacking = std::max(lacking, corner.y - placed.box.top);
+    }
+    for (const PlacedText& title : haveRoom ? titles : std::vector<PlacedText>())
+        MoveBackInHeight(transaction, title, staffLine, heads.at(title.text->GetId()).corner.y);
+    if (haveRoom || lacking == 0)
+        return;
+    staffLine.SetSpaceAboveWithUndo(transaction, staffLine.GetSpaceAbove() + lacking);
+    part.Paginate(false);
+}
+
+void PlacesOfTitles::PutFootBack(CEditTransaction& transaction, const StaffLine& staffLine) const
+{
+    for (const PlacedText& placed : FindTexts(&staffLine, &IsAny)) {
+        const auto before = feet.find(placed.text->GetId());
+        if (before == feet.end())
+            continue;
+        const auto& [page, corner] = before->second;
+        MoveBackAside(transaction, placed, corner.x);
+        if (page == staffLine.GetSystemLine().GetPage().GetIndex())
+            MoveBackInHeight(transaction, placed, staffLine, corner.y);
     }
 }
 
@@ -336,7 +427,7 @@ void LeaveScannedPages(CEditTransaction& transaction, CPart& part)
             continue;
         if (!BeginsMovement(page->GetLines().front()->FirstBar())) {
             for (const PlacedText& placed : FindHead(*page)) {
-                if (!belongsToMusic(placed.text->GetTextData()))
+                if (placed.box.bottom <= OuterEdge && !belongsToMusic(placed.text->GetTextData()))
                     going.push_back(placed.text);
             }
         }

@@ -71,18 +71,31 @@ std::vector<PlacedText> FindFoot(const ScorePage& page); ///< the texts at its l
 /// Whether a text stands at the head or at the foot of its page, and has nothing to do with the music of its bar.
 bool BelongsToPage(const CTextChunk& text);
 
-/// Remembers where the titles of a part stand on its pages. They hang on bars, and would move when an edit gives these
-/// other widths.
+/// Before the selected measures of a part are deleted: heads and feet that hang on them go to others of their page, if
+/// it keeps any. Those of the first page are for PageTexts.
+void HandOverTextsOfLaterPages(CEditTransaction& transaction, const CPart& part);
+
+/// Remembers where the heads and the feet of a part's pages stand. They hang on bars, and would move when an edit gives
+/// these other widths or heights.
 class PlacesOfTitles
 {
 public:
     PlacesOfTitles() = default;
     explicit PlacesOfTitles(const CPart& part); ///< The part must be paginated, here and below.
-    bool IsEmpty() const { return leftEdges.empty(); }
-    void PutBack(CEditTransaction& transaction, const CPart& part) const;
+    bool IsEmpty() const { return heads.empty() && feet.empty(); }
+    void PutBack(CEditTransaction& transaction, CPart& part) const;
 
 private:
-    std::map<int32_t, int32_t> leftEdges; ///< by the ids of the texts
+    void PutHeadBack(CEditTransaction& transaction, CPart& part, StaffLine& staffLine) const;
+    void PutFootBack(CEditTransaction& transaction, const StaffLine& staffLine) const;
+
+    struct Place
+    {
+        int page;
+        CPoint corner;
+    };
+    std::map<int32_t, Place> heads; ///< by the ids of the texts
+    std::map<int32_t, Place> feet;
 };
 
 /// Recognised texts begin where they did in print, but their letters are narrower or wider. Those near the middle of

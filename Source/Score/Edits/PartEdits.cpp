@@ -6,6 +6,8 @@
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/ScorePage.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
@@ -62,6 +64,12 @@ bool StandsForNothing(const CSystem& bar)
     return bar.IsEmpty() && bar.GetMultiRestCount() == 0 && !bar.AnyMeasureRepeatsLast();
 }
 
+bool IsSelectedWholly(const CSystem& bar)
+{
+    return std::all_of(bar.GetMeasures().begin(), bar.GetMeasures().end(),
+                       [](const auto& measure) { return measure->IsMeasureSelected() || !measure->IsVisible(); });
+}
+
 /// Notes sound by the key that is left, as when the delete tool takes one away.
 void DeleteSelectedKeys(CEditTransaction& transaction, const CPart& part)
 {
@@ -110,13 +118,22 @@ void CPart::RemoveEmptyOssiaStaves(CEditTransaction& transaction)
     }
 }
 
+/// Then its titles go, too. Another piece that begins on its own page has others.
+static bool LosesFirstPiece(const CPart& part)
+{
+    for (const auto& bar : part.GetSystemManager().GetSystems()) {
+        if (BeginsMovement(*bar) && part.FirstPage()->LineOfBar(*bar) == nullptr)
+            return true;
+        if (!IsSelectedWholly(*bar))
+            return false;
+    }
+    return true;
+}
+
 bool CPart::IsSelectedWholly() const
 {
     const auto& bars = systemManager->GetSystems();
-    return std::all_of(bars.begin(), bars.end(), [](const auto& bar) {
-        return std::all_of(bar->GetMeasures().begin(), bar->GetMeasures().end(),
-                           [](const auto& measure) { return measure->IsMeasureSelected() || !measure->IsVisible(); });
-    });
+    return std::all_of(bars.begin(), bars.end(), [](const auto& bar) { return vx::IsSelectedWholly(*bar); });
 }
 
 void CPart::DeleteSelection(CEditTransaction& transaction)
@@ -140,7 +157,8 @@ void CPart::DeleteSelection(CEditTransaction& transaction)
     std::optional<PageRefill> pages;
     if (touchesWholeMeasures) {
         pages.emplace(transaction, *this);
-        if (!IsSelectedWholly())
+        HandOverTextsOfLaterPages(transaction, *this);
+        if (!LosesFirstPiece(*this))
             pages->TakeTextsOut();
     }
     {

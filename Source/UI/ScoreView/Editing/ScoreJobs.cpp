@@ -232,7 +232,10 @@ bool ApplyFormat(ScoreContext& context, const ScoreFormat& format)
         stages.push_back(
             [&] { score.ScaleWithUndo(transaction, std::max(*format.scalePercent, SmallestScalePercent)); });
     if (format.respace)
-        stages.push_back([&] { part.RespaceAllBars(transaction); });
+        stages.push_back([&] {
+            part.Paginate(false);
+            KeepPageTexts(transaction, part, [&] { part.RespaceAllBars(transaction); });
+        });
     stages.push_back([&] { LeaveRecognisedLayout(transaction, score); });
     return RunJob(context, undo::FormatScore, stages);
 }
