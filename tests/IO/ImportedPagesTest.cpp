@@ -72,6 +72,15 @@ protected:
 
     CPart& Part() { return *document.GetScore().GetParts().front(); }
 
+    /// Returns the height that a place at the lower of two staves has for the upper one.
+    int32_t FindHeightFromAbove(int bar, int32_t height)
+    {
+        const SystemLine& line = *Part().FindSystemLineOfBar(*Part().GetSystemManager().GetSystem(bar));
+        const StaffLine& upper = *line.GetStaffLines().front();
+        const StaffLine& lower = *line.GetStaffLines().back();
+        return height - (line.GetStaffLineY(lower) - line.GetStaffLineY(upper)) * Steps(2) / upper.GetStaffSpace();
+    }
+
     std::vector<uint8_t> Store()
     {
         CEnfOutStream out;
@@ -514,6 +523,26 @@ TEST_F(ImportedPages, NumbersOfTupletsHaveNoBracketsWhenTheFileWantsHardlyAny)
         ASSERT_TRUE(MusicXMLImporter(own.GetScore(), progress).Import(building, MakeFile(Score({{music}}))));
         EXPECT_EQ(own.GetPageInt(setting::TupletBracket), expected.style) << expected.others;
     }
+}
+
+TEST_F(ImportedPages, TheNumberOfATupletKeepsOffABeamOfTheNextStaff)
+{
+    const auto upper = [](const Text& ends) {
+        return Note("C6", 1, "16th", Triplet() + Tag("stem", "down") + Tag("staff", 1) + ends);
+    };
+    const Text triplet = upper(Notations(Tag("tuplet type='start' bracket='no' placement='below'"))) + upper("") +
+                         upper(Notations(Tag("tuplet type='stop'")));
+    const auto lower = [](const Text& beam) {
+        return Note("C4", 3, "eighth", Tag("stem", "up") + Tag("staff", 2) + Beam(beam), 5);
+    };
+    Import({Start(6, Time("1", 4), Tag("staves", 2) + Clef("G", 2) + Clef("F", 4, 2)) + triplet + triplet + Backup(6) +
+            lower("begin") + lower("end")});
+    constexpr int32_t HeightOfNumber = Steps(3);
+    const int32_t number = LayoutValues(Part()).Of<TupletHeightSetting>().GetRows().at(0).value;
+    const CMeasure& leftHand = *Part().GetSystemManager().GetFirstSystem()->GetMeasure(1);
+    const CDurationChunk& stem = *leftHand.CollectVerticalEvents().front()->CollectStems().front();
+    ASSERT_LT(number, HeightAt(0));
+    EXPECT_GT(number - HeightOfNumber, FindHeightFromAbove(0, stem.GetTop() + Steps(0.5)));
 }
 
 /// Under its title the first page has less room than the others.
@@ -1019,19 +1048,12 @@ TEST_F(TransposedPages, WhatStandsBetweenTwoHandsGivesWayToTheLowerOne)
     Import(MusicInOctave(5));
     Part().Paginate(false);
     CEditTransaction& building = document.GetTransaction();
-    /// The height that a place over the bottom line of the lower staff has, as seen from the upper one.
-    const auto asSeenFromAbove = [&](int bar, int32_t height) {
-        const SystemLine& line = *Part().FindSystemLineOfBar(*Part().GetSystemManager().GetSystem(bar));
-        const StaffLine& upper = *line.GetStaffLines().front();
-        const StaffLine& lower = *line.GetStaffLines().back();
-        return height - (line.GetStaffLineY(lower) - line.GetStaffLineY(upper)) * Steps(2) / upper.GetStaffSpace();
-    };
     std::vector<std::function<int32_t()>> heights; // of what stands in bar 1 and those after it
     const auto measure = [&]() -> CMeasure& {
         return *Part().GetSystemManager().GetSystem(static_cast<int>(heights.size()) + 1)->GetMeasure(0);
     };
     const auto put = [&](CMeasureSimplePosChunk& mark) {
-        mark.SetPitch(asSeenFromAbove(static_cast<int>(heights.size()) + 1, HeightAt(13)));
+        mark.SetPitch(FindHeightFromAbove(static_cast<int>(heights.size()) + 1, HeightAt(13)));
         heights.emplace_back([&mark] { return mark.GetPitch(); });
     };
     put(InsertDynamic(building, measure(), CDynaSymbolChunk::Ff, MeasureWidth / 16));
@@ -1044,7 +1066,7 @@ TEST_F(TransposedPages, WhatStandsBetweenTwoHandsGivesWayToTheLowerOne)
     for (const RecordTag tag : {tags::Hairpin, tags::Accelerando}) {
         CLongChunkData& line = *CLongChunkData::CreateWithUndo(building, tag, 0, {&measure(), MeasureWidth / 16},
                                                                {&measure(), MeasureWidth / 2});
-        line.SetBasePitch(asSeenFromAbove(static_cast<int>(heights.size()) + 1, HeightAt(13)));
+        line.SetBasePitch(FindHeightFromAbove(static_cast<int>(heights.size()) + 1, HeightAt(13)));
         heights.emplace_back([&line] { return line.GetBasePitch(); });
     }
     const std::vector<uint8_t> before = Store();
@@ -1052,7 +1074,7 @@ TEST_F(TransposedPages, WhatStandsBetweenTwoHandsGivesWayToTheLowerOne)
     for (int bar = 1; bar <= static_cast<int>(heights.size()); ++bar) {
         const CMeasure& leftHand = *Part().GetSystemManager().GetSystem(bar)->GetMeasure(1);
         const int32_t top = ExtentOf(*leftHand.CollectVerticalEvents().front()->CollectStems().front()).top;
-        EXPECT_GT(heights[bar - 1](), asSeenFromAbove(bar, top)) << "in bar " << bar;
+        EXPECT_GT(heights[bar - 1](), FindHeightFromAbove(bar, top)) << "in bar " << bar;
     }
     document.GetHistory().Undo();
     EXPECT_TRUE(Store() == before);

@@ -278,12 +278,32 @@ void PlaceBeams(const CStaff& staff, const SymbolSides& sides)
     }
 }
 
-void AddBeamsBetweenStaves(StaffObstacles& obstacles, const CStaff& staff)
+/// Adds what lies between the stems, as near to the notes as it is at one of them.
+void AddBeam(StaffObstacles& obstacles, const CBeamChunkData& beam)
+{
+    const std::vector<CDurationChunk*>& stems = beam.GetStems();
+    for (size_t i = 1; i < stems.size(); ++i) {
+        const CDurationChunk& left = *stems[i - 1];
+        const CDurationChunk& right = *stems[i];
+        const bool below = left.IsStemDown();
+        if (left.GetMeasure() != right.GetMeasure() || right.IsStemDown() != below)
+            continue;
+        const int32_t nearest =
+            below ? std::max(left.GetBottom(), right.GetBottom()) : std::min(left.GetTop(), right.GetTop());
+        obstacles.Add(*left.GetMeasure(), left.GetPosition(), right.GetPosition(), {nearest, nearest});
+    }
+}
+
+void AddBeams(StaffObstacles& obstacles, const CStaff& staff)
 {
     for (const auto& spanner : staff.GetSpanners()) {
         const auto* beam = dynamic_cast<const CBeamChunkData*>(spanner.get());
-        if (beam == nullptr || !IsBetweenStaves(*beam) || (beam->GetStartPitch() & HeightFlags) != HeightFromOwnStaff)
+        if (beam == nullptr || beam->IsOnTablature() || (beam->GetStartPitch() & HeightFlags) != HeightFromOwnStaff)
             continue;
+        if (!IsBetweenStaves(*beam)) {
+            AddBeam(obstacles, *beam);
+            continue;
+        }
         ForEachStretch(*beam, [&](const CMeasure& measure, int32_t from, int32_t to) {
             obstacles.Add(measure, from, to, {beam->GetStartPitch(), beam->GetStartPitch()});
         });

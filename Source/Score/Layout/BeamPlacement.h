@@ -16,8 +16,9 @@ class StaffObstacles;
 /// it waits for CentreBeamsBetweenStaves. One that the sides name lies over or under the notes of both.
 void PlaceBeams(const CStaff& staff, const SymbolSides& sides);
 
-/// Adds the beams that lead from the staff to another to its own obstacles: slurs may lie between two of their stems.
-void AddBeamsBetweenStaves(StaffObstacles& obstacles, const CStaff& staff);
+/// Adds the beams of the staff to its obstacles, also those that lead to another one: a slur or the number of a tuplet
+/// may have its place between two of their stems.
+void AddBeams(StaffObstacles& obstacles, const CStaff& staff);
 
 /// Returns all beams that lead from one staff to another and lie between the two.
 std::vector<CBeamChunkData*> FindBeamsBetweenStaves(const CSystemManager& manager, const SymbolSides& sides);

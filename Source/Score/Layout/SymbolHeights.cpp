@@ -177,7 +177,7 @@ private:
     {
         for (const CMeasure* measure : staff.GetMeasures())
             AddNotes(obstacles, *measure, sides);
-        AddBeamsBetweenStaves(obstacles, staff);
+        AddBeams(obstacles, staff);
         PlaceSlurs(staff, sides, systemLines, [&](const CMeasure& measure, int32_t from, int32_t to, Extent extent) {
             obstacles.Add(measure, measure.PositionOfX(from), measure.PositionOfX(to), extent);
         });
