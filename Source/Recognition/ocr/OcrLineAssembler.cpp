@@ -5,6 +5,7 @@
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "Recognition/ocr/BrokenLetters.h"
 #include "Recognition/ocr/CharRecognizer.h"
+#include "Recognition/ocr/CurvedQuotationMarks.h"
 
 #include <algorithm>
 #include <cctype>
@@ -194,6 +195,7 @@ void COcrLineAssembler::Run(const CProgressInterface* progress)
 void COcrLineAssembler::BuildLines()
 {
     std::stable_sort(symbols.begin(), symbols.end(), [](auto& a, auto& b) { return a.rect.left < b.rect.left; });
+    ReadCurvedQuotationMarks(symbols);
     JoinBrokenLetters(recognizer, symbols);
     SymbolList inLines, leftOut;
     for (SymbolResult& symbol : std::exchange(symbols, {})) {

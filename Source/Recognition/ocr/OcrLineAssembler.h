@@ -45,6 +45,7 @@ private:
     void BuildWords();
     void FindTinyPoints();
     void FindThinHyphens();
+    void ReadTouchingUmlauts();
     CRect FindHyphenBehind(size_t letter, SymbolResult* next) const;
     bool IsSmallF(size_t index) const;
     TextLineState LineAround(size_t index) const;

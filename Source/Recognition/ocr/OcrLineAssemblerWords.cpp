@@ -1,6 +1,7 @@
 // From the characters of a line to its words.
 
 #include "Recognition/ocr/CharRecognizer.h"
+#include "Recognition/ocr/LettersBelowDots.h"
 #include "Recognition/ocr/LineKinds.h"
 #include "Recognition/ocr/OcrLineAssembler.h"
 #include "Recognition/ocr/OcrTexts.h"
@@ -43,6 +44,7 @@ constexpr double LowestStrokeInWord = 0.8, HighestSignInWord = 1.5, LowestRaised
 constexpr double HighestExtender = 0.2;                    // of the height of small letters, above the baseline
 constexpr double CommaDescent = 0.3;                       // of its height
 constexpr int TallestCoarsePrint = 16;                     // pixels
+constexpr double NarrowestTouchingUmlaut = 0.8;            // by the height of small letters
 constexpr double LowestHyphen = 0.15, HighestHyphen = 0.7; // above the baseline, by the height of small letters
 constexpr double NarrowestRoomOfHyphen = 0.3, FarthestLastHyphen = 3; // by the same
 constexpr double WholeInk = 0.99; // of all ink in its box; a glyph with less is worth a second look
@@ -482,10 +484,35 @@ CRect COcrLineAssembler::FindHyphenBehind(size_t letter, SymbolResult* next) con
     return box;
 }
 
+/// The networks see an "i" below each of the two dots, and we a wide letter, or a tall one that holds the dots.
+void COcrLineAssembler::ReadTouchingUmlauts()
+{
+    for (size_t i = 0; i < symbols.size(); ++i) {
+        const int size = SmallLetterHeight(LineAround(i));
+        const bool hasSecond = i + 1 < symbols.size() && symbols[i + 1].Line == symbols[i].Line &&
+                               symbols[i].Recognized == "i" && symbols[i + 1].Recognized == "i" &&
+                               symbols[i + 1].rect.left <= symbols[i].rect.right;
+        if (!hasSecond &&
+            (!HoldsText(symbols[i]) || symbols[i].isSure || symbols[i].rect.Width() < NarrowestTouchingUmlaut * size))
+            continue;
+        const SymbolResult first = symbols[i], second = hasSecond ? symbols[i + 1] : SymbolResult();
+        if (hasSecond) {
+            symbols[i].rect.UnionWith(second.rect);
+            symbols.erase(symbols.begin() + long(i) + 1);
+        }
+        if (CutBelowDots(recognizer, symbols, i, size))
+            continue;
+        symbols[i] = first;
+        if (hasSecond)
+            symbols.insert(symbols.begin() + long(i) + 1, second);
+    }
+}
+
 void COcrLineAssembler::BuildWords()
 {
     FindTinyPoints();
     FindThinHyphens();
+    ReadTouchingUmlauts();
     for (SymbolResult& symbol : symbols)
         GermanLetterToUtf8(symbol.Recognized);
     std::vector<int> sizes;

@@ -215,6 +215,58 @@ TEST(OcrLineAssembler, ARaisedSmallAClosesAPhrase)
     EXPECT_EQ(TextOf(recognizer.results), "hier\",|");
 }
 
+/// Two strokes of a quotation mark are read as anything, but they stand beside letters as no figure does.
+TEST(OcrLineAssembler, CurvedStrokesAroundAPhraseAreQuotationMarks)
+{
+    CCharRecognizer recognizer;
+    SymbolList& symbols = recognizer.results.symbols;
+    const auto add = [&](CRect box, const char* text) {
+        symbols.push_back({box, text, {}, text[0] == '*' ? SymbolGroup::Rejected : SymbolGroup::Recognized});
+    };
+    add({40, 95, 45, 105}, "*");
+    add({47, 95, 52, 105}, "'");
+    SetLine(symbols, "Ruh", "Ruh", {55, 100});
+    for (size_t i = 2; i < symbols.size(); ++i)
+        symbols[i].isSure = true;
+    const int right = symbols.back().rect.right;
+    add({right + 2, 70, right + 8, 80}, "4");
+    add({right + 10, 70, right + 16, 80}, "*");
+    add({right + 18, 96, right + 23, 105}, "'");
+    COcrLineAssembler(recognizer).Run();
+    EXPECT_EQ(TextOf(recognizer.results), "\"Ruh\",|");
+}
+
+/// The "ü" and the "l" of "Müller", once read as one letter and once as three
+TEST(OcrLineAssembler, TwoDotsCutAnUmlautOffTheLetterThatItTouches)
+{
+    CImage page(300, 140);
+    const auto paint = [&](int x, int y, int width, int height) {
+        SetImageBits(page.GetImage(), x, y, width, height, true);
+    };
+    for (const int x : {72, 84})
+        paint(x, 80, 4, 20);
+    for (const int x : {73, 83})
+        paint(x, 72, 4, 4);
+    paint(72, 97, 16, 3);
+    paint(88, 66, 4, 34);
+    for (const bool isReadAsTwo : {false, true}) {
+        CCharRecognizer recognizer;
+        recognizer.SetReferenceImage(&page, 0, 0);
+        SymbolList& symbols = recognizer.results.symbols;
+        SetLine(symbols, "e", "e", {50, 100});
+        if (isReadAsTwo) {
+            symbols.push_back({{72, 72, 80, 100}, "i", {}, SymbolGroup::Recognized});
+            symbols.push_back({{80, 72, 88, 100}, "i", {}, SymbolGroup::Recognized});
+            symbols.push_back({{88, 66, 92, 100}, "l", {}, SymbolGroup::Recognized});
+        }
+        else {
+            symbols.push_back({{72, 66, 92, 100}, "d", {}, SymbolGroup::Recognized});
+        }
+        COcrLineAssembler(recognizer).Run();
+        EXPECT_EQ(TextOf(recognizer.results), "eül|");
+    }
+}
+
 TEST(OcrLineAssembler, AnApostropheAboveAPointIsAnotherSign)
 {
     for (const int height : {18, 6}) {
