@@ -80,6 +80,35 @@ bool IsSureSyllable(const LineResult& line, const SymbolResult& word)
            !HasUnsureLetter(word, AlikeInBothCases) && !HasStrayStroke(word.Recognized);
 }
 
+RestOfWord FindRestOfWord(const LineResult& line, const SymbolResult& word)
+{
+    const size_t place = size_t(&word - line.data());
+    RestOfWord rest;
+    for (size_t i = place; i >= 2 && line[i - 1].Recognized == "-"; i -= 2)
+        rest.before = line[i - 2].Recognized + rest.before;
+    for (size_t i = place; i + 2 < line.size() && line[i + 1].Recognized == "-"; i += 2)
+        rest.behind += line[i + 2].Recognized;
+    return rest;
+}
+
+/// Whether the syllable makes one with the others
+bool IsPartOfKnownWord(const CString& syllable, const RestOfWord& rest)
+{
+    CString whole = rest.before + syllable + rest.behind;
+    whole.ReplaceAll("-", "");
+    return whole != syllable && IsKnownWord(whole);
+}
+
+/// No syllable is one: the letters of "ry" may look like a "Q" where they touch.
+bool IsMereConsonant(const LineResult& line, const SymbolResult& word)
+{
+    if (CountLetters(word.Recognized) != 1 || !HasUnsureLetter(word, AlikeInBothCases) ||
+        word.Recognized.FindAnyOf("aeiouAEIOU") >= 0)
+        return false;
+    const RestOfWord rest = FindRestOfWord(line, word);
+    return !rest.before.IsEmpty() || !rest.behind.IsEmpty();
+}
+
 /// As "All", whose strokes look like ones.
 bool IsWordLikeChord(const LineResult& line, const SymbolResult& word)
 {
@@ -110,6 +139,9 @@ void TakeOverCapitals(const SymbolResult& from, CString& text, bool isSure)
     const std::string_view own(from.Recognized);
     const auto small = std::count_if(own.begin(), own.end(), IsSmallLetter);
     const auto capitals = std::count_if(own.begin(), own.end(), IsCapitalLetter);
+    if (!own.empty() && IsCapitalLetter(own[0]) && AsSmallLetter(own[0]) == text[0] &&
+        AlikeInBothCases.find(own[0]) == std::string_view::npos)
+        text = from.Recognized.Left(1) + text.MidFrom(1);
     if (small <= capitals || text.GetLength() < FewestLetters)
         return;
     CString first = text.Left(1), rest = text.MidFrom(1);
@@ -326,8 +358,10 @@ bool MayBeMisread(const SymbolResult& word)
     return CountLetters(text) >= FewestUnknownLetters || (isNoSyllable && !HasAccent(text));
 }
 
-LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion)
+LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion, const RestOfWord& rest)
 {
+    if (IsPartOfKnownWord(word.Recognized, rest))
+        return {word};
     if (ReadsTheSame(word, opinion)) { // two engines do not make the same mistake
         SymbolResult sure = word;
         sure.SureLetters = CString('!', word.Recognized.GetLength());
@@ -342,10 +376,12 @@ LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion)
         if (word.Recognized.Find("oe") < 0) // the library does not know the French letter
             JoinOe(read.Recognized);
         const bool isSure = !part.SureLetters.IsEmpty() && read.Recognized.Find("ii") < 0; // a "ü"
-        if (IsChordName(read.Recognized) ? !IsNameOfThatChord(word.Recognized, read.Recognized)
-                                         : !isSure && !IsKnownWord(read.Recognized) && !ReadAsTerm(read.Recognized))
+        const bool isSyllable = IsPartOfKnownWord(read.Recognized, rest);
+        if (IsChordName(read.Recognized)
+                ? !IsNameOfThatChord(word.Recognized, read.Recognized)
+                : !isSure && !isSyllable && !IsKnownWord(read.Recognized) && !ReadAsTerm(read.Recognized))
             return {word};
-        if (IsKnownWord(word.Recognized) && !HasSignInside(std::string_view(word.Recognized)) &&
+        if (IsKnownWord(word.Recognized) && !HasSignInside(std::string_view(word.Recognized)) && !isSyllable &&
             !(isSure && IsKnownWord(read.Recognized)))
             return {word};
         if (!IsChordName(read.Recognized))
@@ -356,7 +392,7 @@ LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion)
             read.rect = part.rect;
         all += read.Recognized;
     }
-    if (chosen.empty() || !AreOfOneLength(word.Recognized, all) ||
+    if (chosen.empty() || (!AreOfOneLength(word.Recognized, all) && !IsPartOfKnownWord(all, rest)) ||
         (chosen.size() > 1 && IsChordName(chosen[0].Recognized)))
         return {word};
     return chosen;
@@ -422,7 +458,9 @@ public:
         }
         for (const SymbolResult& piece : reading.own) {
             const bool isWorthIt = piece.rect == reading.word.rect || IsDoubtful(piece) || MayBeMisread(piece);
-            const LineResult chosen = isWorthIt ? ChooseWord(piece) : LineResult{piece};
+            const bool isWhole = reading.own.size() == 1;
+            const LineResult chosen =
+                isWorthIt ? ChooseWord(piece, isWhole ? reading.rest : RestOfWord()) : LineResult{piece};
             reading.chosen.insert(reading.chosen.end(), chosen.begin(), chosen.end());
         }
     }
@@ -437,15 +475,15 @@ private:
         return opinion.words;
     }
 
-    LineResult ChooseWord(const SymbolResult& word)
+    LineResult ChooseWord(const SymbolResult& word, const RestOfWord& rest)
     {
         const std::pair<int, int> room = MissingRoom(word);
         const SymbolList opinion = Read(word, room);
-        const LineResult chosen = ChooseReading(word, opinion);
+        const LineResult chosen = ChooseReading(word, opinion, rest);
         if (IsSureOf(opinion) || room == std::pair(0, 0) || !IsDoubtful(word))
             return chosen;
         const SymbolList other = Read(word, {0, 0});
-        const LineResult chosenOfOther = ChooseReading(word, other);
+        const LineResult chosenOfOther = ChooseReading(word, other, rest);
         const bool isBetter =
             IsSureOf(other) ? !IsSameWord(chosenOfOther, word) : IsBetter(chosenOfOther, chosen, word);
         return isBetter ? chosenOfOther : chosen;
@@ -471,7 +509,7 @@ void DoubtfulWords::ReadAgain(const OcrPageImages& page, VXPix mask, const std::
         for (const LineResult& line : lines)
             for (const SymbolResult& word : line)
                 if (readings.size() < most && isWorthIt(line, word) && !isAsked(word)) {
-                    readings.push_back({word, {}, {word}, {}});
+                    readings.push_back({word, {}, {word}, {}, FindRestOfWord(line, word)});
                     const CRect extent = ExtentOfWord(page, word);
                     if (extent == word.rect || ReadsLikeChords(line))
                         continue;
@@ -479,12 +517,14 @@ void DoubtfulWords::ReadAgain(const OcrPageImages& page, VXPix mask, const std::
                     readings.back().whole = Joined(readings.back().own, extent);
                 }
     };
-    collect([](const LineResult& line,
-               const SymbolResult& word) { return IsDoubtful(word) || IsWordLikeChord(line, word); },
-            MostReadings);
+    collect(
+        [](const LineResult& line, const SymbolResult& word) {
+            return IsDoubtful(word) || IsWordLikeChord(line, word) || IsMereConsonant(line, word);
+        },
+        MostReadings);
     for (const SymbolResult& word : unreadWords)
         if (readings.size() < MostReadings)
-            readings.push_back({word, {}, {}, {}});
+            readings.push_back({word, {}, {}, {}, {}});
     const auto isWordAskedBefore = [&](const SymbolResult& word) {
         return IsWrittenSoInAnyWordList(std::string(WithoutPunctuation(std::string_view(word.Recognized)))) &&
                std::any_of(readings.begin(), readings.end(),

@@ -14,9 +14,16 @@ bool IsDoubtful(const SymbolResult& word);
 /// Likewise, if there is time: it is in no list though all of its letters are sure, or the other way round.
 bool MayBeMisread(const SymbolResult& word);
 
+/// What hyphens join to a syllable
+struct RestOfWord
+{
+    CString before, behind;
+};
+
 /// The words that take the place of a doubtful one, after the other engine has read them there; the same word when its
-/// reading is no better. Our own engine sees the line and knows capitals from small letters of the same shape.
-LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion);
+/// reading is no better. Our own engine sees the line and knows capitals from small letters of the same shape. Of
+/// syllables the whole word is looked up, too.
+LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion, const RestOfWord& rest = {});
 
 /// Likewise for several words that seem to be pieces of one; none when they are not.
 LineResult ChooseWholeWord(const SymbolResult& whole, const LineResult& pieces, const SymbolList& opinion);
@@ -45,6 +52,7 @@ private:
         SymbolResult whole; ///< with the ink beside it, if there is any
         LineResult own;     ///< the pieces of the whole, or else the word; empty when nothing was read there
         LineResult chosen;  ///< what takes their place
+        RestOfWord rest;    ///< of the word
     };
     class Reader;
 

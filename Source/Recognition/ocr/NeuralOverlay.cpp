@@ -317,7 +317,7 @@ public:
                 letter->isSure = true;
                 return;
             }
-            if (IsPieceOfChordSign(RectFromXYWH(symbol)))
+            if (IsPieceOfChordSign(RectFromXYWH(symbol)) || IsPartOfDoubleN(symbol))
                 return;
             SymbolResult added = model;
             if (best.probability > NewSymbolMin.For(best.code) && ApplyNeuralSymbol(added, symbol)) {
@@ -467,6 +467,21 @@ private:
             if (isLetter(symbols[i]))
                 return &symbols[i];
         return nullptr;
+    }
+
+    /// Where the two letters of "nn" touch, they look like "rm". That is decided later, by their strokes.
+    bool IsPartOfDoubleN(const ComplexSymbolData& symbol) const
+    {
+        const CRect box = RectFromXYWH(symbol);
+        const auto isN = [](const SymbolResult& letter) { return letter.IsAccepted() && letter.Recognized == "n"; };
+        return NeuralClassText(symbol.ranking.front().code) == "r" && HasNear(box, [&](const SymbolResult& first) {
+                   return isN(first) && std::abs(first.rect.left - box.left) <= 1 && first.rect.right > box.right &&
+                          std::abs(first.rect.bottom - box.bottom) <= 1 &&
+                          HasNear(first.rect, [&](const SymbolResult& second) {
+                              return isN(second) && std::abs(second.rect.left - first.rect.right) <= 1 &&
+                                     std::abs(second.rect.bottom - box.bottom) <= 1;
+                          });
+               });
     }
 
     /// The networks cut the flat of "Bbsus4" into a stroke and an "n" with half of the "s", where the print is narrow.

@@ -327,12 +327,14 @@ void ReadFirst(LineResult& words, size_t i)
         word = "1st";
 }
 
-/// Nobody sings a number in the middle of a word.
+/// Nobody sings a number, but "1n" may be an "In".
 void ReadSungOnes(CString& word)
 {
     for (int i = word.GetLength() - 1; i-- > 0;)
-        if (word[i] == '1' && IsLetterByte(word[i + 1]))
-            word = word.Left(i) + "l" + word.MidFrom(i + 1);
+        if (word[i] == '1' && IsLetterByte(word[i + 1])) {
+            const bool isCapital = i == 0 && std::string_view("cfhmnrst").find(word[1]) != std::string_view::npos;
+            word = word.Left(i) + (isCapital ? "I" : "l") + word.MidFrom(i + 1);
+        }
 }
 
 /// It is no word, but "I" is one. Between two hyphens stands the "l" of "wa-l-zer".
@@ -484,6 +486,8 @@ void COcrInterpreter::InterpretLine(const Line& line)
         ReadOnesAtEnd(line.words[i].Recognized);
         if (isSung) {
             ReadSungOnes(line.words[i].Recognized);
+            if (i > 0 && line.words[i].Recognized == "1") // behind the number of the verse
+                line.words[i].Recognized = "I";
             ReadTouchingAl(line.words, i);
         }
     }

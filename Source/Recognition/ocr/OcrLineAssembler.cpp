@@ -20,6 +20,7 @@ namespace {
 constexpr int FarthestNeighbour = 1000;     // in one line
 constexpr int FarthestUnlikeNeighbour = 40; // of less than half or more than twice the size
 constexpr int HighestLooseAccent = 20;      // a higher raised glyph must stand close to its line
+constexpr int LeastLeftOfExtender = 8;      // times as high is the letter before it
 constexpr int WidestCrack = 5;              // between the pieces of one glyph
 
 constexpr double LeastSharedRows = 0.35;                // of the lower one of a character and its line
@@ -120,6 +121,8 @@ bool BeginsWithAnyOf(const SymbolResult& symbol, const char* set) { return symbo
 bool MayBeOneGlyph(const TextLineState& line, const SymbolResult& left, const SymbolResult& right)
 {
     const int gap = right.rect.left - left.rect.right;
+    if (right.rect.Width() > left.rect.Height() && right.rect.Height() <= left.rect.Height() / LeastLeftOfExtender)
+        return false; // the line that holds a syllable
     if (left.IsRejected() && gap < WidestCrack && (right.IsRejected() || right.rect.Width() < 2 * left.rect.Width()))
         return true;
     return BeginsWithAnyOf(left, "lI") && BeginsWithAnyOf(right, "lI*") && gap <= left.rect.Width() &&

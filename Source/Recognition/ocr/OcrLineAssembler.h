@@ -47,6 +47,7 @@ private:
     void FindThinHyphens();
     void ReadTouchingUmlauts();
     CRect FindHyphenBehind(size_t letter, SymbolResult* next) const;
+    bool TouchesNext(size_t index) const;
     bool IsSmallF(size_t index) const;
     TextLineState LineAround(size_t index) const;
     void CorrectSymbolClass(const TextLineState& line, SymbolResult& symbol);
@@ -54,8 +55,10 @@ private:
     void ReadMarkAbove(const TextLineState& line, size_t index);
     std::vector<SymbolList::iterator> FindCloseSpaces(SymbolList::iterator first, SymbolList::iterator end,
                                                       int size) const;
-    bool AreWords(SymbolList::iterator first, const std::vector<SymbolList::iterator>& starts,
-                  SymbolList::iterator end) const;
+    bool AreWords(SymbolList::iterator first, const std::vector<SymbolList::iterator>& starts, SymbolList::iterator end,
+                  int size) const;
+    CString LettersBeforeHyphen(SymbolList::iterator first, int size) const;
+    CString LettersBehindHyphen(SymbolList::iterator end, int size) const;
     void SplitWords(SymbolList::iterator first, SymbolList::iterator end, const std::vector<int>& sizes);
     bool IsInsideWord(SymbolList::iterator first, SymbolList::iterator end) const;
     SymbolResult MakeWord(SymbolList::iterator first, SymbolList::iterator end) const;

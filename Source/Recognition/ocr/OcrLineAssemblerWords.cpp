@@ -37,8 +37,9 @@ constexpr const char* WordSigns = "%&?!/=();:-_"; // each is a word even by itse
 constexpr double WidestNarrowGlyph = 0.55, NarrowestWideGlyph = 1.5;
 constexpr double HighestComma = 0.8, LowestLetter = 0.4;
 constexpr double LowestUnreadLetter = 0.6, HighestUnreadLetter = 1.8;
-constexpr double WidestArm = 0.3;   // of a capital, by the width of the letter that it reaches over
-constexpr double WidestFlat = 0.55; // of its height
+constexpr double LeftmostDotOfMi = 0.6; // by the width of the "u" that its last two strokes look like
+constexpr double WidestArm = 0.3;       // of a capital, by the width of the letter that it reaches over
+constexpr double WidestFlat = 0.55;     // of its height
 constexpr double LowestStrokeInWord = 0.8, HighestSignInWord = 1.5, LowestRaisedSign = 0.3; // of its height
 
 constexpr double HighestExtender = 0.2;                    // of the height of small letters, above the baseline
@@ -54,6 +55,7 @@ constexpr double WholeInk = 0.99; // of all ink in its box; a glyph with less is
 constexpr double NarrowestSpace = 0.29, NarrowestSpaceBeforeCapital = 0.24;
 constexpr double NarrowestSpaceBeforeSign = 0.6, NarrowestSpaceAtNumber = 0.45, UsualSpace = 1.8;
 constexpr double NarrowestCloseSpace = 0.17; // between two words that the lists tell apart
+constexpr double NarrowestLoneSpace = 0.22;  // likewise, where no other gap is as wide
 constexpr int ShortestWordBesideParts = 4;   // letters
 constexpr double WidestLetterGap = 0.5, WidestGapInNumber = 0.65;
 constexpr double LeastOfSpaceInNumber = 0.8; // of the usual one; beside a one there is as much room as between words
@@ -354,10 +356,10 @@ bool HoldsJoinedOe(Symbol first, Symbol end)
 }
 
 /// Single letters are in the lists, too, but only these are words.
-bool IsKnownAsWritten(const SymbolResult& word)
+bool IsKnownAsWritten(const CString& word)
 {
-    const std::string letters(WithoutPunctuation(std::string_view(word.Recognized)));
-    return letters == "I" || letters == "A" || IsChordName(word.Recognized) ||
+    const std::string letters(WithoutPunctuation(std::string_view(word)));
+    return letters == "I" || letters == "A" || IsChordName(word) ||
            (letters.size() > 1 && IsWrittenSoInAnyWordList(letters));
 }
 
@@ -524,12 +526,27 @@ void COcrLineAssembler::BuildWords()
         CorrectSymbolClass(line, symbols[i]);
         if (symbols[i].Recognized == "m" && symbols[i].IsAccepted())
             symbols[i].Recognized = ReadThreeStems(recognizer, symbols[i].rect);
+        if (TouchesNext(i) && IsOneOf(symbols[i], "n") && IsOneOf(symbols[i + 1], "n") &&
+            !(symbols[i].isSure && symbols[i + 1].isSure)) {
+            CRect pair;
+            pair.Union(symbols[i].rect, symbols[i + 1].rect);
+            if (AreRAndM(recognizer, pair)) {
+                symbols[i].Recognized = "r";
+                symbols[i + 1].Recognized = "m";
+            }
+        }
         ReadMarkAbove(line, i);
     }
     for (Symbol first = symbols.begin(), end = first; first != symbols.end(); first = end) {
         end = EndOfLine(first);
         SplitWords(first, end, sizes);
     }
+}
+
+bool COcrLineAssembler::TouchesNext(size_t index) const
+{
+    return index + 1 < symbols.size() && symbols[index + 1].Line == symbols[index].Line &&
+           symbols[index + 1].rect.left <= symbols[index].rect.right + 1;
 }
 
 /// Where an "f" touches the accent of the next letter, as in "Lefèvre", it looks like a capital.
@@ -685,6 +702,12 @@ void COcrLineAssembler::ReadMarkAbove(const TextLineState& line, size_t index)
         return;
     }
     const MarkAbove mark = recognizer.MarkAboveLetter(letter);
+    if (IsOneOf(symbol, "u") && mark.kind == MarkAbove::Dot && mark.place >= LeftmostDotOfMi && index > 0 &&
+        IsOneOf(symbols[index - 1], "n") && TouchesNext(index - 1)) {
+        symbols[index - 1].Recognized = "m";
+        symbol.Recognized = "i";
+        return;
+    }
     const bool isArmOfF = f != nullptr && mark.kind == MarkAbove::Circumflex;
     const bool isArmOfCapital = index > 0 && IsOneOf(symbols[index - 1], "FTVWY") && mark.place < WidestArm &&
                                 symbols[index - 1].rect.right > letter.left;
@@ -701,39 +724,97 @@ void COcrLineAssembler::ReadMarkAbove(const TextLineState& line, size_t index)
 /// Where words begin that stand closer to the one before them than others; nowhere when it is one word.
 std::vector<SymbolList::iterator> COcrLineAssembler::FindCloseSpaces(Symbol first, Symbol end, int size) const
 {
-    const auto gapBefore = [](Symbol symbol) { return symbol->rect.left - symbol[-1].rect.right; };
+    const auto gapBefore = [&](Symbol symbol) {
+        const auto gap = [](Symbol right) { return right->rect.left - right[-1].rect.right; };
+        // Signs stand apart, too, but no word begins at those that close one.
+        const bool closes =
+            !HoldsText(*symbol) && (symbol + 1 == end || !HoldsText(symbol[1]) || gap(symbol + 1) >= gap(symbol));
+        return closes ? 0 : gap(symbol);
+    };
     std::vector<double> gaps;
     for (Symbol symbol = first + 1; symbol < end; ++symbol)
         gaps.push_back(gapBefore(symbol));
-    const double narrowest = std::max(NarrowestCloseSpace * size, UsualSpace * UsualGaps::MedianOf(gaps));
+    double narrowest = std::max(NarrowestCloseSpace * size, UsualSpace * UsualGaps::MedianOf(gaps));
+    std::sort(gaps.begin(), gaps.end());
+    // In coarse print the widest one may differ from the others by a single pixel.
+    if (const size_t count = gaps.size(); count > 1 && gaps[count - 1] > gaps[count - 2])
+        narrowest = std::min(narrowest, std::max(NarrowestLoneSpace * size, gaps[count - 1]));
     std::vector<Symbol> starts;
     for (Symbol symbol = first + 1; symbol < end; ++symbol)
         if (gapBefore(symbol) >= narrowest)
             starts.push_back(symbol);
-    return !starts.empty() && AreWords(first, starts, end) ? starts : std::vector<Symbol>();
+    return !starts.empty() && AreWords(first, starts, end, size) ? starts : std::vector<Symbol>();
 }
 
-/// Whether all pieces are in the lists, but not what they make together. Beside a hyphen, one may be a part of a word.
-bool COcrLineAssembler::AreWords(Symbol first, const std::vector<Symbol>& starts, Symbol end) const
+/// Whether all pieces are in the lists, with what hyphens join to them, but not what they make together. Beside a
+/// hyphen, one may also be a part of an unknown word.
+bool COcrLineAssembler::AreWords(Symbol first, const std::vector<Symbol>& starts, Symbol end, int size) const
 {
-    if (IsKnownAsWritten(MakeWord(first, end)))
+    const CString before = LettersBeforeHyphen(first, size), behind = LettersBehindHyphen(end, size);
+    const auto lettersOf = [&](Symbol start, Symbol next) {
+        CString text = MakeWord(start, next).Recognized;
+        text.ReplaceAll("-", "");
+        return (start == first ? before : CString()) + text + (next == end ? behind : CString());
+    };
+    if (IsKnownAsWritten(MakeWord(first, end).Recognized) || IsKnownAsWritten(lettersOf(first, end)))
         return false;
-    const auto isHyphenAt = [&](Symbol symbol) {
+    const auto isHyphen = [&](Symbol symbol) {
         return symbol != symbols.end() && symbol->Line == first->Line && symbol->Recognized == "-";
     };
-    bool hasPart = false;
-    int longest = 0; // of the whole words
+    const bool isRest = first != symbols.begin() && isHyphen(first - 1), goesOn = isHyphen(end - 1) || isHyphen(end);
+    const bool beginsLine = first == symbols.begin() || first[-1].Line != first->Line;
+    bool hasUnknownPart = false;
+    int longest = 0; // of the known words
     Symbol start = first;
     for (size_t i = 0; i <= starts.size(); ++i) {
-        const Symbol behind = i < starts.size() ? starts[i] : end;
-        const bool isPart = (start == first && first != symbols.begin() && isHyphenAt(first - 1)) || isHyphenAt(behind);
-        if (!isPart && !IsKnownAsWritten(MakeWord(start, behind)))
+        const Symbol next = i < starts.size() ? starts[i] : end;
+        const bool isFirst = start == first, isLast = next == end;
+        const bool isPart = (isFirst && (isRest || beginsLine)) || (isLast && goesOn);
+        // Of a word that goes on in another line nobody knows the rest.
+        const bool isCutOff = (isFirst && isRest && before.IsEmpty()) || (isLast && goesOn && behind.IsEmpty());
+        const CString word = lettersOf(start, next);
+        const bool isKnown = !isCutOff && IsKnownAsWritten(word);
+        if (!isKnown && !isPart)
             return false;
-        hasPart |= isPart;
-        longest = std::max(longest, isPart ? 0 : int(behind - start));
-        start = behind;
+        hasUnknownPart |= !isKnown;
+        longest = std::max(longest, isKnown ? CountLetters(word) : 0);
+        start = next;
     }
-    return !hasPart || longest >= ShortestWordBesideParts;
+    return !hasUnknownPart || longest >= ShortestWordBesideParts;
+}
+
+/// Those of the syllables that hyphens join to the one that begins there.
+CString COcrLineAssembler::LettersBeforeHyphen(Symbol first, int size) const
+{
+    CString letters;
+    Symbol symbol = first;
+    const auto hasBefore = [&] { return symbol != symbols.begin() && symbol[-1].Line == first->Line; };
+    while (hasBefore() && symbol[-1].Recognized == "-")
+        for (--symbol; hasBefore() && HoldsText(symbol[-1]); --symbol) {
+            const bool isWholeSyllable =
+                symbol->Recognized != "-" && symbol->rect.left - symbol[-1].rect.right >= NarrowestSpace * size;
+            if (isWholeSyllable)
+                return letters;
+            letters = symbol[-1].Recognized + letters;
+        }
+    return letters;
+}
+
+/// Likewise of those behind the one that ends there.
+CString COcrLineAssembler::LettersBehindHyphen(Symbol end, int size) const
+{
+    CString letters;
+    Symbol symbol = end[-1].Recognized == "-" ? end - 1 : end;
+    const auto isInLine = [&] { return symbol != symbols.end() && symbol->Line == end[-1].Line; };
+    while (isInLine() && symbol->Recognized == "-")
+        for (++symbol; isInLine() && HoldsText(*symbol); ++symbol) {
+            const bool isWholeSyllable =
+                symbol[-1].Recognized != "-" && symbol->rect.left - symbol[-1].rect.right >= NarrowestSpace * size;
+            if (isWholeSyllable)
+                return letters;
+            letters += symbol->Recognized;
+        }
+    return letters;
 }
 
 /// The sizes are those of the small letters around each character.

@@ -55,4 +55,13 @@ const char* ReadThreeStems(const CCharRecognizer& recognizer, const CRect& glyph
     return isWide && !isClosed(first, middle, glyph.bottom) ? "rn" : "m";
 }
 
+bool AreRAndM(const CCharRecognizer& recognizer, const CRect& pair)
+{
+    const std::vector<Columns> stems = FindStems(recognizer, pair);
+    if (stems.size() != 4)
+        return false;
+    const int middle = Columns{stems[1].right, stems[2].left}.Middle();
+    return recognizer.CountReferenceInk({middle, pair.top, middle + 1, pair.Center().y}) > 0;
+}
+
 } // namespace vx

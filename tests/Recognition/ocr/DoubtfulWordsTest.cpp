@@ -40,6 +40,24 @@ TEST(DoubtfulWords, AreNoWordsThatAreKnownOrSureOrChords)
         EXPECT_EQ(IsDoubtful(Word(test.text, test.sure)), test.isDoubtful) << test.text;
 }
 
+TEST(DoubtfulWords, SyllablesAreReadSoThatTheyMakeAWord)
+{
+    const struct
+    {
+        const char *own, *other, *sure, *before, *behind, *result;
+    } cases[] = {
+        {"Q", "ry", "", "car", "", "ry"},
+        {"zles", "ales", "!!!!", "puz", "", "zles"},
+        {"Mül", "Mil", "!!!", "", "ler", "Mül"},
+        {"Wf", "Wal", "", "", "zer", "Wal"},
+    };
+    for (const auto& test : cases) {
+        const LineResult chosen =
+            ChooseReading(Word(test.own, ""), {Word(test.other, test.sure)}, {test.before, test.behind});
+        EXPECT_STREQ(chosen.at(0).Recognized, test.result);
+    }
+}
+
 TEST(DoubtfulWords, TakeTheOtherReadingWhenItIsSureOrInAList)
 {
     constexpr const char *Sure = "!", *Unsure = "";

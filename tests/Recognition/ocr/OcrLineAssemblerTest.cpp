@@ -152,8 +152,14 @@ TEST(OcrLineAssembler, AHyphenOfOneRowIsNoSpeck)
 TEST(OcrLineAssembler, TwoKnownWordsThatStandCloseAreTwoIfTheyAreNoThird)
 {
     const std::tuple<const char*, const char*, const char*> cases[] = {
-        {"kroch", "auf", "kroch auf|"}, {"out", "standing", "outstanding|"},  {"al", "so", "also|"},
-        {"s", "auf", "sauf|"},          {"- ic", "frizzed", "- ic frizzed|"}, {"- nun", "gen", "- nungen|"}};
+        {"kroch", "auf", "kroch auf|"},
+        {"out", "standing", "outstanding|"},
+        {"al", "so", "also|"},
+        {"s", "auf", "sauf|"},
+        {"- ic", "frizzed", "- ic frizzed|"},
+        {"- nun", "gen", "- nungen|"},
+        {"im - mer", "wan -", "im - mer wan -|"},
+        {"auf", "ge - sun - gen", "auf ge - sun - gen|"}};
     for (const auto& [first, second, words] : cases) {
         CCharRecognizer recognizer;
         SymbolList& symbols = recognizer.results.symbols;
@@ -188,6 +194,25 @@ TEST(OcrLineAssembler, LettersThatTouchAreNoM)
         SetLine(symbols, "e", "e", {test.third + 6, 100});
         COcrLineAssembler(recognizer).Run();
         EXPECT_EQ(TextOf(recognizer.results), test.text);
+    }
+}
+
+/// Four stems, of which an arch may join the two in the middle
+TEST(OcrLineAssembler, TwoLettersThatTouchAreRAndMWhereAnArchJoinsThem)
+{
+    for (const bool hasArch : {false, true}) {
+        CImage page(200, 140);
+        CCharRecognizer recognizer;
+        recognizer.SetReferenceImage(&page, 0, 0);
+        for (const int x : {50, 59, 68, 77})
+            SetImageBits(page.GetImage(), x, 80, 2, 20, true);
+        SetImageBits(page.GetImage(), hasArch ? 59 : 50, 80, hasArch ? 20 : 11, 2, true);
+        SymbolList& symbols = recognizer.results.symbols;
+        SetLine(symbols, "wa", "wa", {8, 100});
+        symbols.push_back({{50, 80, 64, 100}, "n", {}, SymbolGroup::Recognized});
+        symbols.push_back({{64, 80, 79, 100}, "n", {}, SymbolGroup::Recognized});
+        COcrLineAssembler(recognizer).Run();
+        EXPECT_EQ(TextOf(recognizer.results), hasArch ? "warm|" : "wann|");
     }
 }
 
