@@ -16,6 +16,7 @@ constexpr size_t MostMeasuredBlobs = 100;
 constexpr size_t FewestMeasuredBlobs = 8; // with fewer the page's mean height has a say
 constexpr int WidestSpeck = 5;            // pixels; a speck does not bend a line
 constexpr int SlimmestBracket = 3;        // widths to a height
+constexpr int ThickestExtender = 4;       // pixels
 constexpr double MostInkOfBracket = 0.2;  // of its box; letters that touch have more
 
 /// 1 for blobs in neighbouring rows, less when they share rows.
@@ -45,6 +46,20 @@ bool IsBracket(const CBlob& blob)
            blob.pixelCount <= MostInkOfBracket * blob.width * blob.height;
 }
 
+/// The line that holds a syllable may touch the next one. Of the two only the letter stays.
+void CutOffExtender(CBlob& blob)
+{
+    int line = 0; // where it ends
+    while (line < blob.width && CountInk(*blob.image, {line, 0, line + 1, blob.height}) <= ThickestExtender)
+        ++line;
+    const int width = blob.width - line;
+    if (width > 2 * blob.height || 2 * width < blob.height || line < blob.height)
+        return;
+    blob.SetImage(blob.image->GetSubImage({line, 0, blob.width, blob.height}));
+    blob.x += line;
+    blob.pixelCount = CountInk(*blob.image, {0, 0, blob.width, blob.height});
+}
+
 int MiddleRow(const CBlob& blob) { return blob.y + blob.height / 2; }
 
 /// As it stands under the arm of an "r" or a "y", which makes it no part of that letter.
@@ -59,6 +74,9 @@ bool IsFullStopBehind(const CBlob& dot, const CBlob& letter)
 void BlobLineFinder::Run()
 {
     blobs = ExtractBlobs(image); // in the order of their tops
+    for (CBlob& blob : blobs)
+        if (!IsTinyBlob(blob) && IsBracket(blob))
+            CutOffExtender(blob);
     const auto isNoLetter = [](const CBlob& blob) { return IsTinyBlob(blob) || IsBracket(blob); };
     blobs.erase(std::remove_if(blobs.begin(), blobs.end(), isNoLetter), blobs.end());
     KeepBlobsInRegions();

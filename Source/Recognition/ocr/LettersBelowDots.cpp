@@ -12,6 +12,7 @@ namespace {
 // By the height of small letters
 constexpr double NarrowestUmlaut = 0.7, WidestUmlaut = 1.3;
 constexpr double NarrowestRest = 0.2;
+constexpr int MarginOfDots = 8;             // widths of the letter
 constexpr double FarthestFromMiddle = 0.12; // the dots, by the width of their letter
 
 /// The part of a glyph that stands in the middle below two dots, at its left or right end; empty without dots.
@@ -23,7 +24,12 @@ CRect FindLetterBelowDots(const CCharRecognizer& recognizer, const CRect& glyph,
     for (int width = int(NarrowestUmlaut * smallHeight); width <= widest; ++width)
         for (const int left : {glyph.left, glyph.right - width}) {
             const CRect letter(left, glyph.bottom - smallHeight, left + width, glyph.bottom);
-            const MarkAbove mark = recognizer.MarkAboveLetter(letter);
+            MarkAbove mark = recognizer.MarkAboveLetter(letter);
+            if (mark.kind != MarkAbove::TwoDots) { // the arm of an "f" may reach over the edge of the letter
+                CRect middle = letter;
+                middle.Grow(-width / MarginOfDots, 0);
+                mark = recognizer.MarkAboveLetter(middle);
+            }
             if (mark.kind == MarkAbove::TwoDots && std::abs(mark.place - 0.5) < least) {
                 least = std::abs(mark.place - 0.5);
                 best = letter;

@@ -71,6 +71,7 @@ constexpr float OtherLetterMin = 0.994F, OtherLetterRunnerMax = 0.3F; // to read
 constexpr double LeastCovered = 0.6;                                  // of the width of a character, by others
 constexpr float LeastOfOne = 0.05F;                                   // of a bare stroke that may be a one
 constexpr float SureStrokeMin = 0.5F;                                 // the bare strokes share their probability
+constexpr int WidestWithLetter = 3;    // widths of a letter that the networks see in a wider glyph
 constexpr double WrongCutWidth = 0.85; // of the networks' box: our piece of a glyph has been cut too narrow
 constexpr double HeightOfDots = 0.27;  // of an umlaut, with the gap below them
 constexpr double HighestDot = 0.6;     // above its "i", by the height of the stroke
@@ -335,7 +336,9 @@ public:
             return;
         }
         if (best.probability < KeepMin.For(best.code)) {
-            if (isInPieces) // letters that touch: no character to the networks, but several to us
+            // Letters that touch are no character to the networks, but several to us, and so is one with the line that
+            // holds the syllable before it.
+            if (isInPieces || symbol.width > WidestWithLetter * result.rect.Width())
                 return;
             if (result.Group == SymbolGroup::Recognized)
                 result.Alternative = std::exchange(result.Recognized, "*");

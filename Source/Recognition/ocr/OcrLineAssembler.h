@@ -52,6 +52,7 @@ private:
     TextLineState LineAround(size_t index) const;
     void CorrectSymbolClass(const TextLineState& line, SymbolResult& symbol);
     void ReadAgain(SymbolResult& symbol);
+    const SymbolResult* FindArmAbove(size_t index);
     void ReadMarkAbove(const TextLineState& line, size_t index);
     std::vector<SymbolList::iterator> FindCloseSpaces(SymbolList::iterator first, SymbolList::iterator end,
                                                       int size) const;

@@ -482,6 +482,8 @@ CRect COcrLineAssembler::FindHyphenBehind(size_t letter, SymbolResult* next) con
     if (box.IsEmpty() && next != nullptr && IsLetterByte(next->Recognized[0])) {
         box = FindStuckHyphen(recognizer, next->rect, room.top, room.bottom);
         next->rect.left += box.Width();
+        if (!box.IsEmpty())
+            box = recognizer.InkIn(box);
     }
     return box;
 }
@@ -668,6 +670,19 @@ void COcrLineAssembler::ReadAgain(SymbolResult& symbol)
     symbol.isSure = false;
 }
 
+/// The "f" before a letter whose arm reaches over it. With a dot of that letter it looks like "fi", but those never
+/// reach over the next one.
+const SymbolResult* COcrLineAssembler::FindArmAbove(size_t index)
+{
+    if (index == 0 || symbols[index - 1].Line != symbols[index].Line)
+        return nullptr;
+    SymbolResult& before = symbols[index - 1];
+    const int overlap = before.rect.right - symbols[index].rect.left;
+    if (before.Recognized == "fi" && 4 * overlap > symbols[index].rect.Width())
+        before.Recognized = "f";
+    return IsOneOf(before, "f") && overlap > 0 ? &before : nullptr;
+}
+
 void COcrLineAssembler::ReadMarkAbove(const TextLineState& line, size_t index)
 {
     SymbolResult& symbol = symbols[index];
@@ -685,10 +700,7 @@ void COcrLineAssembler::ReadMarkAbove(const TextLineState& line, size_t index)
     if (!IsOneOf(symbol, "aeiouAEOUnhm"))
         return;
     CRect letter = symbol.rect;
-    const SymbolResult* const f =
-        index > 0 && IsOneOf(symbols[index - 1], "f") && symbols[index - 1].rect.right > letter.left
-            ? &symbols[index - 1]
-            : nullptr; // whose arm reaches over the letter
+    const SymbolResult* const f = FindArmAbove(index);
     if (f != nullptr)
         symbol.Recognized.ToLower();
     if (f != nullptr || IsOneOf(symbol, "aeinm")) // the box may hold what stands above it
