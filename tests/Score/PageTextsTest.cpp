@@ -215,6 +215,14 @@ TEST_F(ScannedPages, KeepTheirTitlesWhateverHappensToTheMusicBelow)
     EXPECT_EQ(ListTexts(), "") << "nothing is left that they would belong to";
 }
 
+TEST_F(ScannedPages, LendTheirHeadToAnyStaffThatWillBeTheFirstOne)
+{
+    const int32_t height = Text("Title").GetPitch();
+    PageTexts(edit, Part()).PutHead(edit, *Line(0).LastStaff());
+    EXPECT_EQ(ListTexts().find("dolce 0/1, Title 1/1, "), 0) << ListTexts();
+    EXPECT_NEAR(Text("Title").GetPitch(), height, HeightOfStep / 4);
+}
+
 TEST_F(ScannedPages, BecomeFullPagesWithOneHeadAndOneFoot)
 {
     CheckEach({{"other paper", [&] { Part().SetPageSetupWithUndo(edit, Part().pageSetup.WithoutScan(), true); },

@@ -86,10 +86,18 @@ std::vector<PlacedText> FindTexts(const StaffLine* staffLine, bool (*belongs)(co
     return found;
 }
 
+/// The staff at which titles stand: an ossia above it comes and goes without them.
+StaffLine* FindStaffOfHead(const ScorePage& page)
+{
+    const auto& staffLines = page.GetLines().front()->GetStaffLines();
+    const auto found =
+        std::find_if(staffLines.begin(), staffLines.end(), [](const auto& staffLine) { return !staffLine->IsOssia(); });
+    return found == staffLines.end() ? page.GetLines().front()->FirstStaff() : found->get();
+}
+
 std::vector<PlacedText> FindHead(const ScorePage& page)
 {
-    return page.GetLines().empty() ? std::vector<PlacedText>()
-                                   : FindTexts(page.GetLines().front()->FirstStaff(), IsHead);
+    return page.GetLines().empty() ? std::vector<PlacedText>() : FindTexts(FindStaffOfHead(page), IsHead);
 }
 
 /// The height of a text whose top lies there on the page.
@@ -217,7 +225,7 @@ PageTexts::PageTexts(CEditTransaction& transaction, CPart& part) : topMargin(par
         return text;
     };
     for (const PlacedText& placed : FindHead(page)) {
-        const StaffLine& staffLine = *page.GetLines().front()->FirstStaff();
+        const StaffLine& staffLine = *FindStaffOfHead(page);
         const int32_t top = placed.box.top;
         head.push_back(take(placed, top, staffLine.GetSystemLine().GetStaffLineY(staffLine) - top));
     }
@@ -230,12 +238,14 @@ void PageTexts::PutHead(CEditTransaction& transaction, StaffLine& staffLine) con
     const SystemLine& line = staffLine.GetSystemLine();
     const PageFormat& format = line.GetPage().GetFormat();
     const int32_t spaceAbove = staffLine.FirstMeasure().GetParam(CMeasure::SpaceAbove);
-    const int32_t yAsFirstStaff = line.GetContentTop() + line.GetLinePadding() + spaceAbove;
+    const bool isFirstStaff = &staffLine == FindStaffOfHead(line.GetPage());
+    const int32_t yAsFirstStaff =
+        isFirstStaff ? line.GetStaffLineY(staffLine) : line.GetContentTop() + line.GetLinePadding() + spaceAbove;
     int32_t lacking = 0;
     for (const Text& text : head) {
         const int32_t left = FindLeft(format, text.x, text.width, int(text.side));
         int32_t top = line.GetStaffLineY(staffLine) - text.aboveStaff;
-        if (format.topMargin == topMargin)
+        if (isFirstStaff && format.topMargin == topMargin)
             top = std::min(top, text.top); // The new first line may leave more room.
         PutText(transaction, staffLine, text.data, {left, top});
         lacking = std::max(lacking, std::min(text.top, format.topMargin) + text.aboveStaff - yAsFirstStaff);
@@ -288,7 +298,7 @@ void PageTexts::PutBack(CEditTransaction& transaction, CPart& part) const
 {
     part.Paginate(false);
     if (!head.empty()) {
-        PutHead(transaction, *part.FirstPage()->GetLines().front()->FirstStaff());
+        PutHead(transaction, *FindStaffOfHead(*part.FirstPage()));
         part.Paginate(false);
     }
     PutFoot(transaction, *part.FirstPage());
@@ -345,7 +355,7 @@ void PlacesOfTitles::PutBack(CEditTransaction& transaction, CPart& part) const
 {
     for (int page = 0; page < part.GetPageCount(); ++page) {
         if (!part.GetPage(page)->GetLines().empty()) {
-            PutHeadBack(transaction, part, *part.GetPage(page)->GetLines().front()->FirstStaff());
+            PutHeadBack(transaction, part, *FindStaffOfHead(*part.GetPage(page)));
             PutFootBack(transaction, *part.GetPage(page)->GetLines().back()->LastStaff());
         }
     }

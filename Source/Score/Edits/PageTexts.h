@@ -27,7 +27,8 @@ public:
 
     /// Puts them back where they stood on the paper, and paginates the part.
     void PutBack(CEditTransaction& transaction, CPart& part) const;
-    /// Puts only those of the head above a staff, and makes room for them. Paginate afterwards.
+    /// Puts only those of the head above a staff, and makes room for them. When others stand above it, they are about
+    /// to go. Paginate afterwards.
     void PutHead(CEditTransaction& transaction, StaffLine& staffLine) const;
     /// The same for a movement that follows others, without the texts that stand above the first one.
     void PutHeadOfMovement(CEditTransaction& transaction, StaffLine& staffLine, const PageTexts& first) const;
