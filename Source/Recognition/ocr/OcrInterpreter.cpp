@@ -393,6 +393,38 @@ void ReadUsualDirections(LineResult& words)
     }
 }
 
+std::pair<SymbolResult, SymbolResult> CutWord(const SymbolResult& word, int length)
+{
+    SymbolResult first = word, rest = word;
+    first.Recognized = word.Recognized.Left(length);
+    rest.Recognized = word.Recognized.MidFrom(length);
+    first.SureLetters = word.SureLetters.Left(length);
+    rest.SureLetters = word.SureLetters.MidFrom(length);
+    first.rect.right = rest.rect.left = word.rect.left + length * word.rect.Width() / CountCharacters(word.Recognized);
+    return {first, rest};
+}
+
+void ReplaceByTwo(LineResult& words, size_t i, const SymbolResult& first, const SymbolResult& second)
+{
+    words[i] = second;
+    words.insert(words.begin() + long(i), first);
+}
+
+/// The dynamic of "p espressivo" may stand close to its word.
+void CutOffDynamics(LineResult& words)
+{
+    for (size_t i = 0; i < words.size(); ++i) {
+        const CString& text = words[i].Recognized;
+        const int length = text.LeadingRunIn("mpf").GetLength();
+        const ExpressionRow* const expression = LookupExpression(text.Left(length));
+        if (expression != nullptr && expression->kind == ExpressionRow::Dynamic && !IsPrintedWord(text) &&
+            IsMusicTerm(std::string(WithoutPunctuation(std::string_view(text.MidFrom(length)))))) {
+            const auto [dynamic, rest] = CutWord(words[i], length);
+            ReplaceByTwo(words, i, dynamic, rest);
+        }
+    }
+}
+
 /// Neighbouring words of a line.
 struct Phrase
 {
@@ -440,6 +472,7 @@ void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vecto
         };
         words.erase(std::remove_if(words.begin(), words.end(), isNoWord), words.end());
         CutOffFine(words);
+        CutOffDynamics(words);
         for (size_t i = 0; i < words.size(); ++i) {
             SimplifyTypography(words[i].Recognized);
             ReadLoneStroke(words, i);
@@ -663,20 +696,10 @@ bool COcrInterpreter::EndsBar(const SymbolResult& word, const SymbolResult& next
 void COcrInterpreter::CutOffFine(LineResult& words)
 {
     constexpr int Length = 4;
-    for (size_t i = 0; i < words.size(); ++i) {
-        SymbolResult fine = words[i], rest = words[i];
-        if (fine.Recognized.Find("Fine") != 0 || fine.Recognized.GetLength() <= Length)
-            continue;
-        fine.Recognized = fine.Recognized.Left(Length);
-        rest.Recognized = rest.Recognized.MidFrom(Length);
-        fine.SureLetters = rest.SureLetters = CString();
-        fine.rect.right = rest.rect.left =
-            fine.rect.left + Length * fine.rect.Width() / CountCharacters(words[i].Recognized);
-        if (EndsBar(fine, rest)) {
-            words[i] = rest;
-            words.insert(words.begin() + long(i), fine);
-        }
-    }
+    for (size_t i = 0; i < words.size(); ++i)
+        if (words[i].Recognized.Find("Fine") == 0 && words[i].Recognized.GetLength() > Length)
+            if (const auto [fine, rest] = CutWord(words[i], Length); EndsBar(fine, rest))
+                ReplaceByTwo(words, i, fine, rest);
 }
 
 /// With the words around it, it stands in the middle of the page, far above the first staff.

@@ -346,6 +346,15 @@ TEST_F(Interpreter, ExpressionsBecomeTheirElementsUnlessTheyWereFoundAsSymbols)
     EXPECT_THAT(score.verses, IsEmpty());
 }
 
+TEST_F(Interpreter, ADynamicIsNoLetterOfItsDirection)
+{
+    Print(300, "pespressivo | | | mfdolce | | | pianoforte");
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.expressions, ElementsAre("1.1 dynamic 5", "1.1 dynamic 7"));
+    EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.1 espressivo", "1.1 dolce", "1.2 pianoforte"));
+}
+
 TEST_F(Interpreter, ShortDirectionsAreWrittenAsTheyArePrintedAndAFineDayIsNoEnd)
 {
     Print(60, "V S. | | m.d | | N o. 5 | | I st");
