@@ -102,6 +102,8 @@ public:
     StaffLocData* StaffOfWord(const CRect& word) const; ///< the nearer one, with its notes
     /// Also of a hairpin. Players have theirs below their staff, singers above it.
     StaffLocData* StaffOfDynamic(const CRect& mark) const;
+    /// Of "cresc." and its like. Between two systems, they belong to the nearer one.
+    StaffLocData* StaffOfDynamicWord(const CRect& words) const;
     /// Of slanted words and changes of tempo. Players have most of them below their staff, like dynamics.
     StaffLocData* StaffOfDirection(const CRect& words) const;
     /// Of words such as "Allegro" or "Meno mosso", which stand above the system that they are for.
@@ -150,6 +152,8 @@ public:
     void DropFingeringsOnArcs();    ///< decides whether a digit over a beam is a finger or a tuplet
 
     /// Where no note can stand, but the number of a bar.
+    /// Whether a tall word is the heads of chords that stand out of their staff.
+    bool ConsistsOfHeads(const CRect& word) const;
     bool StandsAtStartOfStaff(int staff, const CRect& glyph) const;
 
     // Whether a rectangle meets such a symbol; it then becomes that symbol's (SymbolQueries.cpp)

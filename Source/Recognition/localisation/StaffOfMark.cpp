@@ -68,6 +68,13 @@ StaffLocData* CLocMgrSet::StaffOfDynamic(const CRect& mark) const
     return MuchNearer * DistanceToLines(*below, mark.Center()) < DistanceToMusic(*above, mark) ? below : above;
 }
 
+StaffLocData* CLocMgrSet::StaffOfDynamicWord(const CRect& words) const
+{
+    const auto [above, below] = StavesAround(words);
+    const bool areWithinSystem = SystemOfStaff(above->staffIndex).Contains(below->staffIndex);
+    return areWithinSystem ? StaffOfDynamic(words) : StaffOfWord(words);
+}
+
 StaffLocData* CLocMgrSet::StaffOfDirection(const CRect& words) const
 {
     const auto [above, below] = StavesAround(words);

@@ -12,7 +12,8 @@ namespace vx {
 
 namespace {
 
-constexpr int WidestAccent = 2; // times what has been traced of it
+constexpr int WidestAccent = 2;  // times what has been traced of it
+constexpr int TallestLetter = 4; // spaces, of a word among the notes
 
 } // namespace
 
@@ -20,6 +21,15 @@ bool CLocMgrSet::StandsAtStartOfStaff(int staff, const CRect& glyph) const
 {
     const StaveParams& lines = StaffData(staff).context;
     return glyph.Center().x < lines.record->xStart + lines.Space();
+}
+
+bool CLocMgrSet::ConsistsOfHeads(const CRect& word) const
+{
+    const StaffLocData* const staff = NearestStaff(word);
+    return staff != nullptr && word.Height() > TallestLetter * staff->context.Space() &&
+           std::any_of(staff->stems.begin(), staff->stems.end(), [&](const CLocStem& stem) {
+               return !stem.notes.IsEmpty() && word.Contains(stem.notesRect.Center());
+           });
 }
 
 bool CLocMgrSet::GuitarSymbolAt(CRect& rect) const

@@ -466,8 +466,8 @@ void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vecto
         const auto isNoWord = [&](const SymbolResult& word) {
             const XYWHRect box = RectToXYWH(word.rect);
             const bool isLooseSign = word.Recognized == "maj7" || word.Recognized == "m7b5"; // a scrap like a triangle
-            return isLooseSign || isNumberOfEnding(word) || IsNumberOfBar(words, word) ||
-                   symbols.rehearsalMarks.IsCovered(box, LeastPartOfOtherSign) ||
+            return isLooseSign || isNumberOfEnding(word) || symbols.ConsistsOfHeads(word.rect) ||
+                   IsNumberOfBar(words, word) || symbols.rehearsalMarks.IsCovered(box, LeastPartOfOtherSign) ||
                    (!isSureChord(word) && symbols.trash.IsCovered(box, LeastPartOfOtherSign));
         };
         words.erase(std::remove_if(words.begin(), words.end(), isNoWord), words.end());
@@ -815,14 +815,14 @@ bool COcrInterpreter::InterpretExpression(const CString& text, CRect box)
 
 void COcrInterpreter::AddExpression(const ExpressionRow& expression, CRect box, const CString& name)
 {
-    const bool isDynamic = expression.kind == ExpressionRow::Dynamic || expression.kind == ExpressionRow::Crescendo;
     const bool changesTempo =
         expression.kind == ExpressionRow::TempoChange ||
         (expression.kind == ExpressionRow::Tempo && expression.value == CTempoSymbolChunk::ATempo);
-    const StaffLocData* const staff = isDynamic                                 ? symbols.StaffOfDynamic(box)
-                                      : changesTempo                            ? symbols.StaffOfDirection(box)
-                                      : expression.kind == ExpressionRow::Tempo ? symbols.StaffOfTempo(box)
-                                                                                : symbols.StaffOfWord(box);
+    const StaffLocData* const staff = expression.kind == ExpressionRow::Dynamic     ? symbols.StaffOfDynamic(box)
+                                      : expression.kind == ExpressionRow::Crescendo ? symbols.StaffOfDynamicWord(box)
+                                      : changesTempo                                ? symbols.StaffOfDirection(box)
+                                      : expression.kind == ExpressionRow::Tempo     ? symbols.StaffOfTempo(box)
+                                                                                    : symbols.StaffOfWord(box);
     builder.SetCursorToStaff(OnMarksStaff, staff->staffIndex);
     switch (expression.kind) {
     case ExpressionRow::Dynamic:

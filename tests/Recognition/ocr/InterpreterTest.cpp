@@ -355,6 +355,21 @@ TEST_F(Interpreter, ADynamicIsNoLetterOfItsDirection)
     EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.1 espressivo", "1.1 dolce", "1.2 pianoforte"));
 }
 
+TEST_F(Interpreter, TallLettersThatAreHeadsOfNotesAreNoText)
+{
+    Print(100, "did | | | loud");
+    for (SymbolResult& word : lines.back())
+        word.rect.bottom = word.rect.top + 90;
+    CLocStem chord = CLocStem::At({FirstNote, 110, FirstNote + 3, 240});
+    chord.AddStemlessNote(-8, {FirstNote, 110, FirstNote + 24, 130});
+    chord.AddStemlessNote(-4, {FirstNote, 150, FirstNote + 24, 170});
+    chord.UpdateNoteRects();
+    set.InsertStemRecord(0, chord);
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.texts, ElementsAre("1.1 loud"));
+}
+
 TEST_F(Interpreter, ShortDirectionsAreWrittenAsTheyArePrintedAndAFineDayIsNoEnd)
 {
     Print(60, "V S. | | m.d | | N o. 5 | | I st");
@@ -440,6 +455,22 @@ TEST_F(Interpreter, SyllablesHangOnTheirNotesAndAreCorrected)
     EXPECT_THAT(score.verses, ElementsAre("1: My spi- rit finds | so fine a home", "1: heav- . en _ | to the sky _ ."));
     EXPECT_THAT(score.expressions, IsEmpty());
     EXPECT_THAT(score.texts, IsEmpty());
+}
+
+/// The third staff is a system of its own.
+class InterpreterOfEnsemble : public Interpreter
+{
+protected:
+    InterpreterOfEnsemble() : Interpreter(true, 3) {}
+};
+
+TEST_F(InterpreterOfEnsemble, ACrescendoBetweenSystemsBelongsToTheNearerOne)
+{
+    Print(1985, "cresc. | | | | dim.");
+    lines.back().back().rect.top -= 600, lines.back().back().rect.bottom -= 600;
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.expressions, testing::UnorderedElementsAre("2.3 crescendo 1", "2.2 crescendo 2"));
 }
 
 /// The two staves are two systems with one staff each.
