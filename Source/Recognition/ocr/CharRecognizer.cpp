@@ -128,6 +128,15 @@ CString CCharRecognizer::ReadReference(const CRect& box)
     return score > Rejection ? result.Recognized : CString();
 }
 
+SymbolResult CCharRecognizer::ReadPiece(const CRect& box)
+{
+    auto [piece, score] = TryReference(box);
+    piece.rect.Offset(offset);
+    if (score == Rejection)
+        piece.Recognized = "";
+    return piece;
+}
+
 CString CCharRecognizer::LikeliestAt(const CRect& box)
 {
     const SymbolResult result = TryReference(box).first;

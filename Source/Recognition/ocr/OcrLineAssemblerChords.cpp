@@ -5,6 +5,8 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
+#include <vector>
 
 namespace vx {
 
@@ -12,7 +14,9 @@ namespace {
 
 constexpr const char* Roots = "ABCDEFGc"; // "C" and "c" are told apart later
 constexpr int FewestColumnsOfSign = 3;    // pixels
-constexpr double NarrowestPair = 1.2;     // of its height: a stroke and the bass behind it
+constexpr int MostTouchingParts = 3;
+constexpr double NarrowestPair = 1.2; // of its height: a stroke and the bass behind it
+constexpr double NarrowestPart = 0.5; // likewise, of a glyph that cannot be read
 
 void MakeSign(SymbolResult& symbol, const char* sign)
 {
@@ -51,6 +55,33 @@ bool IsFadedSharp(const SymbolResult& root, const SymbolResult& bar, const Symbo
            bar.rect.left - root.rect.right <= root.rect.Width() / 2;
 }
 
+bool IsOneOf(const CString& text, const char* set) { return text.GetLength() == 1 && text.FindAnyOf(set) == 0; }
+
+/// Of the parts that are printed so close that they touch
+bool MayFollowInName(const CString& before, const CString& part)
+{
+    if (before.IsEmpty() || before == "/")
+        return IsOneOf(part, "ABCDEFGc");
+    if (IsOneOf(before, "ABCDEFGc"))
+        return IsOneOf(part, "#%b/");
+    return IsOneOf(before, "#%b") ? part.FindAnyOf("/mos+679") == 0 : IsOneOf(before, "m679") && part == "/";
+}
+
+/// Nothing but parts of names looks so beside others.
+bool MayBeSeveralParts(const SymbolResult& glyph, const CString& before, const CString& after, bool isTall)
+{
+    const CString& text = glyph.Recognized;
+    const CRect& box = glyph.rect;
+    const bool isBehindPart = before.FindAnyOf("ABCDEFGc%#bm679") >= 0;
+    const bool isWide = !glyph.isSure && box.Width() > NarrowestPair * box.Height() && isBehindPart;
+    const bool isTallM = (text == "m" || text == "rn") && isTall && isBehindPart;
+    const bool isUnread =
+        (glyph.IsRejected() || (!glyph.isSure && IsOneOf(text, "qWw"))) && box.Width() > NarrowestPart * box.Height();
+    const bool isRootWithSharp = text.GetLength() == 2 && IsOneOf(text.Left(1), Roots) && text.Right(1) == "#";
+    const bool isBehindRoot = IsOneOf(before, Roots), isSignBeforeBass = IsOneOf(text, "%#") && IsOneOf(after, Roots);
+    return isWide || isTallM || isUnread || isRootWithSharp || (isBehindRoot && (text == "ff" || isSignBeforeBass));
+}
+
 } // namespace
 
 void COcrLineAssembler::FixSignsOfChords()
@@ -70,7 +101,7 @@ void COcrLineAssembler::FixSignsOfChords()
             MakeSign(symbols[i], "#");
             TakeIn(i);
         }
-    for (size_t i = 1; i < symbols.size(); ++i)
+    for (size_t i = 0; i < symbols.size(); ++i)
         CutSignsApart(i);
     for (size_t i = 0; i < symbols.size(); ++i)
         if (symbols[i].Recognized == "A" || symbols[i].IsRejected())
@@ -103,33 +134,65 @@ void COcrLineAssembler::TakeIn(size_t index)
     symbols.erase(symbols.begin() + long(index) + 1);
 }
 
-/// In "F#maj7" the sharp may touch the triangle, which looks like "ff", and in "Bb/D" the stroke its bass. Read as one
-/// glyph, they would make another chord.
+/// In "F#maj7" the sharp may touch the triangle, in "A#" its letter, and in "Bb/D" the stroke both of its neighbours.
+/// Read as one glyph, they would make another chord.
 void COcrLineAssembler::CutSignsApart(size_t index)
 {
-    const SymbolResult &before = symbols[index - 1], both = symbols[index];
-    if (before.Line != both.Line || both.rect.left - before.rect.right > before.rect.Height() / 4)
+    const SymbolResult whole = symbols[index];
+    const auto neighbour = [&](size_t other) {
+        const bool isClose = other < symbols.size() && symbols[other].Line == whole.Line &&
+                             std::max(symbols[other].rect.left - whole.rect.right,
+                                      whole.rect.left - symbols[other].rect.right) <= whole.rect.Height() / 4;
+        return isClose ? symbols[other].Recognized : CString();
+    };
+    const CString before = neighbour(index - 1), after = neighbour(index + 1).Left(1);
+    if (!MayBeSeveralParts(whole, before, after, IsCapitalHeight(LineOf(whole), whole.rect)))
         return;
-    const bool isSharpWithSign = both.Recognized == "ff" && ContainsAnyOf(before, Roots);
-    const bool isStrokeWithBass = !both.isSure && both.rect.Width() > NarrowestPair * both.rect.Height() &&
-                                  ContainsAnyOf(before, "ABCDEFGc%#m67");
-    if (!isSharpWithSign && !isStrokeWithBass)
+    const SymbolList parts = CutIntoParts(whole, before.Right(1), after, MostTouchingParts);
+    if (parts.size() < 2)
         return;
-    for (int column = both.rect.left + FewestColumnsOfSign; column < both.rect.right - FewestColumnsOfSign; ++column) {
-        SymbolResult left = both, right = both;
-        left.rect.right = right.rect.left = column;
-        left.Recognized = recognizer.ReadReference(left.rect);
-        if (left.Recognized != (isSharpWithSign ? "#" : "/"))
+    symbols.erase(symbols.begin() + long(index));
+    symbols.insert(symbols.begin() + long(index), parts.begin(), parts.end());
+}
+
+/// Where the least ink joins them, and so that they make a part of a name between what stands beside them; else empty.
+SymbolList COcrLineAssembler::CutIntoParts(const SymbolResult& whole, const CString& before, const CString& after,
+                                           int most) const
+{
+    const auto partAt = [&](int left, int right) {
+        SymbolResult part = whole;
+        const SymbolResult piece = recognizer.ReadPiece({left, whole.rect.top, right, whole.rect.bottom});
+        part.rect = piece.rect;
+        part.Recognized = piece.Recognized;
+        part.Group = SymbolGroup::SecondReading;
+        part.Guess = part.Alternative = "";
+        part.isSure = false;
+        return part;
+    };
+    const CRect& box = whole.rect;
+    std::vector<std::pair<int, int>> columns; // with their ink
+    for (int column = box.left + FewestColumnsOfSign; column < box.right - FewestColumnsOfSign; ++column)
+        columns.emplace_back(recognizer.CountReferenceInk({column, box.top, column + 1, box.bottom}), column);
+    std::sort(columns.begin(), columns.end());
+    for (const auto& [ink, column] : columns) {
+        const SymbolResult first = partAt(box.left, column);
+        if (!MayFollowInName(before, first.Recognized))
             continue;
-        right.Recognized = recognizer.ReadReference(right.rect);
-        if (right.Recognized.IsEmpty() || right.Recognized.FindAnyOf(isSharpWithSign ? "mos+679" : Roots) != 0)
+        const SymbolResult last = partAt(column, box.right);
+        if (MayFollowInName(first.Recognized, last.Recognized) &&
+            (last.Recognized != "/" || MayFollowInName(last.Recognized, after)))
+            return {first, last};
+        if (most <= 2)
             continue;
-        left.Group = right.Group = SymbolGroup::SecondReading;
-        left.Guess = right.Guess = "";
-        symbols[index] = left;
-        symbols.insert(symbols.begin() + long(index) + 1, right);
-        return;
+        SymbolResult rest = whole;
+        rest.rect.left = column;
+        SymbolList parts = CutIntoParts(rest, first.Recognized, after, most - 1);
+        if (!parts.empty()) {
+            parts.insert(parts.begin(), first);
+            return parts;
+        }
     }
+    return {};
 }
 
 } // namespace vx

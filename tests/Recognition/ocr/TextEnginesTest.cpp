@@ -203,11 +203,26 @@ TEST_F(TextEngine, SmallPrintIsReadAsItIsPrinted)
 TEST_F(TextEngine, ChordsWhoseLettersTouchKeepAllTheirSigns)
 {
     Choose(TextEngineKind::Own);
-    const CRecogItem page{TEST_DATA "/recognition/touching-chords.tif"};
-    const WordListing score = WordListing::Of(RecognizedScore({{{"", {page}}}}).score);
-
-    EXPECT_THAT(score.chords, ElementsAre("1.1 C7", "1.1 C", "1.2 Cm7", "1.2 F7", "1.3 C7", "1.3 G7", "1.4 Bb/D",
-                                          "1.4 F#M7", "1.5 F#m7(b5)", "1.5 G7", "1.6 G/B", "1.6 C"));
+    const struct
+    {
+        const char* page;
+        std::vector<std::string> printed;
+    } cases[] = {
+        {"touching-chords.tif",
+         {"1.1 C7", "1.1 C", "1.2 Cm7", "1.2 F7", "1.3 C7", "1.3 G7", "1.4 Bb/D", "1.4 F#M7", "1.5 F#m7(b5)", "1.5 G7",
+          "1.6 G/B", "1.6 C"}},
+        {"touching-slashes.tif", // in bold letters, where "/D" looks like an "m"
+         {"1.1 Db/G#", "1.1 Bb/F#", "1.2 Gb/B", "1.2 G#/B", "1.3 Ab/G#", "1.3 B7/B", "1.4 F/A", "1.4 G#7/F",
+          "1.5 Fm7/G", "1.5 D#m7/Ab", "1.6 Cm/A#", "1.6 Em7/Db", "1.7 A7/D", "1.7 D7/D"}},
+        {"touching-signs.tif", // which touch the letter before them, too
+         {"1.1 Bm7/D", "1.1 Gbm7/D", "1.2 Cm/Ab", "1.2 Gm7/D", "1.3 Ebm/C", "1.3 Fm7/Gb", "1.4 A/A#", "1.4 Gbm/A#",
+          "1.5 A#/G#", "1.5 Bbm/A#"}},
+    };
+    for (const auto& test : cases) {
+        const CRecogItem page{std::string(TEST_DATA "/recognition/") + test.page};
+        const WordListing score = WordListing::Of(RecognizedScore({{{"", {page}}}}).score);
+        EXPECT_EQ(score.chords, test.printed) << test.page;
+    }
 }
 
 /// There, a 7 has come off its bar, a sharp touches its "m", and flats have lost their stems. What cannot be read
