@@ -184,6 +184,17 @@ TEST_F(ClipboardTest, WholeMeasuresTakeThePlaceOfOthersWithTheirSlurs)
                 }}});
 }
 
+TEST_F(ClipboardTest, ASlurThatOnlyLeadsToTheFirstChordIsNotCopied)
+{
+    CreateSlur(edit, Before({0, 2, 15}), After({0, 3, 0}));
+    CreateSlur(edit, Before({0, 3, 0}), After({0, 3, 15}));
+    ASSERT_EQ(Stem({0, 3, 0}).GetSpanners(tags::Slur).size(), 2U);
+    Measure(0, 3).SelectMeasure();
+    clipboard.CopySelection(Part(), true, true);
+    clipboard.PasteMeasures(Measure(0, 5), edit, true);
+    EXPECT_EQ(Stem({0, 5, 0}).GetSpanners(tags::Slur).size(), 1U);
+}
+
 TEST_F(ClipboardTest, HeadingsStayOnTheirPageAndOtherTextsGoWithTheMusic)
 {
     clipboard.LeaveHeadings();

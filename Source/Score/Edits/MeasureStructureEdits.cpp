@@ -109,6 +109,23 @@ int32_t PositionOfOuterElement(const CMeasure& measure, bool first)
     return (first ? chunks.front() : chunks.back())->GetPosition();
 }
 
+int CountEventsUnder(const CLongChunkData& spanner)
+{
+    const CLongChunkEnd& start = *spanner.GetStartMarker();
+    const CLongChunkEnd& end = *spanner.GetEndMarker();
+    int count = 0;
+    for (const CMeasure* measure = start.GetMeasure(); measure != nullptr; measure = measure->GetNextSystemMeasure()) {
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+            const bool isBefore = measure == start.GetMeasure() && event->GetPosition() < start.GetPosition();
+            const bool isBehind = measure == end.GetMeasure() && event->GetPosition() > end.GetPosition();
+            count += !isBefore && !isBehind;
+        }
+        if (measure == end.GetMeasure())
+            break;
+    }
+    return count;
+}
+
 void FixMarker(CEditTransaction& transaction, CLongChunkEnd& marker)
 {
     CLongChunkData* spanner = marker.GetData();
@@ -130,7 +147,11 @@ void FixMarker(CEditTransaction& transaction, CLongChunkEnd& marker)
         marker.MoveToMeasure(transaction, measure, beside(event->GetPosition()));
     else if (!withinMeasure && inwards != nullptr)
         marker.MoveToMeasure(transaction, *inwards, beside(PositionOfOuterElement(*inwards, isStart)));
-    else
+    else {
+        spanner->DeleteWithUndo(transaction);
+        return;
+    }
+    if (spanner->tag == tags::Slur && CountEventsUnder(*spanner) < 2) // It only led to this chord, or away from it.
         spanner->DeleteWithUndo(transaction);
 }
 
