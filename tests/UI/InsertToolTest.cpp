@@ -83,6 +83,17 @@ TEST_F(InsertToolTest, ANewVoiceThatIsUndoneLeavesNoTraceInTheFile)
     EXPECT_EQ(Differences(before, save()), "");
 }
 
+TEST_F(InsertToolTest, WordsMakeRoomForWhatIsDrawnAboveThem)
+{
+    for (size_t index = 0; index < 4; ++index)
+        Event(0, 1, index).SetLyricTextWithUndo(Edit(), 0, "la", ' ');
+    ShowScore();
+    const int32_t height = LineOf(0, 1).GetLyricPosition();
+    const auto giveWay = [&] { EXPECT_LT(LineOf(0, 1).GetLyricPosition(), height - 2 * HeightOfStep); };
+    CheckRows({{"a hairpin", [&] { Band(PaletteCrescendoHairpin, true); }, giveWay},
+               {"a triplet", [&] { Band(PaletteTriplet, true); }, giveWay}});
+}
+
 TEST_F(InsertToolTest, PutsNotesAndRestsIn)
 {
     const auto empty = [&](int step) { return PointOf({0, 3, 1, step}); };

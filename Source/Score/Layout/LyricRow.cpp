@@ -6,6 +6,7 @@
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Layout/NoteExtents.h"
 #include "Score/Layout/StaffLine.h"
@@ -79,6 +80,13 @@ int32_t FootOf(const CSlurChunkData& slur)
     return CompleteHeight(std::min(slur.GetEndHeight(true), slur.GetEndHeight(false))) + bend * 3 / 4;
 }
 
+/// The number hangs from the bracket.
+int32_t FootOf(const CTupletChunkData& tuplet)
+{
+    constexpr int32_t Number = Steps(5);
+    return std::min(CompleteHeight(tuplet.GetStartHeight()), CompleteHeight(tuplet.GetEndHeight())) - Number;
+}
+
 /// Calls the function with all that stands at the staff, above or below its lines: two positions, and the height that
 /// it reaches there.
 template <class Function>
@@ -99,16 +107,21 @@ void ForEachAtStaff(const CMeasure& measure, bool below, Function function)
         function(from, to, CompleteHeight(sign->GetPitch()) + (below ? -Mark.below : Mark.above));
     }
     constexpr int32_t HalfOfHairpin = Steps(2);
+    const auto isTupletBelow = [](const CLongChunkData& spanner) {
+        return spanner.tag == tags::Tuplet && static_cast<const CTupletChunkData&>(spanner).IsBelow();
+    };
     for (const CLongChunk* piece : measure.GetPieces()) {
         const CLongChunkData& spanner = piece->GetData();
         const auto* slur = spanner.tag == tags::Slur ? static_cast<const CSlurChunkData*>(&spanner) : nullptr;
-        const bool counts = spanner.tag == tags::Hairpin || (slur != nullptr && below); // Few rise to the words above.
-        if (!counts || spanner.IsHidden())
+        const bool countsBelow = slur != nullptr || isTupletBelow(spanner); // Few rise to the words above.
+        if (spanner.IsHidden() || (spanner.tag != tags::Hairpin && !(below && countsBelow)))
             continue;
         const int32_t middle = CompleteHeight(spanner.GetBasePitch());
         function(piece->IsFirstPiece() ? spanner.GetStartMarker()->GetPosition() : 0,
                  piece->IsLastPiece() ? spanner.GetEndMarker()->GetPosition() : MeasureWidth,
-                 slur != nullptr ? FootOf(*slur) : middle + (below ? -HalfOfHairpin : HalfOfHairpin));
+                 slur != nullptr          ? FootOf(*slur)
+                 : isTupletBelow(spanner) ? FootOf(static_cast<const CTupletChunkData&>(spanner))
+                                          : middle + (below ? -HalfOfHairpin : HalfOfHairpin));
     }
 }
 

@@ -18,6 +18,7 @@
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -233,6 +234,7 @@ void SpannerTool::InsertCrescendo(const ScoreSelection& selection, RecordTag hai
     if (notes.GetCount() < 2)
         return;
     const EditLevel step(transaction, getsLouder ? undo::InsertCrescendo : undo::InsertDecrescendo);
+    LayoutRenewal lines(context.GetActivePart()); // The words below make room, and the other lines close up for it.
     const int32_t kind = getsLouder ? CRelativeDynamicChunkData::Crescendo : CRelativeDynamicChunkData::Diminuendo;
     auto& spanner = notes.CreateSpanner<CRelativeDynamicChunkData>(transaction, hairpinOrWord, kind);
     spanner.ChangeVoice(transaction, notes.voice);
@@ -241,6 +243,7 @@ void SpannerTool::InsertCrescendo(const ScoreSelection& selection, RecordTag hai
         ShareSpannerWithPartner(transaction, spanner);
     else if (FindGrandStaffPartner(*spanner.GetStartMarker()->GetMeasure()) != nullptr)
         PostPianoDynamicsHint();
+    lines.RunNearby(transaction);
 }
 
 void SpannerTool::InsertTempoChangeLine(const ScoreSelection& selection, CommandId tool)
@@ -349,6 +352,7 @@ void SpannerTool::InsertTuplet(const ScoreSelection& selection, CommandId tool)
     CTupletChunkData* tuplet = nullptr;
     {
         const EditLevel step(transaction, undo::InsertTuplet);
+        LayoutRenewal lines(context.GetActivePart());
         CMeasure& measure = notes.GetFirstMeasure();
         const bool onTablature = measure.GetStaff().IsTablature();
         const int32_t height =
@@ -362,6 +366,7 @@ void SpannerTool::InsertTuplet(const ScoreSelection& selection, CommandId tool)
         SeparateBrackets(transaction, *tuplet);
         tuplet->ChangeTupletData(transaction, actual, normal, text);
         AutoBeamAndSpace(transaction, measure);
+        lines.RunNearby(transaction);
     }
 
     CString rhythm;
