@@ -392,7 +392,9 @@ LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion, co
             read.rect = part.rect;
         all += read.Recognized;
     }
-    if (chosen.empty() || (!AreOfOneLength(word.Recognized, all) && !IsPartOfKnownWord(all, rest)) ||
+    // What was read as one letter may be two that touch.
+    const bool arePair = CountCharacters(word.Recognized) == 1 && CountCharacters(all) == 2 && IsSureOf(opinion);
+    if (chosen.empty() || (!arePair && !AreOfOneLength(word.Recognized, all) && !IsPartOfKnownWord(all, rest)) ||
         (chosen.size() > 1 && IsChordName(chosen[0].Recognized)))
         return {word};
     return chosen;

@@ -57,6 +57,8 @@ private:
     void ReadMarkAbove(const TextLineState& line, size_t index);
     std::vector<SymbolList::iterator> FindCloseSpaces(SymbolList::iterator first, SymbolList::iterator end,
                                                       int size) const;
+    std::vector<SymbolList::iterator> FindWideGaps(SymbolList::iterator first, SymbolList::iterator end, int size,
+                                                   bool isMeasuredAtFoot) const;
     bool AreWords(SymbolList::iterator first, const std::vector<SymbolList::iterator>& starts, SymbolList::iterator end,
                   int size) const;
     CString LettersBeforeHyphen(SymbolList::iterator first, int size) const;

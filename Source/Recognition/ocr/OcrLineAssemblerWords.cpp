@@ -201,6 +201,18 @@ bool IsTi(const CCharRecognizer& recognizer, CRect letter)
            recognizer.MarkAboveLetter(letter).kind == MarkAbove::Dot;
 }
 
+/// The arm of an "f" reaches into the space behind it, or even over the next letter.
+int RightOfFoot(const CCharRecognizer& recognizer, const SymbolResult& letter, const SymbolResult& next)
+{
+    const CRect& box = letter.rect;
+    if (letter.Recognized.Right(1) != "f")
+        return box.right;
+    int right = std::min(box.right, next.rect.left);
+    while (right > box.left && recognizer.CountReferenceInk({right - 1, box.Center().y, right, box.bottom}) == 0)
+        --right;
+    return right > box.left ? right : box.right;
+}
+
 /// Whether there is a mark above the letter behind the end of the "f" whose arm reaches over it.
 bool HasMarkBeside(const CCharRecognizer& recognizer, const CRect& f, const CRect& letter)
 {
@@ -381,6 +393,16 @@ void ReadOnesAmongLetters(CString& word)
     }
 }
 
+/// No capital "I" stands behind a small letter, as in "aIl", unless that is a part of a name, as in "McIntyre".
+void ReadStrokesInside(CString& word)
+{
+    if (IsChordName(word) || word.Find("Mc") >= 0 || word.Find("Mac") >= 0)
+        return;
+    for (int i = 1; i < word.GetLength(); ++i)
+        if (word[i] == 'I' && IsSmallLetter(word[i - 1]))
+            word = word.Left(i) + "l" + word.MidFrom(i + 1);
+}
+
 /// Among digits "O" is a zero and a stroke a one; among letters a one is a stroke, and among capitals that is an "I".
 void ReadByCompany(CString& word, bool isInsideWord)
 {
@@ -398,6 +420,7 @@ void ReadByCompany(CString& word, bool isInsideWord)
         word.ReplaceChar('I', '1');
     }
     ReadOnesAmongLetters(word);
+    ReadStrokesInside(word);
     const QString letters = word.ToQString();
     const bool hasSmallLetter = std::any_of(
         letters.begin(), letters.end(), [](QChar letter) { return letter.isLower() && letter != QLatin1Char('l'); });
@@ -736,26 +759,40 @@ void COcrLineAssembler::ReadMarkAbove(const TextLineState& line, size_t index)
 /// Where words begin that stand closer to the one before them than others; nowhere when it is one word.
 std::vector<SymbolList::iterator> COcrLineAssembler::FindCloseSpaces(Symbol first, Symbol end, int size) const
 {
-    const auto gapBefore = [&](Symbol symbol) {
-        const auto gap = [](Symbol right) { return right->rect.left - right[-1].rect.right; };
-        // Signs stand apart, too, but no word begins at those that close one.
-        const bool closes =
-            !HoldsText(*symbol) && (symbol + 1 == end || !HoldsText(symbol[1]) || gap(symbol + 1) >= gap(symbol));
-        return closes ? 0 : gap(symbol);
+    for (const bool isMeasuredAtFoot : {false, true}) {
+        const std::vector<Symbol> starts = FindWideGaps(first, end, size, isMeasuredAtFoot);
+        if (!starts.empty() && AreWords(first, starts, end, size))
+            return starts;
+    }
+    return {};
+}
+
+/// The symbols behind the widest gaps. The arm of an "f" hides what is seen at its foot.
+std::vector<SymbolList::iterator> COcrLineAssembler::FindWideGaps(Symbol first, Symbol end, int size,
+                                                                  bool isMeasuredAtFoot) const
+{
+    const auto gap = [&](Symbol right) {
+        const SymbolResult& left = right[-1];
+        return right->rect.left - (isMeasuredAtFoot ? RightOfFoot(recognizer, left, *right) : left.rect.right);
+    };
+    // Signs stand apart, too, but no word begins at those that close one.
+    const auto closes = [&](Symbol sign) {
+        return !HoldsText(*sign) && (sign + 1 == end || !HoldsText(sign[1]) || gap(sign + 1) >= gap(sign));
     };
     std::vector<double> gaps;
     for (Symbol symbol = first + 1; symbol < end; ++symbol)
-        gaps.push_back(gapBefore(symbol));
-    double narrowest = std::max(NarrowestCloseSpace * size, UsualSpace * UsualGaps::MedianOf(gaps));
-    std::sort(gaps.begin(), gaps.end());
+        gaps.push_back(closes(symbol) ? 0 : gap(symbol));
+    std::vector<double> sorted = gaps;
+    double narrowest = std::max(NarrowestCloseSpace * size, UsualSpace * UsualGaps::MedianOf(sorted));
+    std::sort(sorted.begin(), sorted.end());
     // In coarse print the widest one may differ from the others by a single pixel.
-    if (const size_t count = gaps.size(); count > 1 && gaps[count - 1] > gaps[count - 2])
-        narrowest = std::min(narrowest, std::max(NarrowestLoneSpace * size, gaps[count - 1]));
+    if (const size_t count = sorted.size(); count > 1 && sorted[count - 1] > sorted[count - 2])
+        narrowest = std::min(narrowest, std::max(NarrowestLoneSpace * size, sorted[count - 1]));
     std::vector<Symbol> starts;
-    for (Symbol symbol = first + 1; symbol < end; ++symbol)
-        if (gapBefore(symbol) >= narrowest)
-            starts.push_back(symbol);
-    return !starts.empty() && AreWords(first, starts, end, size) ? starts : std::vector<Symbol>();
+    for (size_t i = 0; i < gaps.size(); ++i)
+        if (gaps[i] >= narrowest)
+            starts.push_back(first + long(i) + 1);
+    return starts;
 }
 
 /// Whether all pieces are in the lists, with what hyphens join to them, but not what they make together. Beside a

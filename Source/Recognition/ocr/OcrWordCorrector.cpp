@@ -53,8 +53,11 @@ bool AreStrokes(std::string_view letters) { return letters.size() == 1 && letter
 bool MayBeMisread(const ReadWord& word, size_t at, std::string_view read, std::string_view printed)
 {
     const auto first = word.isSure.begin() + long(at), end = first + long(read.size());
-    const bool beginsCapitalInside = at > 0 && IsSmallLetter(word.letters[at - 1]) && IsCapitalLetter(printed[0]);
-    return !beginsCapitalInside && (std::find(first, end, false) != end || (AreStrokes(read) && AreStrokes(printed)));
+    const bool isInside = at > 0 && IsSmallLetter(word.letters[at - 1]);
+    if (isInside && IsCapitalLetter(printed[0]))
+        return false;
+    const bool isCapitalInside = isInside && IsCapitalLetter(read[0]); // which is rarely printed
+    return isCapitalInside || std::find(first, end, false) != end || (AreStrokes(read) && AreStrokes(printed));
 }
 
 bool IsWrittenInCapitals(const std::string& word)

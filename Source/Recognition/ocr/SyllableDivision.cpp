@@ -53,6 +53,13 @@ bool AreOneSound(QChar first, QChar second)
     return std::find(std::begin(sounds), std::end(sounds), QString(first) + second) != std::end(sounds);
 }
 
+/// As "nce" would: an "l", "m", "n" or "r" stands beside the vowel.
+bool BeginsNoSyllable(QChar first, QChar second)
+{
+    return QStringLiteral("lmnr").contains(first) && second.isLetter() && !IsVowel(second) &&
+           second != QLatin1Char('h');
+}
+
 bool AreHeldTogether(const CStaff& staff, const CVerticalEventChunk& first, const CVerticalEventChunk& second)
 {
     const auto placeOf = [](const CMeasureChunk& chunk) {
@@ -208,7 +215,8 @@ private:
         double least = Never;
         for (int end = isLast ? letters.size() : start + 1; end <= letters.size(); ++end) {
             if (!HasVowel(start, end) || Deviation(start, end, notes[note]) > farthest ||
-                (!isLast && end < letters.size() && AreOneSound(letters[end - 1], letters[end])))
+                (!isLast && end < letters.size() && AreOneSound(letters[end - 1], letters[end])) ||
+                (!isLast && end + 1 < letters.size() && BeginsNoSyllable(letters[end], letters[end + 1])))
                 continue;
             std::vector<int> later;
             const double priceOfLater = isLast ? 0 : FindEnds(end, note + 1, known, later);

@@ -57,6 +57,7 @@ TEST(OcrLineAssembler, CorrectsCharactersByTheirLineAndCutsWords)
         {"sang, ,,du bist", "sang, ,,du bist", "sang, \"du bist|"},
         {"sang,,,du bist", "sang,,,du bist", "sang, \"du bist|"}, // the mark stands as close as the comma
         {"sa - lzt", "sa - Izt", "sa - lzt|"},
+        {"all the birds", "aIl the birds", "all the birds|"},
         {"Op.9 of Corn", "op.9 of corn", "Op.9 of Corn|"},
         {"the wide ocean", "the *ide oc*an", "the @ide oc@an|"},
         {"he's ''No, no,'' one", "he's '*No, no,'' one", "he's \"No, no,\" one|"}, // straight quotation marks

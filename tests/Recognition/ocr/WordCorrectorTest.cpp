@@ -52,9 +52,8 @@ TEST(WordCorrector, LettersThatAreSureStayAndNoCapitalGetsIntoAWord)
     // "!" stands behind a letter that is sure.
     const std::pair<const char*, const char*> cases[] = {
         {"b!c!l!l!", "bcll"}, // no word, but printed so
-        {"b!cl!l!", "bell"},
-        {"B!a!r!t!n", "Barth"},
-        {"s!c!h!ö!n! s!c!hö!n!", "schön schön"},
+        {"b!cl!l!", "bell"},  {"B!a!r!t!n", "Barth"}, {"s!c!h!ö!n! s!c!hö!n!", "schön schön"},
+        {"b!e!I!l!", "bell"}, // a capital inside a small word is doubtful in any case
     };
     for (const auto& [read, meant] : cases) {
         CString text = read;
