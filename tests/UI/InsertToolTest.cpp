@@ -363,6 +363,17 @@ TEST_F(InsertToolTest, ADynamicStandsFreeBetweenANoteAndItsSyllable)
     }
 }
 
+TEST_F(InsertToolTest, ADynamicGivesWayToANoteThatIsPutIn)
+{
+    InsertDynamic(Edit(), Measure(0, 3), CDynaSymbolChunk::Ff, PositionOf({0, 3, 1})).SetPitch(HeightAt(13));
+    ShowScore();
+    CheckRows({{"",
+                [&] {
+                    Put({PaletteNoteQuarter}, PointOf({0, 3, 1.1, 11}));
+                },
+                [&] { EXPECT_GT(Sign(0, 3, tags::Dynamic)->GetPitch(), HeightAt(13)); }}});
+}
+
 TEST_F(InsertToolTest, ADynamicReplacesAnotherAndGoesWithItsTwin)
 {
     Put({PaletteDynamicFf}, PointOf({0, 1, 1.5, -4}));

@@ -55,6 +55,17 @@ protected:
         return handle != nullptr ? PointOn(line, handle->x, handle->y) : QPoint();
     }
 
+    QPoint PointOfHead(int bar, size_t index) const
+    {
+        StaffLine& line = LineOf(0, bar);
+        line.BuildHandles();
+        const auto& handles = line.GetHandles();
+        const auto head = std::find_if(handles.begin(), handles.end(), [&](const PaintItem* handle) {
+            return &handle->GetChunk() == Stem(0, bar, index).GetNote(0);
+        });
+        return head != handles.end() ? PointOn(line, (*head)->x, (*head)->y) : QPoint();
+    }
+
     QPoint PointOfMarker(bool vertical, int id) const
     {
         Shown();
@@ -263,14 +274,7 @@ TEST_F(Pointer, ANoteIsHeardAtEachStepToWhichItIsDragged)
     LogDevices devices;
     GetMidiOutputManager().ApplyPortSelection(EnumerateMidiOutPorts(), 0b10);
     Run(commands::NudgeTool);
-    StaffLine& line = LineOf(0, 0);
-    line.BuildHandles();
-    const auto& handles = line.GetHandles();
-    const auto head = std::find_if(handles.begin(), handles.end(), [&](const PaintItem* handle) {
-        return &handle->GetChunk() == Stem(0, 0, 1).GetNote(0);
-    });
-    ASSERT_NE(head, handles.end());
-    const QPoint from = PointOn(line, (*head)->x, (*head)->y);
+    const QPoint from = PointOfHead(0, 1);
     PressMouse(from);
     for (const int step : {2, 2, 3})
         MoveMouse({from.x(), PointOf({0, 0, 1, step}).y()});
@@ -279,6 +283,20 @@ TEST_F(Pointer, ANoteIsHeardAtEachStepToWhichItIsDragged)
     for (const LogDevices::Entry& entry : devices.Get({status::NoteOn}))
         keys.push_back(FirstData(entry.message));
     EXPECT_EQ(keys, (std::vector{67, 69}));
+}
+
+TEST_F(Pointer, ADynamicGivesWayToANoteThatIsDragged)
+{
+    CDynaSymbolChunk& mark = InsertDynamic(Edit(), Measure(0, 1), CDynaSymbolChunk::Ff, PositionOf({0, 1, 0}));
+    mark.SetPitch(HeightAt(13));
+    ShowScore();
+    Run(commands::NudgeTool);
+    const std::vector<uint8_t> before = Stored();
+    const QPoint from = PointOfHead(1, 0);
+    DragMouse(from, {from.x(), PointOf({0, 1, 0, 14}).y()});
+    EXPECT_GT(mark.GetPitch(), Stem(0, 1, 0).GetTopNotePosition() * HeightOfStep);
+    History().Undo();
+    EXPECT_EQ(Stored(), before);
 }
 
 TEST_F(Pointer, EveryHandleOfEveryKindOfElementCanBeDraggedAndPutBack)

@@ -76,13 +76,19 @@ bool HandleDrag::Begin(const ViewPosition& position, bool draggedInAllLines)
     inAllLines = draggedInAllLines;
     hasMoved = false;
     pitchesBefore = {};
-    if (handle->GetChunk().tag == tags::Note) {
+    signs.reset();
+    const bool isNote = handle->GetChunk().tag == tags::Note;
+    if (isNote) {
         for (CMeasure* measure : staffLine.GetMeasures())
             pitchesBefore.Remember(measure->GetSystem());
     }
     if (const auto* piece = dynamic_cast<const CLongChunk*>(&handle->GetChunk()))
         piece->GetData().HighlightCovered(true);
     context.GetTransaction().BeginOperation(undo::EditShape);
+    if (isNote) {
+        signs.emplace(context.GetActivePart());
+        context.KeepInStep();
+    }
     return true;
 }
 
@@ -127,6 +133,9 @@ void HandleDrag::Finish()
     pitchesBefore.WriteAccidentals(context.GetTransaction());
     for (CMeasure* measure : staffLine->GetMeasures())
         measure->UpdateVoices(context.GetTransaction());
+    if (signs)
+        signs->RunNearby(context.GetTransaction());
+    signs.reset();
 }
 
 } // namespace vx

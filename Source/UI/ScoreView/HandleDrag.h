@@ -1,7 +1,10 @@
 #pragma once
 
 #include "Score/Edits/KeptPitches.h"
+#include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/PaintItem.h"
+
+#include <optional>
 
 namespace vx {
 
@@ -26,7 +29,9 @@ private:
     HandleKey handleKey; ///< Each move lays the line out anew, with other handles.
     bool inAllLines = false;
     bool hasMoved = false;
+    // Of a note
     KeptPitches pitchesBefore;
+    std::optional<LayoutRenewal> signs; ///< those that it may reach
 };
 
 } // namespace vx

@@ -130,6 +130,7 @@ void NoteEdits::AddHead(CStemChunk& stem, int32_t position)
 void NoteEdits::InsertNoteInto(CVerticalEventChunk& event, NoteValue value, int32_t position, bool reverseStem)
 {
     const EditLevel step(transaction, undo::InsertStem);
+    LayoutRenewal signs(event.GetMeasure()->GetStaff().GetPart());
     const int voice =
         MakeRoomFor(transaction, event, {DurationLength(value.code, value.dots), position, !context.IsHiddenMode()});
     if (voice < 0)
@@ -147,6 +148,7 @@ void NoteEdits::InsertNoteInto(CVerticalEventChunk& event, NoteValue value, int3
     event.GetMeasure()->UpdateVoices(transaction);
     BeamAsPaletteSays(transaction, stem, palette);
     AutoBeamAndSpace(transaction, *event.GetMeasure());
+    signs.RunNearby(transaction);
 }
 
 void NoteEdits::InsertRestInto(CVerticalEventChunk& event, NoteValue value, int32_t position, int tablatureVoice)
