@@ -132,8 +132,10 @@ SymbolResult CCharRecognizer::ReadPiece(const CRect& box)
 {
     auto [piece, score] = TryReference(box);
     piece.rect.Offset(offset);
-    if (score == Rejection)
+    if (score == Rejection) {
         piece.Recognized = "";
+        piece.Alternative = TranslateLabel(std::string_view(piece.Alternative));
+    }
     return piece;
 }
 

@@ -33,9 +33,10 @@ public:
     double RecognizeDigit(const CImage& image, const CRect& box, SymbolResult& result);
 
     // A second look at the reference image, by boxes of the page
-    CString ReadReference(const CRect& box);  ///< as one character; empty when it is rejected
-    SymbolResult ReadPiece(const CRect& box); ///< likewise, in the rows that it fills
-    CString LikeliestAt(const CRect& box);    ///< the character that it is most like, even if that is rejected
+    CString ReadReference(const CRect& box); ///< as one character; empty when it is rejected
+    /// Likewise, with the rows that it fills. When it is rejected, the Alternative is the one that it is most like.
+    SymbolResult ReadPiece(const CRect& box);
+    CString LikeliestAt(const CRect& box); ///< the character that it is most like, even if that is rejected
     int CountReferenceInk(CRect box) const;
     CRect InkIn(const CRect& box) const; ///< the box that it fills, or that one if there is none
     MarkAbove MarkAboveLetter(CRect box) const;

@@ -1078,11 +1078,12 @@ void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords, bool is
         const CString direction = FindShortDirection(phrase.text);
         if (!direction.IsEmpty())
             phrase.text = phrase.marked = direction;
-        // Among chords, a letter and a digit are a chord that has no form here.
+        // Among chords, a letter and a digit are a chord that has no form here, or one that has lost its start.
         const bool isText = isCopyright || !direction.IsEmpty() || HasWord(phrase.text) ||
                             (isSung && CountLetters(phrase.text) > 0) ||
                             (amongChords && phrase.text.FindAnyOf("ABCDEFGH") == 0 &&
-                             (CountLettersAndDigits(phrase.text) > 1 || phrase.text.FindAnyOf("#%?") > 0));
+                             (CountLettersAndDigits(phrase.text) > 1 || phrase.text.FindAnyOf("#%?") > 0)) ||
+                            (amongChords && phrase.text[0] == '?' && phrase.text.FindAnyOf("ABCDEFG") == 1);
         if ((!isSung && InterpretExpression(phrase.text, phrase.box)) || !isText)
             return;
         const bool isTempo = !phrase.IsItalic() && NamesTempo(phrase.text);

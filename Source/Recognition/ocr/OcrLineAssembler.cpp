@@ -238,8 +238,8 @@ void COcrLineAssembler::BuildLines()
         symbol.sLine = SortedLineBase + 1 + int(&LineOf(symbol) - lines.data());
 }
 
-/// No line begins with a rejected glyph. When the networks have a guess for it, it belongs to the letter behind it, and
-/// so does an apostrophe; otherwise that stays in the line that it has.
+/// No line begins with a rejected glyph. When the networks have a guess for it, or it may be the start of a chord, it
+/// belongs to the letter behind it, and so does an apostrophe; otherwise that stays in the line that it has.
 void COcrLineAssembler::JoinLineBehind(SymbolResult& glyph)
 {
     const auto isApostropheBefore = [&](const SymbolResult& letter) {
@@ -263,10 +263,10 @@ void COcrLineAssembler::JoinLineBehind(SymbolResult& glyph)
         const CRect &box = glyph.rect, &next = letter.rect;
         const int sharedRows = std::min(box.bottom, next.bottom) - std::max(box.top, next.top);
         return HoldsText(letter) && next.left > box.left && next.left - box.right <= next.Height() / 2 &&
-               2 * sharedRows > std::max(box.Height(), next.Height());
+               2 * sharedRows > std::max(box.Height(), next.Height()) &&
+               (!glyph.Guess.IsEmpty() || (ContainsAnyOf(letter, "ABCDEFG%#m7/") && HasManyCapitals(LineOf(letter))));
     };
-    const auto next =
-        glyph.Guess.IsEmpty() ? symbols.end() : std::find_if(symbols.begin(), symbols.end(), isNextLetter);
+    const auto next = std::find_if(symbols.begin(), symbols.end(), isNextLetter);
     if (next == symbols.end()) {
         if (glyph.Line != 0)
             symbols.push_back(glyph);

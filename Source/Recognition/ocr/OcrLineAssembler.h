@@ -39,6 +39,7 @@ private:
     void FixSignsOfChords();
     void TakeIn(size_t index);
     void CutSignsApart(size_t index);
+    size_t EndOfGlyph(size_t first) const;
     SymbolList CutIntoParts(const SymbolResult& whole, const CString& before, const CString& after, int most) const;
     void ReadTriangle(size_t index);
 

@@ -15,6 +15,7 @@ namespace {
 constexpr const char* Roots = "ABCDEFGc"; // "C" and "c" are told apart later
 constexpr int FewestColumnsOfSign = 3;    // pixels
 constexpr int MostTouchingParts = 3;
+constexpr double NarrowestSign = 0.3; // by the height of the glyph that holds it
 constexpr double NarrowestPair = 1.2; // of its height: a stroke and the bass behind it
 constexpr double NarrowestPart = 0.5; // likewise, of a glyph that cannot be read
 
@@ -63,7 +64,7 @@ bool MayFollowInName(const CString& before, const CString& part)
     if (before.IsEmpty() || before == "/")
         return IsOneOf(part, "ABCDEFGc");
     if (IsOneOf(before, "ABCDEFGc"))
-        return IsOneOf(part, "#%b/");
+        return IsOneOf(part, "#%bm/");
     return IsOneOf(before, "#%b") ? part.FindAnyOf("/mos+679") == 0 : IsOneOf(before, "m679") && part == "/";
 }
 
@@ -138,21 +139,54 @@ void COcrLineAssembler::TakeIn(size_t index)
 /// Read as one glyph, they would make another chord.
 void COcrLineAssembler::CutSignsApart(size_t index)
 {
-    const SymbolResult whole = symbols[index];
+    const size_t end = EndOfGlyph(index);
     const auto neighbour = [&](size_t other) {
-        const bool isClose = other < symbols.size() && symbols[other].Line == whole.Line &&
-                             std::max(symbols[other].rect.left - whole.rect.right,
-                                      whole.rect.left - symbols[other].rect.right) <= whole.rect.Height() / 4;
-        return isClose ? symbols[other].Recognized : CString();
+        const bool isClose =
+            other < symbols.size() && symbols[other].Line == symbols[index].Line &&
+            std::max(symbols[other].rect.left - symbols[end - 1].rect.right,
+                     symbols[index].rect.left - symbols[other].rect.right) <= symbols[other].rect.Height() / 4;
+        SymbolResult none;
+        none.Recognized = "";
+        return isClose ? symbols[other] : none;
     };
-    const CString before = neighbour(index - 1), after = neighbour(index + 1).Left(1);
-    if (!MayBeSeveralParts(whole, before, after, IsCapitalHeight(LineOf(whole), whole.rect)))
+    const SymbolResult before = neighbour(index - 1), after = neighbour(end);
+    SymbolResult whole = symbols[index];
+    for (size_t piece = index + 1; piece < end; ++piece)
+        whole.rect.UnionWith(symbols[piece].rect);
+    if (end == index + 1 && !MayBeSeveralParts(whole, before.Recognized, after.Recognized.Left(1),
+                                               IsCapitalHeight(LineOf(whole), whole.rect)))
         return;
-    const SymbolList parts = CutIntoParts(whole, before.Right(1), after, MostTouchingParts);
+    if (end > index + 1) // pieces have lost the rows that they hardly fill
+        for (const SymbolResult& other : {before, after})
+            if (!other.Recognized.IsEmpty()) {
+                whole.rect.top = std::min(whole.rect.top, other.rect.top);
+                whole.rect.bottom = std::max(whole.rect.bottom, other.rect.bottom);
+            }
+    const SymbolList parts =
+        CutIntoParts(whole, before.Recognized.Right(1), after.Recognized.Left(1), MostTouchingParts);
     if (parts.size() < 2)
         return;
-    symbols.erase(symbols.begin() + long(index));
+    symbols.erase(symbols.begin() + long(index), symbols.begin() + long(end));
     symbols.insert(symbols.begin() + long(index), parts.begin(), parts.end());
+}
+
+/// The characters up to there are pieces of a glyph that could not be read as a whole. Only among chords they may have
+/// been cut in the wrong places.
+size_t COcrLineAssembler::EndOfGlyph(size_t first) const
+{
+    const bool mayBeChord = HasManyCapitals(LineOf(symbols[first]));
+    const auto isPiece = [&](const SymbolResult& left, const SymbolResult& right) {
+        const int gap = right.rect.left - left.rect.right;
+        const bool areOfOneCut = left.countBlack == right.countBlack && left.countBlack > 0 && gap <= 1;
+        const CRect between(left.rect.right, right.rect.top, right.rect.left, right.rect.bottom);
+        const bool hasInkBetween = gap > 0 && 2 * gap <= right.rect.Height() && // the last stem of an "m"
+                                   recognizer.CountReferenceInk(between) > gap;
+        return left.Line == right.Line && !right.isSure && (areOfOneCut || hasInkBetween);
+    };
+    size_t end = first + 1;
+    while (mayBeChord && end < symbols.size() && isPiece(symbols[end - 1], symbols[end]))
+        ++end;
+    return end;
 }
 
 /// Where the least ink joins them, and so that they make a part of a name between what stands beside them; else empty.
@@ -163,7 +197,11 @@ SymbolList COcrLineAssembler::CutIntoParts(const SymbolResult& whole, const CStr
         SymbolResult part = whole;
         const SymbolResult piece = recognizer.ReadPiece({left, whole.rect.top, right, whole.rect.bottom});
         part.rect = piece.rect;
-        part.Recognized = piece.Recognized;
+        // A stroke may hold the foot of its neighbour.
+        const bool isWornStroke = piece.Recognized.IsEmpty() && piece.Alternative == "/";
+        part.Recognized = isWornStroke ? piece.Alternative : piece.Recognized;
+        if (part.Recognized != "/" && part.rect.Width() < NarrowestSign * whole.rect.Height())
+            part.Recognized = "";
         part.Group = SymbolGroup::SecondReading;
         part.Guess = part.Alternative = "";
         part.isSure = false;

@@ -26,8 +26,9 @@ constexpr double LeastStrokeSlimness = 1.5;    // height to width, of a comma or
 constexpr double TallestStrokeShare = 0.8;     // of the mean height
 constexpr double TallestDigitLikeStroke = 0.5; // a higher one is the raised number of a chord
 constexpr int CapitalsToRelyOn = 5;
-constexpr double LeastCapitalShare = 0.9; // of their mean height
-constexpr double LeastClusterRatio = 1.2; // below it, both clusters are letters of one kind
+constexpr double LeastCapitalShare = 0.9;     // of their mean height
+constexpr double LeastShareOfCapitals = 0.15; // among the letters of a line of chords
+constexpr double LeastClusterRatio = 1.2;     // below it, both clusters are letters of one kind
 
 bool IsSureDigit(const SymbolResult& symbol) { return symbol.IsAccepted() && ContainsAnyOf(symbol, "234567890"); }
 
@@ -202,6 +203,11 @@ bool IsCapitalHeight(const TextLineState& line, const CRect& rect)
     if (line.highHeight > LeastClusterRatio * line.lowHeight)
         return std::abs(line.lowHeight - rect.Height()) > std::abs(line.highHeight - rect.Height());
     return line.capitalCount > 0;
+}
+
+bool HasManyCapitals(const TextLineState& line)
+{
+    return line.capitalCount > 0 && line.capitalCount >= LeastShareOfCapitals * line.nChar;
 }
 
 } // namespace vx

@@ -36,5 +36,6 @@ LineInfo InfoOfLine(const TextLineState& line);
 double BaselineAt(const TextLineState& line, int x);
 bool IsBelowBaseline(const TextLineState& line, const SymbolResult& symbol);
 bool IsCapitalHeight(const TextLineState& line, const CRect& rect);
+bool HasManyCapitals(const TextLineState& line); ///< as chords have
 
 } // namespace vx

@@ -217,6 +217,9 @@ TEST_F(TextEngine, ChordsWhoseLettersTouchKeepAllTheirSigns)
         {"touching-signs.tif", // which touch the letter before them, too
          {"1.1 Bm7/D", "1.1 Gbm7/D", "1.2 Cm/Ab", "1.2 Gm7/D", "1.3 Ebm/C", "1.3 Fm7/Gb", "1.4 A/A#", "1.4 Gbm/A#",
           "1.5 A#/G#", "1.5 Bbm/A#"}},
+        {"touching-sharps.tif", // which were cut in the wrong places
+         {"1.1 F7/D", "1.1 Gb7/D", "1.2 G#/G#", "1.2 A/Db", "1.3 Abm/D", "1.3 Ab/G#", "1.4 A#m/C#", "1.4 F7/G",
+          "1.5 D#/Gb", "1.5 Bb7/Eb", "1.6 A#7/C", "1.6 G/C", "1.7 D#m/A", "1.7 D#/Gb"}},
     };
     for (const auto& test : cases) {
         const CRecogItem page{std::string(TEST_DATA "/recognition/") + test.page};
