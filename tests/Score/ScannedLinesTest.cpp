@@ -1,5 +1,6 @@
 // Bars are deleted from lines that stand as a scanned page had them.
 
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/LayoutFixture.h"
 
@@ -72,6 +73,20 @@ protected:
         }
     }
 };
+
+TEST_F(ScannedLinesTest, ABarThatTakesOverARepeatSignGetsRoomForItsDots)
+{
+    constexpr int32_t HeadAndDots = 3 * StaffSpace;
+    AddNote(Measure(0, 2), MeasureWidth - 1500, duration::Eighth, 4);
+    Bar(3).GetEndBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::EndRepeat);
+    Part().Paginate(false);
+    const auto findGap = [&] {
+        const CMeasure& measure = Measure(0, 2);
+        return measure.GetSystemWidth() - measure.XOfPosition(measure.CollectVerticalEvents().back()->GetPosition());
+    };
+    ASSERT_LT(findGap(), HeadAndDots);
+    CheckEach({DeleteBars("the last bar of a line", 3, 3, [&] { EXPECT_GT(findGap(), HeadAndDots); })});
+}
 
 TEST_F(ScannedLinesTest, WhatIsLeftStandsAsBefore)
 {

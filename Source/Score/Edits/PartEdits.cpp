@@ -1,11 +1,13 @@
 // Undoable edits that go through a whole part.
 
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Measure.h"
@@ -19,11 +21,37 @@
 #include <algorithm>
 #include <functional>
 #include <optional>
+#include <utility>
 #include <vector>
 
 namespace vx {
 
 namespace {
+
+/// A bar may take over the repeat sign of those that are deleted behind it, whose dots need room.
+class BarlinesBefore
+{
+public:
+    explicit BarlinesBefore(const std::vector<CSystem*>& deleted)
+    {
+        for (const CSystem* bar : deleted) {
+            CSystem* previous = bar->GetPrevSystem();
+            if (previous != nullptr && std::find(deleted.begin(), deleted.end(), previous) == deleted.end())
+                kinds.emplace_back(previous, previous->GetEndBarline()->GetKind());
+        }
+    }
+
+    void MakeRoomForOthers(CEditTransaction& transaction) const
+    {
+        for (const auto& [bar, formerKind] : kinds) {
+            if (bar->GetEndBarline()->GetKind() != formerKind)
+                SpaceNaturally(transaction, *bar, true);
+        }
+    }
+
+private:
+    std::vector<std::pair<CSystem*, CBarlineChunk::Kind>> kinds;
+};
 
 void UnifyTimeSignatures(CEditTransaction& transaction, const CSystemManager& manager)
 {
@@ -173,6 +201,7 @@ void CPart::DeleteSelection(CEditTransaction& transaction)
     touched.erase(
         std::remove_if(touched.begin(), touched.end(), [](const CSystem* bar) { return !StandsForNothing(*bar); }),
         touched.end());
+    const BarlinesBefore barlines(touched);
     {
         const CSystemManager::UpdatePause pause(*systemManager);
         for (CSystem* bar : touched)
@@ -182,6 +211,7 @@ void CPart::DeleteSelection(CEditTransaction& transaction)
         pages->Run();
     else if (pages)
         pages->PutTextsBack();
+    barlines.MakeRoomForOthers(transaction);
     pitches.WriteAccidentals(transaction);
     for (const auto& measure : systemManager->GetFirstSystem()->GetMeasures())
         measure->UpdateVoices(transaction);
