@@ -633,6 +633,17 @@ TEST_F(Interpreter, SyllablesThatTouchGoToTheirNotesUnlessASlurHoldsThem)
     EXPECT_THAT(score.verses, ElementsAre("1: wir sum- men leise | summen . wir. Nun"));
 }
 
+TEST_F(Interpreter, NoSyllableBeginsWithConsonantsThatCannotBeSung)
+{
+    Print(320, "oh | Glorence | | hear | me");
+    CRect& box = lines.back()[1].rect; // so far left that "Glore-nce" would fit the notes best
+    box.left = FirstNote + 12 + NoteDistance - 138;
+    box.right = box.left + 2 * NoteDistance;
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.verses, ElementsAre("1: oh Glorence . hear | me . . ."));
+}
+
 TEST_F(Interpreter, ASyllableThatIsHeldBeginsBelowItsFirstNoteAndNoneBelowTheNext)
 {
     Print(320, "wir | heute | | | | gehn | froh | durch Wald");
