@@ -266,6 +266,7 @@ bool InterpretChordSuffix(const CString& word, CGuitarChunkData& chord)
     if (word == "DA" || word == "All")
         return false;
     CString text = word[0] == '_' ? word.MidFrom(1) : word; // the foot of an "A"
+    text.ReplaceAll("aflfl", "add");                        // in small bold ones
     text.ReplaceAll("ff", "#");                             // in hand-written letters
     text.ReplaceChar('q', '9');
     text = WithTouchingLetters(WithSuspension(text));

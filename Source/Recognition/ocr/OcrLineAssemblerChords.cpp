@@ -65,7 +65,9 @@ bool MayFollowInName(const CString& before, const CString& part)
         return IsOneOf(part, "ABCDEFGc");
     if (IsOneOf(before, "ABCDEFGc"))
         return IsOneOf(part, "#%bm/");
-    return IsOneOf(before, "#%b") ? part.FindAnyOf("/mos+679") == 0 : IsOneOf(before, "m679") && part == "/";
+    if (IsOneOf(before, "#%b"))
+        return part.FindAnyOf("/mos+5679") == 0;
+    return (IsOneOf(before, "m679") && part == "/") || (IsOneOf(before, "79") && IsOneOf(part, "#%b"));
 }
 
 /// Nothing but parts of names looks so beside others.
@@ -77,7 +79,7 @@ bool MayBeSeveralParts(const SymbolResult& glyph, const CString& before, const C
     const bool isWide = !glyph.isSure && box.Width() > NarrowestPair * box.Height() && isBehindPart;
     const bool isTallM = (text == "m" || text == "rn") && isTall && isBehindPart;
     const bool isUnread =
-        (glyph.IsRejected() || (!glyph.isSure && IsOneOf(text, "qWw"))) && box.Width() > NarrowestPart * box.Height();
+        (glyph.IsRejected() || (!glyph.isSure && IsOneOf(text, "qWwh"))) && box.Width() > NarrowestPart * box.Height();
     const bool isRootWithSharp = text.GetLength() == 2 && IsOneOf(text.Left(1), Roots) && text.Right(1) == "#";
     const bool isBehindRoot = IsOneOf(before, Roots), isSignBeforeBass = IsOneOf(text, "%#") && IsOneOf(after, Roots);
     return isWide || isTallM || isUnread || isRootWithSharp || (isBehindRoot && (text == "ff" || isSignBeforeBass));
@@ -140,14 +142,15 @@ void COcrLineAssembler::TakeIn(size_t index)
 void COcrLineAssembler::CutSignsApart(size_t index)
 {
     const size_t end = EndOfGlyph(index);
+    SymbolResult none;
+    none.Recognized = "";
     const auto neighbour = [&](size_t other) {
-        const bool isClose =
-            other < symbols.size() && symbols[other].Line == symbols[index].Line &&
-            std::max(symbols[other].rect.left - symbols[end - 1].rect.right,
-                     symbols[index].rect.left - symbols[other].rect.right) <= symbols[other].rect.Height() / 4;
-        SymbolResult none;
-        none.Recognized = "";
-        return isClose ? symbols[other] : none;
+        if (other >= symbols.size() || symbols[other].Line != symbols[index].Line)
+            return none;
+        const CRect& box = symbols[other].rect;
+        const int gap = std::max(box.left - symbols[end - 1].rect.right, symbols[index].rect.left - box.right),
+                  room = box.Height() / (IsOneOf(symbols[other].Recognized, "79") ? 2 : 4); // these may be small
+        return gap <= room ? symbols[other] : none;
     };
     const SymbolResult before = neighbour(index - 1), after = neighbour(end);
     SymbolResult whole = symbols[index];

@@ -316,8 +316,13 @@ void PrintedChord::ReadBesideOne(SymbolResult& first, SymbolResult& second) cons
     const auto isSlim = [](const CRect& box) { return 5 * box.Width() < 3 * box.Height(); };
     if (!areDigits || !isSlim(first.rect) || second.rect.left - first.rect.right > WidestGap * second.rect.Height())
         return;
+    const auto isLikeOne = [&](const SymbolResult& figure) {
+        return figure.Recognized == Unread && recognizer.LikeliestAt(figure.rect).FindAnyOf("1lI") == 0;
+    };
     if (first.Recognized == Unread && IsOneOf(second, "13"))
         first.Recognized = "1";
+    else if (isLikeOne(first) && isLikeOne(second))
+        first.Recognized = second.Recognized = "1";
     else if (IsOneOf(first, "1lI") && second.Recognized == Unread)
         second.Recognized = isSlim(second.rect) ? "1" : "3";
     else if (IsOneOf(first, "1lI") && IsNew(second) && IsOneOf(second, "5"))
@@ -507,6 +512,8 @@ void PrintedChord::TellSixesFromFlats()
     for (size_t i = 1; i < characters.size(); ++i) {
         SymbolResult& character = characters[i];
         const bool mayBeSign = i + 1 < characters.size() || ContainsAnyOf(characters[i - 1], Roots);
+        if (character.Recognized == "h" && character.Guess == "b" && ContainsAnyOf(characters[i - 1], Roots))
+            character.Recognized = "b";
         if (character.Recognized == "b" && IsRaised(character) && !mayBeSign)
             character.Recognized = "6";
         const bool isDisputed = !character.isSure && IsOneOf(character, "6b") && character.Guess.GetLength() == 1 &&

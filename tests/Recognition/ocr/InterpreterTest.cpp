@@ -53,6 +53,7 @@ TEST(ChordNames, AreReadWithTheirUsualMistakes)
         {"H7", nullptr},
         {"", nullptr},
         {"Cadd9", "C(add9)"},
+        {"Caflfl9", "C(add9)"},
         {"Bm7b5", "Bm7(b5)"},
         {"Eb7#9", "Eb7(#9)"},
         {"C7#", "C7#"},

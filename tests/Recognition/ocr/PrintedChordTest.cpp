@@ -16,10 +16,9 @@ TEST(PrintedChord, ASixAndAFlatAreToldApartByTheirPlace)
         int bottom;
         const char* name;
     } cases[] = {
-        {"b", "6", 40, "A6"}, // raised
-        {"b", "6", 60, "A*"}, // either may stand there
-        {"6", "b", 60, "A*"},
-        {"b", "b", 60, "Ab"},
+        {"b", "6", 40, "A6"},                                             // raised
+        {"b", "6", 60, "A*"},                                             // either may stand there
+        {"6", "b", 60, "A*"}, {"b", "b", 60, "Ab"}, {"h", "b", 60, "Ab"}, // nothing that names have looks like that
     };
     for (const auto& test : cases) {
         CCharRecognizer recognizer;
