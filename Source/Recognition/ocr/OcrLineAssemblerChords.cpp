@@ -77,12 +77,12 @@ bool MayBeSeveralParts(const SymbolResult& glyph, const CString& before, const C
     const CRect& box = glyph.rect;
     const bool isBehindPart = before.FindAnyOf("ABCDEFGc%#bm679") >= 0;
     const bool isWide = !glyph.isSure && box.Width() > NarrowestPair * box.Height() && isBehindPart;
-    const bool isTallM = (text == "m" || text == "rn") && isTall && isBehindPart;
+    const bool isLikeBass = (text == "m" || text == "rn" || text == "ffi") && isTall && isBehindPart;
     const bool isUnread =
         (glyph.IsRejected() || (!glyph.isSure && IsOneOf(text, "qWwh"))) && box.Width() > NarrowestPart * box.Height();
     const bool isRootWithSharp = text.GetLength() == 2 && IsOneOf(text.Left(1), Roots) && text.Right(1) == "#";
     const bool isBehindRoot = IsOneOf(before, Roots), isSignBeforeBass = IsOneOf(text, "%#") && IsOneOf(after, Roots);
-    return isWide || isTallM || isUnread || isRootWithSharp || (isBehindRoot && (text == "ff" || isSignBeforeBass));
+    return isWide || isLikeBass || isUnread || isRootWithSharp || (isBehindRoot && (text == "ff" || isSignBeforeBass));
 }
 
 } // namespace

@@ -26,6 +26,7 @@ constexpr double LowestBowl = 0.3, HighestBowl = 0.6;
 constexpr double TallestRing = 0.75, TallestCrossedRing = 0.85, LowestCapital = 0.75, TallestSmallLetter = 0.9,
                  LowestStroke = 0.7;
 constexpr double RowTolerance = 0.2;
+constexpr double WidestTallM = 1.2;                           // by its height
 constexpr double WidestCapital = 1.3;                         // by its height
 constexpr double WidestSharp = 0.64, HighestPlainSharp = 1.2; // by its own height, and by that of the root
 
@@ -527,7 +528,8 @@ void PrintedChord::DoubtWhatIsMisplaced()
 {
     for (size_t i = 1; i < characters.size(); ++i) {
         SymbolResult& character = characters[i];
-        const bool isTallLetter = character.Recognized == "m" && !character.isSure &&
+        const bool isWide = character.rect.Width() > WidestTallM * character.rect.Height(); // a stroke and its bass
+        const bool isTallLetter = character.Recognized == "m" && (!character.isSure || isWide) &&
                                   character.rect.Height() > TallestSmallLetter * root.Height();
         const bool isLast = i + 1 == characters.size();
         const bool isStraySign =

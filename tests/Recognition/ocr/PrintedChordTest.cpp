@@ -31,6 +31,20 @@ TEST(PrintedChord, ASixAndAFlatAreToldApartByTheirPlace)
     }
 }
 
+/// In bold letters, the networks are sure that "/D" is one.
+TEST(PrintedChord, AnMAsTallAsItsRootIsInDoubt)
+{
+    for (const auto& [top, name] : {std::pair(20, "A*"), std::pair(34, "Am")}) {
+        CCharRecognizer recognizer;
+        SymbolResult letter{{0, 20, 30, 50}, "A", {}, SymbolGroup::Recognized};
+        SymbolResult m{{32, top, 73, 50}, "m", {}, SymbolGroup::Recognized};
+        m.isSure = true;
+        recognizer.results.symbols = {letter, m};
+        letter.Merge(m);
+        EXPECT_STREQ(PrintedChord(letter, recognizer).ReadWhole(1000).Recognized, name);
+    }
+}
+
 TEST(PrintedChord, ThatTouchesAnotherOneIsStillTwo)
 {
     const auto namesIn = [](const std::string& text) {
