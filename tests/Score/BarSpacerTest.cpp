@@ -60,6 +60,23 @@ TEST_F(BarSpacerTest, SharesTheFreeWidthByTimeAndLinesUpTheStaves)
                 }}});
 }
 
+TEST_F(BarSpacerTest, ANarrowBarTakesTheRoomForItsNotesFromThatBesideItsBarlines)
+{
+    using namespace duration;
+    AddNotes(0, 0, {Quarter, Quarter, Quarter, Quarter});
+    AddNotes(1, 0, {Whole});
+    for (const int heads : {8, 9, 10, 12}) { // Scanned pages often have 9.
+        Bar(0).ResizeWithUndo(building, heads * StaffSpace * 9 / 8);
+        SpaceNaturally(building, Bar(0));
+        const std::vector<int32_t> notes = Positions(0);
+        const int32_t head = MeasureWidth / heads;
+        EXPECT_GE(notes[0], head - 3) << heads;
+        EXPECT_GT(notes[1] - notes[0], notes[0] + head / 2) << heads;
+        EXPECT_NEAR(notes[3] - notes[2], notes[1] - notes[0], 3) << heads;
+        EXPECT_GT(MeasureWidth - notes[3], head * 3 / 2 - 3) << heads;
+    }
+}
+
 TEST_F(BarSpacerTest, AClefThatEndsTheBarStandsBetweenItsLastNoteAndTheBarline)
 {
     using namespace duration;

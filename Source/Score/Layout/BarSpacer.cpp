@@ -55,6 +55,8 @@ constexpr double WidestBar = 1e8;
 // In widths of a note head
 constexpr double GapBeforeClef = 0.25;
 constexpr int RoomAtStart = 2;
+constexpr double AirAtStart = 1;       // what a tight bar takes of that for its notes
+constexpr double AirAtEnd = 0.5;       // and of the room behind its last note
 constexpr double DepthOfRepeat = 1.25; // how far the barline reaches into the bar that it ends
 constexpr double DepthOfFinal = 0.5;
 constexpr double LeastGap = 1.25; // from one sign to the next one
@@ -147,6 +149,7 @@ struct Demand
     int32_t to;
     double room;
     bool isForText;
+    double air = 0; ///< What a tight bar takes of the room for its notes.
 };
 constexpr int32_t StartOfBar = INT32_MIN;
 constexpr int32_t EndOfBar = INT32_MAX;
@@ -407,7 +410,8 @@ public:
             const double share = static_cast<double>(length) / static_cast<double>(shortest);
             gaps.push_back({0, head * (RoomOfNote + RoomOfEighth * std::sqrt(eighths)) * share});
         }
-        return BarSprings(std::move(gaps), ListDemands(withTexts), ListGroups());
+        const bool mayBeTight = lines == AreChosen; // They are chosen so that the bars have all their room.
+        return BarSprings(std::move(gaps), ListDemands(withTexts, mayBeTight), ListGroups());
     }
 
 private:
@@ -493,7 +497,7 @@ private:
         return times;
     }
 
-    std::vector<BarSprings::Demand> ListDemands(bool withTexts) const
+    std::vector<BarSprings::Demand> ListDemands(bool withTexts, bool mayBeTight = false) const
     {
         const std::map<int32_t, size_t> indices = IndexColumns();
         std::vector<BarSprings::Demand> listed;
@@ -506,7 +510,7 @@ private:
                                                            : columns.size();
             const size_t last = demand.to == EndOfBar || until == indices.end() ? columns.size() : until->second;
             if (first <= last && (withTexts || !demand.isForText))
-                listed.push_back({first, last, demand.room});
+                listed.push_back({first, last, demand.room, mayBeTight ? demand.air : 0});
         }
         return listed;
     }
@@ -581,7 +585,7 @@ private:
             const double ownBefore = left + (time == 0 ? RoomAtStart * head : 0);
             const double before = ownBefore + roomBefore;
             if (previous == nullptr)
-                demands.push_back({StartOfBar, time, before, false});
+                demands.push_back({StartOfBar, time, before, false, time == 0 ? AirAtStart * head : 0});
             else if (roomBefore > 0)
                 demands.push_back({previous->time, time, head * previous->outline.GetRight() + before, false});
             const bool isExact = lines == AreChosen; // No line breaks elsewhere for trifles.
@@ -601,7 +605,8 @@ private:
         if (previous == nullptr)
             demands.push_back({StartOfBar, EndOfBar, roomAtEnd, false});
         else
-            demands.push_back({previous->time, EndOfBar, head * previous->outline.GetRight() + roomAtEnd, false});
+            demands.push_back({previous->time, EndOfBar, head * previous->outline.GetRight() + roomAtEnd, false,
+                               roomBefore == 0 ? AirAtEnd * head : 0});
         if (lastColumn != nullptr && roomBefore != 0)
             lastColumn->roomAtBarline = std::max(lastColumn->roomAtBarline, lastColumn->rightRoom + roomBefore);
     }

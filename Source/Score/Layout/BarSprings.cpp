@@ -7,26 +7,45 @@
 
 namespace vx {
 
+namespace {
+
+/// Returns which share of their air the demands lose.
+double FindLostAir(double pull)
+{
+    constexpr double Tight = 0.7;
+    constexpr double Natural = 1;
+    return std::clamp((Natural - pull) / (Natural - Tight), 0.0, 1.0);
+}
+
+} // namespace
+
 BarSprings::BarSprings(std::vector<Gap> gaps, std::vector<Demand> allDemands, std::vector<Group> groups)
     : gaps(std::move(gaps)), groups(std::move(groups))
 {
-    std::map<std::pair<size_t, size_t>, double> strongest; // by the number of gaps and the first one
+    struct Rooms
+    {
+        double whole = 0;
+        double withoutAir = 0;
+    };
+    std::map<std::pair<size_t, size_t>, Rooms> strongest; // by the number of gaps and the first one
     for (const Demand& demand : allDemands) {
-        double& room = strongest[{demand.last - demand.first, demand.first}];
-        room = std::max(room, demand.room);
+        Rooms& rooms = strongest[{demand.last - demand.first, demand.first}];
+        rooms.whole = std::max(rooms.whole, demand.room);
+        rooms.withoutAir = std::max(rooms.withoutAir, demand.room - demand.air);
     }
-    for (const auto& [place, room] : strongest)
-        demands.push_back({place.second, place.second + place.first, room});
+    for (const auto& [place, rooms] : strongest)
+        demands.push_back({place.second, place.second + place.first, rooms.whole, rooms.whole - rooms.withoutAir});
 }
 
 std::vector<double> BarSprings::Solve(double pull) const
 {
+    const double lostAir = FindLostAir(pull);
     std::vector<double> widths;
     widths.reserve(gaps.size());
     for (const Gap& gap : gaps)
         widths.push_back(gap.fixed + gap.elastic * pull);
     for (const Demand& demand : demands) {
-        double lacking = demand.room;
+        double lacking = demand.room - demand.air * lostAir;
         double elastic = 0;
         for (size_t i = demand.first; i <= demand.last; ++i) {
             lacking -= widths[i];

@@ -17,12 +17,14 @@ public:
         double fixed = 0;
         double elastic = 0; ///< what a pull of 1 adds
     };
-    /// The gaps from the first up to the last need this room together.
+    /// The gaps from the first up to the last need this room together. Some of it may be air, which a bar that is
+    /// pulled by less than 1 leaves to its other gaps.
     struct Demand
     {
         size_t first;
         size_t last;
         double room;
+        double air = 0;
     };
 
     /// Equal notes under one beam, each with the gaps up to the next one, from the first up to the last. None gets far
