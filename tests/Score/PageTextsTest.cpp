@@ -126,6 +126,14 @@ TEST(WordsForAll, AreTemposAndNamesButNotHowOnePlayerPlays)
     }
 }
 
+TEST(WordsForAll, AreNoNamesOfPeopleOrWorks)
+{
+    for (const char* words : {"Anna Weber", "Words by John Miller", "arr. J. Smith", "(1797-1828)", "op. 7"})
+        EXPECT_TRUE(NamesPeopleOrWork(TextData(words, 0))) << words;
+    for (const char* words : {"Andante con Moto", "Tempo I", "dolce", "con fuoco", "a 2", "Solo", ""})
+        EXPECT_FALSE(NamesPeopleOrWork(TextData(words, 0))) << words;
+}
+
 TEST_F(ScannedPages, KeepTitlesInTheMiddleAlthoughTheirLettersAreNarrower)
 {
     CMeasure& first = Measure(0, 0);
@@ -145,8 +153,12 @@ TEST_F(ScannedPages, KeepTitlesInTheMiddleAlthoughTheirLettersAreNarrower)
 TEST_F(ScannedPages, KeepTheirTitlesWhateverHappensToTheMusicBelow)
 {
     Text("Title").SetTextData(TextData("Sonata", 0));
-    MoveTo("Sonata", Gap / 10); // which is lower than most titles
-    MoveTo("Title", Gap / 10);  // of the second page
+    MoveTo("Sonata", Gap / 10);               // which is lower than most titles
+    MoveTo("Title", Gap / 10);                // of the second page
+    AddText(Measure(0, 1), 17, "Anna Weber"); // near the staff, at the right end of the first line
+    CTextChunk& composer = Text("Anna Weber");
+    const int32_t width = CTextDataDrawer(composer.GetTextData(), score.textStyles, 100).GetMaxLineWidth();
+    composer.SetPosition(Measure(0, 1).PositionOfX(Measure(0, 1).GetSystem().GetWidth() - width));
     for (const char* foot : {"Copyright", "2"})
         MoveTo(foot, Height - 7 * UnitsPerMillimetre);
     for (const auto& bar : Manager().GetSystems())
@@ -155,13 +167,13 @@ TEST_F(ScannedPages, KeepTheirTitlesWhateverHappensToTheMusicBelow)
                 AddNote(*measure, (2 * note + 1) * MeasureWidth / 32, duration::Sixteenth);
     Bar(4).GetStartBarline()->SetParam(CBarlineChunk::LayoutBreakParam, CBarlineChunk::BreakPage);
     std::map<const char*, CPoint> places;
-    for (const char* words : {"Sonata", "Copyright", "Title", "2"})
+    for (const char* words : {"Sonata", "Anna Weber", "Copyright", "Title", "2"})
         places[words] = PlaceOf(words);
     const auto stayOnPages = [&](size_t pageCount) {
         ASSERT_EQ(Part().GetPages().size(), pageCount);
         for (const auto& [words, place] : places) {
             constexpr int Rounding = UnitsPerMillimetre / 4;
-            const bool isOfFirstPage = words == std::string("Sonata") || words == std::string("Copyright");
+            const bool isOfFirstPage = words != std::string("Title") && words != std::string("2");
             if (pageCount == 1 && !isOfFirstPage)
                 continue;
             EXPECT_NEAR(PlaceOf(words).x, place.x, Rounding) << words;
@@ -210,7 +222,8 @@ TEST_F(ScannedPages, KeepTheirTitlesWhateverHappensToTheMusicBelow)
         clipboard.LeaveHeadings();
         clipboard.PasteMeasures(Measure(0, 6), edit, false);
     })();
-    EXPECT_EQ(ListTexts(), "Sonata 0/1, dolce 0/1, Copyright 1/2, Title 0/4, Tempo I 0/5, dolce 0/6, 2 1/6, ");
+    EXPECT_EQ(ListTexts(),
+              "Sonata 0/1, dolce 0/1, Anna Weber 0/1, Copyright 1/2, Title 0/4, Tempo I 0/5, dolce 0/6, 2 1/6, ");
     withSelection(0, 7, 2, deleteSelection)();
     EXPECT_EQ(ListTexts(), "") << "nothing is left that they would belong to";
 }

@@ -50,13 +50,31 @@ CRect FindBox(const StaffLine& staffLine, size_t column, const CTextChunk& text)
     return {CPoint(left, top), CSize(drawer.GetMaxLineWidth(), drawer.GetHeight())};
 }
 
+/// How far the end or the middle of a recognised text may lie from where it was in print. Wide ones differ more.
+int32_t MostDifferenceFromPrint(const PageFormat& format, const CRect& box)
+{
+    return format.width / 40 + box.Width() / 8;
+}
+
+/// The composer and the author of the words stand at the ends of the first line, often as near to it as a tempo.
+bool IsNameAtEndOfLine(const PlacedText& placed, const StaffLine& staffLine)
+{
+    const SystemLine& line = staffLine.GetSystemLine();
+    const PageFormat& format = line.GetPage().GetFormat();
+    const int32_t near = MostDifferenceFromPrint(format, placed.box);
+    return placed.box.bottom <= line.GetStaffLineY(staffLine) &&
+           (placed.box.left <= format.leftMargin + line.GetLeftIndent() + near ||
+            placed.box.right >= format.width - format.rightMargin - near) &&
+           NamesPeopleOrWork(placed.text->GetTextData());
+}
+
 bool IsHead(const PlacedText& placed, const StaffLine& staffLine)
 {
     const int32_t above = staffLine.GetSystemLine().GetStaffLineY(staffLine) - placed.box.top;
     const SystemLine& line = staffLine.GetSystemLine();
-    const bool mayHaveTitle = line.IsFirstOfPart() || BeginsMovement(line.FirstBar()) ||
-                              staffLine.GetStaff().GetPart().pageSetup.FollowsScan();
-    return (mayHaveTitle && placed.text->StandsInHeader()) ||
+    const bool beginsMusic = line.IsFirstOfPart() || BeginsMovement(line.FirstBar());
+    const bool mayHaveTitle = beginsMusic || staffLine.GetStaff().GetPart().pageSetup.FollowsScan();
+    return (mayHaveTitle && placed.text->StandsInHeader()) || (beginsMusic && IsNameAtEndOfLine(placed, staffLine)) ||
            (placed.box.bottom <= OuterEdge && above >= LeastAboveStaff * staffLine.GetStaffSpace());
 }
 
@@ -375,9 +393,12 @@ void PlacesOfTitles::PutHeadBack(CEditTransaction& transaction, CPart& part, Sta
         MoveBackAside(transaction, placed, corner.x);
         if (page != line.GetPage().GetIndex() || IsTextForAll(placed.text->GetTextData(), false))
             continue;
-        titles.push_back(placed);
         const int32_t below = line.GetStaffLineY(staffLine) - corner.y - placed.box.Height();
-        haveRoom &= below >= LeastBelowTitle * staffLine.GetStaffSpace();
+        const bool hasRoom = below >= LeastBelowTitle * staffLine.GetStaffSpace();
+        if (!hasRoom && !placed.text->StandsInHeader())
+            continue; // Names near the staff keep their distance from it.
+        titles.push_back(placed);
+        haveRoom &= hasRoom;
         if (placed.box.top < Unprinted)
             lacking = std::max(lacking, corner.y - placed.box.top);
     }
@@ -410,8 +431,7 @@ void CentreTitles(CScoreDocument& document)
         for (const PlacedText& title : FindHead(*part->FirstPage())) {
             const int32_t sides = format.leftMargin + format.width - format.rightMargin;
             const int32_t shift = (sides - title.box.left - title.box.right) / 2;
-            const int32_t mostShift = format.width / 40 + title.box.Width() / 8; // Wide ones differ more from print.
-            if (std::abs(shift) <= mostShift)
+            if (std::abs(shift) <= MostDifferenceFromPrint(format, title.box))
                 MoveAside(transaction, *title.text, shift);
         }
     }

@@ -64,6 +64,12 @@ bool HaveSameWords(const TextData& a, const TextData& b)
     return FoldIntoWords(JoinLines(a)) == FoldIntoWords(JoinLines(b));
 }
 
+bool NamesPeopleOrWork(const TextData& text)
+{
+    static const QRegularExpression name(QStringLiteral("\\s\\p{Lu}\\S*$|\\d{4}|\\b[Oo]p\\. ?\\d"));
+    return !IsTextForAll(text, false) && name.match(JoinLines(text)).hasMatch();
+}
+
 bool IsTextForAll(const TextData& text, bool standsAboveScore)
 {
     static const QRegularExpression capitalWord(QStringLiteral("^[^\\p{L}]*\\p{Lu}"));

@@ -9,6 +9,10 @@ struct TextData;
 /// enough, because unknown tempos and names of movements have one: "Sehr innig".
 bool IsTextForAll(const TextData& text, bool standsAboveScore);
 
+/// Returns whether a text ends with a name, or has a year or the number of a work, as "Words by John Miller",
+/// "F. Schubert (1797-1828)" and "Op. 7" do.
+bool NamesPeopleOrWork(const TextData& text);
+
 /// Accents, capitals and punctuation make no difference.
 bool HaveSameWords(const TextData& a, const TextData& b);
 
