@@ -49,6 +49,15 @@ TEST_F(TypingTest, SyllablesGoFromNoteToNote)
     EXPECT_FALSE(Context().GetTyping().IsEditingText());
 }
 
+TEST_F(TypingTest, NothingIsSungOnRests)
+{
+    BeginLyrics();
+    Type("Glo-ri-a in ex-");
+    EXPECT_EQ(Verse(0), "Glo-ri-a in ");
+    EXPECT_TRUE(Event(0, 2, 0).GetLyric(0).IsEmpty()) << "a rest";
+    EXPECT_EQ(Event(0, 2, 1).GetLyric(0).text.ToStdString(), "ex");
+}
+
 TEST_F(TypingTest, WhatIsBeingTypedIsAutosavedAndGoesOn)
 {
     ClickAt(PointOf(Note(0)));

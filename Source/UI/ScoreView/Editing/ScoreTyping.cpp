@@ -95,10 +95,24 @@ int FindVerseAt(const ScoreDrawContext& drawContext, const StaffLine& line, int 
     return -1;
 }
 
-/// Nothing is sung on grace notes.
+/// Nothing is sung on grace notes and rests. Words that stand at a rest all the same can be reached.
+bool IsSung(const CVerticalEventChunk& event)
+{
+    const auto& lyrics = event.GetLyrics();
+    return !event.IsGrace() &&
+           (!event.CollectNotes().empty() ||
+            std::any_of(lyrics.begin(), lyrics.end(), [](const LyricSyllable& word) { return !word.IsEmpty(); }));
+}
+
 CVerticalEventChunk* SungNeighbour(const CVerticalEventChunk& event, bool next)
 {
-    return next ? event.NextVerticalEvent(false, true) : event.PrevVerticalEvent(false, true);
+    const auto neighbour = [next](const CVerticalEventChunk& from) {
+        return next ? from.NextVerticalEvent(false, true) : from.PrevVerticalEvent(false, true);
+    };
+    CVerticalEventChunk* found = neighbour(event);
+    while (found != nullptr && !IsSung(*found))
+        found = neighbour(*found);
+    return found;
 }
 
 } // namespace
@@ -602,7 +616,7 @@ void ScoreTyping::BeginNextVerse(CVerticalEventChunk& event, bool insertVerse)
     if (insertVerse && verse < MostTypedVerses && line.MaxLyricLineCount() < MostTypedVerses)
         line.InsertLyricLineWithUndo(transaction, verse);
     CVerticalEventChunk* first = line.FirstVerticalEvent();
-    MoveLyricEditor(first->IsGrace() ? SungNeighbour(*first, true) : first, verse, false);
+    MoveLyricEditor(IsSung(*first) ? first : SungNeighbour(*first, true), verse, false);
 }
 
 } // namespace vx
