@@ -57,9 +57,10 @@ int32_t JoinedAs(int32_t flags, const StaffRecord& row)
     return flags;
 }
 
-void AddToParam(CMeasure& measure, CMeasure::Param param, int change)
+template <class Object>
+void AddToParam(Object& object, typename Object::Param param, int change)
 {
-    measure.SetParam(param, measure.GetParam(param) + change);
+    object.SetParam(param, object.GetParam(param) + change);
 }
 
 } // namespace
@@ -245,21 +246,25 @@ void CScoreBuilder::EndPage()
     pause.reset();
 }
 
-/// What all systems leave free becomes the margins.
+/// What all systems leave free becomes the margins. But when a page, mostly the last one, has only short lines, these
+/// are indented: a full line that later comes from the page before needs the whole width.
 void CScoreBuilder::ComputeMargins()
 {
-    const auto takeFromAll = [&](CSystem::Param indent) {
+    const auto findLeast = [&](CSystem::Param indent) {
         int least = systemFirstBars.front()->GetParam(indent);
         for (const CSystem* bar : systemFirstBars)
             least = std::min(least, bar->GetParam(indent));
-        for (CSystem* bar : systemFirstBars)
-            bar->SetParam(indent, bar->GetParam(indent) - least);
         return least;
     };
-    pageFormat.leftMargin = takeFromAll(CSystem::LeftIndent);
-    pageFormat.rightMargin = takeFromAll(CSystem::RightIndent);
-    for (CSystem* bar : systemFirstBars)
+    pageFormat.leftMargin = findLeast(CSystem::LeftIndent);
+    const int freeAtRight = findLeast(CSystem::RightIndent);
+    const bool hasOnlyShortLines = freeAtRight > pageFormat.width / 4;
+    pageFormat.rightMargin = hasOnlyShortLines ? std::min(pageFormat.leftMargin, freeAtRight) : freeAtRight;
+    for (CSystem* bar : systemFirstBars) {
+        AddToParam(*bar, CSystem::LeftIndent, -pageFormat.leftMargin);
+        AddToParam(*bar, CSystem::RightIndent, -pageFormat.rightMargin);
         bar->SetParam(CSystem::LabelPosition, LabelsFromPageEdge - pageFormat.leftMargin);
+    }
 
     CMeasure& top = *systemFirstBars.front()->GetFirstVisibleMeasure();
     pageFormat.topMargin = std::min(top.GetParam(CMeasure::SpaceAbove), WidestMargin);

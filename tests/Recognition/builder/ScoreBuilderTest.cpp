@@ -39,11 +39,11 @@ class SketchedPage
 {
 public:
     /// Each system is a list of the rows of its top lines.
-    explicit SketchedPage(const std::vector<std::vector<int>>& systems)
+    explicit SketchedPage(const std::vector<std::vector<int>>& systems, int right = 2300)
     {
         for (const std::vector<int>& tops : systems)
             for (const int top : tops) {
-                table.staves.push_back(page.Staff(100, 2300, top));
+                table.staves.push_back(page.Staff(100, right, top));
                 table.staves.back().flags = top == tops.back() ? 0 : StaffLink::Below;
             }
         Begin();
@@ -245,9 +245,9 @@ Words DescribeStaff(const CScore& score, int index)
 class ScoreBuilder : public GuiTest
 {
 protected:
-    void AddPage(const std::vector<std::vector<int>>& systems, const char* symbols)
+    void AddPage(const std::vector<std::vector<int>>& systems, const char* symbols, int right = 2300)
     {
-        SketchedPage page(systems);
+        SketchedPage page(systems, right);
         page.Read(std::istringstream(symbols));
         score.MergePagePart(page.document.GetScore(), false, true);
     }
@@ -342,6 +342,19 @@ TEST_F(ScoreBuilder, WhatEndsOnePageIsContinuedOnTheNext)
     EXPECT_THAT(DescribeStaff(score, 1), ElementsAre("clef 77/3 71~/3", "key2 71/3 78/3"));
     EXPECT_EQ(part.GetFirstSystem()->GetEndBarline()->GetKind(), CBarlineChunk::Double);
     EXPECT_EQ(score.GetParts()[0]->GetPageCount(), 2);
+}
+
+TEST_F(ScoreBuilder, APageWithOnlyAShortLineHasRoomForTheOthers)
+{
+    AddPage({{200}, {400}}, "");
+    AddPage({{200}}, "", 1200);
+    Finish();
+
+    const CPart& part = *score.GetParts()[0];
+    const std::vector<SystemLine*> lines = part.CollectLines();
+    ASSERT_EQ(lines.size(), 3u);
+    EXPECT_NEAR(lines[2]->GetBarAreaWidth() / double(lines[0]->GetBarAreaWidth()), 0.5, 0.01) << "as it was printed";
+    EXPECT_NEAR(part.pageSetup.GetPageFormat(1).GetContentWidth(), lines[0]->GetBarAreaWidth(), UnitsPerInch / 50);
 }
 
 TEST_F(ScoreBuilder, AKeyAndAMetreAnnouncedTogetherAreNoBar)
