@@ -1090,7 +1090,9 @@ void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords, bool is
         const StaffLocData* const staff = isTempo             ? symbols.StaffOfTempo(phrase.box)
                                           : phrase.IsItalic() ? symbols.StaffOfDirection(phrase.box)
                                                               : symbols.StaffOfWord(phrase.box);
-        builder.SetCursorToStaff(OnMarksStaff, staff->staffIndex);
+        // All words of a verse hang on the staff that it is sung to, also those that a high note of the next one nears.
+        if (!isSung || !builder.SetCursorToStaffAbove(OnMarksStaff, line.anchorY))
+            builder.SetCursorToStaff(OnMarksStaff, staff->staffIndex);
         if (IsInstrumentName(builder.CursorSystem(OnMarksStaff).rect, phrase.box))
             return;
         builder.AddText(OnMarksStaff, phrase.box, phrase.marked, line.fontHeight, phrase.IsItalic());

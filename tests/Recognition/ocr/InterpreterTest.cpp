@@ -724,6 +724,20 @@ TEST_F(Interpreter, TheUserChoosesWhereLyricsStandAndWhatIsLeftOut)
     EXPECT_THAT(score.chords, IsEmpty());
 }
 
+TEST_F(InterpreterOfSong, WordsThatStayTextHangOnTheirStaffThoughANoteOfTheNextOneIsNearer)
+{
+    set.options.lyricsOutsideSystems = false;
+    Print(320, "Row | row | row | your | boat | a - | way | now");
+    Print(380, "Life | is | but | a | dream | I | know | and");
+    CLocStem high;
+    high.notesRect = high.boundRect = {FirstNote + 4 * NoteDistance - 50, 430, FirstNote + 4 * NoteDistance + 50, 900};
+    high.notes.Add({});
+    set.StaffData(1).stems.push_back(high);
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.texts, testing::Contains("1.2 dream"));
+}
+
 TEST_F(Interpreter, SuppressedLyricsStayText)
 {
     set.options.suppressLyrics = true;
