@@ -6,6 +6,7 @@
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/PageRefill.h"
+#include "Score/Edits/TempoHandover.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/FirstLayout.h"
@@ -188,6 +189,10 @@ void CPart::DeleteSelection(CEditTransaction& transaction)
         HandOverTextsOfLaterPages(transaction, *this);
         if (!LosesFirstPiece(*this))
             pages->TakeTextsOut();
+        std::vector<CSystem*> going;
+        std::copy_if(touched.begin(), touched.end(), std::back_inserter(going),
+                     [](const CSystem* bar) { return vx::IsSelectedWholly(*bar); });
+        HandOverTempo(transaction, going);
     }
     {
         const CSystemManager::UpdatePause pause(*systemManager);

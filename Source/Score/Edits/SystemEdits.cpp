@@ -4,6 +4,7 @@
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Edits/BarlineSigns.h"
 #include "Score/Edits/CutLinks.h"
+#include "Score/Edits/TempoHandover.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Measure.h"
 #include "Score/Operations/BarOperations.h"
@@ -112,6 +113,7 @@ static void HandOverClef(CEditTransaction& transaction, const CMeasure& measure)
 
 bool CSystem::DeleteWithUndo(CEditTransaction& transaction)
 {
+    HandOverTempo(transaction, {this});
     if (manager->GetSystemCount() > 1)
         BarlineSigns::WithoutBar(*this).WriteTo(transaction, *GetEndBarline());
     return DeleteWithStartBarline(transaction);

@@ -27,6 +27,12 @@ constexpr std::string_view TempoWords[] = {
     "vivo",      "zeitmass",
 };
 
+/// Those of them that only lead to another tempo.
+constexpr std::string_view GradualChanges[] = {
+    "accel", "accelerando", "affrettando", "allargando", "calando",  "cedez",  "rall",    "rallentando",
+    "rit",   "ritard",      "ritardando",  "riten",      "ritenuto", "retenu", "stretto", "stringendo",
+};
+
 /// Of movements and their sections. They have a capital letter wherever they stand.
 constexpr std::string_view Names[] = {
     "aria",         "coda",         "finale",   "fuga",     "fugue",      "gavotte",   "gigue",     "intermezzo",
@@ -88,6 +94,13 @@ bool IsTextForAll(const TextData& text, bool standsAboveScore)
     const auto isWayOfPlaying = [](const QString& word) { return IsIn(WaysOfPlaying, word); };
     return hasWord && (IsIn(Names, folded.front()) ||
                        (standsAboveScore && std::none_of(folded.begin(), folded.end(), isWayOfPlaying)));
+}
+
+bool BeginsPassage(const TextData& text)
+{
+    const QStringList words = FoldIntoWords(JoinLines(text));
+    return IsTextForAll(text, false) &&
+           std::none_of(words.begin(), words.end(), [](const QString& word) { return IsIn(GradualChanges, word); });
 }
 
 } // namespace vx

@@ -1,0 +1,169 @@
+#include "Score/Edits/TempoHandover.h"
+
+#include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Edits/PageTexts.h"
+#include "Score/Edits/WordsForAll.h"
+#include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/StaffObstacles.h"
+#include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Score.h"
+#include "Score/System.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace vx {
+
+namespace {
+
+using Signs = std::vector<CMeasureChunk*>;
+
+bool SetsTempo(const CMeasureChunk& sign)
+{
+    if (sign.tag == tags::Text) {
+        const auto& text = static_cast<const CTextChunk&>(sign);
+        return BeginsPassage(text.GetTextData()) && !BelongsToPage(text);
+    }
+    const CString name = sign.tag == tags::TempoSymbol ? sign.GetName() : CString();
+    return sign.tag == tags::TempoMark ||
+           (sign.tag == tags::TempoSymbol && (name.IsEmpty() || BeginsPassage(TextData(name, 0))));
+}
+
+/// Where a sign stands, from the left edge of its bar and from the staff.
+struct Place
+{
+    int32_t left; ///< In layout units, as the right end.
+    int32_t right;
+    int32_t bottom; ///< These are heights.
+    int32_t top;
+};
+
+Place FindPlace(const CMeasureChunk& sign)
+{
+    constexpr int32_t HeightOfLetters = Steps(4);
+    constexpr int LettersOfNumber = 6;
+    const CMeasure& measure = *sign.GetMeasure();
+    const int32_t space = measure.GetParam(CMeasure::LineSpacing);
+    const int32_t left = sign.GetLinearX(), height = sign.GetPitch();
+    if (const auto* text = dynamic_cast<const CTextChunk*>(&sign)) {
+        constexpr double InLayoutUnits = 100;
+        const CTextDataDrawer drawer(text->GetTextData(), measure.GetScore().textStyles, InLayoutUnits);
+        return {left, left + drawer.GetMaxLineWidth(), height - drawer.GetHeight() * Steps(2) / space, height};
+    }
+    const auto* word = dynamic_cast<const CSimpleMeasureChunk*>(&sign);
+    const int letters = word == nullptr ? LettersOfNumber : word->GetWidth(); // Each is about as wide as a space.
+    return {left, left + letters * space, height, height + HeightOfLetters};
+}
+
+/// Returns the last tempo that a measure states. "Allegro" and its number stand side by side.
+Signs FindLastTempo(const CMeasure& measure)
+{
+    constexpr int WidestGap = 4; // staff spaces
+    Signs last;
+    int32_t end = 0; // of the row
+    for (const auto& sign : measure.GetChunks()) {
+        if (!SetsTempo(*sign))
+            continue;
+        if (!last.empty() && sign->GetLinearX() > end + WidestGap * measure.GetParam(CMeasure::LineSpacing))
+            last.clear();
+        last.push_back(sign.get());
+        end = FindPlace(*sign).right;
+    }
+    return last;
+}
+
+/// Returns where the first note stands, in layout units from the left edge of the bar. A rest for all of it stands in
+/// the middle.
+int32_t FindStartOfMusic(const CMeasure& measure)
+{
+    const CMeasureChunk* first = measure.FindChunkByTag(tags::VerticalEvent);
+    return first == nullptr || measure.GetWholeMeasureRest() != nullptr ? measure.XOfPosition(0) : first->GetLinearX();
+}
+
+bool BeginsWithTempo(const CSystem& bar)
+{
+    return std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), [](const auto& measure) {
+        const int32_t start = FindStartOfMusic(*measure) + 2 * measure->GetParam(CMeasure::LineSpacing);
+        return std::any_of(measure->GetChunks().begin(), measure->GetChunks().end(),
+                           [&](const auto& sign) { return SetsTempo(*sign) && sign->GetLinearX() <= start; });
+    });
+}
+
+/// Returns by how much the signs have to go up to stand above the notes and the words that are there.
+int32_t FindLift(const Signs& signs)
+{
+    const CMeasure& measure = *signs.front()->GetMeasure();
+    Place row = FindPlace(*signs.front());
+    for (const CMeasureChunk* sign : signs) {
+        const Place place = FindPlace(*sign);
+        row = {row.left, std::max(row.right, place.right), std::min(row.bottom, place.bottom), row.top};
+    }
+    int32_t reach = ExtentOfLines(measure).top;
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+        for (const CDurationChunk* chunk : event->CollectVoices()) {
+            if (!chunk->IsHidden() && event->GetLinearX() <= row.right)
+                reach = std::max(reach, ExtentOf(*chunk).top);
+        }
+    }
+    for (const auto& other : measure.GetChunks()) {
+        const bool isWord = other->tag == tags::Text || other->tag == tags::Expression;
+        if (!isWord || other->IsHidden() || std::find(signs.begin(), signs.end(), other.get()) != signs.end())
+            continue;
+        const Place place = FindPlace(*other);
+        if (place.left <= row.right && place.right >= row.left && place.bottom < row.bottom + Steps(4))
+            reach = std::max(reach, place.top);
+    }
+    return reach + GapBetweenSigns / 2 - row.bottom;
+}
+
+/// The signs keep their distance from the first note.
+void MoveToStart(CEditTransaction& transaction, const Signs& signs, CMeasure& target)
+{
+    const CMeasure& measure = *signs.front()->GetMeasure();
+    const bool isAboveMusic = signs.front()->GetPitch() >= HeightAt(4);
+    const CMeasureChunk* note = measure.FindEventOfSign(signs.front()->GetPosition());
+    const int32_t shift =
+        FindStartOfMusic(target) -
+        (note != nullptr && measure.GetWholeMeasureRest() == nullptr ? note->GetLinearX() : FindStartOfMusic(measure));
+    for (CMeasureChunk* sign : signs)
+        sign->MoveToMeasure(transaction, target, target.PositionOfX(sign->GetLinearX() + shift));
+    const int32_t lift = isAboveMusic ? FindLift(signs) : 0;
+    for (CMeasureChunk* sign : signs) {
+        if (lift > 0)
+            sign->SetPitchWithUndo(transaction, sign->GetPitch() + lift);
+    }
+}
+
+void HandOver(CEditTransaction& transaction, const CSystem& from, const CSystem& to)
+{
+    for (const auto& measure : from.GetMeasures()) {
+        const Signs tempo = FindLastTempo(*measure);
+        CMeasure* same = to.GetMeasure(measure->GetStaffIndex());
+        CMeasure* heir = same->IsVisible() ? same : to.GetFirstVisibleMeasure();
+        if (!tempo.empty() && heir != nullptr)
+            MoveToStart(transaction, tempo, *heir);
+    }
+}
+
+} // namespace
+
+void HandOverTempo(CEditTransaction& transaction, const std::vector<CSystem*>& going)
+{
+    const CSystem* heir = nullptr;
+    for (auto bar = going.rbegin(); bar != going.rend(); ++bar) { // The last tempo holds.
+        const CSystem* next = (*bar)->GetNextSystem();
+        if (next == nullptr || BeginsMovement(*next))
+            heir = nullptr;
+        else if (bar == going.rbegin() || next != *std::prev(bar))
+            heir = next;
+        if (heir != nullptr && !BeginsWithTempo(*heir))
+            HandOver(transaction, **bar, *heir);
+    }
+}
+
+} // namespace vx

@@ -1,0 +1,101 @@
+// The tempo of bars that are deleted.
+
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/LayoutFixture.h"
+#include "Score/WithFonts.h"
+
+namespace vx {
+
+namespace {
+
+class TempoHandover : public WithFonts, public LayoutFixture
+{
+protected:
+    static constexpr int32_t FirstNote = MeasureWidth / 8;
+
+    void SetUp() override
+    {
+        BuildPart(2, 8);
+        Part().pageSetup = LooseLeaves(4 * CSystem::DefaultWidth, 100 * StaffSpace);
+        for (const auto& bar : Manager().GetSystems()) {
+            for (const auto& measure : bar->GetMeasures()) {
+                AddNote(*measure, FirstNote, duration::Half);
+                AddNote(*measure, 5 * FirstNote, duration::Half);
+            }
+        }
+    }
+
+    CTextChunk& AddWords(int bar, int32_t position, const char* words)
+    {
+        auto& text = AddChunk<CTextChunk>(Measure(0, bar), position);
+        text.SetTextData(TextData(words, 0));
+        text.SetPitch(HeightAt(18));
+        return text;
+    }
+
+    void DeleteBars(int first, int last)
+    {
+        Part().Relayout();
+        for (int bar = first; bar <= last; ++bar)
+            for (const auto& measure : Bar(bar).GetMeasures())
+                measure->SelectMeasure();
+        Part().DeleteSelection(edit);
+    }
+
+    /// The tempos with the numbers of their bars.
+    std::string List()
+    {
+        std::string list;
+        for (const CMeasure* measure : Staff(0).GetMeasures()) {
+            for (const auto& chunk : measure->GetChunks()) {
+                const std::string bar = std::to_string(measure->GetIndex()) + " ";
+                if (const auto* text = dynamic_cast<const CTextChunk*>(chunk.get()))
+                    list += bar + QString::fromStdU32String(text->GetTextData().GetLine(0)).toStdString() + ", ";
+                else if (const auto* mark = dynamic_cast<const CTempoMarkChunk*>(chunk.get()))
+                    list += bar + std::to_string(mark->GetBeatsPerMinute()) + ", ";
+                else if (chunk->tag == tags::TempoSymbol)
+                    list += bar + "Presto, ";
+            }
+        }
+        return list;
+    }
+};
+
+TEST_F(TempoHandover, TheNextBarTakesItOverUnlessItHasItsOwn)
+{
+    AddWords(0, FirstNote, "Andante");
+    AddChunk<CTempoMarkChunk>(Measure(0, 0), 3 * FirstNote);
+    AddWords(1, FirstNote, "rit.");
+    AddWords(1, 5 * FirstNote, "dolce");
+    AddWords(2, FirstNote, "a tempo");
+    AddChunk<CTempoSymbolChunk>(Measure(0, 4), FirstNote, CTempoSymbolChunk::Presto);
+    Bar(5).GetStartBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
+    const auto deletes = [&](int first, int last) { return [=] { DeleteBars(first, last); }; };
+    const auto leaves = [&](const char* tempos) { return [=] { EXPECT_EQ(List(), tempos); }; };
+    CheckEach({
+        {"the upbeat", deletes(0, 0), leaves("0 Andante, 0 rit., 0 120, 0 dolce, 1 a tempo, 3 Presto, ")},
+        {"what only leads to another tempo", deletes(1, 1), leaves("0 Andante, 0 120, 1 a tempo, 3 Presto, ")},
+        {"a bar with another one behind it", deletes(0, 1), leaves("0 a tempo, 2 Presto, ")},
+        {"a passage", deletes(0, 2), leaves("0 a tempo, 1 Presto, ")},
+        {"the end of a movement", deletes(4, 4), leaves("0 Andante, 0 120, 1 rit., 1 dolce, 2 a tempo, ")},
+        {"the end of the piece", deletes(4, 7), leaves("0 Andante, 0 120, 1 rit., 1 dolce, 2 a tempo, ")},
+    });
+}
+
+TEST_F(TempoHandover, ItStandsAtTheFirstNoteAndClearOfWhatIsThere)
+{
+    CTextChunk& tempo = AddWords(0, FirstNote, "Andante");
+    AddNote(Measure(0, 1), 2 * FirstNote, duration::Quarter, 20);
+    const int32_t id = tempo.GetId();
+    DeleteBars(0, 0);
+    const CMeasureChunk& moved = static_cast<CMeasureChunk&>(*Measure(0, 0).FindChunkById(id));
+    EXPECT_NEAR(moved.GetLinearX(), Measure(0, 0).CollectVerticalEvents().front()->GetLinearX(), StaffSpace / 4);
+    EXPECT_GT(moved.GetPitch(), HeightAt(22));
+}
+
+} // namespace
+
+} // namespace vx
