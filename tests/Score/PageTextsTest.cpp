@@ -228,6 +228,36 @@ TEST_F(ScannedPages, KeepTheirTitlesWhateverHappensToTheMusicBelow)
     EXPECT_EQ(ListTexts(), "") << "nothing is left that they would belong to";
 }
 
+TEST_F(ScannedPages, KnowTheFootFromTheVersesOverIt)
+{
+    AddText(Measure(1, 0), -9, "silent");
+    AddText(Measure(1, 3), -9, "sea");
+    AddText(Measure(1, 3), -13, "Edition Miller, Vienna");
+    AddText(Measure(1, 3), -16, "12");
+    for (const auto& bar : Manager().GetSystems())
+        for (const auto& measure : bar->GetMeasures())
+            AddNote(*measure, MeasureWidth / 4, duration::Whole);
+    const int32_t free = Measure(1, 2).GetParam(CMeasure::SpaceBelow) - Gap;
+    const auto deleteLineAbove = [&](int32_t roomBelow) {
+        for (int bar = 0; bar < 4; ++bar)
+            Measure(1, bar).SetParamWithUndo(edit, CMeasure::SpaceBelow,
+                                             Gap + (bar < 2 ? free - roomBelow : roomBelow));
+        Part().Relayout();
+        for (int bar = 2; bar < 4; ++bar)
+            for (const auto& measure : Bar(bar).GetMeasures())
+                measure->SelectMeasure();
+        Part().DeleteSelection(edit);
+    };
+    const auto onlyFootIsLeft = [&] {
+        const std::string texts = ListTexts();
+        EXPECT_EQ(texts.find("sea "), std::string::npos) << texts;
+        for (const char* foot : {"Edition Miller, Vienna 1/", "12 1/"})
+            EXPECT_NE(texts.find(foot), std::string::npos) << texts;
+    };
+    CheckEach({{"at the edge of the paper", [&] { deleteLineAbove(20 * UnitsPerMillimetre); }, onlyFootIsLeft},
+               {"far above it", [&] { deleteLineAbove(40 * UnitsPerMillimetre); }, onlyFootIsLeft}});
+}
+
 TEST_F(ScannedPages, LendTheirHeadToAnyStaffThatWillBeTheFirstOne)
 {
     const int32_t height = Text("Title").GetPitch();

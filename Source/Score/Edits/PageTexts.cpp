@@ -80,12 +80,29 @@ bool IsHead(const PlacedText& placed, const StaffLine& staffLine)
 
 bool IsAny(const PlacedText&, const StaffLine&) { return true; }
 
-bool IsFoot(const PlacedText& placed, const StaffLine& staffLine)
+bool StandsBelowMusic(const PlacedText& placed, const StaffLine& staffLine)
 {
     const SystemLine& line = staffLine.GetSystemLine();
     const int32_t below = placed.box.top - line.GetStaffLineY(staffLine) - staffLine.GetHeight();
-    return placed.box.top >= line.GetPage().GetFormat().height - OuterEdge &&
-           below >= LeastBelowStaff * staffLine.GetStaffSpace();
+    return below >= LeastBelowStaff * staffLine.GetStaffSpace();
+}
+
+/// Whether words stand as low under the other lines of the page. So do the later verses of a song.
+bool StandsLikeVerse(const CTextChunk& text, const ScorePage& page)
+{
+    constexpr int32_t Tolerance = 2 * HeightOfStep;
+    const CMeasure& own = *text.GetMeasure();
+    const auto standsAsLow = [&](const auto& chunk) {
+        return chunk->tag == tags::Text && !chunk->IsHidden() && chunk->GetPitch() <= text.GetPitch() + Tolerance;
+    };
+    const auto& lines = page.GetLines();
+    return HasLetters(text.GetTextData()) && std::any_of(lines.begin(), std::prev(lines.end()), [&](const auto& line) {
+               const std::vector<CSystem*> bars = line->GetBars();
+               return std::any_of(bars.begin(), bars.end(), [&](const CSystem* bar) {
+                   const auto& chunks = bar->GetMeasure(own.GetStaffIndex())->GetChunks();
+                   return std::any_of(chunks.begin(), chunks.end(), standsAsLow);
+               });
+           });
 }
 
 std::vector<PlacedText> FindTexts(const StaffLine* staffLine, bool (*belongs)(const PlacedText&, const StaffLine&))
@@ -205,7 +222,21 @@ int32_t FindUsualRoom(std::vector<int32_t> rooms, const StaffLine& staffLine)
 
 std::vector<PlacedText> FindFoot(const ScorePage& page)
 {
-    return page.GetLines().empty() ? std::vector<PlacedText>() : FindTexts(page.GetLines().back()->LastStaff(), IsFoot);
+    if (page.GetLines().empty())
+        return {};
+    std::vector<PlacedText> texts = FindTexts(page.GetLines().back()->LastStaff(), StandsBelowMusic);
+    // Some print leaves much room below. There the publisher tells where the foot begins.
+    int32_t top = INT32_MAX;
+    for (const PlacedText& placed : texts) {
+        if (NamesPublisher(placed.text->GetTextData()))
+            top = std::min(top, placed.box.top - placed.box.Height() / 2);
+    }
+    const int32_t edge = page.GetFormat().height - OuterEdge;
+    const auto belongsToMusic = [&](const PlacedText& placed) {
+        return placed.box.top < top && (placed.box.top < edge || StandsLikeVerse(*placed.text, page));
+    };
+    texts.erase(std::remove_if(texts.begin(), texts.end(), belongsToMusic), texts.end());
+    return texts;
 }
 
 bool BelongsToPage(const CTextChunk& text)

@@ -49,6 +49,11 @@ constexpr std::string_view WaysOfPlaying[] = {
     "spiccato", "stacc",     "staccato",  "sul",  "sulla",   "ten",   "tutti",   "unis",    "unisono",
 };
 
+constexpr std::string_view WordsOfPublishers[] = {
+    "copyright",  "druck",   "editeur",   "editeurs",  "edition",    "editions", "eigentum", "eigenthum", "engraved",
+    "imprimerie", "printed", "published", "publisher", "publishers", "reserved", "stich",    "verlag",
+};
+
 template <size_t Count>
 bool IsIn(const std::string_view (&list)[Count], const QString& word)
 {
@@ -74,6 +79,20 @@ bool NamesPeopleOrWork(const TextData& text)
 {
     static const QRegularExpression name(QStringLiteral("\\s\\p{Lu}\\S*$|\\d{4}|\\b[Oo]p\\. ?\\d"));
     return !IsTextForAll(text, false) && name.match(JoinLines(text)).hasMatch();
+}
+
+bool NamesPublisher(const TextData& text)
+{
+    const QString line = JoinLines(text);
+    const QStringList words = FoldIntoWords(line);
+    return line.contains(QChar(0xA9)) ||
+           std::any_of(words.begin(), words.end(), [](const QString& word) { return IsIn(WordsOfPublishers, word); });
+}
+
+bool HasLetters(const TextData& text)
+{
+    const QString line = JoinLines(text);
+    return std::any_of(line.begin(), line.end(), [](QChar character) { return character.isLetter(); });
 }
 
 bool IsTextForAll(const TextData& text, bool standsAboveScore)

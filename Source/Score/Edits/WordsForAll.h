@@ -17,6 +17,11 @@ bool BeginsPassage(const TextData& text);
 /// "F. Schubert (1797-1828)" and "Op. 7" do.
 bool NamesPeopleOrWork(const TextData& text);
 
+/// Returns whether a text tells who has printed or published the music, as at the foot of a page.
+bool NamesPublisher(const TextData& text);
+
+bool HasLetters(const TextData& text); ///< The number of a page has none.
+
 /// Accents, capitals and punctuation make no difference.
 bool HaveSameWords(const TextData& a, const TextData& b);
 
