@@ -8,6 +8,7 @@
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/LayoutFixture.h"
+#include "Score/Transposition/TransposeJob.h"
 #include "Score/WithFonts.h"
 
 #include <map>
@@ -256,6 +257,25 @@ TEST_F(ScannedPages, KnowTheFootFromTheVersesOverIt)
     };
     CheckEach({{"at the edge of the paper", [&] { deleteLineAbove(20 * UnitsPerMillimetre); }, onlyFootIsLeft},
                {"far above it", [&] { deleteLineAbove(40 * UnitsPerMillimetre); }, onlyFootIsLeft}});
+}
+
+TEST_F(ScannedPages, KeepTheComposerInPlaceWhenTheNotesBelowComeNearer)
+{
+    constexpr int Top = 17;
+    AddText(Measure(0, 1), Top, "Anna Weber");
+    CTextChunk& composer = Text("Anna Weber");
+    const CTextDataDrawer drawer(composer.GetTextData(), score.textStyles, 100);
+    const int bottom = Top - 2 * drawer.GetHeight() / StaffSpace;
+    for (int position = MeasureWidth / 16; position < MeasureWidth; position += MeasureWidth / 8)
+        AddNote(Measure(0, 1), position, duration::Whole, bottom - 3);
+    const int32_t height = composer.GetPitch();
+    TransposeOptions options;
+    options.changeKind = TransposeOptions::Pitch;
+    options.semitones = 2;
+    TransposeJob job(edit, {&Measure(0, 1)}, options);
+    for (const auto& stage : job.GetStages())
+        stage();
+    EXPECT_EQ(composer.GetPitch(), height);
 }
 
 TEST_F(ScannedPages, LendTheirHeadToAnyStaffThatWillBeTheFirstOne)

@@ -7,6 +7,7 @@
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/NoteExtents.h"
 #include "Score/Layout/SignsAtHeads.h"
 #include "Score/Layout/SlurPlacement.h"
@@ -101,6 +102,12 @@ public:
     int32_t GetHeight() const { return height; }
     int32_t GetInnerEdge() const { return height + reach.On(!IsBelow()); } ///< the one at the staff
     int32_t GetOuterEdge() const { return height + reach.On(IsBelow()); }
+    /// The composer's name has its place on the page, and stays there as long as nothing touches it.
+    int32_t GetLeastGapToMusic() const
+    {
+        const auto* text = dynamic_cast<const CTextChunk*>(mark);
+        return text != nullptr && NamesPeopleOrWork(text->GetTextData()) ? 0 : GapBetweenSigns;
+    }
 
     void MoveOutwards(int32_t distance)
     {
@@ -266,8 +273,9 @@ void LooseSigns::GiveWay(const CPart& part) const
         const int32_t formerHeight = sign.GetHeight();
         if (!sign.IsPlacedByLayout()) {
             const int32_t growth = outwards * (reach - before.reach);
-            const int32_t lacking = outwards * (reach - sign.GetInnerEdge()) + GapBetweenSigns;
-            sign.MoveOutwards(std::max(std::min(growth, lacking), 0));
+            const int32_t overlap = outwards * (reach - sign.GetInnerEdge());
+            if (growth > 0 && overlap > -GapBetweenSigns)
+                sign.MoveOutwards(std::clamp(overlap + sign.GetLeastGapToMusic(), 0, growth));
         }
         const int32_t gap = FindGapToNextStaff(sign);
         const int32_t room = outwards * (sign.GetInnerEdge() - reach) - GapBetweenSigns;
