@@ -77,6 +77,28 @@ TEST_F(BarSpacerTest, ANarrowBarTakesTheRoomForItsNotesFromThatBesideItsBarlines
     }
 }
 
+TEST_F(BarSpacerTest, BeatsAmongQuickOnesOfTheOtherHandDoNotLimp)
+{
+    using namespace duration;
+    AddNotes(0, 0, {Quarter, Quarter, Quarter, Quarter});
+    AddNotes(1, 0, {Sixteenth, Sixteenth, Sixteenth, Sixteenth, Quarter});
+    AddNotes(1, 10000, {Sixteenth, Sixteenth, Sixteenth, Sixteenth, Quarter});
+    SpaceNaturally(building, Bar(0));
+    const std::vector<int32_t> beats = Positions(0);
+    EXPECT_GT(2 * (beats[2] - beats[1]), beats[1] - beats[0]);
+    EXPECT_NEAR(beats[3] - beats[2], beats[1] - beats[0], 3);
+}
+
+TEST_F(BarSpacerTest, EqualBeatsStayEvenBesideAQuickOneOfTheOtherHand)
+{
+    using namespace duration;
+    AddNotes(0, 0, {Quarter, Quarter, Quarter, Quarter});
+    AddNotes(1, 0, {Sixteenth, Sixteenth, Sixteenth, Sixteenth, Quarter, Quarter, Quarter});
+    SpaceNaturally(building, Bar(0));
+    const std::vector<int32_t> beats = Positions(0);
+    EXPECT_NEAR(beats[3] - beats[2], beats[2] - beats[1], 3);
+}
+
 TEST_F(BarSpacerTest, AClefThatEndsTheBarStandsBetweenItsLastNoteAndTheBarline)
 {
     using namespace duration;

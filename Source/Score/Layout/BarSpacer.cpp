@@ -32,6 +32,7 @@
 #include "Score/SystemManager.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <deque>
 #include <functional>
@@ -140,6 +141,8 @@ struct Note
 {
     int32_t start;
     int32_t length;
+    bool followsEqual = false; ///< one of the same length, in its voice
+    bool leadsToEqual = false;
 };
 
 /// What lies between two neighbours of one staff needs this room. The start and the end of the bar are neighbours too.
@@ -410,11 +413,42 @@ public:
             const double share = static_cast<double>(length) / static_cast<double>(shortest);
             gaps.push_back({0, head * (RoomOfNote + RoomOfEighth * std::sqrt(eighths)) * share});
         }
+        WidenLonelyNotes(gaps);
         const bool mayBeTight = lines == AreChosen; // They are chosen so that the bars have all their room.
         return BarSprings(std::move(gaps), ListDemands(withTexts, mayBeTight), ListGroups());
     }
 
 private:
+    /// Beside an eighth under three quick notes of another voice, one under a rest would get less than half as much
+    /// room, and the rhythm would limp. A run of such narrow ones stays: it is even in itself.
+    void WidenLonelyNotes(std::vector<BarSprings::Gap>& gaps) const
+    {
+        constexpr double LeastShare = 0.6; // of what its equal neighbours get
+        std::vector<int32_t> times;
+        std::vector<double> rooms = {0}; // up to each column
+        for (const auto& [time, column] : columns) {
+            times.push_back(time);
+            rooms.push_back(rooms.back() + gaps[times.size()].elastic);
+        }
+        const auto indexOf = [&](int32_t time) {
+            return static_cast<size_t>(std::lower_bound(times.begin(), times.end(), time) - times.begin());
+        };
+        for (const Note& note : notes) {
+            if (!note.followsEqual && !note.leadsToEqual)
+                continue;
+            const int32_t end = note.start + note.length;
+            const size_t first = indexOf(note.start), last = indexOf(end);
+            double least = WidestBar;
+            if (note.followsEqual)
+                least = rooms[first] - rooms[indexOf(note.start - note.length)];
+            if (note.leadsToEqual)
+                least = std::min(least, rooms[indexOf(end + note.length)] - rooms[last]);
+            const double factor = LeastShare * least / (rooms[last] - rooms[first]);
+            for (size_t i = first; i < last && factor > 1; ++i)
+                gaps[i + 1].elastic = std::max(gaps[i + 1].elastic, factor * (rooms[i + 1] - rooms[i]));
+        }
+    }
+
     void Grow(CEditTransaction& transaction, double factor)
     {
         const double before = bar.GetNominalWidth();
@@ -564,6 +598,8 @@ private:
         SpacingColumn* lastColumn = nullptr;
         const PlacedOutline* previous = nullptr;
         int32_t previousTime = StartOfBar;
+        std::array<size_t, CStaff::VoiceCount> latestNotes; // their indices
+        latestNotes.fill(SIZE_MAX);
         for (const auto& chunk : measure.GetChunks()) {
             if (chunk->tag == tags::Clef && chunk.get() != measure.FindClefBeforeSignatures() &&
                 (chunk->GetPosition() != 0 || !opensLine))
@@ -579,8 +615,16 @@ private:
             }
             const int32_t time = TimeKeyOf(*event);
             for (const CDurationChunk* voice : event->CollectVoices()) {
-                if (!voice->IsHidden() || voice->HasBeam()) // Many files play trills by hidden notes.
-                    notes.push_back({time, voice->GetLength(true)});
+                if (voice->IsHidden() && !voice->HasBeam()) // Many files play trills by hidden notes.
+                    continue;
+                const int32_t length = voice->GetLength(true);
+                size_t& latest = latestNotes[static_cast<size_t>(voice->GetVoice())];
+                const bool followsEqual =
+                    latest < notes.size() && notes[latest].length == length && notes[latest].start + length == time;
+                if (followsEqual)
+                    notes[latest].leadsToEqual = true;
+                latest = notes.size();
+                notes.push_back({time, length, followsEqual});
             }
             const double ownBefore = left + (time == 0 ? RoomAtStart * head : 0);
             const double before = ownBefore + roomBefore;
