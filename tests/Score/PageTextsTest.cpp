@@ -278,6 +278,31 @@ TEST_F(ScannedPages, KeepTheComposerInPlaceWhenTheNotesBelowComeNearer)
     EXPECT_EQ(composer.GetPitch(), height);
 }
 
+TEST_F(ScannedPages, KeepTheirHeadAndFootWhenTheirLinesGoToOtherPages)
+{
+    Text("2").SetTextData(TextData("Page Two", 0));
+    MoveTo("Copyright", Height - 10 * UnitsPerMillimetre);
+    MoveTo("Page Two", Height - 10 * UnitsPerMillimetre);
+    Text("Title").SetTextData(TextData("Sonata", 0));
+    const std::map<std::string, CPoint> places = {{"Copyright", PlaceOf("Copyright")}, {"Title", PlaceOf("Title")}};
+    const auto growSecondLine = [&] {
+        const PlacesOfTitles titles(Part());
+        for (int bar = 2; bar < 4; ++bar)
+            Measure(0, bar).SetParamWithUndo(edit, CMeasure::SpaceAbove, Height * 3 / 4);
+        Part().Relayout();
+        titles.PutBack(edit, Part());
+    };
+    CheckEach({{"the second line needs more room", growSecondLine, [&] {
+                    ASSERT_EQ(Paginate().substr(0, 3), "2 |");
+                    for (const auto& [words, place] : places) {
+                        const SystemLine& line =
+                            *Part().FindSystemLineOfBar(Text(words.c_str()).GetMeasure()->GetSystem());
+                        EXPECT_EQ(line.GetPage().GetIndex(), words == "Title") << words;
+                        EXPECT_NEAR(PlaceOf(words.c_str()).y, place.y, UnitsPerMillimetre / 4) << words;
+                    }
+                }}});
+}
+
 TEST_F(ScannedPages, LendTheirHeadToAnyStaffThatWillBeTheFirstOne)
 {
     const int32_t height = Text("Title").GetPitch();

@@ -1,6 +1,7 @@
 #include "Score/Edits/PageTexts.h"
 
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/FirstLayout.h"
@@ -12,7 +13,9 @@
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
+#include "Score/Staff.h"
 #include "Score/System.h"
+#include "Score/SystemManager.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -159,16 +162,23 @@ void MoveBackInHeight(CEditTransaction& transaction, const PlacedText& placed, c
         placed.text->SetPitchWithUndo(transaction, HeightAtY(staffLine, top));
 }
 
-/// Puts a text so that its top left corner lies there on the page.
-void PutText(CEditTransaction& transaction, const StaffLine& staffLine, const TextData& data, CPoint corner)
+/// Returns the measure of a line, and the position in it, that lie so far from the left edge of the page.
+MeasurePosition FindPlace(const StaffLine& staffLine, int32_t x)
 {
     const SystemLine& line = staffLine.GetSystemLine();
-    int32_t x = corner.x - line.GetPage().GetFormat().leftMargin - line.GetLeftIndent();
+    x -= line.GetPage().GetFormat().leftMargin + line.GetLeftIndent();
     size_t column = 0;
     for (; column + 1 < line.GetColumns().size() && x >= line.GetColumns()[column].bar->GetWidth(); ++column)
         x -= line.GetColumns()[column].bar->GetWidth();
     CMeasure& measure = *staffLine.GetMeasures()[column];
-    CTextChunk* text = CTextChunk::Insert(transaction, measure, measure.PositionOfX(x));
+    return {&measure, measure.PositionOfX(x)};
+}
+
+/// Puts a text so that its top left corner lies there on the page.
+void PutText(CEditTransaction& transaction, const StaffLine& staffLine, const TextData& data, CPoint corner)
+{
+    const MeasurePosition place = FindPlace(staffLine, corner.x);
+    CTextChunk* text = CTextChunk::Insert(transaction, *place.measure, place.position);
     text->SetTextDataWithUndo(transaction, data);
     text->SetPitchWithUndo(transaction, HeightAtY(staffLine, corner.y));
 }
@@ -400,8 +410,57 @@ PlacesOfTitles::PlacesOfTitles(const CPart& part)
     }
 }
 
+/// The line that holds a head or a foot may have gone to another page. A movement takes its title along.
+void PlacesOfTitles::ReturnToPages(CEditTransaction& transaction, const CPart& part) const
+{
+    struct Home
+    {
+        const StaffLine* staffLine;
+        CPoint corner;
+        bool isHead;
+    };
+    std::map<int32_t, Home> absent; // by the ids of the texts
+    const auto lookFor = [&](const std::map<int32_t, Place>& places, const StaffLine& home) {
+        const auto& measures = home.GetMeasures();
+        for (const auto& [id, place] : places) {
+            const auto holdsText = [text = id](const CMeasure* measure) {
+                return measure->FindChunkById(text) != nullptr;
+            };
+            if (place.page == home.GetSystemLine().GetPage().GetIndex() &&
+                std::none_of(measures.begin(), measures.end(), holdsText))
+                absent[id] = {&home, place.corner, &places == &heads};
+        }
+    };
+    for (const auto& page : part.GetPages()) {
+        if (page->GetLines().empty())
+            continue;
+        lookFor(heads, *FindStaffOfHead(*page));
+        lookFor(feet, *page->GetLines().back()->LastStaff());
+    }
+    std::vector<CTextChunk*> strays;
+    for (const auto& staff : part.GetSystemManager().GetStaves()) {
+        for (const CMeasure* measure : absent.empty() ? std::vector<CMeasure*>() : staff->GetMeasures()) {
+            for (const auto& chunk : measure->GetChunks()) {
+                if (chunk->tag == tags::Text && absent.count(chunk->GetId()) != 0)
+                    strays.push_back(static_cast<CTextChunk*>(chunk.get()));
+            }
+        }
+    }
+    for (CTextChunk* text : strays) {
+        const Home& home = absent.at(text->GetId());
+        const SystemLine* line = part.FindSystemLineOfBar(text->GetMeasure()->GetSystem());
+        if (home.isHead &&
+            ((line != nullptr && BeginsMovement(line->FirstBar())) || IsTextForAll(text->GetTextData(), false)))
+            continue;
+        const MeasurePosition place = FindPlace(*home.staffLine, home.corner.x);
+        text->MoveToMeasure(transaction, *place.measure, place.position);
+        text->SetPitchWithUndo(transaction, HeightAtY(*home.staffLine, home.corner.y));
+    }
+}
+
 void PlacesOfTitles::PutBack(CEditTransaction& transaction, CPart& part) const
 {
+    ReturnToPages(transaction, part);
     for (int page = 0; page < part.GetPageCount(); ++page) {
         if (!part.GetPage(page)->GetLines().empty()) {
             PutHeadBack(transaction, part, *FindStaffOfHead(*part.GetPage(page)));

@@ -87,6 +87,7 @@ public:
     void PutBack(CEditTransaction& transaction, CPart& part) const;
 
 private:
+    void ReturnToPages(CEditTransaction& transaction, const CPart& part) const;
     void PutHeadBack(CEditTransaction& transaction, CPart& part, StaffLine& staffLine) const;
     void PutFootBack(CEditTransaction& transaction, const StaffLine& staffLine) const;
 
