@@ -113,7 +113,7 @@ SignsAtHeads::SignsAtHeads(const CPart& part)
 void SignsAtHeads::PutBack(const CPart& part) const
 {
     ForEachStemWithMarks(part, [&](CStemChunk& stem, const StemArticulations& atHeads) {
-        if (stems.count(stem.GetId()) != 0)
+        if (!(stem.GetArticulations() == atHeads) && stems.count(stem.GetId()) != 0)
             stem.SetArticulations(atHeads);
     });
     ForEachTie(part, [&](CTieChunkData& tie, const CNoteChunk& note) {

@@ -63,10 +63,12 @@ void PlaceStems(const CMeasure& measure)
             const int32_t nearest = stem->IsStemDown() ? stem->GetBottomNotePosition() : stem->GetTopNotePosition();
             const int32_t toMiddle = (NotePositionAt(4) - nearest) * HeightOfStep * (stem->IsStemDown() ? -1 : 1);
             const bool reachesIn = stem->GetGraceKind() == 0 && stem->IsAllOnOwnStaff();
-            const int32_t length = std::max(stem->GetUsualLength(), reachesIn ? toMiddle : 0);
-            if (stem->ShowsFlag() || stem->GetDurationCode() == duration::Quarter ||
-                stem->GetDurationCode() == duration::Half)
-                stem->SetStemLength(stem->IsStemDown() ? -length : length);
+            const int32_t usual = std::max(stem->GetUsualLength(), reachesIn ? toMiddle : 0);
+            const int32_t length = stem->IsStemDown() ? -usual : usual;
+            const bool standsAlone = stem->ShowsFlag() || stem->GetDurationCode() == duration::Quarter ||
+                                     stem->GetDurationCode() == duration::Half;
+            if (standsAlone && length != stem->GetStoredLength())
+                stem->SetStemLength(length);
         }
     }
 }
