@@ -202,7 +202,14 @@ private:
 
     /// The first half of a pagination: enough to see which bars share a line, and how wide it is.
     void BreakIntoPages(bool singleLine);
-    int32_t FindWidthOfLine(int barIndex);
+
+    struct LineToFill
+    {
+        int firstBar;
+        int32_t width; ///< that its bars share
+    };
+    /// Returns the line that this bar will stand in, with the bars before it as they are now.
+    LineToFill FindLineToFill(int barIndex);
 
     CScore* score = nullptr;
     int index = 0;

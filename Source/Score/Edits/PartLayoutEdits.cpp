@@ -64,24 +64,17 @@ bool SuitNewPaper(const LinesOnPaper& before, const LinesOnPaper& now)
 
 } // namespace
 
-/// The width that the bars share in the line of this one, with the bars before it as they are now.
-int32_t CPart::FindWidthOfLine(int barIndex)
-{
-    BreakIntoPages(false);
-    return FindSystemLineOfBar(*systemManager->GetSystem(barIndex))->GetBarAreaWidth();
-}
-
 void CPart::SetBarsPerLine(CEditTransaction& transaction, int firstBar, int lastBar, int barsPerLine)
 {
     const int barCount = systemManager->GetSystemCount();
     barsPerLine = std::max(barsPerLine, 1);
     for (int64_t bar = std::max(firstBar, 0); bar <= std::min(lastBar, barCount - 1); bar += barsPerLine) {
-        const int32_t width = FindWidthOfLine(static_cast<int>(bar)) / barsPerLine;
+        const LineToFill line = FindLineToFill(static_cast<int>(bar));
         // Only the range's first line may begin before it: the others follow lines that are full.
         if (bar <= firstBar)
-            bar = FindSystemLineOfBar(*systemManager->GetSystem(static_cast<int>(bar)))->FirstBar().GetIndex();
+            bar = line.firstBar;
         for (int64_t i = bar; i < std::min<int64_t>(bar + barsPerLine, barCount); ++i)
-            systemManager->GetSystem(static_cast<int>(i))->ResizeWithUndo(transaction, width);
+            systemManager->GetSystem(static_cast<int>(i))->ResizeWithUndo(transaction, line.width / barsPerLine);
     }
     Relayout();
 }
@@ -99,7 +92,7 @@ void CPart::AppendLines(CEditTransaction& transaction, int lineCount, int barsPe
     };
     for (int line = 0; line < lineCount; ++line) {
         CSystem* first = appendBar(WiderThanAnyPage);
-        const int32_t width = FindWidthOfLine(first->GetIndex()) / barsPerLine;
+        const int32_t width = FindLineToFill(first->GetIndex()).width / barsPerLine;
         first->ResizeWithUndo(transaction, width);
         for (int i = 1; i < barsPerLine; ++i)
             appendBar(width);
@@ -124,8 +117,8 @@ void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPa
         texts.emplace(transaction, *this);
     transaction.Run<COpPartPageTemplates>(*this, setup);
     for (const KeptLine& line : lines) {
-        const double factor =
-            FindWidthOfLine(line.barWidths.front().first->GetIndex()) / static_cast<double>(line.width);
+        const int firstBar = line.barWidths.front().first->GetIndex();
+        const double factor = FindLineToFill(firstBar).width / static_cast<double>(line.width);
         for (const auto& [bar, width] : line.barWidths)
             bar->ResizeWithUndo(transaction, static_cast<int32_t>(factor * width));
     }

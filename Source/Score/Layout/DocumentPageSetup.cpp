@@ -107,6 +107,17 @@ PageFormat DocumentPageSetup::GetPageFormat(int page) const
     }
 }
 
+bool DocumentPageSetup::HasEquallyWidePages() const
+{
+    constexpr int KindsOfPages = 3; // the first one, a left and a right one
+    const int32_t width = GetPageFormat(0).GetContentWidth();
+    for (int page = 1; page < std::max(KindsOfPages, static_cast<int>(pages.size())); ++page) {
+        if (GetPageFormat(page).GetContentWidth() != width)
+            return false;
+    }
+    return true;
+}
+
 PageFormat DocumentPageSetup::GetListedPage(int page) const
 {
     return pages.empty() ? PageFormat() : pages[std::min<size_t>(page, pages.size() - 1)];

@@ -45,6 +45,7 @@ public:
 
     // The format of each page, counted from 0
     PageFormat GetPageFormat(int page) const;
+    bool HasEquallyWidePages() const; ///< Whether the music is as wide on all of them.
     void ResetPageCounter() { nextPage = 0; }
     PageFormat NextPageFormat() { return GetPageFormat(nextPage++); }
 

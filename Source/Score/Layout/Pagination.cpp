@@ -45,6 +45,24 @@ public:
             pages.back()->FitHeightToFirstLine();
     }
 
+    /// Returns the line of this bar, without its staves. Where all pages are equally wide, it does not matter how many
+    /// lines each of them holds.
+    std::unique_ptr<SystemLine> FindLineOnEqualPages(int barIndex)
+    {
+        OpenPage();
+        auto line = std::make_unique<SystemLine>(part);
+        for (const auto& bar : part.GetSystemManager().GetSystems()) {
+            line->AddBar(*bar);
+            if (!IsComplete(*line))
+                continue;
+            if (bar->GetIndex() >= barIndex)
+                break;
+            line = std::make_unique<SystemLine>(part);
+        }
+        line->SetWidth(pages.back()->GetContentWidth());
+        return line;
+    }
+
 private:
     void OpenPage()
     {
@@ -97,6 +115,19 @@ void CPart::BreakIntoPages(bool singleLine)
     pages.clear();
     PageBreaker(*this, pages, singleLine).Run();
     score->CollectPages();
+}
+
+CPart::LineToFill CPart::FindLineToFill(int barIndex)
+{
+    const auto describe = [](const SystemLine& line) {
+        return LineToFill{line.FirstBar().GetIndex(), line.GetBarAreaWidth()};
+    };
+    if (pageSetup.HasEquallyWidePages()) {
+        std::vector<std::unique_ptr<ScorePage>> onePage;
+        return describe(*PageBreaker(*this, onePage, false).FindLineOnEqualPages(barIndex));
+    }
+    BreakIntoPages(false);
+    return describe(*FindSystemLineOfBar(*systemManager->GetSystem(barIndex)));
 }
 
 void CPart::Paginate(bool singleLine)
