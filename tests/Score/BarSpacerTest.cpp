@@ -70,11 +70,23 @@ TEST_F(BarSpacerTest, ANarrowBarTakesTheRoomForItsNotesFromThatBesideItsBarlines
         SpaceNaturally(building, Bar(0));
         const std::vector<int32_t> notes = Positions(0);
         const int32_t head = MeasureWidth / heads;
-        EXPECT_GE(notes[0], head - 3) << heads;
+        EXPECT_GE(notes[0], head * 4 / 5 - 3) << heads;
         EXPECT_GT(notes[1] - notes[0], notes[0] + head / 2) << heads;
         EXPECT_NEAR(notes[3] - notes[2], notes[1] - notes[0], 3) << heads;
         EXPECT_GT(MeasureWidth - notes[3], head * 3 / 2 - 3) << heads;
     }
+}
+
+TEST_F(BarSpacerTest, QuickNotesOfANarrowBarStandAsFarApartAsInPrint)
+{
+    using namespace duration;
+    constexpr int32_t Heads = 14;
+    AddNotes(0, 0, std::vector<int32_t>(8, Sixteenth));
+    Bar(0).SetTimeSignatureWithUndo(building, 2, 4);
+    Bar(0).ResizeWithUndo(building, Heads * StaffSpace * 9 / 8);
+    SpaceNaturally(building, Bar(0));
+    const std::vector<int32_t> notes = Positions(0);
+    EXPECT_GT(notes[1] - notes[0], MeasureWidth / Heads * 3 / 2);
 }
 
 TEST_F(BarSpacerTest, BeatsAmongQuickOnesOfTheOtherHandDoNotLimp)

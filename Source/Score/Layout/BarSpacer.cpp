@@ -56,8 +56,8 @@ constexpr double WidestBar = 1e8;
 // In widths of a note head
 constexpr double GapBeforeClef = 0.25;
 constexpr int RoomAtStart = 2;
-constexpr double AirAtStart = 1;       // what a tight bar takes of that for its notes
-constexpr double AirAtEnd = 0.5;       // and of the room behind its last note
+constexpr double AirAtStart = 1.2;     // what a tight bar takes of that for its notes
+constexpr double AirAtEnd = 0.8;       // and of the room behind its last note
 constexpr double DepthOfRepeat = 1.25; // how far the barline reaches into the bar that it ends
 constexpr double DepthOfFinal = 0.5;
 constexpr double LeastGap = 1.25; // from one sign to the next one
@@ -204,6 +204,8 @@ bool EndsRepeat(const CSystem& bar)
     const CBarlineChunk::Kind kind = bar.GetEndBarline()->GetKind();
     return kind == CBarlineChunk::EndRepeat || kind == CBarlineChunk::EndAndStartRepeat;
 }
+
+bool EndsMusic(const CSystem& bar) { return bar.GetEndBarline()->GetKind() == CBarlineChunk::Final; }
 
 /// Returns how far the event behind a clef stands from its left edge, in widths of a head.
 double DistanceBehindClef(const CMeasureChunk& clef)
@@ -646,11 +648,12 @@ private:
             lastColumn = &column;
         }
         const double roomAtEnd = std::max(roomBefore, head) + RoomOfEndingRepeat();
+        const double airAtEnd = AirAtEnd - (EndsMusic(bar) ? DepthOfFinal : 0);
         if (previous == nullptr)
             demands.push_back({StartOfBar, EndOfBar, roomAtEnd, false});
         else
             demands.push_back({previous->time, EndOfBar, head * previous->outline.GetRight() + roomAtEnd, false,
-                               roomBefore == 0 ? AirAtEnd * head : 0});
+                               roomBefore == 0 ? airAtEnd * head : 0});
         if (lastColumn != nullptr && roomBefore != 0)
             lastColumn->roomAtBarline = std::max(lastColumn->roomAtBarline, lastColumn->rightRoom + roomBefore);
     }
@@ -814,8 +817,7 @@ private:
     {
         const auto gap = static_cast<int64_t>(LeastGap * static_cast<double>(head));
         std::vector<int64_t> targets(moves.size());
-        const bool isFinal = bar.GetEndBarline()->GetKind() == CBarlineChunk::Final;
-        const double depthOfBarline = EndsRepeat(bar) ? DepthOfRepeat : isFinal ? DepthOfFinal : 0;
+        const double depthOfBarline = EndsRepeat(bar) ? DepthOfRepeat : EndsMusic(bar) ? DepthOfFinal : 0;
         int64_t takenFrom = MeasureWidth - std::llround(depthOfBarline * static_cast<double>(head));
         const bool isAllGrace = std::none_of(moves.begin(), moves.end(), [](const Move& move) {
             const CVerticalEventChunk* event = AsEvent(*move.chunk);

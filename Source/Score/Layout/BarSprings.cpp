@@ -12,7 +12,7 @@ namespace {
 /// Returns which share of their air the demands lose.
 double FindLostAir(double pull)
 {
-    constexpr double Tight = 0.7;
+    constexpr double Tight = 0.85;
     constexpr double Natural = 1;
     return std::clamp((Natural - pull) / (Natural - Tight), 0.0, 1.0);
 }
