@@ -39,16 +39,28 @@ int32_t AsHeight(const StaffLine& line, int32_t length)
 }
 
 /// Each verse raises all of them by an eighth of its height.
-int32_t RiseOfWords(const StaffLine& line)
+int32_t RiseOfWords(const StaffLine& line, int verseCount)
 {
-    return AsHeight(line, PitchOfVerses(line) * line.MaxLyricLineCount() / 8);
+    return AsHeight(line, PitchOfVerses(line) * verseCount / 8);
 }
 
-/// The words of one bar, each from one position to another. Their letters are counted, not measured.
+/// The words of one bar, each from one position to another. Their letters are counted, not measured. Most bars leave
+/// them room, and nobody asks for them.
 class WordsOfBar
 {
 public:
-    WordsOfBar(const CMeasure& measure, int32_t pitchOfVerses)
+    WordsOfBar(const CMeasure& measure, int32_t pitchOfVerses) : measure(measure), pitchOfVerses(pitchOfVerses) {}
+
+    bool Meet(int32_t from, int32_t to)
+    {
+        if (!std::exchange(areKnown, true))
+            Find();
+        return std::any_of(words.begin(), words.end(),
+                           [&](const auto& word) { return word.first <= to && from <= word.second; });
+    }
+
+private:
+    void Find()
     {
         constexpr int LettersOfPitch = 5; // so many half letters are as wide as a line of text is high
         for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
@@ -61,14 +73,9 @@ public:
         }
     }
 
-    bool IsEmpty() const { return words.empty(); }
-    bool Meet(int32_t from, int32_t to) const
-    {
-        return std::any_of(words.begin(), words.end(),
-                           [&](const auto& word) { return word.first <= to && from <= word.second; });
-    }
-
-private:
+    const CMeasure& measure;
+    const int32_t pitchOfVerses;
+    bool areKnown = false;
     std::vector<std::pair<int32_t, int32_t>> words;
 };
 
@@ -93,11 +100,11 @@ template <class Function>
 void ForEachAtStaff(const CMeasure& measure, bool below, Function function)
 {
     constexpr Sign Mark = {tags::Dynamic, Steps(3), Steps(2), 3};
+    const int32_t widthOfHead = measure.GetLayoutClearance();
     for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
         for (const CDurationChunk* chunk : event->CollectVoices()) {
             if (!chunk->IsHidden() || chunk->HasBeam())
-                function(event->GetPosition(), event->GetPosition() + measure.GetLayoutClearance(),
-                         ExtentOf(*chunk).On(below));
+                function(event->GetPosition(), event->GetPosition() + widthOfHead, ExtentOf(*chunk).On(below));
         }
     }
     for (const auto& sign : measure.GetChunks()) {
@@ -130,15 +137,13 @@ bool IsOwnHeight(int32_t height) { return (height & HeightFlags) == HeightFromOw
 
 } // namespace
 
-int32_t FindClearLyricPosition(const StaffLine& line)
+int32_t FindClearLyricPosition(const StaffLine& line, int verseCount)
 {
     const int32_t stored = line.FirstMeasure().GetParam(CMeasure::BasePosition);
-    const int32_t rise = RiseOfWords(line);
+    const int32_t rise = RiseOfWords(line, verseCount);
     int32_t top = stored + rise;
     for (const CMeasure* measure : line.GetMeasures()) {
-        const WordsOfBar words(*measure, PitchOfVerses(line));
-        if (words.IsEmpty())
-            continue;
+        WordsOfBar words(*measure, PitchOfVerses(line));
         ForEachAtStaff(*measure, true, [&](int32_t from, int32_t to, int32_t bottom) {
             if (bottom - Gap < top && IsOwnHeight(bottom) && words.Meet(from, to))
                 top = bottom - Gap;
@@ -147,26 +152,28 @@ int32_t FindClearLyricPosition(const StaffLine& line)
     return top - rise;
 }
 
-int32_t FindRoomForWords(const StaffLine& line, const StaffLine* below)
+int32_t FindRoomForWords(const StaffLine& line, int verseCount, const StaffLine* below)
 {
     const auto asLength = [](const StaffLine& own, int32_t height) {
         return static_cast<int32_t>(int64_t{height} * own.GetStaffSpace() / Steps(2));
     };
-    const int32_t top = ExtentOfLines(line.FirstMeasure()).bottom - line.GetLyricPosition() - RiseOfWords(line);
-    const int32_t foot = asLength(line, top) + PitchOfVerses(line) * line.MaxLyricLineCount();
+    const int32_t top =
+        ExtentOfLines(line.FirstMeasure()).bottom - line.GetLyricPosition() - RiseOfWords(line, verseCount);
+    const int32_t foot = asLength(line, top) + PitchOfVerses(line) * verseCount;
     if (below == nullptr)
-        return foot - line.GetSpaceBelow() - line.GetSystemLine().GetLinePadding();
-    int32_t reach = Gap;
+        return std::max(foot - line.GetSpaceBelow() - line.GetSystemLine().GetLinePadding(), 0);
+    const int32_t room = line.GetSpaceBelow() + below->GetSpaceAbove() - foot;
+    int32_t reach = std::max(Gap, AsHeight(*below, room)); // What reaches less far leaves the words enough.
     for (size_t bar = 0; bar < line.GetMeasures().size(); ++bar) {
-        const WordsOfBar words(*line.GetMeasures()[bar], PitchOfVerses(line));
+        WordsOfBar words(*line.GetMeasures()[bar], PitchOfVerses(line));
         const CMeasure& notes = *below->GetMeasures()[bar];
         const int32_t topLine = ExtentOfLines(notes).top;
         ForEachAtStaff(notes, false, [&](int32_t from, int32_t to, int32_t top) {
-            if (IsOwnHeight(top) && words.Meet(from, to))
-                reach = std::max(reach, top + Gap - topLine);
+            if (top + Gap - topLine > reach && IsOwnHeight(top) && words.Meet(from, to))
+                reach = top + Gap - topLine;
         });
     }
-    return foot + asLength(*below, reach) - line.GetSpaceBelow() - below->GetSpaceAbove();
+    return std::max(asLength(*below, reach) - room, 0);
 }
 
 } // namespace vx

@@ -6,12 +6,12 @@ namespace vx {
 
 class StaffLine;
 
-/// Returns the height of the words of a staff line: the stored one, or a lower one where they would stand in the stems
-/// of a lower voice, in a dynamic or in a slur.
-int32_t FindClearLyricPosition(const StaffLine& line);
+/// Returns the height of the words of a staff line, which has so many verses: the stored one, or a lower one where they
+/// would stand in the stems of a lower voice, in a dynamic or in a slur.
+int32_t FindClearLyricPosition(const StaffLine& line, int verseCount);
 
 /// Returns how much more room the words need above the notes and signs of the staff below, or above the next line of
-/// music. It is negative where they have more.
-int32_t FindRoomForWords(const StaffLine& line, const StaffLine* below);
+/// music: zero where they have enough.
+int32_t FindRoomForWords(const StaffLine& line, int verseCount, const StaffLine* below);
 
 } // namespace vx

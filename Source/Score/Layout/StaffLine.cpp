@@ -152,10 +152,11 @@ StaffLine::MeasureHit StaffLine::XInMeasure(const CMeasure& wanted, int32_t x) c
 
 void StaffLine::MakeRoomForWords(const StaffLine* below)
 {
-    if (!HasLyricLines())
+    const int verseCount = MaxLyricLineCount();
+    if (verseCount == 0)
         return;
-    highestLyricPosition = FindClearLyricPosition(*this);
-    const int32_t lacking = std::max(FindRoomForWords(*this, below), 0);
+    highestLyricPosition = FindClearLyricPosition(*this, verseCount);
+    const int32_t lacking = FindRoomForWords(*this, verseCount, below);
     if (!staff.GetPart().pageSetup.FollowsScan())
         spaceBelow += lacking;
     else // There the staves stay where the paper has them, and the words between them.
@@ -171,8 +172,10 @@ int StaffLine::MaxLyricLineCount() const
 {
     size_t most = 0;
     for (const CMeasure* measure : measures) {
-        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
-            most = std::max(most, event->GetLyrics().size());
+        for (const auto& chunk : measure->GetChunks()) {
+            if (chunk->tag == tags::VerticalEvent)
+                most = std::max(most, static_cast<const CVerticalEventChunk&>(*chunk).GetLyrics().size());
+        }
     }
     return static_cast<int>(most);
 }

@@ -125,8 +125,8 @@ public:
     virtual bool IsStemDown() const { return false; }     ///< as it is drawn
     virtual int32_t GetSignedLength() const { return 0; } ///< as it is stored; above 0 it points up
     virtual int32_t GetStemEnd() const { return 0; }      ///< the height that the stored length gives
-    /// The beam says at which height the stem meets it. Nothing that is stored may change.
-    virtual void SetStemEnd(int32_t /*height*/) {}
+    /// The beam says at which height the stem meets it. Nothing that is stored may change. Returns whether that is new.
+    virtual bool SetStemEnd(int32_t /*height*/) { return false; }
 
     // Beams: stems and tablature stems join them, rests never do
     CBeamChunkData* GetBeam() const { return beam; }

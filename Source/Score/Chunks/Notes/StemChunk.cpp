@@ -322,12 +322,14 @@ void CStemChunk::SetStemLength(int32_t length)
     Relayout();
 }
 
-void CStemChunk::SetStemEnd(int32_t height)
+bool CStemChunk::SetStemEnd(int32_t height)
 {
-    if (!HasBeam() || beamHeight == height)
-        return;
-    beamHeight = std::clamp(height, 0, LongestStem);
+    const int32_t bounded = std::clamp(height, 0, LongestStem);
+    if (!HasBeam() || beamHeight == bounded)
+        return false;
+    beamHeight = bounded;
     RecalculateLayout();
+    return true;
 }
 
 void CStemChunk::SetBeam(CBeamChunkData* newBeam)

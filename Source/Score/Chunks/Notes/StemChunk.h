@@ -149,7 +149,7 @@ public:
     bool IsStemDown() const override { return GetLengthToBeam() <= 0; }
     int32_t GetSignedLength() const override;
     int32_t GetStemEnd() const override { return EndOfLength(GetSignedLength()); }
-    void SetStemEnd(int32_t height) override;
+    bool SetStemEnd(int32_t height) override;
     void SetBeam(CBeamChunkData* newBeam) override;
     CLongTremoloChunkData* GetTwoStemData() const override { return tremolo; }
     RecogRect GetRecogRect() const override;

@@ -165,9 +165,8 @@ bool CBeamChunkData::SetStemEnds()
              ++stem) {
             const int32_t x = (*stem)->GetX();
             const double way = std::clamp<double>(extent.lengthBefore + x - extent.startX, 0, GetTotalLength());
-            (*stem)->SetStemEnd(
-                static_cast<int32_t>(startHeight + static_cast<int64_t>(way * rise / GetTotalLength())));
-            turned |= (*stem)->GetX() != x;
+            const auto end = static_cast<int32_t>(startHeight + static_cast<int64_t>(way * rise / GetTotalLength()));
+            turned |= (*stem)->SetStemEnd(end) && (*stem)->GetX() != x;
         }
     }
     return turned;

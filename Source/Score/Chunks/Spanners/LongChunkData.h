@@ -147,8 +147,8 @@ protected:
 
     // Where it begins and ends, from the left edges of those bars: at its outer anchors, unless a kind knows better.
     // Asked only when it has pieces.
-    virtual int32_t GetStartX() const;
-    virtual int32_t GetEndX() const;
+    virtual int32_t FindStartX(const CScoreObject& firstAnchor) const;
+    virtual int32_t FindEndX(const CScoreObject& lastAnchor) const;
     virtual std::unique_ptr<CLongChunk> CreatePiece(CMeasure& measure);
     /// Whether it acts on such a chunk when that stands between its markers, in its voice.
     virtual bool Covers(const CDurationChunk&) const { return false; }

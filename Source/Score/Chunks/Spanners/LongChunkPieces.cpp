@@ -135,18 +135,21 @@ void CLongChunkData::RebuildPieces()
     AssociateNotes();
 }
 
-int32_t CLongChunkData::GetStartX() const { return XOf(*GetPlacedAnchors().front()); }
+int32_t CLongChunkData::FindStartX(const CScoreObject& firstAnchor) const { return XOf(firstAnchor); }
 
-int32_t CLongChunkData::GetEndX() const { return XOf(*GetPlacedAnchors().back()); }
+int32_t CLongChunkData::FindEndX(const CScoreObject& lastAnchor) const { return XOf(lastAnchor); }
 
 void CLongChunkData::LayoutPieces()
 {
-    if (pieces.empty() || GetPlacedAnchors().empty())
+    const ScoreObjectList anchors = GetAnchors();
+    const auto first = std::find_if(anchors.begin(), anchors.end(), &MeasureOfAnchor);
+    const auto last = std::find_if(anchors.rbegin(), anchors.rend(), &MeasureOfAnchor);
+    if (pieces.empty() || first == anchors.end())
         return;
     int32_t sum = 0;
     for (const auto& piece : pieces) {
-        const int32_t startX = piece == pieces.front() ? GetStartX() : 0;
-        const int32_t endX = piece == pieces.back() ? GetEndX() : piece->GetMeasure()->GetSystemWidth();
+        const int32_t startX = piece == pieces.front() ? FindStartX(**first) : 0;
+        const int32_t endX = piece == pieces.back() ? FindEndX(**last) : piece->GetMeasure()->GetSystemWidth();
         piece->SetExtent({startX, endX, sum, 0});
         sum = static_cast<int32_t>(std::clamp<int64_t>(int64_t{sum} + endX - startX, -LongestLength, LongestLength));
     }

@@ -58,17 +58,17 @@ void COssiaChunkData::MarkerMoved(CEditTransaction& transaction)
         end->SetPositionWithUndo(transaction, to);
 }
 
-int32_t COssiaChunkData::GetStartX() const
+int32_t COssiaChunkData::FindStartX(const CScoreObject& firstAnchor) const
 {
     const CLongChunkEnd* start = GetStartMarker();
-    return start != nullptr && start->GetPosition() == 0 ? 0 : CLongChunkData::GetStartX();
+    return start != nullptr && start->GetPosition() == 0 ? 0 : CLongChunkData::FindStartX(firstAnchor);
 }
 
-int32_t COssiaChunkData::GetEndX() const
+int32_t COssiaChunkData::FindEndX(const CScoreObject& lastAnchor) const
 {
     const CLongChunkEnd* end = GetEndMarker();
     const bool atEdge = end != nullptr && end->GetMeasure() != nullptr && end->GetPosition() == RightEdge;
-    return atEdge ? end->GetMeasure()->GetSystemWidth() : CLongChunkData::GetEndX();
+    return atEdge ? end->GetMeasure()->GetSystemWidth() : CLongChunkData::FindEndX(lastAnchor);
 }
 
 std::unique_ptr<CLongChunk> COssiaChunkData::CreatePiece(CMeasure& measure)

@@ -20,8 +20,8 @@ public:
     void MarkerMoved(CEditTransaction& transaction) override;     ///< Markers near an edge of their bar snap to it.
 
 protected:
-    int32_t GetStartX() const override;
-    int32_t GetEndX() const override;
+    int32_t FindStartX(const CScoreObject& firstAnchor) const override;
+    int32_t FindEndX(const CScoreObject& lastAnchor) const override;
     std::unique_ptr<CLongChunk> CreatePiece(CMeasure& measure) override;
 };
 

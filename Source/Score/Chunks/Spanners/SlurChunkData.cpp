@@ -97,11 +97,11 @@ int32_t CSlurChunkData::GetEndExtension(int32_t glyphUnit) const
     return endsAtStem ? -glyphUnit / 8 : HeadWidth(glyphUnit, false) * 3 / 4;
 }
 
-int32_t CSlurChunkData::GetEndX() const
+int32_t CSlurChunkData::FindEndX(const CScoreObject& lastAnchor) const
 {
     const CDurationChunk* last = GetCovered().empty() ? nullptr : GetCovered().back();
     if (last == nullptr || GetEndMarker() == nullptr || last->GetMeasure() != GetEndMarker()->GetMeasure())
-        return CArcChunkData::GetEndX();
+        return CArcChunkData::FindEndX(lastAnchor);
     return last->GetVerticalEvent()->GetLinearX();
 }
 

@@ -45,7 +45,8 @@ public:
     void ReadBody(CEnfInStream& stream) override;
 
 protected:
-    int32_t GetEndX() const override; ///< At its last chord, wherever behind that the marker stands in the measure.
+    int32_t FindEndX(const CScoreObject& lastAnchor)
+        const override; ///< At its last chord, wherever behind that the marker stands in the measure.
     std::unique_ptr<CLongChunk> CreatePiece(CMeasure& measure) override; ///< See Drawing/ArcDrawing.cpp.
     bool Covers(const CDurationChunk& chunk) const override { return IsStem(chunk); }
     void WriteBody(CEnfOutStream& stream) const override;
