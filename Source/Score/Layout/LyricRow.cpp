@@ -101,17 +101,17 @@ void ForEachAtStaff(const CMeasure& measure, bool below, Function function)
 {
     constexpr Sign Mark = {tags::Dynamic, Steps(3), Steps(2), 3};
     const int32_t widthOfHead = measure.GetLayoutClearance();
-    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
-        for (const CDurationChunk* chunk : event->CollectVoices()) {
-            if (!chunk->IsHidden() || chunk->HasBeam())
-                function(event->GetPosition(), event->GetPosition() + widthOfHead, ExtentOf(*chunk).On(below));
+    for (const auto& chunk : measure.GetChunks()) {
+        if (chunk->tag == tags::VerticalEvent) {
+            for (const CDurationChunk* voice : static_cast<const CVerticalEventChunk&>(*chunk).CollectVoices()) {
+                if (!voice->IsHidden() || voice->HasBeam())
+                    function(chunk->GetPosition(), chunk->GetPosition() + widthOfHead, ExtentOf(*voice).On(below));
+            }
         }
-    }
-    for (const auto& sign : measure.GetChunks()) {
-        if (sign->tag != tags::Dynamic || sign->IsHidden())
-            continue;
-        const auto [from, to] = StaffObstacles::ReachOf(*sign, Mark);
-        function(from, to, CompleteHeight(sign->GetPitch()) + (below ? -Mark.below : Mark.above));
+        else if (chunk->tag == tags::Dynamic && !chunk->IsHidden()) {
+            const auto [from, to] = StaffObstacles::ReachOf(*chunk, Mark);
+            function(from, to, CompleteHeight(chunk->GetPitch()) + (below ? -Mark.below : Mark.above));
+        }
     }
     constexpr int32_t HalfOfHairpin = Steps(2);
     const auto isTupletBelow = [](const CLongChunkData& spanner) {

@@ -18,13 +18,15 @@ namespace {
 
 bool IsOnOwnStaff(int32_t height) { return (height & HeightFlags) == HeightFromOwnStaff; }
 
-void AddMarks(const CDurationChunk& chunk, Extent& extent)
+/// Adds them to the extent of the chord and its stem.
+void AddMarks(const CDurationChunk& chunk, Extent chord, Extent& extent)
 {
-    const auto* stem = chunk.tag == tags::Stem ? static_cast<const CStemChunk*>(&chunk) : nullptr;
-    const MarkEnds start = FindStartOfMarks(chunk.GetBottom(), chunk.GetTop());
+    const auto* marks = chunk.tag == tags::Stem ? &static_cast<const CStemChunk&>(chunk).GetArticulations() : nullptr;
+    if (chunk.GetFermata() == 0 && (marks == nullptr || !(marks->HasMarkAbove() || marks->HasMarkBelow())))
+        return;
+    const MarkEnds start = FindStartOfMarks(chord.bottom, chord.top);
     const int32_t topLine = ExtentOfLines(*chunk.GetMeasure()).top / HeightOfStep;
-    const MarkEnds end =
-        FindEndsOfMarks(start, topLine, stem == nullptr ? nullptr : &stem->GetArticulations(), chunk.GetFermata());
+    const MarkEnds end = FindEndsOfMarks(start, topLine, marks, chunk.GetFermata());
     extent.Unite({end.above * HeightOfStep, end.below * HeightOfStep});
 }
 
@@ -51,18 +53,19 @@ Extent ExtentOf(const CDurationChunk& chunk)
 {
     if (chunk.GetMeasure()->GetStaff().IsTablature())
         return ExtentOfRhythm(chunk);
+    const Extent chord = {chunk.GetTop(), chunk.GetBottom()};
     const auto own = [](int32_t height) { return IsOnOwnStaff(height) ? height : HeightAt(4); };
     Extent extent = {(chunk.GetTopNotePosition() + 1) * HeightOfStep,
                      (chunk.GetBottomNotePosition() - 1) * HeightOfStep};
     if (!chunk.IsHidden() || chunk.HasBeam()) // The stem of a hidden chord only shows where it holds a beam.
-        extent.Unite({chunk.GetTop(), chunk.GetBottom()});
+        extent.Unite(chord);
     extent = {own(extent.top), own(extent.bottom)};
     if (chunk.HasBeam() && !chunk.IsAllOnOwnStaff()) { // Between two staves it may lie inside the chord.
         const int32_t beam = own(chunk.GetBeam()->GetStartPitch());
         extent.Unite({beam, beam});
     }
     if (chunk.IsAllOnOwnStaff())
-        AddMarks(chunk, extent);
+        AddMarks(chunk, chord, extent);
     return extent;
 }
 

@@ -160,9 +160,11 @@ bool CBeamChunkData::SetStemEnds()
     auto stem = stems.begin();
     for (const auto& piece : GetPieces()) {
         const CLongChunk::Extent& extent = piece->GetExtent();
-        const int bar = piece->GetMeasure()->GetIndex();
-        for (; stem != stems.end() && ((*stem)->GetMeasure() == nullptr || (*stem)->GetMeasure()->GetIndex() <= bar);
-             ++stem) {
+        const auto standsHere = [&](const CDurationChunk& chunk) {
+            return piece == GetPieces().back() || chunk.GetMeasure() == nullptr ||
+                   chunk.GetMeasure()->GetIndex() <= piece->GetMeasure()->GetIndex();
+        };
+        for (; stem != stems.end() && standsHere(**stem); ++stem) {
             const int32_t x = (*stem)->GetX();
             const double way = std::clamp<double>(extent.lengthBefore + x - extent.startX, 0, GetTotalLength());
             const auto end = static_cast<int32_t>(startHeight + static_cast<int64_t>(way * rise / GetTotalLength()));
