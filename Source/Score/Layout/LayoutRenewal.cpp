@@ -96,11 +96,11 @@ std::vector<size_t> CountLinesOfPages(const CPart& part)
 
 } // namespace
 
-/// Lays the part out as it is now. That stays in the score.
-struct LayoutRenewal::FreshLayout
+/// Places all signs and staves of the part anew. That stays in the score.
+struct LayoutRenewal::FreshSigns
 {
-    FreshLayout(CPart& part, const SymbolSides& sides, const SignsAtHeads& atHeads,
-                const std::function<void()>& chooseLines = {})
+    FreshSigns(CPart& part, const SymbolSides& sides, const SignsAtHeads& atHeads,
+               const std::function<void()>& chooseLines = {})
         : former(part), sharedDynamics(part)
     {
         atHeads.PutBack(part);
@@ -109,13 +109,23 @@ struct LayoutRenewal::FreshLayout
             chooseLines();
         sharedDynamics.Follow();
         needed.emplace(part);
-        part.Paginate(false);
-        FillPages(part, sides);
     }
 
     const LayoutValues former;
     const SharedDynamics sharedDynamics;
-    std::optional<LayoutValues> needed; ///< before the pages are filled
+    std::optional<LayoutValues> needed;
+};
+
+/// Lays the part out as it is now, with full pages.
+struct LayoutRenewal::FreshLayout : FreshSigns
+{
+    FreshLayout(CPart& part, const SymbolSides& sides, const SignsAtHeads& atHeads,
+                const std::function<void()>& chooseLines = {})
+        : FreshSigns(part, sides, atHeads, chooseLines)
+    {
+        part.Paginate(false);
+        FillPages(part, sides);
+    }
 };
 
 namespace {
@@ -223,7 +233,7 @@ template <class Setting>
 class NeededBefore
 {
 public:
-    void Note(const LayoutRenewal::FreshLayout& fresh, const LayoutValues& placed, const SignsAtHeads& atHeads)
+    void Note(const LayoutRenewal::FreshSigns& fresh, const LayoutValues& placed, const SignsAtHeads& atHeads)
     {
         const auto& former = fresh.former.Of<Setting>().GetRows();
         for (size_t i = 0; i < former.size(); ++i) {
@@ -237,7 +247,7 @@ public:
 
     /// Brings back what the user has moved. On a scanned page nobody has: there the signs stay as far from the notes as
     /// they were printed.
-    void Keep(const LayoutRenewal::FreshLayout& fresh, bool isScanned = false) const
+    void Keep(const LayoutRenewal::FreshSigns& fresh, bool isScanned = false) const
     {
         constexpr bool IsSign =
             std::is_same_v<Setting, ChunkPitchSetting> || std::is_same_v<Setting, SpannerHeightSetting>;
@@ -259,7 +269,7 @@ public:
     }
 
     /// Brings back all that the edit has not reached, too. Staves only move apart.
-    void KeepUnreached(const LayoutRenewal::FreshLayout& fresh) const
+    void KeepUnreached(const LayoutRenewal::FreshSigns& fresh) const
     {
         constexpr bool IsSpace =
             std::is_same_v<Setting, MeasureParamSetting> || std::is_same_v<Setting, BarParamSetting>;
@@ -403,6 +413,7 @@ void LayoutRenewal::Run(CEditTransaction& transaction)
     const FreshLayout fresh(part, FindSides(), before->atHeads);
     const bool isScanned = part.pageSetup.FollowsScan();
     std::apply([&](const auto&... table) { (table.Keep(fresh, isScanned), ...); }, before->tables);
+    part.Paginate(false);
     if (part.pageSetup.GetPageFormat(0).height == formerPaper.height)
         KeepLinesOnPages(fresh);
     Finish(transaction, fresh);
@@ -414,6 +425,7 @@ void LayoutRenewal::RunForOtherLines(CEditTransaction& transaction)
     const SymbolSides sides = FindSides();
     const FreshLayout fresh(part, sides, before->atHeads, [&] { GiveLastLinesCompany(transaction, part, sides); });
     std::apply([&](const auto&... table) { (table.Keep(fresh), ...); }, before->tables);
+    part.Paginate(false);
     KeepLinesOnPages(fresh);
     Finish(transaction, fresh);
 }
@@ -423,21 +435,29 @@ void LayoutRenewal::RunForChosenLines(CEditTransaction& transaction)
     part.Paginate(false);
     const FreshLayout fresh(part, FindSides(), before->atHeads);
     std::apply([&](const auto&... table) { (table.Keep(fresh), ...); }, before->tables);
+    part.Paginate(false);
     Finish(transaction, fresh);
 }
 
 void LayoutRenewal::RunNearby(CEditTransaction& transaction)
 {
     part.Paginate(false);
-    const FreshLayout fresh(part, FindSides(), before->atHeads);
-    const LayoutValues placed(part);
+    const SymbolSides sides = FindSides();
+    const FreshSigns fresh(part, sides, before->atHeads);
     std::apply([&](const auto&... table) { (table.KeepUnreached(fresh), ...); }, before->tables);
     part.Paginate(false);
     if (CountLinesOfPages(part) != before->linesOfPages) { // The others on the page move together instead.
-        placed.Of<MeasureParamSetting>().Restore();
-        placed.Of<BarParamSetting>().Restore();
+        const LayoutValues kept(part);
+        fresh.needed->Restore();
+        part.Paginate(false);
+        FillPages(part, sides);
+        const LayoutValues filled(part); // Only the spaces of these pages are of use.
+        kept.Restore();
+        filled.Of<MeasureParamSetting>().Restore();
+        filled.Of<BarParamSetting>().Restore();
         std::get<NeededBefore<MeasureParamSetting>>(before->tables).Keep(fresh);
         std::get<NeededBefore<BarParamSetting>>(before->tables).Keep(fresh);
+        part.Paginate(false);
         KeepLinesOnPages(fresh);
     }
     Finish(transaction, fresh);
@@ -445,10 +465,9 @@ void LayoutRenewal::RunNearby(CEditTransaction& transaction)
 
 /// On a full page, such as a scanned one, a few staves that need more room would push the last line to the next page.
 /// Instead its staves move together, as far as that takes.
-void LayoutRenewal::KeepLinesOnPages(const FreshLayout& fresh) const
+void LayoutRenewal::KeepLinesOnPages(const FreshSigns& fresh) const
 {
     constexpr double SharesOfSpareRoom[] = {0.75, 0.5, 0.25, 0};
-    part.Paginate(false);
     size_t firstLine = 0;
     for (size_t page = 0; page < before->linesOfPages.size(); ++page) {
         const size_t count = before->linesOfPages[page];
@@ -473,6 +492,7 @@ void LayoutRenewal::KeepLinesOnPages(const FreshLayout& fresh) const
             }
             if (!holdsLines()) {
                 kept.Restore();
+                part.Paginate(false);
                 return;
             }
         }
@@ -480,9 +500,8 @@ void LayoutRenewal::KeepLinesOnPages(const FreshLayout& fresh) const
     }
 }
 
-void LayoutRenewal::Finish(CEditTransaction& transaction, const FreshLayout& fresh)
+void LayoutRenewal::Finish(CEditTransaction& transaction, const FreshSigns& fresh)
 {
-    part.Paginate(false);
     before->looseSigns.GiveWay(part);
     fresh.sharedDynamics.Follow();
     fresh.former.MakeUndoable(transaction);

@@ -33,14 +33,16 @@ public:
     void RunWithNewLines(CEditTransaction& transaction);
     void PutTitlesBack(CEditTransaction& transaction) const; ///< All others do so.
 
+    struct FreshSigns;
     struct FreshLayout;
 
 private:
     struct LayoutBefore;
 
     SymbolSides FindSides() const;
-    void KeepLinesOnPages(const FreshLayout& fresh) const;
-    void Finish(CEditTransaction& transaction, const FreshLayout& fresh);
+    // For these the part must be paginated.
+    void KeepLinesOnPages(const FreshSigns& fresh) const;
+    void Finish(CEditTransaction& transaction, const FreshSigns& fresh);
 
     CPart& part;
     const PageFormat formerPaper;
