@@ -37,6 +37,8 @@ public:
     /// The user has chosen how many bars the lines of this range have. Their bars are equally wide where all have
     /// enough room then. A line that cannot hold so many has fewer.
     void SetBarsPerLine(int firstBar, int lastBar, int barsPerLine);
+    /// For an edit that places signs anew before it runs this.
+    LayoutRenewal& GetRenewal() { return renewal; }
 
 private:
     bool RunWithinLines();

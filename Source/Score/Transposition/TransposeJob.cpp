@@ -97,11 +97,7 @@ std::vector<std::function<void()>> TransposeJob::GetStages()
 {
     std::vector<std::function<void()>> stages;
     if (!measures.empty())
-        stages.push_back([this] {
-            CPart& part = measures.front()->GetStaff().GetPart();
-            layout.emplace(part);
-            pages.emplace(transaction, part);
-        });
+        stages.push_back([this] { pages.emplace(transaction, measures.front()->GetStaff().GetPart()); });
     for (const BarPlan& plan : plans)
         stages.push_back([this, &plan] { ChangeBar(plan); });
     if (options.changeKind == TransposeOptions::Key)
@@ -362,12 +358,13 @@ void TransposeJob::SpaceAnew()
             }
         }
     }
-    if (!layout)
+    if (!pages)
         return;
-    layout->ShareRoomInLines(transaction);
+    LayoutRenewal& layout = pages->GetRenewal();
+    layout.ShareRoomInLines(transaction);
     for (CSystem* bar : bars)
         SpaceNaturally(transaction, *bar, true);
-    layout->Run(transaction);
+    layout.Run(transaction);
     pages->Run(bars);
 }
 

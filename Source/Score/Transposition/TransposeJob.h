@@ -1,7 +1,6 @@
 #pragma once
 
 #include "Score/Edits/PageRefill.h"
-#include "Score/Layout/LayoutRenewal.h"
 #include "Score/Transposition/PitchSpelling.h"
 
 #include <functional>
@@ -111,9 +110,7 @@ private:
     std::unordered_map<const CNoteChunk*, int> stepsOfTiedNotes; ///< How far those move that are not planned yet.
     std::vector<Ornament> ornaments;
     std::vector<CGuitarChordChunk*> renamedChords;
-    // From the first stage on
-    std::optional<LayoutRenewal> layout;
-    std::optional<PageRefill> pages;
+    std::optional<PageRefill> pages; ///< from the first stage on
     bool failed = false;
 };
 
