@@ -419,6 +419,7 @@ TEST_F(MusicXml, AScoreLosesOnlyWhatTheImportDoesNotRead)
     };
     ASSERT_NO_FATAL_FAILURE(LoadListing("elements.txt"));
     const Text first = Export();
+    EXPECT_THAT(first, testing::ContainsRegex("<octave-shift type=\"(up|down)\" number=\"1\" size=\"8\""));
     ASSERT_TRUE(Import(first));
     std::set<Text> lost = collectNames(first);
     for (const Text& name : collectNames(Export()))
@@ -530,6 +531,8 @@ TEST_F(MusicXml, AnUpbeatIsNotCountedAndAShortPieceIsNotStretched)
     ASSERT_TRUE(Import(file));
     EXPECT_EQ(Manager().GetSystem(0)->GetBarNumber(), 0);
     EXPECT_EQ(Manager().GetSystem(2)->GetBarNumber(), 2);
+    EXPECT_THAT(Export(), testing::ContainsRegex("<measure number=\"0\" implicit=\"yes\".*<measure number=\"1\" width"))
+        << "Other programs would count it.";
 
     const ScorePage& page = *document->GetScore().GetParts().front()->GetPages().front();
     ASSERT_EQ(page.GetLines().size(), 1U);

@@ -161,18 +161,22 @@ void MusicXMLExporter::WriteWords(const char* placement, const char* text, const
 
 void MusicXMLExporter::WriteSpannerEnd(const CLongChunkData& spanner, bool isStart)
 {
-    const auto write = [&](const char* element, SpannerNumberPool& pool, const char* startType) {
+    const auto write = [&](const char* element, SpannerNumberPool& pool, const char* startType,
+                           std::optional<int> size = {}) {
         const int number = pool.NumberEnd(spanner.GetId(), isStart || IsWithinMeasure(spanner));
         if (number == 0)
             return;
         WriteDirectionStart(PlacementOfHeight(spanner.GetBasePitch()));
-        xml.WriteEmptyElement(element, {{"type", isStart ? startType : "stop"}, {"number", number}});
+        xml.WriteEmptyElement(element, {{"type", isStart ? startType : "stop"}, {"number", number}, {"size", size}});
         WriteDirectionEnd(staffIndex + 1);
     };
 
     const int32_t kind = spanner.GetKind();
     if (spanner.tag == tags::OctaveLine) {
-        write("octave-shift", current.octaveShifts, kind == CAll8ChunkData::OctaveUp ? "down" : "up");
+        // Without the size, some programs drop the line.
+        constexpr int StepsInOctaveLine = 8;
+        write("octave-shift", current.octaveShifts, kind == CAll8ChunkData::OctaveUp ? "down" : "up",
+              StepsInOctaveLine);
     }
     else if (spanner.tag == tags::Crescendo) {
         WriteCrescendoWord(spanner, isStart);

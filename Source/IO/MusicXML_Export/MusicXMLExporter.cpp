@@ -347,7 +347,9 @@ void MusicXMLExporter::WriteMeasure(const CSystem& bar)
     barLength = GetBarLength(bar);
     for (int index = 0; index < count; ++index) {
         const auto width = index == 0 ? std::optional(bar.GetWidth() / UnitsPerTenth) : std::nullopt;
-        xml.Open("measure", {{"number", bar.GetBarNumber() + index}, {"width", width}});
+        const int number = bar.GetBarNumber() + index;
+        const char* isUncounted = number == 0 ? "yes" : nullptr; // Programs that are not told count an upbeat.
+        xml.Open("measure", {{"number", number}, {"implicit", isUncounted}, {"width", width}});
         now = 0;
         if (index == 0) {
             if (const auto line = lineStarts.find(&bar); line != lineStarts.end())
