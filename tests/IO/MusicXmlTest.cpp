@@ -14,6 +14,7 @@
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
@@ -790,6 +791,24 @@ TEST_F(MusicXml, TheDefaultTempoIsHeardElsewhereToo)
         EXPECT_EQ(Manager().GetStaff(0)->GetMeasure(0)->FindChunkByTag(tags::TempoMark), nullptr)
             << "it would stand in the way of the setting";
         EXPECT_EQ(Export(), file);
+    }
+}
+
+TEST_F(MusicXml, MetronomeMarksKeepTheirFigures)
+{
+    for (const int beats : {22, 208, 560}) {
+        Text file =
+            Score({{Start(1) + Direction(Tag("metronome", Tag("beat-unit", "eighth") + Tag("per-minute", beats))) +
+                    Note("C5", 2, "half")}});
+        for (const char* when : {"read", "read again"}) {
+            ASSERT_TRUE(Import(file));
+            const auto* mark = static_cast<const CTempoMarkChunk*>(
+                Manager().GetStaff(0)->GetMeasure(0)->FindChunkByTag(tags::TempoMark));
+            ASSERT_NE(mark, nullptr);
+            EXPECT_EQ(mark->GetBeatsPerMinute(), beats) << when;
+            EXPECT_EQ(mark->GetTempo(), beats / 2) << when;
+            file = Export();
+        }
     }
 }
 

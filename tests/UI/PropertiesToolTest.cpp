@@ -13,6 +13,7 @@
 #include "Score/Chunks/Signs/ExpressionChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/AccelerandoChunkData.h"
@@ -328,6 +329,8 @@ TEST_F(PropertiesToolTest, DynamicsTempoAndSlurs)
     CMeasure& ofOtherPart = *Score().InsertPartWithUndo(Edit(), 1)->GetSystemManager().GetStaff(0)->GetMeasure(0);
     const CDynaSymbolChunk& forteOfOtherPart = InsertDynamic(Edit(), ofOtherPart, 5, 100);
     auto& allegro = Put<CTempoSymbolChunk>(tags::TempoSymbol, CTempoSymbolChunk::Allegro, 3);
+    auto& metronome = *CTempoMarkChunk::Insert(Edit(), *allegro.GetMeasure(), 0);
+    metronome.ChangeWithUndo(Edit(), duration::Quarter, 0, 280);
     auto& hairpin = Span<Hairpin>(tags::Hairpin, Hairpin::Crescendo, 1, 0, -5);
     auto& word = Span<Hairpin>(tags::Crescendo, Hairpin::Diminuendo, 2, 0, -5);
     auto& ritenuto = Span<CAccelerandoChunkData>(tags::Accelerando, CAccelerandoChunkData::Ritenuto, 2);
@@ -375,6 +378,11 @@ TEST_F(PropertiesToolTest, DynamicsTempoAndSlurs)
              Change(allegro, {{"slider2", 144}});
          },
          [&] { EXPECT_EQ(allegro.GetTempo(), 144); }},
+        {"a fast metronome mark that gets another beat",
+         [&] {
+             Change(metronome, {{"comboBox", Text("eighth")}});
+         },
+         [&] { EXPECT_EQ(metronome.GetBeatsPerMinute(), 560); }},
         {"the score's tempo",
          [&] {
              Change(allegro, {{"none", true}});

@@ -40,8 +40,6 @@ constexpr int FinestDivisions = 1 << 24;
 constexpr int MostBeats = 255;
 constexpr int ShortestBeat = 128;
 constexpr int MostStaffLines = 15;
-constexpr int SlowestTempo = 30;
-constexpr int FastestTempo = 200;
 constexpr int MostPercentOfForte = 200;
 constexpr int MostEndings = 32;
 constexpr int MostRepeats = 255;
@@ -579,8 +577,8 @@ void MusicXMLImporter::ReadMetronome(const CVXXmlElement& element, MeasurePositi
             dots = std::min(dots + 1, MostDots);
         else if (child.name != "per-minute")
             continue;
-        else if (const auto number = ReadNumber(child.text, INT32_MIN, INT32_MAX))
-            tempo = std::clamp(*number, SlowestTempo, FastestTempo);
+        else if (const auto number = ReadNumber(child.text, 1, MostBeatsPerMinute))
+            tempo = *number;
         else
             VX_LOG(Error) << "MusicXml import: cannot convert " << child.text << " to tempo value";
     }

@@ -9,12 +9,6 @@
 
 namespace vx {
 
-namespace {
-
-constexpr int32_t FastestTempo = 0xFFFF; // that a file can hold
-
-} // namespace
-
 // Metronome marks
 
 CTempoMarkChunk* CTempoMarkChunk::Insert(CEditTransaction& transaction, CMeasure& measure, int32_t position)
@@ -25,7 +19,8 @@ CTempoMarkChunk* CTempoMarkChunk::Insert(CEditTransaction& transaction, CMeasure
 void CTempoMarkChunk::ChangeWithUndo(CEditTransaction& transaction, int32_t unit, int32_t dots, int32_t beats)
 {
     const EditLevel level(transaction, undo::TempoMarkProperties);
-    transaction.Run<COpTempoMarkData>(*this, TempoMarkData{unit, dots, std::clamp(beats, 1, FastestTempo), shown});
+    transaction.Run<COpTempoMarkData>(*this,
+                                      TempoMarkData{unit, dots, std::clamp(beats, 1, MostBeatsPerMinute), shown});
 }
 
 void CTempoMarkChunk::SetShownWithUndo(CEditTransaction& transaction, bool on)
@@ -43,7 +38,7 @@ bool CTempoMarkChunk::DeleteWithUndo(CEditTransaction& transaction)
 
 void CTempoSymbolChunk::SetTempoValueWithUndo(CEditTransaction& transaction, int32_t quarters)
 {
-    transaction.Run<COpChangeTempo>(*this, std::clamp(quarters, 0, FastestTempo));
+    transaction.Run<COpChangeTempo>(*this, std::clamp(quarters, 0, MostBeatsPerMinute));
 }
 
 // Rubato marks

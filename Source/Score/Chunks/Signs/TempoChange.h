@@ -7,6 +7,9 @@ namespace vx {
 class CEditTransaction;
 class CMeasureChunk;
 
+/// As many as score files can hold.
+constexpr int32_t MostBeatsPerMinute = UINT16_MAX;
+
 /// An element of a measure that sets the tempo from its place on: a metronome mark, a tempo word or a rubato mark.
 /// Tempos are in quarter notes a minute, whatever beat the element shows.
 class ITempoChange

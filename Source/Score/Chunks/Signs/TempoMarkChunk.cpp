@@ -13,7 +13,7 @@ void CTempoMarkChunk::SetTempoData(int32_t unit, int32_t dots, int32_t beats, bo
 {
     beatUnit = std::clamp(unit, duration::Breve, duration::HundredTwentyEighth);
     beatDots = std::clamp(dots, 0, CDurationChunk::MostDots);
-    beatsPerMinute = std::clamp(beats, 1, UINT16_MAX);
+    beatsPerMinute = std::clamp(beats, 1, MostBeatsPerMinute);
     shown = isShown;
 }
 

@@ -3,6 +3,7 @@
 #include "Framework/Dialogs/DataExchange.h"
 #include "Framework/GDI/DC.h"
 #include "Framework/WinApi/Numbers.h"
+#include "Score/Chunks/Signs/TempoChange.h"
 #include "Score/Drawing/ScoreFontSet.h"
 #include "forms/ui_CTempoDlg.h"
 
@@ -32,7 +33,7 @@ constexpr int UsualBaseNote = 1;
 /// Writes numbers below the slider. Each stretch between two of them grows with the tempi that it stands for.
 void AddScale(QHBoxLayout& scale)
 {
-    constexpr int Numbers[] = {30, 50, 100, 150, 200};
+    constexpr int Numbers[] = {30, 50, 100, 150, 200, 250, 300};
     scale.setSpacing(0);
     for (size_t i = 0; i < std::size(Numbers); ++i) {
         auto* label = new QLabel(QString::number(Numbers[i]));
@@ -69,6 +70,7 @@ CTempoDlg::CTempoDlg(CWnd* parentWindow) : CDialog(parentWindow)
         form = &made;
         form->paintFrame->SetPaintWindow(&tempoCtrl);
         AddScale(*form->scale);
+        form->spinBox->setRange(1, MostBeatsPerMinute);
         connect(form->spinBox, qOverload<int>(&QSpinBox::valueChanged), this, &CTempoDlg::SetTempo);
         connect(form->slider, &QSlider::valueChanged, this, [this](int position) { SetTempo(position * SliderStep); });
         connect(form->comboBox, qOverload<int>(&QComboBox::currentIndexChanged), this, &CTempoDlg::OnSelChangeBaseNote);
