@@ -234,6 +234,24 @@ TEST_F(ChordsTest, EveryKeyIsSpelledSoThatItSoundsAndLeavesTheOthersAlone)
     EXPECT_EQ((std::vector{bSharp.octave, bSharp.step, bSharp.alteration}), (std::vector{4, 6, 1}));
 }
 
+TEST_F(ChordsTest, ChromaticNotesAreWrittenAsMusiciansDo)
+{
+    const std::pair<int, const char*> scales[] = {
+        {0, "C C# D Eb E F F# G G# A Bb B "},    {-2, "C Db D Eb E F F# G Ab A Bb B "},
+        {-6, "C Db D Eb Fb F Gb G Ab A Bb Cb "}, {2, "C C# D D# E F F# G G# A A# B "},
+        {4, "B# C# D D# E E# F# G G# A A# B "},
+    };
+    for (const auto& [sharps, expected] : scales) {
+        std::string written;
+        for (int key = 60; key < 72; ++key) {
+            const SpelledPitch pitch = SpellPitch(key, sharps);
+            written +=
+                "CDEFGAB"[pitch.step] + std::string(std::abs(pitch.alteration), pitch.alteration > 0 ? '#' : 'b') + " ";
+        }
+        EXPECT_EQ(written, expected) << sharps;
+    }
+}
+
 TEST_F(ChordsTest, AVelocityIsHeardAsItWasDrawn)
 {
     AddChunk<CDynaSymbolChunk>(Measure(0, 0), 0).SetVolume(60);

@@ -17,19 +17,20 @@ SpelledPitch SpellPitch(int key, int keyValue)
     constexpr int MostAccidentals = 7;
     constexpr int HighestKey = 127;
     // For each key of the octave its letter, from seven flats to seven sharps. The accidental follows from the letter.
+    // Notes outside the scale are written as in the chords that lead to its steps, and with the fewest accidentals.
     constexpr std::string_view Letters[SemitonesInOctave] = {
-        "DCCCCCCCCCCBCBB", //
-        "DDDDDDCDCCCCCCC", //
-        "EDEDDDDDDDDDDCD", //
-        "EEEEEEEEDEDDDDD", //
-        "FFFEFEEEEEEEEEE", //
-        "FFFFFFFFFFEFEEE", //
-        "GGGGGFGFFFFFFFF", //
-        "GAGGGGGGGGGGFGF", //
-        "AAAAAAAGAGGGGGG", //
-        "BBABAAAAAAAAAAG", //
-        "BBBBBBBBBABAAAA", //
-        "CCCCBCBBBBBBBBB", //
+        "CCCCCCCCCCCBBBB", //
+        "DDDDDDCCCCCCCCC", //
+        "DDDDDDDDDDDDDCD", //
+        "EEEEEEEEDDDDDDD", //
+        "FFFEEEEEEEEEEEE", //
+        "FFFFFFFFFFEEEEE", //
+        "GGGGGFFFFFFFFFF", //
+        "GGGGGGGGGGGGFGF", //
+        "AAAAAAAGGGGGGGG", //
+        "AAAAAAAAAAAAAAG", //
+        "BBBBBBBBBAAAAAA", //
+        "CCCCBBBBBBBBBBB", //
     };
     key = std::clamp(key, 0, HighestKey);
     const int column = MostAccidentals + std::clamp(keyValue, -MostAccidentals, MostAccidentals);
