@@ -669,6 +669,26 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
     }
 }
 
+TEST_F(MusicXml, ThePedalIsLetGoOnTheStaffThatShowsItsStart)
+{
+    const Text upper = Note("C5", 2, "half", Tag("staff", 1));
+    const Text lower = Note("C3", 2, "half", Tag("staff", 2), 5);
+    const Text press = Direction(Tag("pedal type='start'"), Tag("staff", 2));
+    const Text release = Direction(Tag("pedal type='stop'"), Tag("staff", 1));
+    ASSERT_TRUE(Import(Score({{Start(1, Time("2", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2)) + upper +
+                                   Backup(2) + press + lower + release,
+                               upper + Backup(2) + press + lower, upper + Backup(2) + release + lower}})));
+    for (int bar = 0; bar < 3; ++bar) {
+        const auto countPedals = [&](int staff) {
+            const auto& chunks = Manager().GetStaff(staff)->GetMeasure(bar)->GetChunks();
+            return std::count_if(chunks.begin(), chunks.end(),
+                                 [](const auto& chunk) { return chunk->tag == tags::Pedal; });
+        };
+        EXPECT_EQ(countPedals(0), 0) << bar;
+        EXPECT_EQ(countPedals(1), bar == 0 ? 2 : 1) << bar;
+    }
+}
+
 TEST_F(MusicXml, BothHandsOfAPianoFollowTheDynamics)
 {
     const Text upper = Tag("staff", 1), lower = Tag("staff", 2);

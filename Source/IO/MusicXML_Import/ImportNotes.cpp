@@ -34,7 +34,7 @@ bool ShowsAnything(const Voice& voice)
 bool EndsLine(const CVXXmlElement& direction)
 {
     for (const CVXXmlElement& type : direction) {
-        for (const char* name : {"wedge", "dashes"}) {
+        for (const char* name : {"wedge", "dashes", "pedal"}) {
             const CVXXmlElement* line = type.FindChild(name);
             if (line != nullptr && line->GetAttribute("type") == "stop")
                 return true;

@@ -431,13 +431,21 @@ void MusicXMLImporter::WriteSilentTempos()
     }
 }
 
-/// The pedal is let go before the note, where it may be pressed again.
-void MusicXMLImporter::ReadPedal(const CVXXmlElement& element, CMeasure& target, Time time)
+/// The pedal is let go before the note, where it may be pressed again. Some programs name another staff there.
+void MusicXMLImporter::ReadPedal(const CVXXmlElement& element, const CMeasure& target, Time time)
 {
     const bool releases = element.GetAttribute("type") == "stop";
-    CSimpleMeasureChunk::InsertWithUndo(
-        *transaction, target, tags::Pedal, releases ? CPedalChunk::Release : CPedalChunk::Press,
-        releases ? measure.grid.GetPositionBefore(time) : measure.grid.GetPosition(time) - 1);
+    CStaff* staff = &target.GetStaff();
+    std::vector<CStaff*>& pressed = current.pressedPedals;
+    if (releases && !pressed.empty() && std::find(pressed.begin(), pressed.end(), staff) == pressed.end())
+        staff = pressed.back();
+    pressed.erase(std::remove(pressed.begin(), pressed.end(), staff), pressed.end());
+    if (!releases)
+        pressed.push_back(staff);
+    CSimpleMeasureChunk::InsertWithUndo(*transaction, *staff->GetMeasure(target.GetIndex()), tags::Pedal,
+                                        releases ? CPedalChunk::Release : CPedalChunk::Press,
+                                        releases ? measure.grid.GetPositionBefore(time)
+                                                 : measure.grid.GetPosition(time) - 1);
 }
 
 // Hairpins, and words that mean the same

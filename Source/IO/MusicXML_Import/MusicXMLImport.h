@@ -130,6 +130,7 @@ private:
         std::vector<PendingTie> pendingTies;
         std::array<OpenSlur, musicxml::SpannerNumbers> slurs;
         std::vector<OpenDynamicLine> dynamicLines; ///< in the order in which they began
+        std::vector<CStaff*> pressedPedals;        ///< The staves that show one, the latest last.
         int verseCount = 0;                        ///< Of the voice that has most, so far.
     };
 
@@ -230,7 +231,7 @@ private:
     void ApplyStaffLines();
     void ReadDirection(const CVXXmlElement& element, Time time);
     void ReadJump(const CVXXmlElement& element, Time time);
-    void ReadPedal(const CVXXmlElement& element, CMeasure& target, Time time);
+    void ReadPedal(const CVXXmlElement& element, const CMeasure& target, Time time);
     void ReadWedge(const CVXXmlElement& element, CMeasure& measure, Time time);
     void ReadDashes(const CVXXmlElement& element, const CMeasure& measure, Time time);
     void EndDynamicLine(RecordTag tag, int number, const CMeasure& measure, Time time);
