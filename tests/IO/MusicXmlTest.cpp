@@ -16,6 +16,7 @@
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
@@ -492,6 +493,40 @@ TEST_F(MusicXml, TheFirstPageSaysWhatItShows)
     EXPECT_EQ(Manager().GetStaff(0)->GetName(), "Player");
     EXPECT_EQ(Manager().GetStaff(1)->GetName(), " ") << "not that of some instrument";
     EXPECT_EQ(GetNameForLists(*Manager().GetStaff(1)), "Grand Piano") << "but the mixer has to call it something";
+}
+
+TEST_F(MusicXml, TitlesThatWereReadFromAPageAreTitlesElsewhere)
+{
+    Measures measures(12, Note("C4", 1, "quarter") + Note("D4", 1, "quarter"));
+    measures.front() = Start(1) + measures.front();
+    ASSERT_TRUE(Import(Score({measures})));
+    const SystemLine& line = *document->GetScore().GetParts().front()->CollectLines().front();
+    const auto put = [&](const char* words, int steps, int percentOfLine) {
+        int32_t x = line.GetBarAreaWidth() * percentOfLine / 100;
+        size_t column = 0;
+        for (; x > line.GetColumns()[column].bar->GetWidth(); ++column)
+            x -= line.GetColumns()[column].bar->GetWidth();
+        CMeasure& measure = *line.GetColumns()[column].bar->GetMeasure(0);
+        CTextChunk& text = *CTextChunk::Insert(document->GetTransaction(), measure, measure.PositionOfX(x));
+        text.SetTextDataWithUndo(document->GetTransaction(), TextData(words, 0));
+        text.SetPitchWithUndo(document->GetTransaction(), HeightAt(steps));
+    };
+    put("Air", 34, 48);
+    put("Anna Weber", 27, 90);
+    put("Words by John Miller", 27, 0);
+    put("Violin I", 30, 0);
+    put("Medium swing", 25, 1);
+    put("dolce", 14, 40);
+
+    const Text file = Export();
+    EXPECT_THAT(file, testing::HasSubstr("<movement-title>Air<"));
+    EXPECT_THAT(file, testing::HasSubstr("<creator type=\"composer\">Anna Weber<"));
+    EXPECT_THAT(file, testing::HasSubstr("<creator type=\"lyricist\">Words by John Miller<"));
+    EXPECT_EQ(QString::fromStdString(file).count(QStringLiteral("<credit page=\"1\">")), 4);
+    EXPECT_EQ(ListSigns(file), "1.1:(tempo 100) 1.1:Medium swing 3.1:dolce");
+    document->GetScore().GetParts().front()->pageSetup.mode = DocumentPageSetup::FromRecognition;
+    const Text scanned = Export();
+    EXPECT_LT(scanned.find("<page-width>"), scanned.find("<credit ")) << "which has its place by that width";
 }
 
 TEST_F(MusicXml, PartsStayInTheirBracket)

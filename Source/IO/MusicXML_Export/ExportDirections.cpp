@@ -1,6 +1,5 @@
 // The signs, texts and chord symbols of an exported file.
 
-#include "Framework/Core/TextConversions.h"
 #include "IO/MusicXMLNames.h"
 #include "IO/MusicXML_Export/MusicXMLExporter.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
@@ -30,8 +29,6 @@ namespace vx {
 
 namespace {
 
-constexpr int BoldWeight = 700;
-
 // Heights within a chord symbol
 constexpr double FretRowHeight = 16 * 72 / 2.54;
 constexpr int32_t FrameBelowName = 408;
@@ -46,9 +43,6 @@ const char* PlacementOfHeight(int32_t height) { return height > HeightAt(6) ? "a
 
 /// Then its end may be written first; see WriteStaffContents.
 bool IsWithinMeasure(const CLongChunkData& spanner) { return spanner.GetPieces().size() == 1; }
-
-/// Fonts are measured in pixels, of which an inch has 96.
-int PointsOfFontHeight(int32_t height) { return static_cast<int>(std::lround(std::abs(height * 72.0 / 96))); }
 
 int PercentOfForte(int velocity) { return velocity * 100 / std::max(DynamicMarkVelocity(musicxml::Forte), 1); }
 
@@ -230,10 +224,9 @@ void MusicXMLExporter::WriteMetronome(const char* placement, int32_t beatUnit, i
 /// The anchor is the position from which its distance is told.
 void MusicXMLExporter::WriteText(const CTextChunk& text, int32_t anchor)
 {
-    if (text.IsHidden())
+    if (text.IsHidden() || IsPageText(text))
         return;
     const CMeasure& measure = *text.GetMeasure();
-    const tagETextStyle& style = score.textStyles.GetStyle(text.GetTextData().styleIndex);
     WriteDirectionStart(PlacementOfHeight(text.GetPitch()));
     xml.BeginElement(text.tag == tags::Text ? "words" : "rehearsal", false, true);
     xml.WriteAttribute({"enclosure", text.tag == tags::Text ? nullptr : "square"});
@@ -241,19 +234,7 @@ void MusicXMLExporter::WriteText(const CTextChunk& text, int32_t anchor)
         {"relative-x",
          static_cast<double>(measure.XOfPosition(text.GetPosition()) - measure.XOfPosition(anchor)) / UnitsPerTenth});
     xml.WriteAttribute({"default-y", HeightAboveTopLine(measure, text.GetPitch()) / UnitsPerTenth});
-    xml.WriteAttribute({"font-family", style.font.faceName});
-    xml.WriteAttribute({"font-style", style.font.italic != 0 ? "italic" : "normal"});
-    xml.WriteAttribute({"font-size", PointsOfFontHeight(style.font.height)});
-    xml.WriteAttribute({"font-weight", style.font.weight < BoldWeight ? "normal" : "bold"});
-    xml.WriteColorAttribute("color", style.colour);
-    xml.EndStartTag();
-
-    const char* separator = "";
-    for (const std::u32string& line : text.GetTextData().lines) {
-        xml.WriteText(std::exchange(separator, "\n"));
-        xml.WriteText(U32ToUtf8String(line).c_str());
-    }
-    xml.EndElement();
+    WriteStyledText(text.GetTextData());
     signOffset = 0; // its distance says it all
     WriteDirectionEnd(staffIndex + 1);
 }

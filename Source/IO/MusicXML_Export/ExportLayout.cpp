@@ -19,11 +19,12 @@ int32_t SpaceAboveFirstStaff(const SystemLine& line)
 
 } // namespace
 
+/// The pages of a scan tell their sizes themselves. But other programs place titles by the size that stands here.
 void MusicXMLExporter::WriteDefaultsPageLayout(const CPart& part)
 {
     using Setup = DocumentPageSetup;
     const Setup& setup = part.pageSetup;
-    if (setup.mode == Setup::FromRecognition)
+    if (setup.mode == Setup::FromRecognition && pageTexts.empty())
         return;
     xml.Open("page-layout");
     if (setup.mode == Setup::Facing || setup.mode == Setup::FacingWithHeaderPage) {
@@ -32,8 +33,8 @@ void MusicXMLExporter::WriteDefaultsPageLayout(const CPart& part)
         WritePageMargins(setup.GetPageFormat(1), "even");
     }
     else {
-        const PageFormat format =
-            setup.mode == Setup::CenterOnPage ? setup.GetPageFormat(0) : setup.templates[Setup::SingleTemplate];
+        const bool hasOwnPages = setup.mode == Setup::CenterOnPage || setup.mode == Setup::FromRecognition;
+        const PageFormat format = hasOwnPages ? setup.GetPageFormat(0) : setup.templates[Setup::SingleTemplate];
         WritePageSize(format);
         WritePageMargins(format, "both");
     }

@@ -29,8 +29,6 @@
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 
-#include <QDate>
-
 #include <algorithm>
 #include <cmath>
 #include <cstring>
@@ -189,18 +187,8 @@ void MusicXMLExporter::Write(CProgressInterface& progress, size_t partIndex)
 
 void MusicXMLExporter::WriteHeader(const CPart& part)
 {
-    xml.WriteTextElement("movement-title", score.title);
-
-    xml.Open("identification");
-    xml.WriteTextElement("creator", score.composer, {{"type", "composer"}});
-    xml.Open("encoding");
-    xml.WriteTextElement("software", "Vexmora 64 Folio Edition");
-    xml.WriteTextElement("encoding-date", CString(QDate::currentDate().toString(Qt::ISODate)));
-    for (const char* attribute : {"new-system", "new-page"})
-        xml.WriteEmptyElement("supports",
-                              {{"attribute", attribute}, {"element", "print"}, {"type", "yes"}, {"value", "yes"}});
-    xml.EndElement();
-    xml.EndElement();
+    CollectPageTexts(part);
+    WriteIdentification(part);
 
     constexpr int TenthsInStaff = 40;
     xml.Open("defaults");
@@ -210,6 +198,7 @@ void MusicXMLExporter::WriteHeader(const CPart& part)
     xml.EndElement();
     WriteDefaultsPageLayout(part);
     xml.EndElement();
+    WriteCredits();
 }
 
 // The list of parts

@@ -2,6 +2,7 @@
 
 #include "Framework/Core/String.h"
 #include "IO/Xml/VXXmlWriter.h"
+#include "Score/Edits/PageTexts.h"
 
 #include <array>
 #include <cstdint>
@@ -9,6 +10,7 @@
 #include <optional>
 #include <set>
 #include <tuple>
+#include <utility>
 #include <vector>
 
 namespace vx {
@@ -36,6 +38,7 @@ class CTextChunk;
 class CTimeSignatureChunk;
 class CTupletChunkData;
 class CVerticalEventChunk;
+class ScorePage;
 class SystemLine;
 struct PageFormat;
 
@@ -205,6 +208,13 @@ private:
     void WriteHarmony(const CGuitarChordChunk& symbol, int32_t eventPosition);
     void WriteFrame(const CGuitarChordChunk& symbol, int32_t height);
 
+    // Titles, and other texts of the pages: ExportTitles.cpp
+    void CollectPageTexts(const CPart& part);
+    bool IsPageText(const CMeasureChunk& chunk) const;
+    void WriteIdentification(const CPart& part);
+    void WriteCredits();
+    void WriteStyledText(const TextData& text); ///< Completes an element whose start tag is open.
+
     // Pages and lines: ExportLayout.cpp
     void WriteDefaultsPageLayout(const CPart& part);
     void WritePageSize(const PageFormat& format);
@@ -217,6 +227,7 @@ private:
     CVXXmlWriter xml;
     int32_t divisions = 10;                                 ///< Of a quarter note.
     std::map<const CSystem*, const SystemLine*> lineStarts; ///< The bars that open a line.
+    std::vector<std::pair<const ScorePage*, PlacedText>> pageTexts;
     /// By bar, time and quarters a minute. Many scores repeat a mark for each player, and hide all but one.
     std::set<std::tuple<const CSystem*, int32_t, int32_t>> writtenTempos;
     PartState current;

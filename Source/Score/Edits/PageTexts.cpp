@@ -133,11 +133,6 @@ StaffLine* FindStaffOfHead(const ScorePage& page)
     return found == staffLines.end() ? page.GetLines().front()->FirstStaff() : found->get();
 }
 
-std::vector<PlacedText> FindHead(const ScorePage& page)
-{
-    return page.GetLines().empty() ? std::vector<PlacedText>() : FindTexts(FindStaffOfHead(page), IsHead);
-}
-
 /// The height of a text whose top lies there on the page.
 int32_t HeightAtY(const StaffLine& staffLine, int32_t y)
 {
@@ -230,6 +225,11 @@ int32_t FindUsualRoom(std::vector<int32_t> rooms, const StaffLine& staffLine)
     return *middle;
 }
 
+std::vector<PlacedText> FindHead(const ScorePage& page)
+{
+    return page.GetLines().empty() ? std::vector<PlacedText>() : FindTexts(FindStaffOfHead(page), IsHead);
+}
+
 std::vector<PlacedText> FindFoot(const ScorePage& page)
 {
     if (page.GetLines().empty())
@@ -247,6 +247,38 @@ std::vector<PlacedText> FindFoot(const ScorePage& page)
     };
     texts.erase(std::remove_if(texts.begin(), texts.end(), belongsToMusic), texts.end());
     return texts;
+}
+
+bool StandsInMiddle(const CRect& box, const ScorePage& page)
+{
+    return std::abs(box.left + box.right - page.GetSize().cx) < page.GetSize().cx / 10;
+}
+
+PrintedHeadings FindPrintedHeadings(const CPart& part)
+{
+    const ScorePage& page = *part.FirstPage();
+    const int32_t middle = page.GetSize().cx / 2;
+    const auto letterHeight = [&](const CTextChunk& text) {
+        constexpr double InLayoutUnits = 100;
+        const tagETextStyle& style = part.GetScore()->textStyles.GetStyle(text.GetTextData().styleIndex);
+        return CTextDataDrawer::GetLinePitch(style, InLayoutUnits);
+    };
+    const auto isHigher = [](const CTextChunk& text, const CTextChunk* other) {
+        return other == nullptr || text.GetPitch() > other->GetPitch();
+    };
+    PrintedHeadings found;
+    for (const auto& [text, box] : FindHead(page)) {
+        if (StandsInMiddle(box, page)) {
+            if (found.title == nullptr || letterHeight(*text) > letterHeight(*found.title))
+                found.title = text;
+        }
+        else if (box.left > middle && box.right > middle * 3 / 2 && isHigher(*text, found.composer))
+            found.composer = text;
+        else if (box.right < middle && NamesPeopleOrWork(text->GetTextData()) && !NamesPlayer(text->GetTextData()) &&
+                 isHigher(*text, found.author))
+            found.author = text;
+    }
+    return found;
 }
 
 bool BelongsToPage(const CTextChunk& text)

@@ -67,7 +67,20 @@ struct PlacedText
     CTextChunk* text;
     CRect box;
 };
+std::vector<PlacedText> FindHead(const ScorePage& page); ///< the texts above its music, such as the title
 std::vector<PlacedText> FindFoot(const ScorePage& page); ///< the texts at its lower edge, such as the copyright
+
+bool StandsInMiddle(const CRect& box, const ScorePage& page);
+
+/// What music that was read from a page says of itself: texts like any other, above the first line.
+struct PrintedHeadings
+{
+    CTextChunk* title = nullptr;    ///< The largest of those in the middle.
+    CTextChunk* composer = nullptr; ///< The highest of those at the right.
+    CTextChunk* author = nullptr;   ///< Of the words: the highest name at the left.
+};
+
+PrintedHeadings FindPrintedHeadings(const CPart& part);
 
 /// Whether a text stands at the head or at the foot of its page, and has nothing to do with the music of its bar.
 bool BelongsToPage(const CTextChunk& text);

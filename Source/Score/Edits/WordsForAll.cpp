@@ -81,6 +81,12 @@ bool NamesPeopleOrWork(const TextData& text)
     return !IsTextForAll(text, false) && name.match(JoinLines(text)).hasMatch();
 }
 
+bool NamesPlayer(const TextData& text)
+{
+    static const QRegularExpression numberOrKey(QStringLiteral("\\s([IV]+|in \\p{Lu}\\S?)$"));
+    return numberOrKey.match(JoinLines(text)).hasMatch();
+}
+
 bool NamesPublisher(const TextData& text)
 {
     const QString line = JoinLines(text);

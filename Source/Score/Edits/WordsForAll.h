@@ -17,6 +17,9 @@ bool BeginsPassage(const TextData& text);
 /// "F. Schubert (1797-1828)" and "Op. 7" do.
 bool NamesPeopleOrWork(const TextData& text);
 
+/// Returns whether a text ends like the name of a player's part: "Violin I", "Horn in F".
+bool NamesPlayer(const TextData& text);
+
 /// Returns whether a text tells who has printed or published the music, as at the foot of a page.
 bool NamesPublisher(const TextData& text);
 

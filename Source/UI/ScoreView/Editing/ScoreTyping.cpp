@@ -22,7 +22,7 @@
 #include "UI/Dialogs/Symbols/TextStylesDlg.h"
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/ScoreView/Editing/NoteEdits.h"
-#include "UI/ScoreView/Editing/PrintedHeadings.h"
+#include "UI/ScoreView/Editing/TextInPlace.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/TextEditor.h"
 #include "UI/ScoreView/Vexmora4View.h"

@@ -7,6 +7,7 @@
 #include "Framework/WinApi/MessageBox.h"
 #include "ImageEditor/ImageFiles.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Edits/PageTexts.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
@@ -27,8 +28,8 @@
 #include "UI/Dialogs/WholeScore/FormatScoreDlg.h"
 #include "UI/Dialogs/WholeScore/GotoDlg.h"
 #include "UI/ScoreView/EMFSplitter.h"
-#include "UI/ScoreView/Editing/PrintedHeadings.h"
 #include "UI/ScoreView/Editing/ScoreJobs.h"
+#include "UI/ScoreView/Editing/TextInPlace.h"
 #include "UI/ScoreView/PaperLayout.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/Vexmora4View.h"
@@ -304,7 +305,7 @@ void EditHeading(ScoreContext& context, bool composer)
     dialog.beginsWithComposer = composer;
 
     // A score that was read from a page has them as texts, and they stay that.
-    const PrintedHeadings printed = FindPrintedHeadings(part, drawContext);
+    const PrintedHeadings printed = FindPrintedHeadings(part);
     CTextChunk* const title = part.showTitle ? nullptr : printed.title;
     CTextChunk* const composerLine = part.showComposer ? nullptr : printed.composer;
     ShowPrinted(dialog.title, title, styles);

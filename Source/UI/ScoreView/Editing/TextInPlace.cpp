@@ -1,4 +1,4 @@
-#include "UI/ScoreView/Editing/PrintedHeadings.h"
+#include "UI/ScoreView/Editing/TextInPlace.h"
 
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Drawing/ScoreDrawContext.h"
@@ -10,7 +10,6 @@
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
-#include "Score/SystemManager.h"
 
 #include <cstdlib>
 
@@ -43,36 +42,7 @@ Side SideOf(const CTextChunk& text, const ScoreDrawContext& context)
     return left > pageWidth / 2 && right > pageWidth * 3 / 4 ? Side::Right : Side::Anywhere;
 }
 
-int LetterHeight(const CTextChunk& text, const CETextStyleMgr& styles)
-{
-    return CTextDataDrawer::GetLinePitch(styles.GetStyle(text.GetTextData().styleIndex), InLayoutUnits);
-}
-
 } // namespace
-
-PrintedHeadings FindPrintedHeadings(const CPart& part, const ScoreDrawContext& context)
-{
-    PrintedHeadings found;
-    const SystemLine* line = part.FindSystemLineOfBar(*part.GetSystemManager().GetFirstSystem());
-    if (line == nullptr)
-        return found;
-    const CETextStyleMgr& styles = part.GetScore()->textStyles;
-    for (const auto& staffLine : line->GetStaffLines()) {
-        staffLine->EnsureDisplayItems();
-        for (const HitItem* item : staffLine->GetDisplayItems()) {
-            if (item->GetChunk().tag != tags::Text)
-                continue;
-            auto& text = static_cast<CTextChunk&>(item->GetChunk());
-            const Side side = SideOf(text, context);
-            if (side == Side::Middle &&
-                (found.title == nullptr || LetterHeight(text, styles) > LetterHeight(*found.title, styles)))
-                found.title = &text;
-            if (side == Side::Right && (found.composer == nullptr || text.GetPitch() > found.composer->GetPitch()))
-                found.composer = &text;
-        }
-    }
-    return found;
-}
 
 void ChangeTextInPlace(CEditTransaction& transaction, CTextChunk& chunk, const TextData& text,
                        const ScoreDrawContext& context)
