@@ -331,6 +331,8 @@ TEST_F(PropertiesToolTest, DynamicsTempoAndSlurs)
     auto& allegro = Put<CTempoSymbolChunk>(tags::TempoSymbol, CTempoSymbolChunk::Allegro, 3);
     auto& metronome = *CTempoMarkChunk::Insert(Edit(), *allegro.GetMeasure(), 0);
     metronome.ChangeWithUndo(Edit(), duration::Quarter, 0, 280);
+    auto& waltz = *CTempoMarkChunk::Insert(Edit(), Measure(0, 5), 0);
+    waltz.ChangeWithUndo(Edit(), duration::Half, 1, 58);
     auto& hairpin = Span<Hairpin>(tags::Hairpin, Hairpin::Crescendo, 1, 0, -5);
     auto& word = Span<Hairpin>(tags::Crescendo, Hairpin::Diminuendo, 2, 0, -5);
     auto& ritenuto = Span<CAccelerandoChunkData>(tags::Accelerando, CAccelerandoChunkData::Ritenuto, 2);
@@ -383,6 +385,11 @@ TEST_F(PropertiesToolTest, DynamicsTempoAndSlurs)
              Change(metronome, {{"comboBox", Text("eighth")}});
          },
          [&] { EXPECT_EQ(metronome.GetBeatsPerMinute(), 560); }},
+        {"a metronome mark whose beat is not in the list",
+         [&] {
+             Change(waltz, {{"spinBox", 60}});
+         },
+         [&] { EXPECT_EQ(waltz.GetTempo(), 180); }},
         {"the score's tempo",
          [&] {
              Change(allegro, {{"none", true}});

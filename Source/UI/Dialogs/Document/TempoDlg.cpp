@@ -28,12 +28,12 @@ struct BaseNote
 /// In the order of the form's list.
 constexpr BaseNote BaseNotes[] = {
     {duration::Eighth, 0}, {duration::Quarter, 0}, {duration::Quarter, 1}, {duration::Half, 0}};
-constexpr int UsualBaseNote = 1;
+constexpr int OwnBaseNote = -1; // that of a mark for which the list has none: then it shows nothing
 
 /// Writes numbers below the slider. Each stretch between two of them grows with the tempi that it stands for.
 void AddScale(QHBoxLayout& scale)
 {
-    constexpr int Numbers[] = {30, 50, 100, 150, 200, 250, 300};
+    constexpr int Numbers[] = {30, 100, 200, 300};
     scale.setSpacing(0);
     for (size_t i = 0; i < std::size(Numbers); ++i) {
         auto* label = new QLabel(QString::number(Numbers[i]));
@@ -86,7 +86,7 @@ void CTempoDlg::OnInitDialog()
         return note.code == mark.baseNote && note.dots == mark.dots;
     });
     const QSignalBlocker silence(form->comboBox);
-    form->comboBox->setCurrentIndex(found == std::end(BaseNotes) ? UsualBaseNote : int(found - BaseNotes));
+    form->comboBox->setCurrentIndex(found == std::end(BaseNotes) ? OwnBaseNote : int(found - BaseNotes));
     SetTempo(mark.tempo);
 }
 
@@ -102,6 +102,8 @@ void CTempoDlg::SetTempo(int tempo)
 
 void CTempoDlg::TakeBaseNote()
 {
+    if (form->comboBox->currentIndex() == OwnBaseNote)
+        return;
     const BaseNote& note = BaseNotes[form->comboBox->currentIndex()];
     mark.baseNote = note.code;
     mark.dots = note.dots;

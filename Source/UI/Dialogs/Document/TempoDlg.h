@@ -37,7 +37,7 @@ class CTempoDlg : public CDialog
 public:
     explicit CTempoDlg(CWnd* parentWindow = nullptr);
 
-    MetronomeMark mark; ///< After OK it is one that the dialog offers, whatever it was before.
+    MetronomeMark mark; ///< It may have a base note that the dialog does not offer, and keeps it then.
 
     void OnInitDialog() override;
     void ExchangeData(DataExchangeContext& exchange) override;
