@@ -233,6 +233,13 @@ void CScoreBuilder::EndPage()
     CloseOssiaPassages();
     if (!systemFirstBars.empty())
         ComputeMargins();
+    // Above mere signatures signs may stand far outside the little room behind these. Who joins such a bar with the
+    // next one has to know where that room begins.
+    for (const auto& bar : part->GetSystemManager().GetSystems()) {
+        const auto header = headers.find(bar.get());
+        if (header != headers.end() && 2 * header->second > bar->GetNominalWidth())
+            bar->SetContentEnds(header->second, 0);
+    }
     part->pageSetup.AddRecognizedPage(pageFormat);
     ++statistics.pages;
     for (const auto& staff : part->GetSystemManager().GetStaves())

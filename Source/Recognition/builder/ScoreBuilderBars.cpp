@@ -56,11 +56,13 @@ int CScoreBuilder::MeasurePosition(const Place& place) const
     return int(std::clamp(position, -Farthest, Farthest));
 }
 
-/// All measures of a bar have their position 0 at one place, so that what sounds together stands together.
+/// All measures of a bar have their position 0 at one place, so that what sounds together stands together. Behind it
+/// there is always some room: positions are parts of that.
 void CScoreBuilder::WidenHeader(const CSystem& bar, int width)
 {
+    const int widest = bar.GetNominalWidth() - bar.GetNominalWidth() / 16 - 1;
     int& header = headers[&bar];
-    header = std::max(header, std::min(width, bar.GetNominalWidth() - 1));
+    header = std::max(header, std::min(width, widest));
 }
 
 bool CScoreBuilder::IsSystemStartMeasure(const CMeasure& measure) const

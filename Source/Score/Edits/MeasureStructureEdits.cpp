@@ -195,6 +195,13 @@ void CMeasure::JoinWith(CEditTransaction& transaction, CMeasure& other, bool kee
     const ScoreUpdates::Pause pause(FindScore());
     const int64_t width = GetSystemNominalWidth();
     const auto seam = static_cast<int32_t>(width * MeasureWidth / (width + other.GetSystemNominalWidth()));
+    if (keepPositions && CountVerticalEvents() == 0) {
+        // A text or tempo mark above mere signatures keeps its place on the paper: there is so little room behind them
+        // that its position would lie beyond the page in a bar of usual width.
+        const int64_t room = GetContentWidth();
+        const auto end = static_cast<int32_t>(room * MeasureWidth / (room + other.GetSystemNominalWidth()));
+        MoveAndScale(transaction, CollectChunks(*this), *this, WholeMeasure, {0, end});
+    }
     if (!keepPositions)
         MoveAndScale(transaction, CollectChunks(*this), *this, WholeMeasure, {0, seam});
     MoveAndScale(transaction, CollectChunks(other), *this, WholeMeasure,

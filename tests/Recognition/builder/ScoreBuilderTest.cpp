@@ -405,6 +405,19 @@ TEST_F(ScoreBuilder, OnlyWhatIsTooNarrowForMusicIsNoBar)
     EXPECT_EQ(part.GetLastSystem()->GetStartBarline()->GetKind(), CBarlineChunk::DoubleStartRepeat);
 }
 
+TEST_F(ScoreBuilder, ATempoAboveTheClefStaysThereWhenTheMusicBeginsWithARepeatSign)
+{
+    AddPage({{200}}, "clef 0 110 170 165 310 1\n time 0 180 200 220 280 4 4\n barline 0 235 0 0 0 4\n"
+                     "tempo 0 150 100 300 130 5\n note 0 300 230 325 250 2 0 0\n barline 0 1000 0 0 0 1\n");
+    const CSystem& bar = *Finish().GetFirstSystem();
+
+    const CMeasureChunk* tempo = bar.GetMeasure(0)->FindChunkByTag(tags::TempoSymbol);
+    ASSERT_NE(tempo, nullptr);
+    EXPECT_EQ(bar.GetStartBarline()->GetKind(), CBarlineChunk::StartRepeat);
+    EXPECT_GT(tempo->GetLinearX(), 0);
+    EXPECT_LT(tempo->GetLinearX(), bar.GetContentLeft());
+}
+
 TEST_F(ScoreBuilder, AnUpbeatEndsWithItsNotesAndSoDoesTheLastBar)
 {
     AddPage({{200}}, "time 0 150 200 190 280 4 4\n note 0 300 230 325 250 4 0 0\n barline 0 500 0 0 0 1\n"
