@@ -12,6 +12,7 @@
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/FirstLayout.h"
@@ -540,10 +541,7 @@ void MusicXMLImporter::Finish()
             ShowTemposOnce(*bar);
     }
     ShowNames();
-    // A score has one way for all. Triplets under beams need no brackets, and others can be read without.
-    constexpr int PlainForEachBracket = 4;
-    if (plainTuplets > PlainForEachBracket * bracketedTuplets)
-        score.GetDocument().SetPageInt(setting::TupletBracket, setting::NoBracket);
+    ChooseTupletBracket(score.GetDocument(), bracketedTuplets, plainTuplets);
     part->GetSystemManager().RenumberBars();
     const bool namesLines = std::all_of(barEntries.begin(), barEntries.end(),
                                         [](const BarEntry& bar) { return bar.saysWhetherItOpensLine; });

@@ -2,7 +2,13 @@
 
 namespace vx {
 
-void RecogSummary::AddSystem(int staves) { Append({1, 0, {staves, 1, 1}, {staves, 1, 1}}); }
+void RecogSummary::AddSystem(int staves)
+{
+    RecogSummary system;
+    system.systems = 1;
+    system.largest = system.smallest = {staves, 1, 1};
+    Append(system);
+}
 
 void RecogSummary::Append(const RecogSummary& following)
 {
@@ -16,6 +22,8 @@ void RecogSummary::Append(const RecogSummary& following)
     take(smallest, following.smallest, following.smallest.staves < smallest.staves);
     systems += following.systems;
     pages += following.pages;
+    bracketedTuplets += following.bracketedTuplets;
+    plainTuplets += following.plainTuplets;
 }
 
 } // namespace vx

@@ -20,6 +20,8 @@ struct RecogSummary
 
     int systems = 0;
     int pages = 0;
+    int bracketedTuplets = 0;
+    int plainTuplets = 0; ///< with only their number, or with a slur
     Extreme largest;
     Extreme smallest{std::numeric_limits<int>::max()};
 };

@@ -184,9 +184,14 @@ public:
     CCrescendoChunkData* AddCrescendo(int cursor, const CRect& rect, int kind);
     CHairpinChunkData* AddHairpin(int cursor, CRect& rect, bool crescendo); ///< widens the rectangle to the left
     CTrillChunkData* AddTrill(int cursor, const CRect& rect);
+    struct PrintedTuplet
+    {
+        int number;
+        bool hasBracket = true;
+        bool isDoubtful = false; ///< It is hidden, until finishing the part shows or removes it.
+    };
     /// A rectangle that stands on its head says that the bracket is below the notes.
-    /// A doubtful one is hidden, until finishing the part shows or removes it.
-    CTupletChunkData* AddTuplet(int cursor, const CRect& rect, int number, bool doubtful = false);
+    CTupletChunkData* AddTuplet(int cursor, const CRect& rect, const PrintedTuplet& printed);
     CLongPedalChunkData* AddLongPedal(int cursor, const CRect& rect, const std::vector<int>& changeColumns);
     CSlurChunkData* AddSlur(int cursor, const RecogArc& arc);
     /// The rivals are other arcs that may end at the same chords. At the end of a system a tie may lack a note, which

@@ -279,7 +279,7 @@ void CScoreBuilder::CloseOssiaPassages()
 
 // Tuplets
 
-CTupletChunkData* CScoreBuilder::AddTuplet(int cursor, const CRect& rect, int number, bool doubtful)
+CTupletChunkData* CScoreBuilder::AddTuplet(int cursor, const CRect& rect, const PrintedTuplet& printed)
 {
     const Place left = MeasureAt(cursor, rect.left), right = MeasureAt(cursor, rect.right);
     if (!left || !right)
@@ -299,11 +299,14 @@ CTupletChunkData* CScoreBuilder::AddTuplet(int cursor, const CRect& rect, int nu
 
     CTupletChunkData& tuplet = AddToStaffOf(*measure, std::make_unique<CTupletChunkData>(NextId()));
     AddMarkers(tuplet, *measure, start, *measure, std::max(start, end));
-    tuplet.SetTupletFromCount(number);
-    tuplet.SetHidden(doubtful || number != 3); // 5 and 6 are easily taken for each other, 2 and 4 are mostly fingers
+    tuplet.SetTupletFromCount(printed.number);
+    // 5 and 6 are easily taken for each other, 2 and 4 are mostly fingers
+    tuplet.SetHidden(printed.isDoubtful || printed.number != 3);
     if (rect.bottom < rect.top)
         for (const auto side : {CTupletChunkData::StartHeight, CTupletChunkData::EndHeight})
             tuplet.SetParam(side, HeightAt(0));
+    if (!printed.isDoubtful)
+        ++(printed.hasBracket ? statistics.bracketedTuplets : statistics.plainTuplets);
     return &tuplet;
 }
 

@@ -16,6 +16,7 @@
 #include "Recognition/ocr/OcrWordCorrector.h"
 #include "Recognition/ocr/TextOcr.h"
 #include "Resources/ResourceTables.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Part.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
@@ -118,6 +119,8 @@ bool CRecogManager::Run(CMultithreadProgressDlg& progress)
         for (const auto& staff : part->GetSystemManager().GetStaves())
             CorrectLyrics(*staff, dictionary);
     target.laidOutByRecognition = true;
+    const RecogSummary printed = Summarize();
+    ChooseTupletBracket(target.GetDocument(), printed.bracketedTuplets, printed.plainTuplets);
     target.FinishRecognition(progress.GetSlot(0));
     return !progress.IsProgressCancelled();
 }

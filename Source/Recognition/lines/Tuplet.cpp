@@ -131,7 +131,7 @@ void CTuplet::Emit(CScoreBuilder& builder, int cursor, bool doubtful) const
 {
     const CRect rect = side < 0 ? total : CRect(total.left, total.bottom, total.right, total.top);
     if (builder.SetCursorToStaff(cursor, staff))
-        builder.AddTuplet(cursor, rect, number, doubtful);
+        builder.AddTuplet(cursor, rect, {number, kind == Bracket, doubtful});
 }
 
 } // namespace vx

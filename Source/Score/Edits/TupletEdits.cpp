@@ -3,8 +3,12 @@
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/DocumentSettings.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/MarkedSpannerOperations.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
 #include "Score/Staff.h"
 
 #include <algorithm>
@@ -147,6 +151,22 @@ void CTupletChunkData::PlaceBracket(CEditTransaction& transaction)
         SetTupletParamWithUndo(transaction, end, height);
 }
 
+void CTupletChunkData::PlaceAtNotes(CEditTransaction& transaction)
+{
+    RebuildPieces();
+    if (GetCovered().empty())
+        return;
+    const CScoreDocument& document = GetStaff()->GetPart().GetScore()->GetDocument();
+    const bool hasLine = document.GetPageInt(setting::TupletBracket) != setting::NoBracket;
+    const int32_t gap = hasLine ? 5 * HeightOfStep / 2 : HeightOfStep / 2;
+    const bool below = IsBelow();
+    const CDurationChunk& outermost = Outermost(GetCovered(), below);
+    const int32_t height =
+        below ? std::min(outermost.GetBottom(), HeightAt(0)) - gap : std::max(outermost.GetTop(), HeightAt(8)) + gap;
+    for (const Param end : {StartHeight, EndHeight})
+        SetTupletParamWithUndo(transaction, end, height);
+}
+
 void CTupletChunkData::FitToBeams(CEditTransaction& transaction)
 {
     RebuildPieces();
@@ -155,7 +175,7 @@ void CTupletChunkData::FitToBeams(CEditTransaction& transaction)
     ChangeVoice(transaction, Outermost(GetCovered(), IsBelow()).GetVoice());
     RebuildPieces();
     BeamFitter(transaction, *this).Run();
-    PlaceBracket(transaction);
+    PlaceAtNotes(transaction);
 }
 
 void CStaff::RefreshTrillsAndTuplets(CEditTransaction& transaction)

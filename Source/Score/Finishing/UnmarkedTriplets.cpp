@@ -134,7 +134,7 @@ void AddUnmarkedTuplet(CEditTransaction& transaction, const std::vector<CDuratio
         for (const auto end : {CTupletChunkData::StartHeight, CTupletChunkData::EndHeight})
             tuplet.SetParam(end, HeightAt(0));
     tuplet.RebuildPieces();
-    tuplet.PlaceBracket(transaction);
+    tuplet.PlaceAtNotes(transaction);
     tuplet.SetHidden(actual == 3); // Only triplets are printed without their number, and then so is the page.
 }
 

@@ -187,7 +187,7 @@ private:
         else if (kind == "accelerando")
             builder.AddAccelerando(0, rect, 3);
         else if (kind == "tuplet")
-            builder.AddTuplet(0, rect, values[0]);
+            builder.AddTuplet(0, rect, {values[0]});
         else if (kind == "slur" || kind == "tie")
             EXPECT_NE(builder.AddTieOrSlur(0, arc, kind == "slur", {}), 0u) << rect.left;
         else if (kind == "ending")

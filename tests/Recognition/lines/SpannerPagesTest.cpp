@@ -3,9 +3,11 @@
 #include "Framework/GuiTest.h"
 #include "MIDI/MidiListing.h"
 #include "Recognition/RecognizedScore.h"
+#include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Measure.h"
 #include "Score/PlayOrder.h"
 #include "Score/ProgramSettings.h"
@@ -80,6 +82,23 @@ TEST_F(RecognizedSpanner, TupletsPlayWithTheirDurations)
     EXPECT_THAT(RhythmOf(result), testing::ElementsAreArray({8, 8, 8,  4, 4, 4, 4, 4, 4,       // a bracket, two beams
                                                              8, 4, 2,  2, 2, 2, 2, 2, 8, 8, 8, // a sextuplet, a slur
                                                              8, 8, 12, 4, 4, 4, 4, 4}));       // a bare number, a rest
+}
+
+TEST_F(RecognizedSpanner, TupletsStandAtTheirNotes)
+{
+    const RecognizedScore result({{{"", {TestPageFile("spanners/tuplets")}}}});
+    for (const auto& spanner : result.Part().GetStaff(0)->GetSpanners()) {
+        if (spanner->tag != tags::Tuplet || spanner->IsHidden())
+            continue;
+        const auto& tuplet = static_cast<const CTupletChunkData&>(*spanner);
+        int32_t distance = INT32_MAX;
+        for (const CDurationChunk* chord : tuplet.GetCovered())
+            distance = std::min(distance, tuplet.IsBelow() ? chord->GetBottom() - tuplet.GetStartHeight()
+                                                           : tuplet.GetStartHeight() - chord->GetTop());
+        EXPECT_GT(distance, 0);
+        EXPECT_LT(distance, 4 * HeightOfStep);
+    }
+    EXPECT_EQ(std::pair(result.summary.bracketedTuplets, result.summary.plainTuplets), std::pair(3, 5));
 }
 
 TEST_F(RecognizedSpanner, TwoPagesAreFinishedWithTheirEndingsNamesAndFrets)

@@ -2,9 +2,11 @@
 
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "Framework/IO/PropertiesOwner.h"
 #include "Resources/Commands.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/DocumentSettings.h"
 #include "Score/Staff.h"
 
 #include <algorithm>
@@ -57,6 +59,13 @@ CString DefaultTupletText(int actual, int normal)
 {
     const std::string count = std::to_string(actual);
     return (FindStandard(actual, normal) != nullptr ? count : count + ":" + std::to_string(normal)).c_str();
+}
+
+void ChooseTupletBracket(IPropertiesOwner& document, int bracketed, int plain)
+{
+    constexpr int PlainForEachBracket = 4;
+    if (plain > PlainForEachBracket * bracketed)
+        document.SetPageInt(setting::TupletBracket, setting::NoBracket);
 }
 
 // Its ratio

@@ -9,6 +9,8 @@
 
 namespace vx {
 
+class IPropertiesOwner;
+
 /// So many notes in the time of so many others: three in the time of two for a triplet. It covers the chords and rests
 /// of its voice between its markers, which take their lengths from it.
 class CTupletChunkData : public CLongChunkData
@@ -60,6 +62,7 @@ public:
     bool SetTupletRatioWithText(CEditTransaction& transaction, int actual, int normal); ///< With the usual text.
     void SetTupletParamWithUndo(CEditTransaction& transaction, Param end, int32_t height);
     void PlaceBracket(CEditTransaction& transaction); ///< Level, clear of its notes and of the staff, on its side.
+    void PlaceAtNotes(CEditTransaction& transaction); ///< The same, but as close to them as it is usually printed.
     /// For a tuplet that was recognised: it takes the voice next to its bracket, and the ends that the beams suggest.
     void FitToBeams(CEditTransaction& transaction);
     void CopyAttributesWithUndo(CEditTransaction& transaction, const CLongChunkData& source) override;
@@ -94,5 +97,9 @@ struct StandardTuplet
 };
 const std::array<StandardTuplet, 6>& StandardTupletRatios();
 CString DefaultTupletText(int actual, int normal); ///< "3" for a standard ratio, "9:8" for others.
+
+/// Goes by how many tuplets were printed with a bracket, and how many with only their number. A score has one way for
+/// all: those under beams need no brackets, and the others can be read without.
+void ChooseTupletBracket(IPropertiesOwner& document, int bracketed, int plain);
 
 } // namespace vx
