@@ -17,6 +17,7 @@
 #include "Score/Finishing/FinishingSteps.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/StaffOperations.h"
 #include "Score/Part.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
@@ -138,6 +139,8 @@ public:
             else if (count <= app_setting::MostStavesWithDefaultInstruments) {
                 staff.SetTemplateWithUndo(transaction,
                                           ProgramSettings().GetPageInt(app_setting::DefaultInstrument(count, number)));
+                if (staff.GetInstrumentIndex() == SixStringGuitar)
+                    PlayAsWritten(staff);
             }
             else {
                 CString name, shortName;
@@ -180,6 +183,14 @@ public:
     }
 
 private:
+    /// Any melody gets the guitar, while only music for the guitar is written an octave higher than it sounds. Where
+    /// that is meant, the clef has an 8.
+    void PlayAsWritten(CStaff& staff)
+    {
+        for (int voice = 0; voice < CStaff::VoiceCount; ++voice)
+            transaction.Run<COpStaffVoiceTransposition>(staff, voice, 0);
+    }
+
     /// Two bars that make up one are each as long as their notes.
     void EndTogether(CSystem& end, CSystem& upbeat)
     {

@@ -18,6 +18,7 @@
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Instruments/InstrumentTable.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -471,6 +472,15 @@ TEST_F(ScoreBuilder, AnSfLeavesBothHandsAsLoudAsTheyWere)
                 volumes.push_back(static_cast<const CDynaSymbolChunk&>(*chunk).GetVolume());
     ASSERT_EQ(volumes.size(), 4U);
     EXPECT_THAT(volumes, testing::Each(volumes.front()));
+}
+
+TEST_F(ScoreBuilder, AMelodySoundsAsItIsWritten)
+{
+    AddPage({{200}}, "clef 0 110 170 165 310 1\n note 0 300 230 325 250 2 0 0");
+    CStaff& staff = *Finish().GetStaff(0);
+    ASSERT_NE(staff.GetInstrumentEntry().transposition, 0) << "a guitar";
+    for (int voice = 0; voice < CStaff::VoiceCount; ++voice)
+        EXPECT_EQ(staff.GetVoiceInstrument(voice).GetTranspose(), 0);
 }
 
 TEST_F(ScoreBuilder, AVoiceThatComesUpFromTheOtherHandKeepsItsTime)
