@@ -123,11 +123,10 @@ public:
     }
 
 private:
-    /// The sides of half notes above each other form a stroke that ends with them. The stem on their other side goes
-    /// on.
+    /// The sides of heads above each other form a stroke that ends with them. The stem on their other side goes on.
     bool IsSideOfHeads(const CLocStem& stroke, const CLocStem& stem) const
     {
-        if (stroke.FilledNotes() + stem.FilledNotes() > 0 || stroke.HasBeams())
+        if (stroke.filledHeads != stem.filledHeads || stroke.HasBeams())
             return false;
         const int space = OneSpace(staff);
         CRect heads = stem.notesRect;
@@ -141,7 +140,7 @@ private:
         for (CLocNote head : stroke.notes)
             if (!stem.HasPosition(head.position)) {
                 head.leftOfStem = head.headRect.Center().x < stem.stemRect.Center().x;
-                stem.AddNote(head);
+                stem.notes.Add(head); // unless the chord is full
             }
         stem.UpdateBoundRect();
         return &stroke;

@@ -149,6 +149,13 @@ TEST_F(DrawnStems, ThatHaveFoundEachOthersHeadsDivideThem)
     EXPECT_EQ(ResolveStemPair(up, stroke, Staff().context), &stroke);
 }
 
+TEST_F(DrawnStems, KeepAllHeadsOfAChordWhoseOtherSideIsAStroke)
+{
+    CLocStem stem = Stem(300, 205, 330, "R135 R133 R131"), side = Stem(324, 201, 259, "L135 L133 L131");
+    EXPECT_EQ(ResolveStemPair(side, stem, Staff().context), &side);
+    EXPECT_EQ(Heads(stem), "down 135 133 131");
+}
+
 TEST_F(DrawnStems, StayWithTheirBeamsWhenOthersComeAndGo)
 {
     page.Fill({300, 150, 403, 160});
