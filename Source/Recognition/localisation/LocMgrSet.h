@@ -179,9 +179,9 @@ public:
     CTextOcr* textEngine = nullptr;                   ///< has read the text of the page, while its passes run
     const std::vector<LineResult>& TextLines() const; ///< none without that engine
     void ReadText();
-    bool OverlapsText(const XYWHRect& box) const; ///< a glyph beside the staves that lies in a line of text
-    bool LiesInWord(const CRect& glyph) const;    ///< as one letter of several
-    bool LiesInNumber(const CRect& glyph) const;  ///< beside a staff, as one digit of several
+    bool OverlapsText(const XYWHRect& box) const;         ///< a glyph beside the staves that lies in a line of text
+    bool LiesInWord(const CRect& glyph) const;            ///< as one letter of several
+    bool LiesInTextBesideStaff(const CRect& glyph) const; ///< as one letter or digit of several
     bool LiesInSungWord(CPoint point) const;
     void DropMarksInText();     ///< The foot of a 2 looks like a tenuto, an A like a strong accent.
     void DropDynamicsInWords(); ///< and trills: many letters look like them

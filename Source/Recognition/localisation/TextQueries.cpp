@@ -154,19 +154,20 @@ bool CLocMgrSet::LiesInWord(const CRect& glyph) const
     });
 }
 
-bool CLocMgrSet::LiesInNumber(const CRect& glyph) const
+bool CLocMgrSet::LiesInTextBesideStaff(const CRect& glyph) const
 {
     const StaffLocData* const staff = NearestStaff(glyph);
     const CPoint middle = glyph.Center();
     if (staff == nullptr || (middle.y >= staff->context.LinesAt(middle.x).OuterTop() &&
                              middle.y <= staff->context.LinesAt(middle.x).OuterBottom()))
         return false;
-    const auto holdsGlyph = [&](const SymbolResult& word) {
+    const auto isInNumber = [&](const SymbolResult& word) {
         const CString& text = word.Recognized;
         return CountLettersAndDigits(text) - CountLetters(text) > 1 && PartInside(glyph, word.rect) >= LeastPartInText;
     };
-    return std::any_of(TextLines().begin(), TextLines().end(),
-                       [&](const LineResult& line) { return std::any_of(line.begin(), line.end(), holdsGlyph); });
+    return LiesInWord(glyph) || LiesInSungWord(middle) ||
+           std::any_of(TextLines().begin(), TextLines().end(),
+                       [&](const LineResult& line) { return std::any_of(line.begin(), line.end(), isInNumber); });
 }
 
 bool CLocMgrSet::LiesInSungWord(CPoint point) const

@@ -42,7 +42,8 @@ int FamilyOf(int code)
 
 void CLocMgrRest::AddRest(int staff, const CRect& rect, int kind, int code)
 {
-    if (set.LiesInNumber(rect)) // the 9 of a metronome mark looks like the rest of an eighth
+    // The 9 of a metronome mark and the g of a syllable look like the rest of an eighth.
+    if (set.LiesInTextBesideStaff(rect))
         return;
     const StaffRecord& lines = set.Staves()[staff];
     const int s = lines.space, halfSpace = (s + 1) / 2, family = FamilyOf(code);

@@ -1,4 +1,5 @@
 #include "Recognition/DrawnPage.h"
+#include "Recognition/ReadingOcr.h"
 #include "Recognition/detection/CandidateSegmentation.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/neural/SymbolCodes.h"
@@ -44,6 +45,17 @@ TEST_F(LooseGlyphs, PiecesOfOneRestBecomeOne)
     ASSERT_EQ(set.rests.GetCount(), 3);
     EXPECT_EQ(set.rests.GetAt(0).rect, CRect(200, 110, 222, 170));
     EXPECT_EQ(set.rests.GetAt(2).rect, CRect(400, 121, 428, 131));
+}
+
+TEST_F(LooseGlyphs, AreNoRestsWhereTheyAreLettersOfASyllable)
+{
+    const CRect letter(230, 205, 250, 240), rest(230, 120, 250, 155);
+    ReadingOcr reader({{Word({195, 195, 252, 242}, "ing")}, {Word({225, 115, 252, 160}, "yes")}});
+    set.textEngine = &reader;
+    for (const CRect& glyph : {letter, rest})
+        set.rests.AddRest(0, glyph, RestKind::Eighth);
+    ASSERT_EQ(set.rests.GetCount(), 1);
+    EXPECT_EQ(set.rests.GetAt(0).rect, rest) << "whatever was read in the staff";
 }
 
 TEST_F(LooseGlyphs, LikeTheRestsOfTheirPageAreRestsToo)
