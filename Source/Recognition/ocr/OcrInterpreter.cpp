@@ -466,7 +466,9 @@ void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vecto
         const auto isNoWord = [&](const SymbolResult& word) {
             const XYWHRect box = RectToXYWH(word.rect);
             const bool isLooseSign = word.Recognized == "maj7" || word.Recognized == "m7b5"; // a scrap like a triangle
-            return isLooseSign || isNumberOfEnding(word) || symbols.ConsistsOfHeads(word.rect) ||
+            const bool isFermata =
+                symbols.IsClaimedByNoteOrRest(word.rect.TopLeft(), {word.rect.right, word.rect.bottom});
+            return isLooseSign || isFermata || isNumberOfEnding(word) || symbols.ConsistsOfHeads(word.rect) ||
                    IsNumberOfBar(words, word) || symbols.rehearsalMarks.IsCovered(box, LeastPartOfOtherSign) ||
                    (!isSureChord(word) && symbols.trash.IsCovered(box, LeastPartOfOtherSign));
         };
@@ -868,7 +870,8 @@ void COcrInterpreter::FindVerseRows(const std::vector<Line>& lines)
         const RecogStaff& staff = builder.CursorStaff(OnLinesStaff);
         const CRect box = BoundsOfLine(line.words);
         int& above = lowest.emplace(staff.staffNumber, staff.rect.bottom).first->second;
-        if (box.top - above > FarthestNextVerse * staff.rect.Height() || IsNearerToStaffBelow(line, box.top - above))
+        if (box.top - above > FarthestNextVerse * staff.rect.Height() ||
+            (IsNearerToStaffBelow(line, box.top - above) && !IsVerseBelowItsNotes(line, SyllablesOf(line.words))))
             continue;
         if (!ReadsLikeChords(line.words) && StandBelowNotes(builder, OnLinesStaff, SyllablesOf(line.words)))
             ReadFlatsAsLetters(line.words);
@@ -946,18 +949,21 @@ bool COcrInterpreter::InterpretLyrics(const Line& line)
     const bool isAboveStaff = StandsAboveNextStaff(line);
     const bool isInRow =
         verseRows.HasRowNear(VerseLineOf(line), RowTolerance()) || StandBelowNotes(builder, OnLinesStaff, pieces);
-    // Where notes push it down, the verse may stand nearer to the next staff; a direction is no verse below its notes.
-    const bool isPushedDown =
-        isAboveStaff && ReadsLikeVerse(line.words) && StandBelowNotes(builder, OnLinesStaff, pieces);
-    const bool isSung =
-        HasHyphenBetweenSyllables(pieces) ||
-        (isInRow && verseRows.IsSung(staff) && (!isAboveStaff || isPushedDown) && !HasTypeOfDirection(line));
+    const bool isSung = HasHyphenBetweenSyllables(pieces) ||
+                        (isInRow && verseRows.IsSung(staff) && (!isAboveStaff || IsVerseBelowItsNotes(line, pieces)) &&
+                         !HasTypeOfDirection(line));
     if (!isShort && (CountSingable(pieces) < (isSung ? FewestSyllablesWhereSung : FewestSyllables) ||
                      (!isSung && (isAboveStaff || !CoversItsNotes(pieces)))))
         return false;
     FindExtenders(symbols.UnerasedImage(), BaselineOf(line.words), builder.CursorStaff(OnLinesStaff).Space(), pieces);
     PlaceVerse(builder, OnLinesStaff, symbols.UnerasedImage(), pieces, ChooseVerse(line, pieces));
     return true;
+}
+
+/// Where notes push it down, a verse may stand nearer to the next staff. A direction is no verse below its notes.
+bool COcrInterpreter::IsVerseBelowItsNotes(const Line& line, const SymbolList& pieces) const
+{
+    return ReadsLikeVerse(line.words) && StandBelowNotes(builder, OnLinesStaff, pieces);
 }
 
 int COcrInterpreter::ChooseVerse(const Line& line, const SymbolList& pieces)

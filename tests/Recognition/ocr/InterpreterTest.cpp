@@ -6,6 +6,7 @@
 #include "Recognition/DrawnPage.h"
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/marks/Articulations.h"
 #include "Recognition/ocr/ChordSuffix.h"
 #include "Recognition/ocr/ExpressionTable.h"
 #include "Recognition/ocr/LyricCorrection.h"
@@ -183,10 +184,10 @@ class Interpreter : public GuiTest
 protected:
     static constexpr int Notes = 8, FirstNote = 200, NoteDistance = 250, LetterWidth = 20;
 
-    explicit Interpreter(bool isOneSystem = true, int staffCount = 2)
+    explicit Interpreter(bool isOneSystem = true, int staffCount = 2, int distance = 1000)
     {
         for (int staff = 0; staff < staffCount; ++staff)
-            table.staves.push_back(page.Staff(100, 2100, 200 + 1000 * staff));
+            table.staves.push_back(page.Staff(100, 2100, 200 + distance * staff));
         if (isOneSystem)
             table[0].flags = StaffLink::Below;
         page.Runs();
@@ -455,6 +456,33 @@ TEST_F(Interpreter, SyllablesHangOnTheirNotesAndAreCorrected)
 
     EXPECT_THAT(score.verses, ElementsAre("1: My spi- rit finds | so fine a home", "1: heav- . en _ | to the sky _ ."));
     EXPECT_THAT(score.expressions, IsEmpty());
+    EXPECT_THAT(score.texts, IsEmpty());
+}
+
+TEST_F(Interpreter, AFermataIsNoSyllable)
+{
+    Print(320, "sing - | ing | loud | LN");
+    CLocStem held;
+    held.marks = NoteMark::FermataAbove;
+    held.markRects[MarkIndex(NoteMark::FermataAbove)] = lines.back().back().rect;
+    set.StaffData(1).stems.push_back(held);
+
+    EXPECT_THAT(Interpret().verses, ElementsAre("1: sing- ing loud . |"));
+}
+
+/// Its staves stand so close that the words between them are nearer to the lower one.
+class InterpreterOfChoir : public Interpreter
+{
+protected:
+    InterpreterOfChoir() : Interpreter(true, 2, 260) {}
+};
+
+TEST_F(InterpreterOfChoir, AVerseWithoutHyphensIsSungToTheStaffAboveIt)
+{
+    Print(390, "Row | row | row | your | boat | and | go | home");
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.verses, ElementsAre("1: Row row row your | boat and go home"));
     EXPECT_THAT(score.texts, IsEmpty());
 }
 
