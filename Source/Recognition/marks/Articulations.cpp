@@ -15,6 +15,7 @@ namespace {
 constexpr int MarkReach = 6;   // from the staff, or from a note outside it
 constexpr int TenutoReach = 3; // from the note
 constexpr int PortatoReach = 5;
+constexpr double NarrowestFermata = 2; // the curls of a "Ped." that a slur crosses are smaller
 constexpr double LargestFermataDot = 0.8;
 
 constexpr double LeastFermataRise = 0.3; // of its width; a slur over notes with dots is flatter
@@ -384,7 +385,7 @@ private:
     {
         const std::optional<CPoint> crown = CrownFrom(seed, opening, headWidth);
         Found arch = crown ? ArmsFrom(*crown, opening, {s / 2, headWidth, 4 * headWidth, 3}) : Found();
-        if (!arch || arch->Height() < LeastFermataRise * arch->Width())
+        if (!arch || arch->Width() < NarrowestFermata * s || arch->Height() < LeastFermataRise * arch->Width())
             return {};
         const int depth = arch->Height(), middleRow = arch->Center().y;
         if (!AreWithinFactorTwo(arms.Thickness(arms.first, depth), arms.Thickness(arms.second, depth)))

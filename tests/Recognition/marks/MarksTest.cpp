@@ -363,11 +363,11 @@ protected:
         set.SetUpStaffGeometry();
     }
 
-    /// Bends over the columns 460 to 540, with its top at a row.
-    void Arch(int top, int rise = 25)
+    /// Bends over the columns around 500, with its top at a row.
+    void Arch(int top, int rise = 25, int reach = 40)
     {
-        for (int x = -40; x <= 40; ++x)
-            page.Fill({CPoint(500 + x, top + rise * x * x / 1600), CSize(1, 4 + rise * std::abs(x) / 250)});
+        for (int x = -reach; x <= reach; ++x)
+            page.Fill({CPoint(500 + x, top + rise * x * x / (reach * reach)), CSize(1, 4 + rise * std::abs(x) / 250)});
     }
 
     std::uint32_t Fermatas()
@@ -388,6 +388,13 @@ TEST_F(DrawnMarks, AFermataHasADotUnderItsArchAndAShortSlurHasAHead)
     page.Fill({496, 55, 505, 64});
     EXPECT_EQ(Fermatas(), NoteMark::FermataAbove);
     page.Head({500, 62});
+    EXPECT_EQ(Fermatas(), 0U);
+}
+
+TEST_F(DrawnMarks, ASmallArchIsACurlOfAnotherSign)
+{
+    Arch(45, 20, 17);
+    page.Fill({497, 57, 503, 63});
     EXPECT_EQ(Fermatas(), 0U);
 }
 
