@@ -87,6 +87,27 @@ protected:
         Text(words).SetPitch(Text(words).GetPitch() + steps * HeightOfStep);
     }
 
+    int HeightOf(const char* words) ///< in steps
+    {
+        return 2 * CTextDataDrawer(Text(words).GetTextData(), score.textStyles, 100).GetHeight() / StaffSpace;
+    }
+
+    void FillWithNotes(CMeasure& measure, int step)
+    {
+        for (int position = MeasureWidth / 16; position < MeasureWidth; position += MeasureWidth / 8)
+            AddNote(measure, position, duration::Whole, step);
+    }
+
+    void Transpose(CMeasure& measure, int semitones)
+    {
+        TransposeOptions options;
+        options.changeKind = TransposeOptions::Pitch;
+        options.semitones = semitones;
+        TransposeJob job(edit, {&measure}, options);
+        for (const auto& stage : job.GetStages())
+            stage();
+    }
+
     /// The words with the staff and the bar at which they stand.
     std::string ListTexts()
     {
@@ -263,19 +284,24 @@ TEST_F(ScannedPages, KeepTheComposerInPlaceWhenTheNotesBelowComeNearer)
 {
     constexpr int Top = 17;
     AddText(Measure(0, 1), Top, "Anna Weber");
-    CTextChunk& composer = Text("Anna Weber");
-    const CTextDataDrawer drawer(composer.GetTextData(), score.textStyles, 100);
-    const int bottom = Top - 2 * drawer.GetHeight() / StaffSpace;
-    for (int position = MeasureWidth / 16; position < MeasureWidth; position += MeasureWidth / 8)
-        AddNote(Measure(0, 1), position, duration::Whole, bottom - 3);
-    const int32_t height = composer.GetPitch();
-    TransposeOptions options;
-    options.changeKind = TransposeOptions::Pitch;
-    options.semitones = 2;
-    TransposeJob job(edit, {&Measure(0, 1)}, options);
-    for (const auto& stage : job.GetStages())
-        stage();
-    EXPECT_EQ(composer.GetPitch(), height);
+    const int32_t height = Text("Anna Weber").GetPitch();
+    FillWithNotes(Measure(0, 1), Top - HeightOf("Anna Weber") - 3);
+    Transpose(Measure(0, 1), 2);
+    EXPECT_EQ(Text("Anna Weber").GetPitch(), height);
+}
+
+TEST_F(ScannedPages, LiftADirectionOfTwoLinesOverNotesThatRise)
+{
+    constexpr int Note = 16, Octave = 7;
+    FillWithNotes(Measure(0, 0), Note);
+    for (const auto& [steps, words] : {std::pair(30, "Not fast."), {25, "INTRO:"}}) {
+        AddText(Measure(0, 0), steps, words);
+        Text(words).SetPosition(Measure(0, 0).CollectVerticalEvents().front()->GetPosition());
+    }
+    Transpose(Measure(0, 0), 12);
+    const int32_t intro = Text("INTRO:").GetPitch() - HeightAt(0);
+    EXPECT_GT(intro, (Note + Octave + HeightOf("INTRO:")) * HeightOfStep);
+    EXPECT_GE(Text("Not fast.").GetPitch() - HeightAt(0), intro + HeightOf("Not fast.") * HeightOfStep);
 }
 
 TEST_F(ScannedPages, KeepTheirHeadAndFootWhenTheirLinesGoToOtherPages)

@@ -71,14 +71,36 @@ bool IsNameAtEndOfLine(const PlacedText& placed, const StaffLine& staffLine)
            NamesPeopleOrWork(placed.text->GetTextData());
 }
 
+bool BeginsMusic(const SystemLine& line) { return line.IsFirstOfPart() || BeginsMovement(line.FirstBar()); }
+
+/// "Not fast" and "Intro" begin over the first note or the metre, in letters like those of other words. They belong to
+/// the music, though high notes may push them as far up as titles stand.
+bool IsDirectionAtStart(const CTextChunk& text, const SystemLine& line)
+{
+    constexpr double TallestLetters = 2.75, RoomOfMetre = 5, WidthOfNote = 2; // staff spaces
+    constexpr int32_t Highest = HeightAt(32);
+    constexpr double InLayoutUnits = 100;
+    const CMeasure& measure = *text.GetMeasure();
+    const CMeasureChunk* note = measure.FindChunkByTag(tags::VerticalEvent);
+    if (!BeginsMusic(line) || &measure.GetSystem() != &line.FirstBar() || note == nullptr || text.GetPitch() > Highest)
+        return false;
+    const double space = measure.GetParam(CMeasure::LineSpacing);
+    const double behindNote = (text.GetLinearX() - note->GetLinearX()) / space;
+    const CTextDataDrawer drawer(text.GetTextData(), measure.GetScore().textStyles, InLayoutUnits);
+    return behindNote >= -RoomOfMetre && behindNote <= WidthOfNote && drawer.GetLinePitch() <= TallestLetters * space &&
+           IsTextForAll(text.GetTextData(), true) && !NamesPeopleOrWork(text.GetTextData());
+}
+
 bool IsHead(const PlacedText& placed, const StaffLine& staffLine)
 {
-    const int32_t above = staffLine.GetSystemLine().GetStaffLineY(staffLine) - placed.box.top;
     const SystemLine& line = staffLine.GetSystemLine();
-    const bool beginsMusic = line.IsFirstOfPart() || BeginsMovement(line.FirstBar());
+    const int32_t above = line.GetStaffLineY(staffLine) - placed.box.top;
+    const bool beginsMusic = BeginsMusic(line);
     const bool mayHaveTitle = beginsMusic || staffLine.GetStaff().GetPart().pageSetup.FollowsScan();
-    return (mayHaveTitle && placed.text->StandsInHeader()) || (beginsMusic && IsNameAtEndOfLine(placed, staffLine)) ||
-           (placed.box.bottom <= OuterEdge && above >= LeastAboveStaff * staffLine.GetStaffSpace());
+    const bool standsThere = (mayHaveTitle && placed.text->StandsInHeader()) ||
+                             (beginsMusic && IsNameAtEndOfLine(placed, staffLine)) ||
+                             (placed.box.bottom <= OuterEdge && above >= LeastAboveStaff * staffLine.GetStaffSpace());
+    return standsThere && !IsDirectionAtStart(*placed.text, line);
 }
 
 bool IsAny(const PlacedText&, const StaffLine&) { return true; }
@@ -286,8 +308,8 @@ bool BelongsToPage(const CTextChunk& text)
     const CMeasure& measure = *text.GetMeasure();
     const CPart& part = measure.GetStaff().GetPart();
     const SystemLine* line = part.NeedsPagination() ? nullptr : part.FindSystemLineOfBar(measure.GetSystem());
-    if (text.StandsInHeader() || line == nullptr)
-        return text.StandsInHeader();
+    if (line == nullptr || text.StandsInHeader())
+        return text.StandsInHeader() && (line == nullptr || !IsDirectionAtStart(text, *line));
     const auto stands = [&](const std::vector<PlacedText>& texts) {
         return std::any_of(texts.begin(), texts.end(), [&](const PlacedText& placed) { return placed.text == &text; });
     };

@@ -23,15 +23,24 @@ namespace {
 
 using Signs = std::vector<CMeasureChunk*>;
 
+/// The words over the start of a piece or a movement say how it goes, as "Sehr innig" does.
+bool StandsOverStart(const CTextChunk& text)
+{
+    const CMeasure& measure = *text.GetMeasure();
+    const CSystem& bar = measure.GetSystem();
+    return (bar.IsFirstInPart() || BeginsMovement(bar)) && bar.GetFirstVisibleMeasure() == &measure &&
+           text.GetPitch() > ExtentOfLines(measure).top;
+}
+
 bool SetsTempo(const CMeasureChunk& sign)
 {
     if (sign.tag == tags::Text) {
         const auto& text = static_cast<const CTextChunk&>(sign);
-        return BeginsPassage(text.GetTextData()) && !BelongsToPage(text);
+        return BeginsPassage(text.GetTextData(), StandsOverStart(text)) && !BelongsToPage(text);
     }
     const CString name = sign.tag == tags::TempoSymbol ? sign.GetName() : CString();
     return sign.tag == tags::TempoMark ||
-           (sign.tag == tags::TempoSymbol && (name.IsEmpty() || BeginsPassage(TextData(name, 0))));
+           (sign.tag == tags::TempoSymbol && (name.IsEmpty() || BeginsPassage(TextData(name, 0), true)));
 }
 
 /// Where a sign stands, from the left edge of its bar and from the staff.

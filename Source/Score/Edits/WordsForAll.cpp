@@ -121,10 +121,10 @@ bool IsTextForAll(const TextData& text, bool standsAboveScore)
                        (standsAboveScore && std::none_of(folded.begin(), folded.end(), isWayOfPlaying)));
 }
 
-bool BeginsPassage(const TextData& text)
+bool BeginsPassage(const TextData& text, bool standsAboveScore)
 {
     const QStringList words = FoldIntoWords(JoinLines(text));
-    return IsTextForAll(text, false) &&
+    return IsTextForAll(text, standsAboveScore) &&
            std::none_of(words.begin(), words.end(), [](const QString& word) { return IsIn(GradualChanges, word); });
 }
 

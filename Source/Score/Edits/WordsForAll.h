@@ -11,7 +11,7 @@ bool IsTextForAll(const TextData& text, bool standsAboveScore);
 
 /// Returns whether a text names the tempo or the section that goes on from it, as "Allegro", "a tempo" and "Trio" do. A
 /// "rit." only concerns its own bars.
-bool BeginsPassage(const TextData& text);
+bool BeginsPassage(const TextData& text, bool standsAboveScore);
 
 /// Returns whether a text ends with a name, or has a year or the number of a work, as "Words by John Miller",
 /// "F. Schubert (1797-1828)" and "Op. 7" do.

@@ -7,6 +7,7 @@
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Edits/PageTexts.h"
 #include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/NoteExtents.h"
 #include "Score/Layout/SignsAtHeads.h"
@@ -61,7 +62,7 @@ Extent FindMusic(const Stretch& stretch)
 class LooseSign
 {
 public:
-    explicit LooseSign(CMeasureSimplePosChunk& mark) : mark(&mark), height(mark.GetPitch())
+    explicit LooseSign(CMeasureSimplePosChunk& mark) : mark(&mark)
     {
         const CMeasure& measure = *mark.GetMeasure();
         if (const auto* text = dynamic_cast<const CTextChunk*>(&mark)) {
@@ -81,7 +82,7 @@ public:
         }
     }
 
-    explicit LooseSign(CLongChunkData& line) : line(&line), height(line.GetBasePitch())
+    explicit LooseSign(CLongChunkData& line) : line(&line)
     {
         constexpr Extent Hairpin = {Steps(1.5), -Steps(1.5)}, Word = {Steps(3.75), -Steps(1)};
         reach = line.tag == tags::Hairpin ? Hairpin : Word;
@@ -92,26 +93,26 @@ public:
 
     int32_t GetId() const { return mark != nullptr ? mark->GetId() : line->GetId(); }
     const std::vector<Stretch>& GetStretches() const { return stretches; }
-    bool IsBelow() const { return height < HeightAt(4); }
+    bool IsBelow() const { return GetHeight() < HeightAt(4); }
     bool IsPlacedByLayout() const
     {
         return mark != nullptr ? mark->tag == tags::Dynamic
                                : line->tag == tags::Hairpin || line->tag == tags::Crescendo;
     }
     bool IsWord() const { return mark != nullptr && !IsPlacedByLayout(); }
-    int32_t GetHeight() const { return height; }
-    int32_t GetInnerEdge() const { return height + reach.On(!IsBelow()); } ///< the one at the staff
-    int32_t GetOuterEdge() const { return height + reach.On(IsBelow()); }
-    /// The composer's name has its place on the page, and stays there as long as nothing touches it.
-    int32_t GetLeastGapToMusic() const
+    int32_t GetHeight() const { return mark != nullptr ? mark->GetPitch() : line->GetBasePitch(); }
+    int32_t GetInnerEdge() const { return GetHeight() + reach.On(!IsBelow()); } ///< the one at the staff
+    int32_t GetOuterEdge() const { return GetHeight() + reach.On(IsBelow()); }
+    /// The composer's name has its place on the page, and stays there as long as no notes touch it.
+    bool IsName() const
     {
         const auto* text = dynamic_cast<const CTextChunk*>(mark);
-        return text != nullptr && NamesPeopleOrWork(text->GetTextData()) ? 0 : GapBetweenSigns;
+        return text != nullptr && NamesPeopleOrWork(text->GetTextData());
     }
 
     void MoveOutwards(int32_t distance)
     {
-        height += IsBelow() ? -distance : distance;
+        const int32_t height = GetHeight() + (IsBelow() ? -distance : distance);
         if (mark != nullptr)
             mark->SetPitch(height);
         else
@@ -132,12 +133,13 @@ private:
 
     CMeasureSimplePosChunk* mark = nullptr;
     CLongChunkData* line = nullptr;
-    int32_t height;
     Extent reach; ///< from the height
     std::vector<Stretch> stretches;
 };
 
 bool IsOwnHeight(int32_t height) { return (height & HeightFlags) == HeightFromOwnStaff; }
+
+bool IsLooseText(const CTextChunk& text) { return !text.StandsInHeader() || !BelongsToPage(text); }
 
 /// Returns the signs that are to be seen beside a staff, but no titles.
 std::vector<LooseSign> CollectSigns(const CStaff& staff)
@@ -146,8 +148,8 @@ std::vector<LooseSign> CollectSigns(const CStaff& staff)
     for (const CMeasure* measure : staff.GetMeasures()) {
         for (const auto& chunk : measure->GetChunks()) {
             const auto* text = dynamic_cast<const CTextChunk*>(chunk.get());
-            const bool isLoose = text != nullptr ? !text->StandsInHeader()
-                                                 : chunk->tag == tags::Dynamic || chunk->tag == tags::Expression;
+            const bool isLoose =
+                text != nullptr ? IsLooseText(*text) : chunk->tag == tags::Dynamic || chunk->tag == tags::Expression;
             if (isLoose && !chunk->IsHidden() && IsOwnHeight(chunk->GetPitch()))
                 signs.emplace_back(static_cast<CMeasureSimplePosChunk&>(*chunk));
         }
@@ -247,6 +249,24 @@ void LiftTemposOver(const LooseSign& text, int32_t formerHeight, const std::set<
     }
 }
 
+/// The further lines of a direction stand beyond its first one, and so do later verses. They go on with it, but a name
+/// keeps its place.
+template <class Condition>
+void PushTextsBeyond(const LooseSign& text, int32_t formerHeight, Condition isLoose)
+{
+    const Stretch& stretch = text.GetStretches().front();
+    const int outwards = text.IsBelow() ? -1 : 1;
+    for (const auto& chunk : stretch.measure->GetChunks()) {
+        const bool isBeyond = outwards * (chunk->GetPitch() - formerHeight) > 0 && chunk->GetId() != text.GetId();
+        if (chunk->tag != tags::Text || !isBeyond || !isLoose(*chunk))
+            continue;
+        LooseSign beyond(static_cast<CMeasureSimplePosChunk&>(*chunk));
+        const Stretch& own = beyond.GetStretches().front();
+        if (own.from < stretch.to && own.to > stretch.from && !beyond.IsName())
+            beyond.MoveOutwards(std::max(outwards * (text.GetOuterEdge() - beyond.GetInnerEdge()), 0));
+    }
+}
+
 } // namespace
 
 LooseSigns::LooseSigns(const CPart& part, const SignsAtHeads& atHeads)
@@ -275,14 +295,17 @@ void LooseSigns::GiveWay(const CPart& part) const
             const int32_t growth = outwards * (reach - before.reach);
             const int32_t overlap = outwards * (reach - sign.GetInnerEdge());
             if (growth > 0 && overlap > -GapBetweenSigns)
-                sign.MoveOutwards(std::clamp(overlap + sign.GetLeastGapToMusic(), 0, growth));
+                sign.MoveOutwards(std::clamp(overlap + (sign.IsName() ? 0 : GapBetweenSigns), 0, growth));
         }
         const int32_t gap = FindGapToNextStaff(sign);
         const int32_t room = outwards * (sign.GetInnerEdge() - reach) - GapBetweenSigns;
         if (gap < LeastGap)
             sign.MoveOutwards(
                 -std::clamp(std::min(before.gapToNextStaff, GapBetweenSigns) - gap, 0, std::max(room, 0)));
-        if (sign.IsWord() && !sign.IsBelow() && sign.GetHeight() != formerHeight)
+        if (!sign.IsWord() || sign.GetHeight() == formerHeight)
+            return;
+        PushTextsBeyond(sign, formerHeight, [&](const auto& text) { return signs.count(text.GetId()) != 0; });
+        if (!sign.IsBelow())
             LiftTemposOver(sign, formerHeight, before.marksBetween);
     });
 }
