@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 
 namespace vx {
 
@@ -18,22 +19,41 @@ constexpr int TopLine = ReferenceStep + 8;
 int PositionOf(int height) { return height >> 8; }
 int FractionOf(int height) { return height & 0xFF; }
 
-// The lines of a staff lie whole pixels apart, and so does what stands near them. Over the way to a title or to the
-// foot of the page, that would add up to another place than on paper: there, steps have their exact size.
+// The lines of a staff lie whole pixels apart, and so do its ledger lines. Farther off, that would add up to another
+// place than on paper: over as many steps again the difference goes back to nothing, so that texts between two lines of
+// music, titles and the foot of the page stand where they are printed.
 
-constexpr int NearStaff = 32; // steps from the top line
+/// Returns the number of steps from the top line to the last usual ledger line.
+int StepsInWholePixels(const StaffLineRecord& staff, bool below)
+{
+    constexpr int LedgerSteps = 10;
+    return LedgerSteps + (below ? staff.topPosition - staff.bottomPosition : 0);
+}
 
 double PixelsBelowTopLine(const StaffLineRecord& staff, int steps)
 {
-    const int near = std::clamp(steps, -NearStaff, NearStaff);
-    return near * staff.lineSpacing / 2.0 + (steps - near) * staff.exactLineSpacing / 2;
+    const int whole = StepsInWholePixels(staff, steps > 0);
+    const int distance = std::abs(steps);
+    const int rounded = std::clamp(2 * whole - distance, 0, std::min(distance, whole));
+    const double pixels =
+        distance * staff.exactLineSpacing / 2 + rounded * (staff.lineSpacing - staff.exactLineSpacing) / 2;
+    return steps < 0 ? -pixels : pixels;
 }
 
 double StepsBelowTopLine(const StaffLineRecord& staff, int pixels)
 {
-    const double step = std::max(1.0, staff.lineSpacing / 2.0);
-    const double near = std::clamp<double>(pixels, -NearStaff * step, NearStaff * step);
-    return near / step + (pixels - near) / std::max(1.0, staff.exactLineSpacing / 2);
+    const int whole = StepsInWholePixels(staff, pixels > 0);
+    const double distance = std::abs(pixels);
+    const double near = whole * staff.lineSpacing / 2.0;
+    const double far = whole * staff.exactLineSpacing; // where the difference has gone
+    double steps = 0;
+    if (distance <= near)
+        steps = distance / (staff.lineSpacing / 2.0);
+    else if (distance < far)
+        steps = whole + whole * (distance - near) / (far - near);
+    else
+        steps = distance / (staff.exactLineSpacing / 2);
+    return pixels < 0 ? -steps : steps;
 }
 
 /// The step of the staff that is nearest to y, of all that are a multiple of the stride away from its top line.

@@ -183,6 +183,20 @@ TEST_F(DrawContextTest, FindsThePositionThatItDrawsAtEachY)
     }
 }
 
+TEST_F(DrawContextTest, TextsFarFromTheirStaffStandWhereTheyArePrinted)
+{
+    for (const double zoom : {75., 100., 113.}) {
+        Sheet sheet(ScaleOfZoom(zoom), 10, 3);
+        sheet.UseStaff(1);
+        const ScoreDrawContext& context = sheet.context;
+        for (const int step : {27, 60, -30, -80}) {
+            const int y = context.DeviceYOfFinePosition(HeightAt(step));
+            EXPECT_NEAR(y, context.DeviceYOfFinePositionExact(HeightAt(step)), 1.5) << zoom << " %, step " << step;
+            EXPECT_NEAR(context.FinePositionOfDeviceY(y, false), HeightAt(step), HeightOfStep / 2);
+        }
+    }
+}
+
 TEST_F(DrawContextTest, BeyondTheOuterStavesTheirSpaceCountsOnce)
 {
     const Sheet sheet(2, 10);
