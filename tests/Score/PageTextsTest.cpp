@@ -209,6 +209,19 @@ TEST_F(ScannedPages, KeepTheirTitlesWhateverHappensToTheMusicBelow)
             AddNote(Measure(0, 0), position, duration::ThirtySecond, 2, edit);
         SpaceEditedBar(edit, Bar(0));
     };
+    const auto takeStaffOut = [&](size_t line) {
+        return [&, line] {
+            Part().Relayout();
+            KeepPageTexts(edit, Part(), [&] { Line(line).FirstStaff()->DeleteStaffWithUndo(edit); });
+        };
+    };
+    const auto inLongView = [&](const std::function<void()>& change) {
+        return [=] {
+            score.SetViewMode(CScore::LongView);
+            change();
+            score.SetViewMode(CScore::VerticalView);
+        };
+    };
     const auto withSelection = [&](int firstBar, int lastBar, int staffCount, const std::function<void()>& change) {
         return [=] {
             Part().Relayout(); // as before any step of the user
@@ -235,8 +248,9 @@ TEST_F(ScannedPages, KeepTheirTitlesWhateverHappensToTheMusicBelow)
                {"delete the upper staff there", withSelection(0, 1, 1, deleteSelection), stay},
                {"paste other music over it", withSelection(4, 5, 2, replaceFirstBars), stay},
                {"repeat the bar before", [&] { Measure(0, 1).MakeRepeatLastWithUndo(edit); }, stay},
-               {"take the upper staff out",
-                [&] { KeepPageTexts(edit, Part(), [&] { Line(0).FirstStaff()->DeleteStaffWithUndo(edit); }); }, stay}});
+               {"take the upper staff out", takeStaffOut(0), stay},
+               {"take the upper staff of the next page out", takeStaffOut(2), stay},
+               {"enter many notes in the long view", inLongView(enterNotes), stay}});
 
     withSelection(1, 1, 2, [&] {
         ScoreClipboard clipboard;

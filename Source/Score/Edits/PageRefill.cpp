@@ -1,9 +1,11 @@
 #include "Score/Edits/PageRefill.h"
 
+#include "Score/Chunks/MeasureChunk.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SystemLine.h"
+#include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/System.h"
@@ -217,11 +219,44 @@ static void SpaceEditedBarOf(CEditTransaction& transaction, CSystem& bar, const 
     SpaceWithinLine(transaction, bar, mayBreakLine);
 }
 
+/// Returns whether a title may hang on this bar or one of the next, and would move with their notes.
+static bool MayHoldTitle(const CSystem& bar)
+{
+    constexpr int BarsOfLine = 12;
+    constexpr int32_t LowestTitle = HeightAt(14);
+    const CSystem* each = &bar;
+    for (int i = 0; i < BarsOfLine && each != nullptr; ++i, each = each->GetNextSystem()) {
+        for (const auto& measure : each->GetMeasures()) {
+            for (const auto& chunk : measure->GetChunks()) {
+                if (chunk->tag == tags::Text && chunk->GetPitch() >= LowestTitle)
+                    return true;
+            }
+        }
+    }
+    return false;
+}
+
+/// Without the pages that its titles belong to.
+static void SpaceEditedBarInLongView(CEditTransaction& transaction, CSystem& bar, bool mayBreakLine)
+{
+    if (!MayHoldTitle(bar))
+        return SpaceEditedBarOf(transaction, bar, nullptr, mayBreakLine);
+    CPart& part = bar.GetPart();
+    part.Paginate(false);
+    const PlacesOfTitles titles(part);
+    part.Relayout();
+    SpaceEditedBarOf(transaction, bar, nullptr, mayBreakLine);
+    part.Paginate(false);
+    titles.PutBack(transaction, part);
+    part.Relayout();
+}
+
 void SpaceEditedBar(CEditTransaction& transaction, CSystem& bar, bool mayBreakLine)
 {
     CPart& part = bar.GetPart();
-    const bool isInLongView = part.GetScore()->GetViewMode() == CScore::LongView;
-    const SystemLine* line = part.NeedsPagination() || isInLongView ? nullptr : part.FindSystemLineOfBar(bar);
+    if (part.GetScore()->GetViewMode() == CScore::LongView)
+        return SpaceEditedBarInLongView(transaction, bar, mayBreakLine);
+    const SystemLine* line = part.NeedsPagination() ? nullptr : part.FindSystemLineOfBar(bar);
     const bool mayHoldTitles = line != nullptr && (line->IsFirstOnPage() || line->IsLastOnPage());
     const PlacesOfTitles titles = mayHoldTitles ? PlacesOfTitles(part) : PlacesOfTitles();
     SpaceEditedBarOf(transaction, bar, line, mayBreakLine);

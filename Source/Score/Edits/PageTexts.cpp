@@ -421,8 +421,11 @@ void KeepPageTexts(CEditTransaction& transaction, CPart& part, const std::functi
 {
     if (part.GetScore()->GetViewMode() == CScore::LongView)
         return edit();
+    const PlacesOfTitles ofLaterPages(part);
     const PageTexts texts(transaction, part);
     edit();
+    part.Paginate(false);
+    ofLaterPages.PutBack(transaction, part);
     texts.PutBack(transaction, part);
 }
 

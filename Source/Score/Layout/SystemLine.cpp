@@ -130,7 +130,10 @@ bool SystemLine::FinishLayout()
 bool SystemLine::ShareRoomForNotes()
 {
     const int32_t nominal = FirstBar().GetNominalWidth();
-    int64_t room = part.GetScore()->GetViewMode() == CScore::LongView ? 0 : barAreaWidth;
+    // The page of the long view is as wide as all bars.
+    const bool isLongLine = part.GetScore()->GetViewMode() == CScore::LongView &&
+                            GetPage().GetFormat().width != part.pageSetup.GetPageFormat(GetPage().GetIndex()).width;
+    int64_t room = isLongLine ? 0 : barAreaWidth;
     for (const SystemColumn& column : columns) {
         if (column.bar->GetNominalWidth() != nominal)
             return false;
