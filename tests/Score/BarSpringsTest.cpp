@@ -19,15 +19,16 @@ TEST(BarSprings, WhatASyllableLacksIsSharedOutOverAllNotesUnderIt)
         << "and nothing where it has room";
 }
 
-TEST(BarSprings, AWordBetweenTwoNotesOfABeamDoesNotTearThemFromTheOthers)
+TEST(BarSprings, AWordBetweenTwoEqualNotesDoesNotTearThemFromTheOthers)
 {
     // Another staff has a note in the second gap of the second one, with a long word.
     const std::vector<BarSprings::Gap> gaps = {{0, 0}, {0, 100}, {0, 20}, {0, 80}, {0, 100}, {0, 100}};
-    const BarSprings::Group beam = {{1, 1}, {2, 3}, {4, 4}};
-    EXPECT_THAT(BarSprings(gaps, {{3, 3, 180}}, {beam}).Solve(1),
-                Pointwise(DoubleNear(0.1), {0.0, 150.0, 20.0, 180.0, 150.0, 100.0}));
-    EXPECT_THAT(BarSprings(gaps, {{3, 3, 100}}, {beam}).Solve(1),
-                Pointwise(DoubleNear(0.1), {0.0, 100.0, 20.0, 100.0, 100.0, 100.0}))
+    const BarSprings::Group notes = {{1, 1}, {2, 3}, {4, 4}};
+    EXPECT_THAT(BarSprings(gaps, {{3, 3, 180}}, {notes}).Fit(500),
+                Pointwise(DoubleNear(0.5), {0.0, 115.0, 15.0, 180.0, 115.0, 75.0}))
+        << "the word keeps its room, and the last gap three quarters of what it had";
+    EXPECT_THAT(BarSprings(gaps, {{3, 3, 100}}, {notes}).Fit(420),
+                Pointwise(DoubleNear(0.5), {0.0, 100.0, 20.0, 100.0, 100.0, 100.0}))
         << "what nobody sees stays";
 }
 

@@ -141,8 +141,14 @@ struct Note
 {
     int32_t start;
     int32_t length;
-    bool followsEqual = false; ///< one of the same length, in its voice
-    bool leadsToEqual = false;
+};
+
+/// Neighbours of one voice that are equally long.
+struct EqualNotes
+{
+    Note first;
+    int32_t count;
+    int32_t GetEnd() const { return first.start + count * first.length; }
 };
 
 /// What lies between two neighbours of one staff needs this room. The start and the end of the bar are neighbours too.
@@ -435,19 +441,19 @@ private:
         const auto indexOf = [&](int32_t time) {
             return static_cast<size_t>(std::lower_bound(times.begin(), times.end(), time) - times.begin());
         };
-        for (const Note& note : notes) {
-            if (!note.followsEqual && !note.leadsToEqual)
-                continue;
-            const int32_t end = note.start + note.length;
-            const size_t first = indexOf(note.start), last = indexOf(end);
-            double least = WidestBar;
-            if (note.followsEqual)
-                least = rooms[first] - rooms[indexOf(note.start - note.length)];
-            if (note.leadsToEqual)
-                least = std::min(least, rooms[indexOf(end + note.length)] - rooms[last]);
-            const double factor = LeastShare * least / (rooms[last] - rooms[first]);
-            for (size_t i = first; i < last && factor > 1; ++i)
-                gaps[i + 1].elastic = std::max(gaps[i + 1].elastic, factor * (rooms[i + 1] - rooms[i]));
+        for (const EqualNotes& run : runs) {
+            double previous = WidestBar;
+            for (int32_t i = 0; run.count > 1 && i < run.count; ++i) {
+                const int32_t start = run.first.start + i * run.first.length;
+                const size_t first = indexOf(start), last = indexOf(start + run.first.length);
+                const double room = rooms[last] - rooms[first];
+                const double next =
+                    i + 1 == run.count ? WidestBar : rooms[indexOf(start + 2 * run.first.length)] - rooms[last];
+                const double factor = LeastShare * std::min(previous, next) / room;
+                for (size_t gap = first; gap < last && factor > 1; ++gap)
+                    gaps[gap + 1].elastic = std::max(gaps[gap + 1].elastic, factor * (rooms[gap + 1] - rooms[gap]));
+                previous = room;
+            }
         }
     }
 
@@ -486,51 +492,26 @@ private:
         return indices;
     }
 
-    /// Returns the beams of equal notes between which another staff has notes with words: these would tear them apart.
+    /// Returns the runs of equal notes in a bar with words: long ones would tear them apart.
     std::vector<BarSprings::Group> ListGroups() const
     {
+        constexpr int32_t LeastCount = 3;
         if (lines == AreOpen || !hasLyrics) // The lines break by what each note needs for itself.
             return {};
-        std::set<std::vector<int32_t>> beams; // by the times of their notes, and of their end
-        for (const CMeasure* measure : measures) {
-            for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
-                for (const CDurationChunk* chunk : event->CollectVoices()) {
-                    if (chunk->HasBeam() && chunk->GetBeam()->GetFirstStem() == chunk && !event->IsGrace())
-                        beams.insert(FindTimes(*chunk->GetBeam()));
-                }
-            }
-        }
         const std::map<int32_t, size_t> indices = IndexColumns();
+        std::set<std::array<int32_t, 3>> known; // Many staves share their rhythm.
         std::vector<BarSprings::Group> groups;
-        for (const std::vector<int32_t>& times : beams) {
-            BarSprings::Group group;
-            bool isParted = false;
-            for (size_t i = 1; i < times.size(); ++i) {
-                const auto from = indices.find(times[i - 1]), to = indices.lower_bound(times[i]);
-                if (from == indices.end())
-                    continue;
-                group.push_back({from->second + 1, to == indices.end() ? columns.size() : to->second});
-                isParted |= group.back().first < group.back().last;
+        for (const auto& [first, count] : runs) {
+            if (count < LeastCount || !known.insert({first.start, first.length, count}).second)
+                continue;
+            BarSprings::Group& group = groups.emplace_back();
+            for (int32_t start = first.start, i = 0; i < count; ++i) {
+                const size_t column = indices.at(start);
+                const auto next = indices.lower_bound(start += first.length);
+                group.push_back({column + 1, next == indices.end() ? columns.size() : next->second});
             }
-            if (isParted)
-                groups.push_back(std::move(group));
         }
         return groups;
-    }
-
-    /// Returns nothing when its notes are not equal.
-    static std::vector<int32_t> FindTimes(const CBeamChunkData& beam)
-    {
-        const int32_t length = beam.GetFirstStem()->GetLength(true);
-        std::vector<int32_t> times;
-        for (const CDurationChunk* stem : beam.GetStems()) {
-            const int32_t time = TimeKeyOf(*stem->GetVerticalEvent());
-            if (stem->GetLength(true) != length || (!times.empty() && times.back() != time))
-                return {};
-            times.resize(std::max<size_t>(times.size(), 1), time);
-            times.push_back(time + length);
-        }
-        return times;
     }
 
     std::vector<BarSprings::Demand> ListDemands(bool withTexts, bool mayBeTight = false) const
@@ -553,7 +534,7 @@ private:
 
     void Place(CEditTransaction& transaction, const BarSprings& springs)
     {
-        const std::vector<double> gaps = springs.Solve(springs.FindPull(width));
+        const std::vector<double> gaps = springs.Fit(width);
         const double sum = std::max(std::accumulate(gaps.begin(), gaps.end(), 0.0), 1.0);
         double x = 0;
         size_t index = 0;
@@ -600,8 +581,8 @@ private:
         SpacingColumn* lastColumn = nullptr;
         const PlacedOutline* previous = nullptr;
         int32_t previousTime = StartOfBar;
-        std::array<size_t, CStaff::VoiceCount> latestNotes; // their indices
-        latestNotes.fill(SIZE_MAX);
+        std::array<size_t, CStaff::VoiceCount> latestRuns; // their indices
+        latestRuns.fill(SIZE_MAX);
         for (const auto& chunk : measure.GetChunks()) {
             if (chunk->tag == tags::Clef && chunk.get() != measure.FindClefBeforeSignatures() &&
                 (chunk->GetPosition() != 0 || !opensLine))
@@ -620,13 +601,14 @@ private:
                 if (voice->IsHidden() && !voice->HasBeam()) // Many files play trills by hidden notes.
                     continue;
                 const int32_t length = voice->GetLength(true);
-                size_t& latest = latestNotes[static_cast<size_t>(voice->GetVoice())];
-                const bool followsEqual =
-                    latest < notes.size() && notes[latest].length == length && notes[latest].start + length == time;
-                if (followsEqual)
-                    notes[latest].leadsToEqual = true;
-                latest = notes.size();
-                notes.push_back({time, length, followsEqual});
+                notes.push_back({time, length});
+                size_t& run = latestRuns[static_cast<size_t>(voice->GetVoice())];
+                const bool goesOn = run < runs.size() && runs[run].first.length == length && runs[run].GetEnd() == time;
+                if (!goesOn) {
+                    run = runs.size();
+                    runs.push_back({notes.back(), 0});
+                }
+                ++runs[run].count;
             }
             const double ownBefore = left + (time == 0 ? RoomAtStart * head : 0);
             const double before = ownBefore + roomBefore;
@@ -857,6 +839,7 @@ private:
     std::map<const CMeasureChunk*, PlaceAtHead> placesAtHeads;
     std::map<int32_t, SpacingColumn> columns; ///< by their time
     std::vector<Note> notes;
+    std::vector<EqualNotes> runs;
     double placeForNextNote = 0;
     std::deque<PlacedOutline> outlines;
     std::vector<Demand> demands;

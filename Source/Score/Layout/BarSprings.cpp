@@ -58,8 +58,30 @@ std::vector<double> BarSprings::Solve(double pull) const
         if (elastic <= 0)
             widths[demand.last] += lacking;
     }
-    for (const Group& group : groups)
-        Even(group, widths);
+    return widths;
+}
+
+std::vector<double> BarSprings::Fit(double width) const
+{
+    const auto sum = [](const std::vector<double>& widths) {
+        return std::accumulate(widths.begin(), widths.end(), 0.0);
+    };
+    const double pull = FindPull(width);
+    std::vector<double> widths = Solve(pull);
+    if (groups.empty())
+        return widths;
+    const double room = std::max(sum(widths), width);
+    std::vector<double> even;
+    for (int percent = 100; percent >= 75; percent -= 5) { // All others give a little room for it.
+        even = widths = Solve(pull * percent / 100);
+        for (const Group& group : groups)
+            Even(group, even);
+        if (sum(even) <= room)
+            return even;
+    }
+    const double share = (room - sum(widths)) / (sum(even) - sum(widths));
+    for (size_t i = 0; i < widths.size(); ++i)
+        widths[i] += share * (even[i] - widths[i]);
     return widths;
 }
 

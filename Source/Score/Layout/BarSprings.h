@@ -27,8 +27,8 @@ public:
         double air = 0;
     };
 
-    /// Equal notes under one beam, each with the gaps up to the next one, from the first up to the last. None gets far
-    /// less than its neighbours, whatever stands between those.
+    /// Equal notes that follow each other, each with the gaps up to the next one, from the first up to the last. As far
+    /// as there is room, none gets far less than the others, whatever stands between those.
     struct Note
     {
         size_t first;
@@ -40,6 +40,9 @@ public:
 
     /// Returns the widths of the gaps. What a demand lacks is shared out over all its gaps.
     std::vector<double> Solve(double pull) const;
+    /// Returns the widths of the gaps in a bar that is so wide, or wider than that if they need it. Only here the
+    /// groups count.
+    std::vector<double> Fit(double width) const;
     double FindWidth(double pull) const;
     double FindWidthWithoutDemands(double pull) const;
     /// Returns the pull that makes the bar so wide; 0 when it is always wider.
