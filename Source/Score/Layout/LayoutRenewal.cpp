@@ -407,13 +407,23 @@ void LayoutRenewal::ShareRoomInLines(CEditTransaction& transaction) const
     part.Paginate(false);
 }
 
+/// Calls the function with the former values of each kind, so that it brings some of them back.
+template <class Function>
+void LayoutRenewal::KeepValues(Function keep) const
+{
+    {
+        const CSystemManager::UpdatePause pause(part.GetSystemManager());
+        std::apply([&](const auto&... table) { (keep(table), ...); }, before->tables);
+    }
+    part.Paginate(false);
+}
+
 void LayoutRenewal::Run(CEditTransaction& transaction)
 {
     part.Paginate(false);
     const FreshLayout fresh(part, FindSides(), before->atHeads);
     const bool isScanned = part.pageSetup.FollowsScan();
-    std::apply([&](const auto&... table) { (table.Keep(fresh, isScanned), ...); }, before->tables);
-    part.Paginate(false);
+    KeepValues([&](const auto& table) { table.Keep(fresh, isScanned); });
     if (part.pageSetup.GetPageFormat(0).height == formerPaper.height)
         KeepLinesOnPages(fresh);
     Finish(transaction, fresh);
@@ -424,8 +434,7 @@ void LayoutRenewal::RunForOtherLines(CEditTransaction& transaction)
     part.Paginate(false);
     const SymbolSides sides = FindSides();
     const FreshLayout fresh(part, sides, before->atHeads, [&] { GiveLastLinesCompany(transaction, part, sides); });
-    std::apply([&](const auto&... table) { (table.Keep(fresh), ...); }, before->tables);
-    part.Paginate(false);
+    KeepValues([&](const auto& table) { table.Keep(fresh); });
     KeepLinesOnPages(fresh);
     Finish(transaction, fresh);
 }
@@ -434,8 +443,7 @@ void LayoutRenewal::RunForChosenLines(CEditTransaction& transaction)
 {
     part.Paginate(false);
     const FreshLayout fresh(part, FindSides(), before->atHeads);
-    std::apply([&](const auto&... table) { (table.Keep(fresh), ...); }, before->tables);
-    part.Paginate(false);
+    KeepValues([&](const auto& table) { table.Keep(fresh); });
     Finish(transaction, fresh);
 }
 
@@ -444,8 +452,7 @@ void LayoutRenewal::RunNearby(CEditTransaction& transaction)
     part.Paginate(false);
     const SymbolSides sides = FindSides();
     const FreshSigns fresh(part, sides, before->atHeads);
-    std::apply([&](const auto&... table) { (table.KeepUnreached(fresh), ...); }, before->tables);
-    part.Paginate(false);
+    KeepValues([&](const auto& table) { table.KeepUnreached(fresh); });
     if (CountLinesOfPages(part) != before->linesOfPages) { // The others on the page move together instead.
         const LayoutValues kept(part);
         fresh.needed->Restore();

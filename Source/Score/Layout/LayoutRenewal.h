@@ -40,6 +40,8 @@ private:
     struct LayoutBefore;
 
     SymbolSides FindSides() const;
+    template <class Function>
+    void KeepValues(Function keep) const;
     // For these the part must be paginated.
     void KeepLinesOnPages(const FreshSigns& fresh) const;
     void Finish(CEditTransaction& transaction, const FreshSigns& fresh);

@@ -17,9 +17,8 @@
 
 namespace vx {
 
-LayoutValues::LayoutValues(const CPart& part)
+LayoutValues::LayoutValues(const CPart& part) : manager(part.GetSystemManager())
 {
-    const CSystemManager& manager = part.GetSystemManager();
     for (const auto& bar : manager.GetSystems()) {
         Add<BarParamSetting>(*bar, CSystem::LineSpacing, CSystem::TopOffset, CSystem::LeftIndent, CSystem::RightIndent);
         for (const auto& jump : bar->GetStartBarline()->GetJumps())
@@ -76,11 +75,13 @@ void LayoutValues::AddSpanner(CLongChunkData& spanner)
 
 void LayoutValues::Restore() const
 {
+    const CSystemManager::UpdatePause pause(manager);
     std::apply([](const auto&... table) { (table.Restore(), ...); }, tables);
 }
 
 void LayoutValues::MakeUndoable(CEditTransaction& transaction) const
 {
+    const CSystemManager::UpdatePause pause(manager);
     std::apply([&](const auto&... table) { (table.MakeUndoable(transaction), ...); }, tables);
 }
 

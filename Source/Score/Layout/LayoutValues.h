@@ -19,6 +19,7 @@
 namespace vx {
 
 class CPart;
+class CSystemManager;
 
 inline bool operator==(const StemArticulations& a, const StemArticulations& b)
 {
@@ -116,6 +117,7 @@ private:
     void AddMeasure(CMeasure& measure);
     void AddSpanner(CLongChunkData& spanner);
 
+    CSystemManager& manager;
     ForEachLayoutSetting<ValueTable> tables;
 };
 
