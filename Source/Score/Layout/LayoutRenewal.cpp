@@ -145,20 +145,21 @@ void ForEachSide(const CPart& part, const std::function<void(const CScoreObject&
         for (const auto& spanner : staff->GetSpanners()) {
             if (spanner->tag == tags::Hairpin || spanner->tag == tags::Crescendo)
                 function(*spanner, IsBelowStaff(spanner->GetBasePitch()));
-            if (const auto* beam = dynamic_cast<const CBeamChunkData*>(spanner.get()))
-                function(*beam, FindSideOfBothStaves(*beam));
+            if (spanner->tag == tags::Beam)
+                function(*spanner, FindSideOfBothStaves(static_cast<const CBeamChunkData&>(*spanner)));
             if (spanner->GetCovered().empty())
                 continue;
-            if (const auto* tuplet = dynamic_cast<const CTupletChunkData*>(spanner.get())) {
-                const bool isOwn = tuplet->IsBelow() != HasMostStemsDown(*tuplet);
-                function(*tuplet, isOwn ? std::optional(tuplet->IsBelow()) : std::nullopt);
+            if (spanner->tag == tags::Tuplet) {
+                const auto& tuplet = static_cast<const CTupletChunkData&>(*spanner);
+                const bool isOwn = tuplet.IsBelow() != HasMostStemsDown(tuplet);
+                function(tuplet, isOwn ? std::optional(tuplet.IsBelow()) : std::nullopt);
             }
-            const auto* slur = dynamic_cast<const CSlurChunkData*>(spanner.get());
-            if (slur == nullptr)
-                continue;
-            const bool isOwn =
-                SharesMeasure(slur->GetStemAt(CSlurChunkData::Start)) || slur->IsBelow() != SlurLiesBelow(*slur, {});
-            function(*slur, isOwn ? std::optional(slur->IsBelow()) : std::nullopt);
+            if (spanner->tag == tags::Slur) {
+                const auto& slur = static_cast<const CSlurChunkData&>(*spanner);
+                const bool isOwn =
+                    SharesMeasure(slur.GetStemAt(CSlurChunkData::Start)) || slur.IsBelow() != SlurLiesBelow(slur, {});
+                function(slur, isOwn ? std::optional(slur.IsBelow()) : std::nullopt);
+            }
         }
     }
 }

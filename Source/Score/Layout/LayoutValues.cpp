@@ -41,30 +41,35 @@ void LayoutValues::AddMeasure(CMeasure& measure)
     Add<MeasureParamSetting>(measure, CMeasure::SpaceAbove, CMeasure::SpaceBelow, CMeasure::LineSpacing,
                              CMeasure::BasePosition);
     for (const auto& chunk : measure.GetChunks()) {
-        if (auto* sign = dynamic_cast<CMeasureSimplePosChunk*>(chunk.get()))
+        if (chunk->tag == tags::VerticalEvent)
+            AddEvent(static_cast<const CVerticalEventChunk&>(*chunk));
+        else if (auto* sign = dynamic_cast<CMeasureSimplePosChunk*>(chunk.get()))
             Add<ChunkPitchSetting>(*sign, 0);
     }
-    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
-        for (CDurationChunk* chunk : event->CollectVoices()) {
-            if (auto* rest = dynamic_cast<CRestChunk*>(chunk))
-                Add<RestPositionSetting>(*rest, 0);
-            if (auto* stem = dynamic_cast<CStemChunk*>(chunk)) {
-                Add<StemLengthSetting>(*stem, 0);
-                Add<ArticulationSetting>(*stem, 0);
-            }
+}
+
+void LayoutValues::AddEvent(const CVerticalEventChunk& event)
+{
+    for (CDurationChunk* chunk : event.CollectVoices()) {
+        if (chunk->tag == tags::Rest)
+            Add<RestPositionSetting>(static_cast<CRestChunk&>(*chunk), 0);
+        if (chunk->tag == tags::Stem) {
+            Add<StemLengthSetting>(static_cast<CStemChunk&>(*chunk), 0);
+            Add<ArticulationSetting>(static_cast<CStemChunk&>(*chunk), 0);
         }
     }
 }
 
 void LayoutValues::AddSpanner(CLongChunkData& spanner)
 {
-    if (auto* beam = dynamic_cast<CBeamChunkData*>(&spanner))
-        Add<BeamHeightsSetting>(*beam, 0);
-    if (auto* tuplet = dynamic_cast<CTupletChunkData*>(&spanner))
-        Add<TupletHeightSetting>(*tuplet, CTupletChunkData::StartHeight, CTupletChunkData::EndHeight);
-    if (auto* slur = dynamic_cast<CSlurChunkData*>(&spanner))
-        Add<ArcPointSetting>(*slur, CSlurChunkData::Start, CSlurChunkData::FirstControl, CSlurChunkData::SecondControl,
-                             CSlurChunkData::End);
+    if (spanner.tag == tags::Beam)
+        Add<BeamHeightsSetting>(static_cast<CBeamChunkData&>(spanner), 0);
+    if (spanner.tag == tags::Tuplet)
+        Add<TupletHeightSetting>(static_cast<CTupletChunkData&>(spanner), CTupletChunkData::StartHeight,
+                                 CTupletChunkData::EndHeight);
+    if (spanner.tag == tags::Slur)
+        Add<ArcPointSetting>(static_cast<CSlurChunkData&>(spanner), CSlurChunkData::Start, CSlurChunkData::FirstControl,
+                             CSlurChunkData::SecondControl, CSlurChunkData::End);
     if (spanner.tag == tags::Tie)
         Add<SpannerPropertySetting>(spanner, CTieChunkData::Below);
     if (spanner.tag == tags::Hairpin)

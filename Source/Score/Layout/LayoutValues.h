@@ -20,6 +20,7 @@ namespace vx {
 
 class CPart;
 class CSystemManager;
+class CVerticalEventChunk;
 
 inline bool operator==(const StemArticulations& a, const StemArticulations& b)
 {
@@ -115,6 +116,7 @@ private:
     }
 
     void AddMeasure(CMeasure& measure);
+    void AddEvent(const CVerticalEventChunk& event);
     void AddSpanner(CLongChunkData& spanner);
 
     CSystemManager& manager;

@@ -147,6 +147,8 @@ std::vector<LooseSign> CollectSigns(const CStaff& staff)
     std::vector<LooseSign> signs;
     for (const CMeasure* measure : staff.GetMeasures()) {
         for (const auto& chunk : measure->GetChunks()) {
+            if (chunk->tag == tags::VerticalEvent)
+                continue;
             const auto* text = dynamic_cast<const CTextChunk*>(chunk.get());
             const bool isLoose =
                 text != nullptr ? IsLooseText(*text) : chunk->tag == tags::Dynamic || chunk->tag == tags::Expression;
@@ -297,11 +299,9 @@ void LooseSigns::GiveWay(const CPart& part) const
             if (growth > 0 && overlap > -GapBetweenSigns)
                 sign.MoveOutwards(std::clamp(overlap + (sign.IsName() ? 0 : GapBetweenSigns), 0, growth));
         }
-        const int32_t gap = FindGapToNextStaff(sign);
         const int32_t room = outwards * (sign.GetInnerEdge() - reach) - GapBetweenSigns;
-        if (gap < LeastGap)
-            sign.MoveOutwards(
-                -std::clamp(std::min(before.gapToNextStaff, GapBetweenSigns) - gap, 0, std::max(room, 0)));
+        if (const int32_t gap = room > 0 ? FindGapToNextStaff(sign) : LeastGap; gap < LeastGap)
+            sign.MoveOutwards(-std::clamp(std::min(before.gapToNextStaff, GapBetweenSigns) - gap, 0, room));
         if (!sign.IsWord() || sign.GetHeight() == formerHeight)
             return;
         PushTextsBeyond(sign, formerHeight, [&](const auto& text) { return signs.count(text.GetId()) != 0; });
