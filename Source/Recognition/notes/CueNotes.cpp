@@ -115,6 +115,16 @@ std::optional<SmallNote> FindSmallNoteAt(const CLocStem& stem, const StaffLocDat
     return best;
 }
 
+/// Whether what was taken for a full head is a small one. At the other end of the stem, it may be the stroke of a
+/// tremolo.
+bool IsSmallNote(const CLocStem& stem, const StaffLocData& staff, const HeadSizes& sizes)
+{
+    if (stem.notes.Count() != 1 || IsPlainlyHollow(stem.notes[0], staff))
+        return false;
+    const std::optional<SmallNote> small = FindSmallNoteAt(stem, staff, sizes);
+    return small && RectsOverlap(small->head, stem.notes[0].headRect);
+}
+
 /// Whether the networks see one somewhere between two columns. Those are looked for later, on the erased page.
 bool HasWholeNote(const Span& columns, const StaffLocData& staff)
 {
@@ -198,8 +208,7 @@ CueBars::CueBars(const CLocMgrSet& page) : fullInk(InkOfFullHeads(page))
             for (const CLocStem& stem : staff.stems)
                 if (stem.stemRect.left >= columns.first && stem.stemRect.left < columns.end && !stem.notes.IsEmpty()) {
                     onlySmall = onlySmall && (std::all_of(stem.notes.begin(), stem.notes.end(), isSmall) ||
-                                              (stem.notes.Count() == 1 && !IsPlainlyHollow(stem.notes[0], staff) &&
-                                               FindSmallNoteAt(stem, staff, sizes)));
+                                              IsSmallNote(stem, staff, sizes));
                     bar.holdsCues = true;
                 }
             bar.holdsCues = bar.holdsCues && onlySmall && !HasWholeNote(columns, staff);
