@@ -122,16 +122,19 @@ void SettleMarkBetweenStaves(CLocStem& upper, std::uint32_t upperMark, StaffLocD
     }
 }
 
-/// With its stem erased, the stroke of a tremolo looks like a whole or half rest.
+/// With its stem erased, the stroke of a tremolo looks like a whole or half rest, and several look like a shorter one.
+/// Beside a stem in tight print, a short rest may be a real one.
 void DropTremoloRests(CLocMgrSet& set)
 {
     set.rests.RemoveIf([&](const CLocMgr::TLocMgrData& rest) {
         const auto crossesIt = [&](const CLocStem& stem) {
-            return !stem.stemless && RectsOverlap(stem.stemRect, rest.rect) && stem.stemRect.top < rest.rect.top &&
-                   stem.stemRect.bottom > rest.rect.bottom;
+            CRect core = rest.rect;
+            core.Grow(rest.value < RestKind::Quarter ? 0 : -core.Width() / 4, 0);
+            return !stem.stemless && RectsOverlap(stem.stemRect, core) && stem.stemRect.top < core.top &&
+                   stem.stemRect.bottom > core.bottom;
         };
         const std::vector<CLocStem>& stems = set.StaffData(rest.staff).stems;
-        return rest.value < RestKind::Quarter && std::any_of(stems.begin(), stems.end(), crossesIt);
+        return std::any_of(stems.begin(), stems.end(), crossesIt);
     });
 }
 

@@ -239,7 +239,7 @@ TEST_F(NotePages, HeadsThatBrokenPrintPartsFromTheirStemsAreRead)
               "-1/4 -1/4 -1/4 -3/4 1/4 2/4 2/4 2/4\n");
 }
 
-TEST_F(NotePages, TheStrokesOfATremoloAreNoSmallNotes)
+TEST_F(NotePages, TheStrokesOfATremoloAreNeitherSmallNotesNorRests)
 {
     DrawnPage page(1300, 500);
     page.Staff(100, 1200, 200);
@@ -248,8 +248,9 @@ TEST_F(NotePages, TheStrokesOfATremoloAreNoSmallNotes)
     for (const int x : {200, 320, 440, 560, 800, 1000}) {
         page.Head({x, 210});
         page.Fill({x - 14, 210, x - 11, 282});
+        const int lowest = x < 900 ? 260 : 268;
         for (int column = -12; column < 12 && x > 700; ++column)
-            for (const int stroke : {242, 260})
+            for (const int stroke : {lowest - 18, lowest})
                 page.Fill({CPoint(x - 12 + column, stroke - column / 3), CSize(1, 9)});
     }
     EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(), "3/4 3/4 3/4 3/4 3/4 3/4\n");
