@@ -85,6 +85,13 @@ TEST_F(ChordsTest, VoicesShiftOnlyWhereTheyCollide)
 
     Chord({0, 1, 0}, Quarter, {4});
     EXPECT_EQ(Rest({0, 1, 0}, Quarter).GetShift(), 5);
+    CRestChunk& upperRest = Rest({0, 1, 8}, Half);
+    CRestChunk& lowerRest = Rest({0, 1, 8}, Half);
+    upperRest.SetPitch(NotePositionAt(6));
+    lowerRest.SetPitch(NotePositionAt(2));
+    EXPECT_EQ(std::pair(upperRest.GetShift(), lowerRest.GetShift()), std::pair(0, 0)) << "above each other";
+    lowerRest.SetPitch(NotePositionAt(4));
+    EXPECT_EQ(lowerRest.GetShift(), 8);
     document.SetPageBool(setting::OverlapNotes, false);
     Chord({0, 1, 4}, Quarter, {4});
     EXPECT_EQ(Chord({0, 1, 4}, Quarter, {4}, Down).GetShift(), 5);

@@ -109,14 +109,23 @@ public:
             TakeFlag(stem, stemX);
     }
 
+    /// It keeps a step free above and below. Two rests above each other may share that.
     void PlaceRest(CDurationChunk& rest)
     {
         const Range range = Within(BottomStep(rest) - 1, TopStep(rest) + 1);
         int shift = 0;
-        for (int32_t step = range.first; step <= range.last; ++step)
-            shift = std::max(shift, At(step).edge);
+        for (int32_t step = range.first; step <= range.last; ++step) {
+            const bool isGap = step == range.first || step == range.last;
+            if (!isGap || !At(step).isGapOfRest)
+                shift = std::max(shift, At(step).edge);
+        }
         rest.SetShift(shift);
-        Take(range, rest.GetHeadOffset());
+        Take({range.first + 1, range.last - 1}, rest.GetHeadOffset());
+        for (const int32_t gap : {range.first, range.last}) {
+            const bool wasFree = At(gap).edge == 0;
+            Take({gap, gap}, rest.GetHeadOffset());
+            At(gap).isGapOfRest = wasFree;
+        }
     }
 
 private:
@@ -128,6 +137,7 @@ private:
     {
         int edge = 0;
         const CStemChunk* headOf = nullptr; ///< The chord whose head makes the edge, if a head does.
+        bool isGapOfRest = false;           ///< Nothing is there but the room that one rest keeps free.
     };
     struct Range
     {
