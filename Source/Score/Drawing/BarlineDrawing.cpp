@@ -49,15 +49,34 @@ bool IsJumpCommand(uint32_t command)
            command == commands::PaletteDaCapo || command == commands::PaletteDalSegno;
 }
 
+constexpr int32_t RoomUnderNumber = 2 * HeightOfStep; // Notes may reach so far into the bracket of an ending.
+
+/// A slur that leads into an ending passes below its hook and its number.
+int32_t TopOfArcsIntoEndings(const StaffLine& line)
+{
+    constexpr int WidthOfNumber = 3; // staff spaces
+    constexpr int32_t Gap = HeightOfStep;
+    int32_t top = 0;
+    int32_t x = 0;
+    for (const SystemColumn& column : line.GetSystemLine().GetColumns()) {
+        const bool beginsEnding = column.bar->GetStartBarline()->GetStartingEndings() != 0;
+        for (int space = 0; beginsEnding && space <= WidthOfNumber; ++space) {
+            for (const int height : FindArcsAt(line, x + space * line.GetStaffSpace()))
+                top = std::max(top, height + Gap - (space == 0 ? 0 : RoomUnderNumber));
+        }
+        x += column.bar->GetWidth();
+    }
+    return top;
+}
+
 /// Returns the height that the endings of a staff line have to keep clear of, or 0 when there is none.
 int32_t TopUnderEndings(const StaffLine& line)
 {
-    constexpr int32_t RoomUnderNumber = 2 * HeightOfStep; // Notes may reach so far into a bracket.
     constexpr RecordTag Signs[] = {tags::GuitarChord, tags::Dynamic};
     constexpr RecordTag Lines[] = {PieceTag(tags::Hairpin), PieceTag(tags::Crescendo), PieceTag(tags::OctaveLine),
                                    PieceTag(tags::Trill)};
     const int32_t topLine = ExtentOfLines(line.FirstMeasure()).top;
-    int32_t top = 0;
+    int32_t top = TopOfArcsIntoEndings(line);
     const auto keepClearOf = [&](const CChunk& sign) {
         const HitItem* item = sign.FindHandleItem(&line);
         if (item != nullptr && item->bottom > topLine)

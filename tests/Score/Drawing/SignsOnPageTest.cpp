@@ -8,6 +8,7 @@
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/OssiaChunkData.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Drawing/NoteEntryCursor.h"
 #include "Score/Drawing/PageFixture.h"
 #include "Score/Layout/ScorePage.h"
@@ -237,6 +238,24 @@ TEST_F(PageFixture, AnEndingStandsOverTheHairpinAboveItsStaff)
     Bar(2).GetEndBarline()->SetEndingClosedWithUndo(edit, true);
     Part().Relayout();
     EXPECT_LT(InkBox(PagePrinter(score, 150).Render(0)).top(), topOfHairpin);
+}
+
+TEST_F(PageFixture, AnEndingStandsOverTheSlurThatLeadsIntoIt)
+{
+    BuildPart(1, 4);
+    constexpr int B5 = 83;
+    const CVerticalEventChunk& first = *Write(Measure(0, 1), 6, duration::Quarter, {B5}).GetVerticalEvent();
+    const CVerticalEventChunk& last = *Write(Measure(0, 2), 2, duration::Quarter, {B5}).GetVerticalEvent();
+    Bar(2).GetStartBarline()->SetEndingNumbersWithUndo(edit, 1);
+    Bar(2).GetEndBarline()->SetEndingClosedWithUndo(edit, true);
+    const auto topOfPage = [&] {
+        Part().Relayout();
+        return InkBox(PagePrinter(score, 150).Render(0)).top();
+    };
+    const int usual = topOfPage();
+    CreateSlur(edit, {&Measure(0, 1), first.GetPosition() - 1}, {&Measure(0, 2), last.GetPosition() + 1})
+        .PlaceSlur(edit, false);
+    EXPECT_LT(topOfPage(), usual);
 }
 
 TEST_F(PageFixture, AHairpinOpensBeforeTheEndOfItsFirstLine)
