@@ -1317,6 +1317,23 @@ TEST_F(ImportedPages, JumpsStandAboveTheBracketsOfEndingsAndAboveEachOther)
     EXPECT_GT(heightAfter(5), heightAfter(4) + 3 * HeightOfStep);
 }
 
+TEST_F(ImportedPages, TheSignOfACodaStandsOverItsNotesAndAsHighAsTheWordsBeforeIt)
+{
+    const Text low = Note("G4", 8, "half");
+    Text high;
+    for (int note = 0; note < 8; ++note)
+        high += Note("E7", 1, "16th");
+    const Text words = Tag("direction placement='above'",
+                           Tag("direction-type", Tag("words", "D.C. al Coda")) + Tag("sound dacapo='1'"));
+    const Text coda = Tag("direction placement='above'", Tag("direction-type", Tag("coda")));
+    Import({Start(4, Time("2", 4)) + low + words, coda + high, low});
+    const CBarlineChunk& barline = *Part().GetSystemManager().GetSystem(0)->GetEndBarline();
+    ASSERT_EQ(barline.GetJumps().size(), 2u);
+    const int32_t height = barline.FindJumpByKind(CJumpChunk::Coda)->GetPitch();
+    EXPECT_GT(height, Part().GetSystemManager().GetSystem(1)->GetMeasure(0)->CollectVerticalEvents()[0]->GetTop());
+    EXPECT_EQ(barline.FindJumpByKind(CJumpChunk::DaCapoAlCoda)->GetPitch(), height);
+}
+
 TEST_F(ImportedPages, OnNarrowPaperStavesAndWordsGetSmallerUntilNothingTouches)
 {
     const char* words[] = {"through", "I", "thoughts", "a", "strength", "o", "breathed", "so"};

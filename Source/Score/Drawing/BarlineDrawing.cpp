@@ -135,7 +135,6 @@ std::vector<int> FindHeightsAtBarline(const StaffLine& line, const CBarlineChunk
 /// Where "D.S. al Coda" and the coda share a barline, the sign stands behind the words, until the user moves one.
 int32_t RoomBesideInstruction(const CJumpChunk& jump, int32_t unit)
 {
-    constexpr int32_t SpacesToSign = 3;
     const CBarlineChunk* barline = jump.GetBarline();
     if (barline == nullptr || !jump.IsSign() || jump.GetXOffset() != 0)
         return 0;
@@ -144,7 +143,7 @@ int32_t RoomBesideInstruction(const CJumpChunk& jump, int32_t unit)
         return other->IsInstruction() && !other->IsHidden() && other->GetXOffset() == 0 &&
                other->GetPitch() == jump.GetPitch();
     });
-    return isBesideWords ? SpacesToSign * unit : 0;
+    return isBesideWords ? CJumpChunk::SpacesBesideInstruction * unit : 0;
 }
 
 } // namespace

@@ -339,53 +339,65 @@ private:
         }
     }
 
-    /// The signs of a barline stand beside its words.
+    /// The signs of a barline stand beside its words, at the same height.
     void PlaceJumpsAt(const StaffLine& line, const CBarlineChunk& barline, int32_t x, int32_t underEndings)
     {
         const bool opensLine = x == 0;
         const bool closesLine = barline.GetPrecedingBar() == &line.LastMeasure().GetSystem();
-        int32_t heightOfWords = 0;
+        CJumpChunk* words = nullptr;
         for (const auto& jump : barline.GetJumps()) {
-            if (jump->IsInstruction() && !opensLine && !jump->IsHidden())
-                heightOfWords = PlaceJump(line, *jump, x, underEndings);
+            if (jump->IsInstruction() && !opensLine && !jump->IsHidden()) {
+                words = jump.get();
+                PlaceJump(line, *words, x, FindHeightOfJump(line, *words, x, underEndings));
+            }
         }
+        const int32_t signX = words == nullptr ? x : x + CJumpChunk::SpacesBesideInstruction * line.GetStaffSpace();
         for (const auto& jump : barline.GetJumps()) {
             if (!jump->IsSign() || closesLine || jump->IsHidden())
                 continue;
-            if (heightOfWords == 0)
-                PlaceJump(line, *jump, x, underEndings);
-            else
-                jump->SetPlace(heightOfWords, jump->GetXOffset());
+            const int32_t height = FindHeightOfJump(line, *jump, signX, underEndings);
+            PlaceJump(line, *jump, signX, words == nullptr ? height : std::max(height, words->GetPitch()));
+            if (words != nullptr && words->GetPitch() < height)
+                PlaceJump(line, *words, x, height);
         }
     }
 
-    /// Returns its height, which is beyond all that it would cover, and beyond the bracket of an ending.
-    int32_t PlaceJump(const StaffLine& line, CJumpChunk& jump, int32_t barlineX, int32_t underEndings)
+    static constexpr int32_t AboveJump = Steps(3.5), BelowJump = Steps(0.5);
+
+    /// Calls the function with each measure that a jump at this x reaches into, and from which position to which.
+    template <class Function>
+    static void ForEachMeasureAt(const StaffLine& line, const CJumpChunk& jump, int32_t x, Function function)
     {
-        constexpr int32_t Above = Steps(3.5), Below = Steps(0.5);
-        const int32_t usual = barlineX == 0 ? Steps(6) : Steps(4); // A line begins with the number of its bar.
-        const int32_t from = barlineX + jump.GetXOffset() - jump.GetReach().left * line.GetStaffSpace();
-        const int32_t to = barlineX + jump.GetXOffset() + jump.GetReach().right * line.GetStaffSpace();
-        const auto forEachMeasure = [&](auto function) {
-            int32_t left = 0;
-            for (const CMeasure* measure : line.GetMeasures()) {
-                const int32_t right = left + measure->GetSystemWidth();
-                if (from < right && left < to)
-                    function(*measure, measure->PositionOfX(from - left), measure->PositionOfX(to - left));
-                left = right;
-            }
-        };
+        const int32_t from = x + jump.GetXOffset() - jump.GetReach().left * line.GetStaffSpace();
+        const int32_t to = x + jump.GetXOffset() + jump.GetReach().right * line.GetStaffSpace();
+        int32_t left = 0;
+        for (const CMeasure* measure : line.GetMeasures()) {
+            const int32_t right = left + measure->GetSystemWidth();
+            if (from < right && left < to)
+                function(*measure, measure->PositionOfX(from - left), measure->PositionOfX(to - left));
+            left = right;
+        }
+    }
+
+    /// It is beyond all that the jump would cover, and beyond the bracket of an ending.
+    int32_t FindHeightOfJump(const StaffLine& line, const CJumpChunk& jump, int32_t x, int32_t underEndings) const
+    {
+        const int32_t usual = x == 0 ? Steps(6) : Steps(4); // A line begins with the number of its bar.
         int32_t height = ExtentOfLines(line.FirstMeasure()).top + usual;
-        forEachMeasure([&](const CMeasure& measure, int32_t start, int32_t end) {
-            height = std::max(height, obstacles.Find(measure, start, end).top + GapBetweenSigns + Below);
+        ForEachMeasureAt(line, jump, x, [&](const CMeasure& measure, int32_t start, int32_t end) {
+            height = std::max(height, obstacles.Find(measure, start, end).top + GapBetweenSigns + BelowJump);
             if (IsUnderEnding(measure.GetSystem()))
-                height = std::max(height, underEndings + TopOfEnding + GapBetweenSigns + Below);
-        });
-        jump.SetPlace(height, jump.GetXOffset());
-        forEachMeasure([&](const CMeasure& measure, int32_t start, int32_t end) {
-            obstacles.Add(measure, start, end, {height + Above, height - Below});
+                height = std::max(height, underEndings + TopOfEnding + GapBetweenSigns + BelowJump);
         });
         return height;
+    }
+
+    void PlaceJump(const StaffLine& line, CJumpChunk& jump, int32_t x, int32_t height)
+    {
+        jump.SetPlace(height, jump.GetXOffset());
+        ForEachMeasureAt(line, jump, x, [&](const CMeasure& measure, int32_t start, int32_t end) {
+            obstacles.Add(measure, start, end, {height + AboveJump, height - BelowJump});
+        });
     }
 
     void SetSpaces(const StaffLine& line, int32_t underEndings)

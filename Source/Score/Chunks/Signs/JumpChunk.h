@@ -50,6 +50,9 @@ public:
         int right;
     };
     Reach GetReach() const;
+    /// How far behind the barline a sign stands, in staff spaces, when the barline also has an instruction: over the
+    /// music that it begins, and apart from the words.
+    static constexpr int SpacesBesideInstruction = 5;
     int32_t GetPitch() const { return height; }    ///< Despite its name, this returns a height.
     int32_t GetXOffset() const { return xOffset; } ///< Returns its distance from the barline.
     void SetPlace(int32_t newHeight, int32_t offset);
