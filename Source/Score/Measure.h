@@ -236,7 +236,9 @@ public:
     CClefChunk* FindClefBeforeSignatures() const; ///< Within a line; null when there is none.
     int32_t GetKeySignatureWidth(int32_t unit, bool atLineStart) const;
 
-    CKeySignatureChunk* GetCourtesyKeySignature() const; ///< the next bar's, when a line that ends here announces it
+    // The next bar's, when a line that ends here announces it
+    CClefChunk* GetCourtesyClef() const;
+    CKeySignatureChunk* GetCourtesyKeySignature() const;
 
     /// What a staff line tells its measures when they add their items.
     struct LinePlace

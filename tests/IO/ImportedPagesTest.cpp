@@ -739,6 +739,29 @@ TEST_F(ImportedPages, ATieOverTheEndOfALineStopsBeforeTheNewKey)
     EXPECT_TRUE(FindArcsAt(line, barline + space).empty());
 }
 
+TEST_F(ImportedPages, ANewClefIsAnnouncedBetweenTheLastNoteAndTheBarlineOfTheLineBefore)
+{
+    const Text nextLine = Tag("print new-page='yes'");
+    Import({Start(1, Time("2", 4)) + Note("C5", 1, "quarter") + Note("D5", 1, "quarter"),
+            nextLine + Attributes(Clef("F", 4)) + Note("C3", 2, "half"), nextLine + Note("D3", 2, "half")});
+    std::vector<const HitItem*> announced;
+    for (SystemLine* systemLine : Part().CollectLines()) {
+        StaffLine& line = *systemLine->FirstStaff();
+        line.EnsureDisplayItems();
+        for (const HitItem* item : line.GetDisplayItems()) {
+            if (item->GetChunk().tag == tags::Clef && item->Has(HitItem::RepeatedClef) &&
+                item->left > line.GetWidth() / 2)
+                announced.push_back(item);
+        }
+    }
+    ASSERT_EQ(announced.size(), 1u);
+    const StaffLine& line = announced.front()->GetStaffLine();
+    EXPECT_EQ(&line, Part().CollectLines().front()->FirstStaff());
+    EXPECT_LT(announced.front()->right, line.GetWidth());
+    const CVerticalEventChunk& lastNote = *line.FirstMeasure().CollectVerticalEvents().back();
+    EXPECT_GT(announced.front()->left, lastNote.GetLinearX() + 2 * line.GetStaffSpace());
+}
+
 TEST_F(ImportedPages, ATieTurnsAwayFromTheNotesOfAnotherVoice)
 {
     const auto bar = [](const char* inner) {

@@ -138,7 +138,7 @@ void CClefChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t d
 
 void CClefChunk::AddDisplayItems(PaintItemList& handles, const HitItem& item)
 {
-    if (!item.Has(HitItem::AtLineStart))
+    if (!item.Has(HitItem::AtLineStart | HitItem::RepeatedClef))
         handles.Add(item.anchor, HeightAt(4), PaintItem::Horizontally, *this, PaintItem::PositionHandle);
 }
 

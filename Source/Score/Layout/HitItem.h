@@ -30,7 +30,7 @@ public:
         Lyric = 0x10,
         Barline = 0x20,
         StartRepeat = 0x40,  ///< the repeat sign behind the signatures that open the line
-        RepeatedClef = 0x80, ///< opens the line, but stands somewhere else
+        RepeatedClef = 0x80, ///< opens the line or announces the next one, but stands somewhere else
         AccidentalArea = 0x100,
         MarksAbove = 0x200,
         MarksBelow = 0x400

@@ -42,10 +42,11 @@ int64_t RoomAtEndOfLine(const CSystem& bar)
     for (const auto& measure : bar.GetMeasures()) {
         const int32_t unit = measure->GetParam(CMeasure::LineSpacing);
         const CKeySignatureChunk* key = measure->GetCourtesyKeySignature();
+        int64_t room = measure->GetCourtesyClef() != nullptr ? RoomOfAnnouncedClef(unit) : 0;
         if (metre != nullptr || key != nullptr)
-            widest = std::max<int64_t>(widest, GapBeforeAnnouncement(unit, key != nullptr) +
-                                                   (metre != nullptr ? metre->GetWidth(unit) : 0) +
-                                                   (key != nullptr ? key->GetWidth(unit, false) : 0));
+            room += GapBeforeAnnouncement(unit, key != nullptr) + (metre != nullptr ? metre->GetWidth(unit) : 0) +
+                    (key != nullptr ? key->GetWidth(unit, false) : 0);
+        widest = std::max(widest, room);
     }
     return widest;
 }

@@ -9,6 +9,7 @@
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/OssiaChunkData.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/HitItem.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -71,6 +72,16 @@ int32_t CMeasure::GetKeySignatureWidth(int32_t unit, bool atLineStart) const
     return shown ? keySignature->GetWidth(unit, atLineStart) : 0;
 }
 
+CClefChunk* CMeasure::GetCourtesyClef() const
+{
+    const CMeasure* next = GetNextSystemMeasure();
+    if (next == nullptr || !next->IsVisible() || BeginsMovement(next->GetSystem()) || staff->IsOssia())
+        return nullptr;
+    CClefChunk* clef = next->FindClefAtStart();
+    const bool changes = clef != nullptr && endClef != nullptr && clef->GetKind() != endClef->GetKind();
+    return changes && !clef->IsHidden() ? clef : nullptr;
+}
+
 CKeySignatureChunk* CMeasure::GetCourtesyKeySignature() const
 {
     const CMeasure* next = GetNextSystemMeasure();
@@ -127,6 +138,10 @@ void CMeasure::AddSignatureItems(HitItemList& items, const LinePlace& place)
 void CMeasure::AddCourtesyItems(HitItemList& items, const LinePlace& place)
 {
     const int32_t lineEnd = place.x + GetSystemWidth();
+    CClefChunk* clef = GetCourtesyClef();
+    if (clef != nullptr && items.Shows(*clef))
+        clef->AddHandleRects(items, lineEnd - place.column.contentEnd - clef->GetLinearX(), place.unit,
+                             HitItem::RepeatedClef);
     CTimeSignatureChunk* metre = bar->GetCourtesyTimeSignature();
     if (metre != nullptr && items.Shows(*metre))
         metre->AddHandleRects(items, lineEnd - place.column.courtesyTime, place.unit);

@@ -119,8 +119,8 @@ bool SystemLine::FinishLayout()
     bool changed = ShareRoomForNotes();
     for (const SystemColumn& column : columns) {
         changed |=
-            column.bar->GetContentLeft() != column.contentStart || column.bar->GetContentRight() != column.courtesyEnd;
-        column.bar->SetContentEnds(column.contentStart, column.courtesyEnd);
+            column.bar->GetContentLeft() != column.contentStart || column.bar->GetContentRight() != column.contentEnd;
+        column.bar->SetContentEnds(column.contentStart, column.contentEnd);
     }
     return changed;
 }
@@ -137,14 +137,14 @@ bool SystemLine::ShareRoomForNotes()
     for (const SystemColumn& column : columns) {
         if (column.bar->GetNominalWidth() != nominal)
             return false;
-        room -= column.contentStart + column.courtesyEnd;
+        room -= column.contentStart + column.contentEnd;
     }
     if (room < barAreaWidth / 2)
         return false;
     bool changed = false;
     for (const SystemColumn& column : columns) {
         const int32_t before = column.bar->GetWidth();
-        const int64_t width = column.contentStart + column.courtesyEnd + room / static_cast<int64_t>(columns.size());
+        const int64_t width = column.contentStart + column.contentEnd + room / static_cast<int64_t>(columns.size());
         column.bar->ScaleWidth((static_cast<double>(width) + 0.5) / nominal);
         changed |= column.bar->GetWidth() != before;
     }
@@ -194,8 +194,11 @@ void SystemLine::LayoutColumnEnds()
 
     int32_t unit = 0;
     int32_t keyWidth = 0;
+    int32_t clefRoom = 0;
     for (const auto& staffLine : staffLines) {
         unit = std::max(unit, staffLine->GetStaffSpace());
+        if (staffLine->LastMeasure().GetCourtesyClef() != nullptr)
+            clefRoom = std::max(clefRoom, RoomOfAnnouncedClef(staffLine->GetStaffSpace()));
         if (const CKeySignatureChunk* key = staffLine->LastMeasure().GetCourtesyKeySignature())
             keyWidth = std::max(keyWidth, key->GetWidth(staffLine->GetStaffSpace(), false));
     }
@@ -203,6 +206,7 @@ void SystemLine::LayoutColumnEnds()
     last.courtesyTime = metre != nullptr ? metre->GetWidth(unit) : 0;
     last.courtesyKeyEnd = last.courtesyTime + keyWidth;
     last.courtesyEnd = last.courtesyKeyEnd + (last.courtesyKeyEnd > 0 ? GapBeforeAnnouncement(unit, keyWidth > 0) : 0);
+    last.contentEnd = last.courtesyEnd + clefRoom;
 }
 
 void SystemLine::Relayout(bool lyricsOnly)

@@ -29,6 +29,9 @@ constexpr int32_t GapBeforeAnnouncement(int32_t staffSpace, bool hasKey)
     return hasKey ? staffSpace : staffSpace / 2;
 }
 
+/// Returns what the clef that announces the next line takes before the last barline.
+constexpr int32_t RoomOfAnnouncedClef(int32_t staffSpace) { return staffSpace * 5 / 2; }
+
 /// One bar of a line, and the room that the signatures take at its two ends.
 struct SystemColumn
 {
@@ -45,6 +48,7 @@ struct SystemColumn
     int32_t courtesyTime = 0;
     int32_t courtesyKeyEnd = 0;
     int32_t courtesyEnd = 0; ///< where the barline stands
+    int32_t contentEnd = 0;  ///< where the next line's clef stands before the barline, if it is announced
 };
 
 /// Where a staff of the part stands in a line, also when the line does not show it.
