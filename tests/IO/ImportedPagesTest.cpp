@@ -445,6 +445,20 @@ TEST_F(ImportedPages, AHairpinUpToTheFirstNoteOfALineEndsBeforeIt)
     }
 }
 
+TEST_F(ImportedPages, HairpinsThatLastAsLongAsTheirBarEndTogether)
+{
+    const Text begin = Direction(Tag("wedge type='crescendo'")), end = Direction(Tag("wedge type='stop'"));
+    const Text quarters = Note("C5", 1, "quarter") + Note("D5", 1, "quarter") + Note("E5", 1, "quarter");
+    Import({Start(1, Time("3", 4), Tag("staves", 2) + Clef("G", 2) + Clef("F", 4, 2)) + begin + quarters + end +
+            Backup(3) + Direction(Tag("wedge type='crescendo' number='2'"), Tag("staff", 2)) +
+            Note("C3", 3, "half.", Tag("staff", 2), 2) +
+            Direction(Tag("wedge type='stop' number='2'"), Tag("staff", 2))});
+    std::vector<int32_t> ends;
+    for (const auto& staff : Part().GetSystemManager().GetStaves())
+        ends.push_back(staff->GetSpanners().front()->GetEndMarker()->GetPosition());
+    EXPECT_EQ(ends, std::vector<int32_t>({MeasureWidth, MeasureWidth}));
+}
+
 /// Narrower ones would be read as accents.
 TEST_F(ImportedPages, AHairpinOverOneShortNoteReachesTheNextOne)
 {

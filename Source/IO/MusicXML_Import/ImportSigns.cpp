@@ -531,11 +531,13 @@ void MusicXMLImporter::EndLongWords(int longestInBars)
     lines.erase(std::remove_if(lines.begin(), lines.end(), isOver), lines.end());
 }
 
-/// It ends before the note at which it stops.
+/// It ends before the note at which it stops. A hairpin that lasts as long as its bar is drawn up to the barline.
 MeasurePosition MusicXMLImporter::FindLineEnd(const OpenDynamicLine& line, const CMeasure& endMeasure, Time time) const
 {
     const MeasurePosition start = line.start;
     CMeasure* last = start.measure->GetStaff().GetMeasure(endMeasure.GetIndex());
+    if (line.tag == tags::Hairpin && time != 0 && measure.grid.IsEnd(time))
+        return {last, MeasureWidth};
     MeasurePosition end = time == 0 && last != start.measure
                               ? EndOfNotes(*last->GetPrevSystemMeasure())
                               : MeasurePosition{last, measure.grid.GetPositionBefore(time)};

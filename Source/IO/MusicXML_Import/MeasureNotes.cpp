@@ -262,18 +262,19 @@ std::vector<Voice> ArrangeVoices(std::vector<Chord> chords, size_t mostVoices, T
 
 void MeasureGrid::Spread(Time measureLength)
 {
+    length = measureLength;
     const auto roomOf = [](const Moment& moment) { return RoomOfMoment + double{RoomOfGrace} * moment.graceCount; };
     double needed = RoomOfMoment;
     for (const auto& [time, moment] : moments)
         needed += roomOf(moment);
     const double squeeze = std::min(MeasureWidth / needed, 1.0);
     const double free = MeasureWidth - needed * squeeze;
-    const auto length = static_cast<double>(std::max(measureLength, moments.empty() ? 1 : moments.rbegin()->first) + 1);
+    const auto span = static_cast<double>(std::max(measureLength, moments.empty() ? 1 : moments.rbegin()->first) + 1);
 
     double taken = 0;
     for (auto& [time, moment] : moments) {
         taken += roomOf(moment) * squeeze;
-        moment.position = static_cast<int32_t>(taken + free * static_cast<double>(time) / length);
+        moment.position = static_cast<int32_t>(taken + free * static_cast<double>(time) / span);
     }
 }
 

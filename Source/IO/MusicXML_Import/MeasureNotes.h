@@ -170,6 +170,7 @@ public:
     int32_t TakeGracePosition(Time time); ///< Each is further right than the one before.
     int32_t GetClefPosition(Time time) const;
     int32_t GetPositionBefore(Time time) const; ///< Half of the way back to the moment before.
+    bool IsEnd(Time time) const { return time >= length; }
 
 private:
     struct Moment
@@ -179,6 +180,7 @@ private:
         int32_t position = 0;
     };
     std::map<Time, Moment> moments;
+    Time length = 0; ///< of the measure
 };
 
 } // namespace musicxml

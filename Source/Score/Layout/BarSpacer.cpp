@@ -788,8 +788,11 @@ private:
         }
         for (const Follower& follower : followers) {
             const bool wentWithItsNote = follower.chunk->GetPosition() != follower.position;
-            const int32_t position = Interpolate(moves, follower, HeadAsPositions(measure));
-            if (!wentWithItsNote && position != follower.position)
+            const bool endsAtBarline =
+                follower.chunk->tag == EndMarkerTag(tags::Hairpin) && follower.position >= MeasureWidth - 1;
+            const int32_t position =
+                endsAtBarline ? follower.position : Interpolate(moves, follower, HeadAsPositions(measure));
+            if (wentWithItsNote ? endsAtBarline : position != follower.position)
                 follower.chunk->SetPositionWithUndo(transaction, position);
         }
     }

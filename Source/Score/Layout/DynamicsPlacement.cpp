@@ -92,12 +92,14 @@ private:
             StaffObstacles::ForEachStretch(
                 hairpin, [&](const CMeasure& measure, int32_t, int32_t end) { to = FromStart(measure, end); });
         const int64_t space = StaffObstacles::AsPositions(first, first.GetRowLineSpacing());
+        // One that lasts up to the barline is already near the sign to which it leads.
+        const bool endsAtBarline = hairpin.GetEndMarker()->GetPosition() >= MeasureWidth - 1;
         return {{nullptr, &hairpin},
                 from,
                 from,
                 to,
                 std::clamp<int64_t>((to - from) / 2 - space, 0, RoomAtEnds * space),
-                NearOf(last),
+                NearOf(last) / (endsAtBarline ? 2 : 1),
                 IsBelow(hairpin, first)};
     }
 
