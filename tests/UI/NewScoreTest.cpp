@@ -143,8 +143,8 @@ TEST_F(NewScore, AnotherBaseNoteKeepsTheSpeed)
         };
     };
     replies = {Click("tempoPushButton"),
-               baseNote("eighth", 200),
-               baseNote("quarter", 100),
+               baseNote("eighth", 240),
+               baseNote("quarter", 120),
                Enter("spinBox", 129),
                baseNote("dotted quarter", 86),
                ok,
