@@ -2,9 +2,27 @@
 
 #include "MIDI/MidiInstrument.h"
 #include "Score/Instruments/InstrumentNames.h"
+#include "Score/Instruments/InstrumentTable.h"
 #include "Score/Staff.h"
 
 namespace vx {
+
+namespace {
+
+CString ShortenName(const CString& name)
+{
+    const QString whole = name.ToQString();
+    constexpr int Longest = ChosenStaffName::LongestAbbreviation;
+    return whole.size() > Longest ? whole.left(Longest - 1) + QLatin1Char('.') : whole;
+}
+
+/// "Vla" does not stand for "Bratsche", though both are the same instrument.
+bool IsAbbreviationOf(const CString& abbreviation, const CString& name)
+{
+    return name.ToQString().startsWith(abbreviation.ToQString().left(1), Qt::CaseInsensitive);
+}
+
+} // namespace
 
 CString GetNameForLists(CStaff& staff)
 {
@@ -13,6 +31,17 @@ CString GetNameForLists(CStaff& staff)
         return shown;
     return staff.IsPercussion() ? staff.GetVoiceInstrument(0).GetName()
                                 : GetInstrumentName(staff.GetVoiceProgram(0), GeneralMidiNames);
+}
+
+ChosenStaffName ChooseStaffName(const CString& typed, const InstrumentTable& instruments)
+{
+    const int index = instruments.FindByPrintedName(typed);
+    const InstrumentEntry& entry = instruments.GetEntry(index);
+    if (index < 0)
+        return {typed, ShortenName(typed), index};
+    const bool isItsName = entry.name.ToQString().compare(typed.ToQString(), Qt::CaseInsensitive) == 0;
+    return {isItsName ? entry.name : typed,
+            IsAbbreviationOf(entry.abbreviation, typed) ? entry.abbreviation : ShortenName(typed), index};
 }
 
 } // namespace vx

@@ -142,6 +142,32 @@ TEST_P(TemplatesForSingers, KeepTheirWordsUnderTheLowerVoiceAndItsDynamics)
 }
 INSTANTIATE_TEST_SUITE_P(All, TemplatesForSingers, testing::Values("IDR_ST_SYSTEM_VOCAL_PIANO", "IDR_ST_SYSTEM_SA_TB"));
 
+struct NamedPart
+{
+    const char* resourceId;
+    const char* partName;
+    const char* staffName;
+    const char* abbreviation;
+    int program;
+};
+
+class TemplatesWithPartNames : public TemplatesTest, public testing::WithParamInterface<NamedPart>
+{};
+
+TEST_P(TemplatesWithPartNames, CallTheOnlyStaffSoAndPlayItSo)
+{
+    params.strPartName = GetParam().partName;
+    ASSERT_TRUE(Create(list.Find(GetParam().resourceId)));
+    EXPECT_EQ(Staff(0).GetName(), GetParam().staffName);
+    EXPECT_EQ(Staff(0).GetShortName(), GetParam().abbreviation);
+    EXPECT_EQ(Staff(0).GetVoiceProgram(0), GetParam().program);
+}
+INSTANTIATE_TEST_SUITE_P(All, TemplatesWithPartNames,
+                         testing::Values(NamedPart{"IDR_ST_SYSTEM_SOLO_PART", "Viola", "Viola", "Vla", 41},
+                                         NamedPart{"IDR_ST_SYSTEM_SOLO_PART", "Voice", "Voice", "Voice", 53},
+                                         NamedPart{"IDR_TAB", "Bass", "Bass", "Bass", 24}, // of six strings
+                                         NamedPart{"IDR_ST_SYSTEM_PIANO", "Voice", "PianoR", "PiaR", 0}));
+
 TEST_F(TemplatesTest, APageThatHoldsMoreLinesGetsThemBeforeTheEnd)
 {
     params.nSystems = 5;

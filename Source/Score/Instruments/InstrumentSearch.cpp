@@ -76,6 +76,10 @@ constexpr Synonym UsualKinds[] = {
     {"tuba", "bass tuba"},
     {"cor anglais", "english horn f"},
     {"guitar", "nylon guitar"},
+    {"voice", "soprano"},
+    {"vocals", "soprano"},
+    {"singstimme", "soprano"},
+    {"gesang", "soprano"},
     {"alto saxophone", "alto saxophone eb"},
     {"tenor saxophone", "tenor saxophone bb"},
 };

@@ -14,6 +14,7 @@
 #include "Score/Operations/PartOperations.h"
 #include "Score/ScoreDocument.h"
 #include "Score/Staff.h"
+#include "Score/StaffNames.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 #include "Score/Templates/NewScoreParams.h"
@@ -102,6 +103,19 @@ void SetUpStaff(CEditTransaction& transaction, CStaff& staff, const NewScorePara
         first.SetKeySignatureWithUndo(transaction, params.nKey[index], false);
 }
 
+/// The name of a part for one player is that of its staff, and often says what plays it.
+void NameOnlyStaffAfterPart(CEditTransaction& transaction, const CPart& part)
+{
+    const CSystemManager& manager = part.GetSystemManager();
+    if (part.name.IsEmpty() || manager.GetStaffCount() != 1)
+        return;
+    CStaff& staff = *manager.GetStaff(0);
+    const ChosenStaffName chosen = ChooseStaffName(part.name, staff.GetInstrumentTable());
+    if (chosen.instrument >= 0 && !staff.IsTablature() && !staff.IsPercussion())
+        staff.SetTemplateWithUndo(transaction, chosen.instrument);
+    staff.SetNamesWithUndo(transaction, chosen.name, chosen.abbreviation);
+}
+
 /// The barline that ends the part stays at its end.
 void AppendLinesBeforeEnd(CEditTransaction& transaction, CPart& part, int lineCount, int barsPerLine)
 {
@@ -130,6 +144,7 @@ void CPart::BuildFromStructure(CEditTransaction& transaction, const NewScorePara
         systemManager->InsertStaffWithUndo(transaction, CStaff::Normal, systemManager->GetStaffCount());
     for (const auto& staff : systemManager->GetStaves())
         SetUpStaff(transaction, *staff, params, layout);
+    NameOnlyStaffAfterPart(transaction, *this);
     if (params.nSystemType == PianoTemplate && systemManager->GetStaffCount() == 2) {
         systemManager->GetStaff(0)->SetPanWithUndo(transaction, UpperPianoPan);
         systemManager->GetStaff(1)->SetPanWithUndo(transaction, LowerPianoPan);
@@ -185,6 +200,7 @@ bool CScore::CreateFromTemplate(NewScoreParams params, const SystemLayout& layou
         part.showComposer = part.showComposer && params.bComposer;
         if (!params.strPartName.IsEmpty())
             part.name = params.strPartName;
+        NameOnlyStaffAfterPart(building, part);
         ApplyPageSetup(building, setup, true);
         // The files have the lines that fit on a Letter page.
         if (const int missing = params.nSystems - static_cast<int>(part.CollectLines().size()); missing > 0)

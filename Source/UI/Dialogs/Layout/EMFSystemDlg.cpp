@@ -36,7 +36,6 @@ namespace {
 constexpr int ActiveSystemItem = 0;
 constexpr int SuperSystemItem = 1;
 constexpr int LongestStaffName = 127;
-constexpr int LongestStaffAbbreviation = 15;
 constexpr int ProgramCount = 128;
 constexpr int FreelyInsertedStaves = 3;
 
@@ -64,7 +63,7 @@ public:
             return nullptr;
         if (cell.column() == AbbreviationColumn) {
             auto* edit = new QLineEdit(parent);
-            edit->setMaxLength(LongestStaffAbbreviation);
+            edit->setMaxLength(ChosenStaffName::LongestAbbreviation);
             return edit;
         }
         auto* box = new QComboBox(parent);
@@ -365,18 +364,13 @@ void CEMFSystemDlg::SetName(int index, const CString& name)
         }
     }
     const InstrumentTable& instruments = context.GetScore().instrumentTable;
-    if (const int number = instruments.FindByPrintedName(name); number >= 0) {
-        const InstrumentEntry& entry = instruments.GetEntry(number);
-        row.name = IsSameName(entry.name, name) ? entry.name : name;
-        row.abbreviation = entry.abbreviation;
-        row.templateIndex = number;
-        row.programs.fill(entry.program);
+    const ChosenStaffName chosen = ChooseStaffName(name, instruments);
+    row.name = chosen.name;
+    row.abbreviation = chosen.abbreviation;
+    if (chosen.instrument < 0)
         return;
-    }
-    const QString whole = name.ToQString();
-    row.name = name;
-    row.abbreviation =
-        whole.size() > LongestStaffAbbreviation ? whole.left(LongestStaffAbbreviation - 1) + QLatin1Char('.') : whole;
+    row.templateIndex = chosen.instrument;
+    row.programs.fill(instruments.GetEntry(chosen.instrument).program);
 }
 
 void CEMFSystemDlg::TakeEdit()
