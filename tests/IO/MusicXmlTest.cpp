@@ -662,8 +662,8 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
          usualTempo + "1.1:sfz 2.1:rf 3.1:rfz 4.1:sffz"},
         {"tempos that are only heard",
          {Start(1) + Tag("sound tempo='44'") + half, Direction(Tag("words", "Adagio"), Tag("sound tempo='50'")) + half,
-          Direction(Tag("rehearsal", "A"), Tag("sound tempo='60'")) + half},
-         "1.1:(tempo 44) 2.1:Adagio 2.1:(tempo 50) 3.1:(tempo 60)"},
+          Direction(Tag("rehearsal", "A"), Tag("sound tempo='1200'")) + half},
+         "1.1:(tempo 44) 2.1:Adagio 2.1:(tempo 50) 3.1:(tempo 1200)"},
         {"tempos within an empty bar",
          {Start(1, Time("4", 4)) + Note("C5", 4, "whole"),
           Note("r", 4, "whole") + Backup(4) + Forward(1) + Tag("sound tempo='44'") + Forward(1) +

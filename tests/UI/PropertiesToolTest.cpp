@@ -375,11 +375,11 @@ TEST_F(PropertiesToolTest, DynamicsTempoAndSlurs)
              Change(slur, {{"slider2", 40}, {"none", true}});
          },
          [&] { EXPECT_TRUE(slur.GetExtendDuration() == 40 && slur.IsExtendOff()); }},
-        {"a tempo word",
+        {"a tempo word faster than its slider reaches",
          [&] {
-             Change(allegro, {{"slider2", 144}});
+             Change(allegro, {{"spinBoxEnd", 440}});
          },
-         [&] { EXPECT_EQ(allegro.GetTempo(), 144); }},
+         [&] { EXPECT_EQ(allegro.GetTempo(), 440); }},
         {"a fast metronome mark that gets another beat",
          [&] {
              Change(metronome, {{"comboBox", Text("eighth")}});

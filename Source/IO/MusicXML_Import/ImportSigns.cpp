@@ -12,6 +12,7 @@
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/PedalChunk.h"
+#include "Score/Chunks/Signs/TempoChange.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
@@ -125,11 +126,10 @@ CBarlineChunk::Kind CombineBarline(CBarlineChunk::Kind kind, std::string_view st
 /// In quarter notes a minute.
 std::optional<int> ReadTempo(const CVXXmlElement& sound)
 {
-    constexpr double Slowest = 5;
-    constexpr double Fastest = 1000;
     const std::string_view text = sound.GetAttribute("tempo");
     const double tempo = text.empty() ? 0 : QByteArray(text.data(), static_cast<int>(text.size())).toDouble();
-    return tempo >= Slowest && tempo <= Fastest ? std::optional(static_cast<int>(std::lround(tempo))) : std::nullopt;
+    return tempo >= 1 && tempo <= MostBeatsPerMinute ? std::optional(static_cast<int>(std::lround(tempo)))
+                                                     : std::nullopt;
 }
 
 /// "a tempo" finds its tempo by itself, and still does when that one changes.

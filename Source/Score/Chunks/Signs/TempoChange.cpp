@@ -16,8 +16,6 @@ namespace vx {
 
 namespace {
 
-constexpr int32_t MostStoredTempo = UINT16_MAX;
-
 bool IsATempo(const CMeasureChunk& chunk)
 {
     return chunk.tag == tags::TempoSymbol &&
@@ -83,7 +81,7 @@ int32_t UnitBpmToQuarter(int32_t beats, int32_t beatUnit, int32_t dots)
 int32_t QuarterBpmToUnit(int32_t quarters, int32_t beatUnit, int32_t dots)
 {
     const int64_t beats = int64_t{quarters} * QuarterNote / std::max(DurationLength(beatUnit, dots), 1);
-    return static_cast<int32_t>(std::clamp<int64_t>(beats, 1, MostStoredTempo));
+    return static_cast<int32_t>(std::clamp<int64_t>(beats, 1, MostBeatsPerMinute));
 }
 
 int32_t CTempoMarkChunk::GetTempo() const { return UnitBpmToQuarter(beatsPerMinute, beatUnit, beatDots); }
@@ -102,7 +100,7 @@ int32_t CTempoSymbolChunk::GetTempo() const
 
 void CTempoSymbolChunk::SetTempoWithUndo(CEditTransaction& transaction, int32_t quarters)
 {
-    SetTempoValueWithUndo(transaction, std::min(quarters, MostStoredTempo));
+    SetTempoValueWithUndo(transaction, std::min(quarters, MostBeatsPerMinute));
 }
 
 int32_t CTempoRubatoChunk::GetBaseTempo() const

@@ -3,10 +3,26 @@
 #include "Framework/Core/StringTable.h"
 #include "Framework/Dialogs/DataExchange.h"
 #include "Resources/ResourceTables.h"
-#include "UI/Dialogs/Symbols/SliderWithNumber.h"
+#include "Score/Chunks/Signs/TempoChange.h"
 #include "forms/ui_CDynaChunkPropDlg.h"
 
+#include <QSignalBlocker>
+
 namespace vx {
+
+namespace {
+
+/// From now on the slider follows the number, and stands at its end for one that lies beyond.
+void LinkNumberWithSlider(QSpinBox& number, QSlider& slider)
+{
+    QObject::connect(&slider, &QSlider::valueChanged, &number, &QSpinBox::setValue);
+    QObject::connect(&number, qOverload<int>(&QSpinBox::valueChanged), &slider, [&slider](int value) {
+        const QSignalBlocker silence(slider);
+        slider.setValue(value);
+    });
+}
+
+} // namespace
 
 CDynaChunkPropDlg::CDynaChunkPropDlg(const PlayedSymbol& symbol, CWnd* parentWindow)
     : CDialog(parentWindow), symbol(symbol), values(symbol.GetDefaults()),
@@ -16,6 +32,8 @@ CDynaChunkPropDlg::CDynaChunkPropDlg(const PlayedSymbol& symbol, CWnd* parentWin
     SetForm<Ui::CDynaChunkPropDlg>(*this, [this](Ui::CDynaChunkPropDlg& made) {
         form = &made;
         ShowSymbol();
+        LinkNumberWithSlider(*form->spinBoxStart, *form->slider1);
+        LinkNumberWithSlider(*form->spinBoxEnd, *form->slider2);
         ShowValues(values);
         ConnectControls();
     });
@@ -32,8 +50,14 @@ void CDynaChunkPropDlg::ShowSymbol()
     form->none->setText(symbol.none == PlayedSymbol::TempoOfScore
                             ? QCoreApplication::translate("CDynaChunkPropDlg", "Follow the tempo of the score")
                             : text(NoneText));
-    form->slider1->setRange(symbol.minimum, symbol.maximum);
-    form->slider2->setRange(symbol.minimum, symbol.maximum);
+    for (QSlider* slider : {form->slider1, form->slider2})
+        slider->setRange(symbol.minimum, symbol.maximum);
+    for (QSpinBox* number : {form->spinBoxStart, form->spinBoxEnd}) {
+        if (symbol.Has(PlayedSymbol::AnyTempo))
+            number->setRange(1, MostBeatsPerMinute);
+        else
+            number->setRange(symbol.minimum, symbol.maximum);
+    }
 
     const auto hideUnless = [](bool shown, std::initializer_list<QWidget*> controls) {
         for (QWidget* control : controls)
@@ -49,10 +73,10 @@ void CDynaChunkPropDlg::ShowSymbol()
 
 void CDynaChunkPropDlg::ConnectControls()
 {
-    LinkSliderWithNumber(*form->slider1, *form->spinBoxStart);
-    LinkSliderWithNumber(*form->slider2, *form->spinBoxEnd);
-    connect(form->slider1, &QSlider::valueChanged, this, [this] { KeepOrder(*form->slider1, *form->slider2); });
-    connect(form->slider2, &QSlider::valueChanged, this, [this] { KeepOrder(*form->slider2, *form->slider1); });
+    connect(form->spinBoxStart, qOverload<int>(&QSpinBox::valueChanged), this,
+            [this] { KeepOrder(*form->spinBoxStart, *form->spinBoxEnd); });
+    connect(form->spinBoxEnd, qOverload<int>(&QSpinBox::valueChanged), this,
+            [this] { KeepOrder(*form->spinBoxEnd, *form->spinBoxStart); });
     connect(form->none, &QCheckBox::toggled, form->slider2, &QWidget::setDisabled);
     connect(form->btnDefault, &QPushButton::clicked, this, [this] { ShowValues(defaults); });
     connect(form->btnResetDefaults, &QPushButton::clicked, this, &CDynaChunkPropDlg::OnResetDefaults);
@@ -60,16 +84,16 @@ void CDynaChunkPropDlg::ConnectControls()
 
 void CDynaChunkPropDlg::ShowValues(const PlayedValues& shown)
 {
-    form->slider1->setValue(shown.start);
-    form->slider2->setValue(shown.end);
+    form->spinBoxStart->setValue(shown.start);
+    form->spinBoxEnd->setValue(shown.end);
     form->none->setChecked(shown.none);
     form->slider2->setDisabled(shown.none);
 }
 
 /// The value in the user's hand stays; the other one gives way.
-void CDynaChunkPropDlg::KeepOrder(const QSlider& moved, QSlider& other)
+void CDynaChunkPropDlg::KeepOrder(const QSpinBox& moved, QSpinBox& other)
 {
-    const int rise = form->slider2->value() - form->slider1->value();
+    const int rise = form->spinBoxEnd->value() - form->spinBoxStart->value();
     if ((symbol.shape == PlayedSymbol::Rising && rise < 0) || (symbol.shape == PlayedSymbol::Falling && rise > 0))
         other.setValue(moved.value());
 }
@@ -84,15 +108,17 @@ void CDynaChunkPropDlg::ExchangeData(DataExchangeContext& exchange)
 {
     enum Control
     {
-        StartSlider = 1156,
-        EndSlider = 1157,
         AllButton = 1158,
         FutureButton = 1178,
         NameEdit = 1185,
         NoneButton = 1197
     };
-    DataExchangeSlider(exchange, StartSlider, values.start);
-    DataExchangeSlider(exchange, EndSlider, values.end);
+    if (exchange.save) {
+        values.start = form->spinBoxStart->value();
+        values.end = form->spinBoxEnd->value();
+    }
+    else
+        ShowValues(values);
     DataExchangeCheck(exchange, NoneButton, values.none);
     DataExchangeCheck(exchange, AllButton, bApplyToAll);
     DataExchangeCheck(exchange, FutureButton, bApplyToFuture);

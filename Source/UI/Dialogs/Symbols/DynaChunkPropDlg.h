@@ -3,7 +3,7 @@
 #include "Framework/Dialogs/Dialog.h"
 #include "UI/Dialogs/Symbols/PlayedSymbols.h"
 
-class QSlider;
+class QSpinBox;
 
 namespace Ui {
 class CDynaChunkPropDlg;
@@ -32,7 +32,7 @@ private:
     void ShowSymbol();
     void ConnectControls();
     void ShowValues(const PlayedValues& shown);
-    void KeepOrder(const QSlider& moved, QSlider& other);
+    void KeepOrder(const QSpinBox& moved, QSpinBox& other);
     void OnResetDefaults();
 
     Ui::CDynaChunkPropDlg* form = nullptr;

@@ -49,7 +49,7 @@ const Row PlayedSymbols[] = {
     {tags::Accelerando, CAccelerandoChunkData::Ritenuto,    RitenutoTexts,    Row::Falling, 15, 100,
      {RitenutoStart, 100},    {RitenutoEnd, 50},     TempoLine},
     {tags::Slur,        AnyKind, SlurTexts,  Row::Single, 10, 50,  {}, {SlurExtension, 25}, Row::InPercent, Row::NoEffect},
-    {tags::TempoSymbol, AnyKind, TempoTexts, Row::Single, 20, 400, {}, {0, 120},            Row::HasName,   Row::TempoOfScore},
+    {tags::TempoSymbol, AnyKind, TempoTexts, Row::Single, 20, 400, {}, {0, 120},            Row::HasName | Row::AnyTempo, Row::TempoOfScore},
 };
 // clang-format on
 

@@ -35,8 +35,9 @@ struct PlayedSymbol
     enum Option
     {
         InPercent = 1,
-        HasName = 2,      ///< The user may give it a text of his own.
-        InPreferences = 4 ///< Its settings are in the page map.
+        HasName = 2,       ///< The user may give it a text of his own.
+        InPreferences = 4, ///< Its settings are in the page map.
+        AnyTempo = 8       ///< Numbers may lie outside the range, which is only that of the slider.
     };
     struct Texts
     {
