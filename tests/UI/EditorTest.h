@@ -145,8 +145,13 @@ protected:
         for (SystemLine* line : Bars().GetPart().CollectLines())
             for (const auto& staffLine : line->GetStaffLines())
                 staffLine->EnsureDisplayItems();
-        const HitItem& item = *chunk.GetFirstHandleItem();
-        return PointOn(item.GetStaffLine(), (item.left + item.right) / 2, item.top + (item.bottom - item.top) / 2);
+        return PointOnItem(View(), Score(), *chunk.GetFirstHandleItem());
+    }
+
+    QPoint PointOf(const PaintItem& handle) const
+    {
+        return PointOnLine(View(), Score(), handle.GetStaffLine(), handle.x, handle.y,
+                           HasPrintedHeight(handle.GetChunk()));
     }
 
     // The mouse

@@ -52,7 +52,7 @@ protected:
         StaffLine& line = LineOf(0, 0);
         line.BuildHandles();
         const PaintItem* handle = line.FindHandle({Slur().GetId(), PaintItem::Freely, kind});
-        return handle != nullptr ? PointOn(line, handle->x, handle->y) : QPoint();
+        return handle != nullptr ? PointOf(*handle) : QPoint();
     }
 
     QPoint PointOfHead(int bar, size_t index) const
@@ -63,7 +63,7 @@ protected:
         const auto head = std::find_if(handles.begin(), handles.end(), [&](const PaintItem* handle) {
             return &handle->GetChunk() == Stem(0, bar, index).GetNote(0);
         });
-        return head != handles.end() ? PointOn(line, (*head)->x, (*head)->y) : QPoint();
+        return head != handles.end() ? PointOf(**head) : QPoint();
     }
 
     QPoint PointOfMarker(bool vertical, int id) const
@@ -319,7 +319,7 @@ TEST_F(Pointer, EveryHandleOfEveryKindOfElementCanBeDraggedAndPutBack)
     for (size_t index = 0; index < collectHandles().size(); ++index) {
         const PaintItem& handle = *collectHandles()[index];
         StaffLine& line = handle.GetStaffLine();
-        const CPoint from = View().ToCanvas(CPoint::FromQPoint(PointOn(line, handle.x, handle.y)));
+        const CPoint from = View().ToCanvas(CPoint::FromQPoint(PointOf(handle)));
         ScoreContext& editing = Context();
         editing.SetCurrentStaffLine(line);
         editing.OnLeftButtonDown(from, held::Shift | (index % 5 == 0 ? held::Control : 0));

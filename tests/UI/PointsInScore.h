@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Score/Chunks/Chunk.h"
+#include "Score/Drawing/PrintedHeights.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Part.h"
@@ -15,14 +16,23 @@
 namespace vx {
 
 /// Where a place on a staff line is in the view's window. The x counts layout units from the left edge of the line.
-inline QPoint PointOnLine(CVexmora4View& view, CScore& score, const StaffLine& line, int x, int height)
+inline QPoint PointOnLine(CVexmora4View& view, CScore& score, const StaffLine& line, int x, int height,
+                          bool isPrintedHeight = false)
 {
     ScoreDrawContext canvas(score.textStyles);
     canvas.SetScale(view.GetZoomFactor());
     canvas.ResetPageLayout(PageFlowMode(score.GetViewMode()));
     score.RegisterPages(canvas);
     line.MakeCurrent(canvas);
+    const PrintedHeights heights(canvas, isPrintedHeight);
     return view.ToWindow({canvas.DeviceX(x), canvas.DeviceYOfFinePosition(height)}).ToQPoint();
+}
+
+/// The middle of what is drawn through the item.
+inline QPoint PointOnItem(CVexmora4View& view, CScore& score, const HitItem& item)
+{
+    return PointOnLine(view, score, item.GetStaffLine(), (item.left + item.right) / 2,
+                       item.top + (item.bottom - item.top) / 2, HasPrintedHeight(item.GetChunk()));
 }
 
 /// On or near something of the current line, or of one that the user scrolls to.
@@ -48,8 +58,7 @@ inline QPoint FindPointInScore(CVexmora4View& view, CScore& score, std::mt19937&
     for (const HitItem* item : items)
         kinds[item->GetChunk().tag].push_back(item);
     const auto& kind = std::next(kinds.begin(), below(kinds.size()))->second;
-    const HitItem& item = *kind[below(kind.size())];
-    return PointOnLine(view, score, line, (item.left + item.right) / 2, item.top + (item.bottom - item.top) / 2);
+    return PointOnItem(view, score, *kind[below(kind.size())]);
 }
 
 } // namespace vx

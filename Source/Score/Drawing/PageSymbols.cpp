@@ -3,6 +3,7 @@
 #include "Framework/GDI/Bitmap.h"
 #include "Framework/GDI/DC.h"
 #include "Score/Chunks/Signs/TextData.h"
+#include "Score/Drawing/PrintedHeights.h"
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Layout/ETextStyleMgr.h"
@@ -408,6 +409,7 @@ void DrawHandlePoint(ScoreDrawContext& context, PaintItem& handle)
 {
     if (context.GetDC() == nullptr)
         return;
+    const PrintedHeights heights(context, handle.GetChunk());
     const CPoint point = handle.devicePoint = DevicePoint(context, handle.x, handle.y);
     context.PushBrush(context.ColorForFlags(-1, DrawHighlighted));
     context.SelectPen(HandleOutline, 0);
@@ -418,6 +420,7 @@ void DrawHandlePoint(ScoreDrawContext& context, PaintItem& handle)
 
 void DrawHandleLink(ScoreDrawContext& context, const PaintItem& handle)
 {
+    const PrintedHeights heights(context, handle.GetChunk());
     if (const PaintItem* partner = handle.GetPartner()) {
         DrawGuide(context, DevicePoint(context, handle.x, handle.y), DevicePoint(context, partner->x, partner->y),
                   context.ColorForFlags(-1, DrawHighlighted), 0);

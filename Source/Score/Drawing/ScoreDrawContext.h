@@ -7,6 +7,7 @@
 #include "Score/Drawing/ScoreFontSet.h"
 
 #include <unordered_map>
+#include <utility>
 
 namespace vx {
 
@@ -115,6 +116,7 @@ public:
     int DeviceX(int x) const { return ToDevice(xOrigin + x); }
 
     // Note positions and heights (ScoreUnits.h) against device pixels (ScoreDrawContextPositions.cpp)
+    bool UsePrintedHeights(bool on) { return std::exchange(printedHeights, on); } ///< see PrintedHeights
     int DeviceYOfPosition(int position) const;
     int DeviceYOfFinePosition(int height) const;
     double DeviceYOfFinePositionExact(int height) const;
@@ -140,6 +142,8 @@ private:
         int shift; ///< pixels, beyond the outer staff lines of the page
     };
     PlaceOnStaff FindStaffOfPosition(int position) const;
+    double PixelsPerStep(const StaffLineRecord& staff) const;
+    int NearestStep(const StaffLineRecord& staff, int y, int stride) const;
     void MoveCanvasOriginPast(const PagePlacement& placement);
 
     const CETextStyleMgr* textStyles;
@@ -162,6 +166,7 @@ private:
     int currentLine = -1;
     const StaffLine* currentStaff = nullptr;
     int xOrigin = 0;
+    bool printedHeights = false;
 
     // While the layout is registered
     PageFlowMode flowMode = PageFlowMode::Row;

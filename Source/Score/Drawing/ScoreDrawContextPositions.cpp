@@ -8,7 +8,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
 
 namespace vx {
 
@@ -19,50 +18,21 @@ constexpr int TopLine = ReferenceStep + 8;
 int PositionOf(int height) { return height >> 8; }
 int FractionOf(int height) { return height & 0xFF; }
 
-// The lines of a staff lie whole pixels apart, and so do its ledger lines. Farther off, that would add up to another
-// place than on paper: over as many steps again the difference goes back to nothing, so that texts between two lines of
-// music, titles and the foot of the page stand where they are printed.
+} // namespace
 
-/// Returns the number of steps from the top line to the last usual ledger line.
-int StepsInWholePixels(const StaffLineRecord& staff, bool below)
+/// Of a staff. Its lines lie whole pixels apart, and so do the notes on them: see PrintedHeights.
+double ScoreDrawContext::PixelsPerStep(const StaffLineRecord& staff) const
 {
-    constexpr int LedgerSteps = 10;
-    return LedgerSteps + (below ? staff.topPosition - staff.bottomPosition : 0);
-}
-
-double PixelsBelowTopLine(const StaffLineRecord& staff, int steps)
-{
-    const int whole = StepsInWholePixels(staff, steps > 0);
-    const int distance = std::abs(steps);
-    const int rounded = std::clamp(2 * whole - distance, 0, std::min(distance, whole));
-    const double pixels =
-        distance * staff.exactLineSpacing / 2 + rounded * (staff.lineSpacing - staff.exactLineSpacing) / 2;
-    return steps < 0 ? -pixels : pixels;
-}
-
-double StepsBelowTopLine(const StaffLineRecord& staff, int pixels)
-{
-    const int whole = StepsInWholePixels(staff, pixels > 0);
-    const double distance = std::abs(pixels);
-    const double near = whole * staff.lineSpacing / 2.0;
-    const double far = whole * staff.exactLineSpacing; // where the difference has gone
-    double steps = 0;
-    if (distance <= near)
-        steps = distance / (staff.lineSpacing / 2.0);
-    else if (distance < far)
-        steps = whole + whole * (distance - near) / (far - near);
-    else
-        steps = distance / (staff.exactLineSpacing / 2);
-    return pixels < 0 ? -steps : steps;
+    return (printedHeights ? staff.exactLineSpacing : staff.lineSpacing) / 2;
 }
 
 /// The step of the staff that is nearest to y, of all that are a multiple of the stride away from its top line.
-int NearestStep(const StaffLineRecord& staff, int y, int stride)
+int ScoreDrawContext::NearestStep(const StaffLineRecord& staff, int y, int stride) const
 {
-    return StepOf(staff.topPosition - stride * int(std::floor(StepsBelowTopLine(staff, y - staff.y) / stride + 0.5)));
+    constexpr double LeastStep = 0.1; // on a staff without a size, too
+    const double steps = (y - staff.y) / std::max(PixelsPerStep(staff), LeastStep);
+    return StepOf(staff.topPosition - stride * int(std::floor(steps / stride + 0.5)));
 }
-
-} // namespace
 
 ScoreDrawContext::PlaceOnStaff ScoreDrawContext::FindStaffOfPosition(int position) const
 {
@@ -90,11 +60,13 @@ int ScoreDrawContext::DeviceYOfPosition(int position) const
 {
     const PlaceOnStaff place = FindStaffOfPosition(position);
     const StaffLineRecord& staff = place.record;
-    return staff.y + place.shift + int(PixelsBelowTopLine(staff, StepOf(staff.topPosition) - StepOf(position)));
+    return staff.y + place.shift + int((StepOf(staff.topPosition) - StepOf(position)) * PixelsPerStep(staff));
 }
 
 int ScoreDrawContext::DeviceYOfFinePosition(int height) const
 {
+    if (printedHeights)
+        return int(DeviceYOfFinePositionExact(height));
     const int step = FindStaffOfPosition(PositionOf(height)).record.lineSpacing / 2;
     return DeviceYOfPosition(PositionOf(height)) - step * FractionOf(height) / 255;
 }
@@ -113,12 +85,12 @@ double ScoreDrawContext::InkYOfPosition(int position) const
     const PlaceOnStaff place = FindStaffOfPosition(position);
     const StaffLineRecord& staff = place.record;
     return MiddleOfLine(staff.y + place.shift, ThinStroke()) +
-           PixelsBelowTopLine(staff, StepOf(staff.topPosition) - StepOf(position));
+           (StepOf(staff.topPosition) - StepOf(position)) * PixelsPerStep(staff);
 }
 
 double ScoreDrawContext::InkYOfHeight(int height) const
 {
-    const double step = FindStaffOfPosition(PositionOf(height)).record.lineSpacing / 2.0;
+    const double step = PixelsPerStep(FindStaffOfPosition(PositionOf(height)).record);
     return InkYOfPosition(PositionOf(height)) - step * FractionOf(height) / HeightOfStep;
 }
 

@@ -4,6 +4,7 @@
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/PageSymbols.h"
+#include "Score/Drawing/PrintedHeights.h"
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Drawing/StaffSymbols.h"
 #include "Score/Layout/ScoreViewState.h"
@@ -68,6 +69,7 @@ void HitItem::Draw(ScoreDrawContext& context, uint32_t drawFlags, const CRect* c
         return;
     drawFlags |= (chunk->IsSelected() ? DrawSelected : 0) | (chunk->IsHighlighted() ? DrawHighlighted : 0) |
                  (chunk->IsHidden() ? DrawHidden : 0);
+    const PrintedHeights heights(context, *chunk);
     chunk->Draw(context, *this, drawFlags, withChildren);
 }
 

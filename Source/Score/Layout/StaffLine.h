@@ -113,7 +113,12 @@ public:
     void ReleaseItems();
 
     /// The smallest item at the point that accepts the tool; x is on the canvas. Null when there is none.
-    HitItem* ItemAt(int32_t x, int32_t notePosition, const ToolQuery& tool) const;
+    HitItem* ItemAt(int32_t x, int32_t notePosition, const ToolQuery& tool) const
+    {
+        return ItemAt(x, notePosition, notePosition, tool);
+    }
+    /// On the screen, what has a printed height (Drawing/PrintedHeights.h) may stand a little beside the notes' places.
+    HitItem* ItemAt(int32_t x, int32_t notePosition, int32_t printedPosition, const ToolQuery& tool) const;
     HitItem* LyricItemOf(const CChunk& event) const;
     /// Returns the lowest height from the sign's own upwards at which it is drawn over nothing else.
     int32_t FindFreeHeight(const CMeasureChunk& sign);

@@ -3,6 +3,7 @@
 #include "Score/Chunks/MeasureChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Drawing/PrintedHeights.h"
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Layout/NoteExtents.h"
 #include "Score/Layout/StaffLine.h"
@@ -121,11 +122,12 @@ void StaffLine::ReleaseItems()
 
 // Finding
 
-HitItem* StaffLine::ItemAt(int32_t x, int32_t notePosition, const ToolQuery& tool) const
+HitItem* StaffLine::ItemAt(int32_t x, int32_t notePosition, int32_t printedPosition, const ToolQuery& tool) const
 {
     const int32_t height = notePosition * HeightOfStep;
     if (HitItem* item = FindItem(displayItems, [&](const HitItem& item) {
-            return item.Contains(x - rect.left, height) && item.IsCommandEnabled(tool);
+            const int32_t own = HasPrintedHeight(item.GetChunk()) ? printedPosition * HeightOfStep : height;
+            return item.Contains(x - rect.left, own) && item.IsCommandEnabled(tool);
         }))
         return item;
     // Staves that are joined have their barlines drawn between them, too.
@@ -209,9 +211,14 @@ void StaffLine::CollectItemsInRect(ScoreDrawContext& context, const CRect& area,
                                    std::vector<HitItem*>& found)
 {
     EnsureDisplayItems();
-    const CRect wanted = ToItemArea(context, area);
-    std::copy_if(displayItems.begin(), displayItems.end(), std::back_inserter(found),
-                 [&](const HitItem* item) { return item->Intersects(wanted) && item->IsCommandEnabled(tool); });
+    const CRect atNotes = ToItemArea(context, area);
+    const CRect printed = [&] {
+        const PrintedHeights heights(context, true);
+        return ToItemArea(context, area);
+    }();
+    std::copy_if(displayItems.begin(), displayItems.end(), std::back_inserter(found), [&](const HitItem* item) {
+        return item->Intersects(HasPrintedHeight(item->GetChunk()) ? printed : atNotes) && item->IsCommandEnabled(tool);
+    });
 }
 
 } // namespace vx

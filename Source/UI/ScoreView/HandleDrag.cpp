@@ -3,6 +3,7 @@
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Drawing/PrintedHeights.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
@@ -21,8 +22,10 @@ void PlaceHandles(StaffLine& staffLine, ScoreDrawContext& context)
 {
     staffLine.BuildHandles();
     staffLine.MakeCurrent(context);
-    for (PaintItem* handle : staffLine.GetHandles())
+    for (PaintItem* handle : staffLine.GetHandles()) {
+        const PrintedHeights heights(context, handle->GetChunk());
         handle->devicePoint = {context.DeviceX(handle->x), context.DeviceYOfFinePosition(handle->y)};
+    }
 }
 
 /// After bars or notes have moved under them.
@@ -104,8 +107,11 @@ bool HandleDrag::MoveTo(const ViewPosition& position)
     ScoreDrawContext& drawContext = context.GetDrawContext();
     CEditTransaction& transaction = context.GetTransaction();
     drawContext.SetCurrentStaff(staffLine);
-    const int height = drawContext.FinePositionOfDeviceY(
-        position.device.y, (handle->value & PaintItem::Vertically) != 0, handle->y & HeightFlags);
+    const int height = [&] {
+        const PrintedHeights heights(drawContext, handle->GetChunk());
+        return drawContext.FinePositionOfDeviceY(position.device.y, (handle->value & PaintItem::Vertically) != 0,
+                                                 handle->y & HeightFlags);
+    }();
     if (inAllLines) {
         DragInAllLines(context.GetActivePart(), *handle, {position.logical.x, height}, transaction, drawContext);
     }

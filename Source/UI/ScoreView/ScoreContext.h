@@ -97,6 +97,7 @@ public:
     // Where a y lies on the current staff line; optionally, on the one above or below when it is nearer to that
     int NotePositionUnder(const ViewPosition& position, bool allowNeighbour = false);
     int HeightUnder(const ViewPosition& position, bool allowNeighbour = false);
+    int PrintedHeightUnder(const ViewPosition& position); ///< for texts and the like: see PrintedHeights
     /// On the current staff line. Beside it, nothing or, with `clamp`, a position beyond its outer measure.
     std::optional<MeasurePosition> FindPlaceAt(int32_t x, bool clamp = false) const;
 

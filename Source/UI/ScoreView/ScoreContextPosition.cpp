@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Drawing/PrintedHeights.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
@@ -262,7 +263,10 @@ const HitItem* ScoreContext::FindItemOn(StaffLine& staffLine, const ViewPosition
 {
     staffLine.EnsureDisplayItems();
     drawContext.SetCurrentStaff(&staffLine);
-    return staffLine.ItemAt(position.logical.x, drawContext.PositionOfDeviceY(position.device.y, false), tool);
+    const int notePosition = drawContext.PositionOfDeviceY(position.device.y, false);
+    const PrintedHeights heights(drawContext, true);
+    const int printedPosition = drawContext.PositionOfDeviceY(position.device.y, false);
+    return staffLine.ItemAt(position.logical.x, notePosition, printedPosition, tool);
 }
 
 /// Also among what belongs to the staves above and below, but is drawn here.
@@ -316,6 +320,12 @@ int ScoreContext::HeightUnder(const ViewPosition& position, bool allowNeighbour)
 {
     drawContext.SetCurrentStaff(currentStaffLine);
     return drawContext.FinePositionOfDeviceY(position.device.y, allowNeighbour);
+}
+
+int ScoreContext::PrintedHeightUnder(const ViewPosition& position)
+{
+    const PrintedHeights heights(drawContext, true);
+    return HeightUnder(position);
 }
 
 std::optional<MeasurePosition> ScoreContext::FindPlaceAt(int32_t x, bool clamp) const

@@ -3,6 +3,7 @@
 #include "Score/Chunks/Signs/TextData.h"
 #include "Score/Drawing/NoteSymbols.h"
 #include "Score/Drawing/PageSymbols.h"
+#include "Score/Drawing/PrintedHeights.h"
 #include "Score/Drawing/Sheet.h"
 #include "Score/Drawing/StaffSymbols.h"
 #include "Score/Drawing/TextDataDrawer.h"
@@ -183,13 +184,14 @@ TEST_F(DrawContextTest, FindsThePositionThatItDrawsAtEachY)
     }
 }
 
-TEST_F(DrawContextTest, TextsFarFromTheirStaffStandWhereTheyArePrinted)
+TEST_F(DrawContextTest, TextsStandWhereTheyArePrinted)
 {
     for (const double zoom : {75., 100., 113.}) {
         Sheet sheet(ScaleOfZoom(zoom), 10, 3);
         sheet.UseStaff(1);
-        const ScoreDrawContext& context = sheet.context;
-        for (const int step : {27, 60, -30, -80}) {
+        ScoreDrawContext& context = sheet.context;
+        const PrintedHeights heights(context, true);
+        for (const int step : {-80, -30, -6, -2, 12, 27, 60}) {
             const int y = context.DeviceYOfFinePosition(HeightAt(step));
             EXPECT_NEAR(y, context.DeviceYOfFinePositionExact(HeightAt(step)), 1.5) << zoom << " %, step " << step;
             EXPECT_NEAR(context.FinePositionOfDeviceY(y, false), HeightAt(step), HeightOfStep / 2);

@@ -132,7 +132,7 @@ public:
         else if (symbols::Metres.Contains(tool) || tool == PaletteCustomTime)
             signs.InsertTimeSignature(x, tool);
         else if (SimpleSymbolOf(tool))
-            signs.InsertSimpleSymbol(tool, x, height, Clicked<CSimpleMeasureChunk>());
+            signs.InsertSimpleSymbol(tool, x, context.PrintedHeightUnder(position), Clicked<CSimpleMeasureChunk>());
         else if (IsRangeSymbol(tool))
             BeginRange();
         else

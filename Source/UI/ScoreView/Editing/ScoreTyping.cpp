@@ -6,6 +6,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Drawing/PrintedHeights.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/BarSpacer.h"
@@ -279,7 +280,7 @@ void ScoreTyping::OpenNewText(const ViewPosition& position, RecordTag tag)
     typed.target = ScoreIdPath::To(*place.measure);
     typed.tag = tag;
     typed.position = place.position;
-    typed.height = context.HeightUnder(position);
+    typed.height = context.PrintedHeightUnder(position);
     if (tag == tags::Rehearsal)
         PlaceRehearsalMark(position);
     OpenEditor(TextData("", tag == tags::Rehearsal ? CETextStyleMgr::RehearsalStyle : FindStyle(score, lastStyle)));
@@ -319,6 +320,7 @@ std::optional<CPoint> ScoreTyping::FindEditorAnchor()
     }
     const int32_t x =
         measure->GetDrawnX() + measure->XOfPosition(chunk != nullptr ? chunk->GetPosition() : typed.position);
+    const PrintedHeights heights(context.GetDrawContext(), chunk == nullptr || HasPrintedHeight(*chunk));
     return CPoint(context.GetDrawContext().DeviceX(x),
                   context.GetDrawContext().DeviceYOfFinePosition(chunk != nullptr ? chunk->GetPitch() : typed.height));
 }

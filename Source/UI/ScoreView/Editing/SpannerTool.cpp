@@ -291,8 +291,8 @@ void SpannerTool::InsertPedalLine(const CSelectionRect& band, CommandId tool)
     const auto last = context.FindPlaceAt(area.right);
     if (!first || !last || area.Width() == 0)
         return;
-    const int32_t startHeight = context.HeightUnder(band.GetStart());
-    const int32_t endHeight = context.HeightUnder(band.GetEnd());
+    const int32_t startHeight = context.PrintedHeightUnder(band.GetStart());
+    const int32_t endHeight = context.PrintedHeightUnder(band.GetEnd());
 
     const EditLevel step(transaction, undo::InsertPedal);
     const auto kind = tool == PalettePedalRamp ? CLongPedalChunkData::Ramp : CLongPedalChunkData::Bracket;
