@@ -123,15 +123,19 @@ private:
                            : IsPlainlyHollow(head, staff);
     }
 
-    /// Then the patch is a stroke of its tremolo, or a part of the head.
+    /// Then the patch is a stroke of its tremolo, or a part of the head. Heads of a chord that touch each other make a
+    /// stroke, too, which goes through the middle of them.
     bool HasFullHead(const SmallNote& note) const
     {
         return std::any_of(staff.stems.begin(), staff.stems.end(), [&](const CLocStem& stem) {
-            return RectsOverlap(stem.stemRect, note.stem) &&
-                   std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& head) {
-                       const bool isThisOne = RectsOverlap(head.headRect, note.head);
-                       return (!isThisOne || note.certainty < Unmistakable) && IsFull(head);
-                   });
+            const bool isSameStem = RectsOverlap(stem.stemRect, note.stem);
+            return std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& head) {
+                const bool isThisOne = RectsOverlap(head.headRect, note.head);
+                const bool goesThroughHead =
+                    isThisOne && std::abs(note.stem.Center().x - head.headRect.Center().x) < head.headRect.Width() / 3;
+                return (goesThroughHead || (isSameStem && (!isThisOne || note.certainty < Unmistakable))) &&
+                       IsFull(head);
+            });
         });
     }
 

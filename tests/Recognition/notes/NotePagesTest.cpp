@@ -323,6 +323,17 @@ TEST_F(NotePages, AccidentalsThatWerePunchedTooHighOrTooLowAreRead)
     EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(), "-8/4# 0/4# 0/4# 0/4# 0/4# 0/4#\n");
 }
 
+TEST_F(NotePages, TheTouchingHeadsOfAChordAreNoGraceNote)
+{
+    const RecognizedScore page(CRecogList{{{"", {TestPageFile("touching-thirds")}}}});
+    int mainNotes = 0, graceNotes = 0;
+    for (const CMeasure* measure : page.Part().GetStaff(0)->GetMeasures())
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            ++(event->IsGrace() ? graceNotes : mainNotes);
+    EXPECT_GE(mainNotes, 5);
+    EXPECT_EQ(graceNotes, 0);
+}
+
 TEST_F(NotePages, LyricsGiveTheNotesNoMarks)
 {
     for (const char* name : {"hymn", "words"})
