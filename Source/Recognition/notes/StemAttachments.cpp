@@ -302,13 +302,27 @@ bool RemoveOverlappedDots(CLocStem& stem, const CRect& symbol)
 
 bool ResolveKeySignatureAccidentals(CLocStem& stem, const CRect& signature, bool isSure)
 {
-    for (CLocNote& note : stem.notes) {
-        if (!note.HasAccidental() || !RectsOverlap(note.accRect, signature))
-            continue;
-        if (note.headRect.left - note.accRect.right < note.headRect.Width() && !(isSure && stem.notes.Count() == 1))
-            return true;
-        note.ClearAccidental();
-    }
+    const auto isInSignature = [&](const CLocNote& note) {
+        return note.HasAccidental() && RectsOverlap(note.accRect, signature);
+    };
+    const auto isOfChord = [&](const CLocNote& note) {
+        const CRect& accidental = note.accRect;
+        const int width = note.headRect.Width();
+        // Between it and its head may only stand the other accidentals of the chord, in columns that nearly touch.
+        const auto isNextColumn = [&](const CLocNote& other) {
+            return other.HasAccidental() && !isInSignature(other) && other.accRect.left > accidental.Center().x &&
+                   other.accRect.left - accidental.right < width / 3;
+        };
+        return note.headRect.left - accidental.right < width ||
+               std::any_of(stem.notes.begin(), stem.notes.end(), isNextColumn);
+    };
+    if (!(isSure && stem.notes.Count() == 1) &&
+        std::any_of(stem.notes.begin(), stem.notes.end(),
+                    [&](const CLocNote& note) { return isInSignature(note) && isOfChord(note); }))
+        return true;
+    for (CLocNote& note : stem.notes)
+        if (isInSignature(note))
+            note.ClearAccidental();
     return false;
 }
 

@@ -2,6 +2,7 @@
 #include "Recognition/localisation/LocExc.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/notes/CandidateSelection.h"
+#include "Recognition/notes/StemAttachments.h"
 #include "Recognition/staves/StaffZones.h"
 
 #include <gmock/gmock.h>
@@ -63,6 +64,30 @@ TEST_F(Stems, TakeOrderDirectionAndDotsFromTheirHeads)
     stem.RemoveNoteAt(0);
     EXPECT_FALSE(stem.HasPosition(129));
     EXPECT_THROW(stem.NoteAt(2), CLocExc);
+}
+
+TEST_F(Stems, TakeAccidentalsOfAKeyOnlyWhereTheirOwnReachToThem)
+{
+    const struct
+    {
+        int keyRight, otherLeft; // in pixels before the heads; 0: the other head has no accidental
+        bool isOfChord;
+    } cases[] = {{10, 0, true}, {35, 0, false}, {35, 32, true}, {35, 20, false}};
+    for (const auto& [keyRight, otherLeft, isOfChord] : cases) {
+        CLocStem stem = StemAt(300);
+        AddHead(stem, 130, false);
+        AddHead(stem, 133, false);
+        const auto place = [&](CLocNote& note, int left) {
+            note.accidental = AccidentalCode::Flat;
+            note.accRect = {CPoint(left, note.headRect.top - 20), CSize(18, 40)};
+        };
+        place(stem.notes[0], 300 - keyRight - 18);
+        if (otherLeft > 0)
+            place(stem.notes[1], 300 - otherLeft);
+        EXPECT_EQ(ResolveKeySignatureAccidentals(stem, stem.notes[0].accRect, false), isOfChord) << keyRight;
+        EXPECT_EQ(stem.notes[0].HasAccidental(), isOfChord);
+        EXPECT_EQ(stem.notes[1].HasAccidental(), otherLeft > 0);
+    }
 }
 
 TEST_F(Stems, StandInTheirTableFromRightToLeft)
