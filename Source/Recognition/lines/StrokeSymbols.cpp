@@ -308,7 +308,7 @@ void CLongSymbolRecognizer::DropStrayArcs()
                                    ? MayEndAt(staff, arc.start, true, 2) || MayEndAt(staff, arc.end, false, 2)
                                    : MayEndAt(staff, arc.start, true) && MayEndAt(staff, arc.end, false);
         return !isAtNotes || std::any_of(straightLines.begin(), straightLines.end(), holdsIt) ||
-               IsPartOfSymbol(staff, arc);
+               IsPartOfSymbol(staff, arc) || set.pedalPed.HasCurve(arc.innerRect, staff.space);
     };
     arcs.erase(std::remove_if(arcs.begin(), arcs.end(), isStray), arcs.end());
 }

@@ -4,6 +4,7 @@
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/Symbol.h"
 #include "Recognition/neural/SymbolCodes.h"
+#include "Recognition/neural/Trevakin.h"
 #include "Score/Chunks/Signs/PedalChunk.h"
 
 #include <climits>
@@ -14,6 +15,15 @@ namespace {
 
 constexpr double LeastStarDensity = 0.4;
 constexpr double DarkestCurl = 0.7; // ink of a column
+
+// Of the curve over the P, in spaces
+constexpr double WidestCurve = 3.5;
+constexpr double EndReach = 0.4;
+constexpr int LeastInkAtEnds = 250; // per mille
+constexpr double NearestMiddle = 0.6, FarthestMiddle = 2.2, HighestMiddle = 0.6,
+                 LowestMiddle = 1.4; // of the whole sign
+constexpr double SizeOfWindow = 4.1; // that shows the whole sign to the network
+constexpr int StepsInSpace = 5, LeastWindows = 5;
 
 /// Behind the tall P there is at most one gap, and behind that only the full stop. Where the letters touch, the P may
 /// be all curls.
@@ -68,6 +78,29 @@ bool CPedalPed::HasShape(const MeasuredGlyph& glyph) const
         if (glyph.image.BlackCount(CRect(box.left, y, box.Center().x + 1, y + 1)) == 0)
             return false;
     return true;
+}
+
+bool CPedalPed::HasCurve(const CRect& arc, int space) const
+{
+    // Unlike a slur, it goes on at both ends.
+    const int reach = int(EndReach * space);
+    const auto goesOnIn = [&](int left) {
+        const CRect beyond(left, arc.bottom - reach, left + reach, arc.bottom + reach);
+        return set.Image().BlackPerMille(RectToXYWH(set.Image().Clipped(beyond))) >= LeastInkAtEnds;
+    };
+    if (arc.Width() > WidestCurve * space || !goesOnIn(arc.left - reach) || !goesOnIn(arc.right))
+        return false;
+
+    // A single window may deceive the network.
+    const int side = int(SizeOfWindow * space);
+    int windows = 0;
+    for (int x = int(NearestMiddle * StepsInSpace); x <= FarthestMiddle * StepsInSpace; ++x)
+        for (int y = int(HighestMiddle * StepsInSpace); y <= LowestMiddle * StepsInSpace; ++y) {
+            const XYWHRect window{arc.left + x * space / StepsInSpace - side / 2,
+                                  arc.top + y * space / StepsInSpace - side / 2, side, side};
+            windows += set.IsInsidePage(window) && set.engine->RecognizePedalMark(window).code == NetworkCode();
+        }
+    return windows >= LeastWindows;
 }
 
 CPedalStar::CPedalStar(CLocMgrSet& set)

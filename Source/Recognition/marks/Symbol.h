@@ -105,6 +105,9 @@ class CPedalPed : public CPedalSymbol
 public:
     explicit CPedalPed(CLocMgrSet& set);
 
+    /// Whether an arc is the curve over the P, also of a sign that touches notes or is not looked for.
+    bool HasCurve(const CRect& arc, int space) const;
+
 private:
     bool HasShape(const MeasuredGlyph& glyph) const override;
 };

@@ -56,7 +56,8 @@ TEST_P(SmallSpannerPage, IsReadWithoutAMistake) { EXPECT_EQ(ScoreOfPage(GetParam
 INSTANTIATE_TEST_SUITE_P(Pages, SmallSpannerPage,
                          testing::Values("tie-over-line-end", "tied-chord", "slur-over-beam", "slur-through-lines",
                                          "nested-slurs", "slur-under-tie", "fingerings", "shared-number", "portato",
-                                         "letters", "spanners-over-line-end", "slur-ends", "rest-at-beam"));
+                                         "letters", "spanners-over-line-end", "slur-ends", "slur-over-pedal",
+                                         "rest-at-beam"));
 
 using RecognizedSpanner = GuiTest;
 
