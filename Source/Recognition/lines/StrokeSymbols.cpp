@@ -208,7 +208,7 @@ bool MayEndAt(const StaffGauge& staff, CPoint end, bool isStart, int leeway = 1)
     return isOutermost && hasNotes;
 }
 
-/// Whether it is a curve of a note, a clef, a rest or a chord diagram.
+/// Whether it is a curve of a note, an arpeggio, a clef, a rest or a chord diagram.
 bool IsPartOfSymbol(const StaffGauge& staff, const CArcheInfo& arc)
 {
     const auto holds = [&](CRect rect) {
@@ -221,8 +221,18 @@ bool IsPartOfSymbol(const StaffGauge& staff, const CArcheInfo& arc)
         return true;
     for (const CLocStem& stem : set.StaffData(staff.index).stems)
         if ((stem.flags > 0 && holds(stem.flagRect)) ||
-            std::any_of(stem.notes.begin(), stem.notes.end(), [&](auto& note) { return holds(note.headRect); }))
+            std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
+                // The rim of an open head may seem to go on in the bar of its accidental, or in its dot.
+                CRect all = note.headRect;
+                all.UnionWith(note.accRect);
+                all.UnionWith(note.dotsRect);
+                return holds(all);
+            }))
             return true;
+    const std::vector<Rect16> arpeggios = set.arpeggios.Rects();
+    if (std::any_of(arpeggios.begin(), arpeggios.end(),
+                    [&](const CRect& rect) { return rect.Contains(arc.start) || rect.Contains(arc.end); }))
+        return true;
     for (const CLocMgr* kind : std::initializer_list<const CLocMgr*>{&set.clefs, &set.rests, &set.timeSignatures})
         for (int i = 0; i < kind->GetCount(); ++i)
             if (holds(kind->GetAt(i).rect))
