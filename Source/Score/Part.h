@@ -7,6 +7,7 @@
 #include "Score/Staff.h"
 
 #include <array>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -102,6 +103,9 @@ public:
 
     void Relayout(); ///< paginates it for the view mode of its score
     void Paginate(bool singleLine);
+    /// Lets a function look at the pages that the part has on paper, also in the long view. The line of that stays:
+    /// the user's edits hold it.
+    void VisitPaper(const std::function<void()>& visit);
     /// True before the first pagination, and when bars or staves came or went since the last: the lines may then hold
     /// some that are gone. CScore::UpdateLayout mends that.
     bool NeedsPagination() const { return needsPagination; }

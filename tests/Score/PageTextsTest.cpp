@@ -250,14 +250,15 @@ TEST_F(ScannedPages, KeepTheirTitlesWhateverHappensToTheMusicBelow)
                {"repeat the bar before", [&] { Measure(0, 1).MakeRepeatLastWithUndo(edit); }, stay},
                {"take the upper staff out", takeStaffOut(0), stay},
                {"take the upper staff of the next page out", takeStaffOut(2), stay},
-               {"enter many notes in the long view", inLongView(enterNotes), stay}});
+               {"enter many notes in the long view", inLongView(enterNotes), stay},
+               {"take the upper staff out in the long view", inLongView(takeStaffOut(0)), stay}});
 
-    withSelection(1, 1, 2, [&] {
-        ScoreClipboard clipboard;
-        clipboard.CopySelection(Part(), true, true);
-        clipboard.LeaveHeadings();
-        clipboard.PasteMeasures(Measure(0, 6), edit, false);
-    })();
+    withSelection(1, 1, 2, inLongView([&] {
+                      ScoreClipboard clipboard;
+                      clipboard.CopySelection(Part(), true, true);
+                      clipboard.LeaveHeadings();
+                      clipboard.PasteMeasures(Measure(0, 6), edit, false);
+                  }))();
     EXPECT_EQ(ListTexts(),
               "Sonata 0/1, dolce 0/1, Anna Weber 0/1, Copyright 1/2, Title 0/4, Tempo I 0/5, dolce 0/6, 2 1/6, ");
     withSelection(0, 7, 2, deleteSelection)();

@@ -19,6 +19,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <optional>
 
 namespace vx {
 
@@ -419,14 +420,18 @@ void PageTexts::PutBack(CEditTransaction& transaction, CPart& part) const
 
 void KeepPageTexts(CEditTransaction& transaction, CPart& part, const std::function<void()>& edit)
 {
-    if (part.GetScore()->GetViewMode() == CScore::LongView)
-        return edit();
-    const PlacesOfTitles ofLaterPages(part);
-    const PageTexts texts(transaction, part);
+    std::optional<PlacesOfTitles> ofLaterPages;
+    std::optional<PageTexts> texts;
+    part.VisitPaper([&] {
+        ofLaterPages.emplace(part);
+        texts.emplace(transaction, part);
+    });
     edit();
     part.Paginate(false);
-    ofLaterPages.PutBack(transaction, part);
-    texts.PutBack(transaction, part);
+    ofLaterPages->PutBack(transaction, part);
+    texts->PutBack(transaction, part);
+    if (part.GetScore()->GetViewMode() == CScore::LongView)
+        part.Relayout();
 }
 
 /// Returns the nearest measure of the same staff and page that is not selected, or null.

@@ -58,7 +58,7 @@ private:
 };
 
 /// Makes an edit that moves the lines of a part, or takes staves out of them, while those texts stay where they are on
-/// the paper. The long view has no paper, and its line must not be laid out anew before the edit, which may hold it.
+/// the paper, also when the user looks at the long view. The edit may hold lines of the present layout.
 void KeepPageTexts(CEditTransaction& transaction, CPart& part, const std::function<void()>& edit);
 
 /// A text, and where it lies on its page.

@@ -155,7 +155,7 @@ void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool r
         return Clear();
     measures = FindSelectedMeasures(part, copy);
     startTimes = FindStartTimes(part, copy);
-    headings = FindHeadings(part, copy);
+    part.VisitPaper([&] { headings = FindHeadings(part, copy); });
     for (const auto& staff : copy.GetSystemManager().GetStaves())
         staffNumbers[staff->GetId()] = staff->GetNumberOfInstrument();
 

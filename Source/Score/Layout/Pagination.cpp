@@ -138,6 +138,20 @@ void CPart::Paginate(bool singleLine)
     needsPagination = false;
 }
 
+void CPart::VisitPaper(const std::function<void()>& visit)
+{
+    if (score->GetViewMode() != CScore::LongView)
+        return visit();
+    std::vector<std::unique_ptr<ScorePage>> kept;
+    kept.swap(pages);
+    Paginate(false);
+    visit();
+    pages = std::move(kept);
+    score->CollectPages();
+    for (const auto& page : pages)
+        page->RelayoutLines();
+}
+
 void CPart::Relayout() { score->RelayoutParts(this); }
 
 const IPropertiesOwner& CPart::GetProperties() const { return score->GetDocument(); }
