@@ -867,6 +867,17 @@ TEST_F(MusicXml, MetronomeMarksKeepTheirFigures)
     }
 }
 
+TEST_F(MusicXml, AnApproximateTempoKeepsItsFigure)
+{
+    for (const auto& [text, beats] : {std::pair("c. 96", 96), {"120-126", 120}, {"fast", 120}}) {
+        ASSERT_TRUE(Import(
+            Score({{Start(1) + Direction(Tag("metronome", Tag("beat-unit", "quarter") + Tag("per-minute", text))) +
+                    Note("C5", 2, "half")}})));
+        const CMeasureChunk* mark = Manager().GetStaff(0)->GetMeasure(0)->FindChunkByTag(tags::TempoMark);
+        EXPECT_EQ(static_cast<const CTempoMarkChunk&>(*mark).GetTempo(), beats) << text;
+    }
+}
+
 TEST_F(MusicXml, TempoWordsAreHeardAndPlayersDoNotRepeatThem)
 {
     const Text mark = Direction(Tag("metronome", Tag("beat-unit", "quarter") + Tag("per-minute", 60)));

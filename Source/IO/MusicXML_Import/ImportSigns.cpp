@@ -123,6 +123,12 @@ CBarlineChunk::Kind CombineBarline(CBarlineChunk::Kind kind, std::string_view st
     return isFinal ? Barline::Final : isDouble ? Barline::Double : kind;
 }
 
+/// "c. 96" is a tempo, too.
+std::string_view FromFirstDigit(std::string_view text)
+{
+    return text.substr(std::min(text.find_first_of("0123456789"), text.size()));
+}
+
 /// In quarter notes a minute.
 std::optional<int> ReadTempo(const CVXXmlElement& sound)
 {
@@ -587,7 +593,7 @@ void MusicXMLImporter::ReadMetronome(const CVXXmlElement& element, MeasurePositi
             dots = std::min(dots + 1, MostDots);
         else if (child.name != "per-minute")
             continue;
-        else if (const auto number = ReadNumber(child.text, 1, MostBeatsPerMinute))
+        else if (const auto number = ReadNumber(FromFirstDigit(child.text), 1, MostBeatsPerMinute))
             tempo = *number;
         else
             VX_LOG(Error) << "MusicXml import: cannot convert " << child.text << " to tempo value";
