@@ -3951,12 +3951,12 @@ Gescannte Seiten: %1</translation>
         <translation>Palette Note Balken Mitte</translation>
     </message>
     <message>
-        <source>palette ex ottava alto</source>
-        <translation>Palette Oktavlinie ottava alta</translation>
+        <source>palette ex ottava alto octave 8va</source>
+        <translation>Palette Oktavlinie ottava alta 8va</translation>
     </message>
     <message>
-        <source>palette ex ottava basso</source>
-        <translation>Palette Oktavlinie ottava bassa</translation>
+        <source>palette ex ottava basso octave 8vb</source>
+        <translation>Palette Oktavlinie ottava bassa 8vb</translation>
     </message>
     <message>
         <source>palette rest 2/1 double whole breve</source>

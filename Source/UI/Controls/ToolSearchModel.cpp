@@ -149,8 +149,8 @@ constexpr SearchPhrase SearchPhrases[] = {
     {commands::PaletteBeamMiddle, QT_TRANSLATE_NOOP("CToolSearchModel", "palette note beam middle")},
     {commands::PaletteParenthesis, QT_TRANSLATE_NOOP("CToolSearchModel", "palette accidental parenthesis modifier")},
     // Octave lines
-    {commands::PaletteOttavaAlta, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex ottava alto")},
-    {commands::PaletteOttavaBassa, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex ottava basso")},
+    {commands::PaletteOttavaAlta, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex ottava alto octave 8va")},
+    {commands::PaletteOttavaBassa, QT_TRANSLATE_NOOP("CToolSearchModel", "palette ex ottava basso octave 8vb")},
     // Rests
     {commands::PaletteRestBreve, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rest 2/1 double whole breve")},
     {commands::PaletteRestWhole, QT_TRANSLATE_NOOP("CToolSearchModel", "palette rest 1/1 whole semibreve")},
