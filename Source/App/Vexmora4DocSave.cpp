@@ -194,7 +194,7 @@ bool CVexmora4Doc::WriteFile(const CString& filePath, SaveFormat format, bool si
     if (format == SaveFormat::MusicXml)
         return ExportMusicXml(filePath);
     if (format == SaveFormat::Enf) {
-        // While a new note is heard all instruments keep their channels, even when an undo has taken it out again.
+        // While a new note is heard, all instruments keep their channels.
         StopPreviewNote();
         GetMidi().UpdateInstrumentAssignment();
         return WriteBytes(filePath, ComposeScore()->GetBytes(), silent);

@@ -72,15 +72,11 @@ TEST_F(InsertToolTest, ANewVoiceThatIsUndoneLeavesNoTraceInTheFile)
 {
     AddNote({1, 1, 0, 3}); // Its channel is behind those of the upper staff.
     ShowScore();
-    const auto save = [&] {
-        EXPECT_TRUE(ActiveDocument()->SaveInFormat(PathOf("saved.enf"), SaveFormat::Enf, true));
-        return Contents(PathOf("saved.enf"));
-    };
-    const QByteArray before = save();
+    const std::vector<uint8_t> before = Stored();
     Put({PaletteNoteQuarter}, {PointOf(Note(0)).x(), PointOf({0, 1, 0, 0}).y()});
     EXPECT_TRUE(Measure(0, 1).HasVoice(1));
     Run(Undo);
-    EXPECT_EQ(Differences(before, save()), "");
+    EXPECT_EQ(Differences(AsFile(before), AsFile(Stored())), "") << "although the note is still heard";
 }
 
 TEST_F(InsertToolTest, WordsMakeRoomForWhatIsDrawnAboveThem)

@@ -1,5 +1,6 @@
 #include "Score/Operations/UndoHistory.h"
 
+#include "MIDI/Playback/MidiOutputManager.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
@@ -53,6 +54,8 @@ bool CUndoHistory::Redo()
 
 void CUndoHistory::Replay(const std::function<bool()>& changes)
 {
+    // While a new note is heard, all instruments keep their channels, also those that its voice has moved.
+    StopPreviewNote();
     {
         const ScoreUpdates::Pause pause(&owner.GetScore());
         if (!changes())
