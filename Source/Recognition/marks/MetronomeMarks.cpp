@@ -6,6 +6,7 @@
 #include "Score/ScoreUnits.h"
 
 #include <algorithm>
+#include <cctype>
 #include <optional>
 
 namespace vx {
@@ -144,25 +145,58 @@ CRect WordsBefore(const CLocMgrSet& set, const CRect& note, int space)
     return {};
 }
 
+/// A bracket may stand before the note, and where a word touches it, its head has been read as a full stop or the like.
+void TakeNoteFromWords(CLocMgrSet& set, const CRect& note, int space)
+{
+    const auto isOfNote = [&](const SymbolResult& word) {
+        const int last = word.Recognized.GetLength() - 1, reach = word.rect.right - note.left;
+        return last >= 0 && std::ispunct(static_cast<unsigned char>(word.Recognized[last])) &&
+               word.rect.left < note.left && word.rect.top < note.bottom && word.rect.bottom > note.top &&
+               reach > (word.Recognized[last] == '(' ? -space : space / 4);
+    };
+    for (LineResult& line : set.textEngine->LineResults()) {
+        for (SymbolResult& word : line)
+            while (isOfNote(word)) {
+                const int last = word.Recognized.GetLength() - 1;
+                word.Recognized = word.Recognized.Left(last);
+                word.SureLetters = word.SureLetters.Left(last);
+                word.rect.right = std::min(word.rect.right, note.left);
+            }
+        line.erase(std::remove_if(line.begin(), line.end(),
+                                  [](const SymbolResult& word) { return word.Recognized.IsEmpty(); }),
+                   line.end());
+    }
+}
+
+/// Above the words, and beside a letter in its frame that stands there.
+CRect PlaceAbove(const CLocMgrSet& set, const CRect& words, int space)
+{
+    CRect place(words.left + 1, words.top - 3 * space, words.right, words.top - space);
+    for (int i = 0; i < set.rehearsalMarks.GetCount(); ++i)
+        if (const CRect& frame = set.rehearsalMarks.GetAt(i).rect; RectsOverlap(frame, place))
+            place.Offset(frame.right + 2 * space - place.left, 0);
+    return place;
+}
+
 } // namespace
 
-bool ReadMetronomeMark(CLocMgrSet& set, int staff, const MetronomeSigns& signs)
+bool ReadMetronomeMark(CLocMgrSet& set, int staff, MetronomeSigns& signs)
 {
     if (!set.options.text || set.SystemOfStaff(staff).first != staff)
         return false;
     const int space = set.StaffData(staff).context.Space();
-    CRect note = signs.note;
+    CRect& note = signs.note;
     note.bottom = std::min(note.bottom, signs.number.bottom + space / 3); // close below it may stand another
     const std::optional<Beat> beat = BeatOf(set.Image(), note, space);
-    note.left = beat ? beat->left : note.left; // before it may stand a letter in its frame
+    note.left = beat ? beat->left : note.left;
     const int number = beat ? NumberIn(set, signs.number) : 0;
     if (number < SlowestTempo || number > FastestTempo)
         return false;
 
+    TakeNoteFromWords(set, note, space);
     // Behind words it would begin a few notes too late, so it goes above them.
     const CRect words = WordsBefore(set, note, space);
-    const CRect place = words.IsEmpty() ? BoundsOf(note, signs.number)
-                                        : CRect(words.left + 1, words.top - 3 * space, words.right, words.top - space);
+    const CRect place = words.IsEmpty() ? BoundsOf(note, signs.number) : PlaceAbove(set, words, space);
     set.metronomeMarks.AddMark(staff, place, {beat->unit, beat->dots, number});
     return true;
 }

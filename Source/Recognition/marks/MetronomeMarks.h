@@ -13,7 +13,8 @@ struct MetronomeSigns
 };
 
 /// Takes a note with an equals sign and a number above a system as the tempo that they give. What cannot be read whole
-/// gives none, and false.
-bool ReadMetronomeMark(CLocMgrSet& set, int staff, const MetronomeSigns& signs);
+/// gives none, and false. The box of the note loses what stands close before it, such as a word or a letter in its
+/// frame.
+bool ReadMetronomeMark(CLocMgrSet& set, int staff, MetronomeSigns& signs);
 
 } // namespace vx

@@ -313,7 +313,7 @@ void HideMetronomeMarks(CLocMgrSet& set, const std::vector<FoundMark>& marks, co
     }
     std::vector<CRect> numbers; // that have been read: the upper stroke of a ragged sign begins twice
     for (const FoundMark& mark : marks) {
-        const std::optional<MetronomeSigns> signs =
+        std::optional<MetronomeSigns> signs =
             TextSignFinder(set.StaffData(mark.staff).context).MetronomeMark(mark.stroke, mark.y);
         if (!signs || std::any_of(numbers.begin(), numbers.end(),
                                   [&](const CRect& number) { return RectsOverlap(number, signs->number); }))

@@ -322,6 +322,18 @@ TEST(Marks, NotesWithANumberAreTheTempoFromTheirBarOn)
     }
 }
 
+TEST(Marks, AWordThatTouchesTheNoteOfATempoStaysAndALetterInItsFrameIsNotCovered)
+{
+    const RecognizedScore page({{{"", {TestPageFile("tempo-at-word")}}}});
+    EXPECT_THAT(WordListing::Of(page.score).texts, testing::UnorderedElementsAre("1.1 Medium swing", "1.1 A"));
+    const CMeasure& bar = *page.Part().GetStaff(0)->GetMeasures().front();
+    const auto* tempo = static_cast<const CTempoMarkChunk*>(bar.FindChunkByTag(tags::TempoMark));
+    const auto* letter = static_cast<const CRehearsalChunk*>(bar.FindChunkByTag(tags::Rehearsal));
+    ASSERT_TRUE(tempo != nullptr && letter != nullptr);
+    EXPECT_EQ(tempo->GetTime(), 0);
+    EXPECT_GT(tempo->GetLinearX() - letter->GetLinearX(), UnitsPerInch / 8);
+}
+
 TEST(Marks, PedalMarksAndArpeggiosComeIntoTheScore)
 {
     ProgramSettings().SetBool(app_setting::RecognizePedals, true);
