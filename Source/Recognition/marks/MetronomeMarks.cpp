@@ -168,13 +168,13 @@ void TakeNoteFromWords(CLocMgrSet& set, const CRect& note, int space)
     }
 }
 
-/// Above the words, and beside a letter in its frame that stands there.
+/// Above the words, and above the letter in its frame that may stand there.
 CRect PlaceAbove(const CLocMgrSet& set, const CRect& words, int space)
 {
     CRect place(words.left + 1, words.top - 3 * space, words.right, words.top - space);
     for (int i = 0; i < set.rehearsalMarks.GetCount(); ++i)
         if (const CRect& frame = set.rehearsalMarks.GetAt(i).rect; RectsOverlap(frame, place))
-            place.Offset(frame.right + 2 * space - place.left, 0);
+            place.Offset(0, frame.top - space - place.bottom);
     return place;
 }
 

@@ -331,7 +331,7 @@ TEST(Marks, AWordThatTouchesTheNoteOfATempoStaysAndALetterInItsFrameIsNotCovered
     const auto* letter = static_cast<const CRehearsalChunk*>(bar.FindChunkByTag(tags::Rehearsal));
     ASSERT_TRUE(tempo != nullptr && letter != nullptr);
     EXPECT_EQ(tempo->GetTime(), 0);
-    EXPECT_GT(tempo->GetLinearX() - letter->GetLinearX(), UnitsPerInch / 8);
+    EXPECT_GT(tempo->GetPitch(), letter->GetPitch());
 }
 
 TEST(Marks, PedalMarksAndArpeggiosComeIntoTheScore)
