@@ -188,8 +188,15 @@ bool IsStem(const CRunLengthImage& image, const StaffRecord& staff, const Barlin
         const StrokeProbe::Sides sides = probe.SideMinima(from, to, width);
         return std::min(sides.Difference(), sides.Larger() - inkOfTwoLines) >= leastHeadInk;
     };
+    // The heads of a second stand on both sides, and unlike a slur or a beam they soon end there.
+    const auto hasSecond = [&](int from, int to) {
+        const StrokeProbe::Sides near = probe.SideMinima(from, to, width), far = probe.SideMinima(from, to, 2 * s);
+        return std::min(near.left, near.right) - inkOfTwoLines >= leastHeadInk &&
+               far.Larger() - inkOfTwoLines < leastHeadInk;
+    };
+    const auto isHeld = [&](int from, int to) { return hasHead(from, to) || hasSecond(from, to); };
     return staff.xEnd - stroke.x1 >= width &&
-           (hasHead(top - s * 2 / 3, top + s * 4 / 3) || hasHead(bottom - s * 4 / 3, bottom + s * 2 / 3));
+           (isHeld(top - s * 2 / 3, top + s * 4 / 3) || isHeld(bottom - s * 4 / 3, bottom + s * 2 / 3));
 }
 
 bool IsChordOfNumbers(const CRunLengthImage& image, const StaffRecord& staff, const BarlineEntry& stroke)

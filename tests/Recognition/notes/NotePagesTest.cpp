@@ -295,6 +295,26 @@ TEST_F(NotePages, ASecondWithANaturalBeforeItsChordIsNoBeam)
               "1/4n 3/4 5/4 6/4 1/4 3/4 5/4 6/4 1/4 3/4 5/4 6/4\n");
 }
 
+TEST_F(NotePages, TheStemOfASecondThatIsAsHighAsTheStaffIsNoBarline)
+{
+    DrawnPage page(1300, 500);
+    page.Staff(100, 1200, 200);
+    for (const int barline : {100, 640, 1197})
+        page.Fill({barline, 200, barline + 3, 280});
+    for (const int x : {220, 340, 460, 580}) { // E and F, up from the bottom line
+        page.Head({x - 12, 280});
+        page.Head({x + 14, 270});
+        page.Fill({x, 200, x + 3, 280});
+    }
+    for (const int x : {720, 840, 960, 1080}) { // E and F, down from the top line
+        page.Head({x - 12, 210});
+        page.Head({x + 14, 200});
+        page.Fill({x, 200, x + 3, 280});
+    }
+    EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(),
+              "-4/4 -3/4 -4/4 -3/4 -4/4 -3/4 -4/4 -3/4 3/4 4/4 3/4 4/4 3/4 4/4 3/4 4/4\n");
+}
+
 TEST_F(NotePages, AccidentalsThatWerePunchedTooHighOrTooLowAreRead)
 {
     DrawnPage page(1300, 500);
