@@ -223,7 +223,7 @@ public:
     int32_t GetDrawnX() const { return drawnX; } ///< the left edge of the bar in its staff line, once it has items
     int32_t GetRowLineSpacing() const { return rowLineSpacing; } ///< the staff space that it is drawn with
     bool IsShownInLine() const { return shownInLine; }           ///< its line shows its staff
-    void SetRowLineSpacing(int32_t staffSpace) { rowLineSpacing = staffSpace; }
+    void SetRowLineSpacing(int32_t staffSpace);
     void SetShownInLine(bool on) { shownInLine = on; }
     CMeasure* GetNextShownStaffMeasure() const; ///< in the same bar, of the next staff that the line shows
     CMeasure* GetPrevShownStaffMeasure() const;

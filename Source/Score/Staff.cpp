@@ -136,12 +136,6 @@ void CStaff::TakeSpanners(CStaff& other)
     other.spanners.clear();
 }
 
-void CStaff::LayoutSpanners()
-{
-    for (const auto& spanner : spanners)
-        spanner->LayoutPieces();
-}
-
 // Kind
 
 bool CStaff::IsPercussion() const

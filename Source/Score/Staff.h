@@ -71,7 +71,6 @@ public:
     size_t GetIndexOf(const CLongChunkData& spanner) const;
     std::unique_ptr<CLongChunkData> RemoveLongChunkData(CLongChunkData& spanner);
     void TakeSpanners(CStaff& other);
-    void LayoutSpanners();                                        ///< after bars got other widths
     void ValidateSpanners(CEditTransaction& transaction);         ///< Deletes those that lack an end.
     void DeleteIncompleteSpanners(CEditTransaction& transaction); ///< Deletes beams with fewer than two stems.
     void RefreshTrillsAndTuplets(CEditTransaction& transaction);  ///< Fits those that were recognised to their notes.

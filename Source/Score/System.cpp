@@ -234,6 +234,12 @@ void CSystem::SetContentEnds(int32_t left, int32_t right)
         ContentsChanged();
 }
 
+void CSystem::OneSpannerIsLaidOut()
+{
+    if (HasOutdatedSpanners())
+        sizeOfSpanners.reset();
+}
+
 int64_t CSystem::GetChainedWidth() const
 {
     int64_t sum = nominalWidth;

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <memory>
+#include <optional>
 #include <vector>
 
 namespace vx {
@@ -93,6 +94,11 @@ public:
     int32_t GetContentLeft() const { return contentLeft; }
     int32_t GetContentRight() const { return contentRight; }
     void SetContentEnds(int32_t left, int32_t right); ///< Signs may count from other notes then.
+    // Its spanners are laid out for the size that it has then: see CSystemManager::LayoutSpanners.
+    bool HasOutdatedSpanners() const { return sizeOfSpanners != GetSize(); }
+    void SpannersAreLaidOut() { sizeOfSpanners = GetSize(); }
+    void OneSpannerIsLaidOut(); ///< The others may have been laid out for another size.
+    void SpannersAreOutdated() { sizeOfSpanners.reset(); }
     /// What its signatures leave to its notes, but no more than before the bar was stretched.
     int32_t GetRoomForNotes() const { return roomForNotes; }
     int64_t GetChainedWidth() const; ///< Adds the widths of the following bars that must stay on its line.
@@ -163,6 +169,8 @@ public:
     int32_t GetEndBarlineLink() const { return GetLink(EndBarlineId); }
 
 private:
+    using Size = std::array<int32_t, 3>;
+    Size GetSize() const { return {width, contentLeft, contentRight}; }
     int32_t FindRoomForNotes() const;
 
     enum LinkRow : size_t
@@ -186,6 +194,7 @@ private:
     int32_t contentLeft = 0;
     int32_t contentRight = 0;
     int32_t roomForNotes = DefaultWidth;
+    std::optional<Size> sizeOfSpanners; ///< for which all of them are laid out
     std::array<int32_t, ParamCount> params = {0, 0, 0, 0, 0, 1};
 };
 

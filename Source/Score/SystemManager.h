@@ -109,6 +109,8 @@ public:
     public:
         explicit UpdatePause(CSystemManager& manager);
     };
+    /// Lays out the spanners of those bars in a range that their lines have given another size.
+    void LayoutSpanners(int first, int end);
     /// Times all bars anew, as after the document was set to play as written.
     void UpdateTiming();
 

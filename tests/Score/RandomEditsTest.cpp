@@ -10,6 +10,7 @@
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/LongPedalChunkData.h"
 #include "Score/Chunks/Spanners/LongTremoloChunkData.h"
@@ -38,29 +39,13 @@ protected:
     /// Leaves the score as it was.
     void Run(unsigned seed)
     {
-        constexpr int StepCount = 4;
-        constexpr int MostEditsInStep = 6;
-
         random.seed(seed);
         const std::vector<EditCase> edits = ListEdits();
         std::vector<Bytes> states = {Store()};
         std::vector<std::string> stories;
         for (int step = 0; step < StepCount; ++step) {
             const size_t stepsBefore = history.UndoCount();
-            std::string story = stories.empty() ? "" : stories.back() + "| ";
-            edit.BeginOperation(undo::Properties);
-            std::optional<CSystemManager::UpdatePause> pause;
-            if (Below(3) == 0) {
-                pause.emplace(Manager());
-                story += "pause; ";
-            }
-            for (int count = 1 + Below(MostEditsInStep); count > 0; --count) {
-                const EditCase& chosen = edits[Below(edits.size())];
-                story += std::string(chosen.name) + "; ";
-                chosen.change();
-            }
-            pause.reset();
-            edit.EndOperation();
+            const std::string story = (stories.empty() ? "" : stories.back() + "| ") + MakeStep(edits);
             if (history.UndoCount() == stepsBefore) {
                 ASSERT_TRUE(IsStoredAs(states.back())) << "changed without undo: " << story;
                 continue;
@@ -81,7 +66,69 @@ protected:
         }
     }
 
+    /// A new layout only touches the spanners of bars that got another size. The others must stand right already.
+    void CheckPlacesOfSpanners(unsigned seed)
+    {
+        random.seed(seed);
+        const std::vector<EditCase> edits = ListEdits();
+        const size_t stepsBefore = history.UndoCount();
+        std::string story;
+        for (int step = 0; step < StepCount; ++step) {
+            story += MakeStep(edits) + "| ";
+            Part().Relayout();
+            ASSERT_NO_FATAL_FAILURE(ExpectSpannersInPlace()) << story;
+        }
+        while (history.UndoCount() > stepsBefore)
+            history.Undo();
+    }
+
 private:
+    static constexpr int StepCount = 4;
+
+    /// Returns what it did.
+    std::string MakeStep(const std::vector<EditCase>& edits)
+    {
+        constexpr int MostEditsInStep = 6;
+        std::string story;
+        edit.BeginOperation(undo::Properties);
+        std::optional<CSystemManager::UpdatePause> pause;
+        if (Below(3) == 0) {
+            pause.emplace(Manager());
+            story += "pause; ";
+        }
+        for (int count = 1 + Below(MostEditsInStep); count > 0; --count) {
+            const EditCase& chosen = edits[Below(edits.size())];
+            story += std::string(chosen.name) + "; ";
+            chosen.change();
+        }
+        pause.reset();
+        edit.EndOperation();
+        return story;
+    }
+
+    void ExpectSpannersInPlace()
+    {
+        const auto findPlaces = [](const CLongChunkData& spanner) {
+            std::vector<int32_t> places;
+            for (const auto& piece : spanner.GetPieces()) {
+                const CLongChunk::Extent& extent = piece->GetExtent();
+                places.insert(places.end(), {extent.startX, extent.endX, extent.lengthBefore, extent.lengthAfter});
+            }
+            return places;
+        };
+        for (const auto& staff : Manager().GetStaves()) {
+            for (const auto& spanner : staff->GetSpanners()) {
+                const CLongChunk* last = spanner->GetLastPiece();
+                if (last == nullptr ||
+                    last->GetMeasure() != CLongChunkData::MeasureOfAnchor(spanner->GetAnchors().back()))
+                    continue; // It ends in a bar before its start.
+                const std::vector<int32_t> places = findPlaces(*spanner);
+                spanner->LayoutPieces();
+                ASSERT_EQ(findPlaces(*spanner), places) << spanner->GetId();
+            }
+        }
+    }
+
     int Below(size_t count) { return static_cast<int>(random() % count); }
     bool Coin() { return Below(2) == 0; }
     /// Few positions, so that elements often share one.
@@ -251,15 +298,27 @@ private:
     int32_t lastId = 0;
 };
 
-TEST_P(RandomEdits, AreUndoneAndRedoneToTheLastByte)
+/// Calls the function with the seeds of a short run, or with those that the environment names.
+template <class Function>
+void ForEachSeed(Function run)
 {
     constexpr int ShortRun = 60;
     const int first = qEnvironmentVariableIntValue("RANDOM_SEED");
     const int count = qEnvironmentVariableIsSet("RANDOM_RUNS") ? qEnvironmentVariableIntValue("RANDOM_RUNS") : ShortRun;
     for (int seed = first; seed < first + count; ++seed) {
         SCOPED_TRACE("RANDOM_SEED=" + std::to_string(seed));
-        ASSERT_NO_FATAL_FAILURE(Run(seed));
+        ASSERT_NO_FATAL_FAILURE(run(seed));
     }
+}
+
+TEST_P(RandomEdits, AreUndoneAndRedoneToTheLastByte)
+{
+    ForEachSeed([&](unsigned seed) { Run(seed); });
+}
+
+TEST_P(RandomEdits, LeaveEachSpannerWhereItsBarsAre)
+{
+    ForEachSeed([&](unsigned seed) { CheckPlacesOfSpanners(seed); });
 }
 
 INSTANTIATE_TEST_SUITE_P(Scores, RandomEdits, testing::Values(nullptr, "elements.txt", "links.txt"),

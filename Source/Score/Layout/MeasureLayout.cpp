@@ -40,6 +40,13 @@ int32_t CMeasure::PositionOfX(int32_t x) const
     return Bounded(static_cast<double>(x - GetContentLeft()) / GetContentWidth() * MeasureWidth);
 }
 
+void CMeasure::SetRowLineSpacing(int32_t staffSpace)
+{
+    if (rowLineSpacing != staffSpace)
+        bar->SpannersAreOutdated();
+    rowLineSpacing = staffSpace;
+}
+
 CMeasure* CMeasure::GetNextShownStaffMeasure() const
 {
     CMeasure* measure = GetNextStaffMeasure();

@@ -1,12 +1,14 @@
 // A part's bars are broken into lines, and the lines into pages.
 
+#include "Score/Chunks/Spanners/LongChunk.h"
+#include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
+#include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
-#include "Score/Staff.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 
@@ -107,6 +109,30 @@ private:
 
 } // namespace
 
+// Spanners
+
+void CSystemManager::LayoutSpanners(int first, int end)
+{
+    std::vector<CLongChunkData*> outdated;
+    bool followsOutdated = false;
+    for (int index = first; index < end; ++index) {
+        CSystem& bar = *bars[index];
+        const bool isOutdated = bar.HasOutdatedSpanners();
+        if (isOutdated) {
+            for (const auto& measure : bar.GetMeasures()) {
+                for (const CLongChunk* piece : measure->GetPieces()) {
+                    if (!followsOutdated || piece->IsFirstPiece()) // The others came with the bar before.
+                        outdated.push_back(&piece->GetData());
+                }
+            }
+            bar.SpannersAreLaidOut();
+        }
+        followsOutdated = isOutdated;
+    }
+    for (CLongChunkData* spanner : outdated)
+        spanner->LayoutPieces();
+}
+
 // The part
 
 void CPart::BreakIntoPages(bool singleLine)
@@ -133,8 +159,7 @@ CPart::LineToFill CPart::FindLineToFill(int barIndex)
 void CPart::Paginate(bool singleLine)
 {
     BreakIntoPages(singleLine);
-    for (const auto& staff : systemManager->GetStaves())
-        staff->LayoutSpanners();
+    systemManager->LayoutSpanners(0, static_cast<int>(systemManager->GetSystems().size()));
     needsPagination = false;
 }
 

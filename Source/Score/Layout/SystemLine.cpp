@@ -112,22 +112,18 @@ int32_t SystemLine::GetFreePaperBelow() const
 
 void SystemLine::GiveUpPaperBelow(int32_t length) { staffLines.back()->CutSpaceBelow(length); }
 
-bool SystemLine::FinishLayout()
+void SystemLine::FinishLayout()
 {
     LayoutColumnStarts();
     LayoutColumnEnds();
-    bool changed = ShareRoomForNotes();
-    for (const SystemColumn& column : columns) {
-        changed |=
-            column.bar->GetContentLeft() != column.contentStart || column.bar->GetContentRight() != column.contentEnd;
+    ShareRoomForNotes();
+    for (const SystemColumn& column : columns)
         column.bar->SetContentEnds(column.contentStart, column.contentEnd);
-    }
-    return changed;
 }
 
 /// Bars of one width, as "four in each line" makes them, get equal room for their notes: the room of a clef, a key or a
-/// time signature is taken from the whole line. Returns whether a width has changed.
-bool SystemLine::ShareRoomForNotes()
+/// time signature is taken from the whole line.
+void SystemLine::ShareRoomForNotes()
 {
     const int32_t nominal = FirstBar().GetNominalWidth();
     // The page of the long view is as wide as all bars.
@@ -136,19 +132,15 @@ bool SystemLine::ShareRoomForNotes()
     int64_t room = isLongLine ? 0 : barAreaWidth;
     for (const SystemColumn& column : columns) {
         if (column.bar->GetNominalWidth() != nominal)
-            return false;
+            return;
         room -= column.contentStart + column.contentEnd;
     }
     if (room < barAreaWidth / 2)
-        return false;
-    bool changed = false;
+        return;
     for (const SystemColumn& column : columns) {
-        const int32_t before = column.bar->GetWidth();
         const int64_t width = column.contentStart + column.contentEnd + room / static_cast<int64_t>(columns.size());
         column.bar->ScaleWidth((static_cast<double>(width) + 0.5) / nominal);
-        changed |= column.bar->GetWidth() != before;
     }
-    return changed;
 }
 
 void SystemLine::LayoutColumnStarts()
@@ -223,16 +215,10 @@ void SystemLine::Relayout(bool lyricsOnly)
 
 void SystemLine::ResetDisplayItems()
 {
-    const bool contentMoved = FinishLayout();
-    for (const auto& staffLine : staffLines) {
+    FinishLayout();
+    part.GetSystemManager().LayoutSpanners(FirstBar().GetIndex(), LastBar().GetIndex() + 1);
+    for (const auto& staffLine : staffLines)
         staffLine->ReleaseItems();
-        if (!contentMoved)
-            continue;
-        for (const CMeasure* measure : staffLine->GetMeasures()) {
-            for (const CLongChunk* piece : measure->GetPieces())
-                piece->GetData().LayoutPieces();
-        }
-    }
 }
 
 void SystemLine::BuildStaffPositions()

@@ -77,7 +77,7 @@ public:
     int32_t GetFreePaperBelow() const; ///< The last line of a page that was read has all that lies under it.
     void GiveUpPaperBelow(int32_t length);
     void SetPage(ScorePage& newPage) { page = &newPage; }
-    bool FinishLayout(); ///< gives the bars the room for their signatures; true when that has changed
+    void FinishLayout(); ///< gives the bars the room for their signatures
 
     // After an edit that leaves the bars where they are
     void Relayout(bool lyricsOnly); ///< builds the items of the staff lines now
@@ -181,7 +181,7 @@ public:
 
 private:
     void ConnectStaffLines();
-    bool ShareRoomForNotes();
+    void ShareRoomForNotes();
     void LayoutColumnStarts();
     void LayoutColumnEnds();
     void BuildStaffPositions();

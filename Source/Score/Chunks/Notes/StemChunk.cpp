@@ -13,8 +13,10 @@
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
+#include "Score/System.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <utility>
 
@@ -322,13 +324,27 @@ void CStemChunk::SetStemLength(int32_t length)
     Relayout();
 }
 
+/// Returns where the stems of all voices stand that begin together with this one.
+static std::array<int32_t, CVerticalEventChunk::VoiceCount> FindStemsOfEvent(const CStemChunk& stem)
+{
+    std::array<int32_t, CVerticalEventChunk::VoiceCount> places = {};
+    for (int voice = 0; stem.GetVerticalEvent() != nullptr && voice < CVerticalEventChunk::VoiceCount; ++voice) {
+        if (const CDurationChunk* chunk = stem.GetVerticalEvent()->GetVoiceChunk(voice))
+            places[voice] = chunk->GetX();
+    }
+    return places;
+}
+
 bool CStemChunk::SetStemEnd(int32_t height)
 {
     const int32_t bounded = std::clamp(height, 0, LongestStem);
     if (!HasBeam() || beamHeight == bounded)
         return false;
+    const auto before = FindStemsOfEvent(*this);
     beamHeight = bounded;
     RecalculateLayout();
+    if (FindStemsOfEvent(*this) != before)
+        GetMeasure()->GetSystem().SpannersAreOutdated();
     return true;
 }
 

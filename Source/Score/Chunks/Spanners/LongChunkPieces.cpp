@@ -8,6 +8,7 @@
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Measure.h"
 #include "Score/Staff.h"
+#include "Score/System.h"
 #include "Score/SystemManager.h"
 
 #include <algorithm>
@@ -151,6 +152,7 @@ void CLongChunkData::LayoutPieces()
         const int32_t startX = piece == pieces.front() ? FindStartX(**first) : 0;
         const int32_t endX = piece == pieces.back() ? FindEndX(**last) : piece->GetMeasure()->GetSystemWidth();
         piece->SetExtent({startX, endX, sum, 0});
+        piece->GetMeasure()->GetSystem().OneSpannerIsLaidOut();
         sum = static_cast<int32_t>(std::clamp<int64_t>(int64_t{sum} + endX - startX, -LongestLength, LongestLength));
     }
     for (const auto& piece : pieces) {
