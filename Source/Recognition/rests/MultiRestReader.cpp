@@ -66,7 +66,7 @@ void FindMultiMeasureRests(CLocMgrSet& set, const BarlineTable& barlines)
 CMultiRestReader::CMultiRestReader(const CLocMgrSet& set, int index)
     : set(set), image(set.Image()), staff(set.Staves()[index]),
       lineThickness(staff.lineSum / std::max(staff.LineCount(), 1)), slack(lineThickness + staff.space / 8),
-      edges(2 * (staff.space / 10))
+      edges(2 * (staff.space / 10)), widestHairline(std::max(staff.space / 10, 1))
 {}
 
 bool CMultiRestReader::TryCandidate(const SearchZones& measure)
@@ -118,7 +118,9 @@ bool CMultiRestReader::VerifyShape(const CRect& measure)
 {
     for (bar = {0, lines.lineY[1], measure.left, lines.lineY[3]}; bar.right <= measure.right;) {
         const double opening = StrokeStretch(measure.right);
+        SkipHairline(measure.right);
         const double body = opening < LeastOpening ? 0 : MeasureBody(measure.right);
+        SkipHairline(measure.right);
         const double closing = body < LeastBody ? 0 : MeasureClosingStroke(measure.right);
         if (closing >= LeastClosing && WeightOfBody * body + WeightOfStroke * (opening + closing) >= LeastWhole &&
             bar.Width() >= ShortestBar * staff.space)
@@ -149,6 +151,23 @@ double CMultiRestReader::StrokeStretch(int lastColumn)
     return std::min(1.0, double(bar.right - first) / std::max(bar.Width() - edges, 1));
 }
 
+/// Whether there is nothing but the middle line.
+bool CMultiRestReader::IsEmptyAt(int x)
+{
+    const Run run = RunAt(x);
+    return !run.black || run.Length() <= lineThickness + 2;
+}
+
+/// Some printers leave a little paper between the bar and its strokes.
+void CMultiRestReader::SkipHairline(int lastColumn)
+{
+    int end = bar.right;
+    while (end <= lastColumn && end - bar.right <= widestHairline && IsEmptyAt(end))
+        ++end;
+    if (end - bar.right <= widestHairline)
+        bar.right = end;
+}
+
 /// Returns the share of the columns that are those of a thick bar.
 double CMultiRestReader::MeasureBody(int lastColumn)
 {
@@ -156,9 +175,8 @@ double CMultiRestReader::MeasureBody(int lastColumn)
     for (; bar.right < lastColumn; ++bar.right, ++all) {
         const Run run = RunAt(bar.right);
         const int second = lines.lineY[1], middle = Middle(), fourth = lines.lineY[3];
-        if (run.black && run.Length() <= lineThickness + 2)
-            return 0;
-        if (!run.black || (good > 0 && (run.start <= second + lineThickness || run.end >= fourth - lineThickness)))
+        if (IsEmptyAt(bar.right) ||
+            (good > 0 && (run.start <= second + lineThickness || run.end >= fourth - lineThickness)))
             break;
         good += run.start >= (second + middle) / 2 - lineThickness &&
                 run.end <= (middle + fourth) / 2 + lineThickness && run.Length() >= ThinnestBar * staff.space;
@@ -172,7 +190,7 @@ double CMultiRestReader::MeasureClosingStroke(int lastColumn)
     int ends = 0, columns = 0;
     for (; bar.right <= lastColumn; ++bar.right, ++columns) {
         const Run run = RunAt(bar.right);
-        if (!run.black || run.Length() <= lineThickness + 2)
+        if (IsEmptyAt(bar.right))
             break;
         ends += StartsAtSecondLine(run) + EndsAtFourthLine(run);
     }

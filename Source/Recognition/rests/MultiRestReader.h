@@ -24,6 +24,7 @@ public:
 private:
     bool VerifyShape(const CRect& measure);
     double StrokeStretch(int lastColumn);
+    void SkipHairline(int lastColumn);
     double MeasureBody(int lastColumn);
     double MeasureClosingStroke(int lastColumn);
     bool TryBlocks(const SearchZones& measure);
@@ -31,6 +32,7 @@ private:
 
     int Middle() const { return (lines.lineY[1] + lines.lineY[3]) / 2; } ///< the bar itself hides the middle line
     Run RunAt(int x);
+    bool IsEmptyAt(int x);
     bool StartsAtSecondLine(const Run& run) const;
     bool EndsAtFourthLine(const Run& run, int more = 0) const;
 
@@ -38,8 +40,9 @@ private:
     const CRunLengthImage& image;
     const StaffRecord& staff;
     const int lineThickness;
-    const int slack; ///< rows by which a stroke may miss its line
-    const int edges; ///< columns of a stroke that are ragged, or aslant
+    const int slack;          ///< rows by which a stroke may miss its line
+    const int edges;          ///< columns of a stroke that are ragged, or aslant
+    const int widestHairline; ///< columns of paper beside the bar
     StaffSegment lines;
 };
 

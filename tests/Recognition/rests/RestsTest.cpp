@@ -5,6 +5,7 @@
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/page/RegionFill.h"
+#include "Recognition/rests/MultiRestReader.h"
 #include "Recognition/rests/RepeatedRests.h"
 #include "Recognition/rests/RestBlocks.h"
 #include "Recognition/rests/ShapeAnalyzer.h"
@@ -127,6 +128,24 @@ TEST_F(LooseGlyphs, AThickBlockThatNearlyFillsTheSpaceIsTheRestOfTheLineThatItTo
     page.Runs();
     for (const auto& [x, kind] : {std::pair(200, RestKind::Whole), {300, RestKind::Half}}) // with both lines
         EXPECT_EQ(CShapeAnalyzer(set.StaffData(0).context, {x, 119, x + 28, 141}).ClassifyRest().kind, kind) << x;
+}
+
+TEST_F(LooseGlyphs, TheBarOfALongRestMayStandApartFromItsStrokes)
+{
+    const auto draw = [&](int x, int paper) {
+        page.Fill({x, 120, x + 2, 160});
+        page.Fill({x + 2 + paper, 134, x + 100 - paper, 147});
+        page.Fill({x + 100, 120, x + 102, 160});
+    };
+    draw(100, 0), draw(300, 1), draw(500, 2), draw(700, 12);
+    page.Runs();
+    CMultiRestReader reader(set, 0);
+    const auto isFound = [&](int x) {
+        return reader.TryCandidate({{x - 20, 0, x + 120, 99}, {x - 20, 100, x + 120, 181}, {}});
+    };
+    EXPECT_TRUE(isFound(100) && isFound(300) && isFound(500));
+    EXPECT_EQ(reader.bar, CRect(500, 120, 602, 160));
+    EXPECT_FALSE(isFound(700));
 }
 
 /// Quarter rests have their hook at the right, shorter ones at the left.
