@@ -113,6 +113,26 @@ protected:
     }
 };
 
+/// The names of the notes on the first staff, those of a chord from below.
+std::string ListNames(const CSystemManager& manager)
+{
+    std::string names;
+    for (const CMeasure* measure : manager.GetStaff(0)->GetMeasures()) {
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+            std::map<int, std::string> chord;
+            for (const CNoteBaseChunk* note : event->CollectNotes()) {
+                const auto& head = dynamic_cast<const CNoteChunk&>(*note);
+                const int alteration = head.ComputeAlteration();
+                chord[head.GetMidiKey()] = "CDEFGAB"[head.ComputeDiatonicStep() % StepsInOctave] +
+                                           std::string(std::abs(alteration), alteration > 0 ? '#' : 'b') + " ";
+            }
+            for (const auto& [key, name] : chord)
+                names += name;
+        }
+    }
+    return names;
+}
+
 TEST_F(Transcription, WritesRhythmsAsMusiciansDo)
 {
     const struct
@@ -253,6 +273,42 @@ TEST_F(Transcription, AVoiceThatWaitsGetsTheClefOfItsNotes)
         clefs += ' ';
     }
     EXPECT_EQ(clefs, "G.. F.. FG. ");
+}
+
+TEST_F(Transcription, NamesNotesAsTheirHarmonySuggests)
+{
+    const struct
+    {
+        int sharps;
+        std::vector<std::vector<int>> chords; ///< Half notes.
+        std::string names;
+    } cases[] = {
+        {4, {{60, 64, 67}, {60, 65, 69}}, "C E G C F A "},       // C and F major in E major
+        {4, {{60, 68}, {61, 68}}, "B# G# C# G# "},               // the leading note of C sharp minor
+        {3, {{65, 69, 72}, {64, 69, 73}}, "F A C E A C# "},      // F major, and its C is no B sharp
+        {-3, {{59, 62, 67}, {60, 63, 67}}, "B D G C Eb G "},     // the dominant of C minor
+        {-4, {{64, 68, 71}, {63, 68, 72}}, "Fb Ab Cb Eb Ab C "}, // borrowed from A flat minor
+        {0, {{62}, {63}, {64}, {72}}, "D D# E C "},              // rising by semitones
+        {0, {{61, 65, 68}, {61, 65, 68}, {60, 64}}, "Db F Ab Db F Ab C E "},
+    };
+    for (const auto& [sharps, chords, names] : cases) {
+        MidiComposer file;
+        file.Track().At(0, {0xFF, 0x59, 2, sharps & 0xFF, 0}).Track();
+        int time = 0;
+        for (const std::vector<int>& chord : chords) {
+            for (const int key : chord)
+                file.Note(time, 240, key);
+            time += 240;
+        }
+        EXPECT_EQ(ListNames(Transcribed(file.Finish()).Manager()), names) << sharps;
+    }
+
+    // A C sharp keeps its name, although the bar in which it ends would call it D flat.
+    MidiComposer file;
+    file.Track().Track().Note(0, 240, 69).Note(0, 240, 64).Note(240, 480, 61);
+    for (const int key : {65, 68, 72})
+        file.Note(480, 480, key);
+    EXPECT_EQ(ListNames(Transcribed(file.Finish()).Manager()), "E A C# C# F Ab C F Ab C ");
 }
 
 TEST_F(Transcription, LeavesTheFirstTempoToTheScore)

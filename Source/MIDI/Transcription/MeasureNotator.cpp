@@ -11,6 +11,7 @@
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Measure.h"
 #include "Score/Staff.h"
@@ -71,16 +72,20 @@ OldNotation::OldNotation(const CNoteChunk& note)
         stemParams.push_back(note.GetStem()->GetParam(param));
 }
 
+NotationLinks::Heads NotationLinks::FindHeads(const CMidiNote* note) const
+{
+    const auto written = heads.find(note);
+    auto* kept = note == nullptr ? nullptr : dynamic_cast<CNoteChunk*>(note->GetNoteChunk());
+    return written != heads.end() ? written->second : Heads{kept, kept};
+}
+
 void FinishNotes(CEditTransaction& transaction, const NotationLinks& links)
 {
-    const auto headsOf = [&](const CMidiNote* note) {
-        const auto written = links.heads.find(note);
-        auto* kept = note == nullptr ? nullptr : dynamic_cast<CNoteChunk*>(note->GetNoteChunk());
-        return written != links.heads.end() ? written->second : NotationLinks::Heads{kept, kept};
-    };
     const auto tie = [&](const CMidiNote* from, const CMidiNote* to) {
-        if (headsOf(from).last != nullptr && headsOf(to).first != nullptr)
-            headsOf(from).last->TieToNext(transaction, *headsOf(to).first, false);
+        CNoteChunk* last = links.FindHeads(from).last;
+        CNoteChunk* first = links.FindHeads(to).first;
+        if (last != nullptr && first != nullptr)
+            last->TieToNext(transaction, *first, false);
     };
     for (const CMidiNote* note : links.writtenNotes) {
         tie(note->GetPrevTiedNote(), note);
@@ -336,13 +341,33 @@ void MeasureNotator::Finish()
 /// From left to right, because an accidental holds for the notes behind it.
 void MeasureNotator::SpellNotes()
 {
+    const auto notesOf = [&](const CMidiMeasure* bar) {
+        BarSpelling::Notes notes;
+        for (const CMidiNote* note : bar == nullptr ? std::vector<CMidiNote*>() : bar->CollectNotes())
+            notes.emplace_back(note->GetOriginalAbsoluteTime(), KeyOf(*note));
+        return notes;
+    };
+    const CKeySignatureChunk* signature = measure.GetKeySignature().get();
+    const BarSpelling spelling(signature == nullptr ? 0 : signature->GetKeyValue(), notesOf(&source),
+                               notesOf(source.GetPrevious()), notesOf(source.GetNext()));
+
+    std::unordered_map<const CMidiNote*, const CNoteChunk*> spelled;
+    const auto nameOf = [&](const CMidiNote& note) {
+        const CMidiNote* tied = note.GetPrevTiedNote();
+        const auto inBar = spelled.find(tied);
+        const CNoteChunk* head = inBar != spelled.end() ? inBar->second : links.FindHeads(tied).last;
+        return head != nullptr && KeyOf(*tied) == KeyOf(note)
+                   ? SpellWithLetter(KeyOf(note), head->ComputeDiatonicStep() % StepsInOctave)
+                   : spelling.Spell(note.GetOriginalAbsoluteTime(), KeyOf(note));
+    };
     for (const NewChord& chord : newChords) {
         for (const auto& [note, head] : chord.heads) {
             const OldNotation* old = FindOldNotation(*note);
             if (old == nullptr || old->key != KeyOf(*note))
-                head->SpellFromMidiKey(transaction, KeyOf(*note));
+                head->SpellFromMidiKey(transaction, KeyOf(*note), nameOf(*note));
             else if (old->accidental != CNoteChunk::NoAccidental && head->GetMidiKey() != old->key)
                 head->SetAccidentalWithUndo(transaction, old->accidental);
+            spelled[note] = head;
         }
     }
 

@@ -48,6 +48,8 @@ struct NotationLinks
         CNoteChunk* first = nullptr;
         CNoteChunk* last = nullptr;
     };
+    Heads FindHeads(const CMidiNote* note) const; ///< Also those that the score has kept.
+
     std::vector<const CMidiNote*> writtenNotes; ///< In the order in which they were written.
     std::unordered_map<const CMidiNote*, Heads> heads;
     std::unordered_map<int32_t, OldNotation> oldNotations;   ///< By the ids of their MIDI notes.

@@ -185,7 +185,7 @@ void CNoteChunk::DragTo(const PaintItem& handle, int32_t, int32_t height, CEditT
 
 // Keys
 
-void CNoteChunk::SpellFromMidiKey(CEditTransaction& transaction, int key)
+void CNoteChunk::SpellFromMidiKey(CEditTransaction& transaction, int key, std::optional<SpelledPitch> name)
 {
     const CMeasure& measure = *GetVerticalEvent()->GetMeasureForStaff(position);
     const CClefChunk& clef = GetVerticalEvent()->GetClefForStaff(position);
@@ -199,7 +199,7 @@ void CNoteChunk::SpellFromMidiKey(CEditTransaction& transaction, int key)
         return;
 
     const CKeySignatureChunk* signature = measure.GetKeySignature().get();
-    const SpelledPitch spelled = SpellPitch(key, signature == nullptr ? 0 : signature->GetKeyValue());
+    const SpelledPitch spelled = name ? *name : SpellPitch(key, signature == nullptr ? 0 : signature->GetKeyValue());
     const int32_t octave = spelled.octave - GetStem()->GetOctaveShift();
     SetPositionWithUndo(transaction, StaffFlagOf(position) + clef.StepToPosition(spelled.step, octave));
     SetAlterationWithUndo(transaction, spelled.alteration);

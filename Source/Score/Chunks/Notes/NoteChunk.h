@@ -1,8 +1,10 @@
 #pragma once
 
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
+#include "Score/Chunks/Notes/PitchSpelling.h"
 #include "Score/ScoreUnits.h"
 
+#include <optional>
 #include <vector>
 
 namespace vx {
@@ -96,7 +98,8 @@ public:
     void SetHeadKindWithUndo(CEditTransaction& transaction, uint8_t kind);
     /// Writes the key as the key signature suggests. Other notes of the measure keep their sound, by new accidentals.
     void SetMidiKeyWithUndo(CEditTransaction& transaction, int key) override;
-    void SpellFromMidiKey(CEditTransaction& transaction, int key); ///< The same without regard to other notes.
+    /// The same without regard to other notes, or with the name that is given.
+    void SpellFromMidiKey(CEditTransaction& transaction, int key, std::optional<SpelledPitch> name = std::nullopt);
     void ChangeStemWithUndo(CEditTransaction& transaction, CStemChunk& target);
 
     // These return null when one of the notes is tied on that side already, or when there is no later note to tie to.
