@@ -123,7 +123,8 @@ public:
     }
 
 private:
-    /// The sides of heads above each other form a stroke that ends with them. The stem on their other side goes on.
+    /// The sides of heads above each other form a stroke that ends with them, or in the flag below them. The stem on
+    /// their other side goes on.
     bool IsSideOfHeads(const CLocStem& stroke, const CLocStem& stem) const
     {
         if (stroke.filledHeads != stem.filledHeads || stroke.HasBeams())
@@ -131,7 +132,10 @@ private:
         const int space = OneSpace(staff);
         CRect heads = stem.notesRect;
         heads.UnionWith(stroke.notesRect);
-        return stroke.stemRect.top >= heads.top - space / 4 && stroke.stemRect.bottom <= heads.bottom + space / 4 &&
+        const bool endsInFlag =
+            stem.pointsDown && stem.flags > 0 && RectsOverlap(stem.flagRect, stroke.stemRect) && stroke.flags == 0;
+        return stroke.stemRect.top >= heads.top - space / 4 &&
+               (endsInFlag || stroke.stemRect.bottom <= heads.bottom + space / 4) &&
                std::max(heads.top - stem.stemRect.top, stem.stemRect.bottom - heads.bottom) > space;
     }
 

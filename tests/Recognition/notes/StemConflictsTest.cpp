@@ -156,6 +156,14 @@ TEST_F(DrawnStems, KeepAllHeadsOfAChordWhoseOtherSideIsAStroke)
     EXPECT_EQ(Heads(stem), "down 135 133 131");
 }
 
+TEST_F(DrawnStems, KeepAllHeadsOfAChordWhoseOtherSideGoesOnInTheFlag)
+{
+    CLocStem stem = Stem(300, 205, 330, "R135 R133 R131"), side = Stem(326, 201, 295, "L135 L133 L131");
+    stem.flags = 1, stem.flagRect = {303, 262, 330, 330};
+    EXPECT_EQ(ResolveStemPair(side, stem, Staff().context), &side);
+    EXPECT_EQ(Heads(stem), "down 135 133 131");
+}
+
 TEST_F(DrawnStems, StayWithTheirBeamsWhenOthersComeAndGo)
 {
     page.Fill({300, 150, 403, 160});
