@@ -88,7 +88,9 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, std::future<t
         // These need the heads. Those of grace notes must not stand in the way of their main notes.
         {"grace notes", [&] { symbols.RemoveGraceNoteHeads(); }},
         {"upright rests", [&] { FindUprightRests(symbols); }},
-        {"notes", [&] { symbols.ResolveSharedStems(), symbols.keySignatures.DropKeySignaturesOnNotes(); }},
+        {"notes", [&] { symbols.ResolveSharedStems(); }},
+        {"signatures on notes",
+         [&] { symbols.keySignatures.DropKeySignaturesOnNotes(), symbols.timeSignatures.DropAccidentals(); }},
         // The stems of small notes under several beams may be as long as a barline.
         {"barlines",
          [&] { symbols.barlines.Complete(), symbols.barlines.RemoveBarlinesOn(symbols.graceNotes.Rects()); }},

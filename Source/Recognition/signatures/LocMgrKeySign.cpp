@@ -163,9 +163,21 @@ void CLocMgrKeySign::RecogniseKeySignatures(const BarlineTable& barlines)
             if (candidate.kind != KeyAccidental::Natural)
                 AddOrReplace(staff, candidate.kind == KeyAccidental::Flat, RectsOf(candidate));
         for (const KeySignatureCandidate& candidate : swept[staff])
-            if (candidate.kind == KeyAccidental::Natural)
+            if (candidate.kind == KeyAccidental::Natural && !AreNaturalsOfChord(staff, candidate))
                 MergeNaturals(staff, RectsOf(candidate));
     }
+}
+
+/// Whether they stand right before a head. A new key or time may be as close behind them.
+bool CLocMgrKeySign::AreNaturalsOfChord(int staff, const KeySignatureCandidate& naturals) const
+{
+    const StaveParams& context = set.StaffData(staff).context;
+    const XYWHRect &last = naturals.accidentals.back(),
+                   behind{last.Right(), last.y, WidestGapBeforeTime * context.Space(), last.height};
+    const bool isBeforeTime = set.timeSignatures.HasElementAt(RectFromXYWH(behind)) &&
+                              !set.timeSignatures.HasElementAt(RectFromXYWH(last)); // a C that was seen in them
+    return !isBeforeTime && !Overlaps(behind) &&
+           KeySignatureScan(context, *set.engine).BelongsToNote(last, KeyAccidental::Natural);
 }
 
 bool CLocMgrKeySign::AddOrReplace(int staff, bool flat, std::vector<CRect> accidentals)

@@ -5,6 +5,8 @@
 
 namespace vx {
 
+struct KeySignatureCandidate;
+
 /// The key signatures of a page: at the start of each staff, and where the key changes.
 class CLocMgrKeySign : public CLocMgr
 {
@@ -51,6 +53,7 @@ public:
     void CompleteWornKeys();
 
 private:
+    bool AreNaturalsOfChord(int staff, const KeySignatureCandidate& naturals) const;
     /// On a staff alone, a single accidental that takes back a key must come with naturals. Where the key at the start
     /// was not read, only the other staves of the page can tell that there is one.
     void DropUnannouncedChanges();

@@ -148,6 +148,22 @@ void CLocMgrTimeSign::DropMisplaced(const BarlineTable& barlines)
     RemoveIf([&](const TLocMgrData& record) { return std::count(misplaced.begin(), misplaced.end(), &record) > 0; });
 }
 
+void CLocMgrTimeSign::DropAccidentals()
+{
+    const auto isAccidental = [&](const CRect& element) {
+        const std::vector<CLocStem>& stems = set.NearestStaff(element)->stems;
+        return std::any_of(stems.begin(), stems.end(), [&](const CLocStem& stem) {
+            return std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
+                return note.HasAccidental() && RectsOverlap(note.accRect, element);
+            });
+        });
+    };
+    RemoveIf([&](const TLocMgrData& record) {
+        const auto& entry = static_cast<const TimeSignatureEntry&>(record);
+        return entry.numerator == 0 && std::all_of(entry.elements.begin(), entry.elements.end(), isAccidental);
+    });
+}
+
 void CLocMgrTimeSign::RemoveNotesUnderTimeSignatures()
 {
     for (int i = 0; i < GetCount(); ++i) {

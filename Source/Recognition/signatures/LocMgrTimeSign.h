@@ -41,6 +41,7 @@ public:
     /// Drops those that stand among the notes: behind neither a barline nor a key signature, nor first in their system;
     /// those that are a stem with its head; and a C that is a part of a key signature.
     void DropMisplaced(const BarlineTable& barlines);
+    void DropAccidentals(); ///< those of notes that look like a C, when the notes have been found
 
     void MarkOccupied(CPageEraser& eraser) const override;
     void RemoveNotesUnderTimeSignatures(); ///< when the stems have been found

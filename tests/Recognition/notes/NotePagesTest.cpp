@@ -343,6 +343,13 @@ TEST_F(NotePages, AccidentalsThatWerePunchedTooHighOrTooLowAreRead)
     EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(), "-8/4# 0/4# 0/4# 0/4# 0/4# 0/4#\n");
 }
 
+TEST_F(NotePages, NaturalsOfTheFirstChordOfABarAreNeitherAKeyNorATime)
+{
+    const PageReading found = Read("naturals-in-chords"), expected = Expected("naturals-in-chords");
+    EXPECT_EQ(found.SignsText(), expected.SignsText());
+    EXPECT_EQ(found.NotesText(), expected.NotesText());
+}
+
 TEST_F(NotePages, TheTouchingHeadsOfAChordAreNoGraceNote)
 {
     const RecognizedScore page(CRecogList{{{"", {TestPageFile("touching-thirds")}}}});
