@@ -776,6 +776,19 @@ TEST_F(ImportedPages, ANewClefIsAnnouncedBetweenTheLastNoteAndTheBarlineOfTheLin
     EXPECT_GT(announced.front()->left, lastNote.GetLinearX() + 2 * line.GetStaffSpace());
 }
 
+TEST_F(ImportedPages, AnAnnouncedClefStandsBeforeTheDotsAndStrokesOfTheLastBarline)
+{
+    const auto roomForClef = [&](const Text& barline) {
+        Import({Start(1, Time("2", 4)) + Note("C5", 2, "half") + Tag("barline location='right'", barline),
+                Tag("print new-page='yes'") + Attributes(Clef("F", 4)) + Note("C3", 2, "half")});
+        const SystemLine& line = *document.GetScore().GetParts().back()->CollectLines().front();
+        return double(line.GetColumns().back().contentEnd) / line.FirstStaff()->GetStaffSpace();
+    };
+    const double usual = roomForClef(Tag("bar-style", "light"));
+    EXPECT_GT(roomForClef(Tag("bar-style", "light-light")), usual + 0.4);
+    EXPECT_GT(roomForClef(Tag("bar-style", "light-heavy") + Tag("repeat direction='backward'")), usual + 1.25);
+}
+
 TEST_F(ImportedPages, ATieTurnsAwayFromTheNotesOfAnotherVoice)
 {
     const auto bar = [](const char* inner) {

@@ -190,6 +190,22 @@ void DrawBarline(ScoreDrawContext& context, uint32_t kind, bool atLineStart, boo
     }
 }
 
+int32_t DepthOfLastBarline(uint32_t kind, int32_t staffSpace)
+{
+    constexpr int32_t ThinStroke = 91;
+    constexpr int32_t SecondStroke = StrokeGap + ThinStroke;
+    switch (KindToDraw(kind, false, true)) {
+    case CBarlineChunk::Double:
+        return SecondStroke;
+    case CBarlineChunk::Final:
+        return ThickStroke / 2 + SecondStroke;
+    case CBarlineChunk::EndRepeat:
+        return ThickStroke / 2 + SecondStroke + 2 * StrokeGap + staffSpace / 4;
+    default:
+        return 0;
+    }
+}
+
 void DrawEnding(ScoreDrawContext& context, bool atLineStart, bool atLineEnd, uint32_t startingEndings, bool closes,
                 int signsUpTo)
 {

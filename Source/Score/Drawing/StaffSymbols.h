@@ -50,6 +50,8 @@ void DrawTimeSignature(ScoreDrawContext& context, int x, int numerator, int deno
 // At the x origin
 /// Through all staff lines of a system line, whose first one must be current. The kind is a CBarlineChunk::Kind.
 void DrawBarline(ScoreDrawContext& context, uint32_t kind, bool atLineStart, bool atLineEnd);
+/// Returns how far the strokes and dots of a barline that ends a line reach to the left, in layout units.
+int32_t DepthOfLastBarline(uint32_t kind, int32_t staffSpace);
 /// It begins over the height up to which chord symbols and notes reach, when that is given.
 void DrawEnding(ScoreDrawContext& context, bool atLineStart, bool atLineEnd, uint32_t startingEndings, bool closes,
                 int signsUpTo = 0);

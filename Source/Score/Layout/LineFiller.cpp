@@ -42,7 +42,7 @@ int64_t RoomAtEndOfLine(const CSystem& bar)
     for (const auto& measure : bar.GetMeasures()) {
         const int32_t unit = measure->GetParam(CMeasure::LineSpacing);
         const CKeySignatureChunk* key = measure->GetCourtesyKeySignature();
-        int64_t room = measure->GetCourtesyClef() != nullptr ? RoomOfAnnouncedClef(unit) : 0;
+        int64_t room = RoomOfAnnouncedClef(*measure, unit);
         if (metre != nullptr || key != nullptr)
             room += GapBeforeAnnouncement(unit, key != nullptr) + (metre != nullptr ? metre->GetWidth(unit) : 0) +
                     (key != nullptr ? key->GetWidth(unit, false) : 0);

@@ -5,6 +5,7 @@
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Drawing/StaffSymbols.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Measure.h"
@@ -18,6 +19,13 @@
 #include <algorithm>
 
 namespace vx {
+
+int32_t RoomOfAnnouncedClef(const CMeasure& lastMeasure, int32_t staffSpace)
+{
+    if (lastMeasure.GetCourtesyClef() == nullptr)
+        return 0;
+    return staffSpace * 5 / 2 + DepthOfLastBarline(lastMeasure.GetSystem().GetEndBarline()->GetKind(), staffSpace);
+}
 
 SystemLine::SystemLine(CPart& part) : part(part) {}
 
@@ -189,8 +197,7 @@ void SystemLine::LayoutColumnEnds()
     int32_t clefRoom = 0;
     for (const auto& staffLine : staffLines) {
         unit = std::max(unit, staffLine->GetStaffSpace());
-        if (staffLine->LastMeasure().GetCourtesyClef() != nullptr)
-            clefRoom = std::max(clefRoom, RoomOfAnnouncedClef(staffLine->GetStaffSpace()));
+        clefRoom = std::max(clefRoom, RoomOfAnnouncedClef(staffLine->LastMeasure(), staffLine->GetStaffSpace()));
         if (const CKeySignatureChunk* key = staffLine->LastMeasure().GetCourtesyKeySignature())
             keyWidth = std::max(keyWidth, key->GetWidth(staffLine->GetStaffSpace(), false));
     }

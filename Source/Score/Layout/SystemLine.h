@@ -29,8 +29,8 @@ constexpr int32_t GapBeforeAnnouncement(int32_t staffSpace, bool hasKey)
     return hasKey ? staffSpace : staffSpace / 2;
 }
 
-/// Returns what the clef that announces the next line takes before the last barline.
-constexpr int32_t RoomOfAnnouncedClef(int32_t staffSpace) { return staffSpace * 5 / 2; }
+/// Returns what the clef that announces the next line takes before the last barline, or 0 when there is none.
+int32_t RoomOfAnnouncedClef(const CMeasure& lastMeasure, int32_t staffSpace);
 
 /// One bar of a line, and the room that the signatures take at its two ends.
 struct SystemColumn
