@@ -9,6 +9,7 @@
 #include "Recognition/marks/DynamicSpotter.h"
 #include "Recognition/marks/JumpSigns.h"
 #include "Recognition/marks/NotesInText.h"
+#include "Recognition/marks/RehearsalMarks.h"
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/notes/CueNotes.h"
 #include "Recognition/notes/StemLocalisation.h"
@@ -62,6 +63,8 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, std::future<t
         {"clefs", [&] { FindClefs(symbols, barlines.onStaves); }},
         {"times", [&] { symbols.timeSignatures.CollectSignatures(); }},
         {"signatures", [&] { ScanSignatures(symbols, barlines.onStaves); }},
+        // A "B" has holes like those of whole notes, and most of these letters could be chords.
+        {"rehearsal letters", [&] { FindRehearsalLetters(symbols, barlines.onStaves); }},
         {"chord diagrams", [&] { FindChordDiagrams(symbols); }},
         // Three searches of their own. The one for letters takes all processors that the others leave.
         {"dynamics and jump signs",

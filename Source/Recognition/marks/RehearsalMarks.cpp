@@ -2,6 +2,8 @@
 
 #include "ImageEditor/ImageConversion.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/ocr/LineKinds.h"
+#include "Recognition/ocr/TypeOfWords.h"
 
 #include <cmath>
 #include <regex>
@@ -11,6 +13,20 @@ namespace vx {
 namespace {
 
 constexpr std::string_view SameInBothCases = "copsvwxz"; // but for their size, which a lone letter does not tell
+
+// Of a letter without a frame, in spaces
+constexpr double LowestLetter = 1.3, HighestLetter = 3;
+constexpr double FarthestFromBarline = 0.8, FarthestBehindSignatures = 1.5; // its middle; a chord stands over its note
+constexpr int FarthestFromStaff = 9;
+constexpr double LeastStrokeOfOnlyMark = 0.3;
+
+constexpr int LeastPartInFrame = 500; // per mille
+constexpr int LongestStep = 3;        // in the alphabet; there may be no I, and one letter may not have been read
+
+char ToCapital(char letter)
+{
+    return SameInBothCases.find(letter) != SameInBothCases.npos ? char(letter & ~0x20) : letter;
+}
 
 /// What is left of a profile without the lines that bound it, and the white inside them.
 Span InsideLines(const Profile& ink)
@@ -45,6 +61,84 @@ ToolkitImage PictureInCircle(const CRunLengthImage& image, const CRect& circle)
     return picture;
 }
 
+/// Of the clef, key and time that open a staff.
+int EndOfSignatures(const CLocMgrSet& set, int staff)
+{
+    const StaveParams& lines = set.StaffData(staff).context;
+    int end = lines.record->xStart;
+    for (const CLocMgr* signs :
+         std::initializer_list<const CLocMgr*>{&set.clefs, &set.keySignatures, &set.timeSignatures})
+        for (int i = 0; i < signs->GetCount(); ++i)
+            if (const auto& sign = signs->GetAt(i); sign.staff == staff && sign.rect.left < end + lines.height)
+                end = std::max(end, sign.rect.right);
+    return end;
+}
+
+/// A capital that stands apart from other words.
+struct LoneLetter
+{
+    char letter;
+    int staff;
+    CRect box;
+};
+
+/// Whether it stands close above a system, in the middle over a barline or before the first note.
+bool StandsLikeMark(const CLocMgrSet& set, const BarlineTable& barlines, const LoneLetter& mark)
+{
+    const StaveParams& lines = set.StaffData(mark.staff).context;
+    const int s = lines.Space(), x = mark.box.Center().x, room = lines.LinesAt(x).OuterTop() - mark.box.bottom;
+    const auto isBelow = [&](const BarlineEntry& barline) {
+        return std::abs(x - barline.Rect().Center().x) <= barline.Width() / 2 + FarthestFromBarline * s;
+    };
+    const BarlineRow& row = barlines[mark.staff];
+    const bool isAtStart =
+        x > lines.record->xStart - s && x <= EndOfSignatures(set, mark.staff) + FarthestBehindSignatures * s;
+    return set.SystemOfStaff(mark.staff).first == mark.staff && room > -s && room < FarthestFromStaff * s &&
+           mark.box.Height() >= LowestLetter * s && mark.box.Height() <= HighestLetter * s &&
+           (isAtStart || (!row.empty() && std::any_of(row.begin() + 1, row.end(), isBelow)));
+}
+
+bool StandsAlone(const LineResult& line, size_t i)
+{
+    const CRect& box = line[i].rect;
+    return (i == 0 || box.left - line[i - 1].rect.right > box.Height()) &&
+           (i + 1 == line.size() || line[i + 1].rect.left - box.right > box.Height());
+}
+
+/// From the first system to the last, and from left to right.
+std::vector<LoneLetter> FindLettersLikeMarks(const CLocMgrSet& set, const BarlineTable& barlines)
+{
+    std::vector<LoneLetter> letters;
+    for (const LineResult& line : set.TextLines()) {
+        if (ReadsLikeVerse(line))
+            continue;
+        for (size_t i = 0; i < line.size(); ++i) {
+            const SymbolResult& word = line[i];
+            const char letter = word.Recognized.GetLength() == 1 ? ToCapital(word.Recognized[0]) : '\0';
+            if (letter < 'A' || letter > 'Z' || !StandsAlone(line, i) ||
+                set.rehearsalMarks.IsCovered(RectToXYWH(word.rect), LeastPartInFrame))
+                continue;
+            const LoneLetter mark{letter, set.StaffOfTempo(word.rect)->staffIndex, word.rect};
+            if (StandsLikeMark(set, barlines, mark))
+                letters.push_back(mark);
+        }
+    }
+    std::sort(letters.begin(), letters.end(), [](const LoneLetter& a, const LoneLetter& b) {
+        return std::pair(a.staff, a.box.left) < std::pair(b.staff, b.box.left);
+    });
+    return letters;
+}
+
+bool AreInOrder(const LoneLetter& first, const LoneLetter& second)
+{
+    return second.letter > first.letter && second.letter - first.letter <= LongestStep;
+}
+
+bool IsBold(const CLocMgrSet& set, const LoneLetter& mark)
+{
+    return StrokeWidth(set.Image(), mark.box) >= LeastStrokeOfOnlyMark * set.StaffData(mark.staff).context.Space();
+}
+
 } // namespace
 
 CRect TextInFrame(const CRunLengthImage& image, const CRect& frame)
@@ -73,10 +167,23 @@ void ReadRehearsalMark(CLocMgrSet& set, int staff, const CRect& frame, FrameShap
         for (const SymbolResult& word : line)
             text += word.Recognized.ToStdString();
     static const std::regex LetterOrNumber("[A-Za-z][0-9]?|([A-Z])\\1|[0-9]{1,4}"); // such as B, B1, BB or 120
-    if (!text.empty() && SameInBothCases.find(text[0]) != SameInBothCases.npos)
-        text[0] = char(text[0] & ~0x20);
+    if (!text.empty())
+        text[0] = ToCapital(text[0]);
     if (std::regex_match(text, LetterOrNumber))
         set.rehearsalMarks.AddMark(staff, frame, text.c_str());
+}
+
+void FindRehearsalLetters(CLocMgrSet& set, const BarlineTable& barlines)
+{
+    const std::vector<LoneLetter> letters = FindLettersLikeMarks(set, barlines);
+    for (size_t i = 0; i < letters.size(); ++i) {
+        const bool followsOne = i > 0 && AreInOrder(letters[i - 1], letters[i]),
+                   leadsToOne = i + 1 < letters.size() && AreInOrder(letters[i], letters[i + 1]);
+        if (followsOne || leadsToOne || (letters.size() == 1 && IsBold(set, letters[i]))) {
+            set.rehearsalMarks.AddMark(letters[i].staff, letters[i].box, CString(letters[i].letter, 1));
+            set.trash.AddRect(letters[i].staff, letters[i].box);
+        }
+    }
 }
 
 } // namespace vx

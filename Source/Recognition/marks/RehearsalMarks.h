@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Recognition/page/RectGeometry.h"
+#include "Recognition/staves/BarlineTable.h"
 
 namespace vx {
 
@@ -20,5 +21,9 @@ CRect TextInFrame(const CRunLengthImage& image, const CRect& frame);
 /// Takes the letter or number in a frame above a staff as a rehearsal mark. Any other text there is none, and neither
 /// is a frame that does not stand above a whole system.
 void ReadRehearsalMark(CLocMgrSet& set, int staff, const CRect& frame, FrameShape shape);
+
+/// Takes the letters without frames that stand over the barlines of systems, or before their first notes, and follow
+/// each other as in the alphabet. The only one of a page has to be bold. Needs the signatures.
+void FindRehearsalLetters(CLocMgrSet& set, const BarlineTable& barlines);
 
 } // namespace vx

@@ -1,10 +1,12 @@
 #include "PageRun.h"
 #include "Recognition/DrawnPage.h"
+#include "Recognition/ReadingOcr.h"
 #include "Recognition/RecognizedScore.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/Arpeggios.h"
 #include "Recognition/marks/Articulations.h"
 #include "Recognition/marks/DynamicSpotter.h"
+#include "Recognition/marks/RehearsalMarks.h"
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/page/RegionFill.h"
 #include "Resources/Commands.h"
@@ -294,8 +296,35 @@ TEST(Marks, LettersAndNumbersInFramesAboveASystemAreRehearsalMarksOfTheirBars)
                                     std::string(text.begin(), text.end()));
                     EXPECT_EQ(mark->GetPosition(), 0);
                 }
-    EXPECT_THAT(marks, testing::ElementsAre("2 A", "4 12", "5 I", "6 B", "7 130", "8 C1", "10 E", "11 X", "13 F",
+    EXPECT_THAT(marks, testing::ElementsAre("2 A", "4 12", "5 I", "6 B", "7 130", "8 C1", "9 D", "10 E", "11 X", "13 F",
                                             "15 P", "17 M"));
+}
+
+TEST(Marks, LettersInTheirOrderOverBarlinesAreRehearsalMarksWithoutFrames)
+{
+    const auto marksAmong = [](std::vector<std::pair<int, const char*>> letters) {
+        DrawnPage page(1000, 400);
+        StaffTable table;
+        table.staves = {page.Staff(50, 950, 200)};
+        CLocMgrSet set(page.Runs(), table);
+        set.SetUpStaffGeometry();
+        set.clefs.Add(0, {60, 190, 110, 300}, ClefCode::Treble);
+        const BarlineTable barlines{{{50, 200, 53, 280}, {300, 200, 303, 280}, {600, 200, 603, 280}}};
+        LineResult line;
+        for (const auto& [middle, text] : letters)
+            line.push_back(Word({middle - 15, 140, middle + 15, 172}, text));
+        ReadingOcr reader({line});
+        set.textEngine = &reader;
+        FindRehearsalLetters(set, barlines);
+        std::string marks;
+        for (int i = 0; i < set.rehearsalMarks.GetCount(); ++i)
+            marks += set.rehearsalMarks.MarkAt(i).text.ToStdString();
+        return marks;
+    };
+    EXPECT_EQ(marksAmong({{130, "H"}, {301, "J"}, {601, "K"}}), "HJK");
+    EXPECT_EQ(marksAmong({{130, "B"}, {301, "c"}, {450, "D"}}), "BC") << "the last one is a chord";
+    EXPECT_EQ(marksAmong({{160, "A"}, {345, "B"}, {645, "C"}}), "") << "chords over the first notes of their bars";
+    EXPECT_EQ(marksAmong({{301, "G"}, {601, "C"}}), "");
 }
 
 TEST(Marks, NotesWithANumberAreTheTempoFromTheirBarOn)

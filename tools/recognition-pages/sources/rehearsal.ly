@@ -1,4 +1,4 @@
-% Letters and numbers in frames, and frames that hold other words or belong to one staff only.
+% Letters and numbers in frames, a letter without one, and frames that hold other words or belong to one staff only.
 #(set-global-staff-size 19)
 \include "common.ily"
 
