@@ -222,7 +222,9 @@ protected:
         Text text = Text(element.name);
         for (const char* name : {"type", "number", "direction", "times", "location", "slash", "symbol"})
             text += element.FindAttribute(name) == nullptr ? "" : " " + Text(element.GetAttribute(name));
-        return text + (element.childCount == 0 ? "=" + Text(element.text) : ":") + "\n" + content;
+        Text own = element.childCount == 0 ? "=" + Text(element.text) : ":";
+        std::replace(own.begin(), own.end(), '\n', '/');
+        return text + own + "\n" + content;
     }
 
     CProgressInterface progress;
@@ -500,8 +502,9 @@ TEST_F(MusicXml, TitlesThatWereReadFromAPageAreTitlesElsewhere)
     Measures measures(12, Note("C4", 1, "quarter") + Note("D4", 1, "quarter"));
     measures.front() = Start(1) + measures.front();
     ASSERT_TRUE(Import(Score({measures})));
-    const SystemLine& line = *document->GetScore().GetParts().front()->CollectLines().front();
+    const std::vector<SystemLine*> lines = document->GetScore().GetParts().front()->CollectLines();
     const auto put = [&](const char* words, int steps, int percentOfLine) {
+        const SystemLine& line = steps < 0 ? *lines.back() : *lines.front();
         int32_t x = line.GetBarAreaWidth() * percentOfLine / 100;
         size_t column = 0;
         for (; x > line.GetColumns()[column].bar->GetWidth(); ++column)
@@ -512,17 +515,30 @@ TEST_F(MusicXml, TitlesThatWereReadFromAPageAreTitlesElsewhere)
         text.SetPitchWithUndo(document->GetTransaction(), HeightAt(steps));
     };
     put("Air", 34, 48);
+    put("for Violin", 30, 47);
+    put("Op. 5", 24, 92);
     put("Anna Weber", 27, 90);
     put("Words by John Miller", 27, 0);
     put("Violin I", 30, 0);
     put("Medium swing", 25, 1);
     put("dolce", 14, 40);
+    put("© 2019 Lark Editions", -7, 45);
 
     const Text file = Export();
     EXPECT_THAT(file, testing::HasSubstr("<movement-title>Air<"));
     EXPECT_THAT(file, testing::HasSubstr("<creator type=\"composer\">Anna Weber<"));
     EXPECT_THAT(file, testing::HasSubstr("<creator type=\"lyricist\">Words by John Miller<"));
-    EXPECT_EQ(QString::fromStdString(file).count(QStringLiteral("<credit page=\"1\">")), 4);
+    EXPECT_THAT(file, testing::HasSubstr("<rights>© 2019 Lark Editions<"));
+    // Programs that put all credits of one side at the same place find its lines in one of them.
+    QStringList credits = QString::fromStdString(file).split(QStringLiteral("</credit>"));
+    credits.removeLast();
+    std::string words;
+    for (const QString& credit : credits) {
+        for (const QString& piece : credit.split(QStringLiteral("</credit-words>")))
+            words += piece.section(QLatin1Char('>'), -1).trimmed().toStdString();
+        words += '|';
+    }
+    EXPECT_EQ(words, "Violin I&#xa;Words by John Miller|Air&#xa;for Violin|Anna Weber&#xa;Op. 5|© 2019 Lark Editions|");
     EXPECT_EQ(ListSigns(file), "1.1:(tempo 100) 1.1:Medium swing 3.1:dolce");
     document->GetScore().GetParts().front()->pageSetup.mode = DocumentPageSetup::FromRecognition;
     const Text scanned = Export();

@@ -13,7 +13,10 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <map>
+#include <tuple>
 #include <utility>
+#include <vector>
 
 namespace vx {
 
@@ -53,17 +56,19 @@ void MusicXMLExporter::CollectPageTexts(const CPart& part)
     for (const auto& page : part.GetPages()) {
         for (const PlacedText& placed : FindHead(*page)) {
             if (!IsTempo(placed, *page))
-                pageTexts.emplace_back(page.get(), placed);
+                pageTexts.push_back({page.get(), false, placed});
         }
         for (const PlacedText& placed : FindFoot(*page))
-            pageTexts.emplace_back(page.get(), placed);
+            pageTexts.push_back({page.get(), true, placed});
     }
+    std::stable_sort(pageTexts.begin(), pageTexts.end(),
+                     [](const PageText& a, const PageText& b) { return a.placed.box.top < b.placed.box.top; });
 }
 
 bool MusicXMLExporter::IsPageText(const CMeasureChunk& chunk) const
 {
     return std::any_of(pageTexts.begin(), pageTexts.end(),
-                       [&](const auto& pageText) { return pageText.second.text == &chunk; });
+                       [&](const PageText& text) { return text.placed.text == &chunk; });
 }
 
 void MusicXMLExporter::WriteIdentification(const CPart& part)
@@ -75,7 +80,7 @@ void MusicXMLExporter::WriteIdentification(const CPart& part)
                          {{"type", "composer"}});
     if (printed.author != nullptr)
         xml.WriteTextElement("creator", InOneLine(printed.author), {{"type", "lyricist"}});
-    for (const auto& [page, placed] : pageTexts) {
+    for (const auto& [page, isFoot, placed] : pageTexts) {
         if (page->IsFirstPage() && NamesPublisher(placed.text->GetTextData()))
             xml.WriteTextElement("rights", InOneLine(placed.text));
     }
@@ -89,27 +94,36 @@ void MusicXMLExporter::WriteIdentification(const CPart& part)
     xml.EndElement();
 }
 
+/// Some programs put all credits of one side at the same place. So the lines at one side of a page's head or foot make
+/// one credit, in which each begins a new line.
 void MusicXMLExporter::WriteCredits()
 {
-    for (const auto& [page, placed] : pageTexts) {
-        const CRect& box = placed.box;
-        const CSize size = page->GetSize();
-        const bool isLeft = box.left + box.right < size.cx;
-        const auto [side, x] = StandsInMiddle(box, *page) ? std::pair("center", (box.left + box.right) / 2)
-                               : isLeft                   ? std::pair("left", box.left)
-                                                          : std::pair("right", box.right);
-        xml.Open("credit", {{"page", page->GetIndex() + 1}});
-        xml.BeginElement("credit-words", false, true);
-        xml.WriteAttribute({"default-x", static_cast<double>(x) / UnitsPerTenth});
-        xml.WriteAttribute({"default-y", static_cast<double>(size.cy - box.top) / UnitsPerTenth});
-        xml.WriteAttribute({"justify", side});
-        xml.WriteAttribute({"valign", "top"});
-        WriteStyledText(placed.text->GetTextData());
+    constexpr const char* Sides[] = {"left", "center", "right"};
+    std::map<std::tuple<int, bool, int>, std::vector<const PageText*>> credits;
+    for (const PageText& text : pageTexts) {
+        const CRect& box = text.placed.box;
+        const bool isLeft = box.left + box.right < text.page->GetSize().cx;
+        const int side = StandsInMiddle(box, *text.page) ? 1 : isLeft ? 0 : 2;
+        credits[{text.page->GetIndex(), text.isFoot, side}].push_back(&text);
+    }
+    for (const auto& [place, texts] : credits) {
+        const auto& [page, isFoot, side] = place;
+        xml.Open("credit", {{"page", page + 1}});
+        for (const PageText* text : texts) {
+            const CRect& box = text->placed.box;
+            const int32_t x = side == 0 ? box.left : side == 1 ? (box.left + box.right) / 2 : box.right;
+            xml.BeginElement("credit-words", false, true);
+            xml.WriteAttribute({"default-x", static_cast<double>(x) / UnitsPerTenth});
+            xml.WriteAttribute({"default-y", static_cast<double>(text->page->GetSize().cy - box.top) / UnitsPerTenth});
+            xml.WriteAttribute({"justify", Sides[side]});
+            xml.WriteAttribute({"valign", "top"});
+            WriteStyledText(text->placed.text->GetTextData(), text != texts.front());
+        }
         xml.EndElement();
     }
 }
 
-void MusicXMLExporter::WriteStyledText(const TextData& text)
+void MusicXMLExporter::WriteStyledText(const TextData& text, bool beginsLine)
 {
     const tagETextStyle& style = score.textStyles.GetStyle(text.styleIndex);
     xml.WriteAttribute({"font-family", style.font.faceName});
@@ -119,7 +133,7 @@ void MusicXMLExporter::WriteStyledText(const TextData& text)
     xml.WriteColorAttribute("color", style.colour);
     xml.EndStartTag();
 
-    const char* separator = "";
+    const char* separator = beginsLine ? "\n" : "";
     for (const std::u32string& line : text.lines) {
         xml.WriteText(std::exchange(separator, "\n"));
         xml.WriteText(U32ToUtf8String(line).c_str());

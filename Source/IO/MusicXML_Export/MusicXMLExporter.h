@@ -110,6 +110,14 @@ private:
         int64_t onset;
     };
 
+    /// A text at the head or at the foot of a page.
+    struct PageText
+    {
+        const ScorePage* page;
+        bool isFoot;
+        PlacedText placed;
+    };
+
     /// A note, chord or rest of one voice. A length of 0 stands for a grace note.
     struct VoiceEntry
     {
@@ -213,7 +221,8 @@ private:
     bool IsPageText(const CMeasureChunk& chunk) const;
     void WriteIdentification(const CPart& part);
     void WriteCredits();
-    void WriteStyledText(const TextData& text); ///< Completes an element whose start tag is open.
+    /// Completes an element whose start tag is open.
+    void WriteStyledText(const TextData& text, bool beginsLine = false);
 
     // Pages and lines: ExportLayout.cpp
     void WriteDefaultsPageLayout(const CPart& part);
@@ -227,7 +236,7 @@ private:
     CVXXmlWriter xml;
     int32_t divisions = 10;                                 ///< Of a quarter note.
     std::map<const CSystem*, const SystemLine*> lineStarts; ///< The bars that open a line.
-    std::vector<std::pair<const ScorePage*, PlacedText>> pageTexts;
+    std::vector<PageText> pageTexts;                        ///< From above.
     /// By bar, time and quarters a minute. Many scores repeat a mark for each player, and hide all but one.
     std::set<std::tuple<const CSystem*, int32_t, int32_t>> writtenTempos;
     PartState current;

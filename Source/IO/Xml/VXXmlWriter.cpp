@@ -150,7 +150,7 @@ void CVXXmlWriter::WriteText(const char* content)
 void CVXXmlWriter::WriteChar(char character)
 {
     constexpr std::pair<char, const char*> Escapes[] = {
-        {'\n', "&#xd;"}, {'"', "&quot;"}, {'&', "&amp;"}, {'\'', "&apos;"}, {'<', "&lt;"}, {'>', "&gt;"},
+        {'\n', "&#xa;"}, {'"', "&quot;"}, {'&', "&amp;"}, {'\'', "&apos;"}, {'<', "&lt;"}, {'>', "&gt;"},
     };
     for (const auto& [special, escape] : Escapes) {
         if (character == special) {

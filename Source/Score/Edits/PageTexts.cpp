@@ -33,6 +33,7 @@ constexpr int32_t Noticeable = UnitsPerMillimetre / 4;
 // In staff spaces. Nearer texts belong to the music.
 constexpr int LeastAboveStaff = 6;
 constexpr int LeastBelowStaff = 4;
+constexpr int LeastAbovePublisher = 2;
 constexpr int LeastBelowTitle = 4; // down to the staff
 constexpr int UsualRoom = 6;       // above and below a staff, where nothing else tells
 
@@ -110,7 +111,8 @@ bool StandsBelowMusic(const PlacedText& placed, const StaffLine& staffLine)
 {
     const SystemLine& line = staffLine.GetSystemLine();
     const int32_t below = placed.box.top - line.GetStaffLineY(staffLine) - staffLine.GetHeight();
-    return below >= LeastBelowStaff * staffLine.GetStaffSpace();
+    const int least = NamesPublisher(placed.text->GetTextData()) ? LeastAbovePublisher : LeastBelowStaff;
+    return below >= least * staffLine.GetStaffSpace();
 }
 
 /// Whether words stand as low under the other lines of the page. So do the later verses of a song.
@@ -292,7 +294,8 @@ PrintedHeadings FindPrintedHeadings(const CPart& part)
     PrintedHeadings found;
     for (const auto& [text, box] : FindHead(page)) {
         if (StandsInMiddle(box, page)) {
-            if (found.title == nullptr || letterHeight(*text) > letterHeight(*found.title))
+            const double larger = found.title == nullptr ? 1 : letterHeight(*text) - letterHeight(*found.title);
+            if (larger > 0 || (larger == 0 && isHigher(*text, found.title)))
                 found.title = text;
         }
         else if (box.left > middle && box.right > middle * 3 / 2 && isHigher(*text, found.composer))

@@ -75,7 +75,7 @@ bool StandsInMiddle(const CRect& box, const ScorePage& page);
 /// What music that was read from a page says of itself: texts like any other, above the first line.
 struct PrintedHeadings
 {
-    CTextChunk* title = nullptr;    ///< The largest of those in the middle.
+    CTextChunk* title = nullptr;    ///< The largest of those in the middle, or the highest of these.
     CTextChunk* composer = nullptr; ///< The highest of those at the right.
     CTextChunk* author = nullptr;   ///< Of the words: the highest name at the left.
 };
