@@ -704,6 +704,10 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
          {Start(1, Time("4", 4)) + Note("C5", 4, "whole") +
           Direction(Tag("wedge type='crescendo'"), Tag("offset", -2)) + wedge("stop")},
          usualTempo + "1.3:crescendo 1.5:stop"},
+        {"a hairpin from a note of the second voice to one of the first",
+         {Start(1, Time("4", 4)) + half + wedge("stop") + half + Backup(4) + Note("C4", 1, "quarter", "", 2) +
+          wedge("crescendo") + Note("C4", 1, "quarter", "", 2) + Note("C4", 2, "half", "", 2)},
+         usualTempo + "1.2:crescendo 1.3:stop"},
         {"two hairpins at one long note",
          {Start(1, Time("4", 4)) + wedge("crescendo") + Note("C5", 4, "whole") +
           Direction(Tag("wedge type='stop'"), Tag("offset", -2)) +
@@ -715,6 +719,9 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
         ASSERT_TRUE(Import(Score({row.measures})));
         const Text file = Export();
         EXPECT_EQ(ListSigns(file), row.signs);
+        const size_t firstWedge = file.find("<wedge ");
+        EXPECT_TRUE(firstWedge == Text::npos || firstWedge != file.find("<wedge type=\"stop\""))
+            << "Programs do not look for the start behind the end.";
         ASSERT_TRUE(Import(file));
         EXPECT_EQ(ListSigns(Export()), row.signs) << "the second time";
     }

@@ -41,9 +41,6 @@ constexpr musicxml::Name TempoChangeWords[] = {
 
 const char* PlacementOfHeight(int32_t height) { return height > HeightAt(6) ? "above" : "below"; }
 
-/// Then its end may be written first; see WriteStaffContents.
-bool IsWithinMeasure(const CLongChunkData& spanner) { return spanner.GetPieces().size() == 1; }
-
 int PercentOfForte(int velocity) { return velocity * 100 / std::max(DynamicMarkVelocity(musicxml::Forte), 1); }
 
 /// In layout units.
@@ -157,7 +154,7 @@ void MusicXMLExporter::WriteSpannerEnd(const CLongChunkData& spanner, bool isSta
 {
     const auto write = [&](const char* element, SpannerNumberPool& pool, const char* startType,
                            std::optional<int> size = {}) {
-        const int number = pool.NumberEnd(spanner.GetId(), isStart || IsWithinMeasure(spanner));
+        const int number = pool.NumberEnd(spanner.GetId(), isStart);
         if (number == 0)
             return;
         WriteDirectionStart(PlacementOfHeight(spanner.GetBasePitch()));
@@ -187,7 +184,7 @@ void MusicXMLExporter::WriteSpannerEnd(const CLongChunkData& spanner, bool isSta
 /// The word and the line behind it.
 void MusicXMLExporter::WriteCrescendoWord(const CLongChunkData& spanner, bool isStart)
 {
-    const int number = current.dashes.NumberEnd(spanner.GetId(), isStart || IsWithinMeasure(spanner));
+    const int number = current.dashes.NumberEnd(spanner.GetId(), isStart);
     if (number == 0 && !isStart)
         return;
     WriteDirectionStart(PlacementOfHeight(spanner.GetBasePitch()));

@@ -89,6 +89,16 @@ bool IsEnd(const CMeasureChunk& sign)
     return sign.tag == tags::Pedal && static_cast<const CPedalChunk&>(sign).GetKind() == CPedalChunk::Release;
 }
 
+/// For the end of a line that begins in the same measure; null for all other signs.
+const CMeasureChunk* FindStartInMeasure(const CMeasureChunk& sign)
+{
+    const auto* marker = sign.IsLongChunkEnd() ? static_cast<const CLongChunkEnd*>(&sign) : nullptr;
+    if (marker == nullptr || marker->GetData() == nullptr || marker->IsStartMarker())
+        return nullptr;
+    const CMeasureChunk* start = marker->GetData()->GetStartMarker();
+    return start != nullptr && start->GetMeasure() == sign.GetMeasure() ? start : nullptr;
+}
+
 void MarkDrumKeys(const CStaff& staff, std::set<int>& keys)
 {
     for (const CMeasure* measure : staff.GetMeasures()) {
@@ -382,27 +392,39 @@ void MusicXMLExporter::WriteDefaultTempo(const CSystem& firstBar)
 }
 
 /// The voices come one after the other, so that other programs find each of them whole. The signs at an event stand
-/// before the first of its notes.
+/// before the first of its notes. A line that begins with a later voice than it ends has its end behind all of them:
+/// else that would come before its start.
 void MusicXMLExporter::WriteStaffContents(const CMeasure& measure)
 {
     TimeEvents(measure);
     const SignMap signs = PlaceSigns(measure);
     const ChordMap chords = MapChordSymbols(measure);
     const bool rests = measure.GetWholeMeasureRest() != nullptr; // Such a rest stands in the middle, not at its time.
+    const auto write = [&](const CMeasureChunk& sign, int64_t offset, const CVerticalEventChunk* event, int64_t time) {
+        // Other programs pass over the offset of a tempo, and over a hairpin that begins where no note does.
+        const bool changesTempo = dynamic_cast<const ITempoChange*>(&sign) != nullptr;
+        WriteForwardBackup(time + (changesTempo ? offset : 0));
+        signOffset = changesTempo ? 0 : offset;
+        WriteSign(sign, event == nullptr ? MeasureWidth : rests ? 0 : event->GetPosition());
+        signOffset = 0;
+    };
+    std::set<const CMeasureChunk*> written;
+    std::vector<std::function<void()>> lateEnds;
     const auto writeSigns = [&](const CVerticalEventChunk* event, int64_t time) {
         for (auto [chord, end] = chords.equal_range(event); chord != end; ++chord) {
             WriteForwardBackup(time);
             WriteHarmony(*chord->second, event == nullptr || rests ? 0 : event->GetPosition());
         }
         for (auto [sign, end] = signs.equal_range(event); sign != end; ++sign) {
-            // Other programs pass over the offset of a tempo, and over a hairpin that begins where no note does.
-            const auto [chunk, offset] = sign->second;
-            const bool changesTempo = dynamic_cast<const ITempoChange*>(chunk) != nullptr;
-            WriteForwardBackup(time + (changesTempo ? offset : 0));
-            signOffset = changesTempo ? 0 : offset;
-            WriteSign(*chunk, event == nullptr ? MeasureWidth : rests ? 0 : event->GetPosition());
+            const auto& [chunk, offset] = sign->second;
+            const CMeasureChunk* start = FindStartInMeasure(*chunk);
+            if (start != nullptr && written.count(start) == 0) {
+                lateEnds.emplace_back([=, &write, end = chunk, by = offset] { write(*end, by, event, time); });
+                continue;
+            }
+            write(*chunk, offset, event, time);
+            written.insert(chunk);
         }
-        signOffset = 0;
     };
 
     WriteForwardBackup(0);
@@ -416,6 +438,8 @@ void MusicXMLExporter::WriteStaffContents(const CMeasure& measure)
         }
     }
     writeSigns(nullptr, eventTimes.empty() ? 0 : barLength);
+    for (const auto& writeEnd : lateEnds)
+        writeEnd();
 }
 
 /// The position is that at which other programs put it by themselves.
