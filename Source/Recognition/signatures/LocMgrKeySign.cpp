@@ -21,6 +21,7 @@ constexpr int NaturalsOnKeyPerMille = 250; // of the narrower one: they are its 
 constexpr int WidestGapBehindNaturals = 3, WidestGapBeforeKey = 2;
 constexpr int WidestGapBeforeTime = 2;
 constexpr int WidthOfClef = 4; // for one that has not been read
+constexpr int LatestStart = 7; // of a key or time behind a clef
 
 std::vector<CRect> RectsOf(const KeySignatureCandidate& candidate)
 {
@@ -78,7 +79,6 @@ public:
     StartKeys(const CLocMgrSet& set, const CLocMgrKeySign& keys)
         : systems(set.Staves().Systems()), entries(set.StaffCount())
     {
-        constexpr int LatestStart = 7; // spaces: behind a clef
         for (int i = 0; i < keys.GetCount(); ++i) {
             Entry& entry = keys.EntryAt(i);
             const StaffRecord& staff = set.Staves()[entry.staff];
@@ -295,6 +295,34 @@ void CLocMgrKeySign::CompleteWornKeys()
                                                         lines.First().Bottom()));
         entry.flat = likely[staff] < 0;
         entry.accidentals.resize(std::abs(likely[staff])); // where they stand is not known
+    }
+}
+
+bool CLocMgrKeySign::ShowsKeyAtStart(const StaffRange& system) const
+{
+    return std::any_of(records.begin(), records.end(), [&](const auto& key) {
+        const StaffRecord& staff = set.Staves()[key->staff];
+        return system.Contains(key->staff) && key->rect.left < staff.xStart + LatestStart * staff.space;
+    });
+}
+
+void CLocMgrKeySign::EmitAll(CScoreBuilder& builder, int cursor)
+{
+    CLocMgr::EmitAll(builder, cursor);
+    const std::vector<StaffRange> systems = set.Staves().Systems();
+    for (size_t i = 0; i < systems.size(); ++i) {
+        const bool mayBeginPiece =
+            i == 0 || (set.barlines.ClosesSection(systems[i - 1].first) && ShowsKeyAtStart(systems[i - 1]));
+        if (!mayBeginPiece || ShowsKeyAtStart(systems[i]))
+            continue;
+        for (int staff = systems[i].first; staff < systems[i].end; ++staff) {
+            const StaffRecord& lines = set.Staves()[staff];
+            const CRect header(lines.xStart, lines.First().Top(), lines.xStart + LatestStart * lines.space,
+                               lines.First().Bottom());
+            if (set.timeSignatures.HasEntryInColumn(staff, header) && builder.SetCursorToStaff(cursor, staff))
+                builder.AddKeySignature(cursor, {header.left, header.top, header.left + lines.space, header.bottom},
+                                        CKeySignatureChunk::Sharps, 0);
+        }
     }
 }
 

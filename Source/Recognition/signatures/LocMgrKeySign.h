@@ -2,6 +2,7 @@
 
 #include "Recognition/localisation/LocMgr.h"
 #include "Recognition/staves/BarlineTable.h"
+#include "Recognition/staves/StaffTable.h"
 
 namespace vx {
 
@@ -40,6 +41,8 @@ public:
     bool MergeNaturals(int staff, std::vector<CRect> naturals);
 
     void MarkOccupied(CPageEraser& eraser) const override;
+    /// Also tells where a new piece begins without a key, lest it get that of the piece before.
+    void EmitAll(CScoreBuilder& builder, int cursor) override;
 
     /// Whether there are too many signs for the accidentals of a note, or too much paper behind them.
     bool IsOfNoNote(const KeySignatureEntry& entry) const;
@@ -53,6 +56,7 @@ public:
     void CompleteWornKeys();
 
 private:
+    bool ShowsKeyAtStart(const StaffRange& system) const;
     bool AreNaturalsOfChord(int staff, const KeySignatureCandidate& naturals) const;
     /// On a staff alone, a single accidental that takes back a key must come with naturals. Where the key at the start
     /// was not read, only the other staves of the page can tell that there is one.

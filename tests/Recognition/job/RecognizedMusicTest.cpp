@@ -5,6 +5,7 @@
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Drawing/SpannerSymbols.h"
@@ -137,6 +138,15 @@ TEST_F(RecognizedMusic, LookAlikesAndUnmarkedTripletsAreReadAsAMusicianWould)
                   "4:r 4:71 4:72 4:74 | 1:71 | 1:71")
             << page;
     }
+}
+
+TEST_F(RecognizedMusic, APieceWithoutAKeyDoesNotGetThatOfThePieceBefore)
+{
+    const RecognizedScore page({{{"", {TestPageFile("two-pieces")}}}});
+    std::vector<int> flats;
+    for (const CMeasure* measure : page.Part().GetStaff(0)->GetMeasures())
+        flats.push_back(measure->GetKeySignature() != nullptr ? measure->GetKeySignature()->GetCount() : 0);
+    EXPECT_THAT(flats, testing::ElementsAre(3, 3, 3, 3, 3, 3, 0, 0, 0, 0, 0, 0));
 }
 
 TEST_F(RecognizedMusic, NumbersOfBarsDoNotCountAnUpbeat)
