@@ -44,6 +44,7 @@ constexpr int MostLyricShift = 2;                            // staff spaces, fr
 constexpr int LeastPartOfOtherSign = 500;                    // per mille of a word
 constexpr int FarthestWordOfBar = 5;                         // spaces from its staff
 constexpr double LeastBoldnessOfMark = 1.42;                 // by the strokes of chord names
+constexpr int FarthestChordOfMark = 2;                       // heights of a rehearsal letter
 constexpr int FarthestFromMiddle = 2;                        // spaces, for the middle of a title
 constexpr int LongestNumberOfBar = 3;                        // characters
 constexpr double TallestNumberOfBar = 1.4;                   // spaces
@@ -83,7 +84,8 @@ double MedianStrokeOfChords(const CRunLengthImage& page, const std::vector<LineR
 /// A letter by itself does not show how tall it is.
 CString MarkOf(const SymbolResult& letter) { return letter.Recognized == "c" ? CString("C") : letter.Recognized; }
 
-/// Single letters close above the chords of a system are rehearsal letters without frames.
+/// Single letters close above the chords of a system are rehearsal letters without frames. Each has the chord of its
+/// place at or below it. A chord that only stands higher than the others, over an ending, has none.
 bool AreRehearsalLetters(const LineResult& words, const std::vector<LineResult>& lines)
 {
     const auto isLetter = [](const SymbolResult& word) {
@@ -91,8 +93,15 @@ bool AreRehearsalLetters(const LineResult& words, const std::vector<LineResult>&
     };
     const CRect box = BoundsOfLine(words);
     const auto standsBelow = [&](const LineResult& other) {
+        const auto isAtLetter = [&](const SymbolResult& letter) {
+            const int room = FarthestChordOfMark * letter.rect.Height();
+            return std::any_of(other.begin(), other.end(), [&](const SymbolResult& chord) {
+                return chord.rect.left - letter.rect.right < room && letter.rect.left - chord.rect.right < room;
+            });
+        };
         const int gap = other.empty() ? -box.Height() : BoundsOfLine(other).top - box.bottom;
-        return gap >= -box.Height() / 4 && gap < box.Height() && ReadsLikeChords(other);
+        return gap >= -box.Height() / 4 && gap < box.Height() && ReadsLikeChords(other) &&
+               std::all_of(words.begin(), words.end(), isAtLetter);
     };
     return std::all_of(words.begin(), words.end(), isLetter) && std::any_of(lines.begin(), lines.end(), standsBelow);
 }

@@ -283,6 +283,13 @@ TEST_F(Interpreter, ALetterCloseAboveChordsIsNoneAndNeitherIsAnNC)
     EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.2 B", "1.1 N.C.", "1.2 N.C."));
 }
 
+TEST_F(Interpreter, AChordThatStandsHigherThanTheOthersIsNoRehearsalLetter)
+{
+    Print(100, " | | | | | | | G");
+    Print(140, "C | | Am | | F");
+    EXPECT_THAT(Interpret().chords, testing::UnorderedElementsAre("1.1 C", "1.1 Am", "1.2 F", "1.2 G"));
+}
+
 TEST_F(Interpreter, ABoldLetterOverABarlineIsNoChord)
 {
     Print(140, "A | Dm7 | F | B | Gm7 | C | Am7");
