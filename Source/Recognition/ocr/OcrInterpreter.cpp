@@ -419,6 +419,16 @@ void ReplaceByTwo(LineResult& words, size_t i, const SymbolResult& first, const 
     words.insert(words.begin() + long(i), first);
 }
 
+bool IsLooseSignOfChord(const SymbolResult& word) { return word.Recognized == "maj7" || word.Recognized == "m7b5"; }
+
+/// The letter in its ring looks like the sign of a chord.
+void ReadCopyrightSigns(LineResult& words)
+{
+    for (size_t i = 1; i < words.size(); ++i)
+        if (IsLooseSignOfChord(words[i]) && words[i - 1].Recognized == "Copyright")
+            words[i].Recognized = "©", words[i].SureLetters = "!!";
+}
+
 /// The dynamic of "p espressivo" may stand close to its word.
 void CutOffDynamics(LineResult& words)
 {
@@ -474,13 +484,14 @@ void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vecto
         };
         const auto isNoWord = [&](const SymbolResult& word) {
             const XYWHRect box = RectToXYWH(word.rect);
-            const bool isLooseSign = word.Recognized == "maj7" || word.Recognized == "m7b5"; // a scrap like a triangle
+            const bool isLooseSign = IsLooseSignOfChord(word); // a scrap like a triangle
             const bool isFermata =
                 symbols.IsClaimedByNoteOrRest(word.rect.TopLeft(), {word.rect.right, word.rect.bottom});
             return isLooseSign || isFermata || isNumberOfEnding(word) || symbols.ConsistsOfHeads(word.rect) ||
                    IsNumberOfBar(words, word) || symbols.rehearsalMarks.IsCovered(box, LeastPartOfOtherSign) ||
                    (!isSureChord(word) && symbols.trash.IsCovered(box, LeastPartOfOtherSign));
         };
+        ReadCopyrightSigns(words);
         words.erase(std::remove_if(words.begin(), words.end(), isNoWord), words.end());
         CutOffFine(words);
         CutOffDynamics(words);
