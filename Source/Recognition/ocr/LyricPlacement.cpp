@@ -16,6 +16,7 @@ namespace {
 
 constexpr int FartherWhereHeld = 2; // spaces
 constexpr const char* SyllableBreaks = "-_ ";
+constexpr int LongestNumberOfVerse = 2; // digits
 
 /// Numbers of verses and fingerings have none. An ampersand is sung like a word.
 bool HasLetter(const CString& text)
@@ -144,6 +145,23 @@ private:
     CVerticalEventChunk* last = nullptr;
 };
 
+/// It stands before the first syllable, which keeps its place under its note.
+void TakeInNumberOfVerse(SymbolList& pieces)
+{
+    if (pieces.size() < 2 || !HasLetter(pieces[1].Recognized))
+        return;
+    const CString& number = pieces[0].Recognized;
+    const CString digits = number.LeadingRunIn("0123456789");
+    if (digits.IsEmpty() || digits.GetLength() > LongestNumberOfVerse || number != digits + ".")
+        return;
+    const CString start = number + " ";
+    SymbolResult& syllable = pieces[1];
+    if (syllable.SureLetters.GetLength() == syllable.Recognized.GetLength())
+        syllable.SureLetters = CString('!', start.GetLength()) + syllable.SureLetters;
+    syllable.Recognized = start + syllable.Recognized;
+    pieces.erase(pieces.begin());
+}
+
 } // namespace
 
 void CutIntoSyllables(const SymbolResult& word, SymbolList& pieces)
@@ -217,6 +235,7 @@ void PlaceVerse(const CScoreBuilder& builder, int cursor, const CRunLengthImage&
     const std::vector<SungNote> notes = FindSungNotes(events);
     const int space = builder.CursorStaff(cursor).Space();
     DivideOverNotes(page, notes, space, pieces);
+    TakeInNumberOfVerse(pieces);
     VerseWriter writer(events, notes, space, verse);
     const auto isHyphen = [&](auto piece) { return piece != pieces.end() && piece->Recognized == "-"; };
     const auto isSyllable = [](const SymbolResult& piece) { return HasLetter(piece.Recognized); };

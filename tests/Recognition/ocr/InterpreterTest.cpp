@@ -467,6 +467,15 @@ TEST_F(Interpreter, SyllablesHangOnTheirNotesAndAreCorrected)
     EXPECT_THAT(score.texts, IsEmpty());
 }
 
+TEST_F(Interpreter, NumbersOfVersesStandBeforeTheirFirstSyllables)
+{
+    Print(320, "1. My | spi - | rit | finds | so | fine | a | home");
+    Print(380, "2. The | lamp | up - | on | the | wall | still | burns");
+
+    EXPECT_THAT(Interpret().verses, ElementsAre("1: 1. My spi- rit finds | so fine a home",
+                                                "1: 2. The lamp up- on | the wall still burns"));
+}
+
 TEST_F(Interpreter, AFermataIsNoSyllable)
 {
     Print(320, "sing - | ing | loud | LN");
