@@ -213,19 +213,19 @@ bool CSystem::FollowsMetre() const
 void CSystem::SetWidth(int32_t newWidth)
 {
     width = nominalWidth = std::max(newWidth, 1);
-    roomForNotes = FindRoomForNotes();
-}
-
-int32_t CSystem::FindRoomForNotes() const
-{
-    return std::max(std::min(nominalWidth, width - contentLeft - contentRight), 1);
+    UpdateRoomForNotes();
 }
 
 void CSystem::SetContentEnds(int32_t left, int32_t right)
 {
     contentLeft = left;
     contentRight = right;
-    const int32_t room = FindRoomForNotes();
+    UpdateRoomForNotes();
+}
+
+void CSystem::UpdateRoomForNotes()
+{
+    const int32_t room = std::max(std::min(nominalWidth, width - contentLeft - contentRight), 1);
     if (room == roomForNotes)
         return;
     const std::vector<const CVerticalEventChunk*> before = FindEventsOfSigns(measures);

@@ -93,7 +93,7 @@ public:
     // The room that signatures take at its two ends, which its line works out
     int32_t GetContentLeft() const { return contentLeft; }
     int32_t GetContentRight() const { return contentRight; }
-    void SetContentEnds(int32_t left, int32_t right); ///< Signs may count from other notes then.
+    void SetContentEnds(int32_t left, int32_t right);
     // Its spanners are laid out for the size that it has then: see CSystemManager::LayoutSpanners.
     bool HasOutdatedSpanners() const { return sizeOfSpanners != GetSize(); }
     void SpannersAreLaidOut() { sizeOfSpanners = GetSize(); }
@@ -171,7 +171,7 @@ public:
 private:
     using Size = std::array<int32_t, 3>;
     Size GetSize() const { return {width, contentLeft, contentRight}; }
-    int32_t FindRoomForNotes() const;
+    void UpdateRoomForNotes(); ///< Signs may count from other notes then: see CMeasure::FindEventOfSign.
 
     enum LinkRow : size_t
     {

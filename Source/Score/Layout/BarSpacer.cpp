@@ -310,6 +310,8 @@ public:
     {
         for (const CMeasure* measure : measures) {
             for (const auto& chunk : measure->GetChunks()) {
+                if (chunk->tag == tags::VerticalEvent)
+                    continue;
                 const bool endsLine = chunk->IsLongChunkEnd() && !static_cast<CLongChunkEnd&>(*chunk).IsStartMarker();
                 const CMeasureChunk* event = measure->FindEventOfSign(chunk->GetPosition());
                 if (event != nullptr && !endsLine)
@@ -363,14 +365,14 @@ public:
     {
         if (GetBarLength() <= 0)
             return false;
-        const double needed = MakeSprings(true).FindWidth(0);
-        const double neededByNotes = MakeSprings(false).FindWidth(0);
+        const BarSprings springs = MakeSprings(true), springsOfNotes = MakeSprings(false);
+        const double needed = springs.FindWidth(0), neededByNotes = springsOfNotes.FindWidth(0);
         if (mayWiden && width - needed < ComfortableShare * width)
             Grow(transaction, std::max(needed, width) * Growth / width);
         else if (!mayWiden && neededByNotes <= width && needed > width)
             Grow(transaction, needed * GrowthForWords / width);
         if (neededByNotes <= width)
-            Place(transaction, MakeSprings(needed <= width));
+            Place(transaction, needed <= width ? springs : springsOfNotes);
         return neededByNotes <= width;
     }
 
@@ -432,23 +434,19 @@ private:
     void WidenLonelyNotes(std::vector<BarSprings::Gap>& gaps) const
     {
         constexpr double LeastShare = 0.6; // of what its equal neighbours get
-        std::vector<int32_t> times;
+        const std::vector<int32_t> times = ListTimes();
         std::vector<double> rooms = {0}; // up to each column
-        for (const auto& [time, column] : columns) {
-            times.push_back(time);
-            rooms.push_back(rooms.back() + gaps[times.size()].elastic);
-        }
-        const auto indexOf = [&](int32_t time) {
-            return static_cast<size_t>(std::lower_bound(times.begin(), times.end(), time) - times.begin());
-        };
+        for (size_t column = 0; column < times.size(); ++column)
+            rooms.push_back(rooms.back() + gaps[column + 1].elastic);
         for (const EqualNotes& run : runs) {
             double previous = WidestBar;
             for (int32_t i = 0; run.count > 1 && i < run.count; ++i) {
                 const int32_t start = run.first.start + i * run.first.length;
-                const size_t first = indexOf(start), last = indexOf(start + run.first.length);
+                const size_t first = FindColumn(times, start), last = FindColumn(times, start + run.first.length);
                 const double room = rooms[last] - rooms[first];
-                const double next =
-                    i + 1 == run.count ? WidestBar : rooms[indexOf(start + 2 * run.first.length)] - rooms[last];
+                const double next = i + 1 == run.count
+                                        ? WidestBar
+                                        : rooms[FindColumn(times, start + 2 * run.first.length)] - rooms[last];
                 const double factor = LeastShare * std::min(previous, next) / room;
                 for (size_t gap = first; gap < last && factor > 1; ++gap)
                     gaps[gap + 1].elastic = std::max(gaps[gap + 1].elastic, factor * (rooms[gap + 1] - rooms[gap]));
@@ -483,13 +481,19 @@ private:
         return BarSprings(std::move(gaps), ListDemands(withTexts));
     }
 
-    /// Returns the indices of the gaps before the columns.
-    std::map<int32_t, size_t> IndexColumns() const
+    std::vector<int32_t> ListTimes() const
     {
-        std::map<int32_t, size_t> indices;
+        std::vector<int32_t> times;
+        times.reserve(columns.size());
         for (const auto& [time, column] : columns)
-            indices.emplace(time, indices.size());
-        return indices;
+            times.push_back(time);
+        return times;
+    }
+
+    /// Returns the index of the first column at this time or later, and their number when there is none.
+    static size_t FindColumn(const std::vector<int32_t>& times, int32_t time)
+    {
+        return static_cast<size_t>(std::lower_bound(times.begin(), times.end(), time) - times.begin());
     }
 
     /// Returns the runs of equal notes in a bar with words: long ones would tear them apart.
@@ -498,7 +502,7 @@ private:
         constexpr int32_t LeastCount = 3;
         if (lines == AreOpen || !hasLyrics) // The lines break by what each note needs for itself.
             return {};
-        const std::map<int32_t, size_t> indices = IndexColumns();
+        const std::vector<int32_t> times = ListTimes();
         std::set<std::array<int32_t, 3>> known; // Many staves share their rhythm.
         std::vector<BarSprings::Group> groups;
         for (const auto& [first, count] : runs) {
@@ -506,9 +510,8 @@ private:
                 continue;
             BarSprings::Group& group = groups.emplace_back();
             for (int32_t start = first.start, i = 0; i < count; ++i) {
-                const size_t column = indices.at(start);
-                const auto next = indices.lower_bound(start += first.length);
-                group.push_back({column + 1, next == indices.end() ? columns.size() : next->second});
+                const size_t column = FindColumn(times, start);
+                group.push_back({column + 1, FindColumn(times, start += first.length)});
             }
         }
         return groups;
@@ -516,17 +519,16 @@ private:
 
     std::vector<BarSprings::Demand> ListDemands(bool withTexts, bool mayBeTight = false) const
     {
-        const std::map<int32_t, size_t> indices = IndexColumns();
+        const std::vector<int32_t> times = ListTimes();
         std::vector<BarSprings::Demand> listed;
         listed.reserve(demands.size());
         for (const Demand& demand : demands) {
+            if (demand.isForText && !withTexts)
+                continue;
             // An end for which there is no column counts from the next one.
-            const auto behind = indices.upper_bound(demand.from), until = indices.lower_bound(demand.to);
-            const size_t first = demand.from == StartOfBar ? 0
-                                 : behind != indices.end() ? behind->second
-                                                           : columns.size();
-            const size_t last = demand.to == EndOfBar || until == indices.end() ? columns.size() : until->second;
-            if (first <= last && (withTexts || !demand.isForText))
+            const size_t first = demand.from == StartOfBar ? 0 : FindColumn(times, demand.from + 1);
+            const size_t last = FindColumn(times, demand.to);
+            if (first <= last)
                 listed.push_back({first, last, demand.room, mayBeTight ? demand.air : 0});
         }
         return listed;
@@ -549,9 +551,7 @@ private:
     /// Returns the length of the shortest note or rest at the time of each column; 0 where there is none.
     std::vector<int64_t> FindShortestNotes() const
     {
-        std::vector<int32_t> times;
-        for (const auto& [time, column] : columns)
-            times.push_back(time);
+        const std::vector<int32_t> times = ListTimes();
         std::vector<int64_t> shortest(times.size());
         for (const Note& note : notes) {
             const auto first = std::lower_bound(times.begin(), times.end(), note.start);
@@ -760,6 +760,12 @@ private:
         return chunk.tag == tags::Text && FindFingeredEvent(static_cast<const CTextChunk&>(chunk)) == nullptr;
     }
 
+    PlaceAtHead FindPlaceAtHead(const CMeasureChunk& sign) const
+    {
+        const auto found = placesAtHeads.find(&sign);
+        return found == placesAtHeads.end() ? PlaceAtHead() : found->second;
+    }
+
     void Apply(CEditTransaction& transaction, CMeasure& measure)
     {
         std::vector<Move> moves; // of the elements that keep their order
@@ -769,7 +775,7 @@ private:
             if (chunk->tag == tags::VerticalEvent || (chunk->tag == tags::Clef && position > 0))
                 moves.push_back({chunk.get(), position, position});
             else if (chunk->tag != tags::Clef && !StaysWhereItIs(*chunk))
-                followers.push_back({chunk.get(), position, moves.size(), placesAtHeads[chunk.get()]});
+                followers.push_back({chunk.get(), position, moves.size(), FindPlaceAtHead(*chunk)});
         }
         FindTargets(moves, static_cast<int64_t>(HeadAsPositions(measure)));
         if (const CRestChunk* rest = measure.GetWholeMeasureRest()) {

@@ -1,7 +1,6 @@
 #include "Score/Layout/BarSprings.h"
 
 #include <algorithm>
-#include <map>
 #include <numeric>
 #include <utility>
 
@@ -22,19 +21,21 @@ double FindLostAir(double pull)
 BarSprings::BarSprings(std::vector<Gap> gaps, std::vector<Demand> allDemands, std::vector<Group> groups)
     : gaps(std::move(gaps)), groups(std::move(groups))
 {
-    struct Rooms
-    {
+    const auto placeOf = [](const Demand& demand) { return std::pair(demand.last - demand.first, demand.first); };
+    std::sort(allDemands.begin(), allDemands.end(),
+              [&](const Demand& a, const Demand& b) { return placeOf(a) < placeOf(b); });
+    // Of those between the same gaps only the strongest count, with their air and without it.
+    for (auto demand = allDemands.begin(); demand != allDemands.end();) {
         double whole = 0;
         double withoutAir = 0;
-    };
-    std::map<std::pair<size_t, size_t>, Rooms> strongest; // by the number of gaps and the first one
-    for (const Demand& demand : allDemands) {
-        Rooms& rooms = strongest[{demand.last - demand.first, demand.first}];
-        rooms.whole = std::max(rooms.whole, demand.room);
-        rooms.withoutAir = std::max(rooms.withoutAir, demand.room - demand.air);
+        const auto place = placeOf(*demand);
+        const auto [first, last] = std::pair(demand->first, demand->last);
+        for (; demand != allDemands.end() && placeOf(*demand) == place; ++demand) {
+            whole = std::max(whole, demand->room);
+            withoutAir = std::max(withoutAir, demand->room - demand->air);
+        }
+        demands.push_back({first, last, whole, whole - withoutAir});
     }
-    for (const auto& [place, rooms] : strongest)
-        demands.push_back({place.second, place.second + place.first, rooms.whole, rooms.whole - rooms.withoutAir});
 }
 
 std::vector<double> BarSprings::Solve(double pull) const

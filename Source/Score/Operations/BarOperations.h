@@ -34,11 +34,7 @@ struct BarWidthSetting : ScoreSetting<CSystem, int32_t>
     static constexpr bool Merges = true;
 
     int32_t Get(const CSystem& bar) const { return bar.GetNominalWidth(); }
-    void Set(CSystem& bar, int32_t width) const
-    {
-        bar.SetWidth(width);
-        bar.ContentsChanged(); // it may part a sign from its note; see CMeasure::FindEventOfSign
-    }
+    void Set(CSystem& bar, int32_t width) const { bar.SetWidth(width); }
 };
 using COpSystemResize = ValueOperation<BarWidthSetting>;
 
