@@ -356,6 +356,19 @@ void CSystem::UpdateTiming()
     CheckLengths();
 }
 
+void CSystem::CatchUpTiming()
+{
+    bool anyChanged = false;
+    for (const auto& measure : measures) {
+        if (measure == nullptr || measure->waitsIn == nullptr)
+            continue;
+        measure->TimeEvents();
+        anyChanged = true;
+    }
+    if (anyChanged)
+        CheckLengths();
+}
+
 void CSystem::CheckLengths()
 {
     std::vector<CMeasure*> present;

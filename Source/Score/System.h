@@ -116,6 +116,7 @@ public:
     // Time: MeasureTiming.cpp
     void ContentsChanged(); ///< of all its measures, as after a change of its metre
     void UpdateTiming();    ///< of all its measures, also during a pause
+    void CatchUpTiming();   ///< during a pause: of those measures that have changed since it began
     void CheckLengths();    ///< Finds its content length, and marks the measures that do not add up.
     int32_t GetContentLength() const { return contentLength; } ///< of its longest measure, in duration units
     bool AnyDurationError() const;

@@ -993,7 +993,7 @@ bool CoversRepeatDots(const CSystem& bar)
 void Respace(CEditTransaction& transaction, CSystem& bar, bool mayWiden)
 {
     const CSystemManager::UpdatePause pause(bar.GetManager());
-    bar.UpdateTiming();
+    bar.CatchUpTiming();
     BarSpacer spacer(bar);
     spacer.KeepSignsAtHeads();
     if (const double lacking = mayWiden ? 0 : spacer.FindLackingRoom(); lacking > 0)
@@ -1003,7 +1003,7 @@ void Respace(CEditTransaction& transaction, CSystem& bar, bool mayWiden)
 
 bool HasRoomForNextNote(CSystem& bar)
 {
-    bar.UpdateTiming();
+    bar.CatchUpTiming();
     BarSpacer spacer(bar);
     return spacer.KeepPlaceForNextNote(true) && spacer.FindLackingRoom() == 0 && spacer.HasRoomForWords();
 }
@@ -1011,7 +1011,7 @@ bool HasRoomForNextNote(CSystem& bar)
 void RespaceForNewNotes(CEditTransaction& transaction, CSystem& bar, bool mayBreakLine)
 {
     const CSystemManager::UpdatePause pause(bar.GetManager());
-    bar.UpdateTiming();
+    bar.CatchUpTiming();
     BarSpacer spacer(bar);
     spacer.KeepSignsAtHeads();
     spacer.KeepPlaceForNextNote(true);
@@ -1025,7 +1025,7 @@ void RespaceAround(CEditTransaction& transaction, CMeasure& measure)
 {
     CSystem& bar = measure.GetSystem();
     const CSystemManager::UpdatePause pause(bar.GetManager());
-    bar.UpdateTiming();
+    bar.CatchUpTiming();
     BarSpacer spacer(bar);
     spacer.KeepSignsAtHeads();
     if (!spacer.Run(transaction, MayWiden(bar)))

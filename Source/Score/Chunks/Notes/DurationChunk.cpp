@@ -220,6 +220,8 @@ std::vector<CLongChunkData*> CDurationChunk::GetSpanners(RecordTag kind) const
 
 CTupletChunkData* CDurationChunk::GetTuplet(size_t number) const
 {
+    if (number >= tupletCount)
+        return nullptr;
     for (CLongChunkData* spanner : spanners) {
         if (spanner->tag == tags::Tuplet && number-- == 0)
             return static_cast<CTupletChunkData*>(spanner);

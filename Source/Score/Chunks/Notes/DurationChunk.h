@@ -211,6 +211,7 @@ private:
     RecogRect recogRect;
     CBeamChunkData* beam = nullptr;
     std::vector<CLongChunkData*> spanners;
+    size_t tupletCount = 0; ///< of them
 };
 
 } // namespace vx

@@ -195,13 +195,18 @@ std::vector<CDurationChunk*> CLongChunkData::FindCovered() const
 
 void CLongChunkData::SetCovered(std::vector<CDurationChunk*> chunks)
 {
-    for (CDurationChunk* chunk : covered)
+    const size_t tupletCount = tag == tags::Tuplet ? 1 : 0;
+    for (CDurationChunk* chunk : covered) {
         chunk->spanners.erase(std::find(chunk->spanners.begin(), chunk->spanners.end(), this));
+        chunk->tupletCount -= tupletCount;
+    }
     covered = std::move(chunks);
     // Ids give an order that an undo brings back. The lengths in nested tuplets are rounded in it.
     const auto isOlder = [](const CLongChunkData* a, const CLongChunkData* b) { return a->GetId() < b->GetId(); };
-    for (CDurationChunk* chunk : covered)
+    for (CDurationChunk* chunk : covered) {
         chunk->spanners.insert(std::upper_bound(chunk->spanners.begin(), chunk->spanners.end(), this, isOlder), this);
+        chunk->tupletCount += tupletCount;
+    }
 }
 
 void CLongChunkData::AssociateNotes()
