@@ -17,6 +17,7 @@
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/UndoFixture.h"
+#include "Score/WithFonts.h"
 
 #include <optional>
 #include <random>
@@ -25,7 +26,7 @@ namespace vx {
 
 namespace {
 
-class RandomEdits : public UndoFixture, public testing::WithParamInterface<const char*>
+class RandomEdits : public WithFonts, public UndoFixture, public testing::WithParamInterface<const char*>
 {
 protected:
     void SetUp() override
@@ -123,8 +124,11 @@ private:
                     last->GetMeasure() != CLongChunkData::MeasureOfAnchor(spanner->GetAnchors().back()))
                     continue; // It ends in a bar before its start.
                 const std::vector<int32_t> places = findPlaces(*spanner);
+                const std::vector<CDurationChunk*> covered = spanner->GetCovered();
                 spanner->LayoutPieces();
+                spanner->AssociateNotes();
                 ASSERT_EQ(findPlaces(*spanner), places) << spanner->GetId();
+                ASSERT_EQ(spanner->GetCovered(), covered) << spanner->GetId();
             }
         }
     }
@@ -172,6 +176,7 @@ private:
              [this] { Manager().InsertSystemWithUndo(edit, Below(Manager().GetSystemCount() + 1), Coin()); }},
             {"delete bar", [this] { AnyBar().DeleteWithUndo(edit); }},
             {"resize bar", [this] { AnyBar().ResizeWithUndo(edit, 5000 + Below(9000)); }},
+            {"resize staff", [this] { AnyMeasure().SetParamWithUndo(edit, CMeasure::LineSpacing, 300 + Below(600)); }},
             {"multi-rest", [this] { AnyBar().SetMultiRestWithUndo(edit, Below(4)); }},
             {"make tablature", [this] { AnyStaff().ConvertToTablatureWithUndo(edit, 4 + Below(3), {}, Coin()); }},
             {"make ordinary staff", [this] { AnyStaff().ConvertFromTablatureWithUndo(edit); }},

@@ -87,13 +87,22 @@ void CTieChunkData::RemoveNote(CNoteBaseChunk& note)
     }
 }
 
+/// Ties that lead back to their first note would never end.
+static bool AreTied(const CNoteBaseChunk* from, const CNoteBaseChunk* to)
+{
+    while (from != nullptr && from != to)
+        from = from->GetNextTiedNote();
+    return from != nullptr;
+}
+
 bool CTieChunkData::AssociateChunk(CChunk& note)
 {
     auto* head = dynamic_cast<CNoteBaseChunk*>(&note);
     const CNoteBaseChunk* other = startNote != nullptr ? startNote : endNote;
     if (head == nullptr || (startNote != nullptr && endNote != nullptr) ||
         (other != nullptr && other->tag != head->tag) ||
-        (startNote == nullptr ? head->GetOutgoingTie() : head->GetIncomingTie()) != nullptr)
+        (startNote == nullptr ? head->GetOutgoingTie() : head->GetIncomingTie()) != nullptr ||
+        (startNote == nullptr ? AreTied(endNote, head) : AreTied(head, startNote)))
         return false;
     AddNote(*head);
     return true;
