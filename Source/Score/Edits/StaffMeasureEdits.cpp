@@ -77,7 +77,10 @@ void CStaff::RemoveRedundantKeySignatures(CEditTransaction& transaction)
 {
     for (const CMeasure* measure : measures) {
         CKeySignatureChunk* own = measure->BeginsKeySignature() ? measure->GetKeySignature().get() : nullptr;
-        if (own != nullptr && own->GetPrevious() != nullptr && own->GetPrevious()->GetKeyValue() == own->GetKeyValue())
+        if (own == nullptr)
+            continue;
+        const int before = own->GetPrevious() == nullptr ? 0 : own->GetPrevious()->GetKeyValue();
+        if (own->GetKeyValue() == before)
             own->DeleteWithUndo(transaction);
     }
 }
