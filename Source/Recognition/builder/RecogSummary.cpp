@@ -24,6 +24,7 @@ void RecogSummary::Append(const RecogSummary& following)
     pages += following.pages;
     bracketedTuplets += following.bracketedTuplets;
     plainTuplets += following.plainTuplets;
+    lyricSizes.insert(lyricSizes.end(), following.lyricSizes.begin(), following.lyricSizes.end());
 }
 
 } // namespace vx

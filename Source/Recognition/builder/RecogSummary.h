@@ -1,10 +1,11 @@
 #pragma once
 
 #include <limits>
+#include <vector>
 
 namespace vx {
 
-/// What the user is told about the systems that were recognised.
+/// What the user is told about the systems that were recognised, and what decides how the whole score is printed.
 struct RecogSummary
 {
     /// The systems that have the most, or the fewest, staves.
@@ -21,7 +22,8 @@ struct RecogSummary
     int systems = 0;
     int pages = 0;
     int bracketedTuplets = 0;
-    int plainTuplets = 0; ///< with only their number, or with a slur
+    int plainTuplets = 0;        ///< with only their number, or with a slur
+    std::vector<int> lyricSizes; ///< of the lines of all verses, as in their text style
     Extreme largest;
     Extreme smallest{std::numeric_limits<int>::max()};
 };

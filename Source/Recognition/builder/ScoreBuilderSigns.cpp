@@ -179,6 +179,11 @@ int CScoreBuilder::AddLyricLine(int cursor, int y)
     return staff.lyricLineCount++;
 }
 
+void CScoreBuilder::NoteLyricSize(int height)
+{
+    statistics.lyricSizes.push_back((ToUnits(height) + UnitsPerPoint / 2) / UnitsPerPoint);
+}
+
 CGuitarChordChunk* CScoreBuilder::AddGuitarChord(int cursor, const CRect& rect, CGuitarChunkData chord, bool lookUp,
                                                  int appearance)
 {

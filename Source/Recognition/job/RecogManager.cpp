@@ -25,6 +25,7 @@
 
 #include <QApplication>
 
+#include <algorithm>
 #include <list>
 
 namespace vx {
@@ -64,6 +65,16 @@ bool Succeeds(const std::function<bool()>& step)
     catch (...) {
     }
     return false;
+}
+
+/// All verses are printed in one size, but a line without capitals can only be measured roughly.
+void ChooseLyricSize(CScore& score, std::vector<int> sizes)
+{
+    if (sizes.empty())
+        return;
+    const auto middle = sizes.begin() + static_cast<std::ptrdiff_t>(sizes.size() / 2);
+    std::nth_element(sizes.begin(), middle, sizes.end());
+    score.textStyles.styles[CETextStyleMgr::LyricStyle].font.height = -*middle;
 }
 
 } // namespace
@@ -121,6 +132,7 @@ bool CRecogManager::Run(CMultithreadProgressDlg& progress)
     target.laidOutByRecognition = true;
     const RecogSummary printed = Summarize();
     ChooseTupletBracket(target.GetDocument(), printed.bracketedTuplets, printed.plainTuplets);
+    ChooseLyricSize(target, printed.lyricSizes);
     target.FinishRecognition(progress.GetSlot(0));
     return !progress.IsProgressCancelled();
 }

@@ -977,6 +977,8 @@ bool COcrInterpreter::InterpretLyrics(const Line& line)
         return false;
     FindExtenders(symbols.UnerasedImage(), BaselineOf(line.words), builder.CursorStaff(OnLinesStaff).Space(), pieces);
     PlaceVerse(builder, OnLinesStaff, symbols.UnerasedImage(), pieces, ChooseVerse(line, pieces));
+    if (line.fontHeight > 0)
+        builder.NoteLyricSize(line.fontHeight);
     return true;
 }
 

@@ -18,6 +18,7 @@
 #include "Score/SystemManager.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include <vector>
 
@@ -43,6 +44,7 @@ void CollectSizesOfWords(const CMeasure& measure, std::vector<double>& sizes)
     {
         int32_t x;
         int32_t width;
+        bool goesOn;
     };
     std::map<int, Word> lastOfVerses;
     for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
@@ -51,11 +53,14 @@ void CollectSizesOfWords(const CMeasure& measure, std::vector<double>& sizes)
                 continue;
             const TextData text(syllable.text, CETextStyleMgr::LyricStyle);
             const CTextDataDrawer drawer(text, styles, InLayoutUnits);
-            const Word word = {event->GetLinearX(), drawer.GetMaxLineWidth()};
+            const Word word = {event->GetLinearX(), drawer.GetMaxLineWidth(),
+                               syllable.separator == LyricSyllable::Hyphen};
             const auto [last, isFirst] = lastOfVerses.try_emplace(syllable.line, word);
-            if (!isFirst)
-                sizes.push_back((word.x - last->second.x) /
-                                ((word.width + last->second.width) / 2 + GapBetweenWords * drawer.GetLinePitch()));
+            if (!isFirst) {
+                // Where a hyphen has no room, the syllables of a word touch.
+                const double gap = last->second.goesOn ? 0 : GapBetweenWords * drawer.GetLinePitch();
+                sizes.push_back((word.x - last->second.x) / ((word.width + last->second.width) / 2 + gap));
+            }
             last->second = word;
         }
     }
@@ -79,7 +84,7 @@ void FitWordsToNotes(CScore& score)
     const auto fitting = sizes.begin() + static_cast<std::ptrdiff_t>(Misread * static_cast<double>(sizes.size()));
     std::nth_element(sizes.begin(), fitting, sizes.end());
     int32_t& height = score.textStyles.styles[CETextStyleMgr::LyricStyle].font.height;
-    height = static_cast<int32_t>(height * std::clamp(*fitting, Smallest, 1.0));
+    height = static_cast<int32_t>(std::lround(height * std::clamp(*fitting, Smallest, 1.0)));
 }
 
 void CScore::MergePagePart(CScore& page, bool asNewPart, bool matchStavesFromBottom)

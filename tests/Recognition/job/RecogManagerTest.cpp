@@ -76,6 +76,14 @@ TEST_F(RecognitionJob, EightWorkersGiveTheSameScoreAsOne)
     EXPECT_TRUE(BytesOf(RecognizedScore({{part}}, 1).score) == BytesOf(RecognizedScore({{part}}, 8).score));
 }
 
+TEST_F(RecognitionJob, LyricsAreAsLargeAsInPrint)
+{
+    constexpr int Printed = 16, Tolerance = 1; // 96ths of an inch
+    const RecognizedScore result({{{"", {TestPageFile("song")}}}});
+    const CETextStyleMgr& styles = result.score.textStyles;
+    EXPECT_NEAR(-styles.GetStyle(CETextStyleMgr::LyricStyle).font.height, Printed, Tolerance);
+}
+
 TEST_F(RecognitionJob, APageThatLiesUpsideDownIsTurned)
 {
     for (const char* name : {"song", "melody-small.turn-blur"}) {
