@@ -148,6 +148,8 @@ public:
     /// Its own time signature, keys and first clefs go to the other bar, unless that has its own.
     void HandOverSignatures(CEditTransaction& transaction, CSystem& other);
     void UnifyKeySignatures(CEditTransaction& transaction); ///< All staves change the key as the top one does.
+    /// Its metre and keys are not announced at the end of the line before it: that ends a movement.
+    void StopAnnouncing(CEditTransaction& transaction);
     /// The order has a number for each staff that a bar shows, from the top: the staff that its music goes to. Ossias
     /// are not counted, and follow their staves. Bars that show another number of staves stay as they are.
     static void ReorderStavesWithUndo(CEditTransaction& transaction, const std::vector<CSystem*>& bars,

@@ -340,6 +340,19 @@ void CSystem::HandOverSignatures(CEditTransaction& transaction, CSystem& other)
         measure->HandOverSignatures(transaction, *other.GetMeasure(measure->GetStaffIndex()));
 }
 
+void CSystem::StopAnnouncing(CEditTransaction& transaction)
+{
+    if (BeginsTimeSignature())
+        timeSignature->ChangeWithUndo(transaction, timeSignature->GetWrittenNumerator(),
+                                      timeSignature->GetWrittenDenominator(), false);
+    for (const auto& measure : measures) {
+        if (!measure->BeginsKeySignature())
+            continue;
+        CKeySignatureChunk& key = *measure->GetKeySignature();
+        key.ChangeWithUndo(transaction, key.GetCount(), key.GetKind(), false);
+    }
+}
+
 void CSystem::UnifyKeySignatures(CEditTransaction& transaction)
 {
     const CMeasure* firstVisible = GetFirstVisibleMeasure();

@@ -15,6 +15,7 @@
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Finishing/FinishingSteps.h"
+#include "Score/Layout/FirstLayout.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/StaffOperations.h"
@@ -411,6 +412,10 @@ void CPart::FinishRecognition(CProgressInterface& progress)
     RepairRhythm(transaction, *systemManager, finisher.GetDoubtfulNumbers());
     finisher.UpdateVoicesFromFirstBar();
     finisher.EndUpbeatsWithTheirNotes();
+    for (const auto& bar : systemManager->GetSystems()) {
+        if (BeginsMovement(*bar))
+            bar->StopAnnouncing(transaction);
+    }
     KeepLoudnessBehindSforzati();
     UpdateStaffBracketing(transaction);
 }

@@ -5,7 +5,6 @@
 #include "Framework/IO/EnfOutStream.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
-#include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/ScoreClipboard.h"
@@ -117,7 +116,10 @@ public:
         }
         progress.PopProgressRange();
         CopyLongRests();
-        DropAnnouncements();
+        for (const Piece& piece : pieces) {
+            if (piece.firstBar > 0)
+                bars.GetSystem(piece.firstBar)->StopAnnouncing(transaction);
+        }
         for (size_t i = 0; i < newStaves.size(); ++i)
             FinishStaff(i, record.parts[i].name);
         JoinStaves();
@@ -302,24 +304,6 @@ private:
                 if (bar->GetMultiRestCount() > 0)
                     bars.GetSystem(piece.firstBar + bar->GetIndex())
                         ->SetMultiRestWithUndo(transaction, bar->GetMultiRestCount());
-            }
-        }
-    }
-
-    /// At the end of a movement nobody needs the metre and the keys of the next one.
-    void DropAnnouncements()
-    {
-        for (const Piece& piece : pieces) {
-            CSystem& bar = *bars.GetSystem(piece.firstBar);
-            if (piece.firstBar > 0 && bar.BeginsTimeSignature()) {
-                CTimeSignatureChunk& metre = *bar.GetTimeSignature();
-                metre.ChangeWithUndo(transaction, metre.GetWrittenNumerator(), metre.GetWrittenDenominator(), false);
-            }
-            for (const auto& measure : bar.GetMeasures()) {
-                if (piece.firstBar > 0 && measure->BeginsKeySignature()) {
-                    CKeySignatureChunk& key = *measure->GetKeySignature();
-                    key.ChangeWithUndo(transaction, key.GetCount(), key.GetKind(), false);
-                }
             }
         }
     }

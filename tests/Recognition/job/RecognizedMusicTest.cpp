@@ -140,13 +140,15 @@ TEST_F(RecognizedMusic, LookAlikesAndUnmarkedTripletsAreReadAsAMusicianWould)
     }
 }
 
-TEST_F(RecognizedMusic, APieceWithoutAKeyDoesNotGetThatOfThePieceBefore)
+TEST_F(RecognizedMusic, APieceNeitherTakesTheKeyOfTheOneBeforeNorIsAnnouncedThere)
 {
     const RecognizedScore page({{{"", {TestPageFile("two-pieces")}}}});
     std::vector<int> flats;
     for (const CMeasure* measure : page.Part().GetStaff(0)->GetMeasures())
         flats.push_back(measure->GetKeySignature() != nullptr ? measure->GetKeySignature()->GetCount() : 0);
     EXPECT_THAT(flats, testing::ElementsAre(3, 3, 3, 3, 3, 3, 0, 0, 0, 0, 0, 0));
+    EXPECT_TRUE(page.Part().GetSystem(6)->BeginsTimeSignature());
+    EXPECT_EQ(page.Part().GetSystem(5)->GetCourtesyTimeSignature(), nullptr);
 }
 
 TEST_F(RecognizedMusic, NumbersOfBarsDoNotCountAnUpbeat)
