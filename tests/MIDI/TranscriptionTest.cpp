@@ -303,6 +303,13 @@ TEST_F(Transcription, NamesNotesAsTheirHarmonySuggests)
         EXPECT_EQ(ListNames(Transcribed(file.Finish()).Manager()), names) << sharps;
     }
 
+    // In E major a C that rises to C sharp is called after the C major chord of the other staff, and keeps the name
+    // when it is soon struck again.
+    MidiComposer song;
+    song.Track().At(0, {0xFF, 0x59, 2, 4, 0}).Track().Note(0, 60, 72).Note(60, 60, 72).Note(120, 120, 73);
+    song.Track().Note(0, 60, 52).Note(0, 60, 55).Note(60, 60, 56).Note(120, 120, 57);
+    EXPECT_EQ(ListNames(Transcribed(song.Finish()).Manager()), "C C C# ");
+
     // A C sharp keeps its name, although the bar in which it ends would call it D flat.
     MidiComposer file;
     file.Track().Track().Note(0, 240, 69).Note(0, 240, 64).Note(240, 480, 61);

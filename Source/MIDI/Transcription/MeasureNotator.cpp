@@ -2,8 +2,11 @@
 
 #include "MIDI/Events/MidiNote.h"
 #include "MIDI/Midi.h"
+#include "MIDI/MidiInstrument.h"
 #include "MIDI/MidiMeasure.h"
+#include "MIDI/MidiPart.h"
 #include "MIDI/MidiSystem.h"
+#include "MIDI/MidiTrack.h"
 #include "MIDI/Transcription/CopiedNotation.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
@@ -338,18 +341,29 @@ void MeasureNotator::Finish()
     }
 }
 
+/// The notes of all staves but those of drums; null stands for no bar.
+BarSpelling::Notes MeasureNotator::CollectHarmony(const CMidiSystem* bar) const
+{
+    BarSpelling::Notes notes;
+    for (int track = 0; bar != nullptr && track < bar->GetPart().GetTrackCount(); ++track) {
+        const CMidiMeasure& other = *bar->GetMeasure(track);
+        const bool isOwn = &other.GetTrack() == &source.GetTrack();
+        for (const CMidiNote* note : other.CollectNotes()) {
+            const int32_t start = note->GetOriginalAbsoluteTime();
+            if (isOwn || note->GetInstrument() == nullptr || !note->GetInstrument()->IsDrum())
+                notes.push_back({start, start + note->GetDuration(ValueMode::Original), KeyOf(*note), isOwn});
+        }
+    }
+    return notes;
+}
+
 /// From left to right, because an accidental holds for the notes behind it.
 void MeasureNotator::SpellNotes()
 {
-    const auto notesOf = [&](const CMidiMeasure* bar) {
-        BarSpelling::Notes notes;
-        for (const CMidiNote* note : bar == nullptr ? std::vector<CMidiNote*>() : bar->CollectNotes())
-            notes.emplace_back(note->GetOriginalAbsoluteTime(), KeyOf(*note));
-        return notes;
-    };
     const CKeySignatureChunk* signature = measure.GetKeySignature().get();
-    const BarSpelling spelling(signature == nullptr ? 0 : signature->GetKeyValue(), notesOf(&source),
-                               notesOf(source.GetPrevious()), notesOf(source.GetNext()));
+    const BarSpelling spelling(signature == nullptr ? 0 : signature->GetKeyValue(), source.GetMidi().GetDivision(),
+                               CollectHarmony(&source.GetSystem()), CollectHarmony(source.GetSystem().GetPrevious()),
+                               CollectHarmony(source.GetSystem().GetNext()));
 
     std::unordered_map<const CMidiNote*, const CNoteChunk*> spelled;
     const auto nameOf = [&](const CMidiNote& note) {

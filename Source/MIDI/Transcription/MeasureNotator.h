@@ -1,5 +1,6 @@
 #pragma once
 
+#include "MIDI/Transcription/BarSpelling.h"
 #include "MIDI/Transcription/VoiceRhythm.h"
 #include "Score/Chunks/Notes/StemArticulations.h"
 
@@ -16,6 +17,7 @@ class CMeasure;
 class CMeasureChunk;
 class CMidiMeasure;
 class CMidiNote;
+class CMidiSystem;
 class CNoteBaseChunk;
 class CNoteChunk;
 class CStemChunk;
@@ -99,6 +101,7 @@ private:
     void WriteHeads(CStemChunk& stem, const Notes& notes);
     int KeyOf(const CMidiNote& note) const;
     OldNotation* FindOldNotation(const CMidiNote& note) const;
+    BarSpelling::Notes CollectHarmony(const CMidiSystem* bar) const;
     void SpellNotes();
     void CopyNotationFromPartner(const CMidiNote& note, CNoteChunk& head, bool isFirstPiece);
 
