@@ -114,7 +114,7 @@ void CDurationChunk::ClearPermanentVoice(CEditTransaction& transaction)
 void CDurationChunk::MoveSpannerStarts(CEditTransaction& transaction, int32_t position, bool anyMeasure,
                                        bool keepEarlier)
 {
-    for (const CLongChunkData* spanner : std::vector(spanners)) {
+    for (const CLongChunkData* spanner : SpannerList(spanners)) {
         const std::vector<CDurationChunk*>& covered = spanner->GetCovered();
         CLongChunkEnd* marker = spanner->GetStartMarker();
         if (marker == nullptr || covered.empty() || covered.front()->verticalEvent != verticalEvent)
@@ -130,7 +130,7 @@ void CDurationChunk::MoveSpannerStarts(CEditTransaction& transaction, int32_t po
 
 void CDurationChunk::MoveSpannerEnds(CEditTransaction& transaction, int32_t position, bool anyMeasure, bool keepLater)
 {
-    for (const CLongChunkData* spanner : std::vector(spanners)) {
+    for (const CLongChunkData* spanner : SpannerList(spanners)) {
         const std::vector<CDurationChunk*>& covered = spanner->GetCovered();
         CLongChunkEnd* marker = spanner->GetEndMarker();
         if (marker == nullptr || covered.empty() || covered.back()->verticalEvent != verticalEvent)

@@ -198,12 +198,6 @@ void CPart::SetStaffLineSpacing(CEditTransaction& transaction, int32_t staffSpac
     }
 }
 
-void CPart::RespaceAllBars(CEditTransaction& transaction)
-{
-    for (const auto& bar : systemManager->GetSystems())
-        bar->Respace(transaction);
-}
-
 void CPart::UnifyLineLayouts(CEditTransaction& transaction)
 {
     score->UpdateLayout();

@@ -39,6 +39,7 @@
 #include <iterator>
 #include <map>
 #include <numeric>
+#include <optional>
 #include <set>
 #include <string_view>
 #include <utility>
@@ -181,6 +182,7 @@ struct Insertion
 /// One moment of the bar.
 struct SpacingColumn
 {
+    int32_t time;
     double leftRoom = 0;
     double rightRoom = 0;
     double roomAtBarline = 0; ///< Its right room when it is the last one.
@@ -283,13 +285,10 @@ public:
     };
 
     explicit BarSpacer(CSystem& bar, Lines lines = AreChosen)
-        : bar(bar), lines(lines), width(bar.GetNominalWidth()), opensLine(bar.IsFirstInPart())
+        : bar(bar), lines(lines), line(bar.GetPart().FindSystemLineOfBar(bar)),
+          opensLine(bar.IsFirstInPart() || (lines == AreChosen && line != nullptr && &line->FirstBar() == &bar))
     {
-        // A bar that stands in a line has what its signatures leave there.
-        if (const SystemLine* line = bar.GetPart().FindSystemLineOfBar(bar)) {
-            width = bar.GetMeasure(0)->GetContentWidth();
-            opensLine |= lines == AreChosen && &line->FirstBar() == &bar;
-        }
+        TakeWidth();
         for (const auto& measure : bar.GetMeasures()) {
             if (!measure->GetStaff().IsOssia())
                 measures.push_back(measure.get());
@@ -300,10 +299,15 @@ public:
         KeepNotesApart();
         for (const CMeasure* measure : measures)
             CollectTexts(*measure);
+        ListDemands();
         // The last note of a staff asks for no more than others while another staff goes on: its rhythm would limp.
         if (!columns.empty())
-            columns.rbegin()->second.rightRoom = columns.rbegin()->second.roomAtBarline + RoomOfEndingRepeat();
+            columns.back().rightRoom = columns.back().roomAtBarline + RoomOfEndingRepeat();
     }
+
+    /// Call it after others have changed the width of the bar. One that stands in a line has what its signatures leave
+    /// there.
+    void TakeWidth() { width = line == nullptr ? bar.GetNominalWidth() : bar.GetMeasure(0)->GetContentWidth(); }
 
     /// For music that has been spaced before.
     void KeepSignsAtHeads()
@@ -327,12 +331,13 @@ public:
     {
         if (columns.empty())
             return true;
-        auto& [lastTime, last] = *columns.rbegin();
+        SpacingColumn& last = columns.back();
         last.rightRoom -= std::exchange(placeForNextNote, 0);
-        const bool goesOn = std::any_of(measures.begin(), measures.end(), [&, end = lastTime](const CMeasure* measure) {
-            const CVerticalEventChunk* event = measure->GetPrevMainEvent(nullptr);
-            return event != nullptr && TimeKeyOf(*event) == end && measure->GetContentLength() < GetBarLength();
-        });
+        const bool goesOn =
+            std::any_of(measures.begin(), measures.end(), [&, end = last.time](const CMeasure* measure) {
+                const CVerticalEventChunk* event = measure->GetPrevMainEvent(nullptr);
+                return event != nullptr && TimeKeyOf(*event) == end && measure->GetContentLength() < GetBarLength();
+            });
         if (isWanted && goesOn)
             placeForNextNote = MakeSprings(false).FindWidth(0) / static_cast<double>(columns.size());
         last.rightRoom += placeForNextNote;
@@ -387,14 +392,14 @@ public:
             }
         }
         positions.emplace(0, static_cast<int32_t>(HeadAsPositions(aligned)));
-        for (auto& [time, column] : columns) {
-            const auto next = positions.lower_bound(time);
+        for (SpacingColumn& column : columns) {
+            const auto next = positions.lower_bound(column.time);
             column.position = next == positions.end() ? MeasureWidth : next->second;
-            if (next == positions.end() || next == positions.begin() || next->first == time)
+            if (next == positions.end() || next == positions.begin() || next->first == column.time)
                 continue;
             const auto [timeBefore, before] = *std::prev(next);
-            column.position = before + static_cast<int32_t>(int64_t{next->second - before} * (time - timeBefore) /
-                                                            (next->first - timeBefore));
+            column.position = before + static_cast<int32_t>(int64_t{next->second - before} *
+                                                            (column.time - timeBefore) / (next->first - timeBefore));
         }
         Apply(transaction, aligned);
     }
@@ -417,7 +422,7 @@ public:
         for (auto column = columns.begin(); column != columns.end(); ++column) {
             const auto next = std::next(column);
             const int64_t length =
-                std::max<int64_t>((next == columns.end() ? GetBarLength() : next->first) - column->first, 0);
+                std::max<int64_t>((next == columns.end() ? GetBarLength() : next->time) - column->time, 0);
             const int64_t shortest = std::max(*shortestNote++, std::max<int64_t>(length, 1));
             const double eighths = static_cast<double>(shortest) * 2 / QuarterNote;
             const double share = static_cast<double>(length) / static_cast<double>(shortest);
@@ -425,7 +430,7 @@ public:
         }
         WidenLonelyNotes(gaps);
         const bool mayBeTight = lines == AreChosen; // They are chosen so that the bars have all their room.
-        return BarSprings(std::move(gaps), ListDemands(withTexts, mayBeTight), ListGroups());
+        return BarSprings(std::move(gaps), GetDemands(withTexts, mayBeTight), ListGroups());
     }
 
 private:
@@ -434,19 +439,17 @@ private:
     void WidenLonelyNotes(std::vector<BarSprings::Gap>& gaps) const
     {
         constexpr double LeastShare = 0.6; // of what its equal neighbours get
-        const std::vector<int32_t> times = ListTimes();
-        std::vector<double> rooms = {0}; // up to each column
-        for (size_t column = 0; column < times.size(); ++column)
+        std::vector<double> rooms = {0};   // up to each column
+        for (size_t column = 0; column < columns.size(); ++column)
             rooms.push_back(rooms.back() + gaps[column + 1].elastic);
         for (const EqualNotes& run : runs) {
             double previous = WidestBar;
             for (int32_t i = 0; run.count > 1 && i < run.count; ++i) {
                 const int32_t start = run.first.start + i * run.first.length;
-                const size_t first = FindColumn(times, start), last = FindColumn(times, start + run.first.length);
+                const size_t first = FindColumn(start), last = FindColumn(start + run.first.length);
                 const double room = rooms[last] - rooms[first];
-                const double next = i + 1 == run.count
-                                        ? WidestBar
-                                        : rooms[FindColumn(times, start + 2 * run.first.length)] - rooms[last];
+                const double next =
+                    i + 1 == run.count ? WidestBar : rooms[FindColumn(start + 2 * run.first.length)] - rooms[last];
                 const double factor = LeastShare * std::min(previous, next) / room;
                 for (size_t gap = first; gap < last && factor > 1; ++gap)
                     gaps[gap + 1].elastic = std::max(gaps[gap + 1].elastic, factor * (rooms[gap + 1] - rooms[gap]));
@@ -471,29 +474,36 @@ private:
     {
         std::vector<BarSprings::Gap> gaps(1);
         int32_t time = 0;
-        for (const auto& [start, column] : columns) {
+        for (const SpacingColumn& column : columns) {
             gaps.back().fixed += column.leftRoom;
-            gaps.back().elastic = std::max(start - time, 0);
+            gaps.back().elastic = std::max(column.time - time, 0);
             gaps.push_back({column.rightRoom, 0});
-            time = start;
+            time = column.time;
         }
         gaps.back().elastic = static_cast<double>(std::max<int64_t>(GetBarLength() - time, 0));
-        return BarSprings(std::move(gaps), ListDemands(withTexts));
-    }
-
-    std::vector<int32_t> ListTimes() const
-    {
-        std::vector<int32_t> times;
-        times.reserve(columns.size());
-        for (const auto& [time, column] : columns)
-            times.push_back(time);
-        return times;
+        return BarSprings(std::move(gaps), GetDemands(withTexts));
     }
 
     /// Returns the index of the first column at this time or later, and their number when there is none.
-    static size_t FindColumn(const std::vector<int32_t>& times, int32_t time)
+    size_t FindColumn(int32_t time) const
     {
-        return static_cast<size_t>(std::lower_bound(times.begin(), times.end(), time) - times.begin());
+        const auto found = std::partition_point(columns.begin(), columns.end(),
+                                                [&](const SpacingColumn& column) { return column.time < time; });
+        return static_cast<size_t>(found - columns.begin());
+    }
+
+    bool HasColumn(int32_t time) const
+    {
+        const size_t index = FindColumn(time);
+        return index < columns.size() && columns[index].time == time;
+    }
+
+    SpacingColumn& GetOrAddColumn(int32_t time)
+    {
+        const size_t index = FindColumn(time);
+        if (index == columns.size() || columns[index].time != time)
+            columns.insert(columns.begin() + static_cast<std::ptrdiff_t>(index), {time});
+        return columns[index];
     }
 
     /// Returns the runs of equal notes in a bar with words: long ones would tear them apart.
@@ -502,7 +512,6 @@ private:
         constexpr int32_t LeastCount = 3;
         if (lines == AreOpen || !hasLyrics) // The lines break by what each note needs for itself.
             return {};
-        const std::vector<int32_t> times = ListTimes();
         std::set<std::array<int32_t, 3>> known; // Many staves share their rhythm.
         std::vector<BarSprings::Group> groups;
         for (const auto& [first, count] : runs) {
@@ -510,28 +519,33 @@ private:
                 continue;
             BarSprings::Group& group = groups.emplace_back();
             for (int32_t start = first.start, i = 0; i < count; ++i) {
-                const size_t column = FindColumn(times, start);
-                group.push_back({column + 1, FindColumn(times, start += first.length)});
+                const size_t column = FindColumn(start);
+                group.push_back({column + 1, FindColumn(start += first.length)});
             }
         }
         return groups;
     }
 
-    std::vector<BarSprings::Demand> ListDemands(bool withTexts, bool mayBeTight = false) const
+    void ListDemands()
     {
-        const std::vector<int32_t> times = ListTimes();
-        std::vector<BarSprings::Demand> listed;
-        listed.reserve(demands.size());
         for (const Demand& demand : demands) {
-            if (demand.isForText && !withTexts)
-                continue;
             // An end for which there is no column counts from the next one.
-            const size_t first = demand.from == StartOfBar ? 0 : FindColumn(times, demand.from + 1);
-            const size_t last = FindColumn(times, demand.to);
+            const size_t first = demand.from == StartOfBar ? 0 : FindColumn(demand.from + 1);
+            const size_t last = FindColumn(demand.to);
             if (first <= last)
-                listed.push_back({first, last, demand.room, mayBeTight ? demand.air : 0});
+                BarSprings::AddDemand(demand.isForText ? demandsOfTexts : demandsOfNotes,
+                                      {first, last, demand.room, demand.air});
         }
-        return listed;
+    }
+
+    std::vector<BarSprings::Demand> GetDemands(bool withTexts, bool mayBeTight = false) const
+    {
+        std::vector<BarSprings::Demand> wanted = demandsOfNotes;
+        if (withTexts)
+            wanted.insert(wanted.end(), demandsOfTexts.begin(), demandsOfTexts.end());
+        for (BarSprings::Demand& demand : wanted)
+            demand.air = mayBeTight ? demand.air : 0;
+        return wanted;
     }
 
     void Place(CEditTransaction& transaction, const BarSprings& springs)
@@ -540,7 +554,7 @@ private:
         const double sum = std::max(std::accumulate(gaps.begin(), gaps.end(), 0.0), 1.0);
         double x = 0;
         size_t index = 0;
-        for (auto& [time, column] : columns) {
+        for (SpacingColumn& column : columns) {
             x += gaps[index++];
             column.position = static_cast<int32_t>(x * MeasureWidth / sum);
         }
@@ -551,12 +565,11 @@ private:
     /// Returns the length of the shortest note or rest at the time of each column; 0 where there is none.
     std::vector<int64_t> FindShortestNotes() const
     {
-        const std::vector<int32_t> times = ListTimes();
-        std::vector<int64_t> shortest(times.size());
+        std::vector<int64_t> shortest(columns.size());
         for (const Note& note : notes) {
-            const auto first = std::lower_bound(times.begin(), times.end(), note.start);
-            for (auto time = first; time != times.end() && *time < note.start + note.length; ++time) {
-                int64_t& length = shortest[static_cast<size_t>(time - times.begin())];
+            const int32_t end = note.start + note.length;
+            for (size_t i = FindColumn(note.start); i < columns.size() && columns[i].time < end; ++i) {
+                int64_t& length = shortest[i];
                 length = length == 0 ? note.length : std::min<int64_t>(length, note.length);
             }
         }
@@ -578,7 +591,6 @@ private:
     {
         const double head = HeadOf(measure);
         double roomBefore = 0; // for the grace notes and clefs since the last event
-        SpacingColumn* lastColumn = nullptr;
         const PlacedOutline* previous = nullptr;
         int32_t previousTime = StartOfBar;
         std::array<size_t, CStaff::VoiceCount> latestRuns; // their indices
@@ -618,7 +630,7 @@ private:
                 demands.push_back({previous->time, time, head * previous->outline.GetRight() + before, false});
             const bool isExact = lines == AreChosen; // No line breaks elsewhere for trifles.
             previous = &outlines.emplace_back(PlacedOutline{time, head, EventOutline(*event, isExact)});
-            SpacingColumn& column = columns[time];
+            SpacingColumn& column = GetOrAddColumn(time);
             column.leftRoom = std::max(column.leftRoom, ownBefore);
             if (roomBefore > 0)
                 insertions.push_back({previousTime, time, before});
@@ -627,7 +639,6 @@ private:
             column.roomAtBarline =
                 std::max(column.roomAtBarline, right + (chunk == measure.GetChunks().back() ? head : 0));
             roomBefore = 0;
-            lastColumn = &column;
         }
         const double roomAtEnd = std::max(roomBefore, head) + RoomOfEndingRepeat();
         const double airAtEnd = AirAtEnd - (EndsMusic(bar) ? DepthOfFinal : 0);
@@ -636,50 +647,52 @@ private:
         else
             demands.push_back({previous->time, EndOfBar, head * previous->outline.GetRight() + roomAtEnd, false,
                                roomBefore == 0 ? airAtEnd * head : 0});
-        if (lastColumn != nullptr && roomBefore != 0)
-            lastColumn->roomAtBarline = std::max(lastColumn->roomAtBarline, lastColumn->rightRoom + roomBefore);
+        if (previous != nullptr && roomBefore != 0) {
+            SpacingColumn& last = columns[FindColumn(previous->time)];
+            last.roomAtBarline = std::max(last.roomAtBarline, last.rightRoom + roomBefore);
+        }
     }
 
     /// Clefs and grace notes push the whole column aside, unless they have room under notes of another staff.
     void GiveRoomToInsertions()
     {
         for (const Insertion& insertion : insertions) {
-            const auto column = columns.find(insertion.time);
-            const bool isNextColumn = column == columns.begin() || std::prev(column)->first <= insertion.previousTime;
-            if (isNextColumn)
-                column->second.leftRoom = std::max(column->second.leftRoom, insertion.room);
+            const size_t column = FindColumn(insertion.time);
+            if (column == 0 || columns[column - 1].time <= insertion.previousTime)
+                columns[column].leftRoom = std::max(columns[column].leftRoom, insertion.room);
         }
     }
 
     /// Each event keeps clear of those before it on its staff, whichever measures they belong to.
     void KeepNotesApart()
     {
-        std::vector<const PlacedOutline*> inOrder;
+        struct Neighbour
+        {
+            int staff;
+            const PlacedOutline* placed;
+        };
+        std::vector<Neighbour> inOrder;
         inOrder.reserve(outlines.size());
         for (const PlacedOutline& placed : outlines) {
-            if (!placed.outline.IsEmpty())
-                inOrder.push_back(&placed);
+            for (int staff = placed.outline.GetFirstStaff(); staff <= placed.outline.GetLastStaff(); ++staff)
+                if (!placed.outline.IsEmpty())
+                    inOrder.push_back({staff, &placed});
         }
-        std::stable_sort(inOrder.begin(), inOrder.end(),
-                         [](const PlacedOutline* a, const PlacedOutline* b) { return a->time < b->time; });
-        struct Latest
-        {
-            std::vector<const PlacedOutline*> before; ///< of one time
-            std::vector<const PlacedOutline*> now;
+        const auto comesBefore = [](const Neighbour& a, const Neighbour& b) {
+            return std::pair(a.staff, a.placed->time) < std::pair(b.staff, b.placed->time);
         };
-        std::map<int, Latest> latest; // by staff
-        for (const PlacedOutline* placed : inOrder) {
-            for (int staff = placed->outline.GetFirstStaff(); staff <= placed->outline.GetLastStaff(); ++staff) {
-                auto& [before, now] = latest[staff];
-                if (!now.empty() && now.front()->time != placed->time) {
-                    before.swap(now);
-                    now.clear();
-                }
-                now.push_back(placed);
-                for (const PlacedOutline* neighbour : before)
-                    demands.push_back({neighbour->time, placed->time,
-                                       neighbour->head * neighbour->outline.FindDistanceTo(placed->outline), false});
+        if (!std::is_sorted(inOrder.begin(), inOrder.end(), comesBefore)) // Chords over two staves come late.
+            std::stable_sort(inOrder.begin(), inOrder.end(), comesBefore);
+        for (auto before = inOrder.begin(), moment = before; moment != inOrder.end();) {
+            const auto next = std::find_if(moment, inOrder.end(),
+                                           [&](const Neighbour& other) { return comesBefore(*moment, other); });
+            for (; before != moment && before->staff == moment->staff; ++before) {
+                for (auto after = moment; after != next; ++after)
+                    demands.push_back(
+                        {before->placed->time, after->placed->time,
+                         before->placed->head * before->placed->outline.FindDistanceTo(after->placed->outline), false});
             }
+            before = std::exchange(moment, next);
         }
     }
 
@@ -742,7 +755,7 @@ private:
     {
         Demand demand = {StartOfBar, 0, 0, true};
         for (const auto& [time, reach] : reaches) {
-            if (columns.count(time) == 0)
+            if (!HasColumn(time))
                 continue; // a damaged file
             demands.push_back({demand.from, time, demand.room + reach.left, true});
             demand = {time, EndOfBar, reach.right, true};
@@ -824,7 +837,7 @@ private:
                     isAllGrace ? 0
                                : takenFrom - static_cast<int64_t>(RoomBehindGrace(*event) * static_cast<double>(head));
             else
-                targets[i] = columns[TimeKeyOf(*event)].position;
+                targets[i] = GetOrAddColumn(TimeKeyOf(*event)).position;
             takenFrom = targets[i] - (event == nullptr ? 0 : head * event->GetLeftExtra() / HeadQuarters);
         }
         for (size_t i = 0; i < moves.size(); ++i) {
@@ -842,16 +855,18 @@ private:
 
     CSystem& bar;
     const Lines lines;
-    double width; ///< that its notes have
-    bool opensLine;
+    const SystemLine* const line; ///< null before there are pages
+    const bool opensLine;
+    double width;                    ///< that its notes have
     std::vector<CMeasure*> measures; ///< without those of ossias
     std::map<const CMeasureChunk*, PlaceAtHead> placesAtHeads;
-    std::map<int32_t, SpacingColumn> columns; ///< by their time
+    std::vector<SpacingColumn> columns; ///< in the order of their times
     std::vector<Note> notes;
     std::vector<EqualNotes> runs;
     double placeForNextNote = 0;
     std::deque<PlacedOutline> outlines;
     std::vector<Demand> demands;
+    std::vector<BarSprings::Demand> demandsOfNotes, demandsOfTexts; ///< the strongest ones; see BarSprings::AddDemand
     std::vector<Insertion> insertions;
     bool hasLyrics = false;
 };
@@ -915,33 +930,66 @@ void KeepMarksOffBarline(CEditTransaction& transaction, const CMeasure& measure)
     }
 }
 
+/// The bars of a line, which may be spaced one after the other. What each of them needs is found only once, although
+/// every one that lacks room asks all others.
+class LineSpacers
+{
+public:
+    explicit LineSpacers(SystemLine* line) : line(line) {}
+
+    SystemLine* GetLine() const { return line; } ///< null before there are pages
+
+    BarSpacer& Find(CSystem& bar)
+    {
+        bar.CatchUpTiming();
+        const auto [found, isNew] = spacers.try_emplace(&bar, bar);
+        if (!isNew)
+            found->second.TakeWidth();
+        return found->second;
+    }
+
+private:
+    SystemLine* line;
+    std::map<const CSystem*, BarSpacer> spacers;
+};
+
 /// The bars beside it give what they can spare, so that it stays where it is. When that is too little the line breaks
 /// anew, if it may. Returns whether the bar is wider now.
-bool WidenInLine(CEditTransaction& transaction, const CSystem& bar, BarSpacer& spacer, double by, bool mayBreakLine)
+bool WidenInLine(CEditTransaction& transaction, LineSpacers& spacers, BarSpacer& spacer, double by, bool mayBreakLine)
 {
-    std::deque<BarSpacer> others;
+    std::vector<BarSpacer*> others;
     double spare = 0;
-    SystemLine* line = bar.GetPart().FindSystemLineOfBar(bar);
-    for (CSystem* other : line != nullptr ? line->GetBars() : std::vector<CSystem*>()) {
-        if (other != &bar)
-            spare += others.emplace_back(*other).GetSpareRoom();
+    SystemLine* line = spacers.GetLine();
+    for (CSystem* bar : line != nullptr ? line->GetBars() : std::vector<CSystem*>()) {
+        if (BarSpacer& other = spacers.Find(*bar); &other != &spacer)
+            spare += others.emplace_back(&other)->GetSpareRoom();
     }
     if (spare < by && !mayBreakLine)
         return false;
     if (line != nullptr)
         line->FixWidthsWithUndo(transaction);
-    for (BarSpacer& other : others) {
+    for (BarSpacer* other : others) {
         if (spare < by)
             break;
-        other.KeepSignsAtHeads();
-        other.Widen(transaction, -by * other.GetSpareRoom() / spare);
-        other.Run(transaction, false);
+        other->KeepSignsAtHeads();
+        other->Widen(transaction, -by * other->GetSpareRoom() / spare);
+        other->Run(transaction, false);
     }
     spacer.Widen(transaction, by);
     return true;
 }
 
 bool MayWiden(const CSystem& bar) { return !bar.GetPart().GetProperties().GetPageBool(setting::ConstrainBarWidths); }
+
+void RespaceInLine(CEditTransaction& transaction, LineSpacers& spacers, CSystem& bar, bool mayWiden)
+{
+    const CSystemManager::UpdatePause pause(bar.GetManager());
+    BarSpacer& spacer = spacers.Find(bar);
+    spacer.KeepSignsAtHeads();
+    if (const double lacking = mayWiden ? 0 : spacer.FindLackingRoom(); lacking > 0)
+        WidenInLine(transaction, spacers, spacer, lacking, false);
+    spacer.Run(transaction, mayWiden);
+}
 
 } // namespace
 
@@ -992,13 +1040,8 @@ bool CoversRepeatDots(const CSystem& bar)
 
 void Respace(CEditTransaction& transaction, CSystem& bar, bool mayWiden)
 {
-    const CSystemManager::UpdatePause pause(bar.GetManager());
-    bar.CatchUpTiming();
-    BarSpacer spacer(bar);
-    spacer.KeepSignsAtHeads();
-    if (const double lacking = mayWiden ? 0 : spacer.FindLackingRoom(); lacking > 0)
-        WidenInLine(transaction, bar, spacer, lacking, false);
-    spacer.Run(transaction, mayWiden);
+    LineSpacers spacers(bar.GetPart().FindSystemLineOfBar(bar));
+    RespaceInLine(transaction, spacers, bar, mayWiden);
 }
 
 bool HasRoomForNextNote(CSystem& bar)
@@ -1011,12 +1054,12 @@ bool HasRoomForNextNote(CSystem& bar)
 void RespaceForNewNotes(CEditTransaction& transaction, CSystem& bar, bool mayBreakLine)
 {
     const CSystemManager::UpdatePause pause(bar.GetManager());
-    bar.CatchUpTiming();
-    BarSpacer spacer(bar);
+    LineSpacers spacers(bar.GetPart().FindSystemLineOfBar(bar));
+    BarSpacer& spacer = spacers.Find(bar);
     spacer.KeepSignsAtHeads();
     spacer.KeepPlaceForNextNote(true);
     const double lacking = spacer.FindLackingRoom();
-    if (lacking > 0 && !WidenInLine(transaction, bar, spacer, lacking, mayBreakLine))
+    if (lacking > 0 && !WidenInLine(transaction, spacers, spacer, lacking, mayBreakLine))
         spacer.KeepPlaceForNextNote(false);
     spacer.Run(transaction, MayWiden(bar));
 }
@@ -1033,5 +1076,16 @@ void RespaceAround(CEditTransaction& transaction, CMeasure& measure)
 }
 
 void CSystem::Respace(CEditTransaction& transaction) { vx::Respace(transaction, *this, MayWiden(*this)); }
+
+void CPart::RespaceAllBars(CEditTransaction& transaction)
+{
+    std::optional<LineSpacers> spacers;
+    for (const auto& bar : systemManager->GetSystems()) {
+        SystemLine* line = FindSystemLineOfBar(*bar);
+        if (!spacers || line == nullptr || spacers->GetLine() != line)
+            spacers.emplace(line);
+        RespaceInLine(transaction, *spacers, *bar, MayWiden(*bar));
+    }
+}
 
 } // namespace vx

@@ -18,24 +18,25 @@ double FindLostAir(double pull)
 
 } // namespace
 
-BarSprings::BarSprings(std::vector<Gap> gaps, std::vector<Demand> allDemands, std::vector<Group> groups)
-    : gaps(std::move(gaps)), groups(std::move(groups))
+void BarSprings::AddDemand(std::vector<Demand>& demands, const Demand& added)
 {
     const auto placeOf = [](const Demand& demand) { return std::pair(demand.last - demand.first, demand.first); };
-    std::sort(allDemands.begin(), allDemands.end(),
-              [&](const Demand& a, const Demand& b) { return placeOf(a) < placeOf(b); });
-    // Of those between the same gaps only the strongest count, with their air and without it.
-    for (auto demand = allDemands.begin(); demand != allDemands.end();) {
-        double whole = 0;
-        double withoutAir = 0;
-        const auto place = placeOf(*demand);
-        const auto [first, last] = std::pair(demand->first, demand->last);
-        for (; demand != allDemands.end() && placeOf(*demand) == place; ++demand) {
-            whole = std::max(whole, demand->room);
-            withoutAir = std::max(withoutAir, demand->room - demand->air);
-        }
-        demands.push_back({first, last, whole, whole - withoutAir});
+    const auto found = std::partition_point(demands.begin(), demands.end(),
+                                            [&](const Demand& demand) { return placeOf(demand) < placeOf(added); });
+    if (found == demands.end() || placeOf(*found) != placeOf(added)) {
+        demands.insert(found, added);
+        return;
     }
+    const double withoutAir = std::max(found->room - found->air, added.room - added.air);
+    found->room = std::max(found->room, added.room);
+    found->air = found->room - withoutAir;
+}
+
+BarSprings::BarSprings(std::vector<Gap> gaps, const std::vector<Demand>& allDemands, std::vector<Group> groups)
+    : gaps(std::move(gaps)), groups(std::move(groups))
+{
+    for (const Demand& demand : allDemands)
+        AddDemand(demands, demand);
 }
 
 std::vector<double> BarSprings::Solve(double pull) const

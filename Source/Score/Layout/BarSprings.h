@@ -36,7 +36,11 @@ public:
     };
     using Group = std::vector<Note>;
 
-    BarSprings(std::vector<Gap> gaps, std::vector<Demand> demands, std::vector<Group> groups = {});
+    BarSprings(std::vector<Gap> gaps, const std::vector<Demand>& demands, std::vector<Group> groups = {});
+
+    /// Keeps them in order, those over few gaps first. Of several between the same gaps only the strongest count, with
+    /// their air and without it.
+    static void AddDemand(std::vector<Demand>& demands, const Demand& added);
 
     /// Returns the widths of the gaps. What a demand lacks is shared out over all its gaps.
     std::vector<double> Solve(double pull) const;
@@ -52,7 +56,7 @@ private:
     void Even(const Group& group, std::vector<double>& widths) const;
 
     std::vector<Gap> gaps;
-    std::vector<Demand> demands; ///< those over few gaps first
+    std::vector<Demand> demands; ///< See AddDemand.
     std::vector<Group> groups;
 };
 

@@ -35,8 +35,6 @@ constexpr double InHeads(int32_t quarters) { return static_cast<double>(quarters
 EventOutline::EventOutline(const CVerticalEventChunk& event, bool isExact)
     : isExact(isExact), ownStaff(event.GetMeasure()->GetStaff().GetIndex())
 {
-    constexpr size_t UsualCount = 4;
-    boxes.reserve(UsualCount);
     int32_t dots = 0;
     for (const CDurationChunk* chunk : event.CollectVoices()) {
         if (chunk->IsHidden()) {
@@ -103,13 +101,13 @@ void EventOutline::AddLedgerLines(int32_t position, double right)
 void EventOutline::AddStem(const CStemChunk& chord)
 {
     const double x = InHeads(chord.GetShift() + (chord.HasLeftColumn() ? HeadQuarters : 0));
-    int32_t bottom = chord.GetBottom() / HeightOfStep;
-    int32_t top = chord.GetTop() / HeightOfStep;
-    if (chord.HasBeam()) {
-        const bool maySwing = CrossesStaves(chord.GetBeam());
-        bottom -= chord.IsStemDown() || maySwing ? FarthestBeam : 0;
-        top += !chord.IsStemDown() || maySwing ? FarthestBeam : 0;
-    }
+    const bool hasBeam = chord.HasBeam();
+    const bool maySwing = hasBeam && CrossesStaves(chord.GetBeam());
+    const bool isPlain = hasBeam && !maySwing; // Its stem counts as very long, so the beam need not say how long it is.
+    int32_t bottom = isPlain ? chord.GetBottomNotePosition() : chord.GetBottom() / HeightOfStep;
+    int32_t top = isPlain ? chord.GetTopNotePosition() : chord.GetTop() / HeightOfStep;
+    bottom -= hasBeam && (chord.IsStemDown() || maySwing) ? FarthestBeam : 0;
+    top += hasBeam && (!chord.IsStemDown() || maySwing) ? FarthestBeam : 0;
     if (StaffFlagOf(bottom) == StaffFlagOf(top)) {
         Add(Sign, x, x, bottom, top);
     }
@@ -125,8 +123,8 @@ void EventOutline::AddStem(const CStemChunk& chord)
 void EventOutline::AddDots(const CVerticalEventChunk& event, int32_t dots)
 {
     const double from = InHeads(event.GetRightExtent());
-    const size_t count = boxes.size();
-    for (size_t i = 0; i < count; ++i) {
+    const int count = boxes.size();
+    for (int i = 0; i < count; ++i) {
         const Box box = boxes[i];
         if (box.part == Body)
             boxes.push_back({Sign, box.staff, from, from + LeastGap + dots * RoomOfDot, box.bottom, box.top});

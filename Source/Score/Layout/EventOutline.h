@@ -1,7 +1,8 @@
 #pragma once
 
+#include <QVarLengthArray>
+
 #include <cstdint>
-#include <vector>
 
 namespace vx {
 
@@ -56,7 +57,8 @@ private:
     int firstStaff;
     int lastStaff;
 
-    std::vector<Box> boxes;
+    static constexpr int UsualCount = 6;
+    QVarLengthArray<Box, UsualCount> boxes;
     bool isRest = true;
 };
 

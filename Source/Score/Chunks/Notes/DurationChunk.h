@@ -4,6 +4,8 @@
 #include "Score/RecogRect.h"
 #include "Score/ScoreUnits.h"
 
+#include <QVarLengthArray>
+
 #include <memory>
 #include <optional>
 #include <vector>
@@ -150,7 +152,8 @@ public:
     CDurationChunk* GetPartner() const; ///< the other stem, or null
 
     // The spanners between whose markers it stands: tuplets, slurs, hairpins and so on, the oldest first
-    const std::vector<CLongChunkData*>& GetSpanners() const { return spanners; }
+    using SpannerList = QVarLengthArray<CLongChunkData*, 2>; // few chunks have more, which need memory of their own
+    const SpannerList& GetSpanners() const { return spanners; }
     std::vector<CLongChunkData*> GetSpanners(RecordTag kind) const;
     CTupletChunkData* GetTuplet(size_t number) const; ///< null after the last
 
@@ -210,7 +213,7 @@ private:
     uint8_t playback;
     RecogRect recogRect;
     CBeamChunkData* beam = nullptr;
-    std::vector<CLongChunkData*> spanners;
+    SpannerList spanners;
     size_t tupletCount = 0; ///< of them
 };
 
