@@ -427,12 +427,18 @@ bool StandsInRepeat(const CBarlineChunk& barline, const CSystem& behind)
     return false;
 }
 
+/// The end of an ending is often drawn as a final barline where the song goes on.
+bool BelongsToEnding(const CBarlineChunk& barline)
+{
+    return barline.GetStartingEndings() != 0 || barline.ClosesEnding();
+}
+
 bool MayBeginMovement(const CSystem& bar)
 {
     const CBarlineChunk& barline = *bar.GetStartBarline();
     const CBarlineChunk::Kind kind = barline.GetKind();
     if (kind == CBarlineChunk::Final || kind == CBarlineChunk::FinalStartRepeat)
-        return BeginsWithMetre(bar) || (barline.GetStartingEndings() == 0 && !StandsInRepeat(barline, bar));
+        return BeginsWithMetre(bar) || (!BelongsToEnding(barline) && !StandsInRepeat(barline, bar));
     const bool isEnd = kind == CBarlineChunk::EndRepeat || barline.HasJump(Jump::DaCapo) ||
                        barline.HasJump(Jump::DaCapoAlFine) || barline.HasJump(Jump::DalSegnoAlFine);
     return isEnd && BeginsWithMetre(bar);

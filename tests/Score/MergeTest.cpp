@@ -311,5 +311,17 @@ TEST_F(MergeTest, ACopiedBarlineKeepsItsKindWithItsEndings)
     }
 }
 
+TEST_F(MergeTest, AnEndingClosesWithAFinalBarlineOnlyWhereThePieceEnds)
+{
+    Barline& inside = *Bar(4).GetEndBarline();
+    Barline& last = *Manager().GetLastSystem()->GetEndBarline();
+    for (Barline* barline : {&inside, &last}) {
+        barline->SetParamWithUndo(edit, Barline::KindParam, Barline::Single);
+        barline->SetEndingClosedWithUndo(edit, true);
+    }
+    EXPECT_EQ(inside.GetKind(), Barline::Single);
+    EXPECT_EQ(last.GetKind(), Barline::Final);
+}
+
 } // namespace
 } // namespace vx

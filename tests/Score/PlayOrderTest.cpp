@@ -143,8 +143,10 @@ TEST(PlayOrderTest, FollowsRepeatsEndingsAndJumps)
         {"A B || C D :| E || F", "ABCDCDEF"},
         {"A :| B || C D :|", "AABCDCD"},
         {"A fine || B dcFine || C D :|", "ABACDCD"},
-        {"A || B dc || C", "ABABC"}, // with a trio
-        {"|: A || B :| C", "ABABC"}, // no movement ends in a repeat
+        {"A || B dc || C", "ABABC"},                                     // with a trio
+        {"|: A || B :| C", "ABABC"},                                     // no movement ends in a repeat
+        {"A |: B [1 C :| ] [2 D ] || E fine F dcFine", "ABCBDEFABCBDE"}, // nor with an ending, though it looks so
+        {"A [1 B :| ] [2 C ] || 3/4 D fine E dcFine", "ABACDED"},
     };
     for (const auto& [written, played] : cases)
         EXPECT_EQ(WrittenPart(written).Played(), played) << written;

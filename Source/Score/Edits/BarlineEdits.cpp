@@ -27,7 +27,7 @@ void CBarlineChunk::UpdateKindForEnding(CEditTransaction& transaction)
 {
     if (endingCloses && endingNumbers != 0)
         SetParamWithUndo(transaction, KindParam, EndRepeat);
-    else if (endingCloses && (kind == Single || kind == Double))
+    else if (endingCloses && followingBar == nullptr && (kind == Single || kind == Double))
         SetParamWithUndo(transaction, KindParam, Final);
     else if (!endingCloses && endingNumbers != 0)
         SetParamWithUndo(transaction, KindParam, Single);
