@@ -24,6 +24,8 @@ void RecogSummary::Append(const RecogSummary& following)
     pages += following.pages;
     bracketedTuplets += following.bracketedTuplets;
     plainTuplets += following.plainTuplets;
+    for (std::size_t shape = 0; shape < rehearsalMarks.size(); ++shape)
+        rehearsalMarks[shape] += following.rehearsalMarks[shape];
     lyricSizes.insert(lyricSizes.end(), following.lyricSizes.begin(), following.lyricSizes.end());
 }
 

@@ -1,9 +1,19 @@
 #pragma once
 
+#include <array>
+#include <cstddef>
 #include <limits>
 #include <vector>
 
 namespace vx {
+
+/// What rehearsal marks stand in.
+enum class FrameShape
+{
+    None,
+    Rectangle,
+    Circle
+};
 
 /// What the user is told about the systems that were recognised, and what decides how the whole score is printed.
 struct RecogSummary
@@ -22,8 +32,9 @@ struct RecogSummary
     int systems = 0;
     int pages = 0;
     int bracketedTuplets = 0;
-    int plainTuplets = 0;        ///< with only their number, or with a slur
-    std::vector<int> lyricSizes; ///< of the lines of all verses, as in their text style
+    int plainTuplets = 0;                ///< with only their number, or with a slur
+    std::vector<int> lyricSizes;         ///< of the lines of all verses, as in their text style
+    std::array<int, 3> rehearsalMarks{}; ///< by the shapes of their frames
     Extreme largest;
     Extreme smallest{std::numeric_limits<int>::max()};
 };

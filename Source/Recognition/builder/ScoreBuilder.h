@@ -150,7 +150,7 @@ public:
     /// Call this before AddText: texts are only corrected on a page whose lyrics are in the dictionary's language.
     void TellLanguageBy(const CString& lyrics);
     CTextChunk* AddText(int cursor, const CRect& rect, CString text, int height, bool italic);
-    CTextChunk* AddRehearsalMark(int cursor, const CRect& frame, const CString& text);
+    CTextChunk* AddRehearsalMark(int cursor, const CRect& box, FrameShape frame, const CString& text);
     /// Notes that a verse begins at that row below the staff, and returns its index.
     int AddLyricLine(int cursor, int y);
     void NoteLyricSize(int height); ///< of the letters of such a line, as AddText takes it

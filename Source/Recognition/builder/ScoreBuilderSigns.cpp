@@ -27,6 +27,7 @@ namespace vx {
 namespace {
 
 constexpr int UnitsPerPoint = UnitsPerInch / 72;
+constexpr int PixelsPerInch = 96; // as the sizes of fonts are counted
 
 /// Returns the number of sharps, or the negative number of flats. While a page is built, a measure has a key signature
 /// only where one was read.
@@ -154,15 +155,28 @@ CTextChunk* CScoreBuilder::AddText(int cursor, const CRect& rect, CString text, 
     return added;
 }
 
-/// Its frame stands on the barline before its bar, or over the clef.
-CTextChunk* CScoreBuilder::AddRehearsalMark(int cursor, const CRect& frame, const CString& text)
+/// It stands over the barline before its bar, or over the clef. From there it goes to the barline: when another line
+/// begins with its bar one day, it must not stand far before it.
+CTextChunk* CScoreBuilder::AddRehearsalMark(int cursor, const CRect& box, FrameShape frame, const CString& text)
 {
-    const int withinBar = frame.Center().x + CursorStaff(cursor).Space();
-    CTextChunk* added = AddSign(cursor, {withinBar, frame.top}, std::make_unique<CRehearsalChunk>(NextId()));
+    constexpr double WidthOfLetter = 0.7; // of its line
+    const int height = -score.textStyles.GetStyle(CETextStyleMgr::RehearsalStyle).font.height * dpi / PixelsPerInch;
+    const int width = int(WidthOfLetter * height * text.GetLength());
+    const RecogStaff& staff = CursorStaff(cursor);
+    const int space = staff.Space(), withinBar = box.Center().x + space;
+    // Our frames are larger than most printed ones.
+    const int room = frame == FrameShape::None ? 0 : 3 * space / 2;
+    const int top = std::min(box.Center().y - height / 2, staff.rect.top - room - height);
+    CTextChunk* added = AddSign(cursor, {withinBar, top}, std::make_unique<CRehearsalChunk>(NextId()));
     if (added == nullptr)
         return nullptr;
-    added->SetPosition(0);
+    Place place = MeasureAt(cursor, withinBar);
+    const auto header = headers.find(place.bar);
+    const int start = header == headers.end() ? 0 : header->second;
+    place.offset = std::max(place.offset - ToUnits(space + width / 2), start - ToUnits(width));
+    added->SetPosition(MeasurePosition(place));
     added->SetTextData({text, CETextStyleMgr::RehearsalStyle});
+    ++statistics.rehearsalMarks[size_t(frame)];
     return added;
 }
 

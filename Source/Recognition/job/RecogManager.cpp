@@ -77,6 +77,15 @@ void ChooseLyricSize(CScore& score, std::vector<int> sizes)
     score.textStyles.styles[CETextStyleMgr::LyricStyle].font.height = -*middle;
 }
 
+/// The marks of a score have one style.
+void ChooseFrameOfMarks(CScore& score, const std::array<int, 3>& marks)
+{
+    constexpr uint32_t Frames[] = {0, tagETextStyle::Framed | tagETextStyle::Rectangle, tagETextStyle::Framed};
+    const auto most = std::max_element(marks.begin(), marks.end());
+    if (*most > 0)
+        score.textStyles.styles[CETextStyleMgr::RehearsalStyle].frame = Frames[most - marks.begin()];
+}
+
 } // namespace
 
 class CRecogManager::CRecogThread : public CMacThread
@@ -133,6 +142,7 @@ bool CRecogManager::Run(CMultithreadProgressDlg& progress)
     const RecogSummary printed = Summarize();
     ChooseTupletBracket(target.GetDocument(), printed.bracketedTuplets, printed.plainTuplets);
     ChooseLyricSize(target, printed.lyricSizes);
+    ChooseFrameOfMarks(target, printed.rehearsalMarks);
     target.FinishRecognition(progress.GetSlot(0));
     return !progress.IsProgressCancelled();
 }

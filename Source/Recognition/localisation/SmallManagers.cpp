@@ -91,7 +91,7 @@ void CLocMgrTrill::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
 
 void CLocMgrRehearsalMarks::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
 {
-    builder.AddRehearsalMark(cursor, GetAt(index).rect, MarkAt(index).text);
+    builder.AddRehearsalMark(cursor, GetAt(index).rect, MarkAt(index).frame, MarkAt(index).text);
 }
 
 void CLocMgrMetronomeMarks::EmitSymbol(int index, CScoreBuilder& builder, int cursor)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Framework/Core/String.h"
+#include "Recognition/builder/RecogSummary.h"
 #include "Recognition/localisation/LocMgr.h"
 
 #include <functional>
@@ -85,19 +86,25 @@ class CLocMgrTrill : public CLocMgr
     void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;
 };
 
-/// The letters and numbers in frames above the systems.
+/// The letters and numbers above the systems, mostly in frames.
 class CLocMgrRehearsalMarks : public CLocMgr
 {
 public:
     struct Record : TLocMgrData
     {
-        Record(int staff, const CRect& frame, const CString& text) : TLocMgrData(staff, frame), text(text) {}
+        Record(int staff, const CRect& box, FrameShape frame, const CString& text)
+            : TLocMgrData(staff, box), frame(frame), text(text)
+        {}
+        FrameShape frame;
         CString text;
     };
 
     using CLocMgr::CLocMgr;
 
-    void AddMark(int staff, const CRect& frame, const CString& text) { Append<Record>(staff, frame, text); }
+    void AddMark(int staff, const CRect& box, FrameShape frame, const CString& text)
+    {
+        Append<Record>(staff, box, frame, text);
+    }
     Record& MarkAt(int index) const { return static_cast<Record&>(GetAt(index)); }
 
 protected:

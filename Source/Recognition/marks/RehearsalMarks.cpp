@@ -170,7 +170,7 @@ void ReadRehearsalMark(CLocMgrSet& set, int staff, const CRect& frame, FrameShap
     if (!text.empty())
         text[0] = ToCapital(text[0]);
     if (std::regex_match(text, LetterOrNumber))
-        set.rehearsalMarks.AddMark(staff, frame, text.c_str());
+        set.rehearsalMarks.AddMark(staff, frame, shape, text.c_str());
 }
 
 void FindRehearsalLetters(CLocMgrSet& set, const BarlineTable& barlines)
@@ -180,7 +180,8 @@ void FindRehearsalLetters(CLocMgrSet& set, const BarlineTable& barlines)
         const bool followsOne = i > 0 && AreInOrder(letters[i - 1], letters[i]),
                    leadsToOne = i + 1 < letters.size() && AreInOrder(letters[i], letters[i + 1]);
         if (followsOne || leadsToOne || (letters.size() == 1 && IsBold(set, letters[i]))) {
-            set.rehearsalMarks.AddMark(letters[i].staff, letters[i].box, CString(letters[i].letter, 1));
+            set.rehearsalMarks.AddMark(letters[i].staff, letters[i].box, FrameShape::None,
+                                       CString(letters[i].letter, 1));
             set.trash.AddRect(letters[i].staff, letters[i].box);
         }
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Recognition/builder/RecogSummary.h"
 #include "Recognition/page/RectGeometry.h"
 #include "Recognition/staves/BarlineTable.h"
 
@@ -7,12 +8,6 @@ namespace vx {
 
 class CLocMgrSet;
 class CRunLengthImage;
-
-enum class FrameShape
-{
-    Rectangle,
-    Circle
-};
 
 /// What stands in a rectangular frame; empty for one without white between its lines and its text, as a "D" may seem to
 /// be.

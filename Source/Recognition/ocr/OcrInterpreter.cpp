@@ -578,7 +578,7 @@ bool COcrInterpreter::InterpretChordSymbols(const Line& line)
     }
     if (line.areRehearsalLetters) {
         for (SymbolResult& word : line.words) {
-            builder.AddRehearsalMark(OnLinesStaff, word.rect, MarkOf(word));
+            builder.AddRehearsalMark(OnLinesStaff, word.rect, FrameShape::None, MarkOf(word));
             word.bInserted = true;
         }
         return true;
@@ -602,7 +602,8 @@ bool COcrInterpreter::AddChordSymbol(SymbolResult& word)
 {
     const std::optional<CRect> frame = FrameAround(symbols.UnerasedImage(), word);
     if (frame || IsRehearsalLetter(word)) {
-        builder.AddRehearsalMark(OnLinesStaff, frame.value_or(word.rect), MarkOf(word));
+        builder.AddRehearsalMark(OnLinesStaff, frame.value_or(word.rect),
+                                 frame ? FrameShape::Rectangle : FrameShape::None, MarkOf(word));
         return true;
     }
     CGuitarChunkData chord;

@@ -108,6 +108,7 @@ void CScore::MergePagePart(CScore& page, bool asNewPart, bool matchStavesFromBot
 
 void CScore::FinishRecognition(CProgressInterface& progress)
 {
+    constexpr int32_t SizeOfPrintedRestNumbers = 74; // percent: two spaces high
     progress.PushProgressRange(int(parts.size()));
     for (const auto& part : parts) {
         part->FinishRecognition(progress);
@@ -138,6 +139,8 @@ void CScore::FinishRecognition(CProgressInterface& progress)
     // Printed music has numbers at the start of its lines. Elsewhere nothing on the page leaves room for them.
     document.SetPageInt(setting::BarNumbers,
                         std::min<int32_t>(document.GetPageInt(setting::BarNumbers), setting::NumberEveryLine));
+    document.SetPageInt(setting::MultiRestFont.size,
+                        std::min(document.GetPageInt(setting::MultiRestFont.size), SizeOfPrintedRestNumbers));
     for (const auto& part : parts)
         part->GetSystemManager().RenumberBars();
     RelayoutParts();

@@ -15,7 +15,8 @@ class CEnfOutStream;
 struct tagETextStyle
 {
     static constexpr uint32_t Framed = 1;
-    static constexpr uint32_t FrameShape = 6; ///< These bits are 0 for an ellipse, 2 for a rectangle.
+    static constexpr uint32_t FrameShape = 6; ///< These bits are 0 for an ellipse.
+    static constexpr uint32_t Rectangle = 2;
 
     CString name;
     FontDescription font;

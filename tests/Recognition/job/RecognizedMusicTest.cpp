@@ -9,6 +9,7 @@
 #include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Drawing/SpannerSymbols.h"
+#include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -149,6 +150,29 @@ TEST_F(RecognizedMusic, APieceNeitherTakesTheKeyOfTheOneBeforeNorIsAnnouncedTher
     EXPECT_THAT(flats, testing::ElementsAre(3, 3, 3, 3, 3, 3, 0, 0, 0, 0, 0, 0));
     EXPECT_TRUE(page.Part().GetSystem(6)->BeginsTimeSignature());
     EXPECT_EQ(page.Part().GetSystem(5)->GetCourtesyTimeSignature(), nullptr);
+}
+
+TEST_F(RecognizedMusic, RehearsalLettersHaveTheFramesOfThePrintAndStandClearOfTheStaff)
+{
+    const std::pair<const char*, uint32_t> pages[] = {
+        {"plain-rehearsal-letters", 0}, {"framed-letters", tagETextStyle::Framed | tagETextStyle::Rectangle}};
+    for (const auto& [page, frame] : pages) {
+        SCOPED_TRACE(page);
+        const RecognizedScore result({{{"", {CRecogItem{std::string(TEST_DATA "/recognition/") + page + ".tif"}}}}});
+        const tagETextStyle& style = result.score.textStyles.GetStyle(CETextStyleMgr::RehearsalStyle);
+        EXPECT_EQ(style.frame, frame);
+
+        int letters = 0;
+        for (const CMeasure* measure : result.Part().GetStaff(0)->GetMeasures()) {
+            const CMeasureChunk* letter = measure->FindChunkByTag(tags::Rehearsal);
+            if (letter == nullptr)
+                continue;
+            ++letters;
+            const int steps = 2 * CTextDataDrawer::GetLinePitch(style, 100) / measure->GetParam(CMeasure::LineSpacing);
+            EXPECT_GE(letter->GetPitch(), HeightAt(8 + steps)) << measure->GetIndex();
+        }
+        EXPECT_GE(letters, 2);
+    }
 }
 
 TEST_F(RecognizedMusic, NumbersOfBarsDoNotCountAnUpbeat)

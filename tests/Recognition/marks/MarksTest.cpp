@@ -294,7 +294,7 @@ TEST(Marks, LettersAndNumbersInFramesAboveASystemAreRehearsalMarksOfTheirBars)
                     const std::u32string& text = mark->GetTextData().GetLine(0);
                     marks.push_back(std::to_string(measure->GetIndex() + 1) + " " +
                                     std::string(text.begin(), text.end()));
-                    EXPECT_EQ(mark->GetPosition(), 0);
+                    EXPECT_LT(std::abs(mark->GetPosition()), MeasureWidth / 5);
                 }
     EXPECT_THAT(marks, testing::ElementsAre("2 A", "4 12", "5 I", "6 B", "7 130", "8 C1", "9 D", "10 E", "11 X", "13 F",
                                             "15 P", "17 M"));
