@@ -892,7 +892,7 @@ TEST_F(MusicXml, MetronomeMarksKeepTheirFigures)
 
 TEST_F(MusicXml, AnApproximateTempoKeepsItsFigure)
 {
-    for (const auto& [text, beats] : {std::pair("c. 96", 96), {"120-126", 120}, {"fast", 120}}) {
+    for (const auto& [text, beats] : {std::pair("c. 96", 96), {"120-126", 120}, {"72.5", 73}, {"fast", 120}}) {
         ASSERT_TRUE(Import(
             Score({{Start(1) + Direction(Tag("metronome", Tag("beat-unit", "quarter") + Tag("per-minute", text))) +
                     Note("C5", 2, "half")}})));

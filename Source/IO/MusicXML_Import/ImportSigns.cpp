@@ -123,19 +123,19 @@ CBarlineChunk::Kind CombineBarline(CBarlineChunk::Kind kind, std::string_view st
     return isFinal ? Barline::Final : isDouble ? Barline::Double : kind;
 }
 
-/// "c. 96" is a tempo, too.
-std::string_view FromFirstDigit(std::string_view text)
+/// Marks hold whole numbers, so a fraction is rounded.
+std::optional<int> ReadTempo(std::string_view text)
 {
-    return text.substr(std::min(text.find_first_of("0123456789"), text.size()));
-}
-
-/// In quarter notes a minute.
-std::optional<int> ReadTempo(const CVXXmlElement& sound)
-{
-    const std::string_view text = sound.GetAttribute("tempo");
     const double tempo = text.empty() ? 0 : QByteArray(text.data(), static_cast<int>(text.size())).toDouble();
     return tempo >= 1 && tempo <= MostBeatsPerMinute ? std::optional(static_cast<int>(std::lround(tempo)))
                                                      : std::nullopt;
+}
+
+/// "c. 96" and "120-126" are tempos, too.
+std::optional<int> ReadApproximateTempo(std::string_view text)
+{
+    text.remove_prefix(std::min(text.find_first_of("0123456789"), text.size()));
+    return ReadTempo(text.substr(0, text.find_first_not_of("0123456789.")));
 }
 
 /// "a tempo" finds its tempo by itself, and still does when that one changes.
@@ -345,7 +345,7 @@ void MusicXMLImporter::ReadDirection(const CVXXmlElement& element, Time time)
     const std::string_view placement = element.GetAttribute("placement");
     directionBelow = placement.empty() ? std::nullopt : std::optional(placement == "below");
     const CVXXmlElement* sound = element.FindChild("sound");
-    std::optional<int> tempo = sound == nullptr ? std::nullopt : ReadTempo(*sound);
+    std::optional<int> tempo = sound == nullptr ? std::nullopt : ReadTempo(sound->GetAttribute("tempo"));
     for (const CVXXmlElement& type : element) {
         if (type.name != "direction-type")
             continue;
@@ -400,7 +400,7 @@ void MusicXMLImporter::ReadSound(const CVXXmlElement& element, Time time)
         note = note->nextSibling;
     const int staff = note == nullptr ? 0 : ReadStaffIndex(note->GetChildText("staff"));
     const MeasurePosition place = {&GetMeasure(staff), measure.grid.GetPosition(time) - 1};
-    if (const auto tempo = ReadTempo(element))
+    if (const auto tempo = ReadTempo(element.GetAttribute("tempo")))
         ReadSilentTempo(*tempo, *place.measure, time);
     const auto percent = ReadNumber(element.GetAttribute("dynamics"), 1, MostPercentOfForte);
     if (!percent)
@@ -593,7 +593,7 @@ void MusicXMLImporter::ReadMetronome(const CVXXmlElement& element, MeasurePositi
             dots = std::min(dots + 1, MostDots);
         else if (child.name != "per-minute")
             continue;
-        else if (const auto number = ReadNumber(FromFirstDigit(child.text), 1, MostBeatsPerMinute))
+        else if (const auto number = ReadApproximateTempo(child.text))
             tempo = *number;
         else
             VX_LOG(Error) << "MusicXml import: cannot convert " << child.text << " to tempo value";
