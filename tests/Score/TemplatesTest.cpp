@@ -154,7 +154,7 @@ struct NamedPart
 class TemplatesWithPartNames : public TemplatesTest, public testing::WithParamInterface<NamedPart>
 {};
 
-TEST_P(TemplatesWithPartNames, CallTheOnlyStaffSoAndPlayItSo)
+TEST_P(TemplatesWithPartNames, CallTheSoloistSoAndPlayItSo)
 {
     params.strPartName = GetParam().partName;
     ASSERT_TRUE(Create(list.Find(GetParam().resourceId)));
@@ -166,6 +166,10 @@ INSTANTIATE_TEST_SUITE_P(All, TemplatesWithPartNames,
                          testing::Values(NamedPart{"IDR_ST_SYSTEM_SOLO_PART", "Viola", "Viola", "Vla", 41},
                                          NamedPart{"IDR_ST_SYSTEM_SOLO_PART", "Voice", "Voice", "Voice", 53},
                                          NamedPart{"IDR_TAB", "Bass", "Bass", "Bass", 24}, // of six strings
+                                         NamedPart{"IDR_ST_SYSTEM_VOCAL_PIANO", "Voice", "Voice", "Voice", 53},
+                                         NamedPart{"IDR_ST_SYSTEM_VOCAL_PIANO", "Piano", "Soprano", "Sop", 53},
+                                         NamedPart{"IDR_ST_SYSTEM_VOCAL_PIANO", "Score", "Soprano", "Sop", 53},
+                                         NamedPart{"IDR_ST_SYSTEM_SOLO_PIANO", "Viola", "Viola", "Vla", 41},
                                          NamedPart{"IDR_ST_SYSTEM_PIANO", "Voice", "PianoR", "PiaR", 0}));
 
 TEST_F(TemplatesTest, APageThatHoldsMoreLinesGetsThemBeforeTheEnd)

@@ -103,17 +103,32 @@ void SetUpStaff(CEditTransaction& transaction, CStaff& staff, const NewScorePara
         first.SetKeySignatureWithUndo(transaction, params.nKey[index], false);
 }
 
-/// The name of a part for one player is that of its staff, and often says what plays it.
-void NameOnlyStaffAfterPart(CEditTransaction& transaction, const CPart& part)
+/// Who plays alone, or above the two staves of a piano; null when there is no such staff.
+CStaff* FindSoloist(const CSystemManager& manager)
+{
+    CStaff* first = manager.GetStaff(0);
+    const bool isAccompanied = manager.GetStaffCount() == 3 && !first->IsInGrandStaffWith(*manager.GetStaff(1)) &&
+                               manager.GetStaff(1)->IsInGrandStaffWith(*manager.GetStaff(2));
+    return manager.GetStaffCount() == 1 || isAccompanied ? first : nullptr;
+}
+
+/// The name of a part for one player is that of its staff, and often says what plays it. That of a song or sonata with
+/// a piano may also mean the whole, so there it has to say who the soloist is.
+void NameSoloistAfterPart(CEditTransaction& transaction, const CPart& part)
 {
     const CSystemManager& manager = part.GetSystemManager();
-    if (part.name.IsEmpty() || manager.GetStaffCount() != 1)
+    CStaff* soloist = FindSoloist(manager);
+    if (part.name.IsEmpty() || soloist == nullptr)
         return;
-    CStaff& staff = *manager.GetStaff(0);
-    const ChosenStaffName chosen = ChooseStaffName(part.name, staff.GetInstrumentTable());
-    if (chosen.instrument >= 0 && !staff.IsTablature() && !staff.IsPercussion())
-        staff.SetTemplateWithUndo(transaction, chosen.instrument);
-    staff.SetNamesWithUndo(transaction, chosen.name, chosen.abbreviation);
+    const InstrumentTable& instruments = soloist->GetInstrumentTable();
+    const ChosenStaffName chosen = ChooseStaffName(part.name, instruments);
+    const int program = instruments.GetEntry(chosen.instrument).program;
+    if (manager.GetStaffCount() > 1 &&
+        (chosen.instrument < 0 || program == manager.GetStaff(1)->GetInstrumentEntry().program))
+        return;
+    if (chosen.instrument >= 0 && !soloist->IsTablature() && !soloist->IsPercussion())
+        soloist->SetTemplateWithUndo(transaction, chosen.instrument);
+    soloist->SetNamesWithUndo(transaction, chosen.name, chosen.abbreviation);
 }
 
 /// The barline that ends the part stays at its end.
@@ -144,7 +159,7 @@ void CPart::BuildFromStructure(CEditTransaction& transaction, const NewScorePara
         systemManager->InsertStaffWithUndo(transaction, CStaff::Normal, systemManager->GetStaffCount());
     for (const auto& staff : systemManager->GetStaves())
         SetUpStaff(transaction, *staff, params, layout);
-    NameOnlyStaffAfterPart(transaction, *this);
+    NameSoloistAfterPart(transaction, *this);
     if (params.nSystemType == PianoTemplate && systemManager->GetStaffCount() == 2) {
         systemManager->GetStaff(0)->SetPanWithUndo(transaction, UpperPianoPan);
         systemManager->GetStaff(1)->SetPanWithUndo(transaction, LowerPianoPan);
@@ -200,7 +215,7 @@ bool CScore::CreateFromTemplate(NewScoreParams params, const SystemLayout& layou
         part.showComposer = part.showComposer && params.bComposer;
         if (!params.strPartName.IsEmpty())
             part.name = params.strPartName;
-        NameOnlyStaffAfterPart(building, part);
+        NameSoloistAfterPart(building, part);
         ApplyPageSetup(building, setup, true);
         // The files have the lines that fit on a Letter page.
         if (const int missing = params.nSystems - static_cast<int>(part.CollectLines().size()); missing > 0)
