@@ -411,6 +411,17 @@ TEST_F(InsertToolTest, RubberBandsPutSymbolsOnTheSideWhereTheyBegan)
     }
 }
 
+TEST_F(InsertToolTest, ALineOverASlurKeepsClearOfIt)
+{
+    Band(PaletteSlur);
+    constexpr int32_t High = HeightAt(20);
+    for (const bool start : {true, false})
+        static_cast<CSlurChunkData*>(FindSpanner(tags::Slur))->SetEndHeight(Edit(), start, High);
+    ShowScore();
+    Band(PaletteOttavaAlta);
+    EXPECT_GT(FindSpanner(tags::OctaveLine)->GetBasePitch(), High + 2 * HeightOfStep);
+}
+
 TEST_F(InsertToolTest, ABandBesideTheNotesMeansThemAndItsOwnPlace)
 {
     for (const bool under : {false, true}) {

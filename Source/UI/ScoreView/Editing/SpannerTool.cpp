@@ -19,6 +19,7 @@
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/LayoutRenewal.h"
+#include "Score/Layout/SlurPlacement.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -102,11 +103,16 @@ public:
     bool IsInOneMeasure() const { return list.GetFirst().GetMeasure() == list.GetLast().GetMeasure(); }
     CMeasure& GetFirstMeasure() const { return *list.GetFirst().GetMeasure(); }
 
-    // Clear of the notes, and of the staff
-    int32_t HeightAbove(int32_t gap) const { return std::max(list.GetHighestTop() + gap * HeightOfStep, HeightAt(14)); }
+    // Clear of the notes, of the slurs over or under them, and of the staff
+    int32_t HeightAbove(int32_t gap) const
+    {
+        return std::max(
+            {list.GetHighestTop() + gap * HeightOfStep, FindSlurs().top + UsualGap * HeightOfStep, HeightAt(14)});
+    }
     int32_t HeightBelow(int32_t gap) const
     {
-        return std::min(list.GetLowestBottom() - gap * HeightOfStep, HeightAt(-6));
+        return std::min(
+            {list.GetLowestBottom() - gap * HeightOfStep, FindSlurs().bottom - UsualGap * HeightOfStep, HeightAt(-6)});
     }
     int32_t HeightOnWantedSide(int32_t gap) const { return below ? HeightBelow(gap) : HeightAbove(gap); }
 
@@ -129,6 +135,23 @@ public:
     bool hidden;
 
 private:
+    Extent FindSlurs() const
+    {
+        const CMeasure* last = list.GetLast().GetMeasure();
+        Extent slurs = ExtentOfLines(*last);
+        for (const CMeasure* measure = list.GetFirst().GetMeasure(); measure != nullptr;
+             measure = measure == last ? nullptr : measure->GetNextSystemMeasure()) {
+            const int32_t from = measure == list.GetFirst().GetMeasure() ? list.GetFirst().GetPosition() : 0;
+            const int32_t to = measure == last ? list.GetLast().GetPosition() : MeasureWidth;
+            ForEachPointOfSlurs(*measure, [&](int32_t x, int32_t height) {
+                const int32_t position = measure->PositionOfX(x);
+                if (position >= from && position <= to && (height & HeightFlags) == HeightFromOwnStaff)
+                    slurs.Unite({height, height});
+            });
+        }
+        return slurs;
+    }
+
     CDurationChunkListManager list;
 };
 
