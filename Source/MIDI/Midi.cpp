@@ -195,6 +195,13 @@ void CMidi::FlushChanges()
         document.UpdateMidiViews({MidiHint::InstrumentsChanged});
 }
 
+void CMidi::FlushChangesAfterLayout()
+{
+    if (GetScore() != nullptr)
+        GetScore()->UpdateLayout();
+    FlushChanges();
+}
+
 void CMidi::RerenderAll()
 {
     for (CMidiTrack* track : CollectTracks())

@@ -74,6 +74,9 @@ public:
     // Changes are collected and worked off together. The document does it at the end of each edit; call it yourself to
     // see what a change of the score has done to the model before then.
     void FlushChanges();
+    /// The same for playing and saving, which may come before the score is shown: signs count from the notes at whose
+    /// heads the layout puts them.
+    void FlushChangesAfterLayout();
     bool playsMarks = true; ///< While it is off, measures are derived without their slurs, ornaments and so on.
     void RerenderAll();
     void RegisterStructureChange() { structureChanged = true; } ///< parts, bars or staves of the score came or went

@@ -66,7 +66,7 @@ void CMidi::StartPlaying(bool scrubbing)
 
 void CMidi::ActivatePlaybackSession()
 {
-    FlushChanges();
+    FlushChangesAfterLayout();
     if (GetMidiPlayback().GetSession() != &GetPlaybackSession())
         GetMidiPlayback().SetSession(session.get());
 }

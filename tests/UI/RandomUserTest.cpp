@@ -33,6 +33,8 @@ protected:
     {
         random.seed(seed);
         Open(MakeScore("random.enf", seed % 2 == 0 ? "elements.txt" : "rhythms.txt"));
+        if (seed % 3 == 1)
+            Run(ViewLong);
         const Files first = SaveBoth();
         for (int i = 0; i < actions; ++i) {
             replies.assign(3, &Agree);

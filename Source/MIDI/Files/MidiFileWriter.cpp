@@ -316,7 +316,7 @@ private:
 
 MidiBytes CMidiFileWriter::WriteBytes(const MidiFileOptions& options)
 {
-    midi.FlushChanges();
+    midi.FlushChangesAfterLayout();
 
     const ValueMode mode = options.notated ? ValueMode::Original : ValueMode::Current;
     std::optional<WithoutMarks> asWritten;
@@ -333,7 +333,7 @@ MidiBytes CMidiFileWriter::WriteBytes(const MidiFileOptions& options)
 // Every file gets the tempos, and they all end together.
 std::vector<MidiBytes> CMidiFileWriter::WritePorts()
 {
-    midi.FlushChanges();
+    midi.FlushChangesAfterLayout();
     const FileChannels channels(midi.GetInstrumentList(), FileChannels::MostPorts);
     TrackContents all = Merge(CollectTracks(midi, ValueMode::Current));
     for (const TimedEvent& timed : all.events)
