@@ -130,6 +130,9 @@ TEST_P(TemplatesForSingers, KeepTheirWordsUnderTheLowerVoiceAndItsDynamics)
     dynamic.SetPitchWithUndo(building, alto.GetBottom() - 4 * HeightOfStep);
     const int32_t underDynamic = topOfWords();
     EXPECT_GT(underDynamic, lengthBelowStaff(dynamic.GetPitch()));
+    AddNote(singer, MeasureWidth * 3 / 4, duration::Quarter, 4).SetLyricTextWithUndo(building, 0, "rie", ' ');
+    dynamic.SetPositionWithUndo(building, MeasureWidth / 2);
+    EXPECT_EQ(topOfWords(), underDynamic) << "It does not stand between two of them, like a word.";
 
     CSimpleMeasureChunk& dynamicOfNextStaff = *CSimpleMeasureChunk::InsertWithUndo(
         building, Measure(1, 1), tags::Dynamic, CDynaSymbolChunk::F, MeasureWidth / 4);

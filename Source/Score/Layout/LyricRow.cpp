@@ -44,6 +44,15 @@ int32_t RiseOfWords(const StaffLine& line, int verseCount)
     return AsHeight(line, PitchOfVerses(line) * verseCount / 8);
 }
 
+/// What stands at a staff between two positions, above or below its lines.
+struct AtStaff
+{
+    int32_t from;
+    int32_t to;
+    int32_t height;              ///< that it reaches there
+    bool isReadLikeWord = false; ///< A dynamic mark between two words would look like one of them.
+};
+
 /// The words of one bar, each from one position to another. Their letters are counted, not measured. Most bars leave
 /// them room, and nobody asks for them.
 class WordsOfBar
@@ -51,12 +60,14 @@ class WordsOfBar
 public:
     WordsOfBar(const CMeasure& measure, int32_t pitchOfVerses) : measure(measure), pitchOfVerses(pitchOfVerses) {}
 
-    bool Meet(int32_t from, int32_t to)
+    bool Meet(const AtStaff& sign)
     {
         if (!std::exchange(areKnown, true))
             Find();
+        if (sign.isReadLikeWord)
+            return !words.empty() && words.front().first <= sign.to && sign.from <= words.back().second;
         return std::any_of(words.begin(), words.end(),
-                           [&](const auto& word) { return word.first <= to && from <= word.second; });
+                           [&](const auto& word) { return word.first <= sign.to && sign.from <= word.second; });
     }
 
 private:
@@ -94,8 +105,6 @@ int32_t FootOf(const CTupletChunkData& tuplet)
     return std::min(CompleteHeight(tuplet.GetStartHeight()), CompleteHeight(tuplet.GetEndHeight())) - Number;
 }
 
-/// Calls the function with all that stands at the staff, above or below its lines: two positions, and the height that
-/// it reaches there.
 template <class Function>
 void ForEachAtStaff(const CMeasure& measure, bool below, Function function)
 {
@@ -105,12 +114,13 @@ void ForEachAtStaff(const CMeasure& measure, bool below, Function function)
         if (chunk->tag == tags::VerticalEvent) {
             for (const CDurationChunk* voice : static_cast<const CVerticalEventChunk&>(*chunk).CollectVoices()) {
                 if (!voice->IsHidden() || voice->HasBeam())
-                    function(chunk->GetPosition(), chunk->GetPosition() + widthOfHead, ExtentOf(*voice).On(below));
+                    function(
+                        AtStaff{chunk->GetPosition(), chunk->GetPosition() + widthOfHead, ExtentOf(*voice).On(below)});
             }
         }
         else if (chunk->tag == tags::Dynamic && !chunk->IsHidden()) {
             const auto [from, to] = StaffObstacles::ReachOf(*chunk, Mark);
-            function(from, to, CompleteHeight(chunk->GetPitch()) + (below ? -Mark.below : Mark.above));
+            function(AtStaff{from, to, CompleteHeight(chunk->GetPitch()) + (below ? -Mark.below : Mark.above), true});
         }
     }
     constexpr int32_t HalfOfHairpin = Steps(2);
@@ -124,11 +134,12 @@ void ForEachAtStaff(const CMeasure& measure, bool below, Function function)
         if (spanner.IsHidden() || (spanner.tag != tags::Hairpin && !(below && countsBelow)))
             continue;
         const int32_t middle = CompleteHeight(spanner.GetBasePitch());
-        function(piece->IsFirstPiece() ? spanner.GetStartMarker()->GetPosition() : 0,
-                 piece->IsLastPiece() ? spanner.GetEndMarker()->GetPosition() : MeasureWidth,
-                 slur != nullptr          ? FootOf(*slur)
-                 : isTupletBelow(spanner) ? FootOf(static_cast<const CTupletChunkData&>(spanner))
-                                          : middle + (below ? -HalfOfHairpin : HalfOfHairpin));
+        function(AtStaff{piece->IsFirstPiece() ? spanner.GetStartMarker()->GetPosition() : 0,
+                         piece->IsLastPiece() ? spanner.GetEndMarker()->GetPosition() : MeasureWidth,
+                         slur != nullptr          ? FootOf(*slur)
+                         : isTupletBelow(spanner) ? FootOf(static_cast<const CTupletChunkData&>(spanner))
+                                                  : middle + (below ? -HalfOfHairpin : HalfOfHairpin),
+                         spanner.tag == tags::Hairpin});
     }
 }
 
@@ -144,9 +155,9 @@ int32_t FindClearLyricPosition(const StaffLine& line, int verseCount)
     int32_t top = stored + rise;
     for (const CMeasure* measure : line.GetMeasures()) {
         WordsOfBar words(*measure, PitchOfVerses(line));
-        ForEachAtStaff(*measure, true, [&](int32_t from, int32_t to, int32_t bottom) {
-            if (bottom - Gap < top && IsOwnHeight(bottom) && words.Meet(from, to))
-                top = bottom - Gap;
+        ForEachAtStaff(*measure, true, [&](const AtStaff& sign) {
+            if (sign.height - Gap < top && IsOwnHeight(sign.height) && words.Meet(sign))
+                top = sign.height - Gap;
         });
     }
     return top - rise;
@@ -168,9 +179,9 @@ int32_t FindRoomForWords(const StaffLine& line, int verseCount, const StaffLine*
         WordsOfBar words(*line.GetMeasures()[bar], PitchOfVerses(line));
         const CMeasure& notes = *below->GetMeasures()[bar];
         const int32_t topLine = ExtentOfLines(notes).top;
-        ForEachAtStaff(notes, false, [&](int32_t from, int32_t to, int32_t top) {
-            if (top + Gap - topLine > reach && IsOwnHeight(top) && words.Meet(from, to))
-                reach = top + Gap - topLine;
+        ForEachAtStaff(notes, false, [&](const AtStaff& sign) {
+            if (sign.height + Gap - topLine > reach && IsOwnHeight(sign.height) && words.Meet(sign))
+                reach = sign.height + Gap - topLine;
         });
     }
     return std::max(asLength(*below, reach) - room, 0);
