@@ -417,6 +417,37 @@ TEST_F(PaginationTest, LinesThatTheUserHasChosenStayWhereABarIsInserted)
     EXPECT_EQ(Paginate(), "4 3 3 3 3 3 3 3");
 }
 
+TEST_F(PaginationTest, BarsThatMayGrowHaveRoomForTheirWordsAtOnceAndInSmallerStaves)
+{
+    constexpr int BarCount = 12;
+    BuildPart(1, BarCount);
+    document.SetPageBool(setting::ConstrainBarWidths, false);
+    for (int bar = 0; bar < BarCount; ++bar) {
+        AddFourQuarters(Measure(0, bar));
+        for (CVerticalEventChunk* event : Measure(0, bar).CollectVerticalEvents())
+            event->SetLyricTextWithUndo(building, 0, "thoughtfully", ' ');
+    }
+    const auto checkWords = [&](const std::string& edit) {
+        Paginate();
+        for (int bar = 0; bar < BarCount; ++bar)
+            EXPECT_FALSE(HasCrowdedLyrics(Measure(0, bar), 0)) << edit << ", in " << bar << ": " << Breaks();
+    };
+    Paginate();
+    Part().RespaceAllBars(building);
+    checkWords("spaced");
+    const auto listWidths = [&] {
+        std::vector<int32_t> widths;
+        for (const auto& bar : Manager().GetSystems())
+            widths.push_back(bar->GetNominalWidth());
+        return widths;
+    };
+    const std::vector<int32_t> widths = listWidths();
+    Part().RespaceAllBars(building);
+    EXPECT_EQ(listWidths(), widths) << "They have all that they need.";
+    score.ScaleWithUndo(building, 60);
+    checkWords("smaller");
+}
+
 TEST_F(PaginationTest, WordsNeverTouchWhereverTheyAreTypedAndHoweverLargeTheStavesAre)
 {
     constexpr int BarCount = 20;

@@ -4,6 +4,7 @@
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
+#include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
@@ -16,6 +17,30 @@
 namespace vx {
 
 namespace {
+
+bool HasCrowdedWords(const StaffLine& line)
+{
+    const std::vector<CMeasure*>& measures = line.GetMeasures();
+    const int verses = line.MaxLyricLineCount();
+    return std::any_of(measures.begin(), measures.end(), [&](const CMeasure* measure) {
+        for (int verse = 0; verse < verses; ++verse) {
+            if (HasCrowdedLyrics(*measure, verse))
+                return true;
+        }
+        return false;
+    });
+}
+
+bool HasCrowdedWords(CPart& part)
+{
+    part.Paginate(false);
+    const std::vector<SystemLine*> lines = part.CollectLines();
+    return std::any_of(lines.begin(), lines.end(), [](const SystemLine* line) {
+        const auto& staffLines = line->GetStaffLines();
+        return std::any_of(staffLines.begin(), staffLines.end(),
+                           [](const auto& staffLine) { return HasCrowdedWords(*staffLine); });
+    });
+}
 
 bool HasFilledLines(CEditTransaction& transaction, CPart& part)
 {
@@ -84,7 +109,8 @@ bool PageRefill::RunWithinLines()
 
 void PageRefill::RunOnAllLines()
 {
-    if (!areOurs)
+    // Words keep their size when the staves get smaller.
+    if (part.pageSetup.FollowsScan() || (!areOurs && !HasCrowdedWords(part)))
         return PlaceAnew({}, false);
     RefillAllLines(transaction, part);
     PlaceAnew(ListBars(), true);

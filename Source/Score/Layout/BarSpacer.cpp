@@ -370,10 +370,14 @@ public:
     {
         if (GetBarLength() <= 0)
             return false;
+        const double widthInLine = width;
+        if (mayWiden) // It may come into a line that stretches it less.
+            width = std::min(width, bar.GetNominalWidth() - (bar.GetWidth() - width));
         const BarSprings springs = MakeSprings(true), springsOfNotes = MakeSprings(false);
         const double needed = springs.FindWidth(0), neededByNotes = springsOfNotes.FindWidth(0);
-        if (mayWiden && width - needed < ComfortableShare * width)
-            Grow(transaction, std::max(needed, width) * Growth / width);
+        const bool isTight = widthInLine - needed < ComfortableShare * widthInLine || needed > width;
+        if (mayWiden && isTight)
+            Grow(transaction, std::max(needed / (1 - ComfortableShare) / width, Growth));
         else if (!mayWiden && neededByNotes <= width && needed > width)
             Grow(transaction, needed * GrowthForWords / width);
         if (neededByNotes <= width)
