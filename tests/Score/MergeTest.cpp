@@ -323,5 +323,96 @@ TEST_F(MergeTest, AnEndingClosesWithAFinalBarlineOnlyWhereThePieceEnds)
     EXPECT_EQ(last.GetKind(), Barline::Final);
 }
 
+/// A song with violin as MusicXML files have it: its staves have names and sounds of their own, and all the table's
+/// first instrument. Behind it comes a smaller one for voice and piano with the instruments of the table.
+class SongsTest : public MergeTest
+{
+protected:
+    void SetUp() override
+    {
+        ChordFixture::SetUp();
+        score.RemovePartAt(0);
+        AddPart({CClefChunk::Treble, CClefChunk::Treble, CClefChunk::Treble, CClefChunk::Bass});
+        const std::pair<const char*, uint8_t> players[] = {
+            {"Violino", 40}, {"Singstimme", 68}, {"Pianoforte", 0}, {"Pianoforte", 0}};
+        for (int staff = 0; staff < 4; ++staff) {
+            Staff(staff).SetName(players[staff].first);
+            Staff(staff).SetVoiceProgram(0, players[staff].second);
+            Chord({staff, 1, 0}, duration::Whole, {4});
+        }
+        BraceHands(Part(), 2);
+        Event({1, 1, 0}).SetLyricTextWithUndo(edit, 0, "la", ' ');
+
+        CPart& song = AddPart({CClefChunk::Treble, CClefChunk::Treble, CClefChunk::Bass});
+        BraceHands(song, 1);
+        for (const auto& bar : song.GetSystemManager().GetSystems())
+            bar->SetParam(CSystem::LineSpacing, WideGap);
+        const char* instruments[] = {"Soprano", "PianoR", "PianoL"};
+        for (const auto& staff : song.GetSystemManager().GetStaves()) {
+            staff->SetInstrumentIndex(score.instrumentTable.FindByPrintedName(instruments[staff->GetIndex()]));
+            for (CMeasure* measure : staff->GetMeasures())
+                measure->SetSpacingWithUndo(edit, 4000, 4500, SmallSpace);
+        }
+    }
+
+    CSystemManager& Song() { return score.GetParts().back()->GetSystemManager(); }
+
+    void PasteBar(const std::vector<int>& staves, bool insert = true)
+    {
+        CopyBars(1, 1, staves);
+        clipboard.options = {true, insert, true, false};
+        clipboard.PasteBars(Song().GetPart(), 3, edit, false, {});
+    }
+
+    /// How many notes each staff of the song has got.
+    std::string ListPastedNotes()
+    {
+        std::string notes;
+        for (const auto& measure : Song().GetSystem(3)->GetMeasures())
+            notes += std::to_string(measure->CountVerticalEvents());
+        return notes;
+    }
+
+    static constexpr int32_t SmallSpace = 480;
+    static constexpr int32_t WideGap = 1700;
+};
+
+TEST_F(SongsTest, BarsOfAnotherScoreGoToTheStavesOfTheirPlayers)
+{
+    const auto has = [&](const char* notes) { return [=] { EXPECT_EQ(ListPastedNotes(), notes); }; };
+    CheckEach({
+        {"voice and piano",
+         [&] {
+             PasteBar({1, 2, 3});
+         },
+         has("111")},
+        {"the left hand", [&] { PasteBar({3}); }, has("001")},
+        {"a violin, which the song lacks", [&] { PasteBar({0}); }, has("0001")},
+    });
+}
+
+TEST_F(SongsTest, LinesThatBeginWithPastedBarsLookLikeTheOthers)
+{
+    const auto look = [&] {
+        for (const auto& bar : Song().GetSystems()) {
+            EXPECT_EQ(bar->GetParam(CSystem::LineSpacing), WideGap);
+            for (const auto& measure : bar->GetMeasures())
+                EXPECT_EQ(measure->GetParam(CMeasure::LineSpacing), SmallSpace);
+        }
+    };
+    CheckEach({
+        {"as a new bar, with a staff that the song lacks",
+         [&] {
+             PasteBar({0, 2});
+         },
+         look},
+        {"into a bar",
+         [&] {
+             PasteBar({0, 2}, false);
+         },
+         look},
+    });
+}
+
 } // namespace
 } // namespace vx

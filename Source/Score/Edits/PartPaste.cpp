@@ -17,7 +17,9 @@
 #include "Score/SystemManager.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
+#include <unordered_map>
 
 namespace vx {
 
@@ -207,6 +209,11 @@ private:
     /// Ossias go with their staves. One whose staff is not in the copy counts as a staff itself.
     void MatchStaves()
     {
+        if (!context.staffOrigins.empty()) {
+            const std::vector<StaffPlayer> found = ListPlayers(target);
+            for (const auto& staff : target.GetStaves())
+                players.emplace(staff.get(), found[staff->GetIndex()]);
+        }
         const auto isOpen = [&](const CStaff& staff) {
             return (options.structureCopy || staff.GetFirstVisibleMeasure() != nullptr) &&
                    std::none_of(staves.begin(), staves.end(), [&](const auto& pair) { return pair.first == &staff; });
@@ -236,40 +243,71 @@ private:
                to.IsTablature() == from.IsTablature();
     }
 
-    bool IsFreeFor(const CStaff& to, const CStaff& from) const
+    /// Returns the first such staff that takes the music and has none of the copy yet, or null.
+    template <class Condition>
+    CStaff* FindFree(const CStaff& from, Condition isWanted) const
     {
-        return to.GetInstrumentIndex() == MapIndex(context.instrumentMap, from.GetInstrumentIndex()) && !to.IsOssia() &&
-               CanTake(to, from) &&
-               std::none_of(staves.begin(), staves.end(), [&](const auto& pair) { return pair.second == &to; });
-    }
-
-    /// The staff that stands where this one stood among those of its instrument, when it is free.
-    CStaff* FindCounterpart(const CStaff& from) const
-    {
-        const auto number = context.staffNumbers.find(from.GetId());
-        const auto isCounterpart = [&](const auto& staff) {
-            return IsFreeFor(*staff, from) && staff->GetNumberOfInstrument() == number->second;
-        };
-        const auto found = number == context.staffNumbers.end()
-                               ? target.GetStaves().end()
-                               : std::find_if(target.GetStaves().begin(), target.GetStaves().end(), isCounterpart);
+        const auto found = std::find_if(target.GetStaves().begin(), target.GetStaves().end(), [&](const auto& to) {
+            return !to->IsOssia() && CanTake(*to, from) &&
+                   std::none_of(staves.begin(), staves.end(),
+                                [&](const auto& pair) { return pair.second == to.get(); }) &&
+                   isWanted(*to);
+        });
         return found == target.GetStaves().end() ? nullptr : found->get();
     }
 
-    /// Its counterpart, or else the next free staff with its instrument, or a new one at the bottom.
+    const StaffOrigin* FindOrigin(const CStaff& from) const
+    {
+        const auto found = context.staffOrigins.find(from.GetId());
+        return found == context.staffOrigins.end() ? nullptr : &found->second;
+    }
+
+    bool HaveSameInstrument(const CStaff& to, const CStaff& from) const
+    {
+        const StaffOrigin* origin = FindOrigin(from);
+        return to.GetInstrumentIndex() == MapIndex(context.instrumentMap, from.GetInstrumentIndex()) &&
+               (origin == nullptr || !players.at(&to).ContradictsSameInstrument(origin->player));
+    }
+
+    /// The staff that stands where this one stood among those of its instrument or its player, when it is free.
+    CStaff* FindCounterpart(const CStaff& from) const
+    {
+        const StaffOrigin* origin = FindOrigin(from);
+        if (origin == nullptr)
+            return nullptr;
+        CStaff* to = FindFree(from, [&](const CStaff& staff) {
+            return HaveSameInstrument(staff, from) && staff.GetNumberOfInstrument() == origin->number;
+        });
+        return to != nullptr ? to : FindFree(from, [&](const CStaff& staff) {
+            const StaffPlayer& player = players.at(&staff);
+            return player.IsSameAs(origin->player) && player.number == origin->player.number;
+        });
+    }
+
+    /// Its counterpart, or else the next free staff with its instrument or its player. Null when there is none.
+    CStaff* FindStaffFor(const CStaff& from) const
+    {
+        if (CStaff* counterpart = FindCounterpart(from))
+            return counterpart;
+        if (CStaff* next = FindFree(from, [&](const CStaff& to) { return HaveSameInstrument(to, from); }))
+            return next;
+        const StaffOrigin* origin = FindOrigin(from);
+        return origin == nullptr
+                   ? nullptr
+                   : FindFree(from, [&](const CStaff& to) { return players.at(&to).IsSameAs(origin->player); });
+    }
+
+    /// Music without a staff gets a new one at the bottom.
     CStaff& MatchStaff(CStaff& from)
     {
         const int instrument = MapIndex(context.instrumentMap, from.GetInstrumentIndex());
-        context.usedInstruments.insert(instrument);
-        CStaff* to = FindCounterpart(from);
-        const auto found = std::find_if(target.GetStaves().begin(), target.GetStaves().end(),
-                                        [&](const auto& staff) { return IsFreeFor(*staff, from); });
-        if (to == nullptr && found != target.GetStaves().end())
-            to = found->get();
+        CStaff* to = FindStaffFor(from);
         if (to == nullptr) {
+            context.usedInstruments.insert(instrument);
             to = target.InsertStaffWithUndo(transaction, CStaff::Normal, target.GetStaffCount());
             CopyIdentity(transaction, from, *to, instrument);
             SetUpLike(from, *to);
+            SetSizeLike(from, *to);
         }
         return *staves.emplace_back(&from, to).second;
     }
@@ -295,6 +333,27 @@ private:
             model.GetKeySignature()->CopyToMeasure(transaction, *to.GetMeasure(0));
     }
 
+    /// A new staff is as large beside the others as it was in its own score.
+    void SetSizeLike(const CStaff& from, CStaff& to)
+    {
+        const StaffOrigin* origin = FindOrigin(from);
+        const double size = origin != nullptr ? origin->size : GetRelativeSize(from);
+        for (CMeasure* measure : to.GetMeasures()) {
+            const int32_t space = target.GetStaff(0)->GetMeasure(measure->GetIndex())->GetParam(CMeasure::LineSpacing);
+            measure->SetParamWithUndo(transaction, CMeasure::LineSpacing,
+                                      static_cast<int32_t>(std::lround(size * space)));
+        }
+    }
+
+    /// New bars are printed like those beside them, whatever size and distances the copied score has.
+    void TakeLayoutFrom(const CSystem& neighbour, CSystem& to)
+    {
+        CopyParams(transaction, neighbour, to,
+                   {CSystem::LineSpacing, CSystem::LabelPosition, CSystem::LeftIndent, CSystem::RightIndent});
+        for (const auto& measure : neighbour.GetMeasures())
+            measure->CopySettingsTo(transaction, *to.GetMeasure(measure->GetStaffIndex()), false, true);
+    }
+
     void PasteBar(CSystem& from, int index)
     {
         const bool isNew = options.insertBars || index >= target.GetSystemCount();
@@ -318,10 +377,8 @@ private:
             from.GetMeasure(fromStaff->GetIndex())
                 ->PasteInto(transaction, *to.GetMeasure(toStaff->GetIndex()), 0, context);
 
-        CopyParams(transaction, from, to, {CSystem::LineSpacing, CSystem::LabelPosition});
-        const CSystem* neighbour = to.GetNextSystem() != nullptr ? to.GetNextSystem() : to.GetPrevSystem();
-        if (const CSystem* indented = options.structureCopy ? &from : isNew ? neighbour : nullptr)
-            CopyParams(transaction, *indented, to, {CSystem::LeftIndent, CSystem::RightIndent});
+        if (isNew)
+            TakeLayoutFrom(to.GetNextSystem() != nullptr ? *to.GetNextSystem() : *to.GetPrevSystem(), to);
 
         // A rest over several bars is not pasted onto notes that stay: it would delete them.
         const bool hasNotes = std::any_of(to.GetMeasures().begin(), to.GetMeasures().end(),
@@ -366,7 +423,8 @@ private:
     CSystemManager& target;
     PasteContext& context;
     const PasteOptions& options;
-    std::vector<std::pair<CStaff*, CStaff*>> staves; ///< of the copy, and where each goes
+    std::unordered_map<const CStaff*, StaffPlayer> players; ///< of the staves that the target had before
+    std::vector<std::pair<CStaff*, CStaff*>> staves;        ///< of the copy, and where each goes
 };
 
 } // namespace

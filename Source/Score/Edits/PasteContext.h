@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/PasteAssociations.h"
 #include "Score/Edits/KeptPitches.h"
+#include "Score/Edits/StaffPlayer.h"
 
 #include <set>
 #include <unordered_map>
@@ -36,6 +37,14 @@ inline int MapIndex(const std::vector<int>& map, int index)
     return map.empty() ? index : map[index >= 0 && static_cast<size_t>(index) < map.size() ? index : 0];
 }
 
+/// What a copied staff was in its own score.
+struct StaffOrigin
+{
+    int number;  ///< how many staves with its instrument stood above
+    double size; ///< See GetRelativeSize.
+    StaffPlayer player;
+};
+
 /// All that one paste needs to know and to remember. The clipboard makes one for each paste, and hands it to the
 /// PasteInto of the part, the staves or the measures that it holds.
 class PasteContext : public CPasteAssociationsMap
@@ -52,8 +61,7 @@ public:
 
     /// When each chord and rest began in the score, by the ids of the copy: it may lack what stood before them.
     std::unordered_map<int32_t, int32_t> startTimes;
-    /// By the ids of the copy's staves: how many staves of its instrument stood above each.
-    std::unordered_map<int32_t, int> staffNumbers;
+    std::unordered_map<int32_t, StaffOrigin> staffOrigins; ///< by the ids of the copy's staves
 
     /// All staves that show in those bars were copied. Then what is replaced goes from all staves too.
     bool copiesWholeBars = false;

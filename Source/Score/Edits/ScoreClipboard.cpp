@@ -78,7 +78,7 @@ CPart& ScoreClipboard::TakeCopy(CPart& part)
     CPart& copy = score.AddPart(part.Clone(score, true));
     document = std::move(fresh);
     startTimes.clear();
-    staffNumbers.clear();
+    staffOrigins.clear();
     return copy;
 }
 
@@ -156,8 +156,10 @@ void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool r
     measures = FindSelectedMeasures(part, copy);
     startTimes = FindStartTimes(part, copy);
     part.VisitPaper([&] { headings = FindHeadings(part, copy); });
+    const std::vector<StaffPlayer> players = ListPlayers(part.GetSystemManager());
     for (const auto& staff : copy.GetSystemManager().GetStaves())
-        staffNumbers[staff->GetId()] = staff->GetNumberOfInstrument();
+        staffOrigins.emplace(staff->GetId(), StaffOrigin{staff->GetNumberOfInstrument(), GetRelativeSize(*staff),
+                                                         players[staff->GetIndex()]});
 
     const bool hasStartOfPiece = copy.GetSystemManager().GetFirstSystem()->HasMusic();
     const ScoreUpdates::Pause pause(copy.GetScore());

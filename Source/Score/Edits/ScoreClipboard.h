@@ -85,7 +85,7 @@ private:
     std::unordered_set<int32_t> headings; ///< the ids of the texts that belong to the copied page
     // See PasteContext
     std::unordered_map<int32_t, int32_t> startTimes;
-    std::unordered_map<int32_t, int> staffNumbers;
+    std::unordered_map<int32_t, StaffOrigin> staffOrigins;
 };
 
 } // namespace vx

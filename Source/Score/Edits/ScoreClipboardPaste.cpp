@@ -353,7 +353,7 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
     const EditLevel level(transaction, undo::Paste);
     PasteContext context;
     context.options = options;
-    context.staffNumbers = staffNumbers;
+    context.staffOrigins = staffOrigins;
     context.copiesWholeBars = measures.areWholeBars;
     BorrowedTables tables(transaction, *GetPart()->GetScore(), target, context);
     tables.MergeInstruments();

@@ -46,10 +46,16 @@ protected:
     void SetUp() override
     {
         InitResources();
-        AddPart({CClefChunk::Treble, CClefChunk::Bass});
+        BraceHands(AddPart({CClefChunk::Treble, CClefChunk::Bass}), 0);
+    }
+
+    /// Makes a staff and the one below it those of a pianist.
+    static void BraceHands(CPart& part, int right)
+    {
         using namespace bracketing;
-        Staff(0).SetBracketing(Barlines.member | Barlines.starts | Brace.member | Brace.starts);
-        Staff(1).SetBracketing(Barlines.member | Barlines.ends | Brace.member | Brace.ends);
+        const CSystemManager& manager = part.GetSystemManager();
+        manager.GetStaff(right)->SetBracketing(Barlines.member | Barlines.starts | Brace.member | Brace.starts);
+        manager.GetStaff(right + 1)->SetBracketing(Barlines.member | Barlines.ends | Brace.member | Brace.ends);
     }
 
     CPart& AddPart(const std::vector<CClefChunk::Kind>& clefs)

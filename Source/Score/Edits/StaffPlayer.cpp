@@ -1,0 +1,97 @@
+#include "Score/Edits/StaffPlayer.h"
+
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Measure.h"
+#include "Score/Staff.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+// Of General MIDI
+constexpr int ProgramsOfFamily = 8;
+constexpr int PianoFamily = 0;
+constexpr int GuitarFamily = 3;
+constexpr int BassFamily = 4;
+constexpr int FirstVoice = 52;
+constexpr int LastVoice = 54;
+
+/// Pianos, guitars and basses come in many sounds. In the other families each program is an instrument.
+int KindOfSound(int program)
+{
+    const int family = program / ProgramsOfFamily;
+    const bool isOneInstrument = family == PianoFamily || family == GuitarFamily || family == BassFamily;
+    return isOneInstrument ? family * ProgramsOfFamily : program;
+}
+
+bool HasWords(const CStaff& staff)
+{
+    for (const CMeasure* measure : staff.GetMeasures()) {
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+            if (!event->GetLyrics().empty())
+                return true;
+        }
+    }
+    return false;
+}
+
+bool IsBraced(const CStaff& staff)
+{
+    const CStaff* above = staff.GetPrevStaff();
+    const CStaff* below = staff.GetNextStaff();
+    return (above != nullptr && staff.IsInGrandStaffWith(*above)) ||
+           (below != nullptr && staff.IsInGrandStaffWith(*below));
+}
+
+bool IsVoice(int program) { return program >= FirstVoice && program <= LastVoice; }
+
+bool IsBlank(const CString& name) { return name.ToQString().trimmed().isEmpty(); }
+
+} // namespace
+
+// The words of a piano piece are for those who sing along. A singer's line may sound as any instrument.
+StaffPlayer::StaffPlayer(CStaff& staff)
+    : name(staff.GetName()), hasOwnName(!staff.GetOwnName().IsEmpty()), isBraced(IsBraced(staff)),
+      sings(!isBraced && (IsVoice(staff.GetVoiceProgram(0)) || HasWords(staff))), isPercussion(staff.IsPercussion()),
+      sound(KindOfSound(staff.GetVoiceProgram(0))),
+      transposition((staff.GetVoiceInstrument(0).GetTranspose() % 12 + 12) % 12)
+{}
+
+bool StaffPlayer::IsSameAs(const StaffPlayer& other) const
+{
+    if (sings != other.sings || isPercussion != other.isPercussion || transposition != other.transposition)
+        return false;
+    if (sings || (name == other.name && !IsBlank(name)))
+        return true;
+    // Several instruments of the table have the same sound.
+    return sound == other.sound && (hasOwnName || other.hasOwnName || (isBraced && other.isBraced));
+}
+
+bool StaffPlayer::ContradictsSameInstrument(const StaffPlayer& other) const
+{
+    return name != other.name && !IsSameAs(other);
+}
+
+std::vector<StaffPlayer> ListPlayers(const CSystemManager& manager)
+{
+    std::vector<StaffPlayer> players;
+    for (const auto& staff : manager.GetStaves()) {
+        StaffPlayer player(*staff);
+        player.number = static_cast<int>(std::count_if(
+            players.begin(), players.end(), [&](const StaffPlayer& above) { return above.IsSameAs(player); }));
+        players.push_back(std::move(player));
+    }
+    return players;
+}
+
+double GetRelativeSize(const CStaff& staff)
+{
+    const CMeasure& top = *staff.GetManager().GetStaff(0)->GetMeasure(0);
+    return double(staff.GetMeasure(0)->GetParam(CMeasure::LineSpacing)) /
+           std::max(top.GetParam(CMeasure::LineSpacing), 1);
+}
+
+} // namespace vx

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "Framework/Core/String.h"
+
+#include <vector>
+
+namespace vx {
+
+class CStaff;
+class CSystemManager;
+
+/// Who plays a staff, as far as its score tells. An instrument's place in the table says that only between scores that
+/// were made in the same way: in those from MusicXML files all staves have the first one, and names and sounds of their
+/// own.
+struct StaffPlayer
+{
+    explicit StaffPlayer(CStaff& staff);
+
+    bool IsSameAs(const StaffPlayer& other) const;
+    /// Whether two staves with the same instrument of the table have different players all the same.
+    bool ContradictsSameInstrument(const StaffPlayer& other) const;
+
+    CString name;
+    bool hasOwnName; ///< and not that of its instrument
+    bool isBraced;   ///< as the two hands of a pianist are
+    bool sings;
+    bool isPercussion;
+    int sound;         ///< a MIDI program, the first one of its kind
+    int transposition; ///< in semitones within an octave
+    int number = 0;    ///< how many staves of the same player stand above
+};
+
+/// For each staff of a part, from the top.
+std::vector<StaffPlayer> ListPlayers(const CSystemManager& manager);
+
+/// Returns how large a staff begins, compared with the first one of its part.
+double GetRelativeSize(const CStaff& staff);
+
+} // namespace vx
