@@ -83,6 +83,8 @@ public:
     // Edits
     CStaff* InsertStaffWithUndo(CEditTransaction& transaction, CStaff::Kind kind, int index);
     CSystem* InsertSystemWithUndo(CEditTransaction& transaction, int index, bool barlineBefore);
+    /// After bars have been added behind the end: the final barline that stood there ends them, unless they have one.
+    void MoveFinalBarlineToEnd(CEditTransaction& transaction, CBarlineChunk& formerEnd);
     /// Gives the elements of a kind, all or the selected ones, the height of the lowest of them. Returns false when
     /// there is none.
     bool AlignChunks(CEditTransaction& transaction, RecordTag wanted, bool selectedOnly);

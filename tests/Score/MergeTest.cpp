@@ -323,6 +323,21 @@ TEST_F(MergeTest, AnEndingClosesWithAFinalBarlineOnlyWhereThePieceEnds)
     EXPECT_EQ(last.GetKind(), Barline::Final);
 }
 
+TEST_F(MergeTest, BarsBehindTheFinalBarlineEndWithIt)
+{
+    WriteShortScore(edit, Manager(), 0, "1:60 | 1:62");
+    SetKind(5, Barline::Final);
+    const auto onlyLastIsFinal = [&] {
+        for (const auto& bar : Manager().GetSystems())
+            EXPECT_EQ(bar->GetEndBarline()->GetKind(), bar->GetNextSystem() ? Barline::Single : Barline::Final);
+    };
+    CopyBars(0, 1, {0});
+    CheckEach({
+        {"pasted", [&] { PasteBars(6, true, false, false); }, onlyLastIsFinal},
+        {"empty", [&] { Part().AppendLines(edit, 2, 2); }, onlyLastIsFinal},
+    });
+}
+
 /// A song with violin as MusicXML files have it: its staves have names and sounds of their own, and all the table's
 /// first instrument. Behind it comes a smaller one for voice and piano with the instruments of the table.
 class SongsTest : public MergeTest

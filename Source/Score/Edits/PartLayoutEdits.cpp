@@ -97,6 +97,7 @@ void CPart::AppendLines(CEditTransaction& transaction, int lineCount, int barsPe
         for (int i = 1; i < barsPerLine; ++i)
             appendBar(width);
     }
+    systemManager->MoveFinalBarlineToEnd(transaction, *model.GetEndBarline());
     Relayout();
 }
 

@@ -416,6 +416,8 @@ private:
                 signs.AddStartOf(*bar->GetEndBarline());
             signs.WriteTo(transaction, end);
         }
+        if (options.insertBars && firstIndex > 0 && firstIndex + source.GetSystemCount() == target.GetSystemCount())
+            target.MoveFinalBarlineToEnd(transaction, start);
     }
 
     CEditTransaction& transaction;

@@ -55,6 +55,15 @@ CSystem* CSystemManager::InsertSystemWithUndo(CEditTransaction& transaction, int
     return inserted;
 }
 
+void CSystemManager::MoveFinalBarlineToEnd(CEditTransaction& transaction, CBarlineChunk& formerEnd)
+{
+    CBarlineChunk& end = *GetLastSystem()->GetEndBarline();
+    if (formerEnd.GetKind() != CBarlineChunk::Final || end.GetKind() != CBarlineChunk::Single)
+        return;
+    formerEnd.SetParamWithUndo(transaction, CBarlineChunk::KindParam, CBarlineChunk::Single);
+    end.SetParamWithUndo(transaction, CBarlineChunk::KindParam, CBarlineChunk::Final);
+}
+
 // Bars
 
 void CSystem::ResizeWithUndo(CEditTransaction& transaction, int32_t newWidth)

@@ -131,18 +131,6 @@ void NameSoloistAfterPart(CEditTransaction& transaction, const CPart& part)
     soloist->SetNamesWithUndo(transaction, chosen.name, chosen.abbreviation);
 }
 
-/// The barline that ends the part stays at its end.
-void AppendLinesBeforeEnd(CEditTransaction& transaction, CPart& part, int lineCount, int barsPerLine)
-{
-    const auto lastBarline = [&]() -> CBarlineChunk& {
-        return *part.GetSystemManager().GetLastSystem()->GetEndBarline();
-    };
-    const CBarlineChunk::Kind kind = lastBarline().GetKind();
-    lastBarline().SetParam(CBarlineChunk::KindParam, CBarlineChunk::Single);
-    part.AppendLines(transaction, lineCount, barsPerLine);
-    lastBarline().SetParam(CBarlineChunk::KindParam, kind);
-}
-
 } // namespace
 
 void CPart::BuildFromStructure(CEditTransaction& transaction, const NewScoreParams& params, const SystemLayout& layout,
@@ -219,7 +207,7 @@ bool CScore::CreateFromTemplate(NewScoreParams params, const SystemLayout& layou
         ApplyPageSetup(building, setup, true);
         // The files have the lines that fit on a Letter page.
         if (const int missing = params.nSystems - static_cast<int>(part.CollectLines().size()); missing > 0)
-            AppendLinesBeforeEnd(building, part, missing, params.nMeasuresPerSystem);
+            part.AppendLines(building, missing, params.nMeasuresPerSystem);
         if (model.resourceId == DrumTemplate && params.explainsDrumPatterns)
             AddDrumStyleHelpText(part);
     }

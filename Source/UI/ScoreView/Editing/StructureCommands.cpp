@@ -46,6 +46,8 @@ CSystem& InsertBarBeside(CEditTransaction& transaction, const SystemLine& line, 
         if (measure->RepeatsLast())
             measure->SetRepeatLastWithUndo(transaction, false);
     }
+    if (bar.GetNextSystem() == nullptr)
+        bar.GetManager().MoveFinalBarlineToEnd(transaction, *bar.GetStartBarline());
     bar.ResizeWithUndo(transaction, line.GetPage().GetContentWidth());
     return bar;
 }
