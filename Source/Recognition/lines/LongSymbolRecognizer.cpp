@@ -106,6 +106,7 @@ void CLongSymbolRecognizer::CompleteTuplets()
     for (CTuplet& tuplet : tuplets)
         if (!tuplet.HasBothParts())
             tuplet.CompleteFromOneSide(StaffGauge(set, tuplet.staff));
+    WidenWornBrackets();
     DropArcsInBrackets();
     TakeArcsOfTuplets();
     FindBareNumbers();

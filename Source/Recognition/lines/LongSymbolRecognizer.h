@@ -118,6 +118,7 @@ private:
     void TakeBracket(const StaffGauge& staff, const CRect& seed);
     void FindBracketsByNumbers();
     void FindHalfBracketNextTo(const CRect& digit, int value, int direction);
+    void WidenWornBrackets();
     void AddOrCompleteTuplet(const StaffGauge& staff, const CTuplet& candidate);
     void TakeArcsOfTuplets();
     using NumbersAtArc = std::array<std::optional<LocatedNumber>, 2>;

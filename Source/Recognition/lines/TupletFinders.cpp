@@ -278,6 +278,23 @@ void CLongSymbolRecognizer::FindHalfBracketNextTo(const CRect& digit, int value,
     }
 }
 
+/// A thin line may be read without its ends, and then misses a note. The notes around its number tell how far it goes.
+void CLongSymbolRecognizer::WidenWornBrackets()
+{
+    for (CTuplet& tuplet : tuplets) {
+        const Span read{tuplet.total.left, tuplet.total.right};
+        const StaffGauge staff(set, tuplet.staff);
+        if (tuplet.kind != CTuplet::Bracket || !tuplet.HasBothParts() || MayBeTuplet(staff, read, tuplet.number))
+            continue;
+        const std::optional<Span> notes = TupletAround(staff, tuplet.numberRect.Center().x, tuplet.number);
+        if (!notes || notes->first > read.first + staff.noteWidth || notes->end < read.end - staff.noteWidth)
+            continue;
+        const CRect left = tuplet.leftPart, right = tuplet.rightPart;
+        tuplet.SetLeftPart({std::min(notes->first, left.left), left.top, left.right, left.bottom});
+        tuplet.SetRightPart({right.left, right.top, std::max(notes->end, right.right), right.bottom});
+    }
+}
+
 void CLongSymbolRecognizer::AddOrCompleteTuplet(const StaffGauge& staff, const CTuplet& candidate)
 {
     for (CTuplet& known : tuplets)

@@ -319,17 +319,25 @@ void MergeOverlappingRecords(StaffLocData& staff)
         }
 }
 
-/// The bar of a sharp, between its strokes, looks like the dot of the note before it, and so does the rim of a hollow
-/// head.
+/// Whether what looks like the dot of a note is a part of a later one: the bar of its sharp, between the strokes, the
+/// rim of its hollow head, or its own dot, where the two stand close together.
+bool IsDotOfLaterNote(const CLocNote& note, const CLocNote& dotted)
+{
+    const CPoint dot = dotted.dotsRect.Center();
+    const bool standsBehind = note.headRect.left - dotted.headRect.right > dotted.headRect.Width() / 5;
+    return (!note.filled && note.headRect.Contains(dot)) ||
+           (standsBehind && note.dots > 0 && RectsOverlap(note.dotsRect, dotted.dotsRect));
+}
+
 void DropDotsOnLaterNotes(StaffLocData& staff)
 {
     for (const CLocStem& owner : staff.stems)
         for (const CLocNote& note : owner.notes)
             for (CLocStem& stem : staff.stems)
                 for (CLocNote& dotted : stem.notes)
-                    if (const CPoint dot = dotted.dotsRect.Center();
-                        dotted.dots == 1 && ((note.HasAccidental() && note.accRect.Contains(dot)) ||
-                                             (&owner != &stem && !note.filled && note.headRect.Contains(dot))))
+                    if (dotted.dots == 1 &&
+                        ((note.HasAccidental() && note.accRect.Contains(dotted.dotsRect.Center())) ||
+                         (&owner != &stem && IsDotOfLaterNote(note, dotted))))
                         dotted.dots = 0, dotted.dotsRect = {};
 }
 

@@ -8,6 +8,7 @@
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Drawing/SpannerSymbols.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Layout/StaffLine.h"
@@ -172,6 +173,22 @@ TEST_F(RecognizedMusic, RehearsalLettersHaveTheFramesOfThePrintAndStandClearOfTh
             EXPECT_GE(letter->GetPitch(), HeightAt(8 + steps)) << measure->GetIndex();
         }
         EXPECT_GE(letters, 2);
+    }
+}
+
+TEST_F(RecognizedMusic, TripletsKeepTheirNotesCloseToDottedOnesAndUnderWornBrackets)
+{
+    for (const auto& [page, triplets] :
+         {std::pair("triplet-before-dotted-note", 5), std::pair("worn-triplet-brackets", 5)}) {
+        SCOPED_TRACE(page);
+        const RecognizedScore result({{{"", {CRecogItem{std::string(TEST_DATA "/recognition/") + page + ".tif"}}}}});
+        int found = 0;
+        for (const auto& spanner : result.Part().GetStaff(0)->GetSpanners())
+            if (spanner->tag == tags::Tuplet && !spanner->IsHidden())
+                found += static_cast<const CTupletChunkData&>(*spanner).GetCovered().size() == 3;
+        EXPECT_EQ(found, triplets);
+        for (const CMeasure* measure : result.Part().GetStaff(0)->GetMeasures())
+            EXPECT_FALSE(measure->HasDurationError()) << measure->GetIndex();
     }
 }
 
