@@ -174,7 +174,8 @@ void CVexmora4App::SetUpLanguage(QSplashScreen& splash)
         splash.setPixmap(LoadSplashPicture());
         splash.show();
     }
-    languageManager.LoadTranslators(GetUiLanguage());
+    language = GetUiLanguage();
+    languageManager.LoadTranslators(language);
 }
 
 /// In one task: tasks of their own would run inside each other's dialogs.

@@ -61,6 +61,7 @@ TEST_F(Welcome, TheLanguageIsAskedForUntilOneIsChosen)
     }};
     Run(commands::ProgramPreferences);
     EXPECT_EQ(messages.size(), 1) << "that it takes a restart";
+    EXPECT_EQ(GetUiLanguage(), UiLanguage::German) << "also for the manuals, and the instruments of a new score";
     Start();
     EXPECT_EQ(FirstMenu(), QStringLiteral("&File"));
     EXPECT_EQ(app->GetInt(app_setting::Dictionary), 0);

@@ -10,7 +10,7 @@ enum class UiLanguage
     German = 42
 };
 
-/// What the user has chosen for the program, kept in its profile.
+/// What the program speaks until it ends. Before its texts are loaded, what the profile says that the user has chosen.
 UiLanguage GetUiLanguage();
 
 } // namespace vx

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Framework/Core/String.h"
+#include "Framework/Threads/UiLanguage.h"
 #include "Framework/Threads/WinThread.h"
 
 #include <QApplication>
@@ -79,6 +80,8 @@ public:
     /// Reads the recent files (that many; 0 for no list) and the number of preview pages.
     void LoadStandardSettings(int recentFiles);
     int previewPages = 0;
+
+    UiLanguage language = UiLanguage::NotChosen; ///< That of the texts that have been loaded, see GetUiLanguage.
 
     int goToField = 0; ///< 1 to 3: the field that the next Go To dialog begins in; the dialog clears it
 
