@@ -16,10 +16,12 @@ CString ShortenName(const CString& name)
     return whole.size() > Longest ? whole.left(Longest - 1) + QLatin1Char('.') : whole;
 }
 
-/// "Vla" does not stand for "Bratsche", though both are the same instrument.
+/// "Vla" does not stand for "Bratsche", though both are the same instrument, nor "Vio1" for the only "Violin".
 bool IsAbbreviationOf(const CString& abbreviation, const CString& name)
 {
-    return name.ToQString().startsWith(abbreviation.ToQString().left(1), Qt::CaseInsensitive);
+    const QString shortName = abbreviation.ToQString(), whole = name.ToQString();
+    const bool countsPlayers = !shortName.isEmpty() && shortName.back().isDigit();
+    return whole.startsWith(shortName.left(1), Qt::CaseInsensitive) && (!countsPlayers || whole.contains(u' '));
 }
 
 } // namespace

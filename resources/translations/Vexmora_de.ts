@@ -13055,6 +13055,30 @@ In diesem Format speichern?</translation>
         <source>Point at a barline until it turns green, and click then</source>
         <translation>Zeigen Sie auf einen Taktstrich, bis er grün wird, und klicken Sie dann</translation>
     </message>
+    <message>
+        <source>Staves can only be inserted into a score part that has fewer than three.</source>
+        <translation>Notenzeilen lassen sich nur in einen Partiturteil einfügen, der weniger als drei hat.</translation>
+    </message>
+    <message>
+        <source>Press Add Part.</source>
+        <translation>Drücken Sie Zeile hinzufügen.</translation>
+    </message>
+    <message>
+        <source>Draw a frame around the notes</source>
+        <translation>Ziehen Sie einen Rahmen um die Noten</translation>
+    </message>
+    <message>
+        <source>Draw a frame around at least two notes</source>
+        <translation>Ziehen Sie einen Rahmen um mindestens zwei Noten</translation>
+    </message>
+    <message>
+        <source>Drag the mouse along the notes</source>
+        <translation>Ziehen Sie die Maus an den Noten entlang</translation>
+    </message>
+    <message>
+        <source>The notes must be in one measure</source>
+        <translation>Die Noten müssen in einem Takt stehen</translation>
+    </message>
 </context>
 <context>
     <name>StatusTexts</name>

@@ -4,6 +4,7 @@
 #include "UI/EditingTest.h"
 
 #include <QComboBox>
+#include <QLabel>
 #include <QTreeWidget>
 
 namespace vx {
@@ -85,7 +86,10 @@ protected:
             list.setCurrentItem(list.topLevelItem(row));
             list.editItem(list.topLevelItem(row), column);
             auto& editor = *static_cast<QComboBox*>(list.itemWidget(list.topLevelItem(row), column));
-            editor.setCurrentText(QLatin1String(text));
+            if (editor.isEditable())
+                QTest::keyClicks(&editor, QLatin1String(text));
+            else
+                editor.setCurrentText(QLatin1String(text));
             emit list.itemDelegate()->commitData(&editor);
             emit list.itemDelegate()->closeEditor(&editor);
         };
@@ -154,6 +158,35 @@ TEST_F(SystemManagerTest, NamesBringTheirSoundsAndLeaveOtherStavesAlone)
     RunOnLine(SystemManager, 0, {TypeInCell(0, 0, "FLUTE"), Ok});
     EXPECT_STREQ(Bars().GetStaff(0)->GetName(), "FLUTE");
     EXPECT_EQ(Bars().GetStaff(0)->GetVoiceProgram(0), 40);
+}
+
+TEST_F(SystemManagerTest, ANameMayBeTheBeginningOfAnother)
+{
+    Score().instrumentTable.InitBuiltIn(); // with "Violin I"
+    RunOnLine(SystemManager, 0, {TypeInCell(0, 0, "Violin"), Ok});
+    EXPECT_STREQ(Bars().GetStaff(0)->GetName(), "Violin");
+    EXPECT_EQ(Bars().GetStaff(0)->GetShortName(), "Violin");
+}
+
+TEST_F(SystemManagerTest, ExplainsOnlyWhatTheUserCanDo)
+{
+    const auto explain = [&](CommandId command) {
+        std::string explanation;
+        const Reply read = [&](QWidget& box) {
+            explanation = Find<QLabel>(box, "messageLabel").text().toStdString();
+            box.close();
+        };
+        app->SetPageBool(app_setting::ExplainSuperSystem, true);
+        RunOnLine(command, 0, {read, Press(QDialogButtonBox::Cancel)});
+        return explanation;
+    };
+    EXPECT_THAT(explain(SystemManager), testing::Not(testing::HasSubstr("Insert Above"))) << "there are four staves";
+    for (int staff = 0; staff < 2; ++staff)
+        Bars().GetStaff(0)->DeleteWithUndo(Edit());
+    ShowScore();
+    EXPECT_THAT(explain(SystemManager),
+                testing::AllOf(testing::HasSubstr("Add Part"), testing::HasSubstr("Insert Above")));
+    EXPECT_THAT(explain(InsertStaff), testing::Not(testing::HasSubstr("Add Part")));
 }
 
 TEST_F(SystemManagerTest, ARenamedStaffTransposesAsItsNewInstrumentDoes)

@@ -74,9 +74,19 @@ public:
         box->setEditable(cell.column() == NameColumn);
         if (box->isEditable()) {
             box->setInsertPolicy(QComboBox::NoInsert);
+            box->setCompleter(nullptr); // "Violin" is a name, too, not only the beginning of "Violin I".
             box->lineEdit()->setMaxLength(LongestStaffName);
         }
         return box;
+    }
+
+    /// A name that is being typed needs more room than the column may have for the present one.
+    void updateEditorGeometry(QWidget* editor, const QStyleOptionViewItem& option,
+                              const QModelIndex& cell) const override
+    {
+        QStyledItemDelegate::updateEditorGeometry(editor, option, cell);
+        if (cell.column() == NameColumn)
+            editor->resize(std::max(editor->width(), editor->sizeHint().width()), editor->height());
     }
 
     void setEditorData(QWidget* editor, const QModelIndex& cell) const override
@@ -202,15 +212,30 @@ void CEMFSystemDlg::OnInitDialog()
 
 void CEMFSystemDlg::ExplainOnce()
 {
-    constexpr TextId AddingPart = 52049, HowToAddIt = 52050, DoNotShowAgain = 124;
+    constexpr TextId AddingPart = 52049, DoNotShowAgain = 124;
     if (!ProgramSettings().GetPageBool(app_setting::ExplainSuperSystem))
         return;
-    bool neverAgain = false;
-    CCheckedMessageBox::Run(AddingPart, HowToAddIt, DoNotShowAgain, box::Information, neverAgain);
-    ProgramSettings().SetPageBool(app_setting::ExplainSuperSystem, !neverAgain);
+    CCheckedMessageBox explanation;
+    explanation.ShowMessage(ResourceText(AddingPart), ExplainInsertion(), ResourceText(DoNotShowAgain),
+                            box::Information);
+    ProgramSettings().SetPageBool(app_setting::ExplainSuperSystem, !explanation.checked);
+}
+
+CString CEMFSystemDlg::ExplainInsertion() const
+{
+    constexpr TextId SelectAndInsert = 52050;
+    if (!HasRoomForStaff())
+        return QObject::tr("Staves can only be inserted into a score part that has fewer than three.");
+    const CString steps = ResourceText(SelectAndInsert);
+    return IsSuper() ? steps : CString(QObject::tr("Press Add Part.")) + "\n" + steps;
 }
 
 // What is shown
+
+bool CEMFSystemDlg::HasRoomForStaff() const
+{
+    return context.GetActivePart().GetSystemManager().GetStaffCount() < FreelyInsertedStaves;
+}
 
 bool CEMFSystemDlg::IsSuper() const { return form->comboBoxControllingSystem->currentIndex() == SuperSystemItem; }
 
@@ -306,12 +331,11 @@ void CEMFSystemDlg::EnableButtons()
     }
 
     const bool changesStaves = row >= 0 && IsSuper();
-    const bool hasRoom = context.GetActivePart().GetSystemManager().GetStaffCount() < FreelyInsertedStaves;
     bool showsAnother = false;
     for (int other = 0; other < int(choices.rows.size()); ++other)
         showsAnother = showsAnother || (other != row && GetStaff(other).GetFirstVisibleMeasure() != nullptr);
-    form->btnInsertAbove->setEnabled(changesStaves && hasRoom);
-    form->btnInsertBelow->setEnabled(changesStaves && hasRoom);
+    form->btnInsertAbove->setEnabled(changesStaves && HasRoomForStaff());
+    form->btnInsertBelow->setEnabled(changesStaves && HasRoomForStaff());
     form->btnRemove->setEnabled(changesStaves && showsAnother);
 
     const bool appliesAnything = choices.m_bApplyVisibility || choices.m_bApplyNames || choices.m_bApplyVoices;

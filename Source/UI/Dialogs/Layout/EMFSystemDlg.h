@@ -38,6 +38,8 @@ private:
 
     void ConnectControls();
     void ExplainOnce();
+    CString ExplainInsertion() const; ///< Or why no staff can be inserted.
+    bool HasRoomForStaff() const;
 
     // What can be changed follows from the two lists together.
     bool IsSuper() const;
