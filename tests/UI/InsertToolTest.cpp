@@ -65,6 +65,12 @@ TEST_F(InsertToolTest, SaysWhereToClickWhenASymbolMissesItsNoteOrBarline)
         const QString message = app->GetFrame()->GetCurrentFrame()->GetStatusBar()->GetMessage();
         EXPECT_TRUE(message.contains(QLatin1String("until it turns green"))) << symbol << message.toStdString();
     }
+    for (const CommandId symbol : {PaletteRitenuto, PaletteSlur, PaletteCrescendoHairpin, PaletteTriplet,
+                                   PaletteOttavaAlta, PaletteTrill, PaletteArpeggio}) {
+        Put({symbol}, PointOf({0, 3, 2, 4}));
+        const QString message = app->GetFrame()->GetCurrentFrame()->GetStatusBar()->GetMessage();
+        EXPECT_TRUE(message.contains(QLatin1String("Draw a frame"))) << symbol << message.toStdString();
+    }
     EXPECT_EQ(History().UndoCount(), steps);
 }
 

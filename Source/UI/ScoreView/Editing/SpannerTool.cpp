@@ -31,6 +31,7 @@
 #include "UI/ScoreView/Editing/PaletteSymbols.h"
 #include "UI/ScoreView/Editing/SignEdits.h"
 #include "UI/ScoreView/ScoreContext.h"
+#include "UI/ScoreView/Vexmora4View.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -240,11 +241,15 @@ void SpannerTool::Apply(const ScoreSelection& selection)
     context.RefreshIfChanged();
 }
 
+void SpannerTool::Tell(const QString& message) const { context.GetView().ShowMessage(message); }
+
+void SpannerTool::TellToFrameNotes() const { Tell(QObject::tr("Draw a frame around the notes")); }
+
 void SpannerTool::InsertSlur(const ScoreSelection& selection)
 {
     const CoveredNotes notes(selection, context);
     if (notes.GetCount() < 2)
-        return;
+        return Tell(QObject::tr("Draw a frame around at least two notes"));
     const EditLevel step(transaction, undo::InsertLegato);
     auto& slur = notes.CreateSpanner<CSlurChunkData>(transaction, tags::Slur, 0);
     slur.ChangeVoice(transaction, notes.voice);
@@ -255,7 +260,7 @@ void SpannerTool::InsertCrescendo(const ScoreSelection& selection, RecordTag hai
 {
     const CoveredNotes notes(selection, context);
     if (notes.GetCount() < 2)
-        return;
+        return Tell(QObject::tr("Draw a frame around at least two notes"));
     const EditLevel step(transaction, getsLouder ? undo::InsertCrescendo : undo::InsertDecrescendo);
     LayoutRenewal lines(context.GetActivePart()); // The words below make room, and the other lines close up for it.
     const int32_t kind = getsLouder ? CRelativeDynamicChunkData::Crescendo : CRelativeDynamicChunkData::Diminuendo;
@@ -273,7 +278,7 @@ void SpannerTool::InsertTempoChangeLine(const ScoreSelection& selection, Command
 {
     const CoveredNotes notes(selection, context);
     if (notes.GetCount() == 0)
-        return;
+        return TellToFrameNotes();
     using Line = CAccelerandoChunkData;
     const auto [kind, name] = tool == PaletteRitenuto      ? std::pair(Line::Ritenuto, undo::InsertRitenuto)
                               : tool == PaletteAccelerando ? std::pair(Line::Accelerando, undo::InsertAccelerando)
@@ -287,7 +292,7 @@ void SpannerTool::InsertOctaveLine(const ScoreSelection& selection, CommandId to
 {
     const CoveredNotes notes(selection, context);
     if (notes.GetCount() == 0)
-        return;
+        return TellToFrameNotes();
     const bool up = tool == PaletteOttavaAlta;
     const EditLevel step(transaction, up ? undo::InsertOctaveUp : undo::InsertOctaveDown);
     CLongChunkData& line =
@@ -300,7 +305,7 @@ void SpannerTool::InsertTrill(const ScoreSelection& selection)
 {
     const CoveredNotes notes(selection, context);
     if (notes.GetCount() == 0)
-        return;
+        return TellToFrameNotes();
     const EditLevel step(transaction, undo::InsertTrill);
     CLongChunkData& trill = notes.CreateSpanner(transaction, tags::Trill, 0);
     trill.ChangeVoice(transaction, std::max(notes.voice, 0));
@@ -313,7 +318,7 @@ void SpannerTool::InsertPedalLine(const CSelectionRect& band, CommandId tool)
     const auto first = context.FindPlaceAt(area.left);
     const auto last = context.FindPlaceAt(area.right);
     if (!first || !last || area.Width() == 0)
-        return;
+        return Tell(QObject::tr("Drag the mouse along the notes"));
     const int32_t startHeight = context.PrintedHeightUnder(band.GetStart());
     const int32_t endHeight = context.PrintedHeightUnder(band.GetEnd());
 
@@ -354,6 +359,8 @@ void SpannerTool::InsertArpeggio(const ScoreSelection& selection)
             upper->ConnectWithUndo(transaction, *arpeggio);
         upper = arpeggio;
     }
+    if (upper == nullptr)
+        TellToFrameNotes();
 }
 
 // Tuplets
@@ -365,8 +372,12 @@ void SpannerTool::InsertTuplet(const ScoreSelection& selection, CommandId tool)
                                        [&](const StandardTuplet& ratio) { return ratio.command == tool; });
     const bool isCustom = tool == PaletteCustomTuplet;
     const CoveredNotes notes(selection, context);
-    if ((standard == standards.end() && !isCustom) || notes.GetCount() == 0 || !notes.IsInOneMeasure())
+    if (standard == standards.end() && !isCustom)
         return;
+    if (notes.GetCount() == 0)
+        return TellToFrameNotes();
+    if (!notes.IsInOneMeasure())
+        return Tell(QObject::tr("The notes must be in one measure"));
     const int actual = isCustom ? Palette().customValues.divisions : standard->actual;
     const int normal = isCustom ? Palette().customValues.value : standard->normal;
     CString text;

@@ -22,6 +22,10 @@ public:
     void Apply(const ScoreSelection& selection); ///< Of the rubber band that the user has just let go.
 
 private:
+    // Why nothing has been put in, as after a mere click
+    void Tell(const QString& message) const;
+    void TellToFrameNotes() const;
+
     void InsertSlur(const ScoreSelection& selection);
     void InsertCrescendo(const ScoreSelection& selection, RecordTag hairpinOrWord, bool getsLouder);
     void InsertTempoChangeLine(const ScoreSelection& selection, CommandId tool);
