@@ -1,6 +1,7 @@
 // Bars into lines, and lines into pages.
 
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/PedalChunk.h"
@@ -11,6 +12,7 @@
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/LayoutRenewal.h"
 #include "Score/LayoutFixture.h"
 #include "Score/StaffBracketing.h"
 
@@ -326,6 +328,22 @@ TEST_F(PaginationTest, NewMusicHasRoomBesideTheSignaturesThatAnnounceTheNextLine
     for (const SystemLine* line : Part().CollectLines())
         EXPECT_NEAR(line->LastBar().GetMeasure(0)->GetContentWidth(), line->FirstBar().GetMeasure(0)->GetContentWidth(),
                     StaffSpace);
+}
+
+TEST_F(PaginationTest, DynamicsKeepClearOfAStaffThatGetsSmaller)
+{
+    BuildPart(3, 4);
+    AddFourQuarters(Measure(0, 1));
+    const CMeasureChunk& mark =
+        *CSimpleMeasureChunk::InsertWithUndo(building, Measure(0, 1), tags::Dynamic, CDynaSymbolChunk::F, 4000);
+    LayOutNewMusic(building, Part());
+    const int32_t before = mark.GetPitch();
+
+    LayoutRenewal signs(Part());
+    Staff(0).SetLineSpacingRange(building, Staff(0).GetMeasure(0)->GetParam(CMeasure::LineSpacing) / 2, 0, 3);
+    signs.RunNearby(building);
+    constexpr int32_t HeightOfLetter = 3 * HeightOfStep;
+    EXPECT_NEAR(mark.GetPitch(), before - HeightOfLetter, HeightOfStep / 4) << "It is as large as before.";
 }
 
 TEST_F(PaginationTest, TheLastLineOfNewMusicIsAsFullAsTheOthersAndNotAloneOnAPage)

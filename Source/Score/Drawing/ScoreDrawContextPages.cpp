@@ -3,6 +3,7 @@
 
 #include "Framework/GDI/DC.h"
 #include "Score/Drawing/Ink.h"
+#include "Score/Layout/StaffLine.h"
 
 #include <algorithm>
 #include <cassert>
@@ -112,27 +113,11 @@ void ScoreDrawContext::AddStaffLine(const StaffLine* staffLine, const StaffLineP
 
 void ScoreDrawContext::ComputeTypicalLineSpacing()
 {
-    std::vector<int> spacings;
+    std::vector<int32_t> spacings;
     for (const PageLayoutRecord& page : pages)
         for (const StaffLineRecord& line : page.staffLines)
             spacings.push_back(line.lineSpacing);
-    typicalLineSpacing = 0;
-    if (spacings.empty())
-        return;
-
-    // The mean without the smallest and the largest, which are those of ossias and tablatures
-    const auto [smallest, largest] = std::minmax_element(spacings.begin(), spacings.end());
-    int64_t sum = 0;
-    int count = 0;
-    for (const int spacing : spacings) {
-        if (spacing != *smallest && spacing != *largest) {
-            sum += spacing;
-            ++count;
-        }
-    }
-    // Of only two sizes the usual one counts: a single ossia must not make all words of a score smaller.
-    const bool mostAreLarge = 2 * size_t(std::count(spacings.begin(), spacings.end(), *largest)) > spacings.size();
-    typicalLineSpacing = count > 0 ? int(sum / count) : mostAreLarge ? *largest : *smallest;
+    typicalLineSpacing = FindTypicalStaffSpace(spacings);
 }
 
 // Pages

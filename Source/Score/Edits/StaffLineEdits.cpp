@@ -57,11 +57,6 @@ void StaffLine::SetSpaceBelowWithUndo(CEditTransaction& transaction, int32_t spa
     SetParamOfAll(transaction, measures, CMeasure::SpaceBelow, space);
 }
 
-void StaffLine::SetStaffSpaceWithUndo(CEditTransaction& transaction, int32_t space)
-{
-    SetParamOfAll(transaction, measures, CMeasure::LineSpacing, space);
-}
-
 void StaffLine::DeleteStaffWithUndo(CEditTransaction& transaction)
 {
     const EditLevel level(transaction, undo::DeleteStaff);

@@ -29,8 +29,9 @@ class DynamicsPlacer
 {
 public:
     DynamicsPlacer(StaffObstacles& obstacles, const CStaff& staff, const SymbolSides& sides,
-                   const std::vector<bool>& sung, const std::vector<DynamicSign>& guests)
-        : obstacles(obstacles), staff(staff), sides(sides), sung(sung), guests(guests)
+                   const std::vector<bool>& sung, const std::vector<DynamicSign>& guests, int32_t typicalStaffSpace)
+        : obstacles(obstacles), staff(staff), sides(sides), sung(sung), guests(guests),
+          typicalStaffSpace(typicalStaffSpace)
     {}
 
     /// Signs that would lie on each other stand in rows, the first one nearest to the notes.
@@ -70,7 +71,7 @@ private:
     DynamicPlace FindPlace(CMeasureSimplePosChunk& mark) const
     {
         const CMeasure& measure = *mark.GetMeasure();
-        const auto [from, to] = StaffObstacles::ReachOf(mark, MarkSign);
+        const auto [from, to] = StaffObstacles::ReachOf(mark, SizeAtStaff(MarkSign, measure));
         const int32_t width = static_cast<const CSimpleMeasureChunk&>(mark).GetWidth();
         return {{&mark, nullptr},
                 FromStart(measure, mark.GetPosition()) + 1,
@@ -228,9 +229,19 @@ private:
         }
     }
 
-    static const Sign& SignOf(const CLongChunkData& spanner)
+    /// Beside a small staff letters reach over more of its steps.
+    Sign SizeAtStaff(const Sign& letters, const CMeasure& measure) const
     {
-        return spanner.tag == tags::Crescendo ? WordSign : HairpinSign;
+        const int32_t space = staff.GetMeasure(measure.GetIndex())->GetRowLineSpacing();
+        const double factor = std::max(static_cast<double>(typicalStaffSpace) / std::max(space, 1), 1.0);
+        return {letters.tag, static_cast<int32_t>(letters.above * factor), static_cast<int32_t>(letters.below * factor),
+                static_cast<int>(letters.width * factor)};
+    }
+
+    Sign SignOf(const CLongChunkData& spanner) const
+    {
+        return spanner.tag == tags::Crescendo ? SizeAtStaff(WordSign, *spanner.GetFirstPiece()->GetMeasure())
+                                              : HairpinSign;
     }
 
     int32_t FindHeight(const DynamicPlace& place) const
@@ -240,8 +251,9 @@ private:
                                                 place.below);
         }
         const CMeasure& measure = *place.sign.mark->GetMeasure();
-        const auto [from, to] = StaffObstacles::ReachOf(*place.sign.mark, MarkSign);
-        return StaffObstacles::HeightBeyond(obstacles.Find(measure, from, to), MarkSign, place.below);
+        const Sign sign = SizeAtStaff(MarkSign, measure);
+        const auto [from, to] = StaffObstacles::ReachOf(*place.sign.mark, sign);
+        return StaffObstacles::HeightBeyond(obstacles.Find(measure, from, to), sign, place.below);
     }
 
     /// The longer a hairpin is, the wider it opens: its lines would look parallel otherwise.
@@ -264,14 +276,15 @@ private:
         if (place.sign.hairpin != nullptr) {
             place.sign.hairpin->SetBasePitch(ownersHeight);
             place.sign.hairpin->SetProperty(CHairpinChunkData::Opening, FindOpening(*place.sign.hairpin));
-            const Sign& sign = SignOf(*place.sign.hairpin);
+            const Sign sign = SignOf(*place.sign.hairpin);
             return obstacles.Add(*place.sign.hairpin, {height + sign.above, height - sign.below});
         }
         CMeasureSimplePosChunk& mark = *place.sign.mark;
         const CMeasure& measure = *mark.GetMeasure();
         mark.SetPitch(ownersHeight);
-        const auto [from, to] = StaffObstacles::ReachOf(mark, MarkSign);
-        obstacles.Add(measure, from, to, {height + MarkSign.above, height - MarkSign.below});
+        const Sign sign = SizeAtStaff(MarkSign, measure);
+        const auto [from, to] = StaffObstacles::ReachOf(mark, sign);
+        obstacles.Add(measure, from, to, {height + sign.above, height - sign.below});
     }
 
     static const CStaff& OwnerOf(const DynamicSign& sign)
@@ -297,8 +310,9 @@ private:
         if (place.sign.mark != nullptr) {
             // One beside it leaves room enough.
             const CMeasure& measure = *place.sign.mark->GetMeasure();
-            const int32_t from = StaffObstacles::ReachOf(*place.sign.mark, MarkSign).first;
-            const int32_t width = MarkSign.width * measure.GetRowLineSpacing();
+            const Sign sign = SizeAtStaff(MarkSign, measure);
+            const int32_t from = StaffObstacles::ReachOf(*place.sign.mark, sign).first;
+            const int32_t width = sign.width * measure.GetRowLineSpacing();
             return isCrossed(measure, from, from + StaffObstacles::AsPositions(measure, width));
         }
         bool found = false;
@@ -331,15 +345,17 @@ private:
     const SymbolSides& sides;
     const std::vector<bool>& sung;
     const std::vector<DynamicSign>& guests;
+    const int32_t typicalStaffSpace;
     std::vector<DynamicSign> signsForStaffBelow;
 };
 
 } // namespace
 
 std::vector<DynamicSign> PlaceDynamics(StaffObstacles& obstacles, const CStaff& staff, const SymbolSides& sides,
-                                       const std::vector<bool>& sung, const std::vector<DynamicSign>& guests)
+                                       const std::vector<bool>& sung, const std::vector<DynamicSign>& guests,
+                                       int32_t typicalStaffSpace)
 {
-    return DynamicsPlacer(obstacles, staff, sides, sung, guests).Run();
+    return DynamicsPlacer(obstacles, staff, sides, sung, guests, typicalStaffSpace).Run();
 }
 
 } // namespace vx

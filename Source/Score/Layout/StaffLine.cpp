@@ -28,6 +28,26 @@ int32_t TopLineOf(const CMeasure& measure) { return BottomLineOf(measure) + 2 * 
 
 } // namespace
 
+int32_t FindTypicalStaffSpace(const std::vector<int32_t>& staffSpaces)
+{
+    if (staffSpaces.empty())
+        return 0;
+    // The mean without the smallest and the largest, which are those of ossias and tablatures
+    const auto [smallest, largest] = std::minmax_element(staffSpaces.begin(), staffSpaces.end());
+    int64_t sum = 0;
+    int count = 0;
+    for (const int32_t space : staffSpaces) {
+        if (space != *smallest && space != *largest) {
+            sum += space;
+            ++count;
+        }
+    }
+    // Of only two sizes the usual one counts: a single ossia must not make all words of a score smaller.
+    const bool mostAreLarge =
+        2 * size_t(std::count(staffSpaces.begin(), staffSpaces.end(), *largest)) > staffSpaces.size();
+    return count > 0 ? int32_t(sum / count) : mostAreLarge ? *largest : *smallest;
+}
+
 StaffLine::StaffLine(SystemLine& line, CStaff& staff)
     : line(line), staff(staff), displayItems(line.GetPart().GetItemPools().hitItems, *this),
       barlineItems(line.GetPart().GetItemPools().hitItems, *this),

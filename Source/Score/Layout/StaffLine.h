@@ -16,6 +16,10 @@ class CVerticalEventChunk;
 class SystemLine;
 struct ScoreViewState;
 
+/// Returns the space of the staff after which the letters of dynamics, tempos and expressions have their size beside
+/// all others, too; 0 without staves.
+int32_t FindTypicalStaffSpace(const std::vector<int32_t>& staffSpaces);
+
 /// Where the staff lines of a part get their items from.
 struct ItemPools
 {
@@ -149,7 +153,6 @@ public:
 
     void SetSpaceAboveWithUndo(CEditTransaction& transaction, int32_t space);
     void SetSpaceBelowWithUndo(CEditTransaction& transaction, int32_t space);
-    void SetStaffSpaceWithUndo(CEditTransaction& transaction, int32_t space);
     /// Empties and hides the staff in this line, with its ossias. Its texts and tempo marks go to a neighbour.
     void DeleteStaffWithUndo(CEditTransaction& transaction);
     void TransposeSelectedWithUndo(CEditTransaction& transaction, int steps, int staves);

@@ -154,7 +154,8 @@ public:
     {}
 
     /// The guests are dynamic signs of the staff above. Returns those that this staff leaves to the next one.
-    std::vector<DynamicSign> Place(const std::vector<SystemLine*>& systemLines, const std::vector<DynamicSign>& guests)
+    std::vector<DynamicSign> Place(const std::vector<SystemLine*>& systemLines, const std::vector<DynamicSign>& guests,
+                                   int32_t typicalStaffSpace)
     {
         std::vector<const StaffLine*> lines;
         for (const SystemLine* systemLine : systemLines) {
@@ -165,7 +166,7 @@ public:
             }
         }
         PlaceSymbols(systemLines);
-        std::vector<DynamicSign> leftToNext = PlaceDynamics(obstacles, staff, sides, sung, guests);
+        std::vector<DynamicSign> leftToNext = PlaceDynamics(obstacles, staff, sides, sung, guests, typicalStaffSpace);
         for (const StaffLine* line : lines)
             PlaceLine(*line);
         return leftToNext;
@@ -623,11 +624,18 @@ void CloseUpLines(const CPart& part, const std::vector<SystemLine*>& lines,
 std::vector<StaffObstacles> PlaceAroundStaves(const CSystemManager& manager, const std::vector<SystemLine*>& lines,
                                               const SymbolSides& sides)
 {
+    std::vector<int32_t> staffSpaces;
+    for (const SystemLine* line : lines) {
+        for (const auto& staffLine : line->GetStaffLines())
+            staffSpaces.push_back(staffLine->GetStaffSpace());
+    }
+    const int32_t typicalStaffSpace = FindTypicalStaffSpace(staffSpaces);
+
     std::vector<StaffObstacles> obstacles;
     std::vector<DynamicSign> guests;
     for (const auto& staff : manager.GetStaves()) {
         obstacles.emplace_back(*staff);
-        guests = StaffSurroundings(*staff, sides, obstacles.back()).Place(lines, guests);
+        guests = StaffSurroundings(*staff, sides, obstacles.back()).Place(lines, guests, typicalStaffSpace);
     }
     for (const SystemLine* line : lines)
         CloseUp(*line, obstacles, Usual);

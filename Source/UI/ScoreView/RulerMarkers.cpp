@@ -2,18 +2,22 @@
 
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
+#include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
+#include "Score/Staff.h"
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/ScoreRuler.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace vx {
 
@@ -161,7 +165,22 @@ private:
         else if (kind == LineBottom)
             staffLine.SetSpaceBelowWithUndo(transaction, std::max(belowTop - staffLine.GetHeight(), 0));
         else if (steps > 0)
-            staffLine.SetStaffSpaceWithUndo(transaction, std::max(belowTop * 2 / steps, SmallestStaffSpace));
+            ResizeStaff(staffLine, std::max(belowTop * 2 / steps, SmallestStaffSpace));
+    }
+
+    /// Beside a smaller staff dynamics keep their size, and have to move away from it. That replaces the part's lines.
+    void ResizeStaff(const StaffLine& staffLine, int32_t staffSpace)
+    {
+        const bool getsSmaller = staffSpace < staffLine.GetStaffSpace();
+        CStaff& staff = staffLine.GetStaff();
+        const int firstBar = staffLine.FirstMeasure().GetIndex();
+        const int lastBar = staffLine.LastMeasure().GetIndex();
+        std::optional<LayoutRenewal> signs;
+        if (getsSmaller)
+            signs.emplace(part);
+        staff.SetLineSpacingRange(transaction, staffSpace, firstBar, lastBar);
+        if (signs)
+            signs->RunNearby(transaction);
     }
 
     /// The room between two staves belongs to both by halves.

@@ -2,6 +2,7 @@
 
 #include "Framework/Controls/VXQtDecimalSpinBox.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -17,6 +18,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 namespace vx {
 
@@ -124,6 +126,18 @@ void CENFSpacingDlg::Bind(QDoubleSpinBox& box, Distance& distance, double minimu
     });
 }
 
+bool CENFSpacingDlg::MakesStavesSmaller(int fromBar, int toBar, bool unchangedToo) const
+{
+    for (const StaffRow& row : rows) {
+        const Distance& lineSpacing = row.distances[CMeasure::LineSpacing];
+        for (int bar = fromBar; bar <= toBar && (unchangedToo || lineSpacing.isChanged); ++bar) {
+            if (lineSpacing.value < row.staff->GetMeasure(bar)->GetParam(CMeasure::LineSpacing))
+                return true;
+        }
+    }
+    return false;
+}
+
 void CENFSpacingDlg::ApplySpacing(int fromBar, int toBar, bool unchangedToo)
 {
     CEditTransaction& transaction = context.GetTransaction();
@@ -132,6 +146,10 @@ void CENFSpacingDlg::ApplySpacing(int fromBar, int toBar, bool unchangedToo)
     transaction.BeginOperation(undo::ChangeSpacing);
 
     CPart& part = firstBar->GetPart();
+    // Beside a smaller staff dynamics keep their size, and have to move away from it.
+    std::optional<LayoutRenewal> signs;
+    if (MakesStavesSmaller(fromBar, toBar, unchangedToo))
+        signs.emplace(part);
     for (int bar = fromBar; bar <= toBar; ++bar) {
         for (const StaffRow& row : rows) {
             for (const CMeasure::Param param : StaffParams) {
@@ -145,6 +163,8 @@ void CENFSpacingDlg::ApplySpacing(int fromBar, int toBar, bool unchangedToo)
     }
     if (topOffset.isChanged)
         firstBar->SetParamWithUndo(transaction, CSystem::TopOffset, topOffset.value);
+    if (signs)
+        signs->RunNearby(transaction);
 
     // A line that has grown may have gone to the next page.
     context.RefreshIfChanged();

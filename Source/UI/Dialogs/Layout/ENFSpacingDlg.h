@@ -46,6 +46,7 @@ private:
 
     void ShowRows();
     void Bind(QDoubleSpinBox& box, Distance& distance, double minimum, double maximum);
+    bool MakesStavesSmaller(int fromBar, int toBar, bool unchangedToo) const;
     void ApplySpacing(int fromBar, int toBar, bool unchangedToo);
     void OnCopySettings();
 
