@@ -318,6 +318,24 @@ TEST_F(Transcription, NamesNotesAsTheirHarmonySuggests)
     EXPECT_EQ(ListNames(Transcribed(file.Finish()).Manager()), "E A C# C# F Ab C F Ab C ");
 }
 
+TEST_F(Transcription, ATieCarriesAnAccidentalOverTheBarlineButNotToTheNextNote)
+{
+    MidiComposer file;
+    file.Track().Track().Note(0, 360, 72).Note(360, 240, 73).Note(600, 120, 73).Note(720, 240, 73);
+    Transcribed result(file.Finish());
+    std::vector<int> accidentals;
+    for (const CMeasure* measure : result.Manager().GetStaff(0)->GetMeasures()) {
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+            for (const CNoteBaseChunk* note : event->CollectNotes()) {
+                accidentals.push_back(static_cast<const CNoteChunk*>(note)->GetAccidental());
+                EXPECT_EQ(note->GetMidiKey(), accidentals.size() == 1 ? 72 : 73);
+            }
+        }
+    }
+    constexpr int None = CNoteChunk::NoAccidental;
+    EXPECT_EQ(accidentals, (std::vector<int>{None, CNoteChunk::Sharp, None, CNoteChunk::Sharp, None}));
+}
+
 TEST_F(Transcription, LeavesTheFirstTempoToTheScore)
 {
     MidiComposer file;

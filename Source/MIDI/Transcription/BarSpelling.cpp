@@ -51,7 +51,7 @@ std::optional<int> FindMiddleOfTriad(const std::set<int>& chord)
 
 BarSpelling::BarSpelling(int keyValue, int32_t quarter, const Notes& bar, const Notes& before, const Notes& after)
     : middleOfSignature(MiddleOfCMajor + keyValue), middleOfBar(FindMiddleOfBar(bar, before, after)),
-      middleOfScale(std::abs(middleOfBar - middleOfSignature) > HalfScale ? middleOfBar : middleOfSignature)
+      middleOfScale(HasOwnScale(bar) ? middleOfBar : middleOfSignature)
 {
     for (const Notes* notes : {&bar, &after}) {
         for (const Note& note : *notes) {
@@ -77,6 +77,16 @@ BarSpelling::BarSpelling(int keyValue, int32_t quarter, const Notes& bar, const 
             places[{note.key, note.start}] = ChoosePlace(note.start, note.key, sounding[note.start]);
     }
     UniteRepeatedKeys(quarter / 2);
+}
+
+/// Whether the bar is in a key far from the signature. One or two notes that are struck again and again do not tell.
+bool BarSpelling::HasOwnScale(const Notes& bar) const
+{
+    constexpr size_t EnoughToTell = 3;
+    Chord keys;
+    for (const Note& note : bar)
+        keys.insert(note.key % SemitonesInOctave);
+    return keys.size() >= EnoughToTell && std::abs(middleOfBar - middleOfSignature) > HalfScale;
 }
 
 /// Returns the place to which the names of all notes lie nearest, in a key that is not too far away. A note beside the

@@ -33,6 +33,7 @@ private:
     using Chord = std::set<int>; ///< Keys of one octave.
 
     int FindMiddleOfBar(const Notes& bar, const Notes& before, const Notes& after) const;
+    bool HasOwnScale(const Notes& bar) const;
     Chord OwnChordAt(int32_t start) const;
     int ChoosePlace(int32_t start, int key, const Chord& sounding) const;
     bool IsInScale(int key) const;
@@ -44,7 +45,7 @@ private:
     std::map<std::pair<int, int32_t>, int> places; ///< By the keys and beginnings of the staff's notes.
     const int middleOfSignature;
     int middleOfBar;
-    int middleOfScale; ///< The signature's, or the bar's if that is far away.
+    int middleOfScale; ///< The signature's, or that of the bar if it has its own.
 };
 
 } // namespace vx

@@ -16,6 +16,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Edits/KeptPitches.h"
 #include "Score/Measure.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
@@ -97,6 +98,24 @@ void FinishNotes(CEditTransaction& transaction, const NotationLinks& links)
     // What a score stores depends on the dynamic mark in force.
     for (const auto& [head, velocity] : links.velocities)
         head->SetRelativeVelocityWithUndo(transaction, velocity);
+}
+
+void DropTiedAccidentals(CEditTransaction& transaction, const NotationLinks& links)
+{
+    KeptPitches pitches; // The next note on the same line then needs its own accidental.
+    std::vector<CNoteChunk*> tied;
+    for (const CMidiNote* note : links.writtenNotes) {
+        CNoteChunk* head = links.FindHeads(note).first;
+        const auto old = links.oldNotations.find(note->GetId());
+        const bool stoodThere = old != links.oldNotations.end() && old->second.accidental == head->GetAccidental();
+        if (head->GetIncomingTie() == nullptr || head->GetAccidental() == CNoteChunk::NoAccidental || stoodThere)
+            continue;
+        pitches.Remember(head->GetMeasure()->GetSystem());
+        tied.push_back(head);
+    }
+    for (CNoteChunk* head : tied)
+        head->SetAccidentalWithUndo(transaction, CNoteChunk::NoAccidental);
+    pitches.WriteAccidentals(transaction);
 }
 
 MeasureNotator::MeasureNotator(CEditTransaction& transaction, const CMidiMeasure& source, CMeasure& measure,

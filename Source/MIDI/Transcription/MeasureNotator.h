@@ -62,6 +62,9 @@ struct NotationLinks
 /// or to one that the score has kept, and makes the notes as loud as they are there.
 void FinishNotes(CEditTransaction& transaction, const NotationLinks& links);
 
+/// Leaves out the accidentals that ties carry over barlines. Call it when no ScoreUpdates::Pause is left.
+void DropTiedAccidentals(CEditTransaction& transaction, const NotationLinks& links);
+
 /// Writes notes of a MIDI measure into a measure of a staff, among the chords and rests that stay there.
 class MeasureNotator
 {

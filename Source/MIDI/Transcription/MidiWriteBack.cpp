@@ -501,6 +501,7 @@ void ConvertMidiMeasuresToScore(const std::vector<CMidiMeasure*>& measures, CEdi
     for (MeasureRewriter& rewriter : rewriters)
         rewriter.PutSignsBack();
     FinishNotes(transaction, links);
+    DropTiedAccidentals(transaction, links);
     pitches.WriteAccidentals(transaction);
 
     for (MeasureRewriter& rewriter : rewriters)

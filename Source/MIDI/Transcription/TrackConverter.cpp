@@ -119,10 +119,13 @@ public:
             ConvertMidiMeasure(*source, MeasureOf(*source));
             progress.AdvanceProgress(1);
         }
-        const CSystemManager::UpdatePause pause(staff.GetManager());
-        FinishNotes(transaction, links);
-        for (CMeasure* measure : staff.GetMeasures())
-            measure->SetVisible(!links.writtenNotes.empty());
+        {
+            const CSystemManager::UpdatePause pause(staff.GetManager());
+            FinishNotes(transaction, links);
+            for (CMeasure* measure : staff.GetMeasures())
+                measure->SetVisible(!links.writtenNotes.empty());
+        }
+        DropTiedAccidentals(transaction, links);
         return true;
     }
 
