@@ -20,12 +20,23 @@ enum : int
     MezzoSoprano = 3, ///< the C clef on the second line from below
     Alto = 4,
     Tenor = 5,
-    TrebleOctaveLower = 7, ///< with an 8 below it, as tenors have it
+    TrebleOctaveHigher = 6, ///< with a small 8 above it
+    TrebleOctaveLower = 7,  ///< with one below it, as tenors have it
+    BassOctaveHigher = 8,
+    BassOctaveLower = 9,
     Percussion = 10,
     KindBits = 0x7F,
     Change = 0x80, ///< added for a clef that does not stand at the start of its staff
 };
+
+/// The kind of clef that is printed, without its 8.
+constexpr int WithoutOctave(int kind)
+{
+    return kind == TrebleOctaveHigher || kind == TrebleOctaveLower ? int(Treble)
+           : kind == BassOctaveHigher || kind == BassOctaveLower   ? int(Bass)
+                                                                   : kind;
 }
+} // namespace ClefCode
 
 class CLocMgrClef : public CLocMgr
 {

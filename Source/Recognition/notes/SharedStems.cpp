@@ -319,16 +319,19 @@ void MergeOverlappingRecords(StaffLocData& staff)
         }
 }
 
-/// Whether what looks like the dot of a note is a part of a later one: the bar of its sharp, between the strokes, the
-/// rim of its hollow head, or its own dot, where the two stand close together.
-bool IsDotOfLaterNote(const CLocNote& note, const CLocNote& dotted)
+/// Whether what looks like the dot of a note is a part of a later one: the rim of its hollow head, or its own dot,
+/// where the two stand close together.
+bool IsDotOfLaterNote(const CLocStem& later, const CLocNote& note, const CLocStem& stem, const CLocNote& dotted)
 {
-    const CPoint dot = dotted.dotsRect.Center();
-    const bool standsBehind = note.headRect.left - dotted.headRect.right > dotted.headRect.Width() / 5;
-    return (!note.filled && note.headRect.Contains(dot)) ||
-           (standsBehind && note.dots > 0 && RectsOverlap(note.dotsRect, dotted.dotsRect));
+    // Heads side by side whose stems point away from each other may also be one chord of two voices.
+    const bool maySoundTogether = !stem.pointsDown && later.pointsDown;
+    const int gap = note.headRect.left - dotted.headRect.right;
+    return (!note.filled && note.headRect.Contains(dotted.dotsRect.Center())) ||
+           (5 * gap > (maySoundTogether ? 2 : 1) * dotted.headRect.Width() && note.dots > 0 &&
+            RectsOverlap(note.dotsRect, dotted.dotsRect));
 }
 
+/// The bar of a sharp, between its strokes, looks like the dot of the note before it, too.
 void DropDotsOnLaterNotes(StaffLocData& staff)
 {
     for (const CLocStem& owner : staff.stems)
@@ -337,7 +340,7 @@ void DropDotsOnLaterNotes(StaffLocData& staff)
                 for (CLocNote& dotted : stem.notes)
                     if (dotted.dots == 1 &&
                         ((note.HasAccidental() && note.accRect.Contains(dotted.dotsRect.Center())) ||
-                         (&owner != &stem && IsDotOfLaterNote(note, dotted))))
+                         (&owner != &stem && IsDotOfLaterNote(owner, note, stem, dotted))))
                         dotted.dots = 0, dotted.dotsRect = {};
 }
 

@@ -235,6 +235,82 @@ CRect FindEightBelow(const CRunLengthImage& image, const StaffRecord& staff, con
                : CRect();
 }
 
+/// The patches of paper in an area that ink closes in.
+std::vector<CRect> FindHoles(const CRunLengthImage& image, const CRect& area)
+{
+    const int width = area.Width(), height = area.Height();
+    std::vector<bool> isPaper(width * height, true);
+    for (int row = 0; row < height; ++row)
+        image.ForEachBlackRunOfRow(area.top + row, area.left, area.right, [&](const Run& run) {
+            for (int x = std::max(run.start, area.left); x < std::min(run.end, area.right); ++x)
+                isPaper[row * width + x - area.left] = false;
+        });
+    std::vector<CRect> holes;
+    std::vector<CPoint> reached;
+    const auto visit = [&](int column, int row) {
+        if (column >= 0 && row >= 0 && column < width && row < height && isPaper[row * width + column]) {
+            isPaper[row * width + column] = false;
+            reached.emplace_back(column, row);
+        }
+    };
+    for (int i = 0; i < width * height; ++i) {
+        CRect patch;
+        for (visit(i % width, i / width); !reached.empty();) {
+            const CPoint at = reached.back();
+            reached.pop_back();
+            patch.UnionWith({at, CSize(1, 1)});
+            visit(at.x - 1, at.y), visit(at.x + 1, at.y), visit(at.x, at.y - 1), visit(at.x, at.y + 1);
+        }
+        if (patch.left > 0 && patch.top > 0 && patch.right < width && patch.bottom < height && !patch.IsEmpty())
+            holes.push_back(patch.Moved({area.left, area.top}));
+    }
+    return holes;
+}
+
+/// The box of a small 8 between two rows over or under a clef; empty when there is none. It may touch the clef or a
+/// staff line, but it has two holes, one above the other, and a number of several digits there has more.
+CRect FindEight(const CRunLengthImage& image, int space, const CRect& clef, Span rows)
+{
+    const int middle = clef.Center().x;
+    const std::vector<CRect> holes =
+        FindHoles(image, image.Clipped({middle - 5 * space / 4, rows.first, middle + 5 * space / 4, rows.end}));
+    const auto isSmall = [=](const CRect& hole) {
+        return 2 * hole.Width() <= space && 2 * hole.Height() <= space && 8 * hole.Height() >= space;
+    };
+    if (holes.size() != 2 || !isSmall(holes[0]) || !isSmall(holes[1]))
+        return {};
+    const bool isFirstAbove = holes[0].top < holes[1].top;
+    const CRect &upper = holes[isFirstAbove ? 0 : 1], &lower = holes[isFirstAbove ? 1 : 0];
+    const int gap = lower.top - upper.bottom;
+    if (gap <= 0 || 3 * gap > space || 4 * std::abs(upper.Center().x - lower.Center().x) > space)
+        return {};
+    CRect eight = BoundsOf(upper, lower);
+    eight.Grow(space / 5, space / 5);
+    return eight;
+}
+
+/// Makes a clef at the start of a staff that of another octave, if it has a small 8.
+void FindOctave(const CRunLengthImage& image, const StaffRecord& staff, FoundClef& clef)
+{
+    const int s = staff.space;
+    const StaffSegment lines = StaffLinesAt(staff, clef.box.Center().x);
+    const auto takeEight = [&](int kind, const CRect& eight) {
+        if (!eight.IsEmpty())
+            clef.kind = kind, clef.box = BoundsOf(clef.box, eight);
+        return !eight.IsEmpty();
+    };
+    // That of a treble clef keeps clear of the staff. Some printers put that of a bass clef into the lowest space.
+    if (clef.kind == ClefCode::Treble)
+        takeEight(ClefCode::TrebleOctaveLower, FindEightBelow(image, staff, clef.box)) ||
+            takeEight(ClefCode::TrebleOctaveHigher,
+                      FindEight(image, s, clef.box, {lines.Top() - 13 * s / 4, lines.Top() - 3 * s / 2}));
+    else if (clef.kind == ClefCode::Bass)
+        takeEight(ClefCode::BassOctaveLower,
+                  FindEight(image, s, clef.box, {lines.Bottom() - 6 * s / 5, lines.Bottom() + 7 * s / 4})) ||
+            takeEight(ClefCode::BassOctaveHigher,
+                      FindEight(image, s, clef.box, {lines.Top() - 7 * s / 4, lines.Top()}));
+}
+
 /// Whether an upright stroke crosses a row that is as long as the stem of a chord.
 bool HasStrokeIn(const CRunLengthImage& image, const StaffRecord& staff, Span columns, int row)
 {
@@ -331,23 +407,26 @@ std::vector<FoundClef> DetectStartClefs(const CLocMgrSet& set)
     return clefs;
 }
 
-/// The 8 under a treble clef is easily lost. It holds for the whole row of a section where half of its systems show it.
+/// The 8 at a clef is easily lost. It holds for the whole row of a section where half of its systems show it. Elsewhere
+/// what stands over a clef may be the number of a bar.
 void SpreadOctaveClefs(CLocMgrSet& set)
 {
+    using ClefCode::WithoutOctave;
     const std::vector<StaffPlace> places = PlacesOfStaves(set);
-    std::map<StaffPlace, std::vector<CLocMgr::TLocMgrData*>> rows;
+    std::map<std::pair<StaffPlace, int>, std::vector<CLocMgr::TLocMgrData*>> rows;
     for (int i = 0; i < set.clefs.GetCount(); ++i)
-        if (auto& clef = set.clefs.GetAt(i);
-            clef.value == int(ClefCode::Treble) || clef.value == int(ClefCode::TrebleOctaveLower))
-            rows[places[clef.staff]].push_back(&clef);
-    for (const auto& [place, clefs] : rows) {
-        const size_t lower = std::count_if(clefs.begin(), clefs.end(), [](const auto* clef) {
-            return clef->value == int(ClefCode::TrebleOctaveLower);
-        });
-        if (2 * lower >= clefs.size())
+        if (auto& clef = set.clefs.GetAt(i); !(clef.value & ClefCode::Change))
+            rows[{places[clef.staff], WithoutOctave(clef.value)}].push_back(&clef);
+    for (const auto& [place, clefs] : rows)
+        for (const int kind : {ClefCode::TrebleOctaveHigher, ClefCode::TrebleOctaveLower, ClefCode::BassOctaveHigher,
+                               ClefCode::BassOctaveLower}) {
+            const auto isOne = [=](const auto* clef) { return clef->value == kind; };
+            const size_t count = std::count_if(clefs.begin(), clefs.end(), isOne);
+            const bool isWhole = 2 * count >= clefs.size();
             for (auto* clef : clefs)
-                clef->value = int(ClefCode::TrebleOctaveLower);
-    }
+                if (count > 0 && (isWhole || (isOne(clef) && kind != ClefCode::TrebleOctaveLower)))
+                    clef->value = isWhole ? kind : WithoutOctave(kind);
+        }
 }
 
 } // namespace
@@ -400,11 +479,7 @@ static std::vector<FoundClef> DetectClefChanges(const CLocMgrSet& set, const Sta
 static std::vector<FoundClef> ReadClefs(const CLocMgrSet& set, const StaffRecord& staff, FoundClef start,
                                         const BarlineRow& barlines)
 {
-    if (start.kind == ClefCode::Treble)
-        if (const CRect eight = FindEightBelow(set.Image(), staff, start.box); !eight.IsEmpty()) {
-            start.kind = ClefCode::TrebleOctaveLower;
-            start.box.UnionWith(eight);
-        }
+    FindOctave(set.Image(), staff, start);
     std::vector<FoundClef> clefs{start};
     for (size_t i = 0; staff.LineCount() == 5 && i < barlines.size(); ++i) {
         const int left = std::max({barlines[i].x0 - staff.space / 2, start.box.right, staff.xStart + 4 * staff.space});

@@ -193,9 +193,8 @@ private:
 
 const KeyPositions* KeySignaturePositions(int clefKind)
 {
-    switch (clefKind) {
+    switch (ClefCode::WithoutOctave(clefKind)) {
     case ClefCode::Treble:
-    case ClefCode::TrebleOctaveLower:
         return &TrebleKeys;
     case ClefCode::Bass:
         return &BassKeys;

@@ -192,6 +192,16 @@ TEST_F(RecognizedMusic, TripletsKeepTheirNotesCloseToDottedOnesAndUnderWornBrack
     }
 }
 
+TEST_F(RecognizedMusic, ASmallEightAtAClefMovesItsNotesByAnOctave)
+{
+    const CRecogItem page{TEST_DATA "/recognition/octave-clefs.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    std::vector<int> firstKeys;
+    for (const auto& staff : result.Part().GetStaves())
+        firstKeys.push_back(*ChordsOf(*staff->GetMeasure(0)).front().second.begin());
+    EXPECT_THAT(firstKeys, ElementsAre(72, 36, 48, 60, 60, 48));
+}
+
 TEST_F(RecognizedMusic, NumbersOfBarsDoNotCountAnUpbeat)
 {
     for (const auto& [name, number] : {std::pair("upbeat", 5), std::pair("small-notes", 6)}) {
