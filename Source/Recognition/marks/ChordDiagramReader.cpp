@@ -158,7 +158,7 @@ private:
                image.BlackPerMille(RectToXYWH(box)) > DarkestGridPerMille;
     }
 
-    /// Most strings go on below the last line that was found.
+    /// Most strings go on to it below the last line that was found. Some printers let them end between two frets.
     void AddFaintLastFret()
     {
         const Span last = frets.back();
@@ -167,7 +167,7 @@ private:
         int longer = 0, sum = 0;
         for (const Span string : strings) {
             const int end = image.TraceVerticalStroke({string.first, last.first, string.end, last.end}, 0).last.y;
-            if (const int overhang = end - CentreOf(last); overhang >= distance / 2)
+            if (const int overhang = end - CentreOf(last); 4 * overhang >= 3 * distance)
                 ++longer, sum += overhang;
         }
         if (longer > 0 && longer >= count + 1 - (count + 2) / 4)

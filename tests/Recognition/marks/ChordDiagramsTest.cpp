@@ -124,6 +124,16 @@ TEST_F(DrawnGrids, ABracketAboveIsABarreAndAMissingStringIsMadeUp)
     EXPECT_THAT(Find(), ElementsAre("-24222 2:2-6"));
 }
 
+TEST_F(DrawnGrids, StringsMayEndBetweenTwoFrets)
+{
+    constexpr int Rows = 5;
+    Grid(5, Rows);
+    for (int string = 0; string < 6; ++string)
+        page.Fill({Left + string * Cell, Top, Left + string * Cell + 2, Top + Rows * Cell + 3 * Cell / 5});
+    Dot(1, 3), Dot(2, 2), Dot(4, 1);
+    EXPECT_THAT(Find(), ElementsAre("-32-1-"));
+}
+
 TEST_F(DrawnGrids, TheUserSaysHowManyStringsThereAre)
 {
     Grid(3, 4);
