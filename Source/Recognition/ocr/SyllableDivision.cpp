@@ -23,6 +23,7 @@ constexpr double PriceOfVowel = 0.6;     // spaces; few syllables begin with a v
 constexpr double PriceOfDivision = 0.35; // spaces; where no list divides the word
 constexpr double NarrowestSpace = 0.28;  // spaces, between two words
 constexpr int ShortestWord = 3;          // that is not rather a syllable
+constexpr int ShortestCloseWord = 4;     // that is none either where print leaves no space
 constexpr size_t MostNotes = 4;          // below which a word is looked for
 constexpr double Never = std::numeric_limits<double>::max();
 
@@ -139,6 +140,8 @@ public:
 
     SymbolList Divide() const
     {
+        if (const int end = FindEndOfFirstWord(); end > 0)
+            return {Part(0, end, letters.left(end)), Part(end, letters.size(), letters.mid(end))};
         if (notes.size() < 2 || notes.size() > MostNotes ||
             (notes.size() == 2 && (StandsInMiddle(notes[0].box) || StandsInMiddle(notes[1].box))))
             return {word};
@@ -170,6 +173,20 @@ private:
     bool StandsInMiddle(const CRect& note) const
     {
         return std::abs(word.rect.Center().x - note.Center().x) <= farthest;
+    }
+    /// Of two words under two notes between which print has no room for a space, such as "through storms"; else 0. They
+    /// may have pushed each other aside.
+    int FindEndOfFirstWord() const
+    {
+        if (notes.size() != 2 || !rest.before.isEmpty() || !rest.behind.isEmpty())
+            return 0;
+        const double farthestPushed = 3 * farthest / 2;
+        for (int end = ShortestCloseWord; end <= letters.size() - ShortestCloseWord; ++end)
+            if (Deviation(0, end, notes[0]) <= farthestPushed &&
+                Deviation(end, letters.size(), notes[1]) <= farthestPushed &&
+                AreWords(letters.left(end), letters.mid(end), rest))
+                return end;
+        return 0;
     }
     double Deviation(int start, int end, const SungNote& note) const
     {

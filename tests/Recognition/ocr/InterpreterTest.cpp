@@ -679,6 +679,19 @@ TEST_F(Interpreter, SyllablesThatTouchGoToTheirNotesUnlessASlurHoldsThem)
     EXPECT_THAT(score.verses, ElementsAre("1: wir sum- men leise | summen . wir. Nun"));
 }
 
+TEST_F(Interpreter, TwoWordsThatPrintLeavesNoSpaceBetweenStayTwo)
+{
+    Print(320, "our | throughstorms | | and | dark | throughstorms | | ");
+    for (const auto& [word, shift] : {std::pair(1, -15), std::pair(4, 10)}) { // One has pushed the other aside.
+        CRect& box = lines.back()[word].rect;
+        box.left = FirstNote + 12 + (word == 1 ? 1 : 5) * NoteDistance - NoteDistance / 2 + shift;
+        box.right = box.left + 2 * NoteDistance;
+    }
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.verses, ElementsAre("1: our through storms and | dark through storms ."));
+}
+
 TEST_F(Interpreter, NoSyllableBeginsWithConsonantsThatCannotBeSung)
 {
     Print(320, "oh | Glorence | | hear | me");
