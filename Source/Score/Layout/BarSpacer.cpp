@@ -34,7 +34,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <deque>
 #include <functional>
 #include <iterator>
 #include <map>
@@ -293,10 +292,14 @@ public:
             if (!measure->GetStaff().IsOssia())
                 measures.push_back(measure.get());
         }
+        std::vector<PlacedOutline> outlines;
+        outlines.reserve(
+            std::accumulate(measures.begin(), measures.end(), size_t{0},
+                            [](size_t sum, const auto* measure) { return sum + measure->GetChunks().size(); }));
         for (const CMeasure* measure : measures)
-            CollectMeasure(*measure);
+            CollectMeasure(*measure, outlines);
         GiveRoomToInsertions();
-        KeepNotesApart();
+        KeepNotesApart(outlines);
         for (const CMeasure* measure : measures)
             CollectTexts(*measure);
         ListDemands();
@@ -532,7 +535,7 @@ private:
 
     void ListDemands()
     {
-        for (const Demand& demand : demands) {
+        for (const Demand& demand : std::exchange(demands, {})) {
             // An end for which there is no column counts from the next one.
             const size_t first = demand.from == StartOfBar ? 0 : FindColumn(demand.from + 1);
             const size_t last = FindColumn(demand.to);
@@ -591,11 +594,10 @@ private:
     /// Its dots stand before the barline.
     double RoomOfEndingRepeat() const { return EndsRepeat(bar) ? DepthOfRepeat * HeadOf(*measures.front()) : 0; }
 
-    void CollectMeasure(const CMeasure& measure)
+    void CollectMeasure(const CMeasure& measure, std::vector<PlacedOutline>& outlines)
     {
         const double head = HeadOf(measure);
         double roomBefore = 0; // for the grace notes and clefs since the last event
-        const PlacedOutline* previous = nullptr;
         int32_t previousTime = StartOfBar;
         std::array<size_t, CStaff::VoiceCount> latestRuns; // their indices
         latestRuns.fill(SIZE_MAX);
@@ -628,12 +630,12 @@ private:
             }
             const double ownBefore = left + (time == 0 ? RoomAtStart * head : 0);
             const double before = ownBefore + roomBefore;
-            if (previous == nullptr)
+            if (previousTime == StartOfBar)
                 demands.push_back({StartOfBar, time, before, false, time == 0 ? AirAtStart * head : 0});
             else if (roomBefore > 0)
-                demands.push_back({previous->time, time, head * previous->outline.GetRight() + before, false});
+                demands.push_back({previousTime, time, head * outlines.back().outline.GetRight() + before, false});
             const bool isExact = lines == AreChosen; // No line breaks elsewhere for trifles.
-            previous = &outlines.emplace_back(PlacedOutline{time, head, EventOutline(*event, isExact)});
+            outlines.push_back({time, head, EventOutline(*event, isExact)});
             SpacingColumn& column = GetOrAddColumn(time);
             column.leftRoom = std::max(column.leftRoom, ownBefore);
             if (roomBefore > 0)
@@ -646,13 +648,13 @@ private:
         }
         const double roomAtEnd = std::max(roomBefore, head) + RoomOfEndingRepeat();
         const double airAtEnd = AirAtEnd - (EndsMusic(bar) ? DepthOfFinal : 0);
-        if (previous == nullptr)
+        if (previousTime == StartOfBar)
             demands.push_back({StartOfBar, EndOfBar, roomAtEnd, false});
         else
-            demands.push_back({previous->time, EndOfBar, head * previous->outline.GetRight() + roomAtEnd, false,
+            demands.push_back({previousTime, EndOfBar, head * outlines.back().outline.GetRight() + roomAtEnd, false,
                                roomBefore == 0 ? airAtEnd * head : 0});
-        if (previous != nullptr && roomBefore != 0) {
-            SpacingColumn& last = columns[FindColumn(previous->time)];
+        if (previousTime != StartOfBar && roomBefore != 0) {
+            SpacingColumn& last = columns[FindColumn(previousTime)];
             last.roomAtBarline = std::max(last.roomAtBarline, last.rightRoom + roomBefore);
         }
     }
@@ -668,7 +670,7 @@ private:
     }
 
     /// Each event keeps clear of those before it on its staff, whichever measures they belong to.
-    void KeepNotesApart()
+    void KeepNotesApart(const std::vector<PlacedOutline>& outlines)
     {
         struct Neighbour
         {
@@ -825,6 +827,9 @@ private:
     {
         const auto gap = static_cast<int64_t>(LeastGap * static_cast<double>(head));
         std::vector<int64_t> targets(moves.size());
+        std::vector<int32_t> accidentals; // what they take before each, in quarters of a head
+        for (const Move& move : moves)
+            accidentals.push_back(AsEvent(*move.chunk) == nullptr ? 0 : AsEvent(*move.chunk)->GetLeftExtra());
         const double depthOfBarline = EndsRepeat(bar) ? DepthOfRepeat : EndsMusic(bar) ? DepthOfFinal : 0;
         int64_t takenFrom = MeasureWidth - std::llround(depthOfBarline * static_cast<double>(head));
         const bool isAllGrace = std::none_of(moves.begin(), moves.end(), [](const Move& move) {
@@ -842,14 +847,12 @@ private:
                                : takenFrom - static_cast<int64_t>(RoomBehindGrace(*event) * static_cast<double>(head));
             else
                 targets[i] = GetOrAddColumn(TimeKeyOf(*event)).position;
-            takenFrom = targets[i] - (event == nullptr ? 0 : head * event->GetLeftExtra() / HeadQuarters);
+            takenFrom = targets[i] - head * accidentals[i] / HeadQuarters;
         }
         for (size_t i = 0; i < moves.size(); ++i) {
             const int64_t previous = i == 0 ? 0 : moves[i - 1].to;
             const CVerticalEventChunk* before = i == 0 ? nullptr : AsEvent(*moves[i - 1].chunk);
-            const CVerticalEventChunk* own = AsEvent(*moves[i].chunk);
-            const int quarters =
-                (before == nullptr ? 0 : before->GetRightExtent() + 2) + (own == nullptr ? 0 : own->GetLeftExtra());
+            const int quarters = (before == nullptr ? 0 : before->GetRightExtent() + 2) + accidentals[i];
             const int64_t room = std::max(gap, head * quarters / 4);
             const int64_t roomBehind = static_cast<int64_t>(moves.size() - 1 - i);
             const int64_t target = targets[i] > previous ? targets[i] : previous + (i == 0 ? 1 : room);
@@ -868,7 +871,6 @@ private:
     std::vector<Note> notes;
     std::vector<EqualNotes> runs;
     double placeForNextNote = 0;
-    std::deque<PlacedOutline> outlines;
     std::vector<Demand> demands;
     std::vector<BarSprings::Demand> demandsOfNotes, demandsOfTexts; ///< the strongest ones; see BarSprings::AddDemand
     std::vector<Insertion> insertions;
