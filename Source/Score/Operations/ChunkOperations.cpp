@@ -227,7 +227,8 @@ std::optional<size_t> COpMeasureChunkMove::GetMergeKey() const
     if (!(from.measure == to.measure))
         return std::nullopt;
     // One key for all elements, so that only the last move takes a later one: each move changes the indices of others.
-    return typeid(COpMeasureChunkMove).hash_code();
+    static const size_t key = typeid(COpMeasureChunkMove).hash_code(); // which reads through a long name
+    return key;
 }
 
 bool COpMeasureChunkMove::Merge(const CAtomOperation& later)

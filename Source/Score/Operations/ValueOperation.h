@@ -59,10 +59,13 @@ public:
 
     std::optional<size_t> GetMergeKey() const override
     {
-        if constexpr (Setting::Merges)
-            return path.Hash(typeid(Setting).hash_code() + static_cast<size_t>(setting.which));
-        else
+        if constexpr (Setting::Merges) {
+            static const size_t kind = typeid(Setting).hash_code(); // which reads through a long name
+            return path.Hash(kind + static_cast<size_t>(setting.which));
+        }
+        else {
             return std::nullopt;
+        }
     }
 
     bool Merge(const CAtomOperation& later) override
