@@ -52,6 +52,12 @@ TEST_F(RecognizedMusic, FretsSoundAsTheNotesAboveThemAndTakeTheirRhythm)
     EXPECT_THAT(differing, testing::SizeIs(testing::Le(2))); // one has a note below the lowest string
 }
 
+TEST_F(RecognizedMusic, AStaffThatThePictureCutsOffMakesNoTablatureOfTheOthers)
+{
+    const CRecogItem page{TEST_DATA "/recognition/cut-staff.tif"};
+    EXPECT_FALSE(RecognizedScore({{{"", {page}}}}).Part().GetStaff(0)->IsTablature());
+}
+
 TEST_F(RecognizedMusic, ChordsOfLargeFretNumbersOnAllStringsAreNoBarlines)
 {
     for (const char* page : {"frets", "frets.finest"}) {
