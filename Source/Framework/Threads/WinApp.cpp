@@ -27,6 +27,7 @@
 #include <QThread>
 
 #include <clocale>
+#include <utility>
 
 namespace vx {
 
@@ -129,6 +130,8 @@ bool CWinApp::notify(QObject* receiver, QEvent* event)
     if ((event->type() == QEvent::Hide || event->type() == QEvent::Show) && receiver->isWidgetType() &&
         static_cast<QWidget*>(receiver)->isModal())
         levelOfClosedDialog = event->type() == QEvent::Hide ? thread()->loopLevel() : 0;
+    if (receiver->isWidgetType())
+        FollowMouse(static_cast<QWidget&>(*receiver), event->type());
     bool taken = true;
     const auto deliver = [&] { taken = IsKeyTakenFirst(*receiver, *event) || QApplication::notify(receiver, event); };
     event->type() == QEvent::Paint ? RunGuardedPainting(std::cref(deliver)) : RunGuarded(std::cref(deliver));
@@ -138,6 +141,29 @@ bool CWinApp::notify(QObject* receiver, QEvent* event)
 bool CWinApp::IsLeavingDialog() const
 {
     return levelOfClosedDialog > 0 && thread()->loopLevel() >= levelOfClosedDialog;
+}
+
+/// After a menu's command has shown a dialog, Qt takes the mouse to be still on the menu. The widget that lies there
+/// has heard that the mouse has come, but nobody would tell it when the mouse goes on, and it would stay lit.
+void CWinApp::FollowMouse(QWidget& receiver, QEvent::Type event)
+{
+    const bool comes = event == QEvent::Enter;
+    if ((!comes && event != QEvent::MouseMove) || activePopupWidget() != nullptr || QWidget::mouseGrabber() != nullptr)
+        return;
+    if (comes && enteredWidget != nullptr && receiver.isAncestorOf(enteredWidget))
+        return; // The next one to hear it tells more.
+    QPointer<QWidget> left = std::exchange(enteredWidget, &receiver);
+    while (left != nullptr && left != &receiver && !left->isAncestorOf(&receiver)) {
+        const QPointer<QWidget> parent = left->parentWidget();
+        if (left->underMouse()) {
+            QEvent leave(QEvent::Leave);
+            sendEvent(left, &leave);
+            QHoverEvent hoverLeave(QEvent::HoverLeave, {-1, -1}, {-1, -1});
+            if (left != nullptr)
+                sendEvent(left, &hoverLeave);
+        }
+        left = parent;
+    }
 }
 
 // Documents

@@ -6,6 +6,7 @@
 
 #include <QApplication>
 #include <QPageLayout>
+#include <QPointer>
 
 #include <cstdint>
 #include <memory>
@@ -98,6 +99,7 @@ public:
 
 private:
     bool IsLeavingDialog() const;
+    void FollowMouse(QWidget& receiver, QEvent::Type event);
     CMacPreferences Profile() const;
 
     CString name;
@@ -105,7 +107,8 @@ private:
     std::unique_ptr<CDocManager> documentManager;
     std::unique_ptr<CRecentFileList> recentFiles;
     std::optional<QPageLayout> chosenPaper;
-    int levelOfClosedDialog = 0; ///< that of its event loop, up to the end of the loop's last turn; else 0
+    QPointer<QWidget> enteredWidget; ///< that the mouse is on, as far as the widgets know
+    int levelOfClosedDialog = 0;     ///< that of its event loop, up to the end of the loop's last turn; else 0
 };
 
 } // namespace vx

@@ -6,6 +6,7 @@
 
 #include <QAbstractButton>
 #include <QFileOpenEvent>
+#include <QMenu>
 #include <QMessageBox>
 #include <QPageSetupDialog>
 #include <QPrinter>
@@ -86,6 +87,26 @@ TEST_F(WinAppTest, AQuestionKeepsTheUserFromTheWindowBelowUntilItHasReturned)
     EXPECT_EQ(clicks, 0);
     QTest::mouseClick(below.windowHandle(), Qt::LeftButton, {}, below.rect().center());
     EXPECT_EQ(clicks, 1);
+}
+
+TEST_F(WinAppTest, ADialogFromAMenuLeavesNothingLit)
+{
+    QWidget window;
+    window.resize(400, 300);
+    QPushButton underMenu(&window);
+    underMenu.resize(100, 100);
+    window.show();
+    const WhenModal user([&](QWidget& question) {
+        static_cast<QMessageBox&>(question).buttons().last()->click();
+        QTest::mouseMove(window.windowHandle(), {50, 50});
+    });
+    QMenu menu;
+    QAction* command = menu.addAction(QStringLiteral("Ask"), [] { MessageBoxText("Really?", box::YesNo); });
+    menu.popup(window.mapToGlobal(QPoint()));
+    QTest::mouseClick(menu.windowHandle(), Qt::LeftButton, {}, menu.actionGeometry(command).center());
+    ASSERT_TRUE(user.HasCome() && underMenu.underMouse());
+    QTest::mouseMove(window.windowHandle(), {300, 200});
+    EXPECT_FALSE(underMenu.underMouse());
 }
 
 TEST_F(WinAppTest, PrintingBeginsWithThePaperThatWasSetUp)
