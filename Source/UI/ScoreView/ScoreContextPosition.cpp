@@ -1,5 +1,6 @@
 // The current page, line and staff, and the item under the mouse.
 
+#include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Drawing/PrintedHeights.h"
@@ -18,28 +19,40 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <optional>
 #include <utility>
 
 namespace vx {
 
 namespace {
 
-/// A new head lies left of the pointer. When its middle is on a chord, or it touches one at its height, the note
-/// belongs there, unless the next chord is so near that this would leave no room to put a note between them.
+/// A new head lies left of the pointer. When its middle is on a chord, the note belongs there, unless the next chord is
+/// so near that this would leave no room to put a note between them. One that only touches a chord follows it.
 const HitItem* ChordUnderNewHead(const StaffLine& line, int32_t x, int32_t notePosition, const ToolQuery& tool)
 {
-    const int32_t head = HeadWidth(line.GetStaffSpace(), false);
-    const auto chordAt = [&](int32_t pointX) -> const HitItem* {
-        const HitItem* item = line.ItemAt(pointX, notePosition, tool);
+    const int32_t halfHead = HeadWidth(line.GetStaffSpace(), false) / 2;
+    const auto chordAt = [&](int32_t middle) -> const HitItem* {
+        const HitItem* item = line.ItemAt(middle, notePosition, tool);
         const RecordTag tag = item == nullptr ? 0 : item->GetChunk().tag;
         return tag == tags::VerticalEvent || tag == tags::Stem ? item : nullptr;
     };
-    if (chordAt(x + head / 2) != nullptr)
-        return nullptr;
-    if (const HitItem* covered = chordAt(x - head / 2))
-        return covered;
-    const HitItem* touched = chordAt(x - head);
-    return touched != nullptr && touched->GetChunk().tag == tags::Stem ? touched : nullptr;
+    return chordAt(x + halfHead) == nullptr ? chordAt(x - halfHead) : nullptr;
+}
+
+/// The flag of a chord is part of it, but a new head that lies under the flag, beside the others, is the next note.
+bool LiesBehindHeads(const StaffLine& line, int32_t x, const HitItem& item)
+{
+    const auto* chord = dynamic_cast<const CStemChunk*>(&item.GetChunk());
+    const auto* event =
+        chord != nullptr ? chord->GetVerticalEvent() : dynamic_cast<const CVerticalEventChunk*>(&item.GetChunk());
+    std::optional<int32_t> end;
+    for (const CStemChunk* stem : event != nullptr ? event->CollectStems() : VoiceList<CStemChunk>()) {
+        for (const auto& note : stem->GetNotes()) {
+            if (const HitItem* head = note->FindHandleItem(&line))
+                end = std::max(end.value_or(head->right), head->right);
+        }
+    }
+    return end && x - line.GetRect().left > *end + HeadWidth(line.GetStaffSpace(), false) / 2;
 }
 
 /// The column of an event goes on beside its chords. A note that is put there at the height of one belongs to it; above
@@ -205,6 +218,8 @@ void ScoreContext::TrackMouse(const ViewPosition& position, bool picks)
             item = ChordBesideMark(*currentStaffLine, position.logical.x, notePosition, tool);
         else if (item == nullptr && tool.command == commands::PaletteLyric && IsOnPage(position))
             item = NearestEventToSingOn(*currentStaffLine, position.logical.x, tool);
+        if (item != nullptr && putsNote && LiesBehindHeads(*currentStaffLine, position.logical.x, *item))
+            item = nullptr;
         if (item != nullptr && putsNote && item->GetChunk().tag == tags::VerticalEvent)
             item = ChordInColumn(*currentStaffLine, *item, notePosition);
     }
