@@ -96,6 +96,32 @@ TEST_F(InsertToolTest, WordsMakeRoomForWhatIsDrawnAboveThem)
                {"a triplet", [&] { Band(PaletteTriplet, true); }, giveWay}});
 }
 
+TEST_F(InsertToolTest, SymbolsOverTheSameNotesMakeWayForEachOther)
+{
+    ActiveDocument()->SetPageBool(setting::SuggestTuplets, false);
+    const auto itemOf = [&](RecordTag tag) -> const HitItem& {
+        LineOf(0, 1);
+        return *FindSpanner(tag)->GetFirstPiece()->FindHandleItem(nullptr);
+    };
+    const std::pair<CommandId, RecordTag> atNotes[] = {
+        {PaletteTriplet, tags::Tuplet}, {PaletteSlur, tags::Slur}, {PaletteTrill, tags::Trill}};
+    const std::pair<CommandId, RecordTag> above[] = {{PaletteRitenuto, tags::Accelerando},
+                                                     {PaletteOttavaAlta, tags::OctaveLine}};
+    for (const auto& [inner, innerTag] : atNotes) {
+        for (const auto& [outer, outerTag] : above) {
+            for (const bool innerFirst : {true, false}) {
+                const size_t steps = History().UndoCount();
+                Band(innerFirst ? inner : outer);
+                Band(innerFirst ? outer : inner);
+                EXPECT_LE(itemOf(innerTag).bottom, itemOf(outerTag).top) << inner << ' ' << outer << innerFirst;
+                while (History().UndoCount() > steps && History().Undo()) {
+                }
+                ShowScore();
+            }
+        }
+    }
+}
+
 TEST_F(InsertToolTest, PutsNotesAndRestsIn)
 {
     const auto empty = [&](int step) { return PointOf({0, 3, 1, step}); };
@@ -104,7 +130,13 @@ TEST_F(InsertToolTest, PutsNotesAndRestsIn)
     for (const double beat : {0, 1})
         InsertRest(Edit(), InsertVerticalEvent(Edit(), Measure(1, 2), PositionOf({1, 2, beat})), 0, duration::Quarter)
             ->HideWithUndo(Edit(), beat > 0);
+    AddNote({0, 5, 0, 3}).SetDurationCodeWithUndo(Edit(), duration::Eighth);
     ShowScore();
+    const auto putBehind = [&](const CVerticalEventChunk& event) {
+        const StaffLine& line = LineOf(0, event.GetMeasure()->GetIndex());
+        const HitItem& head = *event.CollectStems().front()->GetNote(0)->GetFirstHandleItem();
+        Put({PaletteNoteQuarter}, PointOn(line, head.right + (head.right - head.left) * 3 / 4, HeightAt(4)));
+    };
     CheckRows({
         {"a note on the second space", [&] { Put({PaletteNoteQuarter}, empty(3)); },
          [&] { EXPECT_TRUE(Stem(0, 3, 0).GetNote(0)->GetMidiKey() == 69 && !Stem(0, 3, 0).IsStemDown()); }},
@@ -140,6 +172,10 @@ TEST_F(InsertToolTest, PutsNotesAndRestsIn)
              Put({PaletteNoteQuarter}, PointOn(line, column.right + head / 4, HeightAt(11)));
          },
          [&] { EXPECT_EQ(Measure(0, 1).CollectVerticalEvents().size(), 4u); }},
+        {"the next note, right behind the head of the last one", [&] { putBehind(Event(0, 1, 3)); },
+         [&] { EXPECT_EQ(Measure(0, 1).CollectVerticalEvents().size(), 5u); }},
+        {"the same under the flag of an eighth", [&] { putBehind(Event(0, 5, 0)); },
+         [&] { EXPECT_EQ(Measure(0, 5).CollectVerticalEvents().size(), 2u); }},
         {"all selected notes at once",
          [&] {
              Stem(0, 1, 0).Select();

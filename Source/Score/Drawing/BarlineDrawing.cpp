@@ -74,7 +74,8 @@ int32_t TopUnderEndings(const StaffLine& line)
 {
     constexpr RecordTag Signs[] = {tags::GuitarChord, tags::Dynamic};
     constexpr RecordTag Lines[] = {PieceTag(tags::Hairpin), PieceTag(tags::Crescendo), PieceTag(tags::OctaveLine),
-                                   PieceTag(tags::Trill)};
+                                   PieceTag(tags::Trill), PieceTag(tags::Tuplet)};
+    constexpr int32_t ClearOfBracket = 10 * HeightOfStep; // above the staff, where a tempo may stand, too
     const int32_t topLine = ExtentOfLines(line.FirstMeasure()).top;
     int32_t top = TopOfArcsIntoEndings(line);
     const auto keepClearOf = [&](const CChunk& sign) {
@@ -91,6 +92,8 @@ int32_t TopUnderEndings(const StaffLine& line)
         }
         for (const CLongChunk* piece : measure->GetPieces()) {
             if (std::find(std::begin(Lines), std::end(Lines), piece->tag) != std::end(Lines))
+                keepClearOf(*piece);
+            else if (piece->tag == PieceTag(tags::Accelerando) && piece->GetBasePitch() < topLine + ClearOfBracket)
                 keepClearOf(*piece);
         }
         for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())

@@ -6,6 +6,8 @@
 #include "Score/Chunks/SimpleMeasureChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/WordsForAll.h"
@@ -31,6 +33,8 @@ namespace vx {
 
 namespace {
 
+bool IsOwnHeight(int32_t height) { return (height & HeightFlags) == HeightFromOwnStaff; }
+
 /// The positions in a bar over or under which a sign stands.
 struct Stretch
 {
@@ -39,7 +43,27 @@ struct Stretch
     int32_t to;
 };
 
-/// Returns how far notes and slurs reach there.
+bool Meets(const CLongChunk& piece, const Stretch& stretch)
+{
+    const CLongChunkData& spanner = piece.GetData();
+    return (!piece.IsFirstPiece() || spanner.GetStartMarker()->GetPosition() <= stretch.to) &&
+           (!piece.IsLastPiece() || spanner.GetEndMarker()->GetPosition() >= stretch.from);
+}
+
+/// Returns between which heights the bracket of a tuplet lies with its number, or a trill; nothing for other spanners.
+std::optional<Extent> ExtentAtNotes(const CLongChunkData& spanner)
+{
+    constexpr int32_t HeightOfNumber = Steps(4), HeightOfTrill = Steps(3);
+    if (spanner.tag == tags::Trill)
+        return Extent{spanner.GetBasePitch() + HeightOfTrill, spanner.GetBasePitch()};
+    if (spanner.tag != tags::Tuplet)
+        return std::nullopt;
+    const auto& tuplet = static_cast<const CTupletChunkData&>(spanner);
+    const auto [lower, upper] = std::minmax({tuplet.GetStartHeight(), tuplet.GetEndHeight()});
+    return tuplet.IsBelow() ? Extent{upper, lower - HeightOfNumber} : Extent{upper + HeightOfNumber, lower};
+}
+
+/// Returns how far notes, and the slurs, tuplets and trills at them, reach there.
 Extent FindMusic(const Stretch& stretch)
 {
     const CMeasure& measure = *stretch.measure;
@@ -52,9 +76,14 @@ Extent FindMusic(const Stretch& stretch)
         }
     }
     ForEachPointOfSlurs(measure, [&](int32_t x, int32_t height) {
-        if (isInside(measure.PositionOfX(x)) && (height & HeightFlags) == HeightFromOwnStaff)
+        if (isInside(measure.PositionOfX(x)) && IsOwnHeight(height))
             music.Unite({height, height});
     });
+    for (const CLongChunk* piece : measure.GetPieces()) {
+        const auto extent = piece->GetData().IsHidden() ? std::nullopt : ExtentAtNotes(piece->GetData());
+        if (extent && IsOwnHeight(extent->top) && Meets(*piece, stretch))
+            music.Unite(*extent);
+    }
     return music;
 }
 
@@ -136,8 +165,6 @@ private:
     Extent reach; ///< from the height
     std::vector<Stretch> stretches;
 };
-
-bool IsOwnHeight(int32_t height) { return (height & HeightFlags) == HeightFromOwnStaff; }
 
 bool IsLooseText(const CTextChunk& text) { return !text.StandsInHeader() || !BelongsToPage(text); }
 

@@ -124,8 +124,8 @@ public:
     /// On the screen, what has a printed height (Drawing/PrintedHeights.h) may stand a little beside the notes' places.
     HitItem* ItemAt(int32_t x, int32_t notePosition, int32_t printedPosition, const ToolQuery& tool) const;
     HitItem* LyricItemOf(const CChunk& event) const;
-    /// Returns the lowest height from the sign's own upwards at which it is drawn over nothing else.
-    int32_t FindFreeHeight(const CMeasureChunk& sign);
+    /// Returns how far the sign has to move up, or down, to be drawn over nothing else.
+    int32_t FindWayOut(const CChunk& sign, bool down = false);
     PaintItem* HandleNear(CPoint devicePoint) const;
     PaintItem* FindHandle(const HandleKey& key) const;
     PaintItem* FindHandleByValue(int32_t value, int32_t kind) const;

@@ -145,20 +145,20 @@ HitItem* StaffLine::LyricItemOf(const CChunk& event) const
     return FindItem(lyricItems, [&](const HitItem& item) { return &item.GetChunk() == &event; });
 }
 
-int32_t StaffLine::FindFreeHeight(const CMeasureChunk& sign)
+int32_t StaffLine::FindWayOut(const CChunk& sign, bool down)
 {
     EnsureDisplayItems();
     const HitItem* own = FindItem(displayItems, [&](const HitItem& item) { return &item.GetChunk() == &sign; });
-    int32_t rise = 0;
+    int32_t rise = 0; // below 0 for one that moves down
     const auto isInTheWay = [&](const HitItem& item) {
         return &item != own && !IsOnlyRoom(item) && item.left < own->right && own->left < item.right &&
                item.top < own->bottom + rise && own->top + rise < item.bottom;
     };
     for (const HitItem* item = own; item != nullptr; item = FindItem(displayItems, isInTheWay)) {
         if (item != own)
-            rise = item->bottom - own->top + Steps(1);
+            rise = down ? item->top - own->bottom - Steps(1) : item->bottom - own->top + Steps(1);
     }
-    return sign.GetPitch() + rise;
+    return std::abs(rise);
 }
 
 PaintItem* StaffLine::HandleNear(CPoint devicePoint) const

@@ -265,7 +265,7 @@ void SignEdits::InsertTempoMark(int32_t x)
 void SignEdits::RaiseAboveOthers(CMeasureSimplePosChunk& sign)
 {
     context.RefreshIfChanged();
-    sign.SetPitchWithUndo(transaction, context.GetCurrentStaffLine()->FindFreeHeight(sign));
+    sign.SetPitchWithUndo(transaction, sign.GetPitch() + context.GetCurrentStaffLine()->FindWayOut(sign));
 }
 
 void SignEdits::InsertProgramChange(int32_t x)

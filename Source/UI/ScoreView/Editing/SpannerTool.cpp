@@ -9,6 +9,7 @@
 #include "Score/Chunks/Spanners/AccelerandoChunkData.h"
 #include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/LongPedalChunkData.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
@@ -21,6 +22,7 @@
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/SlurPlacement.h"
 #include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
@@ -245,15 +247,34 @@ void SpannerTool::Tell(const QString& message) const { context.GetView().ShowMes
 
 void SpannerTool::TellToFrameNotes() const { Tell(QObject::tr("Draw a frame around the notes")); }
 
+void SpannerTool::MoveBeyondOthers(CLongChunkData& line, bool below)
+{
+    constexpr int32_t Gap = HeightOfStep * 3 / 2; // Letters are higher than the place where one clicks on them.
+    context.RefreshIfChanged();
+    int32_t way = 0;
+    for (const auto& piece : line.GetPieces()) {
+        const CMeasure& measure = *piece->GetMeasure();
+        SystemLine* systemLine = context.GetActivePart().FindSystemLineOfBar(measure.GetSystem());
+        if (StaffLine* staffLine = systemLine->FindStaffLine(measure.GetStaff()))
+            way = std::max(way, staffLine->FindWayOut(*piece, below));
+        if (line.tag == tags::Accelerando)
+            break; // Its word stands in the first bar.
+    }
+    if (way > 0)
+        line.ChangeBasePitch(transaction, line.GetBasePitch() + (below ? -way - Gap : way + Gap));
+}
+
 void SpannerTool::InsertSlur(const ScoreSelection& selection)
 {
     const CoveredNotes notes(selection, context);
     if (notes.GetCount() < 2)
         return Tell(QObject::tr("Draw a frame around at least two notes"));
     const EditLevel step(transaction, undo::InsertLegato);
+    LayoutRenewal signs(context.GetActivePart()); // What stood over these notes makes way.
     auto& slur = notes.CreateSpanner<CSlurChunkData>(transaction, tags::Slur, 0);
     slur.ChangeVoice(transaction, notes.voice);
     slur.PlaceSlur(transaction, notes.below);
+    signs.RunNearby(transaction);
 }
 
 void SpannerTool::InsertCrescendo(const ScoreSelection& selection, RecordTag hairpinOrWord, bool getsLouder)
@@ -284,8 +305,9 @@ void SpannerTool::InsertTempoChangeLine(const ScoreSelection& selection, Command
                               : tool == PaletteAccelerando ? std::pair(Line::Accelerando, undo::InsertAccelerando)
                                                            : std::pair(Line::Decelerando, undo::InsertDecelerando);
     const EditLevel step(transaction, name);
-    notes.CreateSpanner(transaction, tags::Accelerando, kind)
-        .ChangeBasePitch(transaction, notes.HeightOnWantedSide(UsualGap));
+    CLongChunkData& line = notes.CreateSpanner(transaction, tags::Accelerando, kind);
+    line.ChangeBasePitch(transaction, notes.HeightOnWantedSide(UsualGap));
+    MoveBeyondOthers(line, notes.below);
 }
 
 void SpannerTool::InsertOctaveLine(const ScoreSelection& selection, CommandId tool)
@@ -299,6 +321,7 @@ void SpannerTool::InsertOctaveLine(const ScoreSelection& selection, CommandId to
         notes.CreateSpanner(transaction, tags::OctaveLine, up ? CAll8ChunkData::OctaveUp : CAll8ChunkData::OctaveDown);
     line.ChangeVoice(transaction, notes.voice);
     line.ChangeBasePitch(transaction, notes.below ? notes.HeightBelow(WideGap) : notes.HeightAbove(UsualGap));
+    MoveBeyondOthers(line, notes.below);
 }
 
 void SpannerTool::InsertTrill(const ScoreSelection& selection)
@@ -307,9 +330,11 @@ void SpannerTool::InsertTrill(const ScoreSelection& selection)
     if (notes.GetCount() == 0)
         return TellToFrameNotes();
     const EditLevel step(transaction, undo::InsertTrill);
+    LayoutRenewal signs(context.GetActivePart());
     CLongChunkData& trill = notes.CreateSpanner(transaction, tags::Trill, 0);
     trill.ChangeVoice(transaction, std::max(notes.voice, 0));
     trill.ChangeBasePitch(transaction, notes.HeightAbove(UsualGap));
+    signs.RunNearby(transaction);
 }
 
 void SpannerTool::InsertPedalLine(const CSelectionRect& band, CommandId tool)
