@@ -172,9 +172,10 @@ void CScoreBuilder::DescribeMeasure(CMeasure& measure, const StaffRecord& row)
     measure.SetRecogRect(OnPage(lines));
     measure.SetParam(CMeasure::LineSpacing, count > 1 ? ToUnits(lines.Height()) / (count - 1) : ToUnits(row.space));
     // A picture that ends within a staff cuts off some of its lines, and must not make a tablature of all the others.
-    const bool isCut = pageFormat.height - ToUnits(lines.bottom) < measure.GetParam(CMeasure::LineSpacing);
+    const bool isCut = before != nullptr && count < before->GetLineCount() &&
+                       pageFormat.height - ToUnits(lines.bottom) < measure.GetParam(CMeasure::LineSpacing);
     const int known = before != nullptr ? before->GetLineCount() : CMeasure::DefaultLineCount;
-    measure.SetStaffLineCount(count > 0 && !(isCut && count < known) ? count : known);
+    measure.SetStaffLineCount(count > 0 && !isCut ? count : known);
 }
 
 /// Two staves share the gap between them. The first and the last one get all up to the edge of the page.
