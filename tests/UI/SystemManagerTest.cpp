@@ -162,10 +162,13 @@ TEST_F(SystemManagerTest, NamesBringTheirSoundsAndLeaveOtherStavesAlone)
 
 TEST_F(SystemManagerTest, ANameMayBeTheBeginningOfAnother)
 {
-    Score().instrumentTable.InitBuiltIn(); // with "Violin I"
-    RunOnLine(SystemManager, 0, {TypeInCell(0, 0, "Violin"), Ok});
+    Score().instrumentTable.InitBuiltIn(); // with "Violin I" and "Alto Sax (Eb)"
+    RunOnLine(SystemManager, 0, {TypeInCell(0, 0, "Violin"), TypeInCell(1, 0, "Alto"), Ok});
     EXPECT_STREQ(Bars().GetStaff(0)->GetName(), "Violin");
     EXPECT_EQ(Bars().GetStaff(0)->GetShortName(), "Violin");
+    constexpr int Choir = 52;
+    EXPECT_STREQ(Bars().GetStaff(1)->GetName(), "Alto");
+    EXPECT_EQ(Bars().GetStaff(1)->GetVoiceProgram(0), Choir);
 }
 
 TEST_F(SystemManagerTest, ExplainsOnlyWhatTheUserCanDo)
