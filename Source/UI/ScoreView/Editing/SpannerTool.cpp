@@ -275,6 +275,7 @@ void SpannerTool::InsertSlur(const ScoreSelection& selection)
     slur.ChangeVoice(transaction, notes.voice);
     slur.PlaceSlur(transaction, notes.below);
     signs.RunNearby(transaction);
+    slur.PlaceSlur(transaction, notes.below); // Only the others are to change their places.
 }
 
 void SpannerTool::InsertCrescendo(const ScoreSelection& selection, RecordTag hairpinOrWord, bool getsLouder)
