@@ -32,9 +32,12 @@ bool CLongSymbolRecognizer::MeetsLongPedal(CRect rect) const { return set.longPe
 
 bool CLongSymbolRecognizer::IsToBeSkipped(const CArcheInfo& arc) const
 {
-    return IsInTuplet(arc.innerRect) || (arc.IsHairpin() ? IsDuplicateHairpin(arc) || set.LiesOnAccent(arc.innerRect) ||
-                                                               set.arpeggios.Touch(arc.innerRect)
-                                                         : set.IsClaimedByNoteOrRest(arc.start, arc.end));
+    if (IsInTuplet(arc.innerRect))
+        return true;
+    if (!arc.IsHairpin())
+        return set.IsClaimedByNoteOrRest(arc.start, arc.end);
+    CRect rect = arc.innerRect; // a thick nut and the marks above it look like two lines that meet
+    return IsDuplicateHairpin(arc) || set.LiesOnAccent(rect) || set.arpeggios.Touch(rect) || set.GuitarSymbolAt(rect);
 }
 
 /// Of two that cover each other the larger one is kept, and of equal ones the first.

@@ -139,8 +139,8 @@ using SpannerPages = GuiTest;
 
 TEST_F(SpannerPages, LyricsAndChordDiagramsGiveNone)
 {
-    for (const std::string name : {"words", "diagrams"})
-        EXPECT_EQ(SpannerScore::Of({}, RecognizedSpanners(TEST_DATA "/pages/" + name + ".tif")).mistakes, "") << name;
+    for (const std::string name : {"pages/words", "pages/diagrams", "recognition/marked-diagrams"})
+        EXPECT_EQ(SpannerScore::Of({}, RecognizedSpanners(TEST_DATA "/" + name + ".tif")).mistakes, "") << name;
 }
 
 void ExpectFigures(const SpannerScore& score, const std::array<int, SpannerKinds.size()>& leastPercents)
