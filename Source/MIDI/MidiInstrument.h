@@ -83,7 +83,8 @@ public:
     int32_t GetVolume() const { return volume; }
     bool IsVolumeSet() const { return volumeSet; }
     void SetVolume(int32_t value);
-    int32_t GetOwnPan() const { return ownPan; } ///< whatever the music has set while it played
+    void ReleaseLevels() { panSet = volumeSet = false; } ///< what the music sets while it plays is heard again
+    int32_t GetOwnPan() const { return ownPan; }         ///< whatever the music has set while it played
     int32_t GetOwnVolume() const { return ownVolume; }
     bool GetMute() const { return muted; } ///< its own switch, whoever plays solo
     void SetMute(bool on);                 ///< of all instruments on its port and channel

@@ -447,6 +447,67 @@ TEST_F(Consoles, ADragWhileStoppedIsOneStepAndIsSaved)
     EXPECT_EQ(Control<QSlider>(2, "sliderPan").value(), 20);
 }
 
+TEST_F(Consoles, AFaderMovesAllThatTheMusicSetsAndIsHeardAsItIsSaved)
+{
+    // The usual levels come before the file's own ones, as many programs write them.
+    const auto levels = [](MidiComposer& file, int time, int volume, int pan) {
+        file.At(time, {0xB0, controller::Volume, volume}).At(time, {0xB0, controller::Pan, pan});
+    };
+    MidiComposer file;
+    file.Track().Track();
+    levels(file, 0, 100, 64);
+    levels(file, 0, 120, 40);
+    levels(file, 480, 60, 50);
+    levels(file, 960, 0, 127);
+    for (int bar = 0; bar < 4; ++bar)
+        file.Note(bar * 480, 480, 60);
+    const MidiBytes bytes = file.Finish();
+    Open(MakeFile("a.mid", {reinterpret_cast<const char*>(bytes.data()), int(bytes.size())}));
+
+    Control<QSlider>(0, "sliderVolume").setValue(80);
+    Control<QSlider>(0, "sliderPan").setValue(20);
+    EXPECT_EQ(CountSteps(), 2u);
+    const auto expectLevels = [&](const std::vector<std::pair<int, int>>& wanted) {
+        EXPECT_EQ(Control<QSlider>(0, "sliderVolume").value(), wanted.front().first);
+        EXPECT_EQ(Control<QSlider>(0, "sliderPan").value(), wanted.front().second);
+        Play();
+        for (const auto& [volume, pan] : wanted) {
+            EXPECT_EQ(LastController(0, controller::Volume), volume);
+            EXPECT_EQ(LastController(0, controller::Pan), pan);
+            timer->Pass(Bar);
+        }
+        Run(commands::Stop);
+    };
+    expectLevels({{80, 20}, {40, 30}, {0, 107}});
+    ASSERT_TRUE(ActiveDocument()->SaveInFormat(PathOf("b.mid"), SaveFormat::MidiFormat1, true));
+    Open(PathOf("b.mid"));
+    expectLevels({{80, 20}, {40, 30}, {0, 107}});
+
+    Control<QSlider>(0, "sliderVolume").setValue(0);
+    expectLevels({{0, 20}, {0, 30}, {0, 107}});
+    Control<QSlider>(0, "sliderVolume").setValue(70);
+    expectLevels({{70, 20}, {70, 30}, {70, 107}});
+    ActiveDocument()->GetHistory().Undo();
+    ActiveDocument()->GetHistory().Undo();
+    expectLevels({{80, 20}, {40, 30}, {0, 107}});
+}
+
+TEST_F(Consoles, AFaderThatWasMovedWhileItPlayedLeavesTheNextFadeOutAlone)
+{
+    MidiComposer file;
+    file.Track().Track().Note(0, 1920, 60).At(480, {0xB0, controller::Volume, 6});
+    const MidiBytes bytes = file.Finish();
+    Open(MakeFile("a.mid", {reinterpret_cast<const char*>(bytes.data()), int(bytes.size())}));
+    Play();
+    Control<QSlider>(0, "sliderVolume").setValue(90);
+    timer->Pass(Bar);
+    EXPECT_EQ(LastController(0, controller::Volume), 90);
+    Run(commands::Stop);
+    Play();
+    timer->Pass(Bar);
+    EXPECT_EQ(LastController(0, controller::Volume), 6);
+}
+
 TEST_F(Consoles, AnotherDocumentEndsADrag)
 {
     OpenTune("a.mid", {0});

@@ -48,6 +48,20 @@ bool FollowsPrograms(const CMidiTrackEvent& event)
     return event.IsChannelEvent() && event.GetInstrument() != nullptr && !event.IsDependent();
 }
 
+/// Many files set a controller twice at the same time, first to a usual value and then to their own.
+std::vector<CMidiControlEvent*> CollectControllersAt(const CMidiTrack& track, int32_t time, int32_t number,
+                                                     const CMidiInstrument& instrument)
+{
+    std::vector<CMidiControlEvent*> found;
+    CMidiTrackEvent* event = track.FindEventAt(time, status::ControlChange, number);
+    while (event != nullptr && event->GetAbsoluteTime() == time) {
+        if (event->GetInstrument() == &instrument)
+            found.push_back(static_cast<CMidiControlEvent*>(event));
+        event = event->GetMeasure()->FindNextEventOfKind(event, status::ControlChange, number);
+    }
+    return found;
+}
+
 } // namespace
 
 // Instruments
@@ -83,12 +97,12 @@ void CMidiInstrument::SetControllerWithUndo(CEditTransaction& transaction, int32
     for (CMidiTrack* track : GetMidi()->CollectTracks()) {
         if (track->GetInstrumentUseCount(*this) == 0)
             continue;
-        CMidiTrackEvent* event = track->FindEventAt(time, status::ControlChange, number);
-        while (event != nullptr && event->GetInstrument() != this)
-            event = event->GetMeasure()->FindNextEventOfKind(event, status::ControlChange, number);
-        if (event != nullptr && event->GetAbsoluteTime() == time)
-            static_cast<CMidiControlEvent*>(event)->SetControlWithUndo(transaction, number, value);
-        else if (CMidiMeasure* measure = track->FindMeasureAt(transaction, time))
+        const std::vector<CMidiControlEvent*> present = CollectControllersAt(*track, time, number, *this);
+        for (CMidiControlEvent* event : present)
+            event->SetControlWithUndo(transaction, number, value);
+        if (!present.empty())
+            continue;
+        if (CMidiMeasure* measure = track->FindMeasureAt(transaction, time))
             InsertMidiControlEventWithUndo(transaction, *measure, this, time - measure->GetSystem().GetStartTime(),
                                            number, value);
     }

@@ -88,14 +88,18 @@ private:
     const int to;
 };
 
-int FindStartLevel(const Channel& channel, Fader fader)
+int FindStartLevel(const Channel& channel, Fader fader, int withoutEvent)
 {
     const CMidiTrackEvent* event = channel.track->FindLastEventBefore(1, status::ControlChange, ControllerOf(fader));
     while (event != nullptr && event->GetInstrument() != channel.instrument)
         event = channel.track->FindPreviousEvent(event, status::ControlChange, ControllerOf(fader));
-    if (event != nullptr)
-        return static_cast<const CMidiControlEvent*>(event)->GetDataByte();
-    return fader == Fader::Volume ? channel.instrument->GetOwnVolume() : channel.instrument->GetOwnPan();
+    return event != nullptr ? static_cast<const CMidiControlEvent*>(event)->GetDataByte() : withoutEvent;
+}
+
+int FindStartLevel(const Channel& channel, Fader fader)
+{
+    return FindStartLevel(
+        channel, fader, fader == Fader::Volume ? channel.instrument->GetOwnVolume() : channel.instrument->GetOwnPan());
 }
 
 int FindStartProgram(const Channel& channel)
@@ -107,10 +111,43 @@ int FindStartProgram(const Channel& channel)
     return change == nullptr || change->FollowsInstrument() ? channel.instrument->GetProgram() : change->GetProgram();
 }
 
-void WriteOwnLevel(CMidiInstrument& instrument, Fader fader)
+std::vector<CMidiControlEvent*> CollectLaterLevels(const Channel& channel, Fader fader)
 {
-    instrument.SetControllerWithUndo(instrument.GetMidi()->GetEditTransaction(), 0, ControllerOf(fader),
-                                     (GetLevel(instrument, fader) & 0x7F) << 7);
+    std::vector<CMidiControlEvent*> later;
+    CMidiTrackEvent* event = nullptr;
+    while ((event = channel.track->FindNextEvent(event, status::ControlChange, ControllerOf(fader))) != nullptr)
+        if (event->GetInstrument() == channel.instrument && event->GetAbsoluteTime() > 0)
+            later.push_back(static_cast<CMidiControlEvent*>(event));
+    return later;
+}
+
+/// What the music sets later keeps its distance from the start, so that a softer track stays softer and still fades
+/// out. Nothing is in proportion to silence: what follows it stays, unless the whole track was silent.
+void MoveLaterLevels(const Channel& channel, Fader fader, int from, int to)
+{
+    const std::vector<CMidiControlEvent*> later = CollectLaterLevels(channel, fader);
+    const bool isSilent =
+        std::all_of(later.begin(), later.end(), [](auto* event) { return event->GetDataByte() == 0; });
+    const auto follow = [&](int level) {
+        if (fader == Fader::Balance)
+            return level + to - from;
+        if (from == 0)
+            return isSilent ? to : level;
+        return int(std::lround(double(level) * to / from));
+    };
+    for (CMidiControlEvent* event : later)
+        event->SetControlWithUndo(channel.instrument->GetMidi()->GetEditTransaction(), ControllerOf(fader),
+                                  ClampMidiData(follow(event->GetDataByte())) << 7);
+}
+
+void WriteOwnLevel(CMidiInstrument& instrument, Fader fader, int before)
+{
+    const CMidi& midi = *instrument.GetMidi();
+    const int level = GetLevel(instrument, fader);
+    for (const Channel& channel : ListChannels(midi))
+        if (channel.instrument == &instrument)
+            MoveLaterLevels(channel, fader, FindStartLevel(channel, fader, before), level);
+    instrument.SetControllerWithUndo(midi.GetEditTransaction(), 0, ControllerOf(fader), ClampMidiData(level) << 7);
 }
 
 /// Makes the change, and lets the output follow for each instrument that it silences or brings back.
@@ -203,16 +240,19 @@ void WriteLevel(CMidiInstrument& instrument, Fader fader, int before)
     const EditLevel step(transaction, undo::ChangeControllerValue);
     for (CMidiInstrument* each : ListOnSameOutput(instrument)) {
         transaction.Run<COpMidiInstrumentLevelChg>(MidiInstrumentRef(each), fader, before, GetLevel(*each, fader));
-        WriteOwnLevel(*each, fader);
+        WriteOwnLevel(*each, fader, before);
     }
 }
 
 void ReadStartLevels(const CMidi& midi)
 {
-    for (const Channel& channel : ListChannels(midi))
+    for (const Channel& channel : ListChannels(midi)) {
         channel.instrument->ReadFromOutput({uint8_t(FindStartProgram(channel)), FindStartLevel(channel, Fader::Balance),
                                             FindStartLevel(channel, Fader::Volume),
                                             channel.instrument->GetTranspose()});
+        if (midi.GetScore() == nullptr) // the staves of a score keep what has been set
+            channel.instrument->ReleaseLevels();
+    }
 }
 
 void SetMute(CMidiInstrument& instrument, bool on)

@@ -33,9 +33,12 @@ enum class Fader
 
 int GetLevel(const CMidiInstrument& instrument, Fader fader);       ///< 0 to 127
 void SetLevel(CMidiInstrument& instrument, Fader fader, int level); ///< It is heard at once, and not kept.
-/// Writes the level that it has now into the start of the music, as one step. Undo goes back to `before`.
+/// Writes the level that it has now into the start of the music, as one step, and lets all that the music sets later
+/// follow. Undo goes back to `before`.
 void WriteLevel(CMidiInstrument& instrument, Fader fader, int before);
-void ReadStartLevels(const CMidi& midi); ///< Instruments for which the music begins with no level keep their own.
+/// Instruments for which the music begins with no level keep their own. In a MIDI file, faders that were moved while it
+/// played let the music set the levels again.
+void ReadStartLevels(const CMidi& midi);
 
 // What is silent is no part of the music: these two leave all levels as they are.
 void SetMute(CMidiInstrument& instrument, bool on); ///< A solo is turned into mutes of all the others first.
