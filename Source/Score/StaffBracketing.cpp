@@ -99,16 +99,28 @@ void CStaffBracketing::DropLeftovers(const CStaffBracketing& before)
     }
 }
 
-void CStaffBracketing::KeepApart(const CStaff& upper, const CStaff& lower, const CStaff& upperBefore,
-                                 const CStaff& lowerBefore)
+void CStaffBracketing::JoinAsBefore(const CStaff& upper, const CStaff& lower, const CStaff& upperBefore,
+                                    const CStaff& lowerBefore)
 {
     for (const BracketGroup& group : bracketing::Groups) {
-        if (&upperBefore.GetManager() == &lowerBefore.GetManager() && AreInOneGroup(upperBefore, lowerBefore, group))
+        if (&upperBefore.GetManager() == &lowerBefore.GetManager() && AreInOneGroup(upperBefore, lowerBefore, group)) {
+            RemoveEndsBetween(upper.GetIndex(), lower.GetIndex(), group);
             continue;
+        }
         int32_t& above = entries[upper.GetIndex()].flags;
         int32_t& below = entries[lower.GetIndex()].flags;
         above |= (above & group.member) != 0 ? group.ends : 0;
         below |= (below & group.member) != 0 ? group.starts : 0;
+    }
+}
+
+/// Ossias stand between staves, too. Those with a group of their own keep it.
+void CStaffBracketing::RemoveEndsBetween(int upper, int lower, const BracketGroup& group)
+{
+    for (int i = upper; i <= lower; ++i) {
+        int32_t& flags = entries[i].flags;
+        if ((flags & group.all) != group.all)
+            flags &= ~((i > upper ? group.starts : 0) | (i < lower ? group.ends : 0));
     }
 }
 

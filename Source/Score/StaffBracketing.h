@@ -51,8 +51,9 @@ public:
     /// Does that after groups have lost staves. Brackets and braces that have a single one left go, but not those that
     /// had only one before.
     void CloseGroups(const CStaffBracketing& before);
-    /// Two staves become neighbours: what did not join them before will not do so then. They may be those of a copy.
-    void KeepApart(const CStaff& upper, const CStaff& lower, const CStaff& upperBefore, const CStaff& lowerBefore);
+    /// Two staves become neighbours: what joined them before does so then, whatever their order was, and nothing else.
+    /// Those before may be the staves of a copy.
+    void JoinAsBefore(const CStaff& upper, const CStaff& lower, const CStaff& upperBefore, const CStaff& lowerBefore);
     /// Lets a staff that has just come into the part join the groups of the staff above it, or of the one below.
     void JoinNewStaff(size_t index, bool toStaffAbove);
     void Apply(CEditTransaction& transaction) const;
@@ -71,6 +72,7 @@ public:
 
 private:
     void DropLeftovers(const CStaffBracketing& before);
+    void RemoveEndsBetween(int upper, int lower, const BracketGroup& group);
     void MarkEnds(const BracketGroup& group);
 };
 

@@ -414,6 +414,29 @@ TEST_F(ScoreStructure, APartTakesAlongWhatStandsElsewhereButConcernsAll)
     EXPECT_EQ(outer.GetStaff(1)->GetBracketing(), Barlines.all | Bracket.member | Bracket.ends);
 }
 
+TEST_F(ScoreStructure, StavesInAnotherOrderKeepTheirBracket)
+{
+    using namespace bracketing;
+    CSystemManager& bars = AddSource("Trio", 1, {{"Violin", "1:76"}, {"Viola", "1:60"}, {"Cello", "1:48"}});
+    CStaffBracketing groups(bars.GetPart());
+    groups.SetGroup(Bracket, {0, 1, 2});
+    groups.SetGroup(Barlines, {0, 1});
+    groups.SetGroup(Barlines, {2});
+    CEditTransaction edit(*sources.front(), nullptr);
+    groups.Apply(edit);
+    Read();
+    layout.visibleColumns = Layout::Voices;
+    layout.Arrange();
+    Select(Layout::Parts, {2});
+    ASSERT_TRUE(layout.MoveSelection(Layout::Parts, -5));
+
+    const CSystemManager& made = Build();
+    ASSERT_EQ(made.GetStaff(0)->GetName(), "Cello");
+    EXPECT_EQ(made.GetStaff(0)->GetBracketing(), Barlines.all | Bracket.member | Bracket.starts);
+    EXPECT_EQ(made.GetStaff(1)->GetBracketing(), Barlines.member | Barlines.starts | Bracket.member);
+    EXPECT_EQ(made.GetStaff(2)->GetBracketing(), Barlines.member | Barlines.ends | Bracket.member | Bracket.ends);
+}
+
 TEST_F(ScoreStructure, MovementsOfOnePlayerMakeOnePartWithItsLongRests)
 {
     for (const char* title : {"I", "II"}) {

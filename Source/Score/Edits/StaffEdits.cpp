@@ -86,7 +86,7 @@ bool CStaff::DeleteWithUndo(CEditTransaction& transaction)
     CStaffBracketing ofOthers = groups;
     ofOthers.entries.erase(ofOthers.entries.begin() + GetIndex());
     if (GetPrevStaff() != nullptr && GetNextStaff() != nullptr) {
-        groups.KeepApart(*GetPrevStaff(), *GetNextStaff(), *GetPrevStaff(), *GetNextStaff());
+        groups.JoinAsBefore(*GetPrevStaff(), *GetNextStaff(), *GetPrevStaff(), *GetNextStaff());
         groups.Apply(transaction);
     }
     ScoreObjectList contents;

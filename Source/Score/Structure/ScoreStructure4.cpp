@@ -215,7 +215,7 @@ private:
         const CStaffBracketing before(part);
         CStaffBracketing groups = before;
         for (size_t i = 1; i < newStaves.size(); ++i)
-            groups.KeepApart(*newStaves[i - 1], *newStaves[i], GetFirstSource(i - 1), GetFirstSource(i));
+            groups.JoinAsBefore(*newStaves[i - 1], *newStaves[i], GetFirstSource(i - 1), GetFirstSource(i));
         groups.CloseGroups(before);
         groups.Apply(transaction);
     }
