@@ -375,6 +375,20 @@ TEST_F(TransposeTest, TheCommandTakesChordNamesAndStemsAlongAsOneStep)
                 }}});
 }
 
+TEST_F(TransposeTest, PartsOfTheSameNameCanBeToldApart)
+{
+    for (const auto& staff : Bars().GetStaves())
+        staff->SetName("Violin");
+    replies = {[](QWidget& window) {
+                   auto& parts = Find<QComboBox>(window, "comboBoxPart");
+                   EXPECT_EQ(parts.itemText(1), QStringLiteral("Violin 1"));
+                   EXPECT_EQ(parts.itemText(2), QStringLiteral("Violin 2"));
+               },
+               Press(QDialogButtonBox::Cancel)};
+    Run(commands::Transpose);
+    EXPECT_TRUE(replies.empty());
+}
+
 } // namespace
 
 } // namespace vx

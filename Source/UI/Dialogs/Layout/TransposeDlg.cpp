@@ -51,6 +51,20 @@ std::array<QCheckBox*, 5> KeptOptionsOf(const Ui::CTransposeDlg& form)
             form.checkBoxAskForNewChord, form.checkBoxMoveRests};
 }
 
+/// Staves of the same name are numbered from the top: scores without printed names often have four "PianoR".
+QStringList ListPartNames(const CSystemManager& manager)
+{
+    QStringList names, numbered;
+    for (const auto& staff : manager.GetStaves())
+        names.append(GetNameForLists(*staff).ToQString());
+    for (int index = 0; index < names.size(); ++index) {
+        const QString& name = names[index];
+        const bool isUnique = names.count(name) == 1;
+        numbered.append(isUnique ? name : QStringLiteral("%1 %2").arg(name).arg(names.mid(0, index + 1).count(name)));
+    }
+    return numbered;
+}
+
 } // namespace
 
 void CThumbKey::Show(TransposeOptions::ChangeKind newKind, int newClef, int newKey)
@@ -97,8 +111,7 @@ CTransposeDlg::CTransposeDlg(const CMeasure& model, const ScoreSelection& select
         *this, [this, first = selection.FirstBarIndex(), last = selection.LastBarIndex()](Ui::CTransposeDlg& made) {
             form = &made;
             form->framePreview->SetPaintWindow(&thumb);
-            for (const auto& staff : manager.GetStaves())
-                form->comboBoxPart->addItem(GetNameForLists(*staff).ToQString());
+            form->comboBoxPart->addItems(ListPartNames(manager));
 
             const int lastBar = manager.GetSystemCount() - 1;
             const auto numberOf = [&](int bar) { return manager.GetSystem(bar)->GetBarNumber(); };
