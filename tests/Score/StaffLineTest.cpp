@@ -11,6 +11,7 @@
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/PagePrinter.h"
 #include "Score/Drawing/ScoreDrawContext.h"
+#include "Score/Drawing/Sheet.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/ScoreViewState.h"
 #include "Score/LayoutFixture.h"
@@ -19,6 +20,8 @@
 
 #include <QGuiApplication>
 #include <QPainter>
+
+#include <set>
 
 namespace vx {
 namespace {
@@ -161,6 +164,30 @@ TEST_F(StaffLineTest, APageShowsItsHeadersNamesAndTheMarksOfTheView)
     EXPECT_EQ(Line(1).LastStaff()->HandleNear(handle.devicePoint + CSize(3, -3)), &handle);
     const SystemStaffItem& marker = *Line(1).FindStaffPosition(Staff(1));
     EXPECT_EQ(Line(1).StaffPositionAt(marker.marker.Center()), &marker);
+}
+
+TEST_F(StaffLineTest, ANameHasAsManyLinesOnTheScreenAsOnPaper)
+{
+    document.SetPageInt(setting::PartNames, setting::NamesAndAbbreviations);
+    Bar(0).SetParam(CSystem::LeftIndent, 9000);
+    Part().Relayout();
+    const auto hasTwoLines = [&](double dotsPerInch) {
+        constexpr double MostOfOneLine = 0.12; // in inches
+        PagePrinter printer(score, dotsPerInch);
+        const QImage page = printer.Render(0);
+        const StaffLineRecord& staff = *printer.GetContext().FindStaffRecord(&Upper(0));
+        const QRect beside(0, staff.y - staff.spaceAbove, printer.GetContext().ToDevice(staff.x - 1000),
+                           staff.BottomY() - staff.y + 2 * staff.spaceAbove);
+        return InkBox(page, beside).height() > MostOfOneLine * dotsPerInch;
+    };
+    std::set<bool> found;
+    for (int length = 0; length < 20; ++length) {
+        Staff(0).SetName(CString(QStringLiteral("nnnn nnnn%1").arg(QString(length, u'i'))));
+        const bool onPaper = hasTwoLines(300);
+        EXPECT_EQ(hasTwoLines(70), onPaper) << length;
+        found.insert(onPaper);
+    }
+    EXPECT_EQ(found.size(), 2U) << "only the longer ones are broken";
 }
 
 TEST_F(StaffLineTest, ALongTitleGoesOnInFurtherLinesAndStaysLegible)

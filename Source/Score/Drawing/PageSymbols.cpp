@@ -373,13 +373,14 @@ void DrawInstrumentName(ScoreDrawContext& context, const CString& text, int x, b
     const StaffLineRecord& staff = context.GetStaffRecord();
     const StaffLineRecord* lastStaff = last == nullptr ? nullptr : context.FindStaffRecord(last);
     const int bottom = (lastStaff == nullptr ? staff : *lastStaff).BottomY();
-    // A name that would run into the brace takes two lines, and gets smaller when that isn't enough.
+    // A name that would run into the brace takes two lines, and gets smaller when that isn't enough. Whole pixels would
+    // let the screen and the printer break it differently, so it is measured in layout units.
     const double scale = small ? SmallNameScale : 1;
-    const int left = context.ToDevice(page->left + page->leftMargin + x);
-    const double room = context.ToDevice(staff.x - BraceWidth) - left;
+    const int start = page->left + page->leftMargin + x;
+    const double room = staff.x - BraceWidth - start;
     constexpr int Style = CETextStyleMgr::PartNameStyle;
     const auto measure = [&](const TextData& lines) {
-        return StyledText(context, lines, Style, scale)->GetMaxLineWidth();
+        return CTextDataDrawer(lines, context.GetTextStyles(), 100 * scale).GetMaxLineWidth();
     };
     TextData lines(text, Style);
     if (room > 0 && measure(lines) > room)
@@ -387,7 +388,7 @@ void DrawInstrumentName(ScoreDrawContext& context, const CString& text, int x, b
     const double width = measure(lines);
     const bool isTooWide = room > 0 && width > room;
     StyledText name(context, lines, Style, isTooWide ? scale * room / width : scale);
-    name->Draw(left, (staff.y + bottom) / 2 - name->GetHeight() / 2);
+    name->Draw(context.ToDevice(start), (staff.y + bottom) / 2 - name->GetHeight() / 2);
 }
 
 CRect DrawSystemMarker(ScoreDrawContext& context, int y)
