@@ -50,6 +50,12 @@ protected:
         Choose({symbol});
         DragBand(upward);
     }
+    void UndoBackTo(size_t steps) const
+    {
+        while (History().UndoCount() > steps && History().Undo()) {
+        }
+        ShowScore();
+    }
     template <class Chunk = CMeasureChunk>
     Chunk* Sign(int staff, int bar, RecordTag tag) const
     {
@@ -103,22 +109,40 @@ TEST_F(InsertToolTest, SymbolsOverTheSameNotesMakeWayForEachOther)
         LineOf(0, 1);
         return *FindSpanner(tag)->GetFirstPiece()->FindHandleItem(nullptr);
     };
-    const std::pair<CommandId, RecordTag> atNotes[] = {
-        {PaletteTriplet, tags::Tuplet}, {PaletteSlur, tags::Slur}, {PaletteTrill, tags::Trill}};
-    const std::pair<CommandId, RecordTag> above[] = {{PaletteRitenuto, tags::Accelerando},
-                                                     {PaletteOttavaAlta, tags::OctaveLine}};
-    for (const auto& [inner, innerTag] : atNotes) {
-        for (const auto& [outer, outerTag] : above) {
-            for (const bool innerFirst : {true, false}) {
-                const size_t steps = History().UndoCount();
-                Band(innerFirst ? inner : outer);
-                Band(innerFirst ? outer : inner);
-                EXPECT_LE(itemOf(innerTag).bottom, itemOf(outerTag).top) << inner << ' ' << outer << innerFirst;
-                while (History().UndoCount() > steps && History().Undo()) {
-                }
-                ShowScore();
-            }
+    using Symbol = std::pair<CommandId, RecordTag>;
+    const Symbol triplet = {PaletteTriplet, tags::Tuplet}, slur = {PaletteSlur, tags::Slur},
+                 trill = {PaletteTrill, tags::Trill}, ritenuto = {PaletteRitenuto, tags::Accelerando},
+                 octaveLine = {PaletteOttavaAlta, tags::OctaveLine};
+    const std::pair<Symbol, Symbol> innerAndOuter[] = {{triplet, ritenuto}, {triplet, octaveLine}, {slur, ritenuto},
+                                                       {slur, octaveLine},  {trill, ritenuto},     {trill, octaveLine},
+                                                       {triplet, trill}};
+    for (const auto& [inner, outer] : innerAndOuter) {
+        for (const bool innerFirst : {true, false}) {
+            const size_t steps = History().UndoCount();
+            Band(innerFirst ? inner.first : outer.first);
+            Band(innerFirst ? outer.first : inner.first);
+            EXPECT_LE(itemOf(inner.second).bottom, itemOf(outer.second).top)
+                << inner.first << ' ' << outer.first << innerFirst;
+            UndoBackTo(steps);
         }
+    }
+}
+
+TEST_F(InsertToolTest, AnOctaveLineKeepsClearOfTheLettersUnderIt)
+{
+    constexpr int32_t HeightOfLetters = 3 * HeightOfStep;
+    const std::pair<CommandId, RecordTag> words[] = {{PaletteRitenuto, tags::Accelerando},
+                                                     {PaletteCrescendoWord, tags::Crescendo}};
+    for (const auto& [symbol, tag] : words) {
+        const size_t steps = History().UndoCount();
+        Band(symbol);
+        CLongChunkData& word = *FindSpanner(tag);
+        word.SetBasePitch(word.GetBasePitch() - HeightOfLetters);
+        ShowScore();
+        Band(PaletteOttavaAlta);
+        EXPECT_GT(FindSpanner(tags::OctaveLine)->GetBasePitch(), word.GetBasePitch() + HeightOfLetters + HeightOfStep)
+            << symbol;
+        UndoBackTo(steps);
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/MeasureChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/PrintedHeights.h"
 #include "Score/Drawing/ScoreDrawContext.h"
@@ -13,7 +14,9 @@
 #include "Score/ScoreDocument.h"
 #include "Score/StaffBracketing.h"
 
+#include <algorithm>
 #include <cstdlib>
+#include <iterator>
 
 namespace vx {
 
@@ -34,6 +37,18 @@ bool IsOnlyRoom(const HitItem& item)
     const RecordTag tag = item.GetChunk().tag;
     return tag == tags::VerticalEvent || tag == PieceTag(tags::Ossia) ||
            item.Has(HitItem::MarksAbove | HitItem::MarksBelow);
+}
+
+/// The letters of a line rise above the band in which one clicks on it.
+int32_t FindTopOfLetters(const HitItem& item)
+{
+    constexpr RecordTag LinesWithLetters[] = {PieceTag(tags::Accelerando), PieceTag(tags::Crescendo),
+                                              PieceTag(tags::OctaveLine), PieceTag(tags::Trill)};
+    constexpr int32_t HeightOfLetters = Steps(3.75);
+    const CChunk& chunk = item.GetChunk();
+    if (std::find(std::begin(LinesWithLetters), std::end(LinesWithLetters), chunk.tag) == std::end(LinesWithLetters))
+        return item.bottom;
+    return static_cast<const CLongChunk&>(chunk).GetBasePitch() + HeightOfLetters;
 }
 
 template <class Visitor>
@@ -152,11 +167,11 @@ int32_t StaffLine::FindWayOut(const CChunk& sign, bool down)
     int32_t rise = 0; // below 0 for one that moves down
     const auto isInTheWay = [&](const HitItem& item) {
         return &item != own && !IsOnlyRoom(item) && item.left < own->right && own->left < item.right &&
-               item.top < own->bottom + rise && own->top + rise < item.bottom;
+               item.top < FindTopOfLetters(*own) + rise && own->top + rise < FindTopOfLetters(item);
     };
     for (const HitItem* item = own; item != nullptr; item = FindItem(displayItems, isInTheWay)) {
         if (item != own)
-            rise = down ? item->top - own->bottom - Steps(1) : item->bottom - own->top + Steps(1);
+            rise = down ? item->top - FindTopOfLetters(*own) - Steps(1) : FindTopOfLetters(*item) - own->top + Steps(1);
     }
     return std::abs(rise);
 }

@@ -191,6 +191,22 @@ void SeparateBrackets(CEditTransaction& transaction, CTupletChunkData& added)
     }
 }
 
+/// A trill stands over the tuplets that it shares notes with.
+void LiftOverTuplets(CEditTransaction& transaction, CLongChunkData& trill)
+{
+    constexpr int32_t RoomForNumber = 6 * HeightOfStep;
+    int32_t height = trill.GetBasePitch();
+    for (const CDurationChunk* chunk : trill.GetCovered()) {
+        for (const CLongChunkData* spanner : chunk->GetSpanners(tags::Tuplet)) {
+            const auto& tuplet = static_cast<const CTupletChunkData&>(*spanner);
+            if (!tuplet.IsBelow())
+                height =
+                    std::max({height, tuplet.GetStartHeight() + RoomForNumber, tuplet.GetEndHeight() + RoomForNumber});
+        }
+    }
+    trill.ChangeBasePitch(transaction, height);
+}
+
 ScorePass::BeamedAs FindBeaming(const std::vector<CDurationChunk*>& chunks)
 {
     return IsWholeBeam(chunks, 0, chunks.size())             ? ScorePass::BeamedAs::OneGroup
@@ -249,7 +265,8 @@ void SpannerTool::TellToFrameNotes() const { Tell(QObject::tr("Draw a frame arou
 
 void SpannerTool::MoveBeyondOthers(CLongChunkData& line, bool below)
 {
-    constexpr int32_t Gap = HeightOfStep * 3 / 2; // Letters are higher than the place where one clicks on them.
+    constexpr int32_t Gap =
+        HeightOfStep; // The number of a tuplet lies a little beyond the place where one clicks on it.
     context.RefreshIfChanged();
     int32_t way = 0;
     for (const auto& piece : line.GetPieces()) {
@@ -335,6 +352,8 @@ void SpannerTool::InsertTrill(const ScoreSelection& selection)
     CLongChunkData& trill = notes.CreateSpanner(transaction, tags::Trill, 0);
     trill.ChangeVoice(transaction, std::max(notes.voice, 0));
     trill.ChangeBasePitch(transaction, notes.HeightAbove(UsualGap));
+    trill.RebuildPieces();
+    LiftOverTuplets(transaction, trill);
     signs.RunNearby(transaction);
 }
 
@@ -424,6 +443,10 @@ void SpannerTool::InsertTuplet(const ScoreSelection& selection, CommandId tool)
         if (!onTablature)
             tuplet->PlaceBracket(transaction);
         SeparateBrackets(transaction, *tuplet);
+        for (const CDurationChunk* chunk : tuplet->GetCovered()) {
+            for (CLongChunkData* trill : chunk->GetSpanners(tags::Trill))
+                LiftOverTuplets(transaction, *trill);
+        }
         tuplet->ChangeTupletData(transaction, actual, normal, text);
         AutoBeamAndSpace(transaction, measure);
         lines.RunNearby(transaction);
