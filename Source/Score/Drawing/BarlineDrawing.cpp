@@ -73,9 +73,8 @@ int32_t TopOfArcsIntoEndings(const StaffLine& line)
 int32_t TopUnderEndings(const StaffLine& line)
 {
     constexpr RecordTag Signs[] = {tags::GuitarChord, tags::Dynamic};
-    constexpr RecordTag Lines[] = {PieceTag(tags::Hairpin), PieceTag(tags::Crescendo), PieceTag(tags::OctaveLine),
-                                   PieceTag(tags::Trill), PieceTag(tags::Tuplet)};
-    constexpr int32_t ClearOfBracket = 10 * HeightOfStep; // above the staff, where a tempo may stand, too
+    constexpr RecordTag Lines[] = {PieceTag(tags::Hairpin), PieceTag(tags::Crescendo), PieceTag(tags::Trill),
+                                   PieceTag(tags::Tuplet)};
     const int32_t topLine = ExtentOfLines(line.FirstMeasure()).top;
     int32_t top = TopOfArcsIntoEndings(line);
     const auto keepClearOf = [&](const CChunk& sign) {
@@ -93,13 +92,11 @@ int32_t TopUnderEndings(const StaffLine& line)
         for (const CLongChunk* piece : measure->GetPieces()) {
             if (std::find(std::begin(Lines), std::end(Lines), piece->tag) != std::end(Lines))
                 keepClearOf(*piece);
-            else if (piece->tag == PieceTag(tags::Accelerando) && piece->GetBasePitch() < topLine + ClearOfBracket)
-                keepClearOf(*piece);
         }
         for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
             top = std::max(top, event->GetTop() - RoomUnderNumber);
     }
-    return top;
+    return RaiseEndingsOverLines(line, top);
 }
 
 /// Returns the x of the barline up to which the ending over a bar reaches in the line.

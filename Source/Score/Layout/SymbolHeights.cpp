@@ -11,6 +11,8 @@
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/SimpleMeasureChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
+#include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/TextDataDrawer.h"
@@ -34,6 +36,7 @@
 #include <algorithm>
 #include <array>
 #include <utility>
+#include <vector>
 
 namespace vx {
 
@@ -323,7 +326,7 @@ private:
             if (const CMeasureChunk* symbol = measure->FindChunkByTag(tags::GuitarChord))
                 top = std::max(top, TopOfChordSymbol(line, static_cast<const CGuitarChordChunk&>(*symbol)));
         }
-        return top;
+        return top == 0 ? 0 : RaiseEndingsOverLines(line, top);
     }
 
     // Segno, D.C. and the like
@@ -713,6 +716,33 @@ bool IsUnderEnding(const CSystem& bar)
         start = start->GetPrecedingBar()->GetStartBarline().get();
     }
     return start->GetFollowingBar() == &bar || start->FindEndingClose() != nullptr;
+}
+
+int32_t RaiseEndingsOverLines(const StaffLine& line, int32_t height)
+{
+    constexpr int32_t OverStaff = Steps(0.5), GapOverBracket = Steps(1.5), HalfOfLine = Steps(1),
+                      HeightOfWord = Steps(2);
+    const int32_t topLine = ExtentOfLines(line.FirstMeasure()).top;
+    std::vector<int32_t> tempoChanges;
+    for (const CMeasure* measure : line.GetMeasures()) {
+        if (!IsUnderEnding(measure->GetSystem()))
+            continue;
+        for (const CLongChunk* piece : measure->GetPieces()) {
+            const int32_t own = piece->GetBasePitch();
+            if (piece->GetData().IsHidden() || (own & HeightFlags) != HeightFromOwnStaff || own < topLine)
+                continue;
+            if (piece->tag == PieceTag(tags::OctaveLine))
+                height = std::max(height, own + HalfOfLine);
+            else if (piece->tag == PieceTag(tags::Accelerando))
+                tempoChanges.push_back(own);
+        }
+    }
+    std::sort(tempoChanges.begin(), tempoChanges.end());
+    for (const int32_t own : tempoChanges) {
+        if (own < std::max(height, topLine + OverStaff) + TopOfEnding + GapOverBracket)
+            height = std::max(height, own + HeightOfWord);
+    }
+    return height;
 }
 
 } // namespace vx

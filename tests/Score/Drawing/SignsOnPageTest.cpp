@@ -240,6 +240,22 @@ TEST_F(PageFixture, AnEndingStandsOverTheHairpinAboveItsStaff)
     EXPECT_LT(InkBox(PagePrinter(score, 150).Render(0)).top(), topOfHairpin);
 }
 
+TEST_F(PageFixture, AnEndingStandsOverTheRitardandoThatItWouldCross)
+{
+    BuildPart(1, 4);
+    for (const auto& [tag, height] : {std::pair(tags::OctaveLine, 16), std::pair(tags::Accelerando, 23)}) {
+        CLongChunkData::CreateWithUndo(edit, tag, 0, {&Measure(0, 2), MeasureWidth / 4},
+                                       {&Measure(0, 2), MeasureWidth * 3 / 4})
+            ->SetBasePitch(HeightAt(height));
+    }
+    Part().Relayout();
+    const int topOfWord = InkBox(PagePrinter(score, 150).Render(0)).top();
+    Bar(2).GetStartBarline()->SetEndingNumbersWithUndo(edit, 1);
+    Bar(2).GetEndBarline()->SetEndingClosedWithUndo(edit, true);
+    Part().Relayout();
+    EXPECT_LT(InkBox(PagePrinter(score, 150).Render(0)).top(), topOfWord);
+}
+
 TEST_F(PageFixture, AnEndingStandsOverTheSlurThatLeadsIntoIt)
 {
     BuildPart(1, 4);

@@ -423,7 +423,9 @@ private:
         dialog.nEndingMask = barline->GetStartingEndings();
         if (dialog.RunModal() == answer::Ok) {
             const EditLevel step(transaction, undo::InsertEnding);
+            LayoutRenewal lines(context.GetActivePart()); // The one above makes room for the bracket.
             barline->SetEndingNumbersWithUndo(transaction, dialog.nEndingMask);
+            lines.RunNearby(transaction);
         }
         palette.SelectCommand(PaletteEndingClose);
     }
@@ -432,7 +434,9 @@ private:
     {
         if (auto* barline = Clicked<CBarlineChunk>()) {
             const EditLevel step(transaction, undo::InsertEnding);
+            LayoutRenewal lines(context.GetActivePart());
             barline->SetEndingClosedWithUndo(transaction, true);
+            lines.RunNearby(transaction);
             palette.SelectCommand(PaletteEndingOpen);
         }
     }

@@ -265,8 +265,7 @@ void SpannerTool::TellToFrameNotes() const { Tell(QObject::tr("Draw a frame arou
 
 void SpannerTool::MoveBeyondOthers(CLongChunkData& line, bool below)
 {
-    constexpr int32_t Gap =
-        HeightOfStep; // The number of a tuplet lies a little beyond the place where one clicks on it.
+    constexpr int32_t Gap = HeightOfStep; // A tuplet's number reaches beyond the place where one clicks on it.
     context.RefreshIfChanged();
     int32_t way = 0;
     for (const auto& piece : line.GetPieces()) {
