@@ -435,6 +435,23 @@ TEST_F(PaginationTest, LinesThatTheUserHasChosenStayWhereABarIsInserted)
     EXPECT_EQ(Paginate(), "4 3 3 3 3 3 3 3");
 }
 
+TEST_F(PaginationTest, LinesThatAreFullOfWordsStayWhenTheirBarsAreSpaced)
+{
+    constexpr int BarCount = 24;
+    for (const char* word : {"once", "upon", "willow", "thought", "thoughtful", "thoughtfully"}) {
+        BuildPart(1, BarCount);
+        for (int bar = 0; bar < BarCount; ++bar) {
+            AddFourQuarters(Measure(0, bar));
+            for (CVerticalEventChunk* event : Measure(0, bar).CollectVerticalEvents())
+                event->SetLyricTextWithUndo(building, 0, word, ' ');
+        }
+        LayOutNewMusic(building, Part());
+        const std::string before = Paginate();
+        Part().RespaceAllBars(building);
+        EXPECT_EQ(Paginate(), before) << word;
+    }
+}
+
 TEST_F(PaginationTest, BarsThatMayGrowHaveRoomForTheirWordsAtOnceAndInSmallerStaves)
 {
     constexpr int BarCount = 12;

@@ -388,6 +388,21 @@ public:
         return neededByNotes <= width;
     }
 
+    /// On a full page words stand closer than they would like to. A bar that holds them so need not grow for them, and
+    /// push others out of its line. Returns whether that is so.
+    bool SpaceCloseWords(CEditTransaction& transaction)
+    {
+        constexpr double LeastPull = 0.5;
+        constexpr double Unnoticed = 1.01;
+        if (HasRoomForWords() || FindLackingRoom() > 0)
+            return false;
+        const BarSprings springs = MakeNaturalSprings(true);
+        const bool fits = springs.FindWidth(LeastPull) <= Unnoticed * width;
+        if (fits)
+            Place(transaction, springs);
+        return fits;
+    }
+
     /// Puts what one staff has under the notes of the others, or between them by its time.
     void Align(CEditTransaction& transaction, CMeasure& aligned)
     {
@@ -994,7 +1009,8 @@ void RespaceInLine(CEditTransaction& transaction, LineSpacers& spacers, CSystem&
     spacer.KeepSignsAtHeads();
     if (const double lacking = mayWiden ? 0 : spacer.FindLackingRoom(); lacking > 0)
         WidenInLine(transaction, spacers, spacer, lacking, false);
-    spacer.Run(transaction, mayWiden);
+    if (mayWiden || !spacer.SpaceCloseWords(transaction))
+        spacer.Run(transaction, mayWiden);
 }
 
 } // namespace
