@@ -488,6 +488,20 @@ TEST_F(InsertToolTest, ALineOverASlurKeepsClearOfIt)
     EXPECT_GT(FindSpanner(tags::OctaveLine)->GetBasePitch(), High + 2 * HeightOfStep);
 }
 
+TEST_F(InsertToolTest, ACrescendoOverATrillKeepsClearOfIt)
+{
+    constexpr int32_t HeightOfLetters = 3 * HeightOfStep;
+    Band(PaletteTrill);
+    const int32_t topOfTrill = FindSpanner(tags::Trill)->GetBasePitch() + HeightOfLetters;
+    for (const auto& [symbol, tag] :
+         {std::pair(PaletteCrescendoWord, tags::Crescendo), std::pair(PaletteCrescendoHairpin, tags::Hairpin)}) {
+        const size_t steps = History().UndoCount();
+        Band(symbol);
+        EXPECT_GT(FindSpanner(tag)->GetBasePitch(), topOfTrill + HeightOfStep) << symbol;
+        UndoBackTo(steps);
+    }
+}
+
 TEST_F(InsertToolTest, ABandBesideTheNotesMeansThemAndItsOwnPlace)
 {
     for (const bool under : {false, true}) {

@@ -118,6 +118,16 @@ public:
             {list.GetLowestBottom() - gap * HeightOfStep, FindSlurs().bottom - UsualGap * HeightOfStep, HeightAt(-6)});
     }
     int32_t HeightOnWantedSide(int32_t gap) const { return below ? HeightBelow(gap) : HeightAbove(gap); }
+    int32_t HeightOverTrills() const ///< That of the notes when they have none.
+    {
+        constexpr int32_t HeightOfLetters = 3 * HeightOfStep;
+        int32_t height = list.GetHighestTop();
+        for (const CDurationChunk* chunk : list.GetChunks()) {
+            for (const CLongChunkData* trill : chunk->GetSpanners(tags::Trill))
+                height = std::max(height, trill->GetBasePitch() + HeightOfLetters + 2 * HeightOfStep);
+        }
+        return height;
+    }
 
     /// With its markers right beside the first and the last of them.
     template <class Spanner = CLongChunkData>
@@ -304,7 +314,8 @@ void SpannerTool::InsertCrescendo(const ScoreSelection& selection, RecordTag hai
     const int32_t kind = getsLouder ? CRelativeDynamicChunkData::Crescendo : CRelativeDynamicChunkData::Diminuendo;
     auto& spanner = notes.CreateSpanner<CRelativeDynamicChunkData>(transaction, hairpinOrWord, kind);
     spanner.ChangeVoice(transaction, notes.voice);
-    spanner.ChangeBasePitch(transaction, notes.HeightOnWantedSide(hairpinOrWord == tags::Hairpin ? WideGap : UsualGap));
+    const int32_t height = notes.HeightOnWantedSide(hairpinOrWord == tags::Hairpin ? WideGap : UsualGap);
+    spanner.ChangeBasePitch(transaction, notes.below ? height : std::max(height, notes.HeightOverTrills()));
     if (SharesDynamics(context.GetScore()))
         ShareSpannerWithPartner(transaction, spanner);
     else if (FindGrandStaffPartner(*spanner.GetStartMarker()->GetMeasure()) != nullptr)
