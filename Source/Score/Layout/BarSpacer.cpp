@@ -368,8 +368,9 @@ public:
     }
 
     /// Each column gets its room, and the rest is shared out by time. A bar whose notes do not fit stays as it is,
-    /// unless it may grow; one grows for its words in any case. Returns false for one that has stayed.
-    bool Run(CEditTransaction& transaction, bool mayWiden)
+    /// unless it may grow; one grows for its words in any case, unless they may stand as close as on a full page.
+    /// Returns false for one that has stayed.
+    bool Run(CEditTransaction& transaction, bool mayWiden, bool wordsMayBeClose = false)
     {
         if (GetBarLength() <= 0)
             return false;
@@ -381,26 +382,14 @@ public:
         const bool isTight = widthInLine - needed < ComfortableShare * widthInLine || needed > width;
         if (mayWiden && isTight)
             Grow(transaction, std::max(needed / (1 - ComfortableShare) / width, Growth));
-        else if (!mayWiden && neededByNotes <= width && needed > width)
+        const bool onlyWordsLackRoom = neededByNotes <= width && needed > width;
+        if (onlyWordsLackRoom && wordsMayBeClose && PlaceCloseWords(transaction))
+            return true;
+        if (onlyWordsLackRoom)
             Grow(transaction, needed * GrowthForWords / width);
         if (neededByNotes <= width)
             Place(transaction, needed <= width ? springs : springsOfNotes);
         return neededByNotes <= width;
-    }
-
-    /// On a full page words stand closer than they would like to. A bar that holds them so need not grow for them, and
-    /// push others out of its line. Returns whether that is so.
-    bool SpaceCloseWords(CEditTransaction& transaction)
-    {
-        constexpr double LeastPull = 0.5;
-        constexpr double Unnoticed = 1.01;
-        if (HasRoomForWords() || FindLackingRoom() > 0)
-            return false;
-        const BarSprings springs = MakeNaturalSprings(true);
-        const bool fits = springs.FindWidth(LeastPull) <= Unnoticed * width;
-        if (fits)
-            Place(transaction, springs);
-        return fits;
     }
 
     /// Puts what one staff has under the notes of the others, or between them by its time.
@@ -478,6 +467,18 @@ private:
                 previous = room;
             }
         }
+    }
+
+    /// Returns false, and does nothing, when they would touch or push the notes together.
+    bool PlaceCloseWords(CEditTransaction& transaction)
+    {
+        constexpr double LeastPull = 0.5;
+        constexpr double Unnoticed = 1.01;
+        const BarSprings springs = MakeNaturalSprings(true);
+        const bool fits = springs.FindWidth(LeastPull) <= Unnoticed * width;
+        if (fits)
+            Place(transaction, springs);
+        return fits;
     }
 
     void Grow(CEditTransaction& transaction, double factor)
@@ -1009,8 +1010,7 @@ void RespaceInLine(CEditTransaction& transaction, LineSpacers& spacers, CSystem&
     spacer.KeepSignsAtHeads();
     if (const double lacking = mayWiden ? 0 : spacer.FindLackingRoom(); lacking > 0)
         WidenInLine(transaction, spacers, spacer, lacking, false);
-    if (mayWiden || !spacer.SpaceCloseWords(transaction))
-        spacer.Run(transaction, mayWiden);
+    spacer.Run(transaction, mayWiden, true);
 }
 
 } // namespace
