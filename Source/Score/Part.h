@@ -134,7 +134,7 @@ public:
     void ResetIndents(CEditTransaction& transaction, int32_t firstIndent);
     void SetSpacing(CEditTransaction& transaction, int32_t linePadding, int32_t spaceAbove, int32_t spaceBelow);
     void SetStaffLineSpacing(CEditTransaction& transaction, int32_t staffSpace);
-    void RespaceAllBars(CEditTransaction& transaction);
+    void RespaceAllBars(CEditTransaction& transaction); ///< in Layout/BarSpacer.cpp
     /// Leaves the settings of each line to its first bar alone.
     void UnifyLineLayouts(CEditTransaction& transaction);
     /// Empties and hides the staff in every line that starts at this bar or later.
