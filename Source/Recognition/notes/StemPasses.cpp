@@ -12,8 +12,9 @@ namespace vx {
 
 namespace {
 
-constexpr int WideStemAllowance = 2; // columns more for strokes that the network has to confirm
-constexpr int WidestThinStem = 2;    // columns
+constexpr int WideStemAllowance = 2;    // columns more for strokes that the network has to confirm
+constexpr int WidestThinStem = 2;       // columns
+constexpr int ShortestStemBelowBow = 2; // spaces
 
 /// In tight print the last stem of a measure stands in the margin before its barline: the zones go on to the lightest
 /// column there. The margin is wider where the barline is thin, because that is entered with one of its own.
@@ -28,6 +29,55 @@ void ReachTowardsBarline(SearchZones& zones, const CRunLengthImage& image, const
             image.ColumnBlackCount(right, staff.top, staff.bottom))
             right = x;
     zones.above.right = zones.staff.right = zones.below.right = right;
+}
+
+/// The row below the legs of a down bow over the staff, which are joined by a thick bar; 0 when two strokes are no such
+/// legs. A stem may go on below either of them.
+int EndOfDownBow(const StaveParams& params, const CRect& left, const CRect& right)
+{
+    const CRunLengthImage& image = *params.image;
+    const int s = params.Space(), distance = right.left - left.left, middle = (left.left + right.right) / 2;
+    const int top = std::max(left.top, right.top);
+    if (distance < s || distance > 2 * s || std::abs(left.top - right.top) > s / 4 ||
+        top > params.LinesAt(middle).Top())
+        return 0;
+    const Run thickness = image.ColumnRunAt(middle, top + s / 6);
+    const bool isThick = thickness.black && 4 * thickness.Length() >= s && 8 * thickness.Length() <= 7 * s;
+    if (!isThick || std::abs(thickness.start - top) > s / 4)
+        return 0;
+    const Run bar = image.RowRunAt(middle, thickness.Middle());
+    const Run paper = image.RowRunAt(middle, thickness.end + s / 4);
+    const bool joinsLegs = bar.start >= left.left - s / 4 && bar.end <= right.right + s / 4;
+    const bool liesBetween = !paper.black && paper.start >= left.left && paper.start <= left.right + s / 4 &&
+                             paper.end >= right.left - s / 4 && paper.end <= right.right;
+    if (!joinsLegs || !liesBetween)
+        return 0;
+    const int end = std::min(image.ColumnRunAt(left.Center().x, thickness.Middle()).end,
+                             image.ColumnRunAt(right.Center().x, thickness.Middle()).end);
+    const int height = end - thickness.start; // two notes under a beam are taller
+    return 4 * height >= 3 * s && 4 * height <= 7 * s ? end : 0;
+}
+
+/// The legs of a down bow are no stems, but one may have been joined to the stem below it.
+void CutOffDownBows(StaffLocData& staff)
+{
+    const CRunLengthImage& image = *staff.context.image;
+    std::vector<int> ends(staff.stems.size());
+    for (size_t left = 0; left < ends.size(); ++left)
+        for (size_t right = 0; right < ends.size(); ++right)
+            if (const int end = EndOfDownBow(staff.context, staff.stems[left].stemRect, staff.stems[right].stemRect))
+                ends[left] = ends[right] = end;
+    for (int i = int(ends.size()) - 1; i >= 0; --i) {
+        if (ends[i] == 0)
+            continue;
+        CRect& stem = staff.stems[i].stemRect;
+        const Run below = image.ColumnRunAt(stem.Center().x, ends[i]);
+        const int top = below.black ? ends[i] : below.end;
+        if (stem.bottom - top < ShortestStemBelowBow * staff.context.Space())
+            staff.RemoveStemAt(i);
+        else
+            stem.top = top;
+    }
 }
 
 } // namespace
@@ -52,6 +102,7 @@ void CLocMgrSet::FindStems(const BarlineTable& bars)
         }
         catch (const CLocExc&) { // the staff keeps those that had room
         }
+        CutOffDownBows(staff);
         FindEndStrokes(staff);
         UpdateMedianStemWidth(staff);
     });

@@ -170,6 +170,11 @@ TEST_F(NotePages, BeamsOfFourLinesJoinAllTheirStems)
                                                             "4^4^4v4v", "4^4v4^4v", "4v4v4^4^", "3^3v", "3v3^3v3^"));
 }
 
+TEST_F(NotePages, TheLegsOfDownBowsAreNoStems)
+{
+    EXPECT_EQ(Read("down-bows").NotesText(), Expected("down-bows").NotesText());
+}
+
 /// As printed about 1800: thin circles, whose stems are at their right even when they hang down.
 TEST_F(NotePages, RoundHalfNotesOfOldPrintAreRead)
 {
