@@ -77,10 +77,27 @@ void CLocMgrSet::ClipRectToPage(CRect& rect) const
 void CLocMgrSet::SetUpStaffGeometry()
 {
     staffData.clear();
+    const bool hasSpecks = HasSpecks();
     for (const StaffRecord& staff : staves.staves) {
         staffData.push_back(std::make_unique<StaffLocData>(*this, StaffCount()));
         staffData.back()->context.Build(staff, image, NoteheadSizePair::Of(staff), MedianLineInk(staff));
+        staffData.back()->context.isSpeckled = hasSpecks;
     }
+}
+
+bool CLocMgrSet::HasSpecks() const
+{
+    constexpr int RowsBetweenLooks = 2, SquareOfSpeck = 10; // spaces: there is less than one in it on clean paper
+    int left = 0, s = 1;
+    for (const StaffRecord& staff : staves.staves)
+        left = std::max(left, staff.xEnd + 2 * staff.space), s = std::max(s, staff.space);
+    int rowsOfSpecks = 0;
+    for (int y = 0; y < image.Height(); y += RowsBetweenLooks)
+        image.ForEachBlackRunOfRow(y, left, image.Width(), [&](const Run& run) {
+            rowsOfSpecks += 2 * std::max(run.Length(), image.ColumnRunAt(run.Middle(), y).Length()) <= s;
+        });
+    const double squares = double(image.Width() - left) * image.Height() / (SquareOfSpeck * s * SquareOfSpeck * s);
+    return rowsOfSpecks > squares;
 }
 
 int CLocMgrSet::MedianLineInk(const StaffRecord& staff) const

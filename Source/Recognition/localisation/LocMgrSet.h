@@ -116,6 +116,7 @@ public:
     FixedList<StaffLocData*, 2> NeighboursAt(int staff, int direction, int x) const;
     StaffRange SystemOfStaff(int staff) const;
     int MedianLineInk(const StaffRecord& staff) const;
+    bool HasSpecks() const; ///< in the margin at the right of the staves, where nothing is printed
 
     // Their stems
     CLocStem& StemRecordOf(int staff, int stem) const { return StaffData(staff).StemRecordAt(stem); }

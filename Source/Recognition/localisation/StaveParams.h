@@ -63,6 +63,7 @@ struct StaveParams
     double slope = 0; ///< rows for each column
     int lineInk = 0;  ///< the black pixels in a piece of one line that is a space long
     int stemWidth = 0;
+    bool isSpeckled = false; ///< the paper is: its smallest dots mean nothing
     RunningMean filledHeadWidth;
     RunningMean hollowHeadWidth;
     RunningMean beamThickness;

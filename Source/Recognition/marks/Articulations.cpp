@@ -17,6 +17,7 @@ constexpr int TenutoReach = 3; // from the note
 constexpr int PortatoReach = 5;
 constexpr double NarrowestFermata = 2; // the curls of a "Ped." that a slur crosses are smaller
 constexpr double LargestFermataDot = 0.8;
+constexpr double LeastTinyDot = 0.2, LargestTinyDot = 0.45;
 
 constexpr double LeastFermataRise = 0.3; // of its width; a slur over notes with dots is flatter
 
@@ -150,6 +151,8 @@ public:
         Found dot = FindConvexBlob(image, wide, limits);
         if (!dot)
             dot = FindConvexBlob(image, box, limits);
+        if (!dot && !staff.isSpeckled)
+            dot = FindTinyDot(direction);
         if (!dot || dot->right <= box.left || dot->left >= box.right)
             return {};
         const Rect16 letterBelow(dot->left, dot->bottom, dot->right, dot->bottom + 3 * s / 2);
@@ -177,6 +180,26 @@ public:
     }
 
 private:
+    /// In small print a dot has only a few pixels, too few for an outline. But it is as high as wide, and stands free.
+    Found FindTinyDot(int direction) const
+    {
+        const int least = std::max(3, int(LeastTinyDot * s + 0.5)), most = int(LargestTinyDot * s);
+        const auto hasSize = [=](const Run& run) { return run.Length() >= least && run.Length() <= most; };
+        Found dot;
+        for (int i = 0; i < box.Height() && !dot; ++i) {
+            const int y = direction > 0 ? box.top + i : box.bottom - 1 - i;
+            image.ForEachBlackRunOfRow(y, box.left, box.right, [&](const Run& row) {
+                const Run column = image.ColumnRunAt(row.Middle(), y);
+                const Rect16 blob(row.start, column.start, row.end, column.end);
+                if (hasSize(row) && hasSize(column) && std::abs(row.Length() - column.Length()) <= 1 &&
+                    image.BlackCount(blob) ==
+                        image.BlackCount(Rect16(blob.left - 1, blob.top - 1, blob.right + 1, blob.bottom + 1)))
+                    dot = blob;
+            });
+        }
+        return dot;
+    }
+
     /// From the note outwards: farther out are the marks of the next staff.
     template <class Test>
     Found FirstInMiddleColumn(Test test) const

@@ -485,6 +485,11 @@ TEST_F(NotePages, HaveTheirMarksCloseToTheEndsOfStems)
     EXPECT_EQ(marks.invented, 0);
 }
 
+TEST_F(NotePages, HaveTheTinyDotsOfSmallPrint)
+{
+    EXPECT_EQ(Read("dots-small").NotesText(), Expected("dots-small").NotesText());
+}
+
 TEST_F(NotePages, HaveTheDotsOfPortatos)
 {
     for (const char* const name : {"portatos", "portatos.coarse"})
