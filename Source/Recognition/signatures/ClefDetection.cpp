@@ -199,12 +199,12 @@ FoundClef BestAbove(double least, const std::vector<FoundClef>& clefs)
     return best != clefs.end() && best->score > least ? *best : FoundClef();
 }
 
-/// The box of a small 8 that hangs below a treble clef; empty when there is none. It is too small to be read, but
-/// nothing else of its size stands so close to the clef's tail.
-CRect FindEightBelow(const CRunLengthImage& image, const StaffRecord& staff, const CRect& clef)
+/// The box of a small 8 that hangs below a treble clef, from a row on; empty when there is none. It is too small to be
+/// read, but nothing else of its size stands so close to the clef's tail.
+CRect FindEightBelow(const CRunLengthImage& image, const StaffRecord& staff, const CRect& clef, int firstRow)
 {
-    const int s = staff.space, below = StaffLinesAt(staff, clef.left).Bottom();
-    const CRect area = image.Clipped({clef.left, below + s, clef.right, below + 7 * s / 2});
+    const int s = staff.space;
+    const CRect area = image.Clipped({clef.left, firstRow, clef.right, firstRow + 5 * s / 2});
     const Profile rows = image.Rows(area);
     // The clef's tail may touch it: then the lightest row parts them.
     int top = s / 4;
@@ -289,21 +289,23 @@ CRect FindEight(const CRunLengthImage& image, int space, const CRect& clef, Span
     return eight;
 }
 
-/// Makes a clef at the start of a staff that of another octave, if it has a small 8.
-void FindOctave(const CRunLengthImage& image, const StaffRecord& staff, FoundClef& clef)
+/// Makes a clef that of another octave, if it has a small 8.
+void FindOctave(const CRunLengthImage& image, const StaffRecord& staff, FoundClef& clef, ClefPlace place)
 {
-    const int s = staff.space;
+    const int s = staff.space, nearer = place == ClefPlace::Change ? 3 * s / 4 : 0; // such clefs are smaller
     const StaffSegment lines = StaffLinesAt(staff, clef.box.Center().x);
     const auto takeEight = [&](int kind, const CRect& eight) {
         if (!eight.IsEmpty())
-            clef.kind = kind, clef.box = BoundsOf(clef.box, eight);
+            clef.kind = kind, clef.eight = eight, clef.box = BoundsOf(clef.box, eight);
         return !eight.IsEmpty();
     };
     // That of a treble clef keeps clear of the staff. Some printers put that of a bass clef into the lowest space.
     if (clef.kind == ClefCode::Treble)
-        takeEight(ClefCode::TrebleOctaveLower, FindEightBelow(image, staff, clef.box)) ||
-            takeEight(ClefCode::TrebleOctaveHigher,
-                      FindEight(image, s, clef.box, {lines.Top() - 13 * s / 4, lines.Top() - 3 * s / 2}));
+        takeEight(ClefCode::TrebleOctaveLower,
+                  FindEightBelow(image, staff, clef.box, lines.Bottom() + s - nearer * 2 / 3)) ||
+            takeEight(
+                ClefCode::TrebleOctaveHigher,
+                FindEight(image, s, clef.box, {lines.Top() - 13 * s / 4 + nearer, lines.Top() - 3 * s / 2 + nearer}));
     else if (clef.kind == ClefCode::Bass)
         takeEight(ClefCode::BassOctaveLower,
                   FindEight(image, s, clef.box, {lines.Bottom() - 6 * s / 5, lines.Bottom() + 7 * s / 4})) ||
@@ -407,26 +409,55 @@ std::vector<FoundClef> DetectStartClefs(const CLocMgrSet& set)
     return clefs;
 }
 
-/// The 8 at a clef is easily lost. It holds for the whole row of a section where half of its systems show it. Elsewhere
-/// what stands over a clef may be the number of a bar.
-void SpreadOctaveClefs(CLocMgrSet& set)
+/// Whether as much ink stands at a clef as at another one, where that has its 8.
+bool HasInkOfEight(const CLocMgrSet& set, int staff, const FoundClef& clef, int otherStaff, const FoundClef& other)
+{
+    constexpr int LeastShare = 60; // per cent
+    const auto topOf = [&](int index, const FoundClef& at) {
+        return StaffLinesAt(set.Staves()[index], at.box.Center().x).Top();
+    };
+    const CRect place = other.eight.Moved(
+        {set.Staves()[staff].xStart - set.Staves()[otherStaff].xStart, topOf(staff, clef) - topOf(otherStaff, other)});
+    return 100 * set.Image().BlackCount(Rect16(place)) >= LeastShare * set.Image().BlackCount(Rect16(other.eight));
+}
+
+/// The number of a bar also stands above the first clef of a line, and may be an 8.
+bool OpensEighthBar(const CLocMgrSet& set, int staff, const BarlineTable& barlines)
+{
+    int bars = 0;
+    for (const StaffRange& system : set.Staves().Systems())
+        if (system.end <= staff)
+            bars += int(barlines[system.first].size()) - 1;
+    return bars == 7 || bars == 8; // with an upbeat
+}
+
+/// The 8 at a clef is easily lost: where half of a row of systems show it, it also belongs to those clefs that have
+/// some ink in its place.
+void SpreadOctaveClefs(const CLocMgrSet& set, const BarlineTable& barlines, std::vector<std::vector<FoundClef>>& clefs)
 {
     using ClefCode::WithoutOctave;
     const std::vector<StaffPlace> places = PlacesOfStaves(set);
-    std::map<std::pair<StaffPlace, int>, std::vector<CLocMgr::TLocMgrData*>> rows;
-    for (int i = 0; i < set.clefs.GetCount(); ++i)
-        if (auto& clef = set.clefs.GetAt(i); !(clef.value & ClefCode::Change))
-            rows[{places[clef.staff], WithoutOctave(clef.value)}].push_back(&clef);
-    for (const auto& [place, clefs] : rows)
-        for (const int kind : {ClefCode::TrebleOctaveHigher, ClefCode::TrebleOctaveLower, ClefCode::BassOctaveHigher,
-                               ClefCode::BassOctaveLower}) {
-            const auto isOne = [=](const auto* clef) { return clef->value == kind; };
-            const size_t count = std::count_if(clefs.begin(), clefs.end(), isOne);
-            const bool isWhole = 2 * count >= clefs.size();
-            for (auto* clef : clefs)
-                if (count > 0 && (isWhole || (isOne(clef) && kind != ClefCode::TrebleOctaveLower)))
-                    clef->value = isWhole ? kind : WithoutOctave(kind);
-        }
+    std::map<std::pair<StaffPlace, int>, std::vector<int>> rows; // their staves
+    for (int staff = 0; staff < int(clefs.size()); ++staff) {
+        FoundClef& clef = clefs[staff].front();
+        if (clef.kind == ClefCode::TrebleOctaveHigher && OpensEighthBar(set, staff, barlines))
+            clef.kind = ClefCode::Treble, clef.eight = {};
+        rows[{places[staff], WithoutOctave(clef.kind)}].push_back(staff);
+    }
+    for (const auto& [place, staves] : rows) {
+        std::map<int, std::vector<int>> witnesses; // of each octave
+        for (const int staff : staves)
+            if (!clefs[staff].front().eight.IsEmpty())
+                witnesses[clefs[staff].front().kind].push_back(staff);
+        for (const auto& [kind, staffs] : witnesses)
+            for (const int staff : staves) {
+                FoundClef& clef = clefs[staff].front();
+                const int model = staffs.front();
+                if (2 * staffs.size() >= staves.size() && clef.kind == place.second &&
+                    HasInkOfEight(set, staff, clef, model, clefs[model].front()))
+                    clef.kind = kind;
+            }
+    }
 }
 
 } // namespace
@@ -479,14 +510,16 @@ static std::vector<FoundClef> DetectClefChanges(const CLocMgrSet& set, const Sta
 static std::vector<FoundClef> ReadClefs(const CLocMgrSet& set, const StaffRecord& staff, FoundClef start,
                                         const BarlineRow& barlines)
 {
-    FindOctave(set.Image(), staff, start);
+    FindOctave(set.Image(), staff, start, ClefPlace::Start);
     std::vector<FoundClef> clefs{start};
     for (size_t i = 0; staff.LineCount() == 5 && i < barlines.size(); ++i) {
         const int left = std::max({barlines[i].x0 - staff.space / 2, start.box.right, staff.xStart + 4 * staff.space});
         const int right = i + 1 < barlines.size() ? barlines[i + 1].x0 : staff.xEnd;
         if (right - left < 2 * staff.space)
             continue;
-        const std::vector<FoundClef> changes = DetectClefChanges(set, staff, left, right);
+        std::vector<FoundClef> changes = DetectClefChanges(set, staff, left, right);
+        for (FoundClef& change : changes)
+            FindOctave(set.Image(), staff, change, ClefPlace::Change);
         clefs.insert(clefs.end(), changes.begin(), changes.end());
     }
     return clefs;
@@ -498,6 +531,7 @@ void FindClefs(CLocMgrSet& set, const BarlineTable& barlines)
     std::vector<std::vector<FoundClef>> found(starts.size());
     ShareWork(int(found.size()),
               [&](int index) { found[index] = ReadClefs(set, set.Staves()[index], starts[index], barlines[index]); });
+    SpreadOctaveClefs(set, barlines, found);
     for (int index = 0; index < int(found.size()); ++index) {
         const FoundClef& start = found[index].front();
         if (start.kind != ClefCode::None)
@@ -506,11 +540,10 @@ void FindClefs(CLocMgrSet& set, const BarlineTable& barlines)
             if (const FoundClef& change = found[index][i];
                 !set.clefs.Overlaps(RectToXYWH(change.box)) && !set.arpeggios.StandAt(change.box)) {
                 set.clefs.Add(index, change.box, change.kind | ClefCode::Change);
-                if (change.kind != ClefCode::Treble && change.kind != ClefCode::Bass)
+                if (change.kind >= ClefCode::MezzoSoprano && change.kind <= ClefCode::Tenor)
                     set.barlines.RemoveBarlinesIn(index, change.box);
             }
     }
-    SpreadOctaveClefs(set);
 }
 
 } // namespace vx

@@ -9,6 +9,7 @@ namespace vx {
 struct FoundClef : ClefScore
 {
     int kind = ClefCode::None;
+    CRect eight = {}; ///< the small one above or below it, which its box holds too
 };
 
 FoundClef DetectStartClef(const CRunLengthImage& image, const StaffRecord& staff);
