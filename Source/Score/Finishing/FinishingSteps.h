@@ -8,6 +8,7 @@ namespace vx {
 
 class CDurationChunk;
 class CEditTransaction;
+class CMeasure;
 class CRestChunk;
 class CScore;
 class CStaff;
@@ -32,8 +33,14 @@ void JoinBrokenSpanners(CEditTransaction& transaction, CStaff& staff);
 /// otherwise what their distances suggest.
 void CopyRhythmToTablature(CEditTransaction& transaction, CSystemManager& manager);
 
+/// A page from the middle of a piece has no time signature. The bars before the first one get a hidden one that fits
+/// the length of most of their measures.
+void AddUnwrittenMetre(CEditTransaction& transaction, CSystemManager& manager);
+
 /// Makes triplets of beamed groups that were printed without their 3, where nothing else lets a measure add up.
 void AddUnmarkedTriplets(CEditTransaction& transaction, CStaff& staff);
+/// Whether a measure that is longer would have this length with such triplets.
+bool MayHoldTriplets(const CMeasure& measure, int32_t measureLength);
 /// So many notes in the time of so many. They must be neighbours in one measure.
 void AddUnmarkedTuplet(CEditTransaction& transaction, const std::vector<CDurationChunk*>& notes, int actual,
                        int normal);

@@ -111,6 +111,7 @@ public:
             staff->ChainClefs();
 
         UpdateVoicesFromFirstBar();
+        AddUnwrittenMetre(transaction, manager);
         progress.PushProgressRange(manager.GetStaffCount());
         for (const auto& staff : manager.GetStaves()) {
             RebindTies(*staff);

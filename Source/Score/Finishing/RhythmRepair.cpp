@@ -5,6 +5,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Finishing/MeasureRepair.h"
+#include "Score/Finishing/MetreRepair.h"
 #include "Score/Measure.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Staff.h"
@@ -20,19 +21,6 @@ namespace vx {
 namespace {
 
 constexpr int CostOfLackingNote = 7; // more than any rhythm that fills the bar
-
-/// Frets are read without a rhythm. Some also stand on a staff that has notes in most of its lines.
-bool HasFrets(const CMeasure& measure)
-{
-    const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
-    return std::any_of(events.begin(), events.end(), [](const auto* event) { return event->HasTablatureStem(); });
-}
-
-bool CanBeJudged(const CMeasure& measure)
-{
-    return measure.IsVisible() && !measure.GetStaff().IsOssia() && !measure.RepeatsLast() &&
-           measure.CountVerticalEvents() > 0 && !measure.GetStaff().IsTablature() && !HasFrets(measure);
-}
 
 /// When the events of a measure that adds up begin.
 void AddTimes(const CMeasure& measure, std::vector<TimedPlace>& places)
@@ -162,48 +150,15 @@ void RepairBar(CEditTransaction& transaction, const CSystem& bar, int32_t length
     }
 }
 
-using LengthVotes = std::map<int32_t, int>; // how many measures are so long
-
-std::map<CTimeSignatureChunk*, LengthVotes> CountLengths(const CSystemManager& manager)
-{
-    std::map<CTimeSignatureChunk*, LengthVotes> lengths;
-    for (const auto& bar : manager.GetSystems())
-        for (const auto& measure : bar->GetMeasures())
-            if (CanBeJudged(*measure) && measure->GetWholeMeasureRest() == nullptr)
-                ++lengths[bar->GetTimeSignature().get()][measure->GetContentLength()];
-    return lengths;
-}
-
-/// One digit of a worn time signature is easily taken for another. The measures know better, if most of them agree and
-/// hardly one has the length that is written.
-void CorrectMetre(CEditTransaction& transaction, CTimeSignatureChunk& metre, const LengthVotes& votes)
-{
-    constexpr int FewestMeasures = 12, MostPercentAsWritten = 10;
-    int total = 0, most = 0;
-    int32_t usual = 0;
-    for (const auto& [length, count] : votes) {
-        total += count;
-        if (count > most)
-            usual = length, most = count;
-    }
-    const auto written = votes.find(metre.GetMeasureLength());
-    const int asWritten = written == votes.end() ? 0 : written->second;
-    const CTimeSignatureChunk::Metre read = metre.GetSignature();
-    const int32_t beat = metre.GetMeasureLength() / read.numerator;
-    if (total >= FewestMeasures && 2 * most > total && 100 * asWritten <= MostPercentAsWritten * total &&
-        usual >= 2 * beat && usual % beat == 0)
-        metre.ChangeWithUndo(transaction, usual / beat, read.denominator, metre.ShowsAtSystemEnd());
-}
-
 } // namespace
 
 void RepairRhythm(CEditTransaction& transaction, CSystemManager& manager, const std::vector<DoubtfulNumber>& numbers)
 {
-    std::map<CTimeSignatureChunk*, LengthVotes> lengths = CountLengths(manager);
-    for (const auto& [metre, votes] : lengths)
-        if (metre != nullptr)
-            CorrectMetre(transaction, *metre, votes);
-    manager.UpdateTiming();
+    RepairMetres(transaction, manager);
+    std::map<const CTimeSignatureChunk*, LengthVotes> lengths;
+    for (const auto& bar : manager.GetSystems())
+        if (const CTimeSignatureChunk* metre = bar->GetTimeSignature().get(); metre != nullptr && !lengths.count(metre))
+            lengths[metre] = CountLengths(MeasuresUnder(manager, metre));
     // A metre was misread itself if more measures have another length.
     const auto isBelievable = [&](CTimeSignatureChunk& metre) {
         const LengthVotes& votes = lengths[&metre];

@@ -99,21 +99,35 @@ std::optional<Choice> ChooseTriplets(const std::vector<CVerticalEventChunk*>& ev
     return only;
 }
 
-void AddTriplets(CEditTransaction& transaction, CMeasure& measure)
+/// What those notes may be that were printed without their 3.
+struct Reading
+{
+    std::vector<Group> groups;
+    std::optional<Choice> triplets; ///< nothing where none let the measure have that length
+};
+
+Reading ReadTriplets(const CMeasure& measure, int32_t measureLength)
 {
     std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
     const auto takesNoTime = [](const CVerticalEventChunk* event) {
         return event->IsGrace() || event->CollectVoices().empty();
     };
     events.erase(std::remove_if(events.begin(), events.end(), takesNoTime), events.end());
-    const std::vector<Group> groups = CollectGroups(measure, events);
+    std::vector<Group> groups = CollectGroups(measure, events);
     if (groups.empty() || groups.size() > MostGroups)
-        return;
-    const Choice triplets = ChooseTriplets(events, groups, measure.GetMeasureLength()).value_or(Choice());
-    for (size_t index = 0; index < groups.size(); ++index) {
+        return {};
+    const std::optional<Choice> triplets = ChooseTriplets(events, groups, measureLength);
+    return {std::move(groups), triplets};
+}
+
+void AddTriplets(CEditTransaction& transaction, CMeasure& measure)
+{
+    const Reading reading = ReadTriplets(measure, measure.GetMeasureLength());
+    const Choice triplets = reading.triplets.value_or(Choice());
+    for (size_t index = 0; index < reading.groups.size(); ++index) {
         if (!triplets[index])
             continue;
-        const Group& group = groups[index];
+        const Group& group = reading.groups[index];
         AddUnmarkedTuplet(transaction, group, int(group.size()), int(group.size()) / 3 * 2);
     }
     if (triplets.any())
@@ -136,6 +150,11 @@ void AddUnmarkedTuplet(CEditTransaction& transaction, const std::vector<CDuratio
     tuplet.RebuildPieces();
     tuplet.PlaceAtNotes(transaction);
     tuplet.SetHidden(actual == 3); // Only triplets are printed without their number, and then so is the page.
+}
+
+bool MayHoldTriplets(const CMeasure& measure, int32_t measureLength)
+{
+    return measure.GetContentLength() > measureLength && ReadTriplets(measure, measureLength).triplets.has_value();
 }
 
 void AddUnmarkedTriplets(CEditTransaction& transaction, CStaff& staff)

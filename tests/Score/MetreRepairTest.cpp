@@ -1,0 +1,108 @@
+// Pages whose time signatures stand elsewhere, or were misread.
+
+#include "Score/Finishing/MetreRepair.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Finishing/FinishingSteps.h"
+#include "Score/Notes/ChordFixture.h"
+#include "Score/ShortScore.h"
+
+namespace vx {
+
+namespace {
+
+class MetreOfAPage : public ChordFixture
+{
+protected:
+    void Write(const std::string& upper, const std::string& lower)
+    {
+        WriteShortScore(edit, Manager(), 0, upper);
+        WriteShortScore(edit, Manager(), 1, lower);
+        Manager().UpdateTiming();
+    }
+
+    void Clear()
+    {
+        const EditLevel level(edit, undo::Properties);
+        for (const auto& bar : Manager().GetSystems())
+            for (const auto& measure : bar->GetMeasures())
+                for (CVerticalEventChunk* event : measure->CollectVerticalEvents())
+                    event->DeleteWithUndo(edit);
+    }
+
+    /// Such as "3/4"; one in brackets is hidden.
+    std::string MetreIn(int bar)
+    {
+        const CTimeSignatureChunk* metre = Manager().GetSystem(bar)->GetTimeSignature().get();
+        if (metre == nullptr)
+            return "none";
+        const std::string text =
+            std::to_string(metre->GetSignature().numerator) + "/" + std::to_string(metre->GetSignature().denominator);
+        return metre->IsHidden() ? "(" + text + ")" : text;
+    }
+};
+
+TEST_F(MetreOfAPage, FromTheMiddleOfAPieceIsFoundByItsMeasures)
+{
+    const std::string waltz = "4:72 4:74 4:76 | ", jig = "4:72 8:74 4:76 8:77 | ", march = "4:72 4:74 | ";
+    const struct
+    {
+        const char* name;
+        std::string upper, lower, metre;
+    } cases[] = {
+        {"quarters", waltz + waltz + waltz + "2.:72", "2.:48 | 2:48 4:48 | 2:48 | 4:48", "(3/4)"},
+        {"dotted quarters", jig + jig + jig + "4.:72 4.:76", "2.:48 | 4.:48 4.:48 | 2:48 | 4.:48 4.:50", "(6/8)"},
+        {"some bars were misread", march + march + waltz + "2:72", "2:48 | 4.:48 | 8:48 | 2:48", "(2/4)"},
+        {"too few bars are equally long", march + waltz + "8:72 8:74 | 4.:72", "1:48 | 2..:48 | 2.:48 8:48 | 4:48",
+         "none"},
+        {"there is only one bar", "4:72 4:74 4:76", "2.:48", "none"},
+    };
+    for (const auto& [name, upper, lower, metre] : cases) {
+        Write(upper, lower);
+        const EditLevel level(edit, undo::Properties);
+        if (CTimeSignatureChunk* written = Manager().GetSystem(0)->GetTimeSignature().get())
+            written->DeleteWithUndo(edit);
+        AddUnwrittenMetre(edit, Manager());
+        EXPECT_EQ(MetreIn(0), metre) << name;
+        EXPECT_EQ(MetreIn(5), metre) << name;
+        Clear();
+    }
+}
+
+TEST_F(MetreOfAPage, WhoseTripletsHaveNoNumbersIsThatOfTheOtherHand)
+{
+    WriteShortScore(edit, Manager(), 1, "2:48 | 4:48 4:50 | 2:48");
+    const EditLevel level(edit, undo::Properties);
+    for (const int bar : {0, 1, 2})
+        for (const int place : {0, 6})
+            Beamed({0, bar, place}, 2, duration::Eighth, {1, 2, 3});
+    Manager().GetSystem(0)->GetTimeSignature()->DeleteWithUndo(edit);
+    Manager().UpdateTiming();
+    AddUnwrittenMetre(edit, Manager());
+    EXPECT_EQ(MetreIn(0), "(2/4)");
+}
+
+TEST_F(MetreOfAPage, GoesOnWhereStrokesWereTakenForAnother)
+{
+    const std::string half = "4:72 4:74", whole = "1:72";
+    const struct
+    {
+        const char* name;
+        std::string music, metre;
+    } cases[] = {
+        {"the bars keep their length", whole + " | " + whole + " | " + whole + " | " + whole, "4/4"},
+        {"the bars change", whole + " | " + half + " | " + half + " | " + whole, "2/4"},
+    };
+    for (const auto& [name, music, metre] : cases) {
+        Write(music, music);
+        const EditLevel level(edit, undo::Properties);
+        Manager().GetSystem(1)->SetTimeSignatureWithUndo(edit, 2, 4);
+        RepairMetres(edit, Manager());
+        EXPECT_EQ(MetreIn(0), "4/4") << name;
+        EXPECT_EQ(MetreIn(1), metre) << name;
+        Clear();
+    }
+}
+
+} // namespace
+} // namespace vx
