@@ -105,17 +105,42 @@ int32_t CodeOf(const Name (&table)[Count], std::string_view name)
     return 0;
 }
 
-struct Articulation
+struct MarkName
 {
     const char* name;
+    ArticulationKind kind;
     int8_t StemArticulations::*side;
 };
 
-inline constexpr Articulation Articulations[] = {
-    {"accent", &StemArticulations::accent},
-    {"strong-accent", &StemArticulations::softAccent},
-    {"staccato", &StemArticulations::staccato},
-    {"tenuto", &StemArticulations::tenuto},
+inline constexpr MarkName Articulations[] = {
+    {"accent", ArticulationKind::Accent, &StemArticulations::accent},
+    {"strong-accent", ArticulationKind::SoftAccent, &StemArticulations::softAccent},
+    {"staccato", ArticulationKind::Staccato, &StemArticulations::staccato},
+    {"tenuto", ArticulationKind::Tenuto, &StemArticulations::tenuto},
+};
+
+/// MusicXML has the names of the mordents the other way round: see StemArticulations.
+inline constexpr MarkName Ornaments[] = {
+    {"turn", ArticulationKind::Turn, &StemArticulations::turn},
+    {"inverted-mordent", ArticulationKind::Mordent, &StemArticulations::mordent},
+    {"mordent", ArticulationKind::InvertedMordent, &StemArticulations::invertedMordent},
+};
+
+inline constexpr MarkName Bowings[] = {
+    {"down-bow", ArticulationKind::DownBow, &StemArticulations::bowing},
+    {"up-bow", ArticulationKind::UpBow, &StemArticulations::bowing},
+};
+
+/// The heads of notes by their kinds. Where a name stands for two, one is filled.
+struct NoteHead
+{
+    uint8_t kind;
+    const char* name;
+    const char* filled = nullptr;
+};
+
+inline constexpr NoteHead NoteHeads[] = {
+    {1, "triangle", "yes"}, {2, "triangle", "no"}, {3, "diamond", "yes"}, {4, "diamond", "no"}, {5, "x"},
 };
 
 struct Clef

@@ -13079,6 +13079,10 @@ In diesem Format speichern?</translation>
         <source>The notes must be in one measure</source>
         <translation>Die Noten müssen in einem Takt stehen</translation>
     </message>
+    <message>
+        <source>Words %1</source>
+        <translation>Worte %1</translation>
+    </message>
 </context>
 <context>
     <name>StatusTexts</name>

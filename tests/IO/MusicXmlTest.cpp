@@ -412,7 +412,7 @@ TEST_F(MusicXml, WhatIsReadIsWrittenAndReadAgain)
     }
 }
 
-TEST_F(MusicXml, AScoreLosesOnlyWhatTheImportDoesNotRead)
+TEST_F(MusicXml, AScoreComesBackWithAllItsSigns)
 {
     const auto collectNames = [&](const Text& file) {
         std::set<Text> names;
@@ -429,9 +429,7 @@ TEST_F(MusicXml, AScoreLosesOnlyWhatTheImportDoesNotRead)
     for (const Text& name : collectNames(Export()))
         lost.erase(name);
     // The one tie of that score joins two different pitches, and its empty bar gets a rest.
-    EXPECT_THAT(lost,
-                testing::UnorderedElementsAre("rehearsal", "octave-shift", "turn", "trill-mark", "accidental-mark",
-                                              "fermata", "arpeggiate", "glissando", "tie", "tied", "forward"));
+    EXPECT_THAT(lost, testing::UnorderedElementsAre("tie", "tied", "forward"));
 }
 
 TEST_F(MusicXml, ARestOfFourBarsIsFourMeasures)
@@ -679,7 +677,22 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
         {"tempos that are only heard",
          {Start(1) + Tag("sound tempo='44'") + half, Direction(Tag("words", "Adagio"), Tag("sound tempo='50'")) + half,
           Direction(Tag("rehearsal", "A"), Tag("sound tempo='1200'")) + half},
-         "1.1:(tempo 44) 2.1:Adagio 2.1:(tempo 50) 3.1:(tempo 1200)"},
+         "1.1:(tempo 44) 2.1:Adagio 2.1:(tempo 50) 3.1:(tempo 1200) 3.1:rehearsal"},
+        {"words that set the tempo, with a mark and without",
+         {Start(1) +
+              Tag("direction",
+                  Tag("direction-type", Tag("words", "Not fast")) +
+                      Tag("direction-type", Tag("metronome", Tag("beat-unit", "quarter") + Tag("per-minute", 84)))) +
+              half,
+          Direction(Tag("words", "a  Tempo."), Tag("sound tempo='50'")) + half,
+          Direction(Tag("words", "dolce")) + half},
+         "1.1:Not fast 1.1:(tempo 84) 1.1:metronome 2.1:a  Tempo. 2.1:(tempo 50) 3.1:dolce"},
+        {"a pedal line and a pedal sign",
+         {Start(1) + Direction(Tag("pedal type='start' line='yes'")) + quarter +
+              Direction(Tag("pedal type='change' line='yes'")) + quarter,
+          Direction(Tag("pedal type='discontinue' line='yes'")) + quarter + Direction(Tag("pedal type='start'")) +
+              quarter + Direction(Tag("pedal type='stop'"))},
+         usualTempo + "1.1:start 1.2:change 1.3:stop 2.2:start 2.3:stop"},
         {"tempos within an empty bar",
          {Start(1, Time("4", 4)) + Note("C5", 4, "whole"),
           Note("r", 4, "whole") + Backup(4) + Forward(1) + Tag("sound tempo='44'") + Forward(1) +
@@ -934,7 +947,7 @@ TEST_F(MusicXml, TheMarksOfAChordAreWrittenOnce)
     EXPECT_EQ(Export().find("<staccato"), file.find("<staccato"));
 }
 
-TEST_F(MusicXml, EveryMarkOfAChordIsDrawnStoredAndWritten)
+TEST_F(MusicXml, EveryMarkOfAChordIsDrawnWrittenAndReadAgain)
 {
     ASSERT_TRUE(Import(Score({{Start(1) + Note("C5", 4, "whole")}})));
     auto& stem = *Manager().GetSystem(0)->GetMeasure(0)->CollectVerticalEvents().front()->CollectStems().front();
@@ -942,11 +955,95 @@ TEST_F(MusicXml, EveryMarkOfAChordIsDrawnStoredAndWritten)
     const auto show = [&] { return PagePrinter(document->GetScore(), 100).Render(0); };
     const Text plainFile = Export();
     const QImage plainPage = show();
+    std::vector<Text> files;
     for (const ArticulationKind kind : CollectMarkKinds()) {
         stem.SetArticulations(none.With(kind, true));
-        EXPECT_TRUE(Export() != plainFile) << "kind " << int(kind);
+        files.push_back(Export());
+        EXPECT_TRUE(files.back() != plainFile) << "kind " << int(kind);
         EXPECT_TRUE(show() != plainPage) << "kind " << int(kind);
     }
+    for (const Text& file : files) {
+        ASSERT_TRUE(Import(file));
+        EXPECT_EQ(Reduce(Export()), Reduce(file));
+    }
+}
+
+TEST_F(MusicXml, WhatStandsAtNotesComesBackToThem)
+{
+    const auto ornaments = [](const Text& content) { return Notations(Tag("ornaments", content)); };
+    const auto technical = [](const Text& content) { return Notations(Tag("technical", content)); };
+    const Text roll = Notations(Tag("arpeggiate number='1'"));
+    const Text upper = Tag("staff", 1), lower = Tag("staff", 2);
+    const Text piano = Start(1, Time("4", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2));
+    const Text quarter = Note("C5", 1, "quarter"), half = Note("C5", 2, "half");
+    const struct
+    {
+        Measures measures;
+        std::vector<const char*> wanted; ///< in its order
+    } rows[] = {
+        {{Start(1) + Note("r", 2, "half", Notations(Tag("fermata type='inverted'"))),
+          Note("C5", 2, "half", Notations(Tag("fermata")))},
+         {"rest=", "fermata inverted=", "step=C", "fermata upright="}},
+        {{Start(1) + Note("C5", 2, "half", Tag("notehead", "x")),
+          Note("C5", 2, "half", Tag("notehead filled='yes'", "diamond"))},
+         {"notehead=x", "notehead=diamond"}},
+        {{Start(1) + Note("C5", 1, "quarter", ornaments(Tag("trill-mark") + Tag("accidental-mark", "flat"))) +
+              Note("D5", 1, "quarter", ornaments(Tag("trill-mark") + Tag("wavy-line type='start'"))),
+          quarter + Note("D5", 1, "quarter", ornaments(Tag("wavy-line type='stop'")))},
+         {"step=C", "trill-mark=", "accidental-mark=flat", "step=D", "trill-mark=", "wavy-line start 1", "step=C",
+          "wavy-line continue", "step=D", "wavy-line stop 1"}},
+        {{Start(1) + Note("C5", 1, "quarter", Notations(Tag("glissando type='start'"))) +
+              Note("G5", 1, "quarter", Notations(Tag("glissando type='stop'"))),
+          quarter + Note("C5", 1, "quarter", Notations(Tag("articulations", Tag("breath-mark")))), half},
+         {"glissando start", "step=G", "glissando stop", "step=C", "step=C", "breath-mark"}},
+        {{Start(1) + Note("C5", 2, "half", technical(Tag("fingering", 1))) +
+              Note("+E5", 2, "half", technical(Tag("fingering", 3))),
+          Note("C5", 2, "half", technical(Tag("fingering placement='below'", 2))) + Note("+E5", 2, "half")},
+         {"step=C", "fingering=1", "step=E", "fingering=3", "step=C", "fingering=2", "step=E"}},
+        {{piano + Note("C5", 4, "whole", upper + roll) + Note("+E5", 4, "whole", upper + roll) + Backup(4) +
+          Note("C3", 4, "whole", lower + roll, 5)},
+         {"arpeggiate 1", "arpeggiate 1", "staff=2", "arpeggiate 1"}},
+    };
+    for (const auto& row : rows) {
+        Text file = Score({row.measures});
+        for (const char* when : {"read", "read again"}) {
+            ASSERT_TRUE(Import(file));
+            file = Export();
+            const Text said = Reduce(file);
+            size_t place = 0;
+            for (const char* sign : row.wanted) {
+                place = said.find(sign, place);
+                ASSERT_NE(place, Text::npos) << sign << ", " << when << "\n" << said;
+                ++place;
+            }
+        }
+    }
+}
+
+TEST_F(MusicXml, NotesUnderAnOctaveLineKeepTheirSound)
+{
+    const auto shift = [](const Text& type) { return Direction(Tag("octave-shift type='" + type + "' size='8'")); };
+    const Text file = Score({{Start(1) + Note("C5", 1, "quarter") + shift("down") + Note("C6", 1, "quarter"),
+                              Note("F#6", 1, "quarter") + shift("stop") + Note("G5", 1, "quarter")}});
+    const Text sounds = "0+120:72 120+120:84 240+120:90 360+120:79";
+    ASSERT_TRUE(Import(file));
+    EXPECT_EQ(ListSounds(), sounds);
+    const auto heightOf = [&](int bar, int note) {
+        return Manager()
+            .GetStaff(0)
+            ->GetMeasure(bar)
+            ->CollectVerticalEvents()
+            .at(note)
+            ->CollectStems()
+            .front()
+            ->GetMiddle();
+    };
+    EXPECT_EQ(heightOf(0, 0), heightOf(0, 1)) << "The line says the rest.";
+    EXPECT_LT(heightOf(1, 0), heightOf(1, 1));
+    const Text again = Export();
+    EXPECT_EQ(ListSigns(again), "1.1:(tempo 100) 1.2:down 2.2:stop");
+    ASSERT_TRUE(Import(again));
+    EXPECT_EQ(ListSounds(), sounds);
 }
 
 TEST_F(MusicXml, VoicesAreWrittenWholeAndOfOneInstrument)

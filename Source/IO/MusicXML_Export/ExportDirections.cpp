@@ -13,6 +13,8 @@
 #include "Score/Chunks/Spanners/AccelerandoChunkData.h"
 #include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/LongPedalChunkData.h"
+#include "Score/Chunks/Spanners/LongPedalStepChunk.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/SharedDynamics.h"
@@ -54,6 +56,25 @@ double HeightAboveTopLine(const CMeasure& measure, int64_t height)
 
 } // namespace
 
+/// Marks of the tempo may be there only to be heard. A rubato always is.
+bool MusicXMLExporter::IsUnseen(const CMeasureChunk& sign)
+{
+    return sign.IsHidden() || sign.tag == tags::TempoRubato ||
+           (sign.tag == tags::TempoMark && !static_cast<const CTempoMarkChunk&>(sign).IsShown());
+}
+
+/// Returns the mark that is shown with a tempo word, or the other way round; null when it stands alone.
+template <class Partner>
+const Partner* MusicXMLExporter::FindPartnerOfTempo(const CMeasureChunk& tempo)
+{
+    for (const auto& chunk : tempo.GetMeasure()->GetChunks()) {
+        const auto* partner = dynamic_cast<const Partner*>(chunk.get());
+        if (partner != nullptr && !IsUnseen(*partner) && partner->GetTime() == tempo.GetTime())
+            return partner;
+    }
+    return nullptr;
+}
+
 /// Elements that MusicXML has no direction for are left out.
 void MusicXMLExporter::WriteDirection(const CMeasureChunk& chunk)
 {
@@ -61,18 +82,15 @@ void MusicXMLExporter::WriteDirection(const CMeasureChunk& chunk)
     const int32_t kind = chunk.IsSimpleMeasureChunk() ? static_cast<const CSimpleMeasureChunk&>(chunk).GetKind() : 0;
     switch (chunk.tag) {
     case tags::Dynamic:
-        return WriteDynamics(placement, kind, chunk.GetName(), static_cast<const CDynaSymbolChunk&>(chunk).GetVolume(),
-                             staffIndex + 1);
+        return WriteDynamics(placement, kind, chunk.GetName(), static_cast<const CDynaSymbolChunk&>(chunk).GetVolume());
     case tags::Expression:
         return WriteWords(placement, chunk.GetName(), {"font-weight", "bold"});
     case tags::TempoSymbol:
-        return WriteWords(placement,
-                          chunk.GetName().IsEmpty() ? CString(NameOf(musicxml::TempoWords, kind)) : chunk.GetName(),
-                          {"font-weight", "bold"}, static_cast<const CTempoSymbolChunk&>(chunk).GetTempo());
-    case tags::TempoMark: {
-        const auto& mark = static_cast<const CTempoMarkChunk&>(chunk);
-        return WriteMetronome(placement, mark.GetBeatUnit(), mark.GetBeatDots(), mark.GetBeatsPerMinute());
-    }
+        return WriteTempo(static_cast<const CTempoSymbolChunk*>(&chunk), FindPartnerOfTempo<CTempoMarkChunk>(chunk));
+    case tags::TempoMark:
+        if (FindPartnerOfTempo<CTempoSymbolChunk>(chunk) == nullptr)
+            WriteTempo(nullptr, static_cast<const CTempoMarkChunk*>(&chunk));
+        return;
     case tags::Pedal:
         WriteDirectionStart(placement);
         xml.WriteTextElement("pedal", "", {{"type", kind == CPedalChunk::Release ? "stop" : "start"}});
@@ -128,8 +146,7 @@ void MusicXMLExporter::WriteDirectionEnd(std::optional<int> staff, const char* s
     xml.EndElement();
 }
 
-void MusicXMLExporter::WriteDynamics(const char* placement, int32_t kind, const CString& text, int velocity,
-                                     std::optional<int> staff)
+void MusicXMLExporter::WriteDynamics(const char* placement, int32_t kind, const CString& text, int velocity)
 {
     WriteDirectionStart(placement);
     xml.Open("dynamics");
@@ -139,15 +156,14 @@ void MusicXMLExporter::WriteDynamics(const char* placement, int32_t kind, const 
     else if (name != nullptr)
         xml.WriteTextElement("other-dynamics", text);
     xml.EndElement();
-    WriteDirectionEnd(staff, "dynamics", PercentOfForte(velocity));
+    WriteDirectionEnd(staffIndex + 1, "dynamics", PercentOfForte(velocity));
 }
 
-void MusicXMLExporter::WriteWords(const char* placement, const char* text, const CVXXmlWriter::Attribute& style,
-                                  std::optional<int> tempo)
+void MusicXMLExporter::WriteWords(const char* placement, const char* text, const CVXXmlWriter::Attribute& style)
 {
     WriteDirectionStart(placement);
     xml.WriteTextElement("words", text, {style});
-    WriteDirectionEnd(staffIndex + 1, tempo ? "tempo" : nullptr, tempo.value_or(0));
+    WriteDirectionEnd(staffIndex + 1);
 }
 
 void MusicXMLExporter::WriteSpannerEnd(const CLongChunkData& spanner, bool isStart)
@@ -203,19 +219,40 @@ void MusicXMLExporter::WriteCrescendoWord(const CLongChunkData& spanner, bool is
     WriteDirectionEnd(staffIndex + 1);
 }
 
-void MusicXMLExporter::WriteMetronome(const char* placement, int32_t beatUnit, int32_t dots, int32_t perMinute)
+void MusicXMLExporter::WritePedalStep(const CLongPedalStepChunk& step)
 {
-    if (NameOf(musicxml::NoteTypes, beatUnit) == nullptr)
-        beatUnit = duration::Quarter;
-    WriteDirectionStart(placement);
+    constexpr const char* Types[] = {nullptr, "start", "change", "stop"}; // by the action
+    if (step.GetLine() == nullptr || step.GetLine()->IsHidden())
+        return;
+    WriteDirectionStart(PlacementOfHeight(step.GetLine()->GetBasePitch()));
+    xml.WriteEmptyElement("pedal", {{"type", Types[step.GetAction()]}, {"line", "yes"}});
+    WriteDirectionEnd(staffIndex + 1);
+}
+
+/// A word and the mark beside it are one direction: other programs would print one over the other.
+void MusicXMLExporter::WriteTempo(const CTempoSymbolChunk* word, const CTempoMarkChunk* mark)
+{
+    WriteDirectionStart(PlacementOfHeight(word != nullptr ? word->GetPitch() : mark->GetPitch()));
+    if (word != nullptr) {
+        const CString name = word->GetName();
+        xml.WriteTextElement("words", name.IsEmpty() ? CString(NameOf(musicxml::TempoWords, word->GetKind())) : name,
+                             {{"font-weight", "bold"}});
+    }
+    if (mark == nullptr)
+        return WriteDirectionEnd(staffIndex + 1, "tempo", word->GetTempo());
+    if (word != nullptr) {
+        xml.EndElement();
+        xml.Open("direction-type");
+    }
+    const bool isKnown = NameOf(musicxml::NoteTypes, mark->GetBeatUnit()) != nullptr;
     xml.Open("metronome");
-    WriteNoteType("beat-unit", beatUnit);
-    for (int dot = 0; dot < dots; ++dot)
+    WriteNoteType("beat-unit", isKnown ? mark->GetBeatUnit() : duration::Quarter);
+    for (int dot = 0; dot < mark->GetBeatDots(); ++dot)
         xml.WriteEmptyElement("beat-unit-dot");
-    xml.WriteIntElement("per-minute", perMinute);
+    xml.WriteIntElement("per-minute", mark->GetBeatsPerMinute());
     xml.EndElement();
-    const double quarters = static_cast<double>(perMinute) * DurationLength(beatUnit, dots) / QuarterNote;
-    WriteDirectionEnd(staffIndex + 1, "tempo", static_cast<int>(std::lround(quarters)));
+    isOverruled = IsOverruledTempo(*mark) && !IsToldAlready(*mark, mark->GetTempo());
+    WriteDirectionEnd(staffIndex + 1, "tempo", mark->GetTempo());
 }
 
 /// The anchor is the position from which its distance is told.
@@ -301,7 +338,8 @@ void MusicXMLExporter::WriteHarmony(const CGuitarChordChunk& symbol, int32_t eve
         xml.WriteTextElement("degree-type", degree.type);
         xml.EndElement();
     }
-    WriteFrame(symbol, height - FrameBelowName);
+    if (symbol.GetAppearanceInForce() != setting::ChordNameOnly)
+        WriteFrame(symbol, height - FrameBelowName);
     const int64_t offset = (int64_t{symbol.GetPosition()} - eventPosition) * barLength / MeasureWidth;
     xml.WriteIntElement("offset", std::max(offset, -now));
     xml.WriteIntElement("staff", staffIndex + 1);

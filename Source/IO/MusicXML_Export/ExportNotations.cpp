@@ -1,17 +1,20 @@
 // What stands at the notes of an exported file: ties, slurs, tuplets, ornaments and marks.
 
+#include "Framework/Core/TextConversions.h"
 #include "IO/MusicXMLNames.h"
 #include "IO/MusicXML_Export/MusicXMLExporter.h"
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/GlissChunkData.h"
 #include "Score/Chunks/Spanners/LongTremoloChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Layout/Fingerings.h"
 #include "Score/Measure.h"
 
 #include <algorithm>
@@ -66,8 +69,11 @@ void MusicXMLExporter::WriteNotations(const CDurationChunk& chunk, const CNoteBa
     const auto* head = dynamic_cast<const CNoteChunk*>(note);
     const CStemChunk* stem = head == nullptr ? nullptr : head->GetStem();
     const bool ornaments = first && stem != nullptr && HasOrnaments(*stem);
-    const bool technical = stem != nullptr ? first && stem->GetArticulations().bowing != 0 : note != nullptr;
-    const bool articulations = first && stem != nullptr && HasArticulations(*stem);
+    const std::vector<CString> fingers = stem == nullptr ? std::vector<CString>() : ListFingers(*note);
+    const bool technical =
+        stem != nullptr ? !fingers.empty() || (first && stem->GetArticulations().bowing != 0) : note != nullptr;
+    const bool breathes = first && BreathesBehind(chunk);
+    const bool articulations = first && stem != nullptr && (breathes || HasArticulations(*stem));
     const bool fermata = first && chunk.GetFermata() != 0;
     const bool arpeggio = head != nullptr && head->IsInArpeggio();
     if (!ornaments && !technical && !articulations && !arpeggio && !fermata && chunk.GetTuplet(0) == nullptr &&
@@ -88,16 +94,27 @@ void MusicXMLExporter::WriteNotations(const CDurationChunk& chunk, const CNoteBa
     if (ornaments)
         WriteOrnaments(*stem);
     if (technical)
-        WriteTechnical(*note);
+        WriteTechnical(*note, first, fingers);
     if (articulations)
-        WriteArticulations(*stem);
+        WriteArticulations(*stem, breathes);
     if (fermata)
         xml.WriteEmptyElement("fermata", {{"type", chunk.GetFermata() < 0 ? "upright" : "inverted"}});
-    if (arpeggio) {
-        const bool down = chunk.GetVerticalEvent()->GetArpeggio()->GetKind() == CArpeggioChunk::WithArrow;
-        xml.WriteEmptyElement("arpeggiate", {{"direction", down ? "down" : nullptr}});
-    }
+    if (arpeggio)
+        WriteArpeggio(*chunk.GetVerticalEvent()->GetArpeggio());
     xml.EndElement();
+}
+
+/// Chords whose line runs over several staves have the same number.
+void MusicXMLExporter::WriteArpeggio(const CArpeggioChunk& arpeggio)
+{
+    const std::vector<CArpeggioChunk*> line = arpeggio.GetChain();
+    std::optional<int> number;
+    if (line.size() > 1) {
+        const auto next = static_cast<int>(longArpeggios.size() % SpannerNumberPool::Size) + 1;
+        number = longArpeggios.emplace(line.front(), next).first->second;
+    }
+    const char* direction = arpeggio.GetKind() == CArpeggioChunk::WithArrow ? "down" : nullptr;
+    xml.WriteEmptyElement("arpeggiate", {{"number", number}, {"direction", direction}});
 }
 
 // Spanners
@@ -226,28 +243,103 @@ void MusicXMLExporter::WriteAccidentalMark(uint8_t accidental, const char* place
 
 // Marks
 
-void MusicXMLExporter::WriteTechnical(const CNoteBaseChunk& note)
+void MusicXMLExporter::WriteTechnical(const CNoteBaseChunk& note, bool first, const std::vector<CString>& fingers)
 {
     xml.Open("technical");
     if (const auto* fret = dynamic_cast<const CTabulatureNoteChunk*>(&note)) {
         xml.WriteIntElement("fret", fret->GetFret());
         xml.WriteIntElement("string", note.GetMeasure()->GetLineCount() - fret->GetString());
+        return xml.EndElement();
     }
-    else {
-        const int bowing = static_cast<const CStemChunk*>(note.GetStem())->GetArticulations().bowing;
+    const int bowing = first ? static_cast<const CStemChunk*>(note.GetStem())->GetArticulations().bowing : 0;
+    if (bowing != 0)
         xml.WriteEmptyElement(std::abs(bowing) == UpBow ? "up-bow" : "down-bow", {{"placement", "above"}});
-    }
+    const auto text = fingerings.find(note.GetVerticalEvent());
+    for (const CString& finger : fingers)
+        xml.WriteTextElement("fingering", finger,
+                             {{"placement", text->second->GetPitch() > HeightAt(4) ? "above" : "below"}});
     xml.EndElement();
 }
 
-void MusicXMLExporter::WriteArticulations(const CStemChunk& stem)
+void MusicXMLExporter::WriteArticulations(const CStemChunk& stem, bool breathes)
 {
     xml.Open("articulations");
-    for (const auto& [name, side] : musicxml::Articulations) {
+    for (const auto& [name, kind, side] : musicxml::Articulations) {
         if (stem.GetArticulations().*side != 0)
             xml.WriteEmptyElement(name, {{"placement", PlacementOfSide(stem.GetArticulations().*side)}});
     }
+    if (breathes)
+        xml.WriteEmptyElement("breath-mark");
     xml.EndElement();
+}
+
+// Signs of the measure that belong to notes
+
+/// Finds the fingerings and the breath marks of a measure. The first bar of a line may begin with the breath behind the
+/// one before.
+void MusicXMLExporter::FindSignsOfNotes(const CMeasure& measure)
+{
+    fingerings.clear();
+    breaths.clear();
+    const CVerticalEventChunk* last = nullptr;
+    const auto look = [&](const CMeasure& where, bool untilNote) {
+        for (const auto& chunk : where.GetChunks()) {
+            if (chunk->tag == tags::VerticalEvent) {
+                if (untilNote)
+                    return;
+                last = static_cast<const CVerticalEventChunk*>(chunk.get());
+            }
+            if (chunk->tag == tags::Breath && !chunk->IsHidden() && last != nullptr)
+                breaths.insert(last);
+        }
+    };
+    look(measure, false);
+    if (const CMeasure* next = measure.GetNextSystemMeasure())
+        look(*next, true);
+    for (const auto& chunk : measure.GetChunks()) {
+        const auto* text = chunk->tag == tags::Text ? static_cast<const CTextChunk*>(chunk.get()) : nullptr;
+        const CVerticalEventChunk* event =
+            text == nullptr || text->IsHidden() || IsPageText(*text) ? nullptr : FindFingeredEvent(*text);
+        if (event != nullptr)
+            fingerings.emplace(event, text);
+    }
+}
+
+bool MusicXMLExporter::IsFingering(const CMeasureChunk& sign) const
+{
+    return std::any_of(fingerings.begin(), fingerings.end(),
+                       [&](const auto& fingering) { return fingering.second == &sign; });
+}
+
+bool MusicXMLExporter::BreathesBehind(const CDurationChunk& chunk) const
+{
+    const std::vector<CStemChunk*> stems = chunk.GetVerticalEvent()->CollectStems();
+    return breaths.count(chunk.GetVerticalEvent()) != 0 && !stems.empty() && stems.front() == &chunk;
+}
+
+/// Returns the fingers of a note. The numbers over or under a chord stand in the order of its notes.
+std::vector<CString> MusicXMLExporter::ListFingers(const CNoteBaseChunk& note) const
+{
+    const CVerticalEventChunk& event = *note.GetVerticalEvent();
+    std::vector<CString> fingers;
+    for (auto [fingering, end] = fingerings.equal_range(&event); fingering != end; ++fingering) {
+        const bool below = fingering->second->GetPitch() < HeightAt(4);
+        const std::vector<CStemChunk*> stems = event.CollectStems();
+        const CStemChunk& stem = *(below ? stems.back() : stems.front());
+        if (note.GetStem() != &stem)
+            continue;
+        const std::vector<std::u32string>& lines = fingering->second->GetTextData().lines;
+        const size_t noteCount = stem.GetNotes().size();
+        const auto fromTop =
+            noteCount - 1 - static_cast<size_t>(stem.IndexOfNote(static_cast<const CNoteChunk&>(note)));
+        // Fewer numbers than notes belong to those on their side. More are one after the other on the last one.
+        const size_t skipped = below && lines.size() < noteCount ? noteCount - lines.size() : 0;
+        for (size_t line = 0; line < lines.size(); ++line) {
+            if (std::min(line + skipped, noteCount - 1) == fromTop)
+                fingers.emplace_back(U32ToUtf8String(lines[line]));
+        }
+    }
+    return fingers;
 }
 
 } // namespace vx

@@ -130,7 +130,7 @@ void MusicXMLExporter::WriteStemNotes(const CDurationChunk& stem, int64_t length
     const auto* chord = dynamic_cast<const CStemChunk*>(&stem);
     if (chord != nullptr && chord->GetArticulations().sforzato != 0) {
         const int32_t kind = chord->GetArticulations().sforzato == 1 ? musicxml::Sforzato : musicxml::Sforzando;
-        WriteDynamics("below", kind, {}, DynamicMarkVelocity(kind), GetStaffNumber(staffIndex));
+        WriteDynamics("below", kind, {}, DynamicMarkVelocity(kind));
     }
 
     const CVerticalEventChunk& event = *stem.GetVerticalEvent();
@@ -146,6 +146,7 @@ void MusicXMLExporter::WriteStemNotes(const CDurationChunk& stem, int64_t length
         WritePitch(*note);
         WriteNoteBody(stem, AsHead(note), length);
         xml.WriteTextElement("stem", !hasStem ? "none" : stem.IsStemDown() ? "down" : "up");
+        WriteHeadKind(AsHead(note));
         if (const auto staff = GetStaffNumber(FindShownStaff(AsHead(note))))
             xml.WriteIntElement("staff", *staff);
         WriteBeams(stem);
@@ -210,6 +211,14 @@ void MusicXMLExporter::WriteNoteBody(const CDurationChunk& chunk, const CNoteChu
         xml.WriteIntElement("actual-notes", ratio->actual);
         xml.WriteIntElement("normal-notes", ratio->normal);
         xml.EndElement();
+    }
+}
+
+void MusicXMLExporter::WriteHeadKind(const CNoteChunk* head)
+{
+    for (const musicxml::NoteHead& known : musicxml::NoteHeads) {
+        if (head != nullptr && known.kind == head->GetHeadKind())
+            xml.WriteTextElement("notehead", known.name, {{"filled", known.filled}});
     }
 }
 

@@ -48,14 +48,15 @@ bool IsTempo(const PlacedText& placed, const ScorePage& page)
 } // namespace
 
 /// Music that was read from a page has its title and the like as texts of its bars. Others would print them at the
-/// notes.
+/// notes. A score that prints its own headings has only what stands beside these, and at the foot of the page.
 void MusicXMLExporter::CollectPageTexts(const CPart& part)
 {
-    if (part.showTitle || part.showComposer)
-        return; // Programs that find such texts print nothing else above the music.
+    const bool hasHeadings = part.FirstPage()->GetHeaderHeight() != 0;
     for (const auto& page : part.GetPages()) {
+        if (hasHeadings && !page->IsFirstPage())
+            break;
         for (const PlacedText& placed : FindHead(*page)) {
-            if (!IsTempo(placed, *page))
+            if (hasHeadings ? StandsBesideHeadings(placed, *page) : !IsTempo(placed, *page))
                 pageTexts.push_back({page.get(), false, placed});
         }
         for (const PlacedText& placed : FindFoot(*page))
@@ -74,12 +75,26 @@ bool MusicXMLExporter::IsPageText(const CMeasureChunk& chunk) const
 void MusicXMLExporter::WriteIdentification(const CPart& part)
 {
     const PrintedHeadings printed = pageTexts.empty() ? PrintedHeadings() : FindPrintedHeadings(part);
-    xml.WriteTextElement("movement-title", printed.title != nullptr ? InOneLine(printed.title) : score.title);
+    const auto oneOf = [](const CString& own, bool isShown, const CTextChunk* text) {
+        return isShown || text == nullptr ? own : InOneLine(text);
+    };
+    if (part.showTitle && printed.title != nullptr) { // It names the work that the movement is from.
+        xml.Open("work");
+        xml.WriteTextElement("work-title", InOneLine(printed.title));
+        xml.EndElement();
+    }
+    xml.WriteTextElement("movement-title", oneOf(score.title, part.showTitle, printed.title));
     xml.Open("identification");
-    xml.WriteTextElement("creator", printed.composer != nullptr ? InOneLine(printed.composer) : score.composer,
-                         {{"type", "composer"}});
+    const bool showsComposer = part.showComposer && !score.composer.IsEmpty();
+    xml.WriteTextElement("creator", oneOf(score.composer, showsComposer, printed.composer), {{"type", "composer"}});
     if (printed.author != nullptr)
         xml.WriteTextElement("creator", InOneLine(printed.author), {{"type", "lyricist"}});
+    for (const auto& [page, isFoot, placed] : pageTexts) {
+        const bool isOther = placed.text != printed.author && placed.text != printed.title &&
+                             placed.text != printed.composer && !NamesPublisher(placed.text->GetTextData());
+        if (part.showComposer && page->IsFirstPage() && isOther && HasLetters(placed.text->GetTextData()))
+            xml.WriteTextElement("creator", InOneLine(placed.text), {{"type", isFoot ? "editor" : "arranger"}});
+    }
     for (const auto& [page, isFoot, placed] : pageTexts) {
         if (page->IsFirstPage() && NamesPublisher(placed.text->GetTextData()))
             xml.WriteTextElement("rights", InOneLine(placed.text));
@@ -95,29 +110,43 @@ void MusicXMLExporter::WriteIdentification(const CPart& part)
 }
 
 /// Some programs put all credits of one side at the same place. So the lines at one side of a page's head or foot make
-/// one credit, in which each begins a new line.
-void MusicXMLExporter::WriteCredits()
+/// one credit, in which each begins a new line. Programs that find such texts print nothing else above the music.
+void MusicXMLExporter::WriteCredits(const CPart& part)
 {
     constexpr const char* Sides[] = {"left", "center", "right"};
-    std::map<std::tuple<int, bool, int>, std::vector<const PageText*>> credits;
+    struct Line
+    {
+        CRect box;
+        TextData text;
+    };
+    std::map<std::tuple<int, bool, int>, std::vector<Line>> credits;
+    const ScorePage& first = *part.FirstPage();
+    if (!pageTexts.empty() && part.showTitle && !score.title.IsEmpty())
+        credits[{0, false, 1}].push_back(
+            {{0, first.GetFormat().topMargin, first.GetSize().cx, 0}, {score.title, CETextStyleMgr::TitleStyle}});
+    if (!pageTexts.empty() && part.showComposer && !score.composer.IsEmpty())
+        credits[{0, false, 2}].push_back({{0, first.GetFormat().topMargin + first.GetHeaderHeight(),
+                                           first.GetSize().cx - first.GetFormat().rightMargin, 0},
+                                          {score.composer, CETextStyleMgr::ComposerStyle}});
     for (const PageText& text : pageTexts) {
         const CRect& box = text.placed.box;
         const bool isLeft = box.left + box.right < text.page->GetSize().cx;
         const int side = StandsInMiddle(box, *text.page) ? 1 : isLeft ? 0 : 2;
-        credits[{text.page->GetIndex(), text.isFoot, side}].push_back(&text);
+        credits[{text.page->GetIndex(), text.isFoot, side}].push_back({box, text.placed.text->GetTextData()});
     }
-    for (const auto& [place, texts] : credits) {
+    for (const auto& [place, lines] : credits) {
         const auto& [page, isFoot, side] = place;
         xml.Open("credit", {{"page", page + 1}});
-        for (const PageText* text : texts) {
-            const CRect& box = text->placed.box;
-            const int32_t x = side == 0 ? box.left : side == 1 ? (box.left + box.right) / 2 : box.right;
+        for (const Line& line : lines) {
+            const int32_t x = side == 0   ? line.box.left
+                              : side == 1 ? (line.box.left + line.box.right) / 2
+                                          : line.box.right;
             xml.BeginElement("credit-words", false, true);
             xml.WriteAttribute({"default-x", static_cast<double>(x) / UnitsPerTenth});
-            xml.WriteAttribute({"default-y", static_cast<double>(text->page->GetSize().cy - box.top) / UnitsPerTenth});
+            xml.WriteAttribute({"default-y", static_cast<double>(first.GetSize().cy - line.box.top) / UnitsPerTenth});
             xml.WriteAttribute({"justify", Sides[side]});
             xml.WriteAttribute({"valign", "top"});
-            WriteStyledText(text->placed.text->GetTextData(), text != texts.front());
+            WriteStyledText(line.text, &line != &lines.front());
         }
         xml.EndElement();
     }

@@ -17,6 +17,7 @@
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/LongPedalStepChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Instruments/InstrumentNames.h"
 #include "Score/Layout/SystemLine.h"
@@ -74,16 +75,11 @@ struct Player
     }
 };
 
-/// Marks of the tempo may be there only to be heard. A rubato always is.
-bool IsUnseen(const CMeasureChunk& sign)
-{
-    return sign.IsHidden() || sign.tag == tags::TempoRubato ||
-           (sign.tag == tags::TempoMark && !static_cast<const CTempoMarkChunk&>(sign).IsShown());
-}
-
 /// Whether a line ends there, or the pedal is let go.
 bool IsEnd(const CMeasureChunk& sign)
 {
+    if (sign.tag == tags::PedalStep)
+        return static_cast<const CLongPedalStepChunk&>(sign).GetAction() == CLongPedalStepChunk::Release;
     if (sign.IsLongChunkEnd())
         return !static_cast<const CLongChunkEnd&>(sign).IsStartMarker();
     return sign.tag == tags::Pedal && static_cast<const CPedalChunk&>(sign).GetKind() == CPedalChunk::Release;
@@ -208,7 +204,7 @@ void MusicXMLExporter::WriteHeader(const CPart& part)
     xml.EndElement();
     WriteDefaultsPageLayout(part);
     xml.EndElement();
-    WriteCredits();
+    WriteCredits(part);
 }
 
 // The list of parts
@@ -344,6 +340,7 @@ void MusicXMLExporter::WriteMeasure(const CSystem& bar)
     const std::vector<const CMeasure*> measures = GetMeasures(bar);
     const int count = std::max(bar.GetMultiRestCount(), 1);
     barLength = GetBarLength(bar);
+    longArpeggios.clear();
     for (int index = 0; index < count; ++index) {
         const auto width = index == 0 ? std::optional(bar.GetWidth() / UnitsPerTenth) : std::nullopt;
         const int number = bar.GetBarNumber() + index;
@@ -397,6 +394,7 @@ void MusicXMLExporter::WriteDefaultTempo(const CSystem& firstBar)
 void MusicXMLExporter::WriteStaffContents(const CMeasure& measure)
 {
     TimeEvents(measure);
+    FindSignsOfNotes(measure);
     const SignMap signs = PlaceSigns(measure);
     const ChordMap chords = MapChordSymbols(measure);
     const bool rests = measure.GetWholeMeasureRest() != nullptr; // Such a rest stands in the middle, not at its time.
@@ -450,26 +448,35 @@ void MusicXMLExporter::WriteSign(const CMeasureChunk& sign, int32_t position)
         WriteClef(&static_cast<const CClefChunk&>(sign), GetStaffNumber(staffIndex));
         xml.EndElement();
     }
+    else if (sign.tag == tags::PedalStep) {
+        WritePedalStep(static_cast<const CLongPedalStepChunk&>(sign));
+    }
     else if (sign.IsLongChunkEnd()) {
         const auto& marker = static_cast<const CLongChunkEnd&>(sign);
         if (marker.GetData() != nullptr && !marker.GetData()->IsHidden())
             WriteSpannerEnd(*marker.GetData(), marker.IsStartMarker());
     }
     else if (sign.tag == tags::Text || sign.tag == tags::Rehearsal) {
-        WriteText(static_cast<const CTextChunk&>(sign), position);
+        if (!IsFingering(sign))
+            WriteText(static_cast<const CTextChunk&>(sign), position);
     }
     else {
         const auto* tempo = dynamic_cast<const ITempoChange*>(&sign);
         isOverruled = tempo != nullptr && IsOverruledTempo(sign);
-        const bool isNews =
-            tempo == nullptr ||
-            (!isOverruled &&
-             writtenTempos.emplace(&sign.GetMeasure()->GetSystem(), sign.GetTime(), tempo->GetTempo()).second);
+        const bool isNews = tempo == nullptr || !IsToldAlready(sign, tempo->GetTempo());
+        if (tempo != nullptr && !isOverruled)
+            writtenTempos.emplace(&sign.GetMeasure()->GetSystem(), sign.GetTime(), tempo->GetTempo());
+        isOverruled = isOverruled && isNews; // A piano repeats what another player has told.
         if (!IsUnseen(sign))
             WriteDirection(sign);
-        else if (isNews)
+        else if (isNews && !isOverruled)
             WriteHiddenSign(sign);
     }
+}
+
+bool MusicXMLExporter::IsToldAlready(const CMeasureChunk& sign, int32_t tempo) const
+{
+    return writtenTempos.count({&sign.GetMeasure()->GetSystem(), sign.GetTime(), tempo}) != 0;
 }
 
 /// In the order of their times and elements, but what ends at an event comes before what begins there.

@@ -15,12 +15,14 @@
 
 namespace vx {
 
+class CArpeggioChunk;
 class CBarlineChunk;
 class CClefChunk;
 class CDurationChunk;
 class CGuitarChordChunk;
 class CKeySignatureChunk;
 class CLongChunkData;
+class CLongPedalStepChunk;
 class CMeasure;
 class CMeasureChunk;
 class CMidiInstrument;
@@ -34,6 +36,7 @@ class CStaff;
 class CStemChunk;
 class CSystem;
 class CTempoMarkChunk;
+class CTempoSymbolChunk;
 class CTextChunk;
 class CTimeSignatureChunk;
 class CTupletChunkData;
@@ -52,9 +55,10 @@ public:
     /// For either end of a spanner, in the order in which they are written; both get the same number. Does nothing for
     /// the last one when the first was not numbered.
     int NumberEnd(int32_t id, bool isFirst);
+    static constexpr size_t Size = 6;
 
 private:
-    std::array<int32_t, 6> ids = {};
+    std::array<int32_t, Size> ids = {};
 };
 
 /// Writes one part of a score as a MusicXML 2.0 file. Staves under one brace become one MusicXML part; ossias are left
@@ -146,6 +150,7 @@ private:
     void WriteMeasure(const CSystem& bar);
     void WriteStaffContents(const CMeasure& measure);
     void WriteSign(const CMeasureChunk& sign, int32_t position);
+    bool IsToldAlready(const CMeasureChunk& sign, int32_t tempo) const;
     SignMap PlaceSigns(const CMeasure& measure);
     SignPlace FindPlace(const CMeasureChunk& sign) const;
     SignPlace FindPlaceOfTime(int32_t time) const;
@@ -163,6 +168,7 @@ private:
     void WriteStemNotes(const CDurationChunk& stem, int64_t length, bool withLyrics);
     void WritePitch(const CNoteBaseChunk& note);
     void WriteNoteBody(const CDurationChunk& chunk, const CNoteChunk* head, int64_t length);
+    void WriteHeadKind(const CNoteChunk* head); ///< nothing for a usual one
     void WriteNoteType(const char* element, int32_t durationCode);
     void WriteBeams(const CDurationChunk& stem);
     void WriteLyrics(const CVerticalEventChunk& event);
@@ -171,6 +177,7 @@ private:
 
     // What stands at a note: ExportNotations.cpp
     void WriteNotations(const CDurationChunk& chunk, const CNoteBaseChunk* note, bool first);
+    void WriteArpeggio(const CArpeggioChunk& arpeggio);
     void WriteTied(const CNoteChunk& head);
     void WriteSlur(const CSlurChunkData& slur, const CDurationChunk& stem);
     void WriteTuplet(const CTupletChunkData& tuplet, const CDurationChunk& chunk);
@@ -178,8 +185,12 @@ private:
     void WriteOrnaments(const CStemChunk& stem);
     void WriteTrill(const CLongChunkData& trill, const CStemChunk& stem);
     void WriteAccidentalMark(uint8_t accidental, const char* placement);
-    void WriteTechnical(const CNoteBaseChunk& note);
-    void WriteArticulations(const CStemChunk& stem);
+    void WriteTechnical(const CNoteBaseChunk& note, bool first, const std::vector<CString>& fingers);
+    void WriteArticulations(const CStemChunk& stem, bool breathes);
+    void FindSignsOfNotes(const CMeasure& measure);
+    bool IsFingering(const CMeasureChunk& sign) const;
+    bool BreathesBehind(const CDurationChunk& chunk) const;
+    std::vector<CString> ListFingers(const CNoteBaseChunk& note) const;
 
     // Attributes and barlines: ExportAttributes.cpp
     void WriteInitialAttributes(const CSystem& bar);
@@ -203,13 +214,15 @@ private:
     void WriteSound(const char* name, int value);
     void WriteDirectionStart(const char* placement);
     void WriteDirectionEnd(std::optional<int> staff, const char* soundName = nullptr, int soundValue = 0);
-    void WriteDynamics(const char* placement, int32_t kind, const CString& text, int velocity,
-                       std::optional<int> staff);
-    void WriteWords(const char* placement, const char* text, const CVXXmlWriter::Attribute& style,
-                    std::optional<int> tempo = std::nullopt);
+    void WriteDynamics(const char* placement, int32_t kind, const CString& text, int velocity);
+    void WriteWords(const char* placement, const char* text, const CVXXmlWriter::Attribute& style);
     void WriteSpannerEnd(const CLongChunkData& spanner, bool isStart);
     void WriteCrescendoWord(const CLongChunkData& spanner, bool isStart);
-    void WriteMetronome(const char* placement, int32_t beatUnit, int32_t dots, int32_t perMinute);
+    void WritePedalStep(const CLongPedalStepChunk& step);
+    static bool IsUnseen(const CMeasureChunk& sign);
+    template <class Partner>
+    static const Partner* FindPartnerOfTempo(const CMeasureChunk& tempo);
+    void WriteTempo(const CTempoSymbolChunk* word, const CTempoMarkChunk* mark); ///< One of them may be null.
     void WriteText(const CTextChunk& text, int32_t anchor);
     using ChordMap = std::multimap<const CVerticalEventChunk*, const CGuitarChordChunk*>;
     static ChordMap MapChordSymbols(const CMeasure& measure);
@@ -220,7 +233,7 @@ private:
     void CollectPageTexts(const CPart& part);
     bool IsPageText(const CMeasureChunk& chunk) const;
     void WriteIdentification(const CPart& part);
-    void WriteCredits();
+    void WriteCredits(const CPart& part);
     /// Completes an element whose start tag is open.
     void WriteStyledText(const TextData& text, bool beginsLine = false);
 
@@ -242,13 +255,16 @@ private:
     PartState current;
 
     // The measure that is being written. Times are in divisions.
-    int staffIndex = 0; ///< In the MusicXML part.
+    std::map<const CArpeggioChunk*, int> longArpeggios; ///< The numbers of those of several staves, by their highest.
+    int staffIndex = 0;                                 ///< In the MusicXML part.
     int64_t barLength = 0;
     int64_t now = 0;
     VoiceTimes voices;
     std::vector<EventTime> eventTimes; ///< in their order
     std::array<std::vector<VoiceEntry>, VoiceCount> voiceEntries;
-    int64_t signOffset = 0;   ///< by which the next direction is moved from here
+    std::multimap<const CVerticalEventChunk*, const CTextChunk*> fingerings;
+    std::set<const CVerticalEventChunk*> breaths; ///< The events behind which they stand.
+    int64_t signOffset = 0;                       ///< by which the next direction is moved from here
     bool isOverruled = false; ///< Whether another sign tells the tempo at the moment of the one that is written.
 };
 

@@ -31,6 +31,13 @@ bool ShowsAnything(const Voice& voice)
                        [](const Chord& chord) { return !chord.hidden && !chord.isGuest && !chord.IsGrace(); });
 }
 
+/// They stand above their notes, wherever the stem is.
+bool IsOrnament(ArticulationKind kind)
+{
+    return std::any_of(std::begin(Ornaments), std::end(Ornaments),
+                       [&](const MarkName& mark) { return mark.kind == kind; });
+}
+
 bool EndsLine(const CVXXmlElement& direction)
 {
     for (const CVXXmlElement& type : direction) {
@@ -94,6 +101,10 @@ void MusicXMLImporter::WriteMeasure()
     }
     for (const Sign& sign : measure.signs)
         measure.grid.AddMoment(sign.time);
+    for (const Chord* chord : chords) {
+        if (chord->hasBreath)
+            measure.grid.AddMoment(chord->GetEnd());
+    }
     measure.grid.Spread(length);
 
     // The clefs come first: a note finds its place by the clef that is in force there.
@@ -101,6 +112,7 @@ void MusicXMLImporter::WriteMeasure()
         if (sign.element->name == "clef")
             ReadClef(*sign.element, measure.grid.GetClefPosition(sign.time));
     }
+    FindOctaveLines(); // By these, too.
     for (size_t staff = 0; staff < staves.size(); ++staff)
         WriteVoices(static_cast<int>(staff), staves[staff]);
     // The file goes through the voices one after the other, but a hairpin ends where the next one may begin.
@@ -120,6 +132,7 @@ void MusicXMLImporter::WriteMeasure()
 
     std::sort(chords.begin(), chords.end(), [](const Chord* a, const Chord* b) { return a->order < b->order; });
     FinishSlurs(chords);
+    WriteMarks(chords);
     std::stable_sort(chords.begin(), chords.end(), [](const Chord* a, const Chord* b) {
         return a->written->GetPosition() < b->written->GetPosition();
     });
@@ -329,6 +342,7 @@ void MusicXMLImporter::WriteChord(Chord& chord, CVerticalEventChunk& event, int 
         WriteStem(chord, static_cast<CStemChunk&>(*chord.written), usualDirection);
     }
     chord.written->SetHidden(chord.hidden);
+    chord.written->SetParam(CDurationChunk::Fermata, chord.fermata);
 
     if (chord.beam) {
         Beam& beam = current.beams[*chord.beam];
@@ -355,21 +369,25 @@ void MusicXMLImporter::WriteChord(Chord& chord, CVerticalEventChunk& event, int 
 
 void MusicXMLImporter::WriteStem(Chord& chord, CStemChunk& stem, int usualDirection)
 {
-    for (Head& head : chord.heads)
+    for (Head& head : chord.heads) {
         head.written = &stem.AddNote(
             std::make_unique<CNoteChunk>(transaction->NextObjectId(), FindNotePosition(chord, head), head.accidental));
+        head.written->SetParam(CNoteChunk::HeadKindParam, head.kind);
+    }
 
     const int told = chord.stemDirection != 0 ? chord.stemDirection : usualDirection;
     const bool up = told != 0 ? told > 0 : chord.IsGrace() || stem.GetMiddle() < NotePositionAt(4);
     const int32_t length = std::abs(stem.GetStoredLength()) / (chord.IsGrace() ? 2 : 1);
     stem.SetStemLength(up ? length : -length);
 
-    if (chord.articulations.HasMarkAbove() || chord.articulations.HasMarkBelow()) {
-        StemArticulations marks = StemArticulations::FromSettings();
-        for (const Articulation& mark : Articulations)
-            marks.*mark.side = chord.articulations.*mark.side;
-        stem.SetArticulations(marks);
-    }
+    if (chord.marks.empty())
+        return;
+    StemArticulations marks = StemArticulations::FromSettings();
+    for (const Mark& mark : chord.marks)
+        marks = marks.With(mark.kind, !mark.below.value_or(up && !IsOrnament(mark.kind)));
+    marks.upperAccidental = chord.upperAccidental;
+    marks.lowerAccidental = chord.lowerAccidental;
+    stem.SetArticulations(marks);
 }
 
 /// The first note on each string tunes it, so that the frets sound as the file says.
@@ -407,7 +425,8 @@ int32_t MusicXMLImporter::FindNotePosition(const Chord& chord, const Head& head)
     const CVerticalEventChunk& event = *chord.written->GetVerticalEvent();
     const CClefChunk& clef = event.GetClefForStaff(flag);
     if (clef.GetKind() != CClefChunk::Percussion)
-        return flag + clef.StepToPosition(head.step % StepsInOctave, head.step / StepsInOctave);
+        return flag + clef.StepToPosition(head.step % StepsInOctave,
+                                          head.step / StepsInOctave - GetOctaveShift(chord.staff, chord.onset));
 
     const CMeasure& shownIn = *event.GetMeasureForStaff(flag);
     const int lines = shownIn.GetVisibleLineCount();

@@ -16,7 +16,10 @@
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Chunks/Spanners/All8ChunkData.h"
+#include "Score/Chunks/Spanners/LongPedalChunkData.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
+#include "Score/Layout/WordsAndLines.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/ProgramSettings.h"
@@ -345,7 +348,32 @@ void MusicXMLImporter::ReadDirection(const CVXXmlElement& element, Time time)
     const std::string_view placement = element.GetAttribute("placement");
     directionBelow = placement.empty() ? std::nullopt : std::optional(placement == "below");
     const CVXXmlElement* sound = element.FindChild("sound");
-    std::optional<int> tempo = sound == nullptr ? std::nullopt : ReadTempo(sound->GetAttribute("tempo"));
+    int tempo = sound == nullptr ? 0 : ReadTempo(sound->GetAttribute("tempo")).value_or(0);
+    bool showsTempo = false;
+    for (const CVXXmlElement& type : element) {
+        const CVXXmlElement* metronome = type.name == "direction-type" ? type.FindChild("metronome") : nullptr;
+        if (metronome == nullptr || metronome->FindChild("per-minute") == nullptr)
+            continue;
+        tempo = ReadMetronome(*metronome, place);
+        showsTempo = true;
+    }
+    const CJumpChunk::Kind jump = FindJump(element);
+    const std::string words = jump != CJumpChunk::None ? "" : CollectWords(element);
+    if (const int32_t crescendo = FindCrescendoWord(words)) {
+        const bool isUsual = words == NameOf(CrescendoWords, crescendo);
+        current.dynamicLines.push_back(
+            {tags::Crescendo, 0, crescendo, isUsual ? CString() : CString(words), place, directionBelow});
+    }
+    else if (!words.empty()) {
+        CTempoSymbolChunk* word = ReadWords(element, words, place, tempo != 0);
+        if (word != nullptr && tempo != 0)
+            SetTempo(*word, tempo);
+        showsTempo |= word != nullptr;
+    }
+    if (showsTempo)
+        opensWithTempo |= OpensPiece(time);
+    else if (tempo != 0)
+        ReadSilentTempo(tempo, target, time);
     for (const CVXXmlElement& type : element) {
         if (type.name != "direction-type")
             continue;
@@ -358,33 +386,20 @@ void MusicXMLImporter::ReadDirection(const CVXXmlElement& element, Time time)
                 EndCrescendoWords(target, time);
                 ReadDynamics(child, place);
             }
-            else if (child.name == "metronome" && child.childCount != 0) {
-                ReadMetronome(child, place);
-                tempo.reset();
-                opensWithTempo |= OpensPiece(time);
-            }
-            else if (child.name == "words") {
-                CTempoSymbolChunk* word = ReadWords(child, place);
-                if (word != nullptr && tempo)
-                    SetTempo(*word, *std::exchange(tempo, std::nullopt));
-                opensWithTempo |= word != nullptr && OpensPiece(time);
-            }
+            else if (child.name == "rehearsal")
+                ReadRehearsal(child, place);
             else if (child.name == "pedal" && child.firstAttribute != nullptr)
                 ReadPedal(child, target, time);
         }
     }
-    if (tempo)
-        ReadSilentTempo(*tempo, target, time);
     directionBelow.reset();
-    ReadJump(element, time);
+    if (jump != CJumpChunk::None)
+        WriteJump(jump, time);
 }
 
 /// Segno and coda stand where music begins, and all others where it ends. Many files have them in each part.
-void MusicXMLImporter::ReadJump(const CVXXmlElement& element, Time time)
+void MusicXMLImporter::WriteJump(CJumpChunk::Kind kind, Time time)
 {
-    const CJumpChunk::Kind kind = FindJump(element);
-    if (kind == CJumpChunk::None)
-        return;
     const bool beginsMusic = kind == CJumpChunk::Segno || kind == CJumpChunk::Coda;
     const bool beginsBar = beginsMusic && (time == 0 || 2 * time < GetTime());
     CBarlineChunk& barline = beginsBar ? *measure.bar->GetStartBarline() : *measure.bar->GetEndBarline();
@@ -438,20 +453,49 @@ void MusicXMLImporter::WriteSilentTempos()
 }
 
 /// The pedal is let go before the note, where it may be pressed again. Some programs name another staff there.
-void MusicXMLImporter::ReadPedal(const CVXXmlElement& element, const CMeasure& target, Time time)
+void MusicXMLImporter::ReadPedal(const CVXXmlElement& element, CMeasure& target, Time time)
 {
-    const bool releases = element.GetAttribute("type") == "stop";
+    const std::string_view type = element.GetAttribute("type");
+    const bool releases = type == "stop" || type == "discontinue" || type == "change";
+    const bool presses = type == "start" || type == "resume" || type == "change";
+    if (!releases && !presses)
+        return;
     CStaff* staff = &target.GetStaff();
-    std::vector<CStaff*>& pressed = current.pressedPedals;
-    if (releases && !pressed.empty() && std::find(pressed.begin(), pressed.end(), staff) == pressed.end())
-        staff = pressed.back();
-    pressed.erase(std::remove(pressed.begin(), pressed.end(), staff), pressed.end());
-    if (!releases)
-        pressed.push_back(staff);
-    CSimpleMeasureChunk::InsertWithUndo(*transaction, *staff->GetMeasure(target.GetIndex()), tags::Pedal,
-                                        releases ? CPedalChunk::Release : CPedalChunk::Press,
-                                        releases ? measure.grid.GetPositionBefore(time)
-                                                 : measure.grid.GetPosition(time) - 1);
+    std::vector<PressedPedal>& pressed = current.pressedPedals;
+    auto own =
+        std::find_if(pressed.begin(), pressed.end(), [&](const PressedPedal& pedal) { return pedal.staff == staff; });
+    if (releases && own == pressed.end() && !pressed.empty()) {
+        own = std::prev(pressed.end());
+        staff = own->staff;
+    }
+    CMeasure& shownIn = *staff->GetMeasure(target.GetIndex());
+    const MeasurePosition press = {&shownIn, measure.grid.GetPosition(time) - 1};
+    const bool isLine = own != pressed.end() && !own->steps.empty();
+    if (isLine && type == "change")
+        return own->steps.push_back(press);
+    if (isLine)
+        WritePedalLine(own->steps, FindLineEnd(tags::PedalLine, own->steps.back(), shownIn, time));
+    else if (releases)
+        CSimpleMeasureChunk::InsertWithUndo(*transaction, shownIn, tags::Pedal, CPedalChunk::Release,
+                                            measure.grid.GetPositionBefore(time));
+    if (own != pressed.end())
+        pressed.erase(own);
+    if (!presses)
+        return;
+    const bool beginsLine = element.GetAttribute("line") == "yes" && element.GetAttribute("sign") != "yes";
+    pressed.push_back({staff, beginsLine ? std::vector{press} : std::vector<MeasurePosition>()});
+    if (!beginsLine)
+        CSimpleMeasureChunk::InsertWithUndo(*transaction, shownIn, tags::Pedal, CPedalChunk::Press, press.position);
+}
+
+void MusicXMLImporter::WritePedalLine(const std::vector<MeasurePosition>& steps, MeasurePosition end)
+{
+    CLongPedalChunkData& line =
+        CLongPedalChunkData::CreateWithUndo(*transaction, CLongPedalChunkData::Bracket, steps.front(), end);
+    for (size_t i = 1; i < steps.size(); ++i)
+        line.InsertStepWithUndo(*transaction, steps[i]);
+    line.SetProperty(CLongPedalChunkData::HookHeight, HeightOfPedalHook);
+    symbolsBelow[&line] = true;
 }
 
 // Hairpins, and words that mean the same
@@ -504,7 +548,7 @@ void MusicXMLImporter::EndDynamicLine(RecordTag tag, int number, const CMeasure&
     }
     if (found == lines.end())
         return;
-    WriteDynamicLine(*found, FindLineEnd(*found, target, time));
+    WriteDynamicLine(*found, FindLineEnd(found->tag, found->start, target, time));
     lines.erase(found);
 }
 
@@ -517,7 +561,7 @@ void MusicXMLImporter::EndCrescendoWords(const CMeasure& target, Time time)
     };
     for (const OpenDynamicLine& line : lines) {
         if (isOver(line))
-            WriteDynamicLine(line, FindLineEnd(line, target, time));
+            WriteDynamicLine(line, FindLineEnd(line.tag, line.start, target, time));
     }
     lines.erase(std::remove_if(lines.begin(), lines.end(), isOver), lines.end());
 }
@@ -538,11 +582,11 @@ void MusicXMLImporter::EndLongWords(int longestInBars)
 }
 
 /// It ends before the note at which it stops. A hairpin that lasts as long as its bar is drawn up to the barline.
-MeasurePosition MusicXMLImporter::FindLineEnd(const OpenDynamicLine& line, const CMeasure& endMeasure, Time time) const
+MeasurePosition MusicXMLImporter::FindLineEnd(RecordTag tag, MeasurePosition start, const CMeasure& endMeasure,
+                                              Time time) const
 {
-    const MeasurePosition start = line.start;
     CMeasure* last = start.measure->GetStaff().GetMeasure(endMeasure.GetIndex());
-    if (line.tag == tags::Hairpin && time != 0 && measure.grid.IsEnd(time))
+    if (tag == tags::Hairpin && time != 0 && measure.grid.IsEnd(time))
         return {last, MeasureWidth};
     MeasurePosition end = time == 0 && last != start.measure
                               ? EndOfNotes(*last->GetPrevSystemMeasure())
@@ -563,6 +607,105 @@ void MusicXMLImporter::WriteDynamicLine(const OpenDynamicLine& line, MeasurePosi
         symbolsBelow[&written] = *line.below;
 }
 
+// Octave lines. Files tell how their notes sound; a score has them an octave away.
+
+/// Those over this measure, before its notes are written. The score has none for two octaves: such notes stand where
+/// they sound.
+void MusicXMLImporter::FindOctaveLines()
+{
+    constexpr Time Before = -1;
+    std::vector<OctaveLine>& lines = current.octaveLines;
+    lines.erase(std::remove_if(lines.begin(), lines.end(), [](const OctaveLine& line) { return line.end.has_value(); }),
+                lines.end());
+    for (OctaveLine& line : lines)
+        line.from = Before;
+
+    struct Shift
+    {
+        const CVXXmlElement* element;
+        const Sign* sign;
+        bool isStop;
+    };
+    std::vector<Shift> shifts;
+    for (const Sign& sign : measure.signs) {
+        for (const CVXXmlElement& type : *sign.element) {
+            const CVXXmlElement* shift = type.name == "direction-type" ? type.FindChild("octave-shift") : nullptr;
+            if (shift != nullptr)
+                shifts.push_back({shift, &sign, shift->GetAttribute("type") == "stop"});
+        }
+    }
+    std::stable_sort(shifts.begin(), shifts.end(), [](const Shift& a, const Shift& b) {
+        return std::pair(a.sign->time, !a.isStop) < std::pair(b.sign->time, !b.isStop);
+    });
+    for (const auto& [element, sign, isStop] : shifts) {
+        constexpr int StepsOfOctave = 8;
+        const int staff = GetStaffEntry(ReadStaffIndex(sign->element->GetChildText("staff")));
+        const int number = ReadNumber(element->GetAttribute("number"), 1, SpannerNumbers).value_or(1);
+        const std::string_view type = element->GetAttribute("type");
+        const std::string_view placement = sign->element->GetAttribute("placement");
+        if (isStop)
+            EndOctaveLine(number, staff, sign->time);
+        else if ((type == "up" || type == "down") &&
+                 ReadNumber(element->GetAttribute("size")).value_or(StepsOfOctave) == StepsOfOctave)
+            lines.push_back({number,
+                             staff,
+                             type == "down" ? 1 : -1,
+                             {&GetMeasure(staff), measure.grid.GetClefPosition(sign->time) + 1},
+                             placement.empty() ? std::nullopt : std::optional(placement == "below"),
+                             sign->time});
+    }
+}
+
+void MusicXMLImporter::EndOctaveLine(int number, int staff, Time time)
+{
+    OctaveLine* found = nullptr;
+    for (OctaveLine& line : current.octaveLines) {
+        if (line.number == number && !line.end && (found == nullptr || line.staff == staff))
+            found = &line;
+    }
+    if (found == nullptr)
+        return;
+    found->end = time;
+    WriteOctaveLine(*found, FindLineEnd(tags::OctaveLine, found->start, GetMeasure(found->staff), time));
+}
+
+void MusicXMLImporter::WriteOctaveLine(const OctaveLine& line, MeasurePosition end)
+{
+    const int32_t kind = line.octaves > 0 ? CAll8ChunkData::OctaveUp : CAll8ChunkData::OctaveDown;
+    CLongChunkData& written = *CLongChunkData::CreateWithUndo(*transaction, tags::OctaveLine, kind, line.start, end);
+    symbolsBelow[&written] = line.below.value_or(line.octaves < 0);
+}
+
+/// Returns by how many octaves a chord sounds above what is written.
+int MusicXMLImporter::GetOctaveShift(int staff, Time time) const
+{
+    int octaves = 0;
+    for (const OctaveLine& line : current.octaveLines) {
+        const bool isUnder = time == line.from || (time > line.from && (!line.end || time < *line.end));
+        octaves += line.staff == staff && isUnder ? line.octaves : 0;
+    }
+    return octaves;
+}
+
+/// When the part ends, its notes have been written as if the line went on.
+void MusicXMLImporter::EndOpenLines()
+{
+    for (const OctaveLine& line : current.octaveLines) {
+        if (!line.end)
+            WriteOctaveLine(line, EndOfNotes(GetMeasure(line.staff)));
+    }
+    for (const PressedPedal& pedal : current.pressedPedals) {
+        if (!pedal.steps.empty())
+            WritePedalLine(pedal.steps, EndOfNotes(*pedal.staff->GetMeasure(measure.bar->GetIndex())));
+    }
+    for (const OpenTrill& trill : current.trills) {
+        if (trill.first != nullptr)
+            WriteTrill(trill, *trill.first);
+    }
+}
+
+// Dynamics and tempos
+
 void MusicXMLImporter::ReadDynamics(const CVXXmlElement& element, MeasurePosition place)
 {
     for (const CVXXmlElement& child : element) {
@@ -581,7 +724,8 @@ void MusicXMLImporter::ReadDynamics(const CVXXmlElement& element, MeasurePositio
     }
 }
 
-void MusicXMLImporter::ReadMetronome(const CVXXmlElement& element, MeasurePosition place)
+/// Returns its tempo in quarter notes.
+int MusicXMLImporter::ReadMetronome(const CVXXmlElement& element, MeasurePosition place)
 {
     int32_t beatUnit = 0;
     int32_t dots = 0;
@@ -598,22 +742,9 @@ void MusicXMLImporter::ReadMetronome(const CVXXmlElement& element, MeasurePositi
         else
             VX_LOG(Error) << "MusicXml import: cannot convert " << child.text << " to tempo value";
     }
-    CTempoMarkChunk::Insert(*transaction, *place.measure, place.position)
-        ->ChangeWithUndo(*transaction, beatUnit != 0 ? beatUnit : duration::Quarter, dots, tempo);
-}
-
-CTempoSymbolChunk* MusicXMLImporter::ReadWords(const CVXXmlElement& element, MeasurePosition place)
-{
-    if (const int32_t kind = CodeOf(TempoWords, element.text))
-        return static_cast<CTempoSymbolChunk*>(
-            CSimpleMeasureChunk::InsertWithUndo(*transaction, *place.measure, tags::TempoSymbol, kind, place.position));
-    if (const int32_t kind = FindCrescendoWord(element.text)) {
-        const bool isUsual = element.text == NameOf(CrescendoWords, kind);
-        current.dynamicLines.push_back({tags::Crescendo, 0, kind,
-                                        isUsual ? CString() : CString(std::string(element.text)), place,
-                                        directionBelow});
-    }
-    return nullptr;
+    CTempoMarkChunk& mark = *CTempoMarkChunk::Insert(*transaction, *place.measure, place.position);
+    mark.ChangeWithUndo(*transaction, beatUnit != 0 ? beatUnit : duration::Quarter, dots, tempo);
+    return mark.GetTempo();
 }
 
 void MusicXMLImporter::WriteChordSymbol(const CVXXmlElement& element, Time time)

@@ -187,21 +187,22 @@ std::vector<SlurSpan> FindSlurs(const std::vector<Chord*>& chords, const OpenNum
             slurs.push_back({static_cast<int>(number) + 1});
     }
     for (Chord* chord : chords) {
-        std::vector<SlurEnd> ends = chord->slurs;
-        std::stable_partition(ends.begin(), ends.end(), [](const SlurEnd& end) { return end.type == SlurEnd::Stop; });
-        for (const SlurEnd& end : ends) {
+        std::vector<SpannerEnd> ends = chord->slurs;
+        std::stable_partition(ends.begin(), ends.end(),
+                              [](const SpannerEnd& end) { return end.type == SpannerEnd::Stop; });
+        for (const SpannerEnd& end : ends) {
             size_t& current = open[end.number - 1];
             Chord*& earlyStop = earlyStops[end.number - 1];
-            if (end.type == SlurEnd::Start) {
+            if (end.type == SpannerEnd::Start) {
                 const bool hasEnded = earlyStop != nullptr && earlyStop->onset > chord->onset;
                 current = hasEnded ? None : slurs.size();
                 slurs.push_back({end.number, chord, hasEnded ? earlyStop : nullptr, end.below});
                 earlyStop = nullptr;
             }
             else if (current == None) {
-                earlyStop = end.type == SlurEnd::Stop ? chord : earlyStop;
+                earlyStop = end.type == SpannerEnd::Stop ? chord : earlyStop;
             }
-            else if (end.type == SlurEnd::Stop) {
+            else if (end.type == SpannerEnd::Stop) {
                 slurs[std::exchange(current, None)].last = chord;
             }
             else {

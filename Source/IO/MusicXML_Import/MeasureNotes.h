@@ -47,6 +47,22 @@ struct Ratio
 /// Returns the tuplet that turns one length into another, as nearly as numbers of a few digits can.
 Ratio FindRatio(double written, double played);
 
+constexpr int SpannerNumbers = 6; ///< how many slurs or hairpins may be open at a time
+
+/// Where a note says that a slur, a glissando or the line of a trill begins or ends.
+struct SpannerEnd
+{
+    enum Type
+    {
+        Start,
+        Stop,
+        Continue
+    };
+    Type type;
+    int number;
+    std::optional<bool> below;
+};
+
 struct Head
 {
     int step = 0; ///< Diatonic; middle C is 35.
@@ -58,22 +74,23 @@ struct Head
     std::optional<int> string; ///< 1 is the highest.
     std::optional<int> fret;
     std::string_view instrumentId;
+    uint8_t kind = 0; ///< of the head
+    std::vector<SpannerEnd> glissandi;
+    bool isInArpeggio = false;
 
     CNoteChunk* written = nullptr;
 };
 
-constexpr int SpannerNumbers = 6; ///< how many slurs or hairpins may be open at a time
-
-struct SlurEnd
+struct Mark
 {
-    enum Type
-    {
-        Start,
-        Stop,
-        Continue
-    };
-    Type type;
-    int number;
+    ArticulationKind kind;
+    std::optional<bool> below; ///< Nothing when the file leaves that open.
+};
+
+struct Fingering
+{
+    int step; ///< of its note
+    std::string_view text;
     std::optional<bool> below;
 };
 
@@ -106,10 +123,20 @@ struct Chord
     int stemDirection = 0; ///< 1 is up, -1 down, 0 not told.
     std::string_view beamRole;
     std::optional<bool> hooksForward;
-    StemArticulations articulations;
+    std::vector<Mark> marks;
+    uint8_t upperAccidental = 0; ///< of its ornament
+    uint8_t lowerAccidental = 0;
+    int fermata = 0;              ///< As in CDurationChunk.
     std::string_view tremoloType; ///< "start" or "stop" in a tremolo between two chords.
     int tremoloStrokes = 1;
-    std::vector<SlurEnd> slurs;
+    bool hasTrill = false;
+    uint8_t trillAccidental = 0;
+    std::vector<SpannerEnd> wavyLines;
+    std::optional<int> arpeggioNumber; ///< Chords on several staves that have the same one share their line.
+    bool arpeggioGoesDown = false;
+    bool hasBreath = false; ///< behind it
+    std::vector<Fingering> fingerings;
+    std::vector<SpannerEnd> slurs;
     std::vector<TupletEnd> tupletEnds;
     std::vector<LyricSyllable> lyrics;
     std::vector<const CVXXmlElement*> dynamics;

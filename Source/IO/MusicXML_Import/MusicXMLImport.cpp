@@ -4,6 +4,7 @@
 
 #include "Framework/Dialogs/ProgressRange.h"
 #include "IO/MusicXML_Import/XmlNumbers.h"
+#include "IO/MusicXML_Import/XmlTexts.h"
 #include "IO/Xml/VXXmlDocument.h"
 #include "MIDI/MidiInstrumentList.h"
 #include "Score/Chunks/Notes/RestChunk.h"
@@ -56,23 +57,15 @@ Time SnapToBeats(Time time)
     return std::abs(time - nearest) <= Tolerance ? nearest : time;
 }
 
-/// Names and titles are drawn in one line, wherever the file breaks them.
-std::string OnOneLine(std::string_view text)
-{
-    std::string line(text);
-    std::replace(line.begin(), line.end(), '\n', ' ');
-    return line;
-}
-
-bool IsBlank(std::string_view text) { return text.find_first_not_of(" \t\r\n") == std::string_view::npos; }
-
 /// The offset of most directions only says where they are drawn, unless the file tells otherwise.
 bool CountsWithOffset(const CVXXmlElement& direction)
 {
     const CVXXmlElement* type = direction.FindChild("direction-type");
     const CVXXmlElement* offset = direction.FindChild("offset");
+    const CVXXmlElement* sound = direction.FindChild("sound");
     return offset != nullptr && (offset->GetAttribute("sound") == "yes" || direction.name == "sound" ||
-                                 (type != nullptr && type->FindChild("wedge") != nullptr));
+                                 (type != nullptr && type->FindChild("wedge") != nullptr) ||
+                                 (sound != nullptr && sound->FindAttribute("tempo") != nullptr));
 }
 
 /// Adds a group to what joins neighbouring staves already.
@@ -98,16 +91,21 @@ void JoinStaves(const std::vector<MusicXMLStaffEntry>& staves)
     }
 }
 
-/// Files repeat them for each part, but a score shows only the highest.
+/// Files repeat them for each staff, but a score shows only the highest. A piano may have them above it, too.
 void ShowTemposOnce(const CSystem& bar)
 {
-    std::set<int32_t> shownAt;                     // positions
-    std::set<std::pair<int32_t, int32_t>> wordsAt; // positions, and kinds of words
+    std::set<int32_t> shownAt;                                   // positions
+    std::set<std::tuple<int32_t, int32_t, std::string>> wordsAt; // positions, kinds and texts
     for (const auto& measure : bar.GetMeasures()) {
+        if ((measure->GetStaff().GetBracketing() & bracketing::Brace.starts) != 0) {
+            shownAt.clear();
+            wordsAt.clear();
+        }
         for (const auto& chunk : measure->GetChunks()) {
             if (chunk->tag == tags::TempoSymbol) {
                 auto& word = static_cast<CTempoSymbolChunk&>(*chunk);
-                word.SetHidden(!wordsAt.emplace(word.GetPosition(), word.GetKind()).second);
+                word.SetHidden(
+                    !wordsAt.emplace(word.GetPosition(), word.GetKind(), word.GetName().ToStdString()).second);
             }
             if (chunk->tag != tags::TempoMark)
                 continue;
@@ -172,24 +170,6 @@ void MusicXMLImporter::CreatePart()
     first.SetParam(CSystem::LeftIndent, FirstLineIndent);
     first.SetParam(CSystem::LabelPosition, NamesX);
     barEntries.resize(1);
-}
-
-/// The name of a movement goes before that of the work that it belongs to.
-void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
-{
-    score.title = OnOneLine(root.GetChildText("movement-title"));
-    const CVXXmlElement* work = root.FindChild("work");
-    if (score.title.IsEmpty() && work != nullptr)
-        score.title = OnOneLine(work->GetChildText("work-title"));
-    score.composer = CString();
-    if (const CVXXmlElement* identification = root.FindChild("identification")) {
-        for (const CVXXmlElement& child : *identification) {
-            if (child.name == "creator" && child.GetAttribute("type") == "composer" && score.composer.IsEmpty())
-                score.composer = OnOneLine(child.text);
-        }
-    }
-    part->showTitle = !score.title.IsEmpty();
-    part->showComposer = !score.composer.IsEmpty();
 }
 
 // The list of parts
@@ -336,8 +316,10 @@ void MusicXMLImporter::ReadPart(const CVXXmlElement& element)
         progress.AdvanceProgress(1);
     }
     WriteBeams();
-    if (measure.bar != nullptr)
+    if (measure.bar != nullptr) {
         EndLongWords(0);
+        EndOpenLines();
+    }
     FinishInstruments();
 }
 
@@ -375,8 +357,23 @@ void MusicXMLImporter::ReadMeasure(const CVXXmlElement& element, int barIndex)
         if (sign.time == GetTime() && sign.element->name == "direction" && !CountsWithOffset(*sign.element))
             sign.time += std::min<Time>(ReadOffset(*sign.element), 0);
     }
+    AlignSigns();
     ApplyStaffLines();
     WriteMeasure();
+}
+
+/// Offsets are told in whole divisions, and may miss the note of a tuplet by a part of one.
+void MusicXMLImporter::AlignSigns()
+{
+    std::set<Time> onsets;
+    for (const Chord& chord : measure.chords)
+        onsets.insert(chord.onset);
+    for (Sign& sign : measure.signs) {
+        const Time division = QuarterTime / divisions;
+        const auto note = onsets.lower_bound(sign.time - division + 1);
+        if (note != onsets.end() && *note < sign.time + division)
+            sign.time = *note;
+    }
 }
 
 void MusicXMLImporter::ReadPrint(const CVXXmlElement& element)
@@ -546,6 +543,7 @@ void MusicXMLImporter::Finish()
     const bool namesLines = std::all_of(barEntries.begin(), barEntries.end(),
                                         [](const BarEntry& bar) { return bar.saysWhetherItOpensLine; });
     LayOutNewMusic(*transaction, *part, symbolsBelow, namesLines ? LinesOfFile : 0);
+    WritePageTexts();
     const ScoreUpdates::Pause pause(&score);
     WriteSilentTempos();
     part->KeepLoudnessBehindSforzati();

@@ -3,7 +3,9 @@
 #include "Framework/Core/String.h"
 #include "IO/MusicXML_Import/MeasureNotes.h"
 #include "IO/MusicXML_Import/NoteReader.h"
+#include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Edits/PageTexts.h"
 #include "Score/Layout/FirstLayout.h"
 
 #include <array>
@@ -19,6 +21,7 @@ namespace vx {
 
 class CEditTransaction;
 class CMeasure;
+class CNoteChunk;
 class CPart;
 class CProgressInterface;
 class CScore;
@@ -28,6 +31,7 @@ class CSystem;
 class CTabulatureStemChunk;
 class CTempoSymbolChunk;
 struct CVXXmlElement;
+struct tagETextStyle;
 
 struct MusicXMLInstrumentRecord
 {
@@ -121,6 +125,28 @@ private:
         std::optional<bool> below = std::nullopt;
     };
 
+    struct OpenTrill
+    {
+        CDurationChunk* first = nullptr;
+        uint8_t accidental = 0;
+    };
+    struct OctaveLine
+    {
+        int number;
+        int staff;
+        int octaves; ///< by which the notes sound above the written ones
+        MeasurePosition start;
+        std::optional<bool> below;
+        Time from = 0; ///< in the measure that is being read
+        std::optional<Time> end = std::nullopt;
+    };
+
+    struct PressedPedal
+    {
+        CStaff* staff;                      ///< that shows it
+        std::vector<MeasurePosition> steps; ///< Of its line; empty for one with signs.
+    };
+
     /// What lasts while one part of the file is read.
     struct PartState
     {
@@ -129,8 +155,11 @@ private:
         std::map<std::pair<int, bool>, size_t> openBeams; ///< By voice, and whether they join grace notes.
         std::vector<PendingTie> pendingTies;
         std::array<OpenSlur, musicxml::SpannerNumbers> slurs;
+        std::array<CNoteChunk*, musicxml::SpannerNumbers> glissandi = {}; ///< The notes where they begin.
+        std::array<OpenTrill, musicxml::SpannerNumbers> trills;
+        std::vector<OctaveLine> octaveLines;       ///< Those over the measure that is being read.
         std::vector<OpenDynamicLine> dynamicLines; ///< in the order in which they began
-        std::vector<CStaff*> pressedPedals;        ///< The staves that show one, the latest last.
+        std::vector<PressedPedal> pressedPedals;   ///< the latest last
         int verseCount = 0;                        ///< Of the voice that has most, so far.
     };
 
@@ -166,7 +195,6 @@ private:
 
     // Parts and measures: MusicXMLImport.cpp
     void CreatePart();
-    void ReadHeader(const CVXXmlElement& root);
     void ReadParts(const CVXXmlElement& root);
     void ReadScorePart(const CVXXmlElement& element);
     void ReadPartGroup(const CVXXmlElement& element);
@@ -177,6 +205,7 @@ private:
     void ReadTimedNote(const CVXXmlElement& element);
     void ReadForward(const CVXXmlElement& element);
     void ReadPrint(const CVXXmlElement& element);
+    void AlignSigns();
     Time ReadDuration(const CVXXmlElement& element) const; ///< 0 when it has none.
     Time ReadOffset(const CVXXmlElement& element) const;
     Time GetTime() const;
@@ -206,6 +235,14 @@ private:
     int32_t FindNotePosition(const Chord& chord, const Head& head);
     static void RestoreAlterations(const std::vector<Chord*>& chords);
 
+    // What stands at the notes: ImportMarks.cpp
+    void WriteMarks(const std::vector<Chord*>& chords);
+    void WriteArpeggios(const std::vector<Chord*>& chords);
+    void WriteGlissandi(const Chord& chord);
+    void WriteTrills(const Chord& chord);
+    void WriteTrill(const OpenTrill& open, const CDurationChunk& last);
+    void WriteFingerings(const Chord& chord);
+
     // What joins notes: ImportSpanners.cpp
     void WriteTremolos(const Voice& voice);
     void WriteTuplets(const Voice& voice);
@@ -230,19 +267,23 @@ private:
     void ReadClef(const CVXXmlElement& element, int32_t position);
     void ApplyStaffLines();
     void ReadDirection(const CVXXmlElement& element, Time time);
-    void ReadJump(const CVXXmlElement& element, Time time);
-    void ReadPedal(const CVXXmlElement& element, const CMeasure& target, Time time);
+    void WriteJump(CJumpChunk::Kind kind, Time time);
+    void ReadPedal(const CVXXmlElement& element, CMeasure& target, Time time);
+    void WritePedalLine(const std::vector<MeasurePosition>& steps, MeasurePosition end);
     void ReadWedge(const CVXXmlElement& element, CMeasure& measure, Time time);
     void ReadDashes(const CVXXmlElement& element, const CMeasure& measure, Time time);
     void EndDynamicLine(RecordTag tag, int number, const CMeasure& measure, Time time);
     void EndCrescendoWords(const CMeasure& measure, Time time);
     void EndLongWords(int longestInBars);
-    MeasurePosition FindLineEnd(const OpenDynamicLine& line, const CMeasure& endMeasure, Time time) const;
+    MeasurePosition FindLineEnd(RecordTag tag, MeasurePosition start, const CMeasure& endMeasure, Time time) const;
     void WriteDynamicLine(const OpenDynamicLine& line, MeasurePosition end);
+    void FindOctaveLines();
+    void EndOctaveLine(int number, int staff, Time time);
+    void WriteOctaveLine(const OctaveLine& line, MeasurePosition end);
+    int GetOctaveShift(int staff, Time time) const;
+    void EndOpenLines();
     void ReadDynamics(const CVXXmlElement& element, MeasurePosition place);
-    void ReadMetronome(const CVXXmlElement& element, MeasurePosition place);
-    /// Returns the tempo word that it has put in, or null.
-    CTempoSymbolChunk* ReadWords(const CVXXmlElement& element, MeasurePosition place);
+    int ReadMetronome(const CVXXmlElement& element, MeasurePosition place);
     void ReadSound(const CVXXmlElement& element, Time time);
     bool OpensPiece(Time time) const; ///< It is one of the current measure.
     void ReadSilentTempo(int tempo, CMeasure& target, Time time);
@@ -250,6 +291,20 @@ private:
     void WriteChordSymbol(const CVXXmlElement& element, Time time);
     void SpreadChordSymbols(size_t firstSign, Time length);
     void ReadBarline(const CVXXmlElement& element);
+
+    // Titles and names: ImportTitles.cpp
+    void ReadHeader(const CVXXmlElement& root);
+    void AddPerson(const std::string& text);
+    void WritePageTexts();
+
+    // Words: ImportWords.cpp
+    static std::string CollectWords(const CVXXmlElement& direction);
+    CTempoSymbolChunk* ReadWords(const CVXXmlElement& direction, const std::string& text, MeasurePosition place,
+                                 bool setsTempo);
+    void WriteText(const CVXXmlElement& direction, const std::string& text, MeasurePosition place);
+    void ReadRehearsal(const CVXXmlElement& element, MeasurePosition place);
+    int32_t FindStyleOfWords(const CVXXmlElement& words);
+    int32_t FindStyle(const tagETextStyle& wanted);
 
     CScore& score;
     CProgressInterface& progress;
@@ -269,6 +324,12 @@ private:
     std::map<std::tuple<int, Time, int>, CMeasure*> silentTempos;
     bool opensWithTempo = false; ///< So the score needs no default tempo.
     SymbolSides symbolsBelow;
+    struct NamedText
+    {
+        std::string text;
+        FirstPageText::Place place;
+    };
+    std::vector<NamedText> pageTexts;
     std::optional<bool> directionBelow; ///< Of the direction that is being read, when it says so.
     int divisions = 4;                  ///< Of a quarter note.
     PartState current;

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 
 namespace vx::musicxml {
 
@@ -15,6 +16,7 @@ namespace {
 
 constexpr int MostVerses = 32;
 constexpr int HighestFret = 99;
+constexpr int MostTremoloStrokes = 4;
 constexpr int LargestRatioNumber = UINT16_MAX;
 
 int ReadStep(std::string_view letter, std::string_view octave)
@@ -77,61 +79,150 @@ void ReadTuplet(const CVXXmlElement& tuplet, Chord& chord)
                                 tuplet.GetAttribute("bracket") != "no", ReadSide(tuplet)});
 }
 
-void ReadSlur(const CVXXmlElement& slur, Chord& chord)
+/// Returns nothing for a number or a type that is not known.
+std::optional<SpannerEnd> ReadSpannerEnd(const CVXXmlElement& element)
 {
-    constexpr std::pair<std::string_view, SlurEnd::Type> Types[] = {
-        {"start", SlurEnd::Start}, {"stop", SlurEnd::Stop}, {"continue", SlurEnd::Continue}};
-    const int64_t number = ReadNumber(slur.GetAttribute("number")).value_or(1);
+    constexpr std::pair<std::string_view, SpannerEnd::Type> Types[] = {
+        {"start", SpannerEnd::Start}, {"stop", SpannerEnd::Stop}, {"continue", SpannerEnd::Continue}};
+    const int64_t number = ReadNumber(element.GetAttribute("number")).value_or(1);
     for (const auto& [name, type] : Types) {
-        if (slur.GetAttribute("type") == name && number >= 1 && number <= SpannerNumbers)
-            chord.slurs.push_back({type, static_cast<int>(number), ReadSide(slur)});
+        if (element.GetAttribute("type") == name && number >= 1 && number <= SpannerNumbers)
+            return SpannerEnd{type, static_cast<int>(number), ReadSide(element)};
     }
+    return std::nullopt;
+}
+
+void ReadSpannerEnd(const CVXXmlElement& element, std::vector<SpannerEnd>& ends)
+{
+    if (const auto end = ReadSpannerEnd(element))
+        ends.push_back(*end);
+}
+
+// Marks
+
+template <size_t Count>
+bool ReadMark(const CVXXmlElement& element, const MarkName (&names)[Count], Chord& chord)
+{
+    for (const MarkName& known : names) {
+        if (element.name == known.name) {
+            chord.marks.push_back({known.kind, ReadSide(element)});
+            return true;
+        }
+    }
+    return false;
 }
 
 void ReadArticulations(const CVXXmlElement& articulations, Chord& chord)
 {
-    for (const auto& [name, side] : Articulations) {
-        if (const CVXXmlElement* mark = articulations.FindChild(name)) {
-            const bool below = ReadSide(*mark).value_or(chord.stemDirection > 0);
-            chord.articulations.*side = below ? 1 : -1;
+    for (const CVXXmlElement& mark : articulations) {
+        chord.hasBreath |= mark.name == "breath-mark";
+        if (mark.name == "detached-legato") {
+            for (const ArticulationKind kind : {ArticulationKind::Tenuto, ArticulationKind::Staccato})
+                chord.marks.push_back({kind, ReadSide(mark)});
         }
+        else
+            ReadMark(mark, Articulations, chord);
     }
 }
 
-/// Of all ornaments only this one is read, because it halves the lengths of its chords.
-void ReadTwoNoteTremolo(const CVXXmlElement& ornaments, Chord& chord)
+void ReadTremolo(const CVXXmlElement& tremolo, Chord& chord)
 {
-    const CVXXmlElement* tremolo = ornaments.FindChild("tremolo");
-    const std::string_view type = tremolo == nullptr ? "" : tremolo->GetAttribute("type");
-    if (type != "start" && type != "stop")
-        return;
-    chord.tremoloType = type;
-    chord.tremoloStrokes = ReadLimitedNumber(tremolo->text, 1, 4).value_or(1);
+    const std::string_view type = tremolo.GetAttribute("type");
+    const int strokes = ReadLimitedNumber(tremolo.text, 0, MostTremoloStrokes).value_or(3);
+    if (type == "start" || type == "stop") {
+        chord.tremoloType = type;
+        chord.tremoloStrokes = std::max(strokes, 1);
+    }
+    else if (strokes > 0 && type != "unmeasured")
+        chord.marks.push_back({ArticulationKind(int(ArticulationKind::Tremolo1) + strokes - 1), std::nullopt});
+}
+
+/// An accidental belongs to the ornament before it: to the upper note of a trill, and of a turn where it stands above.
+void ReadAccidentalMark(const CVXXmlElement& element, std::string_view ornament, Chord& chord)
+{
+    const auto accidental = static_cast<uint8_t>(CodeOf(Accidentals, element.text));
+    const bool isLower = ornament == "mordent" || (ornament == "turn" && ReadSide(element).value_or(false));
+    if (ornament == "trill-mark")
+        chord.trillAccidental = accidental;
+    else
+        (isLower ? chord.lowerAccidental : chord.upperAccidental) = accidental;
+}
+
+void ReadOrnaments(const CVXXmlElement& ornaments, Chord& chord)
+{
+    std::string_view last;
+    for (const CVXXmlElement& ornament : ornaments) {
+        if (ornament.name == "trill-mark")
+            chord.hasTrill = true;
+        else if (ornament.name == "wavy-line")
+            ReadSpannerEnd(ornament, chord.wavyLines);
+        else if (ornament.name == "tremolo")
+            ReadTremolo(ornament, chord);
+        else if (ornament.name == "accidental-mark")
+            ReadAccidentalMark(ornament, last, chord);
+        else
+            ReadMark(ornament, Ornaments, chord);
+        if (ornament.name != "accidental-mark" && ornament.name != "wavy-line")
+            last = ornament.name;
+    }
+}
+
+void ReadTechnical(const CVXXmlElement& technical, Chord& chord, Head& head)
+{
+    for (const CVXXmlElement& sign : technical) {
+        if (sign.name == "string")
+            head.string = ReadNumber(sign.text, 1, MostStrings);
+        else if (sign.name == "fret")
+            head.fret = ReadNumber(sign.text, 0, HighestFret);
+        else if (sign.name == "fingering" && !sign.text.empty())
+            chord.fingerings.push_back({head.step, sign.text, ReadSide(sign)});
+        else
+            ReadMark(sign, Bowings, chord);
+    }
+}
+
+void ReadArpeggio(const CVXXmlElement& arpeggio, Chord& chord, Head& head)
+{
+    head.isInArpeggio = true;
+    chord.arpeggioNumber = ReadNumber(arpeggio.GetAttribute("number"), 1, SpannerNumbers);
+    chord.arpeggioGoesDown = arpeggio.GetAttribute("direction") == "down";
 }
 
 void ReadNotations(const CVXXmlElement& notations, Chord& chord, Head& head)
 {
     for (const CVXXmlElement& child : notations) {
-        if (child.name == "tuplet") {
+        if (child.name == "tuplet")
             ReadTuplet(child, chord);
-        }
-        else if (child.name == "slur") {
-            ReadSlur(child, chord);
-        }
-        else if (child.name == "dynamics") {
+        else if (child.name == "slur")
+            ReadSpannerEnd(child, chord.slurs);
+        else if (child.name == "glissando" || child.name == "slide")
+            ReadSpannerEnd(child, head.glissandi);
+        else if (child.name == "dynamics")
             chord.dynamics.push_back(&child);
-        }
-        else if (child.name == "articulations") {
+        else if (child.name == "articulations")
             ReadArticulations(child, chord);
-        }
-        else if (child.name == "ornaments") {
-            ReadTwoNoteTremolo(child, chord);
-        }
-        else if (child.name == "technical" && child.FindChild("string") != nullptr) {
-            head.string = ReadNumber(child.GetChildText("string"), 1, MostStrings);
-            head.fret = ReadNumber(child.GetChildText("fret"), 0, HighestFret);
-        }
+        else if (child.name == "ornaments")
+            ReadOrnaments(child, chord);
+        else if (child.name == "technical")
+            ReadTechnical(child, chord, head);
+        else if (child.name == "fermata")
+            chord.fermata = child.GetAttribute("type") == "inverted" ? 1 : -1;
+        else if (child.name == "arpeggiate")
+            ReadArpeggio(child, chord, head);
     }
+}
+
+/// Without a word on that, the longer ones are open, as usual heads are.
+uint8_t ReadHeadKind(const CVXXmlElement& notehead, const Chord& chord)
+{
+    std::string_view filled = notehead.GetAttribute("filled");
+    if (filled.empty())
+        filled = chord.durationCode >= duration::Quarter ? "yes" : "no";
+    for (const NoteHead& known : NoteHeads) {
+        if (notehead.text == known.name && (known.filled == nullptr || filled == known.filled))
+            return known.kind;
+    }
+    return 0;
 }
 
 /// A syllable that is held over the following notes gets the separator Extender.
@@ -194,6 +285,8 @@ Chord ReadNote(const CVXXmlElement& note)
             chord.stemDirection = child.text == "up" ? 1 : child.text == "down" ? -1 : 0;
         else if (name == "accidental")
             head.accidental = static_cast<uint8_t>(CodeOf(Accidentals, child.text));
+        else if (name == "notehead")
+            head.kind = ReadHeadKind(child, chord);
         else if (name == "beam")
             ReadBeam(child, chord);
         else if (name == "notations")
@@ -228,10 +321,29 @@ void AddToChord(Chord& chord, Chord further)
         chord.tupletEnds = further.tupletEnds;
     if (chord.beamRole.empty())
         chord.beamRole = further.beamRole;
-    for (const Articulation& mark : Articulations) {
-        if (chord.articulations.*mark.side == 0)
-            chord.articulations.*mark.side = further.articulations.*mark.side;
+    Append(chord.fingerings, further.fingerings);
+    // Some programs repeat at each note what belongs to the chord.
+    for (const Mark& mark : further.marks) {
+        if (std::none_of(chord.marks.begin(), chord.marks.end(),
+                         [&](const Mark& own) { return own.kind == mark.kind; }))
+            chord.marks.push_back(mark);
     }
+    if (chord.wavyLines.empty())
+        chord.wavyLines = further.wavyLines;
+    if (chord.tremoloType.empty())
+        std::tie(chord.tremoloType, chord.tremoloStrokes) = std::pair(further.tremoloType, further.tremoloStrokes);
+    const auto complete = [&](auto Chord::*member) {
+        if (!(chord.*member))
+            chord.*member = further.*member;
+    };
+    complete(&Chord::fermata);
+    complete(&Chord::hasTrill);
+    complete(&Chord::trillAccidental);
+    complete(&Chord::upperAccidental);
+    complete(&Chord::lowerAccidental);
+    complete(&Chord::arpeggioNumber);
+    complete(&Chord::arpeggioGoesDown);
+    complete(&Chord::hasBreath);
 }
 
 void DurationToNoteType(Chord& chord)

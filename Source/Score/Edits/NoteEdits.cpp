@@ -271,10 +271,17 @@ CTieChunkData* CNoteChunk::TieToTargetWithUndo(CEditTransaction& transaction, bo
 CGlissChunkData* CNoteChunk::AddGlissando(CEditTransaction& transaction)
 {
     CNoteChunk* target = FindGlissTarget();
-    if (target == nullptr || outgoingGlissando != nullptr || target->incomingGlissando != nullptr)
+    return target == nullptr ? nullptr : AddGlissandoTo(transaction, *target);
+}
+
+CGlissChunkData* CNoteChunk::AddGlissandoTo(CEditTransaction& transaction, CNoteChunk& target)
+{
+    const bool runsForward = GetVerticalEvent()->GetBarPositionKey() < target.GetVerticalEvent()->GetBarPositionKey();
+    if (outgoingGlissando != nullptr || target.incomingGlissando != nullptr || !runsForward ||
+        &GetMeasure()->GetStaff() != &target.GetMeasure()->GetStaff())
         return nullptr;
     const EditLevel level(transaction, undo::InsertGlissando);
-    return static_cast<CGlissChunkData*>(JoinNotes(transaction, tags::Glissando, *this, *target));
+    return static_cast<CGlissChunkData*>(JoinNotes(transaction, tags::Glissando, *this, target));
 }
 
 // Rests

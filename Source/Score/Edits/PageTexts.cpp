@@ -95,6 +95,8 @@ bool IsDirectionAtStart(const CTextChunk& text, const SystemLine& line)
 
 bool IsHead(const PlacedText& placed, const StaffLine& staffLine)
 {
+    if (StandsBesideHeadings(placed, staffLine.GetSystemLine().GetPage()))
+        return true;
     const SystemLine& line = staffLine.GetSystemLine();
     const int32_t above = line.GetStaffLineY(staffLine) - placed.box.top;
     const bool beginsMusic = BeginsMusic(line);
@@ -274,6 +276,13 @@ std::vector<PlacedText> FindFoot(const ScorePage& page)
     return texts;
 }
 
+bool StandsBesideHeadings(const PlacedText& placed, const ScorePage& page)
+{
+    constexpr int32_t Tolerance = UnitsPerMillimetre;
+    return page.GetHeaderHeight() != 0 &&
+           placed.box.bottom <= page.GetFormat().topMargin + page.GetHeaderHeight() + Tolerance;
+}
+
 bool StandsInMiddle(const CRect& box, const ScorePage& page)
 {
     return std::abs(box.left + box.right - page.GetSize().cx) < page.GetSize().cx / 10;
@@ -320,6 +329,33 @@ bool BelongsToPage(const CTextChunk& text)
     const bool isTempo = !line->GetPage().IsFirstPage() && IsTextForAll(text.GetTextData(), false);
     return (line->IsFirstOnPage() && !isTempo && stands(FindHead(line->GetPage()))) ||
            (line->IsLastOnPage() && stands(FindFoot(line->GetPage())));
+}
+
+void AddToFirstPage(CEditTransaction& transaction, const CPart& part, const std::vector<FirstPageText>& texts)
+{
+    constexpr double InLayoutUnits = 100;
+    const ScorePage& page = *part.FirstPage();
+    if (page.GetLines().empty())
+        return;
+    const PageFormat& format = page.GetFormat();
+    const CETextStyleMgr& styles = part.GetScore()->textStyles;
+    const auto heightOf = [&](const FirstPageText& text) {
+        return CTextDataDrawer(text.text, styles, InLayoutUnits).GetHeight();
+    };
+    const int32_t headerEnd = format.topMargin + page.GetHeaderHeight();
+    int32_t tops[] = {headerEnd - ScorePage::ComposerHeight, headerEnd, format.height - Unprinted}; // by their places
+    for (const FirstPageText& text : texts) {
+        if (text.place != FirstPageText::UnderTitle)
+            tops[text.place] -= heightOf(text);
+    }
+    for (const FirstPageText& text : texts) {
+        const bool isFoot = text.place == FirstPageText::Foot;
+        const StaffLine& staffLine = isFoot ? *page.GetLines().back()->LastStaff() : *FindStaffOfHead(page);
+        const int32_t width = CTextDataDrawer(text.text, styles, InLayoutUnits).GetMaxLineWidth();
+        const int side = text.place == FirstPageText::BesideComposer ? 0 : 1;
+        PutText(transaction, staffLine, text.text, {FindLeft(format, 0, width, side), tops[text.place]});
+        tops[text.place] += heightOf(text);
+    }
 }
 
 PageTexts::PageTexts(CEditTransaction& transaction, CPart& part) : topMargin(part.FirstPage()->GetFormat().topMargin)

@@ -61,6 +61,21 @@ private:
 /// the paper, also when the user looks at the long view. The edit may hold lines of the present layout.
 void KeepPageTexts(CEditTransaction& transaction, CPart& part, const std::function<void()>& edit);
 
+/// A line for the first page of music that has come with such texts.
+struct FirstPageText
+{
+    enum Place
+    {
+        UnderTitle,
+        BesideComposer, ///< at the left
+        Foot
+    };
+    TextData text;
+    Place place;
+};
+/// The part must have its final layout, with room for the composer's line. It cannot be undone.
+void AddToFirstPage(CEditTransaction& transaction, const CPart& part, const std::vector<FirstPageText>& texts);
+
 /// A text, and where it lies on its page.
 struct PlacedText
 {
@@ -70,6 +85,8 @@ struct PlacedText
 std::vector<PlacedText> FindHead(const ScorePage& page); ///< the texts above its music, such as the title
 std::vector<PlacedText> FindFoot(const ScorePage& page); ///< the texts at its lower edge, such as the copyright
 
+/// Whether a text stands as high as the title and the composer that the score itself prints.
+bool StandsBesideHeadings(const PlacedText& placed, const ScorePage& page);
 bool StandsInMiddle(const CRect& box, const ScorePage& page);
 
 /// What music that was read from a page says of itself: texts like any other, above the first line.

@@ -50,8 +50,9 @@ constexpr std::string_view WaysOfPlaying[] = {
 };
 
 constexpr std::string_view WordsOfPublishers[] = {
-    "copyright",  "druck",   "editeur",   "editeurs",  "edition",    "editions", "eigentum", "eigenthum", "engraved",
-    "imprimerie", "printed", "published", "publisher", "publishers", "reserved", "stich",    "verlag",
+    "cc",        "cc0",       "copyright",  "domain",   "druck",      "editeur", "editeurs", "edition",
+    "editions",  "eigentum",  "eigenthum",  "engraved", "imprimerie", "license", "licence",  "printed",
+    "published", "publisher", "publishers", "reserved", "stich",      "verlag",
 };
 
 template <size_t Count>

@@ -4,6 +4,7 @@
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/LongPedalChunkData.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Measure.h"
 #include "Score/Staff.h"
@@ -22,11 +23,18 @@ void StaffObstacles::ForEachStretch(const CLongChunkData& spanner,
         const int32_t from = spanner.GetStartMarker()->GetPosition();
         return function(measure, from, from + AsPositions(measure, WidthOfWord(spanner) * measure.GetRowLineSpacing()));
     }
+    const CMeasureChunk* start = spanner.GetStartMarker();
+    const CMeasureChunk* end = spanner.GetEndMarker();
+    if (spanner.tag == tags::PedalLine) {
+        const std::vector<CLongChunkEnd*>& steps = static_cast<const CLongPedalChunkData&>(spanner).GetSteps();
+        start = steps.front();
+        end = steps.back();
+    }
     for (const auto& piece : spanner.GetPieces()) {
         const CMeasure& measure = *piece->GetMeasure();
         const int32_t extension = AsPositions(measure, spanner.GetEndExtension(measure.GetRowLineSpacing()));
-        function(measure, piece->IsFirstPiece() ? spanner.GetStartMarker()->GetPosition() : 0,
-                 piece->IsLastPiece() ? spanner.GetEndMarker()->GetPosition() + extension : MeasureWidth);
+        function(measure, piece->IsFirstPiece() ? start->GetPosition() : 0,
+                 piece->IsLastPiece() ? end->GetPosition() + extension : MeasureWidth);
     }
 }
 

@@ -25,6 +25,7 @@
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/StaffObstacles.h"
 #include "Score/Layout/SystemLine.h"
+#include "Score/Layout/WordsAndLines.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
@@ -170,6 +171,7 @@ public:
         }
         PlaceSymbols(systemLines);
         std::vector<DynamicSign> leftToNext = PlaceDynamics(obstacles, staff, sides, sung, guests, typicalStaffSpace);
+        PlacePedalLines(obstacles, staff, sides);
         for (const StaffLine* line : lines)
             PlaceLine(*line);
         return leftToNext;
@@ -184,16 +186,19 @@ private:
         for (const CMeasure* measure : staff.GetMeasures())
             AddNotes(obstacles, *measure, sides);
         AddBeams(obstacles, staff);
+        PlaceFingerings(obstacles, staff, sides);
         PlaceSlurs(staff, sides, systemLines, [&](const CMeasure& measure, int32_t from, int32_t to, Extent extent) {
             obstacles.Add(measure, measure.PositionOfX(from), measure.PositionOfX(to), extent);
         });
         ForEachSpanner<CTupletChunkData>([&](CTupletChunkData& tuplet) { PlaceTuplet(tuplet); });
+        PlaceLinesOverNotes(obstacles, staff, sides);
     }
 
     /// What is placed here has one height for the whole line.
     void PlaceLine(const StaffLine& line)
     {
         PlacePedals(line);
+        PlaceWords(obstacles, line, sides);
         PlaceChordSymbols(line);
         for (size_t bar = 0; bar < line.GetMeasures().size(); ++bar) {
             const CMeasure* next = bar + 1 < line.GetMeasures().size() ? line.GetMeasures()[bar + 1] : nullptr;

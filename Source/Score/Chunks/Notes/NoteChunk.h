@@ -108,6 +108,8 @@ public:
     bool TiesBelow() const; ///< The side that it chooses: in a chord away from the other notes, or else from the staff.
     CTieChunkData* TieToTargetWithUndo(CEditTransaction& transaction, bool hidden, bool below);
     CGlissChunkData* AddGlissando(CEditTransaction& transaction);
+    /// The target must be a later note of the staff.
+    CGlissChunkData* AddGlissandoTo(CEditTransaction& transaction, CNoteChunk& target);
 
     /// Its ties and glissandi go with it. The stem stays, even without notes.
     bool DeleteWithUndo(CEditTransaction& transaction) override;

@@ -1,0 +1,168 @@
+// What an imported file says of the whole piece: its titles, who made it, and who may copy it.
+
+#include "IO/MusicXML_Import/MusicXMLImport.h"
+#include "IO/MusicXML_Import/XmlNumbers.h"
+#include "IO/MusicXML_Import/XmlTexts.h"
+#include "IO/Xml/VXXmlDocument.h"
+#include "Score/Edits/WordsForAll.h"
+#include "Score/Layout/ETextStyleMgr.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+
+#include <QString>
+
+#include <algorithm>
+
+namespace vx {
+
+using namespace musicxml;
+
+namespace {
+
+/// The texts that the file prints on its first page, by what they are. Where it says nothing of that, the largest one
+/// in the middle is the title, and a name at the right the composer.
+class Credits
+{
+public:
+    explicit Credits(const CVXXmlElement& root)
+    {
+        for (const CVXXmlElement& credit : root) {
+            if (credit.name != "credit" || ReadNumber(credit.GetAttribute("page")).value_or(1) != 1)
+                continue;
+            std::string text;
+            for (const CVXXmlElement& words : credit) {
+                if (words.name == "credit-words")
+                    text += words.text;
+            }
+            if (const CVXXmlElement* words = IsBlank(text) ? nullptr : credit.FindChild("credit-words"))
+                texts.push_back({std::string(credit.GetChildText("credit-type")), OnOneLine(text), words});
+        }
+    }
+
+    std::string Find(std::string_view type) const
+    {
+        const auto found =
+            std::find_if(texts.begin(), texts.end(), [&](const Text& text) { return text.type == type; });
+        if (found != texts.end())
+            return found->text;
+        return type == "title" ? GuessTitle() : type == "composer" ? GuessComposer() : "";
+    }
+
+private:
+    struct Text
+    {
+        std::string type;
+        std::string text;
+        const CVXXmlElement* words;
+
+        std::string_view GetSide() const
+        {
+            const std::string_view side = words->GetAttribute("justify");
+            return side.empty() ? words->GetAttribute("halign") : side;
+        }
+        int64_t GetSize() const { return ReadNumber(words->GetAttribute("font-size")).value_or(0); }
+    };
+
+    std::string GuessTitle() const
+    {
+        const Text* largest = nullptr;
+        for (const Text& text : texts) {
+            if (text.type.empty() && text.GetSide() == "center" &&
+                (largest == nullptr || text.GetSize() > largest->GetSize()))
+                largest = &text;
+        }
+        return largest == nullptr ? "" : largest->text;
+    }
+
+    std::string GuessComposer() const
+    {
+        for (const Text& text : texts) {
+            if (text.type.empty() && text.GetSide() == "right" && NamesPeopleOrWork(TextData(CString(text.text), 0)))
+                return text.text;
+        }
+        return "";
+    }
+
+    std::vector<Text> texts;
+};
+
+bool Contains(const std::string& text, const std::string& part)
+{
+    return !part.empty() && QString::fromStdString(text).contains(QString::fromStdString(part), Qt::CaseInsensitive);
+}
+
+} // namespace
+
+/// The larger title is that which the file prints so. Without one, a movement that is only called after its tempo goes
+/// below the name of its work.
+void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
+{
+    const Credits credits(root);
+    const std::string printed = credits.Find("title");
+    const CVXXmlElement* work = root.FindChild("work");
+    std::string title = OnOneLine(root.GetChildText("movement-title"));
+    std::string other = work == nullptr ? "" : OnOneLine(work->GetChildText("work-title"));
+    const bool namesTempo = IsTextForAll(TextData(CString(title), 0), false);
+    if (title.empty() || (!other.empty() && (Contains(printed, other) || (!Contains(printed, title) && namesTempo))))
+        std::swap(title, other);
+    if (title.empty() || Contains(printed, title))
+        title = printed;
+    if (!other.empty() && !Contains(title, other))
+        pageTexts.push_back({other, FirstPageText::UnderTitle});
+    score.title = title;
+
+    std::string composer;
+    std::vector<std::string> rights;
+    if (const CVXXmlElement* identification = root.FindChild("identification")) {
+        for (const CVXXmlElement& child : *identification) {
+            const std::string text = OnOneLine(child.text);
+            if (text.empty())
+                continue;
+            if (child.name == "rights")
+                rights.push_back(text);
+            else if (child.name == "creator" && child.GetAttribute("type") == "composer" && composer.empty())
+                composer = text;
+            else if (child.name == "creator")
+                AddPerson(text);
+        }
+    }
+    score.composer = composer.empty() ? credits.Find("composer") : composer;
+    if (pageTexts.empty() || pageTexts.back().place != FirstPageText::BesideComposer) {
+        for (const char* author : {"lyricist", "poet"}) {
+            if (const std::string text = credits.Find(author); !text.empty())
+                AddPerson(text);
+        }
+    }
+    if (const std::string text = credits.Find("rights"); rights.empty() && !text.empty())
+        rights.push_back(text);
+    for (const std::string& text : rights)
+        pageTexts.push_back({text, FirstPageText::Foot});
+    part->showTitle = !score.title.IsEmpty();
+    part->showComposer = !score.composer.IsEmpty() || !pageTexts.empty(); // These share its line.
+}
+
+/// Two names have room beside the composer's. Others, and whole sentences, go to the foot of the page.
+void MusicXMLImporter::AddPerson(const std::string& text)
+{
+    constexpr size_t LongestName = 45, MostNames = 2;
+    const auto count = std::count_if(pageTexts.begin(), pageTexts.end(), [](const NamedText& other) {
+        return other.place == FirstPageText::BesideComposer;
+    });
+    const bool hasRoom = text.size() <= LongestName && static_cast<size_t>(count) < MostNames;
+    pageTexts.push_back({text, hasRoom ? FirstPageText::BesideComposer : FirstPageText::Foot});
+}
+
+/// When the pages are laid out.
+void MusicXMLImporter::WritePageTexts()
+{
+    constexpr int32_t Heights[] = {16, 14, 10}; // of the letters, by the place: in 96ths of an inch
+    std::vector<FirstPageText> texts;
+    for (const auto& [text, place] : pageTexts) {
+        tagETextStyle style = score.textStyles.GetStyle(CETextStyleMgr::DefaultStyle);
+        style.font.height = -Heights[place];
+        texts.push_back({TextData(CString(text), FindStyle(style)), place});
+    }
+    AddToFirstPage(*transaction, *part, texts);
+}
+
+} // namespace vx

@@ -1,0 +1,138 @@
+// The words of an imported file: tempos, rehearsal marks and all that is told to one player.
+
+#include "IO/MusicXMLNames.h"
+#include "IO/MusicXML_Import/MusicXMLImport.h"
+#include "IO/MusicXML_Import/XmlTexts.h"
+#include "IO/Xml/VXXmlDocument.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Layout/ETextStyleMgr.h"
+#include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Score.h"
+
+#include <QByteArray>
+#include <QFont>
+#include <QObject>
+
+#include <algorithm>
+#include <cmath>
+
+namespace vx {
+
+using namespace musicxml;
+
+namespace {
+
+constexpr int32_t BoldWeight = 700;
+
+double ReadPoints(std::string_view size)
+{
+    return size.empty() ? 0 : QByteArray(size.data(), static_cast<int>(size.size())).toDouble();
+}
+
+/// Returns what "Allegro vivace", "Largo." or "a Tempo" are, too; the text says the rest.
+CTempoSymbolChunk::Kind FindKindOfTempo(const std::string& text)
+{
+    for (const Name& word : TempoWords) {
+        if (QString::fromStdString(text).contains(QLatin1String(word.name), Qt::CaseInsensitive))
+            return static_cast<CTempoSymbolChunk::Kind>(word.code);
+    }
+    return CTempoSymbolChunk::Andante;
+}
+
+} // namespace
+
+std::string MusicXMLImporter::CollectWords(const CVXXmlElement& direction)
+{
+    std::string text;
+    for (const CVXXmlElement& type : direction) {
+        for (const CVXXmlElement& words : type) {
+            if (type.name != "direction-type" || words.name != "words")
+                continue;
+            // Of one line with several styles, each style has an element of its own.
+            const bool isApart =
+                text.empty() || words.text.empty() || IsBlank(text.back()) || IsBlank(words.text.front());
+            text += (isApart || &words != type.firstChild ? "" : " ") + std::string(words.text);
+        }
+    }
+    return Trim(text);
+}
+
+/// Returns the tempo word that it has put in, or null. Those of a direction that sets the tempo always are one.
+CTempoSymbolChunk* MusicXMLImporter::ReadWords(const CVXXmlElement& direction, const std::string& text,
+                                               MeasurePosition place, bool setsTempo)
+{
+    const int32_t usual = CodeOf(TempoWords, text);
+    if (usual == 0 && !setsTempo) {
+        WriteText(direction, text, place);
+        return nullptr;
+    }
+    auto* word = static_cast<CTempoSymbolChunk*>(CSimpleMeasureChunk::InsertWithUndo(
+        *transaction, *place.measure, tags::TempoSymbol, usual != 0 ? usual : FindKindOfTempo(text), place.position));
+    if (usual == 0)
+        word->SetName(CString(OnOneLine(text)));
+    return word;
+}
+
+void MusicXMLImporter::WriteText(const CVXXmlElement& direction, const std::string& text, MeasurePosition place)
+{
+    const CVXXmlElement* words = nullptr;
+    for (const CVXXmlElement& type : direction)
+        words = words != nullptr ? words : type.FindChild("words");
+    TextData data;
+    data.lines.clear();
+    data.styleIndex = FindStyleOfWords(*words);
+    for (const std::string& line : SplitLines(text))
+        data.AppendLine(CString(line));
+    CTextChunk& written = *CTextChunk::Insert(*transaction, *place.measure, place.position);
+    written.SetTextData(data);
+    const std::string_view height = words->GetAttribute("default-y"); // in tenths, from the top line
+    symbolsBelow[&written] = directionBelow.value_or(ReadPoints(height) < 0);
+}
+
+void MusicXMLImporter::ReadRehearsal(const CVXXmlElement& element, MeasurePosition place)
+{
+    const std::string text = OnOneLine(element.text);
+    if (text.empty())
+        return;
+    CTextChunk& mark = *CTextChunk::Insert(*transaction, *place.measure, place.position, tags::Rehearsal);
+    mark.SetTextData(TextData(CString(text), CETextStyleMgr::RehearsalStyle));
+    symbolsBelow[&mark] = false;
+}
+
+/// Sizes are those of the usual staff.
+int32_t MusicXMLImporter::FindStyleOfWords(const CVXXmlElement& words)
+{
+    constexpr int32_t Smallest = 11, Largest = 24; // pixels, of which an inch has 96
+    const auto pixels = static_cast<int32_t>(std::lround(ReadPoints(words.GetAttribute("font-size")) * 96 / 72));
+    tagETextStyle style = score.textStyles.GetStyle(CETextStyleMgr::DefaultStyle);
+    if (pixels > 0)
+        style.font.height = -std::clamp(pixels, Smallest, Largest);
+    style.font.italic = words.GetAttribute("font-style") == "italic";
+    style.font.weight = words.GetAttribute("font-weight") == "bold" ? BoldWeight : 0;
+    const QString family = CString(std::string(words.GetAttribute("font-family"))).ToQString();
+    if (!QFont::substitutes(family).isEmpty()) // The program brings such a font along.
+        style.font.SetFaceName(family.toStdString().c_str());
+    return FindStyle(style);
+}
+
+/// Returns the style that looks so, and adds it when there is none yet.
+int32_t MusicXMLImporter::FindStyle(const tagETextStyle& wanted)
+{
+    std::vector<tagETextStyle>& styles = score.textStyles.styles;
+    const auto looksSo = [&](const tagETextStyle& style) {
+        return style.font.height == wanted.font.height && (style.font.italic != 0) == (wanted.font.italic != 0) &&
+               (style.font.weight >= BoldWeight) == (wanted.font.weight >= BoldWeight) && style.frame == wanted.frame &&
+               std::string_view(style.font.faceName) == wanted.font.faceName;
+    };
+    for (size_t i = 0; i < styles.size(); ++i) {
+        if ((i == CETextStyleMgr::DefaultStyle || i >= CETextStyleMgr::FirstOwnStyle) && looksSo(styles[i]))
+            return static_cast<int32_t>(i);
+    }
+    styles.push_back(wanted);
+    styles.back().name = QObject::tr("Words %1").arg(styles.size() - CETextStyleMgr::FirstOwnStyle);
+    return static_cast<int32_t>(styles.size()) - 1;
+}
+
+} // namespace vx
