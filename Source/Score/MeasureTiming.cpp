@@ -2,7 +2,6 @@
 
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
-#include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Staff.h"
@@ -14,6 +13,7 @@
 #include <array>
 #include <cmath>
 #include <cstdlib>
+#include <functional>
 #include <limits>
 #include <numeric>
 #include <optional>
@@ -28,7 +28,7 @@ constexpr int VoiceCount = CVerticalEventChunk::VoiceCount;
 constexpr int32_t LengthTolerance = 4;     // duration units; the lengths in tuplets are rounded down
 constexpr int64_t LatestTime = 1 << 30;    // duration units; later events of a damaged measure all stand here
 constexpr int64_t MostDivisions = 1 << 20; // of a quarter note; finer values are rounded
-constexpr int32_t Unplaced = -1;           // the time of a grace event that has no room
+constexpr int32_t Unplaced = -1;           // the time of a grace event that has no room before its chord
 
 /// Such a rest is often written in the middle of its time, so its place among the other voices says nothing.
 bool IsLongRest(const CDurationChunk& chunk)
@@ -79,6 +79,7 @@ public:
     }
 
     int32_t GetEnd() const { return *std::max_element(ends.begin(), ends.end()); }
+    int32_t GetEnd(int voice) const { return ends[voice]; }
 
 private:
     int32_t FindOnset(const CVerticalEventChunk& event) const
@@ -99,45 +100,82 @@ private:
     const CVerticalEventChunk* anchor = nullptr; ///< the last event with more than long rests
 };
 
-/// Appoggiaturas sound on the beat and delay their main event, by half of its length at most. Those under one beam
-/// follow each other.
-void PlaceGraceGroup(CVerticalEventChunk& grace, CVerticalEventChunk& main)
+int32_t WrittenTime(const CVerticalEventChunk& event) { return event.GetTime() - event.GetTimeShift(); }
+
+/// Places the grace notes of one voice, one after the other. Appoggiaturas sound on the beat and delay their chord, by
+/// half of its length at most. All others sound before it, in the last half of what comes before them at most: those
+/// with a stroke, and those behind the last chord of a bar, or before a rest.
+class GracePlacer
 {
-    const CDurationChunk* chunk = grace.GetVoiceChunk(0);
-    if (chunk == nullptr)
-        return;
-    Events group = {&grace};
-    if (chunk->HasBeam()) {
-        group.clear();
-        for (const CDurationChunk* stem : chunk->GetBeam()->GetStems()) {
-            if (stem->GetMeasure() == grace.GetMeasure() && stem->GetVerticalEvent()->IsGrace())
-                group.push_back(stem->GetVerticalEvent());
+public:
+    /// The voice ends there, when nothing of it follows on the grace notes.
+    GracePlacer(int voice, int32_t end) : voice(voice), end(end) {}
+
+    void Run(const Events& events)
+    {
+        for (CVerticalEventChunk* event : events) {
+            const CDurationChunk* chunk = event->GetVoiceChunk(voice);
+            if (event->IsGrace()) {
+                if (chunk != nullptr && event->NextVoiceChunk(nullptr) == chunk)
+                    group.push_back(event);
+                continue;
+            }
+            const auto voices = event->CollectVoices();
+            if (chunk == nullptr &&
+                std::all_of(voices.begin(), voices.end(), [](const auto* other) { return IsLongRest(*other); }))
+                continue;
+            if (!group.empty())
+                PlaceBefore(*event);
+            group.clear();
+            if (chunk != nullptr)
+                previousStart = WrittenTime(*event);
+        }
+        if (!group.empty())
+            PlaceUntil(end);
+    }
+
+private:
+    void PlaceBefore(CVerticalEventChunk& main) const
+    {
+        const CDurationChunk* next = main.GetVoiceChunk(voice);
+        const bool leadsToChord = next != nullptr ? next->HoldsNotes() : main.GetNoteCount() != 0;
+        const bool hasAppoggiatura = std::any_of(group.begin(), group.end(), [](const auto* event) {
+            return event->GetGraceKind() == CVerticalEventChunk::Appoggiatura;
+        });
+        const int32_t start = WrittenTime(main);
+        const bool isCrowdAtBarline = start == 0 && group.size() > 1; // They have no room in this bar but on the beat.
+        if (!isCrowdAtBarline && !(hasAppoggiatura && leadsToChord))
+            return PlaceUntil(start);
+
+        const int32_t mostEach = main.GetShortestLength(true) / 2 / static_cast<int32_t>(group.size());
+        int32_t time = start;
+        for (CVerticalEventChunk* event : group) {
+            event->SetTime(time);
+            time = Bounded(int64_t{time} + std::min(event->GetLength(false), mostEach));
+        }
+        if (time > main.GetTime()) {
+            main.SetTime(time);
+            main.SetTimeShift(time - start);
         }
     }
-    const int32_t start = main.GetTime();
-    const int32_t mostEach = main.GetShortestLength(true) / 2 / static_cast<int32_t>(group.size());
-    for (CVerticalEventChunk* event : group) {
-        event->SetTime(main.GetTime());
-        main.SetTime(Bounded(int64_t{main.GetTime()} + std::min(grace.GetLength(false), mostEach)));
-    }
-    main.SetTimeShift(main.GetTime() - start);
-}
 
-void PlaceGraceEvents(const Events& events)
-{
-    for (auto place = events.begin(); place != events.end(); ++place) {
-        CVerticalEventChunk& grace = **place;
-        if (!grace.IsGrace())
-            continue;
-        const auto main = std::find_if(place, events.end(), [](const auto* event) { return !event->IsGrace(); });
-        if (main == events.end() || (*main)->GetTimeShift() != 0)
-            continue;
-        if (grace.GetGraceKind() == CVerticalEventChunk::Appoggiatura)
-            PlaceGraceGroup(grace, **main);
-        else if ((*main)->GetTime() != 0)
-            grace.SetTime((*main)->GetTime() - grace.GetLength(false));
+    /// A single one on the first beat stays without a place, and is struck together with its chord.
+    void PlaceUntil(int32_t time) const
+    {
+        if (time <= 0)
+            return;
+        const int32_t mostEach = std::max(time - previousStart, 0) / 2 / static_cast<int32_t>(group.size());
+        for (auto event = group.rbegin(); event != group.rend(); ++event) {
+            time -= std::min((*event)->GetLength(false), mostEach);
+            (*event)->SetTime(time);
+        }
     }
-}
+
+    const int voice;
+    const int32_t end;
+    Events group; ///< What has been found since the last main event.
+    int32_t previousStart = 0;
+};
 
 /// Follows where each voice of a measure ends, by what is written in it.
 class VoiceEnds
@@ -223,7 +261,16 @@ void CMeasure::TimeEvents()
             clock.Time(*event);
     }
     contentLength = clock.GetEnd();
-    PlaceGraceEvents(events);
+    if (std::none_of(events.begin(), events.end(), std::mem_fn(&CVerticalEventChunk::IsGrace)))
+        return;
+    const bool hasMetre = GetTimeSignature() != nullptr && bar->FollowsMetre();
+    int32_t end = hasMetre ? std::min(contentLength, GetMeasureLength()) : contentLength;
+    if (contentLength == 0) // They lead to notes of another staff.
+        end = static_cast<int32_t>(int64_t{GetMeasureLength()} * events.back()->GetPosition() / MeasureWidth);
+    for (int voice = 0; voice < VoiceCount; ++voice) {
+        const int32_t voiceEnd = clock.GetEnd(voice);
+        GracePlacer(voice, voiceEnd == 0 ? end : std::min(voiceEnd, end)).Run(events);
+    }
 }
 
 std::vector<TimedVoice> TimeVoices(const CMeasure& measure)

@@ -100,6 +100,58 @@ protected:
     std::vector<CNoteChunk*> heads;
 };
 
+TEST_F(MarkSoundsTest, GraceNotesAreHeardOneByOneWhereTheyStand)
+{
+    using Event = CVerticalEventChunk;
+    // Sixteenths with the keys 80, 81 and so on, right before a note, or behind it
+    const auto add = [&](size_t note, int side, Event::Grace kind, int count, int voice = 0) {
+        const CStemChunk& stem = Stem(note);
+        for (int i = 0; i < count; ++i) {
+            const int32_t position = stem.GetPosition() + 100 * (side > 0 ? i + 1 : i - count);
+            CVerticalEventChunk& event = InsertVerticalEvent(edit, *stem.GetMeasure(), position);
+            event.SetGraceWithUndo(edit, kind);
+            InsertNote(edit, *GetOrInsertStem(edit, event, voice, duration::Sixteenth), NotePositionAt(0))
+                .SetMidiKeyWithUndo(edit, 80 + i);
+        }
+    };
+    const auto writeLowerVoice = [&] {
+        for (const size_t note : {0, 2})
+            InsertNote(edit, *GetOrInsertStem(edit, *heads[note]->GetVerticalEvent(), 1, duration::Half),
+                       NotePositionAt(0))
+                .SetMidiKeyWithUndo(edit, 40);
+    };
+    const struct
+    {
+        const char* name;
+        std::function<void()> add;
+        int32_t from;
+        int32_t to;
+        const char* notes;
+    } cases[] = {
+        {"with a stroke", [&] { add(1, -1, Event::Acciaccatura, 1); }, 0, 240, "0+108:60 108+12:80 120+120:62"},
+        {"three with a stroke", [&] { add(1, -1, Event::Acciaccatura, 3); }, 0, 240,
+         "0+84:60 84+12:80 96+12:81 108+12:82 120+120:62"},
+        {"without a stroke or a beam", [&] { add(1, -1, Event::Appoggiatura, 2); }, 0, 240,
+         "0+120:60 120+10:80 130+10:81 140+100:62"},
+        {"one on the first beat", [&] { add(3, -1, Event::Acciaccatura, 1); }, 480, 600, "480+11:80 480+120:64"},
+        {"two on the first beat", [&] { add(3, -1, Event::Acciaccatura, 2); }, 480, 600,
+         "480+11:80 491+12:81 503+97:64"},
+        {"behind the last note of a bar", [&] { add(2, 1, Event::Appoggiatura, 2); }, 240, 600,
+         "240+220:64 460+10:80 470+10:81 480+120:64"},
+        {"in the lower voice", [&] { writeLowerVoice(), add(2, -1, Event::Acciaccatura, 2, 1); }, 0, 240,
+         "0+120:60 0+216:40 120+120:62 216+12:80 228+12:81"},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.name);
+        CheckStep([&] {
+            const EditLevel level(edit, undo::Properties);
+            row.add();
+        });
+        EXPECT_EQ(NotesBetween(row.from, row.to), row.notes);
+        history.Undo();
+    }
+}
+
 TEST_F(MarkSoundsTest, EachMarkGivesItsNotes)
 {
     const auto tie = [&] { heads[2]->TieToNextWithUndo(edit, false); };

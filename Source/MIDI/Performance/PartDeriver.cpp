@@ -101,15 +101,20 @@ bool IsHeldOver(const CNoteBaseChunk& note)
     return previous != nullptr && !previous->IsGrace();
 }
 
-/// An appoggiatura gives way to the next note, which may want to begin earlier.
-int32_t PlayedLengthOf(const CDurationChunk& stem)
+/// A grace note gives way to what follows it in its voice, and the note before grace notes gives way to them, unless it
+/// is tied to the one behind them.
+int32_t PlayedLengthOf(const CNoteBaseChunk& note)
 {
+    const CDurationChunk& stem = *note.GetStem();
     const int32_t length = stem.GetLength(false);
-    const CVerticalEventChunk* next = stem.GetMeasure()->GetNextVerticalEvent(stem.GetVerticalEvent());
-    if (stem.GetGraceKind() != CVerticalEventChunk::Appoggiatura || next == nullptr ||
-        next->GetTime() <= stem.GetStartTime())
+    if (stem.GetGraceKind() == 0 && note.GetNextTiedNote() != nullptr)
         return length;
-    return std::min(length, next->GetTime() - stem.GetStartTime());
+    const CDurationChunk* next = stem.GetMeasure()->GetNextVoiceChunk(&stem, stem.GetVoice());
+    const bool isBesideGrace = stem.GetGraceKind() != 0 || (next != nullptr && next->GetGraceKind() != 0);
+    const int32_t start = std::max(stem.GetStartTime(), 0);
+    if (!isBesideGrace || next == nullptr || next->GetStartTime() <= start)
+        return length;
+    return std::min(length, next->GetStartTime() - start);
 }
 
 /// Derives one measure. Whatever was derived in it before and is not derived again is deleted.
@@ -240,7 +245,7 @@ void MeasureDeriver::DeriveNote(CNoteBaseChunk& source)
     const CDurationChunk& stem = *source.GetStem();
     const Stretch written =
         StretchOf(stem.GetStartTime() - stem.GetVerticalEvent()->GetTimeShift(), stem.GetLength(true));
-    const Stretch played = IsHeldOver(source) ? written : StretchOf(stem.GetStartTime(), PlayedLengthOf(stem));
+    const Stretch played = IsHeldOver(source) ? written : StretchOf(stem.GetStartTime(), PlayedLengthOf(source));
     auto& note = Provide<CMidiNote>(
         source, [&] { return std::make_unique<CMidiNote>(source.GetId(), 0, 0, played.offset, played.duration); });
 

@@ -63,6 +63,17 @@ std::vector<int32_t> FindPositionsBeside(const CVerticalEventChunk& event, bool 
     return positions;
 }
 
+/// The event of a chord, or of what it is tied to last in its bar: grace notes behind a note come when all of it is
+/// over.
+const CVerticalEventChunk& EventBeside(const CDurationChunk& chord, bool isBehind)
+{
+    const CNoteBaseChunk* note = chord.GetFirstNote();
+    while (isBehind && note->GetNextTiedNote() != nullptr &&
+           note->GetNextTiedNote()->GetMeasure() == chord.GetMeasure())
+        note = note->GetNextTiedNote();
+    return *note->GetVerticalEvent();
+}
+
 void MoveBeside(CEditTransaction& transaction, const Events& graceEvents, const CVerticalEventChunk& main,
                 bool isBehind)
 {
@@ -110,7 +121,7 @@ void MoveGraceNotes(CEditTransaction& transaction, const GraceNotes& graceNotes,
 {
     const CVerticalEventChunk& main = *chord.GetVerticalEvent();
     MoveBeside(transaction, graceNotes.before, main, false);
-    MoveBeside(transaction, graceNotes.behind, main, true);
+    MoveBeside(transaction, graceNotes.behind, EventBeside(chord, true), true);
     const int32_t first = (graceNotes.before.empty() ? main : *graceNotes.before.front()).GetPosition();
     const int32_t last = (graceNotes.behind.empty() ? main : *graceNotes.behind.back()).GetPosition();
     for (CLongChunkData* slur : graceNotes.slurs) {
@@ -153,8 +164,8 @@ std::shared_ptr<const CopiedGraceNotes> CopyGraceNotes(const CDurationChunk& cho
 
 void WriteGraceNotes(CEditTransaction& transaction, const CopiedGraceNotes& copied, const CDurationChunk& chord)
 {
-    const CVerticalEventChunk& main = *chord.GetVerticalEvent();
     for (const bool isBehind : {false, true}) {
+        const CVerticalEventChunk& main = EventBeside(chord, isBehind);
         std::vector<const CopiedGraceNotes::Chord*> wanted;
         for (const CopiedGraceNotes::Chord& one : copied.chords) {
             if (one.isBehind == isBehind)
