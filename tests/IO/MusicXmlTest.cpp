@@ -314,6 +314,30 @@ TEST_F(MusicXml, DrumsAndFretsSoundAsTheyAreWritten)
     EXPECT_EQ(ListSounds(), "0+240:60 / 0+120:48 120+120:60");
 }
 
+TEST_F(MusicXml, TheNumbersOfATablatureAreTiedAndSlurred)
+{
+    const auto number = [](const char* pitch, int fret, int duration, const char* type, const Text& more) {
+        return Note(pitch, duration, type,
+                    more + Tag("staff", 2) + Notations(Tag("technical", Tag("string", 4) + Tag("fret", fret))), 5);
+    };
+    const Text staves =
+        Tag("staves", 2) + Clef("G", 2, 1) + Clef("TAB", 5, 2) + Tag("staff-details number='2'", Tag("staff-lines", 6));
+    // The notes above are tied as well, and must not draw the numbers to their staff.
+    ASSERT_TRUE(
+        Import(Score({{Start(2, Time("2", 4), staves) + Note("E3", 4, "half", Tie("start")) + Backup(4) +
+                           number("D3", 0, 2, "quarter", Notations(Tag("slur type='start' number='1'"))) +
+                           number("E3", 2, 2, "quarter", Tie("start") + Notations(Tag("slur type='stop' number='1'"))),
+                       Note("E3", 4, "half", Tie("stop")) + Backup(4) + number("E3", 2, 4, "half", Tie("stop"))}})));
+    const char* const sounds = "0+480:52 / 0+120:50 120+360:52";
+    EXPECT_EQ(ListSounds(), sounds);
+    const Text file = Export();
+    EXPECT_THAT(Reduce(file), testing::HasSubstr("slur start 1"));
+    EXPECT_THAT(Reduce(file), testing::HasSubstr("slur stop 1"));
+    ASSERT_TRUE(Import(file));
+    EXPECT_EQ(ListSounds(), sounds);
+    EXPECT_EQ(Reduce(Export()), Reduce(file));
+}
+
 TEST_F(MusicXml, AnInstrumentWithoutANameKeepsItsSound)
 {
     ASSERT_TRUE(Import(

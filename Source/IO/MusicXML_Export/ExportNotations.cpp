@@ -9,6 +9,8 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/GlissChunkData.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/LongTremoloChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
@@ -81,11 +83,13 @@ void MusicXMLExporter::WriteNotations(const CDurationChunk& chunk, const CNoteBa
         return;
 
     xml.Open("notations");
-    if (head != nullptr)
-        WriteTied(*head);
+    if (note != nullptr)
+        WriteTied(*note);
     if (first) {
         for (const CLongChunkData* slur : chunk.GetSpanners(tags::Slur))
             WriteSlur(static_cast<const CSlurChunkData&>(*slur), chunk);
+        if (note != nullptr && head == nullptr)
+            WriteTablatureSlurs(chunk);
         for (size_t i = 0; const CTupletChunkData* tuplet = chunk.GetTuplet(i); ++i)
             WriteTuplet(*tuplet, chunk);
     }
@@ -119,16 +123,16 @@ void MusicXMLExporter::WriteArpeggio(const CArpeggioChunk& arpeggio)
 
 // Spanners
 
-void MusicXMLExporter::WriteTied(const CNoteChunk& head)
+void MusicXMLExporter::WriteTied(const CNoteBaseChunk& note)
 {
     const auto write = [&](const CTieChunkData& tie, const char* type, int number) {
         if (number != 0)
             xml.WriteEmptyElement(
                 "tied", {{"type", type}, {"number", number}, {"orientation", tie.IsBelow() ? "under" : "over"}});
     };
-    if (const CTieChunkData* tie = head.GetIncomingTie())
-        write(*tie, "stop", current.ties.NumberEnd(tie->GetId(), StopsFirst(head, tie->GetStartNote())));
-    if (const CTieChunkData* tie = head.GetOutgoingTie())
+    if (const CTieChunkData* tie = note.GetIncomingTie())
+        write(*tie, "stop", current.ties.NumberEnd(tie->GetId(), StopsFirst(note, tie->GetStartNote())));
+    if (const CTieChunkData* tie = note.GetOutgoingTie())
         write(*tie, "start", current.ties.NumberEnd(tie->GetId(), true));
 }
 
@@ -150,8 +154,35 @@ void MusicXMLExporter::WriteSlur(const CSlurChunkData& slur, const CDurationChun
     const bool starts = &first == &stem;
     if ((!starts && &slur.GetStemAt(CSlurChunkData::End) != &stem) || slur.CountCoveredChords() < 2)
         return;
-    const bool isFirst = starts || IsWrittenBefore(stem, first);
-    if (const int number = current.slurs.NumberEnd(slur.GetId(), isFirst))
+    WriteSlurEnd(slur, starts, starts || IsWrittenBefore(stem, first));
+}
+
+/// A slur does not act on the chords of a tablature, so it is known by where its ends stand.
+void MusicXMLExporter::WriteTablatureSlurs(const CDurationChunk& chord)
+{
+    const CMeasure& measure = *chord.GetMeasure();
+    for (const CLongChunk* piece : measure.GetPieces()) {
+        const CLongChunkData& spanner = piece->GetData();
+        if (spanner.tag != tags::Slur || !spanner.IsComplete() || !spanner.ConcernsVoice(chord.GetVoice()))
+            continue;
+        const CLongChunkEnd& start = *spanner.GetStartMarker();
+        const CLongChunkEnd& end = *spanner.GetEndMarker();
+        const auto liesBefore = [&](const CDurationChunk* other) {
+            return start.GetMeasure() == &measure && (other == nullptr || other->GetPosition() < start.GetPosition());
+        };
+        const auto liesBehind = [&](const CDurationChunk* other) {
+            return end.GetMeasure() == &measure && (other == nullptr || other->GetPosition() > end.GetPosition());
+        };
+        const bool starts = liesBefore(measure.GetPrevVoiceChunk(&chord, chord.GetVoice()));
+        const bool ends = liesBehind(measure.GetNextVoiceChunk(&chord, chord.GetVoice()));
+        if (starts != ends && !liesBefore(&chord) && !liesBehind(&chord))
+            WriteSlurEnd(static_cast<const CSlurChunkData&>(spanner), starts, starts);
+    }
+}
+
+void MusicXMLExporter::WriteSlurEnd(const CSlurChunkData& slur, bool starts, bool isWrittenFirst)
+{
+    if (const int number = current.slurs.NumberEnd(slur.GetId(), isWrittenFirst))
         xml.WriteTextElement("slur", "",
                              {{"type", starts ? "start" : "stop"},
                               {"number", number},

@@ -144,7 +144,7 @@ void MusicXMLExporter::WriteStemNotes(const CDurationChunk& stem, int64_t length
         if (!first)
             xml.WriteEmptyElement("chord");
         WritePitch(*note);
-        WriteNoteBody(stem, AsHead(note), length);
+        WriteNoteBody(stem, note, length);
         xml.WriteTextElement("stem", !hasStem ? "none" : stem.IsStemDown() ? "down" : "up");
         WriteHeadKind(AsHead(note));
         if (const auto staff = GetStaffNumber(FindShownStaff(AsHead(note))))
@@ -183,15 +183,16 @@ void MusicXMLExporter::WritePitch(const CNoteBaseChunk& note)
     xml.EndElement();
 }
 
-void MusicXMLExporter::WriteNoteBody(const CDurationChunk& chunk, const CNoteChunk* head, int64_t length)
+void MusicXMLExporter::WriteNoteBody(const CDurationChunk& chunk, const CNoteBaseChunk* note, int64_t length)
 {
     if (length != 0)
         xml.WriteIntElement("duration", length);
+    if (note != nullptr && note->GetIncomingTie() != nullptr)
+        xml.WriteEmptyElement("tie", {{"type", "stop"}});
+    if (note != nullptr && note->GetOutgoingTie() != nullptr)
+        xml.WriteEmptyElement("tie", {{"type", "start"}});
+    const CNoteChunk* head = note == nullptr ? nullptr : AsHead(note);
     if (head != nullptr) {
-        if (head->GetIncomingTie() != nullptr)
-            xml.WriteEmptyElement("tie", {{"type", "stop"}});
-        if (head->GetOutgoingTie() != nullptr)
-            xml.WriteEmptyElement("tie", {{"type", "start"}});
         if (const CString id = FindInstrumentId(*head); !id.IsEmpty())
             xml.WriteEmptyElement("instrument", {{"id", id}});
     }

@@ -167,7 +167,7 @@ private:
     void WriteRest(const CDurationChunk& rest, int64_t length, bool withLyrics);
     void WriteStemNotes(const CDurationChunk& stem, int64_t length, bool withLyrics);
     void WritePitch(const CNoteBaseChunk& note);
-    void WriteNoteBody(const CDurationChunk& chunk, const CNoteChunk* head, int64_t length);
+    void WriteNoteBody(const CDurationChunk& chunk, const CNoteBaseChunk* note, int64_t length);
     void WriteHeadKind(const CNoteChunk* head); ///< nothing for a usual one
     void WriteNoteType(const char* element, int32_t durationCode);
     void WriteBeams(const CDurationChunk& stem);
@@ -178,8 +178,10 @@ private:
     // What stands at a note: ExportNotations.cpp
     void WriteNotations(const CDurationChunk& chunk, const CNoteBaseChunk* note, bool first);
     void WriteArpeggio(const CArpeggioChunk& arpeggio);
-    void WriteTied(const CNoteChunk& head);
+    void WriteTied(const CNoteBaseChunk& note);
     void WriteSlur(const CSlurChunkData& slur, const CDurationChunk& stem);
+    void WriteTablatureSlurs(const CDurationChunk& chord);
+    void WriteSlurEnd(const CSlurChunkData& slur, bool starts, bool isWrittenFirst);
     void WriteTuplet(const CTupletChunkData& tuplet, const CDurationChunk& chunk);
     void WriteGlissando(const CNoteChunk& head);
     void WriteOrnaments(const CStemChunk& stem);

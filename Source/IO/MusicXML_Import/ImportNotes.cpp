@@ -198,9 +198,11 @@ void MusicXMLImporter::PartWords()
     }
 }
 
-/// Returns the staff of a chord, or that to which its tied notes have gone.
+/// Returns the staff of a chord, or that to which its tied notes have gone. The numbers of a tablature never leave it.
 int MusicXMLImporter::FindTiedStaff(const Chord& chord) const
 {
+    if (current.entry->staves[chord.staff].staff->IsTablature())
+        return chord.staff;
     std::set<int> staves;
     for (const Head& head : chord.heads) {
         if (!head.stopsTie)
@@ -391,20 +393,21 @@ void MusicXMLImporter::WriteStem(Chord& chord, CStemChunk& stem, int usualDirect
 }
 
 /// The first note on each string tunes it, so that the frets sound as the file says.
-void MusicXMLImporter::WriteFrets(const Chord& chord, CTabulatureStemChunk& stem)
+void MusicXMLImporter::WriteFrets(Chord& chord, CTabulatureStemChunk& stem)
 {
     const CMeasure& target = *stem.GetMeasure();
     const int stringCount = target.GetLineCount();
-    for (const Head& head : chord.heads) {
+    for (Head& head : chord.heads) {
         const int key = KeyOfDiatonicStep(head.step) + head.alteration;
         const bool isFingered = head.string && head.fret && *head.string <= stringCount;
-        if (!isFingered && InsertTabNoteForKey(*transaction, stem, key) != nullptr)
+        head.number = isFingered ? nullptr : InsertTabNoteForKey(*transaction, stem, key);
+        if (head.number != nullptr)
             continue;
         const int string = isFingered ? stringCount - *head.string : 0;
         auto note = std::make_unique<CTabulatureNoteChunk>(transaction->NextObjectId());
         note->SetString(string);
         note->SetFret(head.fret.value_or(0));
-        stem.AddNote(std::move(note));
+        head.number = &stem.AddNote(std::move(note));
 
         CClefChunk& clef = *target.GetStartClef();
         if (!isFingered || key < *head.fret || !current.entry->staves[chord.staff].tunedStrings.insert(string).second)

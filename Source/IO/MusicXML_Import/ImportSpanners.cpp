@@ -5,6 +5,7 @@
 #include "IO/Xml/VXXmlDocument.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongTremoloChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
@@ -91,6 +92,18 @@ size_t CountShownBeside(int staff, const std::vector<Chord*>& chords)
         return std::any_of(chord->heads.begin(), chord->heads.end(),
                            [&](const Head& head) { return head.staff != staff; });
     });
+}
+
+/// Returns what stands on the staff for a head; nothing when there was no place for it.
+CNoteBaseChunk* WrittenNote(const Head& head)
+{
+    return head.number != nullptr ? static_cast<CNoteBaseChunk*>(head.number) : head.written;
+}
+
+/// On a tablature the ties of the second voice lie below.
+bool TieLiesBelowNote(const Head& head)
+{
+    return head.written != nullptr ? TieLiesBelow(*head.written) : head.number->GetVoice() != 0;
 }
 
 bool StopsSlur(const CVXXmlElement& note, int number)
@@ -222,11 +235,11 @@ void MusicXMLImporter::WriteTies(const std::vector<Chord*>& chords, Time measure
     const int barIndex = measure.bar->GetIndex();
     for (const Chord* chord : chords) {
         for (const Head& head : chord->heads) {
-            if (head.written == nullptr)
+            if (WrittenNote(head) == nullptr)
                 continue;
             // The best one ends where this note begins, and in its voice.
             const auto rankOf = [&](const PendingTie& tie) {
-                const CDurationChunk& from = *tie.head.written->GetStem();
+                const CDurationChunk& from = *WrittenNote(tie.head)->GetStem();
                 const bool suits = tie.head.step == head.step &&
                                    from.GetVerticalEvent() != chord->written->GetVerticalEvent() &&
                                    &from.GetMeasure()->GetStaff() == &chord->written->GetMeasure()->GetStaff();
@@ -241,8 +254,8 @@ void MusicXMLImporter::WriteTies(const std::vector<Chord*>& chords, Time measure
                     : std::max_element(pending.begin(), pending.end(),
                                        [&](const PendingTie& a, const PendingTie& b) { return rankOf(a) < rankOf(b); });
             if (best != pending.end() && std::get<0>(rankOf(*best))) {
-                CNoteChunk& from = *best->head.written;
-                from.CreateTieTo(*transaction, *head.written, false, TieLiesBelow(from));
+                WrittenNote(best->head)
+                    ->CreateTieTo(*transaction, *WrittenNote(head), false, TieLiesBelowNote(best->head));
                 pending.erase(best);
             }
             if (head.startsTie)
@@ -380,8 +393,7 @@ void MusicXMLImporter::FinishSlurs(const std::vector<Chord*>& chords)
 void MusicXMLImporter::WriteSlur(const OpenSlur& open, const CDurationChunk& last)
 {
     CMeasure& start = *open.first->GetMeasure();
-    if (start.GetStaff().IsTablature() ||
-        last.GetVerticalEvent()->GetBarPositionKey() <= open.first->GetVerticalEvent()->GetBarPositionKey())
+    if (last.GetVerticalEvent()->GetBarPositionKey() <= open.first->GetVerticalEvent()->GetBarPositionKey())
         return;
     CMeasure* end = start.GetStaff().GetMeasure(last.GetMeasure()->GetIndex());
     CSlurChunkData& slur =

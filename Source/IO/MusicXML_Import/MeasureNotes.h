@@ -16,6 +16,7 @@ namespace vx {
 
 class CDurationChunk;
 class CNoteChunk;
+class CTabulatureNoteChunk;
 struct CVXXmlElement;
 
 /// The notes of one measure of a MusicXML part, between the file and the score.
@@ -79,6 +80,7 @@ struct Head
     bool isInArpeggio = false;
 
     CNoteChunk* written = nullptr;
+    CTabulatureNoteChunk* number = nullptr; ///< What stands in its place on a tablature.
 };
 
 struct Mark

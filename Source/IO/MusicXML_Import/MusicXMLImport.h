@@ -231,7 +231,7 @@ private:
     void WriteVoices(int staffIndex, std::vector<Voice>& voices);
     void WriteChord(Chord& chord, CVerticalEventChunk& event, int voice, int usualDirection);
     void WriteStem(Chord& chord, CStemChunk& stem, int usualDirection);
-    void WriteFrets(const Chord& chord, CTabulatureStemChunk& stem);
+    void WriteFrets(Chord& chord, CTabulatureStemChunk& stem);
     int32_t FindNotePosition(const Chord& chord, const Head& head);
     static void RestoreAlterations(const std::vector<Chord*>& chords);
 

@@ -63,6 +63,14 @@ void MoveLyrics(CEditTransaction& transaction, CVerticalEventChunk& from, CVerti
     }
 }
 
+void Tie(CEditTransaction& transaction, CNoteBaseChunk& from, CNoteBaseChunk& to)
+{
+    if (auto* number = dynamic_cast<CTabulatureNoteChunk*>(&from))
+        number->TieToNext(transaction, static_cast<CTabulatureNoteChunk&>(to), number->GetVoice() != 0);
+    else
+        static_cast<CNoteChunk&>(from).TieToNext(transaction, static_cast<CNoteChunk&>(to), false);
+}
+
 } // namespace
 
 OldNotation::OldNotation(const CNoteChunk& note)
@@ -79,17 +87,17 @@ OldNotation::OldNotation(const CNoteChunk& note)
 NotationLinks::Heads NotationLinks::FindHeads(const CMidiNote* note) const
 {
     const auto written = heads.find(note);
-    auto* kept = note == nullptr ? nullptr : dynamic_cast<CNoteChunk*>(note->GetNoteChunk());
+    CNoteBaseChunk* kept = note == nullptr ? nullptr : note->GetNoteChunk();
     return written != heads.end() ? written->second : Heads{kept, kept};
 }
 
 void FinishNotes(CEditTransaction& transaction, const NotationLinks& links)
 {
     const auto tie = [&](const CMidiNote* from, const CMidiNote* to) {
-        CNoteChunk* last = links.FindHeads(from).last;
-        CNoteChunk* first = links.FindHeads(to).first;
-        if (last != nullptr && first != nullptr)
-            last->TieToNext(transaction, *first, false);
+        CNoteBaseChunk* last = links.FindHeads(from).last;
+        CNoteBaseChunk* first = links.FindHeads(to).first;
+        if (last != nullptr && first != nullptr && last->tag == first->tag)
+            Tie(transaction, *last, *first);
     };
     for (const CMidiNote* note : links.writtenNotes) {
         tie(note->GetPrevTiedNote(), note);
@@ -105,7 +113,9 @@ void DropTiedAccidentals(CEditTransaction& transaction, const NotationLinks& lin
     KeptPitches pitches; // The next note on the same line then needs its own accidental.
     std::vector<CNoteChunk*> tied;
     for (const CMidiNote* note : links.writtenNotes) {
-        CNoteChunk* head = links.FindHeads(note).first;
+        auto* head = dynamic_cast<CNoteChunk*>(links.FindHeads(note).first);
+        if (head == nullptr)
+            continue;
         const auto old = links.oldNotations.find(note->GetId());
         const bool stoodThere = old != links.oldNotations.end() && old->second.accidental == head->GetAccidental();
         if (head->GetIncomingTie() == nullptr || head->GetAccidental() == CNoteChunk::NoAccidental || stoodThere)
@@ -270,11 +280,8 @@ CDurationChunk* MeasureNotator::WritePiece(int voice, const rhythm::Piece& piece
     if (!event.IsVoiceFree(voice))
         return nullptr;
     if (!notes.empty() && measure.GetStaff().IsTablature()) {
-        if (CTabulatureStemChunk* stem = GetOrInsertTabStem(transaction, event, voice, piece.durationCode)) {
-            for (const CMidiNote* note : notes)
-                InsertTabNoteForKey(transaction, *stem, KeyOf(*note));
-            event.RelayoutTablature(transaction);
-        }
+        if (CTabulatureStemChunk* stem = GetOrInsertTabStem(transaction, event, voice, piece.durationCode))
+            WriteNumbers(*stem, notes);
     }
     else if (!notes.empty()) {
         WriteHeads(*GetOrInsertStem(transaction, event, voice, piece.durationCode), notes);
@@ -289,6 +296,15 @@ CDurationChunk* MeasureNotator::WritePiece(int voice, const rhythm::Piece& piece
     if (piece.dots != 0)
         chunk->SetParamWithUndo(transaction, CDurationChunk::Dots, piece.dots);
     return chunk;
+}
+
+void MeasureNotator::WriteNumbers(CTabulatureStemChunk& stem, const Notes& notes)
+{
+    for (const CMidiNote* note : notes) {
+        if (const CTabulatureNoteChunk* number = InsertTabNoteForKey(transaction, stem, KeyOf(*note)))
+            newNumbers.push_back({note, &stem, number->GetId()});
+    }
+    stem.GetVerticalEvent()->RelayoutTablature(transaction);
 }
 
 /// New heads stand on the middle line until they are spelled.
@@ -346,18 +362,34 @@ void MeasureNotator::Finish()
         if (stem.GetDurationCode() >= duration::Half && down != stem.IsStemDown())
             stem.ChangeStemHeight(transaction, -stem.GetStoredLength());
         for (const auto& [note, head] : chord.heads) {
-            NotationLinks::Heads& heads = links.heads[note];
-            CopyNotationFromPartner(*note, *head, heads.first == nullptr);
-            if (heads.first == nullptr) {
-                heads.first = head;
-                links.writtenNotes.push_back(note);
-            }
-            else {
-                heads.last->TieToNext(transaction, *head, false);
-            }
-            heads.last = head;
+            CopyNotationFromPartner(*note, *head, links.heads[note].first == nullptr);
+            LinkPiece(*note, *head);
         }
     }
+
+    std::stable_sort(newNumbers.begin(), newNumbers.end(), [](const NewNumber& a, const NewNumber& b) {
+        return a.stem->GetPosition() < b.stem->GetPosition();
+    });
+    for (const NewNumber& one : newNumbers) {
+        if (auto* number = static_cast<CTabulatureNoteChunk*>(one.stem->FindChild(one.id))) {
+            links.velocities.emplace_back(number, one.note->GetVelocity(ValueMode::Original));
+            LinkPiece(*one.note, *number);
+        }
+    }
+}
+
+/// The pieces of a note come in their order.
+void MeasureNotator::LinkPiece(const CMidiNote& note, CNoteBaseChunk& written)
+{
+    NotationLinks::Heads& heads = links.heads[&note];
+    if (heads.first == nullptr) {
+        heads.first = &written;
+        links.writtenNotes.push_back(&note);
+    }
+    else {
+        Tie(transaction, *heads.last, written);
+    }
+    heads.last = &written;
 }
 
 /// The notes of all staves but those of drums; null stands for no bar.
@@ -388,7 +420,8 @@ void MeasureNotator::SpellNotes()
     const auto nameOf = [&](const CMidiNote& note) {
         const CMidiNote* tied = note.GetPrevTiedNote();
         const auto inBar = spelled.find(tied);
-        const CNoteChunk* head = inBar != spelled.end() ? inBar->second : links.FindHeads(tied).last;
+        const auto* head =
+            inBar != spelled.end() ? inBar->second : dynamic_cast<const CNoteChunk*>(links.FindHeads(tied).last);
         return head != nullptr && KeyOf(*tied) == KeyOf(note)
                    ? SpellWithLetter(KeyOf(note), head->ComputeDiatonicStep() % StepsInOctave)
                    : spelling.Spell(note.GetOriginalAbsoluteTime(), KeyOf(note));

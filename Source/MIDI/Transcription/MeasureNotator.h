@@ -21,6 +21,7 @@ class CMidiSystem;
 class CNoteBaseChunk;
 class CNoteChunk;
 class CStemChunk;
+class CTabulatureStemChunk;
 class CVerticalEventChunk;
 
 /// How a note was written before it is written anew.
@@ -45,17 +46,18 @@ struct OldNotation
 /// What the measures of one conversion share.
 struct NotationLinks
 {
+    /// On a tablature these are numbers.
     struct Heads
     {
-        CNoteChunk* first = nullptr;
-        CNoteChunk* last = nullptr;
+        CNoteBaseChunk* first = nullptr;
+        CNoteBaseChunk* last = nullptr;
     };
     Heads FindHeads(const CMidiNote* note) const; ///< Also those that the score has kept.
 
     std::vector<const CMidiNote*> writtenNotes; ///< In the order in which they were written.
     std::unordered_map<const CMidiNote*, Heads> heads;
-    std::unordered_map<int32_t, OldNotation> oldNotations;   ///< By the ids of their MIDI notes.
-    std::vector<std::pair<CNoteChunk*, int32_t>> velocities; ///< Of the notes that are to be as loud as this.
+    std::unordered_map<int32_t, OldNotation> oldNotations;       ///< By the ids of their MIDI notes.
+    std::vector<std::pair<CNoteBaseChunk*, int32_t>> velocities; ///< Of the notes that are to be as loud as this.
 };
 
 /// For when all measures are written. Ties what is tied in the MIDI model, from one note that was written to the next,
@@ -98,14 +100,23 @@ private:
         std::vector<std::pair<const CMidiNote*, CNoteChunk*>> heads;
     };
 
+    struct NewNumber
+    {
+        const CMidiNote* note;
+        const CTabulatureStemChunk* stem;
+        int32_t id; ///< Another one may have taken its last string since.
+    };
+
     CVerticalEventChunk* FindEvent(rhythm::Time time) const; ///< Null when none begins there.
     CVerticalEventChunk& GetOrInsertEvent(rhythm::Time time);
     CDurationChunk* WritePiece(int voice, const rhythm::Piece& piece, const Notes& notes);
     void WriteHeads(CStemChunk& stem, const Notes& notes);
+    void WriteNumbers(CTabulatureStemChunk& stem, const Notes& notes);
     int KeyOf(const CMidiNote& note) const;
     OldNotation* FindOldNotation(const CMidiNote& note) const;
     BarSpelling::Notes CollectHarmony(const CMidiSystem* bar) const;
     void SpellNotes();
+    void LinkPiece(const CMidiNote& note, CNoteBaseChunk& written);
     void CopyNotationFromPartner(const CMidiNote& note, CNoteChunk& head, bool isFirstPiece);
 
     CEditTransaction& transaction;
@@ -117,6 +128,7 @@ private:
     std::map<rhythm::Time, CVerticalEventChunk*> events; ///< Without those of grace notes.
     std::map<rhythm::Time, const CMeasureChunk*> clefs;  ///< Those within the measure.
     std::vector<NewChord> newChords;
+    std::vector<NewNumber> newNumbers;
     std::unordered_map<const CNoteChunk*, int> wantedKeys;
 };
 

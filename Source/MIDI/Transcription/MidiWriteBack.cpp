@@ -447,9 +447,9 @@ void WriteCopiedGraceNotes(CEditTransaction& transaction, const NotationLinks& l
 {
     for (const CMidiNote* note : links.writtenNotes) {
         const CMidiNote& whole = note->GetFirstTiedNote();
-        if (whole.GetCopiedNotation() == nullptr)
-            continue;
         const auto [first, last] = links.heads.at(note);
+        if (whole.GetCopiedNotation() == nullptr || first->tag != tags::Note) // A tablature has no grace notes.
+            continue;
         const double start = MeasureNotator::SpanOf(*first->GetStem()).start;
         const int32_t before = note->GetOriginalAbsoluteTime() - whole.GetOriginalAbsoluteTime();
         const double quartersBefore = static_cast<double>(before) / note->GetMidi()->GetDivision();
@@ -491,8 +491,10 @@ void ConvertMidiMeasuresToScore(const std::vector<CMidiMeasure*>& measures, CEdi
     }
     for (MeasureRewriter& rewriter : rewriters)
         rewriter.Rewrite();
-    for (const auto& [note, heads] : links.heads)
-        pitches.Expect(*heads.first, heads.first->ComputeAlteration());
+    for (const auto& [note, heads] : links.heads) {
+        if (const auto* head = dynamic_cast<const CNoteChunk*>(heads.first))
+            pitches.Expect(*head, head->ComputeAlteration());
+    }
     for (MeasureRewriter& rewriter : rewriters)
         rewriter.PlaceGraceNotes();
     WriteCopiedGraceNotes(transaction, links);

@@ -142,7 +142,7 @@ private:
     {
         Chord chord = {stem.GetVerticalEvent(),
                        stem.GetVoice(),
-                       stem.GetDurationCode(),
+                       stem.GetDurationCode() + (stem.IsTremoloPart() ? 1 : 0), // Each lasts half of what it shows.
                        stem.GetDots(),
                        stem.IsHidden(),
                        stem.HasBeam() ? stem.GetBeam()->GetId() : 0,
@@ -177,7 +177,6 @@ private:
             beams[chord.beamId].push_back(&stem);
     }
 
-    /// A tied number stands on the string of the one before it, when that is free.
     void TieNotes()
     {
         for (const Chord& chord : chords) {
@@ -188,12 +187,10 @@ private:
                 CNoteBaseChunk* next = to == written.end() ? nullptr : to->second.Find();
                 if (note == nullptr || next == nullptr)
                     continue;
-                if (auto* number = dynamic_cast<CTabulatureNoteChunk*>(next)) {
-                    const auto& before = static_cast<CTabulatureNoteChunk&>(*note);
-                    if (!number->GetStem()->HasNoteOnString(before.GetString()))
-                        number->PlaceWithUndo(transaction, before.GetString(), before.GetFret());
-                }
-                note->CreateTieTo(transaction, *next, false, sound.tieIsBelow);
+                if (auto* number = dynamic_cast<CTabulatureNoteChunk*>(note))
+                    number->TieToNext(transaction, static_cast<CTabulatureNoteChunk&>(*next), sound.tieIsBelow);
+                else
+                    note->CreateTieTo(transaction, *next, false, sound.tieIsBelow);
             }
         }
     }

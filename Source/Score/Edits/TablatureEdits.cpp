@@ -198,6 +198,13 @@ void CTabulatureNoteChunk::ChangeStemWithUndo(CEditTransaction& transaction, CTa
     transaction.Run<COpNoteHeadChgStem>(*this, target);
 }
 
+void CTabulatureNoteChunk::TieToNext(CEditTransaction& transaction, CTabulatureNoteChunk& next, bool below)
+{
+    if (!next.GetStem()->HasNoteOnString(string))
+        next.PlaceWithUndo(transaction, string, fret);
+    CreateTieTo(transaction, next, false, below);
+}
+
 void CTabulatureNoteChunk::ChangeVoice(CEditTransaction& transaction, int voice)
 {
     voice %= CTabulatureStemChunk::VoiceCount;

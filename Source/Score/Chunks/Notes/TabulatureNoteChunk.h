@@ -48,6 +48,8 @@ public:
     /// deleted, and this one may be among them. A key that no string can play changes nothing.
     void SetMidiKeyWithUndo(CEditTransaction& transaction, int key) override;
     void ChangeStemWithUndo(CEditTransaction& transaction, CTabulatureStemChunk& target);
+    /// Also puts the next number onto the string of this one, when that is free there.
+    void TieToNext(CEditTransaction& transaction, CTabulatureNoteChunk& next, bool below);
     /// A tablature has two voices: 2 counts as 0, and 3 as 1.
     void ChangeVoice(CEditTransaction& transaction, int voice) override;
     bool DeleteWithUndo(CEditTransaction& transaction) override; ///< The stem stays, even without notes.
