@@ -362,6 +362,19 @@ TEST_F(WriteBack, LengtheningKeepsNotesThatHaveNoLength)
     EXPECT_EQ(Notes(1), "0+60:60 120+120:62");
 }
 
+TEST_F(WriteBack, SnappedLegatoStaysInItsBeats)
+{
+    for (const auto& [tolerance, expected] :
+         {std::pair(20, "0+120:60 120+120:62 240+180:64"), std::pair(0, "0+180:60 120+120:62 240+180:64")}) {
+        Open(MidiComposer().Track().Track().Note(0, 123, 60).Note(118, 117, 62).Note(241, 145, 64).Finish());
+        MidiQuantizer quantizer;
+        quantizer.mode = MidiQuantizer::Lengthen;
+        quantizer.tolerance = tolerance;
+        quantizer.QuantizeDurations(Track(1), 60, 60);
+        EXPECT_EQ(Notes(1), expected);
+    }
+}
+
 /// Whatever a user does to some notes, all others begin, last and sound as before.
 TEST_F(WriteBack, NoEditReachesNotesThatItIsNotAbout)
 {

@@ -230,7 +230,7 @@ void MidiQuantizer::Quantize(CMidiMeasure& measure, int32_t startGrid, int32_t s
         const int32_t start = std::min(RoundToNearest(StartOf(*event), startGrid), measure.GetDuration());
         if (CMidiNote* note = AsNote(event)) {
             const int32_t length = roundsEnds ? RoundToNearest(StartOf(*note) + LengthOf(*note), secondGrid) - start
-                                              : RoundToGrid(LengthOf(*note), secondGrid);
+                                              : RoundLength(LengthOf(*note), secondGrid);
             const bool staysAnyway = keepsShortNotes || mode == Lengthen;
             Place(*note, barStart + start, length < 1 && staysAnyway ? std::min(startGrid, secondGrid) : length);
         }
@@ -242,6 +242,13 @@ void MidiQuantizer::Quantize(CMidiMeasure& measure, int32_t startGrid, int32_t s
             KeepEndOfTrackBehind(track, barStart + start);
         }
     }
+}
+
+/// A note that is held a hair too long, as in legato, or let go too early, lasts as long as it was meant to.
+int32_t MidiQuantizer::RoundLength(int32_t length, int32_t grid) const
+{
+    const int32_t nearest = RoundToNearest(length, grid);
+    return std::abs(length - nearest) < tolerance ? nearest : RoundToGrid(length, grid);
 }
 
 void MidiQuantizer::Place(CMidiNote& note, int32_t time, int32_t length) const

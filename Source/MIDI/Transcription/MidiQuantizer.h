@@ -64,6 +64,7 @@ public:
 
 private:
     void Quantize(CMidiMeasure& measure, int32_t startGrid, int32_t secondGrid, bool roundsEnds) const;
+    int32_t RoundLength(int32_t length, int32_t grid) const;
     void SmoothChord(const std::vector<CMidiNote*>& chord, int32_t room, bool harmonise) const;
     void SetLength(CMidiNote& note, int32_t length) const;
     void Place(CMidiNote& note, int32_t time, int32_t length) const; ///< Deletes one without a length.
