@@ -126,6 +126,20 @@ void CMidiSystem::SetMetre(const MidiMetre& newMetre)
         GetFirstMeasure().AddEvent(std::make_unique<CMidiTimeSignature>(part.GetMidi().NextObjectId()));
 }
 
+std::vector<CMidiTempo*> CMidiSystem::FindOpeningTempos() const
+{
+    constexpr int32_t PartOfQuarter = 32; // a hundredth of a second or two
+    const int32_t latest = std::max(part.GetMidi().GetDivision() / PartOfQuarter, 1);
+    std::vector<CMidiTempo*> tempos;
+    CMidiTrackEvent* event = nullptr;
+    while ((event = GetFirstMeasure().FindNextEventOfKind(event, status::Meta, meta::Tempo)) != nullptr &&
+           event->GetTimeOffset() <= latest) {
+        if (event->GetGeneratingGroup() == nullptr)
+            tempos.push_back(static_cast<CMidiTempo*>(event));
+    }
+    return tempos;
+}
+
 CMidiMetaKeySignature* CMidiSystem::GetKeySignature(int trackIndex) const
 {
     const CMidiTrack* track = part.GetTrack(trackIndex);

@@ -4,6 +4,7 @@
 #include "MIDI/MidiTypes.h"
 
 #include <optional>
+#include <vector>
 
 namespace vx {
 
@@ -11,6 +12,7 @@ class CEditTransaction;
 class CMidiMeasure;
 class CMidiMetaKeySignature;
 class CMidiPart;
+class CMidiTempo;
 class CMidiTimeSignature;
 class CMidiTrack;
 class CSystem;
@@ -59,6 +61,10 @@ public:
     int CountBarsOfMetre() const;                      ///< this one and those up to the next time signature
     /// Sets the metre up to the next time signature, and states it in this bar unless the bar before has the same.
     void SetMetre(const MidiMetre& newMetre);
+
+    /// The tempos with which the bar begins. Sequencers write them up to a few ticks behind the barline, where nobody
+    /// hears the one before.
+    std::vector<CMidiTempo*> FindOpeningTempos() const;
 
     // The key signature in force at the end of the bar; null when there is none
     CMidiMetaKeySignature* GetKeySignature(int trackIndex) const;

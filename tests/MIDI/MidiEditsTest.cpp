@@ -6,6 +6,7 @@
 #include "MIDI/Events/MidiTextEvents.h"
 #include "MIDI/MidiClipboard.h"
 #include "MIDI/MidiFixture.h"
+#include "MIDI/Operations/BarSettings.h"
 #include "Score/Chunks/Signs/PedalChunk.h"
 #include "Score/Operations/ChunkOperations.h"
 #include "Score/ProgramSettings.h"
@@ -262,6 +263,33 @@ TEST_F(MidiEditsTest, EventsTakeTheProgramInForce)
     EXPECT_EQ(programs(), "59");
 }
 
+TEST_F(MidiEditsTest, ABarHasTheTempoThatIsHeardFromItsStart)
+{
+    // Sequencers write a tempo right behind the barline.
+    Open(MidiComposer()
+             .Track()
+             .Tempo(0, 500000)
+             .Tempo(482, 600000)
+             .Tempo(1100, 400000)
+             .Track()
+             .Note(0, 1900, 60)
+             .Finish());
+    const auto tempos = [&] {
+        std::string text;
+        for (const auto& bar : Part().GetSystems())
+            text += std::to_string(BarSettings::Of(*bar, nullptr).tempo) + " ";
+        return text;
+    };
+    ASSERT_EQ(tempos(), "120 100 100 150 ");
+    CheckStep([&] {
+        BarSettings settings = BarSettings::Of(*Part().GetSystem(1), nullptr);
+        settings.tempo = 80;
+        settings.ApplyWithUndo(edit, *Part().GetSystem(1), nullptr);
+    });
+    EXPECT_EQ(tempos(), "120 80 80 150 ");
+    EXPECT_EQ(midi.FindTempoAt(960)->GetBpm(), 80);
+}
+
 // Values in editors
 
 class MidiParamsTest : public MidiFixture
@@ -321,6 +349,8 @@ TEST_F(MidiParamsTest, AreShownAsTheEventListNeedsThem)
     EXPECT_EQ(Row(First(1, status::SysCommon, 0xF3)), "Song Selection||1:2:0030|||05 |");
     EXPECT_EQ(Row(First(0, status::Meta, meta::KeySignature)), "# Key Signature||1:1:0000|||3 b|minor|");
     EXPECT_EQ(Row(First(0, status::Meta, meta::TimeSignature)), "# Time Signature||1:1:0000|||6|8|24|8|");
+    First<CMidiMetaKeySignature>(0, status::Meta, meta::KeySignature).SetKey(0);
+    EXPECT_EQ(Row(First(0, status::Meta, meta::KeySignature)), "# Key Signature||1:1:0000|||A|minor|");
     EXPECT_EQ(First(1, status::ControlChange, 1).GetParamText(param::Data2), "LSB");
     EXPECT_EQ(First(1, status::ControlChange, 70).GetParamText(param::Data1), "Value");
 }

@@ -4,6 +4,7 @@
 #include "Framework/Controls/Edit.h"
 #include "Framework/Core/StringTable.h"
 #include "Framework/Windows/WindowConstants.h"
+#include "MIDI/Events/MidiMetaEvents.h"
 #include "MIDI/Events/MidiNote.h"
 #include "MIDI/Events/MidiParamControls.h"
 #include "MIDI/Events/MidiTextEvents.h"
@@ -175,7 +176,9 @@ public:
 private:
     CString Format(int32_t number) const override
     {
-        return number == 0 ? CString("C") : Print(number < 0 ? "%d b" : "%d #", std::abs(number));
+        const auto* signature = dynamic_cast<const CMidiMetaKeySignature*>(GetEvent());
+        const bool isMinor = signature != nullptr && signature->GetMode() == CMidiMetaKeySignature::Minor;
+        return number == 0 ? CString(isMinor ? "A" : "C") : Print(number < 0 ? "%d b" : "%d #", std::abs(number));
     }
 };
 

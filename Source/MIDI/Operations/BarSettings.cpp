@@ -24,7 +24,9 @@ BarSettings BarSettings::Of(const CMidiSystem& system, const CMidiTrack* track)
 {
     BarSettings settings;
     const CMidiTrack& conductor = system.GetPart().GetFirstTrack();
-    if (const auto* inForce = conductor.FindLastEventBefore(system.GetStartTime() + 1, status::Meta, meta::Tempo))
+    if (const std::vector<CMidiTempo*> own = system.FindOpeningTempos(); !own.empty())
+        settings.tempo = own.back()->GetBpm();
+    else if (const auto* inForce = conductor.FindLastEventBefore(system.GetStartTime() + 1, status::Meta, meta::Tempo))
         settings.tempo = static_cast<const CMidiTempo*>(inForce)->GetBpm();
     settings.numerator = system.GetMetre().numerator;
     settings.denominator = system.GetMetre().denominator;

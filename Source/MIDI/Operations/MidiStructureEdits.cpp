@@ -147,12 +147,10 @@ void CMidiSystem::SetTimeSignatureWithUndo(CEditTransaction& transaction, int32_
 void CMidiSystem::SetTempoWithUndo(CEditTransaction& transaction, int32_t microseconds)
 {
     const EditLevel level(transaction, undo::TempoProperties);
-    CMidiTrackEvent* own = GetFirstMeasure().FindLastEventOfKindBefore(1, status::Meta, meta::Tempo);
-    while (own != nullptr && own->GetGeneratingGroup() != nullptr)
-        own = GetFirstMeasure().FindPreviousEventOfKind(own, status::Meta, meta::Tempo);
-    if (own != nullptr)
-        static_cast<CMidiTempo*>(own)->SetTempoWithUndo(transaction, microseconds);
-    else
+    const std::vector<CMidiTempo*> own = FindOpeningTempos();
+    for (CMidiTempo* tempo : own)
+        tempo->SetTempoWithUndo(transaction, microseconds);
+    if (own.empty())
         CMidiTempo::InsertWithUndo(transaction, GetFirstMeasure(), 0, microseconds);
 }
 
