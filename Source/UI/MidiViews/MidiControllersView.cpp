@@ -156,7 +156,8 @@ void CMidiControllersView::AddValues(CMidiMeasureRect& rect, const CMidiSystem& 
             continue;
         const int32_t next = ShowsTempo() ? static_cast<CMidiTempo*>(event)->GetBpm()
                                           : static_cast<CMidiControlEvent*>(event)->GetDataByte();
-        const int y = HeightOfValue(isFirst && !ShowsTempo() && rect.GetRects().empty() ? next : value);
+        const bool opens = isFirst && rect.GetRects().empty() && (x == 0 || !ShowsTempo());
+        const int y = HeightOfValue(opens ? next : value);
         rect.AddRect<CMidiControllerRect>({left, y, x, y}, *event);
         left = x;
         value = next;

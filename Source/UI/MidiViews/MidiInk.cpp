@@ -25,14 +25,24 @@ void DrawUprightLine(CDC& dc, int x, int top, int bottom, ColorRef colour, int t
     FillPixels(dc, {left, top, left + thickness, bottom}, colour);
 }
 
+static QFont LabelFont(const QPainter& painter, int height)
+{
+    QFont font = painter.font();
+    font.setPixelSize(std::max(height, 1));
+    return font;
+}
+
+int LabelWidth(CDC& dc, const CString& text, int height)
+{
+    return QFontMetrics(LabelFont(*dc.GetPainter(), height)).horizontalAdvance(text.ToQString());
+}
+
 void DrawLabel(CDC& dc, const CString& text, const CRect& area, int height, Qt::Alignment across)
 {
     if (height < 1 || area.Width() < 2)
         return;
     QPainter& painter = *dc.GetPainter();
-    QFont font = painter.font();
-    font.setPixelSize(height);
-    painter.setFont(font);
+    painter.setFont(LabelFont(painter, height));
     painter.setPen(Qt::black);
     painter.drawText(area.Moved(dc.GetOrigin()).ToQRect(),
                      int(across | Qt::AlignVCenter) | Qt::TextSingleLine | Qt::TextDontClip,

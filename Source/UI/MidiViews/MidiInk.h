@@ -35,6 +35,7 @@ void FillPixels(CDC& dc, const CRect& area, ColorRef colour);
 // Lines lie around their row or column, and end before right and bottom.
 void DrawLevelLine(CDC& dc, int left, int right, int y, ColorRef colour, int thickness = 1);
 void DrawUprightLine(CDC& dc, int x, int top, int bottom, ColorRef colour, int thickness = 1);
+int LabelWidth(CDC& dc, const CString& text, int height);
 /// In black, in the middle of the area's height. A text that is too long is cut short.
 void DrawLabel(CDC& dc, const CString& text, const CRect& area, int height, Qt::Alignment across);
 

@@ -92,12 +92,28 @@ void CMidiViewBase::VisitBars(const CRect& area, const std::function<void(int64_
     }
 }
 
+/// Where the bars are too narrow for their numbers, only every second, fifth, tenth one and so on is written.
 void CMidiViewBase::DrawRuler(CDC& dc, const CRect& area)
 {
+    const CMidiSystem* last = part != nullptr ? part->GetSystem(part->GetSystemCount() - 1) : nullptr;
+    if (last == nullptr)
+        return;
     const int fontHeight = std::min(2 * GetRulerHeight() / 3, MostRulerFontPoints * GetWidget()->logicalDpiY() / 72);
-    VisitBars(area, [&](int64_t left, int64_t right, int32_t, int number) {
-        const CRect cell(ScaleValue(left, scales.x) + 1, 1, ScaleValue(right, scales.x), GetRulerHeight() - 1);
+    const int barCount = std::max(part->GetMeasureNumber(*last) + last->GetRepeatCount(), 1);
+    const int widest = LabelWidth(dc, std::to_string(barCount).c_str(), fontHeight) + 2;
+    const double usualWidth = part->GetEndTime() * scales.x / barCount;
+    int step = 1;
+    for (int next = 0; step * usualWidth < widest && step < barCount; ++next)
+        step = next % 3 == 1 ? step * 5 / 2 : step * 2;
+
+    CRect reached = area;
+    reached.Grow(widest, 0);
+    VisitBars(reached, [&](int64_t left, int64_t right, int32_t, int number) {
+        CRect cell(ScaleValue(left, scales.x) + 1, 1, ScaleValue(right, scales.x), GetRulerHeight() - 1);
         DrawUprightLine(dc, cell.right, 0, GetRulerHeight(), midi_colour::Black);
+        if (number % step != 0)
+            return;
+        cell.Grow(std::max(widest - cell.Width() + 1, 0) / 2, 0);
         DrawLabel(dc, std::to_string(number).c_str(), cell, fontHeight, Qt::AlignHCenter);
     });
 }
