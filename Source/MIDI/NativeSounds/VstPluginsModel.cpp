@@ -8,8 +8,10 @@
 #include "Score/ProgramSettings.h"
 
 #include <QDir>
+#include <QDirIterator>
 
 #include <algorithm>
+#include <map>
 
 namespace vx {
 
@@ -20,10 +22,27 @@ constexpr char FieldSeparator = '|';
 
 bool IsSeparator(char character) { return character == EntrySeparator || character == FieldSeparator; }
 
+/// Those of the program come first, then those of the folders where plug-ins are usually installed.
 QFileInfoList FindDefaultVstPlugins()
 {
-    return QDir(AppFolderFilePath("instruments").ToQString())
-        .entryInfoList({QStringLiteral("*.so")}, QDir::Files, QDir::Name);
+    const QStringList plugins = {QStringLiteral("*.so")};
+    QFileInfoList files =
+        QDir(AppFolderFilePath("instruments").ToQString()).entryInfoList(plugins, QDir::Files, QDir::Name);
+
+    QStringList folders = {QDir::home().filePath(QStringLiteral(".vst")), QStringLiteral("/usr/lib/vst"),
+                           QStringLiteral("/usr/local/lib/vst")};
+    folders += qEnvironmentVariable("VST_PATH").split(QDir::listSeparator(), Qt::SkipEmptyParts);
+    std::map<QString, QFileInfo> installed; // by name; a folder may be named twice
+    for (const QString& folder : folders) {
+        for (QDirIterator file(folder, plugins, QDir::Files, QDirIterator::Subdirectories); file.hasNext();) {
+            file.next();
+            installed.emplace(file.fileName() + QLatin1Char('/') + file.fileInfo().canonicalFilePath(),
+                              file.fileInfo());
+        }
+    }
+    for (const auto& [name, file] : installed)
+        files.push_back(file);
+    return files;
 }
 
 } // namespace
@@ -72,12 +91,14 @@ std::vector<VstPlugin> BuildDefaultVstPluginList(uint32_t propertyId)
 {
     std::vector<VstPlugin> plugins;
     for (const QFileInfo& file : FindDefaultVstPlugins()) {
-        if (const std::optional<VstPlugin> plugin = ProbePluginFile(file.filePath().toStdString()))
-            plugins.push_back(*plugin);
-    }
-    if (propertyId == SelectedPluginsProperty && !plugins.empty()) {
-        plugins.resize(1);
-        plugins.front().flags |= VstPlugin::Active;
+        const std::optional<VstPlugin> plugin = ProbePluginFile(file.filePath().toStdString());
+        if (!plugin)
+            continue;
+        plugins.push_back(*plugin);
+        if (propertyId == SelectedPluginsProperty) { // the first one that can be played
+            plugins.front().flags |= VstPlugin::Active;
+            break;
+        }
     }
     return plugins;
 }
