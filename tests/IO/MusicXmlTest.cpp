@@ -593,6 +593,43 @@ TEST_F(MusicXml, PartsStayInTheirBracket)
     }
 }
 
+TEST_F(MusicXml, ABracketWithoutFurtherWordsJoinsBarlines)
+{
+    Text file = Score({{Start(1) + Note("C4", 2, "half")}, {Start(1) + Note("C4", 2, "half")}});
+    file.insert(file.find("<score-part "), Tag("part-group type='start'", Tag("group-symbol", "bracket")));
+    ASSERT_TRUE(Import(file.insert(file.find("</part-list>"), Tag("part-group type='stop'"))));
+    EXPECT_TRUE(AreInOneGroup(*Manager().GetStaff(0), *Manager().GetStaff(1), bracketing::Barlines));
+}
+
+TEST_F(MusicXml, TwoPlayersUnderABraceAreTwoParts)
+{
+    const Text upper = Note("C5", 2, "half", Tag("staff", 1)), lower = Note("C3", 2, "half", Tag("staff", 2), 5);
+    const Text piano = Score(
+        {{Start(1, Time("2", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2)) + upper + Backup(2) + lower}});
+    ASSERT_TRUE(Import(piano));
+    EXPECT_THAT(Export(), testing::Not(testing::HasSubstr("id=\"P2\""))) << "the two hands of a piano";
+    Manager().GetStaff(1)->SetName("Cello");
+    for (const char* when : {"written", "written again"}) {
+        const Text file = Export();
+        EXPECT_THAT(file, testing::HasSubstr("<part-name print-object=\"no\">Cello<")) << when;
+        EXPECT_THAT(file, testing::HasSubstr("<part id=\"P2\"")) << when;
+        ASSERT_TRUE(Import(file));
+        EXPECT_TRUE(AreInOneGroup(*Manager().GetStaff(0), *Manager().GetStaff(1), bracketing::Brace)) << when;
+    }
+}
+
+TEST_F(MusicXml, ASyllableThatIsHeldWithinItsWordIsAnExtension)
+{
+    ASSERT_TRUE(Import(Score({{Start(1) + Note("C4", 1, "quarter", Lyric(1, "begin", "ri")) + Note("D4", 1, "quarter"),
+                               Note("E4", 2, "half", Lyric(1, "end", "ver"))}})));
+    CVerticalEventChunk& held = *Manager().GetStaff(0)->GetMeasure(0)->CollectVerticalEvents().back();
+    held.SetLyric(0, {"-", LyricSyllable::Hyphen, 0}); // as typing leaves it
+    const Text said = Reduce(Export());
+    EXPECT_THAT(said, testing::HasSubstr("syllabic=begin\ntext=ri\nextend=\n"));
+    EXPECT_THAT(said, testing::HasSubstr("syllabic=end\ntext=ver\n"));
+    EXPECT_THAT(said, testing::Not(testing::HasSubstr("text=-")));
+}
+
 TEST_F(MusicXml, AnUpbeatIsNotCountedAndAShortPieceIsNotStretched)
 {
     Text file = Score({{Start(1) + Note("C4", 1, "quarter"), Note("D4", 2, "half"), Note("E4", 2, "half")}});
@@ -745,6 +782,11 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
          {Start(1, Time("4", 4)) + half + wedge("stop") + half + Backup(4) + Note("C4", 1, "quarter", "", 2) +
           wedge("crescendo") + Note("C4", 1, "quarter", "", 2) + Note("C4", 2, "half", "", 2)},
          usualTempo + "1.2:crescendo 1.3:stop"},
+        {"a hairpin over rests, up to the next bar",
+         {Start(1, Time("4", 4)) + wedge("crescendo") + Note("r", 1, "quarter") + quarter + quarter +
+              Note("r", 1, "quarter"),
+          wedge("stop") + half + half},
+         usualTempo + "1.1:crescendo 1.5:stop"},
         {"two hairpins at one long note",
          {Start(1, Time("4", 4)) + wedge("crescendo") + Note("C5", 4, "whole") +
           Direction(Tag("wedge type='stop'"), Tag("offset", -2)) +

@@ -33,6 +33,9 @@ const CNoteChunk* AsHead(const CNoteBaseChunk* note)
     return note->tag == tags::Note ? static_cast<const CNoteChunk*>(note) : nullptr;
 }
 
+/// It only carries on the syllable before it, of which more may follow.
+bool IsHeld(const LyricSyllable& syllable) { return syllable.text == musicxml::ExtenderText || syllable.text == "-"; }
+
 std::string LetterOf(int diatonicStep) { return {musicxml::StepLetters[diatonicStep % StepsInOctave]}; }
 
 /// Octaves count from the one below the lowest C of a piano.
@@ -246,7 +249,7 @@ void MusicXMLExporter::WriteLyrics(const CVerticalEventChunk& event)
 {
     for (int verse = 0; verse < static_cast<int>(event.GetLyrics().size()); ++verse) {
         const LyricSyllable& syllable = event.GetLyrics()[verse];
-        if (syllable.IsEmpty() || syllable.text == musicxml::ExtenderText)
+        if (syllable.IsEmpty() || IsHeld(syllable))
             continue;
         const bool continuesWord = current.hyphenatedVerses.erase(verse) != 0;
         const bool wordGoesOn = syllable.separator == LyricSyllable::Hyphen;
@@ -258,7 +261,7 @@ void MusicXMLExporter::WriteLyrics(const CVerticalEventChunk& event)
                              continuesWord ? (wordGoesOn ? "middle" : "end") : (wordGoesOn ? "begin" : "single"));
         xml.WriteTextElement("text", syllable.text);
         const CVerticalEventChunk* next = event.NextVerticalEvent(false, false);
-        if (next != nullptr && next->GetLyric(verse).text == musicxml::ExtenderText)
+        if (next != nullptr && IsHeld(next->GetLyric(verse)))
             xml.WriteEmptyElement("extend");
         xml.EndElement();
     }

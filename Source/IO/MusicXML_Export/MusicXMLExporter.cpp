@@ -7,6 +7,7 @@
 #include "MIDI/MidiInstrumentList.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
@@ -58,6 +59,51 @@ bool ContinuesBrace(const CStaff& staff)
 {
     using bracketing::Brace;
     return (staff.GetBracketing() & (Brace.member | Brace.starts)) == Brace.member;
+}
+
+CString NameOfPlayer(const CStaff& staff)
+{
+    const CString& name = staff.GetName();
+    return name == "PianoR" || name == "PianoL" ? CString("Piano") : name;
+}
+
+/// Staves under one brace are those of one player, unless their names, instruments or transpositions say otherwise.
+bool HaveSamePlayer(CStaff& first, CStaff& staff)
+{
+    const CMidiInstrument& one = first.GetVoiceInstrument(0);
+    const CMidiInstrument& other = staff.GetVoiceInstrument(0);
+    const CString name = NameOfPlayer(staff);
+    return (name == NameOfPlayer(first) || name == " ") && first.IsPercussion() == staff.IsPercussion() &&
+           one.GetProgram() == other.GetProgram() && one.GetTranspose() == other.GetTranspose();
+}
+
+/// No two parts of a file can say that.
+bool HasNotesOnOtherStaff(const CStaff& staff)
+{
+    for (const CMeasure* measure : staff.GetMeasures()) {
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+            for (const CStemChunk* stem : event->CollectStems()) {
+                if (!stem->IsAllOnOwnStaff())
+                    return true;
+            }
+        }
+    }
+    return false;
+}
+
+/// What joins several parts of a file. A brace around the staves of a single one needs no word.
+struct PartGroup
+{
+    const char* symbol;
+    BracketGroup flags;
+    int number;
+};
+constexpr PartGroup PartGroups[] = {{"bracket", bracketing::Bracket, 1}, {"brace", bracketing::Brace, 2}};
+
+bool IsUpbeat(const CSystem& bar)
+{
+    return bar.IsFirstInPart() && bar.GetParam(CSystem::FollowMetre) == 0 && bar.GetTimeSignature() != nullptr &&
+           bar.GetContentLength() < bar.GetTimeSignature()->GetMeasureLength();
 }
 
 /// One instrument of a file: all voices of a part that have the same sound. Where one voice is louder than another, or
@@ -172,6 +218,8 @@ void MusicXMLExporter::Write(CProgressInterface& progress, size_t partIndex)
         beginsPart |= !ContinuesBrace(*staff);
         if (staff->IsOssia())
             continue;
+        if (!beginsPart && !HaveSamePlayer(*parts.back().staves.front(), *staff))
+            beginsPart = !HasNotesOnOtherStaff(*parts.back().staves.back()) && !HasNotesOnOtherStaff(*staff);
         if (std::exchange(beginsPart, false))
             parts.push_back({"P" + std::to_string(parts.size() + 1), {}, {}});
         parts.back().staves.push_back(staff.get());
@@ -218,17 +266,23 @@ void MusicXMLExporter::WritePartList(std::vector<ExportPart>& parts)
         return CVXXmlWriter::Attribute("print-object", isPrinted ? nullptr : "no");
     };
     xml.Open("part-list");
-    bool isInBracket = false;
+    std::set<const PartGroup*> open;
     for (ExportPart& part : parts) {
         const CStaff& first = *part.staves.front();
-        if (!isInBracket && (first.GetBracketing() & bracketing::Bracket.starts) != 0) {
-            isInBracket = true;
-            WriteBracketStart(first);
+        const int32_t firstFlags = first.GetBracketing();
+        const int32_t lastFlags = part.staves.back()->GetBracketing();
+        for (const PartGroup& group : PartGroups) {
+            const bool isWhole = group.flags.member == bracketing::Brace.member && (lastFlags & group.flags.ends) != 0;
+            if ((firstFlags & group.flags.starts) == 0 || isWhole || !open.insert(&group).second)
+                continue;
+            xml.Open("part-group", {{"type", "start"}, {"number", group.number}});
+            xml.WriteTextElement("group-symbol", group.symbol);
+            xml.WriteTextElement("group-barline", (firstFlags & bracketing::Barlines.ends) == 0 ? "yes" : "no");
+            xml.EndElement();
         }
         const bool isPiano = first.GetName() == "PianoR" || first.GetName() == "PianoL";
         xml.Open("score-part", {{"id", part.id}});
-        xml.WriteTextElement("part-name", isPiano ? CString("Piano") : first.GetName(),
-                             {printedIf(shown != setting::NoPartNames)});
+        xml.WriteTextElement("part-name", NameOfPlayer(first), {printedIf(shown != setting::NoPartNames)});
         if (const CString abbreviation = isPiano ? CString("Pno") : first.GetShortName(); abbreviation != " ")
             xml.WriteTextElement("part-abbreviation", abbreviation, {printedIf(hasAbbreviations)});
         if (first.IsPercussion())
@@ -236,21 +290,12 @@ void MusicXMLExporter::WritePartList(std::vector<ExportPart>& parts)
         else
             WriteVoiceInstruments(part);
         xml.EndElement();
-        const bool endsBracket = (part.staves.back()->GetBracketing() & bracketing::Bracket.ends) != 0;
-        if (isInBracket && (endsBracket || &part == &parts.back())) {
-            isInBracket = false;
-            xml.WriteTextElement("part-group", "", {{"type", "stop"}, {"number", 1}});
+        for (const PartGroup& group : PartGroups) {
+            const bool isOver = (lastFlags & group.flags.ends) != 0 || &part == &parts.back();
+            if (isOver && open.erase(&group) != 0)
+                xml.WriteTextElement("part-group", "", {{"type", "stop"}, {"number", group.number}});
         }
     }
-    xml.EndElement();
-}
-
-void MusicXMLExporter::WriteBracketStart(const CStaff& first)
-{
-    const bool joinsBarlines = (first.GetBracketing() & bracketing::Barlines.ends) == 0;
-    xml.Open("part-group", {{"type", "start"}, {"number", 1}});
-    xml.WriteTextElement("group-symbol", "bracket");
-    xml.WriteTextElement("group-barline", joinsBarlines ? "yes" : "no");
     xml.EndElement();
 }
 
@@ -344,7 +389,8 @@ void MusicXMLExporter::WriteMeasure(const CSystem& bar)
     for (int index = 0; index < count; ++index) {
         const auto width = index == 0 ? std::optional(bar.GetWidth() / UnitsPerTenth) : std::nullopt;
         const int number = bar.GetBarNumber() + index;
-        const char* isUncounted = number == 0 ? "yes" : nullptr; // Programs that are not told count an upbeat.
+        // Programs that are not told count an upbeat.
+        const char* isUncounted = number == 0 || (index == 0 && IsUpbeat(bar)) ? "yes" : nullptr;
         xml.Open("measure", {{"number", number}, {"implicit", isUncounted}, {"width", width}});
         now = 0;
         if (index == 0) {

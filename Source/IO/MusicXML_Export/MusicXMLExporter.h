@@ -143,7 +143,6 @@ private:
     // The frame: MusicXMLExporter.cpp
     void WriteHeader(const CPart& part);
     void WritePartList(std::vector<ExportPart>& parts);
-    void WriteBracketStart(const CStaff& first); ///< Its staff is the first one in the bracket.
     void WriteVoiceInstruments(ExportPart& part);
     void WriteDrumInstruments(const ExportPart& part);
     void WritePart(const ExportPart& part);

@@ -203,8 +203,11 @@ void MusicXMLImporter::ReadPartGroup(const CVXXmlElement& element)
 {
     const int number = ReadNumber(element.GetAttribute("number"), 1, MostStaves).value_or(1);
     if (element.GetAttribute("type") == "start") {
-        partGroups.push_back({number, std::string(element.GetChildText("group-symbol")),
-                              element.GetChildText("group-barline") == "yes", partEntries.size()});
+        // Programs that write a bracket alone mean one with joined barlines.
+        const std::string symbol(element.GetChildText("group-symbol"));
+        const std::string_view barline = element.GetChildText("group-barline");
+        const bool joinsBarlines = barline == "yes" || (barline.empty() && (symbol == "bracket" || symbol == "brace"));
+        partGroups.push_back({number, symbol, joinsBarlines, partEntries.size()});
         return;
     }
     const auto open = std::find_if(partGroups.rbegin(), partGroups.rend(), [&](const MusicXMLPartGroup& group) {

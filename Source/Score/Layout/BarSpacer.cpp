@@ -312,6 +312,9 @@ public:
     /// there.
     void TakeWidth() { width = line == nullptr ? bar.GetNominalWidth() : bar.GetMeasure(0)->GetContentWidth(); }
 
+    /// In new music no text has its place yet.
+    void LetTextsFollowNotes() { isNewMusic = true; }
+
     /// For music that has been spaced before.
     void KeepSignsAtHeads()
     {
@@ -792,7 +795,8 @@ private:
     /// Texts stay where the user put them, but a fingering belongs to its chord.
     bool StaysWhereItIs(const CMeasureChunk& chunk) const
     {
-        return chunk.tag == tags::Text && FindFingeredEvent(static_cast<const CTextChunk&>(chunk)) == nullptr;
+        return !isNewMusic && chunk.tag == tags::Text &&
+               FindFingeredEvent(static_cast<const CTextChunk&>(chunk)) == nullptr;
     }
 
     PlaceAtHead FindPlaceAtHead(const CMeasureChunk& sign) const
@@ -829,11 +833,13 @@ private:
         }
         for (const Follower& follower : followers) {
             const bool wentWithItsNote = follower.chunk->GetPosition() != follower.position;
-            const bool endsAtBarline =
-                follower.chunk->tag == EndMarkerTag(tags::Hairpin) && follower.position >= MeasureWidth - 1;
-            const int32_t position =
-                endsAtBarline ? follower.position : Interpolate(moves, follower, HeadAsPositions(measure));
-            if (wentWithItsNote ? endsAtBarline : position != follower.position)
+            // Of a hairpin that also lasts over rests, its notes would take the ends along.
+            const bool endsHairpin = follower.chunk->tag == EndMarkerTag(tags::Hairpin);
+            const bool isOfHairpin = endsHairpin || follower.chunk->tag == StartMarkerTag(tags::Hairpin);
+            const int32_t position = endsHairpin && follower.position >= MeasureWidth - 1
+                                         ? follower.position
+                                         : Interpolate(moves, follower, HeadAsPositions(measure));
+            if (wentWithItsNote ? isOfHairpin : position != follower.position)
                 follower.chunk->SetPositionWithUndo(transaction, position);
         }
     }
@@ -883,6 +889,7 @@ private:
     double width;                    ///< that its notes have
     std::vector<CMeasure*> measures; ///< without those of ossias
     std::map<const CMeasureChunk*, PlaceAtHead> placesAtHeads;
+    bool isNewMusic = false;
     std::vector<SpacingColumn> columns; ///< in the order of their times
     std::vector<Note> notes;
     std::vector<EqualNotes> runs;
@@ -1026,6 +1033,8 @@ void SpaceNaturally(CEditTransaction& transaction, CSystem& bar, bool signsHaveP
     BarSpacer spacer(bar);
     if (signsHavePlaces)
         spacer.KeepSignsAtHeads();
+    else
+        spacer.LetTextsFollowNotes();
     spacer.RunNaturally(transaction);
     for (const auto& measure : bar.GetMeasures()) {
         SeparateChordSymbols(transaction, *measure);
