@@ -46,14 +46,15 @@ ScoreDrawContext::PlaceOnStaff ScoreDrawContext::FindStaffOfPosition(int positio
     };
     size_t index = size_t(currentLine);
     if (flags == PositionOnStaffAbove) {
-        while (index > 0 && isPassedOver(lines[index - 1]))
+        while (index > 0 && !lines[index].isFirst && isPassedOver(lines[index - 1]))
             --index;
-        return index > 0 ? PlaceOnStaff{lines[index - 1], 0} : PlaceOnStaff{own, -own.spaceAbove};
+        return index > 0 && !lines[index].isFirst ? PlaceOnStaff{lines[index - 1], 0}
+                                                  : PlaceOnStaff{own, -own.spaceAbove};
     }
-    ++index;
-    while (index < lines.size() && isPassedOver(lines[index]))
+    while (!lines[index].isLast && index + 1 < lines.size() && isPassedOver(lines[index + 1]))
         ++index;
-    return index < lines.size() ? PlaceOnStaff{lines[index], 0} : PlaceOnStaff{own, own.spaceBelow};
+    return !lines[index].isLast && index + 1 < lines.size() ? PlaceOnStaff{lines[index + 1], 0}
+                                                            : PlaceOnStaff{own, own.spaceBelow};
 }
 
 int ScoreDrawContext::DeviceYOfPosition(int position) const

@@ -10,6 +10,7 @@
 #include "Score/Edits/CopyInstrument.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/RepeatedSignatures.h"
+#include "Score/Edits/VisitingNotes.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/SignatureOperations.h"
@@ -21,6 +22,7 @@
 #include "Score/TimedVoice.h"
 
 #include <algorithm>
+#include <functional>
 #include <limits>
 #include <numeric>
 #include <set>
@@ -63,22 +65,49 @@ void SwapStaffMeasures(CEditTransaction& transaction, CStaff& staffA, const CSys
     }
 }
 
+/// For each staff of the part, by its index without ossias, whose music it holds when the visible ones have gone to the
+/// staves in the order.
+std::vector<int> FindSources(const CSystem& bar, const std::vector<int>& order,
+                             const std::function<void(int from, int to)>& exchange = {})
+{
+    const int staffCount = bar.GetManager().GetNormalStaffCount();
+    const std::vector<int> sources = VisibleStavesOf(bar);
+    std::vector<int> cameFrom(staffCount);
+    std::iota(cameFrom.begin(), cameFrom.end(), 0);
+    for (size_t i = 0; i < order.size() && sources.size() == order.size(); ++i) {
+        const auto now = static_cast<int>(std::find(cameFrom.begin(), cameFrom.end(), sources[i]) - cameFrom.begin());
+        if (order[i] < 0 || order[i] >= staffCount || now == order[i])
+            continue;
+        if (exchange)
+            exchange(now, order[i]);
+        std::swap(cameFrom[now], cameFrom[order[i]]);
+    }
+    return cameFrom;
+}
+
 void ReorderBar(CEditTransaction& transaction, const CSystem& bar, const std::vector<int>& order)
 {
     const CSystemManager& manager = bar.GetManager();
-    const std::vector<int> sources = VisibleStavesOf(bar);
-    if (sources.size() != order.size())
-        return;
-    std::vector<int> cameFrom(manager.GetNormalStaffCount()); // for each staff, whose music it holds by now
-    std::iota(cameFrom.begin(), cameFrom.end(), 0);
-    for (size_t i = 0; i < order.size(); ++i) {
-        const auto now = static_cast<int>(std::find(cameFrom.begin(), cameFrom.end(), sources[i]) - cameFrom.begin());
-        CStaff* target = manager.GetNormalStaff(order[i]);
-        if (target == nullptr || now == order[i])
-            continue;
-        SwapStaffMeasures(transaction, *manager.GetNormalStaff(now), bar, *target, bar);
-        std::swap(cameFrom[now], cameFrom[order[i]]);
-    }
+    FindSources(bar, order, [&](int from, int to) {
+        SwapStaffMeasures(transaction, *manager.GetNormalStaff(from), bar, *manager.GetNormalStaff(to), bar);
+    });
+}
+
+/// Notes on a neighbouring staff follow it to its new place, if that is beside their own.
+void RedirectVisitors(VisitingNotes& visitors, CSystem& bar, const std::vector<int>& order)
+{
+    const std::vector<int> cameFrom = FindSources(bar, order);
+    const auto newPlaceOf = [&](const CMeasure& measure) {
+        return std::find(cameFrom.begin(), cameFrom.end(), measure.GetStaff().GetNormalIndex()) - cameFrom.begin();
+    };
+    visitors.Redirect(bar, [&](const CMeasure& own, const CMeasure& host) {
+        if (own.GetStaff().IsOssia() || host.GetStaff().IsOssia())
+            return VisitingNotes::Unchanged;
+        const auto distance = newPlaceOf(host) - newPlaceOf(own);
+        return distance == 1    ? VisitingNotes::ToStaffBelow
+               : distance == -1 ? VisitingNotes::ToStaffAbove
+                                : VisitingNotes::Home;
+    });
 }
 
 /// The clefs and keys that hold for measures which go to other staves, and for the music behind them.
@@ -376,6 +405,9 @@ void CSystem::ReorderStavesWithUndo(CEditTransaction& transaction, const std::ve
     if (bars.empty())
         return;
     const MovedSignatures signatures(transaction, bars);
+    VisitingNotes visitors(transaction);
+    for (CSystem* bar : bars)
+        RedirectVisitors(visitors, *bar, order);
     {
         const CSystemManager::UpdatePause pause(bars.front()->GetManager());
         for (const CSystem* bar : bars)
@@ -383,6 +415,7 @@ void CSystem::ReorderStavesWithUndo(CEditTransaction& transaction, const std::ve
         RecreateSpanners(transaction, bars.front()->GetManager());
     }
     signatures.DropRepeated();
+    visitors.Settle();
 }
 
 bool CSystem::MergeIntoWithUndo(CEditTransaction& transaction, const std::vector<CSystem*>& sources,

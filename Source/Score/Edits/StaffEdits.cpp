@@ -6,6 +6,7 @@
 #include "Score/Edits/CopyInstrument.h"
 #include "Score/Edits/CutLinks.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Edits/VisitingNotes.h"
 #include "Score/Instruments/InstrumentTable.h"
 #include "Score/Measure.h"
 #include "Score/Operations/ChunkOperations.h"
@@ -82,6 +83,9 @@ bool CStaff::DeleteWithUndo(CEditTransaction& transaction)
     while (CountOssiasBelow() > 0)
         GetOssiaBelow(0)->DeleteWithUndo(transaction);
 
+    VisitingNotes visitors(transaction);
+    for (const CMeasure* measure : measures)
+        visitors.SendHomeFrom(*measure);
     CStaffBracketing groups(part);
     CStaffBracketing ofOthers = groups;
     ofOthers.entries.erase(ofOthers.entries.begin() + GetIndex());
@@ -98,17 +102,24 @@ bool CStaff::DeleteWithUndo(CEditTransaction& transaction)
     CStaffBracketing left(part);
     left.CloseGroups(ofOthers);
     left.Apply(transaction);
+    visitors.Settle();
     return true;
 }
 
 void CStaff::ClearWithUndo(CEditTransaction& transaction)
 {
-    const CSystemManager::UpdatePause pause(*manager);
-    for (CStaff* staff : CollectWithOssias()) {
-        staff->DeleteSpannersWithUndo(transaction);
-        for (CMeasure* measure : staff->measures)
-            measure->ClearAndHideWithUndo(transaction);
+    VisitingNotes visitors(transaction);
+    for (const CMeasure* measure : measures)
+        visitors.SendHomeFrom(*measure);
+    {
+        const CSystemManager::UpdatePause pause(*manager);
+        for (CStaff* staff : CollectWithOssias()) {
+            staff->DeleteSpannersWithUndo(transaction);
+            for (CMeasure* measure : staff->measures)
+                measure->ClearAndHideWithUndo(transaction);
+        }
     }
+    visitors.Settle();
 }
 
 CStaff* CStaff::GetOrCreateOssia(CEditTransaction& transaction, Kind ossiaKind, int number, const CStaff& model)

@@ -6,6 +6,7 @@
 #include "Score/Edits/CutLinks.h"
 #include "Score/Edits/TempoHandover.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Edits/VisitingNotes.h"
 #include "Score/Measure.h"
 #include "Score/Operations/BarOperations.h"
 #include "Score/Operations/ChunkOperations.h"
@@ -26,7 +27,17 @@ CStaff* CSystemManager::InsertStaffWithUndo(CEditTransaction& transaction, CStaf
     StaffPlace place = {part.GetId(), transaction.NextObjectId(), std::clamp(index, 0, GetStaffCount()), kind, {}};
     for (size_t i = 0; i < bars.size(); ++i)
         place.measures.push_back(transaction.NextObjectId());
+    VisitingNotes visitors(transaction);
+    if (kind == CStaff::Normal && place.index > 0 && place.index < GetStaffCount()) {
+        const auto isBefore = [&](const CMeasure& measure) { return measure.GetStaffIndex() < place.index; };
+        for (const auto& bar : bars) {
+            visitors.Redirect(*bar, [&](const CMeasure& own, const CMeasure& host) {
+                return isBefore(own) != isBefore(host) ? VisitingNotes::Home : VisitingNotes::Unchanged;
+            });
+        }
+    }
     transaction.Run<COpStaffIns>(place);
+    visitors.Settle();
     return part.FindStaffById(place.id);
 }
 

@@ -1,5 +1,6 @@
 // Undoable edits of a line of music. The line itself is never stored: they change its bars and measures.
 
+#include "Score/Edits/VisitingNotes.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -174,10 +175,15 @@ void SystemLine::ClearStaffWithUndo(CEditTransaction& transaction, int staffInde
     const CStaff* staff = part.GetSystemManager().GetStaff(staffIndex);
     if (staff == nullptr)
         return;
+    const std::vector<CSystem*> bars = GetBars(toEnd);
+    VisitingNotes visitors(transaction);
+    for (const CSystem* bar : bars)
+        visitors.SendHomeFrom(*bar->GetMeasure(staffIndex));
     for (const CStaff* cleared : staff->CollectWithOssias()) {
-        for (CSystem* bar : GetBars(toEnd))
+        for (const CSystem* bar : bars)
             bar->GetMeasure(cleared->GetIndex())->ClearAndHideWithUndo(transaction);
     }
+    visitors.Settle();
 }
 
 void SystemLine::ShowStaffWithUndo(CEditTransaction& transaction, int staffIndex, bool toEnd)

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "Score/Edits/KeptPitches.h"
+
+#include <cstdint>
+#include <functional>
+#include <vector>
+
+namespace vx {
+
+class CEditTransaction;
+class CMeasure;
+class CStemChunk;
+class CSystem;
+
+/// Notes and rests on the staff above or below only know which way to look. This takes care of them while an edit puts
+/// another staff there, or none:
+///
+///     VisitingNotes visitors(transaction);
+///     visitors.Redirect(bar, findStaff);    // in each bar, before the edit
+///     ...                                   // the edit
+///     visitors.Settle();                    // when no ScoreUpdates::Pause is left
+///
+/// Those whose staff will no longer be beside their own come home, at the same pitch.
+class VisitingNotes
+{
+public:
+    enum Way
+    {
+        Unchanged,
+        Home,
+        ToStaffAbove,
+        ToStaffBelow
+    };
+    /// Gets the measure that a note belongs to, and the one on whose staff it stands.
+    using FindWay = std::function<Way(const CMeasure& own, const CMeasure& host)>;
+
+    explicit VisitingNotes(CEditTransaction& transaction) : transaction(transaction) {}
+
+    void Redirect(CSystem& bar, const FindWay& findWay);
+    void SendHomeFrom(const CMeasure& host); ///< Its staff will go, or will not be shown there.
+    void Settle() const;
+
+private:
+    CEditTransaction& transaction;
+    KeptPitches pitches;
+    std::vector<CStemChunk*> movedStems;
+};
+
+} // namespace vx

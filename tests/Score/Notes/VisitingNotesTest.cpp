@@ -1,0 +1,79 @@
+// Notes that stand on a neighbouring staff, when that one goes, others come, or both change places.
+
+#include "Score/Layout/SystemLine.h"
+#include "Score/Notes/ChordFixture.h"
+
+namespace vx {
+namespace {
+
+class VisitingNotesTest : public ChordFixture
+{
+protected:
+    /// The left hand plays C sharp on the staff of the right one, where a C of that one follows under the same sign.
+    void SetUp() override
+    {
+        ChordFixture::SetUp();
+        Beamed({1, 1, 0}, 2, duration::Eighth, {{-2 + OnStaffAbove, CNoteChunk::Sharp}, {8}});
+        Chord({0, 1, 4}, duration::Quarter, {-2});
+        Chord({0, 1, 8}, duration::Quarter, {0 + OnStaffBelow});
+        Part().Relayout();
+        ASSERT_EQ(KeysOf(1), (std::vector{61, 57}));
+        ASSERT_EQ(KeysOf(0), (std::vector{61, 43}));
+    }
+
+    std::vector<int> KeysOf(int staff)
+    {
+        std::vector<int> keys;
+        for (const CVerticalEventChunk* event : Measure(staff, 1).CollectVerticalEvents()) {
+            for (const CNoteBaseChunk* note : event->CollectNotes())
+                keys.push_back(note->GetMidiKey());
+        }
+        return keys;
+    }
+    /// Of the first note of that hand.
+    int32_t PositionIn(int staff)
+    {
+        return static_cast<const CNoteChunk&>(*Measure(staff, 1).CollectVerticalEvents().at(0)->CollectNotes().at(0))
+            .GetPosition();
+    }
+    SystemLine& Line() { return *Part().FindSystemLineOfBar(Bar(1)); }
+};
+
+TEST_F(VisitingNotesTest, SoundAsBeforeWhateverBecomesOfTheStaff)
+{
+    const auto leftIsAtHome = [&](int staff) {
+        EXPECT_EQ(KeysOf(staff), (std::vector{61, 57}));
+        EXPECT_EQ(PositionIn(staff), NotePositionAt(10)) << "in the bass clef";
+    };
+    CheckEach({
+        {"the upper staff is deleted", [&] { Staff(0).DeleteWithUndo(edit); }, [&] { leftIsAtHome(0); }},
+        {"the lower staff is deleted, and takes its sharp along", [&] { Staff(1).DeleteWithUndo(edit); },
+         [&] {
+             EXPECT_EQ(KeysOf(0), (std::vector{61, 43}));
+         }},
+        {"the upper staff is hidden in its line", [&] { Line().ClearStaffWithUndo(edit, 0, false); },
+         [&] { leftIsAtHome(1); }},
+        {"the upper staff is hidden in all lines", [&] { Staff(0).ClearWithUndo(edit); }, [&] { leftIsAtHome(1); }},
+        {"a staff comes between", [&] { Part().InsertStaffWithUndo(edit, 1, CStaff::Normal, &Staff(0)); },
+         [&] {
+             leftIsAtHome(2);
+             EXPECT_EQ(KeysOf(0), (std::vector{61, 43}));
+         }},
+        {"a staff comes above both", [&] { Part().InsertStaffWithUndo(edit, 0, CStaff::Normal, &Staff(0)); },
+         [&] { EXPECT_EQ(PositionIn(2), NotePositionAt(-2 + OnStaffAbove)); }},
+        {"an ossia comes between", [&] { Staff(0).GetOrCreateOssia(edit, CStaff::OssiaBelow, 0, Staff(0)); },
+         [&] { EXPECT_EQ(PositionIn(2), NotePositionAt(-2 + OnStaffAbove)); }},
+        {"they change places",
+         [&] {
+             Line().ReorderStavesWithUndo(edit, {1, 0}, false);
+         },
+         [&] {
+             EXPECT_EQ(KeysOf(0), (std::vector{61, 57}));
+             EXPECT_EQ(KeysOf(1), (std::vector{61, 43}));
+             EXPECT_EQ(PositionIn(0), NotePositionAt(-2 + OnStaffBelow));
+         }},
+    });
+}
+
+} // namespace
+} // namespace vx
