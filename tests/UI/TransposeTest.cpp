@@ -1,6 +1,8 @@
 #include "MIDI/Events/MidiNote.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiTrack.h"
+#include "Score/Chunks/Notes/ArpeggioChunk.h"
+#include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"
@@ -373,6 +375,101 @@ TEST_F(TransposeTest, TheCommandTakesChordNamesAndStemsAlongAsOneStep)
                     EXPECT_EQ(symbol.GetChord().root, 3 | CGuitarChunkData::Flat);
                     EXPECT_NE(symbol.GetChord().strings, chord.strings);
                 }}});
+}
+
+TEST_F(TransposeTest, OneChoiceOfAPartHoldsForEveryKindOfChange)
+{
+    const auto part = [](QWidget& window) { return Find<QComboBox>(window, "comboBoxPart").currentIndex(); };
+    const auto kind = [](QWidget& window, const char* button) { Find<QAbstractButton>(window, button).click(); };
+    const std::vector<int> before = Pitches();
+    replies = {
+        [&](QWidget& window) {
+            Find<QComboBox>(window, "comboBoxPart").setCurrentIndex(1);
+            for (const char* button : {"radioButtonChangeClef", "radioButtonChangeKey", "radioButtonChangePitch"}) {
+                kind(window, button);
+                EXPECT_EQ(part(window), 1) << button;
+            }
+            Find<QSpinBox>(window, "spinBoxNSteps").setValue(2);
+        },
+        Press(QDialogButtonBox::Ok)};
+    const int upper = Note(0).GetMidiKey();
+    Run(commands::Transpose);
+    EXPECT_TRUE(Pitches() == before && Note(0).GetMidiKey() == upper + 2) << "only the upper staff was chosen";
+}
+
+TEST_F(TransposeTest, TheSameKeyMovesNothingUnlessAnOctaveIsAskedFor)
+{
+    const std::vector<int> before = Pitches();
+    const auto transpose = [&](int key, const char* direction) {
+        replies = {[=](QWidget& window) {
+                       Find<QScrollBar>(window, "scrollBar").setValue(-key);
+                       if (direction != nullptr)
+                           Find<QAbstractButton>(window, direction).click();
+                   },
+                   Press(QDialogButtonBox::Ok)};
+        Run(commands::Transpose);
+    };
+    transpose(2, "radioButtonMoveUp");
+    EXPECT_EQ(Pitches(-2), before);
+    History().Undo();
+    ShowScore();
+    transpose(0, nullptr);
+    EXPECT_EQ(Pitches(), before) << "the direction was chosen for another key";
+    transpose(0, "radioButtonMoveUp");
+    EXPECT_EQ(Pitches(-12), before);
+}
+
+TEST_F(TransposeTest, ATablatureMovesAsItsNeighbourDoesAndSlursStayOnTheirStrings)
+{
+    WriteShortScore(Edit(), Bars(), 0, "8:52 8:54 8:52~ 8:52 4:57 4:58 | 1:60");
+    for (const int staff : {0, 1})
+        Measure(staff, 0).SetKeySignatureWithUndo(Edit(), 4, false);
+    CStaff& tablature = *Bars().GetStaff(0);
+    tablature.ConvertToTablatureWithUndo(Edit(), 6, {64, 59, 55, 50, 45, 40}, true);
+    const auto fret = [&](size_t index) -> const CTabulatureNoteChunk& {
+        return static_cast<const CTabulatureNoteChunk&>(*Event(0, 0, index).CollectNotes().at(0));
+    };
+    for (const size_t first : {0, 4}) {
+        const int32_t start = Event(0, 0, first).GetPosition(), end = Event(0, 0, first + 1).GetPosition();
+        CLongChunkData::CreateWithUndo(Edit(), tags::Slur, 0, {&Measure(0, 0), start - 1}, {&Measure(0, 0), end + 1});
+    }
+    ShowScore();
+    replies = {[](QWidget& window) {
+                   EXPECT_EQ(Find<QScrollBar>(window, "scrollBar").value(), -4) << "E major";
+                   Find<QScrollBar>(window, "scrollBar").setValue(1); // F major
+               },
+               Press(QDialogButtonBox::Ok)};
+    Context().GoToLine(*Bars().GetPart().CollectLines().front());
+    Run(commands::Transpose);
+    std::vector<int> keys;
+    for (size_t index = 0; index < 6; ++index)
+        keys.push_back(fret(index).GetMidiKey());
+    EXPECT_EQ(keys, (std::vector<int>{53, 55, 53, 53, 58, 59}));
+    EXPECT_EQ(fret(0).GetString(), fret(1).GetString());
+    EXPECT_EQ(fret(4).GetString(), fret(5).GetString());
+    EXPECT_EQ(fret(2).GetNextTiedNote(), &fret(3));
+}
+
+TEST_F(TransposeTest, TheSelectionAndArpeggiosStayWithTheirNotes)
+{
+    CArpeggioChunk& arpeggio = *InsertArpeggio(Edit(), Event(1, 0, 2), CArpeggioChunk::Plain);
+    const auto notes = [&] { return Event(1, 0, 2).CollectStems().front(); };
+    arpeggio.SetRangeWithUndo(Edit(), notes()->GetTopNotePosition(), notes()->GetBottomNotePosition() - 1);
+    ShowScore();
+    Measure(1, 0).SelectMeasure();
+    const std::vector<int> before = Pitches();
+    for (int time = 1; time <= 2; ++time) {
+        replies = {[](QWidget& window) {
+                       Find<QAbstractButton>(window, "radioButtonChangePitch").click();
+                       Find<QSpinBox>(window, "spinBoxNSteps").setValue(12);
+                   },
+                   Press(QDialogButtonBox::Ok)};
+        Run(commands::Transpose);
+        EXPECT_EQ(Pitches().front(), before.front() + 12 * time);
+        EXPECT_EQ(Pitches().back(), before.back()) << "not selected";
+        EXPECT_EQ(arpeggio.GetTop(), notes()->GetTopNotePosition());
+        EXPECT_EQ(arpeggio.GetBottom(), notes()->GetBottomNotePosition() - 1);
+    }
 }
 
 TEST_F(TransposeTest, PartsOfTheSameNameCanBeToldApart)

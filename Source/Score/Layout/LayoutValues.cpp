@@ -50,6 +50,8 @@ void LayoutValues::AddMeasure(CMeasure& measure)
 
 void LayoutValues::AddEvent(const CVerticalEventChunk& event)
 {
+    if (event.GetArpeggio() != nullptr)
+        Add<ArpeggioRangeSetting>(*event.GetArpeggio(), 0);
     for (CDurationChunk* chunk : event.CollectVoices()) {
         if (chunk->tag == tags::Rest)
             Add<RestPositionSetting>(static_cast<CRestChunk&>(*chunk), 0);

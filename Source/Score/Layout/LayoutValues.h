@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Score/Operations/ArpeggioOperations.h"
 #include "Score/Operations/BarOperations.h"
 #include "Score/Operations/BarlineOperations.h"
 #include "Score/Operations/ChordOperations.h"
@@ -90,7 +91,8 @@ using ForEachLayoutSetting =
     std::tuple<Container<ChunkPitchSetting>, Container<SpannerHeightSetting>, Container<SpannerPropertySetting>,
                Container<TupletHeightSetting>, Container<ArcPointSetting>, Container<StemLengthSetting>,
                Container<BeamHeightsSetting>, Container<RestPositionSetting>, Container<MeasureParamSetting>,
-               Container<BarParamSetting>, Container<ArticulationSetting>, Container<JumpPositionSetting>>;
+               Container<BarParamSetting>, Container<ArticulationSetting>, Container<JumpPositionSetting>,
+               Container<ArpeggioRangeSetting>>;
 
 /// Remembers how a part is laid out: the heights of its stems, beams and signs, its curves, and the spaces between its
 /// staves. The layout writes them straight into the score; within an edit, MakeUndoable then lets the user undo it.

@@ -3,14 +3,15 @@
 #include <cstdint>
 #include <map>
 #include <set>
+#include <utility>
 
 namespace vx {
 
 class CPart;
 
 /// The marks and ties of a single voice stand at the heads of its notes, away from the stems, fingerings above or below
-/// their chords, and trills above them. This remembers those that do, and puts them there again when an edit has moved
-/// the notes or turned the stems. What the user has put elsewhere stays.
+/// their chords, trills above them, and arpeggios beside them. This remembers those that do, and puts them there again
+/// when an edit has moved the notes or turned the stems. What the user has put elsewhere stays.
 class SignsAtHeads
 {
 public:
@@ -30,6 +31,12 @@ private:
     };
     std::map<int32_t, PlaceOfFingering> fingerings; ///< by their ids
     std::map<int32_t, int32_t> trills;              ///< by their ids: how far they stand above their first chord
+    struct EndOfArpeggio
+    {
+        int32_t note; ///< the id of the outermost one that it covers, or 0
+        int32_t distance;
+    };
+    std::map<int32_t, std::pair<EndOfArpeggio, EndOfArpeggio>> arpeggios; ///< by their ids: top and bottom
 };
 
 } // namespace vx

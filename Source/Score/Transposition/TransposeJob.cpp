@@ -3,11 +3,14 @@
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/TabulatureNoteChunk.h"
+#include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"
@@ -17,17 +20,18 @@
 #include "Score/Part.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
+#include "Score/SystemManager.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <functional>
+#include <limits>
 #include <map>
 #include <set>
 
 namespace vx {
 
 namespace {
-
-int KeyOf(const CMeasure& measure) { return measure.GetKeySignature() ? measure.GetKeySignature()->GetKeyValue() : 0; }
 
 bool IsPitchedStaff(const CStaff& staff) { return !staff.IsPercussion() && !staff.IsTablature(); }
 
@@ -60,6 +64,30 @@ std::vector<CNoteChunk*> CollectNotesOf(const CSystem& bar)
     return notes;
 }
 
+/// In a tablature slurs know no chords of theirs, but stand between their first and their last one.
+std::vector<const CTabulatureStemChunk*> CollectFretsUnder(const CLongChunkData& spanner)
+{
+    std::vector<const CTabulatureStemChunk*> stems;
+    if (spanner.tag != tags::Slur || !spanner.IsComplete())
+        return stems;
+    bool isUnder = false;
+    for (const CMeasure* measure = spanner.GetStartMarker()->GetMeasure(); measure != nullptr;
+         measure = measure->GetNextSystemMeasure()) {
+        for (const auto& chunk : measure->GetChunks()) {
+            if (chunk.get() == spanner.GetEndMarker())
+                return stems;
+            isUnder |= chunk.get() == spanner.GetStartMarker();
+            if (!isUnder || chunk->tag != tags::VerticalEvent)
+                continue;
+            for (const CDurationChunk* voice : static_cast<const CVerticalEventChunk&>(*chunk).CollectVoices()) {
+                if (voice->tag == tags::TabulatureStem)
+                    stems.push_back(static_cast<const CTabulatureStemChunk*>(voice));
+            }
+        }
+    }
+    return stems;
+}
+
 /// Among several voices the side of a slur tells whose it is.
 void MoveSlursWithNotes(CEditTransaction& transaction, const CStemChunk& stem)
 {
@@ -70,6 +98,22 @@ void MoveSlursWithNotes(CEditTransaction& transaction, const CStemChunk& stem)
 }
 
 } // namespace
+
+int FindKeyOfMusic(const CMeasure& measure)
+{
+    const CMeasure* nearest = &measure;
+    if (!IsPitchedStaff(measure.GetStaff())) {
+        int least = std::numeric_limits<int>::max();
+        for (const auto& other : measure.GetSystem().GetMeasures()) {
+            const int distance = std::abs(other->GetStaffIndex() - measure.GetStaffIndex());
+            if (distance < least && IsPitchedStaff(other->GetStaff())) {
+                nearest = other.get();
+                least = distance;
+            }
+        }
+    }
+    return nearest->GetKeySignature() ? nearest->GetKeySignature()->GetKeyValue() : 0;
+}
 
 TransposeJob::TransposeJob(CEditTransaction& transaction, const std::vector<CMeasure*>& wanted,
                            const TransposeOptions& options)
@@ -86,6 +130,10 @@ TransposeJob::TransposeJob(CEditTransaction& transaction, const std::vector<CMea
     for (const CMeasure* measure : measures) {
         if (IsPitchedStaff(measure->GetStaff()))
             CollectOrnaments(*measure);
+    }
+    for (const auto& staff : measures.front()->GetStaff().GetManager().GetStaves()) {
+        if (staff->IsTablature())
+            CollectStringLines(*staff);
     }
     for (const CSystem* bar = &measures.front()->GetSystem();
          bar != nullptr && (bar->GetIndex() <= measures.back()->GetIndex() || !stepsOfTiedNotes.empty());
@@ -106,6 +154,7 @@ std::vector<std::function<void()>> TransposeJob::GetStages()
         stages.push_back([this] { ChangeClefs(); });
     stages.push_back([this] {
         RespellOrnaments();
+        KeepLinesOnStrings();
         for (const CMeasure* measure : measures)
             AdjustStems(*measure);
     });
@@ -118,7 +167,7 @@ std::vector<std::function<void()>> TransposeJob::GetStages()
 int TransposeJob::GetNewKey(const CMeasure& measure) const
 {
     const bool changes = options.changeKind == TransposeOptions::Key && Covers(measure);
-    return NormalizeKey(KeyOf(measure) + (changes ? options.keyChange : 0));
+    return NormalizeKey(FindKeyOfMusic(measure) + (changes ? options.keyChange : 0));
 }
 
 TransposeInterval TransposeJob::GetInterval(const CMeasure& measure) const
@@ -127,7 +176,7 @@ TransposeInterval TransposeJob::GetInterval(const CMeasure& measure) const
     case TransposeOptions::Clef:
         return {7 * options.octaves, 12 * options.octaves};
     case TransposeOptions::Key:
-        return IntervalBetweenKeys(KeyOf(measure), GetNewKey(measure), options.moveNotes);
+        return IntervalBetweenKeys(FindKeyOfMusic(measure), GetNewKey(measure), options.moveNotes);
     default:
         return IntervalOfSemitones(options.semitones);
     }
@@ -266,11 +315,11 @@ void TransposeJob::ChangeKeys()
             continue;
         keys.emplace_back(measure, GetNewKey(*measure));
         if (CMeasure* next = measure->GetNextSystemMeasure(); next != nullptr && !Covers(*next))
-            keys.emplace_back(next, KeyOf(*next));
+            keys.emplace_back(next, FindKeyOfMusic(*next));
     }
     std::vector<CStaff*> staves;
     for (const auto& [measure, key] : keys) {
-        if (KeyOf(*measure) != key)
+        if (FindKeyOfMusic(*measure) != key)
             measure->SetKeySignatureWithUndo(transaction, key, false);
         if (std::find(staves.begin(), staves.end(), &measure->GetStaff()) == staves.end())
             staves.push_back(&measure->GetStaff());
@@ -335,6 +384,75 @@ void TransposeJob::RespellOrnaments()
                 stem.ChangeStemArticulations(transaction, marks);
             break;
         }
+    }
+}
+
+/// Numbers that follow each other on one string under a slur are played with one stroke, and so are tied ones.
+void TransposeJob::CollectStringLines(const CStaff& staff)
+{
+    const auto join = [&](const CTabulatureNoteChunk& note, const CTabulatureNoteChunk* next) {
+        if (next == nullptr || !Covers(*note.GetMeasure()) || !Covers(*next->GetMeasure()) ||
+            !CoversVoice(note.GetVoice()))
+            return;
+        const auto known = std::find_if(stringLines.begin(), stringLines.end(),
+                                        [&](const StringLine& line) { return line.back().second == note.GetId(); });
+        StringLine& line =
+            known != stringLines.end() ? *known : stringLines.emplace_back(StringLine{{note.GetStem(), note.GetId()}});
+        line.emplace_back(next->GetStem(), next->GetId());
+    };
+    for (const auto& spanner : staff.GetSpanners()) {
+        std::map<int, const CTabulatureStemChunk*> previous; // by their voices
+        for (const CTabulatureStemChunk* stem : CollectFretsUnder(*spanner)) {
+            const CTabulatureStemChunk*& before = previous[stem->GetVoice()];
+            if (before != nullptr) {
+                for (const auto& note : before->GetNotes())
+                    join(*note, stem->FindNoteOnString(note->GetString()));
+            }
+            before = stem;
+        }
+    }
+    for (const CMeasure* measure : measures) {
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+            for (const CNoteBaseChunk* note : event->CollectNotes()) {
+                if (const auto* fret = dynamic_cast<const CTabulatureNoteChunk*>(note))
+                    join(*fret, fret->GetNextTiedNote());
+            }
+        }
+    }
+}
+
+/// Each chord has had its strings chosen by itself. A line takes the string nearest to that of its first note on which
+/// all its notes can be played.
+void TransposeJob::KeepLinesOnStrings()
+{
+    for (const StringLine& line : stringLines) {
+        std::vector<CTabulatureNoteChunk*> notes;
+        for (const auto& [stem, id] : line) {
+            if (auto* note = static_cast<CTabulatureNoteChunk*>(stem->FindChild(id)))
+                notes.push_back(note);
+        }
+        const auto fretOn = [](const CTabulatureNoteChunk& note, int string) {
+            return note.GetMidiKey() - note.GetMeasure()->GetTabStringPitch(string);
+        };
+        const auto canPlay = [&](const CTabulatureNoteChunk* note, int string) {
+            const std::vector<CNoteBaseChunk*> chord = note->GetVerticalEvent()->CollectNotes();
+            const int fret = fretOn(*note, string);
+            return fret >= 0 && fret <= CTabulatureNoteChunk::HighestChosenFret &&
+                   std::none_of(chord.begin(), chord.end(), [&](const CNoteBaseChunk* other) {
+                       return other != note && static_cast<const CTabulatureNoteChunk*>(other)->GetString() == string;
+                   });
+        };
+        if (notes.size() != line.size()) // one of them found no string at all
+            continue;
+        const int first = notes.front()->GetString();
+        std::optional<int> chosen;
+        for (int string = 0; string < notes.front()->GetMeasure()->GetLineCount(); ++string) {
+            if ((!chosen || std::abs(string - first) < std::abs(*chosen - first)) &&
+                std::all_of(notes.begin(), notes.end(), [&](const auto* note) { return canPlay(note, string); }))
+                chosen = string;
+        }
+        for (CTabulatureNoteChunk* note : chosen ? notes : std::vector<CTabulatureNoteChunk*>())
+            note->PlaceWithUndo(transaction, *chosen, fretOn(*note, *chosen));
     }
 }
 

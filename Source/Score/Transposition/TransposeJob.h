@@ -7,6 +7,7 @@
 #include <optional>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 namespace vx {
@@ -15,8 +16,10 @@ class CEditTransaction;
 class CGuitarChordChunk;
 class CMeasure;
 class CNoteChunk;
+class CStaff;
 class CStemChunk;
 class CSystem;
+class CTabulatureStemChunk;
 class CTrillChunkData;
 
 struct TransposeOptions
@@ -42,6 +45,9 @@ struct TransposeOptions
     bool moveRests = false;
     bool transposeSymbols = true; ///< The names of chord symbols follow a change of key or pitch.
 };
+
+/// Returns the key of a measure; for a tablature or percussion, which have none, that of the nearest staff with one.
+int FindKeyOfMusic(const CMeasure& measure);
 
 /// Changes the clef, the key or the pitch of some measures of a part. Percussion stays as it is.
 ///
@@ -82,6 +88,9 @@ private:
         int wantedKey; ///< Of that note, when all has moved.
     };
 
+    /// Numbers of a tablature that slurs and ties join on one string, by their ids in their chords.
+    using StringLine = std::vector<std::pair<CTabulatureStemChunk*, int32_t>>;
+
     bool Covers(const CMeasure& measure) const { return covered.count(&measure) != 0; }
     bool CoversVoice(int voice) const { return options.voice == TransposeOptions::AllVoices || options.voice == voice; }
     int GetNewKey(const CMeasure& measure) const;
@@ -99,6 +108,8 @@ private:
     void ChangeClefs();
     void CollectOrnaments(const CMeasure& measure);
     void RespellOrnaments();
+    void CollectStringLines(const CStaff& staff);
+    void KeepLinesOnStrings();
     void AdjustStems(const CMeasure& measure);
     void SpaceAnew();
 
@@ -109,6 +120,7 @@ private:
     std::vector<BarPlan> plans;
     std::unordered_map<const CNoteChunk*, int> stepsOfTiedNotes; ///< How far those move that are not planned yet.
     std::vector<Ornament> ornaments;
+    std::vector<StringLine> stringLines;
     std::vector<CGuitarChordChunk*> renamedChords;
     std::optional<PageRefill> pages; ///< from the first stage on
     bool failed = false;

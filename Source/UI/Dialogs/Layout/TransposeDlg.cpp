@@ -104,8 +104,8 @@ void CThumbKey::OnDraw(CDC& device)
 
 CTransposeDlg::CTransposeDlg(const CMeasure& model, const ScoreSelection& selection, CWnd* parentWindow)
     : CDialog(parentWindow), manager(model.GetStaff().GetManager()), selected(selection.measures),
-      oldClef(PickableClefOf(model)), oldKey(model.GetKeySignature() ? model.GetKeySignature()->GetKeyValue() : 0),
-      clefPick(oldClef), keyPick(oldKey), staffChoices{model.GetStaffIndex() + 1, 0, 0}
+      oldClef(PickableClefOf(model)), oldKey(FindKeyOfMusic(model)), clefPick(oldClef), keyPick(oldKey),
+      modelPart(model.GetStaffIndex() + 1)
 {
     SetForm<Ui::CTransposeDlg>(
         *this, [this, first = selection.FirstBarIndex(), last = selection.LastBarIndex()](Ui::CTransposeDlg& made) {
@@ -133,7 +133,8 @@ void CTransposeDlg::ConnectControls()
     connect(form->buttonGroupRange, &QButtonGroup::idClicked, this, &CTransposeDlg::EnableControls);
     connect(form->checkBoxMoveNotes, &QCheckBox::toggled, this, &CTransposeDlg::EnableControls);
     connect(form->checkBoxTransposeSymbols, &QCheckBox::toggled, this, &CTransposeDlg::EnableControls);
-    connect(form->comboBoxPart, qOverload<int>(&QComboBox::currentIndexChanged), this, &CTransposeDlg::EnableControls);
+    connect(form->buttonGroupMoveNotes, &QButtonGroup::idClicked, this, [this] { asksForOctave = true; });
+    connect(form->comboBoxPart, qOverload<int>(&QComboBox::currentIndexChanged), this, &CTransposeDlg::OnChoosePart);
 }
 
 void CTransposeDlg::OnInitDialog()
@@ -164,10 +165,12 @@ void CTransposeDlg::ExchangeData(DataExchangeContext& exchange)
 
 void CTransposeDlg::OnChangeKind()
 {
-    staffChoices[options.changeKind] = form->comboBoxPart->currentIndex();
-    staffChoices[TransposeOptions::Pitch] = 0;
     options.changeKind = TransposeOptions::ChangeKind(form->radioButtonChangeClef->GetCheckedIndex());
-    form->comboBoxPart->setCurrentIndex(staffChoices[options.changeKind]);
+    {
+        const QSignalBlocker silence(form->comboBoxPart);
+        form->comboBoxPart->setCurrentIndex(
+            userPart.value_or(options.changeKind == TransposeOptions::Clef ? modelPart : 0));
+    }
     {
         // Sharps lie upward, where the positions of a scroll bar are smaller.
         const QSignalBlocker silence(form->scrollBar);
@@ -196,6 +199,12 @@ void CTransposeDlg::OnPick()
     const QStringList tonics = tr("Cb Gb Db Ab Eb Bb F C G D A E B F# C# G# D# A#").split(QLatin1Char(' '));
     form->labelMajor->setText(tr("%1 Major").arg(tonics.value(key + MostKeySigns)));
     form->labelMinor->setText(tr("%1 Minor").arg(tonics.value(key + MostKeySigns + FifthsToRelativeMinor)));
+}
+
+void CTransposeDlg::OnChoosePart()
+{
+    userPart = form->comboBoxPart->currentIndex();
+    EnableControls();
 }
 
 void CTransposeDlg::EnableControls()
@@ -229,6 +238,8 @@ void CTransposeDlg::OnOK()
         return;
     ReadControls();
     SaveSettings();
+    if (options.keyChange == 0 && !asksForOctave)
+        options.moveNotes = MoveNotes::Not;
     CDialog::OnOK();
 }
 

@@ -4,6 +4,8 @@
 #include "Framework/Dialogs/Dialog.h"
 #include "Score/Transposition/TransposeJob.h"
 
+#include <optional>
+
 namespace Ui {
 class CTransposeDlg;
 }
@@ -33,8 +35,8 @@ class CTransposeDlg : public CDialog
     VX_CLASS(CTransposeDlg, CDialog)
 
 public:
-    /// It begins with the clef and the key of the model, and a change of clef with its staff. The selection may be
-    /// empty.
+    /// It begins with the clef and the key of the model. Until the user chooses a part, a change of clef is offered for
+    /// the model's staff, and any other for all. The selection may be empty.
     CTransposeDlg(const CMeasure& model, const ScoreSelection& selection, CWnd* parentWindow = nullptr);
 
     // After OK
@@ -55,6 +57,7 @@ private:
 
     void OnChangeKind();
     void OnPick();
+    void OnChoosePart();
     void EnableControls();
 
     Ui::CTransposeDlg* form = nullptr;
@@ -65,7 +68,9 @@ private:
     const int oldKey;
     int clefPick;
     int keyPick;
-    std::array<int, 3> staffChoices; ///< For each kind of change, an index in the list of staves.
+    const int modelPart;         ///< Like all parts here, an index in the list: 0 stands for all.
+    std::optional<int> userPart; ///< Holds for every kind of change.
+    bool asksForOctave = false;  ///< The user has said in which direction, and not only a former time.
 };
 
 } // namespace vx

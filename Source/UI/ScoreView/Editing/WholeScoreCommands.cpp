@@ -224,7 +224,6 @@ void Transpose(ScoreContext& context)
     if (dialog.RunModal() != answer::Ok)
         return;
 
-    context.ClearSelection(true);
     CEditTransaction& transaction = context.GetTransaction();
     TransposeJob job(transaction, dialog.measures, dialog.options);
     {
