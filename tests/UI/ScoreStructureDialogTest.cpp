@@ -102,6 +102,27 @@ TEST_F(ScoreStructureDialog, MovementsAreJoinedAndTheirSourcesStay)
     EXPECT_TRUE(second->GetHistory().Undo());
 }
 
+TEST_F(ScoreStructureDialog, ARightClickOnAnotherStaffMeansThatOneAlone)
+{
+    const auto selected = [](QWidget& window) { return DialogOf(window).GetLayout().GetSelection(); };
+    QTimer closeMenu;
+    QObject::connect(&closeMenu, &QTimer::timeout, [] {
+        if (QWidget* menu = QApplication::activePopupWidget())
+            menu->close();
+    });
+    closeMenu.start(10);
+    const Reply rightClick = [](QWidget& window) {
+        QTest::mouseClick(window.windowHandle(), Qt::RightButton, {}, PointOfBox(window, Layout::Parts, 1));
+    };
+    Use({ClickBox(Layout::Parts, 0), rightClick,
+         [&](QWidget& window) {
+             ASSERT_EQ(selected(window).size(), 1u);
+             EXPECT_EQ(DialogOf(window).GetLayout().At(selected(window).front()).row,
+                       DialogOf(window).GetLayout().At(DialogOf(window).GetLayout().GetByRows(Layout::Parts)[1]).row);
+         },
+         Press(QDialogButtonBox::Cancel)});
+}
+
 TEST_F(ScoreStructureDialog, WhatCannotBeBuiltIsRefusedWithItsReason)
 {
     const Reply notice = [](QWidget& window) {

@@ -1,5 +1,6 @@
 #include "Framework/Dialogs/Dialog.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Edits/UndoTexts.h"
 #include "UI/Dialogs/WholeScore/InstrumentTemplatesDialog.h"
 #include "UI/EditingTest.h"
 
@@ -158,6 +159,43 @@ TEST_F(SystemManagerTest, NamesBringTheirSoundsAndLeaveOtherStavesAlone)
     RunOnLine(SystemManager, 0, {TypeInCell(0, 0, "FLUTE"), Ok});
     EXPECT_STREQ(Bars().GetStaff(0)->GetName(), "FLUTE");
     EXPECT_EQ(Bars().GetStaff(0)->GetVoiceProgram(0), 40);
+}
+
+TEST_F(SystemManagerTest, OnlyTheNameOfAnotherInstrumentChangesTheKindOfStaff)
+{
+    Score().instrumentTable.InitBuiltIn();
+    enum Kind
+    {
+        Ordinary,
+        Percussion,
+        Tablature
+    };
+    const struct
+    {
+        Kind before;
+        const char* name;
+        Kind wanted;
+    } cases[] = {
+        {Percussion, "Drums", Percussion}, {Percussion, "Snare drum", Percussion}, {Percussion, "Triangle", Percussion},
+        {Percussion, "Viola", Ordinary},   {Tablature, "Lead", Tablature},         {Tablature, "Guitar 2", Tablature},
+        {Tablature, "Flute", Ordinary},    {Ordinary, "Drum", Percussion},         {Ordinary, "Melody", Ordinary}};
+    for (const auto& [before, name, wanted] : cases) {
+        const size_t steps = History().UndoCount();
+        {
+            const EditLevel step(Edit(), undo::Properties);
+            if (before == Percussion)
+                Bars().GetStaff(1)->ConvertToPercussionWithUndo(Edit());
+            if (before == Tablature)
+                Bars().GetStaff(1)->ConvertToTablatureWithUndo(Edit(), 6, {64, 59, 55, 50, 45, 40}, true);
+        }
+        ShowScore();
+        RunOnLine(SystemManager, 0, {TypeInCell(1, 0, name), Ok});
+        const CStaff& staff = *Bars().GetStaff(1);
+        EXPECT_EQ(staff.IsPercussion() ? Percussion : staff.IsTablature() ? Tablature : Ordinary, wanted) << name;
+        EXPECT_STREQ(Bars().GetStaff(1)->GetName(), name);
+        while (History().UndoCount() > steps && History().Undo()) {
+        }
+    }
 }
 
 TEST_F(SystemManagerTest, ANameMayBeTheBeginningOfAnother)

@@ -1,5 +1,6 @@
 #include "UI/Dialogs/Layout/StaffChoices.h"
 
+#include "Score/Edits/NamedInstrument.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Layout/FirstLayout.h"
@@ -38,14 +39,6 @@ void FixLines(CEditTransaction& transaction, const CPart& part)
         line->FixWidthsWithUndo(transaction);
 }
 
-void DropOwnTranspositions(CEditTransaction& transaction, CStaff& staff)
-{
-    for (int voice = 0; voice < CStaff::VoiceCount; ++voice) {
-        if (staff.GetVoiceInstrument(voice).HasTranspose())
-            transaction.Run<COpStaffVoiceTransposition>(staff, voice, CMidiInstrument::StaffTransposition);
-    }
-}
-
 /// Each line of the score had its distance from the one before it. The first one stands under the title.
 void MoveLinesTogether(CEditTransaction& transaction, const CPart& part)
 {
@@ -53,18 +46,6 @@ void MoveLinesTogether(CEditTransaction& transaction, const CPart& part)
         if (!bar->IsFirstInPart())
             bar->SetParamWithUndo(transaction, CSystem::TopOffset, 0);
     }
-}
-
-/// The name "Drum" makes a percussion staff, any other an ordinary one.
-void SuitKindToName(CEditTransaction& transaction, CStaff& staff, const CString& name)
-{
-    const bool wasTablature = staff.IsTablature();
-    if (name == "Drum" && !staff.IsPercussion())
-        staff.ConvertToPercussionWithUndo(transaction);
-    else if (name != "Drum" && (wasTablature || staff.IsPercussion()))
-        staff.ConvertFromTablatureWithUndo(transaction);
-    if (wasTablature)
-        staff.SetLineSpacingRange(transaction, SmallStaffSpace, 0, staff.GetManager().GetSystemCount() - 1);
 }
 
 } // namespace
@@ -152,12 +133,8 @@ void StaffChoices::ApplyNames(CEditTransaction& transaction, const CPart& part) 
         const SystemManagerRow& row = rows[index];
         const SystemManagerRow old(staff);
         const bool isRenamed = row.name != old.name || row.templateIndex != old.templateIndex;
-        if (m_bApplyNames && isRenamed) {
-            DropOwnTranspositions(transaction,
-                                  staff); // first: Undo must find the old instrument when it gives them back
-            staff.SetTemplateWithUndo(transaction, row.templateIndex);
-            SuitKindToName(transaction, staff, row.name);
-        }
+        if (m_bApplyNames && isRenamed)
+            ChangeInstrumentWithUndo(transaction, staff, row.name, row.templateIndex);
         if (m_bApplyNames && (isRenamed || row.abbreviation != old.abbreviation))
             staff.SetNamesWithUndo(transaction, row.name, row.abbreviation);
         for (int voice = 0; voice < CStaff::VoiceCount && m_bApplyVoices && !staff.IsPercussion(); ++voice) {

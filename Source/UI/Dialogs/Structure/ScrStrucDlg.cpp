@@ -321,7 +321,8 @@ void CScrStrucDlg::OnRightButtonDown(uint32_t flags, CPoint point)
     const std::optional<Location> box = IsInControl(point) && !press ? FindBoxAt(point) : std::nullopt;
     if (!box)
         return CDialog::OnRightButtonDown(flags, point);
-    layout.ClearSelection(box->column);
+    if (!layout.At(*box).isSelected)
+        layout.ClearSelection();
     layout.At(*box).isSelected = true;
     ShowLayout();
 

@@ -1,0 +1,47 @@
+#include "Score/Edits/NamedInstrument.h"
+
+#include "MIDI/MidiInstrument.h"
+#include "Score/Instruments/InstrumentTable.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/StaffOperations.h"
+#include "Score/Staff.h"
+#include "Score/SystemManager.h"
+
+namespace vx {
+
+namespace {
+
+// Programs of General MIDI
+bool IsPlucked(int program) { return (program >= 24 && program < 40) || (program >= 104 && program < 108); }
+bool HasNoPitch(int program) { return program >= 112; }
+
+/// Only the name of an instrument that needs another kind of staff makes one: "Drums" or "Guitar 2" correct a name.
+void SuitKindToName(CEditTransaction& transaction, CStaff& staff, const CString& name)
+{
+    constexpr int32_t SmallStaffSpace = 457; // in layout units
+    const InstrumentTable& instruments = staff.GetInstrumentTable();
+    const int index = instruments.FindByPrintedName(name);
+    const int program = instruments.GetEntry(index).program;
+    const bool wasTablature = staff.IsTablature();
+    if (name == "Drum")
+        staff.ConvertToPercussionWithUndo(transaction);
+    else if (index >= 0 && (wasTablature ? !IsPlucked(program) : staff.IsPercussion() && !HasNoPitch(program)))
+        staff.ConvertFromTablatureWithUndo(transaction);
+    if (wasTablature && !staff.IsTablature())
+        staff.SetLineSpacingRange(transaction, SmallStaffSpace, 0, staff.GetManager().GetSystemCount() - 1);
+}
+
+} // namespace
+
+void ChangeInstrumentWithUndo(CEditTransaction& transaction, CStaff& staff, const CString& newName, int32_t newIndex)
+{
+    // First its own transpositions: Undo must find the old instrument when it gives them back.
+    for (int voice = 0; voice < CStaff::VoiceCount; ++voice) {
+        if (staff.GetVoiceInstrument(voice).HasTranspose())
+            transaction.Run<COpStaffVoiceTransposition>(staff, voice, CMidiInstrument::StaffTransposition);
+    }
+    staff.SetTemplateWithUndo(transaction, newIndex);
+    SuitKindToName(transaction, staff, newName);
+}
+
+} // namespace vx
