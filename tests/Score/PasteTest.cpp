@@ -1,15 +1,18 @@
 // Bars, staves and measures of a copy are made anew in a score.
 
+#include "MIDI/MidiInstrument.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Edits/PasteContext.h"
+#include "Score/Edits/ScoreClipboard.h"
 #include "Score/LayoutFixture.h"
 #include "Score/ScoreFiles.h"
 
 #include <QTemporaryDir>
 
 #include <algorithm>
+#include <tuple>
 
 namespace vx {
 namespace {
@@ -127,6 +130,40 @@ TEST_F(PasteTest, NotesKeepTheirSoundUnderAnotherClefAndKey)
          },
          [&] { EXPECT_TRUE(Keys(0, 1).size() == 4 && Measure(0, 1).CountVerticalEvents() == 3); }},
     });
+}
+
+TEST_F(PasteTest, BarsOfATransposingInstrumentKeepTheirSoundOnAnother)
+{
+    constexpr int InConcertPitch = 0, InBFlat = -2, InEFlat = -9, AsGuitar = -12;
+    const struct
+    {
+        int from, to;
+        int keyFrom, keyTo; // The music goes into a bar of that key.
+        std::vector<int> wanted;
+    } cases[] = {
+        {InConcertPitch, InBFlat, 0, 2, {66, 67, 69}},  // E F G
+        {InBFlat, InConcertPitch, 2, 0, {62, 64, 65}},  // E F sharp G
+        {InConcertPitch, InEFlat, -3, 0, {72, 74, 76}}, // E flat F G
+        {InEFlat, InBFlat, 0, -1, {57, 58, 60}},        {InConcertPitch, AsGuitar, 0, 0, {76, 77, 79}},
+        {InBFlat, InBFlat, 2, 2, {64, 66, 67}},
+    };
+    for (const auto& [from, to, keyFrom, keyTo, wanted] : cases) {
+        SCOPED_TRACE(std::to_string(from) + " to " + std::to_string(to));
+        while (!score.GetParts().empty())
+            score.RemovePartAt(0);
+        BuildPart(2, 2);
+        for (const auto& [staff, transposition, key] : {std::tuple(0, from, keyFrom), {1, to, keyTo}}) {
+            Staff(staff).GetVoiceInstrument(0).SetTranspose(transposition);
+            Measure(staff, 0).SetKeySignatureWithUndo(building, key, false);
+        }
+        for (const int step : {0, 1, 2})
+            AddNote(Measure(0, 0), (step + 1) * MeasureWidth / 4, duration::Quarter, step);
+        Measure(0, 0).SelectMeasure();
+        ScoreClipboard clipboard;
+        clipboard.CopySelection(Part(), true, true);
+        clipboard.PasteMeasures(Measure(1, 1), edit, true);
+        EXPECT_EQ(Keys(1, 1), wanted);
+    }
 }
 
 TEST_F(PasteTest, AnOrchestraComesOutAsItWentIn)

@@ -1,4 +1,5 @@
 #include "Framework/Dialogs/ProgressInterface.h"
+#include "MIDI/MidiInstrument.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
@@ -245,6 +246,36 @@ TEST_F(ScoreStructure, TheSeamKeepsBothBarlinesAndEndsTheKey)
     EXPECT_EQ(bars.GetStaff(0)->GetMeasure(1)->FindClefAtStart(), nullptr);
     EXPECT_EQ(bars.GetStaff(0)->GetInstrumentIndex(), 7);
     EXPECT_EQ(bars.GetFirstSystem()->GetEndBarline()->GetKind(), CBarlineChunk::EndAndStartRepeat);
+}
+
+TEST_F(ScoreStructure, MovementsForOtherInstrumentsOfAPlayerSoundAsBefore)
+{
+    CSystemManager& first = AddSource("I", 1, {{"Clarinet", "1:74"}});
+    CSystemManager& second = AddSource("II", 2, {{"Clarinet", "2:72 2:78 | 1:72"}});
+    first.GetStaff(0)->GetVoiceInstrument(0).SetTranspose(-2);
+    second.GetStaff(0)->GetVoiceInstrument(0).SetTranspose(-3); // in A
+    Read();
+    JoinAll();
+    const CSystemManager& bars = Build();
+    EXPECT_EQ(ListShortScore(bars, 0), "1:74 | 2:71 2:77 | 1:71");
+    EXPECT_EQ(bars.GetStaff(0)->GetMeasure(1)->GetKeySignature()->GetKeyValue(), 5);
+}
+
+TEST_F(ScoreStructure, ANewNameBringsItsInstrument)
+{
+    constexpr int Cello = 42, Viola = 41, Clarinet = 71;
+    AddSource("I", 1, {{"Cello", "1:60"}, {"Cello", "1:60"}, {"Cello", "1:60"}});
+    for (const auto& staff : sources[0]->GetScore().GetParts().front()->GetSystemManager().GetStaves())
+        staff->SetVoiceProgram(0, Cello);
+    Read();
+    for (const auto& [place, name] : {std::pair(0, "Viola"), {1, "Clarinet (Bb)"}})
+        layout.At(layout.GetByRows(Layout::Parts).at(size_t(place))).names = {CString(name)};
+    const CSystemManager& bars = Build();
+    std::vector<std::pair<int, int>> sounds;
+    for (const auto& staff : bars.GetStaves())
+        sounds.emplace_back(staff->GetVoiceProgram(0), staff->GetVoiceInstrument(0).GetTranspose());
+    EXPECT_THAT(sounds, ElementsAre(std::pair(Viola, 0), std::pair(Clarinet, -2), std::pair(Cello, 0)));
+    EXPECT_EQ(bars.GetStaff(0)->GetShortName(), "Vla");
 }
 
 TEST_F(ScoreStructure, AVoiceKeepsItsSoundAloneAndInAnotherPart)

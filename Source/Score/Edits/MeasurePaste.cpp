@@ -15,6 +15,7 @@
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Edits/MergePlan.h"
 #include "Score/Edits/PasteContext.h"
+#include "Score/Edits/SoundingPitch.h"
 #include "Score/Layout/SlurPlacement.h"
 #include "Score/Measure.h"
 #include "Score/Operations/ChordOperations.h"
@@ -22,6 +23,7 @@
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Score.h"
 #include "Score/Staff.h"
+#include "Score/Transposition/PitchSpelling.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -150,11 +152,13 @@ private:
         if (voice >= CTabulatureStemChunk::VoiceCount)
             return nullptr;
         CTabulatureStemChunk& stem = *GetOrInsertTabStem(transaction, event, voice, source.GetDurationCode());
+        const int shift = FindWrittenShift(source.GetMeasure()->GetStaff(), measure.GetStaff(), voice, context);
         for (const CNoteBaseChunk* note = source.GetFirstNote(); note != nullptr; note = source.GetNextNote(note)) {
             const auto* fret = dynamic_cast<const CTabulatureNoteChunk*>(note);
             const bool keepsString = fret != nullptr && fret->GetString() < measure.GetLineCount();
-            CTabulatureNoteChunk* copy = keepsString ? &InsertTabNote(transaction, stem, fret->GetString())
-                                                     : InsertTabNoteForKey(transaction, stem, note->GetStoredKey());
+            CTabulatureNoteChunk* copy = keepsString
+                                             ? &InsertTabNote(transaction, stem, fret->GetString())
+                                             : InsertTabNoteForKey(transaction, stem, note->GetStoredKey() + shift);
             if (keepsString)
                 copy->PlaceWithUndo(transaction, fret->GetString(), fret->GetFret());
             if (copy != nullptr)
@@ -177,7 +181,9 @@ private:
             CNoteChunk& copy =
                 head != nullptr ? PasteHead(*head, *stem) : InsertNote(transaction, *stem, NotePositionAt(4));
             if (head == nullptr)
-                copy.SetMidiKeyWithUndo(transaction, note->GetStoredKey());
+                copy.SetMidiKeyWithUndo(transaction,
+                                        note->GetStoredKey() + FindWrittenShift(source.GetMeasure()->GetStaff(),
+                                                                                measure.GetStaff(), voice, context));
             context.AddAssociation(note->GetId(), copy);
             PasteVelocity(*note, copy);
         }
@@ -368,8 +374,12 @@ void CMeasure::PasteInto(CEditTransaction& transaction, CMeasure& firstTarget, i
             target->SetRepeatLastWithUndo(transaction, repeatLast);
         if (context.options.CarriesSignatures()) {
             CopySettingsTo(transaction, *target, false, false);
-            if (BeginsKeySignature())
+            if (BeginsKeySignature()) {
                 keySignature->CopyToMeasure(transaction, *target);
+                const int semitones = FindWrittenShift(*staff, target->GetStaff(), 0, context);
+                target->SetKeySignatureWithUndo(transaction, KeyForInstrument(keySignature->GetKeyValue(), semitones),
+                                                false);
+            }
         }
 
         for (const auto& chunk : chunks) {

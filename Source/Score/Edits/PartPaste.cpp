@@ -8,6 +8,7 @@
 #include "Score/Edits/CopyInstrument.h"
 #include "Score/Edits/PasteContext.h"
 #include "Score/Edits/RepeatedSignatures.h"
+#include "Score/Edits/SoundingPitch.h"
 #include "Score/Measure.h"
 #include "Score/Operations/ChunkOperations.h"
 #include "Score/Operations/EditTransaction.h"
@@ -182,6 +183,8 @@ public:
         }
         if (target.GetPart().GetScore()->GetUpdates().IsPaused())
             return;
+        for (const auto& [from, to] : staves)
+            KeepSoundingPitch(transaction, *from, *to, context);
         for (int i = 0; i < source.GetSystemCount(); ++i)
             target.GetSystem(firstIndex + i)->UpdateVoices(transaction);
         for (const auto& [from, to] : staves) {

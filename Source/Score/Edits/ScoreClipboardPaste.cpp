@@ -10,6 +10,7 @@
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/ScorePass.h"
+#include "Score/Edits/SoundingPitch.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -150,9 +151,9 @@ void ClearStretch(CEditTransaction& transaction, CMeasure& first, Stretch stretc
 
 /// Pairs the staves of the copy with the one of the measure and those that show below it. Below the first pair, an
 /// ossia goes only to an ossia.
-std::vector<std::pair<const CStaff*, CStaff*>> PairStaves(const CPart& copy, const CMeasure& top)
+std::vector<std::pair<CStaff*, CStaff*>> PairStaves(const CPart& copy, const CMeasure& top)
 {
-    std::vector<std::pair<const CStaff*, CStaff*>> pairs;
+    std::vector<std::pair<CStaff*, CStaff*>> pairs;
     const CMeasure* target = &top;
     for (const auto& staff : copy.GetSystemManager().GetStaves()) {
         if (staff->GetFirstVisibleMeasure() == nullptr)
@@ -324,6 +325,7 @@ void ScoreClipboard::PasteStaves(
     for (const auto& [from, to] : pairs)
         pasteStaff(*from, *to->GetMeasure(first), context);
     for (const auto& [from, to] : pairs) {
+        KeepSoundingPitch(transaction, *from, *to, context);
         for (const CMeasure* measure : from->GetMeasures())
             TurnMovedStems(transaction, *measure, context);
         for (int index = first; index < end; ++index)
@@ -388,6 +390,12 @@ void ScoreClipboard::PasteIntoStaff(CStaff& target, CEditTransaction& transactio
     context.instrumentMap = instrumentMap;
     BorrowedTables tables(transaction, *GetPart()->GetScore(), target.GetPart(), context);
     (*shown)->PasteInto(transaction, target, barIndex, context);
+    if (FindWrittenShift(**shown, target, 0, context) != 0) {
+        KeepSoundingPitch(transaction, **shown, target, context);
+        for (const CMeasure* measure : (*shown)->GetMeasures())
+            TurnMovedStems(transaction, *measure, context);
+        context.pitches.WriteAccidentals(transaction);
+    }
     tables.DropUnusedTextStyles();
 }
 

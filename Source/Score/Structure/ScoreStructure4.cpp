@@ -5,6 +5,7 @@
 #include "Framework/IO/EnfOutStream.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Edits/NamedInstrument.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/ScoreClipboard.h"
@@ -19,8 +20,10 @@
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
 #include "Score/StaffBracketing.h"
+#include "Score/StaffNames.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
+#include "Score/Transposition/PitchSpelling.h"
 
 #include <algorithm>
 
@@ -286,8 +289,12 @@ private:
         // What the music before it has left in force must not change the sound of one that begins without signs.
         const CMeasure& from = *source.GetMeasure(0);
         CMeasure& first = *target.GetMeasure(piece.firstBar);
-        if (KeyOf(first) != 0 && KeyOf(from) == 0)
-            first.SetKeySignatureWithUndo(transaction, 0, false);
+        const int semitones =
+            options.continuesStaff && !source.IsPercussion() && !target.IsPercussion()
+                ? source.GetVoiceInstrument(0).GetTranspose() - target.GetVoiceInstrument(0).GetTranspose()
+                : 0;
+        if (const int key = KeyForInstrument(0, semitones); KeyOf(first) != key && KeyOf(from) == 0)
+            first.SetKeySignatureWithUndo(transaction, key, false);
         if (first.GetStartClef() != nullptr && from.GetStartClef() == nullptr)
             first.SetStartClefWithUndo(transaction, CClefChunk::Treble);
 
@@ -308,10 +315,32 @@ private:
         }
     }
 
+    /// The name of another instrument brings that along.
+    void RenameStaff(CStaff& staff, const CString& name)
+    {
+        InstrumentTable& instruments = part.GetScore()->instrumentTable;
+        InstrumentTable known = instruments;
+        if (known.FindByPrintedName(name) < 0)
+            known.InitBuiltIn();
+        const ChosenStaffName chosen = ChooseStaffName(name, known);
+        const int index = chosen.instrument < 0 ? -1 : instruments.FindOrAdd(known.GetEntry(chosen.instrument));
+        if (index >= 0) {
+            ChangeInstrumentWithUndo(transaction, staff, name, index);
+            for (int voice = 0; voice < CStaff::VoiceCount && !staff.IsPercussion(); ++voice)
+                staff.SetVoiceInstrumentWithUndo(transaction, voice, uint8_t(instruments.GetEntry(index).program));
+        }
+        if (!name.IsEmpty())
+            staff.SetNamesWithUndo(transaction, chosen.name, chosen.abbreviation);
+    }
+
     void FinishStaff(size_t index, const CString& name)
     {
         CStaff& staff = *newStaves[index];
-        if (!name.IsEmpty())
+        const auto source =
+            std::find_if(pieces.begin(), pieces.end(), [&](const Piece& piece) { return piece.staff == index; });
+        if (source == pieces.end() || GetNameForLists(*source->source) != name)
+            RenameStaff(staff, name);
+        else if (!name.IsEmpty())
             staff.SetNamesWithUndo(transaction, name, staff.GetShortName());
         const auto isPlannedHere = [&](auto test) {
             return std::any_of(pieces.begin(), pieces.end(),

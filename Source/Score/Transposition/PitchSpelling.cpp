@@ -68,6 +68,26 @@ TransposeInterval IntervalOfSemitones(int semitones)
     return {semitones < 0 ? -Steps[-semitones] : Steps[semitones], semitones};
 }
 
+int KeyForInstrument(int key, int semitones)
+{
+    if (semitones == 0)
+        return key;
+    // Seven semitones are a fifth, and so a sharp. The same goes the other way round, within an octave.
+    const int sharps = Modulo(key + semitones * Fifth.semitones, Octave);
+    const int flats = sharps - Octave;
+    return sharps < -flats || (sharps == -flats && key >= 0) ? sharps : flats;
+}
+
+TransposeInterval IntervalForInstrument(int semitones, int fromKey, int toKey)
+{
+    int fifths = Modulo(semitones * Fifth.semitones, Octave);
+    while (fifths - (toKey - fromKey) > Octave / 2)
+        fifths -= Octave;
+    while (fifths - (toKey - fromKey) < -Octave / 2)
+        fifths += Octave;
+    return Shifted({fifths * Fifth.steps, fifths * Fifth.semitones}, (semitones - fifths * Fifth.semitones) / Octave);
+}
+
 uint8_t TransposeRoot(uint8_t root, TransposeInterval interval, int key)
 {
     constexpr uint8_t Sharp = CGuitarChunkData::Sharp;

@@ -33,6 +33,10 @@ int NormalizeKey(int key); ///< One with more than seven signs becomes the one t
 TransposeInterval IntervalBetweenKeys(int fromKey, int toKey, MoveNotes direction);
 TransposeInterval IntervalOfSemitones(int semitones); ///< From -12 to 12.
 
+// For music that goes from one transposing instrument to another, and is written so many semitones higher there
+int KeyForInstrument(int key, int semitones); ///< The one with the fewest signs.
+TransposeInterval IntervalForInstrument(int semitones, int fromKey, int toKey);
+
 /// For the root or bass of a chord symbol, as CGuitarChunkData has it. It moves by the interval's steps, as a note
 /// does. Where that gives no usual name, flat keys get a flat, and all others a sharp.
 uint8_t TransposeRoot(uint8_t root, TransposeInterval interval, int key);
