@@ -97,10 +97,12 @@ public:
         if (index == Arc::Start) {
             slur.SetEndHeight(transaction, true, height);
             slur.GetStartMarker()->MoveToX(transaction, line, x - slur.GetStartExtension(unit));
+            slur.BringEndToNote(transaction, *slur.GetStartMarker());
         }
         else if (index == Arc::End) {
             slur.SetEndHeight(transaction, false, height);
             slur.GetEndMarker()->MoveToX(transaction, line, x - slur.GetEndExtension(unit));
+            slur.BringEndToNote(transaction, *slur.GetEndMarker());
         }
         else {
             // A slur is never straight: its control points keep a step from its ends.

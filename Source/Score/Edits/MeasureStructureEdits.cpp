@@ -11,6 +11,7 @@
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Edits/PageTexts.h"
+#include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/VoiceRoom.h"
 #include "Score/Operations/ChunkOperations.h"
 #include "Score/Operations/EditTransaction.h"
@@ -309,8 +310,24 @@ void CMeasure::ClearAndHideWithUndo(CEditTransaction& transaction)
         SetVisibleWithUndo(transaction, false);
 }
 
+/// A dynamic that the other hand shares would be heard there without being seen.
+static void DeleteHiddenTwins(CEditTransaction& transaction, const CMeasure& measure)
+{
+    const bool isCleared = measure.IsMeasureSelected();
+    for (const auto& chunk : measure.GetChunks()) {
+        if (!chunk->IsHidden() && (chunk->IsSelected() || isCleared))
+            HiddenTwin(*chunk).Delete(transaction);
+    }
+    for (const CLongChunk* piece : measure.GetPieces()) {
+        const bool endsHere = piece->IsFirstPiece() || piece->IsLastPiece();
+        if (!piece->IsHidden() && (piece->IsSelected() || (isCleared && endsHere)))
+            HiddenTwin(*piece).Delete(transaction);
+    }
+}
+
 void CMeasure::DeleteSelectedWithUndo(CEditTransaction& transaction)
 {
+    DeleteHiddenTwins(transaction, *this);
     if (measureSelected) {
         ClearAndHideWithUndo(transaction);
         return;

@@ -129,6 +129,47 @@ CRelativeDynamicChunkData* FindLinkedSpanner(const CRelativeDynamicChunkData& ha
     return found == nullptr ? nullptr : static_cast<CRelativeDynamicChunkData*>(found->GetData());
 }
 
+HiddenTwin::HiddenTwin(const CChunk& markOrPiece)
+{
+    const auto* piece = dynamic_cast<const CLongChunk*>(&markOrPiece);
+    spanner = piece == nullptr ? nullptr : dynamic_cast<CRelativeDynamicChunkData*>(&piece->GetData());
+    mark = dynamic_cast<CDynaSymbolChunk*>(const_cast<CChunk*>(&markOrPiece));
+    if (mark != nullptr && SharesDynamics(mark->GetMeasure()->GetScore()))
+        twinOfMark = FindLinkedDynamic(*mark);
+    if (spanner != nullptr && SharesDynamics(piece->GetMeasure()->GetScore()))
+        twinOfSpanner = FindLinkedSpanner(*spanner);
+    if (twinOfMark != nullptr && twinOfMark->IsHidden() == mark->IsHidden())
+        twinOfMark = nullptr;
+    if (twinOfSpanner != nullptr && twinOfSpanner->IsHidden() == spanner->IsHidden())
+        twinOfSpanner = nullptr;
+}
+
+void HiddenTwin::Follow(CEditTransaction& transaction) const
+{
+    const auto place = [&](const CMeasureChunk& own, CMeasureChunk& other) {
+        CMeasure& target = *other.GetStaff()->GetMeasure(own.GetMeasure()->GetIndex());
+        if (&target != other.GetMeasure() || own.GetPosition() != other.GetPosition())
+            other.MoveToMeasure(transaction, target, own.GetPosition());
+    };
+    if (twinOfMark != nullptr) {
+        place(*mark, *twinOfMark);
+        twinOfMark->SetPitchWithUndo(transaction, mark->GetPitch());
+    }
+    if (twinOfSpanner != nullptr) {
+        place(*spanner->GetStartMarker(), *twinOfSpanner->GetStartMarker());
+        place(*spanner->GetEndMarker(), *twinOfSpanner->GetEndMarker());
+        twinOfSpanner->ChangeBasePitch(transaction, spanner->GetBasePitch());
+    }
+}
+
+void HiddenTwin::Delete(CEditTransaction& transaction) const
+{
+    if (twinOfMark != nullptr)
+        twinOfMark->DeleteWithUndo(transaction);
+    if (twinOfSpanner != nullptr)
+        twinOfSpanner->DeleteWithUndo(transaction);
+}
+
 bool SharesDynamics(const CScore& score) { return !score.GetDocument().GetPageBool(setting::SeparateDynamics); }
 
 CScoreObject* FindSharedTwin(const CScore& score, const CChunk& markOrPiece)

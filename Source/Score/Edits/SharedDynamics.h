@@ -31,4 +31,24 @@ bool SharesDynamics(const CScore& score); ///< Unless the user wants each staff 
 CScoreObject* FindSharedTwin(const CScore& score, const CChunk& markOrPiece);
 void DeleteSharedTwin(CEditTransaction& transaction, const CScore& score, const CChunk& markOrPiece);
 
+/// Keeps the hidden twin of a mark or of a spanner with it:
+///
+///     const HiddenTwin twin(piece);
+///     piece.DragTo(...);           // by which the piece may go
+///     twin.Follow(transaction);
+class HiddenTwin
+{
+public:
+    /// Also knows the shown one of a hidden one. Two that the user sees are not taken for each other's twins.
+    explicit HiddenTwin(const CChunk& markOrPiece);
+    void Follow(CEditTransaction& transaction) const;
+    void Delete(CEditTransaction& transaction) const;
+
+private:
+    CDynaSymbolChunk* mark = nullptr;
+    CDynaSymbolChunk* twinOfMark = nullptr;
+    CRelativeDynamicChunkData* spanner = nullptr;
+    CRelativeDynamicChunkData* twinOfSpanner = nullptr;
+};
+
 } // namespace vx

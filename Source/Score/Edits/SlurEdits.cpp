@@ -3,6 +3,7 @@
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/Fingerings.h"
 #include "Score/Layout/SlurPlacement.h"
@@ -77,6 +78,27 @@ void CSlurChunkData::CopyAttributesWithUndo(CEditTransaction& transaction, const
         const CPoint point = model.points[index];
         SetPointWithUndo(transaction, index, {point.x, point.y + (index == Start || index == End ? rise : 0)});
     }
+}
+
+void CSlurChunkData::BringEndToNote(CEditTransaction& transaction, CLongChunkEnd& marker)
+{
+    const auto distanceOf = [&](const CVerticalEventChunk* event) {
+        return std::abs(event->GetPosition() - marker.GetPosition());
+    };
+    const CVerticalEventChunk* nearest = nullptr;
+    for (const CVerticalEventChunk* event : marker.GetMeasure()->CollectVerticalEvents()) {
+        const std::vector<CDurationChunk*> voices = event->CollectVoices();
+        const bool hasNotes = std::any_of(voices.begin(), voices.end(), [&](const CDurationChunk* chunk) {
+            return chunk->HoldsNotes() && (voice == AllVoices || voice == chunk->GetVoice());
+        });
+        if (hasNotes && (nearest == nullptr || distanceOf(event) < distanceOf(nearest)))
+            nearest = event;
+    }
+    if (nearest == nullptr)
+        return;
+    const int32_t place = nearest->GetPosition() + (marker.IsStartMarker() ? -1 : 1);
+    if (marker.IsStartMarker() ? marker.GetPosition() > place : marker.GetPosition() < place)
+        marker.MoveToMeasure(transaction, *marker.GetMeasure(), place);
 }
 
 void CSlurChunkData::PlaceSlur(CEditTransaction& transaction, bool below)

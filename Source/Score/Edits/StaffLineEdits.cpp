@@ -5,6 +5,7 @@
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
@@ -116,7 +117,9 @@ void PaintItem::DragTo(int32_t toX, int32_t toY, CEditTransaction& transaction)
     CLongChunkData* spanner = SpannerOf(*chunk);
     if (spanner != nullptr)
         spanner->HighlightCovered(false);
+    const HiddenTwin twin(*chunk);
     chunk->DragTo(PaintItem(*this), elementX, toY, transaction);
+    twin.Follow(transaction);
     if (spanner != nullptr)
         spanner->HighlightCovered(true);
 }

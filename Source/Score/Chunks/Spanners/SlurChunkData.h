@@ -38,6 +38,8 @@ public:
     void PlaceSlur(CEditTransaction& transaction, bool below);
     void ChangeSlurProperties(CEditTransaction& transaction, int percent, bool on);
     void CopyAttributesWithUndo(CEditTransaction& transaction, const CLongChunkData& source) override;
+    /// For an end that the user has dropped: it belongs to the nearest note, also a little beyond that.
+    void BringEndToNote(CEditTransaction& transaction, CLongChunkEnd& marker);
 
     // It begins over the middle of its first head, and ends over the right half of its last one.
     int32_t GetStartExtension(int32_t glyphUnit) const override;
