@@ -16,6 +16,7 @@
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Notes/AllMarks.h"
+#include "Score/ShortScore.h"
 #include "UI/Controls/ToolSearchModel.h"
 #include "UI/Controls/VXToolBtn.h"
 #include "UI/EditingTest.h"
@@ -244,6 +245,26 @@ TEST_F(InsertToolTest, BeamsByHandAndByItself)
         ClickAt(PointOf({0, 4, beat, 2}));
     EXPECT_EQ(Stem(0, 4, 0).GetBeam()->GetStems().size(), 4u);
     EXPECT_FALSE(Stem(0, 4, 4).HasBeam());
+}
+
+TEST_F(InsertToolTest, AutomaticBeamsLeaveThoseAloneThatWereMadeByHand)
+{
+    WriteShortScore(Edit(), Bars(), 1, "1:r | 1:r | 1:r | 8:50 8:50 8:50 8:50 8:50 8:50 4:50");
+    const auto stem = [&](size_t index) -> CStemChunk& { return Stem(1, 3, index); };
+    stem(1).JoinBeamNext(Edit());
+    stem(2).JoinBeamPrevious(Edit()); // over the beat
+    stem(1).GetBeam()->FlipWithUndo(Edit());
+    const bool isTurned = stem(1).IsStemDown();
+    ShowScore();
+    Run(AutoBeaming);
+    CheckRows({{"a dot behind the last note", [&] { Put({PaletteDot}, PointOf(stem(6))); },
+                [&] {
+                    EXPECT_EQ(stem(1).GetBeam()->GetStems(), (std::vector<CDurationChunk*>{&stem(1), &stem(2)}));
+                    EXPECT_EQ(stem(1).IsStemDown(), isTurned);
+                    EXPECT_TRUE(!stem(0).HasBeam() && !stem(3).HasBeam());
+                }},
+               {"a note of the group becomes longer", [&] { Put({PaletteNoteQuarter}, PointOf(stem(2))); },
+                [&] { EXPECT_TRUE(!stem(1).HasBeam() || stem(1).GetBeam()->GetStems().front() == &stem(0)); }}});
 }
 
 TEST_F(InsertToolTest, AddsMarksToNotes)

@@ -5,10 +5,12 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Edits/BeamsByHand.h"
 #include "Score/Measure.h"
 
 #include <algorithm>
 #include <limits>
+#include <utility>
 
 namespace vx {
 
@@ -58,19 +60,41 @@ std::vector<Stems> DivideIntoRuns(const Stems& stems, int32_t groupLength)
     return runs;
 }
 
-/// Stems that have a beam already are passed over.
-void BeamRuns(CEditTransaction& transaction, CStaff& staff, const Stems& stems, int32_t groupLength)
+void BeamTogether(CEditTransaction& transaction, CStaff& staff, const Stems& stems)
 {
-    for (Stems& run : DivideIntoRuns(stems, groupLength)) {
-        run.erase(std::remove_if(run.begin(), run.end(), [](const CDurationChunk* stem) { return stem->HasBeam(); }),
-                  run.end());
-        if (run.size() < 2)
-            continue;
-        CBeamChunkData& beam = CreateBeam(transaction, staff);
-        for (CDurationChunk* stem : run)
-            beam.AssociateWithUndo(transaction, *stem);
-        beam.FitToStems(transaction);
+    if (stems.size() < 2)
+        return;
+    CBeamChunkData& beam = CreateBeam(transaction, staff);
+    for (CDurationChunk* stem : stems)
+        beam.AssociateWithUndo(transaction, *stem);
+    beam.FitToStems(transaction);
+}
+
+/// Stems that have a beam already part those on their two sides, and so do single ones that are to stay so.
+void BeamRuns(CEditTransaction& transaction, CStaff& staff, const Stems& stems, int32_t groupLength,
+              const Stems& single = {})
+{
+    for (const Stems& run : DivideIntoRuns(stems, groupLength)) {
+        Stems joined;
+        for (CDurationChunk* stem : run) {
+            if (!stem->HasBeam() && std::count(single.begin(), single.end(), stem) == 0)
+                joined.push_back(stem);
+            else
+                BeamTogether(transaction, staff, std::exchange(joined, {}));
+        }
+        BeamTogether(transaction, staff, joined);
     }
+}
+
+/// The stem alone, when it has no beam.
+Stems GroupOf(CDurationChunk& stem) { return stem.HasBeam() ? stem.GetBeam()->GetStems() : Stems{&stem}; }
+
+std::vector<int32_t> IdsOf(const Stems& stems)
+{
+    std::vector<int32_t> ids;
+    for (const CDurationChunk* stem : stems)
+        ids.push_back(stem->GetId());
+    return ids;
 }
 
 } // namespace
@@ -86,23 +110,49 @@ void CMeasure::AutoBeamVoice(CEditTransaction& transaction, const Stems& stems)
     BeamRuns(transaction, *staff, stems, GetBeamGroupLength(*this));
 }
 
-void CMeasure::Rebeam(CEditTransaction& transaction)
+StemGroups FindGroupsByHand(const CMeasure& measure)
+{
+    StemGroups groups;
+    for (int voice = 0; voice < CVerticalEventChunk::VoiceCount; ++voice) {
+        for (const Stems& run : DivideIntoRuns(CollectStems(measure, voice), GetBeamGroupLength(measure))) {
+            for (CDurationChunk* stem : run) {
+                if (const Stems group = GroupOf(*stem); group != run && group.front() == stem)
+                    groups.push_back(IdsOf(group));
+            }
+        }
+    }
+    return groups;
+}
+
+void RebeamAround(CEditTransaction& transaction, CMeasure& measure, const StemGroups& kept)
 {
     for (int voice = 0; voice < CVerticalEventChunk::VoiceCount; ++voice) {
-        const Stems stems = CollectStems(*this, voice);
-        const std::vector<Stems> runs = DivideIntoRuns(stems, GetBeamGroupLength(*this));
-        for (const CDurationChunk* stem : stems) {
+        const Stems stems = CollectStems(measure, voice);
+        const std::vector<Stems> runs = DivideIntoRuns(stems, GetBeamGroupLength(measure));
+        const auto isKept = [&](CDurationChunk& stem) {
+            const Stems group = GroupOf(stem);
+            return std::count(kept.begin(), kept.end(), IdsOf(group)) > 0 &&
+                   std::search(stems.begin(), stems.end(), group.begin(), group.end()) != stems.end();
+        };
+        Stems single;
+        for (CDurationChunk* stem : stems) {
+            if (!kept.empty() && isKept(*stem)) {
+                single.push_back(stem);
+                continue;
+            }
             if (!stem->IsBeamStart())
                 continue;
             // A beam that is right stays, with the heights that the user may have given it.
             CBeamChunkData& beam = *stem->GetBeam();
             const bool isRight = beam.IsValid() && std::count(runs.begin(), runs.end(), beam.GetStems()) > 0;
-            if (!isRight && !beam.IsGrace() && beam.GetLastStem()->GetMeasure() == this)
+            if (!isRight && !beam.IsGrace() && beam.GetLastStem()->GetMeasure() == &measure)
                 beam.DeleteWithUndo(transaction);
         }
-        AutoBeamVoice(transaction, stems);
+        BeamRuns(transaction, measure.GetStaff(), stems, GetBeamGroupLength(measure), single);
     }
 }
+
+void CMeasure::Rebeam(CEditTransaction& transaction) { RebeamAround(transaction, *this, {}); }
 
 void CMeasure::CopyBeamingFrom(CEditTransaction& transaction, const CMeasure& other)
 {

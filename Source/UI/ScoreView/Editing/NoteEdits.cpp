@@ -80,11 +80,13 @@ void AutoSpace(CEditTransaction& transaction, CSystem& bar)
         SpaceEditedBar(transaction, bar, false);
 }
 
-void AutoBeamAndSpace(CEditTransaction& transaction, CMeasure& measure)
+BeamingAfterEdit::BeamingAfterEdit(CMeasure& measure) : measure(measure), groupsByHand(FindGroupsByHand(measure)) {}
+
+void BeamingAfterEdit::RunAndSpace(CEditTransaction& transaction) const
 {
     const bool beamsByHand = FindActive(Palette(), symbols::Beams) != 0;
     if (Palette().HasMode(editmode::AutoBeaming) && !beamsByHand)
-        measure.Rebeam(transaction);
+        RebeamAround(transaction, measure, groupsByHand);
     if (Palette().HasMode(editmode::AutoSpacing))
         SpaceEditedBar(transaction, measure.GetSystem());
 }
@@ -129,6 +131,7 @@ void NoteEdits::AddHead(CStemChunk& stem, int32_t position)
 
 void NoteEdits::InsertNoteInto(CVerticalEventChunk& event, NoteValue value, int32_t position, bool reverseStem)
 {
+    const BeamingAfterEdit beams(*event.GetMeasure());
     const EditLevel step(transaction, undo::InsertStem);
     LayoutRenewal signs(event.GetMeasure()->GetStaff().GetPart());
     const int voice =
@@ -147,13 +150,14 @@ void NoteEdits::InsertNoteInto(CVerticalEventChunk& event, NoteValue value, int3
     stem.SetLayoutParamWithUndo(transaction, voice + (down ? 0 : CVerticalEventChunk::VoiceCount));
     event.GetMeasure()->UpdateVoices(transaction);
     BeamAsPaletteSays(transaction, stem, palette);
-    AutoBeamAndSpace(transaction, *event.GetMeasure());
+    beams.RunAndSpace(transaction);
     signs.RunNearby(transaction);
 }
 
 void NoteEdits::InsertRestInto(CVerticalEventChunk& event, NoteValue value, int32_t position, int tablatureVoice)
 {
     CMeasure& measure = *event.GetMeasure();
+    const BeamingAfterEdit beams(measure);
     const bool onTablature = measure.GetStaff().IsTablature();
     const EditLevel step(transaction, undo::InsertRestAgain);
     const NewChord added = {DurationLength(value.code, value.dots), position, !context.IsHiddenMode()};
@@ -168,7 +172,7 @@ void NoteEdits::InsertRestInto(CVerticalEventChunk& event, NoteValue value, int3
     if (onTablature)
         return AutoSpace(transaction, measure.GetSystem());
     measure.UpdateVoices(transaction);
-    AutoBeamAndSpace(transaction, measure);
+    beams.RunAndSpace(transaction);
 }
 
 void NoteEdits::AddTabNote(CTabulatureStemChunk& stem, int32_t position)
@@ -187,6 +191,7 @@ void NoteEdits::AddTabNote(CTabulatureStemChunk& stem, int32_t position)
 
 void NoteEdits::InsertTabNoteInto(CVerticalEventChunk& event, NoteValue value, int32_t position, int voice)
 {
+    const BeamingAfterEdit beams(*event.GetMeasure());
     const EditLevel step(transaction, undo::InsertStem);
     CDurationChunk* present = event.GetVoiceChunk(voice);
     const bool hasChord = present != nullptr && present->tag == tags::TabulatureStem;
@@ -196,20 +201,22 @@ void NoteEdits::InsertTabNoteInto(CVerticalEventChunk& event, NoteValue value, i
     AddTabNote(stem, position);
     if (!hasChord)
         stem.ChangeDots(transaction, value.dots, false);
-    AutoBeamAndSpace(transaction, *event.GetMeasure());
+    beams.RunAndSpace(transaction);
 }
 
 // Changing
 
 void NoteEdits::ChangeDots(CDurationChunk& chunk, int delta)
 {
+    const BeamingAfterEdit beams(*chunk.GetMeasure());
     const EditLevel step(transaction, undo::ChangeNumberOfDots);
     ChangeValueWithUndo(transaction, chunk, chunk.GetDurationCode(), chunk.GetDots() + delta);
-    AutoBeamAndSpace(transaction, *chunk.GetMeasure());
+    beams.RunAndSpace(transaction);
 }
 
 void NoteEdits::ChangeWrittenValue(CDurationChunk& stemOrRest, NoteValue value)
 {
+    const BeamingAfterEdit beams(*stemOrRest.GetMeasure());
     const bool hadStem = stemOrRest.GetDurationCode() >= duration::Half;
     ChangeValueWithUndo(transaction, stemOrRest, value.code, value.dots);
     if (auto* stem = dynamic_cast<CStemChunk*>(&stemOrRest)) {
@@ -219,20 +226,22 @@ void NoteEdits::ChangeWrittenValue(CDurationChunk& stemOrRest, NoteValue value)
             ResetStem(transaction, *stem, CallsForStemDown(stem->GetMiddle()));
     }
     stemOrRest.GetMeasure()->UpdateVoices(transaction);
-    AutoBeamAndSpace(transaction, *stemOrRest.GetMeasure());
+    beams.RunAndSpace(transaction);
 }
 
 void NoteEdits::ChangeRestValue(CRestChunk& rest, NoteValue value)
 {
+    const BeamingAfterEdit beams(*rest.GetMeasure());
     const EditLevel step(transaction, undo::ChangeRest);
     ChangeValueWithUndo(transaction, rest, value.code, value.dots);
     rest.HideWithUndo(transaction, context.IsHiddenMode());
     rest.GetMeasure()->UpdateVoices(transaction);
-    AutoBeamAndSpace(transaction, *rest.GetMeasure());
+    beams.RunAndSpace(transaction);
 }
 
 void NoteEdits::ChangeNoteValue(CStemChunk& stem, NoteValue value, int32_t position, bool onlyFlip)
 {
+    const BeamingAfterEdit beams(*stem.GetMeasure());
     if (onlyFlip) {
         const EditLevel step(transaction, undo::FlipSelectedStems);
         LayoutRenewal renewal(stem.GetMeasure()->GetStaff().GetPart());
@@ -257,17 +266,18 @@ void NoteEdits::ChangeNoteValue(CStemChunk& stem, NoteValue value, int32_t posit
         ResetStem(transaction, stem, stem.IsStemDown());
     }
     BeamAsPaletteSays(transaction, stem, palette);
-    AutoBeamAndSpace(transaction, *stem.GetMeasure());
+    beams.RunAndSpace(transaction);
 }
 
 void NoteEdits::ChangeTablatureValue(CTabulatureStemChunk& stem, NoteValue value)
 {
+    const BeamingAfterEdit beams(*stem.GetMeasure());
     if (value.code == stem.GetDurationCode() && value.dots == stem.GetDots())
         return;
     const EditLevel step(transaction, undo::ChangeNote);
     stem.SetDurationCodeWithUndo(transaction, value.code);
     stem.ChangeDots(transaction, value.dots, false);
-    AutoBeamAndSpace(transaction, *stem.GetMeasure());
+    beams.RunAndSpace(transaction);
 }
 
 // Taking out
@@ -276,12 +286,13 @@ void NoteEdits::Delete(CDurationChunk& chordOrRest)
 {
     const EditLevel step(transaction, chordOrRest.tag == tags::Rest ? undo::DeleteRest : undo::DeleteNote);
     CMeasure& measure = *chordOrRest.GetMeasure();
+    const BeamingAfterEdit beams(measure);
     const KeptPitches pitches(measure.GetSystem());
     DeleteFromVoices(transaction, measure, {&chordOrRest});
     pitches.WriteAccidentals(transaction);
     if (!measure.GetStaff().IsTablature())
         measure.UpdateVoices(transaction);
-    AutoBeamAndSpace(transaction, measure);
+    beams.RunAndSpace(transaction);
 }
 
 } // namespace vx

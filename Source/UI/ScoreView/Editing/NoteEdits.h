@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Score/Edits/BeamsByHand.h"
 #include "Score/Edits/PageRefill.h"
 
 #include <cstdint>
@@ -20,7 +21,19 @@ class ScoreContext;
 
 // What the user has switched on to happen after each edit
 void AutoSpace(CEditTransaction& transaction, CSystem& bar);
-void AutoBeamAndSpace(CEditTransaction& transaction, CMeasure& measure);
+
+/// The same for an edit of the notes in a measure. Make it before the edit: it leaves alone what has been beamed by
+/// hand.
+class BeamingAfterEdit
+{
+public:
+    explicit BeamingAfterEdit(CMeasure& measure);
+    void RunAndSpace(CEditTransaction& transaction) const;
+
+private:
+    CMeasure& measure;
+    const StemGroups groupsByHand;
+};
 
 /// Fills lines and pages again after an edit of bars or signatures, if the user has switched that on. See PageRefill.
 class AutoRefill

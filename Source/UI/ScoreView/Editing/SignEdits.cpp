@@ -194,6 +194,9 @@ void SignEdits::InsertBarline(int32_t x, CommandId command)
         return;
     const EditLevel step(transaction, undo::InsertBarline);
     CSystem& left = hit.measure->GetSystem();
+    std::vector<StemGroups> groupsByHand; // of each staff
+    for (const auto& measure : left.GetMeasures())
+        groupsByHand.push_back(FindGroupsByHand(*measure));
     AutoRefill pages(context, true);
     context.GetCurrentSystemLine().FixWidthsWithUndo(transaction);
     CSystem* right = left.SplitWithUndo(transaction, hit.x);
@@ -206,7 +209,7 @@ void SignEdits::InsertBarline(int32_t x, CommandId command)
     for (CSystem* bar : {&left, right}) {
         for (const auto& measure : bar->GetMeasures()) {
             if (palette.HasMode(editmode::AutoBeaming))
-                measure->Rebeam(transaction);
+                RebeamAround(transaction, *measure, groupsByHand[size_t(measure->GetStaffIndex())]);
         }
         AutoSpace(transaction, *bar);
     }

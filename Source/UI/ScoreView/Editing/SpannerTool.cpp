@@ -443,6 +443,7 @@ void SpannerTool::InsertTuplet(const ScoreSelection& selection, CommandId tool)
         const EditLevel step(transaction, undo::InsertTuplet);
         LayoutRenewal lines(context.GetActivePart());
         CMeasure& measure = notes.GetFirstMeasure();
+        const BeamingAfterEdit beams(measure);
         const bool onTablature = measure.GetStaff().IsTablature();
         const int32_t height =
             onTablature ? HeightOfTablatureTuplet(measure, notes.voice) : notes.HeightOnWantedSide(UsualGap);
@@ -458,7 +459,7 @@ void SpannerTool::InsertTuplet(const ScoreSelection& selection, CommandId tool)
                 LiftOverTuplets(transaction, *trill);
         }
         tuplet->ChangeTupletData(transaction, actual, normal, text);
-        AutoBeamAndSpace(transaction, measure);
+        beams.RunAndSpace(transaction);
         lines.RunNearby(transaction);
     }
 

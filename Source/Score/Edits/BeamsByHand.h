@@ -1,0 +1,19 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+namespace vx {
+
+class CEditTransaction;
+class CMeasure;
+
+/// Stems under one beam, and single ones with flags, by their ids.
+using StemGroups = std::vector<std::vector<int32_t>>;
+
+/// Returns the groups that do not follow the metre. See Edits/MeasureBeaming.cpp.
+StemGroups FindGroupsByHand(const CMeasure& measure);
+/// Like CMeasure::Rebeam, but leaves these groups alone, unless their stems have changed.
+void RebeamAround(CEditTransaction& transaction, CMeasure& measure, const StemGroups& kept);
+
+} // namespace vx
