@@ -92,6 +92,18 @@ bool IsEight(const CLocMgrSet& set, const CRect& glyph)
     return !reader.SymbolResults().empty() && reader.SymbolResults().front().Recognized[0] == '8';
 }
 
+/// Whether a letter stands closely before a glyph: then that is no 8, but an "s" or an "e" of "cresc." or "poco a
+/// poco".
+bool FollowsLetter(const std::vector<CRect>& components, const CRect& glyph, int space)
+{
+    return std::any_of(components.begin(), components.end(), [&](const CRect& other) {
+        const int gap = glyph.left - other.right;
+        const bool isBracket = 3 * other.Width() < other.Height();
+        return other.left < glyph.left && gap > -space / 2 && gap < space && 2 * other.Height() >= space &&
+               other.top < glyph.bottom && other.bottom > glyph.top && other.Width() < 3 * space && !isBracket;
+    });
+}
+
 /// The 8 before the first dash, with or without letters behind it.
 std::optional<CRect> ReadOctaveMark(const CLocMgrSet& set, const std::vector<CRect>& components, const CRect& dash,
                                     int space)
@@ -103,7 +115,7 @@ std::optional<CRect> ReadOctaveMark(const CLocMgrSet& set, const std::vector<CRe
                                glyph.bottom <= around.bottom && glyph.top < dash.bottom + space / 2 &&
                                glyph.bottom > dash.top - space / 2;
         if (isInReach && glyph.Height() >= LowestEight * space && glyph.Height() <= HighestEight * space &&
-            IsEight(set, glyph))
+            !FollowsLetter(components, glyph, space) && IsEight(set, glyph))
             return glyph;
     }
     return std::nullopt;

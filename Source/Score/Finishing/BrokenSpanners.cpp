@@ -35,15 +35,17 @@ bool IsFirstHalfBelow(const CLongChunkData& half)
     return half.tag == tags::Slur && static_cast<const CSlurChunkData&>(half).IsBelow();
 }
 
-/// Whether the chord that the tie leads to, or comes from, has its note.
+/// Whether the chord that the tie leads to, or comes from, has its note at the same pitch.
 bool HasPartner(const CNoteChunk& note, bool isFirst)
 {
     const CVerticalEventChunk& event = *note.GetVerticalEvent();
     const CVerticalEventChunk* other =
         isFirst ? event.NextVerticalEvent(false, false) : event.PrevVerticalEvent(false, false);
     const std::vector<CStemChunk*> stems = other == nullptr ? std::vector<CStemChunk*>() : other->CollectStems();
-    return std::any_of(stems.begin(), stems.end(),
-                       [&](const CStemChunk* stem) { return stem->FindNoteAt(note.GetPosition()) != nullptr; });
+    return std::any_of(stems.begin(), stems.end(), [&](const CStemChunk* stem) {
+        const CNoteChunk* same = stem->FindNoteAt(note.GetPosition());
+        return same != nullptr && (isFirst ? note.KeepsPitchInto(*same) : same->KeepsPitchInto(note));
+    });
 }
 
 /// The halves at the ends of lines, or those at their starts. Slurs come before what only looks like a tie: the half of

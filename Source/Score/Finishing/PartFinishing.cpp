@@ -279,8 +279,11 @@ private:
         for (const Half& half : halves)
             staff.RemoveLongChunkData(*half.tie);
         for (const Half& half : halves)
-            if (CNoteChunk* start = half.end != nullptr ? half.end->FindTieSource() : half.start)
-                start->TieToTargetWithUndo(transaction, false, half.below);
+            if (CNoteChunk* start = half.end != nullptr ? half.end->FindTieSource() : half.start) {
+                const CNoteChunk* end = start->FindTieTarget();
+                if (end == nullptr || start->KeepsPitchInto(*end))
+                    start->TieToTargetWithUndo(transaction, false, half.below);
+            }
         ScorePass(transaction, staff).RepairTies();
     }
 

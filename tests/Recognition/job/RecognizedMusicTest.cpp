@@ -245,12 +245,22 @@ TEST_F(RecognizedMusic, OctaveLinesCoverTheirNotesOnTheirStaff)
     }
 }
 
-TEST_F(RecognizedMusic, AnEightOnATablatureAboveAStaffMovesNoOctave)
+/// An 8 on a tablature above a staff, and the letters of "cresc." before their dashes
+TEST_F(RecognizedMusic, WhatLooksLikeAnEightMovesNoOctave)
 {
-    const RecognizedScore result({{{"", {TestPageFile("frets-above")}}}});
-    for (const auto& staff : result.Part().GetStaves())
-        for (const auto& line : staff->GetSpanners())
-            EXPECT_NE(line->tag, tags::OctaveLine);
+    for (const CRecogItem& page :
+         {TestPageFile("frets-above"), CRecogItem{TEST_DATA "/recognition/dashed-words.tif"}}) {
+        const RecognizedScore result({{{"", {page}}}});
+        for (const auto& staff : result.Part().GetStaves())
+            for (const auto& line : staff->GetSpanners())
+                EXPECT_NE(line->tag, tags::OctaveLine);
+    }
+}
+
+TEST_F(RecognizedMusic, ASlurFromAFlatToANaturalIsNoTie)
+{
+    const RecognizedScore result({{{"", {TestPageFile("slur-to-natural")}}}});
+    EXPECT_EQ(ListShortScore(result.Part(), 0), "4:74 4:77 4:75 | 2.:75 | 2.:76 | 4:77 2:79~ | 2.:79");
 }
 
 TEST_F(RecognizedMusic, ASlurOverALineEndPassesOverItsNotes)

@@ -49,6 +49,8 @@ public:
     int ComputeMidiKey(int32_t otherPosition, uint8_t otherAccidental) const;
     int32_t ComputeDiatonicStep() const; ///< Middle C is 35.
     int ComputeAlteration() const;       ///< In semitones.
+    /// False where the next one has an accidental that makes another pitch of it: then no tie joins them.
+    bool KeepsPitchInto(const CNoteChunk& next) const;
     /// Returns the semitones that an accidental stands for; nothing for one that leaves the note as it is.
     static std::optional<int> AlterationOf(uint8_t code);
     static uint8_t AccidentalOf(int alteration); ///< Of -2 to 2 semitones.

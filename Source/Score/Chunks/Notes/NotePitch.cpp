@@ -172,6 +172,12 @@ int CNoteChunk::ComputeAlteration() const
     return first.GetVerticalEvent() == nullptr ? 0 : first.GetVerticalEvent()->GetAlterationAt(first.position);
 }
 
+bool CNoteChunk::KeepsPitchInto(const CNoteChunk& next) const
+{
+    const std::optional<int> written = AlterationOf(next.accidental);
+    return !written || *written == ComputeAlteration();
+}
+
 int CNoteChunk::GetMidiKey() const
 {
     const CNoteChunk& first = GetFirstOfChain();
