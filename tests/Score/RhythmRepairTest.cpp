@@ -3,6 +3,7 @@
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Finishing/FinishingSteps.h"
 #include "Score/Notes/ChordFixture.h"
@@ -30,6 +31,14 @@ protected:
 
     CVerticalEventChunk& EventAt(size_t index) { return *Measure(0, 1).CollectVerticalEvents().at(index); }
     CDurationChunk& ChunkAt(size_t index) { return *EventAt(index).CollectVoices().front(); }
+
+    /// Puts chords of the second bar under one beam.
+    void JoinBeam(std::initializer_list<size_t> indices)
+    {
+        CBeamChunkData& beam = CreateBeam(edit, *Manager().GetStaff(0));
+        for (const size_t index : indices)
+            beam.AddStem(ChunkAt(index));
+    }
 
     std::string Repaired()
     {
@@ -62,6 +71,7 @@ TEST_F(MisreadMeasure, GetsTheRhythmThatItsMetreAndTheOtherStaffDemand)
              for (size_t i = 0; i < 8; ++i)
                  ChunkAt(i).SetDurationCodeWithUndo(edit, duration::Sixteenth);
          }},
+        {"a second dot is missing", "2..:72 8:74", [&] { ChunkAt(0).ChangeDots(edit, 1, false); }},
         {"half a rest", "2:72 2:r", [&] { ChunkAt(1).SetDurationCodeWithUndo(edit, duration::Whole); }},
         {"two notes that stand close are taken for a chord of two voices", "4:72 4:74 4:72 4:71",
          [&] {
@@ -122,6 +132,73 @@ TEST_F(MisreadMeasure, TakesTheNumberAtItsNotesForATupletOnlyWhereItNeedsOne)
             for (CVerticalEventChunk* event : Measure(0, bar).CollectVerticalEvents())
                 event->DeleteWithUndo(edit);
     }
+}
+
+TEST_F(MisreadMeasure, IsReadByItsBeamsWhereNoOtherStaffHelps)
+{
+    const struct
+    {
+        const char* name;
+        std::string music;
+        std::initializer_list<size_t> beam;
+        std::function<void()> misread;
+    } cases[] = {
+        {"a dot is missing", "8.:72 16:74 4:72 2:71", {0, 1}, [&] { ChunkAt(0).ChangeDots(edit, 0, false); }},
+        {"a line too many",
+         "16:72 16:74 16:76 16:77 16:76 16:74 16:72 16:71 2:72",
+         {0, 1, 2, 3, 4, 5, 6, 7},
+         [&] { ChunkAt(2).SetDurationCodeWithUndo(edit, duration::ThirtySecond); }},
+        {"a stem does not touch its beam",
+         "8:72 8:74 8:76 8:77 4:72 4:74",
+         {0, 1, 3},
+         [&] { ChunkAt(2).SetDurationCodeWithUndo(edit, duration::Quarter); }},
+    };
+    Write(1, "1:48 | 1:48 | 1:48");
+    for (const auto& [name, music, beam, misread] : cases) {
+        Write(0, "1:72 | " + music + " | 1:72");
+        {
+            const EditLevel level(edit, undo::Properties);
+            JoinBeam(beam);
+            misread();
+        }
+        EXPECT_EQ(Repaired(), music) << name;
+        const EditLevel level(edit, undo::Properties);
+        for (const int bar : {0, 1, 2})
+            for (CVerticalEventChunk* event : Measure(0, bar).CollectVerticalEvents())
+                event->DeleteWithUndo(edit);
+    }
+}
+
+/// Three eighths are half of such a measure.
+TEST_F(MisreadMeasure, HasNoUnmarkedTripletsInCompoundTime)
+{
+    for (const auto& [numerator, denominator] : {std::pair(6, 8), std::pair(3, 4)}) {
+        const EditLevel level(edit, undo::Properties);
+        Manager().GetSystem(0)->SetTimeSignatureWithUndo(edit, numerator, denominator);
+        Write(0, "2.:72 | 8:72 8:74 8:76 8:77 8:76 4:74 | 2.:72");
+        JoinBeam({0, 1, 2});
+        Manager().UpdateTiming();
+        AddUnmarkedTriplets(edit, *Manager().GetStaff(0));
+        EXPECT_EQ(ChunkAt(0).GetTuplet(0) == nullptr, denominator == 8);
+        for (const int bar : {0, 1, 2})
+            for (CVerticalEventChunk* event : Measure(0, bar).CollectVerticalEvents())
+                event->DeleteWithUndo(edit);
+    }
+}
+
+TEST_F(MisreadMeasure, LeavesARunTheTimeBesideItsOtherNotes)
+{
+    Write(1, "1:48 | 1:48 | 1:48");
+    Write(0, "1:72 | 16:72 16:74 16:76 16:77 16:79 16:77 16:76 16:74 16:73 2:72 | 1:72");
+    {
+        const EditLevel level(edit, undo::Properties);
+        JoinBeam({0, 1, 2, 3, 4, 5, 6, 7, 8});
+    }
+    Repaired();
+    const auto ratio = ChunkAt(0).GetTupletRatio();
+    ASSERT_TRUE(ratio);
+    EXPECT_EQ(std::pair(ratio->actual, ratio->normal), std::pair(9, 8));
+    EXPECT_FALSE(Measure(0, 1).HasDurationError());
 }
 
 TEST_F(MisreadMeasure, OfBothHandsOfAPianoIsRepairedByWhatStandsAboveOneAnother)

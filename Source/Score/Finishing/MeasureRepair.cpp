@@ -8,6 +8,7 @@
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Finishing/MetreRepair.h"
 #include "Score/Measure.h"
 #include "Score/ProgramSettings.h"
 
@@ -23,9 +24,10 @@ namespace {
 // What it costs to believe that a symbol was misread. A flag, a dot and the line of a beam are more easily missed than
 // invented.
 constexpr int MissedDot = 4, MissedDotInBeam = 5, MissedDotOfRest = 7, InventedDot = 5, MissedFlag = 4, MissedFlags = 7,
-              InventedFlag = 6, WrongBeam = 5, MiscountedLines = 8, FurtherBeam = 1, WrongFill = 9;
+              InventedFlag = 6, MissedLine = 5, InventedLine = 6, SecondDot = 4, MissedBeam = 1, MiscountedLines = 8,
+              FurtherBeam = 1, WrongFill = 9;
 constexpr int WrongRest = 5, WrongBlockRest = 3, InventedRest = 7, SmallNote = 6;
-constexpr int UnmarkedTuplet = 2, FurtherTuplet = 1, IgnoredNumber = 1, InventedTuplet = 4;
+constexpr int UnmarkedTuplet = 2, FurtherTuplet = 1, LongRun = 3, IgnoredNumber = 1, InventedTuplet = 4;
 constexpr int SecondVoice = 4, SilentVoice = 9, SilentHand = 6, ShortBeam = 1;
 constexpr int ApartAfterAll = 1, TogetherAfterAll = 3, TogetherBehindDot = 5;
 
@@ -61,10 +63,10 @@ public:
             if (const int voice = VoiceOf(*tied); ends[voice] <= time + TimeTolerance)
                 return voice;
         for (int voice = 0; voice < int(ends.size()); ++voice)
-            if (std::abs(ends[voice] - time) <= TimeTolerance)
+            if (std::abs(ends[voice] - time) <= TimeTolerance && !openBeams[voice])
                 return voice;
         for (int voice = 0; voice < int(ends.size()); ++voice)
-            if (ends[voice] <= time)
+            if (ends[voice] <= time && !openBeams[voice])
                 return voice;
         return -1;
     }
@@ -84,6 +86,7 @@ public:
     {
         chosen[&chunk] = voice;
         ends[voice] = time + chunk.GetLength(true);
+        openBeams[voice] = chunk.HasBeam() && chunk.GetBeam()->GetStems().back() != &chunk;
     }
 
 private:
@@ -100,6 +103,7 @@ private:
     }
 
     std::array<int32_t, CVerticalEventChunk::VoiceCount> ends{};
+    std::array<bool, CVerticalEventChunk::VoiceCount> openBeams{}; ///< whether the voice has to wait for its next note
     std::map<const CDurationChunk*, int> chosen;
 };
 
@@ -122,8 +126,8 @@ class MeasureRepair::Search
 public:
     /// The times are those of the other staves.
     Search(CEditTransaction& transaction, CMeasure& measure, int32_t length, const std::vector<TimedPlace>& others,
-           const std::vector<DoubtfulNumber>& numbers)
-        : transaction(transaction), measure(measure), length(length), others(others), numbers(numbers),
+           const TupletClues& clues)
+        : transaction(transaction), measure(measure), length(length), others(others), clues(clues),
           headWidth(measure.GetNominalClearance())
     {}
 
@@ -248,9 +252,11 @@ private:
                     }
                     members[groupOf[chunk]].push_back(chunk);
                 }
-        // One that does not hold as many notes as its number says has been read in the wrong place, and goes.
+        // One that does not hold as many notes as its number says has been read in the wrong place, and goes. With the
+        // right number of chords it may also have a misread one.
         for (size_t group = 0; group < read.size(); ++group)
-            if (!HoldsSoMany(members[group], groups[group].actual))
+            if (!HoldsSoMany(members[group], groups[group].actual) &&
+                int(members[group].size()) != groups[group].actual)
                 for (const CDurationChunk* chunk : std::exchange(members[group], {}))
                     groupOf.erase(chunk);
     }
@@ -258,7 +264,7 @@ private:
     /// Where a number stands that may be that of a tuplet.
     void CollectNumberedNotes()
     {
-        for (const DoubtfulNumber& number : numbers) {
+        for (const DoubtfulNumber& number : clues.numbers) {
             std::vector<CDurationChunk*> notes;
             size_t first = 0;
             for (size_t index = 0; index < columns.size(); ++index)
@@ -283,25 +289,19 @@ private:
     /// The usual one for a number in this metre; 0 when it makes no sense there.
     int NormalCount(int number) const
     {
-        int normal = IsCompound() ? 3 : 2;
-        if (IsCompound() && number == 3)
+        int normal = HasCompoundTime(measure) ? 3 : 2;
+        if (HasCompoundTime(measure) && number == 3)
             return 0;
         while (2 * normal < number)
             normal *= 2;
-        return number > normal || IsCompound() ? normal : 0;
-    }
-
-    bool IsCompound() const
-    {
-        const int32_t beats = measure.GetTimeSignature()->GetSignature().numerator;
-        return beats % 3 == 0 && beats > 3;
+        return number > normal || HasCompoundTime(measure) ? normal : 0;
     }
 
     /// Where the number of a tuplet may be missing: at equal notes under a beam, and the rest that may stand before
     /// them.
     void CollectEqualNotes()
     {
-        const bool isCompound = IsCompound();
+        const bool isCompound = HasCompoundTime(measure);
         for (size_t index = 0; index < columns.size(); ++index)
             for (CDurationChunk* first : columns[index].chunks) {
                 if (groupOf.count(first) || first->GetDurationCode() < duration::Eighth || first->GetDots() > 0 ||
@@ -314,13 +314,36 @@ private:
                 if (notes.empty())
                     continue;
                 const size_t size = notes.size() % 6 == 0 ? 6 : notes.size() % 3 == 0 ? 3 : 0;
-                if (!isCompound && size > 0)
-                    AddGroups(notes, size, {int(size), int(size) / 3 * 2, UnmarkedTuplet, 0});
+                if (const int room = RoomForRun(notes); room > 0)
+                    AddGroups(notes, notes.size(), {int(notes.size()), room, LongRun, 0});
+                else if (!isCompound && size > 0)
+                    AddGroups(notes, size, {int(size), int(size) / 3 * 2, CostOfTriplets(*first), 0});
                 else if (isCompound && notes.size() % 2 == 0)
                     AddGroups(notes, 2, {2, 3, UnmarkedTuplet, 0});
                 else if (notes.size() > 1 && (first->GetDurationCode() > duration::Eighth || IsTooLong()))
                     AddGroups(notes, notes.size(), MiscountedBeam());
             }
+    }
+
+    int CostOfTriplets(const CDurationChunk& first) const
+    {
+        return clues.tripletsAreUsual && first.GetDurationCode() == duration::Eighth ? 0 : UnmarkedTuplet;
+    }
+
+    /// Runs are printed without a number, too. A beam that is too long for the bar by itself takes the time that the
+    /// other notes leave. Returns how many of its notes that is; 0 where it makes no sense.
+    int RoomForRun(const std::vector<CDurationChunk*>& notes) const
+    {
+        constexpr int ShortestRun = 5, MostSpeed = 3;
+        const CDurationChunk& first = *notes.front();
+        const int count = int(notes.size());
+        if (count < ShortestRun || count % 6 == 0 || !IsTooLong() || !first.IsBeamStart() ||
+            first.GetBeam()->GetStems().size() != notes.size())
+            return 0;
+        const int32_t value = DurationLength(first.GetDurationCode(), 0);
+        const int32_t left = length - (measure.GetContentLength() - count * value);
+        return left > 0 && left % value == 0 && left < count * value && MostSpeed * left >= count * value ? left / value
+                                                                                                          : 0;
     }
 
     /// All notes of a beam are half or twice as long when one of its lines was overlooked or invented. That is likely
@@ -330,7 +353,7 @@ private:
         const int32_t content = measure.GetContentLength();
         const bool isFirst = std::none_of(groups.begin(), groups.end(), IsMiscountedBeam);
         const int cost = 2 * content != length && content != 2 * length ? MiscountedLines
-                         : isFirst                                      ? WrongBeam
+                         : isFirst                                      ? MissedLine
                                                                         : FurtherBeam;
         return IsTooLong() ? RhythmGroup{2, 1, cost, 0} : RhythmGroup{1, 2, cost, 0};
     }
@@ -377,6 +400,7 @@ private:
     void CollectMoments()
     {
         std::set<int> opened;
+        OpenBeams openBeams{};
         for (size_t i = 0; i < columns.size(); ++i) {
             const Column& column = columns[i];
             RhythmMoment moment;
@@ -392,6 +416,8 @@ private:
                     sound.group = group->second;
                     sound.opensGroup = opened.insert(sound.group).second;
                 }
+                if (chunk->HasBeam() && !GoesOver(*chunk))
+                    PutIntoBeam(sound, *chunk, openBeams);
                 moment.sounds.push_back(sound);
             }
             if (column.wasJoined)
@@ -409,6 +435,22 @@ private:
         }
     }
 
+    using OpenBeams = std::array<const CBeamChunkData*, RhythmSound::MostBeams>;
+
+    static void PutIntoBeam(RhythmSound& sound, const CDurationChunk& chunk, OpenBeams& openBeams)
+    {
+        const CBeamChunkData* beam = chunk.GetBeam();
+        auto place = std::find(openBeams.begin(), openBeams.end(), beam);
+        sound.opensBeam = place == openBeams.end();
+        if (sound.opensBeam)
+            place = std::find(openBeams.begin(), openBeams.end(), nullptr);
+        if (place == openBeams.end())
+            return;
+        sound.beam = int(place - openBeams.begin());
+        sound.closesBeam = beam->GetStems().back() == &chunk;
+        *place = sound.closesBeam ? nullptr : beam;
+    }
+
     /// Whether a beam would end on a beat if it had one note more: a long note of another voice stands for its first.
     bool LacksFirstNote(const CDurationChunk& chunk) const
     {
@@ -417,8 +459,8 @@ private:
         int32_t sum = 0;
         for (const CDurationChunk* stem : chunk.GetBeam()->GetStems())
             sum += DurationLength(stem->GetDurationCode(), stem->GetDots());
-        const int32_t beat =
-            measure.GetMeasureLength() / measure.GetTimeSignature()->GetSignature().numerator * (IsCompound() ? 3 : 1);
+        const int32_t beat = measure.GetMeasureLength() / measure.GetTimeSignature()->GetSignature().numerator *
+                             (HasCompoundTime(measure) ? 3 : 1);
         return sum % beat != 0 && (sum + DurationLength(chunk.GetDurationCode(), 0)) % beat == 0;
     }
 
@@ -460,6 +502,22 @@ private:
                (!isDated || std::abs(chunk.GetSignedLength()) < 7 * HeightOfStep);
     }
 
+    /// Whether its stem stands between those of a beam, on the same side of the heads. Then it probably touches it.
+    static bool StandsInBeam(const CDurationChunk& chunk)
+    {
+        const int32_t position = chunk.GetVerticalEvent()->GetPosition();
+        for (const CVerticalEventChunk* event : chunk.GetMeasure()->CollectVerticalEvents())
+            for (const CDurationChunk* other : event->CollectVoices()) {
+                if (event->IsGrace() || event->GetPosition() >= position || !other->IsBeamStart() ||
+                    other->IsStemDown() != chunk.IsStemDown())
+                    continue;
+                const CDurationChunk& last = *other->GetBeam()->GetStems().back();
+                if (last.GetMeasure() == chunk.GetMeasure() && last.GetVerticalEvent()->GetPosition() > position)
+                    return true;
+            }
+        return false;
+    }
+
     static std::vector<RhythmValue> ValuesOf(const CDurationChunk& chunk)
     {
         const int32_t code = chunk.GetDurationCode(), dots = chunk.GetDots();
@@ -475,6 +533,8 @@ private:
             : isRest          ? MissedDotOfRest
             : chunk.HasBeam() ? MissedDotInBeam
                               : MissedDot);
+        if (dots == 1 && !isRest)
+            add(code, 2, SecondDot);
         if (isRest) {
             if (code <= duration::Half)
                 add(code == duration::Half ? duration::Whole : duration::Half, dots, WrongBlockRest);
@@ -486,12 +546,12 @@ private:
                 values.push_back({code, dots, 0, InventedRest});
         }
         else if (chunk.HasBeam()) {
-            add(code + 1, dots, WrongBeam);
+            add(code + 1, dots, MissedLine);
             if (code > duration::Eighth)
-                add(code - 1, dots, WrongBeam);
+                add(code - 1, dots, InventedLine);
         }
         else if (code >= duration::Quarter) {
-            add(code + 1, dots, MissedFlag);
+            add(code + 1, dots, StandsInBeam(chunk) ? MissedBeam : MissedFlag);
             if (code == duration::Quarter)
                 add(duration::Sixteenth, dots, MissedFlags);
             add(code - 1, dots, code == duration::Quarter ? WrongFill : InventedFlag);
@@ -636,7 +696,7 @@ private:
     CMeasure& measure;
     const int32_t length;
     const std::vector<TimedPlace>& others;
-    const std::vector<DoubtfulNumber>& numbers;
+    const TupletClues& clues;
     const int32_t headWidth; ///< as a difference of positions
     std::vector<Column> columns;
     /// A rest that was put in, with what comes behind it; itself where only specks do.
@@ -655,8 +715,8 @@ private:
 };
 
 MeasureRepair::MeasureRepair(CEditTransaction& transaction, CMeasure& measure, int32_t length,
-                             const std::vector<TimedPlace>& others, const std::vector<DoubtfulNumber>& numbers)
-    : search(std::make_unique<Search>(transaction, measure, length, others, numbers))
+                             const std::vector<TimedPlace>& others, const TupletClues& clues)
+    : search(std::make_unique<Search>(transaction, measure, length, others, clues))
 {}
 MeasureRepair::MeasureRepair(MeasureRepair&&) noexcept = default;
 MeasureRepair::~MeasureRepair() = default;

@@ -18,13 +18,20 @@ struct TimedPlace
 /// Whether the notes last as long as so many of one plain value.
 bool HoldsSoMany(const std::vector<CDurationChunk*>& notes, int number);
 
+/// What tells that notes are a tuplet.
+struct TupletClues
+{
+    std::vector<DoubtfulNumber> numbers;
+    bool tripletsAreUsual = false; ///< Where most beams are triplets, they need no number.
+};
+
 /// Finds the rhythm of a measure that was misread, and puts it in.
 class MeasureRepair
 {
 public:
     /// The times are those of the other staves.
     MeasureRepair(CEditTransaction& transaction, CMeasure& measure, int32_t length,
-                  const std::vector<TimedPlace>& others, const std::vector<DoubtfulNumber>& numbers);
+                  const std::vector<TimedPlace>& others, const TupletClues& clues);
     MeasureRepair(MeasureRepair&&) noexcept;
     ~MeasureRepair();
 

@@ -126,6 +126,13 @@ bool CanBeJudged(const CMeasure& measure)
            measure.CountVerticalEvents() > 0 && !measure.GetStaff().IsTablature() && !HasFrets(measure);
 }
 
+bool HasCompoundTime(const CMeasure& measure)
+{
+    const CTimeSignatureChunk* metre = measure.GetTimeSignature();
+    const int32_t beats = metre != nullptr ? metre->GetSignature().numerator : 0;
+    return beats % 3 == 0 && beats > 3;
+}
+
 std::vector<const CMeasure*> MeasuresUnder(const CSystemManager& manager, const CTimeSignatureChunk* metre)
 {
     std::vector<const CMeasure*> measures;

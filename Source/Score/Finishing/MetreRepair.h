@@ -14,6 +14,9 @@ class CTimeSignatureChunk;
 /// Whether the length of a measure tells something about its metre and its rhythm.
 bool CanBeJudged(const CMeasure& measure);
 
+/// Whether its beats are dotted, as in 6/8.
+bool HasCompoundTime(const CMeasure& measure);
+
 /// Those that can be judged, without those that hold only a whole rest. Null stands for the bars before the first time
 /// signature.
 std::vector<const CMeasure*> MeasuresUnder(const CSystemManager& manager, const CTimeSignatureChunk* metre);

@@ -4,6 +4,7 @@
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Finishing/MeasureRepair.h"
 #include "Score/Finishing/MetreRepair.h"
 #include "Score/Measure.h"
@@ -106,8 +107,7 @@ bool RepairHands(std::array<MeasureRepair, 2> hands, int32_t length, int32_t hea
 }
 
 /// The length is the one that its measures should have.
-void RepairBar(CEditTransaction& transaction, const CSystem& bar, int32_t length,
-               const std::vector<DoubtfulNumber>& numbers)
+void RepairBar(CEditTransaction& transaction, const CSystem& bar, int32_t length, const TupletClues& clues)
 {
     std::vector<CMeasure*> faulty;
     std::vector<TimedPlace> times;
@@ -117,9 +117,7 @@ void RepairBar(CEditTransaction& transaction, const CSystem& bar, int32_t length
         else if (CanBeJudged(*measure))
             AddTimes(*measure, times);
     // The plainest first: its times help with the others.
-    const auto repairOf = [&](CMeasure* measure) {
-        return MeasureRepair(transaction, *measure, length, times, numbers);
-    };
+    const auto repairOf = [&](CMeasure* measure) { return MeasureRepair(transaction, *measure, length, times, clues); };
     std::vector<std::pair<int, CMeasure*>> order;
     for (CMeasure* measure : faulty)
         if (const std::optional<Rhythm> rhythm = repairOf(measure).Find())
@@ -150,6 +148,24 @@ void RepairBar(CEditTransaction& transaction, const CSystem& bar, int32_t length
     }
 }
 
+bool MostBeamsHoldThreeEighths(const CSystemManager& manager)
+{
+    constexpr int FewestBeams = 8;
+    const auto isEighth = [](const CDurationChunk* stem) {
+        return stem->GetDurationCode() == duration::Eighth && stem->GetDots() == 0;
+    };
+    int withThree = 0, others = 0;
+    for (const auto& bar : manager.GetSystems())
+        for (const auto& measure : bar->GetMeasures())
+            for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+                for (const CDurationChunk* chunk : event->CollectVoices())
+                    if (chunk->IsBeamStart() && !event->IsGrace()) {
+                        const std::vector<CDurationChunk*>& stems = chunk->GetBeam()->GetStems();
+                        ++(stems.size() == 3 && std::all_of(stems.begin(), stems.end(), isEighth) ? withThree : others);
+                    }
+    return withThree >= FewestBeams && withThree > 2 * others;
+}
+
 } // namespace
 
 void RepairRhythm(CEditTransaction& transaction, CSystemManager& manager, const std::vector<DoubtfulNumber>& numbers)
@@ -167,10 +183,11 @@ void RepairRhythm(CEditTransaction& transaction, CSystemManager& manager, const 
                std::all_of(votes.begin(), votes.end(), [&](const auto& other) { return other.second <= own->second; });
     };
     const std::vector<SectionEnd> sections = FindSectionEnds(manager);
+    const TupletClues clues = {numbers, MostBeamsHoldThreeEighths(manager)};
     for (const auto& bar : manager.GetSystems())
         if (bar->GetTimeSignature() != nullptr && bar->FollowsMetre() && bar->GetMultiRestCount() == 0 &&
             isBelievable(*bar->GetTimeSignature()))
-            RepairBar(transaction, *bar, LengthOf(*bar, sections), numbers);
+            RepairBar(transaction, *bar, LengthOf(*bar, sections), clues);
     if (!ProgramSettings().GetBool(app_setting::OnlyTriplets))
         for (const auto& bar : manager.GetSystems())
             for (const auto& measure : bar->GetMeasures())

@@ -17,9 +17,13 @@ constexpr int CostOfGuessing = 2;     // when a voice enters, if no other staff 
 constexpr int CostOfLostNote = 7;
 constexpr int CostOfContradiction = 10; // between two staves
 constexpr int CostOfTightNote = 1;      // that has less room than a shorter neighbour
+constexpr int CostOfOddBeginning = 1;   // between the sixteenths
+constexpr int CostOfOverlapInBeam = 10, CostOfGapInBeam = 5, CostOfShortGapInBeam = 1;
 
 constexpr size_t MostSounds = 8, MostEnds = 8;
 constexpr int32_t NotBegun = -1;
+constexpr int32_t Sixteenth = DurationLength(duration::Sixteenth, 0);
+constexpr int32_t TimeTolerance = DurationLength(duration::HundredTwentyEighth, 0) / 4;
 
 /// The lengths in tuplets are rounded down.
 int32_t EndOf(int32_t start, int32_t length)
@@ -38,13 +42,30 @@ struct End
     bool operator<(const End& other) const { return std::tie(time, hands) < std::tie(other.time, other.hands); }
 };
 
+/// The notes of a beam follow each other, unless one between them was not found.
+int CostInBeam(int32_t gap)
+{
+    return gap < -TimeTolerance  ? CostOfOverlapInBeam
+           : gap > Sixteenth     ? CostOfGapInBeam
+           : gap > TimeTolerance ? CostOfShortGapInBeam
+                                 : 0;
+}
+
+/// Shorter notes than sixteenths begin on the grid of their own value.
+int CostOfBeginning(int32_t time, const RhythmValue& value)
+{
+    const int32_t grid = std::min(Sixteenth, DurationLength(value.code, 0));
+    return value.length > 0 && time % grid != 0 ? CostOfOddBeginning : 0;
+}
+
 /// What has been decided up to a moment.
 struct State
 {
     int32_t time = NotBegun;
-    int32_t step = 0;                      ///< from the moment before
-    std::array<End, MostEnds> ends{};      ///< of all that sounds, sorted; 0 behind the last
-    uint32_t openTuplets = 0, tuplets = 0; ///< by group
+    int32_t step = 0;                                           ///< from the moment before
+    std::array<End, MostEnds> ends{};                           ///< of all that sounds, sorted; 0 behind the last
+    uint32_t openTuplets = 0, tuplets = 0;                      ///< by group
+    std::array<int32_t, 2 * RhythmSound::MostBeams> beamEnds{}; ///< of the last note of each open beam, by hand
     int cost = 0;
 
     int before = 0; ///< in the layer before
@@ -52,7 +73,7 @@ struct State
     std::array<uint8_t, MostSounds> values{};
     bool joins = false, isNothing = false, lacksNote = false;
 
-    auto Future() const { return std::tie(time, step, ends, openTuplets, lacksNote); }
+    auto Future() const { return std::tie(time, step, ends, openTuplets, beamEnds, lacksNote); }
     int EndCount() const
     {
         return int(std::find_if(ends.begin(), ends.end(), [](End end) { return end.time == 0; }) - ends.begin());
@@ -234,7 +255,8 @@ private:
 
     void AddValues(const State& state, size_t number, int actual, int normal)
     {
-        const std::vector<RhythmValue>& values = moments[index].sounds[number].values;
+        const RhythmSound& sound = moments[index].sounds[number];
+        const std::vector<RhythmValue>& values = sound.values;
         for (size_t i = 0; i < values.size(); ++i) {
             const int32_t end = EndOfSound(state.time, values[i].length, {actual, normal, 0, 0});
             if (end > barLength)
@@ -242,8 +264,15 @@ private:
             State next = state;
             next.cost += values[i].cost;
             next.values[number] = uint8_t(i);
+            if (sound.beam != RhythmSound::NoBeam) {
+                int32_t& beamEnd = next.beamEnds[sound.hand * RhythmSound::MostBeams + sound.beam];
+                next.cost += sound.opensBeam ? 0 : CostInBeam(state.time - beamEnd);
+                beamEnd = sound.closesBeam ? 0 : end;
+            }
+            if (number == 0 && actual == normal)
+                next.cost += CostOfBeginning(state.time, values[i]);
             if (values[i].length > 0)
-                next.AddEnd(end, moments[index].sounds[number].hand);
+                next.AddEnd(end, sound.hand);
             AddSounds(next, number + 1);
         }
     }

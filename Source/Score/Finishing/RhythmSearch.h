@@ -19,11 +19,13 @@ struct RhythmValue
 
 struct RhythmSound
 {
-    static constexpr int NoGroup = -1;
+    static constexpr int NoGroup = -1, NoBeam = -1, MostBeams = 4;
 
     std::vector<RhythmValue> values;
     int group = NoGroup;
     bool opensGroup = false;
+    int beam = NoBeam; ///< a number below MostBeams that is free again behind its last note
+    bool opensBeam = false, closesBeam = false;
     int hand = 0;
     int costOfGap = 0; ///< for beginning when nothing else of its hand ends
 };

@@ -6,6 +6,7 @@
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Finishing/FinishingSteps.h"
+#include "Score/Finishing/MetreRepair.h"
 #include "Score/Measure.h"
 #include "Score/Staff.h"
 
@@ -160,7 +161,7 @@ bool MayHoldTriplets(const CMeasure& measure, int32_t measureLength)
 void AddUnmarkedTriplets(CEditTransaction& transaction, CStaff& staff)
 {
     for (CMeasure* measure : staff.GetMeasures())
-        if (measure->GetContentLength() > measure->GetMeasureLength())
+        if (measure->GetContentLength() > measure->GetMeasureLength() && !HasCompoundTime(*measure))
             AddTriplets(transaction, *measure);
 }
 
