@@ -1,5 +1,6 @@
 // What the MIDI views do to some notes of a score leaves the others as they were, with their signs and grace notes.
 
+#include "MIDI/Events/TrackLyrics.h"
 #include "MIDI/MidiClipboard.h"
 #include "MIDI/MidiFixture.h"
 #include "MIDI/Operations/SingleEventEdits.h"
@@ -360,6 +361,60 @@ TEST_F(WriteBack, LengtheningKeepsNotesThatHaveNoLength)
     quantizer.mode = MidiQuantizer::Lengthen;
     quantizer.QuantizeDurations(Track(1), 60, 60);
     EXPECT_EQ(Notes(1), "0+60:60 120+120:62");
+}
+
+TEST_F(WriteBack, ChordsOfSemitonesStandOnTwoLines)
+{
+    MakeScore(1, 1);
+    const auto add = [&](int key) {
+        const EditLevel level(edit, undo::AddNoteInMidiView);
+        InsertMidiNoteWithUndo(edit, MidiMeasure(1, 0), Track(1).GetInstrument(), 0, Quarter, key, 80);
+        ConvertMidiMeasuresToScore({&MidiMeasure(1, 0)}, edit);
+    };
+    const size_t steps = history.UndoCount();
+    for (const auto& [first, second, expected] :
+         {std::tuple(71, 70, "A# B "), {70, 71, "A# B "}, {60, 61, "C Db "}, {61, 60, "C Db "}, {64, 63, "D# E "}}) {
+        add(first);
+        add(second);
+        std::string names;
+        for (const CNoteBaseChunk* note : Event(0, 0, 0).CollectNotes()) {
+            const auto& head = static_cast<const CNoteChunk&>(*note);
+            names += "CDEFGAB"[head.ComputeDiatonicStep() % StepsInOctave];
+            names += std::array{"b ", " ", "# "}.at(head.ComputeAlteration() + 1);
+        }
+        EXPECT_EQ(names, expected);
+        while (history.UndoCount() > steps)
+            history.Undo();
+    }
+}
+
+TEST_F(WriteBack, WordsGoWithTheNotesOnWhichTheyAreSung)
+{
+    Compose({"4:60 4:62 8:64 8:65 4:67 | 1:r"});
+    const char* const words[] = {"a", "b", "c", "d", "e"};
+    {
+        const EditLevel level(edit, undo::Properties);
+        for (size_t i = 0; i < std::size(words); ++i)
+            Event(0, 0, i).SetLyricWithUndo(edit, 0, {words[i], LyricSyllable::EndOfWord, 0});
+    }
+    const auto sung = [&](int bar) {
+        std::string text;
+        for (const CVerticalEventChunk* event : Measure(0, bar).CollectVerticalEvents())
+            text += event->GetLyric(0).text.ToStdString() + " ";
+        return text;
+    };
+    const auto select = [&](const std::vector<int>& keys) {
+        midi.DeselectAll(true);
+        for (const int key : keys)
+            Note(key).Select();
+        SelectWordsOfSelectedNotes(Track(1));
+        Track(1).SaveSelectionAll(true);
+    };
+    select({62, 64});
+    clipboard.CopyTrack(Track(1));
+    Paste({4 * Quarter, 1, 1, MidiClipboard::PasteMode::Add, true});
+    EXPECT_EQ(sung(0), "a b c d e ");
+    EXPECT_EQ(sung(1).substr(0, 4), "b c ");
 }
 
 TEST_F(WriteBack, SnappedLegatoStaysInItsBeats)

@@ -435,6 +435,7 @@ void MeasureNotator::SpellNotes()
                 head->SetAccidentalWithUndo(transaction, old->accidental);
             spelled[note] = head;
         }
+        PartSemitones(chord);
     }
 
     // Accidentals have come and gone around all notes. One also changes those on its step in the same event.
@@ -450,6 +451,51 @@ void MeasureNotator::SpellNotes()
                 again = isFirstPass;
             }
         }
+    }
+}
+
+/// Two notes of a chord that are a semitone apart would stand on one line as B flat and B natural: the one with an
+/// accidental goes to the next line. Where both were written so before, they stay.
+void MeasureNotator::PartSemitones(const NewChord& chord)
+{
+    if (measure.GetStaff().IsPercussion())
+        return;
+    struct Named
+    {
+        CNoteChunk* head;
+        int key;
+        int letter;
+        bool isNew;
+        bool isTied;
+
+        SpelledPitch GetName() const { return SpellWithLetter(key, letter); }
+    };
+    std::vector<Named> notes;
+    for (const auto& [note, head] : chord.heads) {
+        const OldNotation* old = FindOldNotation(*note);
+        notes.push_back({head, KeyOf(*note), head->ComputeDiatonicStep() % StepsInOctave,
+                         old == nullptr || old->key != KeyOf(*note), note->GetPrevTiedNote() != nullptr});
+    }
+    std::stable_sort(notes.begin(), notes.end(), [](const Named& a, const Named& b) {
+        return std::abs(a.GetName().alteration) > std::abs(b.GetName().alteration);
+    });
+    const auto sharesLine = [&](const Named& one) {
+        return std::any_of(notes.begin(), notes.end(), [&](const Named& other) {
+            return std::abs(other.key - one.key) == 1 && other.letter == one.letter && (one.isNew || other.isNew);
+        });
+    };
+    for (Named& one : notes) {
+        if (one.isTied || !sharesLine(one))
+            continue;
+        const int letter = one.letter;
+        for (const int steps : {1, StepsInOctave - 1}) {
+            one.letter = (letter + steps) % StepsInOctave;
+            if (std::abs(one.GetName().alteration) <= 1 && !sharesLine(one))
+                break;
+            one.letter = letter;
+        }
+        if (one.letter != letter)
+            one.head->SpellFromMidiKey(transaction, one.key, one.GetName());
     }
 }
 

@@ -116,6 +116,7 @@ private:
     OldNotation* FindOldNotation(const CMidiNote& note) const;
     BarSpelling::Notes CollectHarmony(const CMidiSystem* bar) const;
     void SpellNotes();
+    void PartSemitones(const NewChord& chord);
     void LinkPiece(const CMidiNote& note, CNoteBaseChunk& written);
     void CopyNotationFromPartner(const CMidiNote& note, CNoteChunk& head, bool isFirstPiece);
 
