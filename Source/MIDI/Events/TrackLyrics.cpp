@@ -7,6 +7,7 @@
 #include "MIDI/MidiTrack.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace vx {
 
@@ -74,6 +75,29 @@ const std::vector<MidiLyricSyllable>& TrackLyrics::GetSyllables(int bar) const
     static const std::vector<MidiLyricSyllable> none;
     const auto found = bars.find(bar);
     return found == bars.end() ? none : found->second;
+}
+
+void SelectWordsOfSelectedNotes(CMidiTrack& track)
+{
+    constexpr int32_t PartOfQuarter = 8; // words may stand so far beside their note
+    const int32_t reach = track.GetMidi().GetDivision() / PartOfQuarter;
+    std::map<int32_t, bool> isSelected; // by the starts of the notes
+    for (const auto& measure : track.GetMeasures()) {
+        for (const CMidiNote* note : measure->CollectNotes()) {
+            if (note->GetPrevTiedNote() == nullptr && note->CanEdit(ValueMode::Original)) {
+                bool& all = isSelected.emplace(note->GetOriginalAbsoluteTime(), true).first->second;
+                all &= note->IsSelected();
+            }
+        }
+    }
+    const TrackLyrics words(track);
+    for (CMidiTrackEvent* event : track.CollectEvents()) {
+        const int32_t time = event->GetOriginalAbsoluteTime();
+        const auto behind = isSelected.upper_bound(time + reach);
+        if (words.GetEvents().count(event) != 0 && behind != isSelected.begin() &&
+            std::prev(behind)->first >= time - reach && std::prev(behind)->second)
+            event->Select();
+    }
 }
 
 double TrackLyrics::GetFitTo(const CMidiTrack& track) const

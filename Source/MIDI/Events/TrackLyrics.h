@@ -30,4 +30,7 @@ private:
     std::map<int, std::vector<MidiLyricSyllable>> bars;
 };
 
+/// Also selects the words that are sung on selected notes alone.
+void SelectWordsOfSelectedNotes(CMidiTrack& track);
+
 } // namespace vx

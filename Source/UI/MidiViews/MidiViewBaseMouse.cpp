@@ -3,6 +3,7 @@
 #include "Framework/WinApi/Windows.h"
 #include "Framework/Windows/LambdaEventFilter.h"
 #include "MIDI/Events/MidiNote.h"
+#include "MIDI/Events/TrackLyrics.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiTrack.h"
@@ -15,6 +16,7 @@
 
 #include <QToolTip>
 
+#include <set>
 #include <utility>
 
 namespace vx {
@@ -401,15 +403,19 @@ void CMidiViewBase::SelectInRect(const CRect& device)
     GetMidi()->DeselectAll(true);
     const CRect band = device.Moved(-GetContentOrigin());
     std::optional<int32_t> earliest;
+    std::set<CMidiTrack*> tracks;
     VisitMeasureRects(band, [&](const CMidiMeasureRect& measure) {
         for (const auto& rect : measure.GetRects()) {
             CMidiNote* note = RectsMeet(rect->GetPixels(scales), band) ? AsNote(rect->GetEvent()) : nullptr;
             if (note == nullptr)
                 continue;
             note->GetFirstTiedNote().Select();
+            tracks.insert(note->GetTrack());
             earliest = std::min(earliest.value_or(MostTicks), note->GetFirstTiedNote().GetAbsoluteTime(GetValueMode()));
         }
     });
+    for (CMidiTrack* track : tracks)
+        SelectWordsOfSelectedNotes(*track);
     SetCurrentTime(earliest.value_or(DeviceToTime(device.TopLeft()).x));
 }
 
