@@ -1,8 +1,10 @@
 #include "Recognition/job/RecogManager.h"
 
 #include "Framework/Core/Exception.h"
+#include "Framework/Core/Paths.h"
 #include "Framework/Core/StringTable.h"
 #include "Framework/Dialogs/MultithreadProgressDlg.h"
+#include "Framework/IO/File.h"
 #include "Framework/Platform/Log.h"
 #include "Framework/Platform/MachineMemory.h"
 #include "Framework/Threads/GuiTasks.h"
@@ -24,6 +26,7 @@
 #include "Score/SystemManager.h"
 
 #include <QApplication>
+#include <QFile>
 
 #include <algorithm>
 #include <list>
@@ -45,6 +48,13 @@ int ShowOnGuiThread(const CString& text, uint32_t style)
         given = ShowMessageBox(QApplication::activeModalWidget(), text, StringTableText(WarningCaption), style);
     });
     return given;
+}
+
+bool CanBeOpened(const CString& path)
+{
+    QFile file;
+    char first;
+    return OpenForReading(file, path) && file.read(&first, 1) == 1;
 }
 
 /// False also when it throws something.
@@ -116,6 +126,7 @@ CRecogManager::CRecogManager(CScore& target, const CRecogList& list) : tellUser(
     for (const RecogPart& part : list.parts)
         for (const CRecogItem& item : part.pages)
             results.push_back({&part, &item, nullptr, {}});
+    isLoaded = std::vector<std::atomic<bool>>(results.size());
 }
 
 CRecogManager::~CRecogManager() = default;
@@ -168,6 +179,7 @@ bool CRecogManager::RecognizePage(PageResult& page, CPageRecognizer& recognizer,
     PageImages images;
     if (!images.LoadImages(*page.item))
         return false;
+    isLoaded[size_t(&page - results.data())] = true;
     auto document = std::make_unique<CScoreDocument>();
     CScoreBuilder builder(document->GetScore(), dictionary);
     builder.BeginPart();
@@ -188,9 +200,34 @@ void CRecogManager::ReportFailure(const CRecogItem& item, CMultithreadProgressDl
 {
     VX_LOG(Error) << "Recognition of page " << item.pageNumber << " failed.";
     const std::lock_guard guard(userLock);
-    if (!progress.IsProgressCancelled() && tellUser(StringTableText(RecognitionFailedForPage) + item.Label(),
-                                                    box::OkCancel | box::Warning) == answer::Cancel)
+    if (progress.IsProgressCancelled())
+        return;
+    if (!CanBeOpened(item.path))
+        return ReportLostFiles();
+    if (tellUser(StringTableText(RecognitionFailedForPage) + item.Label(), box::OkCancel | box::Warning) ==
+        answer::Cancel)
         progress.CancelAll();
+}
+
+/// A memory stick that is pulled out takes many pages with it. The user hears once of all its files that are still
+/// needed, and has nothing to decide: the pages that were read before are not lost.
+void CRecogManager::ReportLostFiles()
+{
+    constexpr int MostNamed = 10;
+    QStringList names;
+    for (size_t index = 0; index < results.size(); ++index) {
+        const CString& path = results[index].item->path;
+        if (!isLoaded[index] && !CanBeOpened(path) && lostFiles.insert(path).second)
+            names.append(PathFileNamePart(path).ToQString());
+    }
+    if (names.empty())
+        return;
+    if (names.size() > MostNamed)
+        names = names.mid(0, MostNamed) + QStringList(QStringLiteral("..."));
+    const QString text = QCoreApplication::translate(
+        "CRecogManager",
+        "These files cannot be read any more: %1\nTheir remaining pages are left out. All others stay.");
+    tellUser(CString(text.arg(names.join(QStringLiteral(", ")))), box::Ok | box::Warning);
 }
 
 void CRecogManager::ReportTooManyStaves()

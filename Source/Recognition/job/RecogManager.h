@@ -7,6 +7,7 @@
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <set>
 
 namespace vx {
 
@@ -48,15 +49,18 @@ private:
     void RecognizePages(CMultithreadProgressDlg& progress, int worker);
     bool RecognizePage(PageResult& page, CPageRecognizer& recognizer, CProgressInterface& progress);
     void ReportFailure(const CRecogItem& item, CMultithreadProgressDlg& progress);
+    void ReportLostFiles();
     void ReportTooManyStaves();
     bool MergePageScores();
 
     CScore& target;
     const OcrWordCorrector* dictionary = nullptr;
-    std::vector<PageResult> results; ///< each is touched only by the worker that has taken it
+    std::vector<PageResult> results;         ///< each is touched only by the worker that has taken it
+    std::vector<std::atomic<bool>> isLoaded; ///< For each result, whether its file is not needed any more.
     std::atomic<size_t> nextPage{0};
     std::mutex userLock;
     bool hasToldOfStaves = false;
+    std::set<CString> lostFiles; ///< That the user has heard of.
 };
 
 } // namespace vx

@@ -107,12 +107,22 @@ TEST_F(RecognitionJob, APageThatFailsIsToldOfAndCostsTheOthersNothing)
 
     ASSERT_TRUE(result.succeeded);
     EXPECT_THAT(result.messages,
-                ElementsAre("Recognition failed for page gone.tif, p. 2", "Recognition failed for page blank.tif, p. 1",
-                            "Recognition failed for page gone.tif, p. 2"));
+                ElementsAre(testing::HasSubstr(" gone.tif\n"), "Recognition failed for page blank.tif, p. 1"));
     ASSERT_EQ(result.score.GetParts().size(), 2u);
     EXPECT_EQ(result.score.GetParts()[1]->name, "Last");
     EXPECT_EQ(result.Part(0).GetSystemCount(), result.Part(1).GetSystemCount());
     EXPECT_EQ(result.summary.pages, 2);
+}
+
+TEST_F(RecognitionJob, ADiskThatIsPulledOutIsToldOfOnceAndThePagesReadBeforeStay)
+{
+    const CRecogItem page = TestPageFile("melody-large");
+    const RecognizedScore result(
+        {{{"", {page, {"/stick/a.tif", 1}, {"/stick/a.tif", 2}, {"/stick/b.tif", 1}, {"/stick/b.tif", 2}}}}}, 1,
+        answer::Cancel);
+    ASSERT_TRUE(result.succeeded);
+    EXPECT_THAT(result.messages, ElementsAre(testing::HasSubstr(" a.tif, b.tif\n")));
+    EXPECT_EQ(result.summary.pages, 1);
 }
 
 TEST_F(RecognitionJob, EndsWithoutAScoreWhenTheUserGivesUpOrNothingWasRead)
