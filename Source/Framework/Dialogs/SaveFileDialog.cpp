@@ -1,10 +1,13 @@
 #include "Framework/Dialogs/SaveFileDialog.h"
 
 #include <QApplication>
+#include <QDialogButtonBox>
 #include <QFileDialog>
 #include <QFileInfo>
 #include <QHeaderView>
+#include <QLineEdit>
 #include <QMessageBox>
+#include <QPushButton>
 #include <QRegularExpression>
 #include <QTreeView>
 
@@ -13,6 +16,62 @@
 namespace vx {
 
 namespace {
+
+/// What is typed is one name. Qt's own dialog takes a name with quotes for a list of files, of which it saves the
+/// first.
+class SaveDialog : public QFileDialog
+{
+public:
+    SaveDialog(QWidget* parent, const QString& caption, const QString& folder) : QFileDialog(parent, caption, folder) {}
+
+    QString GetPath() const { return quotedPath.isEmpty() ? selectedFiles().value(0) : quotedPath; }
+
+protected:
+    void showEvent(QShowEvent* event) override
+    {
+        QFileDialog::showEvent(event);
+        if (const QLineEdit* field = FindNameField())
+            connect(field, &QLineEdit::textChanged, this, &SaveDialog::EnableButton, Qt::UniqueConnection);
+        EnableButton();
+    }
+
+    void accept() override
+    {
+        quotedPath.clear();
+        const QString typed = GetQuotedName();
+        if (typed.isEmpty())
+            return QFileDialog::accept();
+        const QString path = directory().absoluteFilePath(typed);
+        if (QFileInfo(path).isDir())
+            return setDirectory(path);
+        quotedPath = path;
+        QDialog::accept();
+    }
+
+private:
+    /// Null when the desktop's own dialog is shown, which knows what a name is.
+    QLineEdit* FindNameField() const
+    {
+        auto* field = findChild<QLineEdit*>(QStringLiteral("fileNameEdit"));
+        return field != nullptr && field->isVisibleTo(this) ? field : nullptr;
+    }
+
+    QString GetQuotedName() const
+    {
+        const QLineEdit* field = FindNameField();
+        return field != nullptr && field->text().contains(QLatin1Char('"')) ? field->text() : QString();
+    }
+
+    /// After Qt, which finds no file in a name with a single quote.
+    void EnableButton()
+    {
+        auto* buttons = findChild<QDialogButtonBox*>();
+        if (!GetQuotedName().isEmpty() && buttons != nullptr && buttons->button(QDialogButtonBox::Save) != nullptr)
+            buttons->button(QDialogButtonBox::Save)->setEnabled(true);
+    }
+
+    QString quotedPath; ///< Empty unless the name has quotes.
+};
 
 /// "enf" of "Score files (*.enf *.xml)"; empty when the filter takes every name.
 QString FirstExtension(const QString& filter)
@@ -48,7 +107,7 @@ QString AskSavePath(QWidget* parent, const QString& caption, const QString& star
                     QString* selectedFilter)
 {
     const QFileInfo start(startPath);
-    QFileDialog dialog(parent, caption, start.path());
+    SaveDialog dialog(parent, caption, start.path());
     dialog.setAcceptMode(QFileDialog::AcceptSave);
     dialog.setFileMode(QFileDialog::AnyFile);
     // Not by the dialog itself: some desktops ask before the extension is there.
@@ -63,7 +122,7 @@ QString AskSavePath(QWidget* parent, const QString& caption, const QString& star
     FitColumns(dialog);
 
     while (dialog.exec() == QDialog::Accepted) {
-        const QString path = AddExtension(dialog.selectedFiles().value(0), dialog);
+        const QString path = AddExtension(dialog.GetPath(), dialog);
         if (QFileInfo::exists(path) && !AgreesToReplace(&dialog, path))
             continue;
         if (selectedFilter)
