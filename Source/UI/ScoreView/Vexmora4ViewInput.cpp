@@ -233,8 +233,17 @@ void CVexmora4View::LeaveTypingFor(CView& next)
         editing->GetTyping().IgnoreLetters();
 }
 
-/// While the user types, letters are text and no commands. The clipboard's keys stay commands, and so does that for
-/// saving: otherwise he would think that his text is safe.
+/// Those that finish what is being typed: after saving the user thinks that it is safe.
+static bool SavesOrCloses(const QKeyEvent& event)
+{
+    if (event.matches(QKeySequence::Save) || event.matches(QKeySequence::Close))
+        return true;
+    const QKeySequence pressed(event.key() | int(event.modifiers()));
+    return GetAcceleratorManager().FindOrAddAction(commands::Exit).shortcuts().contains(pressed);
+}
+
+/// While the user types, letters are text and no commands. The clipboard's keys stay commands, and so do those for
+/// saving and closing.
 bool CVexmora4View::TakesKeyFromShortcuts(const QKeyEvent& event)
 {
     const ScoreContext* editing = GetScorePane().GetContext();
@@ -244,8 +253,7 @@ bool CVexmora4View::TakesKeyFromShortcuts(const QKeyEvent& event)
         return editing->GetTyping().IgnoresLetters() && event.key() != Qt::Key_Escape && !event.text().isEmpty() &&
                (event.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier)) == 0;
     return !event.matches(QKeySequence::Copy) && !event.matches(QKeySequence::Cut) &&
-           !event.matches(QKeySequence::Paste) && !event.matches(QKeySequence::SelectAll) &&
-           !event.matches(QKeySequence::Save);
+           !event.matches(QKeySequence::Paste) && !event.matches(QKeySequence::SelectAll) && !SavesOrCloses(event);
 }
 
 void CVexmora4View::OnKeyDown(uint32_t virtualKey, uint32_t repeats, uint32_t flags)
