@@ -37,6 +37,11 @@ build() {
     shift
     local log="build/$preset.log"
     mkdir -p build
+    # Configuring takes longer than a build without changes. Ninja does it by itself when files come or go, but knows
+    # neither the presets nor which sources must not be compiled as one any more: a build may fail because of that.
+    if [ "build/$preset/build.ninja" -nt CMakePresets.json ] && cmake --build "build/$preset" ${1:+--target "$@"}; then
+        return
+    fi
     if ! cmake --preset "$preset" >"$log" 2>&1; then
         cat "$log" >&2
         return 1
