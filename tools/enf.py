@@ -452,7 +452,7 @@ def compose(source, version=None):
         except ValueError as error:
             sys.exit(f"{source.path}: {tag} {name}: {error}")
         check_names(source, tag, name, given)
-        if length == 0 and "wrongLength" not in fields:
+        if length == 0 and tag != "scor" and "wrongLength" not in fields:  # readers skip that one by its fields
             writer.data += bytes(1)
             length = 1
         struct.pack_into(">H", writer.data, start + 4, length)

@@ -2,6 +2,7 @@
 #include "Framework/IO/EnfOutStream.h"
 #include "Framework/ModalWindows.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Files/EnfReadContext.h"
 #include "Score/ScoreFiles.h"
 #include "ScoreFixture.h"
 
@@ -50,6 +51,23 @@ TEST(ScoreFile, ACopyInAnotherDocumentEqualsItsScore)
     EXPECT_TRUE(SaveScore(source) == before);
 }
 
+TEST(ScoreFile, OpensAgainWhenTheLengthOfItsOwnRecordIsStoredAsZero)
+{
+    constexpr size_t Start = 6, LengthOffset = 4, Modulus = 0x10000;
+    const LoadedScore score = LoadScore(ComposeScore(QStringLiteral("small.txt")));
+    const FileBytes before = SaveScore(score);
+    const size_t length = size_t(before[Start + LengthOffset]) << 8 | before[Start + LengthOffset + 1];
+    score.document->GetScore().title = CString(std::string(Modulus - length, 'x').c_str());
+    FileBytes bytes = SaveScore(score);
+    ASSERT_EQ(bytes.size(), before.size() + Modulus - length);
+    EXPECT_EQ(LoadScore(bytes).result, ScoreLoadResult::Loaded);
+
+    bytes.insert(bytes.begin() + Start + Modulus, 0); // as earlier versions have written it
+    const LoadedScore earlier = LoadScore(bytes);
+    ASSERT_EQ(earlier.result, ScoreLoadResult::Loaded);
+    EXPECT_EQ(earlier.document->GetScore().title, score.document->GetScore().title);
+}
+
 using ScoreFileDialogs = GuiTest;
 
 TEST_F(ScoreFileDialogs, ARefusedFileIsExplained)
@@ -69,7 +87,7 @@ TEST_F(ScoreFileDialogs, ARefusedFileIsExplained)
         CEnfOutStream file;
         file.Write<uint32_t>(CEnfOutStream::Magic);
         file.Write<uint16_t>(c.version);
-        CEnfInStream stream(file);
+        CEnfInStream stream(file, std::make_shared<EnfReadContext>());
         CScoreDocument document;
         EXPECT_FALSE(document.GetScore().LoadWithDialog(stream));
         EXPECT_EQ(message, QString::fromUtf8(c.message));

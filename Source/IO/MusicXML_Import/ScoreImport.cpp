@@ -4,6 +4,7 @@
 #include "IO/MusicXML_Import/MusicXMLImport.h"
 #include "IO/MusicXML_Import/NoteReader.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Files/FailedLoad.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Score.h"
 
@@ -35,7 +36,7 @@ bool CScore::ImportMusicXml(const CString& path)
     });
     const bool isRead = job.RunProgressJob();
     if (isRefused)
-        MessageBoxText(DescribeLoadResult(ScoreLoadResult::Corrupted), box::Error);
+        TellOfFailedLoad(ScoreLoadResult::Corrupted, path);
     if (isRead && !isWhole) {
         CString text;
         text.FormatById(StavesAreMissing, musicxml::MostStaves);

@@ -10,6 +10,7 @@
 #include "Resources/ResourceTables.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Files/EnfReadContext.h"
+#include "Score/Files/FailedLoad.h"
 #include "Score/Files/LoadedObjects.h"
 #include "Score/Files/Old/OldEnfConverter.h"
 #include "Score/Part.h"
@@ -19,6 +20,7 @@
 #include "Score/SystemManager.h"
 
 #include <algorithm>
+#include <cassert>
 #include <optional>
 
 namespace vx {
@@ -49,11 +51,26 @@ static void SkipStructureBlock(CEnfInStream& stream)
     }
 }
 
+/// Earlier versions of this program ended a score's record whose length is a multiple of 65536 with a byte of its own.
+/// No tag begins with 0.
+static void SkipFiller(CEnfInStream& stream, size_t recordStart)
+{
+    const size_t end = stream.GetPosition();
+    if ((end - recordStart) % 0x10000 == 0 && stream.GetBytesLeft() > 0 && stream.Read<uint8_t>() != 0)
+        stream.SetPosition(end);
+}
+
 CString DescribeLoadResult(ScoreLoadResult result)
 {
     if (result == ScoreLoadResult::WrongVersion)
         return StringTableText(IncorrectVersionText);
     return result == ScoreLoadResult::Corrupted ? StringTableText(FileCorruptedText) : CString();
+}
+
+void TellOfFailedLoad(ScoreLoadResult result, const CString& path)
+{
+    if (const CString reason = DescribeLoadResult(result); !reason.IsEmpty())
+        MessageBoxText(path.IsEmpty() ? reason : reason + "\n" + path, box::Error);
 }
 
 bool CScore::LoadWithDialog(CEnfInStream& stream)
@@ -68,13 +85,13 @@ bool CScore::LoadWithDialog(CEnfInStream& stream)
     job.SetProgressText(text);
     if (job.RunProgressJob())
         return true;
-    if (const CString failure = DescribeLoadResult(result.value_or(ScoreLoadResult::Cancelled)); !failure.IsEmpty())
-        MessageBoxText(failure, box::Error);
+    TellOfFailedLoad(result.value_or(ScoreLoadResult::Cancelled), stream.GetFileName());
     return false;
 }
 
 ScoreLoadResult CScore::Load(CEnfInStream& stream, CProgressInterface* progress)
 {
+    assert(stream.context != nullptr); // Older files would lose their drums.
     stream.ReadHeader();
     if (stream.GetMagic() != CEnfOutStream::Magic && stream.GetMagic() != EarlierMagic)
         return ScoreLoadResult::Corrupted;
@@ -97,9 +114,11 @@ ScoreLoadResult CScore::LoadRecords(CEnfInStream& stream, CProgressInterface& pr
     progress.PushProgressRange(3);
 
     // The score's record is read field by field: with many instruments it is longer than a record can say.
-    stream.SetPosition(stream.GetPosition() + RecordHeadSize);
+    const size_t start = stream.GetPosition();
+    stream.SetPosition(start + RecordHeadSize);
     const std::vector<int32_t> partIds = stream.ReadIntArray();
     const int32_t drumPartId = ReadScoreBody(stream);
+    SkipFiller(stream, start);
     LoadedObjects loaded;
     if (!ReadChunkList(loaded, stream))
         return ScoreLoadResult::Corrupted;
@@ -156,10 +175,7 @@ int32_t CScore::ReadScoreBody(CEnfInStream& stream)
     drumTrackPlan.ReadFromEnf(stream);
     const int32_t drumPartId = version >= 513 ? stream.Read<int32_t>() : 0;
     if (version < 576) {
-        DrumSetMap map;
-        map.ReadLastSet(stream);
-        if (stream.context != nullptr)
-            stream.context->drumSetMap = map;
+        stream.context->drumSetMap.ReadLastSet(stream);
     }
     if (version >= 528) {
         for (MidiValuePair& pair : midiValues) {
@@ -180,12 +196,17 @@ void CScore::Write(CEnfOutStream& stream)
 {
     IScoreMidiLink::Tell(&IScoreMidiLink::PrepareSaving, *this);
     stream.WriteFileHeader();
-    stream.BeginRecord(tag, GetId());
-    stream.Write<uint16_t>(static_cast<uint16_t>(parts.size()));
+    CEnfOutStream body;
+    body.Write<uint16_t>(static_cast<uint16_t>(parts.size()));
     for (const auto& part : parts)
-        stream.Write<int32_t>(part->GetId());
-    WriteScoreBody(stream);
-    stream.EndRecord();
+        body.Write<int32_t>(part->GetId());
+    WriteScoreBody(body);
+    // Readers find the end of this record by its fields, so EndRecord must not add a byte when its length is stored as
+    // 0.
+    stream.Write<uint32_t>(tag);
+    stream.Write<uint16_t>(static_cast<uint16_t>(RecordHeadSize + body.GetBytes().size()));
+    stream.Write<int32_t>(GetId());
+    stream.Append(body);
     for (const auto& part : parts)
         part->Write(stream, false);
 }

@@ -9,6 +9,7 @@
 #include "IO/MusicXML_Import/MusicXMLImport.h"
 #include "MIDI/Files/MidiFileReader.h"
 #include "MIDI/Midi.h"
+#include "Score/Files/EnfReadContext.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
@@ -29,7 +30,9 @@ bool ReadScoreQuietly(CScoreDocument& document, const CString& path)
         CEditTransaction building(document, nullptr);
         return MusicXMLImporter(document.GetScore(), unseen).Import(building, path);
     }
-    CEnfInStream stream(path);
+    const auto context = std::make_shared<EnfReadContext>();
+    context->document = &document;
+    CEnfInStream stream(path, context);
     return stream.LoadFile() && document.GetScore().Load(stream) == ScoreLoadResult::Loaded;
 }
 
