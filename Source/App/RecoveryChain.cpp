@@ -10,12 +10,49 @@
 #include "Framework/WinApi/MessageBox.h"
 #include "Resources/ResourceTables.h"
 
+#include <QDateTime>
+#include <QFileInfo>
+#include <QLocale>
+
+#include <algorithm>
+
 namespace vx {
 
 namespace {
 
 constexpr TextId RetrieveQuestion = 36;
 constexpr TextId SaveRetrievedQuestion = 50036;
+
+/// Which score it is, and from when.
+QString Describe(const AutosaveFile& file)
+{
+    const AutosaveOrigin origin = AutosaveOrigin::Read(file.GetPath());
+    const QFileInfo saved(file.GetPath().ToQString());
+    const CString name = !origin.path.IsEmpty()    ? origin.path
+                         : !origin.title.IsEmpty() ? origin.title
+                                                   : CString(saved.fileName());
+    return QStringLiteral("%1 (%2)").arg(name.ToQString(),
+                                         QLocale().toString(saved.lastModified(), QLocale::ShortFormat));
+}
+
+/// The scores, and what each answer does to them.
+QString DescribeAnswers(const std::vector<std::unique_ptr<AutosaveFile>>& files)
+{
+    constexpr size_t MostListed = 10;
+    const QString first = Describe(*files.front());
+    if (files.size() == 1)
+        return first + QStringLiteral("\n\n") +
+               QObject::tr("\"No\" deletes it for good. \"Cancel\" keeps it until the next start.");
+    QStringList scores;
+    for (size_t index = 0; index < std::min(files.size(), MostListed); ++index)
+        scores.append(Describe(*files[index]));
+    if (files.size() > MostListed)
+        scores.append(QStringLiteral("..."));
+    return scores.join(QLatin1Char('\n')) + QStringLiteral("\n\n") +
+           QObject::tr(
+               "\"Yes\" opens all of them. \"No\" deletes the first one for good, and the next start offers the "
+               "others. \"Cancel\" keeps all of them until then.");
+}
 
 } // namespace
 
@@ -26,9 +63,12 @@ void RecoveryChain::Offer()
 {
     CString question;
     question.Format(StringTableText(RetrieveQuestion), static_cast<const char*>(TheApp().GetName()));
-    if (MessageBoxText(question, box::YesNo) == answer::Yes)
+    question += "\n\n" + CString(DescribeAnswers(files));
+    const int given = MessageBoxText(question, box::YesNoCancel);
+    if (given == answer::Yes)
         return PostRecoveryStep();
-    files.front()->Remove();
+    if (given == answer::No) // Esc and the box's own button to close it are no answer
+        files.front()->Remove();
     files.clear();
 }
 
@@ -55,7 +95,11 @@ void RecoveryChain::RecoverNextFile()
 
 void RecoveryChain::SuggestSaving(CVexmora4Doc& document)
 {
-    if (MessageBoxText(StringTableText(SaveRetrievedQuestion), box::YesNo) == answer::Yes)
+    const CString original = document.GetOrigin().path;
+    CString question = QObject::tr("This is a retrieved file.\nIt has no name of its own yet.\nGo ahead and Save?");
+    if (QFileInfo::exists(original.ToQString()))
+        question.FormatById(SaveRetrievedQuestion, static_cast<const char*>(original));
+    if (MessageBoxText(question, box::YesNo) == answer::Yes)
         document.OnFileSaveAs();
 }
 

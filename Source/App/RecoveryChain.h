@@ -19,7 +19,8 @@ public:
 
     bool HasRecoveryFiles() const { return !files.empty(); }
 
-    /// Asks whether the user wants them. If he does not, the first is deleted, and the next start offers the others.
+    /// Asks whether the user wants them. If he says no, the first is deleted, and the next start offers the others; it
+    /// offers all of them when he closes the question.
     void Offer();
 
 private:

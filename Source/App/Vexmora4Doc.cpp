@@ -182,10 +182,18 @@ bool CVexmora4Doc::NewMidiDocument()
 bool CVexmora4Doc::Retrieve(const CString& autosavePath)
 {
     isRetrieved = true;
+    retrievedFrom = AutosaveOrigin::Read(autosavePath);
     if (!OnOpenDocument(autosavePath))
         return false;
+    if (!retrievedFrom.title.IsEmpty())
+        SetTitle(QObject::tr("%1 (retrieved)").arg(retrievedFrom.title.ToQString()));
     SetModified(true);
     return true;
+}
+
+AutosaveOrigin CVexmora4Doc::GetOrigin() const
+{
+    return isRetrieved && path.IsEmpty() ? retrievedFrom : AutosaveOrigin{path, title};
 }
 
 bool CVexmora4Doc::InitAsCopy(const CVexmora4Doc& source, const CPart* onlyPart)

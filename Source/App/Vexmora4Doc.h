@@ -1,5 +1,6 @@
 #pragma once
 
+#include "App/AutosaveOrigin.h"
 #include "Framework/Document/Document.h"
 #include "MIDI/Drums/DrumData.h"
 #include "Score/Operations/UndoHistory.h"
@@ -81,6 +82,8 @@ public:
     bool NewScoreFromPages();          ///< Asks for the pages and recognises them.
     bool NewMidiDocument();
     bool Retrieve(const CString& autosavePath);
+    /// The file that it was autosaved from, when it was retrieved; otherwise its own.
+    AutosaveOrigin GetOrigin() const;
     void BecomeScoreDocument();       ///< When the score is complete.
     static void EditScoreStructure(); ///< Makes new scores out of the open ones: Vexmora4DocStructure.cpp.
     bool InitAsCopy(const CVexmora4Doc& source, const CPart* onlyPart);
@@ -130,12 +133,13 @@ private:
     bool WriteFile(const CString& filePath, SaveFormat format, bool silent);
     bool WriteBytes(const CString& filePath, const std::vector<uint8_t>& bytes, bool silent);
     bool ExportMusicXml(const CString& filePath); ///< A file for each part.
-    std::shared_ptr<const CEnfOutStream> ComposeScore();
+    std::shared_ptr<CEnfOutStream> ComposeScore();
     void RememberSaving(const CString& filePath, SaveFormat format);
 
     CDrumData drumPattern; ///< The one that it was made from, or last saved as.
     bool isScore = false;
     bool isRetrieved = false; ///< It was read from an autosave file.
+    AutosaveOrigin retrievedFrom;
     bool isClosing = false;
     int busyCount = 0;
     std::unique_ptr<AutosaveCounter> autosave;

@@ -2478,6 +2478,15 @@ Gescannte Seiten: %1</translation>
     </message>
 </context>
 <context>
+    <name>CRecogManager</name>
+    <message>
+        <source>These files cannot be read any more: %1
+Their remaining pages are left out. All others stay.</source>
+        <translation>Diese Dateien lassen sich nicht mehr lesen: %1
+Ihre übrigen Seiten fehlen in der Partitur. Alle anderen bleiben erhalten.</translation>
+    </message>
+</context>
+<context>
     <name>CRecognitionDlg</name>
     <message>
         <source>Begin Recognition</source>
@@ -11512,10 +11521,6 @@ Text (Umschalt+T)</translation>
         <translation>Der Datenträger ist voll</translation>
     </message>
     <message>
-        <source>The document could not be printed on %1. Please check whether the printer is ready, or the file can be written.</source>
-        <translation>Das Dokument konnte nicht auf %1 gedruckt werden. Bitte prüfen Sie, ob der Drucker bereit ist und ob die Datei geschrieben werden kann.</translation>
-    </message>
-    <message>
         <source>The end of file occured</source>
         <translation>Das Ende der Datei wurde erreicht</translation>
     </message>
@@ -11568,14 +11573,6 @@ Jeder wird in einer eigenen Datei gespeichert.</translation>
     <message>
         <source>This command is not available for the active window.</source>
         <translation>Dieser Befehl ist im aktiven Fenster nicht verfügbar.</translation>
-    </message>
-    <message>
-        <source>This is a retrieved file.
-You should probably save it with a new name and compare it to the original source ENF file.
-Go ahead and Save?</source>
-        <translation>Dies ist eine wiederhergestellte Datei.
-Sie sollten sie unter einem neuen Namen speichern und mit der ursprünglichen ENF-Datei vergleichen.
-Jetzt speichern?</translation>
     </message>
     <message>
         <source>This is not MIDI file</source>
@@ -13082,6 +13079,40 @@ In diesem Format speichern?</translation>
     <message>
         <source>Words %1</source>
         <translation>Worte %1</translation>
+    </message>
+    <message>
+        <source>&quot;No&quot; deletes it for good. &quot;Cancel&quot; keeps it until the next start.</source>
+        <translation>„Nein“ löscht sie endgültig. „Abbrechen“ hebt sie bis zum nächsten Start auf.</translation>
+    </message>
+    <message>
+        <source>&quot;Yes&quot; opens all of them. &quot;No&quot; deletes the first one for good, and the next start offers the others. &quot;Cancel&quot; keeps all of them until then.</source>
+        <translation>„Ja“ öffnet alle. „Nein“ löscht die erste endgültig, und der nächste Start bietet die anderen an. „Abbrechen“ hebt alle bis dahin auf.</translation>
+    </message>
+    <message>
+        <source>This is a retrieved file.
+It has no name of its own yet.
+Go ahead and Save?</source>
+        <translation>Dies ist eine wiederhergestellte Datei.
+Sie hat noch keinen eigenen Namen.
+Jetzt speichern?</translation>
+    </message>
+    <message>
+        <source>%1 (retrieved)</source>
+        <translation>%1 (wiederhergestellt)</translation>
+    </message>
+    <message>
+        <source>The document could not be printed on %1. Please check whether the printer is ready.</source>
+        <translation>Das Dokument konnte auf %1 nicht gedruckt werden. Bitte prüfen Sie, ob der Drucker bereit ist.</translation>
+    </message>
+    <message>
+        <source>This is a retrieved file. The original is
+%s
+as you last saved it. To compare the two, save this one with a new name.
+Go ahead and Save?</source>
+        <translation>Dies ist eine wiederhergestellte Datei. Das Original ist
+%s
+so, wie Sie es zuletzt gespeichert haben. Um beide zu vergleichen, speichern Sie diese unter einem neuen Namen.
+Jetzt speichern?</translation>
     </message>
 </context>
 <context>

@@ -106,6 +106,25 @@ TEST_F(Recovery, TheEndOfTheSessionLosesNothing)
     EXPECT_THAT(ListTempos(), testing::ElementsAre(61));
 }
 
+TEST_F(Recovery, OnlyNoDeletesTheScoreThatTheQuestionNames)
+{
+    EXPECT_EXIT(ChangeAScoreAndBeTerminated(), testing::KilledBySignal(SIGTERM), "");
+    const Reply escape = [](QWidget& question) { QTest::keyClick(&question, Qt::Key_Escape); };
+    const Reply close = [](QWidget& question) { question.close(); };
+    for (const Reply& reply : {escape, close, Press(QDialogButtonBox::Cancel)}) {
+        replies = {reply};
+        RunUntilAnswered();
+        EXPECT_EQ(ListAutosaves().size(), 1);
+        EXPECT_TRUE(messages.last().contains(PathOf("a.enf").ToQString())) << messages.last().toStdString();
+    }
+    replies = {Press(QDialogButtonBox::Yes), Press(QDialogButtonBox::No)};
+    RunUntilAnswered();
+    EXPECT_THAT(ListTempos(), testing::ElementsAre(61));
+    EXPECT_TRUE(messages.last().contains(PathOf("a.enf").ToQString())) << messages.last().toStdString();
+    EXPECT_EQ(ActiveDocument()->GetTitle(), "a (retrieved)");
+    EXPECT_EQ(ActiveDocument()->DefaultSaveName(), PathOf("a"));
+}
+
 TEST_F(Recovery, AnAutosaveThatFailsIsToldOnce)
 {
     Start();
@@ -118,8 +137,8 @@ TEST_F(Recovery, AnAutosaveThatFailsIsToldOnce)
             Settle();
         }
     }
-    ASSERT_EQ(messages.size(), 1);
-    EXPECT_TRUE(messages.front().startsWith(QLatin1String("a cannot be autosaved")));
+    EXPECT_EQ(messages.filter(QStringLiteral("a cannot be autosaved")).size(), 1);
+    EXPECT_EQ(messages.filter(QStringLiteral("Your settings cannot be stored")).size(), 1);
     EXPECT_EQ(ListAutosaves().size(), 0);
 }
 

@@ -1,0 +1,60 @@
+#include "App/AutosaveOrigin.h"
+
+#include "Framework/IO/EnfInStream.h"
+#include "Framework/IO/EnfOutStream.h"
+#include "Score/Files/RecordTags.h"
+
+#include <QFile>
+#include <QtEndian>
+
+#include <algorithm>
+
+namespace vx {
+
+namespace {
+
+constexpr RecordTag OriginTag = MakeTag("orig");
+constexpr int LongestRecord = 0xFFFF;
+constexpr int LengthOffset = 4; // behind the tag
+
+/// The last record of a file, when it is the origin's: its length then reaches exactly to the end.
+QByteArray FindRecord(const QByteArray& end)
+{
+    for (int at = end.lastIndexOf("orig"); at >= 0; at = at > 0 ? end.lastIndexOf("orig", at - 1) : -1) {
+        const int size = end.size() - at;
+        if (size >= LengthOffset + int(sizeof(uint16_t)) &&
+            qFromBigEndian<uint16_t>(end.constData() + at + LengthOffset) == size)
+            return end.mid(at);
+    }
+    return {};
+}
+
+} // namespace
+
+void AutosaveOrigin::Write(CEnfOutStream& score) const
+{
+    score.BeginRecord(OriginTag, 0);
+    score.WriteString(path);
+    score.WriteString(title);
+    score.EndRecord();
+}
+
+AutosaveOrigin AutosaveOrigin::Read(const CString& autosavePath)
+{
+    QFile file(autosavePath.ToQString());
+    if (!file.open(QIODevice::ReadOnly) || !file.seek(std::max<qint64>(file.size() - LongestRecord, 0)))
+        return {};
+    const QByteArray record = FindRecord(file.readAll());
+    CEnfOutStream copy;
+    copy.WriteRaw(record.constData(), size_t(record.size()));
+    CEnfInStream stream(copy);
+    CEnfInStream::Record head;
+    AutosaveOrigin origin;
+    if (stream.BeginRecord(head)) {
+        origin.path = stream.ReadString();
+        origin.title = stream.ReadString();
+    }
+    return origin;
+}
+
+} // namespace vx

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "Framework/Core/String.h"
+
+namespace vx {
+
+class CEnfOutStream;
+
+/// Which document an autosave file holds. It stands in a record of its own behind the score, which readers of scores
+/// skip.
+struct AutosaveOrigin
+{
+    CString path; ///< Of the document's own file; empty when it has never been saved.
+    CString title;
+
+    void Write(CEnfOutStream& score) const;
+    static AutosaveOrigin Read(const CString& autosavePath); ///< Empty when the file does not tell.
+};
+
+} // namespace vx
