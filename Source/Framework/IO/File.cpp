@@ -184,8 +184,12 @@ size_t CFile::Read(void* buffer, size_t count) { return std::fread(buffer, 1, co
 
 size_t CFile::Write(const void* buffer, size_t count)
 {
-    if (std::fwrite(buffer, 1, count, GetStream()) < count)
-        ThrowFileException(GetLastErrorCode(), path);
+    if (std::fwrite(buffer, 1, count, GetStream()) < count) {
+        const int32_t error = GetLastErrorCode();
+        if (stream->writeError == 0)
+            stream->writeError = error;
+        ThrowFileException(error, path);
+    }
     return count;
 }
 

@@ -24,6 +24,8 @@ public:
         return closing == nullptr || std::fclose(closing) == 0;
     }
 
+    int32_t writeError = 0; ///< Of the first write that failed; 0 when none has.
+
 private:
     QByteArray contents;
     std::FILE* file;

@@ -3,6 +3,7 @@
 #include "Framework/Core/Exception.h"
 #include "Framework/Core/Paths.h"
 #include "Framework/IO/FileStream.h"
+#include "Framework/IO/UnfinishedFile.h"
 #include "Framework/Platform/ErrorCodes.h"
 #include "Framework/WinApi/Files.h"
 
@@ -120,6 +121,9 @@ constexpr char TemporaryPrefix[] = "MFC";
 
 } // namespace
 
+CMirrorFile::CMirrorFile() = default;
+CMirrorFile::~CMirrorFile() { CMirrorFile::CloseQuietly(); }
+
 bool CMirrorFile::Replace(const char* path, const void* contents, size_t size, const std::function<bool()>& isWanted,
                           uint32_t flags)
 {
@@ -165,7 +169,7 @@ bool CMirrorFile::Open(const char* requested, uint32_t flags, CFileException* er
     if (exists && !S_ISREG(old.st_mode))
         return CFile::Open(newPath, flags, error);
 
-    CString temporary;
+    std::unique_ptr<UnfinishedFile> unfinished;
     std::FILE* file = nullptr;
     if (exists && !IsWritableFile(QFileInfo(QString::fromUtf8(target.c_str())))) {
         errno = EACCES;
@@ -174,9 +178,9 @@ bool CMirrorFile::Open(const char* requested, uint32_t flags, CFileException* er
         file = std::tmpfile();
     }
     else {
-        temporary = MakeTempFileName(target.parent_path().c_str(), TemporaryPrefix);
+        unfinished = std::make_unique<UnfinishedFile>(MakeTempFileName(target.parent_path().c_str(), TemporaryPrefix));
         const int descriptor =
-            CreateInPlaceOf(exists ? &old : nullptr, temporary, (flags & Private) != 0 ? 0600 : 0666);
+            CreateInPlaceOf(exists ? &old : nullptr, unfinished->GetPath(), (flags & Private) != 0 ? 0600 : 0666);
         file = descriptor < 0 ? nullptr : fdopen(descriptor, "w+");
     }
     if (file == nullptr) {
@@ -189,15 +193,22 @@ bool CMirrorFile::Open(const char* requested, uint32_t flags, CFileException* er
     }
     stream = std::make_shared<Stream>(file);
     path = fullPath;
-    temporaryPath = temporary;
+    temporary = std::move(unfinished);
     replacedPath = target.c_str();
     return true;
+}
+
+void CMirrorFile::ThrowEarlierFailure() const
+{
+    if (stream != nullptr && stream->writeError != 0)
+        ThrowFileException(stream->writeError, path);
 }
 
 /// Writes all of it to the disk.
 void CMirrorFile::Sync()
 {
     std::FILE* file = GetStream();
+    ThrowEarlierFailure();
     // An error flag stands for an earlier write that failed, even if nobody looked.
     errno = 0;
     if (std::ferror(file) != 0 || std::fflush(file) != 0 || fsync(fileno(file)) != 0)
@@ -214,8 +225,9 @@ void CMirrorFile::Close()
     try {
         Sync();
         errno = 0;
-        const bool saved = temporaryPath.IsEmpty() ? Overwrite(replacedPath, fileno(GetStream()))
-                                                   : stream->Close() && std::rename(temporaryPath, replacedPath) == 0;
+        const bool saved = temporary == nullptr
+                               ? Overwrite(replacedPath, fileno(GetStream()))
+                               : stream->Close() && std::rename(temporary->GetPath(), replacedPath) == 0;
         if (!saved)
             ThrowFileException(GetLastErrorCode(), target);
     }
@@ -223,18 +235,15 @@ void CMirrorFile::Close()
         CloseQuietly();
         throw;
     }
-    if (!temporaryPath.IsEmpty())
+    if (temporary != nullptr)
         SyncFolder(std::filesystem::path(replacedPath.ToStdString()).parent_path());
-    temporaryPath.Clear();
     CloseQuietly();
 }
 
 void CMirrorFile::CloseQuietly()
 {
     CFile::CloseQuietly();
-    if (!temporaryPath.IsEmpty())
-        RemoveFile(temporaryPath);
-    temporaryPath.Clear();
+    temporary.reset();
     replacedPath.Clear();
 }
 

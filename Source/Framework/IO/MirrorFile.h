@@ -6,6 +6,8 @@
 
 namespace vx {
 
+class UnfinishedFile;
+
 /// The file that documents are saved through. A file that it creates is written beside the target and takes the
 /// target's place in one step when Close finds everything safely on the disk; until then, and after any failure, the
 /// old file is there as it was. The new file has the old one's rights, and a symbolic link stays a link. In a folder
@@ -16,13 +18,16 @@ class CMirrorFile : public CFile
     VX_CLASS(CMirrorFile, CFile)
 
 public:
-    CMirrorFile() = default;
-    ~CMirrorFile() override { CMirrorFile::CloseQuietly(); }
+    CMirrorFile();
+    ~CMirrorFile() override;
 
     /// A read-only target cannot be opened for creating.
     bool Open(const char* path, uint32_t flags, CFileException* error = nullptr) override;
     void Close() override;
     void CloseQuietly() override;
+
+    /// Throws again what a write has thrown before. Libraries that write through the file only tell that they failed.
+    void ThrowEarlierFailure() const;
 
     /// Makes a file of these bytes, in place of the one that may be there, or throws a CFileException. When all is on
     /// the disk, which may have taken long, it asks whether the new file is still wanted, and returns the answer.
@@ -38,8 +43,8 @@ public:
 private:
     void Sync();
 
-    CString replacedPath;  ///< the target, behind all links; empty when it is open itself
-    CString temporaryPath; ///< empty when the new contents wait in a file without a name
+    CString replacedPath;                      ///< the target, behind all links; empty when it is open itself
+    std::unique_ptr<UnfinishedFile> temporary; ///< null when the new contents wait in a file without a name
 };
 
 } // namespace vx

@@ -4,6 +4,7 @@
 #include "Framework/Core/Paths.h"
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "Framework/IO/Folders.h"
+#include "Framework/IO/UnfinishedFile.h"
 #include "Framework/Platform/Log.h"
 #include "Framework/WinApi/Files.h"
 #include "ImageEditor/ImageFiles.h"
@@ -79,7 +80,7 @@ ConverterFault RunProcess(const CString& pdfPath, const CString& tiffPath, CProg
                                                           : ConverterFault::Other;
 }
 
-void TellFault(ConverterFault fault)
+void TellFault(const CString& pdfPath, ConverterFault fault)
 {
     QString reason;
     if (fault == ConverterFault::NeedsPassword)
@@ -89,7 +90,10 @@ void TellFault(ConverterFault fault)
                                                         "write-protected, or the disk is full.");
     CString text;
     text.LoadById(ConversionFailed);
-    MessageBoxText(CString((text.ToQString() + QLatin1Char('\n') + reason).trimmed()), box::Error);
+    text += "\n" + pdfPath;
+    if (!reason.isEmpty())
+        text += "\n" + CString(reason);
+    MessageBoxText(text, box::Error);
 }
 
 } // namespace
@@ -110,15 +114,15 @@ bool RunPdfConverter(const CString& pdfPath, const CString& tiffPath, CProgressI
 {
     progress.SetProgressText(QCoreApplication::translate("QObject", "Converting PDF pages to TIFF pages"));
     // Only a file that has been checked takes the place of the user's. Nobody can have put a link under its name.
-    const CString unchecked = MakeTempFileName(PathDirectoryPart(FullPathName(tiffPath)), "pdf");
+    const UnfinishedFile file(MakeTempFileName(PathDirectoryPart(FullPathName(tiffPath)), "pdf"));
+    const CString& unchecked = file.GetPath();
+    const UnfinishedFile partial(PartialFileOf(unchecked.ToStdString()).c_str());
     int pages = 0;
     const ConverterFault found = RunProcess(pdfPath, unchecked, progress);
     if (fault != nullptr)
         *fault = found;
     const bool converted = found == ConverterFault::None && !progress.IsProgressCancelled() &&
                            GetImageFilePageCount(unchecked, pages) == 0 && std::rename(unchecked, tiffPath) == 0;
-    std::remove(unchecked);
-    std::remove(PartialFileOf(unchecked.ToStdString()).c_str());
     if (!converted)
         VX_LOG(Warning) << pdfPath << " was not converted";
     return converted;
@@ -145,7 +149,7 @@ bool ConvertPdfToTiff(const CString& pdfPath, const CString& tiffPath)
     const bool converted = job.RunProgressJob();
     notice.ShowWindow(show::Hide);
     if (!converted && !job.IsProgressCancelled())
-        TellFault(fault);
+        TellFault(pdfPath, fault);
     return converted;
 }
 
