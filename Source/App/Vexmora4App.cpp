@@ -14,6 +14,7 @@
 #include "Framework/Core/StringTable.h"
 #include "Framework/Document/MultiExtDocTemplate.h"
 #include "Framework/IO/MacPreferences.h"
+#include "Framework/IO/UnfinishedFile.h"
 #include "Framework/ShellServices.h"
 #include "Framework/Threads/GuiTasks.h"
 #include "Framework/Threads/UiLanguage.h"
@@ -48,6 +49,8 @@
 
 #include <QIcon>
 #include <QSplashScreen>
+#include <QTimer>
+
 #include <algorithm>
 
 namespace vx {
@@ -110,6 +113,7 @@ CVexmora4App::~CVexmora4App()
     scoreClipboard.reset();
     Shell() = {};
     onRowsLost = nullptr;
+    onSettingsNotStored = nullptr;
     GetModuleState().settings = nullptr;
 }
 
@@ -135,6 +139,7 @@ bool CVexmora4App::InitInstance()
         return false;
     if (!fileArgument.IsEmpty() && DdeServer::HandToRunningProgram(FullPathName(fileArgument)))
         return false;
+    onSettingsNotStored = [](const CString& file) { PostTask([=] { TheApp().TellOfUnstoredSettings(file); }); };
     QSplashScreen splash(LoadSplashPicture());
     splash.show();
     processEvents();
@@ -160,6 +165,7 @@ bool CVexmora4App::InitInstance()
         modeFlags |= mode::ScannerAvailable;
     recovery = std::make_unique<RecoveryChain>();
     sessionEnd = std::make_unique<SessionEnd>();
+    RunOnAutosaveThread(&UnfinishedFile::ClearLeftOvers);
     PostTask([this] { BeginWork(); });
     PostQueuedOpenRequests();
     GetAcceleratorManager().UpdateCommandStates();
@@ -301,6 +307,18 @@ void CVexmora4App::TellOfLostRows(const CString& path, int pageIndex)
         return;
     const QString text = QObject::tr("Page %1 of %2 is damaged. What could not be read has been left white.");
     MessageBoxText(CString(text.arg(QString::number(pageIndex + 1), PathFileNamePart(path).ToQString())));
+}
+
+void CVexmora4App::TellOfUnstoredSettings(const CString& file)
+{
+    constexpr int RetryInterval = 200; // milliseconds
+    if (knowsOfUnstoredSettings)
+        return;
+    if (frame == nullptr || !frame->isVisible() || activeModalWidget() != nullptr)
+        return QTimer::singleShot(RetryInterval, this, [=] { TellOfUnstoredSettings(file); });
+    knowsOfUnstoredSettings = true;
+    const QString text = QObject::tr("Your settings cannot be stored in %1.\nThey are lost when the program ends.");
+    MessageBoxText(CString(text.arg(file.ToQString())), box::Warning);
 }
 
 // Windows and documents

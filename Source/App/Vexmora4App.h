@@ -104,6 +104,7 @@ private:
     void CountStart();
     void BeginWork();
     void TellOfLostRows(const CString& path, int pageIndex);
+    void TellOfUnstoredSettings(const CString& file); ///< Once in a run.
 
     void OpenFileArgument();
     void PostQueuedOpenRequests();
@@ -128,6 +129,7 @@ private:
     std::vector<KindOfWindow> windowKinds;
     std::vector<CString> pendingOpenRequests;
     std::set<std::pair<CString, int>> damagedPages; ///< Those that the user knows of.
+    bool knowsOfUnstoredSettings = false;
 };
 
 /// The application object, while it lives.

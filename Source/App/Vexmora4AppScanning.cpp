@@ -22,8 +22,6 @@ namespace vx {
 
 namespace {
 
-constexpr TextId ScansNotSaved = 24680;
-
 bool UsesScannersOwnDialog()
 {
     return (TheApp().GetDword(app_setting::ScanOptions) & app_setting::UseScannersOwnDialog) != 0;
@@ -54,7 +52,7 @@ ImageList RunScanDialog()
 }
 
 /// In black and white. The more frequent of the two counts as the paper.
-bool WriteScannedPages(const CString& path, const ImageList& pages, int format)
+bool WriteScannedPages(const CString& path, const ImageList& pages, int format, CString& reason)
 {
     const BusyState busy;
     ImageList bilevel;
@@ -65,7 +63,7 @@ bool WriteScannedPages(const CString& path, const ImageList& pages, int format)
         if (BlackRatio(page) >= 0.5)
             InvertImage(page);
     }
-    return WriteImageList(path, bilevel, format) == ImageOk;
+    return WriteImageList(path, bilevel, format, &reason) == ImageOk;
 }
 
 } // namespace
@@ -119,10 +117,9 @@ void CVexmora4App::SaveScannedPagesAndRecognise(ImageList& pages)
     if (typed.IsEmpty() || !MayWriteInstead(path.ToQString(), typed.ToQString()))
         return;
     SetString(app_setting::ImageFolder, PathDirectoryPart(path));
-    if (!WriteScannedPages(path, pages, chosen == file_type::TiffUncompressed ? TiffUncompressed : TiffGroup4)) {
-        MessageBoxById(ScansNotSaved, box::Warning);
-        return;
-    }
+    CString reason;
+    if (!WriteScannedPages(path, pages, chosen == file_type::TiffUncompressed ? TiffUncompressed : TiffGroup4, reason))
+        return TellOfFailedSave(path, reason);
     pages.clear();
     AddRecentFile(path);
     RecogniseImageFile(path);

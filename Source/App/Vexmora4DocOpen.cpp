@@ -14,10 +14,12 @@
 #include "MIDI/Files/MidiFileReader.h"
 #include "Resources/Commands.h"
 #include "Resources/ResourceTables.h"
+#include "Score/Files/EnfReadContext.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
 #include "UI/Dialogs/Document/ImageAssociateNotFoundDlg.h"
 
+#include <QFile>
 #include <QStandardPaths>
 
 namespace vx {
@@ -81,6 +83,14 @@ QString ExplainForeignFormat(const CString& extension)
     return {};
 }
 
+/// For a file whose name does not say what it is.
+bool HoldsScore(const CString& path)
+{
+    QFile file;
+    const QByteArray magic = OpenForReading(file, path) ? file.read(4) : QByteArray();
+    return magic == "ENF " || magic == "EMNF";
+}
+
 } // namespace
 
 bool CVexmora4Doc::OnOpenDocument(const CString& filePath)
@@ -100,6 +110,8 @@ bool CVexmora4Doc::OnOpenDocument(const CString& filePath)
     for (const auto& [extension, read] : Readers)
         if (TextEqualsIgnoreCase(FileExtensionOf(filePath), extension))
             return (this->*read)(filePath);
+    if (HoldsScore(filePath))
+        return OpenEnf(filePath);
     const QString advice = ExplainForeignFormat(FileExtensionOf(filePath));
     if (!advice.isEmpty())
         MessageBoxText(CString(advice.arg(PathFileNamePart(filePath).ToQString())), box::Warning);
@@ -110,7 +122,9 @@ bool CVexmora4Doc::OnOpenDocument(const CString& filePath)
 
 bool CVexmora4Doc::OpenEnf(const CString& filePath)
 {
-    CEnfInStream stream(filePath);
+    const auto context = std::make_shared<EnfReadContext>();
+    context->document = this;
+    CEnfInStream stream(filePath, context);
     if (!stream.LoadFile()) {
         ReportFileError(filePath, nullptr, UnknownFormat);
         return false;
@@ -124,7 +138,8 @@ bool CVexmora4Doc::OpenEnf(const CString& filePath)
         isDeclined |= !agrees;
         return agrees;
     };
-    if (!FindImagesBesideDocument(GetScore(), filePath, mayConvert) && !isSilent && !isDeclined)
+    const CString& ownFile = retrievedFrom.path.IsEmpty() ? filePath : retrievedFrom.path;
+    if (!FindImagesBesideDocument(GetScore(), ownFile, mayConvert) && !isSilent && !isDeclined)
         AskAboutMissingImages(GetScore());
     BecomeScoreDocument();
     if (!isRetrieved) {
@@ -149,7 +164,7 @@ bool CVexmora4Doc::OpenMidi(const CString& filePath)
     const bool isRead = reader.ReadFile(GetMidi());
     // A file may open with a track cut short. The user must know that before saving over it.
     if (reader.GetError() != 0)
-        GetMainWindow()->ShowMessageBox(reader.GetErrorMessage(), StringTableText(MidiFileTitle),
+        GetMainWindow()->ShowMessageBox(reader.GetErrorMessage() + "\n" + filePath, StringTableText(MidiFileTitle),
                                         isRead ? box::Warning : box::Error);
     return isRead;
 }

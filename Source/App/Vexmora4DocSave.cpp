@@ -38,7 +38,6 @@ constexpr TextId NeverAskAgain = 30;
 constexpr TextId ArticulationsQuestion = 303;
 constexpr TextId RemoveArticulations = 304;
 constexpr TextId LeaveArticulations = 305;
-constexpr TextId SaveFailed = 24680;
 constexpr TextId FileForEachPart = 24763;
 constexpr TextId UnnamedScore = 63527;
 
@@ -148,8 +147,8 @@ bool CVexmora4Doc::OnFileSaveAs()
 
 CString CVexmora4Doc::DefaultSaveName() const
 {
-    if (!path.IsEmpty())
-        return PathDirectoryPart(path, true) + FileTitleOf(path);
+    if (const CString own = GetOrigin().path; !own.IsEmpty())
+        return PathDirectoryPart(own, true) + FileTitleOf(own);
     CString folder = TheApp().GetString(isScore ? app_setting::ScoreFolder : app_setting::MidiFolder);
     folder.TrimEndChar('/');
     CString name = isScore ? GetScore().title : title;
@@ -185,7 +184,7 @@ bool CVexmora4Doc::SaveInFormat(const CString& filePath, SaveFormat format, bool
     }
     VX_LOG(Warning) << filePath << " was not saved. " << reason;
     if (!silent)
-        MessageBoxText(StringTableText(SaveFailed) + filePath + "\n" + reason, box::Error);
+        TellOfFailedSave(filePath, reason);
     return false;
 }
 
@@ -239,7 +238,7 @@ bool CVexmora4Doc::ExportMusicXml(const CString& filePath)
         [&](CProgressInterface& progress) { return MusicXMLExporter::WriteAllParts(GetScore(), filePath, progress); });
 }
 
-std::shared_ptr<const CEnfOutStream> CVexmora4Doc::ComposeScore()
+std::shared_ptr<CEnfOutStream> CVexmora4Doc::ComposeScore()
 {
     const BusyState busy;
     const auto stream = std::make_shared<CEnfOutStream>();
@@ -253,7 +252,7 @@ std::shared_ptr<const CEnfOutStream> CVexmora4Doc::ComposeAutosave()
 {
     if (!isScore)
         return nullptr;
-    std::shared_ptr<const CEnfOutStream> contents;
+    std::shared_ptr<CEnfOutStream> contents;
     std::function<void()> compose = [&] { contents = ComposeScore(); };
     for (CView* view : GetViews())
         if (auto* scoreView = DynamicDowncast<CVexmora4View>(view); scoreView && scoreView->IsTyping())
@@ -261,6 +260,7 @@ std::shared_ptr<const CEnfOutStream> CVexmora4Doc::ComposeAutosave()
                 scoreView->GetContext()->GetTyping().RunWithTypedText(inner);
             };
     compose();
+    GetOrigin().Write(*contents);
     return contents;
 }
 

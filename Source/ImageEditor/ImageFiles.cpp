@@ -39,9 +39,9 @@ bool IsTiffFormat(int format)
     return format == TiffUncompressed || format == TiffGroup4 || format == TiffLzw || format == TiffPackBits;
 }
 
-/// Runs what reads or writes a file; the log tells what stopped it.
+/// Runs what reads or writes a file; the log, and the caller who asks for it, hears what stopped it.
 template <class Action>
-int Attempt(const CString& path, int failure, Action action)
+int Attempt(const CString& path, int failure, Action action, CString* toldReason = nullptr)
 {
     try {
         return action();
@@ -51,6 +51,8 @@ int Attempt(const CString& path, int failure, Action action)
         exception->ErrorText(reason);
         VX_LOG(Warning) << path << ": " << reason;
         exception->Discard();
+        if (toldReason != nullptr)
+            *toldReason = reason;
     }
     catch (const std::bad_alloc&) {
         VX_LOG(Error) << "Out of memory for " << path;
@@ -87,21 +89,28 @@ bool CopyContents(const CString& path, CFile& to)
 }
 
 /// The new file is written beside the old one, and takes its place when all of it is safely on the disk.
-int WriteFile(const CString& path, const ToolkitImage* pages, size_t count, int format, bool append)
+int WriteFile(const CString& path, const ToolkitImage* pages, size_t count, int format, bool append,
+              CString* reason = nullptr)
 {
-    return Attempt(path, ImageWriteFailed, [&]() -> int {
+    const auto write = [&]() -> int {
         FileStatusRecord old;
         const bool hasOldPages = append && CFile::QueryStatus(path, old);
         CMirrorFile file;
-        if (!file.Open(path, CFile::Create))
+        CFileException error;
+        if (!file.Open(path, CFile::Create, &error)) {
+            if (reason != nullptr)
+                error.ErrorText(*reason);
             return ImageFileNotCreated;
+        }
         if (hasOldPages && !CopyContents(path, file))
             return ImageWriteFailed;
         const int result = format == BmpFormat ? WriteBmp(file, *pages) : WriteTiffPages(file, pages, count, format);
+        file.ThrowEarlierFailure();
         if (result == ImageOk)
             file.Close();
         return result;
-    });
+    };
+    return Attempt(path, ImageWriteFailed, write, reason);
 }
 
 } // namespace
@@ -198,12 +207,12 @@ int GetImageFilePageCount(const CString& path, int& count)
         });
 }
 
-int WriteImageList(const CString& path, const ImageList& pages, int format)
+int WriteImageList(const CString& path, const ImageList& pages, int format, CString* reason)
 {
     format = FormatOfSaveType(format);
     if (pages.empty() || (format != BmpFormat && !IsTiffFormat(format)))
         return ImageNotSupported;
-    return WriteFile(path, pages.data(), pages.size(), format, false);
+    return WriteFile(path, pages.data(), pages.size(), format, false, reason);
 }
 
 int WriteTiffImage(const CString& path, const ToolkitImage& page, int format, bool append)

@@ -65,7 +65,8 @@ inline void (*onRowsLost)(const CString& path, int pageIndex) = nullptr;
 
 // Writing: 0 or an ImageResult. After a failure the old file is still there as it was. The format may also be one of
 // the numbers by which the saving dialogs know the TIFF formats.
-int WriteImageList(const CString& path, const ImageList& pages, int format);
+/// After a failure, `reason` is what the system says about it, if anything.
+int WriteImageList(const CString& path, const ImageList& pages, int format, CString* reason = nullptr);
 /// Writes one page to a new TIFF file, or adds it to the one that is there.
 int WriteTiffImage(const CString& path, const ToolkitImage& page, int format, bool append);
 

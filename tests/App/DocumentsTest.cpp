@@ -1,10 +1,14 @@
 #include "App/FullDisk.h"
 #include "App/ProgramTest.h"
 #include "App/VexmoraMultiDocTemplate.h"
+#include "Framework/Core/Paths.h"
 #include "MIDI/Midi.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Part.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
+#include "Score/Staff.h"
+#include "Score/SystemManager.h"
 
 namespace vx {
 
@@ -132,14 +136,54 @@ TEST_F(Documents, WhatCannotBeReadGivesOneMessageAndNoWindow)
 {
     const QByteArray score = Contents(MakeScore("whole.enf"));
     for (const CString& path :
-         {MakeFile("cut.enf", score.left(score.size() / 2)), MakeFile("empty.enf", {}), MakeFile("no extension", score),
+         {MakeFile("cut.enf", score.left(score.size() / 2)), MakeFile("empty.enf", {}), MakeFile("no extension", "ENF"),
           PathOf("missing.enf"), MakeFile("cut.mid", QByteArray::fromHex("4d546864000000060001"))}) {
         messages.clear();
         EXPECT_EQ(Open(path), nullptr) << path;
-        EXPECT_EQ(messages.size(), 1) << path;
+        ASSERT_EQ(messages.size(), 1) << path;
+        EXPECT_TRUE(messages.front().contains(FileTitleOf(path).ToQString())) << messages.front().toStdString();
         EXPECT_EQ(CountWindows() + app->CountDocuments(~0u), 0) << path;
     }
     EXPECT_TRUE(app->GetString(app_setting::LastScoreFile).IsEmpty());
+}
+
+TEST_F(Documents, AScoreOpensByWhatItHoldsWhenItsNameDoesNotTell)
+{
+    const CString path = MakeScore("Op. 12");
+    ASSERT_NE(Open(path), nullptr);
+    ChangeTempo(*ActiveDocument(), 77);
+    Run(commands::Save);
+    EXPECT_EQ(ActiveDocument()->GetPathName(), path);
+    EXPECT_TRUE(messages.isEmpty());
+}
+
+TEST_F(Documents, AnOldScoreKeepsTheDrumsThatItHasForAllItsStaves)
+{
+    QByteArray listing = Contents(TEST_DATA "/enf/small.txt");
+    QByteArray keys;
+    for (int key = 40; key < 40 + DrumSetMap::PositionCount; ++key)
+        keys += ' ' + QByteArray::number(key);
+    listing.replace("ENF 586", "ENF 575").replace("scor 0 ;", "scor 0 ; drumMap" + keys + " ;");
+    const CString path = ComposeScore("old.enf", MakeFile("old.txt", listing));
+    for (const bool isSavedAnew : {false, true}) {
+        ASSERT_NE(Open(path), nullptr);
+        const CStaff& staff = *ActiveDocument()->GetScore().GetParts().front()->GetSystemManager().GetStaff(0);
+        EXPECT_EQ(staff.GetDrumSetMap().KeyForPosition(5, DrumSetMap::FirstPosition), 40) << isSavedAnew;
+        EXPECT_EQ(staff.GetDrumSetMap().KeyForPosition(5, DrumSetMap::LastPosition), 64) << isSavedAnew;
+        ActiveDocument()->SetModified(true);
+        Run(commands::Save);
+        Run(commands::Close);
+    }
+}
+
+TEST_F(Documents, WhatIsTypedIsTheNameQuotesAndAll)
+{
+    CVexmora4Doc& document = *Open(MakeScore("a.enf"));
+    for (const char* name : {"Lied \"Heimat\" 1", "Single 12\""}) {
+        replies = {ChooseFile(PathOf(name))};
+        Run(commands::SaveAs);
+        EXPECT_EQ(document.GetPathName(), PathOf(name) + ".enf");
+    }
 }
 
 TEST_F(Documents, AMidiFileThatOpensCutShortSaysSo)
@@ -147,8 +191,9 @@ TEST_F(Documents, AMidiFileThatOpensCutShortSaysSo)
     // The second note lies far behind the last bar that a part can have.
     const QByteArray file = QByteArray::fromHex("4d546864 00000006 0001 0001 0078 4d54726b 0000000f"
                                                 "00903c40 0a803c40 ffffff7f903e40");
-    EXPECT_NE(Open(MakeFile("long.mid", file)), nullptr);
-    EXPECT_EQ(messages, QStringList(QStringLiteral("Event delta-time too big, track droped at position 22")));
+    const CString path = MakeFile("long.mid", file);
+    EXPECT_NE(Open(path), nullptr);
+    EXPECT_EQ(messages, QStringList(("Event delta-time too big, track droped at position 22\n" + path).ToQString()));
 }
 
 TEST_F(Documents, AFailedSaveIsToldAndChangesNothing)

@@ -284,7 +284,7 @@ TEST_F(ImageEditorTest, AFullDiskLeavesTheOldFileWhole)
         const FullDisk disk;
         Run(commands::Save);
     }
-    EXPECT_THAT(messages, ElementsAre(QStringLiteral("Warning: File save failed\n")));
+    EXPECT_EQ(messages.filter((book + "\n").ToQString()).size(), 1);
     EXPECT_EQ(Contents(book), before);
     EXPECT_TRUE(Document().IsModified());
 }

@@ -49,7 +49,7 @@ TEST_F(OtherFormats, AScoreIsSavedAsMp3OrTheFailureIsTold)
     const FullDisk full;
     replies = {ChooseFile(PathOf("other"))};
     Run(commands::SaveAsMp3);
-    EXPECT_EQ(messages, QStringList(QStringLiteral("Exporting to MP3 failed")));
+    EXPECT_EQ(messages.filter(QStringLiteral("Exporting to MP3 failed\n")).size(), 1);
 }
 
 TEST_F(OtherFormats, AMusicXmlFileOpensAsAScoreOrIsCalledCorrupted)

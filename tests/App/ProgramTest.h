@@ -164,11 +164,14 @@ protected:
     /// From a listing in tests/data/enf.
     CString MakeScore(const char* name, const char* listing = "duet.txt") const
     {
-        EXPECT_EQ(
-            QProcess::execute(QStringLiteral("python3"),
-                              {QStringLiteral(PROJECT_ROOT "/tools/enf.py"), QStringLiteral("bytes"),
-                               QStringLiteral(TEST_DATA "/enf/") + QLatin1String(listing), PathOf(name).ToQString()}),
-            0);
+        return ComposeScore(name, CString(TEST_DATA "/enf/") + listing);
+    }
+    CString ComposeScore(const char* name, const CString& listingPath) const
+    {
+        EXPECT_EQ(QProcess::execute(QStringLiteral("python3"),
+                                    {QStringLiteral(PROJECT_ROOT "/tools/enf.py"), QStringLiteral("bytes"),
+                                     listingPath.ToQString(), PathOf(name).ToQString()}),
+                  0);
         return PathOf(name);
     }
 

@@ -162,7 +162,7 @@ TEST_F(ScanningTest, ThreePagesAreSavedInGroup4AndOfferedForRecognition)
     Run(commands::Scan);
 
     EXPECT_TRUE(replies.empty());
-    EXPECT_EQ(messages.last(), QLatin1String("Warning: File save failed\n"));
+    EXPECT_EQ(messages.filter(("File save failed\n" + PathOf("song.tif") + "\n").ToQString()).size(), 1);
     ImageList pages;
     int format = 0;
     ASSERT_EQ(OpenImageFilePages(PathOf("song.tif"), pages, format), 0);

@@ -1,7 +1,11 @@
 #include "Framework/Dialogs/FileDialogs.h"
 
+#include "Framework/Core/FrameworkState.h"
+#include "Framework/Core/StringTable.h"
 #include "Framework/Dialogs/SaveFileDialog.h"
 #include "Framework/WinApi/Compatibility.h"
+#include "Framework/WinApi/MessageBox.h"
+#include "Resources/ResourceTables.h"
 
 #include <QApplication>
 #include <QFileDialog>
@@ -9,6 +13,8 @@
 namespace vx {
 
 namespace {
+
+constexpr TextId SaveFailed = 24680;
 
 /// Where the translations stand.
 struct VXQtFileDialog
@@ -93,6 +99,14 @@ CString AskSaveFileName(uint32_t types, uint32_t selected, const CString& startP
                 *chosen = each.type;
     }
     return path;
+}
+
+void TellOfFailedSave(const CString& path, const CString& reason)
+{
+    CString message = StringTableText(SaveFailed) + path;
+    if (!reason.IsEmpty())
+        message += "\n" + reason;
+    MessageBoxText(message, box::Error);
 }
 
 } // namespace vx

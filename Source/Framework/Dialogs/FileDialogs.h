@@ -43,4 +43,7 @@ std::vector<CString> AskOpenFileNames(uint32_t types, uint32_t selected, const C
 /// another file is replaced. Also tells which type was chosen; All when that cannot be said.
 CString AskSaveFileName(uint32_t types, uint32_t selected, const CString& startPath = {}, uint32_t* chosen = nullptr);
 
+/// Tells the user that a file was not written, and why, where that is known.
+void TellOfFailedSave(const CString& path, const CString& reason);
+
 } // namespace vx

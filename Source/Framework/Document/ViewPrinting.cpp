@@ -8,9 +8,11 @@
 #include "Resources/ResourceTables.h"
 
 #include <QFile>
+#include <QFileInfo>
 #include <QPainter>
 #include <QPrintDialog>
 #include <QSpinBox>
+#include <QStorageInfo>
 
 #include <algorithm>
 #include <utility>
@@ -20,6 +22,8 @@ namespace vx {
 namespace {
 
 constexpr TextId NotAvailable = 61705;
+constexpr TextId DiskFull = 61730;
+constexpr TextId CannotSave = 61733;
 constexpr TextId PrintingFailed = 61734;
 
 CRect GetPrintableRect(const QPrinter& printer)
@@ -61,6 +65,13 @@ bool IsCompletePdf(const QString& path)
     QFile file(path);
     return file.open(QIODevice::ReadOnly) && file.size() > Tail && file.seek(file.size() - Tail) &&
            file.read(Tail).contains("%%EOF");
+}
+
+/// What was written of a file that did not fit is still there.
+bool HasRoomBeside(const QString& path)
+{
+    constexpr qint64 Next = 1 << 16; // bytes that are written at a time, or less
+    return QStorageInfo(QFileInfo(path).path()).bytesAvailable() >= Next;
 }
 
 bool PrintPages(CView& view, PrintJobInfo& job, QPainter& painter)
@@ -127,8 +138,10 @@ void CView::PrintDocument()
     const QString path = job.printer.outputFileName();
     if (printed && (path.isEmpty() || IsCompletePdf(path)))
         return;
-    const CString target = path.isEmpty() ? job.printer.printerName() : path;
-    MessageBoxText(FormatStringById1(PrintingFailed, target), box::Warning);
+    if (path.isEmpty())
+        MessageBoxText(FormatStringById1(PrintingFailed, CString(job.printer.printerName())), box::Warning);
+    else
+        MessageBoxText(FormatStringById1(HasRoomBeside(path) ? CannotSave : DiskFull, CString(path)), box::Warning);
 }
 
 void CView::PrintPreview() { MessageBoxById(NotAvailable); }

@@ -32,6 +32,8 @@ bool Store(QSettings& settings)
     if (settings.status() == QSettings::NoError)
         return true;
     VX_LOG(Warning) << "cannot store settings in " << settings.fileName().toStdString();
+    if (onSettingsNotStored != nullptr)
+        onSettingsNotStored(settings.fileName());
     return false;
 }
 

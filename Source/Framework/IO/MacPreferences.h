@@ -45,6 +45,10 @@ private:
     QString application;
 };
 
+/// Called for each change that cannot be stored, on the thread that makes it, with the profile's file. The program sets
+/// it once, at its start, and tells the user.
+inline void (*onSettingsNotStored)(const CString& file) = nullptr;
+
 /// Makes many profile operations quick: while it lives, those of this thread share one open profile, and their changes
 /// are stored together when the outermost batch ends.
 class ProfileBatch

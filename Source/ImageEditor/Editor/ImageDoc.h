@@ -119,6 +119,7 @@ private:
     ImageList pages;
     int currentPage = 0;
     int saveFormat = 0;   ///< An ImageFileFormat, or whatever else the file had; 0 in a new document.
+    CString saveFailure;  ///< Why the last save failed.
     CString overlongFile; ///< The file that it was read from, when that has more pages than were opened.
 
     ToolkitImage undoImage;

@@ -2,6 +2,7 @@
 
 #include "Framework/Core/FrameworkState.h"
 #include "Framework/Core/Paths.h"
+#include "Framework/Core/StringTable.h"
 #include "Framework/Dialogs/FileDialogs.h"
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "Framework/Dialogs/SaveFileDialog.h"
@@ -27,7 +28,6 @@ namespace {
 
 enum Text : TextId
 {
-    SaveFailed = 24680,
     CannotOpenImage = 63052,
     CompressedBitmap = 63057,
     GreyPageInGroup4 = 63058,
@@ -58,14 +58,14 @@ CString ForceImageExtension(const CString& path, int format)
 }
 
 /// Other programs take the resolution in a BMP file for true pixels per metre.
-int WriteBitmap(const CString& path, const ToolkitImage& page)
+int WriteBitmap(const CString& path, const ToolkitImage& page, CString* reason)
 {
     ImageList copy(1);
     if (const int result = CopyImage(copy.front(), page); result != ImageOk)
         return result;
     SetImagePelsPerMeter(copy.front(), DpiToPelsPerMeter(GetImageResolutionX(page)),
                          DpiToPelsPerMeter(GetImageResolutionY(page)));
-    return WriteImageList(path, copy, BmpFormat);
+    return WriteImageList(path, copy, BmpFormat, reason);
 }
 
 void TellOfOverlongFile(const CString& path)
@@ -121,7 +121,8 @@ bool CImageDoc::OnOpenDocument(const CString& openPath)
             error = ImageFileNotReadable;
     if (error != 0) {
         ClearContents();
-        MessageBoxById(error == ImageFileCompressedBmp ? CompressedBitmap : CannotOpenImage, box::Warning);
+        const TextId reason = error == ImageFileCompressedBmp ? CompressedBitmap : CannotOpenImage;
+        MessageBoxText(StringTableText(reason) + "\n" + openPath, box::Warning);
         return false;
     }
     if (hasMore) {
@@ -145,7 +146,7 @@ bool CImageDoc::SaveAs(const CString& givenPath, bool replace)
     if (!MayWriteFile(savePath))
         return false;
     if (!OnSaveDocument(savePath)) {
-        MessageBoxById(SaveFailed, box::Warning);
+        TellOfFailedSave(savePath, saveFailure);
         return false;
     }
     if (replace) {
@@ -161,8 +162,9 @@ bool CImageDoc::OnSaveDocument(const CString& savePath)
         return false;
     DropSelection(); // or the file would have a hole where it was lifted
     const PleaseWait wait;
-    const int result =
-        saveFormat == BmpFormat ? WriteBitmap(savePath, pages.front()) : WriteImageList(savePath, pages, saveFormat);
+    saveFailure.Clear();
+    const int result = saveFormat == BmpFormat ? WriteBitmap(savePath, pages.front(), &saveFailure)
+                                               : WriteImageList(savePath, pages, saveFormat, &saveFailure);
     if (result == ImageOk)
         SetModified(false);
     return result == ImageOk;

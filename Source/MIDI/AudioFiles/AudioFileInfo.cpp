@@ -132,7 +132,8 @@ std::optional<AudioFileInfo> ReadWaveHeader(CFile& source)
 bool ReadAudioFileInfo(AudioFileInfo& info, const CString& path)
 {
     std::optional<AudioFileInfo> found;
-    const bool isRead = CatchFileErrors([&] {
+    CString failure;
+    const bool isRead = CatchFileErrors(failure, [&] {
         CFile file(path, CFile::ForReading);
         found = ReadAiffHeader(file);
         if (!found)

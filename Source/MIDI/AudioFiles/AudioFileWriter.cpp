@@ -5,16 +5,17 @@
 
 namespace vx {
 
-bool CatchFileErrors(const std::function<bool()>& work)
+bool CatchFileErrors(CString& failure, const std::function<bool()>& work)
 {
     try {
         return work();
     }
     catch (CException* exception) {
-        CString reason;
-        exception->ErrorText(reason);
+        exception->ErrorText(failure);
+        if (const auto* ofFile = DynamicDowncast<CFileException>(exception))
+            failure += "\n" + ofFile->fileName;
         exception->Discard();
-        VX_LOG(Error) << reason;
+        VX_LOG(Error) << failure;
         return false;
     }
 }

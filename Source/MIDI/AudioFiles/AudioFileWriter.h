@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Framework/Core/String.h"
+
 #include <functional>
 
 namespace vx {
@@ -21,9 +23,11 @@ public:
     virtual bool Start(CMidi& midi) = 0;                ///< false when it cannot begin
     virtual bool Run(CProgressInterface& progress) = 0; ///< true when the file is complete
     virtual void Stop(CMidi&) {}
+
+    CString failure; ///< What the system says after Run has failed, and of which file; empty when it says nothing.
 };
 
-/// Returns what the work returns. When it throws a CException, that is logged and the result is false.
-bool CatchFileErrors(const std::function<bool()>& work);
+/// Returns what the work returns. When it throws a CException, the result is false, and `failure` tells what it says.
+bool CatchFileErrors(CString& failure, const std::function<bool()>& work);
 
 } // namespace vx

@@ -199,7 +199,7 @@ bool CFluidSynthFileWriter::Start(CMidi& midi)
 
 bool CFluidSynthFileWriter::Run(CProgressInterface& progress)
 {
-    return !ports.empty() && CatchFileErrors([&] { return Render(progress); });
+    return !ports.empty() && CatchFileErrors(failure, [&] { return Render(progress); });
 }
 
 bool CFluidSynthFileWriter::Render(CProgressInterface& progress)

@@ -1,5 +1,6 @@
 #include "MIDI/AudioFiles/MP3Encoder.h"
 
+#include "Framework/Core/Exception.h"
 #include "Framework/Dialogs/ProgressRange.h"
 #include "Framework/IO/MirrorFile.h"
 #include "MIDI/AudioFiles/AudioFileWriter.h"
@@ -45,12 +46,14 @@ bool MP3Encoder::SetParameters(const MP3EncoderParams& params)
 bool MP3Encoder::Encode(CProgressInterface& progress, const CString& inputPath, const CString& outputPath,
                         int64_t dataOffset)
 {
-    return CatchFileErrors([&] {
+    return CatchFileErrors(failure, [&] {
         CFile input(inputPath, CFile::ForReading);
         input.Seek(dataOffset, CFile::Begin);
         CMirrorFile output;
-        if (!output.Open(outputPath, CFile::Create | CFile::ForWriting) || !EncodeSamples(progress, input, output) ||
-            !WriteEndAndTags(output))
+        CFileException error;
+        if (!output.Open(outputPath, CFile::Create | CFile::ForWriting, &error))
+            ThrowFileExceptionCause(error.cause, error.osError, outputPath);
+        if (!EncodeSamples(progress, input, output) || !WriteEndAndTags(output))
             return false;
         output.Close();
         return true;

@@ -40,6 +40,8 @@ public:
     /// that was at the output path is as it was.
     bool Encode(CProgressInterface& progress, const CString& inputPath, const CString& outputPath, int64_t dataOffset);
 
+    CString failure; ///< What the system says after Encode has failed, and of which file; empty when it says nothing.
+
 private:
     bool EncodeSamples(CProgressInterface& progress, CFile& input, CFile& output);
     bool WriteEndAndTags(CFile& output);

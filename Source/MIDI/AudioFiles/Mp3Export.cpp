@@ -1,6 +1,9 @@
 #include "MIDI/AudioFiles/Mp3Export.h"
 
 #include "Framework/Dialogs/ProgressInterface.h"
+#include "Framework/IO/Folders.h"
+#include "Framework/IO/UnfinishedFile.h"
+#include "Framework/WinApi/Files.h"
 #include "MIDI/AudioFiles/AudioFileInfo.h"
 #include "MIDI/AudioFiles/FluidSynthFileWriter.h"
 #include "MIDI/AudioFiles/MP3Encoder.h"
@@ -10,7 +13,6 @@
 #include "MIDI/Timer/Timer16.h"
 
 #include <QCoreApplication>
-#include <QTemporaryDir>
 
 namespace vx {
 
@@ -25,19 +27,26 @@ bool RunExportJob(const CProgressInterface::Job& job)
     return progress.RunProgressJob();
 }
 
-bool RenderWith(CAudioFileWriter& writer, CMidi& midi)
+void Tell(CString* reason, const CString& failure)
+{
+    if (reason != nullptr && !failure.IsEmpty())
+        *reason = failure;
+}
+
+bool RenderWith(CAudioFileWriter& writer, CMidi& midi, CString* reason)
 {
     const bool rendered =
         writer.Start(midi) && RunExportJob([&](CProgressInterface& progress) { return writer.Run(progress); });
     writer.Stop(midi);
+    Tell(reason, writer.failure);
     return rendered;
 }
 
-bool RenderThroughDevice(CNativeSoundsDevice& device, CMidi& midi, const CString& path)
+bool RenderThroughDevice(CNativeSoundsDevice& device, CMidi& midi, const CString& path, CString* reason)
 {
     device.BeginFileRendering(path);
     CAudioFileWriter* writer = device.GetFileWriter();
-    const bool rendered = writer != nullptr && RenderWith(*writer, midi);
+    const bool rendered = writer != nullptr && RenderWith(*writer, midi, reason);
     device.EndFileRendering();
     return rendered;
 }
@@ -54,31 +63,33 @@ int FindChosenDevice()
 }
 
 /// Tells in `sound` where the samples are. Of a file without a header it has only the path.
-bool Render(CMidi& midi, const CString& path, AudioFileInfo& sound)
+bool Render(CMidi& midi, const CString& path, AudioFileInfo& sound, CString* reason)
 {
     sound.path = path;
     const int number = FindChosenDevice();
     if (number != VstDevice) {
         CFluidSynthFileWriter writer(FluidSynthProperties[number], path);
-        return RenderWith(writer, midi);
+        return RenderWith(writer, midi, reason);
     }
     EnableSound16(GetMidiOutputManager().GetPortMask());
     CNativeSoundsDevice* device = GetNativeDevice(number);
-    return device != nullptr && RenderThroughDevice(*device, midi, path) && ReadAudioFileInfo(sound, path);
+    return device != nullptr && RenderThroughDevice(*device, midi, path, reason) && ReadAudioFileInfo(sound, path);
 }
 
 } // namespace
 
-bool ExportMp3(CMidi& midi, const CString& path)
+bool ExportMp3(CMidi& midi, const CString& path, CString* reason)
 {
-    const QTemporaryDir folder;
+    const UnfinishedFile folder(MakeTempFilePath("sound"));
     AudioFileInfo sound;
-    if (!folder.isValid() || !Render(midi, folder.filePath(QStringLiteral("nativeAudioFile")), sound))
+    if (!CreateFolder(folder.GetPath()) || !Render(midi, folder.GetPath() + "/nativeAudioFile", sound, reason))
         return false;
     MP3Encoder encoder(sound.kind != AudioFileInfo::Aiff);
-    return ConfigureMP3Encoder(encoder) && RunExportJob([&](CProgressInterface& progress) {
-               return encoder.Encode(progress, sound.path, path, sound.dataStart);
-           });
+    const bool encoded = ConfigureMP3Encoder(encoder) && RunExportJob([&](CProgressInterface& progress) {
+                             return encoder.Encode(progress, sound.path, path, sound.dataStart);
+                         });
+    Tell(reason, encoder.failure);
+    return encoded;
 }
 
 } // namespace vx

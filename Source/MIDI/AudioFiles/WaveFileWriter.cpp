@@ -125,7 +125,7 @@ bool CWaveFileWriter::Run(CProgressInterface& progress)
 {
     const std::lock_guard<std::mutex> job(jobMutex);
     progress.SetProgressTextById(SavingAsWave);
-    return CatchFileErrors([&] {
+    return CatchFileErrors(failure, [&] {
         CMirrorFile file;
         if (!file.Open(path, CFile::Create | CFile::ForWriting))
             return false;

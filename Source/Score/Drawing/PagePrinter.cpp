@@ -1,7 +1,8 @@
 #include "Score/Drawing/PagePrinter.h"
 
+#include "Framework/Core/Exception.h"
 #include "Framework/GDI/DC.h"
-#include "Framework/IO/File.h"
+#include "Framework/IO/MirrorFile.h"
 #include "Framework/Threads/SharedWork.h"
 #include "Score/Drawing/PdfJoin.h"
 #include "Score/Layout/ScorePage.h"
@@ -15,7 +16,6 @@
 #include <QFile>
 #include <QPainter>
 #include <QPdfWriter>
-#include <QSaveFile>
 
 #include <algorithm>
 
@@ -69,12 +69,11 @@ QImage PagePrinter::Render(int index)
     return image;
 }
 
-bool PagePrinter::WritePdf(const QString& path)
+bool PagePrinter::WritePdf(const QString& path, CString* reason)
 {
     constexpr int LeastPagesOfPart = 8; // each has fonts of its own
     constexpr int MostParts = 4;
-    QSaveFile file(path);
-    if (GetPageCount() == 0 || !file.open(QIODevice::WriteOnly))
+    if (GetPageCount() == 0)
         return false;
     const int count = std::clamp(GetPageCount() / LeastPagesOfPart, 1, MostParts);
     std::vector<std::unique_ptr<PagePrinter>> printers;
@@ -95,7 +94,15 @@ bool PagePrinter::WritePdf(const QString& path)
     if (std::any_of(pdfs.begin(), pdfs.end(), [](const QByteArray& pdf) { return pdf.isEmpty(); }))
         return false;
     const QByteArray pdf = count == 1 ? pdfs.front() : JoinPdfs(pdfs);
-    return file.write(pdf) == pdf.size() && file.flush() && file.commit();
+    try {
+        return CMirrorFile::Replace(CString(path), pdf.constData(), size_t(pdf.size()));
+    }
+    catch (CException* exception) {
+        if (reason != nullptr)
+            exception->ErrorText(*reason);
+        exception->Discard();
+        return false;
+    }
 }
 
 QByteArray PagePrinter::MakePdf(int first, int end)

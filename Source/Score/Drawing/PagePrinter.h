@@ -22,8 +22,9 @@ public:
     void Print(CDC& dc, int index);
     /// On white. Returns a null image for a page that does not exist or is too large for the memory.
     QImage Render(int index);
-    /// Writes all pages, each of its own size. Returns false, and leaves an older file as it was, when that fails.
-    bool WritePdf(const QString& path);
+    /// Writes all pages, each of its own size. Returns false, and leaves an older file as it was, when that fails; the
+    /// reason is what the system says, if anything.
+    bool WritePdf(const QString& path, CString* reason = nullptr);
     static bool HasWrittenPdf(const QString& path); ///< Whether the file is an engraved score, and no scan.
 
 private:

@@ -30,7 +30,6 @@ namespace vx {
 namespace {
 
 constexpr int PrintResolution = 7200; // dots per inch: nothing is rounded that anybody could see
-constexpr TextId PrintingFailed = 61734;
 constexpr uint32_t WholeModeWord = ~0u;
 
 /// Without margins, because the score's pages have their own. Qt knows the usual papers by their sizes.
@@ -120,17 +119,20 @@ void CVexmora4View::SaveAsPdf()
     const CString path = AskSaveFileName(file_type::Pdf, file_type::Pdf, GetScoreDocument().DefaultSaveName() + ".pdf");
     if (path.IsEmpty())
         return;
-    const bool written = PrintedPages(GetScore(), PrintResolution).printer.WritePdf(path.ToQString());
+    CString reason;
+    const bool written = PrintedPages(GetScore(), PrintResolution).printer.WritePdf(path.ToQString(), &reason);
     NotifyAllViews();
     if (!written)
-        MessageBoxText(FormatStringById1(PrintingFailed, path), box::Warning);
+        TellOfFailedSave(path, reason);
 }
 
 void CVexmora4View::OnSaveAsMp3()
 {
     const CString path = AskSaveFileName(file_type::Mp3, file_type::Mp3, GetScoreDocument().DefaultSaveName() + ".mp3");
-    if (!path.IsEmpty() && !ExportMp3(GetScoreDocument().GetMidi(), path))
-        MessageBoxText(CString(QCoreApplication::translate("CVexmora4View", "Exporting to MP3 failed")));
+    CString reason = path;
+    if (!path.IsEmpty() && !ExportMp3(GetScoreDocument().GetMidi(), path, &reason))
+        MessageBoxText(CString(QCoreApplication::translate("CVexmora4View", "Exporting to MP3 failed")) + "\n" +
+                       reason);
 }
 
 // The preview

@@ -26,7 +26,6 @@ enum RecognitionControl
     PageList = 1120
 };
 
-constexpr TextId CannotSavePages = 24680;
 constexpr TextId CompressedBitmap = 63057;
 constexpr TextId EditConvertedPagesQuestion = 63069;
 
@@ -305,10 +304,9 @@ void CRecognitionDlg::OnSaveAs()
         path += ".tif";
 
     const int format = type == file_type::TiffUncompressed ? TiffUncompressed : TiffGroup4;
-    if (!CProgressInterface([&](CProgressInterface&) { return rows.SaveAs(path, format); }).RunProgressJob()) {
-        MessageBoxById(CannotSavePages, box::Error);
-        return;
-    }
+    CString reason;
+    if (!CProgressInterface([&](CProgressInterface&) { return rows.SaveAs(path, format, &reason); }).RunProgressJob())
+        return TellOfFailedSave(path, reason);
     if (GetApplication() != nullptr)
         GetApplication()->AddRecentFile(path);
     ShowRows();

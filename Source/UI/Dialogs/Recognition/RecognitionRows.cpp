@@ -79,7 +79,7 @@ CRecogList RecognitionRows::MakeList() const
     return list;
 }
 
-bool RecognitionRows::SaveAs(const CString& path, int format)
+bool RecognitionRows::SaveAs(const CString& path, int format, CString* reason)
 {
     ImageList images;
     for (const Row& row : rows)
@@ -89,7 +89,7 @@ bool RecognitionRows::SaveAs(const CString& path, int format)
                 return false;
             InvertImage(images.emplace_back(std::move(holder.GetPage()))); // in a file a set bit is ink
         }
-    if (WriteImageList(path, images, format) != ImageOk)
+    if (WriteImageList(path, images, format, reason) != ImageOk)
         return false;
     rows.clear();
     AddPages(path, int(images.size()));

@@ -35,8 +35,8 @@ public:
     CRecogList MakeList() const; ///< Rows of pages make one part.
 
     /// Writes all pages, in black and white, into one TIFF file, whose pages then are the rows. When it fails, the file
-    /// and the rows are as they were. The format is an ImageFileFormat.
-    bool SaveAs(const CString& path, int format);
+    /// and the rows are as they were, and `reason` is what the system says. The format is an ImageFileFormat.
+    bool SaveAs(const CString& path, int format, CString* reason = nullptr);
 
 private:
     std::vector<Row> rows;
