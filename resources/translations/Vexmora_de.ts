@@ -13114,6 +13114,12 @@ Go ahead and Save?</source>
 so, wie Sie es zuletzt gespeichert haben. Um beide zu vergleichen, speichern Sie diese unter einem neuen Namen.
 Jetzt speichern?</translation>
     </message>
+    <message>
+        <source>Your settings cannot be stored in %1.
+They are lost when the program ends.</source>
+        <translation>Ihre Einstellungen lassen sich nicht in %1 speichern.
+Sie gehen verloren, wenn das Programm endet.</translation>
+    </message>
 </context>
 <context>
     <name>StatusTexts</name>
