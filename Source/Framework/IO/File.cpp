@@ -184,12 +184,8 @@ size_t CFile::Read(void* buffer, size_t count) { return std::fread(buffer, 1, co
 
 size_t CFile::Write(const void* buffer, size_t count)
 {
-    if (std::fwrite(buffer, 1, count, GetStream()) < count) {
-        const int32_t error = GetLastErrorCode();
-        if (stream->writeError == 0)
-            stream->writeError = error;
-        ThrowFileException(error, path);
-    }
+    if (std::fwrite(buffer, 1, count, GetStream()) < count)
+        stream->Fail(path);
     return count;
 }
 
@@ -212,14 +208,14 @@ size_t CFile::WriteReversed(const void* buffer, size_t count)
 void CFile::Flush()
 {
     if (std::fflush(GetStream()) != 0)
-        ThrowFileException(GetLastErrorCode(), path);
+        stream->Fail(path);
 }
 
 int64_t CFile::Position() const
 {
     const off_t position = ftello(GetStream());
     if (position < 0)
-        ThrowFileException(GetLastErrorCode(), path);
+        stream->Fail(path);
     return position;
 }
 
@@ -227,7 +223,7 @@ int64_t CFile::Length() const
 {
     const int64_t length = GetStreamFileSize(GetStream());
     if (length < 0)
-        ThrowFileException(GetLastErrorCode(), path);
+        stream->Fail(path);
     return length;
 }
 
@@ -235,7 +231,7 @@ int64_t CFile::Seek(int64_t offset, SeekOrigin origin)
 {
     const int whence = origin == Begin ? SEEK_SET : origin == End ? SEEK_END : SEEK_CUR;
     if (fseeko(GetStream(), offset, whence) != 0)
-        ThrowFileException(GetLastErrorCode(), path);
+        stream->Fail(path);
     return offset;
 }
 

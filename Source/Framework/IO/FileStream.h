@@ -1,6 +1,8 @@
 #pragma once
 
+#include "Framework/Core/Exception.h"
 #include "Framework/IO/File.h"
+#include "Framework/Platform/ErrorCodes.h"
 
 #include <QByteArray>
 
@@ -24,7 +26,15 @@ public:
         return closing == nullptr || std::fclose(closing) == 0;
     }
 
-    int32_t writeError = 0; ///< Of the first write that failed; 0 when none has.
+    /// Throws for the call that has just failed.
+    [[noreturn]] void Fail(const char* path)
+    {
+        const int32_t error = GetLastErrorCode();
+        if (firstError == 0)
+            firstError = error;
+        ThrowFileException(error, path);
+    }
+    int32_t firstError = 0;
 
 private:
     QByteArray contents;

@@ -200,8 +200,8 @@ bool CMirrorFile::Open(const char* requested, uint32_t flags, CFileException* er
 
 void CMirrorFile::ThrowEarlierFailure() const
 {
-    if (stream != nullptr && stream->writeError != 0)
-        ThrowFileException(stream->writeError, path);
+    if (stream != nullptr && stream->firstError != 0)
+        ThrowFileException(stream->firstError, path);
 }
 
 /// Writes all of it to the disk.

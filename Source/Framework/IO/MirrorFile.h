@@ -26,7 +26,7 @@ public:
     void Close() override;
     void CloseQuietly() override;
 
-    /// Throws again what a write has thrown before. Libraries that write through the file only tell that they failed.
+    /// Throws again what has been thrown first. Libraries that write through the file only tell that they failed.
     void ThrowEarlierFailure() const;
 
     /// Makes a file of these bytes, in place of the one that may be there, or throws a CFileException. When all is on

@@ -1,9 +1,7 @@
 #include "MIDI/AudioFiles/Mp3Export.h"
 
 #include "Framework/Dialogs/ProgressInterface.h"
-#include "Framework/IO/Folders.h"
 #include "Framework/IO/UnfinishedFile.h"
-#include "Framework/WinApi/Files.h"
 #include "MIDI/AudioFiles/AudioFileInfo.h"
 #include "MIDI/AudioFiles/FluidSynthFileWriter.h"
 #include "MIDI/AudioFiles/MP3Encoder.h"
@@ -13,6 +11,7 @@
 #include "MIDI/Timer/Timer16.h"
 
 #include <QCoreApplication>
+#include <QTemporaryDir>
 
 namespace vx {
 
@@ -80,9 +79,11 @@ bool Render(CMidi& midi, const CString& path, AudioFileInfo& sound, CString* rea
 
 bool ExportMp3(CMidi& midi, const CString& path, CString* reason)
 {
-    const UnfinishedFile folder(MakeTempFilePath("sound"));
+    QTemporaryDir folder;
+    folder.setAutoRemove(false);
+    const UnfinishedFile unfinished(folder.path());
     AudioFileInfo sound;
-    if (!CreateFolder(folder.GetPath()) || !Render(midi, folder.GetPath() + "/nativeAudioFile", sound, reason))
+    if (!folder.isValid() || !Render(midi, folder.filePath(QStringLiteral("nativeAudioFile")), sound, reason))
         return false;
     MP3Encoder encoder(sound.kind != AudioFileInfo::Aiff);
     const bool encoded = ConfigureMP3Encoder(encoder) && RunExportJob([&](CProgressInterface& progress) {
