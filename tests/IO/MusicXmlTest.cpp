@@ -782,6 +782,10 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
          {Start(1, Time("4", 4)) + half + wedge("stop") + half + Backup(4) + Note("C4", 1, "quarter", "", 2) +
           wedge("crescendo") + Note("C4", 1, "quarter", "", 2) + Note("C4", 2, "half", "", 2)},
          usualTempo + "1.2:crescendo 1.3:stop"},
+        {"a tempo in a bar of rests",
+         {Start(1) + Direction(Tag("words", "Largo"), Tag("sound tempo='50'")) + half,
+          Direction(Tag("words", "a tempo"), Tag("sound tempo='50'")) + Note("r", 2, "half"), half},
+         "1.1:Largo 1.1:(tempo 50) 2.1:a tempo 2.1:(tempo 50)"},
         {"a hairpin over rests, up to the next bar",
          {Start(1, Time("4", 4)) + wedge("crescendo") + Note("r", 1, "quarter") + quarter + quarter +
               Note("r", 1, "quarter"),
@@ -1205,6 +1209,17 @@ TEST_F(MusicXml, EachPartOfAScoreGetsAFileOfItsOwn)
         EXPECT_TRUE(MusicXMLExporter::WriteAllParts(document->GetScore(), PathOf(name), progress));
     for (const char* name : {"a.b_part1.xml", "a.b_part2.xml", "plain_part1", "plain_part2"})
         EXPECT_THAT(Contents(PathOf(name)), testing::HasSubstr("<measure")) << name;
+}
+
+TEST_F(MusicXml, NoTextIsTooLongToBeShown)
+{
+    const Text endless = Text(1'000'000, 'a') + "ä";
+    Text file = Score(
+        {{Start(1) + Direction(Tag("words", endless)) + Direction(Tag("words", endless), Tag("sound tempo='60'")) +
+          Note("C4", 2, "half", Lyric(1, "single", endless))}});
+    file.insert(file.find("<part-list"), Tag("movement-title", endless));
+    ASSERT_TRUE(Import(file));
+    EXPECT_LT(Export().size(), 100'000);
 }
 
 TEST_F(MusicXml, DamagedFilesOpenOrAreRefused)

@@ -94,6 +94,12 @@ TEST_F(Xml, ALargeFileComesInPiecesUntilItsEndOrAFault)
         EXPECT_TRUE(child == Children || !isWhole);
         EXPECT_EQ(file.Next(), nullptr);
     }
+    // One element may be most of the file, and the user need not wait for its end.
+    const CString large = MakeFile("<root>" + std::string(10'000'000, 'a') + "</root>");
+    int questions = 0;
+    CVXXmlPieces cancelled(large, [&] { return ++questions == 3; });
+    EXPECT_EQ(cancelled.Next(), nullptr);
+    EXPECT_EQ(questions, 3);
     CVXXmlPieces missing(PathOf("missing.xml"));
     EXPECT_EQ(missing.Next(), nullptr);
     EXPECT_TRUE(missing.HasFailed());

@@ -86,7 +86,8 @@ void MusicXMLExporter::WriteIdentification(const CPart& part)
     xml.WriteTextElement("movement-title", oneOf(score.title, part.showTitle, printed.title));
     xml.Open("identification");
     const bool showsComposer = part.showComposer && !score.composer.IsEmpty();
-    xml.WriteTextElement("creator", oneOf(score.composer, showsComposer, printed.composer), {{"type", "composer"}});
+    if (const CString composer = oneOf(score.composer, showsComposer, printed.composer); !composer.IsEmpty())
+        xml.WriteTextElement("creator", composer, {{"type", "composer"}});
     if (printed.author != nullptr)
         xml.WriteTextElement("creator", InOneLine(printed.author), {{"type", "lyricist"}});
     for (const auto& [page, isFoot, placed] : pageTexts) {

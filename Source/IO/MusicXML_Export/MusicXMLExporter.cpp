@@ -282,7 +282,9 @@ void MusicXMLExporter::WritePartList(std::vector<ExportPart>& parts)
         }
         const bool isPiano = first.GetName() == "PianoR" || first.GetName() == "PianoL";
         xml.Open("score-part", {{"id", part.id}});
-        xml.WriteTextElement("part-name", NameOfPlayer(first), {printedIf(shown != setting::NoPartNames)});
+        // Each program has its own way with the name of a single player.
+        xml.WriteTextElement("part-name", NameOfPlayer(first),
+                             {printedIf(shown != setting::NoPartNames || parts.size() == 1)});
         if (const CString abbreviation = isPiano ? CString("Pno") : first.GetShortName(); abbreviation != " ")
             xml.WriteTextElement("part-abbreviation", abbreviation, {printedIf(hasAbbreviations)});
         if (first.IsPercussion())

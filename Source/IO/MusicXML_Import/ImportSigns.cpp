@@ -5,6 +5,7 @@
 #include "IO/MusicXML_Import/HarmonyReader.h"
 #include "IO/MusicXML_Import/MusicXMLImport.h"
 #include "IO/MusicXML_Import/XmlNumbers.h"
+#include "IO/MusicXML_Import/XmlTexts.h"
 #include "IO/Xml/VXXmlDocument.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
@@ -710,7 +711,7 @@ void MusicXMLImporter::ReadDynamics(const CVXXmlElement& element, MeasurePositio
 {
     for (const CVXXmlElement& child : element) {
         // Of a text such as "poco f" the last word says how loud it is.
-        const std::string_view text = child.name == "other-dynamics" ? child.text : child.name;
+        const std::string_view text = Limit(child.name == "other-dynamics" ? child.text : child.name);
         const std::string_view word = text.substr(text.rfind(' ') + 1);
         const int32_t usual = CodeOf(Dynamics, word);
         const int32_t kind = usual != 0 ? usual : CodeOf(NewerDynamics, word);

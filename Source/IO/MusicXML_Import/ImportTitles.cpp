@@ -105,8 +105,13 @@ void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
     const bool namesTempo = IsTextForAll(TextData(CString(title), 0), false);
     if (title.empty() || (!other.empty() && (Contains(printed, other) || (!Contains(printed, title) && namesTempo))))
         std::swap(title, other);
-    if (title.empty() || Contains(printed, title))
+    if (title.empty() || Contains(printed, title)) {
         title = printed;
+    }
+    else if (other.empty() && !printed.empty() && title.compare(0, printed.size(), printed) == 0) {
+        other = title.substr(std::min(title.find_first_not_of(" ,;:-", printed.size()), title.size())); // "Op. 5"
+        title = printed;
+    }
     if (!other.empty() && !Contains(title, other))
         pageTexts.push_back({other, FirstPageText::UnderTitle});
     score.title = title;

@@ -53,7 +53,7 @@ std::string MusicXMLImporter::CollectWords(const CVXXmlElement& direction)
             // Of one line with several styles, each style has an element of its own.
             const bool isApart =
                 text.empty() || words.text.empty() || IsBlank(text.back()) || IsBlank(words.text.front());
-            text += (isApart || &words != type.firstChild ? "" : " ") + std::string(words.text);
+            text += (isApart || &words != type.firstChild ? "" : " ") + std::string(Limit(words.text));
         }
     }
     return Trim(text);

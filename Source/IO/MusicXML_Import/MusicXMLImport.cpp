@@ -124,7 +124,7 @@ bool MusicXMLImporter::Import(CEditTransaction& edit, const CString& path)
     transaction = &edit;
     const EditLevel level(edit, undo::InsertPart);
     {
-        CVXXmlPieces file(path);
+        CVXXmlPieces file(path, [&] { return progress.IsProgressCancelled(); });
         std::unique_ptr<CVXXmlDocument> piece = file.Next();
         if (piece == nullptr || piece->GetRoot()->name != "score-partwise" || piece->GetRoot()->childCount == 0)
             return false;
@@ -142,7 +142,7 @@ bool MusicXMLImporter::Import(CEditTransaction& edit, const CString& path)
         return false;
     progress.AdvanceProgress(1);
     Finish();
-    return true;
+    return !progress.IsProgressCancelled();
 }
 
 void MusicXMLImporter::ReadParts(const CVXXmlElement& root)
@@ -222,7 +222,7 @@ void MusicXMLImporter::ReadScoreInstrument(const CVXXmlElement& element, MusicXM
     const std::string_view id = element.GetAttribute("id");
     if (!id.empty())
         entry.instruments.try_emplace(std::string(id),
-                                      MusicXMLInstrumentRecord{std::string(element.GetChildText("instrument-name"))});
+                                      MusicXMLInstrumentRecord{OnOneLine(element.GetChildText("instrument-name"))});
 }
 
 void MusicXMLImporter::ReadMidiInstrument(const CVXXmlElement& element, MusicXMLPartEntry& entry)
@@ -545,7 +545,10 @@ void MusicXMLImporter::Finish()
     part->GetSystemManager().RenumberBars();
     const bool namesLines = std::all_of(barEntries.begin(), barEntries.end(),
                                         [](const BarEntry& bar) { return bar.saysWhetherItOpensLine; });
-    LayOutNewMusic(*transaction, *part, symbolsBelow, namesLines ? LinesOfFile : 0);
+    const auto isCancelled = [&] { return progress.IsProgressCancelled(); };
+    LayOutNewMusic(*transaction, *part, symbolsBelow, namesLines ? LinesOfFile : 0, isCancelled);
+    if (isCancelled())
+        return;
     WritePageTexts();
     const ScoreUpdates::Pause pause(&score);
     WriteSilentTempos();

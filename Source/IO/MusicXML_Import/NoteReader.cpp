@@ -2,6 +2,7 @@
 
 #include "IO/MusicXMLNames.h"
 #include "IO/MusicXML_Import/XmlNumbers.h"
+#include "IO/MusicXML_Import/XmlTexts.h"
 #include "IO/Xml/VXXmlDocument.h"
 
 #include <QByteArray>
@@ -175,7 +176,7 @@ void ReadTechnical(const CVXXmlElement& technical, Chord& chord, Head& head)
         else if (sign.name == "fret")
             head.fret = ReadNumber(sign.text, 0, HighestFret);
         else if (sign.name == "fingering" && !sign.text.empty())
-            chord.fingerings.push_back({head.step, sign.text, ReadSide(sign)});
+            chord.fingerings.push_back({head.step, Limit(sign.text), ReadSide(sign)});
         else
             ReadMark(sign, Bowings, chord);
     }
@@ -235,7 +236,7 @@ void ReadLyric(const CVXXmlElement& lyric, Chord& chord)
             syllable.separator =
                 child.text == "begin" || child.text == "middle" ? LyricSyllable::Hyphen : LyricSyllable::EndOfWord;
         else if (child.name == "text") // Several syllables may share a note.
-            syllable.text += CString((syllable.IsEmpty() ? "" : " ") + std::string(child.text));
+            syllable.text += CString((syllable.IsEmpty() ? "" : " ") + std::string(Limit(child.text)));
     }
     const CVXXmlElement* extend = lyric.FindChild("extend");
     if (extend != nullptr && syllable.IsEmpty())

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cstdint>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -12,6 +13,18 @@ inline bool IsBlank(char letter) { return letter == ' ' || letter == '\t' || let
 inline bool IsBlank(std::string_view text)
 {
     return std::all_of(text.begin(), text.end(), [](char letter) { return IsBlank(letter); });
+}
+
+/// What is longer than any text in music would only keep the program from drawing it.
+inline std::string_view Limit(std::string_view text)
+{
+    constexpr size_t Longest = 5000; // bytes
+    if (text.size() <= Longest)
+        return text;
+    size_t end = Longest;
+    while (end > 0 && (static_cast<uint8_t>(text[end]) & 0xC0) == 0x80) // within a character
+        --end;
+    return text.substr(0, end);
 }
 
 inline std::string Trim(std::string_view text)
@@ -27,6 +40,7 @@ inline std::string Trim(std::string_view text)
 inline std::vector<std::string> SplitLines(std::string_view text)
 {
     std::vector<std::string> lines;
+    text = Limit(text);
     while (!text.empty()) {
         const size_t end = std::min(text.find_first_of("\r\n"), text.size());
         if (const std::string_view line = text.substr(0, end); !IsBlank(line))

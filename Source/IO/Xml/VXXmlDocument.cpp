@@ -12,6 +12,7 @@
 #include <memory>
 #include <string>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 namespace vx {
@@ -50,7 +51,8 @@ std::string_view CVXXmlElement::GetChildText(std::string_view wanted) const
 class CVXXmlDocument::Loader
 {
 public:
-    explicit Loader(const CString& path) : isOpen(OpenForReading(file, path) && parser != nullptr)
+    explicit Loader(const CString& path, std::function<bool()> isCancelled = {})
+        : isCancelled(std::move(isCancelled)), isOpen(OpenForReading(file, path) && parser != nullptr)
     {
         if (!isOpen)
             return;
@@ -73,6 +75,8 @@ public:
             status = XML_ResumeParser(parser.get());
         }
         while (status == XML_STATUS_OK && !isAtEnd) {
+            if (isCancelled && isCancelled())
+                return false;
             void* block = XML_GetBuffer(parser.get(), BlockSize);
             const auto length =
                 block == nullptr ? -1 : static_cast<int>(file.read(static_cast<char*>(block), BlockSize));
@@ -163,6 +167,7 @@ private:
         return known != knownNames.end() ? *known : *knownNames.insert(document->texts.Keep(name)).first;
     }
 
+    const std::function<bool()> isCancelled;
     QFile file;
     const std::unique_ptr<XML_ParserStruct, void (*)(XML_Parser)> parser{XML_ParserCreate(nullptr), XML_ParserFree};
     const bool isOpen;
@@ -179,7 +184,11 @@ private:
 
 bool CVXXmlDocument::LoadFile(const CString& path) { return Loader(path).Load(*this, INT_MAX); }
 
-CVXXmlPieces::CVXXmlPieces(const CString& path) : loader(std::make_unique<CVXXmlDocument::Loader>(path)) { LoadNext(); }
+CVXXmlPieces::CVXXmlPieces(const CString& path, std::function<bool()> isCancelled)
+    : loader(std::make_unique<CVXXmlDocument::Loader>(path, std::move(isCancelled)))
+{
+    LoadNext();
+}
 
 CVXXmlPieces::~CVXXmlPieces() = default;
 

@@ -3,6 +3,7 @@
 #include "Framework/Core/String.h"
 
 #include <algorithm>
+#include <functional>
 #include <future>
 #include <memory>
 #include <string_view>
@@ -121,7 +122,8 @@ private:
 class CVXXmlPieces
 {
 public:
-    explicit CVXXmlPieces(const CString& path);
+    /// The question is asked again and again, on both threads. After a yes the file counts as one that cannot be read.
+    explicit CVXXmlPieces(const CString& path, std::function<bool()> isCancelled = {});
     ~CVXXmlPieces();
 
     /// The root with its next children; its attributes come with the first ones. Null behind the last ones, or when the

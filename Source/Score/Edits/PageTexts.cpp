@@ -278,7 +278,7 @@ std::vector<PlacedText> FindFoot(const ScorePage& page)
 
 bool StandsBesideHeadings(const PlacedText& placed, const ScorePage& page)
 {
-    constexpr int32_t Tolerance = UnitsPerMillimetre;
+    constexpr int32_t Tolerance = UnitsPerMillimetre / 10; // The music begins right below.
     return page.GetHeaderHeight() != 0 &&
            placed.box.bottom <= page.GetFormat().topMargin + page.GetHeaderHeight() + Tolerance;
 }

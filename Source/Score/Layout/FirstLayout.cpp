@@ -429,9 +429,10 @@ double FitWordsToLine(CEditTransaction& transaction, CPart& part)
 class PageFiller
 {
 public:
-    PageFiller(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, int barsPerLine,
-               double staffFactor)
-        : transaction(transaction), part(part), sides(sides),
+    PageFiller(
+        CEditTransaction& transaction, CPart& part, const SymbolSides& sides, int barsPerLine, double staffFactor,
+        std::function<bool()> isCancelled = [] { return false; })
+        : transaction(transaction), part(part), sides(sides), isCancelled(std::move(isCancelled)),
           barsPerLine(static_cast<size_t>(std::max(barsPerLine, 0))), hasLinesOfFile(barsPerLine == LinesOfFile),
           staffFactor(staffFactor)
     {
@@ -444,6 +445,8 @@ public:
         if (hasLinesOfFile)
             ShrinkStavesForLinesOfFile();
         LayOut({});
+        if (isCancelled())
+            return;
         ShrinkStavesOfCrowdedLines();
         const size_t pageCount = part.GetPages().size();
         ShrinkStavesForAnotherLine();
@@ -477,6 +480,8 @@ private:
 
     void LayOut(const std::vector<size_t>& lineCounts)
     {
+        if (isCancelled())
+            return;
         {
             const CSystemManager::UpdatePause pause(part.GetSystemManager());
             LineFiller filler(transaction, bars, part.pageSetup.GetPageFormat(0));
@@ -492,12 +497,14 @@ private:
         part.Paginate(false);
         {
             const CSystemManager::UpdatePause pause(part.GetSystemManager());
-            for (size_t i = 0; i < bars.size(); ++i) {
+            for (size_t i = 0; i < bars.size() && !isCancelled(); ++i) {
                 const int32_t room = bars[i]->GetMeasure(0)->GetContentWidth();
                 if (!isEdited || std::exchange(spacedRooms[i], room) != room)
                     SpaceNaturally(transaction, *bars[i], isEdited);
             }
         }
+        if (isCancelled())
+            return;
         PlaceSymbolHeights(part, sides);
         part.Paginate(false);
     }
@@ -560,7 +567,7 @@ private:
         for (const Passage& passage : before)
             lineCounts.push_back(findLineCount(passage));
         const auto isSame = [](const Passage& passage, size_t count) { return passage.lineCount == count; };
-        if (barsPerLine > 0 || std::equal(before.begin(), before.end(), lineCounts.begin(), isSame))
+        if (isCancelled() || barsPerLine > 0 || std::equal(before.begin(), before.end(), lineCounts.begin(), isSame))
             return;
 
         std::vector<int32_t> widths;
@@ -585,6 +592,7 @@ private:
     CEditTransaction& transaction;
     CPart& part;
     const SymbolSides& sides;
+    const std::function<bool()> isCancelled;
     const size_t barsPerLine; ///< 0 for as many as fit
     bool hasLinesOfFile;
     std::vector<CSystem*> bars;
@@ -738,7 +746,8 @@ LinesOnPaper JudgeLines(CEditTransaction& transaction, const CPart& part)
             2 * filled >= ends.size()};
 }
 
-void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, int barsPerLine)
+void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, int barsPerLine,
+                    const std::function<bool()>& isCancelled)
 {
     CSystemManager& manager = part.GetSystemManager();
     EnlargeLyrics(*part.GetScore(), FindSizeForPaper(part.pageSetup.GetPageFormat(0)));
@@ -746,6 +755,8 @@ void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSide
     {
         const CSystemManager::UpdatePause pause(manager);
         for (const auto& staff : manager.GetStaves()) {
+            if (isCancelled())
+                return;
             for (const CMeasure* measure : staff->GetMeasures())
                 PlaceRests(*measure, sides);
             TurnBeamsAwayFromLowerVoices(transaction, *staff);
@@ -754,7 +765,9 @@ void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSide
     const double factor = HasLyrics(part) ? FitWordsToLine(transaction, part) : 1;
     if (factor < 1)
         ChooseStaffSize(part, factor);
-    PageFiller(transaction, part, sides, barsPerLine, factor).Run();
+    PageFiller(transaction, part, sides, barsPerLine, factor, isCancelled).Run();
+    if (isCancelled())
+        return;
     EndHairpinsBeforeLines(transaction, part);
     FillPages(part, sides);
 }

@@ -2,6 +2,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <vector>
 
@@ -33,8 +34,11 @@ constexpr int LinesOfFile = -1;
 /// Makes pages that can be read of a part that has come without a layout, as from a MusicXML or a MIDI file: chooses
 /// the size of the staves, the widths of the bars and the spaces between the staves, and puts rests, beams, slurs and
 /// signs clear of the notes. With barsPerLine above 0 each line has so many bars of equal width. Lines of a file that
-/// would be too full or nearly empty are made anew. It cannot be undone.
-void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSides& sides = {}, int barsPerLine = 0);
+/// would be too full or nearly empty are made anew. It cannot be undone. Music of thousands of bars takes a while: when
+/// the user has cancelled it, the part stays as it is then, and is of no use.
+void LayOutNewMusic(
+    CEditTransaction& transaction, CPart& part, const SymbolSides& sides = {}, int barsPerLine = 0,
+    const std::function<bool()>& isCancelled = [] { return false; });
 
 /// Spreads the lines of each full page down to its bottom margin. The last page of a movement ends where its music
 /// does, and looks like the page before it.
