@@ -59,6 +59,8 @@ void UnfinishedFile::ClearLeftOvers()
         if (!note.open(QIODevice::ReadOnly) || flock(note.handle(), LOCK_EX | LOCK_NB) != 0)
             continue; // a running program works on its file
         const QFileInfo file(QString::fromUtf8(note.readAll()));
+        if (file.filePath().isEmpty())
+            continue; // another program is just making it
         if (!file.dir().exists())
             continue; // on a disk that may come back
         VX_LOG(Info) << "Removing " << file.filePath().toStdString() << ", which was never finished";
