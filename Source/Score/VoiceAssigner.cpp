@@ -4,6 +4,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongTremoloChunkData.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/TimedVoice.h"
 
 #include <algorithm>
@@ -113,6 +114,30 @@ Bindings FindBindings(const CVerticalEventChunk& event)
     return bindings;
 }
 
+/// The first chunk of a tuplet takes the others along, and these stay where it is.
+bool TupletsAllow(const CDurationChunk& chunk, int voice)
+{
+    for (size_t i = 0; const CTupletChunkData* tuplet = chunk.GetTuplet(i); ++i) {
+        const std::vector<CDurationChunk*>& members = tuplet->GetCovered();
+        if (tuplet->GetVoice() == CLongChunkData::AllVoices || tuplet->GetVoice() == voice)
+            continue;
+        const auto isFixed = [&](const CDurationChunk* member) {
+            return member->GetPermanentVoice() != CDurationChunk::NoVoice && member->GetPermanentVoice() != voice;
+        };
+        if (members.front() != &chunk || std::any_of(members.begin(), members.end(), isFixed))
+            return false;
+        // What stands in the other voice meanwhile makes way.
+        for (const CVerticalEventChunk* event = chunk.GetVerticalEvent();
+             event != members.back()->GetVerticalEvent();) {
+            event = event->NextVerticalEvent(false, false);
+            const CDurationChunk* there = event == nullptr ? nullptr : event->GetVoiceChunk(voice);
+            if (event == nullptr || (there != nullptr && there->GetPermanentVoice() == voice))
+                return false;
+        }
+    }
+    return true;
+}
+
 bool MayTake(const CDurationChunk& chunk, int voice)
 {
     if (chunk.GetPermanentVoice() != CDurationChunk::NoVoice && chunk.GetPermanentVoice() != voice)
@@ -120,6 +145,8 @@ bool MayTake(const CDurationChunk& chunk, int voice)
     if (chunk.HasBeam() && !chunk.IsBeamStart() && chunk.GetBeam()->GetVoice() != voice)
         return false;
     if (chunk.IsTremoloPart() && !chunk.IsFirstOfTwoStem() && chunk.GetTwoStemData()->GetVoice() != voice)
+        return false;
+    if (!TupletsAllow(chunk, voice))
         return false;
     const CDurationChunk* tiedFrom = chunk.GetTiedStem(false);
     return tiedFrom == nullptr || tiedFrom->GetTiedStem(true) == nullptr || tiedFrom->GetVoice() == voice;

@@ -207,10 +207,9 @@ void LastAsWritten(CEditTransaction& transaction, int32_t lengthBefore, CSystem&
 /// A joined bar follows the metre when it adds up, and never so that the metre would cut notes off.
 void FollowMetreIfItFits(CEditTransaction& transaction, CSystem& bar, bool bothFollowedIt)
 {
-    const CTimeSignatureChunk* metre = bar.GetTimeSignature().get();
-    if (metre == nullptr || bar.GetContentLength() == 0)
+    if (bar.GetContentLength() == 0)
         return;
-    const int32_t missing = metre->GetMeasureLength() - bar.GetContentLength();
+    const int32_t missing = bar.GetMeasures().front()->GetMeasureLength() - bar.GetContentLength();
     const bool follows = missing == 0 || (missing > 0 && bothFollowedIt);
     if (follows != (bar.GetParam(CSystem::FollowMetre) != 0))
         bar.SetParamWithUndo(transaction, CSystem::FollowMetre, follows);

@@ -21,6 +21,7 @@
 #include "Score/System.h"
 
 #include <algorithm>
+#include <map>
 
 namespace vx {
 
@@ -352,9 +353,17 @@ void CMeasure::DeleteSelectedWithUndo(CEditTransaction& transaction)
 
 void CMeasure::DeleteVoiceWithUndo(CEditTransaction& transaction, int voice)
 {
+    std::map<int32_t, CLongChunkData*> tuplets; // by their ids
     for (CVerticalEventChunk* event : CollectVerticalEvents()) {
-        if (CDurationChunk* chunk = event->GetVoiceChunk(voice))
+        if (CDurationChunk* chunk = event->GetVoiceChunk(voice)) {
+            for (CLongChunkData* tuplet : chunk->GetSpanners(tags::Tuplet))
+                tuplets.emplace(tuplet->GetId(), tuplet);
             chunk->DeleteWithUndo(transaction);
+        }
+    }
+    for (const auto& [id, tuplet] : tuplets) {
+        if (tuplet->GetCovered().empty())
+            tuplet->DeleteWithUndo(transaction);
     }
     DeleteEmptyVerticalEvents(transaction);
 }

@@ -18,6 +18,8 @@
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Edits/KeptPitches.h"
+#include "Score/Edits/TupletVoices.h"
+#include "Score/Edits/VoiceChange.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
@@ -259,7 +261,7 @@ void ScorePass::RenameTuplets(int actual, int normal, const CString& text)
 }
 
 void ScorePass::ApplyTupletPattern(const CString& pattern, int actual, int normal, const CString& text,
-                                   BeamedAs beaming)
+                                   BeamedAs beaming, bool below)
 {
     const std::string wanted = static_cast<const char*>(pattern);
     const size_t count = wanted.size() / 2;
@@ -277,9 +279,15 @@ void ScorePass::ApplyTupletPattern(const CString& pattern, int actual, int norma
             if (written.compare(2 * first, wanted.size(), wanted) != 0 || chunks[first]->GetTuplet(0) != nullptr ||
                 !IsBeamed(chunks, first, first + count, beaming))
                 continue;
-            CreateTuplet(transaction, {measure, chunks[first]->GetPosition() - 1},
-                         {measure, chunks[first + count - 1]->GetPosition() + 1})
-                .ChangeTupletData(transaction, actual, normal, text);
+            CTupletChunkData& tuplet = CreateTuplet(transaction, {measure, chunks[first]->GetPosition() - 1},
+                                                    {measure, chunks[first + count - 1]->GetPosition() + 1});
+            tuplet.ChangeTupletData(transaction, actual, normal, text);
+            if (!measure->GetStaff().IsTablature()) {
+                for (const auto end : {CTupletChunkData::StartHeight, CTupletChunkData::EndHeight})
+                    tuplet.SetTupletParamWithUndo(transaction, end, HeightAt(below ? -9 : 14));
+                tuplet.PlaceBracket(transaction);
+            }
+            LeaveOtherRhythmsAlone(transaction, tuplet, 0);
             first += count - 1;
         }
     }
@@ -409,10 +417,15 @@ void ScorePass::ReleaseSelectedVoices()
 
 void ScorePass::SplitSelectedChords()
 {
-    ForEach<CStemChunk>([&](auto& stem) {
-        if (stem.IsSelected())
-            stem.SplitChord(transaction);
-    });
+    for (const CMeasure* measure : measures) {
+        std::map<int, std::vector<CStemChunk*>> chords; // by their voices
+        for (CStemChunk* chord : Collect<CStemChunk>(*measure)) {
+            if (chord->IsSelected())
+                chords[chord->GetVoice()].push_back(chord);
+        }
+        for (const auto& [voice, ofVoice] : chords)
+            SplitChordsWithUndo(transaction, ofVoice);
+    }
 }
 
 bool ScorePass::FlipSelectedStems()

@@ -3,11 +3,10 @@
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
-#include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Edits/CutLinks.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/UndoTexts.h"
-#include "Score/Edits/VoiceRoom.h"
+#include "Score/Edits/VoiceChange.h"
 #include "Score/Layout/HitItem.h"
 #include "Score/Layout/PaintItem.h"
 #include "Score/Measure.h"
@@ -178,28 +177,7 @@ void CStemChunk::TransposeWithUndo(CEditTransaction& transaction, int32_t steps,
     ReplaceSlurs(transaction);
 }
 
-void CStemChunk::SplitChord(CEditTransaction& transaction)
-{
-    if (notes.empty() || notes.size() % 2 != 0)
-        return;
-    CVerticalEventChunk& event = *GetVerticalEvent();
-    // Where the hidden rests of a second voice stand, the lower notes take their place.
-    const int voice =
-        MakeRoomFor(transaction, event, {DurationLength(GetDurationCode(), GetDots()), GetBottomNotePosition()});
-    CStemChunk* lower = GetOrInsertStem(transaction, event, voice, GetDurationCode());
-    if (lower == nullptr)
-        return;
-    if (IsStemDown())
-        FlipStem(transaction);
-    lower->ChangeDots(transaction, GetDots(), false);
-    for (size_t i = 0; GetTuplet(i) != nullptr; ++i) {
-        if (lower->GetTuplet(i) == nullptr)
-            GetTuplet(i)->CopyToVoice(transaction, lower->GetVoice()).HideWithUndo(transaction, true);
-    }
-    lower->FlipStem(transaction);
-    while (lower->notes.size() < notes.size())
-        notes.front()->ChangeStemWithUndo(transaction, *lower);
-}
+void CStemChunk::SplitChord(CEditTransaction& transaction) { SplitChordsWithUndo(transaction, {this}); }
 
 void CStemChunk::SetHeadKindOfMatching(CEditTransaction& transaction, const CNoteChunk* model, uint8_t kind)
 {

@@ -50,6 +50,29 @@ bool Follows(const CLongChunkData& spanner, const CDurationChunk& chunk)
            (spanner.tag == tags::Trill || (beginsAtIt && (spanner.tag == tags::Slur || spanner.tag == tags::Tuplet)));
 }
 
+/// The rest of a tuplet follows its first chunk to another voice of the measure. What stands there meanwhile comes to
+/// the voice that it leaves, and so keeps its length.
+void BringTupletAlong(CEditTransaction& transaction, const std::vector<CDurationChunk*>& members, int from, int to)
+{
+    const auto isMember = [&](const CDurationChunk* chunk) {
+        return std::find(members.begin(), members.end(), chunk) != members.end();
+    };
+    bool isInside = false;
+    for (const CVerticalEventChunk* event : members.front()->GetMeasure()->CollectVerticalEvents()) {
+        if (isInside) {
+            const CDurationChunk* left = event->GetVoiceChunk(from);
+            const CDurationChunk* met = event->GetVoiceChunk(to);
+            if (left != nullptr && isMember(left))
+                transaction.Run<COpDurationChunkVoice>(*left, to);
+            else if (left == nullptr && met != nullptr && !isMember(met))
+                transaction.Run<COpDurationChunkVoice>(*met, from);
+        }
+        isInside |= event == members.front()->GetVerticalEvent();
+        if (event == members.back()->GetVerticalEvent())
+            return;
+    }
+}
+
 } // namespace
 
 CVerticalEventChunk& InsertVerticalEvent(CEditTransaction& transaction, CMeasure& measure, int32_t position)
@@ -169,17 +192,30 @@ void CVerticalEventChunk::AssignVoices(CEditTransaction& transaction, VoiceChoic
 {
     const VoiceOrder order = VoiceAssigner::AssignVoices(*this, choice);
     if (order != UnchangedVoiceOrder) {
-        std::vector<std::pair<CLongChunkData*, const CDurationChunk*>> followers;
+        struct Follower
+        {
+            CLongChunkData* spanner;
+            const CDurationChunk* chunk;
+            std::vector<CDurationChunk*> covered; ///< before anything has moved
+        };
+        std::vector<Follower> followers;
         for (const CDurationChunk* chunk : CollectVoices()) {
             for (CLongChunkData* spanner : chunk->GetSpanners()) {
                 if (Follows(*spanner, *chunk))
-                    followers.emplace_back(spanner, chunk);
+                    followers.push_back(
+                        {spanner, chunk,
+                         spanner->tag == tags::Tuplet ? spanner->GetCovered() : std::vector<CDurationChunk*>()});
             }
         }
         transaction.Run<COpVeReorderVoices>(*this, order);
-        for (const auto& [spanner, chunk] : followers) {
-            if (spanner->GetVoice() != chunk->GetVoice())
-                spanner->ChangeVoice(transaction, chunk->GetVoice());
+        for (const auto& [spanner, chunk, covered] : followers) {
+            const int former = spanner->GetVoice();
+            const int voice = chunk->GetVoice();
+            if (voice == former)
+                continue;
+            if (spanner->tag == tags::Tuplet)
+                BringTupletAlong(transaction, covered, former, voice);
+            spanner->ChangeVoice(transaction, voice);
         }
     }
 
@@ -282,8 +318,11 @@ void CVerticalEventChunk::MoveSelectedVoicesTo(CEditTransaction& transaction, CV
             return;
         chunk->Deselect();
         MoveBehindOtherVoices(transaction, *chunk);
-        if (!SharesBeamWith(*chunk, other))
-            chunk->MoveToVerticalEventWithUndo(transaction, other);
+        if (SharesBeamWith(*chunk, other))
+            continue;
+        // In its own voice it stays in its tuplet, too.
+        const int voice = other.IsVoiceFree(chunk->GetVoice()) ? chunk->GetVoice() : other.FirstFreeVoice();
+        transaction.Run<COpDurationChunkChangeVe>(*chunk, other, voice);
     }
 }
 

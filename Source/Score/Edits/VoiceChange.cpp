@@ -16,6 +16,7 @@
 #include "Score/SystemManager.h"
 
 #include <algorithm>
+#include <iterator>
 #include <map>
 
 namespace vx {
@@ -70,14 +71,24 @@ std::vector<CDurationChunk*> CollectJoined(CDurationChunk& chunk)
     return joined;
 }
 
+/// Returns the chord beside this one, in the other voice, and makes it when there is none.
+CStemChunk& ProvideChordBeside(CEditTransaction& transaction, const CStemChunk& chord, int voice)
+{
+    CStemChunk& beside = *GetOrInsertStem(transaction, *chord.GetVerticalEvent(), voice, chord.GetDurationCode());
+    if (beside.GetFirstNote() == nullptr && chord.GetDots() > 0)
+        beside.ChangeDots(transaction, chord.GetDots(), false);
+    return beside;
+}
+
 /// One measure in which chords, rests or a single note leave a voice for another.
 class VoiceChange
 {
 public:
     /// Only looks, so that nothing has changed when another measure turns out to stand in the way. The leaving ones may
-    /// also be the chord that a note is to leave.
-    VoiceChange(CMeasure& measure, const std::vector<CDurationChunk*>& leaving, int from, int to)
-        : measure(measure), leaving(leaving), from(from), to(to)
+    /// also be chords that only some of their notes leave.
+    VoiceChange(CMeasure& measure, const std::vector<CDurationChunk*>& leaving, int from, int to,
+                bool notesStay = false)
+        : measure(measure), leaving(leaving), from(from), to(to), staysInUse(notesStay)
     {
         for (const CDurationChunk* chunk : leaving)
             taken.push_back(Span::Of(*chunk));
@@ -112,27 +123,31 @@ public:
 
     bool IsPossible() const { return isPossible; }
 
-    void Run(CEditTransaction& transaction, CNoteChunk* head = nullptr) const
+    void Run(CEditTransaction& transaction) const
     {
-        const std::vector<CTupletChunkData*> tuplets = CollectTuplets();
+        Run(transaction, [&](CDurationChunk& chunk) { transaction.Run<COpDurationChunkVoice>(chunk, to); });
+    }
+
+    /// The function brings what leaves a chord or rest to the new voice.
+    template <class Move>
+    void Run(CEditTransaction& transaction, Move move) const
+    {
+        const std::vector<NeededTuplet> tuplets = CollectTuplets();
         for (CDurationChunk* rest : going)
             rest->DeleteWithUndo(transaction);
         for (const CDurationChunk* chunk : mirrored)
             InsertRestFor(transaction, Value::Of(*chunk), to);
         for (CDurationChunk* chunk : leaving) {
             const Value value = Value::Of(*chunk);
-            if (head != nullptr)
-                MoveHead(transaction, *head);
-            else
-                transaction.Run<COpDurationChunkVoice>(*chunk, to);
+            move(*chunk);
             if (staysInUse && value.event->IsVoiceFree(from))
                 InsertRestFor(transaction, value, from);
         }
-        for (CTupletChunkData* tuplet : tuplets) {
+        for (const NeededTuplet& needed : tuplets) {
             if (staysInUse)
-                CopyTuplet(transaction, *tuplet);
+                CopyTuplet(transaction, needed, to);
             else
-                tuplet->ChangeVoice(transaction, to);
+                needed.tuplet->ChangeVoice(transaction, to);
         }
 
         // No later edit may sort the voices anew, because the times hang on them.
@@ -195,51 +210,59 @@ private:
             rest.HideWithUndo(transaction, true);
     }
 
-    void MoveHead(CEditTransaction& transaction, CNoteChunk& head) const
+    /// A tuplet of the old voice, and from where to where the new one needs it.
+    struct NeededTuplet
     {
-        CStemChunk& chord = *head.GetStem();
-        CStemChunk& target = *GetOrInsertStem(transaction, *chord.GetVerticalEvent(), to, chord.GetDurationCode());
-        if (target.GetFirstNote() == nullptr && chord.GetDots() > 0)
-            target.ChangeDots(transaction, chord.GetDots(), false);
-        head.ChangeStemWithUndo(transaction, target);
-        if (chord.GetFirstNote() == nullptr)
-            chord.DeleteWithUndo(transaction);
-    }
+        CTupletChunkData* tuplet;
+        int32_t start;
+        int32_t end;
+    };
 
-    /// Those of the old voice that the new one lacks for what comes there.
-    std::vector<CTupletChunkData*> CollectTuplets() const
+    /// Those that the new voice lacks for what comes there.
+    std::vector<NeededTuplet> CollectTuplets() const
     {
-        std::vector<CTupletChunkData*> tuplets;
+        std::vector<CTupletChunkData*> own;
         std::vector<const CTupletChunkData*> present;
         for (const CLongChunk* piece : measure.GetPieces()) {
             auto* tuplet = dynamic_cast<CTupletChunkData*>(&piece->GetData());
             if (tuplet != nullptr && tuplet->GetVoice() == from && piece->IsFirstPiece())
-                tuplets.push_back(tuplet);
+                own.push_back(tuplet);
             else if (tuplet != nullptr && tuplet->GetVoice() == to)
                 present.push_back(tuplet);
         }
-        const auto isCovered = [&](const CTupletChunkData* tuplet) {
-            return std::any_of(present.begin(), present.end(), [&](const CTupletChunkData* other) {
-                return other->GetStartMarker()->GetPosition() < tuplet->GetEndMarker()->GetPosition() &&
-                       tuplet->GetStartMarker()->GetPosition() < other->GetEndMarker()->GetPosition();
-            });
+        const auto isNeededFor = [&](const CDurationChunk* one) {
+            const auto coversIt = [&](const CTupletChunkData* other) {
+                return other->GetStartMarker()->GetPosition() < one->GetPosition() &&
+                       one->GetPosition() < other->GetEndMarker()->GetPosition();
+            };
+            return (Contains(leaving, one) || Contains(mirrored, one)) &&
+                   std::none_of(present.begin(), present.end(), coversIt);
         };
-        const auto isNeeded = [&](const CTupletChunkData* tuplet) {
+        std::vector<NeededTuplet> needed;
+        for (CTupletChunkData* tuplet : own) {
             const std::vector<CDurationChunk*>& members = tuplet->GetCovered();
-            return std::any_of(members.begin(), members.end(), [&](const CDurationChunk* one) {
-                return Contains(leaving, one) || Contains(mirrored, one);
-            });
-        };
-        tuplets.erase(std::remove_if(tuplets.begin(), tuplets.end(),
-                                     [&](const auto* tuplet) { return isCovered(tuplet) || !isNeeded(tuplet); }),
-                      tuplets.end());
-        return tuplets;
+            const auto first = std::find_if(members.begin(), members.end(), isNeededFor);
+            if (first == members.end())
+                continue;
+            const auto last = std::find_if(members.rbegin(), members.rend(), isNeededFor);
+            needed.push_back(
+                {tuplet,
+                 first == members.begin() ? tuplet->GetStartMarker()->GetPosition() : (*first)->GetPosition() - 1,
+                 last == members.rbegin() ? tuplet->GetEndMarker()->GetPosition() : (*last)->GetPosition() + 1});
+        }
+        return needed;
     }
 
-    /// The number stays visible where the notes are.
-    void CopyTuplet(CEditTransaction& transaction, CTupletChunkData& tuplet) const
+    /// The number stays visible where the notes are. What the new voice has besides keeps its length.
+    static void CopyTuplet(CEditTransaction& transaction, const NeededTuplet& needed, int voice)
     {
-        CTupletChunkData& copy = tuplet.CopyToVoice(transaction, to);
+        CTupletChunkData& tuplet = *needed.tuplet;
+        CTupletChunkData& copy = tuplet.CopyToVoice(transaction, voice);
+        for (const auto& [marker, position] :
+             {std::pair(copy.GetStartMarker(), needed.start), std::pair(copy.GetEndMarker(), needed.end)}) {
+            if (marker->GetPosition() != position)
+                marker->MoveToMeasure(transaction, *marker->GetMeasure(), position);
+        }
         const std::vector<CDurationChunk*>& left = tuplet.GetCovered();
         const bool hasNotes = std::any_of(left.begin(), left.end(), [](const auto* one) { return one->HoldsNotes(); });
         (hasNotes ? copy : tuplet).HideWithUndo(transaction, true);
@@ -250,7 +273,7 @@ private:
     const int from;
     const int to;
     bool isPossible = true;
-    bool staysInUse = false;               ///< One of the two voices has more than what leaves.
+    bool staysInUse;                       ///< One of the two voices has more than what leaves.
     std::vector<Span> taken;               ///< Of the new voice, when all is done.
     std::vector<CDurationChunk*> going;    ///< Rests of the new voice that are in the way.
     std::vector<Span> shownRests;          ///< Those of them that can be seen.
@@ -293,12 +316,84 @@ bool MoveToVoiceWithUndo(CEditTransaction& transaction, CNoteChunk& note, int vo
     if (note.IsGrace() || (isAlone && (there == nullptr || !there->HoldsNotes())))
         return MoveToVoiceWithUndo(transaction, chord, voice);
 
-    const VoiceChange change(*chord.GetMeasure(), {&chord}, chord.GetVoice(), voice);
+    const VoiceChange change(*chord.GetMeasure(), {&chord}, chord.GetVoice(), voice, !isAlone);
     if (!change.IsPossible())
         return false;
     const EditLevel level(transaction, undo::ChangeVoice);
-    change.Run(transaction, &note);
+    change.Run(transaction, [&](CDurationChunk&) {
+        note.ChangeStemWithUndo(transaction, ProvideChordBeside(transaction, chord, voice));
+        if (chord.GetFirstNote() == nullptr)
+            chord.DeleteWithUndo(transaction);
+    });
     return true;
+}
+
+namespace {
+
+void MoveLowerHalf(CEditTransaction& transaction, CStemChunk& chord, int voice)
+{
+    if (chord.IsStemDown())
+        chord.FlipStem(transaction);
+    CStemChunk& lower = ProvideChordBeside(transaction, chord, voice);
+    if (!lower.IsStemDown())
+        lower.FlipStem(transaction);
+    while (lower.GetNotes().size() < chord.GetNotes().size())
+        chord.GetNotes().front()->ChangeStemWithUndo(transaction, lower);
+}
+
+/// Returns false when each voice has notes of its own there.
+bool SplitTogether(CEditTransaction& transaction, const std::vector<CDurationChunk*>& chords)
+{
+    CMeasure& measure = *chords.front()->GetMeasure();
+    const int from = chords.front()->GetVoice();
+    const auto playsThere = [&](int voice) {
+        const std::vector<CDurationChunk*> present = CollectVoice(measure, voice);
+        return std::any_of(present.begin(), present.end(), [&](const CDurationChunk* other) {
+            return other->HoldsNotes() && std::any_of(chords.begin(), chords.end(), [&](const CDurationChunk* chord) {
+                       return Span::Of(*chord).Overlaps(Span::Of(*other));
+                   });
+        });
+    };
+    std::vector<int> voices;
+    for (int voice = 0; voice < CVerticalEventChunk::VoiceCount; ++voice) {
+        if (voice != from && !playsThere(voice))
+            voices.push_back(voice);
+    }
+    std::stable_partition(voices.begin(), voices.end(), [&](int voice) { return measure.HasVoice(voice); });
+    for (const int voice : voices) {
+        const VoiceChange change(measure, chords, from, voice, true);
+        if (!change.IsPossible())
+            continue;
+        change.Run(transaction,
+                   [&](CDurationChunk& chord) { MoveLowerHalf(transaction, static_cast<CStemChunk&>(chord), voice); });
+        return true;
+    }
+    return false;
+}
+
+} // namespace
+
+void SplitChordsWithUndo(CEditTransaction& transaction, const std::vector<CStemChunk*>& chords)
+{
+    std::vector<CDurationChunk*> divisible;
+    std::copy_if(chords.begin(), chords.end(), std::back_inserter(divisible), [](const CStemChunk* chord) {
+        return !chord->GetNotes().empty() && chord->GetNotes().size() % 2 == 0;
+    });
+    const EditLevel level(transaction, undo::SplitVoices);
+    const auto isGrace = [](const CDurationChunk* chord) {
+        return chord->GetGraceKind() != CVerticalEventChunk::NoGrace;
+    };
+    const auto main = std::stable_partition(divisible.begin(), divisible.end(), isGrace);
+    for (auto grace = divisible.begin(); grace != main; ++grace) {
+        const int voice = (*grace)->GetVerticalEvent()->FirstFreeVoice();
+        if (voice >= 0)
+            MoveLowerHalf(transaction, static_cast<CStemChunk&>(**grace), voice);
+    }
+    divisible.erase(divisible.begin(), main);
+    if (divisible.empty() || SplitTogether(transaction, divisible))
+        return;
+    for (CDurationChunk* chord : divisible)
+        SplitTogether(transaction, {chord});
 }
 
 } // namespace vx

@@ -1,10 +1,13 @@
 #pragma once
 
+#include <vector>
+
 namespace vx {
 
 class CDurationChunk;
 class CEditTransaction;
 class CNoteChunk;
+class CStemChunk;
 
 // Notes begin where their voice has got to. So a note that leaves its voice for another keeps its time only when hidden
 // rests stand in for it there, and lead up to it here. Both return false, and change nothing, when the other voice has
@@ -14,5 +17,9 @@ class CNoteChunk;
 bool MoveToVoiceWithUndo(CEditTransaction& transaction, CDurationChunk& chunk, int voice);
 /// Leaves the other notes of its chord where they are.
 bool MoveToVoiceWithUndo(CEditTransaction& transaction, CNoteChunk& note, int voice);
+
+/// The lower half of the notes of each chord goes to another voice, with stems down. The chords belong to one voice of
+/// one measure; those with an odd number of notes stay as they are.
+void SplitChordsWithUndo(CEditTransaction& transaction, const std::vector<CStemChunk*>& chords);
 
 } // namespace vx

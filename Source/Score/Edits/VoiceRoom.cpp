@@ -109,6 +109,29 @@ public:
             TakeOut(transaction, *rest.chunk);
     }
 
+    /// A tuplet goes with the last of its notes, or the next ones would take their lengths from it. Hidden rests that
+    /// it has left become plain ones.
+    void DropSilentTuplet(CEditTransaction& transaction, CTupletChunkData& tuplet)
+    {
+        const std::vector<CDurationChunk*> left = tuplet.GetCovered();
+        const ScoreUpdates::Pause pause(measure.FindScore());
+        if (!left.empty()) {
+            const int voice = left.front()->GetVoice();
+            const auto isPlainTime = [&](const CDurationChunk* chunk) {
+                return IsHiddenRest(*chunk) && chunk->GetVoice() == voice && chunk->GetMeasure() == &measure &&
+                       chunk->GetTuplet(1) == nullptr;
+            };
+            const auto [start, end] = SpanOf(left);
+            if (!std::all_of(left.begin(), left.end(), isPlainTime) || !IsFilledByRests(start, end) ||
+                !OthersHoldThemselves(voice))
+                return;
+            for (CDurationChunk* rest : left)
+                TakeOut(transaction, *rest);
+            FillWithRests(transaction, voice, start, end);
+        }
+        tuplet.DeleteWithUndo(transaction);
+    }
+
 private:
     using Line = std::vector<TimedVoice>;
 
@@ -284,13 +307,31 @@ private:
         event.DeleteWithUndo(transaction);
     }
 
+    std::pair<int32_t, int32_t> SpanOf(const std::vector<CDurationChunk*>& chunks) const
+    {
+        std::pair<int32_t, int32_t> span = {};
+        for (const TimedVoice& timed : lines[chunks.front()->GetVoice()]) {
+            if (timed.chunk == chunks.front())
+                span.first = timed.start;
+            if (timed.chunk == chunks.back())
+                span.second = timed.end;
+        }
+        return span;
+    }
+
+    static bool IsFilledByRests(int32_t start, int32_t end)
+    {
+        const std::vector<RestValue> values = SplitIntoRests(start, end);
+        return !values.empty() &&
+               values.back().start + DurationLength(values.back().durationCode, 0) >= end - Tolerance;
+    }
+
     /// Gaps beside a tuplet, which no plain rests fill, stay open.
     void FillWithRests(CEditTransaction& transaction, int voice, int32_t start, int32_t end)
     {
-        const std::vector<RestValue> values = SplitIntoRests(start, end);
-        if (values.empty() || values.back().start + DurationLength(values.back().durationCode, 0) < end - Tolerance)
+        if (!IsFilledByRests(start, end))
             return;
-        for (const RestValue& value : values) {
+        for (const RestValue& value : SplitIntoRests(start, end)) {
             CVerticalEventChunk& event = GetEvent(transaction, value.start);
             if (event.IsVoiceFree(voice))
                 InsertRest(transaction, event, voice, value.durationCode)->HideWithUndo(transaction, true);
@@ -385,7 +426,10 @@ void DeleteFromVoices(CEditTransaction& transaction, CMeasure& measure, const st
                            measure.GetContentLength() > measure.GetMeasureLength() + TimedVoice::Tolerance;
     const bool hasVoices = !measure.GetStaff().IsTablature();
     std::set<int> touched;
+    std::set<int32_t> tuplets; // by their ids
     for (CDurationChunk* chunk : chunks) {
+        for (const CLongChunkData* tuplet : chunk->GetSpanners(tags::Tuplet))
+            tuplets.insert(tuplet->GetId());
         const bool isMain = hasVoices && chunk->GetGraceKind() == CVerticalEventChunk::NoGrace;
         if (isMain)
             touched.insert(chunk->GetVoice());
@@ -395,6 +439,13 @@ void DeleteFromVoices(CEditTransaction& transaction, CMeasure& measure, const st
     }
     for (const int voice : touched)
         TimedMeasure(measure).DropIdleVoice(transaction, voice);
+    for (const int32_t id : tuplets) {
+        const auto& pieces = measure.GetPieces();
+        const auto piece =
+            std::find_if(pieces.begin(), pieces.end(), [&](const auto* one) { return one->GetData().GetId() == id; });
+        if (piece != pieces.end())
+            TimedMeasure(measure).DropSilentTuplet(transaction, static_cast<CTupletChunkData&>((*piece)->GetData()));
+    }
 }
 
 void BindSpannersToTheirVoice(CEditTransaction& transaction, const CMeasure& measure)

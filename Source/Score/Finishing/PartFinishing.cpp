@@ -177,6 +177,21 @@ public:
             EndTogether(*section.end, *section.upbeat);
     }
 
+    /// A tuplet whose number is not printed is there to make its bar add up. Where that still does not, nobody would
+    /// see what shortens the notes.
+    void DropUselessHiddenTuplets()
+    {
+        manager.UpdateTiming();
+        std::vector<CLongChunkData*> useless;
+        for (const auto& staff : manager.GetStaves())
+            for (const auto& spanner : staff->GetSpanners())
+                if (spanner->tag == tags::Tuplet && spanner->IsHidden() && spanner->IsComplete() &&
+                    spanner->GetStartMarker()->GetMeasure()->HasDurationError())
+                    useless.push_back(spanner.get());
+        for (CLongChunkData* tuplet : useless)
+            tuplet->DeleteWithUndo(transaction);
+    }
+
     void UpdateVoicesFromFirstBar()
     {
         for (const auto& staff : manager.GetStaves())
@@ -416,6 +431,7 @@ void CPart::FinishRecognition(CProgressInterface& progress)
     RepairRhythm(transaction, *systemManager, finisher.GetDoubtfulNumbers());
     finisher.UpdateVoicesFromFirstBar();
     finisher.EndUpbeatsWithTheirNotes();
+    finisher.DropUselessHiddenTuplets();
     for (const auto& bar : systemManager->GetSystems()) {
         if (BeginsMovement(*bar))
             bar->StopAnnouncing(transaction);

@@ -18,6 +18,7 @@
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/SharedDynamics.h"
+#include "Score/Edits/TupletVoices.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/SlurPlacement.h"
@@ -97,9 +98,9 @@ public:
             list.CollectChunks(ObjectsOf(taken));
             below = band.Center().y > staffLine.GetRect().Center().y;
         }
-        voice = taken.CommonVoice();
         list.KeepStaff(staffLine.GetStaff());
         list.Sort();
+        voice = FindCommonVoice();
     }
 
     size_t GetCount() const { return list.GetChunks().size(); }
@@ -148,6 +149,16 @@ public:
     bool hidden;
 
 private:
+    int FindCommonVoice() const
+    {
+        const std::vector<CDurationChunk*>& chunks = list.GetChunks();
+        const auto isOther = [&](const CDurationChunk* chunk) {
+            return chunk->GetVoice() != chunks.front()->GetVoice();
+        };
+        return chunks.empty() || std::any_of(chunks.begin(), chunks.end(), isOther) ? CLongChunkData::AllVoices
+                                                                                    : chunks.front()->GetVoice();
+    }
+
     Extent FindSlurs() const
     {
         const CMeasure* last = list.GetLast().GetMeasure();
@@ -459,6 +470,8 @@ void SpannerTool::InsertTuplet(const ScoreSelection& selection, CommandId tool)
                 LiftOverTuplets(transaction, *trill);
         }
         tuplet->ChangeTupletData(transaction, actual, normal, text);
+        if (notes.voice == CLongChunkData::AllVoices)
+            LeaveOtherRhythmsAlone(transaction, *tuplet);
         beams.RunAndSpace(transaction);
         lines.RunNearby(transaction);
     }
@@ -490,7 +503,7 @@ void SpannerTool::OfferTupletForSimilarGroups(const CTupletChunkData& model, con
         const EditLevel step(transaction, undo::InsertTuplet);
         ScorePass(transaction, score)
             .ApplyTupletPattern(rhythm, model.GetActualCount(), model.GetNormalCount(), model.GetText(),
-                                FindBeaming(model.GetCovered()));
+                                FindBeaming(model.GetCovered()), model.IsBelow());
         score.RelayoutParts();
     }
     if (box.checked)

@@ -1,0 +1,139 @@
+// Edits at tuplets leave the rhythm of all other notes as it was.
+
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Edits/ScorePass.h"
+#include "Score/Edits/TupletVoices.h"
+#include "Score/Edits/VoiceChange.h"
+#include "Score/Edits/VoiceRoom.h"
+#include "Score/Notes/ChordFixture.h"
+#include "Score/ShortScore.h"
+
+namespace vx {
+namespace {
+
+class TupletEditsTest : public ChordFixture
+{
+protected:
+    struct Row
+    {
+        const char* music; ///< of the first bar
+        std::function<void()> change;
+        const char* result;
+    };
+    void CheckRows(const std::vector<Row>& rows)
+    {
+        std::vector<EditCase> cases;
+        for (const Row& row : rows) {
+            cases.push_back({row.music,
+                             [&, row] {
+                                 WriteShortScore(edit, Manager(), 0, row.music);
+                                 row.change();
+                             },
+                             [&, row] {
+                                 const std::string all = ListShortScore(Manager(), 0);
+                                 EXPECT_EQ(all.substr(0, all.find(" |")), row.result);
+                             }});
+        }
+        CheckEach(cases);
+    }
+
+    std::vector<CTupletChunkData*> Tuplets()
+    {
+        std::vector<CTupletChunkData*> tuplets;
+        for (const auto& spanner : Staff(0).GetSpanners()) {
+            if (spanner->tag == tags::Tuplet)
+                tuplets.push_back(static_cast<CTupletChunkData*>(spanner.get()));
+        }
+        return tuplets;
+    }
+    CDurationChunk& Chunk(size_t event, int voice = 0)
+    {
+        return *Measure(0, 0).CollectVerticalEvents()[event]->GetVoiceChunk(voice);
+    }
+    void Delete(std::initializer_list<size_t> events)
+    {
+        std::vector<CDurationChunk*> chunks;
+        for (const size_t event : events)
+            chunks.push_back(&Chunk(event));
+        DeleteFromVoices(edit, Measure(0, 0), chunks);
+    }
+};
+
+TEST_F(TupletEditsTest, ATupletOverAllVoicesLeavesOtherRhythmsAlone)
+{
+    const auto drawAnew = [&] {
+        CMeasure& measure = Measure(0, 0);
+        const int32_t start = Tuplets().front()->GetStartMarker()->GetPosition();
+        const int32_t end = Tuplets().front()->GetEndMarker()->GetPosition();
+        while (!Tuplets().empty())
+            Tuplets().front()->DeleteWithUndo(edit);
+        LeaveOtherRhythmsAlone(edit, CreateTuplet(edit, {&measure, start}, {&measure, end}));
+    };
+    std::vector<Row> rows;
+    for (const char* music : {
+             "8t:72 8t:74 8t:76 2.:77 & 4:48 2.:50",
+             "8t:72 8t:74 8t:76 2.:77 & 2.:48 4:50",
+             "4:72 2.:74 & 8t:60 8t:62 8t:64 2.:48",
+             "4t:72 8t:76 2.:77 & 4:48 2.:50",
+             "8t:72 8t:74 8t:76 2.:77 & 8t:60 8t:62 8t:64 2.:48",
+             "8t:72 8t:74 8t:76 2.:77 & 4t:60 8t:64 2.:48",
+             "8t:72 8t:74 8t:76 2.:77 & 8t:60 8t:62 8t:64 2.:65 & 4:48 2.:50",
+         })
+        rows.push_back({music, drawAnew, music});
+    CheckRows(rows);
+}
+
+TEST_F(TupletEditsTest, ATupletKeepsItsRhythmInOtherVoices)
+{
+    const auto split = [&] {
+        for (const CVerticalEventChunk* event : Measure(0, 0).CollectVerticalEvents())
+            event->GetVoiceChunk(0)->Select();
+        ScorePass(edit, Part()).SplitSelectedChords();
+    };
+    const auto restoreDefaults = [&] {
+        for (const CVerticalEventChunk* event : Measure(0, 0).CollectVerticalEvents()) {
+            for (CDurationChunk* chunk : event->CollectVoices())
+                chunk->Select();
+        }
+        ScorePass(edit, Part()).ReleaseSelectedVoices();
+    };
+    const auto moveLastOfSix = [&] {
+        Tuplets().front()->SetTupletRatioWithText(edit, 6, 4);
+        Tuplets().front()->GetEndMarker()->MoveToMeasure(edit, Measure(0, 0), Chunk(5).GetPosition() + 1);
+        Tuplets().back()->DeleteWithUndo(edit);
+        MoveToVoiceWithUndo(edit, Chunk(5), 1);
+    };
+    CheckRows({
+        {"8t:60+72 8t:62+74 8t:64+76 2.:77", split, "8t:72 8t:74 8t:76 2.:77 & 8t:60 8t:62 8t:64 2.:r"},
+        {"8t:60+72 8t:74 8t:64+76 2.:65+77", split, "8t:72 8t:74 8t:76 2.:77 & 8t:60 8t:r 8t:64 2.:65"},
+        {"8t:72 8t:74 8t:76 8t:77 8t:76 8t:74 2:72 & 4:48", moveLastOfSix,
+         "8t:72 8t:74 8t:76 8t:77 8t:76 8t:r 2:72 & 4:48 8t:r 8t:r 8t:74 2:r"},
+        {"8t:r 8t:54 8t:56 8t:61 8t:58 8t:54 2:60 & 4:34 & 8t:r 4t:58 4t:61 8t:66 2:64", restoreDefaults,
+         "8t:r 8t:54 8t:56 8t:61 8t:58 8t:54 2:60 & 8t:r 4t:58 4t:61 8t:66 2:64 & 4:34!"},
+    });
+}
+
+TEST_F(TupletEditsTest, ATupletGoesWithTheLastOfItsNotes)
+{
+    CheckRows({
+        {"8t:72 8t:74 8t:76 2.:77",
+         [&] {
+             Delete({0, 1, 2});
+             EXPECT_TRUE(Tuplets().empty());
+         },
+         "2.:77!"},
+        {"8t:72 8t:74 8t:76 2.:77 & 1:48",
+         [&] {
+             Delete({0, 1, 2});
+         },
+         "4:r 2.:77 & 1:48"},
+        {"8t:72 8t:74 8t:76 2.:77 & 1:52",
+         [&] {
+             Delete({0, 1});
+         },
+         "8t:r 8t:r 8t:76 2.:77 & 1:52"},
+    });
+}
+
+} // namespace
+} // namespace vx
