@@ -177,19 +177,31 @@ public:
             EndTogether(*section.end, *section.upbeat);
     }
 
-    /// A tuplet whose number is not printed is there to make its bar add up. Where that still does not, nobody would
-    /// see what shortens the notes.
-    void DropUselessHiddenTuplets()
+    /// A triplet without a number is there to make its bar add up. Where the bar does so without it, it goes; where
+    /// something is still wrong, its number tells what shortens the notes.
+    void ReviewHiddenTriplets()
     {
         manager.UpdateTiming();
-        std::vector<CLongChunkData*> useless;
+        std::vector<CTupletChunkData*> hidden;
         for (const auto& staff : manager.GetStaves())
             for (const auto& spanner : staff->GetSpanners())
-                if (spanner->tag == tags::Tuplet && spanner->IsHidden() && spanner->IsComplete() &&
-                    spanner->GetStartMarker()->GetMeasure()->HasDurationError())
-                    useless.push_back(spanner.get());
-        for (CLongChunkData* tuplet : useless)
-            tuplet->DeleteWithUndo(transaction);
+                if (spanner->tag == tags::Tuplet && spanner->IsHidden() && spanner->IsComplete())
+                    hidden.push_back(static_cast<CTupletChunkData*>(spanner.get()));
+        for (CTupletChunkData* tuplet : hidden) {
+            CMeasure& measure = *tuplet->GetStartMarker()->GetMeasure();
+            if (!measure.HasDurationError())
+                continue;
+            const int actual = tuplet->GetActualCount(), normal = tuplet->GetNormalCount();
+            tuplet->SetRatio(actual, actual, tuplet->GetText());
+            measure.UpdateTiming();
+            if (!measure.HasDurationError()) {
+                tuplet->DeleteWithUndo(transaction);
+                continue;
+            }
+            tuplet->SetRatio(actual, normal, tuplet->GetText());
+            tuplet->SetHidden(false);
+            measure.UpdateTiming();
+        }
     }
 
     void UpdateVoicesFromFirstBar()
@@ -431,7 +443,7 @@ void CPart::FinishRecognition(CProgressInterface& progress)
     RepairRhythm(transaction, *systemManager, finisher.GetDoubtfulNumbers());
     finisher.UpdateVoicesFromFirstBar();
     finisher.EndUpbeatsWithTheirNotes();
-    finisher.DropUselessHiddenTuplets();
+    finisher.ReviewHiddenTriplets();
     for (const auto& bar : systemManager->GetSystems()) {
         if (BeginsMovement(*bar))
             bar->StopAnnouncing(transaction);
