@@ -1,6 +1,7 @@
 // How articulations, ornaments, trills, slurs and tuplets sound. A quarter note lasts 120 ticks.
 
 #include "MIDI/MidiFixture.h"
+#include "MIDI/Performance/WrittenTicks.h"
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
@@ -234,6 +235,24 @@ TEST_F(MarkSoundsTest, EachMarkGivesItsNotes)
             row.add();
         });
         EXPECT_EQ(NotesBetween(row.from, row.to), row.notes);
+        history.Undo();
+    }
+}
+
+TEST_F(MarkSoundsTest, MarksOverSeveralChordsGoToAnotherVoiceWithThem)
+{
+    const std::function<void()> marks[] = {
+        [&] { Trill(2); },
+        [&] { CLongTremoloChunkData::CreateWithUndo(edit, Stem(0), Stem(1))->ChangeProperty(edit, 2, 2); }};
+    for (const auto& mark : marks) {
+        {
+            const EditLevel level(edit, undo::Properties);
+            mark();
+        }
+        const std::string notes = Notes(1);
+        CheckStep([&] { MidiNoteOf(heads[&mark == marks ? 2 : 0])->SetVoice(edit, 1); });
+        EXPECT_EQ(Notes(1), notes);
+        history.Undo();
         history.Undo();
     }
 }

@@ -65,6 +65,7 @@ std::vector<CDurationChunk*> CollectJoined(CDurationChunk& chunk)
         const CDurationChunk& one = *joined[i];
         if (one.HasBeam())
             std::for_each(one.GetBeam()->GetStems().begin(), one.GetBeam()->GetStems().end(), add);
+        add(one.GetPartner());
         add(one.GetTiedStem(false));
         add(one.GetTiedStem(true));
     }
@@ -119,6 +120,7 @@ public:
             if (!rest->IsHidden())
                 shownRests.push_back(Span::Of(*rest));
         }
+        isPossible = isPossible && TupletsFit(present);
     }
 
     bool IsPossible() const { return isPossible; }
@@ -133,6 +135,7 @@ public:
     void Run(CEditTransaction& transaction, Move move) const
     {
         const std::vector<NeededTuplet> tuplets = CollectTuplets();
+        const std::vector<CLongChunkData*> followers = CollectFollowers();
         for (CDurationChunk* rest : going)
             rest->DeleteWithUndo(transaction);
         for (const CDurationChunk* chunk : mirrored)
@@ -149,6 +152,8 @@ public:
             else
                 needed.tuplet->ChangeVoice(transaction, to);
         }
+        for (CLongChunkData* spanner : followers)
+            spanner->ChangeVoice(transaction, to);
 
         // No later edit may sort the voices anew, because the times hang on them.
         for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
@@ -168,7 +173,8 @@ private:
 
         static Value Of(const CDurationChunk& chunk)
         {
-            return {chunk.GetVerticalEvent(), Span::Of(chunk), chunk.GetDurationCode(), chunk.GetDots()};
+            const int32_t halved = chunk.IsTremoloPart() ? 1 : 0; // Its two chords share the value that each shows.
+            return {chunk.GetVerticalEvent(), Span::Of(chunk), chunk.GetDurationCode() + halved, chunk.GetDots()};
         }
     };
 
@@ -251,6 +257,55 @@ private:
                  last == members.rbegin() ? tuplet->GetEndMarker()->GetPosition() : (*last)->GetPosition() + 1});
         }
         return needed;
+    }
+
+    /// The trills and slurs that are about nothing but what leaves.
+    std::vector<CLongChunkData*> CollectFollowers() const
+    {
+        std::vector<CLongChunkData*> followers;
+        for (const CDurationChunk* chunk : leaving) {
+            for (CLongChunkData* spanner : chunk->GetSpanners()) {
+                const std::vector<CDurationChunk*>& covered = spanner->GetCovered();
+                if (spanner->tag != tags::Tuplet && spanner->GetVoice() == from && covered.front() == chunk &&
+                    std::all_of(covered.begin(), covered.end(),
+                                [&](const auto* one) { return Contains(leaving, one); }))
+                    followers.push_back(spanner);
+            }
+        }
+        return followers;
+    }
+
+    static double ShareOf(const CTupletChunkData& tuplet)
+    {
+        return static_cast<double>(tuplet.GetNormalCount()) / tuplet.GetActualCount();
+    }
+
+    /// Returns whether all that stands in the new voice afterwards keeps its length. A tuplet acts on whatever its
+    /// voice has between its ends.
+    bool TupletsFit(const std::vector<CDurationChunk*>& present) const
+    {
+        std::vector<NeededTuplet> there = CollectTuplets();
+        for (const CLongChunk* piece : measure.GetPieces()) {
+            auto* tuplet = dynamic_cast<CTupletChunkData*>(&piece->GetData());
+            if (tuplet != nullptr && tuplet->GetVoice() == to)
+                there.push_back(
+                    {tuplet, tuplet->GetStartMarker()->GetPosition(), tuplet->GetEndMarker()->GetPosition()});
+        }
+        const auto keepsLength = [&](const CDurationChunk* chunk) {
+            constexpr double Rounding = 1e-6;
+            double before = 1;
+            for (size_t i = 0; const CTupletChunkData* tuplet = chunk->GetTuplet(i); ++i)
+                before *= ShareOf(*tuplet);
+            double after = 1;
+            for (const NeededTuplet& one : there)
+                after *= one.start < chunk->GetPosition() && chunk->GetPosition() < one.end ? ShareOf(*one.tuplet) : 1;
+            return std::abs(after - before) < Rounding;
+        };
+        return std::all_of(leaving.begin(), leaving.end(), keepsLength) &&
+               std::all_of(mirrored.begin(), mirrored.end(), keepsLength) &&
+               std::all_of(present.begin(), present.end(), [&](const CDurationChunk* chunk) {
+                   return Contains(going, chunk) || ChangesPlaces(*chunk) || keepsLength(chunk);
+               });
     }
 
     /// The number stays visible where the notes are. What the new voice has besides keeps its length.
