@@ -144,6 +144,7 @@ private:
     int busyCount = 0;
     std::unique_ptr<AutosaveCounter> autosave;
     bool saveAsPending = false; ///< Its path is only a proposal, or that of a file in another format.
+    CString playersTitle;       ///< proposed for the file of a part, whose score has the title of the whole
 };
 
 } // namespace vx

@@ -151,7 +151,7 @@ CString CVexmora4Doc::DefaultSaveName() const
         return PathDirectoryPart(own, true) + FileTitleOf(own);
     CString folder = TheApp().GetString(isScore ? app_setting::ScoreFolder : app_setting::MidiFolder);
     folder.TrimEndChar('/');
-    CString name = isScore ? GetScore().title : title;
+    CString name = !playersTitle.IsEmpty() ? playersTitle : isScore ? GetScore().title : title;
     name.ReplaceChar('/', '-'); // a title names no folders
     return folder + "/" + (name.IsEmpty() ? FileTitleOf(StringTableText(UnnamedScore)) : name);
 }

@@ -75,6 +75,7 @@ void CVexmora4Doc::NameAfterPlayer(const CString& source)
     QString free = title;
     for (int number = 2; isTaken(free); ++number)
         free = title + QStringLiteral(" (%1)").arg(number);
+    playersTitle = free;
     SetTitle(free);
 }
 

@@ -34,6 +34,29 @@ TEST_F(PlayersPartTest, LinesThatMoveTogetherKeepTheRoomOfTheirSigns)
     EXPECT_LT(Line(4).FirstStaff()->GetSpaceAbove(), Gap);
 }
 
+TEST_F(PlayersPartTest, AllTemposOfAnotherStaffComeAlongAndNoneTwice)
+{
+    BuildPart(2, 1);
+    const auto add = [&](int staff, int32_t position, CTempoSymbolChunk::Kind kind, int32_t tempo) {
+        AddChunk<CTempoSymbolChunk>(Measure(staff, 0), position, kind).SetTempoValue(tempo);
+    };
+    add(0, 1000, CTempoSymbolChunk::Allegro, 0);
+    add(0, 4000, CTempoSymbolChunk::ATempo, 0);
+    add(0, 20000, CTempoSymbolChunk::Andante, 60); // step by step
+    add(0, 22000, CTempoSymbolChunk::Andante, 55);
+    add(1, 1500, CTempoSymbolChunk::Allegro, 0);
+    CopySharedSigns(building, {&Staff(0)}, Staff(1));
+    std::vector<std::pair<int32_t, int32_t>> found;
+    for (const auto& chunk : Measure(1, 0).GetChunks()) {
+        if (chunk->tag == tags::TempoSymbol)
+            found.emplace_back(chunk->GetPosition(), static_cast<const CTempoSymbolChunk&>(*chunk).GetKind());
+    }
+    EXPECT_EQ(found, (std::vector<std::pair<int32_t, int32_t>>{{1500, CTempoSymbolChunk::Allegro},
+                                                               {4000, CTempoSymbolChunk::ATempo},
+                                                               {20000, CTempoSymbolChunk::Andante},
+                                                               {22000, CTempoSymbolChunk::Andante}}));
+}
+
 TEST_F(PlayersPartTest, BarsCloseUpOnlyWhereMostOfTheirLinesAreHalfEmpty)
 {
     struct Case

@@ -8,6 +8,8 @@
 #include <QLabel>
 #include <QTreeWidget>
 
+#include <set>
+
 namespace vx {
 
 namespace {
@@ -140,6 +142,29 @@ TEST_F(SystemManagerTest, ApplyToNewLeavesTheFirstDocumentAlone)
     EXPECT_NE(Bars().GetStaff(0)->GetMeasure(4)->FindChunkByTag(tags::Rehearsal), nullptr);
     EXPECT_EQ(Bars().GetSystem(4)->GetParam(CSystem::TopOffset), 0);
     EXPECT_EQ(first.GetScore().GetParts().front()->GetSystemManager().GetStaffCount(), 4);
+}
+
+TEST_F(SystemManagerTest, EachPlayersPartIsSavedUnderANameOfItsOwn)
+{
+    Score().title = "Quartet";
+    const CString path = ActiveDocument()->GetPathName();
+    std::set<QString> names;
+    for (int staff = 0; staff < 4; ++staff) {
+        Bars().GetStaff(staff)->SetName(staff < 2 ? "Violin" : staff == 2 ? "Viola" : "Cello");
+        ShowScore();
+    }
+    for (int staff = 0; staff < 4; ++staff) {
+        std::deque<Reply> userDoes;
+        for (int other = 0; other < 4; ++other)
+            userDoes.push_back(Tick(other, other == staff));
+        userDoes.push_back(Click("btnApplyToNew"));
+        RunOnLine(SystemManager, 0, std::move(userDoes));
+        const QString name = ActiveDocument()->DefaultSaveName().ToQString();
+        EXPECT_TRUE(name.contains(Bars().GetStaff(0)->GetName().ToQString())) << name.toStdString();
+        names.insert(name);
+        Open(path);
+    }
+    EXPECT_EQ(names.size(), 4u);
 }
 
 TEST_F(SystemManagerTest, NamesBringTheirSoundsAndLeaveOtherStavesAlone)

@@ -5,6 +5,8 @@
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/PasteAssociations.h"
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
@@ -68,6 +70,20 @@ bool ConcernsAll(const CMeasureChunk& chunk)
     }
 }
 
+/// "rit." and "a tempo" may stand close to each other, and so may the steps of a gradual change.
+bool IsSameTempo(const CMeasureChunk& a, const CMeasureChunk& b)
+{
+    if (const auto* mark = dynamic_cast<const CTempoMarkChunk*>(&a)) {
+        const auto& other = static_cast<const CTempoMarkChunk&>(b);
+        return mark->GetBeatsPerMinute() == other.GetBeatsPerMinute() && mark->GetBeatUnit() == other.GetBeatUnit() &&
+               mark->GetBeatDots() == other.GetBeatDots();
+    }
+    const auto* word = dynamic_cast<const CTempoSymbolChunk*>(&a);
+    const auto* other = dynamic_cast<const CTempoSymbolChunk*>(&b);
+    return word == nullptr || (word->GetKind() == other->GetKind() && word->GetName() == other->GetName() &&
+                               word->GetTempoValue() == other->GetTempoValue());
+}
+
 /// A large score repeats its tempos above some groups of staves, not quite at the same place.
 bool HasSame(const CMeasure& measure, const CMeasureChunk& sign)
 {
@@ -76,7 +92,7 @@ bool HasSame(const CMeasure& measure, const CMeasureChunk& sign)
             return false;
         if (const auto* text = dynamic_cast<const CTextChunk*>(&sign))
             return HaveSameWords(static_cast<const CTextChunk&>(*own).GetTextData(), text->GetTextData());
-        return std::abs(own->GetPosition() - sign.GetPosition()) < MeasureWidth / 4;
+        return IsSameTempo(*own, sign) && std::abs(own->GetPosition() - sign.GetPosition()) < MeasureWidth / 4;
     });
 }
 
