@@ -4,6 +4,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
+#include "Score/ScoreMidiLink.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
@@ -17,6 +18,7 @@
 #include <limits>
 #include <numeric>
 #include <optional>
+#include <utility>
 
 namespace vx {
 
@@ -420,7 +422,7 @@ void CSystem::CheckLengths()
 {
     std::vector<CMeasure*> present;
     int32_t longest = 0;
-    contentLength = 0;
+    const int32_t formerLength = std::exchange(contentLength, 0);
     for (const auto& measure : measures) {
         if (measure == nullptr)
             continue;
@@ -432,6 +434,9 @@ void CSystem::CheckLengths()
     }
     if (contentLength == 0)
         contentLength = longest;
+    // It may also have grown by an ossia, which nobody plays.
+    if (contentLength != formerLength && !FollowsMetre())
+        IScoreMidiLink::Tell(&IScoreMidiLink::BarChanged, *this);
 
     // Without a metre the staves can only be held against each other, and nobody knows which of them is wrong.
     const bool hasMetre = timeSignature != nullptr && FollowsMetre();

@@ -71,6 +71,21 @@ TEST_F(ScoreToMidiTest, EveryObjectHasItsPartner)
     EXPECT_EQ(Track(2).FindNextEvent(nullptr, status::ProgramChange), nullptr);
 }
 
+TEST_F(ScoreToMidiTest, AnUpbeatLastsAsLongAsTheMusicOnItsOssia)
+{
+    MakeScore(1, 2);
+    Write(0, 0, duration::Quarter, {60});
+    Bar(0).SetParam(CSystem::FollowMetre, 0);
+    Manager().InsertStaffWithUndo(edit, CStaff::OssiaBelow, 1);
+    midi.FlushChanges();
+    ASSERT_EQ(Part().GetSystem(1)->GetStartTime(), 120);
+    {
+        const EditLevel level(edit, undo::InsertRest);
+        InsertRest(edit, InsertVerticalEvent(edit, Measure(1, 0), 1000), 0, duration::Half);
+    }
+    EXPECT_EQ(Part().GetSystem(1)->GetStartTime(), 240);
+}
+
 TEST_F(ScoreToMidiTest, NotesFollowWhatIsInForce)
 {
     MakeScore(1, 4);

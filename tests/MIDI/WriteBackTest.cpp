@@ -134,6 +134,23 @@ TEST_F(WriteBack, AnEmptiedStaffLeavesAShortBarAsLongAsItWas)
     EXPECT_EQ(Notes(2), others);
 }
 
+TEST_F(WriteBack, NotesUnderASlurAndATrillArePlayedAsTheyWillBeAfterTheNextEdit)
+{
+    Compose({"4:60 4:60 4:62 4:62"});
+    for (const auto& [tag, first, last] : {std::tuple(tags::Slur, 0, 1), std::tuple(tags::Trill, 2, 2)}) {
+        const EditLevel level(edit, undo::Properties);
+        CLongChunkData::CreateWithUndo(edit, tag, 0, {&Measure(0, 0), Event(0, 0, first).GetPosition() - 1},
+                                       {&Measure(0, 0), Event(0, 0, last).GetPosition() + 1});
+    }
+    Erase(0, 4 * Quarter - 1);
+    MidiClipboard::PasteOptions options;
+    options.trackIndex = 1;
+    Paste(options);
+    const std::string played = ListModel(midi);
+    midi.RerenderAll();
+    EXPECT_TRUE(SameListing(played, ListModel(midi)));
+}
+
 TEST_F(WriteBack, NotesPastedIntoAFullBarStandUnderThoseOfTheOtherStaff)
 {
     Compose({"4:60 4:62 4:64 4:65", "4:50 4:52 4:53 4:55"});

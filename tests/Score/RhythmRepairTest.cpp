@@ -201,6 +201,30 @@ TEST_F(MisreadMeasure, LeavesARunTheTimeBesideItsOtherNotes)
     EXPECT_FALSE(Measure(0, 1).HasDurationError());
 }
 
+TEST_F(MisreadMeasure, HidesATripletOnlyWhereThatMakesItAddUp)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"8t:72 8t:74 8t:76 4:72 4:74 4:76", "8t:72 8t:74 8t:76 4:72 4:74 4:76, hidden"},
+        {"8t:72 8t:74 8t:76 8:72 4:74 4:76", "8:72 8:74 8:76 8:72 4:74 4:76"},
+        {"8t:72 8t:74 8t:76 4:72 4:74", "8t:72 8t:74 8t:76 4:72 4:74!, shown"},
+    };
+    const auto findTriplet = [&]() -> CLongChunkData* {
+        return Staff(0).GetSpanners().empty() ? nullptr : Staff(0).GetSpanners().front().get();
+    };
+    for (const auto& [music, result] : cases) {
+        WriteShortScore(edit, Manager(), 0, music);
+        const EditLevel level(edit, undo::Properties);
+        findTriplet()->SetHidden(true);
+        ReviewUnmarkedTriplets(edit, Manager());
+        std::string found = ListShortScore(Manager(), 0);
+        found = found.substr(0, found.find(" |"));
+        if (const CLongChunkData* triplet = findTriplet())
+            found += triplet->IsHidden() ? ", hidden" : ", shown";
+        EXPECT_EQ(found, result);
+        Measure(0, 0).DeleteMusicWithUndo(edit);
+    }
+}
+
 TEST_F(MisreadMeasure, OfBothHandsOfAPianoIsRepairedByWhatStandsAboveOneAnother)
 {
     Write(0, "1:72 | 4:72 4.:74 8:76 4:77 | 1:72");

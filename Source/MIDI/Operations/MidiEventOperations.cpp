@@ -1,6 +1,7 @@
 #include "MIDI/Operations/MidiEventOperations.h"
 
 #include "MIDI/Events/MidiChannelEvents.h"
+#include "MIDI/Midi.h"
 #include "MIDI/MidiMeasure.h"
 #include "MIDI/MidiSystem.h"
 #include "MIDI/MidiTrack.h"
@@ -50,7 +51,15 @@ std::unique_ptr<CAtomOperation> COpMidiEventIns::CreateInverse() const
 bool COpMidiEventDel::ApplyTo(CMidi& midi)
 {
     CMidiTrackEvent* event = record.path.FindEvent(midi);
-    return event != nullptr && event->GetTrack()->TakeEvent(*event) != nullptr;
+    if (event == nullptr)
+        return false;
+    // What marks have made of the notes of the score beside it has given way to it.
+    if (midi.GetScore() != nullptr && !event->IsDerived()) {
+        event->GetMeasure()->RegisterChange();
+        for (const CMidiNote* note = FirstNoteOf(*event); note != nullptr; note = note->GetNextTiedNote())
+            note->GetMeasure()->RegisterChange();
+    }
+    return event->GetTrack()->TakeEvent(*event) != nullptr;
 }
 
 std::unique_ptr<CAtomOperation> COpMidiEventDel::CreateInverse() const

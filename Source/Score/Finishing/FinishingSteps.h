@@ -45,6 +45,10 @@ bool MayHoldTriplets(const CMeasure& measure, int32_t measureLength);
 void AddUnmarkedTuplet(CEditTransaction& transaction, const std::vector<CDurationChunk*>& notes, int actual,
                        int normal);
 
+/// A triplet without a number is there to make its bar add up. Where the bar does so without it, it goes; where
+/// something is still wrong, its number tells what shortens the notes.
+void ReviewUnmarkedTriplets(CEditTransaction& transaction, CSystemManager& manager);
+
 /// The end of a section, and a bar that may complete it: the upbeat with which that section began, or the next one
 /// does.
 struct SectionEnd

@@ -177,33 +177,6 @@ public:
             EndTogether(*section.end, *section.upbeat);
     }
 
-    /// A triplet without a number is there to make its bar add up. Where the bar does so without it, it goes; where
-    /// something is still wrong, its number tells what shortens the notes.
-    void ReviewHiddenTriplets()
-    {
-        manager.UpdateTiming();
-        std::vector<CTupletChunkData*> hidden;
-        for (const auto& staff : manager.GetStaves())
-            for (const auto& spanner : staff->GetSpanners())
-                if (spanner->tag == tags::Tuplet && spanner->IsHidden() && spanner->IsComplete())
-                    hidden.push_back(static_cast<CTupletChunkData*>(spanner.get()));
-        for (CTupletChunkData* tuplet : hidden) {
-            CMeasure& measure = *tuplet->GetStartMarker()->GetMeasure();
-            if (!measure.HasDurationError())
-                continue;
-            const int actual = tuplet->GetActualCount(), normal = tuplet->GetNormalCount();
-            tuplet->SetRatio(actual, actual, tuplet->GetText());
-            measure.UpdateTiming();
-            if (!measure.HasDurationError()) {
-                tuplet->DeleteWithUndo(transaction);
-                continue;
-            }
-            tuplet->SetRatio(actual, normal, tuplet->GetText());
-            tuplet->SetHidden(false);
-            measure.UpdateTiming();
-        }
-    }
-
     void UpdateVoicesFromFirstBar()
     {
         for (const auto& staff : manager.GetStaves())
@@ -443,7 +416,7 @@ void CPart::FinishRecognition(CProgressInterface& progress)
     RepairRhythm(transaction, *systemManager, finisher.GetDoubtfulNumbers());
     finisher.UpdateVoicesFromFirstBar();
     finisher.EndUpbeatsWithTheirNotes();
-    finisher.ReviewHiddenTriplets();
+    ReviewUnmarkedTriplets(transaction, *systemManager);
     for (const auto& bar : systemManager->GetSystems()) {
         if (BeginsMovement(*bar))
             bar->StopAnnouncing(transaction);

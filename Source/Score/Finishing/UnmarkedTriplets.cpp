@@ -4,11 +4,13 @@
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Finishing/FinishingSteps.h"
 #include "Score/Finishing/MetreRepair.h"
 #include "Score/Measure.h"
 #include "Score/Staff.h"
+#include "Score/SystemManager.h"
 
 #include <algorithm>
 #include <bitset>
@@ -163,6 +165,31 @@ void AddUnmarkedTriplets(CEditTransaction& transaction, CStaff& staff)
     for (CMeasure* measure : staff.GetMeasures())
         if (measure->GetContentLength() > measure->GetMeasureLength() && !HasCompoundTime(*measure))
             AddTriplets(transaction, *measure);
+}
+
+void ReviewUnmarkedTriplets(CEditTransaction& transaction, CSystemManager& manager)
+{
+    manager.UpdateTiming();
+    std::vector<CTupletChunkData*> hidden;
+    for (const auto& staff : manager.GetStaves())
+        for (const auto& spanner : staff->GetSpanners())
+            if (spanner->tag == tags::Tuplet && spanner->IsHidden() && spanner->IsComplete())
+                hidden.push_back(static_cast<CTupletChunkData*>(spanner.get()));
+    for (CTupletChunkData* tuplet : hidden) {
+        CMeasure& measure = *tuplet->GetStartMarker()->GetMeasure();
+        if (!measure.HasDurationError())
+            continue;
+        const int actual = tuplet->GetActualCount(), normal = tuplet->GetNormalCount();
+        tuplet->SetRatio(actual, actual, tuplet->GetText());
+        measure.UpdateTiming();
+        if (!measure.HasDurationError()) {
+            tuplet->DeleteWithUndo(transaction);
+            continue;
+        }
+        tuplet->SetRatio(actual, normal, tuplet->GetText());
+        tuplet->SetHidden(false);
+        measure.UpdateTiming();
+    }
 }
 
 } // namespace vx
