@@ -397,6 +397,15 @@ TEST_F(MusicXml, JumpsAreFollowed)
     }
 }
 
+TEST_F(MusicXml, WhatStandsOverAllPlayersIsWrittenOnce)
+{
+    const Measures part = {Start(1) + Note("C5", 2, "half") + Direction(Tag("words", "Fine"))};
+    ASSERT_TRUE(Import(Score({part, part})));
+    const Text file = Export();
+    EXPECT_NE(file.find(">Fine<"), Text::npos);
+    EXPECT_EQ(file.find(">Fine<"), file.rfind(">Fine<"));
+}
+
 TEST_F(MusicXml, WhatIsReadIsWrittenAndReadAgain)
 {
     const std::pair<Text, std::vector<const char*>> cases[] = {
@@ -747,7 +756,7 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
               half,
           Direction(Tag("words", "a  Tempo."), Tag("sound tempo='50'")) + half,
           Direction(Tag("words", "dolce")) + half},
-         "1.1:Not fast 1.1:(tempo 84) 1.1:metronome 2.1:a  Tempo. 2.1:(tempo 50) 3.1:dolce"},
+         "1.1:Not fast  1.1:(tempo 84) 1.1:metronome 2.1:a  Tempo. 2.1:(tempo 50) 3.1:dolce"},
         {"a pedal line and a pedal sign",
          {Start(1) + Direction(Tag("pedal type='start' line='yes'")) + quarter +
               Direction(Tag("pedal type='change' line='yes'")) + quarter,

@@ -221,7 +221,7 @@ void MusicXMLExporter::WriteLeftBarline(const CBarlineChunk& barline)
         xml.EndElement();
     }
     for (const auto& [kind, sign] : musicxml::JumpSigns) {
-        if (!barline.HasJump(static_cast<CJumpChunk::Kind>(kind)))
+        if (!current.isFirst || !barline.HasJump(static_cast<CJumpChunk::Kind>(kind)))
             continue;
         WriteDirectionStart("above");
         xml.WriteEmptyElement(sign);
@@ -232,7 +232,7 @@ void MusicXMLExporter::WriteLeftBarline(const CBarlineChunk& barline)
 void MusicXMLExporter::WriteRightBarline(const CBarlineChunk& barline)
 {
     for (const auto& [kind, words] : musicxml::JumpWords) {
-        if (!barline.HasJump(static_cast<CJumpChunk::Kind>(kind)))
+        if (!current.isFirst || !barline.HasJump(static_cast<CJumpChunk::Kind>(kind)))
             continue;
         WriteDirectionStart("above");
         xml.WriteTextElement("words", words);

@@ -235,8 +235,8 @@ void MusicXMLExporter::WriteTempo(const CTempoSymbolChunk* word, const CTempoMar
     WriteDirectionStart(PlacementOfHeight(word != nullptr ? word->GetPitch() : mark->GetPitch()));
     if (word != nullptr) {
         const CString name = word->GetName();
-        xml.WriteTextElement("words", name.IsEmpty() ? CString(NameOf(musicxml::TempoWords, word->GetKind())) : name,
-                             {{"font-weight", "bold"}});
+        const CString shown = name.IsEmpty() ? CString(NameOf(musicxml::TempoWords, word->GetKind())) : name;
+        xml.WriteTextElement("words", mark == nullptr ? shown : shown + " ", {{"font-weight", "bold"}});
     }
     if (mark == nullptr)
         return WriteDirectionEnd(staffIndex + 1, "tempo", word->GetTempo());

@@ -202,7 +202,8 @@ void MusicXMLExporter::WriteNoteBody(const CDurationChunk& chunk, const CNoteBas
 
     // A note that is shown on another staff stays in its voice: there the same number may be taken.
     xml.WriteIntElement("voice", staffIndex * VoiceCount + chunk.GetVoice() + 1);
-    WriteNoteType("type", chunk.GetDurationCode());
+    if (!FillsItsMeasure(chunk)) // Other programs would put it on the first beat.
+        WriteNoteType("type", chunk.GetDurationCode());
     for (int dot = 0; dot < chunk.GetDots(); ++dot)
         xml.WriteEmptyElement("dot");
 

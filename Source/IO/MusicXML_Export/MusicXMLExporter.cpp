@@ -366,6 +366,7 @@ void MusicXMLExporter::WritePart(const ExportPart& part)
     const CStaff& first = *part.staves.front();
     current = {};
     current.part = &part;
+    current.isFirst = part.id == "P1";
     std::set<std::string_view> instruments;
     for (const auto& [instrument, id] : part.instrumentIds)
         instruments.insert(static_cast<const char*>(id));

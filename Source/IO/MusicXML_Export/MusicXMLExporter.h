@@ -92,6 +92,7 @@ private:
     struct PartState
     {
         const ExportPart* part = nullptr;
+        bool isFirst = false; ///< It also has what stands over all parts: other programs would show it at each.
         bool namesInstruments = false; ///< Its notes say which instrument plays them.
         std::set<int> hyphenatedVerses;
         SpannerNumberPool tuplets, slurs, ties, glissandi, trills, octaveShifts, wedges, dashes;
