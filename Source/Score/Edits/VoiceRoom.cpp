@@ -4,6 +4,7 @@
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -19,6 +20,7 @@
 #include <optional>
 #include <set>
 #include <tuple>
+#include <utility>
 
 namespace vx {
 
@@ -109,27 +111,20 @@ public:
             TakeOut(transaction, *rest.chunk);
     }
 
-    /// A tuplet goes with the last of its notes, or the next ones would take their lengths from it. Hidden rests that
-    /// it has left become plain ones.
-    void DropSilentTuplet(CEditTransaction& transaction, CTupletChunkData& tuplet)
+    /// Puts plain hidden rests in the place of all that a tuplet covers. Returns false, and changes nothing, when no
+    /// plain rests fill it, or when others would lose their times.
+    bool ReplaceByRests(CEditTransaction& transaction, const std::vector<CDurationChunk*>& members)
     {
-        const std::vector<CDurationChunk*> left = tuplet.GetCovered();
+        const int voice = members.front()->GetVoice();
+        const auto [start, end] = SpanOf(members);
+        if (!IsFilledByRests(start, end) || !OthersHoldThemselves(voice))
+            return false;
         const ScoreUpdates::Pause pause(measure.FindScore());
-        if (!left.empty()) {
-            const int voice = left.front()->GetVoice();
-            const auto isPlainTime = [&](const CDurationChunk* chunk) {
-                return IsHiddenRest(*chunk) && chunk->GetVoice() == voice && chunk->GetMeasure() == &measure &&
-                       chunk->GetTuplet(1) == nullptr;
-            };
-            const auto [start, end] = SpanOf(left);
-            if (!std::all_of(left.begin(), left.end(), isPlainTime) || !IsFilledByRests(start, end) ||
-                !OthersHoldThemselves(voice))
-                return;
-            for (CDurationChunk* rest : left)
-                TakeOut(transaction, *rest);
-            FillWithRests(transaction, voice, start, end);
-        }
-        tuplet.DeleteWithUndo(transaction);
+        awaiting = members.front()->GetVerticalEvent();
+        for (CDurationChunk* member : members)
+            TakeOut(transaction, *member);
+        FillWithRests(transaction, voice, start, end);
+        return true;
     }
 
 private:
@@ -296,10 +291,10 @@ private:
         }
     }
 
-    void TakeOut(CEditTransaction& transaction, CDurationChunk& rest)
+    void TakeOut(CEditTransaction& transaction, CDurationChunk& chunk)
     {
-        CVerticalEventChunk& event = *rest.GetVerticalEvent();
-        rest.DeleteWithUndo(transaction);
+        CVerticalEventChunk& event = *chunk.GetVerticalEvent();
+        chunk.DeleteWithUndo(transaction);
         if (event.IsNonEmpty() || &event == awaiting)
             return;
         events.erase(
@@ -358,7 +353,7 @@ private:
     CMeasure& measure;
     std::array<Line, VoiceCount> lines;
     std::vector<TimedEvent> events;
-    const CVerticalEventChunk* awaiting = nullptr; ///< It gets the new chord.
+    const CVerticalEventChunk* awaiting = nullptr; ///< It gets the new chord or rest.
 };
 
 /// Where nothing is left to be seen, nothing is sung or spread either.
@@ -371,6 +366,43 @@ void ClearSilentEvent(CEditTransaction& transaction, CVerticalEventChunk& event)
         event.SetLyricWithUndo(transaction, verse, {});
     if (event.GetArpeggio() != nullptr)
         event.GetArpeggio()->DeleteWithUndo(transaction);
+}
+
+std::vector<CTupletChunkData*> FindTuplets(const std::vector<CDurationChunk*>& chunks)
+{
+    std::vector<CTupletChunkData*> tuplets;
+    for (const CDurationChunk* chunk : chunks) {
+        for (size_t i = 0; CTupletChunkData* tuplet = chunk->GetTuplet(i); ++i) {
+            if (std::find(tuplets.begin(), tuplets.end(), tuplet) == tuplets.end())
+                tuplets.push_back(tuplet);
+        }
+    }
+    return tuplets;
+}
+
+/// Whether only hidden rests of one voice would be left of a tuplet without these chunks.
+bool LosesLastNote(const CTupletChunkData& tuplet, const std::vector<CDurationChunk*>& going)
+{
+    const std::vector<CDurationChunk*>& members = tuplet.GetCovered();
+    return std::all_of(members.begin(), members.end(), [&](const CDurationChunk* member) {
+        const bool isGoing = std::find(going.begin(), going.end(), member) != going.end();
+        return (isGoing || IsHiddenRest(*member)) && member->GetVoice() == members.front()->GetVoice() &&
+               member->GetMeasure() == members.front()->GetMeasure() && member->GetTuplet(1) == nullptr;
+    });
+}
+
+/// What it covers may be out of date, so this looks between its markers.
+bool IsEmpty(const CTupletChunkData& tuplet)
+{
+    const CLongChunkEnd& start = *tuplet.GetStartMarker();
+    const CLongChunkEnd& end = *tuplet.GetEndMarker();
+    const std::vector<CVerticalEventChunk*> events = start.GetMeasure()->CollectVerticalEvents();
+    return start.GetMeasure() == end.GetMeasure() &&
+           std::none_of(events.begin(), events.end(), [&](const CVerticalEventChunk* event) {
+               const int voice = tuplet.GetVoice();
+               return event->GetPosition() >= start.GetPosition() && event->GetPosition() <= end.GetPosition() &&
+                      (voice == CLongChunkData::AllVoices || event->GetVoiceChunk(voice) != nullptr);
+           });
 }
 
 /// Deletes one chunk, and has a hidden rest of its value stay when told so.
@@ -426,10 +458,26 @@ void DeleteFromVoices(CEditTransaction& transaction, CMeasure& measure, const st
                            measure.GetContentLength() > measure.GetMeasureLength() + TimedVoice::Tolerance;
     const bool hasVoices = !measure.GetStaff().IsTablature();
     std::set<int> touched;
-    std::set<int32_t> tuplets; // by their ids
-    for (CDurationChunk* chunk : chunks) {
-        for (const CLongChunkData* tuplet : chunk->GetSpanners(tags::Tuplet))
-            tuplets.insert(tuplet->GetId());
+    // A tuplet goes with the last of its notes, or the next ones would take their lengths from it.
+    std::vector<CTupletChunkData*> tuplets = FindTuplets(chunks);
+    std::vector<CDurationChunk*> others = chunks;
+    TimedMeasure before(measure);
+    for (CTupletChunkData*& tuplet : tuplets) {
+        const std::vector<CDurationChunk*> members = tuplet->GetCovered();
+        CVerticalEventChunk& event = *members.front()->GetVerticalEvent();
+        const int voice = members.front()->GetVoice();
+        if (!hasVoices || isTooLong || !LosesLastNote(*tuplet, chunks) || !before.AnyOtherPlays(voice) ||
+            !before.ReplaceByRests(transaction, members))
+            continue;
+        ClearSilentEvent(transaction, event);
+        touched.insert(voice);
+        const auto isGone = [&](const CDurationChunk* chunk) {
+            return std::find(members.begin(), members.end(), chunk) != members.end();
+        };
+        others.erase(std::remove_if(others.begin(), others.end(), isGone), others.end());
+        std::exchange(tuplet, nullptr)->DeleteWithUndo(transaction);
+    }
+    for (CDurationChunk* chunk : others) {
         const bool isMain = hasVoices && chunk->GetGraceKind() == CVerticalEventChunk::NoGrace;
         if (isMain)
             touched.insert(chunk->GetVoice());
@@ -439,12 +487,9 @@ void DeleteFromVoices(CEditTransaction& transaction, CMeasure& measure, const st
     }
     for (const int voice : touched)
         TimedMeasure(measure).DropIdleVoice(transaction, voice);
-    for (const int32_t id : tuplets) {
-        const auto& pieces = measure.GetPieces();
-        const auto piece =
-            std::find_if(pieces.begin(), pieces.end(), [&](const auto* one) { return one->GetData().GetId() == id; });
-        if (piece != pieces.end())
-            TimedMeasure(measure).DropSilentTuplet(transaction, static_cast<CTupletChunkData&>((*piece)->GetData()));
+    for (CTupletChunkData* tuplet : tuplets) {
+        if (tuplet != nullptr && IsEmpty(*tuplet))
+            tuplet->DeleteWithUndo(transaction);
     }
 }
 

@@ -50,13 +50,6 @@ protected:
     {
         return *Measure(0, 0).CollectVerticalEvents()[event]->GetVoiceChunk(voice);
     }
-    void Delete(std::initializer_list<size_t> events)
-    {
-        std::vector<CDurationChunk*> chunks;
-        for (const size_t event : events)
-            chunks.push_back(&Chunk(event));
-        DeleteFromVoices(edit, Measure(0, 0), chunks);
-    }
 };
 
 TEST_F(TupletEditsTest, ATupletOverAllVoicesLeavesOtherRhythmsAlone)
@@ -115,23 +108,24 @@ TEST_F(TupletEditsTest, ATupletKeepsItsRhythmInOtherVoices)
 
 TEST_F(TupletEditsTest, ATupletGoesWithTheLastOfItsNotes)
 {
+    const auto deleteFirst = [&](size_t count) {
+        return [=] {
+            for (size_t event = 0; event < count; ++event)
+                Chunk(event).Select();
+            Part().DeleteSelection(edit);
+            EXPECT_EQ(Tuplets().size(), count == 3 ? 0U : 1U);
+        };
+    };
+    const auto deleteOneByOne = [&] {
+        for (size_t event = 0; event < 3; ++event)
+            DeleteFromVoices(edit, Measure(0, 0), {&Chunk(event)});
+        EXPECT_TRUE(Tuplets().empty());
+    };
     CheckRows({
-        {"8t:72 8t:74 8t:76 2.:77",
-         [&] {
-             Delete({0, 1, 2});
-             EXPECT_TRUE(Tuplets().empty());
-         },
-         "2.:77!"},
-        {"8t:72 8t:74 8t:76 2.:77 & 1:48",
-         [&] {
-             Delete({0, 1, 2});
-         },
-         "4:r 2.:77 & 1:48"},
-        {"8t:72 8t:74 8t:76 2.:77 & 1:52",
-         [&] {
-             Delete({0, 1});
-         },
-         "8t:r 8t:r 8t:76 2.:77 & 1:52"},
+        {"8t:72 8t:74 8t:76 2.:77", deleteFirst(3), "2.:77!"},
+        {"8t:72 8t:74 8t:76 2.:77 & 1:48", deleteFirst(3), "4:r 2.:77 & 1:48"},
+        {"8t:72 8t:74 8t:76 2.:77 & 1:50", deleteOneByOne, "4:r 2.:77 & 1:50"},
+        {"8t:72 8t:74 8t:76 2.:77 & 1:52", deleteFirst(2), "8t:r 8t:r 8t:76 2.:77 & 1:52"},
     });
 }
 
