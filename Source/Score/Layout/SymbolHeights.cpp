@@ -171,7 +171,6 @@ public:
         }
         PlaceSymbols(systemLines);
         std::vector<DynamicSign> leftToNext = PlaceDynamics(obstacles, staff, sides, sung, guests, typicalStaffSpace);
-        PlacePedalLines(obstacles, staff, sides);
         for (const StaffLine* line : lines)
             PlaceLine(*line);
         return leftToNext;
@@ -197,6 +196,7 @@ private:
     /// What is placed here has one height for the whole line.
     void PlaceLine(const StaffLine& line)
     {
+        PlacePedalLines(obstacles, line, sides);
         PlacePedals(line);
         PlaceWords(obstacles, line, sides);
         PlaceChordSymbols(line);

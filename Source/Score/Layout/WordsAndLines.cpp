@@ -1,5 +1,7 @@
 #include "Score/Layout/WordsAndLines.h"
 
+#include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/NeighbourStaff.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
@@ -13,6 +15,7 @@
 #include "Score/Staff.h"
 
 #include <algorithm>
+#include <vector>
 
 namespace vx {
 
@@ -83,6 +86,25 @@ void PlaceLines(StaffObstacles& obstacles, const CStaff& staff, const SymbolSide
     }
 }
 
+/// Returns whether chords there reach from this staff to the next one, or from that one to this.
+bool AreHandsJoinedBelow(const CMeasure& measure, int32_t from, int32_t to)
+{
+    const auto reach = [&](const CMeasure* hand, int32_t (CDurationChunk::*notePosition)() const, int32_t otherStaff) {
+        const std::vector<CVerticalEventChunk*> events =
+            hand == nullptr ? std::vector<CVerticalEventChunk*>() : hand->CollectVerticalEvents();
+        return std::any_of(events.begin(), events.end(), [&](const CVerticalEventChunk* event) {
+            const std::vector<CDurationChunk*> chunks = event->CollectVoices();
+            return event->GetPosition() >= from && event->GetPosition() <= to &&
+                   std::any_of(chunks.begin(), chunks.end(), [&](const CDurationChunk* chunk) {
+                       return StaffFlagOf((chunk->*notePosition)()) == otherStaff;
+                   });
+        });
+    };
+    return reach(&measure, &CDurationChunk::GetBottomNotePosition, PositionOnStaffBelow) ||
+           reach(FindNeighbourForNotes(measure, &CMeasure::GetNextShownStaffMeasure),
+                 &CDurationChunk::GetTopNotePosition, PositionOnStaffAbove);
+}
+
 } // namespace
 
 void PlaceFingerings(StaffObstacles& obstacles, const CStaff& staff, const SymbolSides& sides)
@@ -106,9 +128,24 @@ void PlaceLinesOverNotes(StaffObstacles& obstacles, const CStaff& staff, const S
     PlaceLines(obstacles, staff, sides, tags::OctaveLine, Steps(3.75), Steps(1));
 }
 
-void PlacePedalLines(StaffObstacles& obstacles, const CStaff& staff, const SymbolSides& sides)
+void PlacePedalLines(StaffObstacles& obstacles, const StaffLine& line, const SymbolSides& sides)
 {
-    PlaceLines(obstacles, staff, sides, tags::PedalLine, HeightOfPedalHook, 0);
+    constexpr Sign PedalLine = {tags::PedalLine, HeightOfPedalHook, 0, 0};
+    std::vector<CLongChunkData*> pedals;
+    int32_t height = INT32_MAX;
+    for (const CMeasure* measure : line.GetMeasures()) {
+        for (const CLongChunk* piece : measure->GetPieces()) {
+            CLongChunkData& pedal = piece->GetData();
+            if (piece->tag != PieceTag(tags::PedalLine) || !piece->IsFirstPiece() || sides.count(&pedal) == 0)
+                continue;
+            pedals.push_back(&pedal);
+            height = std::min(height, StaffObstacles::HeightBeyond(obstacles.Find(pedal), PedalLine, true));
+        }
+    }
+    for (CLongChunkData* pedal : pedals) {
+        pedal->SetBasePitch(height);
+        obstacles.Add(*pedal, {height + PedalLine.above, height});
+    }
 }
 
 void PlaceWords(StaffObstacles& obstacles, const StaffLine& line, const SymbolSides& sides)
@@ -116,13 +153,14 @@ void PlaceWords(StaffObstacles& obstacles, const StaffLine& line, const SymbolSi
     for (size_t bar = 0; bar < line.GetMeasures().size(); ++bar) {
         const CMeasure& measure = *line.GetMeasures()[bar];
         const CMeasure* next = bar + 1 < line.GetMeasures().size() ? line.GetMeasures()[bar + 1] : nullptr;
-        ForEachText(measure, sides, [&](CTextChunk& text, bool below) {
+        ForEachText(measure, sides, [&](CTextChunk& text, bool wantsBelow) {
             if (FindFingeredEvent(text) != nullptr)
                 return;
             const TextSize size(text);
             const int32_t aside = measure.GetLayoutClearance() / 2;
             const int32_t from = text.GetPosition() - aside;
             const int32_t to = text.GetPosition() + StaffObstacles::AsPositions(measure, size.width) + aside;
+            const bool below = wantsBelow && !AreHandsJoinedBelow(measure, from, to);
             Extent taken = {0, INT32_MAX};
             ForEachMeasureUnder(measure, next, from, to, [&](const CMeasure& under, int32_t start, int32_t end) {
                 taken.Unite(obstacles.Find(under, start, end));

@@ -17,7 +17,8 @@ void PlaceFingerings(StaffObstacles& obstacles, const CStaff& staff, const Symbo
 /// Trills, and octave lines over them.
 void PlaceLinesOverNotes(StaffObstacles& obstacles, const CStaff& staff, const SymbolSides& sides);
 constexpr int32_t HeightOfPedalHook = Steps(3);
-void PlacePedalLines(StaffObstacles& obstacles, const CStaff& staff, const SymbolSides& sides);
+/// Those that begin in a line of music have the same height.
+void PlacePedalLines(StaffObstacles& obstacles, const StaffLine& line, const SymbolSides& sides);
 /// Texts and rehearsal marks.
 void PlaceWords(StaffObstacles& obstacles, const StaffLine& line, const SymbolSides& sides);
 
