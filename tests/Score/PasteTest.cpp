@@ -1,6 +1,7 @@
 // Bars, staves and measures of a copy are made anew in a score.
 
 #include "MIDI/MidiInstrument.h"
+#include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
@@ -158,11 +159,18 @@ TEST_F(PasteTest, BarsOfATransposingInstrumentKeepTheirSoundOnAnother)
         }
         for (const int step : {0, 1, 2})
             AddNote(Measure(0, 0), (step + 1) * MeasureWidth / 4, duration::Quarter, step);
+        const auto arpeggioOf = [&](int staff, int bar) {
+            return Measure(staff, bar).CollectVerticalEvents().at(1)->GetArpeggio();
+        };
+        InsertArpeggio(building, *Measure(0, 0).CollectVerticalEvents().at(1), CArpeggioChunk::Plain)
+            ->SetRange(NotePositionAt(2), NotePositionAt(0));
         Measure(0, 0).SelectMeasure();
         ScoreClipboard clipboard;
         clipboard.CopySelection(Part(), true, true);
         clipboard.PasteMeasures(Measure(1, 1), edit, true);
         EXPECT_EQ(Keys(1, 1), wanted);
+        const int32_t note = Measure(1, 1).CollectVerticalEvents().at(1)->CollectStems()[0]->GetTopNotePosition();
+        EXPECT_EQ(std::pair(arpeggioOf(1, 1)->GetTop(), arpeggioOf(1, 1)->GetBottom()), std::pair(note + 1, note - 1));
     }
 }
 

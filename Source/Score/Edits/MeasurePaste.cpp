@@ -16,6 +16,7 @@
 #include "Score/Edits/MergePlan.h"
 #include "Score/Edits/PasteContext.h"
 #include "Score/Edits/SoundingPitch.h"
+#include "Score/Layout/ArpeggioEnds.h"
 #include "Score/Layout/SlurPlacement.h"
 #include "Score/Measure.h"
 #include "Score/Operations/ChordOperations.h"
@@ -336,6 +337,13 @@ void TurnMovedStems(CEditTransaction& transaction, const CMeasure& source, const
 {
     std::vector<std::pair<const CStemChunk*, CStemChunk*>> moved;
     for (const CVerticalEventChunk* event : source.CollectVerticalEvents()) {
+        const CArpeggioChunk* arpeggio = event->GetArpeggio();
+        if (auto* copy = arpeggio == nullptr ? nullptr : context.Find<CArpeggioChunk>(arpeggio->GetId())) {
+            const auto [top, bottom] =
+                ArpeggioEnds(*arpeggio).FindRange([&](int32_t id) { return context.Find<CNoteChunk>(id); });
+            if (top != copy->GetTop() || bottom != copy->GetBottom())
+                copy->SetRangeWithUndo(transaction, top, bottom);
+        }
         for (const CStemChunk* stem : event->CollectStems()) {
             auto* copy = context.Find<CStemChunk>(stem->GetId());
             if (copy != nullptr && copy->GetBottomNotePosition() != stem->GetBottomNotePosition() &&

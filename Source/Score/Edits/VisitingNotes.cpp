@@ -1,5 +1,6 @@
 #include "Score/Edits/VisitingNotes.h"
 
+#include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Chunks/Notes/NeighbourStaff.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
@@ -7,10 +8,12 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Layout/ArpeggioEnds.h"
 #include "Score/Measure.h"
 #include "Score/System.h"
 
 #include <algorithm>
+#include <optional>
 #include <set>
 #include <utility>
 
@@ -66,6 +69,9 @@ void VisitingNotes::Redirect(CSystem& bar, const FindWay& findWay)
                 const CMeasure& host = *event->GetMeasureForStaff(notePosition);
                 return &host == measure.get() ? Unchanged : findWay(*measure, host);
             };
+            CArpeggioChunk* arpeggio = event->GetArpeggio();
+            const std::optional<ArpeggioEnds> ends =
+                arpeggio == nullptr ? std::nullopt : std::make_optional<ArpeggioEnds>(*arpeggio);
             for (CDurationChunk* chunk : event->CollectVoices()) {
                 if (!IsVisitor(*chunk))
                     continue;
@@ -87,6 +93,11 @@ void VisitingNotes::Redirect(CSystem& bar, const FindWay& findWay)
                     note->SetPositionWithUndo(transaction, position, true);
                 if (!moves.empty())
                     movedStems.push_back(&stem);
+            }
+            if (ends) {
+                const auto [top, bottom] = ends->FindRange(*arpeggio);
+                if (top != arpeggio->GetTop() || bottom != arpeggio->GetBottom())
+                    arpeggio->SetRangeWithUndo(transaction, top, bottom);
             }
         }
     }

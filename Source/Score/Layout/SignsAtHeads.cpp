@@ -78,21 +78,14 @@ void ForEachTrill(const CPart& part, Function function)
     }
 }
 
-/// Calls the function with each arpeggio and with the notes of its chord.
 template <class Function>
 void ForEachArpeggio(const CPart& part, Function function)
 {
     for (const auto& staff : part.GetSystemManager().GetStaves()) {
         for (const CMeasure* measure : staff->GetMeasures()) {
             for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
-                if (event->GetArpeggio() == nullptr)
-                    continue;
-                std::vector<const CNoteChunk*> notes;
-                for (const CStemChunk* stem : event->CollectStems()) {
-                    for (const auto& note : stem->GetNotes())
-                        notes.push_back(note.get());
-                }
-                function(*event->GetArpeggio(), notes);
+                if (event->GetArpeggio() != nullptr)
+                    function(*event->GetArpeggio());
             }
         }
     }
@@ -129,25 +122,7 @@ SignsAtHeads::SignsAtHeads(const CPart& part)
         if (const int32_t distance = trill.GetBasePitch() - ExtentOf(chord).top; distance > 0)
             trills[trill.GetId()] = distance;
     });
-    ForEachArpeggio(part, [&](const CArpeggioChunk& arpeggio, std::vector<const CNoteChunk*> notes) {
-        notes.erase(std::remove_if(notes.begin(), notes.end(),
-                                   [&](const CNoteChunk* note) {
-                                       return note->GetPosition() < arpeggio.GetBottom() ||
-                                              note->GetPosition() > arpeggio.GetTop();
-                                   }),
-                    notes.end());
-        if (notes.empty())
-            return;
-        const auto [lowest, highest] =
-            std::minmax_element(notes.begin(), notes.end(), [](const CNoteChunk* a, const CNoteChunk* b) {
-                return a->GetPosition() < b->GetPosition();
-            });
-        const auto endAt = [](const CNoteChunk& note, int32_t end) -> EndOfArpeggio {
-            const bool wasNeverSet = end != LimitNotePosition(end);
-            return wasNeverSet ? EndOfArpeggio{0, 0} : EndOfArpeggio{note.GetId(), end - note.GetPosition()};
-        };
-        arpeggios[arpeggio.GetId()] = {endAt(**highest, arpeggio.GetTop()), endAt(**lowest, arpeggio.GetBottom())};
-    });
+    ForEachArpeggio(part, [&](const CArpeggioChunk& arpeggio) { arpeggios.emplace(arpeggio.GetId(), arpeggio); });
 }
 
 void SignsAtHeads::PutBack(const CPart& part) const
@@ -171,17 +146,11 @@ void SignsAtHeads::PutBack(const CPart& part) const
         if (distance != trills.end() && wanted != trill.GetBasePitch())
             trill.SetBasePitch(std::max(wanted, LeastHeightOfTrill(chord)));
     });
-    ForEachArpeggio(part, [&](CArpeggioChunk& arpeggio, const std::vector<const CNoteChunk*>& notes) {
-        const auto ends = arpeggios.find(arpeggio.GetId());
-        if (ends == arpeggios.end())
-            return;
-        const auto findEnd = [&](const EndOfArpeggio& end, int32_t otherwise) {
-            const auto note = std::find_if(notes.begin(), notes.end(),
-                                           [&](const CNoteChunk* each) { return each->GetId() == end.note; });
-            return note == notes.end() ? otherwise : LimitNotePosition((*note)->GetPosition() + end.distance);
-        };
-        arpeggio.SetRange(findEnd(ends->second.first, arpeggio.GetTop()),
-                          findEnd(ends->second.second, arpeggio.GetBottom()));
+    ForEachArpeggio(part, [&](CArpeggioChunk& arpeggio) {
+        if (const auto ends = arpeggios.find(arpeggio.GetId()); ends != arpeggios.end()) {
+            const auto [top, bottom] = ends->second.FindRange(arpeggio);
+            arpeggio.SetRange(top, bottom);
+        }
     });
 }
 

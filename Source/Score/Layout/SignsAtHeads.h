@@ -1,9 +1,10 @@
 #pragma once
 
+#include "Score/Layout/ArpeggioEnds.h"
+
 #include <cstdint>
 #include <map>
 #include <set>
-#include <utility>
 
 namespace vx {
 
@@ -31,12 +32,7 @@ private:
     };
     std::map<int32_t, PlaceOfFingering> fingerings; ///< by their ids
     std::map<int32_t, int32_t> trills;              ///< by their ids: how far they stand above their first chord
-    struct EndOfArpeggio
-    {
-        int32_t note; ///< the id of the outermost one that it covers, or 0
-        int32_t distance;
-    };
-    std::map<int32_t, std::pair<EndOfArpeggio, EndOfArpeggio>> arpeggios; ///< by their ids: top and bottom
+    std::map<int32_t, ArpeggioEnds> arpeggios;      ///< by their ids
 };
 
 } // namespace vx

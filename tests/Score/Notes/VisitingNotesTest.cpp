@@ -1,5 +1,6 @@
 // Notes that stand on a neighbouring staff, when that one goes, others come, or both change places.
 
+#include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Notes/ChordFixture.h"
 
@@ -16,6 +17,8 @@ protected:
         Beamed({1, 1, 0}, 2, duration::Eighth, {{-2 + OnStaffAbove, CNoteChunk::Sharp}, {8}});
         Chord({0, 1, 4}, duration::Quarter, {-2});
         Chord({0, 1, 8}, duration::Quarter, {0 + OnStaffBelow});
+        const int32_t head = NotePositionAt(-2 + OnStaffAbove);
+        InsertArpeggio(edit, Event({1, 1, 0}), CArpeggioChunk::Plain)->SetRange(head + 1, head - 1);
         Part().Relayout();
         ASSERT_EQ(KeysOf(1), (std::vector{61, 57}));
         ASSERT_EQ(KeysOf(0), (std::vector{61, 43}));
@@ -44,6 +47,7 @@ TEST_F(VisitingNotesTest, SoundAsBeforeWhateverBecomesOfTheStaff)
     const auto leftIsAtHome = [&](int staff) {
         EXPECT_EQ(KeysOf(staff), (std::vector{61, 57}));
         EXPECT_EQ(PositionIn(staff), NotePositionAt(10)) << "in the bass clef";
+        EXPECT_EQ(Measure(staff, 1).CollectVerticalEvents().at(0)->GetArpeggio()->GetTop(), NotePositionAt(11));
     };
     CheckEach({
         {"the upper staff is deleted", [&] { Staff(0).DeleteWithUndo(edit); }, [&] { leftIsAtHome(0); }},
