@@ -66,6 +66,7 @@ public:
 
 private:
     CLocStem& RecordOf(const CLocBeamPage::Stem& stem) const;
+    bool IsTremolo(const CLocBeamPage& beam) const;
 
     void BuildFromStems();
     void AddTrace(const CLocBeamPage::Stem& stem);

@@ -167,6 +167,7 @@ public:
     /// Each gets an event of its own, a hair before x or behind it; finishing the part merges those that belong
     /// together.
     CStemChunk* AddStem(int cursor, int x, int code, int dots, bool beforeX, CBeamChunkData* beam);
+    void AddTremolo(CStemChunk* first, CStemChunk* second, int strokes); ///< between two stems on one staff
     /// To the last stem that was added. A relation below 0 puts it on the staff above, one above 0 on the staff below.
     CNoteChunk* AddNoteToStem(int position, int accidental, int relation, const CRect& rect);
     void SetStemLength(int cursor, CStemChunk& stem, bool up, const CRect& rect);  ///< when it has its notes

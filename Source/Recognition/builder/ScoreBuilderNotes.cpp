@@ -11,6 +11,7 @@
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/LongTremoloChunkData.h"
 #include "Score/Measure.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
@@ -93,6 +94,18 @@ CStemChunk* CScoreBuilder::AddStem(int cursor, int x, int code, int dots, bool b
         beam->Refresh();
     }
     return currentStem;
+}
+
+void CScoreBuilder::AddTremolo(CStemChunk* first, CStemChunk* second, int strokes)
+{
+    if (first == nullptr || second == nullptr ||
+        first->GetVerticalEvent()->GetStaff() != second->GetVerticalEvent()->GetStaff())
+        return;
+    auto tremolo = std::make_unique<CLongTremoloChunkData>(NextId());
+    tremolo->SetProperty(CLongTremoloChunkData::Strokes, std::max(strokes, 1));
+    tremolo->AddStem(*first);
+    tremolo->AddStem(*second);
+    first->GetVerticalEvent()->GetStaff()->AddLongChunkData(std::move(tremolo));
 }
 
 CNoteChunk* CScoreBuilder::AddNoteToStem(int position, int accidental, int relation, const CRect& rect)

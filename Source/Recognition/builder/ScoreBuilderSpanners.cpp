@@ -128,6 +128,15 @@ bool SkipsNotes(const CNoteChunk& start, const CNoteChunk& end, const std::vecto
     return skips && !hasSecondVoice;
 }
 
+/// Behind a barline a tied note may have its accidental once more.
+bool ChangesPitch(const CNoteChunk& start, const CNoteChunk& end)
+{
+    const uint8_t first = start.GetAccidental(), second = end.GetAccidental();
+    const bool hasOther = second != CNoteChunk::NoAccidental && second != first &&
+                          (first != CNoteChunk::NoAccidental || start.GetMeasure() == end.GetMeasure());
+    return hasOther || !start.KeepsPitchInto(end);
+}
+
 /// Notes that are each struck for themselves, under one slur.
 bool ArePortato(const CNoteChunk& start, const CNoteChunk& end)
 {
@@ -136,7 +145,7 @@ bool ArePortato(const CNoteChunk& start, const CNoteChunk& end)
 
 bool MayBeTied(const CNoteChunk& start, const CNoteChunk& end, const std::vector<CVerticalEventChunk*>& events)
 {
-    return !ArePortato(start, end) && start.GetPosition() == end.GetPosition() && start.KeepsPitchInto(end) &&
+    return !ArePortato(start, end) && start.GetPosition() == end.GetPosition() && !ChangesPitch(start, end) &&
            start.GetVerticalEvent()->GetBarPositionKey() < end.GetVerticalEvent()->GetBarPositionKey() &&
            !SkipsNotes(start, end, events);
 }

@@ -19,6 +19,7 @@ RecognitionOptions::RecognitionOptions()
     hymnalFonts = settings.GetBool(app_setting::HymnalFonts);
     ossias = settings.GetBool(app_setting::RecognizeOssias);
     specialStaves = settings.GetBool(app_setting::RecognizeSpecialStaves);
+    fourLinesArePercussion = settings.GetBool(app_setting::FourLinesArePercussion);
     suppressFingerings = settings.GetBool(app_setting::SuppressFingerings);
 }
 

@@ -19,6 +19,7 @@ struct RecognitionOptions
     bool hymnalFonts;
     bool ossias;
     bool specialStaves; ///< tablature, percussion and split systems
+    bool fourLinesArePercussion;
     bool suppressFingerings;
 
     double mostSeconds = 300; ///< of the processor for one page; the largest ones take twenty

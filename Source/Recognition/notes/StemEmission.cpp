@@ -40,15 +40,15 @@ void WriteMarks(std::uint32_t marks, CStemChunk& chunk)
 }
 
 /// The shift is that of a stem that stands on another staff than its beam, and so than the cursor.
-void EmitStem(CLocStem& stem, CScoreBuilder& builder, int cursor, CLocStem::End end, int staffShift,
-              CBeamChunkData* beam)
+CStemChunk* EmitStem(CLocStem& stem, CScoreBuilder& builder, int cursor, CLocStem::End end, int staffShift,
+                     CBeamChunkData* beam)
 {
     const bool isUp = end == CLocStem::Upper;
     const int x = std::min(stem.stemRect.left - 1, stem.notesRect.left);
     const int code = std::min(stem.DurationCode(end), ShortestBeamedNote);
     CStemChunk* chunk = builder.AddStem(cursor, x, code, stem.dots, isUp, beam);
     if (chunk == nullptr)
-        return;
+        return nullptr;
     if (const auto [left, right] = stem.ends[end].beams; left != right)
         chunk->SetParam(CDurationChunk::HookDirection, right > left);
     WriteMarks(stem.marks, *chunk);
@@ -60,14 +60,35 @@ void EmitStem(CLocStem& stem, CScoreBuilder& builder, int cursor, CLocStem::End 
     }
     builder.SetStemLength(cursor, *chunk, isUp, stem.stemRect);
     stem.emitted = true;
+    return chunk;
 }
 
 } // namespace
+
+/// Half notes have no beams: the lines between two of them are those of a tremolo.
+bool CLocMgrBeam::IsTremolo(const CLocBeamPage& beam) const
+{
+    return beam.stems.Count() == 2 && std::all_of(beam.stems.begin(), beam.stems.end(), [&](const auto& stem) {
+               const CLocStem& record = RecordOf(stem);
+               return !record.filledHeads && !record.notes.IsEmpty() && !record.emitted &&
+                      record.ends[stem.side].HasBeams();
+           });
+}
 
 void CLocMgrBeam::EmitAll(CScoreBuilder& builder, int cursor)
 {
     for (CLocBeamPage& beam : beams) {
         const auto [staff, side] = beam.StaffAndSide();
+        std::sort(beam.stems.begin(), beam.stems.end(),
+                  [&](auto a, auto b) { return RecordOf(a).stemRect.left < RecordOf(b).stemRect.left; });
+        if (IsTremolo(beam) && builder.SetCursorToStaff(cursor, staff)) {
+            CStemChunk* chunks[2];
+            for (int i = 0; i < 2; ++i)
+                chunks[i] = EmitStem(RecordOf(beam.stems[i]), builder, cursor, beam.stems[i].side,
+                                     beam.stems[i].staff - staff, nullptr);
+            builder.AddTremolo(chunks[0], chunks[1], RecordOf(beam.stems[0]).ends[side].LineCount());
+            continue;
+        }
         beam.stems.RemoveIf([&](const CLocBeamPage::Stem& stem) {
             return !RecordOf(stem).ends[stem.side].HasBeams() || !RecordOf(stem).filledHeads;
         });
@@ -75,8 +96,6 @@ void CLocMgrBeam::EmitAll(CScoreBuilder& builder, int cursor)
             RecordOf(beam.stems[0]).ends[beam.stems[0].side].beams = {};
         if (beam.stems.Count() < 2 || !builder.SetCursorToStaff(cursor, staff))
             continue;
-        std::sort(beam.stems.begin(), beam.stems.end(),
-                  [&](auto a, auto b) { return RecordOf(a).stemRect.left < RecordOf(b).stemRect.left; });
         const int toOuterEdge = side == CLocStem::Lower ? beam.thickness : 0;
         CBeamChunkData* data = builder.NewBeam(cursor, beam.y1 + toOuterEdge, beam.y2 + toOuterEdge);
         for (const CLocBeamPage::Stem& stem : beam.stems)

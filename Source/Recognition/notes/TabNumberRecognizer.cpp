@@ -77,8 +77,9 @@ public:
             return best;
         };
         const int above = edge(-1), below = edge(1), height = above + below - 1;
-        if (CrossesSpace(rows, reach) || height < LowestDigit * spacing || height > HighestDigit * spacing ||
-            columns.Length() < NarrowestDigit * spacing || columns.Length() > spacing)
+        if (CrossesSpace(rows, reach) || LiesOnBeam(columns, y) || height < LowestDigit * spacing ||
+            height > HighestDigit * spacing || columns.Length() < NarrowestDigit * spacing ||
+            columns.Length() > spacing)
             return {};
         return {columns.first, y - above + 1, columns.end, y + below};
     }
@@ -110,6 +111,17 @@ private:
                (isEven(1, spacing / 3) && isEven(-1, spacing / 2 + 1));
     }
 
+    /// Where its thick ink goes on far beyond the columns on one side.
+    bool LiesOnBeam(Span columns, int y) const
+    {
+        const int middle = (columns.first + columns.end) / 2, width = 3 * spacing / 4;
+        int rows = 0;
+        for (int row = y - spacing / 2; row <= y + spacing / 2; ++row)
+            if (const Run run = image.RowRunAt(middle, row); std::abs(row - y) > lineReach && run.black)
+                rows += run.start < columns.first - width || run.end > columns.end + width;
+        return rows >= std::max(3, thickness);
+    }
+
     int LineY(int x) const { return StaffLineY(StaffLinesAt(staff, x), line); }
     bool IsLine(const Run& run, int x) const
     {
@@ -131,7 +143,7 @@ void TabNumberRecognizer::Run(const BarlineTable& barlines)
 {
     for (int index = 0; index < set.StaffCount() && set.options.specialStaves; ++index) {
         const StaffRecord& staff = set.Staves()[index];
-        if (staff.LineCount() != 4 && staff.LineCount() != 6)
+        if (staff.LineCount() != 6 && (staff.LineCount() != 4 || IsPercussion(index)))
             continue;
         const BarlineRow& row = barlines[index];
         for (size_t bar = 0; bar < row.size(); ++bar) {
@@ -141,6 +153,16 @@ void TabNumberRecognizer::Run(const BarlineTable& barlines)
                 ScanLine(index, line, left, right);
         }
     }
+}
+
+bool TabNumberRecognizer::IsPercussion(int staff) const
+{
+    if (set.options.fourLinesArePercussion)
+        return true;
+    for (int i = 0; i < set.clefs.GetCount(); ++i)
+        if (set.clefs.GetAt(i).staff == staff && set.clefs.GetAt(i).value == ClefCode::Percussion)
+            return true;
+    return false;
 }
 
 void TabNumberRecognizer::ScanLine(int staff, int line, int left, int right)

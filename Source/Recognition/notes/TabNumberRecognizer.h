@@ -25,6 +25,7 @@ public:
     void EmitAll(CScoreBuilder& builder, int cursor) override;
 
 private:
+    bool IsPercussion(int staff) const; ///< one of four lines
     void ScanLine(int staff, int line, int left, int right);
     void AddDigit(int staff, int line, const CRect& box, int digit);
 };

@@ -47,7 +47,7 @@ void CLocMgrRest::AddRest(int staff, const CRect& rect, int kind, int code)
         return;
     const StaffRecord& lines = set.Staves()[staff];
     const int s = lines.space, halfSpace = (s + 1) / 2, family = FamilyOf(code);
-    if (lines.LineCount() > 5 && rect.left < lines.First().x + TabClefReach * s)
+    if (lines.LineCount() != 5 && rect.left < lines.First().x + TabClefReach * s)
         return;
     const XYWHRect box = RectToXYWH(rect);
     for (int i = 0; i < GetCount(); ++i) {

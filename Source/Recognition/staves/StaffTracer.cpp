@@ -14,6 +14,8 @@ constexpr int LeastSingleLineInk = 90;  // per cent; the feet of a line of words
 constexpr int LeastBarePercent = 15;    // of a line is free of symbols
 constexpr int LeastLeadOverSpaces = 20; // per cent of the columns
 constexpr int LongestHole = 2;          // spacings in which most lines of a staff are missing
+constexpr int WidestNumberOnString = 3; // spacings, with the paper around it
+constexpr int LeastNumberPercent = 12;  // of such a gap in a string is ink
 constexpr int LongestHoleForChord = 3;  // spaces of a tablature, whose lines stop for numbers
 
 int Median(std::vector<int> values)
@@ -78,6 +80,34 @@ int StaffTracer::InkPercent(const Path& path, int offset) const
     return 100 * inked / std::max(samples, 1);
 }
 
+int StaffTracer::InkPercentOfString(const Path& path) const
+{
+    const int reach = metrics.spacing / 3, columns = int(path.rows.size());
+    const auto isBare = [&](int i) {
+        const int row = path.rows[i];
+        bool found = false;
+        image.ForEachBlackRunOfColumn(path.left + i, row - 1, row + 2,
+                                      [&](const Run& run) { found |= metrics.IsThin(run); });
+        return found;
+    };
+    int inked = 0;
+    for (int i = 0; i < columns;) {
+        const int start = i;
+        while (i < columns && !isBare(i))
+            ++i;
+        if (i == start) {
+            ++inked, ++i;
+            continue;
+        }
+        const int row = path.rows[start];
+        const Rect16 gap(path.left + start, row - reach, path.left + i, row + reach);
+        const bool isNumber = gap.Width() <= WidestNumberOnString * metrics.spacing &&
+                              100 * image.BlackCount(gap) >= LeastNumberPercent * gap.Width() * gap.Height();
+        inked += isNumber ? i - start : 0;
+    }
+    return 100 * inked / std::max(columns, 1);
+}
+
 bool StaffTracer::GoesOn(const DetectedStaff& staff, int x, int direction) const
 {
     std::vector<int> offsets;
@@ -92,7 +122,8 @@ bool StaffTracer::IsSound(const DetectedStaff& staff) const
     std::vector<int> inks;
     for (const DetectedLine* line : staff.lines) {
         paths.push_back(PathOf(*line, staff.bounds.left, staff.bounds.right));
-        inks.push_back(InkPercent(paths.back(), 0));
+        const bool isOfTablature = staff.LineCount() == 4 || staff.LineCount() == 6;
+        inks.push_back(std::max(InkPercent(paths.back(), 0), isOfTablature ? InkPercentOfString(paths.back()) : 0));
     }
     const int gap = staff.LineCount() > 1 ? staff.MeanGap() : metrics.spacing;
     const int nextLineInk = std::max(InkPercent(paths.front(), -gap), InkPercent(paths.back(), gap));

@@ -44,6 +44,7 @@ private:
     std::optional<int> BareRow(int x, int guess) const;
     bool HasInk(int x, int y) const;
     int InkPercent(const Path& path, int offset) const;
+    int InkPercentOfString(const Path& path) const; ///< one that stops for numbers has ink there too
     std::vector<int> ParallelLines(const Path& path) const;
     void DropFaintOuterLines(const Path& path, std::vector<int>& offsets) const;
     std::vector<int> Follow(CPoint start, int direction, const std::vector<int>& offsets) const;

@@ -233,7 +233,8 @@ private:
         const bool looksLikeDrums = hasFewLines || (hasDrumClef && staff.GetMeasure(0)->GetStartClef() == nullptr);
         const bool looksLikeTablature = std::max(withLines[4], withLines[6]) > withLines[5];
         const int strings = withLines[4] > withLines[6] ? 4 : 6;
-        const bool drumsWin = strings == 4 && ProgramSettings().GetBool(app_setting::FourLinesArePercussion);
+        const bool drumsWin =
+            strings == 4 && (hasDrumClef || ProgramSettings().GetBool(app_setting::FourLinesArePercussion));
 
         if (looksLikeDrums && (!looksLikeTablature || drumsWin))
             staff.ConvertToPercussionWithUndo(transaction);

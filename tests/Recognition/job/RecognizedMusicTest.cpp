@@ -8,6 +8,7 @@
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/LongTremoloChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Drawing/SpannerSymbols.h"
 #include "Score/Drawing/TextDataDrawer.h"
@@ -69,6 +70,40 @@ TEST_F(RecognizedMusic, ChordsOfLargeFretNumbersOnAllStringsAreNoBarlines)
             EXPECT_EQ(ChordsOf(*frets.GetMeasure(bar)), ChordsOf(*notes.GetMeasure(bar), 1)) // its clef has an 8 below
                 << page << ", bar " << bar + 1;
     }
+}
+
+TEST_F(RecognizedMusic, AStringThatNumbersLeaveInPiecesBelongsToItsTablature)
+{
+    const RecognizedScore result({{{"", {TestPageFile("bass-frets")}}}});
+    ASSERT_EQ(result.Part().GetStaffCount(), 2);
+    const CStaff &notes = *result.Part().GetStaff(0), &frets = *result.Part().GetStaff(1);
+    ASSERT_TRUE(frets.IsTablature());
+    for (int bar = 0; bar < 8; ++bar)
+        EXPECT_EQ(ChordsOf(*frets.GetMeasure(bar)), ChordsOf(*notes.GetMeasure(bar), 1)) << bar + 1;
+}
+
+TEST_F(RecognizedMusic, APercussionClefMakesNoTablatureOfFourLines)
+{
+    const RecognizedScore result({{{"", {TestPageFile("drums-on-four-lines")}}}});
+    const CStaff& drums = *result.Part().GetStaff(1);
+    EXPECT_TRUE(drums.IsPercussion());
+    std::vector<int> lengths;
+    for (const CMeasure* measure : drums.GetMeasures())
+        for (const auto& chord : ChordsOf(*measure))
+            lengths.push_back(WholeNote / chord.first);
+    EXPECT_THAT(lengths, ElementsAre(8, 8, 8, 8, 4, 4, 2, 2));
+}
+
+TEST_F(RecognizedMusic, HalfNotesWithBeamsBetweenThemAreTremolos)
+{
+    const RecognizedScore result({{{"", {TestPageFile("tremolos")}}}});
+    std::vector<int> strokes;
+    for (const auto& spanner : result.Part().GetStaff(0)->GetSpanners())
+        if (spanner->tag == tags::Tremolo)
+            strokes.push_back(static_cast<const CLongTremoloChunkData&>(*spanner).GetStrokes());
+    EXPECT_THAT(strokes, testing::UnorderedElementsAre(2, 3, 2, 2));
+    for (const CMeasure* measure : result.Part().GetStaff(0)->GetMeasures())
+        EXPECT_FALSE(measure->HasDurationError()) << measure->GetIndex();
 }
 
 TEST_F(RecognizedMusic, ASmallFourOnAStringIsNoOne)

@@ -1,0 +1,6 @@
+% Its clef alone tells that this is no tablature.
+#(set-global-staff-size 20)
+\include "common.ily"
+\paper { indent = 0 ragged-bottom = ##t }
+\score { << \new Staff { \time 4/4 c''4 d'' e'' f'' | c''1 \bar "|." } \new Staff \with { \override StaffSymbol.line-count = #4 } {
+  \clef percussion f'8 f' a' a' f'4 d' | b2 d' } >> }
