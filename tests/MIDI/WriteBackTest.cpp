@@ -8,6 +8,7 @@
 #include "MIDI/Transcription/MidiQuantizer.h"
 #include "MIDI/Transcription/MidiWriteBack.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 #include "Score/ShortScore.h"
 #include "Score/WithFonts.h"
@@ -242,6 +243,31 @@ TEST_F(WriteBack, WhatIsTiedWithinABarStaysSoWhenItIsPastedBack)
 
     Place(Note(72), 5 * Quarter, Quarter);
     EXPECT_EQ(ListEvents(0, 1), "r (77) 72 74") << "A shorter note takes them along.";
+}
+
+TEST_F(WriteBack, NotesUnderAnOctaveLineComeBackInTheirOctave)
+{
+    Compose({"4:72 4:74 4:76 4:77 | 1:r"});
+    CLongChunkData::CreateWithUndo(edit, tags::OctaveLine, CAll8ChunkData::OctaveUp,
+                                   {&Measure(0, 0), Event(0, 0, 1).GetPosition() - 1},
+                                   {&Measure(0, 0), Event(0, 0, 2).GetPosition() + 1});
+    const std::string notes = "0+120:72 120+120:86 240+120:88 360+120:77";
+    ASSERT_EQ(Notes(1), notes);
+    Erase(0, 4 * Quarter - 1);
+    Paste({0, 1, 1, MidiClipboard::PasteMode::Add, true});
+    EXPECT_EQ(Notes(1), notes);
+}
+
+/// In the MIDI model the strokes of a trill stand between the two notes.
+TEST_F(WriteBack, ATieBehindATrillOutlivesEditsBesideIt)
+{
+    Compose({"2:60 2:67~ | 4:67 4:r 2:65"});
+    const CVerticalEventChunk& trilled = Event(0, 0, 1);
+    CLongChunkData::CreateWithUndo(edit, tags::Trill, 0, {&Measure(0, 0), trilled.GetPosition() - 1},
+                                   {&Measure(0, 0), trilled.GetPosition() + 1});
+    Place(Note(60), 0, 3 * Quarter);
+    Place(Note(60), 0, 2 * Quarter);
+    EXPECT_NE(Event(0, 1, 0).CollectNotes().front()->GetPrevTiedNote(), nullptr) << ListShortScore(Manager(), 0);
 }
 
 TEST_F(WriteBack, TwoNotesOfOneKeyInAChordStayTwo)

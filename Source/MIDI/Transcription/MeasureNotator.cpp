@@ -103,6 +103,8 @@ void FinishNotes(CEditTransaction& transaction, const NotationLinks& links)
         tie(note->GetPrevTiedNote(), note);
         tie(note, note->GetNextTiedNote());
     }
+    for (const auto& [from, to] : links.ornamentedTies)
+        tie(from, to);
     // What a score stores depends on the dynamic mark in force.
     for (const auto& [head, velocity] : links.velocities)
         head->SetRelativeVelocityWithUndo(transaction, velocity);
@@ -499,6 +501,32 @@ void MeasureNotator::PartSemitones(const NewChord& chord)
     }
 }
 
+void MeasureNotator::RememberKeys()
+{
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+        for (const CNoteBaseChunk* note : event->CollectNotes())
+            keysBeforeSigns[note->GetId()] = note->GetMidiKey();
+    }
+    for (const NewChord& chord : newChords) {
+        for (const auto& [note, head] : chord.heads)
+            keysBeforeSigns[head->GetId()] = KeyOf(*note);
+    }
+}
+
+void MeasureNotator::RestoreOctaves()
+{
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+        for (CNoteBaseChunk* note : event->CollectNotes()) {
+            const auto before = keysBeforeSigns.find(note->GetId());
+            const int missing = before == keysBeforeSigns.end() ? 0 : before->second - note->GetMidiKey();
+            auto* head = dynamic_cast<CNoteChunk*>(note);
+            if (head != nullptr && missing != 0 && missing % SemitonesInOctave == 0)
+                head->SetPositionWithUndo(transaction,
+                                          head->GetPosition() + missing / SemitonesInOctave * StepsInOctave);
+        }
+    }
+}
+
 void MeasureNotator::CopyNotationFromPartner(const CMidiNote& note, CNoteChunk& head, bool isFirstPiece)
 {
     OldNotation* old = FindOldNotation(note);
@@ -516,8 +544,12 @@ void MeasureNotator::CopyNotationFromPartner(const CMidiNote& note, CNoteChunk& 
         stem.ChangeStemHeight(transaction, old->stemLength);
     if (old->hidden)
         stem.HideWithUndo(transaction, true);
-    if (!isFirstPiece)
+    if (!isFirstPiece) {
+        StemArticulations marks = stem.GetArticulations();
+        if (std::exchange(marks.tremoloStrokes, old->articulations.tremoloStrokes) != marks.tremoloStrokes)
+            stem.ChangeStemArticulations(transaction, marks);
         return;
+    }
     old->successor = &head;
     // A chord keeps the marks that one of its notes has brought.
     const StemArticulations& marks = stem.GetArticulations();

@@ -54,6 +54,8 @@ struct NotationLinks
     };
     Heads FindHeads(const CMidiNote* note) const; ///< Also those that the score has kept.
 
+    /// Notes that the score ties although the MIDI model does not, because the first has an ornament.
+    std::vector<std::pair<const CMidiNote*, const CMidiNote*>> ornamentedTies;
     std::vector<const CMidiNote*> writtenNotes; ///< In the order in which they were written.
     std::unordered_map<const CMidiNote*, Heads> heads;
     std::unordered_map<int32_t, OldNotation> oldNotations;       ///< By the ids of their MIDI notes.
@@ -90,6 +92,10 @@ public:
     void WriteVoice(int voice, rhythm::Time start, rhythm::Time end, const Notes& notes,
                     const std::vector<double>& cuts = {});
     void WriteRests(); ///< Fills an empty measure, so that its bar lasts as long as it did.
+
+    // Before and after signs are moved, octave lines among them: what then sounds in another octave is written in it.
+    void RememberKeys();
+    void RestoreOctaves();
 
     void Finish(); ///< After the pause: spells the notes, turns the stems and ties the pieces of each note.
 
@@ -131,6 +137,7 @@ private:
     std::vector<NewChord> newChords;
     std::vector<NewNumber> newNumbers;
     std::unordered_map<const CNoteChunk*, int> wantedKeys;
+    std::unordered_map<int32_t, int> keysBeforeSigns; ///< By the ids of all notes.
 };
 
 } // namespace vx

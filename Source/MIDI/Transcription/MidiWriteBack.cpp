@@ -154,6 +154,8 @@ public:
             signs.PutBack(transaction);
     }
 
+    MeasureNotator& GetNotator() { return notator; }
+
     /// Last of all: the edited notes make way for those that are derived from the new notation.
     void DropFreeNotes()
     {
@@ -355,6 +357,8 @@ private:
                 releasedIds.push_back(note->GetId());
             if (note->GetPartner() != nullptr)
                 notes.push_back(static_cast<const CMidiNote*>(note->GetPartner()));
+            KeepOrnamentedTie(note->GetPrevTiedNote(), note);
+            KeepOrnamentedTie(note, note->GetNextTiedNote());
         }
         // A note that only went on here may be written in one piece now.
         for (const CNoteBaseChunk* note = chunk.GetFirstNote(); note != nullptr; note = chunk.GetNextNote(note)) {
@@ -365,6 +369,15 @@ private:
         }
         if (!chord.graceNotes.IsEmpty())
             gracedChords.push_back(std::move(chord));
+    }
+
+    void KeepOrnamentedTie(const CNoteBaseChunk* from, const CNoteBaseChunk* to)
+    {
+        const CMidiNote* first = from == nullptr ? nullptr : static_cast<const CMidiNote*>(from->GetPartner());
+        const CMidiNote* next = to == nullptr ? nullptr : static_cast<const CMidiNote*>(to->GetPartner());
+        if (first != nullptr && next != nullptr && first->GetNextTiedNote() != next &&
+            first->GetNextOrnamentNote() != nullptr)
+            links.ornamentedTies.emplace_back(first, next);
     }
 
     /// The stems with flags that begin in the old beam's time are joined, as far as no longer one stands between.
@@ -499,9 +512,13 @@ void ConvertMidiMeasuresToScore(const std::vector<CMidiMeasure*>& measures, CEdi
         rewriter.PlaceGraceNotes();
     WriteCopiedGraceNotes(transaction, links);
     for (MeasureRewriter& rewriter : rewriters)
+        rewriter.GetNotator().RememberKeys();
+    for (MeasureRewriter& rewriter : rewriters)
         rewriter.Tidy();
     for (MeasureRewriter& rewriter : rewriters)
         rewriter.PutSignsBack();
+    for (MeasureRewriter& rewriter : rewriters)
+        rewriter.GetNotator().RestoreOctaves();
     FinishNotes(transaction, links);
     DropTiedAccidentals(transaction, links);
     pitches.WriteAccidentals(transaction);
