@@ -791,6 +791,10 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
          {Start(1, Time("4", 4)) + half + wedge("stop") + half + Backup(4) + Note("C4", 1, "quarter", "", 2) +
           wedge("crescendo") + Note("C4", 1, "quarter", "", 2) + Note("C4", 2, "half", "", 2)},
          usualTempo + "1.2:crescendo 1.3:stop"},
+        {"dynamics in pieces, and words that are none",
+         {Start(1) + Direction(Tag("dynamics", Tag("f") + Tag("other-dynamics", "z"))) + half,
+          Direction(Tag("dynamics", Tag("other-dynamics", "dolce"))) + half},
+         usualTempo + "1.1:fz 2.1:dolce"},
         {"a tempo in a bar of rests",
          {Start(1) + Direction(Tag("words", "Largo"), Tag("sound tempo='50'")) + half,
           Direction(Tag("words", "a tempo"), Tag("sound tempo='50'")) + Note("r", 2, "half"), half},

@@ -707,22 +707,27 @@ void MusicXMLImporter::EndOpenLines()
 
 // Dynamics and tempos
 
+/// A mark such as "fz" or "poco f" may come in pieces. Its last word says how loud it is; others, such as "dolce", are
+/// no dynamics at all.
 void MusicXMLImporter::ReadDynamics(const CVXXmlElement& element, MeasurePosition place)
 {
-    for (const CVXXmlElement& child : element) {
-        // Of a text such as "poco f" the last word says how loud it is.
-        const std::string_view text = Limit(child.name == "other-dynamics" ? child.text : child.name);
-        const std::string_view word = text.substr(text.rfind(' ') + 1);
-        const int32_t usual = CodeOf(Dynamics, word);
-        const int32_t kind = usual != 0 ? usual : CodeOf(NewerDynamics, word);
-        if (kind == 0)
-            continue;
-        CDynaSymbolChunk& mark = InsertDynamic(*transaction, *place.measure, kind, place.position);
-        if (text != std::string_view(NameOf(Dynamics, kind)))
-            mark.SetName(CString(std::string(text)));
-        if (directionBelow)
-            symbolsBelow[&mark] = *directionBelow;
+    std::string pieces;
+    for (const CVXXmlElement& child : element)
+        pieces += child.name == "other-dynamics" ? child.text : child.name;
+    const std::string text = OnOneLine(pieces);
+    const std::string_view word = std::string_view(text).substr(text.rfind(' ') + 1);
+    const int32_t usual = CodeOf(Dynamics, word);
+    const int32_t kind = usual != 0 ? usual : CodeOf(NewerDynamics, word);
+    if (kind == 0) {
+        if (!text.empty())
+            WriteText(text, FindStyleOfWords(element), place, directionBelow.value_or(true));
+        return;
     }
+    CDynaSymbolChunk& mark = InsertDynamic(*transaction, *place.measure, kind, place.position);
+    if (text != NameOf(Dynamics, kind))
+        mark.SetName(CString(text));
+    if (directionBelow)
+        symbolsBelow[&mark] = *directionBelow;
 }
 
 /// Returns its tempo in quarter notes.

@@ -65,7 +65,7 @@ CTempoSymbolChunk* MusicXMLImporter::ReadWords(const CVXXmlElement& direction, c
 {
     const int32_t usual = CodeOf(TempoWords, text);
     if (usual == 0 && !setsTempo) {
-        WriteText(direction, text, place);
+        ReadText(direction, text, place);
         return nullptr;
     }
     auto* word = static_cast<CTempoSymbolChunk*>(CSimpleMeasureChunk::InsertWithUndo(
@@ -75,20 +75,25 @@ CTempoSymbolChunk* MusicXMLImporter::ReadWords(const CVXXmlElement& direction, c
     return word;
 }
 
-void MusicXMLImporter::WriteText(const CVXXmlElement& direction, const std::string& text, MeasurePosition place)
+void MusicXMLImporter::ReadText(const CVXXmlElement& direction, const std::string& text, MeasurePosition place)
 {
     const CVXXmlElement* words = nullptr;
     for (const CVXXmlElement& type : direction)
         words = words != nullptr ? words : type.FindChild("words");
+    const std::string_view height = words->GetAttribute("default-y"); // in tenths, from the top line
+    WriteText(text, FindStyleOfWords(*words), place, directionBelow.value_or(ReadPoints(height) < 0));
+}
+
+void MusicXMLImporter::WriteText(const std::string& text, int32_t style, MeasurePosition place, bool below)
+{
     TextData data;
     data.lines.clear();
-    data.styleIndex = FindStyleOfWords(*words);
+    data.styleIndex = style;
     for (const std::string& line : SplitLines(text))
         data.AppendLine(CString(line));
     CTextChunk& written = *CTextChunk::Insert(*transaction, *place.measure, place.position);
     written.SetTextData(data);
-    const std::string_view height = words->GetAttribute("default-y"); // in tenths, from the top line
-    symbolsBelow[&written] = directionBelow.value_or(ReadPoints(height) < 0);
+    symbolsBelow[&written] = below;
 }
 
 void MusicXMLImporter::ReadRehearsal(const CVXXmlElement& element, MeasurePosition place)

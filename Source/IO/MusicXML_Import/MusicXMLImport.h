@@ -301,7 +301,8 @@ private:
     static std::string CollectWords(const CVXXmlElement& direction);
     CTempoSymbolChunk* ReadWords(const CVXXmlElement& direction, const std::string& text, MeasurePosition place,
                                  bool setsTempo);
-    void WriteText(const CVXXmlElement& direction, const std::string& text, MeasurePosition place);
+    void ReadText(const CVXXmlElement& direction, const std::string& text, MeasurePosition place);
+    void WriteText(const std::string& text, int32_t style, MeasurePosition place, bool below);
     void ReadRehearsal(const CVXXmlElement& element, MeasurePosition place);
     int32_t FindStyleOfWords(const CVXXmlElement& words);
     int32_t FindStyle(const tagETextStyle& wanted);
