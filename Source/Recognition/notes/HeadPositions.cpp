@@ -18,6 +18,7 @@ constexpr double ClearlyOff = 0.3;                        // its middle from tha
 constexpr double NearestLine = 0.85, FarthestLine = 1.75; // from one ledger line to the next
 constexpr double OnLine = 0.2, LeastBeyondLine = 0.4;     // the middle of a head from the last ledger line before it
 constexpr double LooseBeyondLine = 0.6, MostBeyondLine = 1.1;
+constexpr double LeastBesideStaff = 0.3, MostBesideStaff = 0.85; // the same where there is no ledger line
 
 class HeadGauge
 {
@@ -53,7 +54,7 @@ public:
     }
 
 private:
-    /// Counts the lines that stick out beside the head.
+    /// Counts the lines that stick out beside the head. Without any it stands next to the staff or on its outer line.
     std::optional<int> PositionByLedgerLines(int middle) const
     {
         const bool above = middle < lines.Top();
@@ -75,9 +76,11 @@ private:
         }
         const double beyond = spacesFromLast(middle);
         const bool isOnLine = std::abs(beyond) <= OnLine;
-        const bool isBeyond = beyond >= LeastBeyondLine && beyond <= MostBeyondLine &&
-                              (beyond < LooseBeyondLine || !HasLineThrough(middle));
-        if (count == 0 || (!isOnLine && !isBeyond))
+        const bool isBeyond = count == 0
+                                  ? beyond >= LeastBesideStaff && beyond <= MostBesideStaff && !HasLineThrough(middle)
+                                  : beyond >= LeastBeyondLine && beyond <= MostBeyondLine &&
+                                        (beyond < LooseBeyondLine || !HasLineThrough(middle));
+        if (!isOnLine && !isBeyond)
             return std::nullopt;
         const int steps = 4 + 2 * count + isBeyond;
         return MiddlePosition + (above ? steps : -steps);

@@ -47,15 +47,30 @@ bool ReachesDown(const CRect& stem, const StaveParams& own, const StaveParams& l
            (stem.top > gapTop - own.height / 2 || stem.bottom > gapBottom - lower.height / 2);
 }
 
-/// The heads of a stem that lie on the neighbouring staff are taken from the copy there, which has measured them
+int DistanceFrom(const StaffSegment& lines, const CRect& head)
+{
+    const int y = head.Center().y;
+    return std::max({lines.Top() - y, y - lines.Bottom(), 0});
+}
+
+/// Between the two staves of a pianist, a head belongs to the nearer one.
+bool BelongsTo(const StaveParams& staff, const StaveParams& other, const CRect& head, int timesNearer = 1)
+{
+    const int x = head.Center().x;
+    return staff.LineCount() == 5 && other.LineCount() == 5 && // and not notes above tablature
+           timesNearer * DistanceFrom(staff.LinesAt(x), head) < DistanceFrom(other.LinesAt(x), head);
+}
+
+/// The heads of a stem that belong to the neighbouring staff are taken from the copy there, which has measured them
 /// against the right lines. A stem without a head elsewhere stays as it is.
-void CrossStaffPositions(CLocStem& stem, const CLocStem& copy, const StaveParams& neighbour, int staffShift)
+void CrossStaffPositions(CLocStem& stem, const CLocStem& copy, const StaveParams& own, const StaveParams& neighbour,
+                         int staffShift)
 {
     stem.shared = false;
     const StaffSegment lines = neighbour.LinesAt(stem.stemRect.left);
     const auto isOnNeighbour = [&](const CLocNote& note) {
-        const int y = note.headRect.Center().y, reach = 3 * neighbour.Space() / 4;
-        return y >= lines.Top() - reach && y <= lines.Bottom() + reach;
+        return DistanceFrom(lines, note.headRect) <= 3 * neighbour.Space() / 4 ||
+               BelongsTo(neighbour, own, note.headRect);
     };
     if (std::all_of(stem.notes.begin(), stem.notes.end(), isOnNeighbour))
         return;
@@ -118,11 +133,11 @@ public:
             if (above == upper.stems.end())
                 continue;
             if (KeeperOf(*above, below) == Keeper::Lower) {
-                CrossStaffPositions(below, *above, upper.context, -1);
+                CrossStaffPositions(below, *above, lower.context, upper.context, -1);
                 set.RemoveStemRecord(upper.staffIndex, int(above - upper.stems.begin()));
             }
             else {
-                CrossStaffPositions(*above, below, lower.context, +1);
+                CrossStaffPositions(*above, below, upper.context, lower.context, +1);
                 set.RemoveStemRecord(lower.staffIndex, k);
             }
         }
@@ -149,13 +164,27 @@ public:
     }
 
 private:
+    /// One with heads on a staff may have others at the ledger lines of the neighbour.
+    bool IsChordOfBoth(const CLocStem& above, const CLocStem& below) const
+    {
+        constexpr int TimesNearer = 2;
+        const auto hasHeadNear = [](const CLocStem& stem, const StaffLocData& staff, const StaffLocData& other) {
+            return std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
+                return BelongsTo(staff.context, other.context, note.headRect, TimesNearer);
+            });
+        };
+        const bool isOnUpper = HasHeadOn(above, upper), isOnLower = HasHeadOn(below, lower);
+        return (isOnUpper && isOnLower) || (isOnUpper && hasHeadNear(below, lower, upper)) ||
+               (isOnLower && hasHeadNear(above, upper, lower));
+    }
+
     Keeper ChooseSharedStemKeeper(const CLocStem& above, const CLocStem& below) const
     {
         const int count = above.notes.Count();
         if (!above.shared || !below.shared || above.stemRect != below.stemRect || count != below.notes.Count())
             return Keeper::Undecided;
-        if (HasHeadOn(above, upper) && HasHeadOn(below, lower))
-            return Keeper::Undecided; // a chord of both staves
+        if (IsChordOfBoth(above, below))
+            return Keeper::Undecided;
         if (HasHeadOn(above, upper) || HasHeadOn(below, lower))
             return LowerIf(HasHeadOn(below, lower));
 

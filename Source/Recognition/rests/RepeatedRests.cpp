@@ -13,6 +13,7 @@ constexpr double LeastLikeness = 0.84;            // the ink that two rests shar
 constexpr double LeastRoughLikeness = 0.4;        // near the best place
 // In spaces
 constexpr double SmallestGlyph = 0.6, WidestGlyph = 1.8, HighestGlyph = 3.5;
+constexpr double LowestModel = 1.2; // Scraps of rests, and dots that were taken for one, fit any black spot.
 
 /// A piece of the page, a byte for each pixel: rests are compared in many places.
 struct Picture
@@ -101,8 +102,10 @@ std::vector<Model> ModelsOf(const CLocMgrSet& set)
         std::vector<Model> ofKind;
         for (int i = 0; i < set.rests.GetCount(); ++i)
             if (const CLocMgr::TLocMgrData& rest = set.rests.GetAt(i); rest.value == kind) {
-                const StaffSegment lines = set.StaffData(rest.staff).context.LinesAt(rest.rect.Center().x);
-                if (lines.lineCount == 5 && rest.rect.Center().y > lines.Top() && rest.rect.Center().y < lines.Bottom())
+                const StaveParams& staff = set.StaffData(rest.staff).context;
+                const StaffSegment lines = staff.LinesAt(rest.rect.Center().x);
+                if (lines.lineCount == 5 && rest.rect.Center().y > lines.Top() &&
+                    rest.rect.Center().y < lines.Bottom() && rest.rect.Height() >= LowestModel * staff.Space())
                     ofKind.push_back({Picture(set.UnerasedImage(), set.UnerasedImage().Clipped(rest.rect)), kind,
                                       rest.rect.top - lines.Top()});
             }

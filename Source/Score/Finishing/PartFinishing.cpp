@@ -111,6 +111,7 @@ public:
             staff->ChainClefs();
 
         UpdateVoicesFromFirstBar();
+        DropUnlikelyDoubleSharps();
         AddUnwrittenMetre(transaction, manager);
         progress.PushProgressRange(manager.GetStaffCount());
         for (const auto& staff : manager.GetStaves()) {
@@ -314,6 +315,20 @@ private:
             doubtfulNumbers.push_back(number);
             tuplet->DeleteWithUndo(transaction);
         }
+    }
+
+    /// The small 2 or 3 of a finger beside a head looks like a double sharp, which stands only where a sharp is in
+    /// force: by the key, or before it in the measure.
+    void DropUnlikelyDoubleSharps()
+    {
+        for (const auto& staff : manager.GetStaves())
+            for (const CMeasure* measure : staff->GetMeasures())
+                for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+                    for (CNoteBaseChunk* each : event->CollectNotes())
+                        if (auto* note = dynamic_cast<CNoteChunk*>(each);
+                            note != nullptr && note->GetAccidental() == CNoteChunk::DoubleSharp &&
+                            event->GetAlterationAt(note->GetPosition(), note) <= 0)
+                            note->SetAccidentalWithUndo(transaction, CNoteChunk::NoAccidental);
     }
 
     void JoinPianoStaves()

@@ -161,6 +161,14 @@ TEST_F(RecognizedMusic, FretsWithoutSuchNotesGetTheirRhythmFromTheirDistances)
     EXPECT_EQ(bass.GetMeasure(0)->GetLineCount(), 4);
 }
 
+TEST_F(RecognizedMusic, NumbersOfFingersAreNoDoubleSharps)
+{
+    const CRecogItem page{TEST_DATA "/recognition/fingers-beside-heads.tif"};
+    EXPECT_EQ(ListShortScore(RecognizedScore({{{"", {page}}}}).Part(), 0),
+              "4:67 4:69 4:71 4:69 | 4:74 4:76 4:79 4:76 | 4:69 4:71 4:67 4:69 | "
+              "4:78 4:79 4:80 4:81");
+}
+
 TEST_F(RecognizedMusic, LookAlikesAndUnmarkedTripletsAreReadAsAMusicianWould)
 {
     for (const char* page : {"tenor", "tenor.turn-thin"}) {

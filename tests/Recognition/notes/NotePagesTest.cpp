@@ -158,6 +158,11 @@ TEST_F(NotePages, BeamsAndChordsBetweenTwoStavesAreReadWithoutAMistake)
                                      "2^2v2^2v", "1^1v", "3^3v3^3v3^3v3^3v"));
 }
 
+TEST_F(NotePages, ChordsThatTwoStavesShareHaveTheirHeadsOnTheNearerOne)
+{
+    EXPECT_EQ(Read("hands-joined").NotesText(), Expected("hands-joined").NotesText());
+}
+
 TEST_F(NotePages, BeamsTellWhichHandHasTheNotesBetweenTheStaves)
 {
     EXPECT_EQ(Read("hands-close").NotesText(), Expected("hands-close").NotesText());
