@@ -533,7 +533,7 @@ private:
             : isRest          ? MissedDotOfRest
             : chunk.HasBeam() ? MissedDotInBeam
                               : MissedDot);
-        if (dots == 1 && !isRest)
+        if (dots == 1 && !isRest && !HasCompoundTime(*chunk.GetMeasure())) // There one dot already fills the beat.
             add(code, 2, SecondDot);
         if (isRest) {
             if (code <= duration::Half)
