@@ -456,7 +456,11 @@ private:
             {"multi-rest", [this] { AnyBar().SetMultiRestWithUndo(edit, Below(4)); }},
             {"expand rests", [this] { Part().ExpandMultiRests(edit); }},
             {"metre", [this] { AnyBar().SetTimeSignatureWithUndo(edit, 2 + Below(3), 4); }},
-            {"respace", [this] { AnyBar().Respace(edit); }},
+            {"respace",
+             [this] {
+                 Part().Relayout(); // It looks at the line.
+                 AnyBar().Respace(edit);
+             }},
             {"scale", [this] { AnyBar().ScaleWithUndo(edit, 80 + Below(40)); }},
             {"key", [this] { AnyMeasure().SetKeySignatureWithUndo(edit, Below(5) - 2, Coin()); }},
             {"clef",
