@@ -81,6 +81,13 @@ bool Smooth(const std::vector<Element*>& elements, double share, Get get, Set se
     return changed;
 }
 
+/// A further tuplet would make it too short.
+bool IsExactlyFull(const CMeasure& measure)
+{
+    return !measure.HasDurationError() && !measure.GetStaff().IsOssia() &&
+           measure.GetContentLength() == measure.GetMeasureLength();
+}
+
 bool IsBeamed(const std::vector<CDurationChunk*>& chunks, size_t first, size_t end, ScorePass::BeamedAs wanted)
 {
     switch (wanted) {
@@ -266,6 +273,8 @@ void ScorePass::ApplyTupletPattern(const CString& pattern, int actual, int norma
     const std::string wanted = static_cast<const char*>(pattern);
     const size_t count = wanted.size() / 2;
     for (CMeasure* measure : measures) {
+        if (IsExactlyFull(*measure))
+            continue;
         std::vector<CDurationChunk*> chunks;
         CString codes;
         for (const Event* event : measure->CollectVerticalEvents()) {

@@ -56,8 +56,8 @@ public:
         NotBeamed,
         Anyhow
     };
-    /// Puts a tuplet over each run of the first voice that matches the pattern and has none yet. NoteValueCodes.h
-    /// says how a pattern is written.
+    /// Puts a tuplet over each run of the first voice that matches the pattern and has none yet, but leaves bars alone
+    /// that are exactly full. NoteValueCodes.h says how a pattern is written.
     void ApplyTupletPattern(const CString& pattern, int actual, int normal, const CString& text, BeamedAs beaming,
                             bool below = false);
     /// Hides or shows the tuplet and those with its ratio that follow, up to a bar that has none.

@@ -102,7 +102,7 @@ private:
             time += chunk->GetLength(true);
         }
         if (meetings != 1 || voices[voice].size() != 1)
-            return meetings > 1;
+            return meetings > 1 && LengthInTuplet(voice) <= LengthInTuplet(model) + Rounding;
         const CDurationChunk& only = *voices[voice].front();
         const CDurationChunk& beside = *only.GetVerticalEvent()->GetVoiceChunk(model);
         const bool fillsTheRest = std::abs(*entry + WrittenLength(voice) - LengthInTuplet(model)) <= Rounding;

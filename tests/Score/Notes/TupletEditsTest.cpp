@@ -1,5 +1,6 @@
 // Edits at tuplets leave the rhythm of all other notes as it was.
 
+#include "Score/Chunks/Notes/NoteValueCodes.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/TupletVoices.h"
@@ -74,6 +75,21 @@ TEST_F(TupletEditsTest, ATupletOverAllVoicesLeavesOtherRhythmsAlone)
          })
         rows.push_back({music, drawAnew, music});
     CheckRows(rows);
+}
+
+TEST_F(TupletEditsTest, SimilarGroupsGetATupletWhereTheirBarHasRoomForNoMore)
+{
+    const auto apply = [&] {
+        CString threeEighths;
+        for (size_t event = 0; event < 3; ++event)
+            AppendNoteValueCode(threeEighths, Chunk(event));
+        ScorePass(edit, score).ApplyTupletPattern(threeEighths, 3, 2, "3", ScorePass::BeamedAs::Anyhow);
+    };
+    CheckRows({
+        {"8:72 8:74 8:76 2.:77", apply, "8t:72 8t:74 8t:76 2.:77"},
+        {"8:72 8:74 8:76 2.:77 & 2.:48 4:50", apply, "8t:72 8t:74 8t:76 2.:77 & 2.:48 4:50"},
+        {"8:72 8:74 8:76 8:77 2:79", apply, "8:72 8:74 8:76 8:77 2:79"},
+    });
 }
 
 TEST_F(TupletEditsTest, ATupletKeepsItsRhythmInOtherVoices)
