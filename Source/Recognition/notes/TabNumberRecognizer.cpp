@@ -7,6 +7,7 @@
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
+#include "Recognition/notes/TabStems.h"
 #include "Recognition/ocr/VXOcr.h"
 #include "Score/ScoreUnits.h"
 
@@ -77,9 +78,9 @@ public:
             return best;
         };
         const int above = edge(-1), below = edge(1), height = above + below - 1;
-        if (CrossesSpace(rows, reach) || LiesOnBeam(columns, y) || height < LowestDigit * spacing ||
-            height > HighestDigit * spacing || columns.Length() < NarrowestDigit * spacing ||
-            columns.Length() > spacing)
+        if (CrossesSpace(rows, reach) || LiesOnBeam(columns, y) || StartsAtStem(columns, y) ||
+            height < LowestDigit * spacing || height > HighestDigit * spacing ||
+            columns.Length() < NarrowestDigit * spacing || columns.Length() > spacing)
             return {};
         return {columns.first, y - above + 1, columns.end, y + below};
     }
@@ -111,15 +112,42 @@ private:
                (isEven(1, spacing / 3) && isEven(-1, spacing / 2 + 1));
     }
 
-    /// Where its thick ink goes on far beyond the columns on one side.
+    /// Paper lies around a number, but a beam goes on beside the columns, thicker than the line and across its stems.
     bool LiesOnBeam(Span columns, int y) const
     {
-        const int middle = (columns.first + columns.end) / 2, width = 3 * spacing / 4;
-        int rows = 0;
-        for (int row = y - spacing / 2; row <= y + spacing / 2; ++row)
-            if (const Run run = image.RowRunAt(middle, row); std::abs(row - y) > lineReach && run.black)
-                rows += run.start < columns.first - width || run.end > columns.end + width;
-        return rows >= std::max(3, thickness);
+        const auto lengthBeside = [&](int x, int step) {
+            int longest = 0;
+            image.ForEachBlackRunOfColumn(x, y - 3 * spacing / 4, y + 3 * spacing / 4, [&](const Run& first) {
+                int row = first.Middle(), length = 0;
+                for (int i = 0, onStem = 0; i < 2 * spacing && onStem <= spacing / 4; ++i) {
+                    const Run run = image.ColumnRunAt(x + i * step, row);
+                    const bool isStem = run.black && run.Length() > spacing * 3 / 4;
+                    if (!isStem && !IsBeamColumn(run))
+                        break;
+                    onStem = isStem ? onStem + 1 : 0;
+                    if (!isStem)
+                        row = run.Middle(), length = i + 1;
+                }
+                longest = std::max(longest, length);
+            });
+            return longest;
+        };
+        return lengthBeside(columns.first - 1, -1) + lengthBeside(columns.end, +1) >= spacing * 3 / 5;
+    }
+
+    /// As a flag does; the stem of a number stands over or under its middle.
+    bool StartsAtStem(Span columns, int y) const
+    {
+        for (int x = columns.first - 2; x <= columns.first + 2; ++x)
+            for (const int row : {y - spacing / 3, y + spacing / 3})
+                if (const Run run = image.ColumnRunAt(x, row); run.black && 2 * run.Length() >= 3 * spacing)
+                    return true;
+        return false;
+    }
+
+    bool IsBeamColumn(const Run& run) const
+    {
+        return run.black && run.Length() >= std::max(2 * thickness - 1, spacing / 5) && run.Length() <= spacing * 3 / 4;
     }
 
     int LineY(int x) const { return StaffLineY(StaffLinesAt(staff, x), line); }
@@ -242,7 +270,9 @@ void TabNumberRecognizer::EmitAll(CScoreBuilder& builder, int cursor)
         if (!builder.SetCursorToStaff(cursor, chord.staff))
             continue;
         const int lowest = builder.CursorStaff(cursor).lineCount - 1;
-        if (CTabulatureStemChunk* stem = builder.AddTabStem(cursor, chord.box, duration::HundredTwentyEighth, 0))
+        const TabDuration printed = ReadTabDuration(set.UnerasedImage(), set.Staves()[chord.staff], chord.box)
+                                        .value_or(TabDuration{duration::HundredTwentyEighth, 0});
+        if (CTabulatureStemChunk* stem = builder.AddTabStem(cursor, chord.box, printed.code, printed.dots))
             for (const Number* number : chord.numbers)
                 builder.AddTabNote(*stem, lowest - number->line, number->value, number->rect);
     }

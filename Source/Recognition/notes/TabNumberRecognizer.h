@@ -21,7 +21,7 @@ public:
     const Number& NumberAt(int index) const { return static_cast<Number&>(GetAt(index)); }
     bool IsNumber(const CRect& rect) const; ///< it shares half of the smaller of the two with one
 
-    /// Numbers above each other become a chord. Its value is a placeholder until the part is finished.
+    /// Numbers above each other become a chord. Without a stem its value is a placeholder until the part is finished.
     void EmitAll(CScoreBuilder& builder, int cursor) override;
 
 private:

@@ -119,14 +119,39 @@ bool HasLedgerLines(const StaveParams& staff, Span columns)
     return found;
 }
 
+/// One of the two numbers may be wider than the other, by whose columns the box was found.
+static Rect16 WholeNumber(const StaveParams& staff, const StaffSegment& lines, int top, Rect16 box)
+{
+    const int s = staff.Space(), clearance = s / 5, gap = 2 * s / 5;
+    const auto isInked = [&](int x) {
+        return staff.image->BlackCount(
+                   CRect(x, lines.lineY[top] + clearance, x + 1, lines.lineY[top + 1] - clearance)) > 0 ||
+               staff.image->BlackCount(
+                   CRect(x, lines.lineY[top + 1] + clearance, x + 1, lines.lineY[top + 2] - clearance)) > 0;
+    };
+    for (int x = box.left - 1; x >= box.left - gap && box.Width() < 3 * s; --x)
+        if (isInked(x))
+            box.left = x;
+    for (int x = box.right; x < box.right + gap && box.Width() < 3 * s; ++x)
+        if (isInked(x))
+            box.right = x + 1;
+    return box;
+}
+
 std::optional<TimeReading> ReadTimeSignatureNumbers(const StaveParams& staff, const Rect16& box)
 {
     if (HasLedgerLines(staff, {box.left, box.right}))
         return std::nullopt;
     const StaffSegment lines = staff.LinesAt(box.Center().x);
     const int middle = lines.lineY[2];
-    const int upper = ReadTimeSignatureNumber(*staff.image, {box.left, box.top, box.right, middle + 1}, lines.lineY[1]);
-    int lower = ReadTimeSignatureNumber(*staff.image, {box.left, middle, box.right, box.bottom}, lines.lineY[3]);
+    const auto read = [&](int top, const Rect16& rows) {
+        const Rect16 whole = WholeNumber(staff, lines, top, rows);
+        const int number =
+            whole.Width() > rows.Width() ? ReadTimeSignatureNumber(*staff.image, whole, lines.lineY[top + 1]) : 0;
+        return number >= 10 ? number : ReadTimeSignatureNumber(*staff.image, rows, lines.lineY[top + 1]);
+    };
+    const int upper = read(0, {box.left, box.top, box.right, middle + 1});
+    int lower = read(2, {box.left, middle, box.right, box.bottom});
     if (IsAmong(lower, MisreadEights))
         lower = 8;
     if (!IsAmong(upper, Numerators) || !IsAmong(lower, Denominators))

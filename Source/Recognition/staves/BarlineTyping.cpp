@@ -90,7 +90,7 @@ public:
         for (size_t first = FirstAfterOpening(), end; first < leader.size(); first = end) {
             end = LastLineOfBarline(leader, first, staff) + 1;
             const BarlineStyle style = StyleOfLines(leader[first], leader[end - 1], int(end - first), staff.space);
-            if (style == BarlineStyle::Single && IsSign(leader[first]))
+            if ((style == BarlineStyle::Single && IsSign(leader[first])) || AreNumbers(first, end))
                 continue;
             const bool closesSystem = end == leader.size() &&
                                       staff.xEnd - leader[first].x1 < WidestCourtesySigns * staff.Last().OuterHeight();
@@ -124,6 +124,13 @@ private:
         const bool isBehindBarline = taken.size() > 1 && line.x0 - taken.back().x1 < NarrowestBar * staff.space;
         const bool isThick = line.Is(StrokeKind::Thick) && line.Width() > staff.space / 2;
         return system.Count() == 1 && (isBehindBarline || isThick) && staff.xEnd - line.x1 > staff.space;
+    }
+
+    /// The numbers of 6/16 make two thick lines, which no barline has.
+    bool AreNumbers(size_t first, size_t end) const
+    {
+        return system.Count() == 1 && end - first == 2 && leader[first].kind == StrokeKind::Thick &&
+               leader[end - 1].kind == StrokeKind::Thick && staff.xEnd - leader[end - 1].x1 > staff.space;
     }
 
     /// Every staff gets one, printed or not.

@@ -3,6 +3,7 @@
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Finishing/FinishingSteps.h"
 #include "Score/Measure.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
@@ -48,6 +49,25 @@ int32_t TakeNearestValue(CDurationChunk& chunk, double wanted)
 }
 
 } // namespace
+
+bool KeepPrintedTabRhythm(CMeasure& measure)
+{
+    int32_t missing = ExpectedBarLength(measure.GetSystem());
+    CDurationChunk* unprinted = nullptr;
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+        if (event->IsVoiceFree(0))
+            continue;
+        CDurationChunk& chord = *event->GetVoiceChunk(0);
+        if (chord.GetDurationCode() != duration::HundredTwentyEighth)
+            missing -= DurationLength(chord.GetDurationCode(), chord.GetDots());
+        else if (std::exchange(unprinted, &chord) != nullptr)
+            return false;
+    }
+    if (unprinted == nullptr)
+        return missing == 0;
+    // Whole notes have no stem.
+    return missing >= DurationLength(duration::Half, 0) && TakeNearestValue(*unprinted, missing) == missing;
+}
 
 void CMeasure::FitTablatureDurations()
 {

@@ -29,9 +29,12 @@ constexpr int32_t Start = 0, End = MeasureWidth - 1; // positions
 }
 void JoinBrokenSpanners(CEditTransaction& transaction, CStaff& staff);
 
-/// Gives the numbers of each tablature their rhythm: that of the staff above where both have the same music, and
-/// otherwise what their distances suggest.
+/// Gives the numbers of each tablature their rhythm: that of their own stems, or else that of the staff above where
+/// both have the same music, and otherwise what their distances suggest.
 void CopyRhythmToTablature(CEditTransaction& transaction, CSystemManager& manager);
+/// Keeps the values that the stems of a tablature have shown, when they fill the bar; a 128th stands for one that was
+/// not printed. False for a measure whose rhythm has to come from elsewhere.
+bool KeepPrintedTabRhythm(CMeasure& measure);
 
 /// A page from the middle of a piece has no time signature. The bars before the first one get a hidden one that fits
 /// the length of most of their measures.

@@ -113,15 +113,15 @@ public:
           notes(CollectPitchSets(notation))
     {}
 
-    void Run()
+    void Run(const std::vector<bool>& hasOwnRhythm)
     {
         constexpr int MostUnpaired = 2; // events of a measure
         if (!StavesMatch())
             return;
-        for (const PitchSets& measure : frets)
-            if (std::count_if(measure.begin(), measure.end(), [](const auto& set) { return !set.partner; }) <=
-                MostUnpaired)
-                CopyMeasure(measure);
+        for (size_t i = 0; i < frets.size(); ++i)
+            if (!hasOwnRhythm[i] && std::count_if(frets[i].begin(), frets[i].end(),
+                                                  [](const auto& set) { return !set.partner; }) <= MostUnpaired)
+                CopyMeasure(frets[i]);
         tablature.DeleteIncompleteSpanners(transaction);
     }
 
@@ -201,10 +201,16 @@ void CopyRhythmToTablature(CEditTransaction& transaction, CSystemManager& manage
     for (const auto& staff : manager.GetStaves()) {
         if (!staff->IsTablature())
             continue;
-        for (CMeasure* measure : staff->GetMeasures())
-            measure->FitTablatureDurations();
+        std::vector<bool> hasOwnRhythm;
+        for (CMeasure* measure : staff->GetMeasures()) {
+            hasOwnRhythm.push_back(KeepPrintedTabRhythm(*measure));
+            if (hasOwnRhythm.back())
+                measure->Rebeam(transaction);
+            else
+                measure->FitTablatureDurations();
+        }
         if (const CStaff* above = staff->GetPrevStaff(); above && !above->IsTablature() && !above->IsPercussion())
-            TablatureRhythmCopier(transaction, *staff, *above).Run();
+            TablatureRhythmCopier(transaction, *staff, *above).Run(hasOwnRhythm);
     }
 }
 

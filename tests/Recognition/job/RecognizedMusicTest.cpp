@@ -82,6 +82,21 @@ TEST_F(RecognizedMusic, AStringThatNumbersLeaveInPiecesBelongsToItsTablature)
         EXPECT_EQ(ChordsOf(*frets.GetMeasure(bar)), ChordsOf(*notes.GetMeasure(bar), 1)) << bar + 1;
 }
 
+TEST_F(RecognizedMusic, TheStemsOfATablatureTellItsRhythm)
+{
+    const RecognizedScore result({{{"", {TestPageFile("frets-beamed")}}}});
+    using Bar = std::vector<std::pair<int, int>>; // the lengths in eighths, and how many numbers each has
+    std::vector<Bar> bars;
+    for (const auto& measure : result.Part().GetStaff(0)->GetMeasures()) {
+        bars.emplace_back();
+        for (const auto& [length, keys] : ChordsOf(*measure))
+            bars.back().emplace_back(2 * length / QuarterNote, int(keys.size()));
+    }
+    const Bar eighths(8, {1, 1});
+    EXPECT_THAT(bars, ElementsAre(eighths, eighths, eighths, Bar{{2, 1}, {2, 1}, {1, 1}, {1, 1}, {1, 1}, {1, 1}},
+                                  Bar{{3, 1}, {1, 1}, {2, 1}, {2, 1}}));
+}
+
 TEST_F(RecognizedMusic, APercussionClefMakesNoTablatureOfFourLines)
 {
     const RecognizedScore result({{{"", {TestPageFile("drums-on-four-lines")}}}});
