@@ -216,6 +216,15 @@ void CSystem::SetWidth(int32_t newWidth)
     UpdateRoomForNotes();
 }
 
+void CSystem::SetPlaceInLine(bool isFirst)
+{
+    opensLine = isFirst;
+    const CSystem* before = GetPrevSystem();
+    const bool begins = startBarline->GetStartingEndings() != 0;
+    isUnderEnding = begins || (before != nullptr && before->endingGoesOn && !startBarline->ClosesEnding());
+    endingGoesOn = begins ? startBarline->FindEndingClose() != nullptr : isUnderEnding;
+}
+
 void CSystem::SetContentEnds(int32_t left, int32_t right)
 {
     contentLeft = left;

@@ -94,6 +94,11 @@ public:
     int32_t GetContentLeft() const { return contentLeft; }
     int32_t GetContentRight() const { return contentRight; }
     void SetContentEnds(int32_t left, int32_t right);
+    // Its place in its line, which tells it that after the bar before it has been told
+    bool OpensLine() const { return opensLine; }
+    /// Whether the bracket of an ending runs over it. One that is never closed stands only over its first bar.
+    bool IsUnderEnding() const { return isUnderEnding; }
+    void SetPlaceInLine(bool isFirst);
     // Its spanners are laid out for the size that it has then: see CSystemManager::LayoutSpanners.
     bool HasOutdatedSpanners() const { return sizeOfSpanners != GetSize(); }
     void SpannersAreLaidOut() { sizeOfSpanners = GetSize(); }
@@ -197,6 +202,9 @@ private:
     int32_t contentLeft = 0;
     int32_t contentRight = 0;
     int32_t roomForNotes = DefaultWidth;
+    bool opensLine = false;
+    bool isUnderEnding = false;
+    bool endingGoesOn = false;
     std::optional<Size> sizeOfSpanners; ///< for which all of them are laid out
     std::array<int32_t, ParamCount> params = {0, 0, 0, 0, 0, 1};
 };

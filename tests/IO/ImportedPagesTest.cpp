@@ -15,8 +15,10 @@
 #include "Score/Chunks/Signs/ExpressionChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/SimpleMeasureChunk.h"
+#include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
@@ -36,6 +38,7 @@
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SlurShape.h"
 #include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SymbolHeights.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -803,6 +806,93 @@ TEST_F(ImportedPages, ATieTurnsAwayFromTheNotesOfAnotherVoice)
             sides.push_back(static_cast<const CTieChunkData&>(*spanner).IsBelow());
     }
     EXPECT_EQ(sides, std::vector<bool>({true, false}));
+}
+
+/// Bars of a piano: the upper hand with two slurred notes, and under it notes of the lower hand.
+Text SlurredOver(const Text& guests)
+{
+    const auto slur = [](const char* type) { return Notations(Tag(Text("slur type='") + type + "'")); };
+    return Note("B4", 1, "quarter", Tag("stem", "up") + Tag("staff", 1) + slur("start")) +
+           Note("A4", 1, "quarter", Tag("stem", "up") + Tag("staff", 1) + slur("stop")) + Backup(2) + guests;
+}
+
+TEST_F(ImportedPages, ASlurLeavesTheRoomBelowToTheNotesOfTheOtherHand)
+{
+    const auto lower = [](int staff) {
+        return Note("C3", 1, "quarter", Tag("staff", 2), 5) + Note("C4", 1, "quarter", Tag("staff", staff), 5);
+    };
+    Import({Start(1, Time("2", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2)) + SlurredOver(lower(2)),
+            SlurredOver(lower(1))});
+    std::vector<bool> sides;
+    for (const auto& spanner : Part().GetSystemManager().GetStaff(0)->GetSpanners()) {
+        if (spanner->tag == tags::Slur)
+            sides.push_back(static_cast<const CSlurChunkData&>(*spanner).IsBelow());
+    }
+    EXPECT_EQ(sides, std::vector<bool>({true, false}));
+}
+
+TEST_F(ImportedPages, EqualRestsOfTwoVoicesAreSeenAsOne)
+{
+    Import({Start(1, Time("2", 4), Clef("F", 4, 1)) + Note("r", 1, "quarter") + Note("G3", 1, "quarter") + Backup(2) +
+            Note("D2", 2, "half", Tag("stem", "down"), 2) + Backup(2) + Note("r", 1, "quarter", "", 3) +
+            Note("D3", 1, "quarter", Tag("stem", "down"), 3)});
+    std::vector<std::pair<int32_t, int32_t>> places;
+    for (const CDurationChunk* voice :
+         Part().GetSystemManager().GetSystem(0)->GetMeasure(0)->CollectVerticalEvents().front()->CollectVoices()) {
+        if (voice->tag == tags::Rest && !voice->IsHidden())
+            places.emplace_back(voice->GetTopNotePosition(), voice->GetShift());
+    }
+    ASSERT_EQ(places.size(), 2U);
+    EXPECT_EQ(places[0], places[1]);
+}
+
+TEST_F(ImportedPages, SignsAtOneNoteStandAboveEachOtherInTheOrderOfTheirKinds)
+{
+    Import({Start(1, Time("4", 4)) + Note("A5", 4, "whole"), Note("A5", 4, "whole")});
+    CEditTransaction building(document, nullptr);
+    CMeasure& measure = *Part().GetSystemManager().GetSystem(0)->GetMeasure(0);
+    const int32_t position = measure.CollectVerticalEvents().front()->GetPosition();
+    CTextChunk& text = *CTextChunk::Insert(building, measure, position);
+    text.SetTextData(TextData("with mute", 0));
+    const auto insertLine = [&](RecordTag tag, int32_t kind) {
+        return CLongChunkData::CreateWithUndo(building, tag, kind, {&measure, position - 1}, {&measure, position + 1});
+    };
+    // The outer ones first, all at their usual heights
+    const auto* tempo =
+        CSimpleMeasureChunk::InsertWithUndo(building, measure, tags::TempoSymbol, CTempoSymbolChunk::Allegro, position);
+    const auto* octaveLine = insertLine(tags::OctaveLine, CAll8ChunkData::OctaveUp);
+    const auto* trill = insertLine(tags::Trill, 0);
+    Part().Paginate(false);
+    PlaceSymbolHeights(Part(), {});
+    EXPECT_GT(trill->GetBasePitch(), HeightAt(12));
+    EXPECT_GT(octaveLine->GetBasePitch(), trill->GetBasePitch() + Steps(3));
+    EXPECT_GT(text.GetPitch(), octaveLine->GetBasePitch() + Steps(6));
+    EXPECT_GT(tempo->GetPitch(), text.GetPitch() + Steps(1));
+}
+
+TEST_F(ImportedPages, ATempoAtTheEndOfALineBeginsEarlierThanRunIntoTheMargin)
+{
+    const Text tempo =
+        Tag("direction", Tag("direction-type", Tag("metronome", Tag("beat-unit", "eighth") + Tag("per-minute", 176))));
+    Import({Start(1, Time("2", 4)) + Note("C5", 1, "quarter") + tempo + Note("C5", 1, "quarter")});
+    StaffLine& line = *Part().CollectLines().front()->FirstStaff();
+    line.EnsureDisplayItems();
+    const CMeasureChunk* mark = line.FirstMeasure().FindChunkByTag(tags::TempoMark);
+    ASSERT_NE(mark, nullptr);
+    EXPECT_EQ(mark->GetFirstHandleItem()->right, line.GetWidth());
+}
+
+TEST_F(ImportedPages, ThePedalsOfBothHandsStandUnderTheLowerOne)
+{
+    const auto pedal = [](const char* type) {
+        return Direction(Tag(Text("pedal type='") + type + "'"), Tag("staff", 1));
+    };
+    Import({Start(1, Time("4", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2)) + pedal("start") +
+            Note("C5", 4, "whole", Tag("staff", 1)) + pedal("stop") + Backup(4) +
+            Note("C3", 4, "whole", Tag("staff", 2), 5)});
+    const CMeasureChunk* mark = Part().GetSystemManager().GetSystem(0)->GetMeasure(0)->FindChunkByTag(tags::Pedal);
+    ASSERT_NE(mark, nullptr);
+    EXPECT_EQ(mark->GetPitch() & HeightFlags, HeightFromStaffBelow);
 }
 
 /// The line to its end is not printed.

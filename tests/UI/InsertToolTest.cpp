@@ -114,9 +114,9 @@ TEST_F(InsertToolTest, SymbolsOverTheSameNotesMakeWayForEachOther)
     const Symbol triplet = {PaletteTriplet, tags::Tuplet}, slur = {PaletteSlur, tags::Slur},
                  trill = {PaletteTrill, tags::Trill}, ritenuto = {PaletteRitenuto, tags::Accelerando},
                  octaveLine = {PaletteOttavaAlta, tags::OctaveLine};
-    const std::pair<Symbol, Symbol> innerAndOuter[] = {{triplet, ritenuto}, {triplet, octaveLine}, {slur, ritenuto},
-                                                       {slur, octaveLine},  {trill, ritenuto},     {trill, octaveLine},
-                                                       {triplet, trill}};
+    // Of a rit. only the letters count, which stand beside the highest point of the slur.
+    const std::pair<Symbol, Symbol> innerAndOuter[] = {{triplet, ritenuto}, {triplet, octaveLine}, {slur, octaveLine},
+                                                       {trill, ritenuto},   {trill, octaveLine},   {triplet, trill}};
     for (const auto& [inner, outer] : innerAndOuter) {
         for (const bool innerFirst : {true, false}) {
             const size_t steps = History().UndoCount();

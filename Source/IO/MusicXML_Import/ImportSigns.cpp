@@ -20,7 +20,7 @@
 #include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/LongPedalChunkData.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
-#include "Score/Layout/WordsAndLines.h"
+#include "Score/Layout/SignTable.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/ProgramSettings.h"

@@ -13,7 +13,6 @@
 #include "Score/Drawing/StaffSymbols.h"
 #include "Score/Layout/NoteExtents.h"
 #include "Score/Layout/StaffLine.h"
-#include "Score/Layout/SymbolHeights.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/BarlineOperations.h"
@@ -47,56 +46,6 @@ bool IsJumpCommand(uint32_t command)
     return (command >= commands::PaletteDaCapoAlCoda && command <= commands::PaletteSegno) ||
            (command >= commands::PaletteDalSegnoAlFine && command <= commands::PaletteToCoda) ||
            command == commands::PaletteDaCapo || command == commands::PaletteDalSegno;
-}
-
-constexpr int32_t RoomUnderNumber = 2 * HeightOfStep; // Notes may reach so far into the bracket of an ending.
-
-/// A slur that leads into an ending passes below its hook and its number.
-int32_t TopOfArcsIntoEndings(const StaffLine& line)
-{
-    constexpr int WidthOfNumber = 3; // staff spaces
-    constexpr int32_t Gap = HeightOfStep;
-    int32_t top = 0;
-    int32_t x = 0;
-    for (const SystemColumn& column : line.GetSystemLine().GetColumns()) {
-        const bool beginsEnding = column.bar->GetStartBarline()->GetStartingEndings() != 0;
-        for (int space = 0; beginsEnding && space <= WidthOfNumber; ++space) {
-            for (const int height : FindArcsAt(line, x + space * line.GetStaffSpace()))
-                top = std::max(top, height + Gap - (space == 0 ? 0 : RoomUnderNumber));
-        }
-        x += column.bar->GetWidth();
-    }
-    return top;
-}
-
-/// Returns the height that the endings of a staff line have to keep clear of, or 0 when there is none.
-int32_t TopUnderEndings(const StaffLine& line)
-{
-    constexpr RecordTag Signs[] = {tags::GuitarChord, tags::Dynamic};
-    constexpr RecordTag Lines[] = {PieceTag(tags::Hairpin), PieceTag(tags::Crescendo), PieceTag(tags::Trill),
-                                   PieceTag(tags::Tuplet)};
-    const int32_t topLine = ExtentOfLines(line.FirstMeasure()).top;
-    int32_t top = TopOfArcsIntoEndings(line);
-    const auto keepClearOf = [&](const CChunk& sign) {
-        const HitItem* item = sign.FindHandleItem(&line);
-        if (item != nullptr && item->bottom > topLine)
-            top = std::max(top, item->bottom);
-    };
-    for (const CMeasure* measure : line.GetMeasures()) {
-        if (!IsUnderEnding(measure->GetSystem()))
-            continue;
-        for (const auto& chunk : measure->GetChunks()) {
-            if (std::find(std::begin(Signs), std::end(Signs), chunk->tag) != std::end(Signs))
-                keepClearOf(*chunk);
-        }
-        for (const CLongChunk* piece : measure->GetPieces()) {
-            if (std::find(std::begin(Lines), std::end(Lines), piece->tag) != std::end(Lines))
-                keepClearOf(*piece);
-        }
-        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
-            top = std::max(top, event->GetTop() - RoomUnderNumber);
-    }
-    return RaiseEndingsOverLines(line, top);
 }
 
 /// Returns the x of the barline up to which the ending over a bar reaches in the line.
@@ -192,11 +141,14 @@ void CBarlineChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_
         context.SetCurrentStaff(line.FirstStaff());
         DrawBarline(context, isRepeatSign ? StartRepeat : kind, opensLine, closesLine);
 
-        const StaffLine* top = line.FirstVisibleStaff();
+        StaffLine* top = line.FirstVisibleStaff();
         context.SetCurrentStaff(top);
         if (!isRepeatSign && ShowsBarNumber(*this, opensLine, closesLine)) {
             const bool bracketed = top != nullptr && (top->GetConnectFlags() & bracketing::Bracket.starts) != 0;
-            DrawMeasureNumber(context, barNumber, opensLine && bracketed,
+            DrawMeasureNumber(context, barNumber,
+                              opensLine && bracketed       ? NumberPlace::OverBracket
+                              : !opensLine && endingCloses ? NumberPlace::BehindEnding
+                                                           : NumberPlace::OverBarline,
                               top == nullptr || opensLine ? std::vector<int>()
                                                           : FindHeightsAtBarline(*top, *this, item.anchor));
         }
@@ -204,12 +156,12 @@ void CBarlineChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_
         const uint32_t endings = opensLine && OpensRepeat() ? 0 : endingNumbers;
         const bool closes = endingCloses && !isRepeatSign;
         if (top != nullptr && (endings != 0 || closes))
-            DrawEnding(context, opensLine, closesLine, endings, closes, TopUnderEndings(*top));
+            DrawEnding(context, opensLine, closesLine, endings, closes, top->GetFootOfEndings());
         const bool beginsLine = endings != 0 && !closesLine && FindEndingClose() != nullptr;
-        const bool resumesLine = opensLine && endingNumbers == 0 && IsUnderEnding(*followingBar);
+        const bool resumesLine = opensLine && endingNumbers == 0 && followingBar->IsUnderEnding();
         if (top != nullptr && (beginsLine || resumesLine))
             DrawEndingLine(context, resumesLine ? line.GetColumns().front().contentStart : 0,
-                           FindEndOfEnding(line, *followingBar) - item.anchor, TopUnderEndings(*top));
+                           FindEndOfEnding(line, *followingBar) - item.anchor, top->GetFootOfEndings());
     }
     if (withChildren) {
         for (const auto& jump : jumps)

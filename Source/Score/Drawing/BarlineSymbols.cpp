@@ -228,13 +228,14 @@ void DrawEndingLine(ScoreDrawContext& context, int from, int to, int signsUpTo)
     Ink(*context.GetDC()).FillBox(context.DeviceX(from), top, right, top + context.ThinStroke());
 }
 
-void DrawMeasureNumber(ScoreDrawContext& context, int number, bool overBracket, std::vector<int> arcs)
+void DrawMeasureNumber(ScoreDrawContext& context, int number, NumberPlace place, std::vector<int> arcs)
 {
     if (number < 1 || !context.UseStaffFonts())
         return;
     const StaffLineRecord& staff = context.GetStaffRecord();
     constexpr int HookHeight = 600; // layout units; brackets have one size on all staves
-    int baseline = staff.y - staff.lineSpacing / 2 - (overBracket ? context.ToDevice(HookHeight) : 0);
+    int baseline =
+        staff.y - staff.lineSpacing / 2 - (place == NumberPlace::OverBracket ? context.ToDevice(HookHeight) : 0);
     std::sort(arcs.begin(), arcs.end());
     for (const int height : arcs) {
         const int gap = staff.lineSpacing / 2;
@@ -243,7 +244,11 @@ void DrawMeasureNumber(ScoreDrawContext& context, int number, bool overBracket, 
         if (y < baseline + gap && y > baseline - digitHeight - gap)
             baseline = y - gap;
     }
-    context.PutText(context.DeviceX(0), baseline, ScoreFont::MeasureNumbers, QString::number(number));
+    if (place == NumberPlace::BehindEnding)
+        context.PutTextLeft(context.DeviceX(0) + staff.lineSpacing / 2.0, baseline, ScoreFont::MeasureNumbers,
+                            QString::number(number));
+    else
+        context.PutText(context.DeviceX(0), baseline, ScoreFont::MeasureNumbers, QString::number(number));
 }
 
 void DrawJumpMark(ScoreDrawContext& context, int x, int height, int kind)

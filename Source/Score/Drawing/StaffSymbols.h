@@ -57,8 +57,15 @@ void DrawEnding(ScoreDrawContext& context, bool atLineStart, bool atLineEnd, uin
                 int signsUpTo = 0);
 /// The line of an ending over its bars, from one x to just before a barline.
 void DrawEndingLine(ScoreDrawContext& context, int from, int to, int signsUpTo);
-/// Over a bracket the number stands higher, clear of the hook; so it does over slurs and ties, whose heights are given.
-void DrawMeasureNumber(ScoreDrawContext& context, int number, bool overBracket = false, std::vector<int> arcs = {});
+enum class NumberPlace
+{
+    OverBarline,
+    OverBracket, ///< higher, clear of the hook
+    BehindEnding ///< clear of the end of its bracket
+};
+/// Over slurs and ties, whose heights are given, the number stands higher.
+void DrawMeasureNumber(ScoreDrawContext& context, int number, NumberPlace place = NumberPlace::OverBarline,
+                       std::vector<int> arcs = {});
 
 void DrawJumpMark(ScoreDrawContext& context, int x, int height, int kind); ///< of CJumpChunk::Kind
 

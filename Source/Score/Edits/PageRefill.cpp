@@ -120,7 +120,7 @@ void PageRefill::SetBarsPerLine(int firstBar, int lastBar, int barsPerLine)
 {
     part.SetBarsPerLine(transaction, firstBar, lastBar, barsPerLine);
     const std::vector<std::vector<CSystem*>> fitting = FindLinesThatFit(firstBar, lastBar, std::max(barsPerLine, 1));
-    if (!std::all_of(fitting.begin(), fitting.end(), [](const auto& line) { return OpensLine(*line.front()); })) {
+    if (!std::all_of(fitting.begin(), fitting.end(), [](const auto& line) { return line.front()->OpensLine(); })) {
         for (const std::vector<CSystem*>& line : fitting) {
             const CSystem& first = *line.front();
             const int32_t width = part.pageSetup.GetPageFormat(0).GetContentWidth() -

@@ -55,7 +55,7 @@ int32_t ClearRests(const CBeamChunkData& beam, int32_t lacking)
             if (between->tag != tags::Rest || between->IsHidden())
                 continue;
             const auto findOverlap = [&] { return down ? edge - between->GetBottom() : between->GetTop() - edge; };
-            if (findOverlap() > lacking && measure.CountUsedVoices() < 2) {
+            if (findOverlap() > lacking && measure.CountUsedVoices() < 2 && !HasGuests(measure)) {
                 auto& rest = static_cast<CRestChunk&>(*between);
                 rest.SetPitch(rest.GetPitch() + (down ? Space : -Space));
             }

@@ -21,10 +21,6 @@ namespace vx {
 
 namespace {
 
-constexpr Sign MarkSign = {tags::Dynamic, Steps(3), Steps(1.5), 3};
-constexpr Sign WordSign = {tags::Crescendo, Steps(3.75), Steps(1), 0};
-constexpr Sign HairpinSign = {tags::Hairpin, Steps(2), Steps(2), 0};
-
 class DynamicsPlacer
 {
 public:
@@ -71,7 +67,7 @@ private:
     DynamicPlace FindPlace(CMeasureSimplePosChunk& mark) const
     {
         const CMeasure& measure = *mark.GetMeasure();
-        const auto [from, to] = StaffObstacles::ReachOf(mark, SizeAtStaff(MarkSign, measure));
+        const auto [from, to] = StaffObstacles::ReachOf(mark, SizeAtStaff(SignOf(tags::Dynamic), measure));
         const int32_t width = static_cast<const CSimpleMeasureChunk&>(mark).GetWidth();
         return {{&mark, nullptr},
                 FromStart(measure, mark.GetPosition()) + 1,
@@ -238,20 +234,20 @@ private:
                 static_cast<int>(letters.width * factor)};
     }
 
-    Sign SignOf(const CLongChunkData& spanner) const
+    Sign SizeOf(const CLongChunkData& spanner) const
     {
-        return spanner.tag == tags::Crescendo ? SizeAtStaff(WordSign, *spanner.GetFirstPiece()->GetMeasure())
-                                              : HairpinSign;
+        const Sign& sign = SignOf(spanner.tag);
+        return spanner.tag == tags::Crescendo ? SizeAtStaff(sign, *spanner.GetFirstPiece()->GetMeasure()) : sign;
     }
 
     int32_t FindHeight(const DynamicPlace& place) const
     {
         if (place.sign.hairpin != nullptr) {
-            return StaffObstacles::HeightBeyond(obstacles.Find(*place.sign.hairpin), SignOf(*place.sign.hairpin),
+            return StaffObstacles::HeightBeyond(obstacles.Find(*place.sign.hairpin), SizeOf(*place.sign.hairpin),
                                                 place.below);
         }
         const CMeasure& measure = *place.sign.mark->GetMeasure();
-        const Sign sign = SizeAtStaff(MarkSign, measure);
+        const Sign sign = SizeAtStaff(SignOf(tags::Dynamic), measure);
         const auto [from, to] = StaffObstacles::ReachOf(*place.sign.mark, sign);
         return StaffObstacles::HeightBeyond(obstacles.Find(measure, from, to), sign, place.below);
     }
@@ -259,8 +255,9 @@ private:
     /// The longer a hairpin is, the wider it opens: its lines would look parallel otherwise.
     static int32_t FindOpening(const CLongChunkData& hairpin)
     {
-        constexpr double Usual = 1.25, Widest = HairpinSign.above / double(HeightOfStep); // steps on each side
-        constexpr double LongestUsual = 16, Longest = 48;                                 // staff spaces
+        constexpr double Usual = 1.25,
+                         Widest = SignOf(tags::Hairpin).above / double(HeightOfStep); // steps on each side
+        constexpr double LongestUsual = 16, Longest = 48;                             // staff spaces
         double length = 0;
         StaffObstacles::ForEachStretch(hairpin, [&](const CMeasure& measure, int32_t from, int32_t to) {
             length += static_cast<double>(to - from) * measure.GetContentWidth() / MeasureWidth /
@@ -276,13 +273,13 @@ private:
         if (place.sign.hairpin != nullptr) {
             place.sign.hairpin->SetBasePitch(ownersHeight);
             place.sign.hairpin->SetProperty(CHairpinChunkData::Opening, FindOpening(*place.sign.hairpin));
-            const Sign sign = SignOf(*place.sign.hairpin);
+            const Sign sign = SizeOf(*place.sign.hairpin);
             return obstacles.Add(*place.sign.hairpin, {height + sign.above, height - sign.below});
         }
         CMeasureSimplePosChunk& mark = *place.sign.mark;
         const CMeasure& measure = *mark.GetMeasure();
         mark.SetPitch(ownersHeight);
-        const Sign sign = SizeAtStaff(MarkSign, measure);
+        const Sign sign = SizeAtStaff(SignOf(tags::Dynamic), measure);
         const auto [from, to] = StaffObstacles::ReachOf(mark, sign);
         obstacles.Add(measure, from, to, {height + sign.above, height - sign.below});
     }
@@ -310,7 +307,7 @@ private:
         if (place.sign.mark != nullptr) {
             // One beside it leaves room enough.
             const CMeasure& measure = *place.sign.mark->GetMeasure();
-            const Sign sign = SizeAtStaff(MarkSign, measure);
+            const Sign sign = SizeAtStaff(SignOf(tags::Dynamic), measure);
             const int32_t from = StaffObstacles::ReachOf(*place.sign.mark, sign).first;
             const int32_t width = sign.width * measure.GetRowLineSpacing();
             return isCrossed(measure, from, from + StaffObstacles::AsPositions(measure, width));

@@ -26,6 +26,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <utility>
 
 namespace vx {
@@ -107,6 +108,12 @@ bool StandsAtRest(const CDurationChunk& other, const CDurationChunk& rest)
     return other.GetStartTime() == start || (other.HasBeam() && other.GetStartTime() < start);
 }
 
+bool IsLikeRest(const CDurationChunk& other, const CDurationChunk& rest)
+{
+    return other.GetStartTime() == rest.GetStartTime() && other.GetDurationCode() == rest.GetDurationCode() &&
+           other.GetDots() == rest.GetDots();
+}
+
 /// What the other voices show while a rest lasts, as note positions.
 struct OtherVoices
 {
@@ -115,6 +122,11 @@ struct OtherVoices
     bool haveRests = false;
 
     bool ShowNothing() const { return lowest == INT32_MAX; }
+    void Include(Extent extent)
+    {
+        highest = std::max(highest, extent.top / HeightOfStep);
+        lowest = std::min(lowest, extent.bottom / HeightOfStep);
+    }
 };
 
 /// Returns what a chord takes of its own staff that has notes on another one, too: all on that side.
@@ -156,21 +168,25 @@ OtherVoices FindOtherVoices(const CDurationChunk& rest, const std::vector<CVerti
                rest.GetStartTime() < other.GetStartTime() + other.GetLength(true);
     };
     ForEachGuest(*rest.GetMeasure(), [&](const CDurationChunk& guest, Extent extent) {
-        if (overlaps(guest) && StandsAtRest(guest, rest)) {
-            found.highest = std::max(found.highest, extent.top / HeightOfStep);
-            found.lowest = std::min(found.lowest, extent.bottom / HeightOfStep);
-        }
+        if (overlaps(guest) && StandsAtRest(guest, rest))
+            found.Include(extent);
     });
     for (const CVerticalEventChunk* event : events) {
         for (const CDurationChunk* other : event->CollectVoices()) {
             if (!overlaps(*other) || other->GetVoice() == rest.GetVoice() || other->IsHidden() ||
                 other->IsAllOnStaffAbove() || other->IsAllOnStaffBelow())
                 continue;
+            const bool goesSameWay = other->tag == tags::Rest && other->GetVoice() % 2 == rest.GetVoice() % 2;
+            if (goesSameWay && IsLikeRest(*other, rest)) // The two are seen as one.
+                continue;
+            if (goesSameWay && StandsAtRest(*other, rest) && other->GetVoice() < rest.GetVoice()) {
+                found.Include({other->GetTop(), other->GetBottom()});
+                continue;
+            }
             // Stems count as well: under the beam of another voice there is no room.
             const bool hasNotesHere = other->tag != tags::Rest && StandsAtRest(*other, rest);
             const Extent taken = hasNotesHere ? ExtentAtRest(*other, sides) : Extent{HeightAt(2), HeightAt(6)};
-            found.highest = std::max(found.highest, taken.top / HeightOfStep);
-            found.lowest = std::min(found.lowest, taken.bottom / HeightOfStep);
+            found.Include(taken);
             found.haveRests |= other->tag == tags::Rest;
         }
     }
@@ -178,14 +194,20 @@ OtherVoices FindOtherVoices(const CDurationChunk& rest, const std::vector<CVerti
 }
 
 /// Rests of the first and the third voice go up, those of the others down, by whole spaces. One that would end up far
-/// from the staff goes to the other side, when that is nearer and has no rest yet.
+/// from the staff goes to the other side, when that is nearer and has no rest yet. Where its voice has the staff for
+/// itself, but for notes of the next one, it leaves the middle only when it must.
 int32_t FindPositionOfRest(const CDurationChunk& rest, const OtherVoices& others)
 {
+    constexpr int32_t Middle = NotePositionAt(4);
     constexpr int32_t Far = 6;                                                  // steps more than on the other side
     const int32_t clearance = rest.GetDurationCode() <= duration::Half ? 3 : 5; // steps from its middle
     const int32_t above = std::max(NotePositionAt(6), (others.highest + clearance + 1) & ~1);
     const int32_t below = std::min(NotePositionAt(2), (others.lowest - clearance) & ~1);
-    const int32_t fartherBelow = (NotePositionAt(4) - below) - (above - NotePositionAt(4));
+    const int32_t fartherBelow = (Middle - below) - (above - Middle);
+    if (rest.GetMeasure()->CountUsedVoices() < 2) {
+        const bool hasRoom = others.highest + clearance <= Middle || others.lowest - clearance >= Middle;
+        return hasRoom ? Middle : fartherBelow > 0 ? above : below;
+    }
     const bool goesUp = rest.GetVoice() % 2 == 0;
     const bool isFar = (goesUp ? -fartherBelow : fartherBelow) > Far;
     return goesUp != (isFar && !others.haveRests) ? above : below;
@@ -193,7 +215,7 @@ int32_t FindPositionOfRest(const CDurationChunk& rest, const OtherVoices& others
 
 void PlaceRests(const CMeasure& measure, const SymbolSides& sides)
 {
-    if (measure.CountUsedVoices() < 2)
+    if (measure.CountUsedVoices() < 2 && !HasGuests(measure))
         return;
     const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
     for (const CVerticalEventChunk* event : events) {
@@ -328,11 +350,11 @@ struct Passage
     size_t barCount = 0;
     size_t lineCount = 0;
     size_t pageCount = 0;
-    size_t spareLines = 0;  ///< how many more would fit on its last page
-    bool endsAlone = false; ///< The player turns to its last page for a single line, though the others hold several.
+    size_t spareLines = 0; ///< how many more would fit on its last page
+    size_t linesAlone = 0; ///< so few that nobody wants to turn to its last page for them; the others hold more
 };
 
-std::vector<Passage> FindPassages(const CPart& part)
+std::vector<Passage> FindPassages(const CPart& part, size_t fewLines)
 {
     std::vector<Passage> passages;
     Passage passage;
@@ -353,7 +375,9 @@ std::vector<Passage> FindPassages(const CPart& part)
             continue;
         const int32_t room = page->GetContentHeight() - page->GetHeaderHeight() - page->GetUsedHeight();
         passage.spareLines = static_cast<size_t>(std::max(room, 0) / std::exchange(tallest, 1));
-        passage.endsAlone = std::exchange(mostLines, 0) > 1 && page->GetLines().size() == 1;
+        const size_t few = mostLines > 3 ? fewLines : 1;
+        passage.linesAlone =
+            std::exchange(mostLines, 0) > 1 && page->GetLines().size() <= few ? page->GetLines().size() : 0;
         passages.push_back(std::exchange(passage, {}));
     }
     return passages;
@@ -373,11 +397,38 @@ struct Gaps
     }
 };
 
+/// Returns whether each line still stands clearly farther from the next one than its staves stand from each other, when
+/// the page is widened so.
+bool AreLinesApart(const ScorePage& page, Gaps gaps)
+{
+    constexpr double Clearly = 1.2;
+    const auto findGap = [](const StaffLine& upper, const StaffLine& lower) {
+        return upper.GetSpaceBelow() + lower.GetSpaceAbove();
+    };
+    double widestInLine = 0;
+    double narrowestBetween = INT32_MAX;
+    for (const auto& line : page.GetLines()) {
+        const auto& staffLines = line->GetStaffLines();
+        for (size_t i = 1; i < staffLines.size(); ++i)
+            widestInLine =
+                std::max(widestInLine, findGap(*staffLines[i - 1], *staffLines[i]) +
+                                           Gaps::FindShare(*staffLines[i - 1], *staffLines[i]) * gaps.betweenStaves);
+        if (line->IsFirstOnPage())
+            continue;
+        const SystemLine& before = *line->PreviousLine();
+        narrowestBetween = std::min<double>(narrowestBetween, findGap(*before.LastStaff(), *line->FirstStaff()) +
+                                                                  before.GetLinePadding() + line->GetLinePadding() +
+                                                                  line->GetSpaceBeforeLine() + gaps.betweenLines);
+    }
+    return narrowestBetween >= Clearly * widestInLine;
+}
+
+/// The staves of a line get none of it where the lines would not stand out then.
 Gaps ShareFreeHeight(const ScorePage& page)
 {
     constexpr int32_t WidestLineGap = 16 * CMeasure::DefaultLineSpacing;
     constexpr int32_t WidestStaffGap = 6 * CMeasure::DefaultLineSpacing;
-    constexpr double ShareOfStaves = 0.4; // of the gap between two lines
+    constexpr double SharesOfStaves[] = {0.4, 0.2, 0}; // of the gap between two lines
     const auto lineGaps = static_cast<int32_t>(page.GetLines().size()) - 1;
     double staffGaps = 0;
     for (const auto& line : page.GetLines()) {
@@ -385,12 +436,18 @@ Gaps ShareFreeHeight(const ScorePage& page)
             staffGaps += Gaps::FindShare(*line->GetStaffLines()[i - 1], *line->GetStaffLines()[i]);
     }
     const int32_t room = std::max(page.GetContentHeight() - page.GetHeaderHeight() - page.GetUsedHeight(), 0);
-    const double gaps = lineGaps + ShareOfStaves * staffGaps;
-    if (gaps <= 0)
-        return {0, 0};
-    const int32_t betweenStaves = std::min(static_cast<int32_t>(room / gaps * ShareOfStaves), WidestStaffGap);
-    const auto betweenLines = static_cast<int32_t>((room - staffGaps * betweenStaves) / std::max(lineGaps, 1));
-    return {std::min(betweenLines, WidestLineGap), betweenStaves};
+    Gaps shared = {0, 0};
+    for (const double share : SharesOfStaves) {
+        const double gaps = lineGaps + share * staffGaps;
+        if (gaps <= 0)
+            break;
+        const int32_t betweenStaves = std::min(static_cast<int32_t>(room / gaps * share), WidestStaffGap);
+        const auto betweenLines = static_cast<int32_t>((room - staffGaps * betweenStaves) / std::max(lineGaps, 1));
+        shared = {std::min(betweenLines, WidestLineGap), betweenStaves};
+        if (AreLinesApart(page, shared))
+            break;
+    }
+    return shared;
 }
 
 void WidenGaps(const ScorePage& page, Gaps gaps)
@@ -472,10 +529,11 @@ public:
 private:
     void GiveLastLinesCompany()
     {
-        TryLineCounts([](const Passage& passage) { return passage.lineCount - (passage.endsAlone ? 1 : 0); });
-        TryLineCounts([](const Passage& passage) { return passage.lineCount + (passage.endsAlone ? 1 : 0); });
+        const auto isSingle = [](const Passage& passage) { return passage.linesAlone == 1; };
+        TryLineCounts([](const Passage& passage) { return passage.lineCount - passage.linesAlone; });
+        TryLineCounts([&](const Passage& passage) { return passage.lineCount + (isSingle(passage) ? 1 : 0); });
         // Emptier lines may be lower, so that one more fits on the page before.
-        TryLineCounts([](const Passage& passage) { return passage.lineCount + (passage.endsAlone ? 2 : 0); });
+        TryLineCounts([&](const Passage& passage) { return passage.lineCount + (isSingle(passage) ? 2 : 0); });
     }
 
     void LayOut(const std::vector<size_t>& lineCounts)
@@ -560,9 +618,9 @@ private:
 
     /// Gives the passages other numbers of lines. A passage keeps them only when its last line is not alone on a page,
     /// and when it takes no more pages, or with fewer lines even fewer.
-    void TryLineCounts(size_t (*findLineCount)(const Passage& passage))
+    void TryLineCounts(const std::function<size_t(const Passage&)>& findLineCount)
     {
-        const std::vector<Passage> before = FindPassages(part);
+        const std::vector<Passage> before = FindPassages(part, isEdited ? 1 : 2);
         std::vector<size_t> lineCounts;
         for (const Passage& passage : before)
             lineCounts.push_back(findLineCount(passage));
@@ -574,12 +632,12 @@ private:
         for (const CSystem* bar : bars)
             widths.push_back(bar->GetNominalWidth());
         LayOut(lineCounts);
-        const std::vector<Passage> after = FindPassages(part);
+        const std::vector<Passage> after = FindPassages(part, isEdited ? 1 : 2);
         bool hasFailed = false;
         for (size_t i = 0, first = 0; i < before.size(); first += before[i++].barCount) {
             const size_t mostPages = before[i].pageCount - (lineCounts[i] < before[i].lineCount ? 1 : 0);
             const bool isWanted = !isEdited || lineCounts[i] != before[i].lineCount;
-            if (isWanted && !after[i].endsAlone && after[i].pageCount <= mostPages)
+            if (isWanted && after[i].linesAlone != 1 && after[i].pageCount <= mostPages)
                 continue;
             hasFailed = true;
             for (size_t bar = first; bar < first + before[i].barCount; ++bar)

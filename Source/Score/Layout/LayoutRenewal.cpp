@@ -12,10 +12,12 @@
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Layout/BeamPlacement.h"
+#include "Score/Layout/Endings.h"
 #include "Score/Layout/LayoutValues.h"
 #include "Score/Layout/LooseSigns.h"
 #include "Score/Layout/NoteExtents.h"
 #include "Score/Layout/ScorePage.h"
+#include "Score/Layout/SignPlacement.h"
 #include "Score/Layout/SignsAtHeads.h"
 #include "Score/Layout/SlurPlacement.h"
 #include "Score/Layout/StaffLine.h"
@@ -260,7 +262,8 @@ public:
             const auto& needed = fresh.needed->Of<Setting>().GetRows()[i].value;
             if constexpr (IsSign) {
                 const int32_t distance = former[i].value - before->needed;
-                if (isScanned && FindOutwards<Setting>(former[i].which, former[i].value) * distance >= 0) {
+                const bool isText = former[i].object->tag == tags::Text; // It may stand anywhere.
+                if (isScanned && !isText && FindOutwards<Setting>(former[i].which, former[i].value) * distance >= 0) {
                     ValueTable<Setting>::Set(former[i], needed + distance);
                     continue;
                 }
@@ -335,6 +338,16 @@ private:
     std::vector<Before> rows;
 };
 
+template <class Function>
+void ForEachFootOfEndings(const CPart& part, Function function)
+{
+    for (const SystemLine* line : part.CollectLines()) {
+        const StaffLine* top = line->FirstVisibleStaff();
+        if (const int32_t foot = top == nullptr ? 0 : FindFinalFootOfEndings(*top); foot != 0)
+            function(*top, foot);
+    }
+}
+
 double RoomForNotes(const CSystem& bar) { return bar.GetWidth() - bar.GetContentLeft() - bar.GetContentRight(); }
 
 /// Leaves the staves of these bars a share of the room that they do not need.
@@ -354,7 +367,7 @@ void MoveTogether(const LayoutValues& kept, const LayoutValues& needed, int firs
 
 struct LayoutRenewal::LayoutBefore
 {
-    explicit LayoutBefore(const CPart& part) : atHeads(part), looseSigns(part, atHeads) {}
+    explicit LayoutBefore(const CPart& part) : atHeads(part), looseSigns(part) {}
 
     const SignsAtHeads atHeads;
     const LooseSigns looseSigns;
@@ -362,7 +375,8 @@ struct LayoutRenewal::LayoutBefore
     std::map<int32_t, std::optional<bool>> sides; ///< by the ids of the signs
     ForEachLayoutSetting<NeededBefore> tables;
     std::vector<size_t> linesOfPages;
-    std::vector<double> roomsOfBars; ///< for their notes
+    std::vector<double> roomsOfBars;          ///< for their notes
+    std::map<int32_t, int32_t> feetOfEndings; ///< by the ids of the bars that open their lines
 };
 
 LayoutRenewal::LayoutRenewal(CPart& part) : part(part), formerPaper(part.pageSetup.GetPageFormat(0))
@@ -380,6 +394,9 @@ LayoutRenewal::LayoutRenewal(CPart& part) : part(part), formerPaper(part.pageSet
     before->titles.emplace(part);
     for (const auto& bar : part.GetSystemManager().GetSystems())
         before->roomsOfBars.push_back(RoomForNotes(*bar));
+    ForEachFootOfEndings(part, [&](const StaffLine& line, int32_t foot) {
+        before->feetOfEndings.emplace(line.FirstMeasure().GetSystem().GetId(), foot);
+    });
 }
 
 LayoutRenewal::~LayoutRenewal() = default;
@@ -508,9 +525,24 @@ void LayoutRenewal::KeepLinesOnPages(const FreshSigns& fresh) const
     }
 }
 
+/// Signs that the user has put far up lift the brackets over them.
+void LayoutRenewal::MakeRoomForEndings() const
+{
+    ForEachFootOfEndings(part, [&](const StaffLine& line, int32_t foot) {
+        const auto former = before->feetOfEndings.find(line.FirstMeasure().GetSystem().GetId());
+        if (former != before->feetOfEndings.end() && foot <= former->second)
+            return;
+        const int32_t reach = foot + HeightOfEnding + GapBetweenSigns - ExtentOfLines(line.FirstMeasure()).top;
+        const int32_t needed = reach * line.GetStaffSpace() / Steps(2);
+        for (CMeasure* measure : line.GetMeasures())
+            measure->SetParam(CMeasure::SpaceAbove, std::max(measure->GetParam(CMeasure::SpaceAbove), needed));
+    });
+}
+
 void LayoutRenewal::Finish(CEditTransaction& transaction, const FreshSigns& fresh)
 {
     before->looseSigns.GiveWay(part);
+    MakeRoomForEndings();
     fresh.sharedDynamics.Follow();
     fresh.former.MakeUndoable(transaction);
     PutTitlesBack(transaction);

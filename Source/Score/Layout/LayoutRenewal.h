@@ -44,6 +44,7 @@ private:
     void KeepValues(Function keep) const;
     // For these the part must be paginated.
     void KeepLinesOnPages(const FreshSigns& fresh) const;
+    void MakeRoomForEndings() const;
     void Finish(CEditTransaction& transaction, const FreshSigns& fresh);
 
     CPart& part;

@@ -267,7 +267,7 @@ double LineFiller::FindPresentPull() const
     constexpr double LittleCloser = 0.93;
     double room = 0;
     for (const Bar& bar : bars)
-        room += bar.bar->GetNominalWidth() - (OpensLine(*bar.bar) ? bar.startOfLine : bar.start);
+        room += bar.bar->GetNominalWidth() - (bar.bar->OpensLine() ? bar.startOfLine : bar.start);
     return FindCommonPull(SpringsOf(0, bars.size()), std::max(LittleCloser * room, 1.0));
 }
 

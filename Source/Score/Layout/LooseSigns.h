@@ -7,16 +7,13 @@
 namespace vx {
 
 class CPart;
-class SignsAtHeads;
 
-/// The layout places no texts, and no lines of a ritardando or an octave: those that an edit brings notes to move on.
-/// Dynamics it keeps clear of the notes of their own staff. Here they also give way to those of the next one, and so
-/// does all else between two staves.
+/// The layout keeps the signs of a staff clear of its notes. Here those between two staves also give way to the notes
+/// of the second one that an edit brings nearer.
 class LooseSigns
 {
 public:
-    /// Both need a part that is paginated.
-    LooseSigns(const CPart& part, const SignsAtHeads& atHeads);
+    explicit LooseSigns(const CPart& part); ///< The part must be paginated, also for the next one.
     void GiveWay(const CPart& part) const;
 
 private:

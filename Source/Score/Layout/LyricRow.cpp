@@ -101,14 +101,14 @@ int32_t FootOf(const CSlurChunkData& slur)
 /// The number hangs from the bracket.
 int32_t FootOf(const CTupletChunkData& tuplet)
 {
-    constexpr int32_t Number = Steps(5);
+    constexpr int32_t Number = SignOf(tags::Tuplet).above + Gap;
     return std::min(CompleteHeight(tuplet.GetStartHeight()), CompleteHeight(tuplet.GetEndHeight())) - Number;
 }
 
 template <class Function>
 void ForEachAtStaff(const CMeasure& measure, bool below, Function function)
 {
-    constexpr Sign Mark = {tags::Dynamic, Steps(3), Steps(2), 3};
+    constexpr const Sign& Mark = SignOf(tags::Dynamic);
     const int32_t widthOfHead = measure.GetLayoutClearance();
     for (const auto& chunk : measure.GetChunks()) {
         if (chunk->tag == tags::VerticalEvent) {
@@ -123,7 +123,7 @@ void ForEachAtStaff(const CMeasure& measure, bool below, Function function)
             function(AtStaff{from, to, CompleteHeight(chunk->GetPitch()) + (below ? -Mark.below : Mark.above), true});
         }
     }
-    constexpr int32_t HalfOfHairpin = Steps(2);
+    constexpr int32_t HalfOfHairpin = SignOf(tags::Hairpin).above;
     const auto isTupletBelow = [](const CLongChunkData& spanner) {
         return spanner.tag == tags::Tuplet && static_cast<const CTupletChunkData&>(spanner).IsBelow();
     };

@@ -11,6 +11,7 @@
 #include "Score/DocumentSettings.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/HitItem.h"
+#include "Score/Layout/StaffSign.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
@@ -98,6 +99,16 @@ CTimeSignatureChunk* CSystem::GetCourtesyTimeSignature() const
 
 // Items
 
+static void KeepInLine(const CMeasureChunk& mark, const StaffLine& line, int32_t barX)
+{
+    HitItem* item = mark.FindHandleItem(&line);
+    const int32_t excess = item == nullptr ? 0 : FindExcess(mark, item->right - barX);
+    if (excess == 0)
+        return;
+    for (int32_t* x : {&item->left, &item->right, &item->anchor})
+        *x -= excess;
+}
+
 void CMeasure::AddHandleRects(HitItemList& items, const LinePlace& place)
 {
     drawnX = place.x;
@@ -107,8 +118,11 @@ void CMeasure::AddHandleRects(HitItemList& items, const LinePlace& place)
     const CClefChunk* clefBefore = FindClefBeforeSignatures();
     for (const auto& chunk : chunks) {
         const int32_t x = chunk.get() == clefBefore ? place.x + place.column.pad - clefBefore->GetLinearX() : place.x;
-        if (items.Shows(*chunk))
-            chunk->AddHandleRects(items, x, place.unit, flags);
+        if (!items.Shows(*chunk))
+            continue;
+        chunk->AddHandleRects(items, x, place.unit, flags);
+        if (place.lastInLine)
+            KeepInLine(*chunk, items.GetStaffLine(), place.x);
     }
     for (CLongChunk* piece : GetPieces()) {
         if (items.Shows(*piece))

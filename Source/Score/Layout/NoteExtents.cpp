@@ -95,6 +95,13 @@ void ForEachGuest(const CMeasure& measure, const std::function<void(const CDurat
     look(FindNeighbourForNotes(measure, &CMeasure::GetPrevShownStaffMeasure), HeightFromStaffBelow);
 }
 
+bool HasGuests(const CMeasure& measure)
+{
+    bool found = false;
+    ForEachGuest(measure, [&](const CDurationChunk&, Extent) { found = true; });
+    return found;
+}
+
 bool SharesMeasure(const CDurationChunk& chunk)
 {
     for (const CVerticalEventChunk* event : chunk.GetMeasure()->CollectVerticalEvents()) {

@@ -32,6 +32,8 @@ Extent ExtentOf(const CDurationChunk& chunk);
 /// may lead to the neighbour, where it belongs to nobody's extent.
 void ForEachGuest(const CMeasure& measure, const std::function<void(const CDurationChunk&, Extent)>& function);
 
+bool HasGuests(const CMeasure& measure);
+
 /// Returns whether another voice shows something on the staff in the measure of the chunk.
 bool SharesMeasure(const CDurationChunk& chunk);
 

@@ -13,6 +13,7 @@
 #include "Score/SystemManager.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace vx {
 
@@ -198,11 +199,17 @@ std::vector<SystemLine*> CPart::CollectLines() const
 
 SystemLine* CPart::FindSystemLineOfBar(const CSystem& bar) const
 {
-    for (const auto& page : pages) {
-        if (SystemLine* line = page->LineOfBar(bar))
-            return line;
+    if (needsPagination) { // Some of their bars may be gone.
+        for (const auto& page : pages) {
+            if (SystemLine* line = page->LineOfBar(bar))
+                return line;
+        }
+        return nullptr;
     }
-    return nullptr;
+    const auto next = std::upper_bound(pages.begin(), pages.end(), bar.GetIndex(), [](int index, const auto& page) {
+        return page->GetLines().empty() || index < page->GetLines().front()->FirstBar().GetIndex();
+    });
+    return next == pages.begin() ? nullptr : (*std::prev(next))->LineOfBar(bar);
 }
 
 SystemLine* CPart::FindSystemLineByBarNumber(int32_t number) const

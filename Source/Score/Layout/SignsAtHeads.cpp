@@ -66,18 +66,6 @@ void ForEachFingering(const CPart& part, Function function)
     }
 }
 
-/// Calls the function with each trill and with the chord that it begins at.
-template <class Function>
-void ForEachTrill(const CPart& part, Function function)
-{
-    for (const auto& staff : part.GetSystemManager().GetStaves()) {
-        for (const auto& spanner : staff->GetSpanners()) {
-            if (spanner->tag == tags::Trill && !spanner->GetCovered().empty())
-                function(*spanner, *spanner->GetCovered().front());
-        }
-    }
-}
-
 template <class Function>
 void ForEachArpeggio(const CPart& part, Function function)
 {
@@ -89,17 +77,6 @@ void ForEachArpeggio(const CPart& part, Function function)
             }
         }
     }
-}
-
-/// A trill stands over the slur of its note.
-int32_t LeastHeightOfTrill(const CDurationChunk& chord)
-{
-    constexpr int32_t OverNote = Steps(1.5), OverSlur = Steps(5);
-    const std::vector<CLongChunkData*> slurs = chord.GetSpanners(tags::Slur);
-    const bool hasSlurAbove = std::any_of(slurs.begin(), slurs.end(), [](const CLongChunkData* slur) {
-        return !static_cast<const CSlurChunkData*>(slur)->IsBelow();
-    });
-    return ExtentOf(chord).top + (hasSlurAbove ? OverSlur : OverNote);
 }
 
 } // namespace
@@ -118,10 +95,6 @@ SignsAtHeads::SignsAtHeads(const CPart& part)
         if (const std::optional<bool> below = StandsBelow(text, event))
             fingerings[text.GetId()] = {*below, text.GetPitch() - FindEdge(event, *below)};
     });
-    ForEachTrill(part, [&](const CLongChunkData& trill, const CDurationChunk& chord) {
-        if (const int32_t distance = trill.GetBasePitch() - ExtentOf(chord).top; distance > 0)
-            trills[trill.GetId()] = distance;
-    });
     ForEachArpeggio(part, [&](const CArpeggioChunk& arpeggio) { arpeggios.emplace(arpeggio.GetId(), arpeggio); });
 }
 
@@ -139,12 +112,6 @@ void SignsAtHeads::PutBack(const CPart& part) const
         const auto place = fingerings.find(text.GetId());
         if (place != fingerings.end())
             text.SetPitch(FindEdge(event, place->second.below) + place->second.distance);
-    });
-    ForEachTrill(part, [&](CLongChunkData& trill, const CDurationChunk& chord) {
-        const auto distance = trills.find(trill.GetId());
-        const int32_t wanted = distance == trills.end() ? 0 : ExtentOf(chord).top + distance->second;
-        if (distance != trills.end() && wanted != trill.GetBasePitch())
-            trill.SetBasePitch(std::max(wanted, LeastHeightOfTrill(chord)));
     });
     ForEachArpeggio(part, [&](CArpeggioChunk& arpeggio) {
         if (const auto ends = arpeggios.find(arpeggio.GetId()); ends != arpeggios.end()) {

@@ -11,7 +11,7 @@ namespace vx {
 class CPart;
 
 /// The marks and ties of a single voice stand at the heads of its notes, away from the stems, fingerings above or below
-/// their chords, trills above them, and arpeggios beside them. This remembers those that do, and puts them there again
+/// their chords, and arpeggios beside them. This remembers those that do, and puts them there again
 /// when an edit has moved the notes or turned the stems. What the user has put elsewhere stays.
 class SignsAtHeads
 {
@@ -31,7 +31,6 @@ private:
         int32_t distance; ///< of the height from the edge of the chords
     };
     std::map<int32_t, PlaceOfFingering> fingerings; ///< by their ids
-    std::map<int32_t, int32_t> trills;              ///< by their ids: how far they stand above their first chord
     std::map<int32_t, ArpeggioEnds> arpeggios;      ///< by their ids
 };
 

@@ -99,7 +99,7 @@ std::vector<Stretch> FindStretches(const CLongChunkData& arc)
     std::vector<int> lineOfBar(arc.GetPieces().back()->GetMeasure()->GetIndex() + 1);
     int line = 0;
     for (const auto& piece : arc.GetPieces())
-        lineOfBar[piece->GetMeasure()->GetIndex()] = line += OpensLine(piece->GetMeasure()->GetSystem());
+        lineOfBar[piece->GetMeasure()->GetIndex()] = line += piece->GetMeasure()->GetSystem().OpensLine();
     return FindStretches(arc, lineOfBar);
 }
 
@@ -192,10 +192,38 @@ bool LiesBetweenVoices(const CSlurChunkData& slur, bool below)
     });
 }
 
-bool LeadsToOtherStaff(const CSlurChunkData& slur)
+bool EndsOnOtherStaff(const CSlurChunkData& slur)
 {
     return !slur.GetStemAt(CSlurChunkData::Start).IsAllOnOwnStaff() ||
            !slur.GetStemAt(CSlurChunkData::End).IsAllOnOwnStaff();
+}
+
+/// Returns whether some of its notes between the two ends stand on the next staff above, or on the one below.
+bool VisitsStaff(const CSlurChunkData& slur, bool below)
+{
+    const int32_t flag = below ? PositionOnStaffBelow : PositionOnStaffAbove;
+    const std::vector<CDurationChunk*>& stems = slur.GetCovered();
+    return std::any_of(stems.begin(), stems.end(), [&](const CDurationChunk* stem) {
+        const int32_t outermost = below ? stem->GetBottomNotePosition() : stem->GetTopNotePosition();
+        return StaffFlagOf(outermost) == flag && HasNotes(*stem) && IsBetweenEnds(slur, *stem);
+    });
+}
+
+/// Returns whether it passes over notes on another staff. Then its shape depends on where the staves stand.
+bool LeadsToOtherStaff(const CSlurChunkData& slur, bool below)
+{
+    return EndsOnOtherStaff(slur) || VisitsStaff(slur, below);
+}
+
+/// Returns whether the notes that the measure shows for another staff lie below the chord, or else above it; nothing
+/// where it has none.
+std::optional<bool> HasGuestsBelow(const CDurationChunk& chord)
+{
+    std::optional<bool> found;
+    ForEachGuest(*chord.GetMeasure(), [&](const CDurationChunk&, Extent extent) {
+        found = extent.top + extent.bottom < chord.GetTop() + chord.GetBottom();
+    });
+    return found;
 }
 
 /// Returns whether new syllables are sung under the slur, so that it would run into the words.
@@ -298,6 +326,8 @@ void TurnTiesOutside(const CStaff& staff)
         }
         if (SharesMeasure(stem))
             tie->SetProperty(CTieChunkData::Below, HasFreeSideBelow(stem));
+        else if (const std::optional<bool> guestsBelow = HasGuestsBelow(stem))
+            tie->SetProperty(CTieChunkData::Below, !*guestsBelow);
         if (MeetsHeads(*tie, tie->IsBelow()) && !MeetsHeads(*tie, !tie->IsBelow()))
             tie->SetProperty(CTieChunkData::Below, !tie->IsBelow());
     }
@@ -410,7 +440,7 @@ private:
         const CDurationChunk& first = slur.GetStemAt(CSlurChunkData::Start);
         const CDurationChunk& last = slur.GetStemAt(CSlurChunkData::End);
         bool below = SlurLiesBelow(slur, sides);
-        if (LeadsToOtherStaff(slur))
+        if (LeadsToOtherStaff(slur, below))
             return;
 
         // A slur from a grace note goes to the head, past the stem; with a deep chord, to the head that is nearer.
@@ -651,7 +681,7 @@ void BendBetweenStaves(CSlurChunkData& slur, const std::vector<SystemLine*>& lin
 
 bool SlurLiesBelow(const CSlurChunkData& slur, const SymbolSides& sides)
 {
-    if (LeadsToOtherStaff(slur))
+    if (EndsOnOtherStaff(slur))
         return sides.count(&slur) != 0 && sides.at(&slur);
     const std::vector<CDurationChunk*>& stems = slur.GetCovered();
     const CDurationChunk& first = slur.GetStemAt(CSlurChunkData::Start);
@@ -661,8 +691,12 @@ bool SlurLiesBelow(const CSlurChunkData& slur, const SymbolSides& sides)
         return told->second;
     if (isShared)
         return HasFreeSideBelow(first);
-    if (SpansWords(slur))
+    if (SpansWords(slur) || VisitsStaff(slur, true))
         return false;
+    if (VisitsStaff(slur, false))
+        return true;
+    if (const std::optional<bool> guestsBelow = HasGuestsBelow(first); guestsBelow && first.GetGraceKind() == 0)
+        return !*guestsBelow;
     return first.GetGraceKind() != 0 || std::none_of(stems.begin(), stems.end(), [](const CDurationChunk* stem) {
                return stem->IsStemDown() && stem->GetGraceKind() == 0;
            });
@@ -685,9 +719,13 @@ Extent WithSlursBetweenStaves(const CDurationChunk& chunk, Extent extent, const 
     constexpr int32_t Room = Steps(3);
     for (const CLongChunkData* spanner : chunk.GetSpanners(tags::Slur)) {
         const auto& slur = static_cast<const CSlurChunkData&>(*spanner);
-        if (slur.IsHidden() || !IsBetweenEnds(slur, chunk) || !LeadsToOtherStaff(slur))
+        const bool mayLeadThere = EndsOnOtherStaff(slur) || VisitsStaff(slur, true) || VisitsStaff(slur, false);
+        if (slur.IsHidden() || !IsBetweenEnds(slur, chunk) || !mayLeadThere)
             continue;
-        if (SlurLiesBelow(slur, sides))
+        const bool below = SlurLiesBelow(slur, sides);
+        if (!LeadsToOtherStaff(slur, below))
+            continue;
+        if (below)
             extent.bottom -= Room;
         else
             extent.top += Room;
@@ -702,7 +740,7 @@ void CollectSlurSigns(const CSlurChunkData& slur, const CMeasure& measure,
     const int32_t head = HeadWidth(unit, false);
     for (const auto& chunk : measure.GetChunks()) {
         const int32_t x = chunk->GetLinearX();
-        if (chunk->tag == tags::Clef && (chunk->GetPosition() != 0 || !OpensLine(measure.GetSystem()))) {
+        if (chunk->tag == tags::Clef && (chunk->GetPosition() != 0 || !measure.GetSystem().OpensLine())) {
             const auto& clef = static_cast<const CClefChunk&>(*chunk);
             const int32_t width = CClefChunk::GetWidth(unit, true);
             const Extent extent = {clef.GetTopPosition() * HeightOfStep, clef.GetBottomPosition() * HeightOfStep};
@@ -815,8 +853,9 @@ void BendSlursBetweenStaves(CPart& part, const SymbolSides& sides)
             auto* slur = dynamic_cast<CSlurChunkData*>(spanner.get());
             if (slur == nullptr || slur->IsHidden() || slur->GetCovered().empty())
                 continue;
-            if (LeadsToOtherStaff(*slur))
-                BendBetweenStaves(*slur, lines, lineOfBar, SlurLiesBelow(*slur, sides));
+            const bool below = SlurLiesBelow(*slur, sides);
+            if (LeadsToOtherStaff(*slur, below))
+                BendBetweenStaves(*slur, lines, lineOfBar, below);
         }
     }
 }

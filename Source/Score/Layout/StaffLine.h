@@ -5,6 +5,7 @@
 #include "Score/Layout/HitItem.h"
 #include "Score/Layout/PaintItem.h"
 
+#include <optional>
 #include <vector>
 
 namespace vx {
@@ -126,6 +127,7 @@ public:
     HitItem* LyricItemOf(const CChunk& event) const;
     /// Returns how far the sign has to move up, or down, to be drawn over nothing else.
     int32_t FindWayOut(const CChunk& sign, bool down = false);
+    int32_t GetFootOfEndings(); ///< the height at which their hooks end; 0 where there are none
     PaintItem* HandleNear(CPoint devicePoint) const;
     PaintItem* FindHandle(const HandleKey& key) const;
     PaintItem* FindHandleByValue(int32_t value, int32_t kind) const;
@@ -184,6 +186,7 @@ private:
     PaintItemList handles;
     bool hasDisplayItems = false;
     bool hasHandles = false;
+    std::optional<int32_t> footOfEndings; ///< once it was needed
 };
 
 } // namespace vx

@@ -6,6 +6,7 @@
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/PrintedHeights.h"
 #include "Score/Drawing/ScoreDrawContext.h"
+#include "Score/Layout/Endings.h"
 #include "Score/Layout/NoteExtents.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
@@ -133,6 +134,14 @@ void StaffLine::ReleaseItems()
     lyricItems.Clear();
     hasDisplayItems = false;
     hasHandles = false;
+    footOfEndings.reset();
+}
+
+int32_t StaffLine::GetFootOfEndings()
+{
+    if (!footOfEndings)
+        footOfEndings = FindFinalFootOfEndings(*this);
+    return *footOfEndings;
 }
 
 // Finding

@@ -18,7 +18,7 @@ StaffObstacles::StaffObstacles(const CStaff& staff) : obstacles(staff.GetMeasure
 void StaffObstacles::ForEachStretch(const CLongChunkData& spanner,
                                     const std::function<void(const CMeasure&, int32_t, int32_t)>& function)
 {
-    if (spanner.tag == tags::Crescendo) {
+    if (spanner.tag == tags::Crescendo || spanner.tag == tags::Accelerando) {
         const CMeasure& measure = *spanner.GetStartMarker()->GetMeasure();
         const int32_t from = spanner.GetStartMarker()->GetPosition();
         return function(measure, from, from + AsPositions(measure, WidthOfWord(spanner) * measure.GetRowLineSpacing()));
@@ -90,10 +90,10 @@ StaffObstacles::Profile StaffObstacles::GetProfile(const CMeasure& measure, bool
     return profile;
 }
 
-int32_t StaffObstacles::WidthOfWord(const CLongChunkData& crescendo)
+int32_t StaffObstacles::WidthOfWord(const CLongChunkData& word)
 {
-    constexpr int32_t LongestWord = 11; // "decrescendo"
-    return crescendo.HasName() ? crescendo.GetName().GetLength() : LongestWord;
+    constexpr int32_t LongestDynamic = 11, LongestTempo = 6; // "decrescendo", "accel."
+    return word.HasName() ? word.GetName().GetLength() : word.tag == tags::Accelerando ? LongestTempo : LongestDynamic;
 }
 
 int32_t StaffObstacles::AsPositions(const CMeasure& measure, int32_t length)
@@ -116,6 +116,8 @@ std::pair<int32_t, int32_t> StaffObstacles::ReachOf(const CMeasureChunk& chunk, 
         const int32_t letters = static_cast<const CSimpleMeasureChunk&>(chunk).GetWidth();
         width = std::max(width, letters > LongestSign ? letters : std::min(letters + 2, LongestSign));
     }
+    if (chunk.tag == tags::Expression)
+        width = static_cast<const CSimpleMeasureChunk&>(chunk).GetWidth() + 2;
     if (chunk.tag == tags::TempoSymbol) // Its width is about the number of letters, and these are wider than a space.
         width = std::max(width, static_cast<const CSimpleMeasureChunk&>(chunk).GetWidth() * 3 / 2 + 2);
     return {from, from + AsPositions(measure, width * measure.GetRowLineSpacing())};

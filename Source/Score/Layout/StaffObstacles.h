@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Score/Layout/NoteExtents.h"
+#include "Score/Layout/SignTable.h"
 #include "Score/ScoreObject.h"
 
 #include <array>
@@ -16,17 +16,6 @@ class CMeasure;
 class CMeasureChunk;
 class CStaff;
 class StaffLine;
-
-constexpr int32_t GapBetweenSigns = Steps(1.5); // and between a sign and the notes
-
-/// How far a sign reaches from its height.
-struct Sign
-{
-    RecordTag tag;
-    int32_t above;
-    int32_t below;
-    int width; ///< In staff spaces.
-};
 
 /// What a staff has above and below its lines so far. The first layout puts each further symbol beyond that.
 class StaffObstacles
@@ -52,7 +41,7 @@ public:
     static void ForEachStretch(const CLongChunkData& spanner,
                                const std::function<void(const CMeasure&, int32_t, int32_t)>& function);
 
-    static int32_t WidthOfWord(const CLongChunkData& crescendo); ///< in staff spaces: a letter is about as wide as one
+    static int32_t WidthOfWord(const CLongChunkData& word); ///< in staff spaces: a letter is about as wide as one
     static int32_t AsPositions(const CMeasure& measure, int32_t length);
     /// Returns the height of a sign that keeps its distance from what is there already.
     static int32_t HeightBeyond(Extent taken, const Sign& sign, bool below);

@@ -122,6 +122,8 @@ void SystemLine::GiveUpPaperBelow(int32_t length) { staffLines.back()->CutSpaceB
 
 void SystemLine::FinishLayout()
 {
+    for (const SystemColumn& column : columns)
+        column.bar->SetPlaceInLine(&column == &columns.front());
     LayoutColumnStarts();
     LayoutColumnEnds();
     ShareRoomForNotes();
@@ -379,12 +381,6 @@ SystemLine::VoiceUsage SystemLine::CollectUsedVoices() const
             usage[staffLine->GetStaffIndex()][voice] = staffLine->HasVoice(voice);
     }
     return usage;
-}
-
-bool OpensLine(const CSystem& bar)
-{
-    const SystemLine* line = bar.GetPart().FindSystemLineOfBar(bar);
-    return line != nullptr && &line->FirstBar() == &bar;
 }
 
 } // namespace vx

@@ -202,7 +202,4 @@ private:
     int32_t spaceBeforeLine = 0;
 };
 
-/// Returns whether a line on the pages, as they are now, begins with the bar.
-bool OpensLine(const CSystem& bar);
-
 } // namespace vx

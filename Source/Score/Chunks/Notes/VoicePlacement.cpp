@@ -109,9 +109,16 @@ public:
             TakeFlag(stem, stemX);
     }
 
-    /// It keeps a step free above and below. Two rests above each other may share that.
+    /// It keeps a step free above and below. Two rests above each other may share that, and two at one place are seen
+    /// as one.
     void PlaceRest(CDurationChunk& rest)
     {
+        for (const CDurationChunk* other : rests) {
+            if (other->GetDurationCode() == rest.GetDurationCode() && other->GetDots() == rest.GetDots() &&
+                other->GetTopNotePosition() == rest.GetTopNotePosition())
+                return rest.SetShift(other->GetShift());
+        }
+        rests.Add(&rest);
         const Range range = Within(BottomStep(rest) - 1, TopStep(rest) + 1);
         int shift = 0;
         for (int32_t step = range.first; step <= range.last; ++step) {
@@ -204,6 +211,7 @@ private:
     int32_t lower = HighestStep;
     int32_t upper = LowestStep;
     std::vector<Step> steps;
+    Voices rests;
 };
 
 void ShiftVoices(const Voices& voices)

@@ -1,0 +1,93 @@
+#include "Score/Layout/BarContents.h"
+
+#include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Layout/SignTable.h"
+#include "Score/Layout/SlurPlacement.h"
+#include "Score/Layout/StaffSign.h"
+#include "Score/Measure.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace vx {
+
+namespace {
+
+bool IsOwnHeight(int32_t height) { return (height & HeightFlags) == HeightFromOwnStaff; }
+
+/// The number stands beyond the bracket.
+Extent ExtentOfTuplet(const CTupletChunkData& tuplet)
+{
+    const auto [lower, upper] = std::minmax({tuplet.GetStartHeight(), tuplet.GetEndHeight()});
+    const int32_t number = SignOf(tags::Tuplet).above;
+    return tuplet.IsBelow() ? Extent{upper, lower - number} : Extent{upper + number, lower};
+}
+
+} // namespace
+
+void ForEachAtStaff(const CMeasure& measure, const std::vector<RecordTag>& kinds,
+                    const std::function<void(const AtStaff&)>& function)
+{
+    const auto isWanted = [&](RecordTag tag) { return std::find(kinds.begin(), kinds.end(), tag) != kinds.end(); };
+    const auto tell = [&](RecordTag tag, int32_t from, int32_t to, Extent extent) {
+        if (IsOwnHeight(extent.top) && IsOwnHeight(extent.bottom))
+            function({tag, from, to, extent});
+    };
+    const int32_t widthOfHead = measure.GetLayoutClearance();
+    for (const auto& chunk : measure.GetChunks()) {
+        if (!isWanted(chunk->tag))
+            continue;
+        if (chunk->tag != tags::VerticalEvent) {
+            if (const auto sign = StaffSign::Find(*chunk))
+                tell(chunk->tag, sign->GetStretches().front().from, sign->GetStretches().front().to, sign->GetExtent());
+            continue;
+        }
+        for (const CDurationChunk* voice : static_cast<const CVerticalEventChunk&>(*chunk).CollectVoices()) {
+            if (!voice->IsHidden() || voice->HasBeam())
+                tell(chunk->tag, chunk->GetPosition(), chunk->GetPosition() + widthOfHead, ExtentOf(*voice));
+        }
+    }
+    if (isWanted(tags::Slur)) {
+        ForEachPointOfSlurs(measure, [&](int32_t x, int32_t height) {
+            tell(tags::Slur, measure.PositionOfX(x), measure.PositionOfX(x), {height, height});
+        });
+    }
+    for (const CLongChunk* piece : measure.GetPieces()) {
+        CLongChunkData& spanner = piece->GetData();
+        if (spanner.IsHidden() || !isWanted(spanner.tag) || spanner.tag == tags::Slur)
+            continue;
+        if (spanner.tag == tags::Tuplet) {
+            const int32_t from = piece->IsFirstPiece() ? spanner.GetStartMarker()->GetPosition() : 0;
+            const int32_t to = piece->IsLastPiece() ? spanner.GetEndMarker()->GetPosition() : MeasureWidth;
+            tell(spanner.tag, from, to, ExtentOfTuplet(static_cast<const CTupletChunkData&>(spanner)));
+            continue;
+        }
+        const StaffSign sign(spanner);
+        for (const StaffSign::Stretch& stretch : sign.GetStretches()) {
+            if (stretch.measure == &measure)
+                tell(spanner.tag, stretch.from, stretch.to, sign.GetExtent());
+        }
+    }
+}
+
+std::vector<RecordTag> KindsInside(RecordTag kind)
+{
+    std::vector<RecordTag> kinds = {tags::VerticalEvent, tags::Slur};
+    for (const Sign* sign = std::begin(SignTable); sign->tag != kind; ++sign)
+        kinds.push_back(sign->tag);
+    return kinds;
+}
+
+std::vector<RecordTag> KindsOutside(RecordTag kind)
+{
+    std::vector<RecordTag> kinds;
+    for (const Sign* sign = &SignOf(kind) + 1; sign != std::end(SignTable); ++sign)
+        kinds.push_back(sign->tag);
+    return kinds;
+}
+
+} // namespace vx

@@ -1,0 +1,76 @@
+#include "Score/Layout/Endings.h"
+
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Layout/BarContents.h"
+#include "Score/Layout/SignTable.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Measure.h"
+#include "Score/System.h"
+
+#include <algorithm>
+#include <iterator>
+#include <vector>
+
+namespace vx {
+
+namespace {
+
+constexpr int32_t RoomUnderNumber = Steps(2); // Notes may reach so far into the bracket.
+
+/// What the hooks have to keep clear of. A slur may run on under the bracket, but not through its number.
+int32_t FindNeededFoot(const CMeasure& measure, const AtStaff& inside)
+{
+    constexpr int WidthOfNumber = 3;           // staff spaces
+    constexpr int32_t GapOverArc = Steps(1.5); // under the bracket
+    if (inside.tag == tags::VerticalEvent)
+        return inside.extent.top - RoomUnderNumber;
+    if (inside.tag != tags::Slur)
+        return inside.extent.top;
+    const bool isAtNumber = measure.GetSystem().GetStartBarline()->GetStartingEndings() != 0 &&
+                            measure.XOfPosition(inside.from) <= WidthOfNumber * measure.GetRowLineSpacing();
+    return inside.extent.top + (isAtNumber ? -Steps(1) : GapOverArc - HeightOfEnding);
+}
+
+} // namespace
+
+int32_t FindFootOfEndings(const StaffLine& line)
+{
+    constexpr int32_t OverStaff = Steps(0.5);
+    static const std::vector<RecordTag> inner = KindsInside(tags::Barline);
+    const int32_t topLine = ExtentOfLines(line.FirstMeasure()).top;
+    int32_t foot = 0;
+    for (const CMeasure* measure : line.GetMeasures()) {
+        if (!measure->GetSystem().IsUnderEnding())
+            continue;
+        foot = std::max(foot, topLine + OverStaff);
+        ForEachAtStaff(*measure, inner, [&](const AtStaff& sign) {
+            if (sign.extent.top > topLine)
+                foot = std::max(foot, FindNeededFoot(*measure, sign));
+        });
+    }
+    return foot;
+}
+
+int32_t FindFinalFootOfEndings(const StaffLine& line)
+{
+    static const std::vector<RecordTag> outer = KindsOutside(tags::Barline);
+    const int32_t topLine = ExtentOfLines(line.FirstMeasure()).top;
+    std::vector<Extent> signs; // that may have been put under the brackets
+    for (const CMeasure* measure : line.GetMeasures()) {
+        if (!measure->GetSystem().IsUnderEnding())
+            continue;
+        ForEachAtStaff(*measure, outer, [&](const AtStaff& sign) {
+            if (sign.extent.bottom >= topLine)
+                signs.push_back(sign.extent);
+        });
+    }
+    std::sort(signs.begin(), signs.end(), [](Extent a, Extent b) { return a.bottom < b.bottom; });
+    int32_t foot = FindFootOfEndings(line);
+    for (const Extent& sign : signs) {
+        if (sign.bottom < foot + HeightOfEnding)
+            foot = std::max(foot, sign.top);
+    }
+    return foot;
+}
+
+} // namespace vx

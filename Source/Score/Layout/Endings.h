@@ -1,0 +1,17 @@
+#pragma once
+
+#include "Score/Layout/NoteExtents.h"
+
+namespace vx {
+
+class StaffLine;
+
+constexpr int32_t HeightOfEnding = Steps(8); ///< of its bracket with the hooks
+
+/// Returns the height at which the hooks of the endings over a staff line end: over all that stands inside of them.
+/// Returns 0 where there are none.
+int32_t FindFootOfEndings(const StaffLine& line);
+/// The same when all signs have their heights: it is also over what the brackets would cross.
+int32_t FindFinalFootOfEndings(const StaffLine& line);
+
+} // namespace vx

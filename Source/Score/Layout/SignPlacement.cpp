@@ -1,0 +1,419 @@
+#include "Score/Layout/SignPlacement.h"
+
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/GuitarChordChunk.h"
+#include "Score/Chunks/Signs/JumpChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Chunks/SimpleMeasureChunk.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
+#include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/DocumentSettings.h"
+#include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Layout/BeamPlacement.h"
+#include "Score/Layout/Endings.h"
+#include "Score/Layout/Fingerings.h"
+#include "Score/Layout/NoteExtents.h"
+#include "Score/Layout/SignTable.h"
+#include "Score/Layout/SlurPlacement.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Layout/StaffObstacles.h"
+#include "Score/Layout/StaffSign.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Measure.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <utility>
+#include <vector>
+
+namespace vx {
+
+namespace {
+
+constexpr int32_t GapOverLyrics = Steps(1.25);
+
+void AddAccidentals(StaffObstacles& obstacles, const CMeasure& measure, const CStemChunk& stem)
+{
+    for (const auto& note : stem.GetNotes()) {
+        const CNoteChunk::AccidentalExtents sign = note->GetAccidentalExtents();
+        if (sign.width == 0 || StaffFlagOf(note->GetPosition()) != PositionOnOwnStaff)
+            continue;
+        const int32_t right = stem.GetPosition() + measure.GetLayoutClearance() * note->GetAccidentalX() / HeadQuarters;
+        obstacles.Add(
+            measure, right - measure.GetLayoutClearance() * sign.width / HeadQuarters, right,
+            {(note->GetPosition() + sign.above) * HeightOfStep, (note->GetPosition() - sign.below) * HeightOfStep});
+    }
+}
+
+void AddNotes(StaffObstacles& obstacles, const CMeasure& measure, const SymbolSides& sides = {})
+{
+    const auto add = [&](const CDurationChunk& chunk, Extent extent) {
+        const int32_t position = chunk.GetVerticalEvent()->GetPosition();
+        obstacles.Add(measure, position, position + measure.GetLayoutClearance(),
+                      WithSlursBetweenStaves(chunk, extent, sides));
+    };
+    ForEachGuest(measure, add);
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+        for (const CDurationChunk* chunk : event->CollectVoices()) {
+            if (chunk->IsHidden())
+                continue;
+            add(*chunk, ExtentOf(*chunk));
+            if (chunk->tag == tags::Stem)
+                AddAccidentals(obstacles, measure, static_cast<const CStemChunk&>(*chunk));
+        }
+    }
+}
+
+int32_t AsHeight(const StaffLine& line, int32_t length) { return length * Steps(2) / line.GetStaffSpace(); }
+
+int32_t HeightOfVerse(const StaffLine& line)
+{
+    const CScore& score = *line.GetStaff().GetPart().GetScore();
+    return AsHeight(line, CTextDataDrawer::GetLinePitch(score.textStyles.GetStyle(CETextStyleMgr::LyricStyle), 100));
+}
+
+class SignPlacer
+{
+public:
+    SignPlacer(CStaff& staff, const SymbolSides& sides, StaffObstacles& obstacles)
+        : staff(staff), sides(sides), obstacles(obstacles), sung(staff.GetMeasures().size())
+    {}
+
+    std::vector<DynamicSign> Run(const std::vector<SystemLine*>& systemLines, const std::vector<DynamicSign>& guests,
+                                 int32_t typicalStaffSpace)
+    {
+        for (const SystemLine* systemLine : systemLines) {
+            if (const StaffLine* line = systemLine->FindStaffLine(staff)) {
+                lines.push_back(line);
+                std::fill_n(sung.begin() + line->FirstMeasure().GetIndex(), line->GetMeasures().size(),
+                            line->HasLyricLines());
+            }
+        }
+        AddMusic(systemLines);
+        signs = CollectSigns(staff);
+        // Of one kind, those that are farther out stay so.
+        std::stable_sort(signs.begin(), signs.end(), [](const StaffSign& a, const StaffSign& b) {
+            return std::abs(a.GetHeight() - HeightAt(4)) < std::abs(b.GetHeight() - HeightAt(4));
+        });
+        std::vector<DynamicSign> leftToNext;
+        for (const Sign& kind : SignTable) {
+            if (kind.tag == tags::Hairpin) // with the words and the marks
+                leftToNext = PlaceDynamics(obstacles, staff, sides, sung, guests, typicalStaffSpace);
+            else
+                PlaceKind(kind);
+        }
+        for (const StaffLine* line : lines) {
+            PlaceLyrics(*line);
+            SetSpaces(*line);
+        }
+        return leftToNext;
+    }
+
+private:
+    /// Lyrics have the room below the staff, so the signs for the singer stand above.
+    bool IsSung(const CMeasure& measure) const { return sung[measure.GetIndex()]; }
+
+    void AddMusic(const std::vector<SystemLine*>& systemLines)
+    {
+        for (const CMeasure* measure : staff.GetMeasures())
+            AddNotes(obstacles, *measure, sides);
+        AddBeams(obstacles, staff);
+        PlaceFingerings();
+        PlaceSlurs(staff, sides, systemLines, [&](const CMeasure& measure, int32_t from, int32_t to, Extent extent) {
+            obstacles.Add(measure, measure.PositionOfX(from), measure.PositionOfX(to), extent);
+        });
+    }
+
+    void PlaceKind(const Sign& kind)
+    {
+        switch (kind.tag) {
+        case tags::Tuplet:
+            return ForEachSpanner<CTupletChunkData>([&](CTupletChunkData& tuplet) { PlaceTuplet(tuplet); });
+        case tags::Pedal:
+            return ForEachLine([&](const StaffLine& line) { PlacePedals(line); });
+        case tags::GuitarChord:
+            return ForEachLine([&](const StaffLine& line) { PlaceChordSymbols(line); });
+        case tags::Jump:
+            return ForEachLine([&](const StaffLine& line) { PlaceJumps(line); });
+        case tags::Barline:
+            return ForEachLine([&](const StaffLine& line) { AddEndings(line); });
+        case tags::Crescendo:
+        case tags::Dynamic:
+            return;
+        default:
+            for (StaffSign& sign : signs) {
+                if (sign.GetTag() == kind.tag)
+                    PlaceSign(sign);
+            }
+        }
+    }
+
+    template <class Function>
+    void ForEachLine(Function function)
+    {
+        for (const StaffLine* line : lines)
+            function(*line);
+    }
+
+    template <class Spanner, class Function>
+    void ForEachSpanner(Function function)
+    {
+        for (const auto& spanner : staff.GetSpanners()) {
+            auto* wanted = dynamic_cast<Spanner*>(spanner.get());
+            if (wanted != nullptr && !wanted->IsHidden() && !wanted->GetCovered().empty())
+                function(*wanted);
+        }
+    }
+
+    // Spanners
+
+    /// On the side that it was given, or else on that of its stems. A number without a bracket stands at its notes.
+    void PlaceTuplet(CTupletChunkData& tuplet)
+    {
+        const CScoreDocument& document = staff.GetPart().GetScore()->GetDocument();
+        const bool hasLine = document.GetPageInt(setting::TupletBracket) != setting::NoBracket;
+        const auto told = sides.find(&tuplet);
+        const bool below = told != sides.end()
+                               ? told->second
+                               : HasMostStemsDown(tuplet) && !IsSung(*tuplet.GetCovered().front()->GetMeasure());
+        const int32_t outwards = below ? -1 : 1;
+        const int32_t height = obstacles.Find(tuplet).On(below) + outwards * Steps(hasLine ? 2.5 : 0.5);
+        tuplet.SetParam(CTupletChunkData::StartHeight, height);
+        tuplet.SetParam(CTupletChunkData::EndHeight, height);
+        const auto [bottom, top] = std::minmax({height, height + outwards * SignOf(tags::Tuplet).above});
+        if (hasLine || tuplet.GetPieces().size() != 1)
+            return obstacles.Add(tuplet, {top, bottom});
+        StaffObstacles::ForEachStretch(tuplet, [&](const CMeasure& measure, int32_t from, int32_t to) {
+            const int32_t width = (tuplet.GetText().GetLength() + 1) * measure.GetRowLineSpacing();
+            const int32_t half = StaffObstacles::AsPositions(measure, width) / 2;
+            obstacles.Add(measure, (from + to) / 2 - half, (from + to) / 2 + half, {top, bottom});
+        });
+    }
+
+    /// Numbers of fingers that are new go to their chords. All others stand there already.
+    void PlaceFingerings()
+    {
+        constexpr int32_t GapAtNotes = Steps(0.75);
+        for (const CMeasure* measure : staff.GetMeasures()) {
+            for (const auto& chunk : measure->GetChunks()) {
+                const auto side = chunk->tag == tags::Text ? sides.find(chunk.get()) : sides.end();
+                if (side == sides.end() || FindFingeredEvent(static_cast<const CTextChunk&>(*chunk)) == nullptr)
+                    continue;
+                StaffSign finger(static_cast<CTextChunk&>(*chunk));
+                PlaceSign(finger, side->second, GapAtNotes);
+            }
+        }
+    }
+
+    /// It stays on its side of the staff, unless it was given one. A name gives way only to what touches it.
+    void PlaceSign(StaffSign& sign)
+    {
+        const auto told = sides.find(&sign.GetObject());
+        PlaceSign(sign, told == sides.end() ? sign.IsBelow() : told->second, sign.IsName() ? 0 : GapBetweenSigns);
+    }
+
+    void PlaceSign(StaffSign& sign, bool below, int32_t gap)
+    {
+        Extent taken = ExtentOfLines(*sign.GetStretches().front().measure);
+        for (const auto& [measure, from, to] : sign.GetStretches())
+            taken.Unite(obstacles.Find(*measure, from, to));
+        sign.SetHeight(below ? taken.bottom - gap - sign.GetReach().top : taken.top + gap - sign.GetReach().bottom);
+        AddSign(sign);
+    }
+
+    void AddSign(const StaffSign& sign)
+    {
+        for (const auto& [measure, from, to] : sign.GetStretches())
+            obstacles.Add(*measure, from, to, sign.GetExtent());
+    }
+
+    /// Returns the staff line beside this one that the other hand of the player has; null when there is none.
+    static const StaffLine* FindOtherHand(const StaffLine& line, int step)
+    {
+        const auto& all = line.GetSystemLine().GetStaffLines();
+        const int index = line.GetSystemLine().IndexOfStaffLine(line) + step;
+        const StaffLine* other =
+            index < 0 || index >= static_cast<int>(all.size()) ? nullptr : all[static_cast<size_t>(index)].get();
+        return other != nullptr && other->GetStaff().IsInGrandStaffWith(line.GetStaff()) ? other : nullptr;
+    }
+
+    /// Those of both hands stand under the lower one: there no beams lead from staff to staff.
+    void PlacePedals(const StaffLine& line)
+    {
+        constexpr const Sign& Mark = SignOf(tags::Pedal);
+        if (FindOtherHand(line, 1) != nullptr)
+            return;
+        const int32_t height = StaffObstacles::HeightBeyond(obstacles.Find(line), Mark, true);
+        for (const StaffLine* owner : {&line, FindOtherHand(line, -1)}) {
+            for (CMeasureChunk* pedal = nullptr;
+                 owner != nullptr && (pedal = owner->FirstChunk(pedal, tags::Pedal)) != nullptr;) {
+                static_cast<CMeasureSimplePosChunk*>(pedal)->SetPitch(
+                    owner == &line ? height : height - HeightFromOwnStaff + HeightFromStaffBelow);
+                const auto [from, to] = StaffObstacles::ReachOf(*pedal, Mark);
+                obstacles.Add(*staff.GetMeasure(pedal->GetMeasure()->GetIndex()), from, to,
+                              {height, height - Mark.below});
+            }
+        }
+    }
+
+    void PlaceChordSymbols(const StaffLine& line)
+    {
+        const int32_t height =
+            std::max(obstacles.Find(line).top + GapBetweenSigns, ExtentOfLines(line.FirstMeasure()).top + Steps(3));
+        for (StaffSign& symbol : signs) {
+            const CSystem& bar = symbol.GetStretches().front().measure->GetSystem();
+            if (symbol.GetTag() != tags::GuitarChord || !line.GetSystemLine().HasBar(bar))
+                continue;
+            symbol.SetHeight(height);
+            AddSign(symbol);
+        }
+    }
+
+    void PlaceLyrics(const StaffLine& line)
+    {
+        const int verses = line.MaxLyricLineCount();
+        if (verses == 0)
+            return;
+        const int32_t verseHeight = HeightOfVerse(line);
+        const int32_t top = std::min(obstacles.Find(line).bottom - GapOverLyrics, HeightAt(-2));
+        for (CMeasure* measure : line.GetMeasures()) {
+            // Each verse raises all of them by an eighth of its height.
+            measure->SetParam(CMeasure::BasePosition, top - verses * verseHeight / 8);
+            obstacles.Add(*measure, 0, MeasureWidth, {top, top - verses * verseHeight});
+        }
+    }
+
+    /// What comes later stands over their brackets.
+    void AddEndings(const StaffLine& line)
+    {
+        if (line.GetSystemLine().FirstVisibleStaff() != &line)
+            return;
+        const int32_t foot = FindFootOfEndings(line);
+        for (const CMeasure* measure : line.GetMeasures()) {
+            if (measure->GetSystem().IsUnderEnding())
+                obstacles.Add(*measure, 0, MeasureWidth, {foot + HeightOfEnding, foot});
+        }
+    }
+
+    // Segno, D.C. and the like
+
+    void PlaceJumps(const StaffLine& line)
+    {
+        if (line.GetSystemLine().FirstVisibleStaff() != &line)
+            return;
+        PlaceJumpsAt(line, *line.FirstMeasure().GetSystem().GetStartBarline(), 0);
+        int32_t x = 0;
+        for (const CMeasure* measure : line.GetMeasures()) {
+            x += measure->GetSystemWidth();
+            PlaceJumpsAt(line, *measure->GetSystem().GetEndBarline(), x);
+        }
+    }
+
+    /// The signs of a barline stand beside its words, at the same height.
+    void PlaceJumpsAt(const StaffLine& line, const CBarlineChunk& barline, int32_t x)
+    {
+        const bool opensLine = x == 0;
+        const bool closesLine = barline.GetPrecedingBar() == &line.LastMeasure().GetSystem();
+        CJumpChunk* words = nullptr;
+        for (const auto& jump : barline.GetJumps()) {
+            if (jump->IsInstruction() && !opensLine && !jump->IsHidden()) {
+                words = jump.get();
+                PlaceJump(line, *words, x, FindHeightOfJump(line, *words, x));
+            }
+        }
+        const int32_t signX = words == nullptr ? x : x + CJumpChunk::SpacesBesideInstruction * line.GetStaffSpace();
+        for (const auto& jump : barline.GetJumps()) {
+            if (!jump->IsSign() || closesLine || jump->IsHidden())
+                continue;
+            const int32_t height = FindHeightOfJump(line, *jump, signX);
+            PlaceJump(line, *jump, signX, words == nullptr ? height : std::max(height, words->GetPitch()));
+            if (words != nullptr && words->GetPitch() < height)
+                PlaceJump(line, *words, x, height);
+        }
+    }
+
+    /// Calls the function with each measure that a jump at this x reaches into, and from which position to which.
+    template <class Function>
+    static void ForEachMeasureAt(const StaffLine& line, const CJumpChunk& jump, int32_t x, Function function)
+    {
+        const int32_t from = x + jump.GetXOffset() - jump.GetReach().left * line.GetStaffSpace();
+        const int32_t to = x + jump.GetXOffset() + jump.GetReach().right * line.GetStaffSpace();
+        int32_t left = 0;
+        for (const CMeasure* measure : line.GetMeasures()) {
+            const int32_t right = left + measure->GetSystemWidth();
+            if (from < right && left < to)
+                function(*measure, measure->PositionOfX(from - left), measure->PositionOfX(to - left));
+            left = right;
+        }
+    }
+
+    /// It is beyond all that the jump would cover.
+    int32_t FindHeightOfJump(const StaffLine& line, const CJumpChunk& jump, int32_t x) const
+    {
+        const int32_t usual = x == 0 ? Steps(6) : Steps(4); // A line begins with the number of its bar.
+        int32_t height = ExtentOfLines(line.FirstMeasure()).top + usual;
+        ForEachMeasureAt(line, jump, x, [&](const CMeasure& measure, int32_t start, int32_t end) {
+            height =
+                std::max(height, obstacles.Find(measure, start, end).top + GapBetweenSigns + SignOf(tags::Jump).below);
+        });
+        return height;
+    }
+
+    void PlaceJump(const StaffLine& line, CJumpChunk& jump, int32_t x, int32_t height)
+    {
+        jump.SetPlace(height, jump.GetXOffset());
+        ForEachMeasureAt(line, jump, x, [&](const CMeasure& measure, int32_t start, int32_t end) {
+            obstacles.Add(measure, start, end, {height + SignOf(tags::Jump).above, height - SignOf(tags::Jump).below});
+        });
+    }
+
+    void SetSpaces(const StaffLine& line)
+    {
+        const Extent lines = ExtentOfLines(line.FirstMeasure());
+        const Extent taken = obstacles.Find(line);
+        const auto asLength = [&](int32_t height) {
+            return static_cast<int32_t>(int64_t{std::max(height + GapBetweenSigns, LeastSpace)} * line.GetStaffSpace() /
+                                        Steps(2));
+        };
+        for (CMeasure* measure : line.GetMeasures()) {
+            measure->SetParam(CMeasure::SpaceAbove, std::min(asLength(taken.top - lines.top), int32_t{INT16_MAX}));
+            measure->SetParam(CMeasure::SpaceBelow,
+                              std::min(asLength(lines.bottom - taken.bottom), int32_t{INT16_MAX}));
+        }
+    }
+
+    CStaff& staff;
+    const SymbolSides& sides;
+    StaffObstacles& obstacles;
+    std::vector<bool> sung; ///< By bar: whether its line has lyrics.
+    std::vector<const StaffLine*> lines;
+    std::vector<StaffSign> signs;
+};
+
+} // namespace
+
+std::vector<DynamicSign> PlaceSigns(CStaff& staff, const SymbolSides& sides, StaffObstacles& obstacles,
+                                    const std::vector<SystemLine*>& lines, const std::vector<DynamicSign>& guests,
+                                    int32_t typicalStaffSpace)
+{
+    return SignPlacer(staff, sides, obstacles).Run(lines, guests, typicalStaffSpace);
+}
+
+bool HasMostStemsDown(const CTupletChunkData& tuplet)
+{
+    int downwards = 0;
+    for (const CDurationChunk* chunk : tuplet.GetCovered())
+        downwards += !chunk->HoldsNotes() ? 0 : chunk->IsStemDown() ? 1 : -1;
+    return downwards > 0;
+}
+
+} // namespace vx

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "Score/Files/RecordTags.h"
+#include "Score/Layout/NoteExtents.h"
+
+#include <iterator>
+
+namespace vx {
+
+constexpr int32_t GapBetweenSigns = Steps(1.5); ///< and between a sign and the notes
+
+constexpr int32_t HeightOfPedalHook = Steps(3); ///< at the ends of a new pedal line
+
+/// How far a kind of sign reaches from its height, and how many staff spaces it takes at least.
+struct Sign
+{
+    RecordTag tag;
+    int32_t above;
+    int32_t below;
+    int width;
+};
+
+/// All that stands around a staff, from its notes outwards: each kind keeps clear of those in the rows before it. The
+/// slurs and ties come first of all, the words that are sung last. A new kind of sign is a row here.
+constexpr Sign SignTable[] = {
+    {tags::Tuplet, Steps(4), 0, 0}, // beyond its bracket
+    {tags::Trill, Steps(3), Steps(1), 2},
+    {tags::OctaveLine, Steps(3.75), Steps(1.5), 4},
+    {tags::Hairpin, Steps(2), Steps(2), 0},
+    {tags::Crescendo, Steps(3.75), Steps(1), 0},
+    {tags::Dynamic, Steps(3), Steps(1.5), 3},
+    {tags::GuitarChord, 0, 0, 0}, // as high as its diagram
+    {tags::Expression, Steps(4), Steps(1), 0},
+    {tags::Text, 0, 0, 0}, // as large as its letters
+    {tags::Pedal, Steps(3.5), Steps(1), 3},
+    {tags::PedalLine, 0, 0, 0},      // as high as its hooks
+    {tags::Barline, Steps(8), 0, 0}, // the brackets of endings
+    {tags::Accelerando, Steps(3.75), Steps(1), 0},
+    {tags::TempoMark, Steps(6), Steps(1), 9},
+    {tags::TempoSymbol, Steps(4), Steps(2), 9},
+    {tags::TempoRubato, Steps(6), Steps(1), 9},
+    {tags::Jump, Steps(3.5), Steps(0.5), 0},
+    {tags::Rehearsal, 0, 0, 0}, // as large as its frame
+};
+
+/// For kinds that are in the table.
+constexpr const Sign& SignOf(RecordTag tag)
+{
+    const Sign* sign = std::begin(SignTable);
+    while (sign->tag != tag)
+        ++sign;
+    return *sign;
+}
+
+} // namespace vx

@@ -1,0 +1,162 @@
+#include "Score/Layout/StaffSign.h"
+
+#include "Score/Chunks/Signs/GuitarChordChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Chunks/SimpleMeasureChunk.h"
+#include "Score/Chunks/Spanners/LongPedalChunkData.h"
+#include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Edits/PageTexts.h"
+#include "Score/Edits/WordsForAll.h"
+#include "Score/Layout/ETextStyleMgr.h"
+#include "Score/Layout/Fingerings.h"
+#include "Score/Layout/SignTable.h"
+#include "Score/Layout/StaffObstacles.h"
+#include "Score/Measure.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/Staff.h"
+#include "Score/System.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace vx {
+
+namespace {
+
+// Chord symbols, in layout units, whatever the size of the staff is
+constexpr int32_t HeightOfChordName = 1100;
+constexpr int32_t HeightOfFretRow = 480;
+constexpr int32_t HalfWidthOfChord = 1500;
+
+bool IsOwnHeight(int32_t height) { return (height & HeightFlags) == HeightFromOwnStaff; }
+
+/// Of those with a height of their own.
+bool StandsBesideStaff(RecordTag tag)
+{
+    return std::any_of(std::begin(SignTable), std::end(SignTable), [&](const Sign& sign) { return sign.tag == tag; });
+}
+
+/// Titles belong to the page, and fingerings to their notes.
+bool IsLoose(const CTextChunk& text)
+{
+    return text.tag == tags::Rehearsal || (!BelongsToPage(text) && FindFingeredEvent(text) == nullptr);
+}
+
+} // namespace
+
+StaffSign::StaffSign(CMeasureSimplePosChunk& mark) : mark(&mark)
+{
+    const CMeasure& measure = *mark.GetMeasure();
+    const auto asHeight = [&](int32_t length) { return length * Steps(2) / measure.GetRowLineSpacing(); };
+    if (mark.tag == tags::GuitarChord) {
+        const int rows = static_cast<const CGuitarChordChunk&>(mark).GetChord().GetRowCount();
+        const int32_t half = StaffObstacles::AsPositions(measure, HalfWidthOfChord);
+        reach = {asHeight(HeightOfChordName + rows * HeightOfFretRow), 0};
+        AddStretch(measure, mark.GetPosition() - half, mark.GetPosition() + half);
+        return;
+    }
+    const auto* text = dynamic_cast<const CTextChunk*>(&mark);
+    if (text == nullptr) {
+        const Sign& sign = SignOf(mark.tag);
+        reach = {sign.above, -sign.below};
+        const auto [from, to] = StaffObstacles::ReachOf(mark, sign);
+        const int32_t excess = StaffObstacles::AsPositions(measure, FindExcess(mark, measure.XOfPosition(to)));
+        AddStretch(measure, from - excess, to - excess);
+        return;
+    }
+    constexpr double InLayoutUnits = 100;
+    constexpr int32_t RoomOfFrame = 700; // layout units on each side
+    const CETextStyleMgr& styles = measure.GetScore().textStyles;
+    const CTextDataDrawer drawer(text->GetTextData(), styles, InLayoutUnits);
+    const bool isFramed = (styles.GetStyle(text->GetTextData().styleIndex).frame & tagETextStyle::Framed) != 0;
+    const int32_t frame = isFramed ? RoomOfFrame : 0;
+    // Its box has some room around the letters.
+    const int32_t room = isFramed ? 0 : asHeight(drawer.GetLinePitch()) / 5;
+    reach = {asHeight(frame) - room, room - asHeight(drawer.GetHeight() + frame)};
+    AddStretch(measure, mark.GetPosition() - measure.GetLayoutClearance(),
+               mark.GetPosition() + StaffObstacles::AsPositions(measure, drawer.GetMaxLineWidth() + frame));
+}
+
+StaffSign::StaffSign(CLongChunkData& line) : line(&line)
+{
+    const Sign& sign = SignOf(line.tag);
+    reach = {sign.above, -sign.below};
+    if (line.tag == tags::PedalLine)
+        reach.top = line.GetProperty(CLongPedalChunkData::HookHeight);
+    StaffObstacles::ForEachStretch(line, [&](const CMeasure& measure, int32_t from, int32_t to) {
+        stretches.push_back({&measure, from, to});
+    });
+}
+
+/// A word may go on over the notes of the next bar, and over the accidental before them.
+void StaffSign::AddStretch(const CMeasure& measure, int32_t from, int32_t to)
+{
+    stretches.push_back({&measure, from, to});
+    const CMeasure* next = measure.GetNextSystemMeasure();
+    if (to <= MeasureWidth || next == nullptr || next->GetSystem().OpensLine())
+        return;
+    const auto beyond = static_cast<int32_t>(int64_t{to - MeasureWidth} * measure.GetContentWidth() / MeasureWidth) -
+                        next->GetContentLeft();
+    if (beyond > 0)
+        stretches.push_back({next, -MeasureWidth, StaffObstacles::AsPositions(*next, beyond)});
+}
+
+std::optional<StaffSign> StaffSign::Find(CMeasureChunk& chunk)
+{
+    if (!StandsBesideStaff(chunk.tag) || chunk.IsHidden() || !IsOwnHeight(chunk.GetPitch()) || !chunk.CountsWithNotes())
+        return std::nullopt;
+    const auto* text = dynamic_cast<const CTextChunk*>(&chunk);
+    return text == nullptr || IsLoose(*text) ? std::optional(StaffSign(static_cast<CMeasureSimplePosChunk&>(chunk)))
+                                             : std::nullopt;
+}
+
+const CScoreObject& StaffSign::GetObject() const
+{
+    return mark != nullptr ? static_cast<const CScoreObject&>(*mark) : *line;
+}
+
+int32_t StaffSign::GetHeight() const { return mark != nullptr ? mark->GetPitch() : line->GetBasePitch(); }
+
+void StaffSign::SetHeight(int32_t height)
+{
+    if (mark != nullptr)
+        mark->SetPitch(height);
+    else
+        line->SetBasePitch(height);
+}
+
+bool StaffSign::IsName() const
+{
+    const auto* text = dynamic_cast<const CTextChunk*>(mark);
+    return text != nullptr && NamesPeopleOrWork(text->GetTextData());
+}
+
+int32_t FindExcess(const CMeasureChunk& mark, int32_t right)
+{
+    const bool mayMove = mark.tag == tags::TempoMark || mark.tag == tags::TempoSymbol || mark.tag == tags::Expression;
+    const CMeasure& measure = *mark.GetMeasure();
+    const CSystem* next = measure.GetSystem().GetNextSystem();
+    if (!mayMove || (next != nullptr && !next->OpensLine()) || measure.GetStaff().GetPart().pageSetup.FollowsScan())
+        return 0;
+    return std::max(right - measure.GetSystemWidth(), 0);
+}
+
+std::vector<StaffSign> CollectSigns(const CStaff& staff)
+{
+    std::vector<StaffSign> signs;
+    for (const CMeasure* measure : staff.GetMeasures()) {
+        for (const auto& chunk : measure->GetChunks()) {
+            if (std::optional<StaffSign> sign = StaffSign::Find(*chunk))
+                signs.push_back(*std::move(sign));
+        }
+    }
+    for (const auto& spanner : staff.GetSpanners()) {
+        if (StandsBesideStaff(spanner->tag) && spanner->IsMeasureAnchored() && !spanner->IsHidden() &&
+            !spanner->GetPieces().empty() && IsOwnHeight(spanner->GetBasePitch()))
+            signs.emplace_back(*spanner);
+    }
+    return signs;
+}
+
+} // namespace vx

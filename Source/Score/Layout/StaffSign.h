@@ -1,0 +1,64 @@
+#pragma once
+
+#include "Score/Layout/NoteExtents.h"
+#include "Score/ScoreObject.h"
+
+#include <optional>
+#include <vector>
+
+namespace vx {
+
+class CLongChunkData;
+class CMeasure;
+class CMeasureChunk;
+class CMeasureSimplePosChunk;
+class CStaff;
+
+/// A sign or a line beside a staff, whatever its kind: where it stands, and how large it is.
+class StaffSign
+{
+public:
+    /// The positions in a bar over or under which it stands.
+    struct Stretch
+    {
+        const CMeasure* measure;
+        int32_t from;
+        int32_t to;
+    };
+
+    explicit StaffSign(CMeasureSimplePosChunk& mark);
+    explicit StaffSign(CLongChunkData& line);
+    /// Returns nothing for what is not to be seen, or belongs to a note, to another staff or to the page.
+    static std::optional<StaffSign> Find(CMeasureChunk& chunk);
+
+    const CScoreObject& GetObject() const;
+    RecordTag GetTag() const { return GetObject().tag; }
+    int32_t GetId() const { return GetObject().GetId(); }
+    const std::vector<Stretch>& GetStretches() const { return stretches; }
+    int32_t GetHeight() const;
+    void SetHeight(int32_t height);           ///< This writes straight into the score.
+    Extent GetReach() const { return reach; } ///< from its height
+    Extent GetExtent() const { return {GetHeight() + reach.top, GetHeight() + reach.bottom}; }
+    bool IsBelow() const { return GetHeight() < HeightAt(4); }
+    int32_t GetInnerEdge() const { return GetExtent().On(!IsBelow()); } ///< the one at the staff
+    int32_t GetOuterEdge() const { return GetExtent().On(IsBelow()); }
+    /// The composer's name has its place on the page, and stays there as long as no notes touch it.
+    bool IsName() const;
+
+private:
+    void AddStretch(const CMeasure& measure, int32_t from, int32_t to);
+
+    CMeasureSimplePosChunk* mark = nullptr;
+    CLongChunkData* line = nullptr;
+    Extent reach;
+    std::vector<Stretch> stretches;
+};
+
+/// Returns how far a mark in the last bar of a line would run into the margin when it ends at this x of the bar. It
+/// begins so much earlier. Texts stay where the user has put them, and all else on the pages of a scan.
+int32_t FindExcess(const CMeasureChunk& mark, int32_t right);
+
+/// Returns the signs that are to be seen beside a staff.
+std::vector<StaffSign> CollectSigns(const CStaff& staff);
+
+} // namespace vx
