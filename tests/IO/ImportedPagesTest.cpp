@@ -882,6 +882,37 @@ TEST_F(ImportedPages, ATempoAtTheEndOfALineBeginsEarlierThanRunIntoTheMargin)
     EXPECT_EQ(mark->GetFirstHandleItem()->right, line.GetWidth());
 }
 
+TEST_F(ImportedPages, ATempoWordAndItsMetronomeMarkStandSideBySide)
+{
+    const Text tempo = Tag(
+        "direction", Tag("direction-type", Tag("words", "Allegro")) +
+                         Tag("direction-type", Tag("metronome", Tag("beat-unit", "quarter") + Tag("per-minute", 120))));
+    Import({Start(1, Time("4", 4)) + tempo + Note("C6", 4, "whole"), Note("C5", 4, "whole")});
+    StaffLine& line = *Part().CollectLines().front()->FirstStaff();
+    line.EnsureDisplayItems();
+    const CMeasureChunk* word = line.FirstMeasure().FindChunkByTag(tags::TempoSymbol);
+    const CMeasureChunk* mark = line.FirstMeasure().FindChunkByTag(tags::TempoMark);
+    ASSERT_TRUE(word != nullptr && mark != nullptr);
+    EXPECT_EQ(word->GetPitch(), mark->GetPitch());
+    EXPECT_GE(mark->GetFirstHandleItem()->left, word->GetFirstHandleItem()->right);
+}
+
+TEST_F(ImportedPages, ThePedalLinesOfALineOfMusicHaveOneHeight)
+{
+    const auto held = [](const char* pitch) {
+        return Direction(Tag("pedal type='start' line='yes'")) + Note(pitch, 2, "half") + Note(pitch, 1, "quarter") +
+               Direction(Tag("pedal type='stop' line='yes'")) + Note(pitch, 1, "quarter");
+    };
+    Import({Start(1, Time("4", 4)) + held("C5"), held("C3")});
+    std::vector<int32_t> heights;
+    for (const auto& spanner : Part().GetSystemManager().GetStaff(0)->GetSpanners()) {
+        if (spanner->tag == tags::PedalLine)
+            heights.push_back(spanner->GetBasePitch());
+    }
+    ASSERT_EQ(heights.size(), 2U);
+    EXPECT_EQ(heights[0], heights[1]);
+}
+
 TEST_F(ImportedPages, ThePedalsOfBothHandsStandUnderTheLowerOne)
 {
     const auto pedal = [](const char* type) {

@@ -12,6 +12,7 @@
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Layout/HitItem.h"
+#include "Score/Layout/StaffSign.h"
 #include "Score/Measure.h"
 #include "Score/Score.h"
 
@@ -75,8 +76,11 @@ bool CTextChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
 
 void CTempoMarkChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t)
 {
-    if (shown)
-        AddFormulaItem(items, *this, x, unit);
+    if (!shown)
+        return;
+    const CTempoSymbolChunk* word = FindWordBeside(*this);
+    const bool isBeside = word != nullptr && word->GetPitch() == GetPitch();
+    AddFormulaItem(items, *this, isBeside ? x + RoomOfWord(*word, unit) : x, unit);
 }
 
 void CTempoMarkChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const

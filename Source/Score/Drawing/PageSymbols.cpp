@@ -9,6 +9,7 @@
 #include "Score/Layout/ETextStyleMgr.h"
 #include "Score/Layout/PaintItem.h"
 #include "Score/Layout/ScorePage.h"
+#include "Score/ScoreUnits.h"
 
 #include <QPainter>
 #include <QPainterPath>
@@ -386,9 +387,17 @@ void DrawInstrumentName(ScoreDrawContext& context, const CString& text, int x, b
     if (room > 0 && measure(lines) > room)
         lines = BreakName(text);
     const double width = measure(lines);
-    const bool isTooWide = room > 0 && width > room;
-    StyledText name(context, lines, Style, isTooWide ? scale * room / width : scale);
-    name->Draw(context.ToDevice(start), (staff.y + bottom) / 2 - name->GetHeight() / 2);
+    double size = scale;
+    int reachLeft = 0;
+    if (room > 0 && width > room) { // What could not be read then reaches into the margin.
+        constexpr double LeastPitch = 7.0 / 72 * UnitsPerInch;
+        const int margin = x + page->leftMargin * 3 / 4;
+        const double pitch = CTextDataDrawer::GetLinePitch(context.GetTextStyles().GetStyle(Style), 100);
+        size = std::max(scale * room / width, std::min({scale, LeastPitch / pitch, scale * (room + margin) / width}));
+        reachLeft = std::max(static_cast<int>(width * size / scale - room), 0);
+    }
+    StyledText name(context, lines, Style, size);
+    name->Draw(context.ToDevice(start - reachLeft), (staff.y + bottom) / 2 - name->GetHeight() / 2);
 }
 
 CRect DrawSystemMarker(ScoreDrawContext& context, int y)

@@ -1,11 +1,14 @@
 #include "Score/Layout/SignPlacement.h"
 
+#include "Score/Chunks/Notes/NeighbourStaff.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/SimpleMeasureChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
@@ -81,11 +84,31 @@ int32_t HeightOfVerse(const StaffLine& line)
     return AsHeight(line, CTextDataDrawer::GetLinePitch(score.textStyles.GetStyle(CETextStyleMgr::LyricStyle), 100));
 }
 
+/// Returns whether chords there reach from this staff to the next one, or from that one to this.
+bool AreHandsJoinedBelow(const CMeasure& measure, int32_t from, int32_t to)
+{
+    const auto reach = [&](const CMeasure* hand, int32_t (CDurationChunk::*notePosition)() const, int32_t otherStaff) {
+        const std::vector<CVerticalEventChunk*> events =
+            hand == nullptr ? std::vector<CVerticalEventChunk*>() : hand->CollectVerticalEvents();
+        return std::any_of(events.begin(), events.end(), [&](const CVerticalEventChunk* event) {
+            const std::vector<CDurationChunk*> chunks = event->CollectVoices();
+            return event->GetPosition() >= from && event->GetPosition() <= to &&
+                   std::any_of(chunks.begin(), chunks.end(), [&](const CDurationChunk* chunk) {
+                       return StaffFlagOf((chunk->*notePosition)()) == otherStaff;
+                   });
+        });
+    };
+    return reach(&measure, &CDurationChunk::GetBottomNotePosition, PositionOnStaffBelow) ||
+           reach(FindNeighbourForNotes(measure, &CMeasure::GetNextShownStaffMeasure),
+                 &CDurationChunk::GetTopNotePosition, PositionOnStaffAbove);
+}
+
 class SignPlacer
 {
 public:
     SignPlacer(CStaff& staff, const SymbolSides& sides, StaffObstacles& obstacles)
-        : staff(staff), sides(sides), obstacles(obstacles), sung(staff.GetMeasures().size())
+        : staff(staff), sides(sides), obstacles(obstacles), sung(staff.GetMeasures().size()),
+          lineOfBar(staff.GetMeasures().size(), SIZE_MAX)
     {}
 
     std::vector<DynamicSign> Run(const std::vector<SystemLine*>& systemLines, const std::vector<DynamicSign>& guests,
@@ -96,6 +119,8 @@ public:
                 lines.push_back(line);
                 std::fill_n(sung.begin() + line->FirstMeasure().GetIndex(), line->GetMeasures().size(),
                             line->HasLyricLines());
+                std::fill_n(lineOfBar.begin() + line->FirstMeasure().GetIndex(), line->GetMeasures().size(),
+                            lines.size() - 1);
             }
         }
         AddMusic(systemLines);
@@ -137,11 +162,19 @@ private:
     {
         switch (kind.tag) {
         case tags::Tuplet:
-            return ForEachSpanner<CTupletChunkData>([&](CTupletChunkData& tuplet) { PlaceTuplet(tuplet); });
+            return PlaceTuplets();
         case tags::Pedal:
             return ForEachLine([&](const StaffLine& line) { PlacePedals(line); });
         case tags::GuitarChord:
-            return ForEachLine([&](const StaffLine& line) { PlaceChordSymbols(line); });
+            return ForEachRow(kind.tag, [&](const StaffLine& line, const Row& row) { PlaceChordSymbols(line, row); });
+        case tags::PedalLine:
+            return ForEachRow(kind.tag, [&](const StaffLine&, const Row& row) { PlacePedalLines(row); });
+        case tags::TempoMark:
+            for (StaffSign& sign : signs) {
+                if (sign.GetTag() == kind.tag)
+                    PlaceTempoMark(sign);
+            }
+            return;
         case tags::Jump:
             return ForEachLine([&](const StaffLine& line) { PlaceJumps(line); });
         case tags::Barline:
@@ -164,6 +197,23 @@ private:
             function(*line);
     }
 
+    /// Calls the function with all signs of a kind that stand in one line.
+    using Row = std::vector<StaffSign*>;
+    template <class Function>
+    void ForEachRow(RecordTag tag, Function function)
+    {
+        std::vector<Row> rows(lines.size());
+        for (StaffSign& sign : signs) {
+            const size_t line = lineOfBar[sign.GetStretches().front().measure->GetIndex()];
+            if (sign.GetTag() == tag && line < rows.size())
+                rows[line].push_back(&sign);
+        }
+        for (size_t i = 0; i < rows.size(); ++i) {
+            if (!rows[i].empty())
+                function(*lines[i], rows[i]);
+        }
+    }
+
     template <class Spanner, class Function>
     void ForEachSpanner(Function function)
     {
@@ -175,6 +225,18 @@ private:
     }
 
     // Spanners
+
+    /// Of those that share notes, the longer ones stand farther out.
+    void PlaceTuplets()
+    {
+        std::vector<CTupletChunkData*> tuplets;
+        ForEachSpanner<CTupletChunkData>([&](CTupletChunkData& tuplet) { tuplets.push_back(&tuplet); });
+        std::stable_sort(tuplets.begin(), tuplets.end(), [](const CTupletChunkData* a, const CTupletChunkData* b) {
+            return a->GetCovered().size() < b->GetCovered().size();
+        });
+        for (CTupletChunkData* tuplet : tuplets)
+            PlaceTuplet(*tuplet);
+    }
 
     /// On the side that it was given, or else on that of its stems. A number without a bracket stands at its notes.
     void PlaceTuplet(CTupletChunkData& tuplet)
@@ -214,20 +276,31 @@ private:
         }
     }
 
-    /// It stays on its side of the staff, unless it was given one. A name gives way only to what touches it.
+    /// It stays on its side of the staff, unless it was given one: then it also keeps off stems between two hands. A
+    /// name gives way only to what touches it.
     void PlaceSign(StaffSign& sign)
     {
         const auto told = sides.find(&sign.GetObject());
-        PlaceSign(sign, told == sides.end() ? sign.IsBelow() : told->second, sign.IsName() ? 0 : GapBetweenSigns);
+        const auto& [measure, from, to] = sign.GetStretches().front();
+        const bool below = told == sides.end() ? sign.IsBelow()
+                                               : told->second && (sign.GetTag() != tags::Text ||
+                                                                  !AreHandsJoinedBelow(*measure, from, to));
+        PlaceSign(sign, below, sign.IsName() ? 0 : GapBetweenSigns);
     }
 
     void PlaceSign(StaffSign& sign, bool below, int32_t gap)
     {
+        const Extent taken = FindTaken(sign);
+        sign.SetHeight(below ? taken.bottom - gap - sign.GetReach().top : taken.top + gap - sign.GetReach().bottom);
+        AddSign(sign);
+    }
+
+    Extent FindTaken(const StaffSign& sign) const
+    {
         Extent taken = ExtentOfLines(*sign.GetStretches().front().measure);
         for (const auto& [measure, from, to] : sign.GetStretches())
             taken.Unite(obstacles.Find(*measure, from, to));
-        sign.SetHeight(below ? taken.bottom - gap - sign.GetReach().top : taken.top + gap - sign.GetReach().bottom);
-        AddSign(sign);
+        return taken;
     }
 
     void AddSign(const StaffSign& sign)
@@ -265,16 +338,38 @@ private:
         }
     }
 
-    void PlaceChordSymbols(const StaffLine& line)
+    void PlaceChordSymbols(const StaffLine& line, const Row& row)
     {
         const int32_t height =
             std::max(obstacles.Find(line).top + GapBetweenSigns, ExtentOfLines(line.FirstMeasure()).top + Steps(3));
-        for (StaffSign& symbol : signs) {
-            const CSystem& bar = symbol.GetStretches().front().measure->GetSystem();
-            if (symbol.GetTag() != tags::GuitarChord || !line.GetSystemLine().HasBar(bar))
-                continue;
-            symbol.SetHeight(height);
-            AddSign(symbol);
+        for (StaffSign* symbol : row) {
+            symbol->SetHeight(height);
+            AddSign(*symbol);
+        }
+    }
+
+    void PlacePedalLines(const Row& row)
+    {
+        int32_t height = INT32_MAX;
+        for (const StaffSign* pedal : row)
+            height = std::min(height, FindTaken(*pedal).bottom - GapBetweenSigns - pedal->GetReach().top);
+        for (StaffSign* pedal : row) {
+            pedal->SetHeight(height);
+            AddSign(*pedal);
+        }
+    }
+
+    /// "Allegro" and its metronome mark stand side by side.
+    void PlaceTempoMark(StaffSign& mark)
+    {
+        PlaceSign(mark);
+        CTempoSymbolChunk* word = FindWordBeside(static_cast<const CTempoMarkChunk&>(mark.GetObject()));
+        if (word == nullptr)
+            return;
+        const int32_t height = std::max(mark.GetHeight(), word->GetPitch());
+        for (StaffSign sign : {mark, StaffSign(*word)}) {
+            sign.SetHeight(height);
+            AddSign(sign);
         }
     }
 
@@ -394,7 +489,8 @@ private:
     CStaff& staff;
     const SymbolSides& sides;
     StaffObstacles& obstacles;
-    std::vector<bool> sung; ///< By bar: whether its line has lyrics.
+    std::vector<bool> sung;        ///< By bar: whether its line has lyrics.
+    std::vector<size_t> lineOfBar; ///< Those that hide the staff have none.
     std::vector<const StaffLine*> lines;
     std::vector<StaffSign> signs;
 };

@@ -36,8 +36,8 @@ constexpr Sign SignTable[] = {
     {tags::PedalLine, 0, 0, 0},      // as high as its hooks
     {tags::Barline, Steps(8), 0, 0}, // the brackets of endings
     {tags::Accelerando, Steps(3.75), Steps(1), 0},
-    {tags::TempoMark, Steps(6), Steps(1), 9},
     {tags::TempoSymbol, Steps(4), Steps(2), 9},
+    {tags::TempoMark, Steps(6), Steps(1), 9},
     {tags::TempoRubato, Steps(6), Steps(1), 9},
     {tags::Jump, Steps(3.5), Steps(0.5), 0},
     {tags::Rehearsal, 0, 0, 0}, // as large as its frame

@@ -1,6 +1,8 @@
 #include "Score/Layout/StaffSign.h"
 
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/SimpleMeasureChunk.h"
 #include "Score/Chunks/Spanners/LongPedalChunkData.h"
@@ -18,6 +20,7 @@
 #include "Score/System.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <iterator>
 
 namespace vx {
@@ -60,7 +63,13 @@ StaffSign::StaffSign(CMeasureSimplePosChunk& mark) : mark(&mark)
     if (text == nullptr) {
         const Sign& sign = SignOf(mark.tag);
         reach = {sign.above, -sign.below};
-        const auto [from, to] = StaffObstacles::ReachOf(mark, sign);
+        auto [from, to] = StaffObstacles::ReachOf(mark, sign);
+        const auto* tempo = mark.tag == tags::TempoMark ? static_cast<const CTempoMarkChunk*>(&mark) : nullptr;
+        if (const CTempoSymbolChunk* word = tempo == nullptr ? nullptr : FindWordBeside(*tempo)) {
+            const int32_t room = StaffObstacles::AsPositions(measure, RoomOfWord(*word, measure.GetRowLineSpacing()));
+            from += room;
+            to += room;
+        }
         const int32_t excess = StaffObstacles::AsPositions(measure, FindExcess(mark, measure.XOfPosition(to)));
         AddStretch(measure, from - excess, to - excess);
         return;
@@ -130,6 +139,26 @@ bool StaffSign::IsName() const
 {
     const auto* text = dynamic_cast<const CTextChunk*>(mark);
     return text != nullptr && NamesPeopleOrWork(text->GetTextData());
+}
+
+int32_t RoomOfWord(const CTempoSymbolChunk& word, int32_t staffSpace)
+{
+    return staffSpace * (word.GetWidth() * 4 / 3 + 2); // A letter is wider than a space.
+}
+
+CTempoSymbolChunk* FindWordBeside(const CTempoMarkChunk& mark)
+{
+    constexpr int32_t Near = MeasureWidth / 100;
+    const int32_t space = mark.GetMeasure()->GetRowLineSpacing();
+    for (const auto& chunk : mark.GetMeasure()->GetChunks()) {
+        if (chunk->tag != tags::TempoSymbol || chunk->IsHidden() ||
+            std::abs(chunk->GetPosition() - mark.GetPosition()) > Near)
+            continue;
+        auto* word = static_cast<CTempoSymbolChunk*>(chunk.get());
+        const int32_t right = mark.GetLinearX() + RoomOfWord(*word, space) + SignOf(tags::TempoMark).width * space;
+        return FindExcess(mark, right) > 0 ? nullptr : word;
+    }
+    return nullptr;
 }
 
 int32_t FindExcess(const CMeasureChunk& mark, int32_t right)

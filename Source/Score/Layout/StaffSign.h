@@ -13,6 +13,8 @@ class CMeasure;
 class CMeasureChunk;
 class CMeasureSimplePosChunk;
 class CStaff;
+class CTempoMarkChunk;
+class CTempoSymbolChunk;
 
 /// A sign or a line beside a staff, whatever its kind: where it stands, and how large it is.
 class StaffSign
@@ -53,6 +55,11 @@ private:
     Extent reach;
     std::vector<Stretch> stretches;
 };
+
+/// Returns the tempo word that a metronome mark belongs to; null when there is none, or the line has no room for both.
+/// On the page the mark begins so much farther right, as long as both have one height.
+CTempoSymbolChunk* FindWordBeside(const CTempoMarkChunk& mark);
+int32_t RoomOfWord(const CTempoSymbolChunk& word, int32_t staffSpace);
 
 /// Returns how far a mark in the last bar of a line would run into the margin when it ends at this x of the bar. It
 /// begins so much earlier. Texts stay where the user has put them, and all else on the pages of a scan.
