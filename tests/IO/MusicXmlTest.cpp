@@ -510,6 +510,7 @@ TEST_F(MusicXml, TheFirstPageSaysWhatItShows)
         EXPECT_EQ(Manager().GetStaff(0)->GetShortName(), " ") << "not that of a piano";
         ASSERT_TRUE(Import(Export()));
         EXPECT_EQ(document->GetPageInt(setting::PartNames), setting::NamesOnly) << "nor does the export make one up";
+        EXPECT_EQ(document->GetScore().title, row.title) << "the line below it is another text";
     }
     for (const auto shown : {setting::NamesAndAbbreviations, setting::NoPartNames}) {
         for (const auto& staff : Manager().GetStaves())

@@ -29,13 +29,23 @@ public:
         for (const CVXXmlElement& credit : root) {
             if (credit.name != "credit" || ReadNumber(credit.GetAttribute("page")).value_or(1) != 1)
                 continue;
+            const std::string type(credit.GetChildText("credit-type"));
             std::string text;
+            const CVXXmlElement* first = nullptr;
             for (const CVXXmlElement& words : credit) {
-                if (words.name == "credit-words")
-                    text += words.text;
+                if (words.name != "credit-words")
+                    continue;
+                // A title and what stands below it may share a credit that does not say what it is.
+                if (type.empty() && first != nullptr && !words.text.empty() && words.text[0] == '\n' &&
+                    words.GetAttribute("font-size") != first->GetAttribute("font-size")) {
+                    Add(type, text, first);
+                    text.clear();
+                    first = nullptr;
+                }
+                first = first == nullptr ? &words : first;
+                text += words.text;
             }
-            if (const CVXXmlElement* words = IsBlank(text) ? nullptr : credit.FindChild("credit-words"))
-                texts.push_back({std::string(credit.GetChildText("credit-type")), OnOneLine(text), words});
+            Add(type, text, first);
         }
     }
 
@@ -62,6 +72,12 @@ private:
         }
         int64_t GetSize() const { return ReadNumber(words->GetAttribute("font-size")).value_or(0); }
     };
+
+    void Add(const std::string& type, const std::string& text, const CVXXmlElement* words)
+    {
+        if (!IsBlank(text))
+            texts.push_back({type, OnOneLine(text), words});
+    }
 
     std::string GuessTitle() const
     {
