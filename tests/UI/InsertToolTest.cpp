@@ -384,7 +384,9 @@ TEST_F(InsertToolTest, ATempoStandsClearOfAnother)
         ShowScore();
         const HitItem& word = *Sign(0, 0, tags::TempoSymbol)->GetFirstHandleItem();
         const HitItem& mark = *Sign(0, 0, tags::TempoMark)->GetFirstHandleItem();
-        EXPECT_TRUE(mark.top > word.bottom || word.top > mark.bottom);
+        const bool isBeside = mark.left >= word.right || word.left >= mark.right;
+        EXPECT_TRUE(isBeside || mark.top > word.bottom || word.top > mark.bottom)
+            << word.left << '-' << word.right << ' ' << mark.left << '-' << mark.right;
         History().Undo();
         History().Undo();
         ShowScore();

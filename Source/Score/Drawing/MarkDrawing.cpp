@@ -12,6 +12,7 @@
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Layout/HitItem.h"
+#include "Score/Layout/SignTable.h"
 #include "Score/Layout/StaffSign.h"
 #include "Score/Measure.h"
 #include "Score/Score.h"
@@ -79,7 +80,9 @@ void CTempoMarkChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit
     if (!shown)
         return;
     const CTempoSymbolChunk* word = FindWordBeside(*this);
-    const bool isBeside = word != nullptr && word->GetPitch() == GetPitch();
+    const int32_t above = word == nullptr ? 0 : GetPitch() - word->GetPitch();
+    const bool isBeside =
+        word != nullptr && above < SignOf(tags::TempoSymbol).above && -above < SignOf(tag).above + HeightOfStep;
     AddFormulaItem(items, *this, isBeside ? x + RoomOfWord(*word, unit) : x, unit);
 }
 

@@ -57,7 +57,7 @@ private:
 };
 
 /// Returns the tempo word that a metronome mark belongs to; null when there is none, or the line has no room for both.
-/// On the page the mark begins so much farther right, as long as both have one height.
+/// On the page the mark begins so much farther right, unless the user has put it over or under the word.
 CTempoSymbolChunk* FindWordBeside(const CTempoMarkChunk& mark);
 int32_t RoomOfWord(const CTempoSymbolChunk& word, int32_t staffSpace);
 
