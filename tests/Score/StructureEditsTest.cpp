@@ -261,7 +261,10 @@ TEST_F(StructureEditsTest, PassesReachWhatTheyAreFor)
         {"two events become one", withSelection({2, 3}, [&] { ScorePass(edit, Part()).ApplyVoicePass(); }),
          [&] { EXPECT_TRUE(Positions(0, 1).size() == 3 && Measure(0, 1).CountUsedVoices() == 2); }},
         {"tuplets by pattern",
-         [&] { ScorePass(edit, Staff(1)).ApplyTupletPattern("E0E0", 2, 3, "2", ScorePass::BeamedAs::NotBeamed); },
+         [&] {
+             Bar(0).SetTimeSignatureWithUndo(edit, 5, 8); // otherwise the bars would be full without a tuplet
+             ScorePass(edit, Staff(1)).ApplyTupletPattern("E0E0", 2, 3, "2", ScorePass::BeamedAs::NotBeamed);
+         },
          [&] {
              EXPECT_TRUE(Stem(1, 2, 1).GetTuplet(0) == nullptr && Stem(0, 2, 3).GetTuplet(0) == nullptr);
              EXPECT_EQ(Stem(1, 2, 3).GetLength(true), QuarterNote * 3 / 4);
