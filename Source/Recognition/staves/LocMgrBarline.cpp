@@ -70,16 +70,6 @@ bool Crosses(const StrokeColumn& column, const StaffRecord& staff, const CRunLen
            PerMille(image.ColumnProfile(lacking).max, lacking.Height()) >= LeastBlackPerMille;
 }
 
-/// The sides of whole notes that fill all spaces of a staff make a stroke as high as a barline, but thicker.
-bool IsSideOfHeads(int x, const StaffRecord& staff, const CRunLengthImage& image)
-{
-    const StaffSegment lines = StaffLinesAt(staff, x);
-    int thick = 0;
-    for (int i = 1; i < lines.lineCount; ++i)
-        thick += 2 * image.RowRunAt(x, (lines.lineY[i - 1] + lines.lineY[i]) / 2).Length() > staff.space;
-    return lines.lineCount > 1 && thick == lines.lineCount - 1;
-}
-
 } // namespace
 
 void CLocMgrBarline::AddSorted(int staff, const CRect& rect, bool markerOnly, BarlineStyle style)
@@ -131,9 +121,7 @@ void CLocMgrBarline::Complete()
             const auto isCrossed = [&](const StaffRecord& staff) {
                 return staff.ossiaStaff ||
                        (staff.xStart <= x && x <= staff.xEnd && Crosses(column, staff, set.Image()) &&
-                        !((system.Count() == 1 || staff.LineCount() > 5) &&
-                          HasUnevenWidth(set.Image(), staff, {x, 0, x + 1, 0})) &&
-                        !IsSideOfHeads(x, staff, set.Image()));
+                        !IsChordOfNumbers(set.Image(), staff, {x, 0, x + 1, 0}));
             };
             if (!std::all_of(first, end, isCrossed))
                 continue;

@@ -201,11 +201,8 @@ bool IsStem(const CRunLengthImage& image, const StaffRecord& staff, const Barlin
 
 bool IsChordOfNumbers(const CRunLengthImage& image, const StaffRecord& staff, const BarlineEntry& stroke)
 {
-    return staff.LineCount() > 5 && HasUnevenWidth(image, staff, stroke);
-}
-
-bool HasUnevenWidth(const CRunLengthImage& image, const StaffRecord& staff, const BarlineEntry& stroke)
-{
+    if (staff.LineCount() <= 5)
+        return false;
     const StaffSegment lines = StaffLinesAt(staff, stroke.x0);
     const int slack = std::max(3, staff.space / 10);
     std::vector<int> widths;

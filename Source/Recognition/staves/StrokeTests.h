@@ -69,8 +69,6 @@ bool IsStem(const CRunLengthImage& image, const StaffRecord& staff, const Barlin
 /// Whether a stroke on a tablature is a chord on all strings. That is as tall as a barline, but its numbers leave gaps
 /// between the strings, and do not have the same width everywhere.
 bool IsChordOfNumbers(const CRunLengthImage& image, const StaffRecord& staff, const BarlineEntry& stroke);
-/// As such chords and stacked accidentals have it, but no line.
-bool HasUnevenWidth(const CRunLengthImage& image, const StaffRecord& staff, const BarlineEntry& stroke);
 
 // Whether a stroke stops at the edge of its staff, or else runs on as far as only a barline does.
 bool CheckStrokeEndsAbove(const CRunLengthImage& image, const StaffRecord& staff, const Rect16& stroke);

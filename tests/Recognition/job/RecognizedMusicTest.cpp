@@ -121,12 +121,6 @@ TEST_F(RecognizedMusic, HalfNotesWithBeamsBetweenThemAreTremolos)
         EXPECT_FALSE(measure->HasDurationError()) << measure->GetIndex();
 }
 
-TEST_F(RecognizedMusic, ChordsOfWholeNotesAsHighAsTheStaffAreNoBarlines)
-{
-    const RecognizedScore result({{{"", {TestPageFile("whole-stacks")}}}});
-    EXPECT_EQ(ListShortScore(result.Part(), 0), "1:72 | 1:65+69+72+76 | 1:66+70+73 | 1:72");
-}
-
 TEST_F(RecognizedMusic, ASmallFourOnAStringIsNoOne)
 {
     using Keys = std::set<int>;
