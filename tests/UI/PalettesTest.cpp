@@ -199,6 +199,12 @@ TEST_F(Palettes, TheNumberOfAChosenSymbolIsTypedAtOnce)
     EXPECT_EQ(Palette().customValues.measureCount, 8);
     EXPECT_TRUE(Palette().IsSelected(commands::PaletteMultiMeasureRest));
 
+    QEnterEvent enter({5, 5}, {5, 5}, {5, 5});
+    QCoreApplication::sendEvent(app->GetActiveView()->GetWidget()->parentWidget(), &enter);
+    Settle();
+    type(Qt::Key_2);
+    EXPECT_EQ(Palette().customValues.measureCount, 82) << "the pointer only crosses the score";
+
     type(Qt::Key_Return);
     EXPECT_TRUE(QTest::qWaitForWindowActive(app->GetFrame())) << "the keys go to the score again";
 

@@ -58,6 +58,34 @@ TEST_F(TypingTest, NothingIsSungOnRests)
     EXPECT_EQ(Event(0, 2, 1).GetLyric(0).text.ToStdString(), "ex");
 }
 
+TEST_F(TypingTest, WordsGoFromNoteToNoteOfTheirOwnVoice)
+{
+    WriteShortScore(Edit(), Bars(), 1,
+                    "2:72 4:74 4:76 & 4:64 4:65 4:67 4:67 | 1:r & 4:67 4:65 2:64 | 4:60 4:62 2:64 | 1:74 & 2:65 2:64");
+    ShowScore();
+    const auto verse = [this](int number) {
+        std::string sung;
+        for (int bar = 0; bar < 4; ++bar) {
+            sung += bar > 0 ? "|" : "";
+            for (const CVerticalEventChunk* event : Measure(1, bar).CollectVerticalEvents())
+                sung += event->GetLyric(number).IsEmpty() ? "." : event->GetLyric(number).text.ToStdString();
+        }
+        return sung;
+    };
+    Choose({PaletteLyric});
+    ClickAt(PointOf(*Event(1, 0, 0).GetVoiceChunk(0)->GetFirstNote()));
+    Type("a-b-c d--e f ");
+    PressKey(Qt::Key_Return);
+    Type("g h ");
+    ClickAt(PointOf(*Event(1, 0, 1).GetVoiceChunk(1)->GetFirstNote()));
+    PressKey(Qt::Key_Down);
+    PressKey(Qt::Key_Down);
+    Type("i j k l m n o p q r s ");
+    EXPECT_EQ(verse(0), "a.bc|...|d-e|f.") << "a hyphen holds a syllable, and both voices sing the third bar";
+    EXPECT_EQ(verse(1), "g.h.|...|...|..");
+    EXPECT_EQ(verse(2), ".ijk|lmn|opq|rs");
+}
+
 TEST_F(TypingTest, WhatIsBeingTypedIsAutosavedAndGoesOn)
 {
     ClickAt(PointOf(Note(0)));
@@ -140,7 +168,7 @@ TEST_F(TypingTest, BehindTheLastNoteTheKeysStillKnowTheVerse)
     PressKey(Qt::Key_Return);
     Type("two");
     PressKey(Qt::Key_Escape);
-    EXPECT_EQ(Verse(1), "two ...");
+    EXPECT_EQ(last.GetLyric(1).text.ToStdString(), "two") << "where the first verse began";
 }
 
 TEST_F(TypingTest, AClickOnAWordChangesItInItsVerse)

@@ -7,6 +7,14 @@
 
 namespace vx {
 
+namespace {
+
+constexpr const char* KeepsKeys = "keepsKeys";
+
+}
+
+void VXQtMdiWidget::LetKeepKeys(QWidget& toolWindow) { toolWindow.setProperty(KeepsKeys, true); }
+
 QSize VXQtMdiWidget::sizeHint() const
 {
     constexpr double Share = 0.8;
@@ -23,7 +31,8 @@ void VXQtMdiWidget::enterEvent(QEvent* event)
     // Keys are for the document under the pointer, also after a click into a floating tool window. But a pointer that
     // rests only comes back because a list or a menu above it has closed, and that may have opened such a window.
     const bool hasMoved = QCursor::pos() != pointerWhenLeft;
-    if (hasMoved && (QApplication::activeWindow() || QApplication::focusWidget()))
+    const QWidget* active = QApplication::activeWindow();
+    if (hasMoved && (active ? !active->property(KeepsKeys).toBool() : QApplication::focusWidget() != nullptr))
         window()->activateWindow();
     QWidget::enterEvent(event);
 }

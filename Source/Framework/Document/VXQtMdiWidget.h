@@ -13,6 +13,9 @@ class VXQtMdiWidget : public QWidget
 public:
     using QWidget::QWidget;
 
+    /// While the user types into this tool window, the pointer passes over the documents without taking its keys.
+    static void LetKeepKeys(QWidget& toolWindow);
+
     QSize sizeHint() const override;
 
 protected:

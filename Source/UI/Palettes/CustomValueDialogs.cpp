@@ -1,5 +1,6 @@
 #include "UI/Palettes/CustomValueDialogs.h"
 
+#include "Framework/Document/VXQtMdiWidget.h"
 #include "Framework/Windows/LambdaEventFilter.h"
 #include "UI/Palettes/PaletteManager.h"
 #include "forms/ui_CPalCustomRestDlg.h"
@@ -29,6 +30,7 @@ void CPalCustomDlg::OnInitDialog()
         return;
     }
     widget->setWindowFlag(Qt::Tool);
+    VXQtMdiWidget::LetKeepKeys(*widget); // on its way to the bar where the symbol goes
     auto* filter = new LambdaEventFilter(widget);
     filter->SetHandler(QEvent::KeyPress, [this](QObject*, QEvent* event) {
         const int key = static_cast<QKeyEvent*>(event)->key();

@@ -33,6 +33,7 @@
 #include "UI/ScoreView/Editing/NoteEdits.h"
 #include "UI/ScoreView/Editing/ScoreTyping.h"
 #include "UI/ScoreView/Editing/SignEdits.h"
+#include "UI/ScoreView/Editing/SungNotes.h"
 #include "UI/ScoreView/Editing/ToolClick.h"
 #include "UI/ScoreView/Editing/ToolClicks.h"
 #include "UI/ScoreView/Vexmora4View.h"
@@ -493,7 +494,7 @@ private:
         if (!leftButton || typing.OpenSyllable(position))
             return;
         if (auto* event = Clicked<CVerticalEventChunk>())
-            typing.OpenLyric(*event, 0);
+            typing.OpenLyric(*event, 0, FindVoiceOfWords(*event, 0, FindVoiceAt(*event, notePosition)));
         if (!typing.IsEditingText())
             typing.RefuseClick(QObject::tr("There is no note here to sing the words on"));
     }

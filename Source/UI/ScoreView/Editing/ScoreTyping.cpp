@@ -23,6 +23,7 @@
 #include "UI/Dialogs/Symbols/TextStylesDlg.h"
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/ScoreView/Editing/NoteEdits.h"
+#include "UI/ScoreView/Editing/SungNotes.h"
 #include "UI/ScoreView/Editing/TextInPlace.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/TextEditor.h"
@@ -94,26 +95,6 @@ int FindVerseAt(const ScoreDrawContext& drawContext, const StaffLine& line, int 
             return verse;
     }
     return -1;
-}
-
-/// Nothing is sung on grace notes and rests. Words that stand at a rest all the same can be reached.
-bool IsSung(const CVerticalEventChunk& event)
-{
-    const auto& lyrics = event.GetLyrics();
-    return !event.IsGrace() &&
-           (!event.CollectNotes().empty() ||
-            std::any_of(lyrics.begin(), lyrics.end(), [](const LyricSyllable& word) { return !word.IsEmpty(); }));
-}
-
-CVerticalEventChunk* SungNeighbour(const CVerticalEventChunk& event, bool next)
-{
-    const auto neighbour = [next](const CVerticalEventChunk& from) {
-        return next ? from.NextVerticalEvent(false, true) : from.PrevVerticalEvent(false, true);
-    };
-    CVerticalEventChunk* found = neighbour(event);
-    while (found != nullptr && !IsSung(*found))
-        found = neighbour(*found);
-    return found;
 }
 
 } // namespace
@@ -464,7 +445,7 @@ bool ScoreTyping::OpenSyllable(const ViewPosition& position)
     const Syllable clicked = FindSyllable(position.device);
     if (clicked.event == nullptr)
         return false;
-    OpenLyric(*clicked.event, clicked.verse);
+    OpenLyric(*clicked.event, clicked.verse, FindVoiceOfWords(*clicked.event, clicked.verse, 0));
     if (IsEditingText())
         editor->MouseDown(position.device, true);
     return IsEditingText();
@@ -502,7 +483,7 @@ ScoreTyping::Syllable ScoreTyping::FindSyllable(CPoint pixel)
     return {};
 }
 
-void ScoreTyping::OpenLyric(CVerticalEventChunk& event, int verse)
+void ScoreTyping::OpenLyric(CVerticalEventChunk& event, int verse, int voice)
 {
     CloseEditor(true);
     const StaffLine* line = FindStaffLineOf(*event.GetMeasure());
@@ -515,6 +496,7 @@ void ScoreTyping::OpenLyric(CVerticalEventChunk& event, int verse)
     typed.kind = Lyric;
     typed.target = ScoreIdPath::To(event);
     typed.verse = verse;
+    typed.voice = voice;
     typed.separator = syllable.separator;
     if (OpenEditor(TextData(syllable.text, CETextStyleMgr::LyricStyle)))
         event.SetEditedLyricLine(verse);
@@ -526,7 +508,7 @@ void ScoreTyping::MoveLyricEditor(CVerticalEventChunk* event, int verse, bool ca
     CloseEditor(false);
     context.RefreshIfChanged();
     if (event != nullptr && verse < MostTypedVerses)
-        OpenLyric(*event, verse);
+        OpenLyric(*event, verse, verse == typed.verse ? typed.voice : FindVoiceOfWords(*event, verse, typed.voice));
     if (caretAtEnd && IsEditingText())
         editor->OnKey(VirtualKeyEnd, false);
     lettersAreIdle = !IsEditingText();
@@ -556,16 +538,21 @@ void ScoreTyping::EndSyllable(char separator)
     if (wasEmpty && (separator == LyricSyllable::Hyphen || separator == LyricSyllable::Extender))
         editor->InsertChar(char32_t(separator));
 
-    CVerticalEventChunk* next = SungNeighbour(*typed.target.Find<CVerticalEventChunk>(score), true);
+    CVerticalEventChunk* next = FindNeighbour(*typed.target.Find<CVerticalEventChunk>(score), true);
     {
         const EditLevel step(transaction, undo::SetLyric);
         CloseEditor(false);
         if (separator == LyricSyllable::Extender && !wasEmpty && next != nullptr) {
             next->SetLyricTextWithUndo(transaction, typed.verse, CString(separator, 1), separator);
-            next = SungNeighbour(*next, true);
+            next = FindNeighbour(*next, true);
         }
     }
     MoveLyricEditor(next, typed.verse, false);
+}
+
+CVerticalEventChunk* ScoreTyping::FindNeighbour(const CVerticalEventChunk& event, bool next) const
+{
+    return FindSungNeighbour(event, next, typed.voice, typed.verse);
 }
 
 /// Returns false for the keys that stay within the syllable.
@@ -579,9 +566,9 @@ bool ScoreTyping::OnLyricKey(uint32_t key, bool shift)
     else if (key == VirtualKeyReturn)
         BeginNextVerse(event, shift);
     else if (key == VirtualKeyLeft && atStart)
-        MoveLyricEditor(SungNeighbour(event, false), verse, true);
+        MoveLyricEditor(FindNeighbour(event, false), verse, true);
     else if (key == VirtualKeyRight && editor->IsCaretAtEnd() && !editor->HasSelection())
-        MoveLyricEditor(SungNeighbour(event, true), verse, false);
+        MoveLyricEditor(FindNeighbour(event, true), verse, false);
     else if (key == VirtualKeyUp || key == VirtualKeyDown)
         MoveLyricEditor(&event, std::clamp(verse + (key == VirtualKeyUp ? -1 : 1), 0, MostTypedVerses - 1), false);
     else
@@ -593,7 +580,7 @@ bool ScoreTyping::OnLyricKey(uint32_t key, bool shift)
 void ScoreTyping::BackspaceToPreviousSyllable(CVerticalEventChunk& event)
 {
     const int verse = typed.verse;
-    CVerticalEventChunk* previous = SungNeighbour(event, false);
+    CVerticalEventChunk* previous = FindNeighbour(event, false);
     {
         const EditLevel step(transaction, undo::SetLyric);
         CloseEditor(false);
@@ -610,15 +597,18 @@ void ScoreTyping::BackspaceToPreviousSyllable(CVerticalEventChunk& event)
     MoveLyricEditor(previous, verse, true);
 }
 
+/// Behind the last note the whole verse is done, and the next one begins where it began. Otherwise the line is meant.
 void ScoreTyping::BeginNextVerse(CVerticalEventChunk& event, bool insertVerse)
 {
     const int verse = typed.verse + 1;
     CloseEditor(false);
+    if (!insertVerse && FindNeighbour(event, true) == nullptr)
+        return MoveLyricEditor(&FindStartOfVerse(event, typed.voice, typed.verse), verse, false);
     StaffLine& line = *FindStaffLineOf(*event.GetMeasure());
     if (insertVerse && verse < MostTypedVerses && line.MaxLyricLineCount() < MostTypedVerses)
         line.InsertLyricLineWithUndo(transaction, verse);
     CVerticalEventChunk* first = line.FirstVerticalEvent();
-    MoveLyricEditor(IsSung(*first) ? first : SungNeighbour(*first, true), verse, false);
+    MoveLyricEditor(IsSungBy(*first, typed.voice) ? first : FindNeighbour(*first, true), verse, false);
 }
 
 } // namespace vx

@@ -58,7 +58,7 @@ public:
     CTextEditor* GetEditor() const { return editor.get(); } ///< Null while no text is typed.
     void OpenText(CPoint pixel, CTextChunk& text);
     void OpenNewText(const ViewPosition& position, RecordTag tag);
-    void OpenLyric(CVerticalEventChunk& event, int verse);
+    void OpenLyric(CVerticalEventChunk& event, int verse, int voice); ///< The voice has the notes that follow.
     bool OpenSyllable(const ViewPosition& position);        ///< Returns false when no word of a verse is drawn there.
     void PlaceEditor();                                     ///< After a zoom or a layout.
     bool PressInEditor(CPoint pixel, bool extendSelection); ///< A press beside it closes it, and returns false.
@@ -87,6 +87,7 @@ private:
         int32_t position = 0;
         int32_t height = 0;
         int verse = 0;
+        int voice = 0;        ///< It sings the words: see SungNotes.h.
         char separator = ' '; ///< What joins the syllable to the next one.
     };
 
@@ -112,6 +113,7 @@ private:
     void StoreSyllable(CVerticalEventChunk& event, const CString& text);
 
     Syllable FindSyllable(CPoint pixel);
+    CVerticalEventChunk* FindNeighbour(const CVerticalEventChunk& event, bool next) const; ///< Null at the end.
     void MoveLyricEditor(CVerticalEventChunk* event, int verse, bool caretAtEnd);
     void EndSyllable(char separator);
     bool OnLyricKey(uint32_t key, bool shift);
