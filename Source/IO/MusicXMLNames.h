@@ -69,6 +69,9 @@ inline constexpr Name CrescendoWords[] = {
     {CRelativeDynamicChunkData::Diminuendo, "diminuendo"}, {CRelativeDynamicChunkData::Diminuendo, "dim"},
 };
 
+/// They last up to the next dynamic, or else so many bars more than their own.
+constexpr int LongestWordInBars = 4;
+
 inline constexpr Name JumpWords[] = {
     {CJumpChunk::DaCapoAlCoda, "D.C. al Coda"},
     {CJumpChunk::DalSegnoAlCoda, "D.S. al Coda"},

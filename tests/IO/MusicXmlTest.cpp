@@ -152,7 +152,8 @@ protected:
         return velocities;
     }
 
-    /// The directions of a file as "bar.quarter:sign", in its order. What is only heard stands in brackets.
+    /// The directions of a file as "bar.quarter:sign", in its order. What is only heard stands in brackets. A star
+    /// follows those that only an offset brings to their time, since other programs pass over it.
     Text ListSigns(const Text& text)
     {
         CVXXmlDocument file;
@@ -163,7 +164,8 @@ protected:
         double now = 0;
         const auto add = [&](double offset, const Text& sign) {
             signs += (signs.empty() ? "" : " ") + std::to_string(bar) + "." +
-                     QString::number(1 + (now + offset) / divisions).toStdString() + ":" + sign;
+                     QString::number(1 + (now + offset) / divisions).toStdString() + ":" + sign +
+                     (offset == 0 ? "" : "*");
         };
         const auto numberIn = [](const CVXXmlElement& element, const char* name) {
             return std::atof(Text(element.GetChildText(name)).c_str());
@@ -461,8 +463,8 @@ TEST_F(MusicXml, AScoreComesBackWithAllItsSigns)
     std::set<Text> lost = collectNames(first);
     for (const Text& name : collectNames(Export()))
         lost.erase(name);
-    // The one tie of that score joins two different pitches, and its empty bar gets a rest.
-    EXPECT_THAT(lost, testing::UnorderedElementsAre("tie", "tied", "forward"));
+    // The one tie of that score joins two different pitches.
+    EXPECT_THAT(lost, testing::UnorderedElementsAre("tie", "tied"));
 }
 
 TEST_F(MusicXml, ARestOfFourBarsIsFourMeasures)
@@ -783,11 +785,24 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
          usualTempo + "1.3:p"},
         {"a word up to the next mark",
          {Start(1) + words + quarter + quarter, half, dynamic("f") + half},
-         usualTempo + "1.1:cresc. 1.1:start 2.3:stop 3.1:f"},
+         usualTempo + "1.1:cresc. 3.1:f"},
+        {"a word that begins at a mark, and ends before the next one",
+         {Start(1) + dynamic("p") + Direction(Tag("words", "cresc.")) + Direction(Tag("dashes type='start'")) + half,
+          quarter + Direction(Tag("dashes type='stop'")) + quarter, dynamic("f") + half},
+         usualTempo + "1.1:cresc. 1.1:start 1.1:p 2.2:stop 3.1:f"},
+        {"a word without any later mark", {Start(1) + words + half, half}, usualTempo + "1.1:cresc."},
+        {"pedals that change within a long note",
+         {Start(1, Time("4", 4)) + Direction(Tag("pedal type='start'")) + Note("C5", 4, "whole") + Backup(2) +
+          Direction(Tag("pedal type='change'")) + Forward(2) + Direction(Tag("pedal type='stop'"))},
+         usualTempo + "1.1:start 1.3:stop 1.3:start 1.5:stop"},
+        {"a pedal of the upper staff, whose notes belong to the lower one",
+         {piano + Direction(Tag("pedal type='start'"), upper) + Note("C3", 1, "quarter", lower + Beam("begin")) +
+          Note("C5", 1, "quarter", upper + Beam("end")) + Direction(Tag("pedal type='stop'"), upper)},
+         usualTempo + "1.1:start 1.3:stop"},
         {"a hairpin within a long note",
          {Start(1, Time("4", 4)) + Note("C5", 4, "whole") +
           Direction(Tag("wedge type='crescendo'"), Tag("offset", -2)) + wedge("stop")},
-         usualTempo + "1.3:crescendo 1.5:stop"},
+         usualTempo + "1.3:crescendo* 1.5:stop"},
         {"a hairpin from a note of the second voice to one of the first",
          {Start(1, Time("4", 4)) + half + wedge("stop") + half + Backup(4) + Note("C4", 1, "quarter", "", 2) +
           wedge("crescendo") + Note("C4", 1, "quarter", "", 2) + Note("C4", 2, "half", "", 2)},
@@ -809,7 +824,7 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
          {Start(1, Time("4", 4)) + wedge("crescendo") + Note("C5", 4, "whole") +
           Direction(Tag("wedge type='stop'"), Tag("offset", -2)) +
           Direction(Tag("wedge type='diminuendo'"), Tag("offset", -2)) + wedge("stop")},
-         usualTempo + "1.1:crescendo 1.3:stop 1.3:diminuendo 1.5:stop"},
+         usualTempo + "1.1:crescendo 1.3:stop* 1.3:diminuendo* 1.5:stop"},
     };
     for (const auto& row : rows) {
         SCOPED_TRACE(row.name);

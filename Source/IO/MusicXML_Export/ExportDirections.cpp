@@ -54,6 +54,44 @@ double HeightAboveTopLine(const CMeasure& measure, int64_t height)
            measure.GetParam(CMeasure::LineSpacing) / (2 * HeightOfStep);
 }
 
+/// A line ends before the event that it no longer covers. Returns null at the end of the piece.
+const CVerticalEventChunk* FindEventBehind(const CMeasure* measure, const CMeasureChunk* chunk)
+{
+    const CVerticalEventChunk* next = measure->GetNextMainEvent(chunk);
+    while (next == nullptr && (measure = measure->GetNextSystemMeasure()) != nullptr)
+        next = measure->GetNextMainEvent(nullptr);
+    return next;
+}
+
+bool BeginsDynamic(const CMeasureChunk& chunk)
+{
+    if (chunk.tag != StartMarkerTag(tags::Hairpin))
+        return chunk.tag == tags::Dynamic && !chunk.IsHidden();
+    const CLongChunkData* hairpin = static_cast<const CLongChunkEnd&>(chunk).GetData();
+    return hairpin != nullptr && !hairpin->IsHidden();
+}
+
+/// Whether a word such as "cresc." ends where the import, like other programs, takes it to end by itself.
+bool EndsAtNextDynamic(const CLongChunkData& word)
+{
+    const auto eventOf = [](const CMeasureChunk& sign) {
+        const CVerticalEventChunk* own = sign.GetMeasure()->FindEventOfSign(sign.GetPosition());
+        return own != nullptr ? own : FindEventBehind(sign.GetMeasure(), &sign);
+    };
+    const CMeasureChunk& start = *word.GetStartMarker();
+    const CVerticalEventChunk* end = FindEventBehind(word.GetEndMarker()->GetMeasure(), word.GetEndMarker());
+    const CMeasure* measure = start.GetMeasure();
+    for (int bar = 0; bar <= musicxml::LongestWordInBars && measure != nullptr; ++bar) {
+        for (const auto& chunk : measure->GetChunks()) {
+            const bool isLater = bar > 0 || chunk->GetPosition() > start.GetPosition();
+            if (isLater && BeginsDynamic(*chunk) && eventOf(*chunk) != eventOf(start))
+                return end == eventOf(*chunk);
+        }
+        measure = measure->GetNextSystemMeasure();
+    }
+    return end == (measure == nullptr ? nullptr : FindEventBehind(measure, nullptr));
+}
+
 } // namespace
 
 /// Marks of the tempo may be there only to be heard. A rubato always is.
@@ -197,10 +235,10 @@ void MusicXMLExporter::WriteSpannerEnd(const CLongChunkData& spanner, bool isSta
     }
 }
 
-/// The word and the line behind it.
+/// A score shows the word alone. Dashes behind it only say how long it lasts, where no later sign does.
 void MusicXMLExporter::WriteCrescendoWord(const CLongChunkData& spanner, bool isStart)
 {
-    const int number = current.dashes.NumberEnd(spanner.GetId(), isStart);
+    const int number = EndsAtNextDynamic(spanner) ? 0 : current.dashes.NumberEnd(spanner.GetId(), isStart);
     if (number == 0 && !isStart)
         return;
     WriteDirectionStart(PlacementOfHeight(spanner.GetBasePitch()));

@@ -131,9 +131,25 @@ bool IsEnd(const CMeasureChunk& sign)
     return sign.tag == tags::Pedal && static_cast<const CPedalChunk&>(sign).GetKind() == CPedalChunk::Release;
 }
 
-/// For the end of a line that begins in the same measure; null for all other signs.
+bool BeginsLine(const CMeasureChunk& sign)
+{
+    if (sign.tag == tags::PedalStep)
+        return static_cast<const CLongPedalStepChunk&>(sign).GetAction() == CLongPedalStepChunk::Press;
+    return sign.IsLongChunkEnd() && static_cast<const CLongChunkEnd&>(sign).IsStartMarker();
+}
+
+bool BeginsPedal(const CMeasureChunk& sign)
+{
+    return sign.tag == tags::Pedal && static_cast<const CPedalChunk&>(sign).GetKind() != CPedalChunk::Release;
+}
+
+/// For the end of a line or a pedal that begins in the same measure; null for all other signs.
 const CMeasureChunk* FindStartInMeasure(const CMeasureChunk& sign)
 {
+    if (sign.tag == tags::Pedal && IsEnd(sign)) {
+        const CMeasureChunk* before = sign.GetMeasure()->FindPrevChunkByTag(&sign, tags::Pedal);
+        return before != nullptr && BeginsPedal(*before) ? before : nullptr;
+    }
     const auto* marker = sign.IsLongChunkEnd() ? static_cast<const CLongChunkEnd*>(&sign) : nullptr;
     if (marker == nullptr || marker->GetData() == nullptr || marker->IsStartMarker())
         return nullptr;
@@ -448,10 +464,16 @@ void MusicXMLExporter::WriteStaffContents(const CMeasure& measure)
     const ChordMap chords = MapChordSymbols(measure);
     const bool rests = measure.GetWholeMeasureRest() != nullptr; // Such a rest stands in the middle, not at its time.
     const auto write = [&](const CMeasureChunk& sign, int64_t offset, const CVerticalEventChunk* event, int64_t time) {
-        // Other programs pass over the offset of a tempo, and over a hairpin that begins where no note does.
-        const bool changesTempo = dynamic_cast<const ITempoChange*>(&sign) != nullptr;
-        WriteForwardBackup(time + (changesTempo ? offset : 0));
-        signOffset = changesTempo ? 0 : offset;
+        // Other programs pass over most offsets. But they lose a line that begins where its staff has no note, and draw
+        // one that ends there over the next one.
+        const auto [from, to] = signs.equal_range(event);
+        const bool beginsLine = offset != 0 && std::any_of(from, to, [&](const auto& other) {
+                                    return other.second.second == offset && BeginsLine(*other.second.first);
+                                });
+        const bool staysAtNote =
+            sign.tag == tags::Text || sign.tag == tags::Rehearsal || (sign.IsLongChunkEnd() && beginsLine);
+        WriteForwardBackup(time + (staysAtNote ? 0 : offset));
+        signOffset = staysAtNote ? offset : 0;
         WriteSign(sign, event == nullptr ? MeasureWidth : rests ? 0 : event->GetPosition());
         signOffset = 0;
     };
@@ -557,6 +579,12 @@ MusicXMLExporter::SignPlace MusicXMLExporter::FindPlace(const CMeasureChunk& sig
     const bool rests = eventTimes.empty() || measure.GetWholeMeasureRest() != nullptr;
     if (!sign.CountsWithNotes() || (rests && !ends && sign.tag != tags::Clef))
         return FindPlaceOfTime(sign.GetTime());
+    if (rests && sign.tag != tags::Clef) {
+        const int64_t end = FindEndOverRest(sign);
+        if (eventTimes.empty())
+            return {nullptr, end};
+        return end < barLength ? SignPlace{eventTimes.front().event, end} : SignPlace{nullptr, 0};
+    }
     const CVerticalEventChunk* own = sign.tag == tags::Clef ? nullptr : measure.FindEventOfSign(sign.GetPosition());
     const CVerticalEventChunk* next = measure.GetNextVerticalEvent(&sign);
     const auto after =
@@ -568,7 +596,7 @@ MusicXMLExporter::SignPlace MusicXMLExporter::FindPlace(const CMeasureChunk& sig
 
     const EventTime& before = *std::prev(after);
     const int64_t length = (after == eventTimes.end() ? barLength : after->onset) - before.onset;
-    const int32_t from = rests ? 0 : before.event->GetPosition();
+    const int32_t from = before.event->GetPosition();
     const int32_t to = next == nullptr ? MeasureWidth : next->GetPosition();
     const int64_t eighth = std::max(divisions / 2, 1);
     const int64_t way = length * (ends ? 2 : 1) * std::max(sign.GetPosition() - from, 0) / std::max(to - from, 1);
@@ -577,6 +605,29 @@ MusicXMLExporter::SignPlace MusicXMLExporter::FindPlace(const CMeasureChunk& sig
     if (length < 2 * eighth || offset >= length || isNearNext)
         return {next, 0};
     return {before.event, offset};
+}
+
+/// Where its staff has no notes, the others of the player tell how far it reaches.
+int64_t MusicXMLExporter::FindEndOverRest(const CMeasureChunk& sign) const
+{
+    std::pair<int64_t, int64_t> before = {0, 0}; // position and time
+    std::pair<int64_t, int64_t> after = {MeasureWidth, barLength};
+    for (const CMeasure* measure : GetMeasures(sign.GetMeasure()->GetSystem())) {
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+            const std::pair moment(int64_t{event->GetPosition()}, int64_t{event->GetTime()} * divisions / QuarterNote);
+            if (event->IsGrace() || measure->GetWholeMeasureRest() != nullptr)
+                continue;
+            if (event->GetPosition() > sign.GetPosition())
+                after = std::min(after, moment);
+            else
+                before = std::max(before, moment);
+        }
+    }
+    const int64_t length = after.second - before.second;
+    const int64_t eighth = std::max(divisions / 2, 1);
+    const int64_t way = 2 * length * std::max<int64_t>(sign.GetPosition() - before.first, 0) /
+                        std::max<int64_t>(after.first - before.first, 1);
+    return before.second + std::min((way + eighth / 2) / eighth * eighth, length);
 }
 
 /// The time is that at which the score plays it, where grace notes may have moved the events.

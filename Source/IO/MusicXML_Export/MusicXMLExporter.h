@@ -154,6 +154,7 @@ private:
     SignMap PlaceSigns(const CMeasure& measure);
     SignPlace FindPlace(const CMeasureChunk& sign) const;
     SignPlace FindPlaceOfTime(int32_t time) const;
+    int64_t FindEndOverRest(const CMeasureChunk& sign) const;
     void WriteForwardBackup(int64_t target); ///< Goes to that time of the measure.
     int64_t GetBarLength(const CSystem& bar) const;
     std::vector<const CMeasure*> GetMeasures(const CSystem& bar) const; ///< Of the staves that are being written.

@@ -22,8 +22,7 @@ using namespace musicxml;
 
 namespace {
 
-constexpr size_t MostHeads = 64;     // of a chord
-constexpr int LongestWordInBars = 4; // such as "cresc.", when the file does not say how long it holds
+constexpr size_t MostHeads = 64; // of a chord
 
 bool ShowsAnything(const Voice& voice)
 {

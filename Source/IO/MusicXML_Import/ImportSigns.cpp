@@ -553,12 +553,14 @@ void MusicXMLImporter::EndDynamicLine(RecordTag tag, int number, const CMeasure&
     lines.erase(found);
 }
 
-/// One without an end lasts until another sign says how loud it is.
+/// One without an end lasts until a later sign says how loud it is.
 void MusicXMLImporter::EndCrescendoWords(const CMeasure& target, Time time)
 {
     auto& lines = current.dynamicLines;
     const auto isOver = [&](const OpenDynamicLine& line) {
-        return line.number == 0 && &line.start.measure->GetStaff() == &target.GetStaff();
+        const bool beginsHere =
+            line.start.measure == &target && line.start.position == measure.grid.GetPosition(time) - 1;
+        return line.number == 0 && &line.start.measure->GetStaff() == &target.GetStaff() && !beginsHere;
     };
     for (const OpenDynamicLine& line : lines) {
         if (isOver(line))
