@@ -154,6 +154,8 @@ bool CVexmora4App::InitInstance()
     CopySampleFiles();
     LoadInstrumentNames();
     onRowsLost = [](const CString& path, int page) { PostTask([=] { TheApp().TellOfLostRows(path, page); }); };
+    constexpr int PauseWithinName = 1000; // ms; a list is searched for "G#-5" as long as its letters come sooner
+    setKeyboardInputInterval(PauseWithinName);
     RegisterTemplates();
     if (!CreateMainWindow())
         return false;

@@ -230,6 +230,43 @@ TEST_F(EventList, WhatIsTypedGoesIntoTheValueThatWasClicked)
     EXPECT_THAT(Printed(), Contains("2, 480, Note_on_c, 0, 72, 50"));
 }
 
+TEST_F(EventList, AKeyIsChosenByItsNameOrInSteps)
+{
+    OpenAsScore(MidiComposer().Track().Track().Note(0, 120, 67).Note(120, 120, 68).Note(240, 120, 67));
+    const auto pass = [&](const char* name, std::initializer_list<Qt::Key> steps) {
+        EditorOf(param::Pitch)->setFocus();
+        QTest::keyClicks(EditorOf(param::Pitch), QLatin1String(name));
+        for (const Qt::Key step : steps)
+            Key(step);
+        Key(Qt::Key_Return);
+        return Notation();
+    };
+    ClickRow(RowOfKey(68));
+    EXPECT_EQ(pass("G-5", {}), "4:67 4:67 4:67 4:r");
+    const CMeasure& bar = *document->GetScore().GetParts().front()->GetSystemManager().GetSystem(0)->GetMeasure(0);
+    for (const CVerticalEventChunk* event : bar.CollectVerticalEvents())
+        for (const CNoteBaseChunk* note : event->CollectNotes())
+            EXPECT_EQ(note->GetParam(CNoteBaseChunk::AccidentalParam), 0) << "nothing is left to take back";
+    EXPECT_EQ(CountSteps(), 1u);
+    pass("", {Qt::Key_Up, Qt::Key_Up, Qt::Key_Up, Qt::Key_Down, Qt::Key_Down, Qt::Key_Down});
+    EXPECT_EQ(CountSteps(), 1u);
+}
+
+TEST_F(EventList, ItsButtonsArePressedByKeys)
+{
+    OpenMidi(Tune());
+    auto& notes = Find<QCheckBox>(*view->GetWidget(), "checkBoxNotesOn");
+    ClickButton("checkBoxNotesOn");
+    EXPECT_FALSE(notes.hasFocus()) << "the space bar still plays";
+    notes.setFocus(Qt::TabFocusReason);
+    for (const Qt::Key key : {Qt::Key_Space, Qt::Key_Return, Qt::Key_Space}) {
+        const bool before = notes.isChecked();
+        Key(key);
+        EXPECT_NE(notes.isChecked(), before);
+        EXPECT_FALSE(document->GetMidi().IsPlaying());
+    }
+}
+
 TEST_F(EventList, ANoteOfAScoreChangesAlikeInListDialogAndPianoRoll)
 {
     OpenAsScore(MidiComposer().Track().Track().Note(0, 120, 60).Note(480, 480, 72));

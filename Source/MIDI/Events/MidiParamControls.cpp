@@ -8,6 +8,7 @@
 #include <QComboBox>
 #include <QDialogButtonBox>
 #include <QKeyEvent>
+#include <QScopedValueRollback>
 #include <QTimer>
 
 namespace vx {
@@ -27,7 +28,10 @@ void MidiParamInput::Watch()
 {
     control.GetWidget()->installEventFilter(this);
     if (const auto* box = qobject_cast<QComboBox*>(control.GetWidget()))
-        connect(box, qOverload<int>(&QComboBox::activated), this, &MidiParamInput::TakeValue);
+        connect(box, qOverload<int>(&QComboBox::activated), this, [this] {
+            if (!isSearching)
+                TakeValue();
+        });
 }
 
 bool MidiParamInput::eventFilter(QObject*, QEvent* event)
@@ -35,7 +39,7 @@ bool MidiParamInput::eventFilter(QObject*, QEvent* event)
     if (control.GetWidget() == nullptr)
         return false;
     if (event->type() == QEvent::KeyPress)
-        return SwallowsKey(static_cast<QKeyEvent&>(*event));
+        return SwallowsKey(static_cast<QKeyEvent&>(*event)) || SearchesList(*event);
     if (event->type() == QEvent::FocusOut) {
         // A list that drops down, or another window, only borrows the focus.
         const Qt::FocusReason reason = static_cast<QFocusEvent&>(*event).reason();
@@ -70,6 +74,18 @@ bool MidiParamInput::SwallowsKey(const QKeyEvent& key)
     if (isRefused)
         PlayMessageBeep();
     return isRefused;
+}
+
+/// A list that has not dropped down reports each entry that the arrows and the letters of a name pass. The user means
+/// only the last one.
+bool MidiParamInput::SearchesList(QEvent& key)
+{
+    QObject* box = qobject_cast<QComboBox*>(control.GetWidget());
+    if (box == nullptr)
+        return false;
+    const QScopedValueRollback<bool> searching(isSearching, true);
+    box->event(&key);
+    return true;
 }
 
 void MidiParamInput::KeepFocus()

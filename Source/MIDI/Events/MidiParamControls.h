@@ -27,10 +27,12 @@ public:
 private:
     bool TakeValue();
     bool SwallowsKey(const QKeyEvent& key);
+    bool SearchesList(QEvent& key);
     void KeepFocus();
 
     CMidiParam& param;
     CWnd& control;
+    bool isSearching = false; ///< A key is on its way through the list.
 };
 
 class CMidiParamEdit : public CEdit

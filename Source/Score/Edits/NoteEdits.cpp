@@ -210,10 +210,20 @@ void CNoteChunk::SetMidiKeyWithUndo(CEditTransaction& transaction, int key)
     const std::vector<CNoteChunk*> chain = CollectTiedChain();
     if (GetMidiKey() == key)
         return;
-    std::vector<std::pair<CNoteChunk*, int>> alterations;
+    const auto isInForce = [](const CNoteChunk& note, int alteration) {
+        return note.GetVerticalEvent()->GetAlterationAt(note.position, &note) == alteration;
+    };
+    struct Neighbour
+    {
+        CNoteChunk* note;
+        int alteration;
+        bool needsAccidental; // One that only reminds the reader stays.
+    };
+    std::vector<Neighbour> neighbours;
     for (CNoteChunk* note : CollectNotesAround(chain)) {
+        const int alteration = note->ComputeAlteration();
         if (note->GetIncomingTie() == nullptr && note != chain.front())
-            alterations.emplace_back(note, note->ComputeAlteration());
+            neighbours.push_back({note, alteration, note->accidental != NoAccidental && !isInForce(*note, alteration)});
     }
 
     for (CNoteChunk* note : chain) {
@@ -221,8 +231,8 @@ void CNoteChunk::SetMidiKeyWithUndo(CEditTransaction& transaction, int key)
             note->SetAccidentalWithUndo(transaction, NoAccidental);
     }
     chain.front()->SpellFromMidiKey(transaction, key);
-    for (const auto& [note, alteration] : alterations) {
-        if (note->ComputeAlteration() != alteration)
+    for (const auto& [note, alteration, needsAccidental] : neighbours) {
+        if (note->ComputeAlteration() != alteration || (needsAccidental && isInForce(*note, alteration)))
             note->SetAlterationWithUndo(transaction, alteration);
     }
     // A neighbour on the same step of the chord may have got an accidental that now reaches this note too.

@@ -7,6 +7,7 @@
 #include "Framework/GDI/ColorRef.h"
 #include "Framework/Platform/Clipboard.h"
 #include "Framework/Threads/GuiTasks.h"
+#include "Framework/Windows/LambdaEventFilter.h"
 #include "MIDI/Events/MidiTextEvents.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiPart.h"
@@ -17,6 +18,7 @@
 #include "forms/ui_CMidiEventList.h"
 
 #include <QApplication>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QScopedValueRollback>
 #include <QScrollArea>
@@ -28,6 +30,27 @@ namespace vx {
 namespace {
 
 constexpr ColorRef EventListBackground = 0xF5EBFF; // only under dark texts
+
+/// The keys press a button that the user has reached with them. A click leaves the focus where it is: an editor whose
+/// text is no value would take it back from the button, and the space bar plays after a click.
+void LetKeysPress(QAbstractButton& button)
+{
+    const auto isEnter = [](const QKeyEvent& key) { return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter; };
+    button.setFocusPolicy(Qt::TabFocus);
+    auto* keys = new LambdaEventFilter(&button);
+    keys->SetHandler(QEvent::ShortcutOverride, [=](QObject*, QEvent* event) {
+        const auto& key = static_cast<QKeyEvent&>(*event);
+        event->setAccepted(key.key() == Qt::Key_Space || isEnter(key));
+        return event->isAccepted();
+    });
+    keys->SetHandler(QEvent::KeyPress, [=, &button](QObject*, QEvent* event) {
+        const bool presses = isEnter(static_cast<QKeyEvent&>(*event));
+        if (presses)
+            button.click();
+        return presses;
+    });
+    button.installEventFilter(keys);
+}
 
 } // namespace
 
@@ -75,8 +98,8 @@ void CMidiEventList::ConnectControls()
     onClick(form->btnDelete, [this] { OnErase(); });
     onClick(form->btnApply, [this] { list.OnApplyEdit(); });
     onClick(form->btnCancel, [this] { list.OnCancelEdit(); });
-    // An editor whose text is no value takes the focus back, and a button that loses it would not be clicked.
-    form->btnCancel->setFocusPolicy(Qt::TabFocus);
+    for (QAbstractButton* button : form->btnNew->parentWidget()->findChildren<QAbstractButton*>())
+        LetKeysPress(*button);
 
     const std::pair<QCheckBox*, uint16_t> filters[] = {
         {form->checkBoxNotesOn, kinds::NotesOn},      {form->checkBoxNotesOff, kinds::NotesOff},

@@ -44,8 +44,14 @@ void CMidiNewView::OnKindChanged()
                                                             : candidate->GetDisplayName(false);
         form->listWidget->addItem(name.ToQString());
     }
-    const bool skipsFirst = kind == MidiViewKind::PianoRoll && listed.size() > 1 && listed.front()->IsSpecial();
-    form->listWidget->setCurrentRow(skipsFirst ? 1 : 0);
+    const auto withNotes = std::find_if(listed.begin(), listed.end(), [](const CMidiTrack* candidate) {
+        return candidate->GetNoteRange().lowest >= 0;
+    });
+    const bool showsTrack = kind != MidiViewKind::Overview;
+    const int firstMusic = listed.size() > 1 && listed.front()->IsSpecial() ? 1 : 0;
+    form->listWidget->setCurrentRow(!showsTrack                 ? 0
+                                    : withNotes != listed.end() ? int(withNotes - listed.begin())
+                                                                : firstMusic);
     form->listWidget->setEnabled(kind != MidiViewKind::Karaoke);
 }
 
