@@ -14,4 +14,10 @@ struct RecogArc
     bool convexDown = false;
 };
 
+/// Where a line on the page has no hook, so that it may come from the system before or go on in the next one.
+struct OpenEnds
+{
+    bool left = false, right = false;
+};
+
 } // namespace vx

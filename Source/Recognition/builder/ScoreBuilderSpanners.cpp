@@ -176,7 +176,7 @@ void CScoreBuilder::AddMarkers(CLongChunkData& spanner, CMeasure& first, int sta
 }
 
 /// One that is broken where its line ends or begins stands out beyond all notes there.
-void CScoreBuilder::MarkBrokenEnds(int cursor, CLongChunkData& spanner, int left, int right)
+OpenEnds CScoreBuilder::FindBrokenEnds(int cursor, int left, int right) const
 {
     const RecogStaff& staff = CursorStaff(cursor);
     const int clearance = int(ClearOfNotes * staff.Space());
@@ -185,9 +185,16 @@ void CScoreBuilder::MarkBrokenEnds(int cursor, CLongChunkData& spanner, int left
         if (const RecogRect printed = event->GetRecogRect(); printed.IsRecognized())
             firstColumn = std::min(firstColumn, printed.rect.left),
             lastColumn = std::max(lastColumn, printed.rect.right);
-    if (left < firstColumn - clearance)
+    return {left < firstColumn - clearance,
+            right > lastColumn + clearance && right > staff.rect.right - FarthestFromLineEnd * staff.Space()};
+}
+
+void CScoreBuilder::MarkBrokenEnds(int cursor, CLongChunkData& spanner, int left, int right)
+{
+    const OpenEnds broken = FindBrokenEnds(cursor, left, right);
+    if (broken.left)
         spanner.GetStartMarker()->SetPosition(broken_spanner::Start);
-    if (right > lastColumn + clearance && right > staff.rect.right - FarthestFromLineEnd * staff.Space())
+    if (broken.right)
         spanner.GetEndMarker()->SetPosition(broken_spanner::End);
 }
 
@@ -246,7 +253,8 @@ CTrillChunkData* CScoreBuilder::AddTrill(int cursor, const CRect& rect)
     return AddLine(cursor, rect, std::make_unique<CTrillChunkData>(NextId()));
 }
 
-CLongPedalChunkData* CScoreBuilder::AddLongPedal(int cursor, const CRect& rect, const std::vector<int>& changeColumns)
+CLongPedalChunkData* CScoreBuilder::AddLongPedal(int cursor, const CRect& rect, const std::vector<int>& changeColumns,
+                                                 OpenEnds open)
 {
     const Place start = MeasureAt(cursor, rect.left);
     if (!start)
@@ -260,6 +268,11 @@ CLongPedalChunkData* CScoreBuilder::AddLongPedal(int cursor, const CRect& rect, 
     for (const int x : columns)
         if (const Place place = MeasureAt(cursor, x))
             PutMarker(line, std::make_unique<CLongPedalStepChunk>(NextId()), *place.measure, MeasurePosition(place));
+    const OpenEnds broken = FindBrokenEnds(cursor, rect.left, rect.right);
+    if (open.left && broken.left)
+        line.GetSteps().front()->SetPosition(broken_spanner::Start);
+    if (open.right && broken.right)
+        line.GetSteps().back()->SetPosition(broken_spanner::End);
     return &line;
 }
 

@@ -215,13 +215,11 @@ bool CLongSymbolRecognizer::FindArc(const StaffGauge& staff, const CRect& seed, 
 bool CLongSymbolRecognizer::TraceOuterArc(const StaffGauge& staff, const CRect& seed, Pass pass)
 {
     CArcheInfo arc = TraceArms(staff, seed, pass, false);
-    if (IsFlat(staff, arc, seed)) {
-        const int bottom = std::max({arc.start.y, arc.end.y, staff.space});
-        const int top = std::min({arc.start.y, arc.end.y, bottom - staff.space});
-        return pass == Upward && OfferAsPedalBracket({seed.left, top, seed.right - 1, bottom}, staff.index);
+    if (IsFlat(staff, arc, seed) || !HasArms(staff, arc, seed)) { // The hooks of a pedal line have no width.
+        const int bottom = std::max(seed.top, staff.space);
+        return pass == Upward &&
+               OfferAsPedalBracket({seed.left, bottom - staff.space, seed.right - 1, bottom}, staff.index);
     }
-    if (!HasArms(staff, arc, seed))
-        return false;
     arc.staff = staff.StaffForSymbol(-pass, {arc.apexRect.left, arc.apexRect.Center().y});
     if (pass == Upward && OfferAsPedalBracket(arc.innerRect, arc.staff))
         return false;
@@ -297,7 +295,7 @@ bool CLongSymbolRecognizer::OfferAsPedalBracket(const CRect& rect, int staff)
     CPedalLineTracker tracker(set.StaffData(staff).context);
     if (!tracker.Detect(rect))
         return false;
-    set.longPedals.AddPedal(staff, tracker.box, tracker.gaps);
+    set.longPedals.AddPedal(staff, tracker.box, tracker.gaps, tracker.open);
     return true;
 }
 

@@ -98,6 +98,7 @@ void CLongSymbolRecognizer::FindOnPage()
         CompleteTuplets();
     else // They are known only so that nobody takes their brackets for pedal lines.
         DropArcsInBrackets(), tuplets.clear();
+    DropMarksOnPedalLines();
 }
 
 void CLongSymbolRecognizer::CompleteTuplets()
@@ -125,6 +126,26 @@ void CLongSymbolRecognizer::DropPedalLinesOfBrackets()
                    pedal.rect.top <= number.bottom;
         });
     });
+}
+
+/// A notch under a note looks like its accent, and the tip of one like a dot.
+void CLongSymbolRecognizer::DropMarksOnPedalLines()
+{
+    const auto isNotch = [&](const CRect& mark) {
+        for (int i = 0; i < set.longPedals.GetCount(); ++i) {
+            const CLocMgrLongPedal::Record& pedal = set.longPedals.PedalAt(i);
+            if (RectsOverlap(pedal.rect, mark) && std::any_of(pedal.marks.begin(), pedal.marks.end(), [&](int x) {
+                    return mark.left <= x && x < mark.right;
+                }))
+                return true;
+        }
+        return false;
+    };
+    for (int staff = 0; staff < set.StaffCount(); ++staff)
+        for (CLocStem& stem : set.StaffData(staff).stems)
+            for (int mark = 0; mark < CLocStem::MarkKinds; ++mark)
+                if (stem.marks >> mark & 1 && isNotch(stem.markRects[mark]))
+                    stem.marks &= ~(1u << mark);
 }
 
 void CLongSymbolRecognizer::ClearAll()

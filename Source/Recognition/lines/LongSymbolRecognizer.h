@@ -85,6 +85,7 @@ private:
     void AddArc(const CArcheInfo& arc);
     void CompleteTuplets();
     void DropPedalLinesOfBrackets();
+    void DropMarksOnPedalLines();
     void RemoveArcPairs();
     void DropHairpinsOnHeads();
     void ReadNarrowHairpinsAsAccents();

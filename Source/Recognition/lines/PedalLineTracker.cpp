@@ -30,8 +30,8 @@ bool CPedalLineTracker::Detect(const CRect& candidate)
     if (first.Coverage() < LeastCoverage)
         return false;
     box = first.box;
-    Extend(first, -1);
-    Extend(first, +1);
+    open.left = !Extend(first, -1);
+    open.right = !Extend(first, +1);
     std::sort(gaps.begin(), gaps.end());
     return first.left.end != End::Plain || first.right.end != End::Plain;
 }
@@ -106,7 +106,7 @@ void CPedalLineTracker::ProbeEnd(Segment& segment, int direction) const
         segment.box.UnionWith({x, top, x + 1, row + 1});
 }
 
-void CPedalLineTracker::Extend(Segment segment, int direction)
+bool CPedalLineTracker::Extend(Segment segment, int direction)
 {
     while (segment.Towards(direction).end == End::Notch) {
         const Segment::Side side = segment.Towards(direction);
@@ -115,10 +115,11 @@ void CPedalLineTracker::Extend(Segment segment, int direction)
         const int facing = segment.Towards(-direction).last.x;
         if (!BelowStaff(beyond) || segment.straightness <= LeastStraightnessOfRest ||
             (facing - side.last.x) * direction <= 0)
-            return;
+            return true;
         gaps.push_back((side.last.x + facing + 1) / 2);
         box.UnionWith(segment.box);
     }
+    return segment.Towards(direction).end != End::Plain;
 }
 
 } // namespace vx

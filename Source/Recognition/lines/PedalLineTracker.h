@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Recognition/builder/RecogArc.h"
 #include "Recognition/localisation/StaveParams.h"
 
 namespace vx {
@@ -14,6 +15,7 @@ public:
     bool Detect(const CRect& candidate); ///< whose bottom lies on the line
 
     CRect box;             ///< of the whole line, with its hooks
+    OpenEnds open;
     std::vector<int> gaps; ///< the columns of the notches, where the pedal is changed
 
 private:
@@ -45,7 +47,7 @@ private:
     Segment MeasureSegment(CPoint near) const;
     Run RunBeside(int x, const Run& run) const; ///< the black one of that column that touches it, if any
     void ProbeEnd(Segment& segment, int direction) const;
-    void Extend(Segment segment, int direction);
+    bool Extend(Segment segment, int direction); ///< false when there is no hook at that end
 
     const StaveParams& staff;
     const CRunLengthImage& image;

@@ -40,11 +40,15 @@ int CLocMgrFingering::MeanHeight(int staff) const
     return sum / std::max(count, 1);
 }
 
-void CLocMgrLongPedal::AddPedal(int staff, const CRect& rect, const std::vector<int>& marks)
+void CLocMgrLongPedal::AddPedal(int staff, const CRect& rect, const std::vector<int>& marks, OpenEnds open)
 {
     CRect met = rect;
     const int index = FindIntersecting(met);
     Record& pedal = index >= 0 ? PedalAt(index) : Append<Record>(staff, rect);
+    if (rect.left <= pedal.rect.left)
+        pedal.open.left = open.left;
+    if (rect.right >= pedal.rect.right)
+        pedal.open.right = open.right;
     pedal.rect.UnionWith(rect);
     for (const int mark : marks)
         if (std::count(pedal.marks.begin(), pedal.marks.end(), mark) == 0)
@@ -102,7 +106,7 @@ void CLocMgrMetronomeMarks::EmitSymbol(int index, CScoreBuilder& builder, int cu
 
 void CLocMgrLongPedal::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
 {
-    builder.AddLongPedal(cursor, GetAt(index).rect, PedalAt(index).marks);
+    builder.AddLongPedal(cursor, GetAt(index).rect, PedalAt(index).marks, PedalAt(index).open);
 }
 
 } // namespace vx

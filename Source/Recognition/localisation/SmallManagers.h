@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Framework/Core/String.h"
+#include "Recognition/builder/RecogArc.h"
 #include "Recognition/builder/RecogSummary.h"
 #include "Recognition/localisation/LocMgr.h"
 
@@ -154,12 +155,13 @@ public:
     {
         using TLocMgrData::TLocMgrData;
         std::vector<int> marks; ///< the columns at which the pedal is changed
+        OpenEnds open;
     };
 
     using CLocMgr::CLocMgr;
 
     /// A line that meets one that is there already becomes a part of it.
-    void AddPedal(int staff, const CRect& rect, const std::vector<int>& marks);
+    void AddPedal(int staff, const CRect& rect, const std::vector<int>& marks, OpenEnds open = {});
     Record& PedalAt(int index) const { return static_cast<Record&>(GetAt(index)); }
 
 protected:

@@ -2,6 +2,8 @@
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/LongPedalChunkData.h"
+#include "Score/Chunks/Spanners/LongPedalStepChunk.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Finishing/FinishingSteps.h"
@@ -20,7 +22,7 @@ struct Half
 {
     CLongChunkData* spanner;
     CMeasure* measure; ///< that beside the line's end
-    bool below;        ///< the notes; a hairpin has no side
+    bool below;        ///< the notes; only arcs have a side
 };
 
 /// For a slur behind the line's end. It may be level where the line cut it, so the bend at its other end tells.
@@ -48,14 +50,27 @@ bool HasPartner(const CNoteChunk& note, bool isFirst)
     });
 }
 
+bool MayBeCut(const CLongChunkData& spanner)
+{
+    return spanner.tag == tags::Slur || spanner.tag == tags::Hairpin || spanner.tag == tags::PedalLine;
+}
+
+CLongChunkEnd& MarkerAt(const CLongChunkData& spanner, bool end)
+{
+    if (spanner.tag != tags::PedalLine)
+        return end ? *spanner.GetEndMarker() : *spanner.GetStartMarker();
+    const std::vector<CLongChunkEnd*>& steps = static_cast<const CLongPedalChunkData&>(spanner).GetSteps();
+    return end ? *steps.back() : *steps.front();
+}
+
 /// The halves at the ends of lines, or those at their starts. Slurs come before what only looks like a tie: the half of
 /// a slur that has a single note in its line.
 std::vector<Half> CollectHalves(const CStaff& staff, bool isFirst)
 {
     std::vector<Half> halves, ties;
     for (const auto& spanner : staff.GetSpanners()) {
-        if ((spanner->tag == tags::Slur || spanner->tag == tags::Hairpin) && spanner->IsComplete()) {
-            const CLongChunkEnd& marker = isFirst ? *spanner->GetEndMarker() : *spanner->GetStartMarker();
+        if (MayBeCut(*spanner) && spanner->IsComplete()) {
+            const CLongChunkEnd& marker = MarkerAt(*spanner, isFirst);
             if (marker.GetPosition() == (isFirst ? broken_spanner::End : broken_spanner::Start))
                 halves.push_back({spanner.get(), marker.GetMeasure(),
                                   isFirst ? IsFirstHalfBelow(*spanner) : IsSecondHalfBelow(*spanner)});
@@ -73,8 +88,10 @@ std::vector<Half> CollectHalves(const CStaff& staff, bool isFirst)
 /// Two halves of one kind that face each other. Slurs of two voices lie on both sides of their notes.
 bool GoesOnIn(const Half& first, const Half& second)
 {
-    const auto isHairpin = [](const Half& half) { return half.spanner->tag == tags::Hairpin; };
-    return isHairpin(first) == isHairpin(second) && first.spanner->GetKind() == second.spanner->GetKind() &&
+    const auto kindOf = [](const Half& half) { // What looks like a tie may be a slur.
+        return half.spanner->tag == tags::Tie ? tags::Slur : half.spanner->tag;
+    };
+    return kindOf(first) == kindOf(second) && first.spanner->GetKind() == second.spanner->GetKind() &&
            first.below == second.below && first.measure->GetNextSystemMeasure() == second.measure;
 }
 
@@ -115,8 +132,23 @@ void ShapeJoinedSlur(CEditTransaction& transaction, CSlurChunkData& slur, int32_
     slur.SetPointWithUndo(transaction, CSlurChunkData::SecondControl, {lastControlX, bendFrom(false)});
 }
 
+/// The pedal stays down where the line was cut.
+void JoinPedalLines(CEditTransaction& transaction, CLongPedalChunkData& first, CLongPedalChunkData& second)
+{
+    CLongChunkEnd& cut = MarkerAt(first, true);
+    for (size_t i = 1; i < second.GetSteps().size(); ++i) {
+        const CLongChunkEnd& step = *second.GetSteps()[i];
+        first.InsertStepWithUndo(transaction, {step.GetMeasure(), step.GetPosition()});
+    }
+    cut.DeleteWithUndo(transaction);
+    second.DeleteWithUndo(transaction);
+}
+
 void Join(CEditTransaction& transaction, CLongChunkData& first, CLongChunkData& second)
 {
+    if (first.tag == tags::PedalLine)
+        return JoinPedalLines(transaction, static_cast<CLongPedalChunkData&>(first),
+                              static_cast<CLongPedalChunkData&>(second));
     const CLongChunkEnd& end = *second.GetEndMarker();
     first.GetEndMarker()->MoveToMeasure(transaction, *end.GetMeasure(), end.GetPosition());
     const int32_t lastControlX = second.tag == tags::Slur
