@@ -53,7 +53,7 @@ TEST_P(CleanPage, HasAllItsStavesAndBarlines)
 INSTANTIATE_TEST_SUITE_P(Pages, CleanPage,
                          testing::Values("melody", "melody-small", "melody-large", "piano", "piano-large", "song",
                                          "hymn", "choir", "quartet", "orchestra", "changing", "percussion", "tablature",
-                                         "coda", "frets", "winged"));
+                                         "coda", "frets", "winged", "clefs-at-ends"));
 
 TEST(PageRecognizer, ReadsNearlyAllOfDegradedPages)
 {

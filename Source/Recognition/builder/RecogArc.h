@@ -15,7 +15,7 @@ struct RecogArc
 };
 
 /// Where a line on the page has no hook, so that it may come from the system before or go on in the next one.
-struct OpenEnds
+struct HooklessEnds
 {
     bool left = false, right = false;
 };

@@ -195,7 +195,7 @@ public:
     /// A rectangle that stands on its head says that the bracket is below the notes.
     CTupletChunkData* AddTuplet(int cursor, const CRect& rect, const PrintedTuplet& printed);
     CLongPedalChunkData* AddLongPedal(int cursor, const CRect& rect, const std::vector<int>& changeColumns,
-                                      OpenEnds open = {});
+                                      HooklessEnds open = {});
     CSlurChunkData* AddSlur(int cursor, const RecogArc& arc);
     /// The rivals are other arcs that may end at the same chords. At the end of a system a tie may lack a note, which
     /// it gets when the part is finished.
@@ -248,7 +248,7 @@ private:
     template <class Sign>
     Sign* AddSign(int cursor, CPoint point, std::unique_ptr<Sign> sign);
     CVerticalEventChunk& AddEvent(const Place& place, int position);
-    OpenEnds FindBrokenEnds(int cursor, int left, int right) const;
+    HooklessEnds FindBrokenEnds(int cursor, int left, int right) const;
     void MarkBrokenEnds(int cursor, CLongChunkData& spanner, int left, int right);
     void AddMarkers(CLongChunkData& spanner, CMeasure& first, int start, CMeasure& last, int end);
     template <class Line>

@@ -176,7 +176,7 @@ void CScoreBuilder::AddMarkers(CLongChunkData& spanner, CMeasure& first, int sta
 }
 
 /// One that is broken where its line ends or begins stands out beyond all notes there.
-OpenEnds CScoreBuilder::FindBrokenEnds(int cursor, int left, int right) const
+HooklessEnds CScoreBuilder::FindBrokenEnds(int cursor, int left, int right) const
 {
     const RecogStaff& staff = CursorStaff(cursor);
     const int clearance = int(ClearOfNotes * staff.Space());
@@ -185,13 +185,13 @@ OpenEnds CScoreBuilder::FindBrokenEnds(int cursor, int left, int right) const
         if (const RecogRect printed = event->GetRecogRect(); printed.IsRecognized())
             firstColumn = std::min(firstColumn, printed.rect.left),
             lastColumn = std::max(lastColumn, printed.rect.right);
-    return {left < firstColumn - clearance,
-            right > lastColumn + clearance && right > staff.rect.right - FarthestFromLineEnd * staff.Space()};
+    return {left<firstColumn - clearance, right> lastColumn + clearance &&
+            right > staff.rect.right - FarthestFromLineEnd * staff.Space()};
 }
 
 void CScoreBuilder::MarkBrokenEnds(int cursor, CLongChunkData& spanner, int left, int right)
 {
-    const OpenEnds broken = FindBrokenEnds(cursor, left, right);
+    const HooklessEnds broken = FindBrokenEnds(cursor, left, right);
     if (broken.left)
         spanner.GetStartMarker()->SetPosition(broken_spanner::Start);
     if (broken.right)
@@ -254,7 +254,7 @@ CTrillChunkData* CScoreBuilder::AddTrill(int cursor, const CRect& rect)
 }
 
 CLongPedalChunkData* CScoreBuilder::AddLongPedal(int cursor, const CRect& rect, const std::vector<int>& changeColumns,
-                                                 OpenEnds open)
+                                                 HooklessEnds open)
 {
     const Place start = MeasureAt(cursor, rect.left);
     if (!start)
@@ -265,10 +265,20 @@ CLongPedalChunkData* CScoreBuilder::AddLongPedal(int cursor, const CRect& rect, 
 
     std::vector<int> columns = {rect.left, rect.right};
     columns.insert(columns.end(), changeColumns.begin(), changeColumns.end());
-    for (const int x : columns)
-        if (const Place place = MeasureAt(cursor, x))
-            PutMarker(line, std::make_unique<CLongPedalStepChunk>(NextId()), *place.measure, MeasurePosition(place));
-    const OpenEnds broken = FindBrokenEnds(cursor, rect.left, rect.right);
+    const std::vector<CVerticalEventChunk*> events = CollectVerticalEvents(cursor);
+    for (const int x : columns) {
+        // A hook or a notch under a head means that note.
+        const auto chord = std::find_if(events.begin(), events.end(), [x](const CVerticalEventChunk* event) {
+            const CRect printed = event->GetRecogRect().rect;
+            return printed.left <= x && x <= printed.right;
+        });
+        auto step = std::make_unique<CLongPedalStepChunk>(NextId());
+        if (chord != events.end())
+            PutMarker(line, std::move(step), *(*chord)->GetMeasure(), (*chord)->GetPosition());
+        else if (const Place place = MeasureAt(cursor, x))
+            PutMarker(line, std::move(step), *place.measure, MeasurePosition(place));
+    }
+    const HooklessEnds broken = FindBrokenEnds(cursor, rect.left, rect.right);
     if (open.left && broken.left)
         line.GetSteps().front()->SetPosition(broken_spanner::Start);
     if (open.right && broken.right)

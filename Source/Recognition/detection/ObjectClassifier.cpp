@@ -315,14 +315,13 @@ void CObjectClassifier::AskNetworks()
             candidates[i].consumed = true;
         }
 
+    const TrillTest test(set);
     const std::vector<XYWHRect> trills = ShareResults(int(candidates.size()), [&](int i) {
-        return candidates[i].consumed ? XYWHRect()
-                                      : TrillTest(set).Run(RectToXYWH(set.Image().Clipped(candidates[i].rect)));
+        return candidates[i].consumed ? XYWHRect() : test.Run(RectToXYWH(set.Image().Clipped(candidates[i].rect)));
     });
     for (size_t i = 0; i < trills.size(); ++i)
         if (const XYWHRect& trill = trills[i]; !trill.IsEmpty() && !set.trills.Overlaps(trill)) {
-            const CRect rect = RectFromXYWH(trill);
-            set.trills.AddRect(set.StaffOfTrill(rect)->staffIndex, rect);
+            set.trills.AddRect(set.StaffOfTrill(RectFromXYWH(trill))->staffIndex, test.WithWave(trill));
             candidates[i].consumed = true;
         }
 

@@ -134,9 +134,8 @@ void CLongSymbolRecognizer::DropMarksOnPedalLines()
     const auto isNotch = [&](const CRect& mark) {
         for (int i = 0; i < set.longPedals.GetCount(); ++i) {
             const CLocMgrLongPedal::Record& pedal = set.longPedals.PedalAt(i);
-            if (RectsOverlap(pedal.rect, mark) && std::any_of(pedal.marks.begin(), pedal.marks.end(), [&](int x) {
-                    return mark.left <= x && x < mark.right;
-                }))
+            if (RectsOverlap(pedal.rect, mark) && std::any_of(pedal.marks.begin(), pedal.marks.end(),
+                                                              [&](int x) { return mark.left <= x && x < mark.right; }))
                 return true;
         }
         return false;

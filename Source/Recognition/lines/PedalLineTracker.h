@@ -14,8 +14,8 @@ public:
 
     bool Detect(const CRect& candidate); ///< whose bottom lies on the line
 
-    CRect box;             ///< of the whole line, with its hooks
-    OpenEnds open;
+    CRect box; ///< of the whole line, with its hooks
+    HooklessEnds open;
     std::vector<int> gaps; ///< the columns of the notches, where the pedal is changed
 
 private:

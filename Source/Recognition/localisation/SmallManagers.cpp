@@ -40,7 +40,7 @@ int CLocMgrFingering::MeanHeight(int staff) const
     return sum / std::max(count, 1);
 }
 
-void CLocMgrLongPedal::AddPedal(int staff, const CRect& rect, const std::vector<int>& marks, OpenEnds open)
+void CLocMgrLongPedal::AddPedal(int staff, const CRect& rect, const std::vector<int>& marks, HooklessEnds open)
 {
     CRect met = rect;
     const int index = FindIntersecting(met);

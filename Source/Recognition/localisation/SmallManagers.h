@@ -155,13 +155,13 @@ public:
     {
         using TLocMgrData::TLocMgrData;
         std::vector<int> marks; ///< the columns at which the pedal is changed
-        OpenEnds open;
+        HooklessEnds open;
     };
 
     using CLocMgr::CLocMgr;
 
     /// A line that meets one that is there already becomes a part of it.
-    void AddPedal(int staff, const CRect& rect, const std::vector<int>& marks, OpenEnds open = {});
+    void AddPedal(int staff, const CRect& rect, const std::vector<int>& marks, HooklessEnds open = {});
     Record& PedalAt(int index) const { return static_cast<Record&>(GetAt(index)); }
 
 protected:

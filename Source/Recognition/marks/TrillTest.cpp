@@ -15,6 +15,9 @@ constexpr int WidestLoneT = 750, WidestKnob = 1500, NarrowestTrill = 800, Widest
 constexpr int LeastInkAtTopLeft = 100; // per mille
 constexpr int LeastCoverByWord = 700;  // per mille
 
+// The wavy line behind it, in spaces
+constexpr double ThickestWave = 0.8, HighestWave = 1.1, ShortestWave = 2;
+
 XYWHRect Joined(const XYWHRect& a, const XYWHRect& b)
 {
     CRect both;
@@ -28,6 +31,24 @@ XYWHRect ProbeBehind(const XYWHRect& box)
 }
 int LargestLetter(int space) { return (5 * space + 1) / 2; }
 
+/// Follows a thin stroke that goes up and down within a narrow band. Returns the column where it ends; that of the
+/// start when there is none.
+int EndOfWave(const CRunLengthImage& image, CPoint start, int space)
+{
+    const int thickest = int(ThickestWave * space), highest = int(HighestWave * space);
+    Run run = image.ColumnRunAt(start.x, start.y);
+    int x = start.x, top = run.start, bottom = run.end;
+    while (run.black && run.Length() <= thickest && x < image.Width()) {
+        top = std::min(top, run.start);
+        bottom = std::max(bottom, run.end);
+        if (bottom - top > highest)
+            break;
+        const Run last = std::exchange(run, {});
+        image.ForEachBlackRunOfColumn(++x, last.start - 1, last.end + 1, [&](const Run& met) { run = met; });
+    }
+    return x;
+}
+
 } // namespace
 
 XYWHRect TrillTest::Run(const XYWHRect& candidate) const
@@ -36,13 +57,16 @@ XYWHRect TrillTest::Run(const XYWHRect& candidate) const
     if (!staff)
         return {};
     const int s = staff->Space();
-    XYWHRect box = LetterIn({candidate.x, candidate.y, candidate.width / 2, candidate.height}, LargestLetter(s));
+    const int end = StartOfWave(candidate, s);
+    XYWHRect box =
+        LetterIn({candidate.x, candidate.y, (std::min(candidate.Right(), end) - candidate.x) / 2, candidate.height},
+                 LargestLetter(s), end);
     if (box.height < s)
         return {};
-    box = Joined(box, FindR(box, s));
+    box = Joined(box, FindR(box, s, end));
 
     // The knob of the r may have come loose.
-    const XYWHRect knob = LetterIn(ProbeBehind(box), box.height / 2);
+    const XYWHRect knob = LetterIn(ProbeBehind(box), box.height / 2, end);
     if (const int least = std::max(2, (box.height + 4) / 8);
         knob.Area() >= least * least && PerMille(knob.width, knob.height) <= WidestKnob)
         box = Joined(box, knob);
@@ -57,6 +81,19 @@ XYWHRect TrillTest::Run(const XYWHRect& candidate) const
     return set.engine->RecognizeTrill(square).code == trevakin::SymbolCode::Trill ? box : XYWHRect();
 }
 
+CRect TrillTest::WithWave(const XYWHRect& trill) const
+{
+    CRect all = RectFromXYWH(trill);
+    const StaveParams* staff = StaffBelow(trill);
+    const int s = staff != nullptr ? staff->Space() : 0;
+    for (int x = all.right - s / 2; x < trill.Right() + s && all.right == trill.Right(); ++x)
+        set.Image().ForEachBlackRunOfColumn(x, all.top, all.bottom, [&](const vx::Run& run) {
+            if (const int end = EndOfWave(set.Image(), {x, run.Middle()}, s); end - x >= ShortestWave * s)
+                all.right = end;
+        });
+    return all;
+}
+
 /// Null for a candidate that touches a staff, or lies below the last one.
 const StaveParams* TrillTest::StaffBelow(const XYWHRect& candidate) const
 {
@@ -69,15 +106,34 @@ const StaveParams* TrillTest::StaffBelow(const XYWHRect& candidate) const
     return nullptr;
 }
 
-/// The box of the ink that is nearest to the middle of a probe; empty when that is larger than a letter.
-XYWHRect TrillTest::LetterIn(XYWHRect probe, int largest) const
+/// The column where a wavy line touches the letters, or the width of the page.
+int TrillTest::StartOfWave(const XYWHRect& candidate, int space) const
+{
+    const CRunLengthImage& image = set.Image();
+    for (int x = candidate.x + space; x < candidate.x + LargestLetter(space); ++x) {
+        std::optional<vx::Run> only;
+        int runs = 0;
+        image.ForEachBlackRunOfColumn(x, candidate.y, candidate.Bottom(),
+                                      [&](const vx::Run& run) { only = run, ++runs; });
+        if (runs == 1 && EndOfWave(image, {x, only->Middle()}, space) - x >= ShortestWave * space)
+            return x;
+    }
+    return image.Width();
+}
+
+/// The box of the ink that is nearest to the middle of a probe, up to a column; empty when that is larger than a
+/// letter.
+XYWHRect TrillTest::LetterIn(XYWHRect probe, int largest, int end) const
 {
     set.ClipToPage(probe);
     if (probe.IsEmpty() || largest <= 0)
         return {};
     CRect around = RectFromXYWH(probe);
     around.Grow(largest + 1, largest + 1); // No ink beyond it can belong to a letter of that size.
+    around.right = std::min(around.right, end);
     around = set.Image().Clipped(around);
+    if (around.IsEmpty() || probe.Right() > end)
+        return {};
     const trevakin::Image ink = MakeInkImage(set.Image(), around);
     const std::optional<CPoint> seed =
         FindZeroSpiral(ink, {probe.x - around.left, probe.y - around.top, probe.width, probe.height});
@@ -87,11 +143,11 @@ XYWHRect TrillTest::LetterIn(XYWHRect probe, int largest) const
     return letter;
 }
 
-XYWHRect TrillTest::FindR(const XYWHRect& t, int space) const
+XYWHRect TrillTest::FindR(const XYWHRect& t, int space, int end) const
 {
     if (PerMille(t.width, t.height) > WidestLoneT)
         return {};
-    const XYWHRect r = LetterIn(ProbeBehind(t), t.height);
+    const XYWHRect r = LetterIn(ProbeBehind(t), t.height, end);
     const bool standsBeside = r.x >= t.CentreX() && r.Right() <= t.CentreX() + LargestLetter(space) - t.width / 2 &&
                               r.y >= t.y && r.Bottom() <= t.y + t.height * 6 / 5;
     return standsBeside ? r : XYWHRect();

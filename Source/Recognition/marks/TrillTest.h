@@ -15,11 +15,14 @@ public:
 
     /// The box of both letters; empty for anything else.
     XYWHRect Run(const XYWHRect& candidate) const;
+    /// With the wavy line that begins at the letters, if there is one.
+    CRect WithWave(const XYWHRect& trill) const;
 
 private:
     const StaveParams* StaffBelow(const XYWHRect& candidate) const;
-    XYWHRect LetterIn(XYWHRect probe, int largest) const;
-    XYWHRect FindR(const XYWHRect& t, int space) const;
+    int StartOfWave(const XYWHRect& candidate, int space) const;
+    XYWHRect LetterIn(XYWHRect probe, int largest, int end) const;
+    XYWHRect FindR(const XYWHRect& t, int space, int end) const;
     bool StandsWithinWord(const XYWHRect& box) const;
     bool HasWeightOfTrill(const XYWHRect& box) const;
 

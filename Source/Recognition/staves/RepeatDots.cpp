@@ -28,7 +28,7 @@ public:
         const int above = (count - 1) / 2 - 1, below = count / 2;
         if (HasStemBeside() || !HoldsDot(above) || !HoldsDot(below))
             return false;
-        return count < 5 || (IsEmpty(above - 1) && IsEmpty(below + 1));
+        return count < 5 || (IsEmpty(above - 1) && IsEmpty(below + 1) && !(IsCrossed(above) && IsCrossed(below + 1)));
     }
 
 private:
@@ -71,6 +71,17 @@ private:
     bool IsEmpty(int line) const
     {
         return image.RowProfile(Space(line)).max < DotLevel() || image.ColumnProfile(Space(line)).max < DotLevel();
+    }
+
+    /// The bows of a small C clef pass through the lines that the dots keep clear of.
+    bool IsCrossed(int line) const
+    {
+        const int y = LineY(line), least = staff.space / 4;
+        const Rect16 columns = Beside(staff.space * 7 / 8, y, y + 1);
+        for (int x = columns.left; x < columns.right; ++x)
+            if (const Run run = image.ColumnRunAt(x, y); run.black && y - run.start >= least && run.end - y > least)
+                return true;
+        return false;
     }
 
     const CRunLengthImage& image;

@@ -8,6 +8,7 @@
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/LongPedalChunkData.h"
 #include "Score/Chunks/Spanners/LongTremoloChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Drawing/SpannerSymbols.h"
@@ -313,6 +314,29 @@ TEST_F(RecognizedMusic, WhatLooksLikeAnEightMovesNoOctave)
             for (const auto& line : staff->GetSpanners())
                 EXPECT_NE(line->tag, tags::OctaveLine);
     }
+}
+
+TEST_F(RecognizedMusic, PedalLinesWithOneChangeAreWhole)
+{
+    const RecognizedScore result({{{"", {TestPageFile("pedal-lines")}}}});
+    std::vector<std::vector<int>> pedals; // the quarters at which each is pressed, changed and let go
+    for (const auto& spanner : result.Part().GetStaff(0)->GetSpanners())
+        if (spanner->tag == tags::PedalLine) {
+            pedals.emplace_back();
+            for (const CLongChunkEnd* step : static_cast<const CLongPedalChunkData&>(*spanner).GetSteps())
+                pedals.back().push_back(4 * step->GetMeasure()->GetIndex() + step->GetTime() / QuarterNote);
+        }
+    EXPECT_THAT(pedals, testing::UnorderedElementsAre(ElementsAre(0, 2, 6), ElementsAre(8, 9, 14)));
+}
+
+TEST_F(RecognizedMusic, TrillsReachAsFarAsTheirWavyLines)
+{
+    const RecognizedScore result({{{"", {TestPageFile("trills-waved")}}}});
+    std::vector<size_t> chords;
+    for (const auto& spanner : result.Part().GetStaff(0)->GetSpanners())
+        if (spanner->tag == tags::Trill)
+            chords.push_back(spanner->GetCovered().size());
+    EXPECT_THAT(chords, testing::UnorderedElementsAre(1, 1, 2));
 }
 
 TEST_F(RecognizedMusic, ASlurFromAFlatToANaturalIsNoTie)
