@@ -1,12 +1,19 @@
 #include "App/ProgramTest.h"
 #include "Framework/Controls/StatusBarMac.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
+#include "Score/Measure.h"
+#include "Score/Part.h"
 #include "Score/Score.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
 #include "UI/ScoreView/EMFFrame.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
 #include <QAbstractScrollArea>
 #include <QScrollBar>
+#include <QSpinBox>
 #include <QToolButton>
 
 namespace vx {
@@ -78,6 +85,31 @@ TEST_F(ScoreView, TurnsPagesInEveryArrangement)
     EXPECT_TRUE(StatusText().contains(QStringLiteral("Part %1 / %1").arg(parts)));
     QTest::keyClick(View().GetWidget(), Qt::Key_Home);
     EXPECT_TRUE(StatusText().contains(QStringLiteral("Part 1 /")));
+}
+
+TEST_F(ScoreView, GoesToABarOfALongRow)
+{
+    CPart& part = *ActiveDocument()->GetScore().GetParts().front();
+    while (part.GetSystemManager().GetSystemCount() < 40)
+        part.GetSystemManager().InsertSystemWithUndo(ActiveDocument()->GetTransaction(), 0, false);
+    View().ShowEditedScore();
+    View().GoToPage(0);
+    Run(commands::ViewLong);
+    for (const int number : {30, 2}) {
+        replies = {[=](QWidget& dialog) {
+            Find<QSpinBox>(dialog, "scrollBar1").setValue(number);
+            Press(QDialogButtonBox::Ok)(dialog);
+        }};
+        Run(commands::GoTo);
+        ScoreContext& context = *View().GetContext();
+        const CSystem& bar = *part.GetSystemManager().FindBarByNumber(number);
+        StaffLine& line = *context.GetCurrentSystemLine().FirstStaff();
+        line.EnsureDisplayItems();
+        const CMeasure& measure = *bar.GetMeasures().front();
+        const int x = context.GetDrawContext().ToDevice(line.GetRect().left + measure.GetDrawnX());
+        const CRect window = View().GetVisibleCanvas();
+        EXPECT_TRUE(x >= window.left && x < window.right) << number;
+    }
 }
 
 TEST_F(ScoreView, ThePanesScrollAndZoomTogetherHoweverTheyStand)

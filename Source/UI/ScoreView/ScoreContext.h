@@ -128,6 +128,7 @@ public:
     void Go(Stride stride, bool forward);
     void GoToLine(const SystemLine& line);
     void ScrollToCurrentLine();
+    void ScrollToBar(const CSystem& bar); ///< Of the current line, which may be longer than the window.
     /// Makes the item's staff current, and scrolls only as far as needed to show it. With `anyStaff` it is enough that
     /// the item's line is current and some of its staves show.
     void ScrollToItem(const HitItem& item, bool samePartOnly, bool anyStaff = false);

@@ -5,6 +5,7 @@
 #include "Score/Layout/SystemLine.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
+#include "Score/System.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
@@ -58,6 +59,21 @@ void ScoreContext::GoToLine(const SystemLine& line)
     ClearHotItem();
     view.ShowCurrentPlace();
     ScrollToCurrentLine();
+}
+
+void ScoreContext::ScrollToBar(const CSystem& bar)
+{
+    const StaffLine* staffLine = currentSystemLine->FirstStaff();
+    int32_t left = staffLine != nullptr ? staffLine->GetRect().left : 0;
+    for (const SystemColumn& column : currentSystemLine->GetColumns()) {
+        if (column.bar == &bar)
+            break;
+        left += column.bar->GetWidth();
+    }
+    const CRect window = view.GetVisibleCanvas();
+    const int x = drawContext.ToDevice(left);
+    if (x < window.left || drawContext.ToDevice(left + bar.GetWidth()) > window.right)
+        view.ScrollKeepingPlace({x - window.Width() / 10, window.top});
 }
 
 void ScoreContext::ScrollToCurrentLine()

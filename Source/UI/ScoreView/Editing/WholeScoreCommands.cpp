@@ -260,8 +260,12 @@ void GoTo(ScoreContext& context)
     ScoreContext* there = moved != nullptr ? moved->GetScorePane().GetContext() : nullptr;
     if (there == nullptr)
         return;
-    if (const SystemLine* line = FindTarget(part, dialog.GetKind(), dialog.numbers[dialog.GetKind()].value))
+    const int number = dialog.numbers[dialog.GetKind()].value;
+    if (const SystemLine* line = FindTarget(part, dialog.GetKind(), number))
         there->GoToLine(*line);
+    const CSystem* bar = part.GetSystemManager().FindBarByNumber(number);
+    if (dialog.GetKind() == CGotoDlg::Bar && bar != nullptr)
+        there->ScrollToBar(*bar);
 }
 
 void AssociateImageFiles(ScoreContext& context)
