@@ -123,14 +123,14 @@ TEST_F(EditCommandsTest, ChangeTheStructure)
              RunAt({0, 0, 1}, InsertSystemAbove);
          },
          [&] {
-             EXPECT_TRUE(CountLines() == 3 && Bars().GetSystem(0)->BeginsTimeSignature() &&
-                         Measure(1, 0).GetStartClef());
+             EXPECT_TRUE(CountLines() == 3 && LineOf(0, 0).GetMeasures().size() == 3 &&
+                         Bars().GetSystem(0)->BeginsTimeSignature() && Measure(1, 0).GetStartClef());
          }},
         {"a line after it",
          [&] {
              RunAt({0, 0, 1}, InsertSystemBelow);
          },
-         [&] { EXPECT_TRUE(CountLines() == 3 && LineOf(0, 3).GetMeasures().size() == 1); }},
+         [&] { EXPECT_TRUE(CountLines() == 3 && LineOf(0, 3).GetMeasures().size() == 3); }},
         {"without a line",
          [&] {
              RunAt({0, 0, 1}, RemoveSystem);
@@ -189,7 +189,7 @@ TEST_F(EditCommandsTest, TheCopyrightStaysAtTheFootWhenLinesComeAndGo)
          [&] {
              RunAt({0, 5, 1}, InsertSystemBelow);
          },
-         [&] { EXPECT_THAT(barOfCopyright(), testing::ElementsAre(6)); }},
+         [&] { EXPECT_THAT(barOfCopyright(), testing::ElementsAre(8)); }},
         {"its own line",
          [&] {
              RunAt({0, 5, 1}, RemoveSystem);

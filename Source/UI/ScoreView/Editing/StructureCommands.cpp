@@ -36,10 +36,9 @@ void UpdateAllVoices(CEditTransaction& transaction, const CPart& part)
         bar->UpdateVoices(transaction);
 }
 
-/// One empty bar as wide as the line, before it or behind it, with the staves that the line shows.
-CSystem& InsertBarBeside(CEditTransaction& transaction, const SystemLine& line, bool before)
+/// An empty bar as wide as a line, before the model or behind it, with the staves that the model shows.
+CSystem& InsertBarBeside(CEditTransaction& transaction, CSystem& model, bool before, int32_t width)
 {
-    CSystem& model = before ? line.FirstBar() : line.LastBar();
     CSystem& bar = *model.GetManager().InsertSystemWithUndo(transaction, model.GetIndex() + (before ? 0 : 1), before);
     model.CopyLayoutTo(transaction, bar, true, false);
     for (const auto& measure : bar.GetMeasures()) {
@@ -48,8 +47,26 @@ CSystem& InsertBarBeside(CEditTransaction& transaction, const SystemLine& line, 
     }
     if (bar.GetNextSystem() == nullptr)
         bar.GetManager().MoveFinalBarlineToEnd(transaction, *bar.GetStartBarline());
-    bar.ResizeWithUndo(transaction, line.GetPage().GetContentWidth());
+    bar.ResizeWithUndo(transaction, width);
     return bar;
+}
+
+/// Returns the first bar of a new line, which has as many as the one beside it. In the long view that is the whole
+/// part: there it gets a single bar.
+CSystem& InsertLineBeside(CEditTransaction& transaction, const SystemLine& line, bool before)
+{
+    CPart& part = line.GetPart();
+    CSystem& model = before ? line.FirstBar() : line.LastBar();
+    const int32_t width = line.GetPage().GetContentWidth();
+    const int barCount = part.GetScore()->GetViewMode() == CScore::LongView ? 1 : int(line.GetColumns().size());
+    CSystem* first = nullptr;
+    for (int i = 0; i < barCount; ++i) {
+        CSystem& bar = InsertBarBeside(transaction, model, before, width);
+        first = before && first != nullptr ? first : &bar;
+    }
+    if (barCount > 1)
+        part.SetBarsPerLine(transaction, first->GetIndex(), first->GetIndex() + barCount - 1, barCount);
+    return *first;
 }
 
 // Parts
@@ -112,14 +129,15 @@ void InsertLineAbove(ScoreContext& context)
 {
     MoveLines(context, undo::InsertBarAgain, [](CEditTransaction& transaction, const SystemLine& line) {
         CSystem& first = line.FirstBar();
-        first.HandOverSignatures(transaction, InsertBarBeside(transaction, line, true));
+        first.HandOverSignatures(transaction, InsertLineBeside(transaction, line, true));
     });
 }
 
 void InsertLineBelow(ScoreContext& context)
 {
-    MoveLines(context, undo::InsertBar,
-              [](CEditTransaction& transaction, const SystemLine& line) { InsertBarBeside(transaction, line, false); });
+    MoveLines(context, undo::InsertBar, [](CEditTransaction& transaction, const SystemLine& line) {
+        InsertLineBeside(transaction, line, false);
+    });
 }
 
 /// The only bar of a part stays.
