@@ -394,7 +394,9 @@ TEST_F(MusicXml, JumpsAreFollowed)
     for (const auto& [bars, wanted] : cases) {
         ASSERT_TRUE(Import(Score({bars})));
         EXPECT_EQ(played(), wanted);
-        ASSERT_TRUE(Import(Export()));
+        const Text file = Export();
+        EXPECT_EQ(file.find("M. D. C.") != Text::npos, bars.back().find("M. D. C.") != Text::npos) << file;
+        ASSERT_TRUE(Import(file));
         EXPECT_EQ(played(), wanted);
     }
 }
@@ -681,6 +683,9 @@ TEST_F(MusicXml, SlursAndBracketsStayOnTheirSide)
             EXPECT_EQ(Manager().GetStaff(0)->GetSpanners().size(), 2);
             ASSERT_TRUE(Import(Export()));
         }
+        EXPECT_NE(Export().find("bracket=\"yes\""), Text::npos);
+        document->SetPageInt(setting::TupletBracket, setting::NoBracket);
+        EXPECT_NE(Export().find("bracket=\"no\""), Text::npos);
     }
 }
 
@@ -1080,7 +1085,7 @@ TEST_F(MusicXml, WhatStandsAtNotesComesBackToThem)
         Measures measures;
         std::vector<const char*> wanted; ///< in its order
     } rows[] = {
-        {{Start(1) + Note("r", 2, "half", Notations(Tag("fermata type='inverted'"))),
+        {{Start(1) + Note("r", 2, "whole", Notations(Tag("fermata type='inverted'"))),
           Note("C5", 2, "half", Notations(Tag("fermata")))},
          {"rest=", "fermata inverted=", "step=C", "fermata upright="}},
         {{Start(1) + Note("C5", 2, "half", Tag("notehead", "x")),

@@ -28,6 +28,19 @@ constexpr musicxml::Name RightBarStyles[] = {
     {CBarlineChunk::FinalStartRepeat, "light-heavy"},
 };
 
+/// For programs that play them.
+constexpr musicxml::Name HiddenJumps[] = {
+    {CJumpChunk::DaCapoAlCoda, "dacapo"},
+    {CJumpChunk::DaCapoAlFine, "dacapo"},
+    {CJumpChunk::DaCapoAlSegno, "dacapo"},
+    {CJumpChunk::DaCapo, "dacapo"},
+    {CJumpChunk::DalSegnoAlCoda, "dalsegno"},
+    {CJumpChunk::DalSegnoAlFine, "dalsegno"},
+    {CJumpChunk::DalSegno, "dalsegno"},
+    {CJumpChunk::ToCoda, "tocoda"},
+    {CJumpChunk::Fine, "fine"},
+};
+
 int FifthsOf(const CMeasure* measure)
 {
     return measure == nullptr || measure->GetKeySignature() == nullptr ? 0 : measure->GetKeySignature()->GetKeyValue();
@@ -221,7 +234,8 @@ void MusicXMLExporter::WriteLeftBarline(const CBarlineChunk& barline)
         xml.EndElement();
     }
     for (const auto& [kind, sign] : musicxml::JumpSigns) {
-        if (!current.isFirst || !barline.HasJump(static_cast<CJumpChunk::Kind>(kind)))
+        const CJumpChunk* jump = barline.FindJumpByKind(static_cast<CJumpChunk::Kind>(kind));
+        if (!current.isFirst || jump == nullptr || jump->IsHidden())
             continue;
         WriteDirectionStart("above");
         xml.WriteEmptyElement(sign);
@@ -232,8 +246,13 @@ void MusicXMLExporter::WriteLeftBarline(const CBarlineChunk& barline)
 void MusicXMLExporter::WriteRightBarline(const CBarlineChunk& barline)
 {
     for (const auto& [kind, words] : musicxml::JumpWords) {
-        if (!current.isFirst || !barline.HasJump(static_cast<CJumpChunk::Kind>(kind)))
+        const CJumpChunk* jump = barline.FindJumpByKind(static_cast<CJumpChunk::Kind>(kind));
+        if (!current.isFirst || jump == nullptr)
             continue;
+        if (jump->IsHidden()) {
+            xml.WriteEmptyElement("sound", {{NameOf(HiddenJumps, kind), "yes"}});
+            continue;
+        }
         WriteDirectionStart("above");
         xml.WriteTextElement("words", words);
         WriteDirectionEnd(std::nullopt);

@@ -307,7 +307,6 @@ void MusicXMLExporter::WriteText(const CTextChunk& text, int32_t anchor)
          static_cast<double>(measure.XOfPosition(text.GetPosition()) - measure.XOfPosition(anchor)) / UnitsPerTenth});
     xml.WriteAttribute({"default-y", HeightAboveTopLine(measure, text.GetPitch()) / UnitsPerTenth});
     WriteStyledText(text.GetTextData());
-    signOffset = 0; // its distance says it all
     WriteDirectionEnd(staffIndex + 1);
 }
 

@@ -16,8 +16,11 @@
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/DocumentSettings.h"
 #include "Score/Layout/Fingerings.h"
 #include "Score/Measure.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
 
 #include <algorithm>
 #include <iterator>
@@ -202,11 +205,12 @@ void MusicXMLExporter::WriteTuplet(const CTupletChunkData& tuplet, const CDurati
         xml.EndElement();
     };
 
+    const bool showsBrackets = score.GetDocument().GetPageInt(setting::TupletBracket) != setting::NoBracket;
     if (const int number = tuplet.GetCovered().front() == &chunk ? current.tuplets.Allocate(tuplet.GetId()) : 0) {
         xml.Open("tuplet", {{"type", "start"},
                             {"number", number},
                             {"placement", tuplet.IsBelow() ? "below" : "above"},
-                            {"bracket", tuplet.IsHidden() ? "no" : nullptr},
+                            {"bracket", tuplet.IsHidden() || !showsBrackets ? "no" : "yes"},
                             {"show-number", tuplet.IsHidden() ? "none" : nullptr}});
         // When its notes cannot be divided evenly, it has only its numbers.
         const auto unit = tuplet.TupletElementValue(divisions).value_or(CTupletChunkData::WrittenValue{0, 0});

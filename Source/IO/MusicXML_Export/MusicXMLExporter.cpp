@@ -470,11 +470,11 @@ void MusicXMLExporter::WriteStaffContents(const CMeasure& measure)
         const bool beginsLine = offset != 0 && std::any_of(from, to, [&](const auto& other) {
                                     return other.second.second == offset && BeginsLine(*other.second.first);
                                 });
-        const bool staysAtNote =
-            sign.tag == tags::Text || sign.tag == tags::Rehearsal || (sign.IsLongChunkEnd() && beginsLine);
+        const bool staysAtNote = beginsLine && sign.IsLongChunkEnd();
         WriteForwardBackup(time + (staysAtNote ? 0 : offset));
         signOffset = staysAtNote ? offset : 0;
-        WriteSign(sign, event == nullptr ? MeasureWidth : rests ? 0 : event->GetPosition());
+        const int32_t ownPosition = event == nullptr ? MeasureWidth : rests ? 0 : event->GetPosition();
+        WriteSign(sign, offset == 0 ? ownPosition : sign.GetPosition());
         signOffset = 0;
     };
     std::set<const CMeasureChunk*> written;

@@ -266,13 +266,13 @@ Time MusicXMLImporter::TakeRestingStaves()
     };
     for (size_t staff = 0; staff < uses.size(); ++staff) {
         if (uses[staff] == 0)
-            bar.resting.emplace_back(&GetMeasure(static_cast<int>(staff)), false);
+            bar.resting.push_back({&GetMeasure(static_cast<int>(staff))});
     }
     Time lengthOfNotes = 0;
     Time lengthOfRests = measure.forwardedTo;
     for (const Chord& chord : chords) {
         if (fillsBar(chord))
-            bar.resting.emplace_back(&GetMeasure(chord.staff), chord.hidden);
+            bar.resting.push_back({&GetMeasure(chord.staff), chord.hidden, chord.fermata});
         Time& length = fillsBar(chord) ? lengthOfRests : lengthOfNotes;
         length = std::max(length, chord.GetEnd());
     }

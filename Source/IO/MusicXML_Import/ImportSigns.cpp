@@ -359,11 +359,18 @@ void MusicXMLImporter::ReadDirection(const CVXXmlElement& element, Time time)
         showsTempo = true;
     }
     const CJumpChunk::Kind jump = FindJump(element);
-    const std::string words = jump != CJumpChunk::None ? "" : CollectWords(element);
+    std::string words = CollectWords(element);
+    // The names of other jumps are those of their signs.
+    const bool hasOwnWords = jump == CJumpChunk::DaCapoAlFine && EndsWithDaCapo(LettersOf(words));
+    if (jump != CJumpChunk::None && (!hasOwnWords || measure.bar->GetEndBarline()->HasJump(jump)))
+        words.clear();
     if (const int32_t crescendo = FindCrescendoWord(words)) {
         const bool isUsual = words == NameOf(CrescendoWords, crescendo);
         current.dynamicLines.push_back(
             {tags::Crescendo, 0, crescendo, isUsual ? CString() : CString(words), place, directionBelow});
+    }
+    else if (hasOwnWords && !words.empty()) { // Most end before the barline then.
+        ReadText(element, words, {&target, std::min(place.position, MeasureWidth / 8)});
     }
     else if (!words.empty()) {
         CTempoSymbolChunk* word = ReadWords(element, words, place, tempo != 0);
@@ -395,17 +402,20 @@ void MusicXMLImporter::ReadDirection(const CVXXmlElement& element, Time time)
     }
     directionBelow.reset();
     if (jump != CJumpChunk::None)
-        WriteJump(jump, time);
+        WriteJump(jump, time, hasOwnWords);
 }
 
 /// Segno and coda stand where music begins, and all others where it ends. Many files have them in each part.
-void MusicXMLImporter::WriteJump(CJumpChunk::Kind kind, Time time)
+void MusicXMLImporter::WriteJump(CJumpChunk::Kind kind, Time time, bool hidden)
 {
     const bool beginsMusic = kind == CJumpChunk::Segno || kind == CJumpChunk::Coda;
     const bool beginsBar = beginsMusic && (time == 0 || 2 * time < GetTime());
     CBarlineChunk& barline = beginsBar ? *measure.bar->GetStartBarline() : *measure.bar->GetEndBarline();
-    if (!barline.HasJump(kind))
-        barline.AddJump(std::make_unique<CJumpChunk>(transaction->NextObjectId(), kind));
+    if (barline.HasJump(kind))
+        return;
+    auto jump = std::make_unique<CJumpChunk>(transaction->NextObjectId(), kind);
+    jump->SetHidden(hidden);
+    barline.AddJump(std::move(jump));
 }
 
 /// By itself it belongs to the notes that follow it.

@@ -600,9 +600,10 @@ void MusicXMLImporter::FinishBar(CSystem& bar, const BarEntry& entry)
     const bool isShort = length < metre;
     rest.length = isShort ? length : TimeOfValue(duration::Whole, 0);
     DurationToNoteType(rest);
-    for (const auto& [resting, hidden] : entry.resting) {
+    for (const auto& [resting, hidden, fermata] : entry.resting) {
         CVerticalEventChunk& event = AddEvent(*resting, MeasureWidth / 2);
         rest.hidden = hidden;
+        rest.fermata = fermata;
         WriteChord(rest, event, 0, 0);
         WriteTuplets(voice);
     }

@@ -184,12 +184,20 @@ private:
         musicxml::MeasureGrid grid;
     };
 
+    /// One that gets a rest for the whole bar.
+    struct RestingMeasure
+    {
+        CMeasure* measure;
+        bool hidden = false;
+        int fermata = 0; ///< As in CDurationChunk.
+    };
+
     /// What the parts say of the length of a bar.
     struct BarEntry
     {
         Time lengthOfNotes = 0;
-        Time lengthOfRests = 0;                          ///< Of staves that rest throughout.
-        std::vector<std::pair<CMeasure*, bool>> resting; ///< With whether the rest is hidden.
+        Time lengthOfRests = 0; ///< Of staves that rest throughout.
+        std::vector<RestingMeasure> resting;
         bool saysWhetherItOpensLine = false;
     };
 
@@ -267,7 +275,7 @@ private:
     void ReadClef(const CVXXmlElement& element, int32_t position);
     void ApplyStaffLines();
     void ReadDirection(const CVXXmlElement& element, Time time);
-    void WriteJump(CJumpChunk::Kind kind, Time time);
+    void WriteJump(CJumpChunk::Kind kind, Time time, bool hidden);
     void ReadPedal(const CVXXmlElement& element, CMeasure& target, Time time);
     void WritePedalLine(const std::vector<MeasurePosition>& steps, MeasurePosition end);
     void ReadWedge(const CVXXmlElement& element, CMeasure& measure, Time time);
