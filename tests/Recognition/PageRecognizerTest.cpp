@@ -116,6 +116,26 @@ TEST(PageRecognizer, ReadsATurnedPageLikeTheStraightOne)
     }
 }
 
+TEST(PageRecognizer, KeepsSystemsTogetherOnAPageThatIsBentAtItsSpine)
+{
+    constexpr int HighestBend = 40; // pixels, at the very edge
+    for (const char* name : {"piano", "quartet", "hymn"}) {
+        const ToolkitImage flat = TestPage(name);
+        CRunLengthImage printed;
+        printed.Rebuild(PageBitmapInfo::OfDib(flat.Header()));
+        const int width = printed.Width(), height = printed.Height(), bentPart = width / 4;
+        DrawnPage bent(width, height);
+        for (int x = 0; x < width; ++x) {
+            const double part = std::max(0., 1 - double(x) / bentPart);
+            const int rise = int(std::lround(HighestBend * part * part));
+            printed.ForEachBlackRunOfColumn(x, rise, height, [&](const auto& run) {
+                bent.Fill({x, std::max(0, run.start - rise), x + 1, run.end - rise});
+            });
+        }
+        EXPECT_EQ(Read(std::move(bent.bitmap)).BarsText(), Expected(QLatin1String(name)).BarsText()) << name;
+    }
+}
+
 TEST(PageRecognizer, FindsStavesWhoseLinesTheScannerHasLeftDotted)
 {
     ToolkitImage page = TestPage("quartet");

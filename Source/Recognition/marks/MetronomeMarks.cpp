@@ -15,7 +15,7 @@ namespace {
 
 // In spaces
 constexpr double ShortestStem = 0.9;
-constexpr double WidestDot = 0.5;
+constexpr double SmallestDot = 0.2, WidestDot = 0.5;
 constexpr double NarrowestFlag = 0.3;
 constexpr int WidestGapBetweenWords = 2;
 
@@ -54,10 +54,11 @@ Span InkOf(const Profile& profile, int threshold)
 std::optional<Beat> BeatOf(const CRunLengthImage& image, const CRect& note, int space)
 {
     Beat beat;
+    const double smallest = SmallestDot * space;
     std::vector<Span> parts = image.Columns(note).StretchesAtLeast(1);
     for (; parts.size() > 1 && parts.back().Length() <= WidestDot * space; parts.pop_back()) {
         const CRect dot(note.left + parts.back().first, note.top, note.left + parts.back().end, note.bottom);
-        beat.dots += image.BlackCount(dot) > space / MostSpecksPerSpace;
+        beat.dots += image.BlackCount(dot) > std::max<double>(space / MostSpecksPerSpace, smallest * smallest);
     }
     if (parts.empty())
         return {};

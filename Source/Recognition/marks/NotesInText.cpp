@@ -19,7 +19,8 @@ namespace {
 
 // In spaces
 constexpr int HighestText = 12;         // above the staff
-constexpr double ThickestStroke = 0.35; // of an equals sign, and of a frame
+constexpr double ThickestStroke = 0.35; // of a frame
+constexpr double ThickestOfEqualsSign = 0.46;
 constexpr double ShortestEqualsSign = 0.6, LongestEqualsSign = 2;
 constexpr double ClosestStrokes = 0.1, FarthestStrokes = 0.7;
 constexpr double WidestGapBesideSign = 2, WidestGapInNote = 0.45, WidestNote = 4;
@@ -153,25 +154,27 @@ private:
     }
 
     /// Whether the ink that begins here is a thin stroke.
-    bool IsThinFrom(int x, int y) const
+    bool IsThinFrom(int x, int y, double thickest = ThickestStroke) const
     {
         const Run run = image.ColumnRunAt(x, y);
-        return run.black && run.start >= y - 1 && run.Length() <= std::max(2, Pixels(ThickestStroke));
+        return run.black && run.start >= y - 1 && run.Length() <= std::max(2, Pixels(thickest));
     }
 
     std::optional<CRect> EqualsSign(const Run& firstRow, int y) const
     {
         const int x = firstRow.Middle();
-        if (firstRow.Length() > LongestEqualsSign * s || !IsThinFrom(x, y))
+        if (firstRow.Length() > LongestEqualsSign * s || !IsThinFrom(x, y, ThickestOfEqualsSign))
             return {};
         const Run across = image.ColumnRunAt(x, y), gap = image.ColumnRunAt(x, across.end),
                   lower = image.ColumnRunAt(x, gap.end);
-        if (gap.Length() < ClosestStrokes * s || gap.Length() > FarthestStrokes * s || !IsThinFrom(x, lower.start))
+        if (gap.Length() < ClosestStrokes * s || gap.Length() > FarthestStrokes * s ||
+            !IsThinFrom(x, lower.start, ThickestOfEqualsSign))
             return {};
         const Run upperStroke = StrokeThrough(x, across), lowerStroke = StrokeThrough(x, lower);
         if (upperStroke.Length() < ShortestEqualsSign * s || upperStroke.Length() > LongestEqualsSign * s)
             return {};
-        const CRect sign(upperStroke.start, y, upperStroke.end, lower.end);
+        const CRect sign(std::min(upperStroke.start, lowerStroke.start), y, std::max(upperStroke.end, lowerStroke.end),
+                         lower.end);
         CRect around = sign;
         around.Grow(std::max(2, s / 8), s / 4);
         const bool areAlike = std::abs(lowerStroke.start - upperStroke.start) <= s / 6 &&

@@ -75,6 +75,19 @@ bool DetectedStaff::Covers(int x, int y, int margin) const
            y > lines.front()->RowAt(x) - margin && y < lines.back()->RowAt(x) + margin;
 }
 
+int DetectedStaff::RowOfLine(int index, int x) const
+{
+    const int gap = LineCount() > 1 ? MeanGap() : 0;
+    const auto reaches = [&](const DetectedLine& line) {
+        return x >= line.bounds.left - 2 * gap && x <= line.bounds.right + 2 * gap;
+    };
+    for (int distance = 0; distance < LineCount(); ++distance)
+        for (const int i : {index - distance, index + distance})
+            if (i >= 0 && i < LineCount() && reaches(*lines[i]))
+                return lines[i]->RowAt(x) + (index - i) * gap;
+    return lines[index]->RowAt(x);
+}
+
 int DetectedStaff::MeanGap() const
 {
     return RoundedMean(lines.back()->centre - lines.front()->centre, LineCount() - 1);
@@ -588,7 +601,7 @@ StaffRecord CStaffDetector::FillStaffRecord(const DetectedStaff& staff) const
         segment.lineCount = lineCount;
         segment.spacing = pageSpacing;
         for (int i = 0; i < lineCount; ++i)
-            segment.lineY[i] = staff.lines[i]->RowAt(segment.x);
+            segment.lineY[i] = staff.RowOfLine(i, segment.x);
         tracer.MakeExact(segment);
         heights += segment.Height();
     }

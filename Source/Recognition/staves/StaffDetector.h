@@ -43,6 +43,8 @@ struct DetectedStaff
 
     // The distances of neighbouring lines; for staves of two lines or more
     int Gap(int above) const { return lines[above + 1]->centre - lines[above]->centre; }
+    /// Where a line was not found, it runs beside its neighbours.
+    int RowOfLine(int index, int x) const;
     int MeanGap() const;
     int SmallestGap() const;
     int AboveLargestGap() const;

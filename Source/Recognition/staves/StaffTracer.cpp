@@ -13,6 +13,7 @@ constexpr int LeastRelativeInk = 85;    // per cent of the staff's median line; 
 constexpr int LeastSingleLineInk = 90;  // per cent; the feet of a line of words have less
 constexpr int LeastBarePercent = 15;    // of a line is free of symbols
 constexpr int LeastLeadOverSpaces = 20; // per cent of the columns
+constexpr int CourseForSlope = 8;       // spacings of a bent staff that tell how steeply it goes on
 constexpr int LongestHole = 2;          // spacings in which most lines of a staff are missing
 constexpr int WidestNumberOnString = 3; // spacings, with the paper around it
 constexpr int LeastNumberPercent = 12;  // of such a gap in a string is ink
@@ -191,6 +192,28 @@ void StaffTracer::DropFaintOuterLines(const Path& path, std::vector<int>& offset
     }
 }
 
+/// The point of a path, as near to its middle as possible, where most lines show: elsewhere the path may have strayed
+/// from them, into a beam or a slur.
+CPoint StaffTracer::StartOn(const Path& path, const std::vector<int>& offsets) const
+{
+    const int columns = int(path.rows.size()), middle = columns / 2;
+    const auto showsLines = [&](int i) {
+        const auto isBare = [&](int offset) {
+            const int row = path.rows[i] + offset;
+            bool found = false;
+            image.ForEachBlackRunOfColumn(path.left + i, row - 1, row + 2,
+                                          [&](const Run& run) { found |= metrics.IsThin(run); });
+            return found;
+        };
+        return 2 * std::count_if(offsets.begin(), offsets.end(), isBare) > int(offsets.size());
+    };
+    for (int distance = 0; distance <= middle; ++distance)
+        for (const int i : {middle - distance, middle + distance})
+            if (i < columns && showsLines(i))
+                return {path.left + i, path.rows[i]};
+    return {path.left + middle, path.rows[middle]};
+}
+
 /// The rows of the point from which the lines keep their distances, column by column up to the end of the staff.
 std::vector<int> StaffTracer::Follow(CPoint start, int direction, const std::vector<int>& offsets) const
 {
@@ -200,7 +223,8 @@ std::vector<int> StaffTracer::Follow(CPoint start, int direction, const std::vec
                                 : LongestHole * metrics.spacing;
     std::vector<int> rows;
     size_t printed = 0;
-    int inARow = 0; // columns in which most lines show: a few may be a letter or a bracket
+    int inARow = 0;             // columns in which most lines show: a few may be a letter or a bracket
+    std::vector<double> course; // the rows, exactly
     double y = start.y;
     for (int x = start.x; x >= 0 && x < image.Width() && int(rows.size() - printed) <= longestHole; x += direction) {
         const int row = int(std::lround(y));
@@ -215,6 +239,9 @@ std::vector<int> StaffTracer::Follow(CPoint start, int direction, const std::vec
         }
         if (2 * bare > lineCount) // also where the lines have bent away from the rows that are looked at
             y += (row + double(error) / bare - y) / metrics.spacing;
+        course.push_back(y);
+        if (const size_t lookBack = CourseForSlope * metrics.spacing; course.size() > lookBack)
+            y += (y - course[course.size() - 1 - lookBack]) / lookBack; // also behind a clef, which hides them
         const bool isPrinted = 2 * inked > lineCount;
         inARow = isPrinted ? inARow + 1 : 0;
         if (isPrinted && (printed + 1 == rows.size() || inARow >= metrics.spacing))
@@ -232,7 +259,7 @@ std::vector<DetectedLine> StaffTracer::Trace(const DetectedLine& seed) const
     if (int(offsets.size()) < LeastTracedLines - 1)
         return {};
 
-    const CPoint start(seed.bounds.Center().x, path.rows[path.rows.size() / 2]);
+    const CPoint start = StartOn(path, offsets);
     const std::vector<int> leftPart = Follow({start.x - 1, start.y}, -1, offsets),
                            rightPart = Follow(start, +1, offsets);
     path = {start.x - int(leftPart.size()), {leftPart.rbegin(), leftPart.rend()}};

@@ -47,6 +47,7 @@ private:
     int InkPercentOfString(const Path& path) const; ///< one that stops for numbers has ink there too
     std::vector<int> ParallelLines(const Path& path) const;
     void DropFaintOuterLines(const Path& path, std::vector<int>& offsets) const;
+    CPoint StartOn(const Path& path, const std::vector<int>& offsets) const;
     std::vector<int> Follow(CPoint start, int direction, const std::vector<int>& offsets) const;
 
     const CRunLengthImage& image;

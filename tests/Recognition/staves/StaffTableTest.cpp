@@ -1,6 +1,7 @@
 #include "Recognition/DrawnPage.h"
 #include "Recognition/staves/StaffDetector.h"
 #include "Recognition/staves/StaffGrouping.h"
+#include "Recognition/staves/StaffTracer.h"
 
 #include <gmock/gmock.h>
 
@@ -67,6 +68,26 @@ TEST(StaffDetector, FindsAStaffWhoseLinesAreHiddenByBeams)
     for (const StaffSegment& segment : table[0].segments)
         for (int line = 0; line < 5; ++line)
             EXPECT_NEAR(segment.lineY[line], 200 + 20 * line, 1);
+}
+
+TEST(StaffTracer, FollowsAStaffToBothEndsFromALineThatStraysIntoABeamInItsMiddle)
+{
+    DrawnPage page(2400, 500);
+    page.Staff(100, 2300, 200);
+    page.Fill({1000, 187, 1400, 194});
+    DetectedLine line;
+    line.segments = {{100, 199, 1000, 201},
+                     {1000, 187, 1100, 194},
+                     {1100, 187, 1300, 194},
+                     {1300, 187, 1400, 194},
+                     {1400, 199, 2300, 201}};
+    line.UpdateBounds();
+
+    const CRunLengthImage& image = page.Runs();
+    const std::vector<DetectedLine> staff = StaffTracer(image, StaffMetrics::Of(image)).Trace(line);
+    ASSERT_EQ(staff.size(), 5u);
+    EXPECT_NEAR(staff[0].bounds.left, 100, 2);
+    EXPECT_NEAR(staff[0].bounds.right, 2300, 2);
 }
 
 TEST(StaffDetector, FindsTheShortStaffOfALastNote)
