@@ -107,7 +107,7 @@ private:
             const LyricSyllable before = event.GetLyric(verse);
             if (text == "_")
                 text = before.text, separator = before.text == "_" ? before.separator : char(LyricSyllable::Extender);
-            else
+            else if (before.text != "_") // or else its line was printed a little too long
                 text = before.text + before.separator + text;
         }
         event.SetLyric(verse, {text, separator});

@@ -21,7 +21,7 @@ namespace {
 using Symbol = SymbolList::iterator;
 
 constexpr const char* TallLetters = "QWERTYUIOPASDFGHJKLZXCVBNMqtypdfghklb";
-constexpr const char* Descending = "qypjgf)(";
+constexpr const char* Descending = "qypjgf)(_";
 constexpr const char* LikeTheirCapitals = "cosuvxzw";
 constexpr const char* OnBaseline = "abcdehiklmnorstuvwxzABCDEFGHIKLMNOPRSTUVWXYZ";
 constexpr const char *RoundAndSmall = "ae", *FlatAndSmall = "mnr"; // the flat ones are a pixel lower

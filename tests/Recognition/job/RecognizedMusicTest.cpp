@@ -316,6 +316,18 @@ TEST_F(RecognizedMusic, WhatLooksLikeAnEightMovesNoOctave)
     }
 }
 
+TEST_F(RecognizedMusic, ALineThatReachesTheNextSyllableIsNoPartOfIt)
+{
+    const CRecogItem page{TEST_DATA "/recognition/held-syllables.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    std::string verse;
+    for (const CMeasure* measure : result.Part().GetStaff(0)->GetMeasures())
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            for (const LyricSyllable& syllable : event->GetLyrics())
+                verse += syllable.text.ToStdString() + ' ';
+    EXPECT_EQ(verse, "Care _ and swee ten _ Life ");
+}
+
 TEST_F(RecognizedMusic, PedalLinesWithOneChangeAreWhole)
 {
     const RecognizedScore result({{{"", {TestPageFile("pedal-lines")}}}});
