@@ -21,9 +21,10 @@ namespace {
 constexpr int LargestPair = 4;        // spaces
 constexpr size_t MostNeighbours = 32; // of a piece on any page of music; the grain of a photograph has hundreds
 constexpr int TabClefReach = 2; // spaces from the start of a tablature; its letters T, A and B zigzag like an arpeggio
-constexpr double WidestArpeggio = 1.4;       // spaces; the whole notes of a close chord wave, too
-constexpr double LeastFoundHeight = 0.7;     // of a chord of whole notes
-constexpr int PartOfWholeNotePerMille = 400; // of the smaller one
+constexpr double WidestArpeggio = 1.4;                // spaces; the whole notes of a close chord wave, too
+constexpr double LowestChord = 1.7, WidestHalf = 1.3; // spaces, of whole notes above each other
+constexpr double LeastFoundHeight = 0.7;              // of a chord of whole notes
+constexpr int PartOfWholeNotePerMille = 400;          // of the smaller one
 
 bool PairFits(const CRect& a, const CRect& b, int largest)
 {
@@ -55,6 +56,8 @@ void CObjectClassifier::Classify()
         return;
     for (const Rect16& rect : CollectCandidates(set.Image(), set.Staves(), wholeNotes != nullptr))
         candidates.push_back({rect});
+    if (wholeNotes)
+        JoinHalvesOfChords();
     const std::vector<Measured> measured =
         ShareResults(int(candidates.size()), [&](int i) { return Measure(candidates[i].rect); });
     for (size_t i = 0; i < candidates.size(); ++i)
@@ -68,6 +71,28 @@ void CObjectClassifier::Classify()
         AskNetworks();
         RemoveConsumed();
     }
+}
+
+/// Through the holes of whole notes above each other goes a light column, and each half would wave like an arpeggio.
+void CObjectClassifier::JoinHalvesOfChords()
+{
+    for (Candidate& left : candidates) {
+        const int space = set.StaffData(NearestStaff(left.rect)).context.Space();
+        const auto isOtherHalf = [&](const Candidate& right) {
+            const int gap = right.rect.left - left.rect.right;
+            return !right.consumed && gap >= 0 && 2 * gap <= space && right.rect.Width() <= WidestHalf * space &&
+                   4 * std::abs(right.rect.top - left.rect.top) <= space &&
+                   4 * std::abs(right.rect.bottom - left.rect.bottom) <= space;
+        };
+        if (left.consumed || left.rect.Height() < LowestChord * space || left.rect.Width() > WidestHalf * space)
+            continue;
+        const auto right = std::find_if(candidates.begin(), candidates.end(), isOtherHalf);
+        if (right == candidates.end())
+            continue;
+        left.rect = BoundsOf(left.rect, right->rect);
+        right->consumed = true;
+    }
+    RemoveConsumed();
 }
 
 std::vector<XYWHRect> CObjectClassifier::ExportCandidates() const

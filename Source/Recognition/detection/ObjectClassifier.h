@@ -57,6 +57,7 @@ private:
     template <class Test>
     void ConsumeIf(Test takes);
     void RemoveConsumed();
+    void JoinHalvesOfChords();
 
     CLocMgrSet& set;
     StemlessNoteCollector* wholeNotes = nullptr;

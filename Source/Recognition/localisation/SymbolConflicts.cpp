@@ -169,6 +169,18 @@ void DropDotsOfRepeats(CLocMgrSet& set)
     }
 }
 
+/// The stems of two flats above each other are as high as a barline.
+std::vector<Rect16> AccidentalsOfStemlessNotes(const CLocMgrSet& set)
+{
+    std::vector<Rect16> accidentals;
+    for (int staff = 0; staff < set.StaffCount(); ++staff)
+        for (const CLocStem& chord : set.StaffData(staff).stems)
+            for (const CLocNote& note : chord.notes)
+                if (chord.stemless && note.HasAccidental())
+                    accidentals.push_back(note.accRect);
+    return accidentals;
+}
+
 } // namespace
 
 std::vector<XYWHRect> CLocMgrSet::ResolveSymbolConflicts()
@@ -180,6 +192,7 @@ std::vector<XYWHRect> CLocMgrSet::ResolveSymbolConflicts()
         classifier.Classify();
     }
     wholeNotes.Finish();
+    barlines.RemoveBarlinesOn(AccidentalsOfStemlessNotes(*this));
 
     DropTremoloRests(*this);
     DropRepeatsOnWholeNotes(*this);

@@ -275,6 +275,8 @@ StemlessHeads WholeNoteFinder::FindInCandidate(CRect candidate, int staffIndex)
         }
         SearchNeighbours(box, staff);
     }
+    for (int i = 0; i < heads.Count(); ++i)
+        SearchStack(heads[i].rect, staff);
     heads.RemoveIf([&](const StemlessHead& head) {
         const XYWHRect square = NetSquare(head.rect, staff.Space());
         return set.IsInsidePage(square) &&
@@ -301,6 +303,15 @@ bool WholeNoteFinder::TestBox(CRect& box, const StaveParams& staff)
         return false;
     widthSum += box.Width(), ++widthCount;
     return heads.Add(head);
+}
+
+/// The heads a third higher and lower have the same sides as this one, even where accidentals hide those.
+void WholeNoteFinder::SearchStack(const CRect& head, const StaveParams& staff)
+{
+    for (const int down : {1, -1}) {
+        CRect next = head.Moved({0, down * staff.Space()});
+        TestBox(next, staff);
+    }
 }
 
 /// The head a step higher or lower stands beside this one.

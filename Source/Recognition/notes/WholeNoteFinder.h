@@ -16,6 +16,7 @@ public:
 
 private:
     bool TestBox(CRect& box, const StaveParams& staff);
+    void SearchStack(const CRect& head, const StaveParams& staff);
     void SearchNeighbours(const CRect& head, const StaveParams& staff);
 
     const CLocMgrSet& set;

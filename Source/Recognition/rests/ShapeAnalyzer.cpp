@@ -42,6 +42,8 @@ FoundRest CShapeAnalyzer::ClassifyRest()
     WidenByBands(box);
     WidenByBands(box);
     TrimEmptyEdgeColumns(box);
+    if (const int kind = TestRestOfManyFlags(box))
+        return {kind, box};
     if (box.bottom < lines.Top() - FarthestFromStaff * s || box.top > lines.Bottom() + FarthestFromStaff * s ||
         std::max(box.Width(), box.Height()) >= staffHeight || box.Height() <= s || 2 * box.Width() <= s)
         return {};

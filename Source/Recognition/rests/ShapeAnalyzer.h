@@ -76,6 +76,8 @@ private:
     void FindRightEdgeOfFlag(CRect& flag) const;
     void DeepenThinBand(CRect& band) const;
 
+    int TestRestOfManyFlags(const CRect& box) const; ///< the RestKind (RestsOfManyFlags.cpp)
+
     // RestsByNetwork.cpp
     XYWHRect ExtendBarRight(XYWHRect box) const;
     int KindOfBar(const XYWHRect& box) const;

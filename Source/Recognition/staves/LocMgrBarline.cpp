@@ -50,6 +50,25 @@ std::vector<StrokeColumn> GroupByColumn(std::vector<XYWHRect> strokes, const CLo
     return columns;
 }
 
+/// The sides of whole notes that fill all spaces of a staff make a stroke as high as a barline, but it bulges out in
+/// each of them.
+bool IsSideOfHeads(int x, const StaffRecord& staff, const CRunLengthImage& image)
+{
+    const StaffSegment lines = StaffLinesAt(staff, x);
+    const int nearLine = staff.space / 5, leastBulge = std::max(1, staff.space / 10);
+    int left = 0, right = 0; // spaces with a bulge there
+    for (int i = 1; i < lines.lineCount; ++i) {
+        const Run middle = image.RowRunAt(x, (lines.lineY[i - 1] + lines.lineY[i]) / 2),
+                  upper = image.RowRunAt(x, lines.lineY[i - 1] + nearLine),
+                  lower = image.RowRunAt(x, lines.lineY[i] - nearLine);
+        if (!middle.black || !upper.black || !lower.black)
+            return false;
+        left += std::min(upper.start, lower.start) - middle.start >= leastBulge;
+        right += middle.end - std::max(upper.end, lower.end) >= leastBulge;
+    }
+    return lines.lineCount > 1 && std::max(left, right) == lines.lineCount - 1;
+}
+
 /// Whether the strokes reach both ends of a staff; or one, with more than half of it, and the page shows the rest.
 bool Crosses(const StrokeColumn& column, const StaffRecord& staff, const CRunLengthImage& image)
 {
@@ -121,7 +140,8 @@ void CLocMgrBarline::Complete()
             const auto isCrossed = [&](const StaffRecord& staff) {
                 return staff.ossiaStaff ||
                        (staff.xStart <= x && x <= staff.xEnd && Crosses(column, staff, set.Image()) &&
-                        !IsChordOfNumbers(set.Image(), staff, {x, 0, x + 1, 0}));
+                        !IsChordOfNumbers(set.Image(), staff, {x, 0, x + 1, 0}) &&
+                        !IsSideOfHeads(x, staff, set.Image()));
             };
             if (!std::all_of(first, end, isCrossed))
                 continue;

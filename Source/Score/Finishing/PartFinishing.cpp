@@ -318,7 +318,7 @@ private:
     }
 
     /// The small 2 or 3 of a finger beside a head looks like a double sharp, which stands only where a sharp is in
-    /// force: by the key, or before it in the measure.
+    /// force: by the key, before it in the measure, or on another note of its chord.
     void DropUnlikelyDoubleSharps()
     {
         for (const auto& staff : manager.GetStaves())
@@ -327,8 +327,18 @@ private:
                     for (CNoteBaseChunk* each : event->CollectNotes())
                         if (auto* note = dynamic_cast<CNoteChunk*>(each);
                             note != nullptr && note->GetAccidental() == CNoteChunk::DoubleSharp &&
-                            event->GetAlterationAt(note->GetPosition(), note) <= 0)
+                            event->GetAlterationAt(note->GetPosition(), note) <= 0 &&
+                            !HasRaisedNoteBeside(*event, *note))
                             note->SetAccidentalWithUndo(transaction, CNoteChunk::NoAccidental);
+    }
+
+    static bool HasRaisedNoteBeside(const CVerticalEventChunk& event, const CNoteChunk& note)
+    {
+        const std::vector<CNoteBaseChunk*> notes = event.CollectNotes();
+        return std::any_of(notes.begin(), notes.end(), [&](const CNoteBaseChunk* each) {
+            const auto* other = dynamic_cast<const CNoteChunk*>(each);
+            return other != nullptr && other != &note && event.GetAlterationAt(other->GetPosition(), &note) > 0;
+        });
     }
 
     void JoinPianoStaves()

@@ -122,6 +122,13 @@ TEST_F(RecognizedMusic, HalfNotesWithBeamsBetweenThemAreTremolos)
         EXPECT_FALSE(measure->HasDurationError()) << measure->GetIndex();
 }
 
+TEST_F(RecognizedMusic, ChordsOfWholeNotesAsHighAsTheStaffAreNoBarlinesAndKeepTheirSigns)
+{
+    const RecognizedScore result({{{"", {TestPageFile("whole-stacks")}}}});
+    EXPECT_EQ(ListShortScore(result.Part(), 0),
+              "1:72 | 1:65+69+72+76 | 1:66+70+73 | 1:73+76+80+84 | 1:59+63+66+70 | 1:63+67+70");
+}
+
 TEST_F(RecognizedMusic, ASmallFourOnAStringIsNoOne)
 {
     using Keys = std::set<int>;

@@ -75,6 +75,11 @@ INSTANTIATE_TEST_SUITE_P(Pages, NotePage,
                          testing::Values("notes-piano.turn-specks", "notes-piano.coarse", "notes-piano.fine",
                                          "notes-voices", "notes-ledger.waves-fat"));
 
+TEST_F(NotePages, RestsMayHaveFourAndFiveFlags)
+{
+    EXPECT_EQ(Read("rests-shortest").NotesText(), Expected("rests-shortest").NotesText());
+}
+
 TEST_F(NotePages, WholeNotesOnLedgerLinesAreNoLettersBetweenHyphens)
 {
     EXPECT_EQ(Read("notes-whole").NotesText(), Expected("notes-whole").NotesText());
