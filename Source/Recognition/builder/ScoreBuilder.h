@@ -133,7 +133,7 @@ public:
     /// that ends the system when fewer than leastTrail pixels would be left before it.
     CBarlineChunk* SplitBarAt(int cursor, int x, int leastTrail = -1);
     /// Bit k - 1 stands for ending k; without any, the ending gets its number when the part is finished.
-    void MarkEnding(int cursor, const CRect& rect, bool markStart, bool markEnd, unsigned bits);
+    void MarkEnding(int cursor, const CRect& rect, bool hasStartHook, bool hasEndHook, unsigned bits);
     CJumpChunk* AddJump(int cursor, const CRect& rect, int kind); ///< a CJumpChunk::Kind
     void AddMeasureRepeat(int cursor, const CRect& rect, bool onlyIfEmpty);
     void AddMultiMeasureRest(int cursor, const CRect& rect, int barCount);

@@ -123,13 +123,27 @@ CSystem& CScoreBuilder::CutBar(const Place& place)
 
 // At barlines
 
-void CScoreBuilder::MarkEnding(int cursor, const CRect& rect, bool markStart, bool markEnd, unsigned bits)
+void CScoreBuilder::MarkEnding(int cursor, const CRect& rect, bool hasStartHook, bool hasEndHook, unsigned bits)
 {
     constexpr unsigned AllEndings = 0xFF;
-    if (const Place start = MeasureAt(cursor, rect.left); markStart && start.bar != nullptr)
-        NearerBarline(start).SetEndingNumbers(bits & AllEndings ? bits & AllEndings : AllEndings);
-    if (const Place end = MeasureAt(cursor, rect.right); markEnd && end.bar != nullptr)
-        NearerBarline(end).SetEndingCloses(true);
+    const CBarlineChunk* first = nullptr;
+    if (const Place start = MeasureAt(cursor, rect.left); hasStartHook && start.bar != nullptr) {
+        CBarlineChunk& barline = NearerBarline(start);
+        barline.SetEndingNumbers(bits & AllEndings ? bits & AllEndings : AllEndings);
+        first = &barline;
+    }
+    const Place end = MeasureAt(cursor, rect.right);
+    if (end.bar == nullptr)
+        return;
+    CBarlineChunk& nearer = NearerBarline(end);
+    CBarlineChunk& last = &nearer == first ? *end.bar->GetEndBarline() : nearer;
+    const bool closesRepeat =
+        last.GetKind() == CBarlineChunk::EndRepeat || last.GetKind() == CBarlineChunk::EndAndStartRepeat;
+    // Without a hook a last ending is over where its line ends, while a first one may go on in the next system.
+    const RecogStaff& staff = CursorStaff(cursor);
+    const bool mayGoOn = rect.right > staff.rect.right - 2 * staff.Space() && (bits == 0 || bits & 1) && !closesRepeat;
+    if (hasEndHook || !mayGoOn)
+        last.SetEndingCloses(true);
 }
 
 CJumpChunk* CScoreBuilder::AddJump(int cursor, const CRect& rect, int code)

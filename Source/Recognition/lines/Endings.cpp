@@ -14,9 +14,10 @@ constexpr int NarrowestEnding = 5;         // widths of a head
 constexpr double ShortestEndingHook = 1.5; // spaces
 constexpr double LowestNumber = 0.8;       // spaces
 constexpr int HighestNumber = 8;
-constexpr int WidestNumbers = 8;      // spaces
-constexpr int WidestGapInNumbers = 2; // spaces
-constexpr double UnevenNumbers = 0.4; // of the first one's height: a chord symbol stands lower
+constexpr int WidestNumbers = 8;                         // spaces
+constexpr int WidestGapInNumbers = 2;                    // spaces
+constexpr double UnevenNumbers = 0.4;                    // of the first one's height: a chord symbol stands lower
+constexpr double ShortestDash = 0.2, ThickestDash = 0.3; // of the height of a digit
 constexpr LineBreaks SmallBreaks{2, 4};
 constexpr int LeastInkOfSecondLine = 450; // per mille
 
@@ -193,6 +194,22 @@ void AddDigitsByNetwork(const StaffGauge& staff, const CRect& box, SymbolList& s
     }
 }
 
+/// "1.-3." and the like. Dots and commas lie lower.
+bool HasDashBetween(const StaffGauge& staff, const CRect& first, const CRect& second)
+{
+    const int height = first.Height(), quarter = height / 4;
+    if (second.left <= first.right)
+        return false;
+    const CRect gap(first.right, first.top + quarter, second.left, first.bottom - quarter);
+    for (const Span dash : staff.image.Columns(gap).StretchesAtLeast(1))
+        if (dash.Length() >= ShortestDash * height && dash.Length() < gap.Width() &&
+            staff.image.Rows({gap.left + dash.first, gap.top, gap.left + dash.end, gap.bottom})
+                    .StretchesAtLeast(1)[0]
+                    .Length() <= ThickestDash * height)
+            return true;
+    return false;
+}
+
 void ReadEndingNumbers(const StaffGauge& staff, CEnding& ending)
 {
     const CRect box = NumbersBox(staff, ending.rect);
@@ -204,7 +221,8 @@ void ReadEndingNumbers(const StaffGauge& staff, CEnding& ending)
     std::stable_sort(symbols.begin(), symbols.end(), [](auto& a, auto& b) { return a.rect.left < b.rect.left; });
 
     const int reach = WidestGapInNumbers * staff.space;
-    int edge = box.left;
+    int edge = box.left, last = 0;
+    CRect lastRect;
     const auto standsInRow = [&](const CRect& rect) {
         return ending.numbers == 0 ||
                std::abs(rect.bottom - ending.numbersRect.bottom) <= UnevenNumbers * ending.numbersRect.Height();
@@ -212,9 +230,12 @@ void ReadEndingNumbers(const StaffGauge& staff, CEnding& ending)
     for (const SymbolResult& symbol : symbols)
         if (symbol.rect.left - edge < reach && symbol.rect.top - box.top < reach && standsInRow(symbol.rect))
             if (const int number = NumberOf(staff, symbol); number > 0) {
-                ending.numbers |= std::uint8_t(1 << (number - 1));
+                const bool isRange = number > last && last > 0 && HasDashBetween(staff, lastRect, symbol.rect);
+                for (int one = isRange ? last : number; one <= number; ++one)
+                    ending.numbers |= std::uint8_t(1 << (one - 1));
                 ending.numbersRect.UnionWith(symbol.rect);
                 edge = symbol.rect.right;
+                last = number, lastRect = symbol.rect;
             }
     if (ending.numbers != 0)
         ending.numbersRect.right += staff.space; // the dot
