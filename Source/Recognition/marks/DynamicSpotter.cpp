@@ -23,6 +23,7 @@ constexpr double NarrowestLetter = 0.75;            // from one middle to the ne
 constexpr double NarrowestGap = 0.5;                // from one middle to the next of another kind
 constexpr double FarthestLetter = 2;                // from one middle to the next
 constexpr double WidestGap = 0.5;                   // between two letters
+constexpr double ReachOfNeighbour = 0.4;            // into the mark beside one
 constexpr double HalfLetter = 0.9, WidestEnd = 1.2; // from the middle of the first or last letter
 constexpr double LongestTailOfF = 1.4;              // likewise, on either side
 constexpr double BaselineOfF = 0.65;                // from its top, in its height
@@ -54,11 +55,28 @@ float WeightOf(const Letters& letters)
     return sum;
 }
 
+std::string TextOf(const Letters& letters)
+{
+    std::string text;
+    for (const Letter& letter : letters)
+        text += letter.character;
+    return text;
+}
+
+std::string WithoutDoubles(std::string letters)
+{
+    letters.erase(std::unique(letters.begin(), letters.end()), letters.end());
+    return letters;
+}
+
+/// Whether it is ppp or the like.
+bool IsRow(const std::string& letters) { return !letters.empty() && WithoutDoubles(letters).size() == 1; }
+
 class DynamicSpotter
 {
 public:
-    DynamicSpotter(const StaveParams& staff, const trevakin::Trevakin& engine)
-        : image(*staff.image), staff(staff), engine(engine), s(staff.Space())
+    DynamicSpotter(const StaveParams& staff, const trevakin::Trevakin& engine, const DynamicSymbols& kinds)
+        : image(*staff.image), staff(staff), engine(engine), kinds(kinds), s(staff.Space())
     {}
 
     /// The mark that a glyph is a part of.
@@ -77,18 +95,31 @@ public:
         Letters letters = WholeMark(row, glyph);
         ReadR(letters, row);
         ReadHiddenP(letters, row);
-        for (const Letter& letter : letters)
-            mark.letters += letter.character;
+        const Span columns = KeepMarkAt(glyph, letters);
+        mark.letters = TextOf(letters);
         if (letters.empty())
             return mark;
         const Span edge{int(letters.front().x - FarthestLetter * s), int(letters.front().x)};
         mark.isOnBarline = CountBarlines(edge, row) > 0;
         mark.rect = InkOf(letters, row);
-        if (letters.size() > 1 && mark.letters.find_first_not_of(mark.letters[0]) == std::string::npos)
+        mark.rect.left = std::max(mark.rect.left, columns.first);
+        mark.rect.right = std::min(mark.rect.right, columns.end);
+        if (letters.size() > 1 && IsRow(mark.letters))
             mark.letters = std::string(CountLetters(letters, row, mark.rect.bottom), mark.letters[0]);
         else if (mark.isOnBarline && mark.letters == "fz")
             mark.letters = "sfz";
         return mark;
+    }
+
+    /// The one whose middle is there; 0 for none. The margin says how plain it is.
+    char LetterAt(int x, int y, float& margin) const
+    {
+        const int side = int(std::lround(WindowSide * s));
+        if (image.BlackCount(image.Clipped({x - s / 3, y - s / 2, x + s / 3, y + s / 2})) == 0)
+            return 0;
+        const trevakin::SymbolData answer = engine.RecognizeDynamicLetter({x - side / 2, y - side / 2, side, side});
+        margin = answer.margin;
+        return trevakin::IsLetterCode(answer.code) ? char(answer.code + 31) : 0;
     }
 
 private:
@@ -128,6 +159,28 @@ private:
         return 2 * std::count(counts.begin(), counts.end(), median) >= int(counts.size()) ? median : 0;
     }
 
+    /// The wide marks of two close notes may touch. Then only the letters of the one that holds the glyph stay. Returns
+    /// the columns that are left to it.
+    Span KeepMarkAt(const CRect& glyph, Letters& letters) const
+    {
+        const Span all{0, image.Width()};
+        const auto isMark = [&](const std::string& text) {
+            return kinds.Find(IsRow(text) ? text.substr(0, 1) : text) != nullptr;
+        };
+        const std::string text = TextOf(letters);
+        if (isMark(text) || (text.size() <= WithoutDoubles(text).size() + 1 && isMark(WithoutDoubles(text))))
+            return all;
+        for (size_t i = 1; i < text.size(); ++i)
+            if (isMark(text.substr(0, i)) && isMark(text.substr(i))) {
+                const int border = int(letters[i - 1].x + letters[i].x) / 2;
+                const bool isFirst = glyph.Center().x < border;
+                letters = isFirst ? Letters(letters.begin(), letters.begin() + i)
+                                  : Letters(letters.begin() + i, letters.end());
+                return isFirst ? Span{0, border} : Span{border, image.Width()};
+            }
+        return all;
+    }
+
     /// Between joined staves, a barline may pass through the mark.
     bool IsInBarline(int x, int y) const
     {
@@ -161,16 +214,6 @@ private:
         for (int x = columns.first; x < columns.end; ++x)
             count += IsInBarline(x, y);
         return count;
-    }
-
-    char LetterAt(int x, int y, float& margin) const
-    {
-        const int side = int(std::lround(WindowSide * s));
-        if (image.BlackCount(image.Clipped({x - s / 3, y - s / 2, x + s / 3, y + s / 2})) == 0)
-            return 0;
-        const trevakin::SymbolData answer = engine.RecognizeDynamicLetter({x - side / 2, y - side / 2, side, side});
-        margin = answer.margin;
-        return trevakin::IsLetterCode(answer.code) ? char(answer.code + 31) : 0;
     }
 
     /// Those that have their middles in these columns.
@@ -236,7 +279,9 @@ private:
         for (int y = body.top + int(TopOfArm * body.Height()); y < rows.first; ++y)
             if (const Run arm = image.RowRunAt((foot.first + foot.end) / 2 + s / 5, y); arm.black)
                 armEnd = std::max(armEnd, arm.end);
-        if (foot.IsEmpty() || armEnd < foot.end + s / 3)
+        float margin = 0;
+        if (foot.IsEmpty() || armEnd < foot.end + s / 3 ||
+            LetterAt((foot.first + foot.end) / 2, row, margin) == 'f') // of another mark close before this one
             return;
         if (f == 0)
             letters.insert(letters.begin(), Letter());
@@ -333,6 +378,7 @@ private:
     const CRunLengthImage& image;
     const StaveParams& staff;
     const trevakin::Trevakin& engine;
+    const DynamicSymbols& kinds;
     const int s;
 };
 
@@ -367,12 +413,6 @@ CRect WithoutTail(const SpottedDynamic& mark)
     return rect;
 }
 
-std::string WithoutDoubles(std::string letters)
-{
-    letters.erase(std::unique(letters.begin(), letters.end()), letters.end());
-    return letters;
-}
-
 /// In old print the letters tr are joined, and look like an f and a p.
 bool IsTrill(const CLocMgrSet& set, const CRect& mark) { return !TrillTest(set).Run(RectToXYWH(mark)).IsEmpty(); }
 
@@ -397,8 +437,16 @@ std::vector<SpottedDynamic> SpotDynamics(const CLocMgrSet& set)
     glyphs.erase(std::remove_if(glyphs.begin(), glyphs.end(), isNone), glyphs.end());
     return ShareResults(int(glyphs.size()), [&](int i) {
         set.StopIfCancelled();
-        return DynamicSpotter(set.NearestStaff(glyphs[i])->context, *set.engine).MarkAt(glyphs[i]);
+        return DynamicSpotter(set.NearestStaff(glyphs[i])->context, *set.engine, set.dynamics).MarkAt(glyphs[i]);
     });
+}
+
+bool IsLetterOfDynamic(const CLocMgrSet& set, const CRect& letter)
+{
+    float margin = 0;
+    const CPoint middle = letter.Center();
+    return DynamicSpotter(set.NearestStaff(letter)->context, *set.engine, set.dynamics)
+               .LetterAt(middle.x, middle.y, margin) != 0;
 }
 
 void TakeDynamics(CLocMgrSet& set, std::vector<SpottedDynamic> spotted)
@@ -410,20 +458,34 @@ void TakeDynamics(CLocMgrSet& set, std::vector<SpottedDynamic> spotted)
     std::stable_sort(spotted.begin(), spotted.end(), [&](const SpottedDynamic& a, const SpottedDynamic& b) {
         return countLetters(a) > countLetters(b);
     });
+    // A letter of another mark beside this one does not make it a part of a word.
+    const auto isBesideMark = [&](const SpottedDynamic& mark, int x) {
+        return std::any_of(spotted.begin(), spotted.end(), [&](const SpottedDynamic& other) {
+            return countLetters(other) > 0 && !other.rect.Contains(mark.rect.Center()) &&
+                   !mark.rect.Contains(other.rect.Center()) && other.rect.left <= x && x < other.rect.right &&
+                   other.rect.top < mark.rect.bottom && mark.rect.top < other.rect.bottom;
+        });
+    };
     std::vector<CRect> seen;
     for (const SpottedDynamic& mark : spotted) {
         const StaffLocData* const staff = set.NearestStaff(mark.glyph);
+        const int reach = int(ReachOfNeighbour * staff->context.Space());
         const auto isThere = [&](const CRect& other) { return RectsOverlap(other, mark.glyph); };
         CDynamicSymbol* kind = set.dynamics.Find(mark.letters);
         if (kind == nullptr) // a slanted letter may show twice
             kind = set.dynamics.Find(WithoutDoubles(mark.letters));
         if (kind == nullptr || std::any_of(seen.begin(), seen.end(), isThere) ||
-            (!mark.isOnBarline && HasLetterBefore(staff->context, WithoutTail(mark))) ||
-            HasLetterBehind(staff->context, mark.rect) || IsTrill(set, mark.rect) ||
+            (!mark.isOnBarline && HasLetterBefore(staff->context, WithoutTail(mark)) &&
+             !isBesideMark(mark, mark.rect.left - reach)) ||
+            (HasLetterBehind(staff->context, mark.rect) && !isBesideMark(mark, mark.rect.right + reach)) ||
+            IsTrill(set, mark.rect) ||
             (mark.letters == "f" && HangsOnStem(set.Image(), mark.rect, staff->context.Space())))
             continue;
         for (CDynamicSymbol* const other : set.dynamics.all)
-            other->RemoveIf([&](const CLocMgr::TLocMgrData& taken) { return RectsOverlap(taken.rect, mark.rect); });
+            other->RemoveIf([&](const CLocMgr::TLocMgrData& taken) {
+                return taken.value == CDynamicSymbol::ReadByLetters ? MostlyOverlaps(taken.rect, mark.rect)
+                                                                    : RectsOverlap(taken.rect, mark.rect);
+            });
         kind->Add(staff->staffIndex, mark.rect, CDynamicSymbol::ReadByLetters);
         seen.push_back(mark.rect);
     }

@@ -345,6 +345,7 @@ const CDynamicSymbol::Kind DynamicKinds[] = {
     {"fff", 10, {}, {}, nullptr, 0, {}},
     {"ffff", 14, {}, {}, nullptr, 0, {}},
     {"fz", 12, {}, {}, nullptr, 0, {}, true},
+    {"sff", 12, {}, {}, nullptr, 0, {}, true},
     {"sffz", 12, {}, {}, nullptr, 0, {}, true},
     {"sfp", 15, {}, {}, nullptr, 0, {}, true},
     {"rf", 11, {}, {}, nullptr, 0, {}, true},
@@ -357,8 +358,8 @@ DynamicSymbols::DynamicSymbols(CLocMgrSet& set)
     : pp(set, DynamicKinds[0]), p(set, DynamicKinds[1]), mp(set, DynamicKinds[2]), fp(set, DynamicKinds[3]),
       mf(set, DynamicKinds[4]), f(set, DynamicKinds[5]), ff(set, DynamicKinds[6]), sf(set, DynamicKinds[7]),
       sfz(set, DynamicKinds[8]), ppp(set, DynamicKinds[9]), pppp(set, DynamicKinds[10]), fff(set, DynamicKinds[11]),
-      ffff(set, DynamicKinds[12]), fz(set, DynamicKinds[13]), sffz(set, DynamicKinds[14]), sfp(set, DynamicKinds[15]),
-      rf(set, DynamicKinds[16]), rfz(set, DynamicKinds[17])
+      ffff(set, DynamicKinds[12]), fz(set, DynamicKinds[13]), sff(set, DynamicKinds[14]), sffz(set, DynamicKinds[15]),
+      sfp(set, DynamicKinds[16]), rf(set, DynamicKinds[17]), rfz(set, DynamicKinds[18])
 {}
 
 CDynamicSymbol* DynamicSymbols::Find(std::string_view letters) const

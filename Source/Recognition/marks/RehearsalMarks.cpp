@@ -2,6 +2,7 @@
 
 #include "ImageEditor/ImageConversion.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/marks/DynamicSpotter.h"
 #include "Recognition/ocr/LineKinds.h"
 #include "Recognition/ocr/TypeOfWords.h"
 
@@ -119,7 +120,7 @@ std::vector<LoneLetter> FindLettersLikeMarks(const CLocMgrSet& set, const Barlin
                 set.rehearsalMarks.IsCovered(RectToXYWH(word.rect), LeastPartInFrame))
                 continue;
             const LoneLetter mark{letter, set.StaffOfTempo(word.rect)->staffIndex, word.rect};
-            if (StandsLikeMark(set, barlines, mark))
+            if (StandsLikeMark(set, barlines, mark) && !IsLetterOfDynamic(set, word.rect))
                 letters.push_back(mark);
         }
     }

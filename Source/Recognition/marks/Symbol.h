@@ -77,9 +77,9 @@ struct DynamicSymbols
     CDynamicSymbol* Find(std::string_view letters) const; ///< null when no mark is spelt so
 
     CDynamicSymbol pp, p, mp, fp, mf, f, ff, sf, sfz;
-    CDynamicSymbol ppp, pppp, fff, ffff, fz, sffz, sfp, rf, rfz; ///< known by their letters only
-    const std::array<CDynamicSymbol*, 18> all{&pp,  &p,    &mp,  &fp,   &mf, &f,    &ff,  &sf, &sfz,
-                                              &ppp, &pppp, &fff, &ffff, &fz, &sffz, &sfp, &rf, &rfz};
+    CDynamicSymbol ppp, pppp, fff, ffff, fz, sff, sffz, sfp, rf, rfz; ///< known by their letters only
+    const std::array<CDynamicSymbol*, 19> all{&pp,   &p,   &mp,   &fp, &mf,  &f,    &ff,  &sf, &sfz, &ppp,
+                                              &pppp, &fff, &ffff, &fz, &sff, &sffz, &sfp, &rf, &rfz};
 };
 
 // Pedal marks (PedalSymbols.cpp)

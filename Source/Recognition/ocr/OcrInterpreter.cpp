@@ -617,7 +617,9 @@ bool COcrInterpreter::AddChordSymbol(SymbolResult& word)
 /// Without a frame, it is bolder than the chords beside it, and stands over a barline or before the first note.
 bool COcrInterpreter::IsRehearsalLetter(const SymbolResult& word) const
 {
-    if (word.Recognized.GetLength() != 1 ||
+    CRect box = word.rect;
+    const bool isDynamic = symbols.IsDynamicOrPedalText(box, 1);
+    if (word.Recognized.GetLength() != 1 || isDynamic ||
         StrokeWidth(symbols.UnerasedImage(), word.rect) < LeastBoldnessOfMark * chordStrokes)
         return false;
     const std::vector<CVerticalEventChunk*> events = builder.CollectVerticalEvents(OnLinesStaff);

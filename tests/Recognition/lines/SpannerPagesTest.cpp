@@ -61,15 +61,19 @@ INSTANTIATE_TEST_SUITE_P(Pages, SmallSpannerPage,
 
 using RecognizedSpanner = GuiTest;
 
-TEST_F(RecognizedSpanner, TwoEndingsPlayInTheirOrder)
+TEST_F(RecognizedSpanner, EndingsPlayInTheirOrder)
 {
-    RecognizedScore result({{{"", {TestPageFile("spanners/repeat")}}}});
-    const std::unique_ptr<PlayOrder> order = MidiOf(result).CreatePlayOrder(false);
-
-    std::vector<int> bars;
-    for (int i = 0; i < order->GetCount(); ++i)
-        bars.push_back(order->MidiSystemAt(i)->GetIndex());
-    EXPECT_THAT(bars, ElementsAre(0, 1, 2, 0, 1, 3, 4));
+    const std::pair<const char*, std::vector<int>> pages[] = {
+        {"repeat", {0, 1, 2, 0, 1, 3, 4}}, {"endings-open", {0, 1, 2, 1, 2, 1, 2, 1, 3, 4, 5}}}; // "1.-3."
+    for (const auto& [name, expected] : pages) {
+        RecognizedScore result({{{"", {TestPageFile(std::string("spanners/") + name)}}}});
+        const std::unique_ptr<PlayOrder> order = MidiOf(result).CreatePlayOrder(false);
+        std::vector<int> bars;
+        for (int i = 0; i < order->GetCount(); ++i)
+            bars.push_back(order->MidiSystemAt(i)->GetIndex());
+        EXPECT_EQ(bars, expected) << name;
+        EXPECT_FALSE(result.Part().GetSystem(int(expected.back()))->IsUnderEnding()) << name;
+    }
 }
 
 TEST_F(RecognizedSpanner, TupletsPlayWithTheirDurations)

@@ -65,6 +65,7 @@ TEST(Marks, ThoseOfOtherKindsAreNotReadAsNotes)
                  {"ensemble", 100},
                  {"dynamics-crossed", 100},
                  {"dynamics-crossed.coarse", 100},
+                 {"dynamics-touching", 100},
                  {"trills", 100},
                  {"old-rests", 100},
                  {"strummed.fine", 100},
@@ -229,6 +230,16 @@ TEST(Marks, SuddenDynamicsKeepTheirLettersAndHairpinsBehindDynamicsMakeNoWords)
             << name;
         EXPECT_THAT(words.texts, testing::IsEmpty()) << name;
     }
+}
+
+TEST(Marks, DynamicsThatNearlyTouchAreNoTextsAndAPOverABarlineIsNoRehearsalLetter)
+{
+    const RecognizedScore page(CRecogList{{{"", {TestPageFile("dynamics-touching")}}}});
+    const WordListing words = WordListing::Of(page.score);
+    EXPECT_EQ(words.expressions.size(), 9U);
+    EXPECT_THAT(words.texts, testing::IsEmpty());
+    for (const CMeasure* measure : page.Part().GetStaff(0)->GetMeasures())
+        EXPECT_EQ(measure->FindChunkByTag(tags::Rehearsal), nullptr);
 }
 
 TEST(Marks, AnRBeforeAnFIsNoOtherLetter)
