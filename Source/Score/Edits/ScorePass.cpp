@@ -102,6 +102,31 @@ bool IsBeamed(const std::vector<CDurationChunk*>& chunks, size_t first, size_t e
     }
 }
 
+/// Where notes were put into other voices of a measure that has only one at a time, hidden rests stand for them in
+/// theirs. Without these, all notes are free to come together again.
+void DropStandIns(CEditTransaction& transaction, const CMeasure& measure)
+{
+    std::vector<CDurationChunk*> standIns;
+    for (const Event* event : measure.CollectVerticalEvents()) {
+        std::vector<CDurationChunk*> chunks = event->CollectVoices();
+        const auto isShown = [](const CDurationChunk* chunk) { return chunk->HoldsNotes() || !chunk->IsHidden(); };
+        const auto rests = std::stable_partition(chunks.begin(), chunks.end(), isShown);
+        if (std::distance(chunks.begin(), rests) > 1)
+            return;
+        if (rests == chunks.begin() || rests == chunks.end())
+            continue;
+        const CDurationChunk& shown = *chunks.front();
+        const bool allStandForIt = std::all_of(rests, chunks.end(), [&](const CDurationChunk* rest) {
+            return rest->GetLength(true) == shown.GetLength(true) && rest->GetTuplet(0) == nullptr;
+        });
+        if (!allStandForIt)
+            return;
+        standIns.insert(standIns.end(), rests, chunks.end());
+    }
+    for (CDurationChunk* rest : standIns)
+        rest->DeleteWithUndo(transaction);
+}
+
 /// Returns true when all of them had one and the same beam.
 bool Unbeam(CEditTransaction& transaction, const std::vector<CDurationChunk*>& stems)
 {
@@ -288,6 +313,7 @@ void ScorePass::ApplyTupletPattern(const CString& pattern, int actual, int norma
             if (written.compare(2 * first, wanted.size(), wanted) != 0 || chunks[first]->GetTuplet(0) != nullptr ||
                 !IsBeamed(chunks, first, first + count, beaming))
                 continue;
+            TimesBesideTuplet others(*measure);
             CTupletChunkData& tuplet = CreateTuplet(transaction, {measure, chunks[first]->GetPosition() - 1},
                                                     {measure, chunks[first + count - 1]->GetPosition() + 1});
             tuplet.ChangeTupletData(transaction, actual, normal, text);
@@ -297,6 +323,7 @@ void ScorePass::ApplyTupletPattern(const CString& pattern, int actual, int norma
                 tuplet.PlaceBracket(transaction);
             }
             LeaveOtherRhythmsAlone(transaction, tuplet, 0);
+            others.Restore(transaction);
             first += count - 1;
         }
     }
@@ -419,8 +446,10 @@ void ScorePass::ReleaseSelectedVoices()
             chunk.ClearPermanentVoice(transaction);
     });
     for (CMeasure* measure : measures) {
-        if (measure->HasSelection(0))
-            measure->AssignVoicesAnew(transaction);
+        if (!measure->HasSelection(0))
+            continue;
+        DropStandIns(transaction, *measure);
+        measure->AssignVoicesAnew(transaction);
     }
 }
 

@@ -3,6 +3,10 @@
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Measure.h"
+#include "Score/Operations/DurationOperations.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/ScoreUpdates.h"
 #include "Score/Staff.h"
 
 #include <algorithm>
@@ -80,8 +84,26 @@ private:
             ->GetVoice();
     }
 
+    /// Without the hidden rests at its end the voice lasts as long as the group will. They only waited for the next
+    /// note.
+    bool NeedsNoTuplet(int voice, int model) const
+    {
+        const Chunks& chunks = voices[voice];
+        const auto last = std::find_if(chunks.rbegin(), chunks.rend(), [](const auto* chunk) {
+            return !(chunk->tag == tags::Rest && chunk->IsHidden());
+        });
+        if (last == chunks.rbegin() || last == chunks.rend())
+            return false;
+        int64_t shown = 0;
+        for (auto chunk = last; chunk != chunks.rend(); ++chunk)
+            shown += (*chunk)->GetLength(true);
+        return std::abs(shown * tuplet.GetActualCount() / tuplet.GetNormalCount() - LengthInTuplet(model)) <= Rounding;
+    }
+
     bool SharesRhythm(int voice, int model) const
     {
+        if (NeedsNoTuplet(voice, model))
+            return false;
         std::map<const CVerticalEventChunk*, int64_t> starts;
         int64_t time = 0;
         for (const CDurationChunk* chunk : voices[model]) {
@@ -167,6 +189,128 @@ void LeaveOtherRhythmsAlone(CEditTransaction& transaction, CTupletChunkData& tup
         if (voice != meant)
             tuplet.CopyToVoice(transaction, voice).HideWithUndo(transaction, true);
     }
+}
+
+// Other voices beside it
+
+namespace {
+
+using Events = std::map<int32_t, CVerticalEventChunk*>; // by their times
+
+bool IsHiddenRest(const CDurationChunk& chunk) { return chunk.tag == tags::Rest && chunk.IsHidden(); }
+
+bool GotShorter(const TimedVoice& before)
+{
+    return before.chunk->GetLength(true) + Rounding < before.end - before.start;
+}
+
+Events::const_iterator FindAt(const Events& events, int32_t time)
+{
+    const auto found = events.lower_bound(time - Rounding);
+    return found != events.end() && found->first <= time + Rounding ? found : events.end();
+}
+
+void BringLyricsAlong(CEditTransaction& transaction, CVerticalEventChunk& from, CVerticalEventChunk& to)
+{
+    for (size_t verse = 0; verse < from.GetLyrics().size(); ++verse) {
+        if (verse >= to.GetLyrics().size())
+            to.SetLyricWithUndo(transaction, static_cast<int>(verse), from.GetLyrics()[verse]);
+    }
+}
+
+/// The chunk comes to the event that begins with it, or gets one of its own between those before and behind it.
+void PlaceAt(CEditTransaction& transaction, CDurationChunk& chunk, int32_t time, Events& events)
+{
+    CVerticalEventChunk& old = *chunk.GetVerticalEvent();
+    CVerticalEventChunk* target = nullptr;
+    if (const auto found = FindAt(events, time); found != events.end()) {
+        target = found->second;
+    }
+    else {
+        const auto next = events.upper_bound(time);
+        const int32_t from = next == events.begin() ? 0 : std::prev(next)->second->GetPosition();
+        const int32_t to = next == events.end() ? MeasureWidth : next->second->GetPosition();
+        const bool isBetween = old.GetPosition() > from && old.GetPosition() < to;
+        target = isBetween ? &old : &InsertVerticalEvent(transaction, *chunk.GetMeasure(), from + (to - from) / 2);
+        events.emplace(time, target);
+    }
+    if (target == &old || !target->IsVoiceFree(chunk.GetVoice()))
+        return;
+    transaction.Run<COpDurationChunkChangeVe>(chunk, *target, chunk.GetVoice());
+    chunk.ChangePermanentVoice(transaction, chunk.GetVoice()); // The times hang on the voices now.
+    if (!old.IsNonEmpty())
+        BringLyricsAlong(transaction, old, *target);
+    target->NudgeSpannerEnds(transaction);
+    old.NudgeSpannerEnds(transaction);
+}
+
+} // namespace
+
+TimesBesideTuplet::TimesBesideTuplet(CMeasure& measure) : measure(measure), before(TimeVoices(measure)) {}
+
+void TimesBesideTuplet::Restore(CEditTransaction& transaction)
+{
+    const auto shortened = std::find_if(before.begin(), before.end(), GotShorter);
+    if (shortened == before.end() || measure.GetStaff().IsTablature())
+        return;
+    const int leading = shortened->chunk->GetVoice();
+
+    struct Voice
+    {
+        int32_t saved = 0;   ///< by the tuplet
+        int32_t waiting = 0; ///< in hidden rests beside the tuplet
+        int32_t endBefore = 0;
+        int32_t end = 0;
+        bool isWhole = true; ///< None of its chords has waited for another voice.
+    };
+    std::array<Voice, CStaff::VoiceCount> voices;
+    const auto waitsBesideTuplet = [&](const TimedVoice& timed) {
+        const CDurationChunk* other = timed.chunk->GetVerticalEvent()->GetVoiceChunk(leading);
+        return IsHiddenRest(*timed.chunk) && !GotShorter(timed) && other != nullptr &&
+               std::any_of(before.begin(), before.end(),
+                           [&](const TimedVoice& one) { return one.chunk == other && GotShorter(one); });
+    };
+    for (const TimedVoice& timed : before) {
+        Voice& voice = voices[timed.chunk->GetVoice()];
+        voice.saved += GotShorter(timed) ? timed.end - timed.start - timed.chunk->GetLength(true) : 0;
+        voice.waiting += waitsBesideTuplet(timed) ? timed.end - timed.start : 0;
+    }
+
+    std::vector<TimedVoice> now;
+    std::vector<CDurationChunk*> needless;
+    for (const TimedVoice& timed : before) {
+        Voice& voice = voices[timed.chunk->GetVoice()];
+        voice.isWhole &= std::abs(timed.start - voice.endBefore) <= Rounding;
+        voice.endBefore = timed.end;
+        if (waitsBesideTuplet(timed) && std::abs(voice.waiting - voices[leading].saved) <= Rounding) {
+            needless.push_back(timed.chunk);
+            continue;
+        }
+        const int32_t length = GotShorter(timed) ? timed.chunk->GetLength(true) : timed.end - timed.start;
+        now.push_back({timed.chunk, voice.end, voice.end + length});
+        voice.end += length;
+    }
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+        for (const CDurationChunk* chunk : event->IsGrace() ? event->CollectVoices() : std::vector<CDurationChunk*>())
+            voices[chunk->GetVoice()].isWhole = false;
+    }
+    if (!voices[leading].isWhole)
+        return;
+
+    const ScoreUpdates::Pause pause(measure.FindScore());
+    for (CDurationChunk* rest : needless)
+        rest->DeleteWithUndo(transaction);
+    Events events;
+    for (const TimedVoice& timed : now) {
+        if (timed.chunk->GetVoice() == leading)
+            events.emplace(timed.start, timed.chunk->GetVerticalEvent());
+    }
+    // A chord that moves goes to a later event than its own, so the last ones make room first.
+    for (auto timed = now.rbegin(); timed != now.rend(); ++timed) {
+        if (timed->chunk->GetVoice() != leading && voices[timed->chunk->GetVoice()].isWhole)
+            PlaceAt(transaction, *timed->chunk, timed->start, events);
+    }
+    measure.DeleteEmptyVerticalEvents(transaction);
 }
 
 } // namespace vx

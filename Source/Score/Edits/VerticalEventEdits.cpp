@@ -51,17 +51,24 @@ bool Follows(const CLongChunkData& spanner, const CDurationChunk& chunk)
 }
 
 /// The rest of a tuplet follows its first chunk to another voice of the measure. What stands there meanwhile comes to
-/// the voice that it leaves, and so keeps its length.
+/// the voice that it leaves with tuplets of its own, and so keeps its length.
 void BringTupletAlong(CEditTransaction& transaction, const std::vector<CDurationChunk*>& members, int from, int to)
 {
     const auto isMember = [&](const CDurationChunk* chunk) {
         return std::find(members.begin(), members.end(), chunk) != members.end();
     };
+    std::vector<CLongChunkData*> tupletsMet;
     bool isInside = false;
     for (const CVerticalEventChunk* event : members.front()->GetMeasure()->CollectVerticalEvents()) {
         if (isInside) {
             const CDurationChunk* left = event->GetVoiceChunk(from);
             const CDurationChunk* met = event->GetVoiceChunk(to);
+            if (met != nullptr && !isMember(met)) {
+                for (CLongChunkData* tuplet : met->GetSpanners(tags::Tuplet)) {
+                    if (tuplet->GetVoice() == to && tuplet->GetCovered().front() == met)
+                        tupletsMet.push_back(tuplet);
+                }
+            }
             if (left != nullptr && isMember(left))
                 transaction.Run<COpDurationChunkVoice>(*left, to);
             else if (left == nullptr && met != nullptr && !isMember(met))
@@ -69,8 +76,10 @@ void BringTupletAlong(CEditTransaction& transaction, const std::vector<CDuration
         }
         isInside |= event == members.front()->GetVerticalEvent();
         if (event == members.back()->GetVerticalEvent())
-            return;
+            break;
     }
+    for (CLongChunkData* tuplet : tupletsMet)
+        tuplet->ChangeVoice(transaction, from);
 }
 
 } // namespace

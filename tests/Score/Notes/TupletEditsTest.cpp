@@ -77,6 +77,30 @@ TEST_F(TupletEditsTest, ATupletOverAllVoicesLeavesOtherRhythmsAlone)
     CheckRows(rows);
 }
 
+TEST_F(TupletEditsTest, NotesBesideANewTripletStayAtTheirTimes)
+{
+    const auto drawOverFirstThree = [&] {
+        // A hidden rest waits for the note behind the group.
+        for (const CVerticalEventChunk* event : Measure(0, 0).CollectVerticalEvents()) {
+            if (CDurationChunk* rest = event->GetVoiceChunk(1); rest != nullptr && rest->tag == tags::Rest)
+                rest->HideWithUndo(edit, true);
+        }
+        TimesBesideTuplet others(Measure(0, 0));
+        CTupletChunkData& tuplet = CreateTuplet(edit, {&Measure(0, 0), Chunk(0).GetPosition() - 1},
+                                                {&Measure(0, 0), Chunk(2).GetPosition() + 1});
+        LeaveOtherRhythmsAlone(edit, tuplet);
+        others.Restore(edit);
+        for (const TimedVoice& timed : TimeVoices(Measure(0, 0)))
+            EXPECT_EQ(timed.chunk->GetVoice() == 1 ? timed.start % DurationLength(duration::Quarter, 0) : 0, 0);
+    };
+    CheckRows({
+        {"8:72 8:74 8:76 4:77 4:79 4:79 & 4:48 8:r 4:50 2:52", drawOverFirstThree,
+         "8t:72 8t:74 8t:76 4:77 4:79 4:79 & 4:48 4:50 2:52"},
+        {"8:72 8:74 8:76 4:77 4:79 4:79 & 4:48 4:50 2:52", drawOverFirstThree,
+         "8t:72 8t:74 8t:76 4:77 4:79 4:79 & 4:48 4:50 2:52"},
+    });
+}
+
 TEST_F(TupletEditsTest, SimilarGroupsGetATupletWhereTheirBarHasRoomForNoMore)
 {
     const auto apply = [&] {
@@ -112,7 +136,18 @@ TEST_F(TupletEditsTest, ATupletKeepsItsRhythmInOtherVoices)
         Tuplets().back()->DeleteWithUndo(edit);
         MoveToVoiceWithUndo(edit, Chunk(5), 1);
     };
+    const auto splitAndRestore = [&] {
+        split();
+        restoreDefaults();
+    };
+    const auto moveAndRestore = [&] {
+        MoveToVoiceWithUndo(edit, Chunk(1), 1);
+        EXPECT_NE(ListShortScore(Manager(), 0).find('&'), std::string::npos);
+        restoreDefaults();
+    };
     CheckRows({
+        {"4:60 8:62 8:64 2:65", moveAndRestore, "4:60 8:62 8:64 2:65"},
+        {"4:60+72 4:74 2:64+76", splitAndRestore, "4:72 4:74 2:76 & 4:60 4:r 2:64"},
         {"8t:60+72 8t:62+74 8t:64+76 2.:77", split, "8t:72 8t:74 8t:76 2.:77 & 8t:60 8t:62 8t:64 2.:r"},
         {"8t:60+72 8t:74 8t:64+76 2.:65+77", split, "8t:72 8t:74 8t:76 2.:77 & 8t:60 8t:r 8t:64 2.:65"},
         {"8t:72 8t:74 8t:76 8t:77 8t:76 8t:74 2:72 & 4:48", moveLastOfSix,

@@ -455,6 +455,7 @@ void SpannerTool::InsertTuplet(const ScoreSelection& selection, CommandId tool)
         LayoutRenewal lines(context.GetActivePart());
         CMeasure& measure = notes.GetFirstMeasure();
         const BeamingAfterEdit beams(measure);
+        TimesBesideTuplet others(measure);
         const bool onTablature = measure.GetStaff().IsTablature();
         const int32_t height =
             onTablature ? HeightOfTablatureTuplet(measure, notes.voice) : notes.HeightOnWantedSide(UsualGap);
@@ -472,6 +473,7 @@ void SpannerTool::InsertTuplet(const ScoreSelection& selection, CommandId tool)
         tuplet->ChangeTupletData(transaction, actual, normal, text);
         if (notes.voice == CLongChunkData::AllVoices)
             LeaveOtherRhythmsAlone(transaction, *tuplet);
+        others.Restore(transaction);
         beams.RunAndSpace(transaction);
         lines.RunNearby(transaction);
     }
