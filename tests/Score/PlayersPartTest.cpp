@@ -5,6 +5,7 @@
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Layout/BarSpacer.h"
+#include "Score/Layout/StaffSign.h"
 #include "Score/LayoutFixture.h"
 #include "Score/WithFonts.h"
 
@@ -157,11 +158,11 @@ TEST_F(PlayersPartTest, SignsStandClearOfBarNumbersAndOfTheCircleOfALetter)
         text.SetPitch(HeightAt(12));
         return &text;
     };
-    const CTextChunk* letter = add(AddChunk<CRehearsalChunk>(Measure(0, 1), 0), "B");
-    const CTextChunk* tempo = add(AddChunk<CTextChunk>(Measure(0, 1), MeasureWidth / 8), "Tempo I");
+    CTextChunk* letter = add(AddChunk<CRehearsalChunk>(Measure(0, 1), 0), "B");
+    CTextChunk* tempo = add(AddChunk<CTextChunk>(Measure(0, 1), MeasureWidth / 8), "Tempo I");
     KeepSignsClear(building, Line(0));
     EXPECT_GT(letter->GetPitch(), HeightAt(12));
-    EXPECT_GT(tempo->GetPitch(), letter->GetPitch() + 6 * HeightOfStep);
+    EXPECT_GT(StaffSign(*letter).GetExtent().bottom, StaffSign(*tempo).GetExtent().top);
 }
 
 } // namespace

@@ -15,6 +15,7 @@
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Layout/StaffSign.h"
 #include "Score/Notes/AllMarks.h"
 #include "Score/ShortScore.h"
 #include "UI/Controls/ToolSearchModel.h"
@@ -26,6 +27,7 @@
 
 #include <QSpinBox>
 
+#include <algorithm>
 #include <set>
 
 namespace vx {
@@ -98,9 +100,15 @@ TEST_F(InsertToolTest, WordsMakeRoomForWhatIsDrawnAboveThem)
         Event(0, 1, index).SetLyricTextWithUndo(Edit(), 0, "la", ' ');
     ShowScore();
     const int32_t height = LineOf(0, 1).GetLyricPosition();
-    const auto giveWay = [&] { EXPECT_LT(LineOf(0, 1).GetLyricPosition(), height - 2 * HeightOfStep); };
-    CheckRows({{"a hairpin", [&] { Band(PaletteCrescendoHairpin, true); }, giveWay},
-               {"a triplet", [&] { Band(PaletteTriplet, true); }, giveWay}});
+    const auto standUnder = [&](int32_t foot) { EXPECT_LT(LineOf(0, 1).GetLyricPosition(), std::min(foot, height)); };
+    CheckRows({{"a hairpin", [&] { Band(PaletteCrescendoHairpin, true); },
+                [&] { standUnder(StaffSign(*FindSpanner(tags::Hairpin)).GetOuterEdge()); }},
+               {"a triplet", [&] { Band(PaletteTriplet, true); },
+                [&] {
+                    constexpr int32_t HeightOfNumber = 3 * HeightOfStep;
+                    standUnder(static_cast<const CTupletChunkData&>(*FindSpanner(tags::Tuplet)).GetStartHeight() -
+                               HeightOfNumber);
+                }}});
 }
 
 TEST_F(InsertToolTest, SymbolsOverTheSameNotesMakeWayForEachOther)
@@ -129,7 +137,7 @@ TEST_F(InsertToolTest, SymbolsOverTheSameNotesMakeWayForEachOther)
     }
 }
 
-TEST_F(InsertToolTest, AnOctaveLineKeepsClearOfTheLettersUnderIt)
+TEST_F(InsertToolTest, AnOctaveLineKeepsClearOfLettersThatWereMoved)
 {
     constexpr int32_t HeightOfLetters = 3 * HeightOfStep;
     const std::pair<CommandId, RecordTag> words[] = {{PaletteRitenuto, tags::Accelerando},
@@ -141,8 +149,9 @@ TEST_F(InsertToolTest, AnOctaveLineKeepsClearOfTheLettersUnderIt)
         word.SetBasePitch(word.GetBasePitch() - HeightOfLetters);
         ShowScore();
         Band(PaletteOttavaAlta);
-        EXPECT_GT(FindSpanner(tags::OctaveLine)->GetBasePitch(), word.GetBasePitch() + HeightOfLetters + HeightOfStep)
-            << symbol;
+        const Extent letters = StaffSign(word).GetExtent(),
+                     line = StaffSign(*FindSpanner(tags::OctaveLine)).GetExtent();
+        EXPECT_TRUE(line.bottom > letters.top || line.top < letters.bottom) << symbol;
         UndoBackTo(steps);
     }
 }

@@ -5,6 +5,7 @@
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/PasteAssociations.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
@@ -15,11 +16,13 @@
 #include "Score/Drawing/BarNumbers.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/WordsForAll.h"
+#include "Score/Layout/BarContents.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/StaffObstacles.h"
+#include "Score/Layout/StaffSign.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/ChunkOperations.h"
@@ -131,26 +134,25 @@ public:
           reach({0, staffLine.GetWidth(), lines.bottom, lines.top})
     {
         others.push_back(reach);
-        staffLine.EnsureDisplayItems();
-        std::vector<const HitItem*> signs;
-        for (const HitItem* item : staffLine.GetDisplayItems()) {
-            if (IsSign(*item))
-                signs.push_back(item);
-            else if (item->GetChunk().tag != tags::VerticalEvent) { // It is hit at any height.
-                others.push_back(BoxOf(*item));
-                // The staves of a score stand closer, one's high notes over another's low ones. Titles have the margin.
-                if (staffLine.GetSystemLine().GetStaffLines().size() == 1 && item->GetChunk().tag != tags::Text)
-                    reach.Include(others.back());
+        std::vector<std::pair<Box, CMeasureChunk*>> signs;
+        int32_t x = 0;
+        for (const CMeasure* measure : staffLine.GetMeasures()) {
+            for (const auto& chunk : measure->GetChunks()) {
+                if (IsSign(*chunk))
+                    signs.emplace_back(BoxOf(*StaffSign::Find(*chunk), x), chunk.get());
             }
+            AddOthers(*measure, x);
+            x += measure->GetSystemWidth();
         }
         AddNumbersOfRests();
         AddNumbersOfBars();
-        std::sort(signs.begin(), signs.end(), [](const HitItem* a, const HitItem* b) { return a->left < b->left; });
-        for (const HitItem* sign : signs) {
-            if (rows.empty() || !IsNextInRow(rows.back().box, BoxOf(*sign)))
-                rows.push_back({BoxOf(*sign), {}});
-            rows.back().box.Include(BoxOf(*sign));
-            rows.back().signs.push_back(static_cast<CMeasureChunk*>(&sign->GetChunk()));
+        std::stable_sort(signs.begin(), signs.end(),
+                         [](const auto& a, const auto& b) { return a.first.left < b.first.left; });
+        for (const auto& [box, sign] : signs) {
+            if (rows.empty() || !IsNextInRow(rows.back().box, box))
+                rows.push_back({box, {}});
+            rows.back().box.Include(box);
+            rows.back().signs.push_back(sign);
         }
     }
 
@@ -190,18 +192,41 @@ private:
         int32_t low, high;   ///< Heights.
     };
 
-    Box BoxOf(const HitItem& item) const
+    /// The x is that of its bar.
+    static Box BoxOf(const StaffSign& sign, int32_t x)
     {
-        constexpr int32_t RoomOfFrame = 1000, RoomOverText = 700; // layout units on each side, with the line
-        const auto* text = dynamic_cast<const CTextChunk*>(&item.GetChunk());
-        const int32_t style = text == nullptr ? 0 : text->GetTextData().styleIndex;
-        const bool isFramed = text != nullptr && (text->GetMeasure()->GetScore().textStyles.GetStyle(style).frame &
-                                                  tagETextStyle::Framed) != 0;
-        const int32_t frame = isFramed ? RoomOfFrame : 0;
-        const int32_t frameHeight = isFramed ? RoomOverText * Steps(2) / staffLine.GetStaffSpace() : 0;
-        const int32_t numberHeight = item.GetChunk().tag == PieceTag(tags::Tuplet) ? Steps(3) : 0; // on its bracket
-        return {item.left - frame, item.right + frame, item.top - frameHeight,
-                item.bottom + frameHeight + numberHeight};
+        const auto& [measure, from, to] = sign.GetStretches().front();
+        return {x + measure->XOfPosition(from), x + measure->XOfPosition(to), sign.GetExtent().bottom,
+                sign.GetExtent().top};
+    }
+
+    void AddOthers(const CMeasure& measure, int32_t x)
+    {
+        static const std::vector<RecordTag> kinds = [] {
+            std::vector<RecordTag> all = KindsInside(tags::Rehearsal);
+            all.erase(std::remove_if(all.begin(), all.end(), &MayBeSign), all.end());
+            return all;
+        }();
+        ForEachAtStaff(measure, kinds, [&](const AtStaff& other) {
+            AddOther({x + measure.XOfPosition(other.from), x + measure.XOfPosition(other.to), other.extent.bottom,
+                      other.extent.top});
+        });
+        for (const auto& jump : measure.GetSystem().GetEndBarline()->GetJumps()) {
+            const int32_t barline = x + measure.GetSystemWidth() + jump->GetXOffset();
+            const CJumpChunk::Reach width = jump->GetReach();
+            if (!jump->IsHidden())
+                AddOther({barline - width.left * staffLine.GetStaffSpace(),
+                          barline + width.right * staffLine.GetStaffSpace(),
+                          jump->GetPitch() - SignOf(tags::Jump).below, jump->GetPitch() + SignOf(tags::Jump).above});
+        }
+    }
+
+    /// The staves of a score stand closer, one's high notes over another's low ones.
+    void AddOther(const Box& box)
+    {
+        others.push_back(box);
+        if (staffLine.GetSystemLine().GetStaffLines().size() == 1)
+            reach.Include(box);
     }
 
     /// What stands side by side, such as "A" and "Allegro", goes up together.
@@ -267,14 +292,17 @@ private:
         }
     }
 
-    bool IsSign(const HitItem& item) const
+    static bool MayBeSign(RecordTag tag)
     {
-        const CChunk& chunk = item.GetChunk();
+        return tag == tags::Text || tag == tags::Rehearsal || tag == tags::TempoMark || tag == tags::TempoSymbol ||
+               tag == tags::TempoRubato;
+    }
+
+    bool IsSign(CMeasureChunk& chunk) const
+    {
         const auto* text = dynamic_cast<const CTextChunk*>(&chunk);
-        const bool isSign = text != nullptr ? !text->StandsInHeader()
-                                            : chunk.tag == tags::TempoMark || chunk.tag == tags::TempoSymbol ||
-                                                  chunk.tag == tags::TempoRubato;
-        return isSign && item.bottom > ExtentOfLines(staffLine.FirstMeasure()).top;
+        return MayBeSign(chunk.tag) && (text == nullptr || !text->StandsInHeader()) && StaffSign::Find(chunk) &&
+               StaffSign::Find(chunk)->GetExtent().top > lines.top;
     }
 
     bool IsNextInRow(const Box& row, const Box& sign) const

@@ -183,6 +183,12 @@ int FindOutwards(typename Setting::Which which, const typename Setting::Value& v
         return 0;
 }
 
+/// Such signs give way only to notes and slurs, which LooseSigns sees to. Others make way for them.
+bool IsLoose(RecordTag tag)
+{
+    return tag == tags::Text || tag == tags::Expression || tag == tags::OctaveLine || tag == tags::Accelerando;
+}
+
 /// The rows of a slur follow each other in the order of its points.
 const ValueTable<ArcPointSetting>::Row* FirstPointOf(const ValueTable<ArcPointSetting>::Row& point)
 {
@@ -273,15 +279,22 @@ public:
     }
 
     /// Brings back all that the edit has not reached, too. Staves only move apart.
-    void KeepUnreached(const LayoutRenewal::FreshSigns& fresh) const
+    void KeepUnreached(const LayoutRenewal::FreshSigns& fresh, bool placesNewSigns) const
     {
         constexpr bool IsSpace =
             std::is_same_v<Setting, MeasureParamSetting> || std::is_same_v<Setting, BarParamSetting>;
+        constexpr bool IsSign =
+            std::is_same_v<Setting, ChunkPitchSetting> || std::is_same_v<Setting, SpannerHeightSetting>;
+        constexpr bool MayBeNew = IsSign || std::is_same_v<Setting, TupletHeightSetting>;
         const auto& former = fresh.former.Of<Setting>().GetRows();
         for (size_t i = 0; i < former.size(); ++i) {
             const auto& needed = fresh.needed->Of<Setting>().GetRows()[i].value;
             const Before* before = Find(former[i].GetKey());
-            if (before == nullptr) // It has come with the edit.
+            if (before == nullptr && placesNewSigns && MayBeNew)
+                continue;
+            if (IsSign && placesNewSigns && before != nullptr && !before->isPlaced && IsLoose(former[i].object->tag))
+                ValueTable<Setting>::Set(former[i], former[i].value);
+            else if (before == nullptr) // It has come with the edit.
                 ValueTable<Setting>::Set(former[i], GiveWay<Setting>(former[i], former[i].value, needed));
             else if (before->needed == needed)
                 ValueTable<Setting>::Set(former[i], former[i].value);
@@ -465,12 +478,16 @@ void LayoutRenewal::RunForChosenLines(CEditTransaction& transaction)
     Finish(transaction, fresh);
 }
 
-void LayoutRenewal::RunNearby(CEditTransaction& transaction)
+void LayoutRenewal::RunNearby(CEditTransaction& transaction) { RunNearby(transaction, false); }
+
+void LayoutRenewal::RunForNewSigns(CEditTransaction& transaction) { RunNearby(transaction, true); }
+
+void LayoutRenewal::RunNearby(CEditTransaction& transaction, bool placesNewSigns)
 {
     part.Paginate(false);
     const SymbolSides sides = FindSides();
     const FreshSigns fresh(part, sides, before->atHeads);
-    KeepValues([&](const auto& table) { table.KeepUnreached(fresh); });
+    KeepValues([&](const auto& table) { table.KeepUnreached(fresh, placesNewSigns); });
     if (CountLinesOfPages(part) != before->linesOfPages) { // The others on the page move together instead.
         const LayoutValues kept(part);
         fresh.needed->Restore();
@@ -485,7 +502,7 @@ void LayoutRenewal::RunNearby(CEditTransaction& transaction)
         part.Paginate(false);
         KeepLinesOnPages(fresh);
     }
-    Finish(transaction, fresh);
+    Finish(transaction, fresh, placesNewSigns);
 }
 
 /// On a full page, such as a scanned one, a few staves that need more room would push the last line to the next page.
@@ -539,9 +556,9 @@ void LayoutRenewal::MakeRoomForEndings() const
     });
 }
 
-void LayoutRenewal::Finish(CEditTransaction& transaction, const FreshSigns& fresh)
+void LayoutRenewal::Finish(CEditTransaction& transaction, const FreshSigns& fresh, bool placesNewSigns)
 {
-    before->looseSigns.GiveWay(part);
+    before->looseSigns.GiveWay(part, placesNewSigns);
     MakeRoomForEndings();
     fresh.sharedDynamics.Follow();
     fresh.former.MakeUndoable(transaction);

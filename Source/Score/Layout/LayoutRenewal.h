@@ -29,6 +29,8 @@ public:
     void RunForChosenLines(CEditTransaction& transaction); ///< For one by which the user has chosen them.
     /// For an edit of a few notes: what these do not reach stays where it is, and no page is filled anew.
     void RunNearby(CEditTransaction& transaction);
+    /// For one that has put signs in: these also get the heights that are usual for their kinds, on their sides.
+    void RunForNewSigns(CEditTransaction& transaction);
     /// For an edit that leaves the part other paper: also chooses new lines, and the size of staves and words.
     void RunWithNewLines(CEditTransaction& transaction);
     void PutTitlesBack(CEditTransaction& transaction) const; ///< All others do so.
@@ -42,10 +44,11 @@ private:
     SymbolSides FindSides() const;
     template <class Function>
     void KeepValues(Function keep) const;
+    void RunNearby(CEditTransaction& transaction, bool placesNewSigns);
     // For these the part must be paginated.
     void KeepLinesOnPages(const FreshSigns& fresh) const;
     void MakeRoomForEndings() const;
-    void Finish(CEditTransaction& transaction, const FreshSigns& fresh);
+    void Finish(CEditTransaction& transaction, const FreshSigns& fresh, bool placesNewSigns = false);
 
     CPart& part;
     const PageFormat formerPaper;

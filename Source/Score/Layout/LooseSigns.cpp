@@ -115,6 +115,35 @@ int32_t FindGapToNextStaff(const StaffSign& sign)
     return gap;
 }
 
+bool Meet(const StaffSign& a, const StaffSign& b)
+{
+    return std::any_of(a.GetStretches().begin(), a.GetStretches().end(), [&](const Stretch& own) {
+        return std::any_of(b.GetStretches().begin(), b.GetStretches().end(), [&](const Stretch& other) {
+            return own.measure == other.measure && own.from <= other.to && other.from <= own.to;
+        });
+    });
+}
+
+/// Moves the sign outwards until it meets none of the others, nor the notes and slurs as they are.
+void MoveBeyond(StaffSign& sign, const std::vector<StaffSign>& others)
+{
+    const int outwards = sign.IsBelow() ? -1 : 1;
+    const auto moveBeyond = [&](int32_t edge) {
+        const int32_t way = outwards * (edge - sign.GetInnerEdge()) + GapBetweenSigns;
+        if (way > 0)
+            sign.SetHeight(sign.GetHeight() + outwards * way);
+        return way > 0;
+    };
+    moveBeyond(FindReach(sign, {}));
+    const auto isInTheWay = [&](const StaffSign& other) {
+        return other.GetId() != sign.GetId() && other.GetExtent().bottom < sign.GetExtent().top &&
+               sign.GetExtent().bottom < other.GetExtent().top && Meet(sign, other);
+    };
+    auto other = std::find_if(others.begin(), others.end(), isInTheWay);
+    while (other != others.end() && moveBeyond(other->GetExtent().On(sign.IsBelow())))
+        other = std::find_if(others.begin(), others.end(), isInTheWay);
+}
+
 } // namespace
 
 LooseSigns::LooseSigns(const CPart& part)
@@ -126,28 +155,38 @@ LooseSigns::LooseSigns(const CPart& part)
     });
 }
 
-void LooseSigns::GiveWay(const CPart& part) const
+void LooseSigns::GiveWay(const CPart& part, bool placesNewSigns) const
+{
+    for (const auto& staff : part.GetSystemManager().GetStaves()) {
+        std::vector<StaffSign> all = CollectSigns(*staff);
+        for (StaffSign& sign : all) {
+            const auto found = signs.find(sign.GetId());
+            if (found != signs.end())
+                GiveWay(sign, found->second);
+        }
+        for (StaffSign& sign : all) {
+            if (placesNewSigns && signs.count(sign.GetId()) == 0 && !IsPlacedAtNotes(sign))
+                MoveBeyond(sign, all);
+        }
+    }
+}
+
+void LooseSigns::GiveWay(StaffSign& sign, const Before& before)
 {
     constexpr int32_t LeastGap = Steps(0.5); // What is nearer to the next staff looks as if it touched its notes.
-    ForEachSign(part, [&](StaffSign& sign) {
-        const auto found = signs.find(sign.GetId());
-        if (found == signs.end())
-            return;
-        const int outwards = sign.IsBelow() ? -1 : 1;
-        const int32_t reach = FindReach(sign, found->second.marksBetween);
-        // Slurs that the user has shaped may reach farther than the layout knows.
-        const int32_t growth = outwards * (reach - found->second.reach);
-        const int32_t overlap = outwards * (reach - sign.GetInnerEdge());
-        if (growth > 0 && overlap > -GapBetweenSigns && !IsPlacedAtNotes(sign))
-            sign.SetHeight(sign.GetHeight() +
-                           outwards * std::clamp(overlap + (sign.IsName() ? 0 : GapBetweenSigns), 0, growth));
-        const int32_t room = outwards * (sign.GetInnerEdge() - reach) - GapBetweenSigns;
-        const int32_t gap = room > 0 ? FindGapToNextStaff(sign) : LeastGap;
-        if (gap < LeastGap)
-            sign.SetHeight(sign.GetHeight() -
-                           outwards *
-                               std::clamp(std::min(found->second.gapToNextStaff, GapBetweenSigns) - gap, 0, room));
-    });
+    const int outwards = sign.IsBelow() ? -1 : 1;
+    const int32_t reach = FindReach(sign, before.marksBetween);
+    // Slurs that the user has shaped may reach farther than the layout knows.
+    const int32_t growth = outwards * (reach - before.reach);
+    const int32_t overlap = outwards * (reach - sign.GetInnerEdge());
+    if (growth > 0 && overlap > -GapBetweenSigns && !IsPlacedAtNotes(sign))
+        sign.SetHeight(sign.GetHeight() +
+                       outwards * std::clamp(overlap + (sign.IsName() ? 0 : GapBetweenSigns), 0, growth));
+    const int32_t room = outwards * (sign.GetInnerEdge() - reach) - GapBetweenSigns;
+    const int32_t gap = room > 0 ? FindGapToNextStaff(sign) : LeastGap;
+    if (gap < LeastGap)
+        sign.SetHeight(sign.GetHeight() -
+                       outwards * std::clamp(std::min(before.gapToNextStaff, GapBetweenSigns) - gap, 0, room));
 }
 
 } // namespace vx

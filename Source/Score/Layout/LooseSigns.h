@@ -7,6 +7,7 @@
 namespace vx {
 
 class CPart;
+class StaffSign;
 
 /// The layout keeps the signs of a staff clear of its notes. Here those between two staves also give way to the notes
 /// of the second one that an edit brings nearer.
@@ -14,7 +15,8 @@ class LooseSigns
 {
 public:
     explicit LooseSigns(const CPart& part); ///< The part must be paginated, also for the next one.
-    void GiveWay(const CPart& part) const;
+    /// New signs also keep clear of those that the user has moved.
+    void GiveWay(const CPart& part, bool placesNewSigns) const;
 
 private:
     struct Before
@@ -23,6 +25,8 @@ private:
         int32_t reach;                  ///< of the notes and these marks, towards it
         int32_t gapToNextStaff;         ///< to the notes of that
     };
+
+    static void GiveWay(StaffSign& sign, const Before& before);
 
     std::map<int32_t, Before> signs; ///< by their ids
 };

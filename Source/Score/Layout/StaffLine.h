@@ -125,8 +125,6 @@ public:
     /// On the screen, what has a printed height (Drawing/PrintedHeights.h) may stand a little beside the notes' places.
     HitItem* ItemAt(int32_t x, int32_t notePosition, int32_t printedPosition, const ToolQuery& tool) const;
     HitItem* LyricItemOf(const CChunk& event) const;
-    /// Returns how far the sign has to move up, or down, to be drawn over nothing else.
-    int32_t FindWayOut(const CChunk& sign, bool down = false);
     int32_t GetFootOfEndings(); ///< the height at which their hooks end; 0 where there are none
     PaintItem* HandleNear(CPoint devicePoint) const;
     PaintItem* FindHandle(const HandleKey& key) const;

@@ -32,26 +32,6 @@ Item* FindItem(const ItemList<Item>& list, Condition wanted)
     return found == list.end() ? nullptr : *found;
 }
 
-/// Whether the user can click there although nothing is drawn.
-bool IsOnlyRoom(const HitItem& item)
-{
-    const RecordTag tag = item.GetChunk().tag;
-    return tag == tags::VerticalEvent || tag == PieceTag(tags::Ossia) ||
-           item.Has(HitItem::MarksAbove | HitItem::MarksBelow);
-}
-
-/// The letters of a line rise above the band in which one clicks on it.
-int32_t FindTopOfLetters(const HitItem& item)
-{
-    constexpr RecordTag LinesWithLetters[] = {PieceTag(tags::Accelerando), PieceTag(tags::Crescendo),
-                                              PieceTag(tags::OctaveLine), PieceTag(tags::Trill)};
-    constexpr int32_t HeightOfLetters = Steps(3.75);
-    const CChunk& chunk = item.GetChunk();
-    if (std::find(std::begin(LinesWithLetters), std::end(LinesWithLetters), chunk.tag) == std::end(LinesWithLetters))
-        return item.bottom;
-    return static_cast<const CLongChunk&>(chunk).GetBasePitch() + HeightOfLetters;
-}
-
 template <class Visitor>
 void ForEachMeasure(const StaffLine& staffLine, Visitor visit)
 {
@@ -167,22 +147,6 @@ HitItem* StaffLine::ItemAt(int32_t x, int32_t notePosition, int32_t printedPosit
 HitItem* StaffLine::LyricItemOf(const CChunk& event) const
 {
     return FindItem(lyricItems, [&](const HitItem& item) { return &item.GetChunk() == &event; });
-}
-
-int32_t StaffLine::FindWayOut(const CChunk& sign, bool down)
-{
-    EnsureDisplayItems();
-    const HitItem* own = FindItem(displayItems, [&](const HitItem& item) { return &item.GetChunk() == &sign; });
-    int32_t rise = 0; // below 0 for one that moves down
-    const auto isInTheWay = [&](const HitItem& item) {
-        return &item != own && !IsOnlyRoom(item) && item.left < own->right && own->left < item.right &&
-               item.top < FindTopOfLetters(*own) + rise && own->top + rise < FindTopOfLetters(item);
-    };
-    for (const HitItem* item = own; item != nullptr; item = FindItem(displayItems, isInTheWay)) {
-        if (item != own)
-            rise = down ? item->top - FindTopOfLetters(*own) - Steps(1) : FindTopOfLetters(*item) - own->top + Steps(1);
-    }
-    return std::abs(rise);
 }
 
 PaintItem* StaffLine::HandleNear(CPoint devicePoint) const

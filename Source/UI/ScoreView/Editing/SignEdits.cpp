@@ -237,8 +237,6 @@ void SignEdits::InsertSimpleSymbol(CommandId command, int32_t x, int32_t height,
     CMeasureSimplePosChunk& sign = InsertSign(transaction, *symbol, *place);
     sign.SetHiddenWithUndo(transaction, context.IsHiddenMode());
     sign.SetPitchWithUndo(transaction, height);
-    if (replaced == nullptr && symbol->tag == tags::TempoSymbol)
-        RaiseAboveOthers(sign);
 
     if (const auto* dynamic = dynamic_cast<const CDynaSymbolChunk*>(&sign)) {
         if (SharesDynamics(score))
@@ -246,7 +244,8 @@ void SignEdits::InsertSimpleSymbol(CommandId command, int32_t x, int32_t height,
         if (FindGrandStaffPartner(*place->measure) != nullptr && FindLinkedDynamic(*dynamic) == nullptr)
             PostPianoDynamicsHint();
     }
-    signs.RunNearby(transaction);
+    const bool hasOwnHeight = replaced != nullptr || symbol->tag != tags::TempoSymbol;
+    hasOwnHeight ? signs.RunNearby(transaction) : signs.RunForNewSigns(transaction);
 }
 
 void SignEdits::InsertTempoMark(int32_t x)
@@ -256,19 +255,13 @@ void SignEdits::InsertTempoMark(int32_t x)
     if (dialog.RunModal() != answer::Ok)
         return;
     const EditLevel step(transaction, undo::InsertTempoMark);
+    LayoutRenewal signs(context.GetActivePart());
     if (!place.measure->IsVisible())
         place.measure->SetVisibleWithUndo(transaction, true);
     CTempoMarkChunk& mark = *CTempoMarkChunk::Insert(transaction, *place.measure, place.position);
     mark.ChangeWithUndo(transaction, dialog.mark.baseNote, dialog.mark.dots, dialog.mark.tempo);
     mark.SetHiddenWithUndo(transaction, context.IsHiddenMode());
-    RaiseAboveOthers(mark);
-}
-
-/// A sign comes at the height that is usual for its kind, where another may stand already.
-void SignEdits::RaiseAboveOthers(CMeasureSimplePosChunk& sign)
-{
-    context.RefreshIfChanged();
-    sign.SetPitchWithUndo(transaction, sign.GetPitch() + context.GetCurrentStaffLine()->FindWayOut(sign));
+    signs.RunForNewSigns(transaction);
 }
 
 void SignEdits::InsertProgramChange(int32_t x)
@@ -295,12 +288,11 @@ void SignEdits::EditExpression(int32_t x, CSimpleMeasureChunk* expression)
     const EditLevel step(transaction, expression != nullptr ? undo::ChangeExpression : undo::InsertExpression);
     if (!place->measure->IsVisible())
         place->measure->SetVisibleWithUndo(transaction, true);
-    const bool isNew = expression == nullptr;
-    if (isNew)
+    LayoutRenewal signs(context.GetActivePart());
+    if (expression == nullptr)
         expression = &InsertExpression(transaction, *place->measure, place->position);
     expression->SetNameWithUndo(transaction, dialog.expression);
-    if (isNew)
-        RaiseAboveOthers(*expression);
+    signs.RunForNewSigns(transaction);
 }
 
 void SignEdits::InsertGuitarChord(int32_t x)

@@ -36,7 +36,6 @@ public:
     void EditGuitarChord(CGuitarChordChunk& symbol, bool fromChunk); ///< Otherwise from the chord that was edited last.
 
 private:
-    void RaiseAboveOthers(CMeasureSimplePosChunk& sign);
     void MakeRoomForDiagram(); ///< in the line that was clicked
 
     ScoreContext& context;

@@ -9,7 +9,6 @@
 #include "Score/Chunks/Spanners/AccelerandoChunkData.h"
 #include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
-#include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/LongPedalChunkData.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
@@ -21,9 +20,7 @@
 #include "Score/Edits/TupletVoices.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/LayoutRenewal.h"
-#include "Score/Layout/SlurPlacement.h"
 #include "Score/Layout/StaffLine.h"
-#include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
@@ -51,10 +48,6 @@ constexpr TextId WordForDuplets = 25115; ///< The words for larger groups follow
 constexpr TextId TitleOfOffer = 25130;
 constexpr TextId StopOffering = 25131;
 constexpr int LargestNamedTuplet = 15;
-
-// How many steps lie between a symbol and the notes under it
-constexpr int32_t UsualGap = 3;
-constexpr int32_t WideGap = 5;
 
 ScoreObjectList ObjectsOf(const ScoreSelection& selection)
 {
@@ -107,28 +100,8 @@ public:
     bool IsInOneMeasure() const { return list.GetFirst().GetMeasure() == list.GetLast().GetMeasure(); }
     CMeasure& GetFirstMeasure() const { return *list.GetFirst().GetMeasure(); }
 
-    // Clear of the notes, of the slurs over or under them, and of the staff
-    int32_t HeightAbove(int32_t gap) const
-    {
-        return std::max(
-            {list.GetHighestTop() + gap * HeightOfStep, FindSlurs().top + UsualGap * HeightOfStep, HeightAt(14)});
-    }
-    int32_t HeightBelow(int32_t gap) const
-    {
-        return std::min(
-            {list.GetLowestBottom() - gap * HeightOfStep, FindSlurs().bottom - UsualGap * HeightOfStep, HeightAt(-6)});
-    }
-    int32_t HeightOnWantedSide(int32_t gap) const { return below ? HeightBelow(gap) : HeightAbove(gap); }
-    int32_t HeightOverTrills() const ///< That of the notes when they have none.
-    {
-        constexpr int32_t HeightOfLetters = 3 * HeightOfStep;
-        int32_t height = list.GetHighestTop();
-        for (const CDurationChunk* chunk : list.GetChunks()) {
-            for (const CLongChunkData* trill : chunk->GetSpanners(tags::Trill))
-                height = std::max(height, trill->GetBasePitch() + HeightOfLetters + 2 * HeightOfStep);
-        }
-        return height;
-    }
+    /// Only says on which side of the staff the layout is to place the symbol.
+    int32_t GetHeightOfSide() const { return HeightAt(below ? -6 : 14); }
 
     /// With its markers right beside the first and the last of them.
     template <class Spanner = CLongChunkData>
@@ -159,23 +132,6 @@ private:
                                                                                     : chunks.front()->GetVoice();
     }
 
-    Extent FindSlurs() const
-    {
-        const CMeasure* last = list.GetLast().GetMeasure();
-        Extent slurs = ExtentOfLines(*last);
-        for (const CMeasure* measure = list.GetFirst().GetMeasure(); measure != nullptr;
-             measure = measure == last ? nullptr : measure->GetNextSystemMeasure()) {
-            const int32_t from = measure == list.GetFirst().GetMeasure() ? list.GetFirst().GetPosition() : 0;
-            const int32_t to = measure == last ? list.GetLast().GetPosition() : MeasureWidth;
-            ForEachPointOfSlurs(*measure, [&](int32_t x, int32_t height) {
-                const int32_t position = measure->PositionOfX(x);
-                if (position >= from && position <= to && (height & HeightFlags) == HeightFromOwnStaff)
-                    slurs.Unite({height, height});
-            });
-        }
-        return slurs;
-    }
-
     CDurationChunkListManager list;
 };
 
@@ -184,48 +140,6 @@ int32_t HeightOfTablatureTuplet(const CMeasure& measure, int voice)
 {
     const int32_t steps = voice != 0 ? -7 : 2 * measure.GetLineCount() + 5;
     return CompleteHeight((measure.GetTopLinePosition() + steps) * HeightOfStep);
-}
-
-/// Of tuplets that share notes, the longer ones stand further out.
-void SeparateBrackets(CEditTransaction& transaction, CTupletChunkData& added)
-{
-    constexpr int32_t RoomForNumber = 5 * HeightOfStep;
-    std::vector<CTupletChunkData*> tuplets = {&added};
-    for (const CDurationChunk* chunk : added.GetCovered()) {
-        for (CLongChunkData* spanner : chunk->GetSpanners(tags::Tuplet)) {
-            auto* tuplet = static_cast<CTupletChunkData*>(spanner);
-            if (tuplet->IsBelow() == added.IsBelow() &&
-                std::find(tuplets.begin(), tuplets.end(), tuplet) == tuplets.end())
-                tuplets.push_back(tuplet);
-        }
-    }
-    std::sort(tuplets.begin(), tuplets.end(), [](const CTupletChunkData* a, const CTupletChunkData* b) {
-        return a->GetCovered().size() < b->GetCovered().size();
-    });
-    for (size_t i = 1; i < tuplets.size(); ++i) {
-        const int32_t inner = tuplets[i - 1]->GetStartHeight();
-        const int32_t own = tuplets[i]->GetStartHeight();
-        const int32_t height =
-            added.IsBelow() ? std::min(own, inner - RoomForNumber) : std::max(own, inner + RoomForNumber);
-        for (const auto end : {CTupletChunkData::StartHeight, CTupletChunkData::EndHeight})
-            tuplets[i]->SetTupletParamWithUndo(transaction, end, height);
-    }
-}
-
-/// A trill stands over the tuplets that it shares notes with.
-void LiftOverTuplets(CEditTransaction& transaction, CLongChunkData& trill)
-{
-    constexpr int32_t RoomForNumber = 6 * HeightOfStep;
-    int32_t height = trill.GetBasePitch();
-    for (const CDurationChunk* chunk : trill.GetCovered()) {
-        for (const CLongChunkData* spanner : chunk->GetSpanners(tags::Tuplet)) {
-            const auto& tuplet = static_cast<const CTupletChunkData&>(*spanner);
-            if (!tuplet.IsBelow())
-                height =
-                    std::max({height, tuplet.GetStartHeight() + RoomForNumber, tuplet.GetEndHeight() + RoomForNumber});
-        }
-    }
-    trill.ChangeBasePitch(transaction, height);
 }
 
 ScorePass::BeamedAs FindBeaming(const std::vector<CDurationChunk*>& chunks)
@@ -284,23 +198,6 @@ void SpannerTool::Tell(const QString& message) const { context.GetView().ShowMes
 
 void SpannerTool::TellToFrameNotes() const { Tell(QObject::tr("Draw a frame around the notes")); }
 
-void SpannerTool::MoveBeyondOthers(CLongChunkData& line, bool below)
-{
-    constexpr int32_t Gap = HeightOfStep; // A tuplet's number reaches beyond the place where one clicks on it.
-    context.RefreshIfChanged();
-    int32_t way = 0;
-    for (const auto& piece : line.GetPieces()) {
-        const CMeasure& measure = *piece->GetMeasure();
-        SystemLine* systemLine = context.GetActivePart().FindSystemLineOfBar(measure.GetSystem());
-        if (StaffLine* staffLine = systemLine->FindStaffLine(measure.GetStaff()))
-            way = std::max(way, staffLine->FindWayOut(*piece, below));
-        if (line.tag == tags::Accelerando)
-            break; // Its word stands in the first bar.
-    }
-    if (way > 0)
-        line.ChangeBasePitch(transaction, line.GetBasePitch() + (below ? -way - Gap : way + Gap));
-}
-
 void SpannerTool::InsertSlur(const ScoreSelection& selection)
 {
     const CoveredNotes notes(selection, context);
@@ -325,13 +222,12 @@ void SpannerTool::InsertCrescendo(const ScoreSelection& selection, RecordTag hai
     const int32_t kind = getsLouder ? CRelativeDynamicChunkData::Crescendo : CRelativeDynamicChunkData::Diminuendo;
     auto& spanner = notes.CreateSpanner<CRelativeDynamicChunkData>(transaction, hairpinOrWord, kind);
     spanner.ChangeVoice(transaction, notes.voice);
-    const int32_t height = notes.HeightOnWantedSide(hairpinOrWord == tags::Hairpin ? WideGap : UsualGap);
-    spanner.ChangeBasePitch(transaction, notes.below ? height : std::max(height, notes.HeightOverTrills()));
+    spanner.ChangeBasePitch(transaction, notes.GetHeightOfSide());
     if (SharesDynamics(context.GetScore()))
         ShareSpannerWithPartner(transaction, spanner);
     else if (FindGrandStaffPartner(*spanner.GetStartMarker()->GetMeasure()) != nullptr)
         PostPianoDynamicsHint();
-    lines.RunNearby(transaction);
+    lines.RunForNewSigns(transaction);
 }
 
 void SpannerTool::InsertTempoChangeLine(const ScoreSelection& selection, CommandId tool)
@@ -344,9 +240,9 @@ void SpannerTool::InsertTempoChangeLine(const ScoreSelection& selection, Command
                               : tool == PaletteAccelerando ? std::pair(Line::Accelerando, undo::InsertAccelerando)
                                                            : std::pair(Line::Decelerando, undo::InsertDecelerando);
     const EditLevel step(transaction, name);
-    CLongChunkData& line = notes.CreateSpanner(transaction, tags::Accelerando, kind);
-    line.ChangeBasePitch(transaction, notes.HeightOnWantedSide(UsualGap));
-    MoveBeyondOthers(line, notes.below);
+    LayoutRenewal signs(context.GetActivePart());
+    notes.CreateSpanner(transaction, tags::Accelerando, kind).ChangeBasePitch(transaction, notes.GetHeightOfSide());
+    signs.RunForNewSigns(transaction);
 }
 
 void SpannerTool::InsertOctaveLine(const ScoreSelection& selection, CommandId tool)
@@ -356,11 +252,12 @@ void SpannerTool::InsertOctaveLine(const ScoreSelection& selection, CommandId to
         return TellToFrameNotes();
     const bool up = tool == PaletteOttavaAlta;
     const EditLevel step(transaction, up ? undo::InsertOctaveUp : undo::InsertOctaveDown);
+    LayoutRenewal signs(context.GetActivePart());
     CLongChunkData& line =
         notes.CreateSpanner(transaction, tags::OctaveLine, up ? CAll8ChunkData::OctaveUp : CAll8ChunkData::OctaveDown);
     line.ChangeVoice(transaction, notes.voice);
-    line.ChangeBasePitch(transaction, notes.below ? notes.HeightBelow(WideGap) : notes.HeightAbove(UsualGap));
-    MoveBeyondOthers(line, notes.below);
+    line.ChangeBasePitch(transaction, notes.GetHeightOfSide());
+    signs.RunForNewSigns(transaction);
 }
 
 void SpannerTool::InsertTrill(const ScoreSelection& selection)
@@ -372,10 +269,7 @@ void SpannerTool::InsertTrill(const ScoreSelection& selection)
     LayoutRenewal signs(context.GetActivePart());
     CLongChunkData& trill = notes.CreateSpanner(transaction, tags::Trill, 0);
     trill.ChangeVoice(transaction, std::max(notes.voice, 0));
-    trill.ChangeBasePitch(transaction, notes.HeightAbove(UsualGap));
-    trill.RebuildPieces();
-    LiftOverTuplets(transaction, trill);
-    signs.RunNearby(transaction);
+    signs.RunForNewSigns(transaction);
 }
 
 void SpannerTool::InsertPedalLine(const CSelectionRect& band, CommandId tool)
@@ -457,25 +351,17 @@ void SpannerTool::InsertTuplet(const ScoreSelection& selection, CommandId tool)
         const BeamingAfterEdit beams(measure);
         TimesBesideTuplet others(measure);
         const bool onTablature = measure.GetStaff().IsTablature();
-        const int32_t height =
-            onTablature ? HeightOfTablatureTuplet(measure, notes.voice) : notes.HeightOnWantedSide(UsualGap);
+        const int32_t height = onTablature ? HeightOfTablatureTuplet(measure, notes.voice) : notes.GetHeightOfSide();
         tuplet = &notes.CreateSpanner<CTupletChunkData>(transaction, tags::Tuplet, 0);
         tuplet->ChangeVoice(transaction, notes.voice);
         for (const auto end : {CTupletChunkData::StartHeight, CTupletChunkData::EndHeight})
             tuplet->SetTupletParamWithUndo(transaction, end, height);
-        if (!onTablature)
-            tuplet->PlaceBracket(transaction);
-        SeparateBrackets(transaction, *tuplet);
-        for (const CDurationChunk* chunk : tuplet->GetCovered()) {
-            for (CLongChunkData* trill : chunk->GetSpanners(tags::Trill))
-                LiftOverTuplets(transaction, *trill);
-        }
         tuplet->ChangeTupletData(transaction, actual, normal, text);
         if (notes.voice == CLongChunkData::AllVoices)
             LeaveOtherRhythmsAlone(transaction, *tuplet);
         others.Restore(transaction);
         beams.RunAndSpace(transaction);
-        lines.RunNearby(transaction);
+        onTablature ? lines.RunNearby(transaction) : lines.RunForNewSigns(transaction);
     }
 
     CString rhythm;

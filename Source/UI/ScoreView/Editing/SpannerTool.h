@@ -7,7 +7,6 @@
 namespace vx {
 
 class CEditTransaction;
-class CLongChunkData;
 class CSelectionRect;
 class CTupletChunkData;
 class ScoreContext;
@@ -26,9 +25,6 @@ private:
     // Why nothing has been put in, as after a mere click
     void Tell(const QString& message) const;
     void TellToFrameNotes() const;
-
-    /// A line comes at the height that is usual for its kind, where others may stand already.
-    void MoveBeyondOthers(CLongChunkData& line, bool below);
 
     void InsertSlur(const ScoreSelection& selection);
     void InsertCrescendo(const ScoreSelection& selection, RecordTag hairpinOrWord, bool getsLouder);
