@@ -870,6 +870,24 @@ TEST_F(ImportedPages, SignsAtOneNoteStandAboveEachOtherInTheOrderOfTheirKinds)
     EXPECT_GT(tempo->GetPitch(), text.GetPitch() + Steps(1));
 }
 
+TEST_F(ImportedPages, WordsOverHighNotesOfALowerStaffHaveTheirRoom)
+{
+    const Text music =
+        Note("C5", 4, "whole", Tag("staff", 1)) + Backup(4) +
+        Tag("direction placement='above'", Tag("direction-type", Tag("words", "a 2")) + Tag("staff", 2)) +
+        Note("E7", 4, "whole", Tag("staff", 2), 5);
+    Import({Start(1, Time("4", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("G", 2, 2)) + music, music});
+    PlaceSymbolHeights(Part(), {}); // Now they stand as high as titles.
+    Part().Paginate(false);
+    const SystemLine& line = *Part().CollectLines().front();
+    const StaffLine &upper = *line.GetStaffLines().front(), &lower = *line.GetStaffLines().back();
+    const CMeasureChunk* words = lower.FirstMeasure().FindChunkByTag(tags::Text);
+    ASSERT_NE(words, nullptr);
+    EXPECT_TRUE(static_cast<const CTextChunk*>(words)->StandsInHeader());
+    const int32_t room = line.GetStaffLineY(lower) - line.GetStaffLineY(upper) - upper.GetHeight();
+    EXPECT_GT(room * Steps(2) / lower.GetStaffSpace(), words->GetPitch() - HeightAt(8));
+}
+
 TEST_F(ImportedPages, ATempoAtTheEndOfALineBeginsEarlierThanRunIntoTheMargin)
 {
     const Text tempo =

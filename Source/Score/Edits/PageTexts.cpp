@@ -75,16 +75,20 @@ bool IsNameAtEndOfLine(const PlacedText& placed, const StaffLine& staffLine)
 
 bool BeginsMusic(const SystemLine& line) { return line.IsFirstOfPart() || BeginsMovement(line.FirstBar()); }
 
+bool MayHaveTitle(const SystemLine& line) { return BeginsMusic(line) || line.GetPart().pageSetup.FollowsScan(); }
+
+constexpr int32_t HighestDirection = HeightAt(32);
+
 /// "Not fast" and "Intro" begin over the first note or the metre, in letters like those of other words. They belong to
 /// the music, though high notes may push them as far up as titles stand.
 bool IsDirectionAtStart(const CTextChunk& text, const SystemLine& line)
 {
     constexpr double TallestLetters = 2.75, RoomOfMetre = 5, WidthOfNote = 2; // staff spaces
-    constexpr int32_t Highest = HeightAt(32);
     constexpr double InLayoutUnits = 100;
     const CMeasure& measure = *text.GetMeasure();
     const CMeasureChunk* note = measure.FindChunkByTag(tags::VerticalEvent);
-    if (!BeginsMusic(line) || &measure.GetSystem() != &line.FirstBar() || note == nullptr || text.GetPitch() > Highest)
+    if (!BeginsMusic(line) || &measure.GetSystem() != &line.FirstBar() || note == nullptr ||
+        text.GetPitch() > HighestDirection)
         return false;
     const double space = measure.GetParam(CMeasure::LineSpacing);
     const double behindNote = (text.GetLinearX() - note->GetLinearX()) / space;
@@ -100,8 +104,7 @@ bool IsHead(const PlacedText& placed, const StaffLine& staffLine)
     const SystemLine& line = staffLine.GetSystemLine();
     const int32_t above = line.GetStaffLineY(staffLine) - placed.box.top;
     const bool beginsMusic = BeginsMusic(line);
-    const bool mayHaveTitle = beginsMusic || staffLine.GetStaff().GetPart().pageSetup.FollowsScan();
-    const bool standsThere = (mayHaveTitle && placed.text->StandsInHeader()) ||
+    const bool standsThere = (MayHaveTitle(line) && placed.text->StandsInHeader()) ||
                              (beginsMusic && IsNameAtEndOfLine(placed, staffLine)) ||
                              (placed.box.bottom <= OuterEdge && above >= LeastAboveStaff * staffLine.GetStaffSpace());
     return standsThere && !IsDirectionAtStart(*placed.text, line);
@@ -152,13 +155,15 @@ std::vector<PlacedText> FindTexts(const StaffLine* staffLine, bool (*belongs)(co
 }
 
 /// The staff at which titles stand: an ossia above it comes and goes without them.
-StaffLine* FindStaffOfHead(const ScorePage& page)
+StaffLine* FindStaffOfHead(const SystemLine& line)
 {
-    const auto& staffLines = page.GetLines().front()->GetStaffLines();
+    const auto& staffLines = line.GetStaffLines();
     const auto found =
         std::find_if(staffLines.begin(), staffLines.end(), [](const auto& staffLine) { return !staffLine->IsOssia(); });
-    return found == staffLines.end() ? page.GetLines().front()->FirstStaff() : found->get();
+    return found == staffLines.end() ? line.FirstStaff() : found->get();
 }
+
+StaffLine* FindStaffOfHead(const ScorePage& page) { return FindStaffOfHead(*page.GetLines().front()); }
 
 /// The height of a text whose top lies there on the page.
 int32_t HeightAtY(const StaffLine& staffLine, int32_t y)
@@ -321,8 +326,12 @@ bool BelongsToPage(const CTextChunk& text)
     const CMeasure& measure = *text.GetMeasure();
     const CPart& part = measure.GetStaff().GetPart();
     const SystemLine* line = part.NeedsPagination() ? nullptr : part.FindSystemLineOfBar(measure.GetSystem());
-    if (line == nullptr || text.StandsInHeader())
-        return text.StandsInHeader() && (line == nullptr || !IsDirectionAtStart(text, *line));
+    if (line == nullptr)
+        return text.StandsInHeader();
+    // High notes may push a direction as far up as titles stand.
+    const bool standsInHeader = MayHaveTitle(*line) ? text.StandsInHeader() : text.GetPitch() > HighestDirection;
+    if (standsInHeader && line->FindStaffLine(measure.GetStaff()) == FindStaffOfHead(*line))
+        return !IsDirectionAtStart(text, *line);
     const auto stands = [&](const std::vector<PlacedText>& texts) {
         return std::any_of(texts.begin(), texts.end(), [&](const PlacedText& placed) { return placed.text == &text; });
     };
