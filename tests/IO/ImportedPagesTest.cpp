@@ -38,6 +38,7 @@
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SlurShape.h"
 #include "Score/Layout/StaffLine.h"
+#include "Score/Layout/StaffSign.h"
 #include "Score/Layout/SymbolHeights.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -886,6 +887,39 @@ TEST_F(ImportedPages, WordsOverHighNotesOfALowerStaffHaveTheirRoom)
     EXPECT_TRUE(static_cast<const CTextChunk*>(words)->StandsInHeader());
     const int32_t room = line.GetStaffLineY(lower) - line.GetStaffLineY(upper) - upper.GetHeight();
     EXPECT_GT(room * Steps(2) / lower.GetStaffSpace(), words->GetPitch() - HeightAt(8));
+}
+
+/// "sul G" has a capital letter, as names have, and these may stand nearer to the notes.
+TEST_F(ImportedPages, WordsUnderAStaffKeepClearOfTheWordsOverThem)
+{
+    const Text note = Note("C5", 1, "quarter");
+    Import({Start(1, Time("4", 4)) + Direction(Tag("words", "sul G")) + note + Direction(Tag("words", "cresc.")) +
+            note + note + note});
+    CMeasure& measure = *Part().GetSystemManager().GetSystem(0)->GetMeasure(0);
+    const auto words = StaffSign::Find(*measure.FindChunkByTag(tags::Text));
+    ASSERT_TRUE(words);
+    const StaffSign crescendo(*Part().GetSystemManager().GetStaff(0)->GetSpanners().front());
+    EXPECT_LT(words->GetExtent().top, crescendo.GetExtent().bottom);
+}
+
+TEST_F(ImportedPages, TheStrokesOfATremoloCrossNoHeads)
+{
+    const auto half = [](const char* pitch, const char* stem, const char* type) {
+        return Note(pitch, 2, "half",
+                    Tag("stem", stem) +
+                        Tag("notations", Tag("ornaments", Tag(Text("tremolo type='") + type + "'", 3))));
+    };
+    const auto stemsOf = [&](int bar) {
+        std::vector<bool> down;
+        for (const CVerticalEventChunk* event :
+             Part().GetSystemManager().GetSystem(bar)->GetMeasure(0)->CollectVerticalEvents())
+            down.push_back(event->CollectStems().front()->IsStemDown());
+        return down;
+    };
+    Import({Start(1, Time("4", 4)) + half("A4", "down", "start") + half("G4", "up", "stop"),
+            half("C4", "up", "start") + half("C6", "down", "stop")});
+    EXPECT_EQ(stemsOf(0), std::vector<bool>({true, true}));
+    EXPECT_EQ(stemsOf(1), std::vector<bool>({false, true})); // Between these they have room.
 }
 
 TEST_F(ImportedPages, ATempoAtTheEndOfALineBeginsEarlierThanRunIntoTheMargin)

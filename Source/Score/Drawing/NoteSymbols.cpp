@@ -70,8 +70,17 @@ private:
         AddMordent(marks.mordent, marks.upperAccidental);
         AddInvertedMordent(marks.invertedMordent, marks.lowerAccidental);
         AddTurn(marks.turn, marks.upperAccidental, marks.lowerAccidental);
-        if (std::abs(marks.bowing) == 1 || std::abs(marks.bowing) == 2)
-            AddOutside(std::abs(marks.bowing) == 1 ? Articulation::DownBow : Articulation::UpBow, marks.bowing);
+        AddBowing(marks.bowing);
+    }
+
+    /// It is nearly two spaces high, where other marks are one.
+    void AddBowing(int bowing)
+    {
+        if (std::abs(bowing) != 1 && std::abs(bowing) != 2)
+            return;
+        AddOutside(std::abs(bowing) == 1 ? Articulation::DownBow : Articulation::UpBow, bowing);
+        if (bowing < 0)
+            edges.above = above += 2;
     }
 
     void AddFermata(int side)

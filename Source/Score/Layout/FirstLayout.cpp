@@ -3,10 +3,12 @@
 #include "Score/Layout/FirstLayout.h"
 
 #include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/LongTremoloChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/LayoutValues.h"
@@ -254,6 +256,23 @@ void TurnBeamsAwayFromLowerVoices(CEditTransaction& transaction, const CStaff& s
         auto* beam = dynamic_cast<CBeamChunkData*>(spanner.get());
         if (beam != nullptr && CoversLowerVoice(*beam))
             beam->FlipWithUndo(transaction);
+    }
+}
+
+/// Its strokes lie at the ends of both stems. From the end of one that leads down to that of one that leads up they
+/// would cross the heads.
+void TurnStemsOfTremolos(CEditTransaction& transaction, const CStaff& staff)
+{
+    constexpr int32_t StemLength = 7; // steps
+    for (const auto& spanner : staff.GetSpanners()) {
+        if (spanner->tag != tags::Tremolo || spanner->IsHidden())
+            continue;
+        const auto& tremolo = static_cast<const CLongTremoloChunkData&>(*spanner);
+        CStemChunk &first = *tremolo.GetFirstStem(), &second = *tremolo.GetSecondStem();
+        const CStemChunk &up = first.IsStemDown() ? second : first, &down = first.IsStemDown() ? first : second;
+        if (first.IsStemDown() != second.IsStemDown() &&
+            up.GetTopNotePosition() + StemLength > down.GetBottomNotePosition() - StemLength)
+            second.FlipStem(transaction);
     }
 }
 
@@ -818,6 +837,7 @@ void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSide
             for (const CMeasure* measure : staff->GetMeasures())
                 PlaceRests(*measure, sides);
             TurnBeamsAwayFromLowerVoices(transaction, *staff);
+            TurnStemsOfTremolos(transaction, *staff);
         }
     }
     const double factor = HasLyrics(part) ? FitWordsToLine(transaction, part) : 1;

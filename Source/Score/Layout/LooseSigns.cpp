@@ -181,7 +181,8 @@ void LooseSigns::GiveWay(StaffSign& sign, const Before& before)
     const int32_t overlap = outwards * (reach - sign.GetInnerEdge());
     if (growth > 0 && overlap > -GapBetweenSigns && !IsPlacedAtNotes(sign))
         sign.SetHeight(sign.GetHeight() +
-                       outwards * std::clamp(overlap + (sign.IsName() ? 0 : GapBetweenSigns), 0, growth));
+                       outwards *
+                           std::clamp(overlap + (sign.IsName() && !sign.IsBelow() ? 0 : GapBetweenSigns), 0, growth));
     const int32_t room = outwards * (sign.GetInnerEdge() - reach) - GapBetweenSigns;
     const int32_t gap = room > 0 ? FindGapToNextStaff(sign) : LeastGap;
     if (gap < LeastGap)

@@ -285,7 +285,7 @@ private:
         const bool below = told == sides.end() ? sign.IsBelow()
                                                : told->second && (sign.GetTag() != tags::Text ||
                                                                   !AreHandsJoinedBelow(*measure, from, to));
-        PlaceSign(sign, below, sign.IsName() ? 0 : GapBetweenSigns);
+        PlaceSign(sign, below, !below && sign.IsName() ? 0 : GapBetweenSigns);
     }
 
     void PlaceSign(StaffSign& sign, bool below, int32_t gap)
