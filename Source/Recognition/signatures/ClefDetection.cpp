@@ -204,7 +204,9 @@ FoundClef BestAbove(double least, const std::vector<FoundClef>& clefs)
 CRect FindEightBelow(const CRunLengthImage& image, const StaffRecord& staff, const CRect& clef, int firstRow)
 {
     const int s = staff.space;
-    const CRect area = image.Clipped({clef.left, firstRow, clef.right, firstRow + 5 * s / 2});
+    const int middle = clef.Center().x, reach = 11 * s / 10; // the tip of a bracket may stand to the left of it
+    const CRect area = image.Clipped(
+        {std::max(clef.left, middle - reach), firstRow, std::min(clef.right, middle + reach), firstRow + 5 * s / 2});
     const Profile rows = image.Rows(area);
     // The clef's tail may touch it: then the lightest row parts them.
     int top = s / 4;

@@ -266,12 +266,15 @@ TEST_F(RecognizedMusic, TripletsKeepTheirNotesCloseToDottedOnesAndUnderWornBrack
 
 TEST_F(RecognizedMusic, ASmallEightAtAClefMovesItsNotesByAnOctave)
 {
-    const CRecogItem page{TEST_DATA "/recognition/octave-clefs.tif"};
-    const RecognizedScore result({{{"", {page}}}});
-    std::vector<int> firstKeys;
-    for (const auto& staff : result.Part().GetStaves())
-        firstKeys.push_back(*ChordsOf(*staff->GetMeasure(0)).front().second.begin());
-    EXPECT_THAT(firstKeys, ElementsAre(72, 36, 48, 60, 60, 48));
+    const std::pair<const char*, std::vector<int>> pages[] = {{"octave-clefs", {72, 36, 48, 60, 60, 48}},
+                                                              {"clefs-under-bracket", {60, 57}}};
+    for (const auto& [page, expected] : pages) {
+        const RecognizedScore result({{{"", {CRecogItem{std::string(TEST_DATA "/recognition/") + page + ".tif"}}}}});
+        std::vector<int> firstKeys;
+        for (const auto& staff : result.Part().GetStaves())
+            firstKeys.push_back(*ChordsOf(*staff->GetMeasure(0)).front().second.begin());
+        EXPECT_EQ(firstKeys, expected) << page;
+    }
 }
 
 TEST_F(RecognizedMusic, NumbersOfBarsDoNotCountAnUpbeat)
