@@ -55,6 +55,8 @@ TEST_F(MetreOfAPage, FromTheMiddleOfAPieceIsFoundByItsMeasures)
         {"some bars were misread", march + march + waltz + "2:72", "2:48 | 4.:48 | 8:48 | 2:48", "(2/4)"},
         {"too few bars are equally long", march + waltz + "8:72 8:74 | 4.:72", "1:48 | 2..:48 | 2.:48 8:48 | 4:48",
          "none"},
+        {"two bars of one hand agree", "2:72 | 4.:72", "1.:48 | 1.:48", "(3/2)"},
+        {"the last bar lacks the upbeat", "1:72 | 2.:72", "1:48 | 2.:48", "(4/4)"},
         {"there is only one bar", "4:72 4:74 4:76", "2.:48", "none"},
     };
     for (const auto& [name, upper, lower, metre] : cases) {

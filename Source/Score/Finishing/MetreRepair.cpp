@@ -54,8 +54,10 @@ int CountSyncopations(const std::vector<const CMeasure*>& measures, int32_t meas
 /// triplets that go on for long: where many measures have one length, longer ones agree to it that may hold triplets.
 int32_t AgreedLength(const std::vector<const CMeasure*>& measures)
 {
-    constexpr int FewestThatAgree = 3, LeastPercent = 35, LeastPercentBesideTriplets = 25;
+    constexpr int FewestThatAgree = 2, LeastPercent = 35, LeastPercentBesideTriplets = 25;
     const int total = int(measures.size());
+    if (total == 0 || measures.front()->GetIndex() == measures.back()->GetIndex())
+        return 0; // one bar alone may be an upbeat
     int32_t usual = 0;
     int most = 0;
     for (const auto& [length, count] : CountLengths(measures)) {
@@ -66,7 +68,7 @@ int32_t AgreedLength(const std::vector<const CMeasure*>& measures)
             agreeing += int(std::count_if(measures.begin(), measures.end(), [length = length](const CMeasure* measure) {
                 return MayHoldTriplets(*measure, length);
             }));
-        if (agreeing > most)
+        if (agreeing >= most) // the last bar of a piece may be shorter, by its upbeat
             usual = length, most = agreeing;
     }
     return most >= FewestThatAgree && 100 * most >= LeastPercent * total ? usual : 0;
