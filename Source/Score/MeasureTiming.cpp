@@ -194,18 +194,23 @@ public:
                 continue;
             std::optional<int64_t>& end = ends[voice];
             const int32_t length = chunk->GetLength(true);
+            // One rest serves all voices that pause together.
+            const bool servesAll =
+                voice == 0 && chunk->tag == tags::Rest && event.CountVoices() == 1 && AllEndWithFirst();
             if (IsLongRest(*chunk)) {
                 hasWholeRest |= !end && chunk->GetDurationCode() == duration::Whole;
-                end = EndOf(end.value_or(0), length);
-            }
-            else if (voice == 0 && chunk->tag == tags::Rest && event.CountVoices() == 1 && AllEndWithFirst()) {
-                end = start; // One rest serves all voices that pause together.
-                for (std::optional<int64_t>& other : ends) {
-                    if (other)
-                        other = EndOf(start, length);
+                const int64_t restStart = end.value_or(0);
+                if (servesAll) {
+                    SetAll(restStart);
+                    sharedRest = {restStart, EndOf(restStart, length)};
                 }
+                end = EndOf(restStart, length);
             }
-            else if (end && *end != start) {
+            else if (servesAll) {
+                end = start;
+                SetAll(EndOf(start, length));
+            }
+            else if (end && !Reaches(*end, start)) {
                 return false;
             }
             else {
@@ -219,17 +224,38 @@ public:
     {
         const bool restsThroughout = eventCount == 1 && hasWholeRest; // whatever the metre is
         return restsThroughout || std::all_of(ends.begin(), ends.end(), [&](const std::optional<int64_t>& end) {
-                   return !end || std::abs(*end - length) <= LengthTolerance;
+                   return !end || Reaches(*end, length, LengthTolerance);
                });
     }
 
 private:
-    bool AllEndWithFirst() const
+    /// Whether a voice that has ended at one time may go on at the other.
+    bool Reaches(int64_t end, int64_t time, int32_t tolerance = 0) const
     {
-        return std::all_of(ends.begin(), ends.end(), [&](const auto& end) { return !end || end == ends[0]; });
+        return std::abs(end - time) <= tolerance ||
+               (end == sharedRest.start && std::abs(sharedRest.end - time) <= tolerance);
     }
 
+    bool AllEndWithFirst() const
+    {
+        return std::all_of(ends.begin(), ends.end(),
+                           [&](const auto& end) { return !end || (ends[0] && Reaches(*end, *ends[0])); });
+    }
+
+    void SetAll(int64_t time)
+    {
+        for (std::optional<int64_t>& end : ends)
+            end = end ? time : end;
+    }
+
+    struct SharedRest
+    {
+        int64_t start = -1;
+        int64_t end = -1;
+    };
+
     std::array<std::optional<int64_t>, VoiceCount> ends;
+    SharedRest sharedRest; ///< A long one. The other voices have paused with it, or go on beside it.
     int eventCount = 0;
     bool hasWholeRest = false;
 };

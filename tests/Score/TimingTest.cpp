@@ -156,6 +156,12 @@ TEST_F(TimingTest, OnlyBarsThatDoNotAddUpAreMarked)
          3,
          {{0, Quarter}, {0, Quarter, 1}, {4, Quarter, 0, Silent}, {8, Quarter}, {8, Quarter, 1}},
          false},
+        {"one half rest for two voices", 3, {{0, Quarter}, {0, Quarter, 1}, {4, Half, 0, Silent}}, false},
+        {"half rest beside a second voice",
+         3,
+         {{0, Quarter}, {0, Quarter, 1}, {4, Half, 0, Silent}, {5, Half, 1}},
+         false},
+        {"half rest of the second voice", 3, {{0, Quarter}, {0, Quarter, 1}, {4, Half, 1, Silent}}, true},
         {"half rest amid its time", 2, {{0, Quarter}, {2, Half, 1, Silent}, {4, Quarter}}, false},
     };
     for (const auto& row : cases) {

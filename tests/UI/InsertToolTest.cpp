@@ -59,6 +59,10 @@ protected:
         }
         ShowScore();
     }
+    std::string ListBar(int staff, int bar) const
+    {
+        return QString::fromStdString(ListShortScore(Bars(), staff)).split(QStringLiteral(" | ")).at(bar).toStdString();
+    }
     template <class Chunk = CMeasureChunk>
     Chunk* Sign(int staff, int bar, RecordTag tag) const
     {
@@ -238,6 +242,83 @@ TEST_F(InsertToolTest, PutsNotesAndRestsIn)
     const size_t steps = History().UndoCount();
     Put({PaletteNoteQuarter}, PointOf({0, 0, 2, 21}));
     EXPECT_EQ(History().UndoCount(), steps) << "too far above the staff";
+}
+
+TEST_F(InsertToolTest, AClickOnARestPutsTheNoteInItsPlace)
+{
+    const struct
+    {
+        const char* before;
+        size_t index;
+        CommandId symbol;
+        const char* after;
+    } cases[] = {
+        {"4:r 4:r 2:50", 1, PaletteNoteQuarter, "4:r 4:50 2:50"},
+        {"2:r 2:50", 0, PaletteNote8th, "8:52 8:r 4:r 2:50"}, // The others stay at their times.
+        {"4:r 4:50 2:50", 0, PaletteNoteHalf, "2:50 4:50 2:50!"},
+        {"4:57 4:r 2:57 & 4:41 4:41 2:41", 1, PaletteNoteQuarter, "4:57 4:50 2:57 & 4:41 4:41 2:41"},
+        {"2:57 2:r & 2:41", 1, PaletteNoteHalf, "2:57 2:52 & 2:41 2:r"}, // It has served both.
+        {"4.:r 8:50 2:50", 0, PaletteRestQuarter, "4:r 8:50 2:50!"},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.before);
+        const size_t steps = History().UndoCount();
+        WriteShortScore(Edit(), Bars(), 1, std::string("1:r | 1:r | 1:r | ") + row.before);
+        for (const CVerticalEventChunk* event : Measure(1, 3).CollectVerticalEvents()) {
+            if (CDurationChunk* lower = event->GetVoiceChunk(1))
+                lower->FlipStem(Edit());
+        }
+        ShowScore();
+        EXPECT_EQ(ListBar(1, 3), row.before);
+        Put({row.symbol}, PointOf(*Event(1, 3, row.index).GetVoiceChunk(0)));
+        EXPECT_EQ(ListBar(1, 3), row.after);
+        UndoBackTo(steps);
+    }
+}
+
+TEST_F(InsertToolTest, ANoteBelongsToTheBarInWhichMostOfItsHeadLies)
+{
+    const StaffLine& line = LineOf(0, 1);
+    const int32_t head = HeadWidth(line.GetStaffSpace(), false);
+    const int32_t barline = Measure(0, 1).GetDrawnX() + Measure(0, 1).GetSystemWidth();
+    const auto putAt = [&](int32_t x) {
+        return [=, &line] { Put({PaletteNoteQuarter}, PointOn(line, x, HeightAt(9))); };
+    };
+    CheckRows({{"behind the barline", putAt(barline + head * 3 / 4),
+                [&] { EXPECT_EQ(Stem(0, 2, 0).GetNote(0)->GetPosition(), NotePositionAt(9)); }},
+               {"before it", putAt(barline + head / 4), [&] { EXPECT_EQ(Measure(0, 1).CountVerticalEvents(), 5); }}});
+}
+
+TEST_F(InsertToolTest, ABeamJoinsAllNotesThatItCrosses)
+{
+    WriteShortScore(Edit(), Bars(), 1, "1:r | 1:r | 1:r | 8:50 8:50 8:50 8:50 8:50 8:r 4:50");
+    CBeamChunkData& beam = CreateBeam(Edit(), Measure(1, 3).GetStaff());
+    for (const size_t index : {0, 1, 2, 3, 4})
+        beam.AssociateWithUndo(Edit(), Stem(1, 3, index));
+    beam.FitToStems(Edit());
+    ShowScore();
+    const auto listGroups = [&] {
+        std::string sizes;
+        for (const CVerticalEventChunk* event : Measure(1, 3).CollectVerticalEvents()) {
+            const auto stems = event->CollectStems();
+            if (!stems.empty() && (!stems[0]->HasBeam() || stems[0]->IsBeamStart()))
+                sizes += std::to_string(stems[0]->HasBeam() ? stems[0]->GetBeam()->GetStems().size() : 1);
+        }
+        return sizes;
+    };
+    const auto change = [&](const char* name, CommandId symbol, size_t index, const char* groups) -> Row {
+        return {name, [=] { Put({symbol}, PointOf(*Stem(1, 3, index).GetNote(0))); },
+                [=] { EXPECT_EQ(listGroups(), groups); }};
+    };
+    CheckRows({change("a shorter value stays in it", PaletteNote16th, 2, "51"),
+               change("a longer one divides it", PaletteNoteQuarter, 2, "2121"),
+               change("a single note beside that gets its flag", PaletteNoteQuarter, 1, "1131"),
+               change("it begins later", PaletteNoteHalf, 0, "141"),
+               {"a new note takes part in it",
+                [&] {
+                    Put({PaletteNote8th, PaletteBeamLeft}, PointOf(*Event(1, 3, 5).GetVoiceChunk(0)));
+                },
+                [&] { EXPECT_EQ(listGroups(), "61"); }}});
 }
 
 TEST_F(InsertToolTest, BeamsByHandAndByItself)

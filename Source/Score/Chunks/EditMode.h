@@ -25,6 +25,7 @@ struct ToolQuery
     uint32_t mode = 0;    ///< bits of editmode
     uint32_t command = 0; ///< the palette's command; 0 when none is chosen
     bool picks = false;   ///< the user picks the element's symbol up as the next tool
+    int32_t dots = 0;     ///< those that are chosen with a note or a rest
 
     bool HasAny(uint32_t modeBits) const { return (mode & modeBits) != 0; }
     /// A click would hide the element, or show it again.

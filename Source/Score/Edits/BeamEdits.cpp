@@ -1,6 +1,9 @@
 // Undoable edits of beams.
 
 #include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Measure.h"
 #include "Score/Operations/DurationOperations.h"
 #include "Score/Operations/EditTransaction.h"
@@ -68,11 +71,64 @@ int32_t MirrorAtChord(int32_t height, const CDurationChunk& stem)
     return OnStaff(top + bottom - OnStaff(height, 0), StaffOf(height));
 }
 
+/// Returns the beam over a chord that does not belong to it, or null.
+CBeamChunkData* FindBeamAcross(const CDurationChunk& stem)
+{
+    const auto placeOf = [](const CDurationChunk& chunk) { return chunk.GetVerticalEvent()->GetBarPositionKey(); };
+    for (const CLongChunk* piece : stem.GetMeasure()->GetPieces()) {
+        auto* beam = dynamic_cast<CBeamChunkData*>(&piece->GetData());
+        if (beam != nullptr && beam->IsValid() && !beam->IsGrace() && beam->GetVoice() == stem.GetVoice() &&
+            placeOf(*beam->GetFirstStem()) < placeOf(stem) && placeOf(stem) < placeOf(*beam->GetLastStem()))
+            return beam;
+    }
+    return nullptr;
+}
+
+/// A beam that is left with a single stem goes, and gives it its flag back.
+void FitOrDelete(CEditTransaction& transaction, CBeamChunkData& beam)
+{
+    if (beam.IsValid())
+        beam.FitToStems(transaction);
+    else
+        beam.DeleteWithUndo(transaction);
+}
+
 } // namespace
 
 CBeamChunkData& CreateBeam(CEditTransaction& transaction, CStaff& staff)
 {
     return static_cast<CBeamChunkData&>(*CLongChunkData::CreateWithUndo(transaction, staff, tags::Beam));
+}
+
+void FitIntoBeams(CEditTransaction& transaction, CDurationChunk& stem)
+{
+    const bool isGrace = stem.GetGraceKind() != 0;
+    const bool hasFlag = stem.GetDurationCode() >= duration::Eighth;
+    CBeamChunkData* beam = stem.HasBeam() ? stem.GetBeam() : isGrace ? nullptr : FindBeamAcross(stem);
+    if (beam == nullptr)
+        return;
+    const std::vector<CDurationChunk*> stems = beam->GetStems();
+    const bool suits = hasFlag && std::all_of(stems.begin(), stems.end(), [&](const CDurationChunk* other) {
+                           return (other->GetGraceKind() != 0) == isGrace;
+                       });
+    if (suits && stem.HasBeam())
+        return;
+    if (suits) {
+        beam->AssociateWithUndo(transaction, stem);
+        return beam->FitToStems(transaction);
+    }
+
+    if (stem.HasBeam())
+        beam->DeassociateWithUndo(transaction, stem);
+    const auto behind = std::find_if(stems.begin(), stems.end(), [&](const CDurationChunk* other) {
+        return other->GetVerticalEvent()->GetBarPositionKey() > stem.GetVerticalEvent()->GetBarPositionKey();
+    });
+    CDurationChunk* first = beam->GetFirstStem();
+    if (!isGrace && behind != stems.end() && *behind != first) {
+        beam->SplitBeforeWithUndo(transaction, **behind);
+        FitOrDelete(transaction, *first->GetBeam());
+    }
+    FitOrDelete(transaction, *beam);
 }
 
 // Heights

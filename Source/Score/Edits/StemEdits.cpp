@@ -242,7 +242,7 @@ void CStemChunk::TieAllNotes(CEditTransaction& transaction, bool flip)
 {
     const EditLevel level(transaction, undo::InsertMultipleTie);
     for (CNoteChunk* note : CopyNotes(*this)) {
-        CTieChunkData* tie = note->TieToNextWithUndo(transaction, false);
+        CTieChunkData* tie = note->CanTie() ? note->TieToNextWithUndo(transaction, false) : nullptr;
         if (tie != nullptr && flip)
             tie->ChangeProperty(transaction, CTieChunkData::Below, !tie->IsBelow());
     }

@@ -74,6 +74,29 @@ public:
         return opening.voice;
     }
 
+    int TakePlaceOf(CEditTransaction& transaction, CRestChunk& rest, int32_t length)
+    {
+        const int voice = rest.GetVoice();
+        const auto [start, end] = SpanOf({&rest});
+        const int32_t newEnd = start + LengthInPlaceOf(rest, length);
+        const ScoreUpdates::Pause pause(measure.FindScore());
+        awaiting = rest.GetVerticalEvent();
+        // A single rest may have served other voices, too.
+        std::vector<int> served;
+        for (int other = 0; other < VoiceCount && awaiting->CountVoices() == 1; ++other) {
+            const TimedVoice* before = other == voice ? nullptr : FindLastBefore(other, start);
+            if (before != nullptr && std::abs(before->end - start) <= Tolerance && IsFree(other, start, end, false))
+                served.push_back(other);
+        }
+        for (const int other : served)
+            FillWithRests(transaction, other, start, end);
+        if (newEnd > end + Tolerance)
+            ShortenRests(transaction, voice, rest.GetPosition(), newEnd - end);
+        FillWithRests(transaction, voice, newEnd, end, &rest);
+        TakeOut(transaction, rest);
+        return voice;
+    }
+
     void Lengthen(CEditTransaction& transaction, const CDurationChunk& chunk, int32_t longer)
     {
         const ScoreUpdates::Pause pause(measure.FindScore());
@@ -321,15 +344,21 @@ private:
                values.back().start + DurationLength(values.back().durationCode, 0) >= end - Tolerance;
     }
 
-    /// Gaps beside a tuplet, which no plain rests fill, stay open.
-    void FillWithRests(CEditTransaction& transaction, int voice, int32_t start, int32_t end)
+    /// Gaps beside a tuplet, which no plain rests fill, stay open. Without a model the rests are hidden.
+    void FillWithRests(CEditTransaction& transaction, int voice, int32_t start, int32_t end,
+                       const CRestChunk* model = nullptr)
     {
         if (!IsFilledByRests(start, end))
             return;
         for (const RestValue& value : SplitIntoRests(start, end)) {
             CVerticalEventChunk& event = GetEvent(transaction, value.start);
-            if (event.IsVoiceFree(voice))
-                InsertRest(transaction, event, voice, value.durationCode)->HideWithUndo(transaction, true);
+            if (!event.IsVoiceFree(voice))
+                continue;
+            CRestChunk& rest = *InsertRest(transaction, event, voice, value.durationCode);
+            if (model == nullptr)
+                rest.HideWithUndo(transaction, true);
+            else
+                rest.SetRestPositionWithUndo(transaction, model->GetPitch());
         }
     }
 
@@ -431,6 +460,27 @@ int MakeRoomFor(CEditTransaction& transaction, CVerticalEventChunk& event, const
     if (event.IsGrace())
         return event.FirstFreeVoice();
     return TimedMeasure(*event.GetMeasure()).MakeRoom(transaction, event, chord);
+}
+
+CRestChunk* FindRestForNote(const CVerticalEventChunk& event, int32_t notePosition)
+{
+    const std::vector<CDurationChunk*> voices = event.CollectVoices();
+    const bool hasChords =
+        std::any_of(voices.begin(), voices.end(), [](const CDurationChunk* chunk) { return chunk->HoldsNotes(); });
+    CRestChunk* nearest = nullptr;
+    for (CDurationChunk* chunk : voices) {
+        const bool isInReach = !hasChords || (chunk->GetBottom() <= notePosition * HeightOfStep &&
+                                              notePosition * HeightOfStep <= chunk->GetTop());
+        if (chunk->tag == tags::Rest && !chunk->IsHidden() && isInReach &&
+            (nearest == nullptr || StepsBetween(*chunk, notePosition) < StepsBetween(*nearest, notePosition)))
+            nearest = static_cast<CRestChunk*>(chunk);
+    }
+    return nearest;
+}
+
+int TakePlaceOf(CEditTransaction& transaction, CRestChunk& rest, int32_t length)
+{
+    return TimedMeasure(*rest.GetMeasure()).TakePlaceOf(transaction, rest, length);
 }
 
 void FillPausesOfVoice(CEditTransaction& transaction, CMeasure& measure, int voice)

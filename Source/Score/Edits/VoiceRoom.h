@@ -8,6 +8,7 @@ namespace vx {
 class CDurationChunk;
 class CEditTransaction;
 class CMeasure;
+class CRestChunk;
 class CVerticalEventChunk;
 
 // The user's edits of single chords and rests. All others stay in their voices and, where there is room, at their
@@ -22,6 +23,11 @@ struct NewChord
 /// Returns the voice in which it has room, beside the chords of its event or, in a new event, after what has ended
 /// there. Returns -1 when all four voices sound at that time.
 int MakeRoomFor(CEditTransaction& transaction, CVerticalEventChunk& event, const NewChord& chord);
+
+/// Returns the visible rest that a new note at this height takes the place of, or null when it comes beside the others.
+CRestChunk* FindRestForNote(const CVerticalEventChunk& event, int32_t notePosition);
+/// Takes the rest out for a chord of that length, and returns its voice. A shorter chord leaves rests behind it.
+int TakePlaceOf(CEditTransaction& transaction, CRestChunk& rest, int32_t length);
 
 void ChangeValueWithUndo(CEditTransaction& transaction, CDurationChunk& chunk, int32_t durationCode, int32_t dots);
 

@@ -133,6 +133,11 @@ CommandId PaletteManager::GetCurrentTool() const
     return 0;
 }
 
+int32_t PaletteManager::GetActiveDots() const
+{
+    return IsActive(commands::PaletteDoubleDot) ? 2 : IsActive(commands::PaletteDot) ? 1 : 0;
+}
+
 CommandId PaletteManager::FindSelectedInRange(CommandRange range) const
 {
     for (CommandId command = range.first; command <= range.last; ++command)

@@ -64,9 +64,12 @@ public:
     void ToggleTool(uint32_t toolBit); ///< The second call brings back the tool that was there before.
 
     /// What an element is asked before the tool works on it.
-    ToolQuery GetToolQuery() const { return {modeWord & editmode::Tools, GetCurrentTool()}; }
+    ToolQuery GetToolQuery() const { return {modeWord & editmode::Tools, GetCurrentTool(), false, GetActiveDots()}; }
     /// The same with the mode for hidden symbols, in which a click hides or shows them.
-    ToolQuery GetHidingToolQuery() const { return {modeWord & (editmode::Tools | editmode::Hidden), GetCurrentTool()}; }
+    ToolQuery GetHidingToolQuery() const
+    {
+        return {modeWord & (editmode::Tools | editmode::Hidden), GetCurrentTool(), false, GetActiveDots()};
+    }
 
     // Shift makes the tool one that edits shapes, until it is let go
     void BeginTemporaryNudge();
@@ -82,6 +85,7 @@ public:
     bool IsActive(CommandId command) const { return IsSelected(command) && IsEnabled(command); }
     /// Returns the symbol that a click inserts, or 0. Beams, grace notes, heads and parentheses only go with one.
     CommandId GetCurrentTool() const;
+    int32_t GetActiveDots() const;                           ///< They go with a note or a rest.
     CommandId FindSelectedInRange(CommandRange range) const; ///< Returns the lowest, or 0.
 
     bool SelectCommand(CommandId command); ///< As a click on its button does. Returns whether anything has changed.

@@ -266,8 +266,8 @@ bool CRestChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
 {
     const uint32_t command = tool.command;
     if (tool.HasAny(editmode::Insert) &&
-        ((IsRestCommand(command) && command != GetCommandId()) || (IsDotCommand(command) && GetDots() < MostDots) ||
-         command == PaletteFermata || IsTupletCommand(command)))
+        ((IsRestCommand(command) && (command != GetCommandId() || tool.dots != GetDots())) ||
+         (IsDotCommand(command) && GetDots() < MostDots) || command == PaletteFermata || IsTupletCommand(command)))
         return true;
     if (tool.HasAny(editmode::Delete) &&
         (command == 0 || IsRestCommand(command) || (IsDotCommand(command) && GetDots() > 0) ||

@@ -132,6 +132,16 @@ CNoteChunk* CNoteChunk::FindTieTarget() const
     return target != nullptr && target->GetIncomingTie() == nullptr ? target : nullptr;
 }
 
+bool CNoteChunk::CanTie() const
+{
+    const CNoteChunk* target = GetOutgoingTie() == nullptr ? FindTieTarget() : nullptr;
+    if (target == nullptr)
+        return false;
+    // Over a barline the tie keeps the accidental in force, unless another one is written there.
+    const bool takesPitch = target->GetAccidental() == NoAccidental && target->GetMeasure() != GetMeasure();
+    return takesPitch || target->GetMidiKey() == GetMidiKey();
+}
+
 CNoteChunk* CNoteChunk::FindTieSource() const
 {
     const CVerticalEventChunk* before =

@@ -87,7 +87,7 @@ public:
     CNoteChunk* FindTieTarget() const;
     CNoteChunk* FindTieSource() const;
     CNoteChunk* FindGlissTarget() const;
-    bool CanTie() const { return GetOutgoingTie() == nullptr && FindTieTarget() != nullptr; }
+    bool CanTie() const; ///< to a note that sounds the same
 
     // Edits: Edits/NoteEdits.cpp
 

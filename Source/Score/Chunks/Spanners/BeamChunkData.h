@@ -85,6 +85,10 @@ private:
 /// A beam without stems: give it some with AssociateWithUndo, then call FitToStems.
 CBeamChunkData& CreateBeam(CEditTransaction& transaction, CStaff& staff);
 
+/// Call this for a chord that is new or has another value. A beam joins all chords between its ends that have flags,
+/// and is divided at one that has none.
+void FitIntoBeams(CEditTransaction& transaction, CDurationChunk& stem);
+
 // Questions about the chunks from index first up to, not including, index end
 bool AnyBeamed(const std::vector<CDurationChunk*>& chunks, size_t first, size_t end);
 /// Null unless they are two or more, all with the same beam.

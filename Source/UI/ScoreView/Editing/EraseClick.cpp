@@ -135,7 +135,7 @@ private:
             notes.Delete(chunk);
         }
         else if (symbols::Dots.Contains(tool)) {
-            notes.ChangeDots(chunk, -GetActiveDots(palette));
+            notes.ChangeDots(chunk, -palette.GetActiveDots());
         }
         else if (tool == PaletteFermata) {
             const EditLevel step(transaction, undo::DeleteFermata);

@@ -112,9 +112,9 @@ public:
         else if (item == nullptr && BelongsToBarline(tool))
             Tell(QObject::tr("Point at a barline until it turns green, and click then"));
         else if (symbols::Notes.Contains(tool))
-            PutNote({int32_t(duration::Breve + tool - PaletteNoteBreve), GetActiveDots(palette)});
+            PutNote({int32_t(duration::Breve + tool - PaletteNoteBreve), palette.GetActiveDots()});
         else if (symbols::Rests.Contains(tool))
-            PutRest({int32_t(duration::Breve + tool - PaletteRestBreve), GetActiveDots(palette)});
+            PutRest({int32_t(duration::Breve + tool - PaletteRestBreve), palette.GetActiveDots()});
         else if (symbols::Accidentals.Contains(tool))
             PutAccidental();
         else if (const auto articulation = ArticulationOf(tool))
@@ -219,14 +219,23 @@ private:
     void PutNoteIntoNewEvent(NoteValue value, int32_t place, CVerticalEventChunk::Grace grace)
     {
         const EditLevel step(transaction, undo::InsertNote);
-        const int32_t eventX = x - HeadWidth(line.GetStaffSpace(), grace != CVerticalEventChunk::NoGrace);
-        CVerticalEventChunk* event =
-            grace == CVerticalEventChunk::NoGrace ? FindOrInsertEvent(eventX) : InsertEvent(eventX);
+        const bool isGrace = grace != CVerticalEventChunk::NoGrace;
+        const auto headPlace = FindPlaceOfHead(HeadWidth(line.GetStaffSpace(), isGrace));
+        CVerticalEventChunk* event = isGrace ? InsertEvent(headPlace) : FindOrInsertEvent(headPlace);
         if (event == nullptr)
             return;
         if (grace != CVerticalEventChunk::NoGrace)
             event->SetGraceWithUndo(transaction, grace);
         PutNoteInto(*event, value, place);
+    }
+
+    /// A head on a barline belongs to the bar in which most of it lies.
+    std::optional<MeasurePosition> FindPlaceOfHead(int32_t headWidth) const
+    {
+        const StaffLine::MeasureHit middle = line.MeasureAt(x - headWidth / 2, false);
+        if (middle.measure == nullptr)
+            return std::nullopt;
+        return MeasurePosition{middle.measure, middle.measure->PositionOfX(std::max(middle.x - headWidth / 2, 0))};
     }
 
     void ChangeChords(CStemChunk& clicked, NoteValue value, int32_t place)
@@ -253,7 +262,7 @@ private:
         }
         CVerticalEventChunk* event = ClickedEvent();
         const EditLevel step(transaction, undo::InsertRest);
-        if (event != nullptr || (event = FindOrInsertEvent(x)) != nullptr)
+        if (event != nullptr || (event = FindOrInsertEvent(context.FindPlaceAt(x))) != nullptr)
             notes.InsertRestInto(*event, value, notePosition, GetTablatureVoice());
     }
 
@@ -265,17 +274,16 @@ private:
     }
 
     /// An event whose time is only kept free by hidden rests, or else a new one.
-    CVerticalEventChunk* FindOrInsertEvent(int32_t eventX)
+    CVerticalEventChunk* FindOrInsertEvent(const std::optional<MeasurePosition>& place)
     {
-        const auto place = context.IsHiddenMode() ? std::nullopt : context.FindPlaceAt(eventX);
-        CVerticalEventChunk* free = place ? FindFreeTime(*place->measure, place->position) : nullptr;
-        return free != nullptr ? free : InsertEvent(eventX);
+        const bool looksForFreeTime = place && !context.IsHiddenMode();
+        CVerticalEventChunk* free = looksForFreeTime ? FindFreeTime(*place->measure, place->position) : nullptr;
+        return free != nullptr ? free : InsertEvent(place);
     }
 
     /// The signs that stand for whole bars make way for it. Returns null beside the staff.
-    CVerticalEventChunk* InsertEvent(int32_t eventX)
+    CVerticalEventChunk* InsertEvent(const std::optional<MeasurePosition>& place)
     {
-        const auto place = context.FindPlaceAt(eventX);
         if (!place)
             return nullptr;
         CMeasure& measure = *place->measure;
@@ -316,7 +324,7 @@ private:
     void PutDots()
     {
         if (auto* chunk = Clicked<CDurationChunk>())
-            notes.ChangeDots(*chunk, GetActiveDots(palette));
+            notes.ChangeDots(*chunk, palette.GetActiveDots());
     }
 
     void PutAccidental()

@@ -42,18 +42,6 @@ void ResetStem(CEditTransaction& transaction, CStemChunk& stem, bool down)
     stem.ChangeStemHeight(transaction, down ? -stem.GetUsualLength() : stem.GetUsualLength());
 }
 
-void LeaveBeam(CEditTransaction& transaction, CStemChunk& stem)
-{
-    CBeamChunkData* beam = stem.GetBeam();
-    if (beam == nullptr)
-        return;
-    beam->DeassociateWithUndo(transaction, stem);
-    if (beam->IsValid())
-        beam->FitToStems(transaction);
-    else
-        beam->DeleteWithUndo(transaction);
-}
-
 /// The buttons for the two ends of a beam take turns, so that pairs of notes are entered without choosing anew.
 void BeamAsPaletteSays(CEditTransaction& transaction, CStemChunk& stem, PaletteManager& palette)
 {
@@ -134,8 +122,10 @@ void NoteEdits::InsertNoteInto(CVerticalEventChunk& event, NoteValue value, int3
     const BeamingAfterEdit beams(*event.GetMeasure());
     const EditLevel step(transaction, undo::InsertStem);
     LayoutRenewal signs(event.GetMeasure()->GetStaff().GetPart());
-    const int voice =
-        MakeRoomFor(transaction, event, {DurationLength(value.code, value.dots), position, !context.IsHiddenMode()});
+    const int32_t length = DurationLength(value.code, value.dots);
+    CRestChunk* rest = context.IsHiddenMode() ? nullptr : FindRestForNote(event, position);
+    const int voice = rest != nullptr ? TakePlaceOf(transaction, *rest, length)
+                                      : MakeRoomFor(transaction, event, {length, position, !context.IsHiddenMode()});
     if (voice < 0)
         return;
     CStemChunk& stem = *GetOrInsertStem(transaction, event, voice, value.code);
@@ -149,6 +139,7 @@ void NoteEdits::InsertNoteInto(CVerticalEventChunk& event, NoteValue value, int3
     ResetStem(transaction, stem, down);
     stem.SetLayoutParamWithUndo(transaction, voice + (down ? 0 : CVerticalEventChunk::VoiceCount));
     event.GetMeasure()->UpdateVoices(transaction);
+    FitIntoBeams(transaction, stem);
     BeamAsPaletteSays(transaction, stem, palette);
     beams.RunAndSpace(transaction);
     signs.RunNearby(transaction);
@@ -199,8 +190,10 @@ void NoteEdits::InsertTabNoteInto(CVerticalEventChunk& event, NoteValue value, i
         present->DeleteWithUndo(transaction);
     CTabulatureStemChunk& stem = *GetOrInsertTabStem(transaction, event, voice, value.code);
     AddTabNote(stem, position);
-    if (!hasChord)
+    if (!hasChord) {
         stem.ChangeDots(transaction, value.dots, false);
+        FitIntoBeams(transaction, stem);
+    }
     beams.RunAndSpace(transaction);
 }
 
@@ -220,8 +213,7 @@ void NoteEdits::ChangeWrittenValue(CDurationChunk& stemOrRest, NoteValue value)
     const bool hadStem = stemOrRest.GetDurationCode() >= duration::Half;
     ChangeValueWithUndo(transaction, stemOrRest, value.code, value.dots);
     if (auto* stem = dynamic_cast<CStemChunk*>(&stemOrRest)) {
-        if (value.code < duration::Eighth)
-            LeaveBeam(transaction, *stem);
+        FitIntoBeams(transaction, *stem);
         if (!hadStem)
             ResetStem(transaction, *stem, CallsForStemDown(stem->GetMiddle()));
     }
@@ -255,7 +247,6 @@ void NoteEdits::ChangeNoteValue(CStemChunk& stem, NoteValue value, int32_t posit
     const bool hadStem = stem.GetDurationCode() >= duration::Half;
     ChangeValueWithUndo(transaction, stem, value.code, value.dots);
     stem.HideWithUndo(transaction, context.IsHiddenMode());
-    LeaveBeam(transaction, stem);
     if (!hadStem)
         ResetStem(transaction, stem, CallsForStemDown(position));
     stem.GetMeasure()->UpdateVoices(transaction);
@@ -265,6 +256,7 @@ void NoteEdits::ChangeNoteValue(CStemChunk& stem, NoteValue value, int32_t posit
         event.SetGraceWithUndo(transaction, grace);
         ResetStem(transaction, stem, stem.IsStemDown());
     }
+    FitIntoBeams(transaction, stem);
     BeamAsPaletteSays(transaction, stem, palette);
     beams.RunAndSpace(transaction);
 }
@@ -277,6 +269,7 @@ void NoteEdits::ChangeTablatureValue(CTabulatureStemChunk& stem, NoteValue value
     const EditLevel step(transaction, undo::ChangeNote);
     stem.SetDurationCodeWithUndo(transaction, value.code);
     stem.ChangeDots(transaction, value.dots, false);
+    FitIntoBeams(transaction, stem);
     beams.RunAndSpace(transaction);
 }
 

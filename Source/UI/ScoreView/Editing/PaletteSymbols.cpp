@@ -37,11 +37,6 @@ CommandId FindActive(const PaletteManager& palette, CommandRange range)
     return 0;
 }
 
-int32_t GetActiveDots(const PaletteManager& palette)
-{
-    return palette.IsActive(PaletteDoubleDot) ? 2 : palette.IsActive(PaletteDot) ? 1 : 0;
-}
-
 uint8_t GetActiveHeadKind(const PaletteManager& palette)
 {
     // Of several that are pressed, the first one here counts.

@@ -25,7 +25,6 @@ constexpr CommandRange RehearsalNumbers = {commands::PaletteRehearsalMark1, comm
 
 // What goes with a note or a rest
 CommandId FindActive(const PaletteManager& palette, CommandRange range); ///< Returns the lowest, or 0.
-int32_t GetActiveDots(const PaletteManager& palette);
 uint8_t GetActiveHeadKind(const PaletteManager& palette);
 CVerticalEventChunk::Grace GetActiveGraceKind(const PaletteManager& palette);
 
