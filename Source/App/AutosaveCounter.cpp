@@ -13,6 +13,8 @@
 #include "Score/Operations/EditTransaction.h"
 #include "Score/ProgramSettings.h"
 
+#include <QApplication>
+
 #include <chrono>
 
 namespace vx {
@@ -96,6 +98,8 @@ bool AutosaveCounter::IsAtRest() const
 /// On a disk that takes longer than the user's edits, unwritten contents would pile up.
 void AutosaveCounter::SaveWhenAtRest()
 {
+    if (!document.HasUnsavedWork())
+        return;
     if (IsAtRest() && writesToCome == 0)
         Save();
     else
@@ -149,7 +153,7 @@ void AutosaveCounter::Written(const CString& failure)
 
 void AutosaveCounter::TellOfFailure(const CString& reason)
 {
-    if (!IsAtRest())
+    if (!IsAtRest() || QApplication::activeModalWidget() != nullptr) // one message after the other
         return QTimer::singleShot(AutosaveRetryTime, &dueTimer, [=] { Written(reason); });
     hasToldOfFailure = true;
     const QString text =

@@ -27,6 +27,7 @@ public:
 
     /// For the end of the program: a score without unsaved work needs no file.
     void SaveOrRemove();
+    void RemoveFiles(); ///< When the document has been saved: an older copy must not be offered in its place.
 
     /// For a retrieved document. The file that it came from is deleted as soon as it has written its own.
     void TakePlaceOf(std::unique_ptr<AutosaveFile> retrievedFile);
@@ -34,7 +35,6 @@ public:
 private:
     bool IsAtRest() const; ///< Otherwise the document is in the middle of an edit, or a job runs.
     void SaveWhenAtRest();
-    void RemoveFiles();
     void Written(const CString& failure); ///< An empty text stands for none.
     void TellOfFailure(const CString& reason);
 

@@ -112,7 +112,7 @@ void AutosaveFile::Write(const std::vector<uint8_t>& contents) const
 
 void AutosaveFile::Remove() const { QFile::remove(path.ToQString()); }
 
-void AutosaveFile::MoveAside() const
+CString AutosaveFile::MoveAside() const
 {
     const QFileInfo file(path.ToQString());
     const QDir aside(file.dir().filePath(QStringLiteral("Damaged")));
@@ -120,7 +120,7 @@ void AutosaveFile::MoveAside() const
     QString name = file.fileName();
     for (int number = 2; aside.exists(name); ++number)
         name = QStringLiteral("%1 %2").arg(number).arg(file.fileName());
-    QFile::rename(file.filePath(), aside.filePath(name));
+    return QFile::rename(file.filePath(), aside.filePath(name)) ? CString(aside.filePath(name)) : path;
 }
 
 } // namespace vx

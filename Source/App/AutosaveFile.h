@@ -25,7 +25,8 @@ public:
     const CString& GetPath() const { return path; }
     void Write(const std::vector<uint8_t>& contents) const; ///< Throws a CFileException.
     void Remove() const;
-    void MoveAside() const; ///< Into the folder "Damaged" below, where it is kept but not offered again.
+    /// Into the folder "Damaged" below, where it is kept but not offered again. Returns its path there.
+    CString MoveAside() const;
 
 private:
     AutosaveFile(CString filePath, int lockFile) : path(std::move(filePath)), lock(lockFile) {}

@@ -36,6 +36,7 @@ void AutosaveOrigin::Write(CEnfOutStream& score) const
     score.BeginRecord(OriginTag, 0);
     score.WriteString(path);
     score.WriteString(title);
+    score.Write<bool>(isProposed);
     score.EndRecord();
 }
 
@@ -53,6 +54,7 @@ AutosaveOrigin AutosaveOrigin::Read(const CString& autosavePath)
     if (stream.BeginRecord(head)) {
         origin.path = stream.ReadString();
         origin.title = stream.ReadString();
+        origin.isProposed = stream.Read<bool>(); // earlier versions end here, which reads as false
     }
     return origin;
 }

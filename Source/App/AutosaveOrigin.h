@@ -12,6 +12,7 @@ struct AutosaveOrigin
 {
     CString path; ///< Of the document's own file; empty when it has never been saved.
     CString title;
+    bool isProposed = false; ///< The path is only where it may be saved: no such file was there.
 
     void Write(CEnfOutStream& score) const;
     static AutosaveOrigin Read(const CString& autosavePath); ///< Empty when the file does not tell.

@@ -9,6 +9,8 @@
 #include "Framework/Threads/GuiTasks.h"
 #include "Framework/WinApi/MessageBox.h"
 #include "Resources/ResourceTables.h"
+#include "Score/Files/FailedLoad.h"
+#include "Score/Score.h"
 
 #include <QDateTime>
 #include <QFileInfo>
@@ -28,9 +30,9 @@ QString Describe(const AutosaveFile& file)
 {
     const AutosaveOrigin origin = AutosaveOrigin::Read(file.GetPath());
     const QFileInfo saved(file.GetPath().ToQString());
-    const CString name = !origin.path.IsEmpty()    ? origin.path
-                         : !origin.title.IsEmpty() ? origin.title
-                                                   : CString(saved.fileName());
+    const CString name = !origin.path.IsEmpty() && !origin.isProposed ? origin.path
+                         : !origin.title.IsEmpty()                    ? origin.title
+                                                                      : CString(saved.fileName());
     return QStringLiteral("%1 (%2)").arg(name.ToQString(),
                                          QLocale().toString(saved.lastModified(), QLocale::ShortFormat));
 }
@@ -82,23 +84,30 @@ void RecoveryChain::RecoverNextFile()
 {
     std::unique_ptr<AutosaveFile> file = std::move(files.front());
     files.erase(files.begin());
-    const auto retrieve = [&file](CVexmora4Doc& document) { return document.Retrieve(file->GetPath()); };
+    auto result = ScoreLoadResult::Cancelled;
+    const auto retrieve = [&](CVexmora4Doc& document) {
+        result = document.Retrieve(file->GetPath());
+        return result == ScoreLoadResult::Loaded;
+    };
     auto* document = static_cast<CVexmora4Doc*>(TheApp().NewDocument(window_kind::Score, retrieve));
     if (document != nullptr) {
         document->GetAutosave().TakePlaceOf(std::move(file));
         SuggestSaving(*document);
     }
-    else
-        file->MoveAside();
+    else // one that is whole stays where it is, for the next start
+        TellOfFailedLoad(result, result == ScoreLoadResult::Corrupted ? file->MoveAside() : file->GetPath());
     PostRecoveryStep();
 }
 
 void RecoveryChain::SuggestSaving(CVexmora4Doc& document)
 {
-    const CString original = document.GetOrigin().path;
+    const AutosaveOrigin origin = document.GetOrigin();
     CString question = QObject::tr("This is a retrieved file.\nIt has no name of its own yet.\nGo ahead and Save?");
-    if (QFileInfo::exists(original.ToQString()))
-        question.FormatById(SaveRetrievedQuestion, static_cast<const char*>(original));
+    if (QFileInfo::exists(origin.path.ToQString()))
+        question.FormatById(SaveRetrievedQuestion, static_cast<const char*>(origin.path));
+    else if (!origin.path.IsEmpty() && !origin.isProposed)
+        question = QObject::tr("This is a retrieved file. The original\n%1\nis no longer there.\nGo ahead and Save?")
+                       .arg(origin.path.ToQString());
     if (MessageBoxText(question, box::YesNo) == answer::Yes)
         document.OnFileSaveAs();
 }

@@ -8,6 +8,7 @@
 #include "MIDI/Midi.h"
 #include "MIDI/MidiHint.h"
 #include "MIDI/MidiPart.h"
+#include "Score/Files/FailedLoad.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/UndoHistory.h"
 #include "Score/Score.h"
@@ -16,6 +17,8 @@
 #include "UI/Dialogs/Program/SettingsPages.h"
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/ScoreView/Vexmora4View.h"
+
+#include <QFileInfo>
 
 #include <algorithm>
 
@@ -179,21 +182,29 @@ bool CVexmora4Doc::NewMidiDocument()
     return true;
 }
 
-bool CVexmora4Doc::Retrieve(const CString& autosavePath)
+ScoreLoadResult CVexmora4Doc::Retrieve(const CString& autosavePath)
 {
     isRetrieved = true;
     retrievedFrom = AutosaveOrigin::Read(autosavePath);
-    if (!OnOpenDocument(autosavePath))
-        return false;
+    PlaybackWindows::Welcome(*this, false);
+    auto result = ScoreLoadResult::Cancelled;
+    const auto load = [&](CEnfInStream& stream) {
+        result = LoadBehindDialog(GetScore(), stream);
+        return result == ScoreLoadResult::Loaded;
+    };
+    if (!LoadEnf(autosavePath, load))
+        return result;
     if (!retrievedFrom.title.IsEmpty())
         SetTitle(QObject::tr("%1 (retrieved)").arg(retrievedFrom.title.ToQString()));
     SetModified(true);
-    return true;
+    return result;
 }
 
 AutosaveOrigin CVexmora4Doc::GetOrigin() const
 {
-    return isRetrieved && path.IsEmpty() ? retrievedFrom : AutosaveOrigin{path, title};
+    if (isRetrieved && path.IsEmpty())
+        return retrievedFrom;
+    return {path, title, saveAsPending && !QFileInfo::exists(path.ToQString())};
 }
 
 bool CVexmora4Doc::InitAsCopy(const CVexmora4Doc& source, const CPart* onlyPart)

@@ -6,12 +6,17 @@
 #include "Score/Operations/UndoHistory.h"
 #include "Score/ScoreDocument.h"
 
+#include <functional>
+
 namespace vx {
 
 class AutosaveCounter;
+class CEnfInStream;
 class CEnfOutStream;
 class CPart;
 class CVexmora4View;
+
+enum class ScoreLoadResult;
 
 enum class SaveFormat
 {
@@ -81,7 +86,7 @@ public:
     bool NewScore(bool isDrumPattern); ///< Asks the user what it is to be, unless it is one for a drum pattern.
     bool NewScoreFromPages();          ///< Asks for the pages and recognises them.
     bool NewMidiDocument();
-    bool Retrieve(const CString& autosavePath);
+    ScoreLoadResult Retrieve(const CString& autosavePath); ///< Does not tell the user of a damaged file.
     /// The file that it was autosaved from, when it was retrieved; otherwise its own.
     AutosaveOrigin GetOrigin() const;
     void BecomeScoreDocument();       ///< When the score is complete.
@@ -125,6 +130,7 @@ private:
     bool RecognizeIntoDocument(); ///< Vexmora4DocRecognition.cpp
 
     bool OpenEnf(const CString& filePath);
+    bool LoadEnf(const CString& filePath, const std::function<bool(CEnfInStream&)>& load);
     bool OpenMusicXml(const CString& filePath);
     bool OpenMidi(const CString& filePath);
 

@@ -122,6 +122,11 @@ bool CVexmora4Doc::OnOpenDocument(const CString& filePath)
 
 bool CVexmora4Doc::OpenEnf(const CString& filePath)
 {
+    return LoadEnf(filePath, [this](CEnfInStream& stream) { return GetScore().LoadWithDialog(stream); });
+}
+
+bool CVexmora4Doc::LoadEnf(const CString& filePath, const std::function<bool(CEnfInStream&)>& load)
+{
     const auto context = std::make_shared<EnfReadContext>();
     context->document = this;
     CEnfInStream stream(filePath, context);
@@ -129,7 +134,7 @@ bool CVexmora4Doc::OpenEnf(const CString& filePath)
         ReportFileError(filePath, nullptr, UnknownFormat);
         return false;
     }
-    if (!GetScore().LoadWithDialog(stream))
+    if (!load(stream))
         return false;
     const bool isSilent = (TheApp().modeFlags & mode::Silent) != 0;
     bool isDeclined = false; // then he does not miss the pages

@@ -278,6 +278,7 @@ void CVexmora4Doc::RememberSaving(const CString& filePath, SaveFormat format)
         SetPathName(filePath, false);
         SetModified(false);
         saveAsPending = false;
+        autosave->RemoveFiles();
     }
     if (isEnf)
         app.SetString(app_setting::LastScoreFile, filePath);

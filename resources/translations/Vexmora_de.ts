@@ -13120,6 +13120,16 @@ They are lost when the program ends.</source>
         <translation>Ihre Einstellungen lassen sich nicht in %1 speichern.
 Sie gehen verloren, wenn das Programm endet.</translation>
     </message>
+    <message>
+        <source>This is a retrieved file. The original
+%1
+is no longer there.
+Go ahead and Save?</source>
+        <translation>Dies ist eine wiederhergestellte Datei. Das Original
+%1
+ist nicht mehr vorhanden.
+Jetzt speichern?</translation>
+    </message>
 </context>
 <context>
     <name>StatusTexts</name>

@@ -3,6 +3,7 @@
 #include "App/FullDisk.h"
 #include "App/ProgramTest.h"
 #include "Framework/IO/MirrorFile.h"
+#include "IO/MusicXmlComposer.h"
 #include "Score/Score.h"
 
 #include <QDir>
@@ -125,6 +126,47 @@ TEST_F(Recovery, OnlyNoDeletesTheScoreThatTheQuestionNames)
     EXPECT_EQ(ActiveDocument()->DefaultSaveName(), PathOf("a"));
 }
 
+TEST_F(Recovery, AnOriginalThatIsMissingIsNamedUnlessItNeverWas)
+{
+    const auto changeAndDie = [&](const CString& path) {
+        Start();
+        CVexmora4Doc& document = *Open(path);
+        SetTempo(document, 61);
+        if (document.DefaultSaveName() == PathOf("imported"))
+            QFile::remove(path.ToQString()); // what is left is a proposal, as with recognised pages
+        document.GetAutosave().Save();
+        WaitForAutosaves();
+        std::raise(SIGKILL);
+    };
+    MakeScore("a.enf");
+    MakeFile("imported.xml", QByteArray::fromStdString(compose::Song()));
+    for (const auto& [name, isNamed] : {std::pair("a.enf", true), {"imported.xml", false}}) {
+        EXPECT_EXIT(changeAndDie(PathOf(name)), testing::KilledBySignal(SIGKILL), "");
+        QFile::remove(PathOf(name).ToQString());
+        messages.clear();
+        replies = {Press(QDialogButtonBox::Yes), Press(QDialogButtonBox::No)};
+        RunUntilAnswered();
+        ASSERT_EQ(messages.size(), 2);
+        for (const QString& message : messages)
+            EXPECT_EQ(message.contains(PathOf(name).ToQString()), isNamed) << message.toStdString();
+        EXPECT_EQ(ActiveDocument()->DefaultSaveName(), PathOf(isNamed ? "a" : "imported"));
+        app.reset();
+    }
+}
+
+TEST_F(Recovery, ASavedScoreIsNotOfferedAgain)
+{
+    EXPECT_EXIT(ChangeAScoreAndBeTerminated(), testing::KilledBySignal(SIGTERM), "");
+    replies = {Press(QDialogButtonBox::Yes), Press(QDialogButtonBox::Yes), ChooseFile(PathOf("saved.enf"))};
+    RunUntilAnswered();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !ActiveDocument()->IsModified(); }, 60000));
+    app->SetPageInt(app_setting::AutosaveRule, app_setting::AutosaveByMinutes);
+    app->SetPageInt(app_setting::AutosaveMinutes, 1);
+    ActiveDocument()->GetAutosave().CountMinute();
+    Settle();
+    EXPECT_EQ(ListAutosaves().size(), 0);
+}
+
 TEST_F(Recovery, AnAutosaveThatFailsIsToldOnce)
 {
     Start();
@@ -181,12 +223,17 @@ TEST_F(Recovery, WhoeverIsKilledWhileSavingHasWholeFiles)
         EXPECT_EXIT(saveForEver(wait), wasKilled, "");
         if (!hasStarted)
             continue;
-        replies = {Press(QDialogButtonBox::Yes), Press(QDialogButtonBox::No)};
+        const bool hasCopy = !AutosaveFile::ClaimLeftOverFiles().empty(); // otherwise it had just been saved
+        if (hasCopy)
+            replies = {Press(QDialogButtonBox::Yes), Press(QDialogButtonBox::No)};
         RunUntilAnswered();
+        if (!hasCopy)
+            Open(score);
         ASSERT_THAT(ListTempos(), testing::ElementsAre(testing::AllOf(testing::Ge(60), testing::Le(160))));
+        app->CloseAllDocuments();
         for (const CString& file : {score, xml, midi})
             EXPECT_TRUE(!QFile::exists(file.ToQString()) || Open(file) != nullptr) << file;
-        ASSERT_EQ(messages.size(), 2) << "only those of the recovery";
+        ASSERT_EQ(messages.size(), hasCopy ? 2 : 0) << "only those of the recovery";
         messages.clear();
         app.reset();
     }
@@ -209,20 +256,27 @@ TEST_F(Recovery, TheFilesOfARunningProgramAreNeitherOfferedNorReused)
     EXPECT_EQ(AutosaveFile::ClaimNextNumber()->GetPath(), AutosaveFolder() + "recover0003.enf");
 }
 
-TEST_F(Recovery, AFileThatDoesNotOpenIsKeptAsideAndNoDeletesOnlyTheFirst)
+TEST_F(Recovery, OnlyADamagedFileIsKeptAsideAndNoDeletesOnlyTheFirst)
 {
     Start();
     QFile::copy(MakeScore("a.enf").ToQString(), (AutosaveFolder() + "1.enf").ToQString());
-    QFile::copy(MakeFile("b.enf", "ENF damaged").ToQString(), (AutosaveFolder() + "2.enf").ToQString());
+    QFile::copy(MakeFile("b.enf", QByteArray::fromHex("454e462001ff")).ToQString(),
+                (AutosaveFolder() + "2.enf").ToQString());
     QFile::copy(PathOf("a.enf").ToQString(), (AutosaveFolder() + "3.enf").ToQString());
+    const CString newer = MakeFile("newer.enf", QByteArray::fromHex("454e46207fff"));
+    QFile::copy(newer.ToQString(), (AutosaveFolder() + "4.enf").ToQString());
     replies = {Press(QDialogButtonBox::No)};
     RunUntilAnswered();
-    EXPECT_EQ(ListAutosaves().size(), 2);
+    EXPECT_EQ(ListAutosaves().size(), 3);
 
-    replies = {Press(QDialogButtonBox::Yes), Press(QDialogButtonBox::Ok), Press(QDialogButtonBox::No)};
+    replies = {Press(QDialogButtonBox::Yes), Press(QDialogButtonBox::Ok), Press(QDialogButtonBox::No),
+               Press(QDialogButtonBox::Ok)};
     RunUntilAnswered();
     EXPECT_EQ(CountWindows(), 1);
     EXPECT_THAT(ListAutosaves("Damaged"), testing::ElementsAre(QStringLiteral("2.enf")));
+    EXPECT_EQ(messages.filter((AutosaveFolder() + "Damaged/2.enf").ToQString()).size(), 1);
+    const QString kept = (AutosaveFolder() + "4.enf").ToQString();
+    EXPECT_TRUE(QFile::remove(kept)) << "a newer version of the program can read it";
 }
 
 TEST_F(Recovery, TheRuleSaysWhatCounts)
@@ -245,6 +299,7 @@ TEST_F(Recovery, TheRuleSaysWhatCounts)
         app->SetPageInt(AutosaveMinutes, limit);
         app->SetPageInt(AutosaveActions, limit);
         CVexmora4Doc& document = *Open(score);
+        document.SetModified(true);
         for (int minute = 0; minute < minutes; ++minute)
             document.GetAutosave().CountMinute();
         for (int action = 0; action < actions; ++action)

@@ -21,7 +21,6 @@
 
 #include <algorithm>
 #include <cassert>
-#include <optional>
 
 namespace vx {
 
@@ -73,20 +72,25 @@ void TellOfFailedLoad(ScoreLoadResult result, const CString& path)
         MessageBoxText(path.IsEmpty() ? reason : reason + "\n" + path, box::Error);
 }
 
-bool CScore::LoadWithDialog(CEnfInStream& stream)
+ScoreLoadResult LoadBehindDialog(CScore& score, CEnfInStream& stream)
 {
-    std::optional<ScoreLoadResult> result;
+    auto result = ScoreLoadResult::Cancelled;
     CProgressInterface job([&](CProgressInterface& progress) {
-        result = Load(stream, &progress);
+        result = score.Load(stream, &progress);
         return result == ScoreLoadResult::Loaded;
     });
     CString text;
     text.FormatById(LoadingFileText, static_cast<const char*>(PathFileNamePart(stream.GetFileName())));
     job.SetProgressText(text);
-    if (job.RunProgressJob())
-        return true;
-    TellOfFailedLoad(result.value_or(ScoreLoadResult::Cancelled), stream.GetFileName());
-    return false;
+    const bool isLoaded = job.RunProgressJob();
+    return isLoaded || result != ScoreLoadResult::Loaded ? result : ScoreLoadResult::Cancelled;
+}
+
+bool CScore::LoadWithDialog(CEnfInStream& stream)
+{
+    const ScoreLoadResult result = LoadBehindDialog(*this, stream);
+    TellOfFailedLoad(result, stream.GetFileName());
+    return result == ScoreLoadResult::Loaded;
 }
 
 ScoreLoadResult CScore::Load(CEnfInStream& stream, CProgressInterface* progress)
