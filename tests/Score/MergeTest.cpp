@@ -1,6 +1,7 @@
 // What becomes of music when bars of other music are pasted into it, put between it or deleted from it.
 
 #include "Score/Chunks/Signs/JumpChunk.h"
+#include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Notes/ChordFixture.h"
 #include "Score/PlayOrder.h"
@@ -150,6 +151,29 @@ TEST_F(MergeTest, MergedNotesSoundAsTheyDid)
         {"replace", [&] { PasteBars(3, false, true); }, [&] { EXPECT_EQ(Bars(0, 3, 1), "4:60 4:61 4:66 4:67"); }},
         {"insert", [&] { PasteBars(3, true); }, [&] { EXPECT_EQ(Bars(0, 3, 2), "4:60 4:61 4:66 4:67 | 2:46 2:49"); }},
     });
+}
+
+TEST_F(MergeTest, NotesUnderAnOctaveLineKeepTheirSoundElsewhereAndOthersUnderIt)
+{
+    WriteShortScore(edit, Manager(), 0, "1:60 | 2:62 2:64 | 1:65 | 2:67 2:69");
+    CLongChunkData::CreateWithUndo(edit, tags::OctaveLine, CAll8ChunkData::OctaveUp, {&Measure(0, 0), 0},
+                                   {&Measure(0, 2), MeasureWidth});
+    ASSERT_EQ(Bars(0, 0, 4), "1:72 | 2:74 2:76 | 1:77 | 2:67 2:69");
+    CopyBars(1, 1, {0});
+    CheckEach({
+        {"merge", [&] { PasteBars(3, false); }, [&] { EXPECT_EQ(Bars(0, 3, 1), "2:67 2:69 & 2:74 2:76"); }},
+        {"replace", [&] { PasteBars(3, false, true); }, [&] { EXPECT_EQ(Bars(0, 3, 1), "2:74 2:76"); }},
+        {"insert", [&] { PasteBars(4, true); }, [&] { EXPECT_EQ(Bars(0, 3, 2), "2:67 2:69 | 2:74 2:76"); }},
+    });
+    Measure(0, 1).CollectVerticalEvents().back()->GetVoiceChunk(0)->Select();
+    ScoreClipboard::CountSelectedParts(score);
+    clipboard.CopySelection(Part(), true, true);
+    Part().DeselectAll();
+    clipboard.Paste(Measure(0, 3), 0, edit, true);
+    EXPECT_EQ(Bars(0, 3, 1), "2:76 2:69");
+    CopyBars(3, 3, {0});
+    PasteBars(1, false, true);
+    EXPECT_EQ(Bars(0, 0, 3), "1:72 | 2:76 2:69 | 1:77");
 }
 
 TEST_F(MergeTest, AStaffThatIsCopiedAloneComesBackToItsPlace)

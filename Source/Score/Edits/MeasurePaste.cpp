@@ -33,16 +33,6 @@ namespace vx {
 
 namespace {
 
-constexpr int StepsInOctave = 7;
-
-/// The key of a copied note without octave lines, from what its record says: the copy lacks the notes around it.
-int WrittenKeyOf(const CNoteChunk& note)
-{
-    constexpr int SemitonesOfStep[StepsInOctave] = {0, 2, 4, 5, 7, 9, 11};
-    const int step = std::max(note.GetStoredDiatonicStep(), 0);
-    return 12 * (step / StepsInOctave) + SemitonesOfStep[step % StepsInOctave] + note.GetStoredAlteration();
-}
-
 class EventPaster
 {
 public:

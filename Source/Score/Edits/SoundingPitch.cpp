@@ -5,6 +5,7 @@
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Edits/PasteContext.h"
@@ -12,24 +13,41 @@
 #include "Score/Staff.h"
 #include "Score/Transposition/PitchSpelling.h"
 
+#include <algorithm>
+
 namespace vx {
 
 namespace {
 
+constexpr int KeysInOctave = 12;
+
 int KeyOf(const CMeasure& measure) { return measure.GetKeySignature() ? measure.GetKeySignature()->GetKeyValue() : 0; }
 
-void MoveNote(CEditTransaction& transaction, const CNoteChunk& source, CNoteChunk& copy, int semitones,
+/// How many octaves higher than before the copy must be written, because octave lines reach it no longer.
+int FindLostOctaves(const CNoteChunk& source, const CNoteChunk& copy, const PasteContext& context)
+{
+    const auto isOfDrums = [](const CNoteChunk& note) {
+        return note.GetVerticalEvent()->GetClefForStaff(note.GetPosition()).GetKind() == CClefChunk::Percussion;
+    };
+    if (context.options.structureCopy || isOfDrums(source) || isOfDrums(copy))
+        return 0;
+    return (source.GetStoredKey() - WrittenKeyOf(source)) / KeysInOctave - copy.GetStem()->GetOctaveShift();
+}
+
+void MoveNote(CEditTransaction& transaction, const CNoteChunk& source, CNoteChunk& copy, int semitones, int octaves,
               PasteContext& context)
 {
     const int key = KeyOf(*copy.GetMeasure());
-    const TransposeInterval interval = IntervalForInstrument(semitones, KeyOf(*source.GetMeasure()), key);
+    const TransposeInterval interval =
+        semitones == 0 ? TransposeInterval{} : IntervalForInstrument(semitones, KeyOf(*source.GetMeasure()), key);
     const auto spelled = PitchState(key).TransposePitch(source.GetStoredDiatonicStep(), source.GetStoredAlteration(),
                                                         interval, SpellingStrategy::KeepLineSpace);
     if (!spelled)
         return;
     if (copy.GetAccidental() != CNoteChunk::NoAccidental)
         copy.SetAccidentalWithUndo(transaction, CNoteChunk::NoAccidental);
-    copy.SetPositionWithUndo(transaction, copy.GetPosition() + spelled->step - copy.ComputeDiatonicStep(), true);
+    const int32_t step = spelled->step + StepsInOctave * octaves;
+    copy.SetPositionWithUndo(transaction, copy.GetPosition() + step - copy.ComputeDiatonicStep(), true);
     context.pitches.Expect(copy, spelled->alteration);
 }
 
@@ -53,6 +71,13 @@ void RenameChord(CEditTransaction& transaction, const CMeasure& source, CGuitarC
 
 } // namespace
 
+int WrittenKeyOf(const CNoteChunk& note)
+{
+    constexpr int SemitonesOfStep[StepsInOctave] = {0, 2, 4, 5, 7, 9, 11};
+    const int step = std::max(note.GetStoredDiatonicStep(), 0);
+    return KeysInOctave * (step / StepsInOctave) + SemitonesOfStep[step % StepsInOctave] + note.GetStoredAlteration();
+}
+
 int FindWrittenShift(CStaff& from, CStaff& to, int voice, const PasteContext& context)
 {
     const bool takesInstrument = context.options.structureCopy && !context.options.continuesStaff;
@@ -74,9 +99,10 @@ void KeepSoundingPitch(CEditTransaction& transaction, CStaff& from, CStaff& to, 
             for (const CStemChunk* stem : event->CollectStems()) {
                 const int semitones = FindWrittenShift(from, to, stem->GetVoice(), context);
                 for (const auto& note : stem->GetNotes()) {
-                    auto* copy = semitones == 0 ? nullptr : context.Find<CNoteChunk>(note->GetId());
-                    if (copy != nullptr)
-                        MoveNote(transaction, *note, *copy, semitones, context);
+                    auto* copy = context.Find<CNoteChunk>(note->GetId());
+                    const int octaves = copy == nullptr ? 0 : FindLostOctaves(*note, *copy, context);
+                    if (copy != nullptr && (semitones != 0 || octaves != 0))
+                        MoveNote(transaction, *note, *copy, semitones, octaves, context);
                 }
             }
         }

@@ -3,15 +3,20 @@
 namespace vx {
 
 class CEditTransaction;
+class CNoteChunk;
 class CStaff;
 class PasteContext;
+
+/// The key of a copied note without octave lines, from what its record says: the copy lacks the notes around it.
+int WrittenKeyOf(const CNoteChunk& note);
 
 /// Returns how many semitones higher than on its own staff a voice must be written on another one to sound the same.
 /// Staves without a key know no transposition.
 int FindWrittenShift(CStaff& from, CStaff& to, int voice, const PasteContext& context);
 
-/// After a paste between instruments that transpose differently, when no ScoreUpdates::Pause is left: the notes and
-/// chord symbols that came from the copied staff sound as they did there. The context writes their accidentals.
+/// After a paste, when no ScoreUpdates::Pause is left: the notes and chord symbols that came from the copied staff
+/// sound as they did there, also where the instrument transposes differently, or where an octave line has been lost or
+/// now covers them. The context writes their accidentals.
 void KeepSoundingPitch(CEditTransaction& transaction, CStaff& from, CStaff& to, PasteContext& context);
 
 } // namespace vx

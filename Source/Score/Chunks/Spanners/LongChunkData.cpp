@@ -2,6 +2,7 @@
 
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Files/LoadedObjects.h"
@@ -76,6 +77,10 @@ bool CLongChunkData::UpdateMarked()
     bool touched = selected;
     for (const CLongChunkEnd* marker : {startMarker, endMarker})
         touched |= marker != nullptr && (marker->IsMarked() || marker->GetMeasure()->IsMeasureSelected());
+    // The notes under an octave line need it, even when both its ends lie outside.
+    touched |= tag == tags::OctaveLine && std::any_of(covered.begin(), covered.end(), [](const CDurationChunk* chunk) {
+                   return chunk->GetMeasure()->IsMeasureSelected();
+               });
     marked = false;
     if (touched)
         SetMarked(true);
