@@ -11,6 +11,7 @@
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/RepeatedSignatures.h"
 #include "Score/Edits/VisitingNotes.h"
+#include "Score/Edits/VoiceRoom.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/SignatureOperations.h"
@@ -264,6 +265,21 @@ void WriteOutBarRests(CEditTransaction& transaction, const CSystem& first, const
     }
 }
 
+/// A long rest begins where its voice has ended, wherever it stands. So a voice that begins the second bar with one has
+/// to go through the first.
+void LeadUpToLongRests(CEditTransaction& transaction, const CSystem& first, const CSystem& second)
+{
+    for (const auto& measure : second.GetMeasures()) {
+        std::set<int> begun;
+        for (const TimedVoice& timed : TimeVoices(*measure)) {
+            const int voice = timed.chunk->GetVoice();
+            const bool isLongRest = timed.chunk->tag == tags::Rest && timed.chunk->GetDurationCode() <= duration::Half;
+            if (begun.insert(voice).second && isLongRest && !measure->GetStaff().IsTablature())
+                LeadVoiceThrough(transaction, *first.GetMeasure(measure->GetStaffIndex()), voice);
+        }
+    }
+}
+
 void RecreateSpanners(CEditTransaction& transaction, const CSystemManager& manager)
 {
     for (const auto& staff : manager.GetStaves())
@@ -335,8 +351,10 @@ bool CBarlineChunk::RemoveAndMergeBars(CEditTransaction& transaction, bool keepP
         pitches.Remember(*bar);
     const bool bothFollowMetre =
         first.GetParam(CSystem::FollowMetre) != 0 && second.GetParam(CSystem::FollowMetre) != 0;
-    if (!keepPositions)
+    if (!keepPositions) {
         WriteOutBarRests(transaction, first, second);
+        LeadUpToLongRests(transaction, first, second);
+    }
     bool isJoined = false;
     {
         const CSystemManager::UpdatePause pause(first.GetManager());

@@ -111,9 +111,10 @@ public:
             FillWithRests(transaction, voice, reached, timed.start);
             reached = std::max(reached, timed.end);
         }
-        if (!lines[voice].empty())
-            FillWithRests(transaction, voice, reached, GetRoom());
+        FillWithRests(transaction, voice, reached, GetRoom());
     }
+
+    bool HasVoice(int voice) const { return !lines[voice].empty(); }
 
     bool AnyOtherPlays(int voice) const
     {
@@ -485,8 +486,14 @@ int TakePlaceOf(CEditTransaction& transaction, CRestChunk& rest, int32_t length)
 
 void FillPausesOfVoice(CEditTransaction& transaction, CMeasure& measure, int voice)
 {
-    if (!measure.GetStaff().IsTablature())
-        TimedMeasure(measure).FillPauses(transaction, voice);
+    TimedMeasure timed(measure);
+    if (timed.HasVoice(voice) && !measure.GetStaff().IsTablature())
+        timed.FillPauses(transaction, voice);
+}
+
+void LeadVoiceThrough(CEditTransaction& transaction, CMeasure& measure, int voice)
+{
+    TimedMeasure(measure).FillPauses(transaction, voice);
 }
 
 void ChangeValueWithUndo(CEditTransaction& transaction, CDurationChunk& chunk, int32_t durationCode, int32_t dots)

@@ -37,6 +37,8 @@ void DeleteFromVoices(CEditTransaction& transaction, CMeasure& measure, const st
 /// Puts hidden rests wherever a voice that has chords in the measure waits for others. With them it keeps its times
 /// when it is copied without those.
 void FillPausesOfVoice(CEditTransaction& transaction, CMeasure& measure, int voice);
+/// As that, but also when the voice has nothing there yet: it then rests throughout the measure.
+void LeadVoiceThrough(CEditTransaction& transaction, CMeasure& measure, int voice);
 
 /// Tuplets and octave lines that hold for all voices, but cover only one, do not reach to a voice that is added.
 void BindSpannersToTheirVoice(CEditTransaction& transaction, const CMeasure& measure);
