@@ -106,7 +106,7 @@ int32_t WrittenTime(const CVerticalEventChunk& event) { return event.GetTime() -
 
 /// Places the grace notes of one voice, one after the other. Appoggiaturas sound on the beat and delay their chord, by
 /// half of its length at most. All others sound before it, in the last half of what comes before them at most: those
-/// with a stroke, and those behind the last chord of a bar, or before a rest.
+/// with a stroke, those behind the last chord of a bar, or before a rest, and those that close a trill.
 class GracePlacer
 {
 public:
@@ -129,8 +129,10 @@ public:
             if (!group.empty())
                 PlaceBefore(*event);
             group.clear();
-            if (chunk != nullptr)
+            if (chunk != nullptr) {
+                previous = chunk;
                 previousStart = WrittenTime(*event);
+            }
         }
         if (!group.empty())
             PlaceUntil(end);
@@ -144,9 +146,10 @@ private:
         const bool hasAppoggiatura = std::any_of(group.begin(), group.end(), [](const auto* event) {
             return event->GetGraceKind() == CVerticalEventChunk::Appoggiatura;
         });
+        const bool closesTrill = group.size() > 1 && previous != nullptr && !previous->GetSpanners(tags::Trill).empty();
         const int32_t start = WrittenTime(main);
         const bool isCrowdAtBarline = start == 0 && group.size() > 1; // They have no room in this bar but on the beat.
-        if (!isCrowdAtBarline && !(hasAppoggiatura && leadsToChord))
+        if (!isCrowdAtBarline && (closesTrill || !(hasAppoggiatura && leadsToChord)))
             return PlaceUntil(start);
 
         const int32_t mostEach = main.GetShortestLength(true) / 2 / static_cast<int32_t>(group.size());
@@ -175,7 +178,8 @@ private:
 
     const int voice;
     const int32_t end;
-    Events group; ///< What has been found since the last main event.
+    Events group;                             ///< What has been found since the last main event.
+    const CDurationChunk* previous = nullptr; ///< the last chord or rest of the voice
     int32_t previousStart = 0;
 };
 

@@ -134,6 +134,8 @@ TEST_F(MarkSoundsTest, GraceNotesAreHeardOneByOneWhereTheyStand)
          "0+84:60 84+12:80 96+12:81 108+12:82 120+120:62"},
         {"without a stroke or a beam", [&] { add(1, -1, Event::Appoggiatura, 2); }, 0, 240,
          "0+120:60 120+10:80 130+10:81 140+100:62"},
+        {"at the end of a trill", [&] { Trill(0).ChangeTrillSpeed(edit, 0), add(1, -1, Event::Appoggiatura, 2); }, 0,
+         240, "0+100:60 100+10:80 110+10:81 120+120:62"},
         {"one on the first beat", [&] { add(3, -1, Event::Acciaccatura, 1); }, 480, 600, "480+11:80 480+120:64"},
         {"two on the first beat", [&] { add(3, -1, Event::Acciaccatura, 2); }, 480, 600,
          "480+11:80 491+12:81 503+97:64"},

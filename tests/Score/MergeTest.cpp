@@ -309,6 +309,14 @@ TEST_F(MergeTest, ASectionThatIsRepeatedFromTheStartGetsASignElsewhere)
                 }}});
 }
 
+TEST_F(MergeTest, AVoiceThatBeginsWithALongRestKeepsItsTimeInJoinedBars)
+{
+    WriteShortScore(edit, Manager(), 0, "1:60 | 1:72 & 2:r 4:48 4:50");
+    Bar(0).GetEndBarline()->RemoveAndMergeBars(edit, false);
+    EXPECT_EQ(Bars(0, 0, 1), "1:60 1:72 & 1:r 2:r 4:48 4:50");
+    EXPECT_EQ(Measure(0, 0).CollectVerticalEvents().back()->GetTime(), 7 * QuarterNote);
+}
+
 TEST_F(MergeTest, ABarlineThroughAHeldNoteBringsNoSilence)
 {
     WriteShortScore(edit, Manager(), 0, "4:60 4:62 4:64 4:65");
