@@ -318,6 +318,12 @@ def hidden(d):
     d.ellipse(20.5, 24, 2.6, fill="#0b74c3")
 
 
+def no_symbol(d):
+    big_pointer(d)
+    d.path("M16 18.5Q16 13.5 21 13.5Q26 13.5 26 18Q26 20.6 23.4 22Q21 23.4 21 26", line="#0b74c3", width=2.6)
+    d.ellipse(21, 29.8, 1.7, fill="#0b74c3")
+
+
 def delete_accent(d):
     big_pointer(d)
     d.line((14, 17), (27, 21), (14, 25), line="#000000", width=2)
@@ -335,6 +341,7 @@ TOOL_POINTERS = {"cursors/pointer.svg": big_pointer, "cursors/pointer_deleting.s
 CURSORS = {  # file -> (drawing, point that clicks)
     "165_paste": (paste, (1, 1)), "212_nudge": (nudge, (16, 16)), "221_draw": (pencil, (2, 30)),
     "292_image_tool": (fine_cross, (16, 16)), "342_hand": (open_hand, (14, 16)), "343_hand_closed": (closed_hand, (14, 16)),
+    "344_no_symbol": (no_symbol, (1, 1)),
     "19353_select": (select, (1, 1)), "20602_delete": (delete, (1, 1)), "20603_zoom": (zoom, (12, 12)),
     "20607_hidden_symbols": (hidden, (1, 1)), "palettes/1AAccent_del": (delete_accent, (1, 1)),
 }

@@ -29,6 +29,7 @@ enum ToolCursor : CursorId
     PencilCursor = 221,
     OpenHandCursor = 342,
     ClosedHandCursor = 343,
+    NoSymbolCursor = 344,
     SelectCursor = 19353,
     DeleteCursor = 20602,
     ZoomCursor = 20603,
@@ -237,7 +238,9 @@ CursorId PaletteManager::GetCursorId(bool controllers, bool grabbing) const
         return NudgeCursor;
     if (tool != 0)
         return GetSymbolCursorId(tool);
-    return HasMode(editmode::Hidden) ? CursorId(HiddenCursor) : CursorId(ArrowCursor);
+    if (HasMode(editmode::Hidden))
+        return HiddenCursor;
+    return HasMode(editmode::Insert) ? CursorId(NoSymbolCursor) : CursorId(ArrowCursor);
 }
 
 CursorId PaletteManager::GetSymbolCursorId(CommandId tool) const
