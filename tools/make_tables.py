@@ -183,8 +183,8 @@ def resource_data(tables):
     return "\n".join(lines + ["", "} // namespace vx::resources", ""])
 
 
-def words(tables):
-    """Every text that is shown, once."""
+def words(tables, resources):
+    """Every text that is shown, once, and the names of the drum patterns."""
     found = {(text, tables.meanings.get(i)) for i, text in tables.texts.items()}
     for title, items in tables.menus.values():
         found |= {(title, None)} | {(text, None) for *_, text in items}
@@ -195,6 +195,9 @@ def words(tables):
         if re.search("[A-Za-z]", re.sub(r"%\w|\\[ntr]", "", text)):
             lines.append(f'QT_TRANSLATE_NOOP3("QObject", {quoted(text)}, {quoted(meaning)}),' if meaning else
                          f'QT_TRANSLATE_NOOP("QObject", {quoted(text)}),')
+    patterns = (resources / "drums/patterns.txt").read_text(encoding="utf-8")
+    for name in re.findall(r"^(\w.*?) \| .* \| \d+$", patterns, re.M):
+        lines.append(f'QT_TRANSLATE_NOOP("DrumPattern", {quoted(name)}),')
     return "\n".join(lines + [""])
 
 
@@ -280,7 +283,7 @@ def main():
         write_if_changed(where / "Resources/Commands.h", command_header(tables))
         write_if_changed(where / "Resources/ResourceData.cpp", resource_data(tables))
     elif action == "words":
-        write_if_changed(where, words(tables))
+        write_if_changed(where, words(tables, resources))
     else:
         check_sources(tables, where, read_pictures(Path(sys.argv[4])))
 

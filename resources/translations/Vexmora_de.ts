@@ -230,7 +230,7 @@ ganze Dauer</translation>
     </message>
     <message>
         <source>Part List:</source>
-        <translation>Stimmen:</translation>
+        <translation>Parts:</translation>
     </message>
     <message>
         <source>Bracket Group</source>
@@ -582,7 +582,7 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
     </message>
     <message>
         <source>Part Name</source>
-        <translation>Stimmenname</translation>
+        <translation>Name des Parts</translation>
     </message>
     <message>
         <source>Abbr</source>
@@ -610,7 +610,7 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
     </message>
     <message>
         <source>Add Part</source>
-        <translation>Zeile hinzufügen</translation>
+        <translation>Part hinzufügen</translation>
     </message>
     <message>
         <source>Insert Above</source>
@@ -693,7 +693,7 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
     </message>
     <message>
         <source>Part Name</source>
-        <translation>Stimmenname</translation>
+        <translation>Name des Parts</translation>
     </message>
     <message>
         <source>Abbr</source>
@@ -2344,7 +2344,7 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
     </message>
     <message>
         <source>Accidentals</source>
-        <translation>Versetzungszeichen</translation>
+        <translation>Vorzeichen</translation>
     </message>
     <message>
         <source>Articulations</source>
@@ -2592,7 +2592,7 @@ geteilte Systeme (Coda) erkennen</translation>
     </message>
     <message>
         <source>Part Linking</source>
-        <translation>Stimmenzuordnung</translation>
+        <translation>Parts verknüpfen</translation>
     </message>
     <message>
         <source>Add new parts to top</source>
@@ -2697,11 +2697,11 @@ Bitte wandeln Sie es in ein Graustufen-TIFF um und versuchen Sie es erneut.</tra
     <name>CRelinkDlg</name>
     <message>
         <source>Re-link parts</source>
-        <translation>Notenzeilen neu zuordnen</translation>
+        <translation>Parts neu verknüpfen</translation>
     </message>
     <message>
         <source>Part name </source>
-        <translation>Stimmenname</translation>
+        <translation>Name des Parts</translation>
     </message>
     <message>
         <source>Abbr</source>
@@ -3059,7 +3059,7 @@ Gescannte Seiten: %1</translation>
     </message>
     <message>
         <source>Part name:</source>
-        <translation>Stimmenname:</translation>
+        <translation>Name des Parts:</translation>
     </message>
     <message>
         <source>Visibility</source>
@@ -4113,31 +4113,31 @@ Gescannte Seiten: %1</translation>
     </message>
     <message>
         <source>palette rhythmic group tuplet duplet 2/3</source>
-        <translation>Palette rhythmische Gruppe N-tole Duole 2/3</translation>
+        <translation>Palette rhythmische Gruppe N-Tole Duole 2/3</translation>
     </message>
     <message>
         <source>palette rhythmic group tuplet triplet 3/2</source>
-        <translation>Palette rhythmische Gruppe N-tole Triole 3/2</translation>
+        <translation>Palette rhythmische Gruppe N-Tole Triole 3/2</translation>
     </message>
     <message>
         <source>palette rhythmic group quartuplet 4/3</source>
-        <translation>Palette rhythmische Gruppe N-tole Quartole 4/3</translation>
+        <translation>Palette rhythmische Gruppe N-Tole Quartole 4/3</translation>
     </message>
     <message>
         <source>palette rhythmic group quintuplet 5/4</source>
-        <translation>Palette rhythmische Gruppe N-tole Quintole 5/4</translation>
+        <translation>Palette rhythmische Gruppe N-Tole Quintole 5/4</translation>
     </message>
     <message>
         <source>palette rhythmic group sextuplet 6/4</source>
-        <translation>Palette rhythmische Gruppe N-tole Sextole 6/4</translation>
+        <translation>Palette rhythmische Gruppe N-Tole Sextole 6/4</translation>
     </message>
     <message>
         <source>palette rhythmic group septuplet 7/4</source>
-        <translation>Palette rhythmische Gruppe N-tole Septole 7/4</translation>
+        <translation>Palette rhythmische Gruppe N-Tole Septole 7/4</translation>
     </message>
     <message>
         <source>palette rhythmic group tuplet custom n/m</source>
-        <translation>Palette rhythmische Gruppe N-tole eigene n/m</translation>
+        <translation>Palette rhythmische Gruppe N-Tole eigene n/m</translation>
     </message>
     <message>
         <source>palette ex text fingering finger</source>
@@ -4413,7 +4413,7 @@ Gescannte Seiten: %1</translation>
     <name>CTupletPropertiesDlg</name>
     <message>
         <source>Tuplet Properties</source>
-        <translation>Eigenschaften der N-tole</translation>
+        <translation>Eigenschaften der N-Tole</translation>
     </message>
     <message>
         <source>Division</source>
@@ -4563,6 +4563,213 @@ Gescannte Seiten: %1</translation>
     </message>
 </context>
 <context>
+    <name>DrumPattern</name>
+    <message>
+        <source>Rock</source>
+        <translation>Rock</translation>
+    </message>
+    <message>
+        <source>Pop</source>
+        <translation>Pop</translation>
+    </message>
+    <message>
+        <source>Rock &amp; Roll</source>
+        <translation>Rock &apos;n&apos; Roll</translation>
+    </message>
+    <message>
+        <source>Rhythm &amp; Blues</source>
+        <translation>Rhythm &amp; Blues</translation>
+    </message>
+    <message>
+        <source>Blues</source>
+        <translation>Blues</translation>
+    </message>
+    <message>
+        <source>Dance</source>
+        <translation>Dance</translation>
+    </message>
+    <message>
+        <source>Disco</source>
+        <translation>Disco</translation>
+    </message>
+    <message>
+        <source>Triad Jazz</source>
+        <translation>Klassischer Jazz</translation>
+    </message>
+    <message>
+        <source>Contemp Jazz</source>
+        <translation>Moderner Jazz</translation>
+    </message>
+    <message>
+        <source>Latin</source>
+        <translation>Lateinamerikanisch</translation>
+    </message>
+    <message>
+        <source>Caribbean</source>
+        <translation>Karibisch</translation>
+    </message>
+    <message>
+        <source>Country &amp; Western</source>
+        <translation>Country und Western</translation>
+    </message>
+    <message>
+        <source>World Music</source>
+        <translation>Weltmusik</translation>
+    </message>
+    <message>
+        <source>Ballroom Standard</source>
+        <translation>Standardtänze</translation>
+    </message>
+    <message>
+        <source>Ballroom Latin</source>
+        <translation>Lateintänze</translation>
+    </message>
+    <message>
+        <source>Classic</source>
+        <translation>Klassik</translation>
+    </message>
+    <message>
+        <source>Swing</source>
+        <translation>Swing</translation>
+    </message>
+    <message>
+        <source>Easy Jazz</source>
+        <translation>Leichter Jazz</translation>
+    </message>
+    <message>
+        <source>Rap</source>
+        <translation>Rap</translation>
+    </message>
+    <message>
+        <source>House</source>
+        <translation>House</translation>
+    </message>
+    <message>
+        <source>Trance</source>
+        <translation>Trance</translation>
+    </message>
+    <message>
+        <source>AfroCuban</source>
+        <translation>Afrokubanisch</translation>
+    </message>
+    <message>
+        <source>New Country</source>
+        <translation>New Country</translation>
+    </message>
+    <message>
+        <source>Waltz</source>
+        <translation>Walzer</translation>
+    </message>
+    <message>
+        <source>Unknown</source>
+        <translation>Unbekannt</translation>
+    </message>
+    <message>
+        <source>Rock Ballad</source>
+        <translation>Rockballade</translation>
+    </message>
+    <message>
+        <source>Hard Rock</source>
+        <translation>Hard Rock</translation>
+    </message>
+    <message>
+        <source>Pop Sixteenths</source>
+        <translation>Pop in Sechzehnteln</translation>
+    </message>
+    <message>
+        <source>Rock and Roll</source>
+        <translation>Rock &apos;n&apos; Roll</translation>
+    </message>
+    <message>
+        <source>Soul</source>
+        <translation>Soul</translation>
+    </message>
+    <message>
+        <source>Blues Shuffle</source>
+        <translation>Blues-Shuffle</translation>
+    </message>
+    <message>
+        <source>Slow Blues 6-8</source>
+        <translation>Langsamer Blues 6-8</translation>
+    </message>
+    <message>
+        <source>Dixieland</source>
+        <translation>Dixieland</translation>
+    </message>
+    <message>
+        <source>Fusion</source>
+        <translation>Fusion</translation>
+    </message>
+    <message>
+        <source>Bossa Nova</source>
+        <translation>Bossa Nova</translation>
+    </message>
+    <message>
+        <source>Samba</source>
+        <translation>Samba</translation>
+    </message>
+    <message>
+        <source>Reggae</source>
+        <translation>Reggae</translation>
+    </message>
+    <message>
+        <source>Calypso</source>
+        <translation>Calypso</translation>
+    </message>
+    <message>
+        <source>Country Train</source>
+        <translation>Country im Zugrhythmus</translation>
+    </message>
+    <message>
+        <source>Maqsum</source>
+        <translation>Maqsum</translation>
+    </message>
+    <message>
+        <source>Foxtrot</source>
+        <translation>Foxtrot</translation>
+    </message>
+    <message>
+        <source>Tango</source>
+        <translation>Tango</translation>
+    </message>
+    <message>
+        <source>Cha-Cha</source>
+        <translation>Cha-Cha-Cha</translation>
+    </message>
+    <message>
+        <source>March</source>
+        <translation>Marsch</translation>
+    </message>
+    <message>
+        <source>March 6-8</source>
+        <translation>Marsch 6-8</translation>
+    </message>
+    <message>
+        <source>Easy Swing</source>
+        <translation>Leichter Swing</translation>
+    </message>
+    <message>
+        <source>Hip Hop</source>
+        <translation>Hip-Hop</translation>
+    </message>
+    <message>
+        <source>Son Clave</source>
+        <translation>Son Clave</translation>
+    </message>
+    <message>
+        <source>Bembe 6-8</source>
+        <translation>Bembe 6-8</translation>
+    </message>
+    <message>
+        <source>Country Rock</source>
+        <translation>Country-Rock</translation>
+    </message>
+    <message>
+        <source>Jazz Waltz</source>
+        <translation>Jazzwalzer</translation>
+    </message>
+</context>
+<context>
     <name>Preferences</name>
     <message>
         <source>Pages</source>
@@ -4570,11 +4777,11 @@ Gescannte Seiten: %1</translation>
     </message>
     <message>
         <source>Horizontal</source>
-        <translation>Nebeneinander</translation>
+        <translation>Waagerecht</translation>
     </message>
     <message>
         <source>Vertical</source>
-        <translation>Untereinander</translation>
+        <translation>Senkrecht</translation>
     </message>
     <message>
         <source>Facing</source>
@@ -7130,7 +7337,7 @@ Stimmfarbe</translation>
         <source>Changes default settings for all file
 Global settings</source>
         <translation>Einstellungen der ganzen Datei ändern
-Globale Einstellungen</translation>
+Dateieinstellungen</translation>
     </message>
     <message>
         <source>Changes natural stem direction
@@ -7336,7 +7543,7 @@ Weißer Stift</translation>
         <source>Convert MIDI to score
 MIDI to score</source>
         <translation>MIDI in eine Partitur umwandeln
-MIDI in Partitur</translation>
+MIDI in ENF umwandeln</translation>
     </message>
     <message>
         <source>Convert to Black and White
@@ -7608,7 +7815,7 @@ Seite löschen</translation>
     </message>
     <message>
         <source>Delete legato</source>
-        <translation>Legato löschen</translation>
+        <translation>Bindebogen löschen</translation>
     </message>
     <message>
         <source>Delete midi event</source>
@@ -7708,7 +7915,7 @@ Artikulationen löschen</translation>
     </message>
     <message>
         <source>Delete tuplet</source>
-        <translation>N-tole löschen</translation>
+        <translation>N-Tole löschen</translation>
     </message>
     <message>
         <source>Delete vertical event</source>
@@ -8443,7 +8650,7 @@ Hand</translation>
         <source>Hidden Symbols Mode
 Hide/Show Symbol</source>
         <translation>Modus für verborgene Zeichen
-Zeichen verbergen/zeigen</translation>
+Verborgene Zeichen</translation>
     </message>
     <message>
         <source>Hidden symbol</source>
@@ -8641,7 +8848,7 @@ Inhalte einfügen</translation>
     </message>
     <message>
         <source>Insert legato</source>
-        <translation>Legato einfügen</translation>
+        <translation>Bindebogen einfügen</translation>
     </message>
     <message>
         <source>Insert midi event</source>
@@ -8681,13 +8888,13 @@ Zeichen eingeben (C)</translation>
         <source>Insert part above current
 Insert part above</source>
         <translation>Part über diesem einfügen
-Part darüber einfügen</translation>
+Partiturteil davor einfügen</translation>
     </message>
     <message>
         <source>Insert part below current
 Insert part below</source>
         <translation>Part unter diesem einfügen
-Part darunter einfügen</translation>
+Partiturteil dahinter einfügen</translation>
     </message>
     <message>
         <source>Insert part system current
@@ -8751,7 +8958,7 @@ Notenzeile einfügen</translation>
     </message>
     <message>
         <source>Insert tuplet</source>
-        <translation>N-tole einfügen</translation>
+        <translation>N-Tole einfügen</translation>
     </message>
     <message>
         <source>Insert...</source>
@@ -8926,8 +9133,8 @@ An den Anfang</translation>
     <message>
         <source>Legato
 Legato</source>
-        <translation>Legato
-Legato</translation>
+        <translation>Bindebogen
+Bindebogen</translation>
     </message>
     <message>
         <source>Lengthen note duration of associated note.</source>
@@ -9185,7 +9392,7 @@ Bitte warten...</translation>
     </message>
     <message>
         <source>Midi devices</source>
-        <translation>MIDI-Geräte</translation>
+        <translation>Wiedergabe einrichten</translation>
     </message>
     <message>
         <source>Midi writing</source>
@@ -10220,7 +10427,7 @@ Notenzeile entfernen</translation>
         <source>Remove part
 Remove part</source>
         <translation>Part entfernen
-Part entfernen</translation>
+Partiturteil entfernen</translation>
     </message>
     <message>
         <source>Remove system
@@ -10650,7 +10857,7 @@ Speichern</translation>
         <source>Select automatic drum track for ENF.
 Drum Pattern</source>
         <translation>Automatische Schlagzeugspur für die Partitur wählen.
-Schlagzeugmuster</translation>
+Automatische Schlagzeugspur</translation>
     </message>
     <message>
         <source>Select by time range and tracks
@@ -10904,13 +11111,13 @@ Doppelseiten</translation>
         <source>Show the pages from left to right
 Horizontal</source>
         <translation>Seiten von links nach rechts zeigen
-Nebeneinander</translation>
+Waagerecht</translation>
     </message>
     <message>
         <source>Show the pages from top to bottom
 Vertical</source>
         <translation>Seiten von oben nach unten zeigen
-Untereinander</translation>
+Senkrecht</translation>
     </message>
     <message>
         <source>Show warning when data can be lost</source>
@@ -10934,7 +11141,7 @@ Scan-Fenster</translation>
     </message>
     <message>
         <source>Show/hide rhythm errors</source>
-        <translation>Rhythmische Fehler zeigen oder ausblenden</translation>
+        <translation>Fehlerhafte Takte</translation>
     </message>
     <message>
         <source>Show:</source>
@@ -11892,7 +12099,7 @@ Vorzeichnung vereinheitlichen</translation>
     </message>
     <message>
         <source>VST plugin editor</source>
-        <translation>VST-Plug-in-Editor</translation>
+        <translation>VST-Instrument</translation>
     </message>
     <message>
         <source>Value</source>
@@ -12514,7 +12721,7 @@ Möchten Sie fortfahren?</translation>
     </message>
     <message>
         <source>Quick-keys Map PDF not found in # directory</source>
-        <translation>Die Übersicht der Tastenkürzel wurde im Ordner # nicht gefunden</translation>
+        <translation>Die Übersicht der Tastaturbefehle wurde im Ordner # nicht gefunden</translation>
     </message>
     <message>
         <source>Document {document} is already open.</source>
@@ -12574,7 +12781,7 @@ Ist sie ausgeschaltet, bleiben die zuletzt verwendeten Symbole stehen.</translat
     </message>
     <message>
         <source>Cluster on or off</source>
-        <translation>Akkordeingabe ein oder aus</translation>
+        <translation>Cluster ein oder aus</translation>
     </message>
     <message>
         <source>Delete, or back to the last tool</source>
@@ -12590,7 +12797,7 @@ Ist sie ausgeschaltet, bleiben die zuletzt verwendeten Symbole stehen.</translat
     </message>
     <message>
         <source>Multiple Tie: insert or delete</source>
-        <translation>Mehrfacher Haltebogen: setzen oder löschen</translation>
+        <translation>Haltebögen für Akkorde: setzen oder löschen</translation>
     </message>
     <message>
         <source>Next kind of beam</source>
@@ -12702,7 +12909,7 @@ Soll nur eines zu sehen sein, fügen Sie das zweite im Modus VERBORGEN ein.
     </message>
     <message>
         <source>Choose the instrument plug-in</source>
-        <translation>Das Instrument-Plug-in wählen</translation>
+        <translation>VST-Wiedergabe einrichten</translation>
     </message>
     <message>
         <source>VST &amp;Playback Setup...</source>
@@ -13058,7 +13265,7 @@ In diesem Format speichern?</translation>
     </message>
     <message>
         <source>Press Add Part.</source>
-        <translation>Drücken Sie Zeile hinzufügen.</translation>
+        <translation>Drücken Sie Part hinzufügen.</translation>
     </message>
     <message>
         <source>Draw a frame around the notes</source>
@@ -13129,6 +13336,10 @@ Go ahead and Save?</source>
 %1
 ist nicht mehr vorhanden.
 Jetzt speichern?</translation>
+    </message>
+    <message>
+        <source>%1fr.</source>
+        <translation>%1. Bund</translation>
     </message>
 </context>
 <context>
@@ -13268,11 +13479,11 @@ Jetzt speichern?</translation>
     <name>vx::CMainFrame</name>
     <message>
         <source>Vexmora 64 Quick-keys Map</source>
-        <translation>Tastenkürzel von Vexmora 64</translation>
+        <translation>Tastaturbefehle von Vexmora 64</translation>
     </message>
     <message>
         <source>Do you want to open keyboard shortcuts for Vexmora 64 (Quick-keys Map)?</source>
-        <translation>Möchten Sie die Übersicht der Tastenkürzel von Vexmora 64 öffnen?</translation>
+        <translation>Möchten Sie die Übersicht der Tastaturbefehle von Vexmora 64 öffnen?</translation>
     </message>
 </context>
 <context>

@@ -165,23 +165,41 @@ private:
         return tables;
     }
 
-    int FindPageOf(const QTextBlock& block) const
+    int FindPageOf(const QTextBlock& block, bool lastLine) const
     {
         const double top = document.documentLayout()->blockBoundingRect(block).top(); // lays out up to there
-        const double firstLine = block.layout()->lineCount() > 0 ? block.layout()->lineAt(0).y() : 0;
-        return int((top + firstLine) / document.pageSize().height());
+        const int lines = block.layout()->lineCount();
+        const double line = lines > 0 ? block.layout()->lineAt(lastLine ? lines - 1 : 0).y() : 0;
+        return int((top + line) / document.pageSize().height());
     }
 
-    void KeepHeadingsWithTheirText()
+    /// A heading stays with its text. No paragraph goes on on the next page: there QTextDocument would also write the
+    /// last line of this one, which nobody sees, but which those find who search or copy.
+    void KeepParagraphsTogether()
     {
         for (QTextBlock block = document.begin(); block.next().isValid(); block = block.next()) {
-            if (block.blockFormat().headingLevel() == 0 || FindPageOf(block) == FindPageOf(block.next()))
+            const bool isHeading = block.blockFormat().headingLevel() != 0;
+            if (FindPageOf(block, false) == (isHeading ? FindPageOf(block.next(), true) : FindPageOf(block, true)))
                 continue;
             QTextBlockFormat onNextPage = block.blockFormat();
             onNextPage.setPageBreakPolicy(QTextFormat::PageBreak_AlwaysBefore);
             QTextCursor(block).setBlockFormat(onNextPage);
             document.setPageSize(document.pageSize()); // lays out all that follows, too
         }
+    }
+
+    /// When only a few rows stand on the second one.
+    void FitOntoOnePage()
+    {
+        constexpr double LeastShrinking = 0.85;
+        const QFont usual = document.defaultFont();
+        for (double size = 1; document.pageCount() == 2 && size > LeastShrinking; size -= 0.02) {
+            QFont smaller = usual;
+            smaller.setPointSizeF(usual.pointSizeF() * size);
+            document.setDefaultFont(smaller);
+        }
+        if (document.pageCount() > 1)
+            document.setDefaultFont(usual);
     }
 
     void Print(const QString& pdfPath)
@@ -196,7 +214,8 @@ private:
             pdf.setPageMargins(QMarginsF() + PageMargin, QPageLayout::Millimeter);
             document.documentLayout()->setPaintDevice(&pdf);
             document.setPageSize(QSizeF(pdf.width(), pdf.height()));
-            KeepHeadingsWithTheirText();
+            FitOntoOnePage();
+            KeepParagraphsTogether();
             document.print(&pdf);
         }
         if (!file.commit())

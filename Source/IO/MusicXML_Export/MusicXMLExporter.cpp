@@ -21,6 +21,7 @@
 #include "Score/Chunks/Spanners/LongPedalStepChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Instruments/InstrumentNames.h"
+#include "Score/Instruments/InstrumentTable.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
@@ -63,8 +64,8 @@ bool ContinuesBrace(const CStaff& staff)
 
 CString NameOfPlayer(const CStaff& staff)
 {
-    const CString& name = staff.GetName();
-    return name == "PianoR" || name == "PianoL" ? CString("Piano") : name;
+    const PlayerName* pianist = FindPianistOfHand(staff.GetName());
+    return pianist != nullptr ? CString(pianist->name) : staff.GetName();
 }
 
 /// Staves under one brace are those of one player, unless their names, instruments or transpositions say otherwise.
@@ -296,12 +297,13 @@ void MusicXMLExporter::WritePartList(std::vector<ExportPart>& parts)
             xml.WriteTextElement("group-barline", (firstFlags & bracketing::Barlines.ends) == 0 ? "yes" : "no");
             xml.EndElement();
         }
-        const bool isPiano = first.GetName() == "PianoR" || first.GetName() == "PianoL";
+        const PlayerName* pianist = FindPianistOfHand(first.GetName());
         xml.Open("score-part", {{"id", part.id}});
         // Each program has its own way with the name of a single player.
         xml.WriteTextElement("part-name", NameOfPlayer(first),
                              {printedIf(shown != setting::NoPartNames || parts.size() == 1)});
-        if (const CString abbreviation = isPiano ? CString("Pno") : first.GetShortName(); abbreviation != " ")
+        if (const CString abbreviation = pianist != nullptr ? CString(pianist->abbreviation) : first.GetShortName();
+            abbreviation != " ")
             xml.WriteTextElement("part-abbreviation", abbreviation, {printedIf(hasAbbreviations)});
         if (first.IsPercussion())
             WriteDrumInstruments(part);

@@ -2,6 +2,7 @@
 
 #include "Framework/IO/Folders.h"
 
+#include <QCoreApplication>
 #include <QDataStream>
 #include <QDir>
 #include <QFileInfo>
@@ -25,30 +26,34 @@ constexpr uint16_t FileVersion = 1;
 constexpr qint64 StoredEventSize = 9;
 constexpr int64_t WholeBeat = 1000;
 
-constexpr const char* StyleNames[DrumStyleCount] = {"Rock",
-                                                    "Pop",
-                                                    "Rock & Roll",
-                                                    "Rhythm & Blues",
-                                                    "Blues",
-                                                    "Dance",
-                                                    "Disco",
-                                                    "Triad Jazz",
-                                                    "Contemp Jazz",
-                                                    "Latin",
-                                                    "Caribbean",
-                                                    "Country & Western",
-                                                    "World Music",
-                                                    "Ballroom Standard",
-                                                    "Ballroom Latin",
-                                                    "Classic",
-                                                    "Swing",
-                                                    "Easy Jazz",
-                                                    "Rap",
-                                                    "House",
-                                                    "Trance",
-                                                    "AfroCuban",
-                                                    "New Country",
-                                                    "Waltz"};
+constexpr const char* NameContext = "DrumPattern"; // of the translations
+
+constexpr const char* StyleNames[DrumStyleCount] = {
+    QT_TRANSLATE_NOOP("DrumPattern", "Rock"),
+    QT_TRANSLATE_NOOP("DrumPattern", "Pop"),
+    QT_TRANSLATE_NOOP("DrumPattern", "Rock & Roll"),
+    QT_TRANSLATE_NOOP("DrumPattern", "Rhythm & Blues"),
+    QT_TRANSLATE_NOOP("DrumPattern", "Blues"),
+    QT_TRANSLATE_NOOP("DrumPattern", "Dance"),
+    QT_TRANSLATE_NOOP("DrumPattern", "Disco"),
+    QT_TRANSLATE_NOOP("DrumPattern", "Triad Jazz"),
+    QT_TRANSLATE_NOOP("DrumPattern", "Contemp Jazz"),
+    QT_TRANSLATE_NOOP("DrumPattern", "Latin"),
+    QT_TRANSLATE_NOOP("DrumPattern", "Caribbean"),
+    QT_TRANSLATE_NOOP("DrumPattern", "Country & Western"),
+    QT_TRANSLATE_NOOP("DrumPattern", "World Music"),
+    QT_TRANSLATE_NOOP("DrumPattern", "Ballroom Standard"),
+    QT_TRANSLATE_NOOP("DrumPattern", "Ballroom Latin"),
+    QT_TRANSLATE_NOOP("DrumPattern", "Classic"),
+    QT_TRANSLATE_NOOP("DrumPattern", "Swing"),
+    QT_TRANSLATE_NOOP("DrumPattern", "Easy Jazz"),
+    QT_TRANSLATE_NOOP("DrumPattern", "Rap"),
+    QT_TRANSLATE_NOOP("DrumPattern", "House"),
+    QT_TRANSLATE_NOOP("DrumPattern", "Trance"),
+    QT_TRANSLATE_NOOP("DrumPattern", "AfroCuban"),
+    QT_TRANSLATE_NOOP("DrumPattern", "New Country"),
+    QT_TRANSLATE_NOOP("DrumPattern", "Waltz"),
+};
 
 int64_t BeatLength(int32_t barLength, int32_t beats) { return std::max(barLength / std::max(beats, 1), 1); }
 
@@ -127,7 +132,14 @@ std::vector<CString> ListDrumPatterns(DrumSource source)
     return names;
 }
 
-CString DrumStyleName(int style) { return style >= 0 && style < DrumStyleCount ? StyleNames[style] : "Unknown"; }
+CString DrumStyleName(int style)
+{
+    const bool isKnown = style >= 0 && style < DrumStyleCount;
+    return QCoreApplication::translate(NameContext,
+                                       isKnown ? StyleNames[style] : QT_TRANSLATE_NOOP("DrumPattern", "Unknown"));
+}
+
+CString ShownDrumPatternName(const CString& name) { return QCoreApplication::translate(NameContext, name); }
 
 // A pattern
 
@@ -156,7 +168,7 @@ CString CDrumData::FormatRange() const
         text.Format("%3u - ...\t", firstMeasure + 1u);
     else
         text.Format("%3u - %-3u\t", firstMeasure + 1u, lastMeasure + 1u);
-    return text + name;
+    return text + ShownDrumPatternName(name);
 }
 
 // Its file

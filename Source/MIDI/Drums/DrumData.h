@@ -38,7 +38,9 @@ CString DrumPatternFolder(DrumSource source);
 std::vector<CString> ListDrumPatterns(DrumSource source); ///< their names
 
 constexpr int DrumStyleCount = 24;
-CString DrumStyleName(int style);
+CString DrumStyleName(int style); ///< in the user's language
+/// The program's own patterns are called by English names in files, and in the user's language on the screen.
+CString ShownDrumPatternName(const CString& name);
 
 /// A figure of one or more bars for the drums, which is kept in a file of its name. A value. In a DrumTrackPlan it also
 /// has the measures in which it plays, counted from 0. Without a name it is silence.

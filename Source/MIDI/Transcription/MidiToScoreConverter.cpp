@@ -16,6 +16,7 @@
 #include "Score/DocumentSettings.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Instruments/DrumSetMap.h"
+#include "Score/Instruments/InstrumentTable.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -274,7 +275,8 @@ std::map<const CMidiTrack*, TrackLyrics> GiveWordsToSingers(const CMidiPart& par
 bool AreHandsOfPiano(CStaff& upper, CStaff& lower)
 {
     constexpr int LastPiano = 7; // of the programs
-    const bool isNamedSo = upper.GetName() == "PianoR" && lower.GetName() == "PianoL";
+    const PlayerName* pianist = FindPianistOfHand(upper.GetName());
+    const bool isNamedSo = pianist != nullptr && pianist == FindPianistOfHand(lower.GetName());
     return upper.GetVoiceProgram(0) <= LastPiano && lower.GetVoiceProgram(0) == upper.GetVoiceProgram(0) &&
            !upper.IsPercussion() && !lower.IsPercussion() && (isNamedSo || upper.GetName() == lower.GetName());
 }
@@ -286,9 +288,9 @@ void JoinHandsOfPianos(CSystemManager& manager, CEditTransaction& transaction)
         CStaff &upper = *manager.GetStaff(index), &lower = *manager.GetStaff(index + 1);
         if (!AreHandsOfPiano(upper, lower))
             continue;
-        if (upper.GetName() != lower.GetName()) {
+        if (const PlayerName* pianist = FindPianistOfHand(upper.GetName())) {
             for (CStaff* staff : {&upper, &lower})
-                staff->SetNamesWithUndo(transaction, "Piano", "Pno");
+                staff->SetNamesWithUndo(transaction, pianist->name, pianist->abbreviation);
         }
         upper.SetBracketingWithUndo(transaction, Barlines.member | Barlines.starts | Brace.member | Brace.starts);
         lower.SetBracketingWithUndo(transaction, Barlines.member | Barlines.ends | Brace.member | Brace.ends);

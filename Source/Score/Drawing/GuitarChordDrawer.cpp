@@ -6,6 +6,7 @@
 #include "Score/Drawing/Ink.h"
 #include "Score/Drawing/ScoreFontSet.h"
 
+#include <QObject>
 #include <QPainterPath>
 
 #include <algorithm>
@@ -180,8 +181,7 @@ void CGuitarChordChunkDrawer::DrawFirstFret(CDC& dc) const
     ScoreFontSet fonts;
     fonts.SetDocument(document);
     fonts.SetFontScale(&dc, 0, 0, scale * size / 100 * FirstFretTextSize);
-    CString text;
-    text.Format("%dfr.", firstFret);
+    const CString text = QObject::tr("%1fr.").arg(firstFret);
     fonts.PutTextLeft(GetStringX(strings) - stringSpacing / 2.0, GetFretY(1), ScoreFont::SmallChordNames, text);
 }
 

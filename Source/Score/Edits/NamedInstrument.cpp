@@ -23,7 +23,7 @@ void SuitKindToName(CEditTransaction& transaction, CStaff& staff, const CString&
     const int index = instruments.FindByPrintedName(name);
     const int program = instruments.GetEntry(index).program;
     const bool wasTablature = staff.IsTablature();
-    if (name == "Drum")
+    if (name == "Drum" || name == "Schlagzeug")
         staff.ConvertToPercussionWithUndo(transaction);
     else if (index >= 0 && (wasTablature ? !IsPlucked(program) : staff.IsPercussion() && !HasNoPitch(program)))
         staff.ConvertFromTablatureWithUndo(transaction);

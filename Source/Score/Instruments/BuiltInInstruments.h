@@ -17,9 +17,9 @@ struct BuiltInInstrument
 
 /// What new scores offer. The system templates and stored staves name instruments by their place in this list.
 constexpr BuiltInInstrument BuiltInInstruments[] = {
-    {"PianoR", "PiaR", "PianoR", "PnoR", 0, 0, 0x000000},
-    {"PianoL", "PiaL", "PianoL", "PnoL", 0, 0, 0x000000},
-    {"Electric Piano", "ElPiano", "Electric Piano", "ElPiano", 4, 0, 0x404040},
+    {"PianoR", "PiaR", "KlavierR", "KlvR", 0, 0, 0x000000},
+    {"PianoL", "PiaL", "KlavierL", "KlvL", 0, 0, 0x000000},
+    {"Electric Piano", "ElPiano", "E-Piano", "EPno", 4, 0, 0x404040},
     {"Harpsichord", "Harpsi", "Cembalo", "Cemb", 6, 0, 0x5F5F5F},
     {"OrganR", "OrgR", "OrgelR", "OrgR", 19, 0, 0x808080},
     {"OrganL", "OrgL", "OrgelL", "OrgL", 19, 0, 0x808080},
@@ -49,7 +49,7 @@ constexpr BuiltInInstrument BuiltInInstruments[] = {
     {"Alto Clarinet (Eb)", "AltCla", "Alt-Klarinette (Es)", "AltKl", 71, -9, 0x00FF00},
     {"Bass Clarinet (Bb)", "BsCla", "Bass-Klarinette (B)", "BsKl", 71, -14, 0x2BFF2B},
     {"Bassoon", "Bassn", "Fagott", "Fag", 70, 0, 0x55FF55},
-    {"Contrabassoon", "CntBsn", "Kontrofagott", "KFag", 70, -12, 0x80FF80},
+    {"Contrabassoon", "CntBsn", "Kontrafagott", "KFag", 70, -12, 0x80FF80},
     {"Horn (G)", "Hrn", "Horn (G)", "HrnG", 60, -5, 0x000060},
     {"Horn (F)", "HrnF", "Horn (F)", "HrnF", 60, -7, 0x000060},
     {"Horn (A)", "HrnA", "Horn (A)", "HrnA", 60, -3, 0x000060},
@@ -60,7 +60,7 @@ constexpr BuiltInInstrument BuiltInInstruments[] = {
     {"Trumpet (A)", "TrpA", "Trompete (A)", "TrpA", 56, -3, 0x0000E9},
     {"Bass Trumpet (Bb)", "BsTrp", "Bass-Trompete (B)", "BsTrp", 56, -14, 0x0000FF},
     {"Trombone", "Trbn", "Posaune", "Pos", 57, 0, 0x2020FF},
-    {"Contrabass Trombone", "CntTrbn", "Bass-Posaune", "BsPos", 57, 0, 0x4040FF},
+    {"Contrabass Trombone", "CntTrbn", "Kontrabass-Posaune", "KbsPos", 57, 0, 0x4040FF},
     {"Flugelhorn (Bb)", "Flug", "Flügelhorn (B)", "Flüg", 58, -2, 0x5555FF},
     {"Alto Horn (Eb)", "AltHrn", "Alt-Horn (Es)", "AltHrn", 58, -9, 0x6A6AFF},
     {"Baritone Horn C", "BarHrn", "Bariton-Horn", "BarHrn", 58, 0, 0x8080FF},
@@ -85,7 +85,7 @@ constexpr BuiltInInstrument BuiltInInstruments[] = {
     {"Countertenor", "CtrTen", "Countertenor", "CtrTen", 52, 0, 0xFF00FF},
     {"Womens Voices", "Wmn", "Frauenstimmen", "Frau", 53, 0, 0x000000},
     {"Mens Voices", "Men", "Männerstimmen", "Män", 52, 0, 0x000000},
-    {"Drum", "Drum", "Drum", "Drum", 118, 0, 0x000000},
+    {"Drum", "Drum", "Schlagzeug", "Schlz", 118, 0, 0x000000},
 };
 
 } // namespace vx

@@ -60,6 +60,9 @@ constexpr Synonym Synonyms[] = {
     {"saxophon", "saxophone"},
     {"sopran", "soprano"},
     {"cembalo", "harpsichord"},
+    {"klavier", "piano"},
+    {"klavierr", "pianor"},
+    {"klavierl", "pianol"},
     {"b", "bb"}, // in German, and what is left of a flat sign
     {"es", "eb"},
 };

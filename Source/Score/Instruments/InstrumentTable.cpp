@@ -108,6 +108,15 @@ CString ReadFixedText(CEnfInStream& stream, size_t longest)
 
 } // namespace
 
+const PlayerName* FindPianistOfHand(const CString& instrumentName)
+{
+    static constexpr PlayerName English = {"Piano", "Pno"};
+    static constexpr PlayerName German = {"Klavier", "Klv"};
+    if (instrumentName == "PianoR" || instrumentName == "PianoL")
+        return &English;
+    return instrumentName == "KlavierR" || instrumentName == "KlavierL" ? &German : nullptr;
+}
+
 bool operator==(const InstrumentEntry& a, const InstrumentEntry& b)
 {
     return a.name == b.name && a.abbreviation == b.abbreviation && a.program == b.program &&

@@ -25,6 +25,14 @@ struct InstrumentEntry
     bool percussion = false;
 };
 
+struct PlayerName
+{
+    const char* name;
+    const char* abbreviation;
+};
+/// Our instruments have one for each hand of a piano. Returns how their player is called, or null for other names.
+const PlayerName* FindPianistOfHand(const CString& instrumentName);
+
 /// Compares all but the index that the entries were made at.
 bool operator==(const InstrumentEntry& a, const InstrumentEntry& b);
 

@@ -95,9 +95,10 @@ void CSelectAutoDrumPtrn::FillPatternTable(const CString& selectedName)
     table.setRowCount(static_cast<int>(rows.size()));
     for (int row = 0; row < table.rowCount(); ++row) {
         const CDrumData& pattern = rows[row].pattern;
+        const QString name = ShownDrumPatternName(pattern.name).ToQString();
         const QStringList texts =
-            rows[row].isDamaged ? QStringList{pattern.name.ToQString(), QObject::tr("(damaged file)"), {}, {}}
-                                : QStringList{pattern.name.ToQString(), DrumStyleName(pattern.style).ToQString(),
+            rows[row].isDamaged ? QStringList{name, QObject::tr("(damaged file)"), {}, {}}
+                                : QStringList{name, DrumStyleName(pattern.style).ToQString(),
                                               QString::number(pattern.beatsPerBar), QString::number(pattern.barCount)};
         for (int column = 0; column < texts.size(); ++column)
             table.setItem(row, column, new QTableWidgetItem(texts[column]));
