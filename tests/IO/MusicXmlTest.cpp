@@ -1,3 +1,4 @@
+#include "Framework/Core/TextConversions.h"
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
@@ -22,6 +23,7 @@
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/PagePrinter.h"
+#include "Score/Edits/PageTexts.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Files/EnfReadContext.h"
 #include "Score/Layout/ScorePage.h"
@@ -531,6 +533,29 @@ TEST_F(MusicXml, TheFirstPageSaysWhatItShows)
     EXPECT_EQ(Manager().GetStaff(0)->GetName(), "Player");
     EXPECT_EQ(Manager().GetStaff(1)->GetName(), " ") << "not that of some instrument";
     EXPECT_EQ(GetNameForLists(*Manager().GetStaff(1)), "Grand Piano") << "but the mixer has to call it something";
+}
+
+TEST_F(MusicXml, TheLinesBelowATitleStayThere)
+{
+    const auto credit = [](int height, const Text& text) {
+        return Tag("credit", Tag("credit-words justify='center' default-y='" + std::to_string(height) + "'", text));
+    };
+    Text file = Score({{Start(1) + Note("C4", 2, "half")}});
+    file.insert(file.find("<part-list"), Tag("movement-title", "Air") + credit(1500, "Air") + credit(1400, "For Anna") +
+                                             credit(1350, "Second version") + credit(1300, "12") +
+                                             credit(90, "At home"));
+    for (const char* when : {"read", "read again"}) {
+        ASSERT_TRUE(Import(file));
+        EXPECT_EQ(document->GetScore().title, "Air") << when;
+        std::map<int, Text> lines; // by their height
+        for (const PlacedText& placed : FindHead(*document->GetScore().GetParts().front()->FirstPage()))
+            lines[placed.box.top] = U32ToUtf8String(placed.text->GetTextData().lines.front());
+        EXPECT_THAT(lines, testing::ElementsAre(testing::Pair(testing::_, "For Anna"),
+                                                testing::Pair(testing::_, "Second version")))
+            << when;
+        file = Export();
+        EXPECT_EQ(file.find("<creator"), Text::npos) << "No line is a person.";
+    }
 }
 
 TEST_F(MusicXml, TitlesThatWereReadFromAPageAreTitlesElsewhere)

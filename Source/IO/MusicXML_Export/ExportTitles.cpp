@@ -91,7 +91,8 @@ void MusicXMLExporter::WriteIdentification(const CPart& part)
     if (printed.author != nullptr)
         xml.WriteTextElement("creator", InOneLine(printed.author), {{"type", "lyricist"}});
     for (const auto& [page, isFoot, placed] : pageTexts) {
-        const bool isOther = placed.text != printed.author && placed.text != printed.title &&
+        const bool isSubtitle = !isFoot && StandsInMiddle(placed.box, *page);
+        const bool isOther = !isSubtitle && placed.text != printed.author && placed.text != printed.title &&
                              placed.text != printed.composer && !NamesPublisher(placed.text->GetTextData());
         if (part.showComposer && page->IsFirstPage() && isOther && HasLetters(placed.text->GetTextData()))
             xml.WriteTextElement("creator", InOneLine(placed.text), {{"type", isFoot ? "editor" : "arranger"}});

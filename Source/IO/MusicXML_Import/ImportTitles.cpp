@@ -19,6 +19,8 @@ using namespace musicxml;
 
 namespace {
 
+constexpr size_t MostSubtitles = 2; // for which there is room
+
 /// The texts that the file prints on its first page, by what they are. Where it says nothing of that, the largest one
 /// in the middle is the title, and a name at the right the composer.
 class Credits
@@ -32,12 +34,14 @@ public:
             const std::string type(credit.GetChildText("credit-type"));
             std::string text;
             const CVXXmlElement* first = nullptr;
+            bool isBelowTitle = false;
             for (const CVXXmlElement& words : credit) {
                 if (words.name != "credit-words")
                     continue;
-                // A title and what stands below it may share a credit that does not say what it is.
+                // A title and the lines below it may share a credit that does not say what it is.
                 if (type.empty() && first != nullptr && !words.text.empty() && words.text[0] == '\n' &&
-                    words.GetAttribute("font-size") != first->GetAttribute("font-size")) {
+                    (isBelowTitle || words.GetAttribute("font-size") != first->GetAttribute("font-size"))) {
+                    isBelowTitle = true;
                     Add(type, text, first);
                     text.clear();
                     first = nullptr;
@@ -58,6 +62,22 @@ public:
         return type == "title" ? GuessTitle() : type == "composer" ? GuessComposer() : "";
     }
 
+    /// Returns the other lines in the middle of the page's head, such as a subtitle or a dedication.
+    std::vector<std::string> FindSubtitles() const
+    {
+        int64_t highest = 0;
+        for (const Text& text : texts)
+            highest = std::max(highest, text.GetHeight());
+        std::vector<std::string> lines;
+        for (const Text& text : texts) {
+            const bool isInHead = text.GetSide() == "center" && 3 * text.GetHeight() > 2 * highest;
+            if ((text.type == "subtitle" || (text.type.empty() && isInHead)) &&
+                HasLetters(TextData(CString(text.text), 0)))
+                lines.push_back(text.text);
+        }
+        return lines;
+    }
+
 private:
     struct Text
     {
@@ -70,6 +90,7 @@ private:
             const std::string_view side = words->GetAttribute("justify");
             return side.empty() ? words->GetAttribute("halign") : side;
         }
+        int64_t GetHeight() const { return ReadNumber(words->GetAttribute("default-y")).value_or(0); }
         int64_t GetSize() const { return ReadNumber(words->GetAttribute("font-size")).value_or(0); }
     };
 
@@ -128,8 +149,15 @@ void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
         other = title.substr(std::min(title.find_first_not_of(" ,;:-", printed.size()), title.size())); // "Op. 5"
         title = printed;
     }
-    if (!other.empty() && !Contains(title, other))
-        pageTexts.push_back({other, FirstPageText::UnderTitle});
+    std::vector<std::string> subtitles = credits.FindSubtitles();
+    subtitles.insert(subtitles.begin(), other);
+    std::string shown = title;
+    for (const std::string& line : subtitles) {
+        if (pageTexts.size() == MostSubtitles || line.empty() || line == printed || Contains(shown, line))
+            continue;
+        pageTexts.push_back({line, FirstPageText::UnderTitle});
+        shown += '\n' + line;
+    }
     score.title = title;
 
     std::string composer;
@@ -176,11 +204,13 @@ void MusicXMLImporter::AddPerson(const std::string& text)
 /// When the pages are laid out.
 void MusicXMLImporter::WritePageTexts()
 {
-    constexpr int32_t Heights[] = {16, 14, 10}; // of the letters, by the place: in 96ths of an inch
+    const auto subtitles = std::count_if(pageTexts.begin(), pageTexts.end(),
+                                         [](const NamedText& text) { return text.place == FirstPageText::UnderTitle; });
+    const int32_t heights[] = {subtitles > 1 ? 12 : 16, 14, 10}; // of the letters, by the place: in 96ths of an inch
     std::vector<FirstPageText> texts;
     for (const auto& [text, place] : pageTexts) {
         tagETextStyle style = score.textStyles.GetStyle(CETextStyleMgr::DefaultStyle);
-        style.font.height = -Heights[place];
+        style.font.height = -heights[place];
         texts.push_back({TextData(CString(text), FindStyle(style)), place});
     }
     AddToFirstPage(*transaction, *part, texts);
