@@ -8,6 +8,7 @@
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 
 #include <cstdint>
+#include <string>
 #include <string_view>
 
 /// What MusicXML calls the things of a score, for the export and the import alike.
@@ -61,6 +62,9 @@ inline constexpr Name TempoWords[] = {
     {1, "Lento"},      {2, "Largo"},  {3, "Adagio"},      {4, "Andante"}, {5, "Allegro"},
     {6, "Allegretto"}, {7, "Presto"}, {8, "Prestissimo"}, {9, "a tempo"},
 };
+
+/// Some programs write a bare number where the tempo changes. It is there to be heard, so the score hides it.
+inline bool IsTempoNumber(std::string_view text, int tempo) { return text == std::to_string(tempo); }
 
 /// What other programs write at the start of a passage that gets louder or softer, without capitals and full stops.
 inline constexpr Name CrescendoWords[] = {

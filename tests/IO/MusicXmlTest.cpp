@@ -781,6 +781,12 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
          {Start(1) + Tag("sound tempo='44'") + half, Direction(Tag("words", "Adagio"), Tag("sound tempo='50'")) + half,
           Direction(Tag("rehearsal", "A"), Tag("sound tempo='1200'")) + half},
          "1.1:(tempo 44) 2.1:Adagio 2.1:(tempo 50) 3.1:(tempo 1200) 3.1:rehearsal"},
+        {"a mark that is drawn beside the words of its tempo",
+         {Start(1) + Direction(Tag("words", "Allegro"), Tag("sound tempo='80'")) +
+          Direction(Tag("metronome", Tag("beat-unit", "quarter") + Tag("per-minute", 90)),
+                    Tag("offset", 1) + Tag("sound tempo='90'")) +
+          quarter + quarter},
+         "1.1:Allegro  1.1:(tempo 90) 1.1:metronome"},
         {"words that set the tempo, with a mark and without",
          {Start(1) +
               Tag("direction",
@@ -1057,6 +1063,15 @@ TEST_F(MusicXml, TempoWordsAreHeardAndPlayersDoNotRepeatThem)
     CMeasureChunk& andante = *Manager().GetStaff(0)->GetMeasure(1)->FindChunkByTag(tags::TempoSymbol);
     static_cast<CTempoSymbolChunk&>(andante).SetTempoValue(70);
     EXPECT_THAT(ListSigns(Export()), testing::EndsWith("3.1:(tempo 70)")) << "a tempo follows";
+
+    ASSERT_TRUE(
+        Import(Score({{Start(1) + word("84"), Direction(Tag("words", "54"), Tag("sound tempo='54'")) + half}})));
+    const auto isHidden = [&](int bar) {
+        return Manager().GetStaff(0)->GetMeasure(bar)->FindChunkByTag(tags::TempoSymbol)->IsHidden();
+    };
+    EXPECT_FALSE(isHidden(0));
+    EXPECT_TRUE(isHidden(1)) << "a number that is only there to be heard";
+    EXPECT_EQ(ListSigns(Export()), "1.1:84 1.1:(tempo 80) 2.1:54 2.1:(tempo 54)");
 
     ASSERT_TRUE(Import(Score({{Start(1) + mark + half}, {Start(1) + word("Andante")}})));
     EXPECT_THAT(Export(), testing::HasSubstr("tempo=\"60\""));

@@ -376,6 +376,8 @@ void MusicXMLImporter::ReadDirection(const CVXXmlElement& element, Time time)
         CTempoSymbolChunk* word = ReadWords(element, words, place, tempo != 0);
         if (word != nullptr && tempo != 0)
             SetTempo(*word, tempo);
+        if (word != nullptr)
+            word->SetHidden(IsTempoNumber(words, tempo));
         showsTempo |= word != nullptr;
     }
     if (showsTempo)

@@ -105,6 +105,7 @@ void ShowTemposOnce(const CSystem& bar)
             if (chunk->tag == tags::TempoSymbol) {
                 auto& word = static_cast<CTempoSymbolChunk&>(*chunk);
                 word.SetHidden(
+                    word.IsHidden() ||
                     !wordsAt.emplace(word.GetPosition(), word.GetKind(), word.GetName().ToStdString()).second);
             }
             if (chunk->tag != tags::TempoMark)
@@ -345,7 +346,7 @@ void MusicXMLImporter::ReadMeasure(const CVXXmlElement& element, int barIndex)
         else if (child.name == "forward")
             ReadForward(child);
         else if (child.name == "direction" || child.name == "sound")
-            measure.signs.push_back({&child, GetTime() + (CountsWithOffset(child) ? ReadOffset(child) : 0)});
+            ReadTimeOfDirection(child);
         else if (child.name == "harmony")
             measure.signs.push_back({&child, GetTime() + std::max<Time>(ReadOffset(child), 0)});
         else if (child.name == "attributes")
@@ -363,6 +364,23 @@ void MusicXMLImporter::ReadMeasure(const CVXXmlElement& element, int barIndex)
     AlignSigns();
     ApplyStaffLines();
     WriteMeasure();
+}
+
+/// A metronome mark beside the words of its tempo is only drawn further right.
+void MusicXMLImporter::ReadTimeOfDirection(const CVXXmlElement& element)
+{
+    const auto has = [](const CVXXmlElement& direction, const char* name) {
+        const CVXXmlElement* type = direction.FindChild("direction-type");
+        return type != nullptr && type->FindChild(name) != nullptr;
+    };
+    const bool standsBesideWords =
+        has(element, "metronome") && std::any_of(measure.signs.begin(), measure.signs.end(), [&](const Sign& sign) {
+            const CVXXmlElement* sound = sign.element->FindChild("sound");
+            return sign.time == GetTime() && has(*sign.element, "words") && sound != nullptr &&
+                   sound->FindAttribute("tempo") != nullptr;
+        });
+    const bool moves = CountsWithOffset(element) && !standsBesideWords;
+    measure.signs.push_back({&element, GetTime() + (moves ? ReadOffset(element) : 0)});
 }
 
 /// Offsets are told in whole divisions, and may miss the note of a tuplet by a part of one.

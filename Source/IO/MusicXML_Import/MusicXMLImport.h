@@ -213,6 +213,7 @@ private:
     void ReadTimedNote(const CVXXmlElement& element);
     void ReadForward(const CVXXmlElement& element);
     void ReadPrint(const CVXXmlElement& element);
+    void ReadTimeOfDirection(const CVXXmlElement& element);
     void AlignSigns();
     Time ReadDuration(const CVXXmlElement& element) const; ///< 0 when it has none.
     Time ReadOffset(const CVXXmlElement& element) const;

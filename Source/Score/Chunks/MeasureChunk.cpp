@@ -26,7 +26,8 @@ int32_t CMeasureChunk::GetTime() const
 {
     if (measure == nullptr || tag == tags::VerticalEvent)
         return 0;
-    if (CountsWithNotes() && !IsHidden() && tag != tags::TempoRubato && StandsOverRest(*measure, position))
+    const bool isPlaced = !IsHidden() || tag == tags::TempoSymbol; // A player may hide the words that others show.
+    if (CountsWithNotes() && isPlaced && tag != tags::TempoRubato && StandsOverRest(*measure, position))
         return NearestBeatOverRest(*measure, position);
     if (const CVerticalEventChunk* event = CountsWithNotes() ? measure->FindEventOfSign(position) : nullptr)
         return std::max(event->GetTime(), 0);
