@@ -1164,6 +1164,16 @@ TEST_F(MusicXml, WhatStandsAtNotesComesBackToThem)
     }
 }
 
+TEST_F(MusicXml, ABreathIsNotWrittenAtTheBarBeforeWhenItsNoteIsDeleted)
+{
+    const Text quarter = Note("C5", 1, "quarter");
+    const Text breathing = Note("C5", 1, "quarter", Notations(Tag("articulations", Tag("breath-mark"))));
+    ASSERT_TRUE(Import(Score({{Start(1) + quarter + quarter, breathing + quarter}})));
+    EXPECT_NE(Export().find("<breath-mark"), Text::npos);
+    Manager().GetStaff(0)->GetMeasure(1)->CollectVerticalEvents().front()->DeleteWithUndo(document->GetTransaction());
+    EXPECT_EQ(Export().find("<breath-mark"), Text::npos);
+}
+
 TEST_F(MusicXml, NotesUnderAnOctaveLineKeepTheirSound)
 {
     const auto shift = [](const Text& type) { return Direction(Tag("octave-shift type='" + type + "' size='8'")); };
@@ -1321,15 +1331,14 @@ TEST_F(MusicXml, DamagedFilesOpenOrAreRefused)
     }
 }
 
-// MUSICXML_DTD names the file partwise.dtd of the standard, which is no part of this project.
 TEST_F(MusicXml, ExportsAreValid)
 {
-    if (!qEnvironmentVariableIsSet("MUSICXML_DTD"))
-        GTEST_SKIP() << "MUSICXML_DTD is not set";
     const auto validate = [&] {
-        const QStringList arguments = {QStringLiteral("--nonet"), QStringLiteral("--noout"),
-                                       QStringLiteral("--dtdvalid"), qEnvironmentVariable("MUSICXML_DTD"),
-                                       MakeFile(Export()).ToQString()};
+        Text file = Export();
+        file.erase(file.find("<!DOCTYPE"), file.find("<score-partwise") - file.find("<!DOCTYPE")); // It is far away.
+        const QStringList arguments = {
+            QStringLiteral("--nonet"), QStringLiteral("--noout"), QStringLiteral("--dtdvalid"),
+            QStringLiteral(PROJECT_ROOT "/tests/IO/written-musicxml.dtd"), MakeFile(file).ToQString()};
         EXPECT_EQ(QProcess::execute(QStringLiteral("xmllint"), arguments), 0);
     };
     for (const Text& piece : {Song(), PianoPiece(), GuitarPiece(), DrumPiece()}) {

@@ -311,7 +311,7 @@ void MusicXMLExporter::WriteArticulations(const CStemChunk& stem, bool breathes)
 // Signs of the measure that belong to notes
 
 /// Finds the fingerings and the breath marks of a measure. The first bar of a line may begin with the breath behind the
-/// one before.
+/// one before; one further right has lost its own note.
 void MusicXMLExporter::FindSignsOfNotes(const CMeasure& measure)
 {
     fingerings.clear();
@@ -324,7 +324,8 @@ void MusicXMLExporter::FindSignsOfNotes(const CMeasure& measure)
                     return;
                 last = static_cast<const CVerticalEventChunk*>(chunk.get());
             }
-            if (chunk->tag == tags::Breath && !chunk->IsHidden() && last != nullptr)
+            const bool isBehindLast = !untilNote || chunk->GetPosition() <= where.GetNominalClearance();
+            if (chunk->tag == tags::Breath && !chunk->IsHidden() && last != nullptr && isBehindLast)
                 breaths.insert(last);
         }
     };
