@@ -78,6 +78,8 @@ bool EndsAtNextDynamic(const CLongChunkData& word)
         const CVerticalEventChunk* own = sign.GetMeasure()->FindEventOfSign(sign.GetPosition());
         return own != nullptr ? own : FindEventBehind(sign.GetMeasure(), &sign);
     };
+    if (word.GetStartMarker() == nullptr || word.GetEndMarker() == nullptr)
+        return false;
     const CMeasureChunk& start = *word.GetStartMarker();
     const CVerticalEventChunk* end = FindEventBehind(word.GetEndMarker()->GetMeasure(), word.GetEndMarker());
     const CMeasure* measure = start.GetMeasure();
