@@ -17,6 +17,7 @@ constexpr int LeastCoverByWord = 700;  // per mille
 
 // The wavy line behind it, in spaces
 constexpr double ThickestWave = 0.8, HighestWave = 1.1, ShortestWave = 2;
+constexpr int FewestTurnsOfWave = 4;
 
 XYWHRect Joined(const XYWHRect& a, const XYWHRect& b)
 {
@@ -31,22 +32,28 @@ XYWHRect ProbeBehind(const XYWHRect& box)
 }
 int LargestLetter(int space) { return (5 * space + 1) / 2; }
 
-/// Follows a thin stroke that goes up and down within a narrow band. Returns the column where it ends; that of the
-/// start when there is none.
+/// Follows a thin stroke that goes up and down within a narrow band, as no slur does. Returns the column where it ends;
+/// that of the start when there is none.
 int EndOfWave(const CRunLengthImage& image, CPoint start, int space)
 {
-    const int thickest = int(ThickestWave * space), highest = int(HighestWave * space);
+    const int thickest = int(ThickestWave * space), highest = int(HighestWave * space), least = std::max(1, space / 8);
     Run run = image.ColumnRunAt(start.x, start.y);
     int x = start.x, top = run.start, bottom = run.end;
+    int extreme = run.Middle(), direction = 0, turns = 0;
     while (run.black && run.Length() <= thickest && x < image.Width()) {
         top = std::min(top, run.start);
         bottom = std::max(bottom, run.end);
         if (bottom - top > highest)
             break;
+        const int step = run.Middle() - extreme, way = step > 0 ? 1 : -1;
+        if (std::abs(step) >= least && way != direction)
+            direction = way, ++turns;
+        if (way == direction)
+            extreme = run.Middle();
         const Run last = std::exchange(run, {});
         image.ForEachBlackRunOfColumn(++x, last.start - 1, last.end + 1, [&](const Run& met) { run = met; });
     }
-    return x;
+    return turns >= FewestTurnsOfWave ? x : start.x;
 }
 
 } // namespace
