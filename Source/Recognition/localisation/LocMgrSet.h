@@ -227,6 +227,7 @@ private:
     double startSeconds = 0; ///< of that thread's time, when the page was begun
 
     std::pair<StaffLocData*, StaffLocData*> StavesAround(const CRect& mark) const;
+    bool HasVerseAbove(const CRect& mark, const StaffLocData& staff) const;
     bool IsSung(const StaffLocData& staff) const; ///< has lyrics below it
 
     void DropLeadingRecords(); ///< the stems in the clef and key at the start of each staff

@@ -63,7 +63,11 @@ StaffLocData* CLocMgrSet::StaffOfDynamic(const CRect& mark) const
     const StaffRange system = SystemOfStaff(above->staffIndex);
     const bool isBesidePiano = (above->context.record->marginShapeLinks | below->context.record->marginShapeLinks) != 0;
     const bool isOfEnsemble = system.Contains(below->staffIndex) || (system.Count() > 1 && !isBesidePiano);
-    if (!isOfEnsemble || IsSung(*above) || IsSung(*below))
+    const bool isBelowSung = above != below && IsSung(*below);
+    // Singers have theirs above the staff, where the words are out of the way.
+    if (isBelowSung && (!IsSung(*above) || HasVerseAbove(mark, *above)))
+        return MuchNearer * DistanceToLines(*above, mark.Center()) < DistanceToMusic(*below, mark) ? above : below;
+    if (!isOfEnsemble || isBelowSung || IsSung(*above))
         return StaffOfWord(mark);
     return MuchNearer * DistanceToLines(*below, mark.Center()) < DistanceToMusic(*above, mark) ? below : above;
 }
@@ -104,6 +108,17 @@ void CLocMgrSet::GiveDynamicsToStaves()
     for (CDynamicSymbol* const kind : dynamics.all)
         for (int i = 0; i < kind->GetCount(); ++i)
             kind->GetAt(i).staff = StaffOfDynamic(kind->GetAt(i).rect)->staffIndex;
+}
+
+/// Whether sung words stand between it and the staff above it.
+bool CLocMgrSet::HasVerseAbove(const CRect& mark, const StaffLocData& staff) const
+{
+    const int x = mark.Center().x;
+    return std::any_of(TextLines().begin(), TextLines().end(), [&](const LineResult& line) {
+        const CRect box = BoundsOfLine(line);
+        return box.bottom <= mark.Center().y && box.top >= staff.context.LinesAt(x).OuterBottom() &&
+               ReadsLikeVerse(line);
+    });
 }
 
 bool CLocMgrSet::IsSung(const StaffLocData& staff) const

@@ -106,7 +106,7 @@ public:
         mark.rect.right = std::min(mark.rect.right, columns.end);
         if (letters.size() > 1 && IsRow(mark.letters))
             mark.letters = std::string(CountLetters(letters, row, mark.rect.bottom), mark.letters[0]);
-        else if (mark.isOnBarline && mark.letters == "fz")
+        else if (mark.isOnBarline && mark.letters == "fz" && HasHiddenS(letters[0], row))
             mark.letters = "sfz";
         return mark;
     }
@@ -205,6 +205,16 @@ private:
         for (int y = row - s; barline < first.x && y < row + s; ++y)
             rows += barline - image.RowRunAt(barline, y).start > s / 5;
         return rows >= std::max(2, s / 8);
+    }
+
+    /// Whether there is ink beside a barline where an s before that f would have its middle.
+    bool HasHiddenS(const Letter& f, int row) const
+    {
+        const CRect place = image.Clipped({int(f.x - 1.5 * s), row - s / 3, int(f.x - 0.7 * s), row + s / 3});
+        int ink = 0;
+        for (int x = place.left; x < place.right; ++x)
+            ink += IsInBarline(x, row) ? 0 : image.ColumnBlackCount(x, place.top, place.bottom);
+        return ink > 0;
     }
 
     /// How many columns belong to one.
