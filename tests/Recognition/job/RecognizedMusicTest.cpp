@@ -361,6 +361,21 @@ TEST_F(RecognizedMusic, TrillsReachAsFarAsTheirWavyLines)
     EXPECT_THAT(chords, testing::UnorderedElementsAre(1, 1, 2));
 }
 
+TEST_F(RecognizedMusic, MarksAboveASingerAreHisAlsoCloseBelowAPiano)
+{
+    const RecognizedScore result({{{"", {TestPageFile("singer-above-piano")}}}});
+    std::vector<std::pair<int, int>> marks; // the dynamics and hairpins of each staff
+    for (const auto& staff : result.Part().GetStaves()) {
+        int dynamics = 0, hairpins = 0;
+        for (const CMeasure* measure : staff->GetMeasures())
+            dynamics += measure->FindChunkByTag(tags::Dynamic) != nullptr;
+        for (const auto& spanner : staff->GetSpanners())
+            hairpins += spanner->tag == tags::Hairpin;
+        marks.emplace_back(dynamics, hairpins);
+    }
+    EXPECT_THAT(marks, ElementsAre(std::pair(4, 2), std::pair(0, 0), std::pair(0, 0)));
+}
+
 TEST_F(RecognizedMusic, ASlurFromAFlatToANaturalIsNoTie)
 {
     const RecognizedScore result({{{"", {TestPageFile("slur-to-natural")}}}});

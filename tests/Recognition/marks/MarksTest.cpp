@@ -66,6 +66,7 @@ TEST(Marks, ThoseOfOtherKindsAreNotReadAsNotes)
                  {"dynamics-crossed", 100},
                  {"dynamics-crossed.coarse", 100},
                  {"dynamics-touching", 100},
+                 {"dynamics-at-barlines", 100},
                  {"trills", 100},
                  {"old-rests", 100},
                  {"strummed.fine", 100},
