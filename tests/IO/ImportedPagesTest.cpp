@@ -922,6 +922,31 @@ TEST_F(ImportedPages, TheStrokesOfATremoloCrossNoHeads)
     EXPECT_EQ(stemsOf(1), std::vector<bool>({false, true})); // Between these they have room.
 }
 
+TEST_F(ImportedPages, TheRestOfABarStandsOverTheNotesThatVisitItsMiddle)
+{
+    Text visit =
+        Tag("note", Tag("rest") + Tag("duration", 8) + Tag("voice", 1) + Tag("type", "whole") + Tag("staff", 1)) +
+        Backup(8);
+    const auto beamed = [](const char* pitch, int staff, const char* beam) {
+        return Note(pitch, 1, "eighth",
+                    Tag("stem", staff == 1 ? "down" : "up") + Tag("staff", staff) + Tag("beam number='1'", beam), 5);
+    };
+    visit += beamed("C3", 2, "begin");
+    for (const char* pitch : {"E4", "G4", "C5", "E5", "C5", "G4"})
+        visit += beamed(pitch, 1, "continue");
+    visit += beamed("C3", 2, "end");
+    const Text own = Note("C3", 4, "half", Tag("staff", 2), 5) + Note("C3", 4, "half", Tag("staff", 2), 5);
+    Import({Start(2, Time("4", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2)) + own, visit, own});
+    for (const CVerticalEventChunk* event :
+         Part().GetSystemManager().GetSystem(1)->GetMeasure(0)->CollectVerticalEvents()) {
+        for (const CDurationChunk* chunk : event->CollectVoices()) {
+            if (chunk->tag == tags::Rest && !chunk->IsHidden()) {
+                EXPECT_GT(chunk->GetBottom(), HeightAt(7)) << "the note on the highest space";
+            }
+        }
+    }
+}
+
 TEST_F(ImportedPages, ATempoAtTheEndOfALineBeginsEarlierThanRunIntoTheMargin)
 {
     const Text tempo =

@@ -5,6 +5,7 @@
 #include "Score/Chunks/Notes/NoteValueCodes.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
@@ -158,6 +159,18 @@ TEST_F(InsertToolTest, AnOctaveLineKeepsClearOfLettersThatWereMoved)
         EXPECT_TRUE(line.bottom > letters.top || line.top < letters.bottom) << symbol;
         UndoBackTo(steps);
     }
+}
+
+TEST_F(InsertToolTest, ACodaStandsOverTheDiagramOfAChord)
+{
+    CGuitarChunkData chord;
+    chord.root = 1;
+    CGuitarChordChunk& symbol = CGuitarChordChunk::Insert(Edit(), Measure(0, 1), 0, chord);
+    ShowScore();
+    Put({PaletteCoda}, PointOf(BarlineAfter(0)));
+    ASSERT_EQ(BarlineAfter(0).GetJumps().size(), 1U);
+    const int32_t foot = BarlineAfter(0).GetJumps().front()->GetPitch() - HeightOfStep;
+    EXPECT_GT(foot, StaffSign(symbol).GetExtent().top);
 }
 
 TEST_F(InsertToolTest, PutsNotesAndRestsIn)

@@ -22,10 +22,11 @@ int32_t FindNeededFoot(const CMeasure& measure, const AtStaff& inside)
 {
     constexpr int WidthOfNumber = 3;           // staff spaces
     constexpr int32_t GapOverArc = Steps(1.5); // under the bracket
+    constexpr int32_t GapUnderHook = Steps(0.75);
     if (inside.tag == tags::VerticalEvent)
         return inside.extent.top - RoomUnderNumber;
     if (inside.tag != tags::Slur)
-        return inside.extent.top;
+        return inside.extent.top + GapUnderHook;
     const bool isAtNumber = measure.GetSystem().GetStartBarline()->GetStartingEndings() != 0 &&
                             measure.XOfPosition(inside.from) <= WidthOfNumber * measure.GetRowLineSpacing();
     return inside.extent.top + (isAtNumber ? -Steps(1) : GapOverArc - HeightOfEnding);

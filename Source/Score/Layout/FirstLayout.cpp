@@ -28,6 +28,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <functional>
 #include <utility>
 
@@ -110,6 +111,16 @@ bool StandsAtRest(const CDurationChunk& other, const CDurationChunk& rest)
     return other.GetStartTime() == start || (other.HasBeam() && other.GetStartTime() < start);
 }
 
+/// The same for notes of the neighbouring staff. A rest for the whole bar stands in its middle, whenever it begins.
+bool StandsAtLoneRest(const CDurationChunk& guest, const CDurationChunk& rest)
+{
+    constexpr int32_t Near = MeasureWidth / 8;
+    const bool isForBar =
+        rest.GetDurationCode() <= duration::Whole && rest.GetMeasure()->CollectVerticalEvents().size() == 1;
+    return isForBar ? std::abs(guest.GetVerticalEvent()->GetPosition() - MeasureWidth / 2) <= Near
+                    : StandsAtRest(guest, rest);
+}
+
 bool IsLikeRest(const CDurationChunk& other, const CDurationChunk& rest)
 {
     return other.GetStartTime() == rest.GetStartTime() && other.GetDurationCode() == rest.GetDurationCode() &&
@@ -170,8 +181,12 @@ OtherVoices FindOtherVoices(const CDurationChunk& rest, const std::vector<CVerti
                rest.GetStartTime() < other.GetStartTime() + other.GetLength(true);
     };
     ForEachGuest(*rest.GetMeasure(), [&](const CDurationChunk& guest, Extent extent) {
-        if (overlaps(guest) && StandsAtRest(guest, rest))
-            found.Include(extent);
+        if (!overlaps(guest) || !StandsAtLoneRest(guest, rest))
+            return;
+        const int32_t endOfStem = guest.IsStemDown() ? guest.GetBottom() : guest.GetTop();
+        if (guest.HasBeam() && StaffFlagOf(endOfStem / HeightOfStep) != StaffFlagOf(guest.GetTopNotePosition()))
+            extent.Unite(guest.IsStemDown() ? Extent{extent.bottom, HeightAt(-12)} : Extent{HeightAt(20), extent.top});
+        found.Include(extent);
     });
     for (const CVerticalEventChunk* event : events) {
         for (const CDurationChunk* other : event->CollectVoices()) {

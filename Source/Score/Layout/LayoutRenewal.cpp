@@ -285,7 +285,8 @@ public:
             std::is_same_v<Setting, MeasureParamSetting> || std::is_same_v<Setting, BarParamSetting>;
         constexpr bool IsSign =
             std::is_same_v<Setting, ChunkPitchSetting> || std::is_same_v<Setting, SpannerHeightSetting>;
-        constexpr bool MayBeNew = IsSign || std::is_same_v<Setting, TupletHeightSetting>;
+        constexpr bool MayBeNew =
+            IsSign || std::is_same_v<Setting, TupletHeightSetting> || std::is_same_v<Setting, JumpPositionSetting>;
         const auto& former = fresh.former.Of<Setting>().GetRows();
         for (size_t i = 0; i < former.size(); ++i) {
             const auto& needed = fresh.needed->Of<Setting>().GetRows()[i].value;

@@ -191,6 +191,17 @@ Skyline FindSkyline(const SystemLine& line, const StaffLine& staffLine, const St
     return skyline;
 }
 
+/// Returns how far apart the staves of a line stand at most.
+int32_t FindWidestGap(const SystemLine& line)
+{
+    int32_t widest = 0;
+    const auto& staffLines = line.GetStaffLines();
+    for (size_t i = 1; i < staffLines.size(); ++i)
+        widest = std::max(widest, staffLines[i - 1]->FirstMeasure().GetParam(CMeasure::SpaceBelow) +
+                                      staffLines[i]->FirstMeasure().GetParam(CMeasure::SpaceAbove));
+    return widest;
+}
+
 /// Returns how much nearer two lines may stand, because what is high in one does not meet what is low in the other.
 int32_t FindOverlap(const SystemLine& upper, const SystemLine& lower, const std::vector<StaffObstacles>& obstacles)
 {
@@ -212,32 +223,83 @@ int32_t FindOverlap(const SystemLine& upper, const SystemLine& lower, const std:
     return std::clamp(taken - needed, 0, Most * space);
 }
 
+ValueTable<MeasureParamSetting> RememberSpaces(const std::vector<SystemLine*>& lines, size_t first, size_t last)
+{
+    ValueTable<MeasureParamSetting> spaces;
+    for (size_t i = first; i <= last; ++i) {
+        for (const auto& staffLine : lines[i]->GetStaffLines()) {
+            for (CMeasure* measure : staffLine->GetMeasures()) {
+                spaces.Add(*measure, CMeasure::SpaceAbove);
+                spaces.Add(*measure, CMeasure::SpaceBelow);
+            }
+        }
+    }
+    return spaces;
+}
+
+/// Brings the staves of each of these lines together. Returns how much height that saves.
+int64_t CloseUpEach(const std::vector<SystemLine*>& lines, size_t first, size_t last,
+                    const std::vector<StaffObstacles>& obstacles, Distance least)
+{
+    int64_t saved = 0;
+    for (size_t i = first; i <= last; ++i) {
+        saved += FindNewHeight(*lines[i]);
+        CloseUp(*lines[i], obstacles, least);
+        saved -= FindNewHeight(*lines[i]);
+    }
+    return saved;
+}
+
 /// Where little is missing for one more line on a page, the staves of all its lines move together. Returns how much
 /// height that saves, or 0 when it would not be enough: then they stay.
 int64_t MakeRoom(const std::vector<SystemLine*>& lines, size_t first, size_t last,
                  const std::vector<StaffObstacles>& obstacles, int64_t missing)
 {
-    ValueTable<MeasureParamSetting> former;
-    for (size_t i = first; i <= last; ++i) {
-        for (const auto& staffLine : lines[i]->GetStaffLines()) {
-            for (CMeasure* measure : staffLine->GetMeasures()) {
-                former.Add(*measure, CMeasure::SpaceAbove);
-                former.Add(*measure, CMeasure::SpaceBelow);
-            }
-        }
-    }
+    const ValueTable<MeasureParamSetting> former = RememberSpaces(lines, first, last);
     int64_t saved = 0;
     for (const Distance& tighter : Tighter) {
-        for (size_t i = first; i <= last; ++i) {
-            saved += FindNewHeight(*lines[i]);
-            CloseUp(*lines[i], obstacles, tighter);
-            saved -= FindNewHeight(*lines[i]);
-        }
+        saved += CloseUpEach(lines, first, last, obstacles, tighter);
         if (saved >= missing)
             return saved;
     }
     former.Restore();
     return 0;
+}
+
+/// Returns whether the lines from the first to the last one stand clearly farther from each other than their staves do,
+/// when they share the free height of their page.
+bool AreLinesApart(const std::vector<SystemLine*>& lines, size_t first, size_t last, int64_t freeHeight)
+{
+    constexpr double Clearly = 1.2;
+    int32_t betweenStaves = 0;
+    int32_t betweenLines = INT32_MAX;
+    for (size_t i = first; i <= last; ++i) {
+        betweenStaves = std::max(betweenStaves, FindWidestGap(*lines[i]));
+        if (i > first)
+            betweenLines =
+                std::min(betweenLines, lines[i - 1]->LastStaff()->FirstMeasure().GetParam(CMeasure::SpaceBelow) +
+                                           lines[i]->FirstStaff()->FirstMeasure().GetParam(CMeasure::SpaceAbove) +
+                                           lines[i]->FirstBar().GetParam(CSystem::TopOffset) +
+                                           2 * lines[i]->FirstBar().GetParam(CSystem::LineSpacing));
+    }
+    return first == last || betweenLines + freeHeight / static_cast<double>(last - first) >= Clearly * betweenStaves;
+}
+
+/// Where the lines of a page would not stand out, their staves move together, but not so far that the next line would
+/// come to this page, for which so much height is missing.
+void SetLinesApart(const std::vector<SystemLine*>& lines, size_t first, size_t last,
+                   const std::vector<StaffObstacles>& obstacles, int64_t freeHeight, int64_t missing)
+{
+    for (const Distance& tighter : Tighter) {
+        if (AreLinesApart(lines, first, last, freeHeight))
+            return;
+        const ValueTable<MeasureParamSetting> former = RememberSpaces(lines, first, last);
+        const int64_t saved = CloseUpEach(lines, first, last, obstacles, tighter);
+        if (saved >= missing)
+            return former.Restore();
+        freeHeight += saved;
+        missing -= saved;
+    }
 }
 
 /// Brings the lines of a page together in the same way. The one that will open a page keeps its full height.
@@ -266,12 +328,17 @@ void CloseUpLines(const CPart& part, const std::vector<SystemLine*>& lines,
         }
         if (i != 0)
             bar.SetParam(CSystem::TopOffset, opensPage ? 0 : -overlap);
-        if (opensPage && i != 0)
+        if (opensPage && i != 0) {
+            SetLinesApart(lines, firstOfPage, i - 1, obstacles, room - used,
+                          bar.HasForcedBreak() ? INT64_MAX : missing);
             page = std::min(page + 1, pages.size() - 1);
+        }
         if (opensPage)
             firstOfPage = i;
         used = opensPage ? height : used + height - overlap;
     }
+    const int64_t room = pages[page]->GetContentHeight() - pages[page]->GetHeaderHeight();
+    SetLinesApart(lines, firstOfPage, lines.size() - 1, obstacles, room - used, INT64_MAX);
 }
 
 /// Gives all signs their heights and the staves the spaces that these need. Returns what stands around each staff.

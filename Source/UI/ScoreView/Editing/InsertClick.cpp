@@ -420,7 +420,10 @@ private:
             return;
         CJumpChunk model(0, kind);
         model.SetHidden(hidden);
+        const EditLevel step(transaction, undo::InsertJump);
+        LayoutRenewal signs(context.GetActivePart()); // It stands over all that is at its barline.
         model.CopyToBarline(*barline, transaction);
+        signs.RunForNewSigns(transaction);
     }
 
     void OpenEnding()
