@@ -6,6 +6,7 @@
 #include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Core/FrameworkState.h"
 #include "Framework/Core/Paths.h"
+#include "Framework/Document/VXQtMdiArea.h"
 #include "Framework/WinApi/MessageBox.h"
 #include "ImageEditor/Editor/ImageView.h"
 #include "Resources/Commands.h"
@@ -41,7 +42,9 @@ void OnRecognition(CImageView* view)
     if (!document.SaveIfModified() || (document.IsModified() && !AgreesToLeaveOutChanges(document)))
         return;
     const WndPointer frame(view->FindParentFrame());
-    frame->ShowWindow(show::Hide);
+    // Among tabs, the next window would no longer fill the area.
+    if (TheApp().GetFrame()->GetMdiArea()->viewMode() != QMdiArea::TabbedView)
+        frame->ShowWindow(show::Hide);
     const bool isRecognised = TheApp().RecogniseImageFile(document.GetPathName());
     if (!frame)
         return;

@@ -154,7 +154,7 @@ bool CVexmora4Doc::NewScoreFromPages()
 bool CVexmora4Doc::NewScore(bool isDrumPattern)
 {
     CNewEmfDlg dialog;
-    dialog.params.explainsDrumPatterns = isDrumPattern;
+    dialog.params.isDrumPattern = isDrumPattern;
     if (isDrumPattern)
         dialog.params.nSystemType = dialog.templates.Find("IDR_ST_SYSTEM_DRUM");
     else if (dialog.RunModal() != answer::Ok)

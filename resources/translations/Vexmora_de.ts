@@ -2692,6 +2692,10 @@ Bitte wandeln Sie es in ein Graustufen-TIFF um und versuchen Sie es erneut.</tra
         <source> p %1</source>
         <translation> S. %1</translation>
     </message>
+    <message>
+        <source>Some files are in no score part. Group or remove them.</source>
+        <translation>Manche Dateien sind in keinem Partiturteil. Gruppieren oder entfernen Sie sie.</translation>
+    </message>
 </context>
 <context>
     <name>CRelinkDlg</name>
@@ -4914,6 +4918,10 @@ Gescannte Seiten: %1</translation>
     <message>
         <source>Do not open floating Mini Console after new file is created</source>
         <translation>Neben neuen Partituren keine schwebende Minikonsole öffnen</translation>
+    </message>
+    <message>
+        <source>%1 of scores that are read from pages</source>
+        <translation>%1 erkannter Partituren</translation>
     </message>
 </context>
 <context>

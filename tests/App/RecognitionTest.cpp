@@ -67,7 +67,10 @@ TEST_F(RecognitionTest, FivePagesInTwoGroupsBecomeAScoreWhoseFirstSaveAsksForThe
                ChooseFile(MakePages(5)),
                Group({0, 1, 2}),
                Name("Flute"),
-               [](QWidget& window) { EXPECT_FALSE(Find<QPushButton>(window, "beginButton").isEnabled()); },
+               [](QWidget& window) {
+                   EXPECT_FALSE(Find<QPushButton>(window, "beginButton").isEnabled());
+                   EXPECT_TRUE(Find<QWidget>(window, "cannotBeginLabel").isVisible());
+               },
                Group({1, 2}),
                Name("Oboe"),
                Click("beginButton"),

@@ -48,7 +48,7 @@ class TemplateFiles : public TemplatesTest, public testing::WithParamInterface<i
 TEST_P(TemplateFiles, GiveTheScoreOfTheirRow)
 {
     const SystemTemplate& row = list.templates[GetParam()];
-    params.explainsDrumPatterns = true;
+    params.isDrumPattern = true;
     ASSERT_TRUE(Create(GetParam()));
 
     EXPECT_EQ(score.title, "Air");
@@ -80,6 +80,15 @@ TEST_P(TemplateFiles, GiveTheScoreOfTheirRow)
     EXPECT_EQ(SaveScore(again).size(), Store().size());
 }
 INSTANTIATE_TEST_SUITE_P(All, TemplateFiles, testing::Range(0, CustomTemplate));
+
+TEST_F(TemplatesTest, AScoreForDrumsExplainsPatternsUnderItsTitle)
+{
+    ASSERT_TRUE(Create(list.Find("IDR_ST_SYSTEM_DRUM")));
+    EXPECT_NE(Measure(0, 0).FindChunkByTag(tags::Text), nullptr);
+    EXPECT_GE(Part().FirstPage()->GetHeaderHeight(), ScorePage::TitleHeight);
+    EXPECT_EQ(Part().GetPageCount(), 1);
+    EXPECT_EQ(Part().CollectLines().back()->GetColumns().size(), 4U);
+}
 
 class TemplatesForSingers : public TemplatesTest, public testing::WithParamInterface<const char*>
 {};

@@ -260,7 +260,7 @@ QWidget* PropertyPageWidget::MakeComboBox(const PropertyControl& control)
     if (box->count() > LongList) { // its longest entry would make the whole dialog wide
         box->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
         box->setMinimumContentsLength(item.type == PropertyType::String ? LettersOfFontList : LettersOfLongList);
-        box->view()->setMinimumWidth(box->view()->sizeHintForColumn(0) + 2 * box->height());
+        box->view()->setMinimumWidth(box->view()->sizeHintForColumn(0) + 2 * box->sizeHint().height());
     }
     connect(box, QOverload<int>::of(&QComboBox::currentIndexChanged), [box, &item](int index) {
         if (item.type == PropertyType::String)

@@ -9,6 +9,7 @@
 #include "Score/Files/EnfReadContext.h"
 #include "Score/Instruments/UsersInstruments.h"
 #include "Score/Layout/ScorePage.h"
+#include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/PartOperations.h"
@@ -42,9 +43,11 @@ constexpr int32_t NamesX = -4572;
 constexpr int UpperPianoPan = 14;
 constexpr int LowerPianoPan = 114;
 
-void AddDrumStyleHelpText(CPart& part)
+/// It stands under the title, or in its place.
+void AddDrumStyleHelpText(CPart& part, bool keepsTitle)
 {
     constexpr int32_t LeftOfBar = 4000;
+    constexpr int32_t InPlaceOfTitle = 56, UnderTitle = 43; // staff steps
     const QString help = QObject::tr(
         "To create a new drum accompaniment style:\n"
         "1) Build your new rhythmic pattern here (Pay attention to the time signature).\n"
@@ -56,16 +59,15 @@ void AddDrumStyleHelpText(CPart& part)
     for (const QString& line : help.split(QLatin1Char('\n')))
         data.AppendLine(line);
 
-    // It takes the room of the title, which would be written across it.
     CSystem& firstBar = *part.GetSystemManager().GetFirstSystem();
-    part.showTitle = false;
+    part.showTitle = part.showTitle && keepsTitle;
     firstBar.SetParam(CSystem::TopOffset, firstBar.GetParam(CSystem::TopOffset) + ScorePage::TitleHeight);
     part.Relayout();
 
     CMeasure& measure = *firstBar.GetMeasure(0);
     auto text = std::make_unique<CTextChunk>(part.GetSystemManager().NextObjectId());
     text->SetPosition(measure.PositionOfX(-LeftOfBar));
-    text->SetPitch(HeightAt(56));
+    text->SetPitch(HeightAt(part.showTitle ? UnderTitle : InPlaceOfTitle));
     text->SetTextData(data);
     measure.AddChunk(std::move(text));
 }
@@ -208,8 +210,14 @@ bool CScore::CreateFromTemplate(NewScoreParams params, const SystemLayout& layou
         // The files have the lines that fit on a Letter page.
         if (const int missing = params.nSystems - static_cast<int>(part.CollectLines().size()); missing > 0)
             part.AppendLines(building, missing, params.nMeasuresPerSystem);
-        if (model.resourceId == DrumTemplate && params.explainsDrumPatterns)
-            AddDrumStyleHelpText(part);
+        if (model.resourceId == DrumTemplate) {
+            AddDrumStyleHelpText(part, !params.isDrumPattern);
+            while (part.GetPageCount() > 1) { // the text has taken the room of the last line
+                for (CSystem* bar : part.CollectLines().back()->GetBars())
+                    bar->DeleteWithUndo(building);
+                part.Relayout();
+            }
+        }
     }
 
     title = params.strTitle;

@@ -21,7 +21,7 @@ struct NewScoreParams
     CString strPartName;
     bool bTitle = true; ///< Whether the part's first page shows the title.
     bool bComposer = true;
-    bool explainsDrumPatterns = false; ///< In place of the title, in a score for drums.
+    bool isDrumPattern = false; ///< A score for drums without a title.
 
     // Distances in tenths of a point
     int32_t nLineSpacing = 18;

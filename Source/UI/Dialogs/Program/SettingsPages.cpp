@@ -126,7 +126,7 @@ void DescribeMidi(PageWriter& page)
         names.push_back(entry.name);
 
     page.Page(50005);
-    page.Group(12001);
+    page.Group(Preferences::tr("%1 of scores that are read from pages").arg(ResourceText(12001)));
     page.Headings({12002, 12003, 12004, 12005, 12006});
     for (int staves = 1; staves <= app_setting::MostStavesWithDefaultInstruments; ++staves) {
         page.Headings({12006 + staves});

@@ -168,6 +168,7 @@ void CRecognitionDlg::UpdateControls()
     form->saveAsButton->setEnabled(rows.Count() > 0);
     form->groupToScorePartButton->setEnabled(rows.CanGroup(selected));
     form->beginButton->setEnabled(rows.CanBegin());
+    form->cannotBeginLabel->setVisible(rows.Count() > 0 && !rows.CanBegin());
 
     for (QWidget* ofText :
          std::initializer_list<QWidget*>{form->dictionaryComboBox, form->lyricsCheckBox, form->suppressChordCheckBox,
