@@ -341,5 +341,43 @@ TEST_F(MisreadMeasure, ShowsThatADigitOfItsMetreWasMisread)
     }
 }
 
+/// Two chords as the page shows them, the stem of the first one up and that of the second down.
+struct TwoChords
+{
+    struct Head
+    {
+        int step, x; // in pixels; a head is 28 wide
+    };
+    const char* name;
+    std::vector<Head> first, second;
+    size_t moments; // at which they begin
+};
+
+TEST_F(MisreadMeasure, VoicesThatMeetBeginTogetherThoughTheirHeadsStandSideBySide)
+{
+    const TwoChords cases[] = {
+        {"a unison", {{2, 0}}, {{2, 34}}, 1},
+        {"a voice between the notes of the other", {{2, 0}, {9, 0}}, {{5, 34}}, 1},
+        {"a melody", {{2, 0}}, {{3, 40}}, 2},
+        {"a note that has room below the other", {{6, 0}}, {{1, 34}}, 2},
+        {"chords whose outer heads touch", {{0, 0}, {1, 28}, {4, 0}}, {{3, 58}, {4, 86}, {8, 86}}, 2},
+    };
+    int bar = 0;
+    for (const TwoChords& each : cases) {
+        const EditLevel level(edit, undo::Properties);
+        for (const auto* heads : {&each.first, &each.second}) {
+            std::vector<Head> steps;
+            for (const TwoChords::Head& head : *heads)
+                steps.emplace_back(head.step);
+            CStemChunk& stem =
+                Chord({0, bar, heads == &each.second}, duration::Quarter, steps, heads == &each.first ? Up : Down);
+            for (size_t i = 0; i < heads->size(); ++i)
+                stem.GetNote(i)->SetRecogRect({CRect(CPoint((*heads)[i].x, 0), CSize(28, 24)), 0});
+        }
+        Measure(0, bar).MergeCloseEvents(edit);
+        EXPECT_EQ(Measure(0, bar++).CountVerticalEvents(), each.moments) << each.name;
+    }
+}
+
 } // namespace
 } // namespace vx

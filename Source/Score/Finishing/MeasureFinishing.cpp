@@ -43,6 +43,46 @@ void MergeEvent(CEditTransaction& transaction, CVerticalEventChunk& event, CVert
             into.SetLyric(line, syllable);
 }
 
+double MeanHeadWidth(const std::vector<const CVerticalEventChunk*>& events)
+{
+    int32_t widths = 0;
+    int heads = 0;
+    for (const CVerticalEventChunk* event : events)
+        event->SumRecogNoteWidths(widths, heads);
+    return heads == 0 ? 0 : double(widths) / heads;
+}
+
+int WidthOfBoth(const CVerticalEventChunk& left, const CVerticalEventChunk& right)
+{
+    return right.GetRecogRect().rect.right - left.GetRecogRect().rect.left;
+}
+
+/// Two voices that meet or cross have no room above each other. Their heads stand side by side, the stem of the first
+/// one up and that of the other down, and closer than notes that follow each other.
+bool StandsBeside(const CVerticalEventChunk& left, const CVerticalEventChunk& right)
+{
+    constexpr double MostWidths = 2.3; // of both heads and the gap between them
+    const std::vector<CDurationChunk*> upper = left.CollectVoices(), lower = right.CollectVoices();
+    const auto isUp = [](const CDurationChunk* chunk) { return chunk->HoldsNotes() && !chunk->IsStemDown(); };
+    if (!std::all_of(upper.begin(), upper.end(), isUp) || std::any_of(lower.begin(), lower.end(), isUp) ||
+        WidthOfBoth(left, right) > MostWidths * MeanHeadWidth({&left, &right}))
+        return false;
+    const auto positionOf = [](const CNoteBaseChunk* note) { return note->GetParam(CNoteBaseChunk::PositionParam); };
+    for (const CNoteBaseChunk* note : left.CollectNotes())
+        for (const CNoteBaseChunk* other : right.CollectNotes())
+            if (positionOf(other) >= positionOf(note) - 1)
+                return true;
+    return false;
+}
+
+/// Chords with seconds have heads on both sides of their stems, which may touch those of the next chord.
+bool FollowEachOther(const CVerticalEventChunk& left, const CVerticalEventChunk& right)
+{
+    constexpr double FewestWidths = 3.5; // four heads side by side
+    const double headWidth = MeanHeadWidth({&left, &right});
+    return headWidth > 0 && WidthOfBoth(left, right) > FewestWidths * headWidth;
+}
+
 NearestNote FindNearestNote(const CMeasure& measure, const ArcEnd& end)
 {
     NearestNote nearest;
@@ -75,13 +115,12 @@ CNoteChunk* SpreadOverChord(const CStemChunk& chord, const ArcEnd& own, const Ar
 void CMeasure::MergeCloseEvents(CEditTransaction& transaction)
 {
     if (const int choice = ProgramSettings().GetInt(app_setting::JoinOffsetVoices); choice >= 0) {
-        int32_t widths = 0;
-        int heads = 0;
+        std::vector<const CVerticalEventChunk*> events;
         for (const CVerticalEventChunk* event : CollectVerticalEvents())
             if (!event->IsGrace())
-                event->SumRecogNoteWidths(widths, heads);
+                events.push_back(event);
         // Without heads there are only rests, and no size in pixels to go by.
-        const double headWidth = heads == 0 ? 0 : double(widths) / heads;
+        const double headWidth = MeanHeadWidth(events);
         const double share = JoinDistances[std::min(size_t(choice), std::size(JoinDistances) - 1)];
         MergeCloseEventsWithin(int(headWidth * share + 0.5), transaction);
     }
@@ -96,7 +135,10 @@ void CMeasure::MergeCloseEventsWithin(int pixels, CEditTransaction& transaction)
     for (CVerticalEventChunk* event : CollectVerticalEvents()) {
         if (event->IsGrace() || event->HasTablatureStem() || !event->IsNonEmpty())
             continue;
-        if (chord != nullptr && event->GetRecogRect().rect.left - chord->GetRecogRect().rect.right <= pixels &&
+        if (chord != nullptr &&
+            ((event->GetRecogRect().rect.left - chord->GetRecogRect().rect.right <= pixels &&
+              !FollowEachOther(*chord, *event)) ||
+             StandsBeside(*chord, *event)) &&
             chord->CanMergeWith(*event))
             MergeEvent(transaction, *event, *chord);
         else

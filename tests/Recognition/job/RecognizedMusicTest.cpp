@@ -277,6 +277,14 @@ TEST_F(RecognizedMusic, ASmallEightAtAClefMovesItsNotesByAnOctave)
     }
 }
 
+TEST_F(RecognizedMusic, VoicesInUnisonKeepTheirTimes)
+{
+    const CRecogItem page{TEST_DATA "/recognition/voices-side-by-side.tif"};
+    EXPECT_EQ(ListShortScore(RecognizedScore({{{"", {page}}}}).Part(), 0),
+              "4:67+69+74 4:66+67+71 4:69+71+76 4:72+74+78 | 16:67 16:71 16:74 16:71 16:67 16:71 16:74 16:71 "
+              "8:69 8:72 8:71 8:74 & 4.:67 8:66 2:69 | 8:67 8:71 8:67 8:71 8:74 8:78 8:74 8:78 & 1:67");
+}
+
 TEST_F(RecognizedMusic, NumbersOfBarsDoNotCountAnUpbeat)
 {
     for (const auto& [name, number] : {std::pair("upbeat", 5), std::pair("small-notes", 6)}) {
