@@ -77,7 +77,7 @@ public:
     int TakePlaceOf(CEditTransaction& transaction, CRestChunk& rest, int32_t length)
     {
         const int voice = rest.GetVoice();
-        const auto [start, end] = SpanOf({&rest});
+        const auto [start, end] = SpanOf(rest, rest);
         const int32_t newEnd = start + LengthInPlaceOf(rest, length);
         const ScoreUpdates::Pause pause(measure.FindScore());
         awaiting = rest.GetVerticalEvent();
@@ -125,14 +125,27 @@ public:
         return false;
     }
 
-    /// Takes out the rests of a voice that has nothing else, unless others would lose their times.
-    void DropIdleVoice(CEditTransaction& transaction, int voice)
+    /// Whether all others pause, or are yet to come.
+    bool SoundsAlone(const CDurationChunk& chunk) const
     {
-        if (!OnlyKeepsTime(voice) || !OthersHoldThemselves(voice))
+        const auto [start, end] = SpanOf(chunk, chunk);
+        for (int other = 0; other < VoiceCount; ++other) {
+            if (other != chunk.GetVoice() && !IsFree(other, start, end, false))
+                return false;
+        }
+        return true;
+    }
+
+    /// Takes out the hidden rests of a voice that has nothing else, or those behind its last note, unless others would
+    /// lose their times.
+    void DropIdleRests(CEditTransaction& transaction, int voice, bool onlyOfIdleVoice)
+    {
+        if ((onlyOfIdleVoice && !OnlyKeepsTime(voice)) || !OthersHoldThemselves(voice))
             return;
         const ScoreUpdates::Pause pause(measure.FindScore());
-        for (const TimedVoice& rest : lines[voice])
-            TakeOut(transaction, *rest.chunk);
+        const Line& line = lines[voice];
+        for (auto rest = line.rbegin(); rest != line.rend() && IsHiddenRest(*rest->chunk); ++rest)
+            TakeOut(transaction, *rest->chunk);
     }
 
     /// Puts plain hidden rests in the place of all that a tuplet covers. Returns false, and changes nothing, when no
@@ -140,7 +153,7 @@ public:
     bool ReplaceByRests(CEditTransaction& transaction, const std::vector<CDurationChunk*>& members)
     {
         const int voice = members.front()->GetVoice();
-        const auto [start, end] = SpanOf(members);
+        const auto [start, end] = SpanOf(*members.front(), *members.back());
         if (!IsFilledByRests(start, end) || !OthersHoldThemselves(voice))
             return false;
         const ScoreUpdates::Pause pause(measure.FindScore());
@@ -326,13 +339,13 @@ private:
         event.DeleteWithUndo(transaction);
     }
 
-    std::pair<int32_t, int32_t> SpanOf(const std::vector<CDurationChunk*>& chunks) const
+    std::pair<int32_t, int32_t> SpanOf(const CDurationChunk& first, const CDurationChunk& last) const
     {
         std::pair<int32_t, int32_t> span = {};
-        for (const TimedVoice& timed : lines[chunks.front()->GetVoice()]) {
-            if (timed.chunk == chunks.front())
+        for (const TimedVoice& timed : lines[first.GetVoice()]) {
+            if (timed.chunk == &first)
                 span.first = timed.start;
-            if (timed.chunk == chunks.back())
+            if (timed.chunk == &last)
                 span.second = timed.end;
         }
         return span;
@@ -513,6 +526,8 @@ void DeleteFromVoices(CEditTransaction& transaction, CMeasure& measure, const st
     // A bar that has too much in it gets shorter, as the user means it.
     const bool isTooLong = measure.GetSystem().FollowsMetre() && measure.GetTimeSignature() != nullptr &&
                            measure.GetContentLength() > measure.GetMeasureLength() + TimedVoice::Tolerance;
+    // Music that is still being written closes up again when a wrong note goes.
+    const bool isMarked = measure.HasDurationError();
     const bool hasVoices = !measure.GetStaff().IsTablature();
     std::set<int> touched;
     // A tuplet goes with the last of its notes, or the next ones would take their lengths from it.
@@ -538,12 +553,13 @@ void DeleteFromVoices(CEditTransaction& transaction, CMeasure& measure, const st
         const bool isMain = hasVoices && chunk->GetGraceKind() == CVerticalEventChunk::NoGrace;
         if (isMain)
             touched.insert(chunk->GetVoice());
+        const TimedMeasure timed(measure);
         const bool keepsTime = isMain && !isTooLong && !IsHiddenRest(*chunk) && !chunk->IsTremoloPart() &&
-                               TimedMeasure(measure).AnyOtherPlays(chunk->GetVoice());
+                               timed.AnyOtherPlays(chunk->GetVoice()) && !(isMarked && timed.SoundsAlone(*chunk));
         Delete(transaction, *chunk, keepsTime);
     }
     for (const int voice : touched)
-        TimedMeasure(measure).DropIdleVoice(transaction, voice);
+        TimedMeasure(measure).DropIdleRests(transaction, voice, !isMarked);
     for (CTupletChunkData* tuplet : tuplets) {
         if (tuplet != nullptr && IsEmpty(*tuplet))
             tuplet->DeleteWithUndo(transaction);
