@@ -13349,6 +13349,10 @@ Jetzt speichern?</translation>
         <source>%1fr.</source>
         <translation>%1. Bund</translation>
     </message>
+    <message>
+        <source>That voice has notes of another length there</source>
+        <translation>Diese Stimme hat dort Noten anderer Länge</translation>
+    </message>
 </context>
 <context>
     <name>StatusTexts</name>

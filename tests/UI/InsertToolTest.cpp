@@ -289,6 +289,73 @@ TEST_F(InsertToolTest, AClickOnARestPutsTheNoteInItsPlace)
     }
 }
 
+TEST_F(InsertToolTest, AWrongNoteThatIsDeletedLeavesNothingBehind)
+{
+    const struct
+    {
+        const char* music; ///< of a bar that is still being written
+        At wrong;
+    } cases[] = {
+        {"2:50 & 2:41", {1, 3, 2.5}},           // behind both voices
+        {"4:50 4:50 & 4:41", {1, 3, 0.95, -3}}, // in the second one
+        {"4:r 4:50 & 4:41 4:41", {1, 3, -0.3}},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.music);
+        const size_t steps = History().UndoCount();
+        WriteShortScore(Edit(), Bars(), 1, std::string("1:r | 1:r | 1:r | ") + row.music);
+        ShowScore();
+        const std::string before = ListBar(1, 3);
+        std::set<int32_t> known;
+        const auto findNew = [&] {
+            CStemChunk* found = nullptr;
+            for (const CVerticalEventChunk* event : Measure(1, 3).CollectVerticalEvents()) {
+                for (CStemChunk* stem : event->CollectStems())
+                    found = known.insert(stem->GetId()).second ? stem : found;
+            }
+            return found;
+        };
+        findNew();
+        Put({PaletteNoteQuarter}, PointOf(row.wrong));
+        CStemChunk* wrong = findNew();
+        ASSERT_NE(wrong, nullptr);
+        Erase({}, PointOf(*wrong->GetNote(0)));
+        EXPECT_EQ(ListBar(1, 3), before);
+        UndoBackTo(steps);
+    }
+}
+
+TEST_F(InsertToolTest, TheMenuOfVoicesMovesWhatIsSelected)
+{
+    WriteShortScore(Edit(), Bars(), 1, "1:r | 1:r | 1:r | 4:50 4:50 2:50 | 2:50 2:50");
+    ShowScore();
+    const auto select = [&](std::initializer_list<At> notes) {
+        for (const At& at : notes)
+            Stem(at.staff, at.bar, static_cast<size_t>(at.beat)).Select();
+    };
+    CheckRows({{"some notes",
+                [&] {
+                    select({{1, 3, 1}, {1, 4, 0}});
+                    Run(Voice3);
+                },
+                [&] {
+                    EXPECT_EQ(ListBar(1, 3), "4:50 4:r 2:50 & 4:r 4:50 2:r");
+                    EXPECT_EQ(Stem(1, 4, 0).GetVoice(), 2);
+                }},
+               {"whole bars leave no rests behind",
+                [&] {
+                    select({{1, 3, 0}, {1, 3, 1}, {1, 3, 2}});
+                    Run(Voice2);
+                },
+                [&] { EXPECT_EQ(ListBar(1, 3), "4:50 4:50 2:50"); }},
+               {"or what is clicked next",
+                [&] {
+                    Run(Voice2);
+                    ClickAt(PointOf(Stem(1, 4, 1)));
+                },
+                [&] { EXPECT_EQ(Stem(1, 4, 1).GetVoice(), 1); }}});
+}
+
 TEST_F(InsertToolTest, ANoteBelongsToTheBarInWhichMostOfItsHeadLies)
 {
     const StaffLine& line = LineOf(0, 1);

@@ -453,6 +453,16 @@ void ScorePass::ReleaseSelectedVoices()
     }
 }
 
+bool ScorePass::MoveSelectedToVoice(int voice)
+{
+    std::vector<CDurationChunk*> selected;
+    ForEach<CDurationChunk>([&](auto& chunk) {
+        if (chunk.IsSelected())
+            selected.push_back(&chunk);
+    });
+    return MoveToVoiceWithUndo(transaction, selected, voice);
+}
+
 void ScorePass::SplitSelectedChords()
 {
     for (const CMeasure* measure : measures) {

@@ -78,6 +78,7 @@ public:
     void ToggleSelectedHalfBeams();
     void ExchangeSelectedVoices();
     void ReleaseSelectedVoices();
+    bool MoveSelectedToVoice(int voice); ///< Returns false when some had to stay.
     void SplitSelectedChords();
     bool FlipSelectedStems();
     void TransposeSelected(int steps, int staves);

@@ -18,6 +18,8 @@
 #include <algorithm>
 #include <iterator>
 #include <map>
+#include <unordered_set>
+#include <utility>
 
 namespace vx {
 
@@ -52,13 +54,12 @@ std::vector<CDurationChunk*> CollectVoice(const CMeasure& measure, int voice)
     return chunks;
 }
 
-/// All that goes to another voice with the chunk.
-std::vector<CDurationChunk*> CollectJoined(CDurationChunk& chunk)
+/// All that goes to another voice with these of one voice.
+std::vector<CDurationChunk*> CollectJoined(std::vector<CDurationChunk*> joined)
 {
-    std::vector<CDurationChunk*> joined = {&chunk};
-    const auto add = [&](CDurationChunk* other) {
-        const bool isNew = std::find(joined.begin(), joined.end(), other) == joined.end();
-        if (other != nullptr && other->GetVoice() == chunk.GetVoice() && isNew)
+    std::unordered_set<const CDurationChunk*> seen(joined.begin(), joined.end());
+    const auto add = [&, voice = joined.front()->GetVoice()](CDurationChunk* other) {
+        if (other != nullptr && other->GetVoice() == voice && seen.insert(other).second)
             joined.push_back(other);
     };
     for (size_t i = 0; i < joined.size(); ++i) {
@@ -335,6 +336,23 @@ private:
     std::vector<CDurationChunk*> mirrored; ///< Of the old voice, for which rests lead up to what comes.
 };
 
+/// For chords and rests of one voice and staff.
+bool MoveTogether(CEditTransaction& transaction, const std::vector<CDurationChunk*>& chunks, int voice)
+{
+    const int from = chunks.front()->GetVoice();
+    std::map<int, std::vector<CDurationChunk*>> leaving; // by their bars
+    for (CDurationChunk* one : CollectJoined(chunks))
+        leaving[one->GetMeasure()->GetIndex()].push_back(one);
+    std::vector<VoiceChange> changes;
+    for (const auto& [bar, ofBar] : leaving)
+        changes.emplace_back(*ofBar.front()->GetMeasure(), ofBar, from, voice);
+    if (!std::all_of(changes.begin(), changes.end(), [](const VoiceChange& change) { return change.IsPossible(); }))
+        return false;
+    for (const VoiceChange& change : changes)
+        change.Run(transaction);
+    return true;
+}
+
 } // namespace
 
 bool MoveToVoiceWithUndo(CEditTransaction& transaction, CDurationChunk& chunk, int voice)
@@ -348,17 +366,31 @@ bool MoveToVoiceWithUndo(CEditTransaction& transaction, CDurationChunk& chunk, i
         return true;
     }
 
-    std::map<int, std::vector<CDurationChunk*>> leaving; // by their bars
-    for (CDurationChunk* one : CollectJoined(chunk))
-        leaving[one->GetMeasure()->GetIndex()].push_back(one);
-    std::vector<VoiceChange> changes;
-    for (const auto& [bar, chunks] : leaving)
-        changes.emplace_back(*chunks.front()->GetMeasure(), chunks, chunk.GetVoice(), voice);
-    if (!std::all_of(changes.begin(), changes.end(), [](const VoiceChange& change) { return change.IsPossible(); }))
+    return MoveTogether(transaction, {&chunk}, voice);
+}
+
+bool MoveToVoiceWithUndo(CEditTransaction& transaction, const std::vector<CDurationChunk*>& chunks, int voice)
+{
+    if (voice < 0 || voice >= CVerticalEventChunk::VoiceCount)
         return false;
-    for (const VoiceChange& change : changes)
-        change.Run(transaction);
-    return true;
+    const EditLevel level(transaction, undo::ChangeVoice);
+    std::map<std::pair<int, int>, std::vector<CDurationChunk*>> groups; // by their staves and voices
+    bool movesAll = true;
+    for (CDurationChunk* chunk : chunks) {
+        if (chunk->GetVoice() == voice)
+            continue;
+        if (chunk->GetGraceKind() == CVerticalEventChunk::NoGrace && !chunk->GetMeasure()->GetStaff().IsTablature())
+            groups[{chunk->GetMeasure()->GetStaffIndex(), chunk->GetVoice()}].push_back(chunk);
+        else
+            movesAll &= MoveToVoiceWithUndo(transaction, *chunk, voice);
+    }
+    for (const auto& [place, group] : groups) {
+        if (MoveTogether(transaction, group, voice))
+            continue;
+        for (CDurationChunk* chunk : group)
+            movesAll &= chunk->GetVoice() == voice || MoveToVoiceWithUndo(transaction, *chunk, voice);
+    }
+    return movesAll;
 }
 
 bool MoveToVoiceWithUndo(CEditTransaction& transaction, CNoteChunk& note, int voice)

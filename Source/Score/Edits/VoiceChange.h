@@ -10,11 +10,13 @@ class CNoteChunk;
 class CStemChunk;
 
 // Notes begin where their voice has got to. So a note that leaves its voice for another keeps its time only when hidden
-// rests stand in for it there, and lead up to it here. Both return false, and change nothing, when the other voice has
+// rests stand in for it there, and lead up to it here. These return false, and change nothing, when the other voice has
 // notes of another length at that time.
 
 /// Takes all along that is beamed or tied to the chord or rest.
 bool MoveToVoiceWithUndo(CEditTransaction& transaction, CDurationChunk& chunk, int voice);
+/// Returns false when some of them had to stay.
+bool MoveToVoiceWithUndo(CEditTransaction& transaction, const std::vector<CDurationChunk*>& chunks, int voice);
 /// Leaves the other notes of its chord where they are.
 bool MoveToVoiceWithUndo(CEditTransaction& transaction, CNoteChunk& note, int voice);
 

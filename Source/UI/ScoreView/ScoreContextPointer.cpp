@@ -104,8 +104,11 @@ void ScoreContext::ChangeVoiceOfHotItem()
         return;
     {
         const EditLevel step(transaction, undo::ChangeVoice);
-        if (auto* stemOrRest = dynamic_cast<CDurationChunk*>(&item->GetChunk()))
-            MoveToVoiceWithUndo(transaction, *stemOrRest, currentVoice - 1);
+        if (auto* stemOrRest = dynamic_cast<CDurationChunk*>(&item->GetChunk())) {
+            const bool isThere = stemOrRest->GetVoice() == currentVoice - 1;
+            if (!isThere && !MoveToVoiceWithUndo(transaction, *stemOrRest, currentVoice - 1))
+                view.ShowMessage(QObject::tr("That voice has notes of another length there"));
+        }
         else
             item->GetChunk().ChangeVoice(transaction, currentVoice - 1);
     }

@@ -40,6 +40,8 @@ void ShowSystemManager(ScoreContext& editing, bool superSystem);
 void EditStaffProperties(ScoreContext& editing, CStaff& staff, bool proposeTablature); ///< In the current line.
 void EditHeading(ScoreContext& editing, bool composer); ///< Begins with the composer's name, or else with the title.
 void EditPageSetup(ScoreContext& editing);
+/// Returns false when no notes and no rests are selected.
+bool MoveSelectionToVoice(ScoreContext& editing, int voice);
 
 void RegisterOutputCommands();
 void RegisterScanViewCommands();

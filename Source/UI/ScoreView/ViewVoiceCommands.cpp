@@ -48,12 +48,17 @@ void ToggleVoiceColours(ScoreContext& editing)
     SetVoiceColours(editing, GetVoiceColours() == BlackVoices ? ColoursByVoice : BlackVoices);
 }
 
+/// What is selected goes to the voice at once. Otherwise that happens to what the user clicks from now on.
 ViewCommand VoiceCommand(CommandId command)
 {
     const int voice = int(command - commands::Voice1) + 1;
-    return OptionCommand(command, [=](ScoreContext& editing) {
+    return EditCommand(command, [=](ScoreContext& editing) {
         editing.currentVoice = voice;
         UpdateVoiceIndicator(editing);
+        if (MoveSelectionToVoice(editing, voice - 1))
+            return;
+        Palette().SetTool(editmode::ChangeVoice);
+        editing.GetView().ShowChosenTool();
     });
 }
 

@@ -21,6 +21,7 @@
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/ViewCommands.h"
 
+#include <algorithm>
 #include <functional>
 #include <list>
 #include <map>
@@ -182,6 +183,20 @@ void RegisterNormalizing(CommandId first, TextId name, Pass pass)
 }
 
 } // namespace
+
+bool MoveSelectionToVoice(ScoreContext& context, int voice)
+{
+    context.SelectNotesOfMeasures();
+    const ScoreSelection selection = context.GetSelection();
+    if (std::none_of(selection.chunks.begin(), selection.chunks.end(),
+                     [](const CChunk* chunk) { return dynamic_cast<const CDurationChunk*>(chunk) != nullptr; }))
+        return false;
+    bool movesAll = true;
+    RunOnSelection(context, undo::ChangeVoice, [&](ScorePass& pass) { movesAll = pass.MoveSelectedToVoice(voice); });
+    if (!movesAll)
+        context.GetView().ShowMessage(QObject::tr("That voice has notes of another length there"));
+    return true;
+}
 
 void RegisterSelectionCommands()
 {
