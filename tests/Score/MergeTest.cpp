@@ -93,6 +93,37 @@ TEST_F(MergeTest, MergedNotesKeepTheirTimesAndTheBarAddsUp)
     }
 }
 
+TEST_F(MergeTest, ThePastedVoiceTurnsItsStemsAwayAlsoUnderBeams)
+{
+    const auto listStems = [&](int voice) {
+        std::string stems;
+        for (const CVerticalEventChunk* event : Measure(0, 3).CollectVerticalEvents()) {
+            if (const CDurationChunk* chord = event->GetVoiceChunk(voice))
+                stems += chord->IsStemDown() ? 'd' : 'u';
+        }
+        return stems;
+    };
+    for (const bool addsHigher : {false, true}) {
+        const char* lower = "8:60 8:62 8:64 8:65 2:60";
+        const char* higher = "8:72 8:74 8:76 8:77 2:72";
+        WriteShortScore(edit, Manager(), 0,
+                        std::string("1:r | ") + (addsHigher ? higher : lower) + " | 1:r | " +
+                            (addsHigher ? lower : higher));
+        for (const int bar : {1, 3}) {
+            for (const CVerticalEventChunk* event : Measure(0, bar).CollectVerticalEvents())
+                event->CollectStems().front()->TurnToUsualSide(edit);
+            Measure(0, bar).AutoBeam(edit);
+        }
+        CopyBars(1, 1, {0});
+        clipboard.PasteMeasures(Measure(0, 3), edit, false);
+        score.RelayoutParts();
+        EXPECT_EQ(listStems(0), addsHigher ? "ddddd" : "uuuuu");
+        EXPECT_EQ(listStems(1), addsHigher ? "uuuuu" : "ddddd");
+        for (int bar = 0; bar < 4; ++bar)
+            Measure(0, bar).ClearWithUndo(edit, false);
+    }
+}
+
 TEST_F(MergeTest, ARestIsNotPutAmongNotes)
 {
     WriteShortScore(edit, Manager(), 0, "1:r | 4:60 4:62 4:64 4:65");

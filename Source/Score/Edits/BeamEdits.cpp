@@ -187,7 +187,9 @@ void CBeamChunkData::FlipWithUndo(CEditTransaction& transaction)
 void CBeamChunkData::CopyAttributesWithUndo(CEditTransaction& transaction, const CLongChunkData& source)
 {
     const auto& model = static_cast<const CBeamChunkData&>(source);
-    if (stems.empty() || stems.size() != model.stems.size() || stems.front()->tag != model.stems.front()->tag) {
+    // The copied notes may have become a voice whose stems point the other way.
+    if (stems.empty() || stems.size() != model.stems.size() || stems.front()->tag != model.stems.front()->tag ||
+        IsStoredDown(*stems.front()) != IsStoredDown(*model.stems.front())) {
         FitToStems(transaction);
         return;
     }
