@@ -34,7 +34,7 @@ protected:
             KeyMultipleTie, KeyNextBeam, KeyCluster, DeleteTool, KeyDeleteTool, NudgeTool, SelectTool, PropertiesTool,
             ChoosePropertiesTool, HandTool, ZoomTool, {ControllersInvisible, ControllersAsLines},
             ShowVelocityControllers, ShowTempoControllers, {VoicesBlack, ColorByPart}, VoiceVisibility,
-            {Voice1, Voice5}, ScoreTestCommand, AutomaticDrumTrack});
+            ScoreTestCommand, AutomaticDrumTrack});
         changing = Listed({
             PrintPreview, PrintPreviewFromMenu, ViewLong, SymbolSelection, LastUsedSymbols,
             {SymbolsAccidentals, SymbolsTuplets}, ProgramChange, Undo, UndoList, SelectAll, Copy, Cut, Paste,
@@ -45,7 +45,7 @@ protected:
             StaffSpacing, StaffProperties, Tablature, PartLinking, Bracketing, ScoreHeader, TextStyles, ChordLibrary,
             UnifySignatures, FormatScore, Transpose, AssociateImageFiles, DocumentPreferences, ScoreProperties,
             ResetVelocity, ResetTempo, {NormalizeVelocity20, NormalizeVelocity80},
-            {NormalizeTempo20, NormalizeTempo80}});
+            {NormalizeTempo20, NormalizeTempo80}, {Voice1, Voice5}});
         idle = Listed({
             NextPage, PreviousPage, RemovePart, RemoveOssia, ImageInformation, PercussionMap, Redo, RedoList});
         // clang-format on
