@@ -464,6 +464,10 @@ void CSystem::CheckLengths()
     }
     if (contentLength == 0)
         contentLength = longest;
+    const bool isAtRepeat = startBarline != nullptr && endBarline != nullptr &&
+                            std::max(startBarline->GetKind(), endBarline->GetKind()) >= CBarlineChunk::StartRepeat;
+    if (contentLength != formerLength && isAtRepeat && params[FollowMetre] == 0)
+        manager->RenumberBars(GetIndex());
     // It may also have grown by an ossia, which nobody plays.
     if (contentLength != formerLength && !FollowsMetre())
         IScoreMidiLink::Tell(&IScoreMidiLink::BarChanged, *this);

@@ -201,6 +201,7 @@ void CSystem::SetParam(Param param, int32_t value)
     if (param != FollowMetre)
         return;
     ContentsChanged();
+    manager->RenumberBars(GetIndex());
     IScoreMidiLink::Tell(&IScoreMidiLink::BarChanged, *this);
 }
 

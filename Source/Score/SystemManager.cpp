@@ -55,7 +55,7 @@ CStaff* CSystemManager::GetStaff(int index) const
 CSystem* CSystemManager::FindBarByNumber(int32_t number) const
 {
     for (const auto& bar : bars) {
-        if (bar->GetBarNumber() <= number && number < bar->GetEndBarline()->GetBarNumber())
+        if (bar->GetBarNumber() <= number && number < bar->GetBarNumber() + std::max(bar->GetMultiRestCount(), 1))
             return bar.get();
     }
     return nullptr;
@@ -339,6 +339,18 @@ void CSystemManager::MatchStaves(CSystemManager& other, bool fromBottom)
 
 // What follows from the bars
 
+/// Printed numbers count a bar once that a repeat sign divides.
+static bool GoesOnBehindRepeat(const CSystem& bar)
+{
+    const CSystem* next = bar.GetNextSystem();
+    if (next == nullptr || bar.GetTimeSignature() == nullptr ||
+        bar.GetEndBarline()->GetKind() < CBarlineChunk::StartRepeat || bar.GetParam(CSystem::FollowMetre) != 0 ||
+        next->GetParam(CSystem::FollowMetre) != 0)
+        return false;
+    return bar.GetContentLength() > 0 && next->GetContentLength() > 0 &&
+           bar.GetContentLength() + next->GetContentLength() == bar.GetTimeSignature()->GetMeasureLength();
+}
+
 void CSystemManager::RenumberBars(int first)
 {
     if (bars.empty())
@@ -349,7 +361,7 @@ void CSystemManager::RenumberBars(int first)
             part.GetScore()->GetDocument().GetPageInt(setting::FirstBarNumber));
     int32_t number = bars[before]->GetStartBarline()->GetBarNumber();
     for (int i = before; i < GetSystemCount(); ++i) {
-        number += std::max(bars[i]->GetMultiRestCount(), 1);
+        number += GoesOnBehindRepeat(*bars[i]) ? 0 : std::max(bars[i]->GetMultiRestCount(), 1);
         bars[i]->GetEndBarline()->SetBarNumber(number);
     }
 }

@@ -669,6 +669,25 @@ TEST_F(MusicXml, ASyllableThatIsHeldWithinItsWordIsAnExtension)
     EXPECT_THAT(said, testing::Not(testing::HasSubstr("text=-")));
 }
 
+TEST_F(MusicXml, ABarThatARepeatDividesCountsOnce)
+{
+    const Text repeat = "<barline location='right'><repeat direction='backward'/></barline>";
+    ASSERT_TRUE(Import(Score({{Start(1) + Note("C4", 2, "half"), Note("D4", 1, "quarter") + repeat,
+                               Note("E4", 1, "quarter"), Note("F4", 2, "half") + repeat, Note("G4", 2, "half")}})));
+    const auto numbers = [this] {
+        std::vector<int> all;
+        for (const auto& bar : Manager().GetSystems())
+            all.push_back(bar->GetBarNumber());
+        return all;
+    };
+    EXPECT_THAT(numbers(), testing::ElementsAre(1, 2, 2, 3, 4));
+    EXPECT_EQ(Manager().FindBarByNumber(2), Manager().GetSystem(1));
+    EXPECT_THAT(Export(), testing::ContainsRegex("<measure number=\"2\" implicit=\"yes\""));
+
+    Manager().GetSystem(1)->GetEndBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Single);
+    EXPECT_THAT(numbers(), testing::ElementsAre(1, 2, 3, 4, 5));
+}
+
 TEST_F(MusicXml, AnUpbeatIsNotCountedAndAShortPieceIsNotStretched)
 {
     Text file = Score({{Start(1) + Note("C4", 1, "quarter"), Note("D4", 2, "half"), Note("E4", 2, "half")}});

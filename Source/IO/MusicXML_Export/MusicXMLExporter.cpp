@@ -411,7 +411,9 @@ void MusicXMLExporter::WriteMeasure(const CSystem& bar)
         const auto width = index == 0 ? std::optional(bar.GetWidth() / UnitsPerTenth) : std::nullopt;
         const int number = bar.GetBarNumber() + index;
         // Programs that are not told count an upbeat.
-        const char* isUncounted = number == 0 || (index == 0 && IsUpbeat(bar)) ? "yes" : nullptr;
+        const CSystem* before = bar.GetPrevSystem();
+        const bool continuesBar = before != nullptr && before->GetBarNumber() == number;
+        const char* isUncounted = number == 0 || continuesBar || (index == 0 && IsUpbeat(bar)) ? "yes" : nullptr;
         xml.Open("measure", {{"number", number}, {"implicit", isUncounted}, {"width", width}});
         now = 0;
         if (index == 0) {

@@ -104,6 +104,9 @@ bool ShowsBarNumber(const CBarlineChunk& barline, bool opensLine, bool closesLin
     const IPropertiesOwner& settings = barline.GetFollowingBar()->GetScore().GetDocument();
     if (barline.GetPrecedingBar() == nullptr && !settings.GetPageBool(setting::NumberFirstBar))
         return false;
+    const CSystem* before = barline.GetPrecedingBar();
+    if (!opensLine && before != nullptr && before->GetBarNumber() == barline.GetBarNumber())
+        return false;
     const int32_t choice = settings.GetPageInt(setting::BarNumbers);
     return choice == setting::NumberEveryBar || (choice != setting::NoBarNumbers && opensLine);
 }

@@ -8,6 +8,7 @@
 #include "Score/Part.h"
 #include "Score/PlayOrder.h"
 #include "Score/System.h"
+#include "Score/SystemManager.h"
 
 #include <algorithm>
 
@@ -43,6 +44,8 @@ void CBarlineChunk::SetParam(Param param, int32_t value)
     switch (param) {
     case KindParam:
         kind = static_cast<Kind>(value);
+        if (const CSystem* bar = GetFollowingBar())
+            bar->GetManager().RenumberBars(bar->GetIndex());
         break;
     case HiddenParam:
         SetHidden(value != 0);
