@@ -414,14 +414,17 @@ bool HoldsEndOfStem(const CRunLengthImage& image, const CRect& mark, int s)
     return false;
 }
 
-/// The end of an f that reaches far to the left is no letter before it.
-CRect WithoutTail(const SpottedDynamic& mark)
+/// Where the other letters of its word would be. Below stand fingers, too.
+CRect AboveBaseline(const SpottedDynamic& mark)
 {
     CRect rect = mark.rect;
-    if (mark.letters[0] == 'f')
+    if (mark.letters.find('f') != std::string::npos)
         rect.bottom = rect.top + int(BaselineOfF * rect.Height());
     return rect;
 }
+
+/// The end of an f that reaches far to the left is no letter before it.
+CRect WithoutTail(const SpottedDynamic& mark) { return mark.letters[0] == 'f' ? AboveBaseline(mark) : mark.rect; }
 
 /// In old print the letters tr are joined, and look like an f and a p.
 bool IsTrill(const CLocMgrSet& set, const CRect& mark) { return !TrillTest(set).Run(RectToXYWH(mark)).IsEmpty(); }
@@ -487,7 +490,7 @@ void TakeDynamics(CLocMgrSet& set, std::vector<SpottedDynamic> spotted)
         if (kind == nullptr || std::any_of(seen.begin(), seen.end(), isThere) ||
             (!mark.isOnBarline && HasLetterBefore(staff->context, WithoutTail(mark)) &&
              !isBesideMark(mark, mark.rect.left - reach)) ||
-            (HasLetterBehind(staff->context, mark.rect) && !isBesideMark(mark, mark.rect.right + reach)) ||
+            (HasLetterBehind(staff->context, AboveBaseline(mark)) && !isBesideMark(mark, mark.rect.right + reach)) ||
             IsTrill(set, mark.rect) ||
             (mark.letters == "f" && HangsOnStem(set.Image(), mark.rect, staff->context.Space())))
             continue;

@@ -12,10 +12,19 @@ constexpr double LeastLetterInk = 1.2; // the strokes of all columns, put end to
 bool HasLetterStrokes(const StaveParams& staff, int left, const CRect& glyph)
 {
     const int s = staff.Space();
+    // The edge of a stem is ragged.
+    const auto isOfStem = [&](int x, int y) {
+        const auto isLong = [&](int column) {
+            const Run run = staff.image->ColumnRunAt(column, y);
+            return run.black && run.Length() > LongestLetterStroke * s;
+        };
+        return isLong(x - 1) || isLong(x + 1) || isLong(x - 2) || isLong(x + 2);
+    };
     int ink = 0;
     for (int x = left; x < left + NeighbourReach * s; ++x)
         staff.image->ForEachBlackRunOfColumn(x, glyph.top, glyph.bottom, [&](const Run& run) {
-            if (run.Length() >= ShortestLetterStroke * s && run.Length() <= LongestLetterStroke * s)
+            if (run.Length() >= ShortestLetterStroke * s && run.Length() <= LongestLetterStroke * s &&
+                !isOfStem(x, run.Middle()))
                 ink += std::min(run.end, glyph.bottom) - std::max(run.start, glyph.top);
         });
     return ink >= LeastLetterInk * s;

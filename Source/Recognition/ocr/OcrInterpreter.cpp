@@ -959,10 +959,14 @@ bool COcrInterpreter::InterpretLyrics(const Line& line)
     if ((!isShort && IsTooShortForVerse(line.words)) || ReadsLikeDirections(line.words) || StandsBelowAllVerses(line))
         return false;
     const bool hasChords = chordCount >= FewestChordsOnPage;
+    const std::vector<CVerticalEventChunk*> events = builder.CollectVerticalEvents(OnLinesStaff);
+    const auto isDirection = [&](const SymbolResult& word) {
+        return CountLetters(word.Recognized) > 0 && StandsAtRests(events, word.rect);
+    };
     SymbolList pieces;
     for (SymbolResult& word : line.words) {
         const CString& text = word.Recognized;
-        if (!word.bInserted && !symbols.IsDynamicOrPedalText(word.rect, CountCharacters(text)) &&
+        if (!word.bInserted && !isDirection(word) && !symbols.IsDynamicOrPedalText(word.rect, CountCharacters(text)) &&
             text.FindAnyOf(NeverSung) < 0 && !(hasChords && text.GetLength() > 2 && IsChordName(text)))
             CutIntoSyllables(word, pieces);
     }
@@ -982,7 +986,29 @@ bool COcrInterpreter::InterpretLyrics(const Line& line)
     PlaceVerse(builder, OnLinesStaff, symbols.UnerasedImage(), pieces, ChooseVerse(line, pieces));
     if (line.fontHeight > 0)
         builder.NoteLyricSize(line.fontHeight);
+    for (SymbolResult& word : line.words)
+        word.bInserted |= !isDirection(word);
+    InterpretTexts(line, false, false);
     return true;
+}
+
+/// Nobody sings there, neither above the word nor elsewhere in its measure or while that rest lasts.
+bool COcrInterpreter::StandsAtRests(const std::vector<CVerticalEventChunk*>& events, const CRect& word) const
+{
+    const int space = builder.CursorStaff(OnLinesStaff).Space();
+    const CMeasure* const measure = builder.MeasureAt(OnLinesStaff, word.Center().x).measure;
+    bool isAtRest = false, hasRest = false, hasChord = false;
+    for (const CVerticalEventChunk* event : events) {
+        const RecogRect printed = event->GetRecogRect();
+        if (!printed.IsRecognized())
+            continue;
+        const bool isChord = !event->CollectStems().empty();
+        if (isChord && printed.rect.left < word.right + space && word.left - space < printed.rect.right)
+            return false;
+        isAtRest |= !isChord && OverlapsHorizontally(printed.rect, word);
+        (isChord ? hasChord : hasRest) |= event->GetMeasure() == measure;
+    }
+    return isAtRest || (hasRest && !hasChord);
 }
 
 /// Where notes push it down, a verse may stand nearer to the next staff. A direction is no verse below its notes.

@@ -55,6 +55,7 @@ private:
     bool StandsWhereLyricsDo(const Line& line); ///< leaves the cursor on their staff
     bool StandsBelowStaffLikeVerse(const Line& line);
     bool CoversItsNotes(const SymbolList& syllables);
+    bool StandsAtRests(const std::vector<CVerticalEventChunk*>& events, const CRect& word) const;
     bool IsVerseBelowItsNotes(const Line& line, const SymbolList& pieces) const;
     int ChooseVerse(const Line& line, const SymbolList& pieces); ///< and notes its row
     int FindVerseByWords(const VerseLine& line, const SymbolList& pieces);

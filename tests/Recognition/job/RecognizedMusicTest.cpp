@@ -17,6 +17,7 @@
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/ShortScore.h"
+#include "WordListing.h"
 
 #include <set>
 
@@ -382,6 +383,13 @@ TEST_F(RecognizedMusic, MarksAboveASingerAreHisAlsoCloseBelowAPiano)
         marks.emplace_back(dynamics, hairpins);
     }
     EXPECT_THAT(marks, ElementsAre(std::pair(4, 2), std::pair(0, 0), std::pair(0, 0)));
+}
+
+TEST_F(RecognizedMusic, WordsBelowRestsAreNotSung)
+{
+    const WordListing words = WordListing::Of(RecognizedScore({{{"", {TestPageFile("words-at-rests")}}}}).score);
+    EXPECT_THAT(words.texts, testing::Contains(testing::HasSubstr("Change to the small flute")));
+    EXPECT_THAT(words.verses, testing::IsEmpty());
 }
 
 TEST_F(RecognizedMusic, ASlurFromAFlatToANaturalIsNoTie)

@@ -7,6 +7,7 @@
 #include "Recognition/marks/Articulations.h"
 #include "Recognition/marks/DynamicSpotter.h"
 #include "Recognition/marks/RehearsalMarks.h"
+#include "Recognition/marks/Words.h"
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/page/RegionFill.h"
 #include "Resources/Commands.h"
@@ -491,6 +492,19 @@ TEST_F(DrawnMarks, TheFlatPartOfASlurIsNoTenuto)
             page.Fill({CPoint(x, 74 + (x - 514) * (x - 514) / bend), CSize(1, 4)});
         EXPECT_EQ(tenutos(), 0U) << "up to column " << end;
     }
+}
+
+TEST_F(DrawnMarks, TheRaggedEdgeOfAStemIsNoLetterBehindAMark)
+{
+    const CRect mark(500, 220, 540, 260);
+    const auto hasLetter = [&] {
+        page.Runs();
+        return HasLetterBehind(set.StaffData(0).context, mark);
+    };
+    page.Fill({545, 230, 549, 260});
+    EXPECT_TRUE(hasLetter());
+    page.Fill({546, 225, 548, 300});
+    EXPECT_FALSE(hasLetter());
 }
 
 TEST_F(DrawnMarks, TheHookOfAPedalLineIsNoDigit)
