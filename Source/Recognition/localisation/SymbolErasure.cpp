@@ -109,8 +109,14 @@ void CLocMgrSet::AddFingerings()
 {
     if (options.suppressFingerings)
         return;
+    const auto belongsToDiagram = [&](const CRect& digit) { // its fingers stand right below its strings
+        CRect above = digit.Moved({0, -digit.Height()});
+        return GuitarSymbolAt(above) && digit.top >= above.bottom;
+    };
     for (const SingleDigitList::Digit& digit : singleDigits.Digits()) {
         const CRect rect = RectFromXYWH(digit.box);
+        if (belongsToDiagram(rect))
+            continue;
         if (const CTuplet* tuplet = longSymbols.FindUsableTupletAt(rect); !tuplet || tuplet->kind == CTuplet::OverBeam)
             fingerings.Add(StaffOfWord(rect)->staffIndex, rect, digit.value);
     }

@@ -244,6 +244,15 @@ bool TabNumberRecognizer::IsNumber(const CRect& rect) const
     });
 }
 
+int TabNumberRecognizer::NextNumber(int staff, const CRect& chord) const
+{
+    int left = set.Staves()[staff].xEnd;
+    for (int i = 0; i < GetCount(); ++i)
+        if (const CRect& rect = NumberAt(i).rect; NumberAt(i).staff == staff && rect.left > chord.right)
+            left = std::min(left, rect.left);
+    return left;
+}
+
 void TabNumberRecognizer::EmitAll(CScoreBuilder& builder, int cursor)
 {
     struct Chord
@@ -270,7 +279,8 @@ void TabNumberRecognizer::EmitAll(CScoreBuilder& builder, int cursor)
         if (!builder.SetCursorToStaff(cursor, chord.staff))
             continue;
         const int lowest = builder.CursorStaff(cursor).lineCount - 1;
-        const TabDuration printed = ReadTabDuration(set.UnerasedImage(), set.Staves()[chord.staff], chord.box)
+        const TabDuration printed = ReadTabDuration(set.UnerasedImage(), set.Staves()[chord.staff], chord.box,
+                                                    NextNumber(chord.staff, chord.box))
                                         .value_or(TabDuration{duration::HundredTwentyEighth, 0});
         if (CTabulatureStemChunk* stem = builder.AddTabStem(cursor, chord.box, printed.code, printed.dots))
             for (const Number* number : chord.numbers)

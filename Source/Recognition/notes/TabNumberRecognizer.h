@@ -28,6 +28,7 @@ private:
     bool IsPercussion(int staff) const; ///< one of four lines
     void ScanLine(int staff, int line, int left, int right);
     void AddDigit(int staff, int line, const CRect& box, int digit);
+    int NextNumber(int staff, const CRect& chord) const; ///< the column where it begins, or the end of the staff
 };
 
 } // namespace vx

@@ -22,8 +22,9 @@ constexpr double WidthOfHalfNote = 0.5; // the two stems of one
 class TabStemReader
 {
 public:
-    TabStemReader(const CRunLengthImage& image, const StaffRecord& staff, const CRect& numbers)
-        : image(image), numbers(numbers), s(staff.space), line(staff.lineSum / std::max(staff.LineCount(), 1))
+    TabStemReader(const CRunLengthImage& image, const StaffRecord& staff, const CRect& numbers, int nextNumber)
+        : image(image), numbers(numbers), nextNumber(nextNumber), s(staff.space),
+          line(staff.lineSum / std::max(staff.LineCount(), 1))
     {}
 
     std::optional<TabDuration> Read() const
@@ -92,8 +93,9 @@ private:
     /// It stands between two strings, a little behind the numbers.
     bool HasDot() const
     {
-        const Rect16 behind(numbers.right + 1, numbers.top - s / 2, numbers.right + s, numbers.bottom + s / 2);
-        return FindConvexBlob(image, behind, {std::max(2, s / 6), s / 2}).has_value();
+        const Rect16 behind(numbers.right + 1, numbers.top - s / 2, std::min(numbers.right + s, nextNumber),
+                            numbers.bottom + s / 2);
+        return !behind.IsEmpty() && FindConvexBlob(image, behind, {std::max(2, s / 6), s / 2}).has_value();
     }
 
     /// At one side of the stem: strings are too thin to be one.
@@ -102,28 +104,36 @@ private:
         const int away = std::max(2, int(BesideStem * s)), reach = std::min(int(BeamReach * s), stem.length);
         const int x = side < 0 ? stem.columns.first - away : stem.columns.end + away;
         const int inner = stem.tip - stem.direction * reach, outer = stem.tip + stem.direction * s / 3;
+        const auto isThick = [&](const Run& run) {
+            return run.black && run.Length() >= std::max(int(ThinnestBeam * s), 2 * line);
+        };
+        const auto reachesStem = [&](Run run) { // also aslant, and where it meets a string
+            for (int column = x; column < stem.columns.first || column >= stem.columns.end; column -= side)
+                if (run = image.ColumnRunAt(column, run.Middle()); !isThick(run))
+                    return false;
+            return true;
+        };
         int beams = 0;
         image.ForEachBlackRunOfColumn(x, std::min(inner, outer), std::max(inner, outer), [&](const Run& run) {
-            const bool isThick = run.Length() >= std::max(int(ThinnestBeam * s), 2 * line);
-            const Run across = image.RowRunAt(x, run.Middle());
-            const bool touchesStem = across.start <= stem.columns.end && across.end >= stem.columns.first;
             const int toTip = std::min(std::abs(run.start - stem.tip), std::abs(run.end - stem.tip));
-            beams += isThick && (touchesStem || (side > 0 && toTip <= FlagReach * s)); // a flag hangs down
+            beams += isThick(run) && (reachesStem(run) || (side > 0 && toTip <= FlagReach * s)); // a flag hangs down
         });
         return beams;
     }
 
     const CRunLengthImage& image;
     const CRect numbers;
+    const int nextNumber; ///< the column where one begins whose knobs look like dots
     const int s;
     const int line; ///< the thickness of a string
 };
 
 } // namespace
 
-std::optional<TabDuration> ReadTabDuration(const CRunLengthImage& image, const StaffRecord& staff, const CRect& numbers)
+std::optional<TabDuration> ReadTabDuration(const CRunLengthImage& image, const StaffRecord& staff, const CRect& numbers,
+                                           int nextNumber)
 {
-    return TabStemReader(image, staff, numbers).Read();
+    return TabStemReader(image, staff, numbers, nextNumber).Read();
 }
 
 } // namespace vx

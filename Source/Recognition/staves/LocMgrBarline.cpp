@@ -167,9 +167,11 @@ void CLocMgrBarline::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
     const Record& record = BarlineAt(index);
     if (record.markerOnly)
         return;
-    const CRect& staff = builder.CursorStaff(cursor).rect;
-    const int x = staff.left + record.rect.left - builder.CursorSystem(cursor).rect.left;
-    if (CBarlineChunk* barline = builder.SplitBarAt(cursor, x, staff.Height()))
+    const RecogStaff& staff = builder.CursorStaff(cursor);
+    const int x = staff.rect.left + record.rect.left - builder.CursorSystem(cursor).rect.left;
+    // The lines of a tablature stand farther apart, but its last bar may be as short as any other.
+    const int leastTrail = staff.lineCount > 5 ? staff.rect.Height() / 2 : staff.rect.Height();
+    if (CBarlineChunk* barline = builder.SplitBarAt(cursor, x, leastTrail))
         barline->SetParam(CBarlineChunk::KindParam, record.value);
 }
 

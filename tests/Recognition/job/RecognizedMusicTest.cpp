@@ -96,7 +96,7 @@ TEST_F(RecognizedMusic, TheStemsOfATablatureTellItsRhythm)
     }
     const Bar eighths(8, {1, 1});
     EXPECT_THAT(bars, ElementsAre(eighths, eighths, eighths, Bar{{2, 1}, {2, 1}, {1, 1}, {1, 1}, {1, 1}, {1, 1}},
-                                  Bar{{3, 1}, {1, 1}, {2, 1}, {2, 1}}));
+                                  Bar{{3, 1}, {1, 1}, {2, 1}, {2, 1}}, eighths, Bar{{8, 5}}));
 }
 
 TEST_F(RecognizedMusic, APercussionClefMakesNoTablatureOfFourLines)
