@@ -3,6 +3,7 @@
 #include "Recognition/detection/ObjectClassifier.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/Articulations.h"
+#include "Recognition/notes/LooseTremolos.h"
 #include "Recognition/notes/StemAttachments.h"
 
 #include <climits>
@@ -126,6 +127,9 @@ void SettleMarkBetweenStaves(CLocStem& upper, std::uint32_t upperMark, StaffLocD
 /// Beside a stem in tight print, a short rest may be a real one.
 void DropTremoloRests(CLocMgrSet& set)
 {
+    for (int staff = 0; staff < set.StaffCount(); ++staff)
+        for (const LooseTremolo& tremolo : FindLooseTremolos(set.UnerasedImage(), set.StaffData(staff)))
+            set.rests.RemoveIf([&](const CLocMgr::TLocMgrData& rest) { return RectsOverlap(rest.rect, tremolo.rect); });
     set.rests.RemoveIf([&](const CLocMgr::TLocMgrData& rest) {
         const auto crossesIt = [&](const CLocStem& stem) {
             CRect core = rest.rect;

@@ -3,8 +3,11 @@
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/Articulations.h"
+#include "Recognition/notes/LooseTremolos.h"
 #include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Notes/StemChunk.h"
+
+#include <map>
 
 namespace vx {
 
@@ -105,11 +108,16 @@ void CLocMgrBeam::EmitAll(CScoreBuilder& builder, int cursor)
 
 void CLocMgrSet::WriteStems(CScoreBuilder& builder, int cursor)
 {
-    for (const auto& staff : staffData)
-        if (builder.SetCursorToStaff(cursor, staff->staffIndex))
-            for (CLocStem* stem : staff->StemOrder())
-                if (!stem->emitted)
-                    EmitStem(*stem, builder, cursor, stem->FreeEnd(), 0, nullptr);
+    for (const auto& staff : staffData) {
+        if (!builder.SetCursorToStaff(cursor, staff->staffIndex))
+            continue;
+        std::map<const CLocStem*, CStemChunk*> chunks;
+        for (CLocStem* stem : staff->StemOrder())
+            if (!stem->emitted)
+                chunks[stem] = EmitStem(*stem, builder, cursor, stem->FreeEnd(), 0, nullptr);
+        for (const LooseTremolo& tremolo : FindLooseTremolos(UnerasedImage(), *staff))
+            builder.AddTremolo(chunks[tremolo.first], chunks[tremolo.second], tremolo.strokes);
+    }
 }
 
 } // namespace vx

@@ -244,7 +244,9 @@ private:
         const Profile ink = Columns(Grown(digits), y[0], y[4]);
         const Span first = NextStretch(ink, 0, ink.mean), second = NextStretch(ink, first.end, ink.mean);
         const auto isTall = [&](Span stroke) { return ink.Max(stroke) > ink.max - ink.max / 4; };
-        if (ink.max <= h - h / 8 || !isTall(first))
+        // Beside the strokes of digits there is ink, too.
+        const bool isSpread = 2 * ink.CountAtLeast(staff.LineSum() + eighth) >= ink.Size();
+        if (ink.max <= h - h / 8 || !isTall(first) || isSpread)
             return true;
         return second.IsEmpty() ? first.Length() >= u : second.Length() >= u + u / 2 || !isTall(second);
     }

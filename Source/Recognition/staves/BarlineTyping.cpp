@@ -13,7 +13,7 @@ namespace {
 
 constexpr int LeastInkedPercent = 70, LeastBarePercent = 60; // of a damaged stroke that other staves vouch for
 constexpr int WidestCourtesySigns = 4; // staff heights; a longer end of a staff is a bar that lacks its barline
-constexpr int NarrowestBar = 2;        // spaces
+constexpr int NarrowestBar = 3;        // spaces
 
 struct WidthCluster
 {
@@ -120,17 +120,22 @@ private:
     /// thick line stands by itself.
     bool IsSign(const BarlineEntry& line) const
     {
-        const BarlineRow& taken = merged[system.first];
-        const bool isBehindBarline = taken.size() > 1 && line.x0 - taken.back().x1 < NarrowestBar * staff.space;
         const bool isThick = line.Is(StrokeKind::Thick) && line.Width() > staff.space / 2;
-        return system.Count() == 1 && (isBehindBarline || isThick) && staff.xEnd - line.x1 > staff.space;
+        return system.Count() == 1 && (IsBehindBarline(line) || isThick) && staff.xEnd - line.x1 > staff.space;
     }
 
-    /// The numbers of 6/16 make two thick lines, which no barline has.
+    bool IsBehindBarline(const BarlineEntry& line) const
+    {
+        const BarlineRow& taken = merged[system.first];
+        return taken.size() > 1 && line.x0 - taken.back().x1 < NarrowestBar * staff.space;
+    }
+
+    /// The numbers of 6/16 make two lines, mostly thick ones, which no barline has.
     bool AreNumbers(size_t first, size_t end) const
     {
-        return system.Count() == 1 && end - first == 2 && leader[first].kind == StrokeKind::Thick &&
-               leader[end - 1].kind == StrokeKind::Thick && staff.xEnd - leader[end - 1].x1 > staff.space;
+        const bool areThick = leader[first].kind == StrokeKind::Thick && leader[end - 1].kind == StrokeKind::Thick;
+        return system.Count() == 1 && end - first == 2 && (areThick || IsBehindBarline(leader[first])) &&
+               staff.xEnd - leader[end - 1].x1 > staff.space;
     }
 
     /// Every staff gets one, printed or not.

@@ -111,14 +111,14 @@ TEST_F(RecognizedMusic, APercussionClefMakesNoTablatureOfFourLines)
     EXPECT_THAT(lengths, ElementsAre(8, 8, 8, 8, 4, 4, 2, 2));
 }
 
-TEST_F(RecognizedMusic, HalfNotesWithBeamsBetweenThemAreTremolos)
+TEST_F(RecognizedMusic, NotesWithStrokesBetweenThemAreTremolos)
 {
     const RecognizedScore result({{{"", {TestPageFile("tremolos")}}}});
     std::vector<int> strokes;
     for (const auto& spanner : result.Part().GetStaff(0)->GetSpanners())
         if (spanner->tag == tags::Tremolo)
             strokes.push_back(static_cast<const CLongTremoloChunkData&>(*spanner).GetStrokes());
-    EXPECT_THAT(strokes, testing::UnorderedElementsAre(2, 3, 2, 2));
+    EXPECT_THAT(strokes, testing::UnorderedElementsAre(2, 3, 2, 2, 2, 2, 3));
     for (const CMeasure* measure : result.Part().GetStaff(0)->GetMeasures())
         EXPECT_FALSE(measure->HasDurationError()) << measure->GetIndex();
 }
