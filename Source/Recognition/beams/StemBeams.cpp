@@ -1,5 +1,7 @@
 #include "Recognition/beams/StemBeams.h"
 
+#include <cmath>
+
 namespace vx {
 
 namespace {
@@ -27,6 +29,7 @@ public:
             for (const StemEnd::Side side : BothSides) {
                 BeamRows rows{from, from + end.beamThickness};
                 goesOn[side] = goesOn[side] && FindLine(rows, side, reach) && IsClearOfOtherEnd(rows.inner) &&
+                               !IsLineOfStaff(rows, side, reach) &&
                                (LiesAsExpected(rows, side) || RunsOn(rows, side, reach));
                 if (goesOn[side]) {
                     ++end.beams[side], ++found;
@@ -92,6 +95,20 @@ private:
         const int start = end.lastBeamY[side] + GapBetweenLines(side);
         return std::abs(rows.outer - start) <= (3 * thickness + 3) / 5 &&
                std::abs(rows.blackEnd - start - end.beamThickness) < (4 * thickness + 3) / 5;
+    }
+
+    /// One that lies on the beam before it makes that thicker, but not by a whole line.
+    bool IsLineOfStaff(const BeamRows& rows, StemEnd::Side side, int reach) const
+    {
+        const int before = end.lastBeamY[side] - end.beamThickness / 2, middle = (rows.outer + rows.blackEnd) / 2;
+        int columns = 0, merged = 0;
+        for (int i = 1; i <= reach; ++i, ++columns) {
+            const int x = EdgeX(side) + Outwards(side) * i, shift = int(std::lround(Outwards(side) * i * end.slope));
+            const Run run = image.ColumnRunAt(x, middle + shift);
+            merged += run.black && run.start <= before + shift && run.end > before + shift &&
+                      run.Length() < (7 * thickness + 2) / 4;
+        }
+        return 2 * merged > columns;
     }
 
     /// Whether it is too long for a head.

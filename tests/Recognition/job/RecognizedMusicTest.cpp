@@ -130,6 +130,17 @@ TEST_F(RecognizedMusic, ChordsOfWholeNotesAsHighAsTheStaffAreNoBarlinesAndKeepTh
               "1:72 | 1:65+69+72+76 | 1:66+70+73 | 1:73+76+80+84 | 1:59+63+66+70 | 1:63+67+70");
 }
 
+TEST_F(RecognizedMusic, ALineOfTheStaffThatLiesOnABeamIsNoSecondBeam)
+{
+    const CRecogItem page{TEST_DATA "/recognition/beam-on-line.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    std::set<int> lengths;
+    for (const CMeasure* measure : result.Part().GetStaff(0)->GetMeasures())
+        for (const auto& chord : ChordsOf(*measure))
+            lengths.insert(chord.first);
+    EXPECT_THAT(lengths, ElementsAre(QuarterNote / 2));
+}
+
 TEST_F(RecognizedMusic, ASmallFourOnAStringIsNoOne)
 {
     using Keys = std::set<int>;
