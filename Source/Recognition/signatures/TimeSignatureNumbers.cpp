@@ -9,6 +9,7 @@ namespace {
 constexpr int Numerators[] = {1, 2, 3, 4, 5, 6, 8, 9, 12}, Denominators[] = {2, 4, 8, 16};
 constexpr int MisreadEights[] = {3, 6, 9};
 constexpr double WidestDigit = 1.15;                              // of its height
+constexpr double WidestEight = 1.6;                               // spaces
 constexpr double ShortestLedgerLine = 1.5, LongestLedgerLine = 3; // spaces
 
 template <size_t Size>
@@ -138,6 +139,18 @@ static Rect16 WholeNumber(const StaveParams& staff, const StaffSegment& lines, i
     return box;
 }
 
+/// Four whole notes above each other have the rings of 8/8, but they are wider.
+static bool AreWholeNotes(const StaveParams& staff, const StaffSegment& lines, int x)
+{
+    const CRunLengthImage& image = *staff.image;
+    return std::all_of(lines.lineY.begin(), lines.lineY.begin() + 4, [&](const int& line) {
+        const int y = (line + (&line)[1]) / 2;
+        const Run hole = image.RowRunAt(x, y);
+        return !hole.black &&
+               image.RowRunAt(hole.end, y).end - image.RowRunAt(hole.start - 1, y).start > WidestEight * staff.Space();
+    });
+}
+
 std::optional<TimeReading> ReadTimeSignatureNumbers(const StaveParams& staff, const Rect16& box)
 {
     if (HasLedgerLines(staff, {box.left, box.right}))
@@ -154,7 +167,7 @@ std::optional<TimeReading> ReadTimeSignatureNumbers(const StaveParams& staff, co
     int lower = read(2, {box.left, middle, box.right, box.bottom});
     if (IsAmong(lower, MisreadEights))
         lower = 8;
-    if (!IsAmong(upper, Numerators) || !IsAmong(lower, Denominators))
+    if (!IsAmong(upper, Numerators) || !IsAmong(lower, Denominators) || AreWholeNotes(staff, lines, box.Center().x))
         return std::nullopt;
     return TimeReading{upper, lower};
 }

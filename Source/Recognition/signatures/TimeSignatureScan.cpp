@@ -232,10 +232,13 @@ private:
     {
         const Span core{digits.first + digits.Length() / 8, digits.end - digits.Length() / 8};
         const Rect16 box(digits.first, y[0], digits.end, y[4]);
-        if (Columns(core, y[0], y[4]).mean >= h - h / 16 || !TimeSignatureStrokeTest(digits))
+        if (Columns(core, y[0], y[4]).mean >= h - h / 16)
             return std::nullopt;
+        // The 1 and the 6 of a 16 may make strokes through the staff together with the number above them.
         const std::optional<TimeReading> value = ReadTimeSignatureNumbers(staff, box);
-        return value ? std::optional(ScannedTime{*value, box}) : std::nullopt;
+        return value && (value->denominator == 16 || TimeSignatureStrokeTest(digits))
+                   ? std::optional(ScannedTime{*value, box})
+                   : std::nullopt;
     }
 
     /// False for one or two thin strokes through the staff, such as a barline.
@@ -244,9 +247,7 @@ private:
         const Profile ink = Columns(Grown(digits), y[0], y[4]);
         const Span first = NextStretch(ink, 0, ink.mean), second = NextStretch(ink, first.end, ink.mean);
         const auto isTall = [&](Span stroke) { return ink.Max(stroke) > ink.max - ink.max / 4; };
-        // Beside the strokes of digits there is ink, too.
-        const bool isSpread = 2 * ink.CountAtLeast(staff.LineSum() + eighth) >= ink.Size();
-        if (ink.max <= h - h / 8 || !isTall(first) || isSpread)
+        if (ink.max <= h - h / 8 || !isTall(first))
             return true;
         return second.IsEmpty() ? first.Length() >= u : second.Length() >= u + u / 2 || !isTall(second);
     }
