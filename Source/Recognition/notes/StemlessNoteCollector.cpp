@@ -157,6 +157,10 @@ void StemlessNoteCollector::Finish()
                 chord = *half;
             else
                 Complete(chord, set.StaffData(staff));
+            // The rim of a hollow head looks like the dot of a note that another voice has before it.
+            for (CLocStem& stem : set.StaffData(staff).stems)
+                for (const CLocNote& head : chord.notes)
+                    RemoveOverlappedDots(stem, head.headRect);
             set.InsertStemRecord(staff, chord);
         }
 }

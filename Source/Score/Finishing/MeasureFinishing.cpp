@@ -58,14 +58,18 @@ int WidthOfBoth(const CVerticalEventChunk& left, const CVerticalEventChunk& righ
 }
 
 /// Two voices that meet or cross have no room above each other. Their heads stand side by side, the stem of the first
-/// one up and that of the other down, and closer than notes that follow each other.
+/// one up and that of the other down, and closer than notes that follow each other. No note is followed by a whole one.
 bool StandsBeside(const CVerticalEventChunk& left, const CVerticalEventChunk& right)
 {
-    constexpr double MostWidths = 2.3; // of both heads and the gap between them
+    constexpr double MostWidths = 2.3, MostWidthsWithWhole = 2.6; // of both heads and the gap between them
     const std::vector<CDurationChunk*> upper = left.CollectVoices(), lower = right.CollectVoices();
-    const auto isUp = [](const CDurationChunk* chunk) { return chunk->HoldsNotes() && !chunk->IsStemDown(); };
+    const auto isWhole = [](const CDurationChunk* chunk) { return chunk->GetDurationCode() <= duration::Whole; };
+    const auto isUp = [&](const CDurationChunk* chunk) {
+        return chunk->HoldsNotes() && !chunk->IsStemDown() && !isWhole(chunk);
+    };
+    const bool hasWhole = std::all_of(lower.begin(), lower.end(), isWhole);
     if (!std::all_of(upper.begin(), upper.end(), isUp) || std::any_of(lower.begin(), lower.end(), isUp) ||
-        WidthOfBoth(left, right) > MostWidths * MeanHeadWidth({&left, &right}))
+        WidthOfBoth(left, right) > (hasWhole ? MostWidthsWithWhole : MostWidths) * MeanHeadWidth({&left, &right}))
         return false;
     const auto positionOf = [](const CNoteBaseChunk* note) { return note->GetParam(CNoteBaseChunk::PositionParam); };
     for (const CNoteBaseChunk* note : left.CollectNotes())

@@ -291,10 +291,16 @@ TEST_F(RecognizedMusic, ASmallEightAtAClefMovesItsNotesByAnOctave)
 
 TEST_F(RecognizedMusic, VoicesInUnisonKeepTheirTimes)
 {
-    const CRecogItem page{TEST_DATA "/recognition/voices-side-by-side.tif"};
-    EXPECT_EQ(ListShortScore(RecognizedScore({{{"", {page}}}}).Part(), 0),
-              "4:67+69+74 4:66+67+71 4:69+71+76 4:72+74+78 | 16:67 16:71 16:74 16:71 16:67 16:71 16:74 16:71 "
-              "8:69 8:72 8:71 8:74 & 4.:67 8:66 2:69 | 8:67 8:71 8:67 8:71 8:74 8:78 8:74 8:78 & 1:67");
+    const std::pair<const char*, const char*> pages[] = {
+        {"voices-side-by-side",
+         "4:67+69+74 4:66+67+71 4:69+71+76 4:72+74+78 | 16:67 16:71 16:74 16:71 16:67 16:71 16:74 16:71 "
+         "8:69 8:72 8:71 8:74 & 4.:67 8:66 2:69 | 8:67 8:71 8:67 8:71 8:74 8:78 8:74 8:78 & 1:67"},
+        {"whole-notes-beside-others",
+         "4:72 4:76 4:79 4:76 & 1:72 | 8t:72 8t:76 8t:79 8t:76 8t:79 8t:84 2:79 & 1:72 | 2:69 2:72 & 1:69"}};
+    for (const auto& [page, music] : pages) {
+        const RecognizedScore result({{{"", {CRecogItem{std::string(TEST_DATA "/recognition/") + page + ".tif"}}}}});
+        EXPECT_EQ(ListShortScore(result.Part(), 0), music);
+    }
 }
 
 TEST_F(RecognizedMusic, NumbersOfBarsDoNotCountAnUpbeat)
