@@ -341,6 +341,30 @@ TEST_F(MisreadMeasure, ShowsThatADigitOfItsMetreWasMisread)
     }
 }
 
+TEST_F(MisreadMeasure, IsNoneWhereAVoiceEndsBesideAnotherThatFillsTheBar)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"4:72 4:74 4:76 4:77 & 2:60", "4:72 4:74 4:76 4:77 & 2:60 2:r"},
+        {"1:72 & 4:60", "1:72 & 4:60 4:r 2:r"},
+        {"4:72 4:74 4:76 & 2:60", "4:72 4:74 4:76 & 2:60!"},
+        {"4:72 4:74 4:76", "4:72 4:74 4:76!"},
+    };
+    for (const auto& [read, expected] : cases) {
+        Write(0, std::string("1:60 | ") + read);
+        Manager().UpdateTiming();
+        const EditLevel level(edit, undo::Properties);
+        FillEndsOfVoices(edit, Manager());
+        const std::string bars = "1:60 | " + std::string(expected) + " | ";
+        EXPECT_EQ(ListShortScore(Manager(), 0).substr(0, bars.size()), bars);
+        for (CVerticalEventChunk* event : Measure(0, 1).CollectVerticalEvents()) {
+            for (const CDurationChunk* chunk : event->CollectVoices())
+                EXPECT_EQ(chunk->IsHidden(), chunk->tag == tags::Rest) << read;
+            event->DeleteWithUndo(edit);
+        }
+        Measure(0, 0).CollectVerticalEvents().front()->DeleteWithUndo(edit);
+    }
+}
+
 /// Two chords as the page shows them, the stem of the first one up and that of the second down.
 struct TwoChords
 {

@@ -81,6 +81,10 @@ void RepairRhythm(CEditTransaction& transaction, CSystemManager& manager,
 void FillGapsBetweenHands(CEditTransaction& transaction, CSystemManager& manager,
                           const std::vector<DoubtfulNumber>& numbers = {});
 
+/// Print leaves out the rests of a voice that has ended, where another one fills the bar. They are put in, but hidden.
+/// Needs the voices and their times.
+void FillEndsOfVoices(CEditTransaction& transaction, CSystemManager& manager);
+
 /// The words fitted under their notes when they were printed: their letters get as small as that takes.
 void FitWordsToNotes(CScore& score);
 

@@ -3,10 +3,13 @@
 
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Edits/VoiceRoom.h"
 #include "Score/Finishing/FinishingSteps.h"
+#include "Score/Finishing/MetreRepair.h"
 #include "Score/Measure.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
+#include "Score/TimedVoice.h"
 
 #include <algorithm>
 #include <optional>
@@ -183,6 +186,43 @@ void FillGapsBetweenHands(CEditTransaction& transaction, CSystemManager& manager
                 if (const Hands hands{measure, lower->GetMeasure(measure->GetIndex())};
                     std::none_of(hands.begin(), hands.end(), hasNumber))
                     FillGaps(transaction, hands);
+}
+
+static void FillEndsOfVoices(CEditTransaction& transaction, CMeasure& measure)
+{
+    constexpr int VoiceCount = CVerticalEventChunk::VoiceCount;
+    const int32_t length = measure.GetMeasureLength();
+    std::array<std::optional<int32_t>, VoiceCount> starts, ends;
+    for (const TimedVoice& timed : TimeVoices(measure)) {
+        const int voice = timed.chunk->GetVoice();
+        if (ends[voice] && std::abs(timed.start - *ends[voice]) > TimedVoice::Tolerance)
+            return; // Something was not read.
+        if (!starts[voice])
+            starts[voice] = timed.start;
+        ends[voice] = timed.end;
+    }
+    const auto isWhole = [&](int voice) {
+        return starts[voice] == 0 && *ends[voice] >= length - TimedVoice::Tolerance;
+    };
+    const auto isTooLong = [&](const auto& end) { return end && *end > length + TimedVoice::Tolerance; };
+    bool anyIsWhole = false;
+    for (int voice = 0; voice < VoiceCount; ++voice)
+        anyIsWhole |= isWhole(voice);
+    if (!anyIsWhole || std::any_of(ends.begin(), ends.end(), isTooLong))
+        return;
+    for (int voice = 0; voice < VoiceCount; ++voice)
+        if (ends[voice] && !isWhole(voice))
+            FillPausesOfVoice(transaction, measure, voice);
+}
+
+void FillEndsOfVoices(CEditTransaction& transaction, CSystemManager& manager)
+{
+    for (const auto& bar : manager.GetSystems())
+        for (const auto& measure : bar->GetMeasures())
+            if (bar->FollowsMetre() && bar->GetTimeSignature() != nullptr && CanBeJudged(*measure) &&
+                measure->HasDurationError())
+                FillEndsOfVoices(transaction, *measure);
+    manager.UpdateTiming();
 }
 
 } // namespace vx

@@ -443,6 +443,7 @@ void CPart::FinishRecognition(CProgressInterface& progress)
     finisher.UpdateVoicesFromFirstBar();
     finisher.EndUpbeatsWithTheirNotes();
     ReviewUnmarkedTriplets(transaction, *systemManager);
+    FillEndsOfVoices(transaction, *systemManager);
     for (const auto& bar : systemManager->GetSystems()) {
         if (BeginsMovement(*bar))
             bar->StopAnnouncing(transaction);
