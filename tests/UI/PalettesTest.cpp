@@ -87,15 +87,16 @@ TEST(PaletteManager, ADamagedListOfRecentSymbolsLosesOnlyWhatIsDamaged)
 
 TEST_F(Palettes, EverySymbolHasACursorForInsertingAndOneForDeleting)
 {
-    const QCursor& arrow = Palette().GetCursor(false, false)->GetQCursor();
-    ASSERT_EQ(arrow.shape(), Qt::ArrowCursor);
+    const QCursor withoutSymbol = Palette().GetCursor(false, false)->GetQCursor();
     for (CommandId symbol = symbols::All.first; symbol <= symbols::All.last; ++symbol) {
         Palette().ClearSelection(true);
         Palette().SelectCommand(symbol);
         for (const uint32_t tool : {editmode::Insert, editmode::Delete}) {
             Palette().SetTool(tool);
             if (Palette().GetCurrentTool() != 0) {
-                EXPECT_EQ(Palette().GetCursor(false, false)->GetQCursor().shape(), Qt::BitmapCursor) << symbol;
+                const QCursor cursor = Palette().GetCursor(false, false)->GetQCursor();
+                EXPECT_EQ(cursor.shape(), Qt::BitmapCursor) << symbol;
+                EXPECT_NE(cursor, withoutSymbol) << symbol;
             }
         }
     }
