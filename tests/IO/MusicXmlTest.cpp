@@ -342,6 +342,26 @@ TEST_F(MusicXml, TheNumbersOfATablatureAreTiedAndSlurred)
     EXPECT_EQ(Reduce(Export()), Reduce(file));
 }
 
+TEST_F(MusicXml, TheStringsOfATablatureAreTunedByTheFileOrByTheNumbersOnOthers)
+{
+    Text dropped = Tag("staff-lines", 6);
+    int line = 0;
+    for (const char* pitch : {"D2", "A2", "D3", "G3", "B3", "E4"})
+        dropped += Tag("staff-tuning line='" + std::to_string(++line) + "'",
+                       Tag("tuning-step", Text(pitch, 1)) + Tag("tuning-octave", Text(pitch + 1)));
+    const Text number = Note("D3", 4, "half", Notations(Tag("technical", Tag("string", 4) + Tag("fret", 0))));
+    for (const auto& [details, lowest] : {std::pair(Tag("staff-lines", 6), 40), {dropped, 38}}) {
+        ASSERT_TRUE(Import(Score({{Start(2, Time("2", 4), Clef("TAB", 5) + Tag("staff-details", details)) + number}})));
+        for (int round = 0; round < 2; ++round) {
+            std::vector<int> keys;
+            for (int string = 0; string < 6; ++string)
+                keys.push_back(Manager().GetStaff(0)->GetMeasure(0)->GetTabStringPitch(string));
+            EXPECT_THAT(keys, testing::ElementsAre(lowest, 45, 50, 55, 59, 64));
+            ASSERT_TRUE(Import(Export()));
+        }
+    }
+}
+
 TEST_F(MusicXml, AnInstrumentWithoutANameKeepsItsSound)
 {
     ASSERT_TRUE(Import(

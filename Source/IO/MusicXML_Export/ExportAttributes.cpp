@@ -172,7 +172,7 @@ void MusicXMLExporter::WriteStaffDetails(const CMeasure& measure, int number)
     if (staff.IsTablature() || staff.IsPercussion())
         xml.WriteIntElement("staff-lines", measure.GetVisibleLineCount());
     for (int string = 0; staff.IsTablature() && string < measure.GetLineCount(); ++string) {
-        const int key = measure.GetTabStringPitch(string);
+        const int key = measure.GetTabStringPitch(string) + measure.GetStaff().GetVoiceInstrument(0).GetTranspose();
         if (key < SemitonesInOctave) // it has not been tuned
             continue;
         const SpelledPitch pitch = musicxml::SpellWithSharps(key);

@@ -13,6 +13,7 @@
 #include "Score/System.h"
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 #include <utility>
 
@@ -411,9 +412,15 @@ void MusicXMLImporter::WriteFrets(Chord& chord, CTabulatureStemChunk& stem)
         CClefChunk& clef = *target.GetStartClef();
         if (!isFingered || key < *head.fret || !current.entry->staves[chord.staff].tunedStrings.insert(string).second)
             continue;
-        for (int other = 0; other < stringCount; ++other)
-            clef.SetStringPitch(other,
-                                static_cast<uint8_t>(other == string ? key - *head.fret : clef.GetStringPitch(other)));
+        const int open = key - *head.fret;
+        // What is not said of the other strings is the usual tuning, in the same octave.
+        const int octaves = clef.GetStringPitches().empty()
+                                ? int(std::lround((open - clef.GetStringPitch(string)) / double(SemitonesInOctave)))
+                                : 0;
+        for (int other = 0; other < stringCount; ++other) {
+            const int usual = std::max(clef.GetStringPitch(other) + octaves * SemitonesInOctave, 0);
+            clef.SetStringPitch(other, static_cast<uint8_t>(other == string ? open : usual));
+        }
     }
 }
 

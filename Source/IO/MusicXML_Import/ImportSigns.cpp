@@ -254,6 +254,10 @@ void MusicXMLImporter::ReadAttributes(const CVXXmlElement& element)
         else if (child.name == "transpose")
             ReadTranspose(child);
     }
+    for (const CVXXmlElement& child : element) {
+        if (child.name == "staff-details")
+            TuneStrings(child);
+    }
 }
 
 void MusicXMLImporter::ReadKey(const CVXXmlElement& element)
@@ -291,6 +295,33 @@ void MusicXMLImporter::ReadStaffDetails(const CVXXmlElement& element)
         MusicXMLStaffEntry& staff = current.entry->staves[index];
         staff.visible = prints == "yes" || (staff.visible && prints != "no");
         staff.lineCount = ReadNumber(element.GetChildText("staff-lines"), 1, MostStaffLines).value_or(staff.lineCount);
+    }
+}
+
+/// Tunings sound as they are written, but notes may be transposed. A note with a number can still correct its string.
+void MusicXMLImporter::TuneStrings(const CVXXmlElement& details)
+{
+    for (const int index :
+         details.FindChild("staff-tuning") == nullptr ? std::vector<int>() : FindNamedStaves(details)) {
+        const int stringCount = current.entry->staves[index].lineCount;
+        CClefChunk* clef = GetMeasure(index).GetStartClef();
+        if (clef == nullptr || clef->GetKind() != CClefChunk::Tablature)
+            continue;
+        std::vector<uint8_t> pitches;
+        for (int string = 0; string < stringCount; ++string)
+            pitches.push_back(static_cast<uint8_t>(CClefChunk::DefaultTabStringPitch(stringCount, string)));
+        for (const CVXXmlElement& tuning : details) {
+            const auto line = ReadNumber(tuning.GetAttribute("line"), 1, stringCount);
+            const size_t step = musicxml::StepLetters.find(tuning.GetChildText("tuning-step"));
+            const auto octave = ReadNumber(tuning.GetChildText("tuning-octave"), 0, 9);
+            if (tuning.name != "staff-tuning" || !line || !octave || step >= musicxml::StepLetters.size())
+                continue;
+            const int key = KeyOfDiatonicStep((*octave + 1) * StepsInOctave + static_cast<int>(step)) +
+                            ReadNumber(tuning.GetChildText("tuning-alter"), -2, 2).value_or(0) -
+                            current.entry->transposition.value_or(0);
+            pitches[*line - 1] = static_cast<uint8_t>(std::clamp(key, 0, 127));
+        }
+        clef->SetStringPitches(pitches);
     }
 }
 

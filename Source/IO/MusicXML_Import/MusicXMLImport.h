@@ -271,6 +271,7 @@ private:
     void ReadTime(const CVXXmlElement& element);
     void ReadStaves(const CVXXmlElement& element);
     void ReadStaffDetails(const CVXXmlElement& element);
+    void TuneStrings(const CVXXmlElement& details);
     std::vector<int> FindNamedStaves(const CVXXmlElement& element);
     void ReadTranspose(const CVXXmlElement& element);
     void ReadClef(const CVXXmlElement& element, int32_t position);
