@@ -13353,6 +13353,10 @@ Jetzt speichern?</translation>
         <source>That voice has notes of another length there</source>
         <translation>Diese Stimme hat dort Noten anderer Länge</translation>
     </message>
+    <message>
+        <source>The note stays in its voice. At that time the other one has notes or tuplets of another length.</source>
+        <translation>Die Note bleibt in ihrer Stimme. Zu dieser Zeit hat die andere Noten oder N-Tolen von anderer Länge.</translation>
+    </message>
 </context>
 <context>
     <name>StatusTexts</name>

@@ -165,6 +165,40 @@ TEST_F(MidiViewsTest, RollAndLaneStayInStep)
     EXPECT_EQ(describe(*roll), describe(*lane));
 }
 
+TEST_F(MidiViewsTest, ABoxAroundAllTracksTakesTheWordsAlongThatHaveATrackOfTheirOwn)
+{
+    MidiComposer file;
+    file.Track().Metre(0, 4, 2);
+    for (int beat = 0; beat < 8; ++beat)
+        file.Text(beat * 120, 5, "la ");
+    for (int track = 0; track < 2; ++track) {
+        file.Track();
+        for (int beat = 0; beat < 8; ++beat)
+            file.Note(beat * 120, 100, 60 + beat, track);
+    }
+    CMidiOverView& overview = OpenMidi(file.Finish());
+    const auto countWords = [&] {
+        int count = 0;
+        for (const CMidiTrackEvent* event : Track(0).CollectEvents())
+            count += event->IsMeta(meta::Lyric) && event->IsSelected();
+        return count;
+    };
+    const CRect plot = overview.GetPlotArea();
+    viewUnderMouse = &overview;
+    const auto select = [&](int32_t from, int32_t to, int bottom) {
+        DragMouse({overview.TimeToDevice({from, 0}).x, plot.top + 2}, {overview.TimeToDevice({to, 0}).x, bottom});
+    };
+    select(110, 370, overview.KeyToDeviceY(60, 2));
+    EXPECT_EQ(countWords(), 3);
+    select(110, 370, overview.KeyToDeviceY(64, 1));
+    EXPECT_EQ(countWords(), 0) << "they belong to nobody in particular";
+
+    EXPECT_GT(Midi().GetCursorTime(), 0);
+    const QPoint firstBarline(overview.GetHeaderWidth(), overview.KeyToDeviceY(60, 1));
+    DragMouse(firstBarline, firstBarline);
+    EXPECT_EQ(Midi().GetCursorTime(), 0);
+}
+
 TEST_F(MidiViewsTest, SynchronizedWindowsShowTheSameTime)
 {
     CMidiOverView& overview = OpenMidi(MidiComposer::Band(4, 40));

@@ -100,6 +100,20 @@ void SelectWordsOfSelectedNotes(CMidiTrack& track)
     }
 }
 
+void SelectWordsWithoutNotes(CMidiTrack& track, int32_t from, int32_t to)
+{
+    const auto& measures = track.GetMeasures();
+    if (std::any_of(measures.begin(), measures.end(),
+                    [](const auto& measure) { return !measure->CollectNotes().empty(); }))
+        return;
+    const TrackLyrics words(track);
+    for (CMidiTrackEvent* event : track.CollectEvents()) {
+        const int32_t time = event->GetOriginalAbsoluteTime();
+        if (words.GetEvents().count(event) != 0 && time >= from && time <= to)
+            event->Select();
+    }
+}
+
 double TrackLyrics::GetFitTo(const CMidiTrack& track) const
 {
     size_t starts = 0, syllables = 0, together = 0;

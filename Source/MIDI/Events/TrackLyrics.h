@@ -33,4 +33,8 @@ private:
 /// Also selects the words that are sung on selected notes alone.
 void SelectWordsOfSelectedNotes(CMidiTrack& track);
 
+/// Karaoke files may have all words in a track of their own. Selects those from one time up to another, unless the
+/// track has notes.
+void SelectWordsWithoutNotes(CMidiTrack& track, int32_t from, int32_t to);
+
 } // namespace vx

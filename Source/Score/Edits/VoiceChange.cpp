@@ -54,8 +54,8 @@ std::vector<CDurationChunk*> CollectVoice(const CMeasure& measure, int voice)
     return chunks;
 }
 
-/// All that goes to another voice with these of one voice.
-std::vector<CDurationChunk*> CollectJoined(std::vector<CDurationChunk*> joined)
+/// All that goes to another voice with these of one voice. Those under their beams need not.
+std::vector<CDurationChunk*> CollectJoined(std::vector<CDurationChunk*> joined, bool withBeams)
 {
     std::unordered_set<const CDurationChunk*> seen(joined.begin(), joined.end());
     const auto add = [&, voice = joined.front()->GetVoice()](CDurationChunk* other) {
@@ -64,13 +64,26 @@ std::vector<CDurationChunk*> CollectJoined(std::vector<CDurationChunk*> joined)
     };
     for (size_t i = 0; i < joined.size(); ++i) {
         const CDurationChunk& one = *joined[i];
-        if (one.HasBeam())
+        if (withBeams && one.HasBeam())
             std::for_each(one.GetBeam()->GetStems().begin(), one.GetBeam()->GetStems().end(), add);
         add(one.GetPartner());
         add(one.GetTiedStem(false));
         add(one.GetTiedStem(true));
     }
     return joined;
+}
+
+/// Its beam goes on without it.
+void TakeOutOfBeam(CEditTransaction& transaction, CDurationChunk& stem)
+{
+    CBeamChunkData* beam = stem.HasBeam() ? stem.GetBeam() : nullptr;
+    if (beam == nullptr)
+        return;
+    beam->DeassociateWithUndo(transaction, stem);
+    if (beam->IsValid())
+        beam->FitToStems(transaction);
+    else
+        beam->DeleteWithUndo(transaction);
 }
 
 /// Returns the chord beside this one, in the other voice, and makes it when there is none.
@@ -336,18 +349,23 @@ private:
     std::vector<CDurationChunk*> mirrored; ///< Of the old voice, for which rests lead up to what comes.
 };
 
-/// For chords and rests of one voice and staff.
-bool MoveTogether(CEditTransaction& transaction, const std::vector<CDurationChunk*>& chunks, int voice)
+/// For chords and rests of one voice and staff. What leaves its beam leaves the others under it behind.
+bool MoveTogether(CEditTransaction& transaction, const std::vector<CDurationChunk*>& chunks, int voice,
+                  bool leavesBeam = false)
 {
     const int from = chunks.front()->GetVoice();
     std::map<int, std::vector<CDurationChunk*>> leaving; // by their bars
-    for (CDurationChunk* one : CollectJoined(chunks))
+    for (CDurationChunk* one : CollectJoined(chunks, !leavesBeam))
         leaving[one->GetMeasure()->GetIndex()].push_back(one);
     std::vector<VoiceChange> changes;
     for (const auto& [bar, ofBar] : leaving)
         changes.emplace_back(*ofBar.front()->GetMeasure(), ofBar, from, voice);
     if (!std::all_of(changes.begin(), changes.end(), [](const VoiceChange& change) { return change.IsPossible(); }))
         return false;
+    for (const auto& [bar, ofBar] : leaving) {
+        for (CDurationChunk* one : leavesBeam ? ofBar : std::vector<CDurationChunk*>())
+            TakeOutOfBeam(transaction, *one);
+    }
     for (const VoiceChange& change : changes)
         change.Run(transaction);
     return true;
@@ -400,8 +418,12 @@ bool MoveToVoiceWithUndo(CEditTransaction& transaction, CNoteChunk& note, int vo
         return false;
     const CDurationChunk* there = chord.GetVerticalEvent()->GetVoiceChunk(voice);
     const bool isAlone = chord.GetFirstNote() == chord.GetLastNote();
-    if (note.IsGrace() || (isAlone && (there == nullptr || !there->HoldsNotes())))
+    if (note.IsGrace())
         return MoveToVoiceWithUndo(transaction, chord, voice);
+    if (isAlone && (there == nullptr || !there->HoldsNotes())) {
+        const EditLevel level(transaction, undo::ChangeVoice);
+        return MoveTogether(transaction, {&chord}, voice, true);
+    }
 
     const VoiceChange change(*chord.GetMeasure(), {&chord}, chord.GetVoice(), voice, !isAlone);
     if (!change.IsPossible())

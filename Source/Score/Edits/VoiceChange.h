@@ -17,7 +17,7 @@ class CStemChunk;
 bool MoveToVoiceWithUndo(CEditTransaction& transaction, CDurationChunk& chunk, int voice);
 /// Returns false when some of them had to stay.
 bool MoveToVoiceWithUndo(CEditTransaction& transaction, const std::vector<CDurationChunk*>& chunks, int voice);
-/// Leaves the other notes of its chord where they are.
+/// Leaves the other notes of its chord, and those under its beam, where they are.
 bool MoveToVoiceWithUndo(CEditTransaction& transaction, CNoteChunk& note, int voice);
 
 /// The lower half of the notes of each chord goes to another voice, with stems down. The chords belong to one voice of

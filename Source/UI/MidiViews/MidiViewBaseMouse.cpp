@@ -5,6 +5,7 @@
 #include "MIDI/Events/MidiNote.h"
 #include "MIDI/Events/TrackLyrics.h"
 #include "MIDI/Midi.h"
+#include "MIDI/MidiMeasure.h"
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiTrack.h"
 #include "MIDI/Playback/MidiPlaybackSession.h"
@@ -30,7 +31,8 @@ constexpr int SizeUpDown = 32645;
 constexpr int Move = 32646;
 } // namespace system_cursor
 
-constexpr int EdgeReach = 2; // pixels into an event, and before a boundary
+constexpr int EdgeReach = 2;  // pixels into an event, and before a boundary
+constexpr int WidestEdge = 5; // pixels into a long event
 constexpr int LeastHeightWithEdges = 8;
 constexpr int SmallestZoomBand = 5; // pixels; anything less is a click
 constexpr double ZoomClickFactor = 1.5;
@@ -125,7 +127,8 @@ CMidiViewBase::Hover CMidiViewBase::FindHover(CPoint point)
 
     // Between two opposite edges that are both near, and where two pieces meet, the event is taken as a whole.
     const CRect area = found.rect->GetPixels(scales);
-    const bool atStart = pixel.x <= area.left + EdgeReach, atEnd = pixel.x >= area.right - EdgeReach;
+    const int reach = std::clamp(area.Width() / 4, EdgeReach, WidestEdge);
+    const bool atStart = pixel.x <= area.left + reach, atEnd = pixel.x >= area.right - reach;
     // Of a low event, most of the height is there to move it.
     const int edge = area.Height() < LeastHeightWithEdges ? 0 : std::min(EdgeReach + 1, area.Height() / 4);
     const bool atTop = pixel.y<area.top + edge, atBottom = pixel.y> area.bottom - edge;
@@ -295,11 +298,12 @@ void CMidiViewBase::OnLeftButtonUp(uint32_t, CPoint point)
     EndDrag();
     if (ended == Tracking::Boundary) {
         const CSize distance = point - GetContentOrigin() - pressPoint;
-        if (distance.cx != 0 || distance.cy != 0 || hover.columnBoundary <= 0)
+        if (distance.cx != 0 || distance.cy != 0 || hover.columnBoundary == NoBoundary)
             return MoveBoundary(hover, distance);
         EnsureLayout();
-        const int32_t barline = (*GetFirstShownRow())[hover.columnBoundary - 1]->right;
-        OnClick(point);
+        const int32_t barline = hover.columnBoundary == 0 ? DeviceToTime({GetHeaderWidth(), point.y}).x
+                                                          : (*GetFirstShownRow())[hover.columnBoundary - 1]->right;
+        OnClick({std::max(point.x, GetHeaderWidth() + 1), point.y});
         SetCurrentTime(barline); // where the user means to paste, not a pixel beside it
     }
     else if (IsZooming()) {
@@ -404,7 +408,10 @@ void CMidiViewBase::SelectInRect(const CRect& device)
     const CRect band = device.Moved(-GetContentOrigin());
     std::optional<int32_t> earliest;
     std::set<CMidiTrack*> tracks;
+    std::set<CMidiTrack*> touched;
     VisitMeasureRects(band, [&](const CMidiMeasureRect& measure) {
+        if (measure.GetMeasure() != nullptr)
+            touched.insert(&measure.GetMeasure()->GetTrack());
         for (const auto& rect : measure.GetRects()) {
             CMidiNote* note = RectsMeet(rect->GetPixels(scales), band) ? AsNote(rect->GetEvent()) : nullptr;
             if (note == nullptr)
@@ -416,6 +423,13 @@ void CMidiViewBase::SelectInRect(const CRect& device)
     });
     for (CMidiTrack* track : tracks)
         SelectWordsOfSelectedNotes(*track);
+    // The track of the whole piece may have no row: it goes along with all others.
+    const bool touchesAllRows = int(touched.size()) == GetRowCount() - GetFirstRow();
+    for (int row = 0; row < GetFirstRow() && touchesAllRows; ++row)
+        touched.insert(GetPart()->GetTrack(row));
+    for (CMidiTrack* track : touched)
+        SelectWordsWithoutNotes(*track, DeviceToTime(device.TopLeft()).x,
+                                DeviceToTime({device.right, device.bottom}).x);
     SetCurrentTime(earliest.value_or(DeviceToTime(device.TopLeft()).x));
 }
 

@@ -1,6 +1,7 @@
 // Edits at tuplets leave the rhythm of all other notes as it was.
 
 #include "Score/Chunks/Notes/NoteValueCodes.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/TupletVoices.h"
@@ -154,6 +155,23 @@ TEST_F(TupletEditsTest, ATupletKeepsItsRhythmInOtherVoices)
          "8t:72 8t:74 8t:76 8t:77 8t:76 8t:r 2:72 & 4:48 8t:r 8t:r 8t:74 2:r"},
         {"8t:r 8t:54 8t:56 8t:61 8t:58 8t:54 2:60 & 4:34 & 8t:r 4t:58 4t:61 8t:66 2:64", restoreDefaults,
          "8t:r 8t:54 8t:56 8t:61 8t:58 8t:54 2:60 & 8t:r 4t:58 4t:61 8t:66 2:64 & 4:34!"},
+    });
+}
+
+TEST_F(TupletEditsTest, ANoteThatChangesItsVoiceLeavesTheOthersUnderItsBeam)
+{
+    const auto move = [&](size_t beamed) {
+        return [=] {
+            CBeamChunkData& beam = CreateBeam(edit, Staff(0));
+            for (size_t event = 0; event < beamed; ++event)
+                beam.AssociateWithUndo(edit, Chunk(event));
+            MoveToVoiceWithUndo(edit, static_cast<CNoteChunk&>(*Chunk(1).GetFirstNote()), 2);
+            EXPECT_EQ(Chunk(0).HasBeam(), beamed > 2);
+        };
+    };
+    CheckRows({
+        {"8:60 8:62 8:64 8:65 2:67", move(4), "8:60 8:r 8:64 8:65 2:67 & 8:r 8:62 8:r 8:r 2:r"},
+        {"8:60 8:62 4:64 2:67", move(2), "8:60 8:r 4:64 2:67 & 8:r 8:62 4:r 2:r"},
     });
 }
 

@@ -1,10 +1,14 @@
 #include "UI/Dialogs/Midi/MidiEventEditors.h"
 
+#include "Framework/Core/FrameworkState.h"
+#include "Framework/Threads/GuiTasks.h"
+#include "Framework/WinApi/MessageBox.h"
 #include "Framework/Windows/Wnd.h"
 #include "MIDI/Events/MidiNote.h"
 #include "MIDI/Events/MidiParam.h"
 #include "MIDI/Midi.h"
 #include "MIDI/Operations/SingleEventEdits.h"
+#include "Score/Chunks/Notes/NoteBaseChunk.h"
 #include "Score/Operations/EditTransaction.h"
 #include "UI/MidiViews/MidiNoteView.h"
 
@@ -34,6 +38,18 @@ void MakeRoomFor(CEditTransaction& transaction, const CMidiNote& note, const std
             start = number();
     }
     MakeRoomForNote(transaction, *first.GetTrack(), start, length);
+}
+
+int VoiceOf(const CMidiNote& note) { return note.GetNoteChunk() == nullptr ? -1 : note.GetNoteChunk()->GetVoice(); }
+
+/// Only afterwards: the editors may be on their way out.
+void TellOfFullVoice()
+{
+    PostTask([] {
+        MessageBoxText(CString(QObject::tr("The note stays in its voice. At that time the other one has notes or "
+                                           "tuplets of another length.")),
+                       box::Information);
+    });
 }
 
 } // namespace
@@ -134,8 +150,12 @@ MidiEventEditors::Applied MidiEventEditors::ApplyEventParams()
             event = GetEvent();
         }
         else {
+            const int voice = VoiceOf(*note);
+            const bool changesVoice = voice >= 0 && modified.front()->GetKind() == param::Channel;
             MakeRoomFor(transaction, *note, modified);
             event = note = ChangeNoteWithUndo(transaction, *note, apply);
+            if (changesVoice && note != nullptr && VoiceOf(*note) == voice)
+                TellOfFullVoice();
             if (isEnd && note != nullptr)
                 event = note->GetChainEndEvent();
         }
