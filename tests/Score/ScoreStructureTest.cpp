@@ -269,7 +269,11 @@ TEST_F(ScoreStructure, ANewNameBringsItsInstrument)
         staff->SetVoiceProgram(0, Cello);
     Read();
     for (const auto& [place, name] : {std::pair(0, "Viola"), {1, "Clarinet (Bb)"}})
-        layout.At(layout.GetByRows(Layout::Parts).at(size_t(place))).names = {CString(name)};
+        layout.Rename(layout.GetByRows(Layout::Parts).at(size_t(place)), name);
+    std::vector<CString> voices;
+    for (const ScrStrucItem& voice : layout.GetBoxes(Layout::Voices))
+        voices.push_back(voice.GetJoinedName());
+    EXPECT_THAT(voices, ElementsAre("Viola", "Clarinet (Bb)", "Cello"));
     const CSystemManager& bars = Build();
     std::vector<std::pair<int, int>> sounds;
     for (const auto& staff : bars.GetStaves())
@@ -398,6 +402,8 @@ TEST_F(ScoreStructure, APartTakesAlongWhatStandsElsewhereButConcernsAll)
         text.SetPitch(HeightAt(steps));
     };
     addText(0, 0, 30, tags::Text, "Title");
+    addText(0, 0, 12, tags::Text, "I.");
+    addText(0, 1, 12, tags::Text, "IV."); // the string
     addText(0, 1, 12, tags::Text, "pizz.");
     addText(0, 2, 12, tags::Text, "Tempo I");
     addText(0, 2, 16, tags::Rehearsal, "A");
@@ -429,7 +435,7 @@ TEST_F(ScoreStructure, APartTakesAlongWhatStandsElsewhereButConcernsAll)
         EXPECT_EQ(viola.GetPart().FirstPage()->GetFormat().width, 75600);
         EXPECT_EQ(viola.GetMeasure(0)->GetSystem().GetStartBarline()->GetBarNumber(), 0);
         EXPECT_EQ(viola.GetBracketing(), bracketing::Barlines.all);
-        EXPECT_EQ(count(viola, tags::Text), 2);
+        EXPECT_EQ(count(viola, tags::Text), 3);
         EXPECT_EQ(count(viola, tags::Rehearsal), 1);
         EXPECT_EQ(count(viola, tags::TempoSymbol), 1);
         EXPECT_EQ(viola.GetSpanners().size(), 1u);
@@ -438,7 +444,7 @@ TEST_F(ScoreStructure, APartTakesAlongWhatStandsElsewhereButConcernsAll)
     layout = map.GetSnapshot();
     Remove(Layout::Parts, {1});
     const CSystemManager& outer = Build();
-    EXPECT_EQ(count(*outer.GetStaff(0), tags::Text), 3);
+    EXPECT_EQ(count(*outer.GetStaff(0), tags::Text), 5);
     EXPECT_EQ(count(*outer.GetStaff(1), tags::TempoSymbol), 0);
     using namespace bracketing;
     EXPECT_EQ(outer.GetStaff(0)->GetBracketing(), Barlines.all | Bracket.member | Bracket.starts);

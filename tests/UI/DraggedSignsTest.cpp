@@ -91,6 +91,11 @@ TEST_F(DraggedSigns, WhatTheHandsShareStaysTogether)
              EXPECT_TRUE(Measure(0, 2).FindChunkByTag(tags::Dynamic) == nullptr &&
                          Measure(1, 2).FindChunkByTag(tags::Dynamic) == nullptr);
          }},
+        {"the hand at which they stand is removed", [&] { Bars().GetStaff(0)->DeleteWithUndo(Edit()); },
+         [&] {
+             EXPECT_FALSE(FindSpanner(tags::Hairpin)->IsHidden());
+             EXPECT_FALSE(Measure(0, 2).FindChunkByTag(tags::Dynamic)->IsHidden());
+         }},
     });
 }
 

@@ -223,6 +223,18 @@ TEST_F(SystemManagerTest, OnlyTheNameOfAnotherInstrumentChangesTheKindOfStaff)
     }
 }
 
+TEST_F(SystemManagerTest, DrumsAreNotCalledByTheSoundOfTheirVoice)
+{
+    Bars().GetStaff(1)->ConvertToPercussionWithUndo(Edit());
+    ShowScore();
+    RunOnLine(SystemManager, 0, {[](QWidget& window) {
+                  const auto& list = Find<QTreeWidget>(window, "listWidget");
+                  EXPECT_EQ(list.topLevelItem(1)->text(2), QLatin1String("Percussion"));
+                  EXPECT_EQ(list.topLevelItem(0)->text(2), QLatin1String("Grand Piano"));
+                  window.close();
+              }});
+}
+
 TEST_F(SystemManagerTest, ANameMayBeTheBeginningOfAnother)
 {
     Score().instrumentTable.InitBuiltIn(); // with "Violin I" and "Alto Sax (Eb)"
@@ -287,6 +299,7 @@ TEST_F(SystemManagerTest, PendingChangesDoNotTakeBackWhatWasDoneToTheInstruments
 
 TEST_F(SystemManagerTest, StavesAreRemovedAndInserted)
 {
+    Score().instrumentTable.InitBuiltIn();
     const auto select = [](int row) -> Reply {
         return [=](QWidget& window) {
             auto& list = Find<QTreeWidget>(window, "listWidget");
@@ -297,6 +310,7 @@ TEST_F(SystemManagerTest, StavesAreRemovedAndInserted)
               {Click("btnAddPart"), select(1), Click("btnRemove"), select(1), Click("btnRemove"), select(0),
                Click("btnInsertBelow"), Ok});
     EXPECT_EQ(Describe(), "0o3 0o3 0o3 ");
+    EXPECT_STREQ(Bars().GetStaff(1)->GetName(), "Piano") << "and not that of a right hand";
 
     const int32_t bracketing = Bars().GetStaff(0)->GetBracketing();
     RunOnLine(SystemManager, 0,

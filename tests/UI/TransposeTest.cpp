@@ -413,8 +413,10 @@ TEST_F(TransposeTest, TheSameKeyMovesNothingUnlessAnOctaveIsAskedFor)
     EXPECT_EQ(Pitches(-2), before);
     History().Undo();
     ShowScore();
+    const size_t steps = History().UndoCount();
     transpose(0, nullptr);
     EXPECT_EQ(Pitches(), before) << "the direction was chosen for another key";
+    EXPECT_EQ(History().UndoCount(), steps);
     transpose(0, "radioButtonMoveUp");
     EXPECT_EQ(Pitches(-12), before);
 }

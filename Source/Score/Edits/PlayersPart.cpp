@@ -56,6 +56,14 @@ bool StandsAboveScore(const CTextChunk& text)
     return top != staves.end() && top->get() == &measure && text.GetPitch() > ExtentOfLines(measure).top;
 }
 
+/// Elsewhere such a number tells a violinist the string.
+bool NumbersMovement(const CTextChunk& text)
+{
+    const CSystem& bar = text.GetMeasure()->GetSystem();
+    return StandsAboveScore(text) && (bar.IsFirstInPart() || BeginsMovement(bar)) &&
+           IsNumberOfMovement(text.GetTextData());
+}
+
 bool ConcernsAll(const CMeasureChunk& chunk)
 {
     switch (chunk.tag) {
@@ -66,7 +74,7 @@ bool ConcernsAll(const CMeasureChunk& chunk)
         return true;
     case tags::Text: {
         const auto& text = static_cast<const CTextChunk&>(chunk);
-        return IsTitle(text) || IsTextForAll(text.GetTextData(), StandsAboveScore(text));
+        return IsTitle(text) || IsTextForAll(text.GetTextData(), StandsAboveScore(text)) || NumbersMovement(text);
     }
     default:
         return false;

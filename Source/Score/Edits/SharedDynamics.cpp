@@ -170,6 +170,28 @@ void HiddenTwin::Delete(CEditTransaction& transaction) const
         twinOfSpanner->DeleteWithUndo(transaction);
 }
 
+void HiddenTwin::Show(CEditTransaction& transaction) const
+{
+    if (twinOfMark != nullptr)
+        twinOfMark->SetHiddenWithUndo(transaction, false);
+    if (twinOfSpanner != nullptr)
+        twinOfSpanner->HideWithUndo(transaction, false);
+}
+
+void HandOverSharedDynamics(CEditTransaction& transaction, const CStaff& staff)
+{
+    for (const CMeasure* measure : staff.GetMeasures()) {
+        for (const auto& chunk : measure->GetChunks()) {
+            if (chunk->tag == tags::Dynamic && !chunk->IsHidden())
+                HiddenTwin(*chunk).Show(transaction);
+        }
+        for (const CLongChunk* piece : measure->GetPieces()) {
+            if (piece->IsFirstPiece() && !piece->IsHidden())
+                HiddenTwin(*piece).Show(transaction);
+        }
+    }
+}
+
 bool SharesDynamics(const CScore& score) { return !score.GetDocument().GetPageBool(setting::SeparateDynamics); }
 
 CScoreObject* FindSharedTwin(const CScore& score, const CChunk& markOrPiece)

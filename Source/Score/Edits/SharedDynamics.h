@@ -11,6 +11,7 @@ class CMeasure;
 class CRelativeDynamicChunkData;
 class CScore;
 class CScoreObject;
+class CStaff;
 
 /// Returns the measure of the other hand in the same bar, or null. The two staves under a brace are the hands of one
 /// player, whatever their clefs, unless they have different instruments. Of more staves, those two are where a bass
@@ -31,6 +32,9 @@ bool SharesDynamics(const CScore& score); ///< Unless the user wants each staff 
 CScoreObject* FindSharedTwin(const CScore& score, const CChunk& markOrPiece);
 void DeleteSharedTwin(CEditTransaction& transaction, const CScore& score, const CChunk& markOrPiece);
 
+/// For a staff that goes: what it has shown for the other hand as well is shown there from now on.
+void HandOverSharedDynamics(CEditTransaction& transaction, const CStaff& staff);
+
 /// Keeps the hidden twin of a mark or of a spanner with it:
 ///
 ///     const HiddenTwin twin(piece);
@@ -43,6 +47,7 @@ public:
     explicit HiddenTwin(const CChunk& markOrPiece);
     void Follow(CEditTransaction& transaction) const;
     void Delete(CEditTransaction& transaction) const;
+    void Show(CEditTransaction& transaction) const;
 
 private:
     CDynaSymbolChunk* mark = nullptr;

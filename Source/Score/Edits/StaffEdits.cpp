@@ -5,6 +5,7 @@
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Edits/CopyInstrument.h"
 #include "Score/Edits/CutLinks.h"
+#include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VisitingNotes.h"
 #include "Score/Instruments/InstrumentTable.h"
@@ -83,6 +84,7 @@ bool CStaff::DeleteWithUndo(CEditTransaction& transaction)
     while (CountOssiasBelow() > 0)
         GetOssiaBelow(0)->DeleteWithUndo(transaction);
 
+    HandOverSharedDynamics(transaction, *this);
     VisitingNotes visitors(transaction);
     for (const CMeasure* measure : measures)
         visitors.SendHomeFrom(*measure);
@@ -108,6 +110,7 @@ bool CStaff::DeleteWithUndo(CEditTransaction& transaction)
 
 void CStaff::ClearWithUndo(CEditTransaction& transaction)
 {
+    HandOverSharedDynamics(transaction, *this);
     VisitingNotes visitors(transaction);
     for (const CMeasure* measure : measures)
         visitors.SendHomeFrom(*measure);

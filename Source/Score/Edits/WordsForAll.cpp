@@ -122,6 +122,12 @@ bool IsTextForAll(const TextData& text, bool standsAboveScore)
                        (standsAboveScore && std::none_of(folded.begin(), folded.end(), isWayOfPlaying)));
 }
 
+bool IsNumberOfMovement(const TextData& text)
+{
+    static const QRegularExpression number(QStringLiteral("^\\s*[IVX]+\\.\\s*$"));
+    return number.match(JoinLines(text)).hasMatch();
+}
+
 bool BeginsPassage(const TextData& text, bool standsAboveScore)
 {
     const QStringList words = FoldIntoWords(JoinLines(text));

@@ -4,6 +4,7 @@
 #include "Score/Templates/SystemTemplates.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace vx {
 
@@ -208,6 +209,17 @@ int ScrStrucLayout::CopySubtree(Location source, int row)
         At({child.column, copied}).parent = At({source.column, index}).id;
     }
     return index;
+}
+
+void ScrStrucLayout::Rename(Location box, const CString& name)
+{
+    const std::vector<CString> before = std::exchange(At(box).names, {name});
+    if (box.column != Parts)
+        return;
+    for (const Location voice : GetChildren(box)) {
+        if (At(voice).names == before)
+            At(voice).names = {name};
+    }
 }
 
 void ScrStrucLayout::DuplicateSelected()

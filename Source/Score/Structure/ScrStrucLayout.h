@@ -92,6 +92,8 @@ public:
     void AddBox(int column, int row);
     void RemoveSelected();    ///< With all their descendants.
     void DuplicateSelected(); ///< The copy has no parent, and becomes the selection.
+    void Rename(Location box,
+                const CString& name); ///< The voices of a part that are called like it go by the new name.
     bool MoveSelection(int column, int rows);
     void ConnectSelection(int column, int parent);
     void MergeSelected(); ///< The first of them gets the children of the others.

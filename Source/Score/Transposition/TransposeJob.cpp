@@ -141,6 +141,27 @@ TransposeJob::TransposeJob(CEditTransaction& transaction, const std::vector<CMea
         plans.push_back(PlanBar(*bar));
 }
 
+bool TransposeJob::ChangesAnything() const
+{
+    const auto isChanged = [&](const CMeasure* measure) {
+        const TransposeInterval interval = GetInterval(*measure);
+        if (interval.steps != 0 || interval.semitones != 0 || GetNewKey(*measure) != FindKeyOfMusic(*measure))
+            return true;
+        const auto& chunks = measure->GetChunks();
+        return options.changeKind == TransposeOptions::Clef && IsPitchedStaff(measure->GetStaff()) &&
+               (ClefAt(*measure, 0) != options.clef ||
+                std::any_of(chunks.begin(), chunks.end(), [&](const auto& chunk) {
+                    return chunk->tag == tags::Clef && static_cast<CClefChunk&>(*chunk).GetKind() != options.clef;
+                }));
+    };
+    const auto isRespelled = [](const BarPlan& plan) {
+        return std::any_of(plan.notes.begin(), plan.notes.end(),
+                           [](const NoteChange& change) { return change.note->GetPosition() != change.position; });
+    };
+    return std::any_of(measures.begin(), measures.end(), isChanged) ||
+           std::any_of(plans.begin(), plans.end(), isRespelled);
+}
+
 std::vector<std::function<void()>> TransposeJob::GetStages()
 {
     std::vector<std::function<void()>> stages;

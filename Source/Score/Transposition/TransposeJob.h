@@ -59,6 +59,7 @@ public:
     TransposeJob(CEditTransaction& transaction, const std::vector<CMeasure*>& measures,
                  const TransposeOptions& options);
 
+    bool ChangesAnything() const; ///< Ask before the first stage.
     /// To be run in their order, within one step. The job must outlive them.
     std::vector<std::function<void()>> GetStages();
 

@@ -8,6 +8,7 @@
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Instruments/InstrumentNames.h"
+#include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Operations/EditTransaction.h"
@@ -256,11 +257,17 @@ bool CEMFSystemDlg::IsVoiceInUse(int row, int voice) const
     return IsSuper() ? GetStaff(row).HasVoice(voice) : inLine != nullptr && inLine->HasVoice(voice);
 }
 
+/// Such a staff plays drums, whatever sound its voices have.
+bool CEMFSystemDlg::HasDrums(int row) const
+{
+    return GetStaff(row).IsPercussion() && choices.rows[row].templateIndex == GetStaff(row).GetInstrumentIndex();
+}
+
 bool CEMFSystemDlg::CanEditCell(int row, int column) const
 {
     if (!IsSuper() && !choices.rows[row].shown)
         return false;
-    return column < FirstVoiceColumn ? CanEditNames() : IsVoiceInUse(row, column - FirstVoiceColumn);
+    return column < FirstVoiceColumn ? CanEditNames() : IsVoiceInUse(row, column - FirstVoiceColumn) && !HasDrums(row);
 }
 
 void CEMFSystemDlg::OnCurrentChanged()
@@ -315,8 +322,10 @@ void CEMFSystemDlg::ShowRows()
         item.setText(AbbreviationColumn, row.abbreviation.ToQString());
         for (int voice = 0; voice < CStaff::VoiceCount; ++voice) {
             const bool hasSound = IsVoiceInUse(index, voice) && row.programs[voice] < ProgramCount;
-            item.setText(FirstVoiceColumn + voice,
-                         hasSound ? GetInstrumentName(row.programs[voice], nameSet).ToQString() : QString());
+            item.setText(FirstVoiceColumn + voice, !hasSound ? QString()
+                                                   : HasDrums(index)
+                                                       ? QObject::tr("Percussion")
+                                                       : GetInstrumentName(row.programs[voice], nameSet).ToQString());
         }
     }
 }
@@ -463,7 +472,13 @@ void CEMFSystemDlg::InsertStaff(bool below)
     const int index = before != nullptr ? before->GetIndex() + 1 + before->CountOssiasBelow() : 0;
     const CStaff& model = before != nullptr ? *before : GetStaff(0);
     const CSystem& firstBar = context.GetCurrentSystemLine().FirstBar();
-    context.GetActivePart().InsertStaffWithUndo(context.GetTransaction(), index, CStaff::Normal, &model);
+    {
+        const EditLevel step(context.GetTransaction(), undo::CreateStaff);
+        CStaff& added =
+            *context.GetActivePart().InsertStaffWithUndo(context.GetTransaction(), index, CStaff::Normal, &model);
+        if (added.GetName() == "PianoR") // the first instrument of the table, which is meant for a right hand
+            added.SetNamesWithUndo(context.GetTransaction(), "Piano", "Pno");
+    }
     ShowEditedLine(firstBar);
     form->comboBoxControllingSystem->setCurrentIndex(ActiveSystemItem);
     choices.rows[row].shown = choices.m_bApplyVisibility = true;
@@ -477,8 +492,10 @@ void CEMFSystemDlg::RemoveStaff()
     const CSystem& firstBar = context.GetCurrentSystemLine().FirstBar();
     {
         const EditLevel step(context.GetTransaction(), undo::DeleteStaff);
+        LayoutRenewal layout(context.GetActivePart());
         KeepPageTexts(context.GetTransaction(), context.GetActivePart(),
                       [&] { GetStaff(row).DeleteWithUndo(context.GetTransaction()); });
+        layout.RunForNewSigns(context.GetTransaction()); // the other hand now shows what it shared
     }
     ShowEditedLine(firstBar);
 }

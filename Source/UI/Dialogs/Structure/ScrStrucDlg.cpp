@@ -214,7 +214,7 @@ void CScrStrucDlg::OnProperties(Location box)
     dialog.info = DescribeOrigin(layout, box.column, layout.At(box));
     dialog.isNameEditable = box.column != Layout::Voices;
     if (dialog.RunModal() == answer::Ok && dialog.isNameEditable)
-        layout.At(box).names = {dialog.name};
+        layout.Rename(box, dialog.name);
 }
 
 // The mouse

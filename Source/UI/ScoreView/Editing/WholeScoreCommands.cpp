@@ -226,6 +226,8 @@ void Transpose(ScoreContext& context)
 
     CEditTransaction& transaction = context.GetTransaction();
     TransposeJob job(transaction, dialog.measures, dialog.options);
+    if (!job.ChangesAnything())
+        return;
     {
         const EditLevel step(transaction, undo::Transpose);
         if (!RunJob(context, undo::Transpose, job.GetStages()))
