@@ -375,6 +375,36 @@ TEST_F(ScannedPages, BecomeFullPagesWithOneHeadAndOneFoot)
                 }}});
 }
 
+class PagesOfPaper : public WithFonts, public LayoutFixture
+{};
+
+TEST_F(PagesOfPaper, KeepTitleAndComposerApartWhenTheScoreGetsLarger)
+{
+    BuildPart(1, 8, 12000);
+    tagETextStyle large = score.textStyles.GetStyle(0);
+    large.font.height = -24;
+    score.textStyles.styles.push_back(large); // Only styles of the score's own grow with it.
+    const auto style = static_cast<int32_t>(score.textStyles.styles.size()) - 1;
+    Paginate();
+    const auto add = [&](const char* words, int steps) {
+        auto& text = AddChunk<CTextChunk>(Measure(0, 0), MeasureWidth / 2);
+        text.SetTextData(TextData(words, style));
+        text.SetPitch(HeightAt(steps));
+    };
+    add("Sonata", 60);
+    add("Anna Weber", 45);
+    const auto findGap = [&] {
+        Part().Paginate(false);
+        const std::vector<PlacedText> head = FindHead(*Part().FirstPage());
+        return head.size() != 2 ? INT32_MIN
+                                : std::max(head[0].box.top - head[1].box.bottom, head[1].box.top - head[0].box.bottom);
+    };
+    const int32_t gap = findGap();
+    ASSERT_GT(gap, 0);
+    score.ScaleWithUndo(building, 150);
+    EXPECT_GE(findGap(), gap);
+}
+
 } // namespace
 
 } // namespace vx

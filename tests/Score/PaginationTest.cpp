@@ -1,6 +1,7 @@
 // Bars into lines, and lines into pages.
 
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
@@ -519,6 +520,16 @@ TEST_F(PaginationTest, WordsNeverTouchWhereverTheyAreTypedAndHoweverLargeTheStav
         for (const auto& bar : Manager().GetSystems())
             EXPECT_TRUE(HasRoomForMusic(bar.get())) << barsPerLine << ": " << bar->GetIndex();
     }
+}
+
+TEST_F(PaginationTest, ATablatureInAPartIsLargerThanTheOtherStaves)
+{
+    constexpr int32_t StaffSpaceOfPart = 457;
+    BuildPart(2, 2);
+    Measure(1, 0).GetStartClef()->ChangeKindWithUndo(building, CClefChunk::Tablature);
+    Part().SetStaffLineSpacing(building, StaffSpaceOfPart);
+    EXPECT_EQ(Measure(0, 1).GetParam(CMeasure::LineSpacing), StaffSpaceOfPart);
+    EXPECT_GT(Measure(1, 1).GetParam(CMeasure::LineSpacing), StaffSpaceOfPart);
 }
 
 TEST_F(PaginationTest, AChoirEntersAtTheBeginningOfALine)

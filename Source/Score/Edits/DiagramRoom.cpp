@@ -12,6 +12,7 @@
 #include "Score/Layout/NoteExtents.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
+#include "Score/Layout/StaffSign.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -29,7 +30,7 @@ namespace {
 
 // In layout units
 constexpr int32_t Edge = 8 * UnitsPerMillimetre;      ///< Of a sheet, where nothing is printed.
-constexpr int32_t Gap = UnitsPerMillimetre / 2;       ///< Between two texts, whose boxes have some room of their own
+constexpr int32_t Gap = UnitsPerMillimetre * 3 / 2;   ///< Between two texts
 constexpr int32_t WidestGap = 3 * UnitsPerMillimetre; ///< That others keep among each other when they go up
 
 /// What a staff line shows, as boxes on its page.
@@ -50,10 +51,7 @@ public:
 
     CRect BoxOf(const HitItem& item) const
     {
-        const auto* event = dynamic_cast<const CVerticalEventChunk*>(&item.GetChunk());
-        Extent extent = event == nullptr ? Extent{item.bottom, item.top} : lines; // It is hit at any height.
-        for (const CDurationChunk* chunk : event == nullptr ? std::vector<CDurationChunk*>() : event->CollectVoices())
-            extent.Unite(chunk->IsHidden() ? lines : ExtentOf(*chunk));
+        const Extent extent = FindExtent(item);
         return {x + item.left, YOf(extent.top), x + item.right, YOf(extent.bottom)};
     }
 
@@ -80,6 +78,24 @@ public:
     int32_t AsHeight(int32_t length) const { return length * Steps(2) / staffLine.GetStaffSpace(); }
 
 private:
+    /// Only what belongs to the page, such as a title, is as high as the box in which one clicks on it.
+    Extent FindExtent(const HitItem& item) const
+    {
+        CChunk& chunk = item.GetChunk();
+        if (const auto* event = dynamic_cast<const CVerticalEventChunk*>(&chunk)) {
+            Extent extent = lines;
+            for (const CDurationChunk* voice : event->CollectVoices())
+                extent.Unite(voice->IsHidden() ? lines : ExtentOf(*voice));
+            return extent;
+        }
+        std::optional<StaffSign> sign;
+        if (auto* piece = dynamic_cast<CLongChunk*>(&chunk))
+            sign = StaffSign::Find(piece->GetData());
+        else if (auto* mark = dynamic_cast<CMeasureChunk*>(&chunk))
+            sign = StaffSign::Find(*mark);
+        return sign ? sign->GetExtent() : Extent{item.bottom, item.top};
+    }
+
     int32_t YOf(int32_t height) const { return y + (lines.top - height) * staffLine.GetStaffSpace() / Steps(2); }
 
     StaffLine& staffLine;

@@ -55,7 +55,11 @@ PageRefill::PageRefill(CEditTransaction& transaction, CPart& part)
       pageCount(part.GetPages().size()), renewal(part)
 {}
 
-void PageRefill::TakeTextsOut() { texts.emplace(transaction, part); }
+void PageRefill::TakeTextsOut(int percent)
+{
+    texts.emplace(transaction, part);
+    texts->SpreadHead(percent);
+}
 
 void PageRefill::PutTextsBack()
 {

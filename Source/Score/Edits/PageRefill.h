@@ -28,7 +28,8 @@ public:
     PageRefill(CEditTransaction& transaction, CPart& part);
 
     /// The titles and the copyright hang on bars. Needless for an edit that brings no bars and takes none.
-    void TakeTextsOut();
+    /// Where the edit has scaled their letters, it tells the percentage.
+    void TakeTextsOut(int percent = 100);
     /// Returns whether it has given a line other bars, or its bars other widths. Edited bars may need other widths, and
     /// one may be known to be too wide for its line.
     bool Run(const std::vector<CSystem*>& edited = {}, const CSystem* tooWide = nullptr);

@@ -395,6 +395,20 @@ PageTexts::PageTexts(CEditTransaction& transaction, CPart& part) : topMargin(par
         foot.push_back(take(placed, format.height - placed.box.top, 0));
 }
 
+void PageTexts::SpreadHead(int percent)
+{
+    int32_t highest = INT32_MAX, lowest = 0;
+    for (const Text& text : head) {
+        highest = std::min(highest, text.top);
+        lowest = std::max(lowest, text.top);
+    }
+    const auto growth = [&](int32_t top) { return (top - highest) * (percent - 100) / 100; };
+    for (Text& text : head) { // The staff keeps its distance from the lowest one.
+        text.aboveStaff += growth(lowest) - growth(text.top);
+        text.top += growth(text.top);
+    }
+}
+
 void PageTexts::PutHead(CEditTransaction& transaction, StaffLine& staffLine) const
 {
     const SystemLine& line = staffLine.GetSystemLine();

@@ -25,6 +25,8 @@ public:
     /// Takes them out of a part that is paginated.
     PageTexts(CEditTransaction& transaction, CPart& part);
 
+    /// For letters that have become larger or smaller: those of the head stand farther from each other, or nearer.
+    void SpreadHead(int percent);
     /// Puts them back where they stood on the paper, and paginates the part.
     void PutBack(CEditTransaction& transaction, CPart& part) const;
     /// Puts only those of the head above a staff, and makes room for them. When others stand above it, they are about

@@ -2,6 +2,7 @@
 
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
+#include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
@@ -153,7 +154,7 @@ void CScore::ScaleWithUndo(CEditTransaction& transaction, int percent)
     for (const auto& part : parts) {
         PageRefill pages(transaction, *part);
         if (!part->pageSetup.FollowsScan()) // There the paper grows with the music.
-            pages.TakeTextsOut();
+            pages.TakeTextsOut(percent);
         part->ScalePageSetup(transaction, percent);
         for (const auto& bar : part->GetSystemManager().GetSystems())
             bar->ScaleWithUndo(transaction, percent);
@@ -195,7 +196,9 @@ void CPart::SetStaffLineSpacing(CEditTransaction& transaction, int32_t staffSpac
 {
     for (const auto& bar : systemManager->GetSystems()) {
         for (const auto& measure : bar->GetMeasures())
-            measure->SetParamWithUndo(transaction, CMeasure::LineSpacing, staffSpace);
+            measure->SetParamWithUndo(transaction, CMeasure::LineSpacing,
+                                      measure->GetStaff().IsTablature() ? staffSpace * TablaturePercent / 100
+                                                                        : staffSpace);
     }
 }
 

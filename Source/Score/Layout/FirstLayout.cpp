@@ -41,7 +41,6 @@ constexpr int RoomOfStaff = 11; // with the spaces around it
 
 constexpr int PercentOfEnsemble = 85; // of the usual staff, for the staves of a score with four or more
 constexpr int PercentOfTrio = 93;
-constexpr int TablaturePercent = 140; // of the other staves' space: a fret number is higher than a head
 
 constexpr int32_t ReadableHeight = 15; // of words that are sung, in 96ths of an inch: 11 points
 

@@ -20,6 +20,8 @@ struct PageFormat;
 /// octave lines and pedal lines are only placed when their side is given.
 using SymbolSides = std::map<const CScoreObject*, bool>;
 
+constexpr int TablaturePercent = 140; ///< of the other staves' space: a fret number is higher than a head
+
 /// Returns whether the bar begins a movement: the one before it ends with a final barline.
 bool BeginsMovement(const CSystem& bar);
 

@@ -120,6 +120,13 @@ std::optional<StaffSign> StaffSign::Find(CMeasureChunk& chunk)
                                              : std::nullopt;
 }
 
+std::optional<StaffSign> StaffSign::Find(CLongChunkData& line)
+{
+    const bool isShown = StandsBesideStaff(line.tag) && line.IsMeasureAnchored() && !line.IsHidden() &&
+                         !line.GetPieces().empty() && IsOwnHeight(line.GetBasePitch());
+    return isShown ? std::optional(StaffSign(line)) : std::nullopt;
+}
+
 const CScoreObject& StaffSign::GetObject() const
 {
     return mark != nullptr ? static_cast<const CScoreObject&>(*mark) : *line;
@@ -181,9 +188,8 @@ std::vector<StaffSign> CollectSigns(const CStaff& staff)
         }
     }
     for (const auto& spanner : staff.GetSpanners()) {
-        if (StandsBesideStaff(spanner->tag) && spanner->IsMeasureAnchored() && !spanner->IsHidden() &&
-            !spanner->GetPieces().empty() && IsOwnHeight(spanner->GetBasePitch()))
-            signs.emplace_back(*spanner);
+        if (std::optional<StaffSign> sign = StaffSign::Find(*spanner))
+            signs.push_back(*std::move(sign));
     }
     return signs;
 }

@@ -32,6 +32,7 @@ public:
     explicit StaffSign(CLongChunkData& line);
     /// Returns nothing for what is not to be seen, or belongs to a note, to another staff or to the page.
     static std::optional<StaffSign> Find(CMeasureChunk& chunk);
+    static std::optional<StaffSign> Find(CLongChunkData& line);
 
     const CScoreObject& GetObject() const;
     RecordTag GetTag() const { return GetObject().tag; }
