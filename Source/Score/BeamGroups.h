@@ -1,6 +1,9 @@
 #pragma once
 
+#include "Score/ScoreUnits.h"
+
 #include <cstdint>
+#include <limits>
 
 namespace vx {
 
@@ -28,6 +31,29 @@ constexpr int32_t GetBeatsPerGroup(int32_t numerator, int32_t denominator)
             return group.beats;
     }
     return 2;
+}
+
+/// The groups in which the notes of a measure are beamed, by their times.
+struct BeamGrid
+{
+    int32_t groupLength;
+    int32_t otherFrom = std::numeric_limits<int32_t>::max(); ///< From here on they have another length.
+    int32_t otherLength = 1;
+
+    constexpr int32_t GroupAt(int32_t time) const
+    {
+        return time < otherFrom ? time / groupLength : otherFrom / groupLength + (time - otherFrom) / otherLength;
+    }
+};
+
+/// No single note is left at the end: seven eighths are grouped as 3 + 2 + 2, and seven sixteenths as 2 + 2 + 3.
+constexpr BeamGrid GetBeamGrid(int32_t numerator, int32_t denominator)
+{
+    const int32_t beat = WholeNote / denominator;
+    const int32_t beats = GetBeatsPerGroup(numerator, denominator);
+    const bool leavesOne = denominator >= 8 && beats > 1 && numerator > beats && numerator % beats == 1;
+    return leavesOne ? BeamGrid{beats * beat, (numerator - beats - 1) * beat, (beats == 2 ? 3 : 2) * beat}
+                     : BeamGrid{beats * beat};
 }
 
 } // namespace vx

@@ -16,6 +16,7 @@
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Drawing/NoteSymbols.h"
 #include "Score/Layout/StaffSign.h"
 #include "Score/Notes/AllMarks.h"
 #include "Score/ShortScore.h"
@@ -97,6 +98,43 @@ TEST_F(InsertToolTest, ANewVoiceThatIsUndoneLeavesNoTraceInTheFile)
     EXPECT_TRUE(Measure(0, 1).HasVoice(1));
     Run(Undo);
     EXPECT_EQ(Differences(AsFile(before), AsFile(Stored())), "") << "although the note is still heard";
+}
+
+TEST_F(InsertToolTest, ASlurLeadsFromTheLastNoteOfALineToTheFirstOfTheNext)
+{
+    for (const At& at : {At{0, 2, 3, 3}, {0, 3, 0, 3}, {0, 3, 2, 3}})
+        AddNote(at);
+    ShowScore();
+    const CStemChunk& last = Stem(0, 2, 2);
+    const CStemChunk& first = Stem(0, 3, 0);
+    const QPoint from = PointOf(*last.GetNote(0));
+    const QPoint to = PointOf(*first.GetNote(0));
+    ASSERT_GT(to.y(), from.y());
+    for (const QPoint aside : {QPoint(0, 0), QPoint(5, -5), QPoint(-5, -5)}) {
+        for (const bool upward : {false, true}) {
+            Row row = {"",
+                       [&] {
+                           Choose({PaletteSlur});
+                           upward ? DragMouse(to - aside, from + aside) : DragMouse(from + aside, to - aside);
+                       },
+                       [&] {
+                           const auto& covered = FindSpanner(tags::Slur)->GetCovered();
+                           ASSERT_EQ(covered.size(), 2u) << aside.x() << upward;
+                           EXPECT_TRUE(covered[0] == &last && covered[1] == &first);
+                       }};
+            CheckRows({row});
+        }
+    }
+}
+
+TEST_F(InsertToolTest, AClickWithTheArpeggioAsksForAFrame)
+{
+    InsertNote(Edit(), Stem(0, 1, 0), NotePositionAt(5));
+    ShowScore();
+    const size_t steps = History().UndoCount();
+    Put({PaletteArpeggio}, PointOf(Note(0)));
+    EXPECT_EQ(History().UndoCount(), steps);
+    EXPECT_EQ(Event(0, 1, 0).GetArpeggio(), nullptr);
 }
 
 TEST_F(InsertToolTest, WordsMakeRoomForWhatIsDrawnAboveThem)
@@ -469,6 +507,31 @@ TEST_F(InsertToolTest, AddsMarksToNotes)
          },
          [&] { EXPECT_TRUE(Stem(0, 1, 0).IsHidden()); }},
     });
+}
+
+TEST_F(InsertToolTest, OnlyTheMarkThatIsClickedIsErased)
+{
+    CStemChunk& stem = Stem(0, 1, 0);
+    StemArticulations marks;
+    marks.staccato = marks.accent = 1;
+    stem.ChangeStemArticulations(Edit(), marks);
+    ShowScore();
+    const int32_t first = FindStartOfMarks(stem.GetBottom(), stem.GetTop()).below;
+    const auto eraseAt = [&](int32_t position) {
+        const StaffLine& line = LineOf(0, 1);
+        const HitItem& head = *stem.GetNote(0)->GetFirstHandleItem();
+        Erase({}, PointOn(line, (head.left + head.right) / 2, position * HeightOfStep));
+    };
+    CheckRows({{"the staccato", [&] { eraseAt(first); },
+                [&] {
+                    const StemArticulations& left = Stem(0, 1, 0).GetArticulations();
+                    EXPECT_TRUE(left.staccato == 0 && left.accent == 1);
+                }},
+               {"the accent", [&] { eraseAt(first - 2); },
+                [&] {
+                    const StemArticulations& left = Stem(0, 1, 0).GetArticulations();
+                    EXPECT_TRUE(left.staccato == 1 && left.accent == 0);
+                }}});
 }
 
 TEST_F(InsertToolTest, ATieTurnsAwayFromAHeadThatIsPutUnderItsNote)

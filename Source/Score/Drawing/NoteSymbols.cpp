@@ -10,6 +10,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
+#include <limits>
 
 namespace vx {
 
@@ -50,6 +52,14 @@ public:
     {}
 
     MarkEnds GetEdges() const { return edges; }
+
+    struct Mark
+    {
+        int position;
+        Articulation kind;
+        bool isAbove;
+    };
+    void ListIn(std::vector<Mark>& marks) { list = &marks; } ///< All but a sforzato.
 
     void AddAll(const StemArticulations* marks, int fermata)
     {
@@ -108,6 +118,8 @@ private:
     {
         if (context != nullptr)
             context->PutArticulation(x, context->InkYOfPosition(position), kind, isAbove);
+        if (list != nullptr)
+            list->push_back({position, kind, isAbove});
     }
 
     /// A mark that is a space high.
@@ -202,6 +214,7 @@ private:
     int topLine;
     int above; ///< the positions of the next marks
     int below;
+    std::vector<Mark>* list = nullptr;
     MarkEnds edges = {0, INT32_MAX / HeightOfStep}; ///< Beyond each other as long as there are no marks.
 };
 
@@ -299,6 +312,24 @@ MarkEnds FindEndsOfMarks(MarkEnds start, int topLine, const StemArticulations* m
     ArticulationStacks stacks(nullptr, 0, topLine, start);
     stacks.AddAll(marks, fermata);
     return stacks.GetEdges();
+}
+
+std::optional<Articulation> FindMarkNear(int position, bool above, MarkEnds start, int topLine,
+                                         const StemArticulations& marks, int fermata)
+{
+    ArticulationStacks stacks(nullptr, 0, topLine, start);
+    std::vector<ArticulationStacks::Mark> stacked;
+    stacks.ListIn(stacked);
+    stacks.AddAll(&marks, fermata);
+    std::optional<Articulation> nearest;
+    int least = std::numeric_limits<int>::max();
+    for (const ArticulationStacks::Mark& mark : stacked) {
+        if (mark.isAbove != above || std::abs(mark.position - position) >= least)
+            continue;
+        least = std::abs(mark.position - position);
+        nearest = mark.kind;
+    }
+    return nearest;
 }
 
 void DrawDots(ScoreDrawContext& context, int x, int dotCount, const std::vector<int>& positions)

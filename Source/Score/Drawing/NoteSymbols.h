@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 /// How notes, rests and beams look. Everything is drawn in the context's present colour on its current staff line;
@@ -7,6 +8,7 @@
 namespace vx {
 
 class ScoreDrawContext;
+enum class Articulation;
 struct StemArticulations;
 
 // Heads hang on a stem at x: with side 0 on its right, with side 1 on its left, as most heads of a stem that points up.
@@ -43,6 +45,11 @@ MarkEnds FindStartOfMarks(int bottom, int top);
 /// Returns how far the marks reach that DrawArticulations would draw from the same start. Where there are none, the
 /// ends lie inside any chord.
 MarkEnds FindEndsOfMarks(MarkEnds start, int topLine, const StemArticulations* marks, int fermata);
+
+/// Of the marks on one side, which DrawArticulations would draw from the same start, returns the one that stands
+/// nearest to a position. Returns nothing where there is none, or only a sforzato.
+std::optional<Articulation> FindMarkNear(int position, bool above, MarkEnds start, int topLine,
+                                         const StemArticulations& marks, int fermata);
 
 void DrawDots(ScoreDrawContext& context, int x, int dotCount, const std::vector<int>& positions);
 

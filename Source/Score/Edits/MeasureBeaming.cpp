@@ -18,13 +18,15 @@ namespace {
 
 using Stems = std::vector<CDurationChunk*>;
 
-int32_t GetBeamGroupLength(const CMeasure& measure)
+constexpr BeamGrid OneGroup = {std::numeric_limits<int32_t>::max()};
+
+BeamGrid GetGrid(const CMeasure& measure)
 {
     const CTimeSignatureChunk* signature = measure.GetTimeSignature();
     if (signature == nullptr)
-        return QuarterNote;
+        return {QuarterNote};
     const auto [numerator, denominator] = signature->GetSignature();
-    return GetBeatsPerGroup(numerator, denominator) * (WholeNote / denominator);
+    return GetBeamGrid(numerator, denominator);
 }
 
 /// Rests are left out, and so do not interrupt a beam.
@@ -40,10 +42,10 @@ Stems CollectStems(const CMeasure& measure, int voice)
 }
 
 /// Divides the stems where a new beat begins, between grace notes and others, and at values without a flag.
-std::vector<Stems> DivideIntoRuns(const Stems& stems, int32_t groupLength)
+std::vector<Stems> DivideIntoRuns(const Stems& stems, const BeamGrid& grid)
 {
     const auto groupOf = [&](const CDurationChunk* stem) {
-        return std::pair(stem->GetStartTime() / groupLength, stem->GetGraceKind() != 0);
+        return std::pair(grid.GroupAt(stem->GetStartTime()), stem->GetGraceKind() != 0);
     };
     std::vector<Stems> runs;
     const CDurationChunk* previous = nullptr;
@@ -71,10 +73,10 @@ void BeamTogether(CEditTransaction& transaction, CStaff& staff, const Stems& ste
 }
 
 /// Stems that have a beam already part those on their two sides, and so do single ones that are to stay so.
-void BeamRuns(CEditTransaction& transaction, CStaff& staff, const Stems& stems, int32_t groupLength,
+void BeamRuns(CEditTransaction& transaction, CStaff& staff, const Stems& stems, const BeamGrid& grid,
               const Stems& single = {})
 {
-    for (const Stems& run : DivideIntoRuns(stems, groupLength)) {
+    for (const Stems& run : DivideIntoRuns(stems, grid)) {
         Stems joined;
         for (CDurationChunk* stem : run) {
             if (!stem->HasBeam() && std::count(single.begin(), single.end(), stem) == 0)
@@ -107,14 +109,14 @@ void CMeasure::AutoBeam(CEditTransaction& transaction)
 
 void CMeasure::AutoBeamVoice(CEditTransaction& transaction, const Stems& stems)
 {
-    BeamRuns(transaction, *staff, stems, GetBeamGroupLength(*this));
+    BeamRuns(transaction, *staff, stems, GetGrid(*this));
 }
 
 StemGroups FindGroupsByHand(const CMeasure& measure)
 {
     StemGroups groups;
     for (int voice = 0; voice < CVerticalEventChunk::VoiceCount; ++voice) {
-        for (const Stems& run : DivideIntoRuns(CollectStems(measure, voice), GetBeamGroupLength(measure))) {
+        for (const Stems& run : DivideIntoRuns(CollectStems(measure, voice), GetGrid(measure))) {
             for (CDurationChunk* stem : run) {
                 if (const Stems group = GroupOf(*stem); group != run && group.front() == stem)
                     groups.push_back(IdsOf(group));
@@ -128,7 +130,7 @@ void RebeamAround(CEditTransaction& transaction, CMeasure& measure, const StemGr
 {
     for (int voice = 0; voice < CVerticalEventChunk::VoiceCount; ++voice) {
         const Stems stems = CollectStems(measure, voice);
-        const std::vector<Stems> runs = DivideIntoRuns(stems, GetBeamGroupLength(measure));
+        const std::vector<Stems> runs = DivideIntoRuns(stems, GetGrid(measure));
         const auto isKept = [&](CDurationChunk& stem) {
             const Stems group = GroupOf(stem);
             return std::count(kept.begin(), kept.end(), IdsOf(group)) > 0 &&
@@ -148,7 +150,7 @@ void RebeamAround(CEditTransaction& transaction, CMeasure& measure, const StemGr
             if (!isRight && !beam.IsGrace() && beam.GetLastStem()->GetMeasure() == &measure)
                 beam.DeleteWithUndo(transaction);
         }
-        BeamRuns(transaction, measure.GetStaff(), stems, GetBeamGroupLength(measure), single);
+        BeamRuns(transaction, measure.GetStaff(), stems, GetGrid(measure), single);
     }
 }
 
@@ -156,19 +158,18 @@ void CMeasure::Rebeam(CEditTransaction& transaction) { RebeamAround(transaction,
 
 void CMeasure::CopyBeamingFrom(CEditTransaction& transaction, const CMeasure& other)
 {
-    constexpr int32_t Endless = std::numeric_limits<int32_t>::max();
     for (int voice = 0; voice < CVerticalEventChunk::VoiceCount; ++voice) {
         const Stems own = CollectStems(*this, voice);
         for (const CDurationChunk* model : CollectStems(other, voice)) {
             if (!model->IsBeamStart())
                 continue;
             const CDurationChunk& last = *model->GetBeam()->GetLastStem();
-            const int32_t end = last.GetMeasure() == &other ? last.GetStartTime() : Endless;
+            const int32_t end = last.GetMeasure() == &other ? last.GetStartTime() : std::numeric_limits<int32_t>::max();
             Stems covered;
             std::copy_if(own.begin(), own.end(), std::back_inserter(covered), [&](const CDurationChunk* stem) {
                 return stem->GetStartTime() >= model->GetStartTime() && stem->GetStartTime() <= end;
             });
-            BeamRuns(transaction, *staff, covered, Endless);
+            BeamRuns(transaction, *staff, covered, OneGroup);
         }
     }
 }

@@ -55,16 +55,7 @@ void ReplaceFretsByChords(std::vector<CChunk*>& chunks)
     chunks = std::move(replaced);
 }
 
-int64_t DistanceFrom(const SystemLine& line, CPoint point)
-{
-    const CRect top = line.FirstStaff()->GetRect(), bottom = line.LastStaff()->GetRect();
-    const int64_t dx = std::max({top.left - point.x, point.x - top.right, 0});
-    const int64_t dy = std::max({top.top - point.y, point.y - bottom.bottom, 0});
-    return dx * dx + dy * dy;
-}
-
-/// A frame over several lines holds the music from the bar in which one of its corners lies to that of the other, like
-/// a text that is marked; the rectangle itself would also meet bars before and behind them.
+/// The rectangle over several lines would also meet bars before its one corner and behind its other one.
 void KeepFromCornerToCorner(std::vector<CMeasure*>& measures, const CSelectionRect& band)
 {
     if (measures.empty())
@@ -76,10 +67,7 @@ void KeepFromCornerToCorner(std::vector<CMeasure*>& measures, const CSelectionRe
     const SystemLine* lastLine = part.FindSystemLineOfBar((*last)->GetSystem());
     if (firstLine == lastLine)
         return;
-    CPoint from = band.GetStart().logical, to = band.GetEnd().logical;
-    if (DistanceFrom(*firstLine, to) + DistanceFrom(*lastLine, from) <
-        DistanceFrom(*firstLine, from) + DistanceFrom(*lastLine, to))
-        std::swap(from, to);
+    const auto [from, to] = band.FindCorners(*firstLine, *lastLine);
     const int firstBar = firstLine->FirstStaff()->MeasureAt(from.x, true).measure->GetIndex();
     const int lastBar = lastLine->FirstStaff()->MeasureAt(to.x, true).measure->GetIndex();
     measures.erase(std::remove_if(measures.begin(), measures.end(),
@@ -88,8 +76,6 @@ void KeepFromCornerToCorner(std::vector<CMeasure*>& measures, const CSelectionRe
                                   }),
                    measures.end());
 }
-
-bool IsClick(const CRect& band) { return band.Width() <= 3 && band.Height() <= 3; }
 
 /// Whether a clef or key opens its line, but stands in an earlier one.
 bool IsRepeated(const HitItem& item)
@@ -198,7 +184,7 @@ ScoreSelection ScoreContext::CollectInBand()
             else
                 page->SelectItemsInRect(drawContext, area, tool, found.items);
         }
-        if (!IsClick(found.bounds))
+        if (!selectionRect->IsClick())
             LeaveRepeatedSigns(found.items);
     }
     KeepFromCornerToCorner(found.measures, *selectionRect);

@@ -2,7 +2,11 @@
 
 #include "Framework/Document/ScrollZoomView.h"
 
+#include <utility>
+
 namespace vx {
+
+class SystemLine;
 
 /// The rubber band, from where the button went down to where the mouse is now.
 class CSelectionRect
@@ -15,6 +19,10 @@ public:
     void Update(const ViewPosition& position) { end = position; }
 
     bool IsUpward() const { return end.device.y < start.device.y; }
+    bool IsClick() const { return GetDeviceRect().Width() <= 3 && GetDeviceRect().Height() <= 3; }
+    /// Over several lines a frame holds the music from one of its corners to the other, like a text that is marked.
+    /// Returns the one at the first of these lines, and then that at the last.
+    std::pair<CPoint, CPoint> FindCorners(const SystemLine& first, const SystemLine& last) const;
     CRect GetDeviceRect() const { return Between(start.device, end.device); }
     CRect GetLayoutRect() const { return Between(start.logical, end.logical); }
 

@@ -1,11 +1,13 @@
 // Beams: their pieces, their edits, and what they do to their stems.
 
+#include "Score/BeamGroups.h"
 #include "Score/Chunks/Spanners/BeamChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Drawing/PagePrinter.h"
 #include "Score/Notes/ChordFixture.h"
 
 #include <cstdlib>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -45,6 +47,27 @@ protected:
         return PagePrinter(score, 100).Render(0);
     }
 };
+
+TEST(BeamGrid, LeavesNoSingleNoteAtTheEndOfABar)
+{
+    const struct
+    {
+        int32_t numerator;
+        int32_t denominator;
+        const char* groups;
+    } cases[] = {{4, 4, "1111"}, {6, 8, "33"},    {5, 8, "32"},   {7, 8, "322"},
+                 {8, 8, "2222"}, {10, 8, "3322"}, {7, 16, "223"}, {5, 16, "23"}};
+    for (const auto& metre : cases) {
+        const BeamGrid grid = GetBeamGrid(metre.numerator, metre.denominator);
+        std::map<int32_t, int> sizes;
+        for (int32_t beat = 0; beat < metre.numerator; ++beat)
+            ++sizes[grid.GroupAt(beat * (WholeNote / metre.denominator))];
+        std::string groups;
+        for (const auto& [group, size] : sizes)
+            groups += std::to_string(size);
+        EXPECT_EQ(groups, metre.groups) << metre.numerator << '/' << metre.denominator;
+    }
+}
 
 TEST_F(BeamsTest, FlippingTwiceGivesTheFirstPicture)
 {

@@ -15,10 +15,13 @@
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"
+#include "Score/Drawing/NoteSymbols.h"
+#include "Score/Drawing/ScoreFontSet.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/NoteExtents.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/System.h"
@@ -46,6 +49,30 @@ bool BeginsSignature(const CSystem& bar)
 {
     return bar.BeginsTimeSignature() || std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(),
                                                     [](const auto& measure) { return measure->BeginsKeySignature(); });
+}
+
+ArticulationKind KindOf(Articulation mark)
+{
+    switch (mark) {
+    case Articulation::Tenuto:
+        return ArticulationKind::Tenuto;
+    case Articulation::Accent:
+        return ArticulationKind::Accent;
+    case Articulation::SoftAccent:
+        return ArticulationKind::SoftAccent;
+    case Articulation::Mordent:
+        return ArticulationKind::Mordent;
+    case Articulation::InvertedMordent:
+        return ArticulationKind::InvertedMordent;
+    case Articulation::Turn:
+        return ArticulationKind::Turn;
+    case Articulation::DownBow:
+        return ArticulationKind::DownBow;
+    case Articulation::UpBow:
+        return ArticulationKind::UpBow;
+    default:
+        return ArticulationKind::Staccato;
+    }
 }
 
 class EraseClick : public ToolClick
@@ -129,7 +156,7 @@ private:
     {
         auto* stem = dynamic_cast<CStemChunk*>(&chunk);
         if (tool == 0 && item->Has(HitItem::MarksAbove | HitItem::MarksBelow)) {
-            EraseItem();
+            stem != nullptr ? EraseMark(*stem) : EraseItem();
         }
         else if (tool == 0 || symbols::Notes.Contains(tool) || symbols::Rests.Contains(tool)) {
             notes.Delete(chunk);
@@ -144,6 +171,23 @@ private:
         else if (stem != nullptr) {
             EraseFromChord(*stem);
         }
+    }
+
+    /// Only the one that is clicked, of several above or below the chord.
+    void EraseMark(CStemChunk& stem)
+    {
+        const StemArticulations& marks = stem.GetArticulations();
+        const int32_t topLine = ExtentOfLines(*stem.GetMeasure()).top / HeightOfStep;
+        const auto clicked =
+            FindMarkNear(notePosition, item->Has(HitItem::MarksAbove),
+                         FindStartOfMarks(stem.GetBottom(), stem.GetTop()), topLine, marks, stem.GetFermata());
+        if (!clicked)
+            return EraseItem();
+        const EditLevel step(transaction, undo::DeleteArticulation);
+        if (*clicked == Articulation::Fermata)
+            stem.SetFermataWithUndo(transaction, 0);
+        else
+            stem.ChangeStemArticulations(transaction, marks.Without(KindOf(*clicked)));
     }
 
     void EraseFromChord(CStemChunk& stem)

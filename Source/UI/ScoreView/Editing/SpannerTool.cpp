@@ -21,6 +21,7 @@
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
@@ -35,6 +36,9 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <iterator>
+#include <limits>
+#include <set>
 #include <vector>
 
 namespace vx {
@@ -75,6 +79,61 @@ std::vector<CChunk*> CollectChunksAlong(const CRect& band, const ScoreContext& c
     return found;
 }
 
+/// Returns the place of the chord or rest of a line that stands nearest to a corner of the band.
+int64_t FindNearest(const std::vector<CDurationChunk*>& chunks, const SystemLine& line, CPoint corner)
+{
+    const StaffLine* staffLine = line.FindStaffLine(chunks.front()->GetMeasure()->GetStaff());
+    const StaffLine::MeasureHit hit = staffLine->MeasureAt(corner.x, true);
+    int64_t nearest = 0;
+    int32_t least = std::numeric_limits<int32_t>::max();
+    for (const CDurationChunk* chunk : chunks) {
+        const int32_t bars = chunk->GetMeasure()->GetIndex() - hit.measure->GetIndex();
+        const int32_t distance = std::abs(bars * MeasureWidth + chunk->GetPosition() - hit.measure->PositionOfX(hit.x));
+        if (distance < least) {
+            least = distance;
+            nearest = chunk->GetVerticalEvent()->GetBarPositionKey();
+        }
+    }
+    return nearest;
+}
+
+/// A band over several lines does not mean what the rectangle meets of them, but the music from one corner to the
+/// other, in the voices that it has met. Any other list stays as it is.
+ScoreObjectList TakeFromCornerToCorner(const std::vector<CDurationChunk*>& chunks, const CSelectionRect& band)
+{
+    const auto lineOf = [](const CDurationChunk& chunk) {
+        return chunk.GetMeasure()->GetStaff().GetPart().FindSystemLineOfBar(chunk.GetMeasure()->GetSystem());
+    };
+    const SystemLine* firstLine = chunks.empty() ? nullptr : lineOf(*chunks.front());
+    const SystemLine* lastLine = chunks.empty() ? nullptr : lineOf(*chunks.back());
+    if (firstLine == lastLine)
+        return {chunks.begin(), chunks.end()};
+    std::set<int> voices;
+    for (const CDurationChunk* chunk : chunks)
+        voices.insert(chunk->GetVoice());
+    std::vector<CDurationChunk*> all;
+    const CStaff& staff = chunks.front()->GetMeasure()->GetStaff();
+    const CMeasure* end = lastLine->FindStaffLine(staff)->LastMeasure().GetNextSystemMeasure();
+    for (const CMeasure* measure = &firstLine->FindStaffLine(staff)->FirstMeasure(); measure != end;
+         measure = measure->GetNextSystemMeasure()) {
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+            for (CDurationChunk* chunk : event->CollectVoices()) {
+                if (!chunk->IsHidden() && voices.count(chunk->GetVoice()) != 0)
+                    all.push_back(chunk);
+            }
+        }
+    }
+    const auto [from, to] = band.FindCorners(*firstLine, *lastLine);
+    const int64_t first = FindNearest(all, *firstLine, from);
+    const int64_t last = FindNearest(all, *lastLine, to);
+    ScoreObjectList kept;
+    std::copy_if(all.begin(), all.end(), std::back_inserter(kept), [&](const CDurationChunk* chunk) {
+        const int64_t place = chunk->GetVerticalEvent()->GetBarPositionKey();
+        return place >= first && place <= last;
+    });
+    return kept;
+}
+
 /// The chords and rests that the rubber band has taken on the current staff, in their order. One that was drawn beside
 /// them, where the symbol is to stand, takes those that it runs along.
 class CoveredNotes
@@ -93,6 +152,11 @@ public:
         }
         list.KeepStaff(staffLine.GetStaff());
         list.Sort();
+        if (selection.rect) {
+            const ScoreObjectList kept = TakeFromCornerToCorner(list.GetChunks(), *selection.rect);
+            list = {};
+            list.CollectChunks(kept);
+        }
         voice = FindCommonVoice();
     }
 
@@ -293,6 +357,8 @@ void SpannerTool::InsertPedalLine(const CSelectionRect& band, CommandId tool)
 /// One line through the first chords of neighbouring staves, as long as those begin at the same time.
 void SpannerTool::InsertArpeggio(const ScoreSelection& selection)
 {
+    if (selection.rect->IsClick())
+        return TellToFrameNotes();
     const EditLevel step(transaction, undo::InsertArpeggio);
     const int32_t kind = selection.rect->IsUpward() ? CArpeggioChunk::Plain : CArpeggioChunk::WithArrow;
     CArpeggioChunk* upper = nullptr;
