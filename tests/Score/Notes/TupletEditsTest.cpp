@@ -97,6 +97,10 @@ TEST_F(TupletEditsTest, NotesBesideANewTripletStayAtTheirTimes)
     CheckRows({
         {"8:72 8:74 8:76 4:77 4:79 4:79 & 4:48 8:r 4:50 2:52", drawOverFirstThree,
          "8t:72 8t:74 8t:76 4:77 4:79 4:79 & 4:48 4:50 2:52"},
+        {"8:72 8:74 8:76 4:77 2:79 & 4:48 4:50 8:r 2:52", drawOverFirstThree,
+         "8t:72 8t:74 8t:76 4:77 2:79 & 4:48 4:50 2:52"},
+        {"8:72 8:74 8:76 4:77 2:79 & 4:48 4:50 2:52 8:r", drawOverFirstThree,
+         "8t:72 8t:74 8t:76 4:77 2:79 & 4:48 4:50 2:52"},
         {"8:72 8:74 8:76 4:77 4:79 4:79 & 4:48 4:50 2:52", drawOverFirstThree,
          "8t:72 8t:74 8t:76 4:77 4:79 4:79 & 4:48 4:50 2:52"},
     });
