@@ -196,6 +196,16 @@ TEST_F(MergeTest, NotesUnderAnOctaveLineKeepTheirSoundElsewhereAndOthersUnderIt)
         {"replace", [&] { PasteBars(3, false, true); }, [&] { EXPECT_EQ(Bars(0, 3, 1), "2:74 2:76"); }},
         {"insert", [&] { PasteBars(4, true); }, [&] { EXPECT_EQ(Bars(0, 3, 2), "2:67 2:69 | 2:74 2:76"); }},
     });
+    const auto clear = [&](int bar) { return [=] { Measure(0, bar).DeleteMusicWithUndo(edit); }; };
+    CheckEach({
+        {"clear its first bar", clear(0), [&] { EXPECT_EQ(Bars(0, 1, 2), "2:74 2:76 | 1:77"); }},
+        {"clear one within", clear(1), [&] { EXPECT_EQ(Bars(0, 2, 1), "1:77"); }},
+        {"clear its last bar", clear(2), [&] { EXPECT_EQ(Bars(0, 0, 2), "1:72 | 2:74 2:76"); }},
+        {"delete its first bar", [&] { Manager().GetSystem(0)->DeleteWithUndo(edit); },
+         [&] { EXPECT_EQ(Bars(0, 0, 2), "2:74 2:76 | 1:77"); }},
+        {"delete its last bar", [&] { Manager().GetSystem(2)->DeleteWithUndo(edit); },
+         [&] { EXPECT_EQ(Bars(0, 0, 3), "1:72 | 2:74 2:76 | 2:67 2:69"); }},
+    });
     Measure(0, 1).CollectVerticalEvents().back()->GetVoiceChunk(0)->Select();
     ScoreClipboard::CountSelectedParts(score);
     clipboard.CopySelection(Part(), true, true);
@@ -205,6 +215,8 @@ TEST_F(MergeTest, NotesUnderAnOctaveLineKeepTheirSoundElsewhereAndOthersUnderIt)
     CopyBars(3, 3, {0});
     PasteBars(1, false, true);
     EXPECT_EQ(Bars(0, 0, 3), "1:72 | 2:76 2:69 | 1:77");
+    PasteBars(0, false, true);
+    EXPECT_EQ(Bars(0, 0, 3), "2:76 2:69 | 2:76 2:69 | 1:77");
 }
 
 TEST_F(MergeTest, AStaffThatIsCopiedAloneComesBackToItsPlace)

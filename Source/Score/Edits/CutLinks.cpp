@@ -5,9 +5,11 @@
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/GlissChunkData.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/LongTremoloChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
+#include "Score/Measure.h"
 #include "Score/Operations/ArpeggioOperations.h"
 #include "Score/Operations/EditTransaction.h"
 
@@ -106,6 +108,23 @@ private:
 void CutLinksWithUndo(CEditTransaction& transaction, const ScoreObjectList& going)
 {
     LinkCutter(transaction, going).Run();
+}
+
+void ShortenOctaveLines(CEditTransaction& transaction, const CMeasure& measure)
+{
+    std::vector<CLongChunkData*> lines; // Their pieces are made anew when an end moves.
+    for (const CLongChunk* piece : measure.GetPieces()) {
+        if (piece->GetData().tag == tags::OctaveLine)
+            lines.push_back(&piece->GetData());
+    }
+    for (const CLongChunkData* line : lines) {
+        const bool beginsHere = line->GetStartMarker()->GetMeasure() == &measure;
+        const bool endsHere = line->GetEndMarker()->GetMeasure() == &measure;
+        if (beginsHere && !endsHere)
+            line->GetStartMarker()->MoveToMeasure(transaction, *measure.GetNextSystemMeasure(), 0);
+        else if (endsHere && !beginsHere)
+            line->GetEndMarker()->MoveToMeasure(transaction, *measure.GetPrevSystemMeasure(), MeasureWidth);
+    }
 }
 
 } // namespace vx

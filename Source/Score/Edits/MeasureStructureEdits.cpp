@@ -10,6 +10,7 @@
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Edits/CutLinks.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/VoiceRoom.h"
@@ -295,6 +296,7 @@ void CMeasure::DeleteChunksInRange(CEditTransaction& transaction, RecordTag want
 
 void CMeasure::DeleteMusicWithUndo(CEditTransaction& transaction)
 {
+    ShortenOctaveLines(transaction, *this);
     DeleteChunksIf(transaction, [](const CMeasureChunk& chunk) {
         const bool isTitle = chunk.tag == tags::Text && BelongsToPage(static_cast<const CTextChunk&>(chunk));
         return chunk.tag != tags::Clef && chunk.tag != tags::MetaEvent && !isTitle;

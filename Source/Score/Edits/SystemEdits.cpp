@@ -143,6 +143,8 @@ bool CSystem::DeleteWithStartBarline(CEditTransaction& transaction)
 {
     if (manager->GetSystemCount() == 1)
         return false;
+    for (const auto& measure : measures)
+        ShortenOctaveLines(transaction, *measure);
     ScoreObjectList contents;
     CollectInto(contents);
     CutLinksWithUndo(transaction, contents);

@@ -259,7 +259,7 @@ void TimesBesideTuplet::Restore(CEditTransaction& transaction)
     {
         int32_t saved = 0;   ///< by the tuplet
         int32_t waiting = 0; ///< in hidden rests beside the tuplet
-        int32_t surplus = 0; ///< beyond the end of the measure
+        int32_t length = 0;  ///< of all that is written in it
         int32_t endBefore = 0;
         int32_t end = 0;
         bool isWhole = true; ///< None of its chords has waited for another voice.
@@ -275,7 +275,7 @@ void TimesBesideTuplet::Restore(CEditTransaction& transaction)
         Voice& voice = voices[timed.chunk->GetVoice()];
         voice.saved += GotShorter(timed) ? timed.end - timed.start - timed.chunk->GetLength(true) : 0;
         voice.waiting += waitsBesideTuplet(timed) ? timed.end - timed.start : 0;
-        voice.surplus = timed.end - measure.GetMeasureLength();
+        voice.length += timed.end - timed.start;
     }
 
     std::vector<TimedVoice> now;
@@ -286,11 +286,11 @@ void TimesBesideTuplet::Restore(CEditTransaction& transaction)
         voice.endBefore = timed.end;
         const int32_t saved = voices[leading].saved;
         const bool waited = waitsBesideTuplet(timed) && std::abs(voice.waiting - saved) <= Rounding;
-        const bool isTooMuch = IsHiddenRest(*timed.chunk) && timed.chunk->GetTuplet(0) == nullptr &&
-                               timed.start >= shortened->start &&
-                               timed.end - timed.start <= std::min(voice.surplus, saved) + Rounding;
+        const bool isTooMuch =
+            IsHiddenRest(*timed.chunk) && timed.chunk->GetTuplet(0) == nullptr && timed.start >= shortened->start &&
+            timed.end - timed.start <= std::min(voice.length - measure.GetMeasureLength(), saved) + Rounding;
         if (waited || isTooMuch) {
-            voice.surplus -= timed.end - timed.start;
+            voice.length -= timed.end - timed.start;
             needless.push_back(timed.chunk);
             continue;
         }
