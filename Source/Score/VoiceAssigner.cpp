@@ -21,6 +21,7 @@ constexpr int VoiceCount = CVerticalEventChunk::VoiceCount;
 // What it costs to put a chunk into a voice. Each reason outweighs all below it; a change of the default order costs 1.
 constexpr int64_t CostOfNoPredecessor = 10'000'000;
 constexpr int64_t CostOfRank = 100'000;   // for each voice that ends before this one does
+constexpr int64_t CostOfHiding = 30'000;  // from a shown chunk to a hidden one, or back
 constexpr int64_t CostOfTurning = 10'000; // half of it from or to a chunk without a stem
 constexpr int64_t CostOfSquaredGap = 10;  // steps between the two chords
 constexpr int64_t LargestSquaredGap = 999;
@@ -171,7 +172,8 @@ int64_t CostOfFollowing(const CDurationChunk& before, int rank, const CDurationC
     const int64_t gap = std::max<int64_t>({0, int64_t{before.GetBottomNotePosition()} - chunk.GetTopNotePosition(),
                                            int64_t{chunk.GetBottomNotePosition()} - before.GetTopNotePosition()});
     const int64_t shortGap = std::min(gap, LargestSquaredGap);
-    return CostOfRank * rank + CostOfTurning * std::abs(DirectionOf(before) - DirectionOf(chunk)) +
+    const int64_t hiding = before.IsHidden() != chunk.IsHidden() ? CostOfHiding : 0;
+    return CostOfRank * rank + hiding + CostOfTurning * std::abs(DirectionOf(before) - DirectionOf(chunk)) +
            CostOfSquaredGap * std::min(shortGap * shortGap, LargestSquaredGap);
 }
 
@@ -194,6 +196,8 @@ bool StandsAbove(const CDurationChunk* a, const CDurationChunk* b)
 {
     if (a == nullptr || b == nullptr)
         return a != nullptr;
+    if (a->IsHidden() != b->IsHidden())
+        return b->IsHidden();
     if (a->GetTopNotePosition() != b->GetTopNotePosition())
         return a->GetTopNotePosition() > b->GetTopNotePosition();
     return DirectionOf(*a) == 1 && DirectionOf(*b) != 1;

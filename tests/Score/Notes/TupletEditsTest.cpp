@@ -145,12 +145,19 @@ TEST_F(TupletEditsTest, ATupletKeepsItsRhythmInOtherVoices)
         split();
         restoreDefaults();
     };
+    // Hidden notes that play an ornament do not take the voice of the melody.
+    const auto hideAndRestore = [&] {
+        for (const size_t event : {0, 1, 2, 3})
+            Chunk(event, 1).HideWithUndo(edit, true);
+        restoreDefaults();
+    };
     const auto moveAndRestore = [&] {
         MoveToVoiceWithUndo(edit, Chunk(1), 1);
         EXPECT_NE(ListShortScore(Manager(), 0).find('&'), std::string::npos);
         restoreDefaults();
     };
     CheckRows({
+        {"4:72 4:71 2:72 & 4:r 8:74 8:72 2:r", hideAndRestore, "4:72 4:71 2:72 & 4:r 8:74 8:72 2:r"},
         {"4:60 8:62 8:64 2:65", moveAndRestore, "4:60 8:62 8:64 2:65"},
         {"4:60+72 4:74 2:64+76", splitAndRestore, "4:72 4:74 2:76 & 4:60 4:r 2:64"},
         {"8t:60+72 8t:62+74 8t:64+76 2.:77", split, "8t:72 8t:74 8t:76 2.:77 & 8t:60 8t:62 8t:64 2.:r"},
