@@ -255,6 +255,7 @@ TEST_F(EventList, AKeyIsChosenByItsNameOrInSteps)
 TEST_F(EventList, ItsButtonsArePressedByKeys)
 {
     OpenMidi(Tune());
+    EXPECT_TRUE(List().GetListWidget()->hasFocus());
     auto& notes = Find<QCheckBox>(*view->GetWidget(), "checkBoxNotesOn");
     ClickButton("checkBoxNotesOn");
     EXPECT_FALSE(notes.hasFocus()) << "the space bar still plays";

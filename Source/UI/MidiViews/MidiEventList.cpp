@@ -156,6 +156,11 @@ void CMidiEventList::OnFirstUpdate()
     if (track == nullptr)
         track = midi.GetFirstTrack();
     CMidiFormView::OnFirstUpdate();
+    // The window that opens around it still gives the keys to its first button.
+    PostTask([this, alive = WndPointer(this)] {
+        if (alive)
+            form->listWidget->setFocus();
+    });
 }
 
 void CMidiEventList::SetTrack(CMidiTrack* newTrack)
