@@ -3,6 +3,7 @@
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Edits/VoiceRoom.h"
 #include "Score/Measure.h"
 #include "Score/Operations/DurationOperations.h"
 #include "Score/Operations/EditTransaction.h"
@@ -89,9 +90,8 @@ private:
     bool NeedsNoTuplet(int voice, int model) const
     {
         const Chunks& chunks = voices[voice];
-        const auto last = std::find_if(chunks.rbegin(), chunks.rend(), [](const auto* chunk) {
-            return !(chunk->tag == tags::Rest && chunk->IsHidden());
-        });
+        const auto last =
+            std::find_if(chunks.rbegin(), chunks.rend(), [](const auto* chunk) { return !IsHiddenRest(*chunk); });
         if (last == chunks.rbegin() || last == chunks.rend())
             return false;
         int64_t shown = 0;
@@ -196,8 +196,6 @@ void LeaveOtherRhythmsAlone(CEditTransaction& transaction, CTupletChunkData& tup
 namespace {
 
 using Events = std::map<int32_t, CVerticalEventChunk*>; // by their times
-
-bool IsHiddenRest(const CDurationChunk& chunk) { return chunk.tag == tags::Rest && chunk.IsHidden(); }
 
 bool GotShorter(const TimedVoice& before)
 {

@@ -24,12 +24,12 @@
 
 namespace vx {
 
+bool IsHiddenRest(const CDurationChunk& chunk) { return chunk.tag == tags::Rest && chunk.IsHidden(); }
+
 namespace {
 
 constexpr int VoiceCount = CVerticalEventChunk::VoiceCount;
 constexpr int32_t Tolerance = TimedVoice::Tolerance;
-
-bool IsHiddenRest(const CDurationChunk& chunk) { return chunk.tag == tags::Rest && chunk.IsHidden(); }
 
 int32_t TimeOf(const CVerticalEventChunk& event) { return event.GetTime() - event.GetTimeShift(); }
 

@@ -14,6 +14,8 @@ class CVerticalEventChunk;
 // The user's edits of single chords and rests. All others stay in their voices and, where there is room, at their
 // times. Hidden rests see to that: they stay for what goes, and make way for what comes or gets longer.
 
+bool IsHiddenRest(const CDurationChunk& chunk);
+
 struct NewChord
 {
     int32_t length;       ///< in duration units, without tuplets
