@@ -142,8 +142,7 @@ void MusicXMLExporter::WriteDirection(const CMeasureChunk& chunk)
 void MusicXMLExporter::WriteHiddenSign(const CMeasureChunk& chunk)
 {
     if (const auto* tempo = dynamic_cast<const ITempoChange*>(&chunk)) {
-        const std::string name = chunk.GetName().ToStdString();
-        WriteSilentTempo(tempo->GetTempo(), musicxml::IsTempoNumber(name, tempo->GetTempo()) ? name.c_str() : " ");
+        WriteSilentTempo(tempo->GetTempo());
     }
     else if (chunk.tag == tags::Dynamic) {
         const auto& mark = static_cast<const CDynaSymbolChunk&>(chunk);
@@ -153,11 +152,11 @@ void MusicXMLExporter::WriteHiddenSign(const CMeasureChunk& chunk)
     }
 }
 
-/// Some programs print a metronome mark for a sound that stands alone.
-void MusicXMLExporter::WriteSilentTempo(int quarters, const char* words)
+/// Beside a blank word: some programs print a metronome mark for a sound that stands alone, or one that is hidden.
+void MusicXMLExporter::WriteSilentTempo(int quarters)
 {
     WriteDirectionStart(nullptr);
-    xml.WriteTextElement("words", words);
+    xml.WriteTextElement("words", " ");
     WriteDirectionEnd({}, "tempo", quarters);
 }
 
