@@ -3,8 +3,9 @@
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/PitchSpelling.h"
 #include "Score/Chunks/Notes/StemArticulations.h"
-#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 
 #include <cstdint>
@@ -42,25 +43,28 @@ inline constexpr Name Accidentals[] = {
     {CNoteChunk::Flat, "natural-flat"},        {CNoteChunk::DoubleSharp, "sharp-sharp"},
 };
 
-// Kinds of dynamic marks
-constexpr int32_t Forte = 8;
-constexpr int32_t Sforzato = 11;
-constexpr int32_t Sforzando = 12;
-
 /// The first name of a kind is its sign. The others are texts on a mark that sounds the same.
 inline constexpr Name Dynamics[] = {
-    {3, "ppp"},         {4, "pp"},        {5, "p"},           {6, "mp"},         {7, "mf"},           {Forte, "f"},
-    {9, "ff"},          {10, "fff"},      {13, "pppp"},       {14, "ffff"},      {15, "fp"},          {Sforzato, "sf"},
-    {Sforzando, "sfz"}, {13, "ppppp"},    {13, "pppppp"},     {14, "fffff"},     {14, "ffffff"},      {15, "sfp"},
-    {15, "sfpp"},       {Sforzato, "rf"}, {Sforzando, "rfz"}, {Sforzando, "fz"}, {Sforzando, "sffz"},
+    {CDynaSymbolChunk::Ppp, "ppp"},    {CDynaSymbolChunk::Pp, "pp"},       {CDynaSymbolChunk::P, "p"},
+    {CDynaSymbolChunk::Mp, "mp"},      {CDynaSymbolChunk::Mf, "mf"},       {CDynaSymbolChunk::F, "f"},
+    {CDynaSymbolChunk::Ff, "ff"},      {CDynaSymbolChunk::Fff, "fff"},     {CDynaSymbolChunk::Pppp, "pppp"},
+    {CDynaSymbolChunk::Ffff, "ffff"},  {CDynaSymbolChunk::Fp, "fp"},       {CDynaSymbolChunk::Sf, "sf"},
+    {CDynaSymbolChunk::Sfz, "sfz"},    {CDynaSymbolChunk::Pppp, "ppppp"},  {CDynaSymbolChunk::Pppp, "pppppp"},
+    {CDynaSymbolChunk::Ffff, "fffff"}, {CDynaSymbolChunk::Ffff, "ffffff"}, {CDynaSymbolChunk::Fp, "sfp"},
+    {CDynaSymbolChunk::Fp, "sfpp"},    {CDynaSymbolChunk::Sf, "rf"},       {CDynaSymbolChunk::Sfz, "rfz"},
+    {CDynaSymbolChunk::Sfz, "fz"},     {CDynaSymbolChunk::Sfz, "sffz"},
 };
 
 /// Those that only newer versions of MusicXML have. They are never written.
-inline constexpr Name NewerDynamics[] = {{3, "n"}, {7, "pf"}, {15, "sfzp"}};
+inline constexpr Name NewerDynamics[] = {
+    {CDynaSymbolChunk::Ppp, "n"}, {CDynaSymbolChunk::Mf, "pf"}, {CDynaSymbolChunk::Fp, "sfzp"}};
 
 inline constexpr Name TempoWords[] = {
-    {1, "Lento"},      {2, "Largo"},  {3, "Adagio"},      {4, "Andante"}, {5, "Allegro"},
-    {6, "Allegretto"}, {7, "Presto"}, {8, "Prestissimo"}, {9, "a tempo"},
+    {CTempoSymbolChunk::Lento, "Lento"},     {CTempoSymbolChunk::Largo, "Largo"},
+    {CTempoSymbolChunk::Adagio, "Adagio"},   {CTempoSymbolChunk::Andante, "Andante"},
+    {CTempoSymbolChunk::Allegro, "Allegro"}, {CTempoSymbolChunk::Allegretto, "Allegretto"},
+    {CTempoSymbolChunk::Presto, "Presto"},   {CTempoSymbolChunk::Prestissimo, "Prestissimo"},
+    {CTempoSymbolChunk::ATempo, "a tempo"},
 };
 
 /// Some programs write a bare number where the tempo changes. It is there to be heard, so the score hides it.
@@ -148,23 +152,6 @@ struct NoteHead
 
 inline constexpr NoteHead NoteHeads[] = {
     {1, "triangle", "yes"}, {2, "triangle", "no"}, {3, "diamond", "yes"}, {4, "diamond", "no"}, {5, "x"},
-};
-
-struct Clef
-{
-    CClefChunk::Kind kind;
-    const char* sign;
-    int line; ///< 0 for none.
-    int octaveChange = 0;
-};
-
-inline constexpr Clef Clefs[] = {
-    {CClefChunk::Treble, "G", 2},         {CClefChunk::Bass, "F", 4},
-    {CClefChunk::MezzoSoprano, "C", 2},   {CClefChunk::Alto, "C", 3},
-    {CClefChunk::Tenor, "C", 4},          {CClefChunk::TrebleUp, "G", 2, 1},
-    {CClefChunk::TrebleDown, "G", 2, -1}, {CClefChunk::BassUp, "F", 4, 1},
-    {CClefChunk::BassDown, "F", 4, -1},   {CClefChunk::Percussion, "percussion", 0},
-    {CClefChunk::Tablature, "TAB", 5},
 };
 
 inline constexpr std::string_view StepLetters = "CDEFGAB";

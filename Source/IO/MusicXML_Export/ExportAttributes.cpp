@@ -4,6 +4,7 @@
 #include "IO/MusicXML_Export/MusicXMLExporter.h"
 #include "MIDI/MidiInstrument.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
@@ -151,17 +152,18 @@ void MusicXMLExporter::WriteTime(const CTimeSignatureChunk* signature)
 
 void MusicXMLExporter::WriteClef(const CClefChunk* clef, std::optional<int> number)
 {
-    musicxml::Clef written = clef == nullptr ? musicxml::Clef{CClefChunk::Treble, "none", 0} : musicxml::Clefs[0];
-    for (const musicxml::Clef& known : musicxml::Clefs) {
-        if (clef != nullptr && known.kind == clef->GetKind())
-            written = known;
-    }
     xml.Open("clef", {{"number", number}, {"print-object", clef != nullptr && clef->IsHidden() ? "no" : nullptr}});
-    xml.WriteTextElement("sign", written.sign);
-    if (written.line != 0)
-        xml.WriteIntElement("line", written.line);
-    if (written.octaveChange != 0)
-        xml.WriteIntElement("clef-octave-change", written.octaveChange);
+    if (clef == nullptr) {
+        xml.WriteTextElement("sign", "none");
+    }
+    else {
+        const ClefKind& written = GetClefKind(clef->GetKind());
+        xml.WriteTextElement("sign", written.sign);
+        if (written.lineNumber != 0)
+            xml.WriteIntElement("line", written.lineNumber);
+        if (written.octaveChange != 0)
+            xml.WriteIntElement("clef-octave-change", written.octaveChange);
+    }
     xml.EndElement();
 }
 

@@ -43,7 +43,7 @@ constexpr musicxml::Name TempoChangeWords[] = {
 
 const char* PlacementOfHeight(int32_t height) { return height > HeightAt(6) ? "above" : "below"; }
 
-int PercentOfForte(int velocity) { return velocity * 100 / std::max(DynamicMarkVelocity(musicxml::Forte), 1); }
+int PercentOfForte(int velocity) { return velocity * 100 / std::max(DynamicMarkVelocity(CDynaSymbolChunk::F), 1); }
 
 /// In layout units.
 double HeightAboveTopLine(const CMeasure& measure, int64_t height)

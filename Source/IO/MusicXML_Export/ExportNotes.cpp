@@ -6,6 +6,7 @@
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Measure.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Staff.h"
@@ -132,7 +133,7 @@ void MusicXMLExporter::WriteStemNotes(const CDurationChunk& stem, int64_t length
 {
     const auto* chord = dynamic_cast<const CStemChunk*>(&stem);
     if (chord != nullptr && chord->GetArticulations().sforzato != 0) {
-        const int32_t kind = chord->GetArticulations().sforzato == 1 ? musicxml::Sforzato : musicxml::Sforzando;
+        const int32_t kind = chord->GetArticulations().sforzato == 1 ? CDynaSymbolChunk::Sf : CDynaSymbolChunk::Sfz;
         WriteDynamics("below", kind, {}, DynamicMarkVelocity(kind));
     }
 

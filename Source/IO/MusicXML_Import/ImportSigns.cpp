@@ -8,6 +8,7 @@
 #include "IO/MusicXML_Import/XmlTexts.h"
 #include "IO/Xml/VXXmlDocument.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
@@ -92,9 +93,9 @@ std::optional<CClefChunk::Kind> ReadClefKind(const CVXXmlElement& clef)
     const std::string_view sign = clef.FindChild("sign") == nullptr ? "G" : clef.GetChildText("sign");
     const int64_t line = ReadNumber(clef.GetChildText("line")).value_or(sign == "F" ? 4 : sign == "C" ? 3 : 2);
     for (const int64_t octaves : {ReadNumber(clef.GetChildText("clef-octave-change")).value_or(0), int64_t{0}}) {
-        for (const Clef& known : Clefs) {
-            const bool hasLine = known.kind != CClefChunk::Percussion && known.kind != CClefChunk::Tablature;
-            if (known.sign == sign && (known.line == line || !hasLine) && known.octaveChange == octaves)
+        for (const ClefKind& known : ClefKinds) {
+            const bool hasLine = known.HasPitches();
+            if (known.sign == sign && (known.lineNumber == line || !hasLine) && known.octaveChange == octaves)
                 return known.kind;
         }
     }
@@ -464,7 +465,7 @@ void MusicXMLImporter::ReadSound(const CVXXmlElement& element, Time time)
     const auto percent = ReadNumber(element.GetAttribute("dynamics"), 1, MostPercentOfForte);
     if (!percent)
         return;
-    const int velocity = *percent * DynamicMarkVelocity(Forte) / 100;
+    const int velocity = *percent * DynamicMarkVelocity(CDynaSymbolChunk::F) / 100;
     const Name& nearest =
         *std::min_element(std::begin(Dynamics), std::end(Dynamics), [&](const Name& a, const Name& b) {
             return std::abs(DynamicMarkVelocity(a.code) - velocity) < std::abs(DynamicMarkVelocity(b.code) - velocity);

@@ -23,6 +23,7 @@ using Info = MidiParamInfo;
 
 /// Status, channel, time, duration, pitch, and five values that have no name of their own.
 constexpr TextId UsualTitles[] = {20708, 20711, 20709, 20710, 20718, 20712, 20713, 20714, 20715, 20716};
+static_assert(std::size(UsualTitles) == param::Data5 + 1);
 
 constexpr TextId VoiceTitle = 25005;
 constexpr TextId PressureTitle = 25006;

@@ -4,6 +4,7 @@
 #include "Recognition/builder/RecogArc.h"
 #include "Recognition/builder/RecogSummary.h"
 #include "Recognition/localisation/LocMgr.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
 
 #include <functional>
 
@@ -11,21 +12,21 @@ namespace vx {
 
 // The managers of those kinds of symbols that need little more than a list.
 
-/// The values of located clefs. The score knows the kinds by the same numbers.
+/// The values of located clefs: those that the score has for the kinds.
 namespace ClefCode {
 enum : int
 {
     None = 0,
-    Treble = 1,
-    Bass = 2,
-    MezzoSoprano = 3, ///< the C clef on the second line from below
-    Alto = 4,
-    Tenor = 5,
-    TrebleOctaveHigher = 6, ///< with a small 8 above it
-    TrebleOctaveLower = 7,  ///< with one below it, as tenors have it
-    BassOctaveHigher = 8,
-    BassOctaveLower = 9,
-    Percussion = 10,
+    Treble = CClefChunk::Treble,
+    Bass = CClefChunk::Bass,
+    MezzoSoprano = CClefChunk::MezzoSoprano, ///< the C clef on the second line from below
+    Alto = CClefChunk::Alto,
+    Tenor = CClefChunk::Tenor,
+    TrebleOctaveHigher = CClefChunk::TrebleUp,  ///< with a small 8 above it
+    TrebleOctaveLower = CClefChunk::TrebleDown, ///< with one below it, as tenors have it
+    BassOctaveHigher = CClefChunk::BassUp,
+    BassOctaveLower = CClefChunk::BassDown,
+    Percussion = CClefChunk::Percussion,
     KindBits = 0x7F,
     Change = 0x80, ///< added for a clef that does not stand at the start of its staff
 };

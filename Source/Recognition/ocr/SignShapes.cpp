@@ -57,7 +57,8 @@ struct Share
 /// Two strokes with two bars across them, which stand out on both sides. Each music font draws them in its own way.
 bool IsSharp(const CPictureInterface& picture)
 {
-    const auto [width, height] = SizeOf(picture);
+    const CSize size = SizeOf(picture);
+    const int width = size.cx, height = size.cy;
     if (height < LowestSharp || height < LeastSharpSlimness * width || height > MostSharpSlimness * width)
         return false;
     std::vector<int> strokes; // their middle columns
@@ -90,7 +91,8 @@ bool IsSharp(const CPictureInterface& picture)
 /// A stroke and a bar that cross in the middle, with nothing in the corners.
 bool IsPlus(const CPictureInterface& picture)
 {
-    const auto [width, height] = SizeOf(picture);
+    const CSize size = SizeOf(picture);
+    const int width = size.cx, height = size.cy;
     if (std::min(width, height) < SmallestPlus || 4 * std::abs(width - height) > width)
         return false;
     std::vector<int> inColumns(width), inRows(height);
@@ -119,7 +121,8 @@ bool IsPlus(const CPictureInterface& picture)
 /// No line across it meets ink twice, and all four ends are narrow and near the middle of their sides.
 bool IsCross(const CPictureInterface& picture)
 {
-    const auto [width, height] = SizeOf(picture);
+    const CSize size = SizeOf(picture);
+    const int width = size.cx, height = size.cy;
     if (std::min(width, height) < SmallestPlus || 5 * std::min(width, height) < 3 * std::max(width, height))
         return false;
     const auto isLikeStroke = [](int lines, int length, auto hasInk) {
@@ -146,7 +149,8 @@ bool IsCross(const CPictureInterface& picture)
 
 bool HasHole(const CPictureInterface& picture)
 {
-    const auto [width, height] = SizeOf(picture);
+    const CSize size = SizeOf(picture);
+    const int width = size.cx, height = size.cy;
     std::vector<bool> isReached(size_t(width) * height); // white that is joined to the outside
     std::vector<CPoint> open;
     const auto reach = [&](int x, int y) {
@@ -177,7 +181,8 @@ bool HasHole(const CPictureInterface& picture)
 
 bool IsC(const CPictureInterface& picture)
 {
-    const auto [width, height] = SizeOf(picture);
+    const CSize size = SizeOf(picture);
+    const int width = size.cx, height = size.cy;
     const auto countInk = [&](int left, int right, int top, int bottom) { // in hundredths of the sides
         int ink = 0;
         for (int y = top * height / 100; y < bottom * height / 100; ++y)
@@ -198,7 +203,8 @@ bool IsC(const CPictureInterface& picture)
 
 Triangle FindTriangle(const CPictureInterface& picture)
 {
-    const auto [width, height] = SizeOf(picture);
+    const CSize size = SizeOf(picture);
+    const int width = size.cx, height = size.cy;
     const int base = height - 1 - height / BaseDepth;
     for (int y = height / 2; y < base; ++y)
         if (picture.GetPixel(width / 2, y) == 1) // the bar of an "A"
@@ -232,7 +238,8 @@ Triangle FindTriangle(const CPictureInterface& picture)
 
 Ring FindRing(const CPictureInterface& picture)
 {
-    const auto [width, height] = SizeOf(picture);
+    const CSize size = SizeOf(picture);
+    const int width = size.cx, height = size.cy;
     if (std::min(width, height) < SmallestRing || width < SlimmestCrossedRing * height || height < SlimmestRing * width)
         return Ring::None;
     std::array<Share, 4> sides; // thin print may lose the top and the bottom

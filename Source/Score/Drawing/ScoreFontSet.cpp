@@ -4,6 +4,8 @@
 #include "Framework/GDI/DC.h"
 #include "Framework/GDI/Font.h"
 #include "Framework/IO/PropertiesOwner.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/Ink.h"
 #include "Score/Drawing/InkFont.h"
@@ -105,11 +107,17 @@ struct Word
 };
 
 constexpr Word tempoChangeWords[] = {{3, "accel."}, {4, "decel."}, {9, "rit."}};
-constexpr Word tempoWords[] = {{1, "Lento"},      {2, "Largo"},  {3, "Adagio"},      {4, "Andante"}, {5, "Allegro"},
-                               {6, "Allegretto"}, {7, "Presto"}, {8, "Prestissimo"}, {9, "a tempo"}};
-constexpr Word dynamicLetters[] = {{3, "ppp"},   {4, "pp"},    {5, "p"},    {6, "mp"},  {7, "mf"},
-                                   {8, "f"},     {9, "ff"},    {10, "fff"}, {11, "sf"}, {12, "sfz"},
-                                   {13, "pppp"}, {14, "ffff"}, {15, "fp"}};
+constexpr Word tempoWords[] = {{CTempoSymbolChunk::Lento, "Lento"},     {CTempoSymbolChunk::Largo, "Largo"},
+                               {CTempoSymbolChunk::Adagio, "Adagio"},   {CTempoSymbolChunk::Andante, "Andante"},
+                               {CTempoSymbolChunk::Allegro, "Allegro"}, {CTempoSymbolChunk::Allegretto, "Allegretto"},
+                               {CTempoSymbolChunk::Presto, "Presto"},   {CTempoSymbolChunk::Prestissimo, "Prestissimo"},
+                               {CTempoSymbolChunk::ATempo, "a tempo"}};
+constexpr Word dynamicLetters[] = {
+    {CDynaSymbolChunk::Ppp, "ppp"}, {CDynaSymbolChunk::Pp, "pp"},     {CDynaSymbolChunk::P, "p"},
+    {CDynaSymbolChunk::Mp, "mp"},   {CDynaSymbolChunk::Mf, "mf"},     {CDynaSymbolChunk::F, "f"},
+    {CDynaSymbolChunk::Ff, "ff"},   {CDynaSymbolChunk::Fff, "fff"},   {CDynaSymbolChunk::Sf, "sf"},
+    {CDynaSymbolChunk::Sfz, "sfz"}, {CDynaSymbolChunk::Pppp, "pppp"}, {CDynaSymbolChunk::Ffff, "ffff"},
+    {CDynaSymbolChunk::Fp, "fp"}};
 
 template <size_t Count>
 CString WordOf(const Word (&words)[Count], int kind)

@@ -1,9 +1,8 @@
 // Clefs and key signatures on the page: how much room they take, and how they are drawn, hit and dragged.
 
 #include "MIDI/NoteNames.h"
-#include "Resources/Commands.h"
 #include "Score/Chunks/EditMode.h"
-#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Drawing/StaffSymbols.h"
@@ -20,39 +19,6 @@ namespace {
 // The hit items of both cover the staff.
 constexpr int32_t BelowStaff = HeightAt(-1);
 constexpr int32_t AboveStaff = HeightAt(9);
-
-struct ClefLooks
-{
-    CClefChunk::Kind kind;
-    ClefGlyph glyph;
-    int line;  ///< in steps above the bottom line
-    int above; ///< How far the small clef reaches from there, in steps.
-    int below;
-};
-constexpr ClefLooks ClefsLook[] = {
-    {CClefChunk::Treble, ClefGlyph::Treble, 2, 7, 4},
-    {CClefChunk::Bass, ClefGlyph::Bass, 6, 2, 3},
-    {CClefChunk::MezzoSoprano, ClefGlyph::C, 2, 3, 3},
-    {CClefChunk::Alto, ClefGlyph::C, 4, 3, 3},
-    {CClefChunk::Tenor, ClefGlyph::C, 6, 3, 3},
-    {CClefChunk::TrebleUp, ClefGlyph::TrebleUp, 2, 8, 4},
-    {CClefChunk::TrebleDown, ClefGlyph::TrebleDown, 2, 7, 5},
-    {CClefChunk::BassUp, ClefGlyph::BassUp, 6, 4, 3},
-    {CClefChunk::BassDown, ClefGlyph::BassDown, 6, 2, 5},
-    {CClefChunk::Percussion, ClefGlyph::Percussion, 4, 2, 2},
-    {CClefChunk::Tablature, ClefGlyph::Tablature, 6, 2, 6},
-};
-
-const ClefLooks& LooksOf(CClefChunk::Kind kind)
-{
-    for (const ClefLooks& looks : ClefsLook) {
-        if (looks.kind == kind)
-            return looks;
-    }
-    return ClefsLook[0];
-}
-
-bool HasPitches(CClefChunk::Kind kind) { return kind != CClefChunk::Percussion && kind != CClefChunk::Tablature; }
 
 /// Each string's note, without its octave, on its line.
 void DrawTuning(ScoreDrawContext& context, const CClefChunk& clef, int x)
@@ -106,13 +72,13 @@ int32_t CClefChunk::CheckPosition(int32_t wanted) const
 
 int32_t CClefChunk::GetTopPosition() const
 {
-    const ClefLooks& looks = LooksOf(kind);
+    const ClefKind& looks = GetClefKind(kind);
     return NotePositionAt(looks.line + looks.above);
 }
 
 int32_t CClefChunk::GetBottomPosition() const
 {
-    const ClefLooks& looks = LooksOf(kind);
+    const ClefKind& looks = GetClefKind(kind);
     return NotePositionAt(looks.line - looks.below);
 }
 
@@ -129,7 +95,7 @@ void CClefChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uin
 void CClefChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const
 {
     const ChunkColour colour(context, drawFlags);
-    const ClefLooks& looks = LooksOf(kind);
+    const ClefKind& looks = GetClefKind(kind);
     if (kind == Tablature && !stringPitches.empty())
         DrawTuning(context, *this, item.anchor);
     else
@@ -144,7 +110,8 @@ void CClefChunk::AddDisplayItems(PaintItemList& handles, const HitItem& item)
 
 bool CClefChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
 {
-    return HasPitches(kind) && TakesTool(tool, commands::PaletteTrebleClef, commands::PaletteBassClef8Below);
+    return GetClefKind(kind).HasPitches() &&
+           TakesTool(tool, commands::PaletteTrebleClef, commands::PaletteBassClef8Below);
 }
 
 // Key signatures
@@ -170,7 +137,7 @@ void CKeySignatureChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t u
 void CKeySignatureChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const
 {
     const auto clef = CClefChunk::Kind(item.spare[0]);
-    if (!HasPitches(clef))
+    if (!GetClefKind(clef).HasPitches())
         return;
     std::vector<int> naturals;
     if (previous != nullptr && !item.Has(HitItem::AtLineStart))

@@ -14,16 +14,6 @@ namespace {
 
 constexpr int MiddleLine = NotePositionAt(4);
 
-/// A clef that sounds an octave away, and the place of its digit: in staff spaces from the clef's start and line to
-/// the middle of the digit's foot.
-struct OctaveClef
-{
-    ClefGlyph glyph;
-    ClefGlyph plain;
-    double right;
-    double down;
-    double reducedDown;
-};
 constexpr OctaveClef octaveClefs[] = {
     {ClefGlyph::TrebleUp, ClefGlyph::Treble, 1.65, -4.35, -3.25},
     {ClefGlyph::TrebleDown, ClefGlyph::Treble, 1.15, 4.05, 3.05},
@@ -85,15 +75,21 @@ void DrawMultiMeasureRest(ScoreDrawContext& context, int left, int right, int co
     context.PutText(centre, context.InkYOfPosition(NotePositionAt(9)), ScoreFont::MultiRests, QString::number(count));
 }
 
+const OctaveClef* FindOctaveClef(ClefGlyph glyph)
+{
+    const auto found = std::find_if(std::begin(octaveClefs), std::end(octaveClefs),
+                                    [=](const OctaveClef& clef) { return clef.glyph == glyph; });
+    return found == std::end(octaveClefs) ? nullptr : found;
+}
+
 void DrawClef(ScoreDrawContext& context, ClefGlyph glyph, int x, int position, bool reduced)
 {
     if (!context.UseStaffFonts())
         return;
     const double left = context.DeviceX(x);
     const double y = context.InkYOfPosition(position);
-    const auto octave = std::find_if(std::begin(octaveClefs), std::end(octaveClefs),
-                                     [=](const OctaveClef& clef) { return clef.glyph == glyph; });
-    if (octave == std::end(octaveClefs)) {
+    const OctaveClef* octave = FindOctaveClef(glyph);
+    if (octave == nullptr) {
         context.PutClef(int(glyph), reduced, left, y);
         return;
     }

@@ -37,6 +37,18 @@ enum class ClefGlyph
     Tablature
 };
 
+/// A clef that sounds an octave away, and the place of its digit: in staff spaces from the clef's start and line to
+/// the middle of the digit's foot.
+struct OctaveClef
+{
+    ClefGlyph glyph;
+    ClefGlyph plain;
+    double right;
+    double down;
+    double reducedDown;
+};
+const OctaveClef* FindOctaveClef(ClefGlyph glyph); ///< null for clefs without a digit
+
 /// Begins at x; the position is that of the line which the clef names.
 void DrawClef(ScoreDrawContext& context, ClefGlyph glyph, int x, int position, bool reduced);
 /// A short text on a line, which is left out behind it.

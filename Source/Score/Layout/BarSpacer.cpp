@@ -6,7 +6,7 @@
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
-#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/PedalChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
@@ -217,9 +217,8 @@ bool EndsMusic(const CSystem& bar) { return bar.GetEndBarline()->GetKind() == CB
 /// Returns how far the event behind a clef stands from its left edge, in widths of a head.
 double DistanceBehindClef(const CMeasureChunk& clef)
 {
-    const CClefChunk::Kind kind = static_cast<const CClefChunk&>(clef).GetKind();
-    const bool isWide = kind == CClefChunk::MezzoSoprano || kind == CClefChunk::Alto || kind == CClefChunk::Tenor;
-    return isWide ? 2.6 : 2.25;
+    const ClefKind& kind = GetClefKind(static_cast<const CClefChunk&>(clef).GetKind());
+    return kind.glyph == ClefGlyph::C ? 2.6 : 2.25;
 }
 
 /// The width of a head, with which all rooms are counted.

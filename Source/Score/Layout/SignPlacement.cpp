@@ -251,7 +251,8 @@ private:
         const int32_t height = obstacles.Find(tuplet).On(below) + outwards * Steps(hasLine ? 2.5 : 0.5);
         tuplet.SetParam(CTupletChunkData::StartHeight, height);
         tuplet.SetParam(CTupletChunkData::EndHeight, height);
-        const auto [bottom, top] = std::minmax({height, height + outwards * SignOf(tags::Tuplet).above});
+        const int32_t end = height + outwards * SignOf(tags::Tuplet).above;
+        const int32_t bottom = std::min(height, end), top = std::max(height, end);
         if (hasLine || tuplet.GetPieces().size() != 1)
             return obstacles.Add(tuplet, {top, bottom});
         StaffObstacles::ForEachStretch(tuplet, [&](const CMeasure& measure, int32_t from, int32_t to) {

@@ -23,6 +23,7 @@
 #include <QScopedValueRollback>
 #include <QScrollArea>
 
+#include <array>
 #include <utility>
 
 namespace vx {
@@ -124,9 +125,17 @@ void CMidiEventList::OnDestroy()
 
 const QWidget& CMidiEventList::GetColumnHeader(int column) const
 {
-    const QWidget* const headers[MidiEventEditors::Count] = {
-        form->labelType, form->labelChannel, form->labelTime, form->labelDuration, form->labelPitch,
-        form->frameP,    form->labelP2,      form->labelP3,   form->labelP4,       form->labelP5};
+    std::array<const QWidget*, MidiEventEditors::Count> headers;
+    headers[param::Status] = form->labelType;
+    headers[param::Channel] = form->labelChannel;
+    headers[param::Time] = form->labelTime;
+    headers[param::Duration] = form->labelDuration;
+    headers[param::Pitch] = form->labelPitch;
+    headers[param::Data1] = form->frameP;
+    headers[param::Data2] = form->labelP2;
+    headers[param::Data3] = form->labelP3;
+    headers[param::Data4] = form->labelP4;
+    headers[param::Data5] = form->labelP5;
     return *headers[column];
 }
 

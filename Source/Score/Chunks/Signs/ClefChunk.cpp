@@ -2,8 +2,8 @@
 
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
-#include "Resources/Commands.h"
 #include "Score/Chunks/Notes/PitchSpelling.h"
+#include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Measure.h"
 
 #include <algorithm>
@@ -12,47 +12,14 @@ namespace vx {
 
 namespace {
 
-using KeyPositions = std::array<int8_t, 7>;
-
-/// Where the signs of a key stand, in steps above the bottom line and in their order.
-struct KeyLayout
-{
-    KeyPositions sharps;
-    KeyPositions flats;
-};
-constexpr KeyLayout OnTreble = {{8, 5, 9, 6, 3, 7, 4}, {4, 7, 3, 6, 2, 5, 1}};
-constexpr KeyLayout OnBass = {{6, 3, 7, 4, 1, 5, 2}, {2, 5, 1, 4, 0, 3, -1}};
-constexpr KeyLayout OnMezzoSoprano = {{5, 2, 6, 3, 7, 4, 8}, {8, 4, 7, 3, 6, 2, 5}};
-constexpr KeyLayout OnAlto = {{7, 4, 8, 5, 9, 6, 3}, {3, 6, 2, 5, 1, 4, 0}};
-constexpr KeyLayout OnTenor = {{2, 6, 3, 7, 4, 8, 5}, {5, 8, 4, 7, 3, 6, 2}};
-constexpr KeyLayout NoKey = {};
-
-struct ClefKind
-{
-    uint32_t command;
-    int32_t middleC; ///< the position where it would stand
-    const KeyLayout& keys;
-};
-
-const ClefKind& GetClefKind(int32_t kind)
-{
-    static constexpr ClefKind Kinds[] = {
-        {commands::PaletteTrebleClef, ReferenceStep - 2, OnTreble},
-        {commands::PaletteBassClef, ReferenceStep + 10, OnBass},
-        {commands::PaletteMezzosopranoClef, ReferenceStep + 2, OnMezzoSoprano},
-        {commands::PaletteAltoClef, ReferenceStep + 4, OnAlto},
-        {commands::PaletteTenorClef, ReferenceStep + 6, OnTenor},
-        {commands::PaletteTrebleClef8Above, ReferenceStep - 9, OnTreble},
-        {commands::PaletteTrebleClef8Below, ReferenceStep + 5, OnTreble},
-        {commands::PaletteBassClef8Above, ReferenceStep + 3, OnBass},
-        {commands::PaletteBassClef8Below, ReferenceStep + 17, OnBass},
-        {commands::PalettePercussionClef, 0, NoKey}, // its notes have no pitch
-        {commands::PaletteTrebleClef, 0, NoKey},
-    };
-    return Kinds[kind >= CClefChunk::Treble && kind <= CClefChunk::Tablature ? kind - CClefChunk::Treble : 0];
-}
-
 constexpr int32_t StepOfMiddleC = 35;
+
+/// Notes without pitches of their own count from far below, as files have them.
+int32_t PositionOfMiddleC(CClefChunk::Kind kind)
+{
+    const ClefKind& clef = GetClefKind(kind);
+    return clef.HasPitches() ? ReferenceStep + clef.middleC : 0;
+}
 
 } // namespace
 
@@ -86,17 +53,19 @@ void CClefChunk::RemoveMeasureRef(CMeasure& measure, bool atEnd)
 
 int32_t CClefChunk::PositionToStep(int32_t position) const
 {
-    return position - GetClefKind(kind).middleC + StepOfMiddleC;
+    return position - PositionOfMiddleC(kind) + StepOfMiddleC;
 }
 
 int32_t CClefChunk::StepToPosition(int32_t stepInOctave, int32_t octave) const
 {
-    return GetClefKind(kind).middleC + stepInOctave % StepsInOctave + StepsInOctave * octave - StepOfMiddleC;
+    return PositionOfMiddleC(kind) + stepInOctave % StepsInOctave + StepsInOctave * octave - StepOfMiddleC;
 }
 
 const std::array<int8_t, 7>& CClefChunk::GetKeySignaturePositions(Kind clefKind, bool flats)
 {
-    const KeyLayout& keys = GetClefKind(clefKind).keys;
+    static constexpr ClefKind::KeyLayout NoKey = {};
+    const ClefKind& clef = GetClefKind(clefKind);
+    const ClefKind::KeyLayout& keys = clef.HasPitches() ? *clef.keys : NoKey;
     return flats ? keys.flats : keys.sharps;
 }
 

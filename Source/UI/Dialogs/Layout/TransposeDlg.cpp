@@ -4,7 +4,7 @@
 #include "Framework/Dialogs/DataExchange.h"
 #include "Framework/GDI/DC.h"
 #include "Resources/ResourceTables.h"
-#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Drawing/ScoreFontSet.h"
 #include "Score/Drawing/StaffSymbols.h"
@@ -24,17 +24,6 @@ namespace vx {
 namespace {
 
 constexpr int MostKeySigns = CKeySignatureChunk::MaxCount;
-
-/// In steps above the bottom line, from the treble clef on.
-struct PickedClef
-{
-    ClefGlyph glyph;
-    int line;
-    int octaveMark = 0;
-};
-constexpr PickedClef PickedClefs[] = {{ClefGlyph::Treble, 2},     {ClefGlyph::Bass, 6},    {ClefGlyph::C, 2},
-                                      {ClefGlyph::C, 4},          {ClefGlyph::C, 6},       {ClefGlyph::Treble, 2, 11},
-                                      {ClefGlyph::Treble, 2, -6}, {ClefGlyph::Bass, 6, 9}, {ClefGlyph::Bass, 6, -3}};
 
 int PickableClefOf(const CMeasure& measure)
 {
@@ -90,11 +79,13 @@ void CThumbKey::OnDraw(CDC& device)
 
     ScoreFontSet fonts;
     fonts.SetFontScale(&device, Space, Space, 100);
-    const PickedClef& look = PickedClefs[clef - CClefChunk::Treble];
+    const ClefKind& look = GetClefKind(clef);
+    const OctaveClef* octave = FindOctaveClef(look.glyph);
     device.SetTextColour(kind == TransposeOptions::Clef ? Chosen : Faint);
-    fonts.PutClef(int(look.glyph), false, ClefX, yOfStep(look.line));
-    if (look.octaveMark != 0)
-        fonts.PutText(ClefX + 1.3 * Space, yOfStep(look.octaveMark), ScoreFont::OctaveDigit, "8");
+    fonts.PutClef(int(octave != nullptr ? octave->plain : look.glyph), false, ClefX, yOfStep(look.line));
+    if (octave != nullptr)
+        fonts.PutText(ClefX + octave->right * Space, yOfStep(look.line) + octave->down * Space, ScoreFont::OctaveDigit,
+                      "8");
     device.SetTextColour(kind == TransposeOptions::Key ? Chosen : Faint);
     const auto& steps = CClefChunk::GetKeySignaturePositions(CClefChunk::Kind(clef), key < 0);
     for (int sign = 0; sign < std::abs(key); ++sign)

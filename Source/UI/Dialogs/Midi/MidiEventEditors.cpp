@@ -13,6 +13,7 @@
 #include "UI/MidiViews/MidiNoteView.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace vx {
 
@@ -21,6 +22,7 @@ namespace {
 /// A new length or time takes a note from the score, so what the score itself can change comes before them.
 constexpr int OrderOfApplying[] = {param::Channel, param::Pitch, param::Data1,    param::Data2, param::Data3,
                                    param::Data4,   param::Data5, param::Duration, param::Time};
+static_assert(std::size(OrderOfApplying) == MidiEventEditors::Count - 1); // all but the kind
 
 /// The note may be moved or stretched into bars of a score that cannot hold notes yet.
 void MakeRoomFor(CEditTransaction& transaction, const CMidiNote& note, const std::vector<CMidiParam*>& modified)

@@ -5,7 +5,7 @@
 #include "MIDI/MidiMeasure.h"
 #include "MIDI/MidiSystem.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
-#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/ExpressionChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
@@ -165,7 +165,7 @@ void SignEdits::InsertClef(int32_t x, CommandId command, CClefChunk* clicked)
     if (clicked == nullptr && (!place || staff.IsPercussion() || staff.IsTablature()))
         return;
     const EditLevel step(transaction, undo::InsertClef);
-    const auto kind = static_cast<CClefChunk::Kind>(CClefChunk::Treble + command - PaletteTrebleClef);
+    const CClefChunk::Kind kind = FindClefOfCommand(command)->kind;
     CClefChunk* clef = clicked == nullptr && place->position <= 0 ? place->measure->FindClefAtStart() : clicked;
     if (clef != nullptr)
         clef->ChangeKindWithUndo(transaction, kind);
