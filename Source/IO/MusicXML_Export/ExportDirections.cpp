@@ -142,7 +142,8 @@ void MusicXMLExporter::WriteDirection(const CMeasureChunk& chunk)
 void MusicXMLExporter::WriteHiddenSign(const CMeasureChunk& chunk)
 {
     if (const auto* tempo = dynamic_cast<const ITempoChange*>(&chunk)) {
-        WriteSilentTempo(tempo->GetTempo());
+        const std::string name = chunk.GetName().ToStdString();
+        WriteSilentTempo(tempo->GetTempo(), musicxml::IsTempoNumber(name, tempo->GetTempo()) ? name.c_str() : " ");
     }
     else if (chunk.tag == tags::Dynamic) {
         const auto& mark = static_cast<const CDynaSymbolChunk&>(chunk);
@@ -152,11 +153,11 @@ void MusicXMLExporter::WriteHiddenSign(const CMeasureChunk& chunk)
     }
 }
 
-/// Beside a blank word: some programs print a metronome mark for a sound that stands alone, or one that is hidden.
-void MusicXMLExporter::WriteSilentTempo(int quarters)
+/// Some programs print a metronome mark for a sound that stands alone.
+void MusicXMLExporter::WriteSilentTempo(int quarters, const char* words)
 {
     WriteDirectionStart(nullptr);
-    xml.WriteTextElement("words", " ");
+    xml.WriteTextElement("words", words);
     WriteDirectionEnd({}, "tempo", quarters);
 }
 

@@ -213,7 +213,7 @@ private:
     void WriteDirection(const CMeasureChunk& chunk);
     void WriteHiddenSign(const CMeasureChunk& chunk);
     void WriteDefaultTempo(const CSystem& firstBar); ///< Once for all parts.
-    void WriteSilentTempo(int quarters);
+    void WriteSilentTempo(int quarters, const char* words = " ");
     void WriteSound(const char* name, int value);
     void WriteDirectionStart(const char* placement);
     void WriteDirectionEnd(std::optional<int> staff, const char* soundName = nullptr, int soundValue = 0);
