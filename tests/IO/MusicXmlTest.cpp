@@ -242,6 +242,9 @@ TEST_F(MusicXml, NotesSoundAsTheyAreWritten)
                      Clef("G", 2) + Tag("transpose", Tag("chromatic", semitones) + Tag("octave-change", octaves)));
     };
     const Text bassClef = Attributes(Clef("F", 4));
+    Text septuplet;
+    for (int note = 0; note < 7; ++note)
+        septuplet += Note("C5", 69, "16th", Tag("time-modification", Tag("actual-notes", 7) + Tag("normal-notes", 4)));
     const struct
     {
         const char* name;
@@ -284,6 +287,10 @@ TEST_F(MusicXml, NotesSoundAsTheyAreWritten)
         {"a chord before a change of clef",
          {{Start(1) + Note("E4", 1, "quarter") + Note("+G4", 1, "quarter") + bassClef + Note("C3", 1, "quarter")}},
          "0+120:64 0+120:67 120+120:48"},
+        {"a tuplet whose notes are rounded",
+         {{Start(480) + septuplet + Note("D5", 480, "quarter") + Backup(963) + Note("C4", 480, "quarter", "", 2) +
+           Note("D4", 480, "quarter", "", 2)}},
+         "0+120:60 0+17:72 17+17:72 34+17:72 51+17:72 68+17:72 85+17:72 102+18:72 120+120:62 120+120:74"},
         {"parts with fine and with coarse divisions",
          {{Start(10080) + Note("C5", 15120, "quarter.") + Note("D5", 5040, "eighth")},
           {Start(1) + Note("C4", 1, "quarter") + Note("D4", 1, "quarter")}},

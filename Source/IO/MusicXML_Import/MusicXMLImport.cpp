@@ -48,15 +48,6 @@ constexpr int HighestFirstNumber = 100; // of a bar; the document's settings off
 constexpr Time LongestNote = 1024 * QuarterTime;
 constexpr Time LatestTime = 4096 * QuarterTime;
 
-/// The notes of an unusual tuplet are rounded; their sum comes back to the beat by this.
-Time SnapToBeats(Time time)
-{
-    constexpr Time Beat = QuarterTime / 64;
-    constexpr Time Tolerance = 256;
-    const Time nearest = (time + Beat / 2) / Beat * Beat;
-    return std::abs(time - nearest) <= Tolerance ? nearest : time;
-}
-
 /// The offset of most directions only says where they are drawn, unless the file tells otherwise.
 bool CountsWithOffset(const CVXXmlElement& direction)
 {
@@ -342,7 +333,7 @@ void MusicXMLImporter::ReadMeasure(const CVXXmlElement& element, int barIndex)
             ReadTimedNote(child);
         }
         else if (child.name == "backup")
-            measure.sum = SnapToBeats(std::max<Time>(measure.sum - ReadDuration(child), 0));
+            measure.sum = std::max<Time>(measure.sum - ReadDuration(child), 0);
         else if (child.name == "forward")
             ReadForward(child);
         else if (child.name == "direction" || child.name == "sound")
@@ -432,7 +423,7 @@ Time MusicXMLImporter::GetTime() const
 
 void MusicXMLImporter::ReadForward(const CVXXmlElement& element)
 {
-    measure.sum = SnapToBeats(std::min(measure.sum + ReadDuration(element), LatestTime));
+    measure.sum = std::min(measure.sum + ReadDuration(element), LatestTime);
     measure.forwardedTo = std::max(measure.forwardedTo, GetTime());
 }
 
@@ -467,11 +458,11 @@ void MusicXMLImporter::ReadTimedNote(const CVXXmlElement& element)
         chord.durationCode == 0 ? 0 : TimeOfValue(chord.durationCode, chord.dots) * ratio.normal / ratio.actual;
     const bool isAsWritten = written != 0 && (duration == 0 || std::abs(written - duration) < division);
     const Time length = isAsWritten ? std::min(written, LongestNote) : duration != 0 ? duration : division;
-    chord.length = SnapToBeats(std::min(chord.onset + length, LatestTime)) - chord.onset;
+    chord.length = std::min(chord.onset + length, LatestTime) - chord.onset;
     if (chord.durationCode == 0)
         DurationToNoteType(chord);
 
-    measure.sum = SnapToBeats(std::min(measure.sum + (duration != 0 ? duration : length), LatestTime));
+    measure.sum = std::min(measure.sum + (duration != 0 ? duration : length), LatestTime);
     if (chord.length <= 0)
         return;
     if (measure.sum != 0)
