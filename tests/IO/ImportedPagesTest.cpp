@@ -28,6 +28,7 @@
 #include "Score/Drawing/InkFont.h"
 #include "Score/Drawing/ScoreFontSet.h"
 #include "Score/Drawing/SpannerSymbols.h"
+#include "Score/Edits/PageTexts.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/BarSprings.h"
@@ -1102,6 +1103,52 @@ TEST_F(ImportedPages, LinesStandNearerWhereHighAndLowNotesDoNotMeet)
         countLines(Note("C7", 2, "half") + Note("+C3", 2, "half") + Note("C7", 2, "half") + Note("+C3", 2, "half"));
     const size_t apart = countLines(Note("C7", 2, "half") + Note("C3", 2, "half"));
     EXPECT_GT(apart, meeting);
+}
+
+/// In one line of music the hands cross, so that its staves stand far apart.
+TEST_F(ImportedPages, LinesStandOutFromTheirStavesAlsoOnALastPage)
+{
+    const auto bar = [](const Text& right, const Text& left) {
+        return Note(right, 4, "whole", Tag("staff", 1)) + Backup(4) + Note(left, 4, "whole", Tag("staff", 2), 5);
+    };
+    Measures measures(40, bar("C5", "C3"));
+    measures.front() = Start(1, Time("4", 4), Tag("staves", 2) + Clef("G", 2) + Clef("F", 4, 2)) + bar("C5", "C3");
+    measures.back() = bar("A3", "D5");
+    Import(measures);
+    ASSERT_EQ(Part().GetPageCount(), 1);
+    const auto findGap = [](const StaffLine& upper, const StaffLine& lower) {
+        const SystemLine &own = upper.GetSystemLine(), &other = lower.GetSystemLine();
+        return other.GetStaffLineY(lower) - own.GetStaffLineY(upper) - upper.GetHeight();
+    };
+    int32_t betweenStaves = 0;
+    int32_t betweenLines = INT32_MAX;
+    for (const SystemLine* line : Part().CollectLines()) {
+        betweenStaves = std::max(betweenStaves, findGap(*line->FirstStaff(), *line->LastStaff()));
+        if (const SystemLine* next = line->NextLine())
+            betweenLines = std::min(betweenLines, findGap(*line->LastStaff(), *next->FirstStaff()));
+    }
+    EXPECT_GT(betweenLines, betweenStaves * 6 / 5);
+}
+
+TEST_F(ImportedPages, ASubtitleKeepsOffTheNameOfTheComposer)
+{
+    const Text composer = "Wolfgang Amadeus Mozart, called the Younger (1791 - 1844)";
+    const auto credit = [](const Text& height, const Text& text) {
+        return Tag("credit", Tag("credit-words justify='center' default-y='" + height + "'", text));
+    };
+    const Text header = Tag("movement-title", "Rondo") +
+                        Tag("identification", Tag("creator type='composer'", composer)) + credit("1500", "Rondo") +
+                        credit("1400", "from his first sonata");
+    Text file = Score({{Start(1, Time("4", 4)) + Note("C5", 4, "whole")}});
+    file.insert(file.find("<part-list"), header);
+    CEditTransaction building(document, nullptr);
+    ASSERT_TRUE(MusicXMLImporter(document.GetScore(), progress).Import(building, MakeFile(file)));
+    const ScorePage& page = *Part().FirstPage();
+    const std::vector<PlacedText> texts = FindHead(page);
+    ASSERT_EQ(texts.size(), 1U);
+    const CRect& box = texts.front().box;
+    for (int32_t x = box.left; x <= box.right; x += UnitsPerMillimetre)
+        EXPECT_EQ(page.HeadingAt({x, box.bottom}), std::nullopt);
 }
 
 /// Two hands, with words above them, that are written in an octave.

@@ -340,30 +340,61 @@ bool BelongsToPage(const CTextChunk& text)
            (line->IsLastOnPage() && stands(FindFoot(line->GetPage())));
 }
 
-void AddToFirstPage(CEditTransaction& transaction, const CPart& part, const std::vector<FirstPageText>& texts)
+/// Returns how far a text under the title must rise, with the title, to keep off the names in the line below it.
+static int32_t FindRiseOverNames(const CRect& text, const std::vector<CRect>& names)
+{
+    constexpr int32_t Gap = UnitsPerMillimetre;
+    int32_t rise = 0;
+    for (const CRect& name : names) {
+        if (text.left < name.right + Gap && name.left < text.right + Gap)
+            rise = std::max(rise, text.bottom + Gap - name.top);
+    }
+    return rise;
+}
+
+void AddToFirstPage(CEditTransaction& transaction, CPart& part, const std::vector<FirstPageText>& texts)
 {
     constexpr double InLayoutUnits = 100;
     const ScorePage& page = *part.FirstPage();
     if (page.GetLines().empty())
         return;
     const PageFormat& format = page.GetFormat();
-    const CETextStyleMgr& styles = part.GetScore()->textStyles;
-    const auto heightOf = [&](const FirstPageText& text) {
-        return CTextDataDrawer(text.text, styles, InLayoutUnits).GetHeight();
+    const CScore& score = *part.GetScore();
+    const auto sizeOf = [&](const TextData& text) {
+        const CTextDataDrawer drawer(text, score.textStyles, InLayoutUnits);
+        return CSize(drawer.GetMaxLineWidth(), drawer.GetHeight());
     };
     const int32_t headerEnd = format.topMargin + page.GetHeaderHeight();
     int32_t tops[] = {headerEnd - ScorePage::ComposerHeight, headerEnd, format.height - Unprinted}; // by their places
     for (const FirstPageText& text : texts) {
         if (text.place != FirstPageText::UnderTitle)
-            tops[text.place] -= heightOf(text);
+            tops[text.place] -= sizeOf(text.text).cy;
+    }
+    std::vector<CRect> boxes, names;
+    if (part.showComposer) {
+        const CSize size = sizeOf({score.composer, CETextStyleMgr::ComposerStyle});
+        names.emplace_back(CPoint(format.width - format.rightMargin - size.cx, headerEnd - size.cy), size);
     }
     for (const FirstPageText& text : texts) {
-        const bool isFoot = text.place == FirstPageText::Foot;
-        const StaffLine& staffLine = isFoot ? *page.GetLines().back()->LastStaff() : *FindStaffOfHead(page);
-        const int32_t width = CTextDataDrawer(text.text, styles, InLayoutUnits).GetMaxLineWidth();
+        const CSize size = sizeOf(text.text);
         const int side = text.place == FirstPageText::BesideComposer ? 0 : 1;
-        PutText(transaction, staffLine, text.text, {FindLeft(format, 0, width, side), tops[text.place]});
-        tops[text.place] += heightOf(text);
+        boxes.emplace_back(CPoint(FindLeft(format, 0, size.cx, side), tops[text.place]), size);
+        tops[text.place] += size.cy;
+        if (text.place == FirstPageText::BesideComposer)
+            names.push_back(boxes.back());
+    }
+    int32_t rise = 0;
+    for (size_t i = 0; i < texts.size(); ++i) {
+        if (texts[i].place == FirstPageText::UnderTitle)
+            rise = std::max(rise, FindRiseOverNames(boxes[i], names));
+    }
+    rise = std::min(rise, format.topMargin / 2);
+    part.titleOffset -= rise;
+    for (size_t i = 0; i < texts.size(); ++i) {
+        const bool isFoot = texts[i].place == FirstPageText::Foot;
+        const int32_t top = boxes[i].top - (texts[i].place == FirstPageText::UnderTitle ? rise : 0);
+        PutText(transaction, isFoot ? *page.GetLines().back()->LastStaff() : *FindStaffOfHead(page), texts[i].text,
+                {boxes[i].left, top});
     }
 }
 

@@ -75,8 +75,9 @@ struct FirstPageText
     TextData text;
     Place place;
 };
-/// The part must have its final layout, with room for the composer's line. It cannot be undone.
-void AddToFirstPage(CEditTransaction& transaction, const CPart& part, const std::vector<FirstPageText>& texts);
+/// The part must have its final layout, with room for the composer's line. Where that has no room for what stands under
+/// the title, this rises. It cannot be undone.
+void AddToFirstPage(CEditTransaction& transaction, CPart& part, const std::vector<FirstPageText>& texts);
 
 /// A text, and where it lies on its page.
 struct PlacedText
