@@ -1151,6 +1151,39 @@ TEST_F(ImportedPages, ASubtitleKeepsOffTheNameOfTheComposer)
         EXPECT_EQ(page.HeadingAt({x, box.bottom}), std::nullopt);
 }
 
+TEST_F(ImportedPages, StayFullWhenTheScoreGetsLarger)
+{
+    const Text words = Direction(Tag("words font-size='20'", "with a very heavy hand")); // They grow with it.
+    const Text bar = words + Note("C5", 4, "whole");
+    Measures measures(100, bar);
+    measures.front() = Start(1, Time("4", 4)) + bar;
+    Import(measures);
+    document.GetScore().ScaleWithUndo(document.GetTransaction(), 125);
+    Part().Paginate(false);
+    ASSERT_GT(Part().GetPageCount(), 2);
+    for (const auto& page : Part().GetPages()) {
+        const int32_t free = page->GetContentHeight() - page->GetHeaderHeight() - page->GetUsedHeight();
+        EXPECT_TRUE(free < page->GetContentHeight() / 20 || page->NextPage() == nullptr) << page->GetIndex();
+    }
+}
+
+/// The order in which signs stand must not depend on when they have come.
+TEST_F(ImportedPages, SignsStandBeyondFingeringsThatWereThereBefore)
+{
+    const Text fingered = Notations(Tag("technical", Tag("fingering", 5)));
+    const auto shift = [](const Text& type) {
+        return Tag("direction placement='above'",
+                   Tag("direction-type", Tag("octave-shift type='" + type + "' size='8'")));
+    };
+    Import({Start(1, Time("4", 4)) + shift("down") + Note("C7", 2, "half", fingered) + Note("C7", 2, "half", fingered) +
+            shift("stop")});
+    const CLongChunkData& line = *Part().GetSystemManager().GetStaff(0)->GetSpanners().front();
+    ASSERT_EQ(line.tag, tags::OctaveLine);
+    const int32_t height = line.GetBasePitch();
+    PlaceSymbolHeights(Part(), {});
+    EXPECT_EQ(line.GetBasePitch(), height);
+}
+
 /// Two hands, with words above them, that are written in an octave.
 class TransposedPages : public ImportedPages
 {

@@ -238,7 +238,16 @@ TEST_F(ScannedPages, KeepTheirTitlesWhateverHappensToTheMusicBelow)
         clipboard.LeaveHeadings();
         clipboard.PasteMeasures(Measure(0, 0), edit, true);
     };
-    CheckEach({{"delete the bar under it", withSelection(1, 1, 2, deleteSelection), stay},
+    const auto breakPage = [&] {
+        SetLayoutBreakWithUndo(edit, Part(), *Bar(2).GetStartBarline(), CBarlineChunk::BreakPage);
+    };
+    const auto stayAtFoot = [&] {
+        EXPECT_EQ(Paginate(), "2 | 2 | 2 2");
+        EXPECT_LT(Text("Copyright").GetMeasure()->GetIndex(), 2);
+        EXPECT_NEAR(PlaceOf("Copyright").y, places["Copyright"].y, UnitsPerMillimetre / 4);
+    };
+    CheckEach({{"begin a page with its second line", breakPage, stayAtFoot},
+               {"delete the bar under it", withSelection(1, 1, 2, deleteSelection), stay},
                {"delete another", withSelection(0, 0, 2, deleteSelection), stay},
                {"delete the whole page", withSelection(0, 3, 2, deleteSelection), [&] { stayOnPages(1); }},
                {"delete a bar of the next one", withSelection(4, 4, 2, deleteSelection), stay},

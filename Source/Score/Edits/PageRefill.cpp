@@ -1,6 +1,7 @@
 #include "Score/Edits/PageRefill.h"
 
 #include "Score/Chunks/MeasureChunk.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
@@ -207,6 +208,14 @@ void RefillAllLines(CEditTransaction& transaction, const CPart& part)
             continue;
         RefillLines(transaction, passage, part.pageSetup.GetPageFormat(0), passage.size());
         passage.clear();
+    }
+}
+
+void SetLayoutBreakWithUndo(CEditTransaction& transaction, CPart& part, CBarlineChunk& barline, uint32_t layoutBreak)
+{
+    if (barline.GetLayoutBreak() != layoutBreak) {
+        KeepPageTexts(transaction, part,
+                      [&] { barline.SetParamWithUndo(transaction, CBarlineChunk::LayoutBreakParam, layoutBreak); });
     }
 }
 

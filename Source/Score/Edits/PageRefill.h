@@ -10,6 +10,7 @@
 
 namespace vx {
 
+class CBarlineChunk;
 class CEditTransaction;
 class CPart;
 class CSystem;
@@ -61,6 +62,9 @@ private:
 /// Gives all bars widths with which they fill their lines, wherever these broke before. Their notes must then be
 /// spaced.
 void RefillAllLines(CEditTransaction& transaction, const CPart& part);
+
+/// Whether a page ends at a barline: a CBarlineChunk::LayoutBreak. Title and copyright stay on their pages.
+void SetLayoutBreakWithUndo(CEditTransaction& transaction, CPart& part, CBarlineChunk& barline, uint32_t layoutBreak);
 
 /// Spaces a bar whose notes or words have changed. Where the program has filled its line the bars share that anew, and
 /// when they no longer fit, so do the lines that follow. Elsewhere it does what RespaceForNewNotes does. It may

@@ -17,6 +17,7 @@
 #include "Score/Operations/ScoreOperations.h"
 
 #include <algorithm>
+#include <deque>
 #include <optional>
 
 namespace vx {
@@ -147,12 +148,16 @@ void CScore::ApplyPageSetup(CEditTransaction& transaction, const DocumentPageSet
 
 void CScore::ScaleWithUndo(CEditTransaction& transaction, int percent)
 {
+    std::deque<PageRefill> refills; // They look at the signs while these have their former size.
+    for (const auto& part : parts)
+        refills.emplace_back(transaction, *part);
     CETextStyleMgr scaled = textStyles;
     for (size_t i = CETextStyleMgr::FirstOwnStyle; i < scaled.styles.size(); ++i)
         scaled.styles[i].font.height = static_cast<int32_t>(int64_t{scaled.styles[i].font.height} * percent / 100);
     transaction.Run<COpScoreTextStylesChange>(*this, scaled);
-    for (const auto& part : parts) {
-        PageRefill pages(transaction, *part);
+    for (size_t i = 0; i < parts.size(); ++i) {
+        const auto& part = parts[i];
+        PageRefill& pages = refills[i];
         if (!part->pageSetup.FollowsScan()) // There the paper grows with the music.
             pages.TakeTextsOut(percent);
         part->ScalePageSetup(transaction, percent);

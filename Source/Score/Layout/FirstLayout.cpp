@@ -457,7 +457,7 @@ struct GapsOnPage
     std::vector<int32_t> betweenLines;
 };
 
-constexpr double Clearly = 1.25; // times as far as its staves does a line stand from the next one
+constexpr double Clearly = 1.2; // times as far as its staves does a line stand from the next one
 
 /// Returns whether each line still stands out from the next one when the page is widened so.
 bool AreLinesApart(const ScorePage& page, Gaps gaps)

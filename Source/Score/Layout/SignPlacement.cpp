@@ -268,11 +268,15 @@ private:
         constexpr int32_t GapAtNotes = Steps(0.75);
         for (const CMeasure* measure : staff.GetMeasures()) {
             for (const auto& chunk : measure->GetChunks()) {
-                const auto side = chunk->tag == tags::Text ? sides.find(chunk.get()) : sides.end();
-                if (side == sides.end() || FindFingeredEvent(static_cast<const CTextChunk&>(*chunk)) == nullptr)
+                auto* text = chunk->tag == tags::Text ? static_cast<CTextChunk*>(chunk.get()) : nullptr;
+                const CVerticalEventChunk* event = text == nullptr ? nullptr : FindFingeredEvent(*text);
+                if (event == nullptr || text->IsHidden())
                     continue;
-                StaffSign finger(static_cast<CTextChunk&>(*chunk));
-                PlaceSign(finger, side->second, GapAtNotes);
+                StaffSign finger(*text);
+                if (const auto side = sides.find(text); side != sides.end())
+                    PlaceSign(finger, side->second, GapAtNotes);
+                else if (StandsBelow(*text, *event).has_value())
+                    AddSign(finger);
             }
         }
     }

@@ -370,9 +370,9 @@ private:
             return;
 
         const EditLevel step(transaction, undo::Properties);
+        CPart& part = line.GetStaff().GetPart();
         if (dialog.bEnablePlayback)
             bar->SetParamWithUndo(transaction, CSystem::FollowMetre, dialog.nPlayback == Dialog::CurrentTimeSignature);
-        barline.SetParamWithUndo(transaction, CBarlineChunk::LayoutBreakParam, dialog.nPageLayout);
         barline.SetParamWithUndo(transaction, CBarlineChunk::HiddenParam, dialog.bInvisible);
         barline.SetParamWithUndo(transaction, CBarlineChunk::RepeatCountParam,
                                  dialog.nRepeatIndex + Dialog::FewestPasses);
@@ -381,6 +381,7 @@ private:
             whole.FixWidthsWithUndo(transaction);
             whole.SplitWidthWithUndo(transaction, *barline.GetPrecedingBar(), xInLine);
         }
+        SetLayoutBreakWithUndo(transaction, part, barline, dialog.nPageLayout);
     }
 
     void EditMultiMeasureRest(CSystem& bar)
