@@ -682,6 +682,51 @@ TEST_F(ImportedPages, ASlurOverAPhraseKeepsClearOfItsWords)
     EXPECT_EQ(below, (std::vector<bool>{false, true}));
 }
 
+/// The high stroke of a flat stands at its left, where a slur that rises to its note passes.
+TEST_F(ImportedPages, ASlurThatRisesSteeplyPassesOverTheStrokeOfAFlat)
+{
+    const auto slur = [](const Text& type) {
+        return Tag("stem", "down") + Notations(Tag("slur placement='above' type='" + type + "'"));
+    };
+    Import({Start(1, Time("2", 4)) + Note("C4", 1, "quarter", slur("start")) +
+            Note("Bb6", 1, "quarter", Tag("accidental", "flat") + slur("stop"))});
+    const auto& arc = static_cast<CSlurChunkData&>(*Part().GetSystemManager().GetStaff(0)->GetSpanners().front());
+    const auto& note = *static_cast<const CStemChunk&>(*arc.GetCovered().back()).GetNotes().front();
+    const CNoteChunk::AccidentalExtents flat = note.GetAccidentalExtents();
+    const int32_t head = HeadWidth(note.GetMeasure()->GetRowLineSpacing(), false);
+    const double left = arc.GetTotalLength() + head * (note.GetAccidentalX() - flat.width) / HeadQuarters;
+    EXPECT_GT(SlurHeightAt(arc.GetPoints(), arc.GetTotalLength(), left),
+              (note.GetPosition() + flat.above + 1) * HeightOfStep);
+}
+
+TEST_F(ImportedPages, ASlurThatAFingeringLiftsAtOneEndDoesNotFallSteeplyToTheOther)
+{
+    const auto bar = [](const Text& more) {
+        return Note("E5", 1, "quarter", Notations(Tag("slur placement='above' type='start'") + more)) +
+               Note("D5", 1, "quarter", Notations(Tag("slur placement='above' type='stop'")));
+    };
+    Import({Start(1, Time("2", 4)) + bar(""), bar(Tag("technical", Tag("fingering placement='above'", "3")))});
+    std::vector<int32_t> ends;
+    for (const auto& slur : Part().GetSystemManager().GetStaff(0)->GetSpanners())
+        ends.push_back(static_cast<CSlurChunkData&>(*slur).GetPoints()[CSlurChunkData::End].y);
+    ASSERT_EQ(ends.size(), 2U);
+    EXPECT_GT(ends[1], ends[0]);
+}
+
+TEST_F(ImportedPages, TheMarksOfTwoVoicesStandOutsideOfThem)
+{
+    const auto accent = [](const Text& stem, const Text& side) {
+        return Tag("stem", stem) + Notations(Tag("articulations", Tag("accent placement='" + side + "'")));
+    };
+    Import({Start(1, Time("1", 4)) + Note("C5", 1, "quarter", accent("up", "below")) + Backup(1) +
+            Note("F4", 1, "quarter", accent("down", "above"), 2)});
+    for (const CStemChunk* stem :
+         Part().GetSystemManager().GetSystem(0)->GetMeasure(0)->CollectVerticalEvents().front()->CollectStems()) {
+        EXPECT_EQ(stem->GetArticulations().HasMarkAbove(), !stem->IsStemDown());
+        EXPECT_EQ(stem->GetArticulations().HasMarkBelow(), stem->IsStemDown());
+    }
+}
+
 TEST_F(ImportedPages, ABeamCoversNoHeadOfALowerVoice)
 {
     const Text down = Tag("stem", "down");
