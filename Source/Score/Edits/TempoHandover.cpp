@@ -4,17 +4,19 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
-#include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/WordsForAll.h"
+#include "Score/Layout/BarContents.h"
 #include "Score/Layout/FirstLayout.h"
-#include "Score/Layout/StaffObstacles.h"
+#include "Score/Layout/SignTable.h"
+#include "Score/Layout/StaffSign.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Score.h"
 #include "Score/System.h"
 
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 namespace vx {
@@ -43,45 +45,21 @@ bool SetsTempo(const CMeasureChunk& sign)
            (sign.tag == tags::TempoSymbol && (name.IsEmpty() || BeginsPassage(TextData(name, 0), true)));
 }
 
-/// Where a sign stands, from the left edge of its bar and from the staff.
-struct Place
-{
-    int32_t left; ///< In layout units, as the right end.
-    int32_t right;
-    int32_t bottom; ///< These are heights.
-    int32_t top;
-};
-
-Place FindPlace(const CMeasureChunk& sign)
-{
-    constexpr int32_t HeightOfLetters = Steps(4);
-    constexpr int LettersOfNumber = 6;
-    const CMeasure& measure = *sign.GetMeasure();
-    const int32_t space = measure.GetParam(CMeasure::LineSpacing);
-    const int32_t left = sign.GetLinearX(), height = sign.GetPitch();
-    if (const auto* text = dynamic_cast<const CTextChunk*>(&sign)) {
-        constexpr double InLayoutUnits = 100;
-        const CTextDataDrawer drawer(text->GetTextData(), measure.GetScore().textStyles, InLayoutUnits);
-        return {left, left + drawer.GetMaxLineWidth(), height - drawer.GetHeight() * Steps(2) / space, height};
-    }
-    const auto* word = dynamic_cast<const CSimpleMeasureChunk*>(&sign);
-    const int letters = word == nullptr ? LettersOfNumber : word->GetWidth(); // Each is about as wide as a space.
-    return {left, left + letters * space, height, height + HeightOfLetters};
-}
+StaffSign Outline(CMeasureChunk& sign) { return StaffSign(static_cast<CMeasureSimplePosChunk&>(sign)); }
 
 /// Returns the last tempo that a measure states. "Allegro" and its number stand side by side.
 Signs FindLastTempo(const CMeasure& measure)
 {
     constexpr int WidestGap = 4; // staff spaces
     Signs last;
-    int32_t end = 0; // of the row
+    int32_t end = 0; // of the row, in layout units
     for (const auto& sign : measure.GetChunks()) {
         if (!SetsTempo(*sign))
             continue;
         if (!last.empty() && sign->GetLinearX() > end + WidestGap * measure.GetParam(CMeasure::LineSpacing))
             last.clear();
         last.push_back(sign.get());
-        end = FindPlace(*sign).right;
+        end = measure.XOfPosition(Outline(*sign).GetStretches().front().to);
     }
     return last;
 }
@@ -107,27 +85,29 @@ bool BeginsWithTempo(const CSystem& bar)
 int32_t FindLift(const Signs& signs)
 {
     const CMeasure& measure = *signs.front()->GetMeasure();
-    Place row = FindPlace(*signs.front());
-    for (const CMeasureChunk* sign : signs) {
-        const Place place = FindPlace(*sign);
-        row = {row.left, std::max(row.right, place.right), std::min(row.bottom, place.bottom), row.top};
+    int32_t from = MeasureWidth, to = 0, bottom = INT32_MAX;
+    for (CMeasureChunk* sign : signs) {
+        const StaffSign outline = Outline(*sign);
+        from = std::min(from, outline.GetStretches().front().from);
+        to = std::max(to, outline.GetStretches().front().to);
+        bottom = std::min(bottom, outline.GetExtent().bottom);
     }
     int32_t reach = ExtentOfLines(measure).top;
-    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
-        for (const CDurationChunk* chunk : event->CollectVoices()) {
-            if (!chunk->IsHidden() && event->GetLinearX() <= row.right)
-                reach = std::max(reach, ExtentOf(*chunk).top);
-        }
-    }
+    ForEachAtStaff(measure, {tags::VerticalEvent, tags::Slur, tags::Tuplet, tags::Trill, tags::OctaveLine},
+                   [&](const AtStaff& inside) {
+                       if (inside.from <= to && inside.to >= from)
+                           reach = std::max(reach, inside.extent.top);
+                   });
     for (const auto& other : measure.GetChunks()) {
         const bool isWord = other->tag == tags::Text || other->tag == tags::Expression;
-        if (!isWord || other->IsHidden() || std::find(signs.begin(), signs.end(), other.get()) != signs.end())
+        if (!isWord || std::find(signs.begin(), signs.end(), other.get()) != signs.end())
             continue;
-        const Place place = FindPlace(*other);
-        if (place.left <= row.right && place.right >= row.left && place.bottom < row.bottom + Steps(4))
-            reach = std::max(reach, place.top);
+        const std::optional<StaffSign> word = StaffSign::Find(*other);
+        if (word && word->GetStretches().front().from <= to && word->GetStretches().front().to >= from &&
+            word->GetExtent().bottom < bottom + Steps(4))
+            reach = std::max(reach, word->GetExtent().top);
     }
-    return reach + GapBetweenSigns / 2 - row.bottom;
+    return reach + GapBetweenSigns / 2 - bottom;
 }
 
 /// The signs keep their distance from the first note.

@@ -1,12 +1,17 @@
 // Assigning the voices of measures anew.
 
+#include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Measure.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
+#include "Score/TimedVoice.h"
 
 #include <algorithm>
+#include <array>
+#include <optional>
 
 namespace vx {
 
@@ -34,12 +39,27 @@ void AssignGraceVoices(CEditTransaction& transaction, const CMeasure& measure)
     }
 }
 
+/// Returns whether each chord and each rest follows on in its voice, as in most measures: then all stay there.
+bool AreVoicesUnbroken(const CMeasure& measure)
+{
+    std::array<std::optional<int32_t>, CVerticalEventChunk::VoiceCount> ends;
+    for (const TimedVoice& timed : TimeVoices(measure)) {
+        const int voice = timed.chunk->GetVoice();
+        if (timed.start - ends[voice].value_or(timed.start) > TimedVoice::Tolerance ||
+            (timed.chunk->HasBeam() && timed.chunk->GetBeam()->GetVoice() != voice))
+            return false;
+        ends[voice] = timed.end;
+    }
+    return true;
+}
+
 /// Returns whether a chunk changed its voice.
 bool AssignAllVoices(CEditTransaction& transaction, const CMeasure& measure, VoiceChoice choice)
 {
     const Events events = measure.CollectVerticalEvents();
     const auto before = ListSlots(events);
-    for (CVerticalEventChunk* event : events) {
+    const bool mayChange = choice == VoiceChoice::Anew || !AreVoicesUnbroken(measure);
+    for (CVerticalEventChunk* event : mayChange ? events : Events()) {
         if (!event->IsGrace())
             event->AssignVoices(transaction, choice);
     }

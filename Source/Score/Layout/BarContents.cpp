@@ -4,6 +4,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Layout/SignTable.h"
 #include "Score/Layout/SlurPlacement.h"
@@ -22,15 +23,26 @@ bool IsOwnHeight(int32_t height) { return (height & HeightFlags) == HeightFromOw
 /// The number stands beyond the bracket.
 Extent ExtentOfTuplet(const CTupletChunkData& tuplet)
 {
-    const auto [lower, upper] = std::minmax({tuplet.GetStartHeight(), tuplet.GetEndHeight()});
+    const auto [lower, upper] =
+        std::minmax({CompleteHeight(tuplet.GetStartHeight()), CompleteHeight(tuplet.GetEndHeight())});
     const int32_t number = SignOf(tags::Tuplet).above;
     return tuplet.IsBelow() ? Extent{upper, lower - number} : Extent{upper + number, lower};
+}
+
+Extent ExtentOfSlur(const CSlurChunkData& slur)
+{
+    constexpr double ShareAtMiddle = 0.75; // of its bend
+    const auto [lower, upper] =
+        std::minmax({CompleteHeight(slur.GetEndHeight(true)), CompleteHeight(slur.GetEndHeight(false))});
+    const auto [least, most] = std::minmax(
+        {slur.GetPoints()[CSlurChunkData::FirstControl].y, slur.GetPoints()[CSlurChunkData::SecondControl].y, 0});
+    return {upper + static_cast<int32_t>(most * ShareAtMiddle), lower + static_cast<int32_t>(least * ShareAtMiddle)};
 }
 
 } // namespace
 
 void ForEachAtStaff(const CMeasure& measure, const std::vector<RecordTag>& kinds,
-                    const std::function<void(const AtStaff&)>& function)
+                    const std::function<void(const AtStaff&)>& function, SlursAtStaff slurs)
 {
     const auto isWanted = [&](RecordTag tag) { return std::find(kinds.begin(), kinds.end(), tag) != kinds.end(); };
     const auto tell = [&](RecordTag tag, int32_t from, int32_t to, Extent extent) {
@@ -51,19 +63,22 @@ void ForEachAtStaff(const CMeasure& measure, const std::vector<RecordTag>& kinds
                 tell(chunk->tag, chunk->GetPosition(), chunk->GetPosition() + widthOfHead, ExtentOf(*voice));
         }
     }
-    if (isWanted(tags::Slur)) {
+    if (isWanted(tags::Slur) && slurs == SlursAtStaff::Points) {
         ForEachPointOfSlurs(measure, [&](int32_t x, int32_t height) {
             tell(tags::Slur, measure.PositionOfX(x), measure.PositionOfX(x), {height, height});
         });
     }
     for (const CLongChunk* piece : measure.GetPieces()) {
         CLongChunkData& spanner = piece->GetData();
-        if (spanner.IsHidden() || !isWanted(spanner.tag) || spanner.tag == tags::Slur)
+        if (spanner.IsHidden() || !isWanted(spanner.tag) ||
+            (spanner.tag == tags::Slur && slurs == SlursAtStaff::Points))
             continue;
-        if (spanner.tag == tags::Tuplet) {
+        if (spanner.tag == tags::Tuplet || spanner.tag == tags::Slur) {
             const int32_t from = piece->IsFirstPiece() ? spanner.GetStartMarker()->GetPosition() : 0;
             const int32_t to = piece->IsLastPiece() ? spanner.GetEndMarker()->GetPosition() : MeasureWidth;
-            tell(spanner.tag, from, to, ExtentOfTuplet(static_cast<const CTupletChunkData&>(spanner)));
+            tell(spanner.tag, from, to,
+                 spanner.tag == tags::Tuplet ? ExtentOfTuplet(static_cast<const CTupletChunkData&>(spanner))
+                                             : ExtentOfSlur(static_cast<const CSlurChunkData&>(spanner)));
             continue;
         }
         const StaffSign sign(spanner);

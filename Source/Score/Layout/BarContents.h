@@ -17,10 +17,16 @@ struct AtStaff
     Extent extent;
 };
 
+enum class SlursAtStaff
+{
+    Points, ///< many of each
+    Wholes  ///< For a line that is being made: its slurs cannot be drawn yet.
+};
+
 /// Calls the function with all of these kinds that a staff shows in a bar, as they stand now: for whatever has to keep
-/// clear of them. What belongs to another staff is left out. Of a slur it tells many points.
+/// clear of them. What belongs to another staff is left out.
 void ForEachAtStaff(const CMeasure& measure, const std::vector<RecordTag>& kinds,
-                    const std::function<void(const AtStaff&)>& function);
+                    const std::function<void(const AtStaff&)>& function, SlursAtStaff slurs = SlursAtStaff::Points);
 
 /// Returns the chords and slurs, and the kinds of signs that come before this one in SignTable.
 std::vector<RecordTag> KindsInside(RecordTag kind);

@@ -1,12 +1,12 @@
 #pragma once
 
-#include "Score/Layout/NoteExtents.h"
+#include "Score/Layout/SignTable.h"
 
 namespace vx {
 
 class StaffLine;
 
-constexpr int32_t HeightOfEnding = Steps(8); ///< of its bracket with the hooks
+constexpr int32_t HeightOfEnding = SignOf(tags::Barline).above; ///< of its bracket with the hooks
 
 /// Returns the height at which the hooks of the endings over a staff line end: over all that stands inside of them.
 /// Returns 0 where there are none.

@@ -76,14 +76,13 @@ std::set<int32_t> FindMarksBetween(const StaffSign& sign)
 /// Returns how far the notes and slurs beside a sign, and the marks between these and it, reach towards it.
 int32_t FindReach(const StaffSign& sign, const std::set<int32_t>& marksBetween)
 {
-    constexpr int32_t HeightOfMark = Steps(4);
     const bool below = sign.IsBelow();
     Extent music = ExtentOfLines(*sign.GetStretches().front().measure);
     for (const Stretch& stretch : sign.GetStretches())
         music.Unite(FindMusic(stretch));
     for (const auto& mark : sign.GetStretches().front().measure->GetChunks()) {
-        if (marksBetween.count(mark->GetId()) != 0)
-            music.Unite({mark->GetPitch() + HeightOfMark, mark->GetPitch() - HeightOfMark});
+        if (const auto between = marksBetween.count(mark->GetId()) == 0 ? std::nullopt : StaffSign::Find(*mark))
+            music.Unite(between->GetExtent());
     }
     return music.On(below);
 }
