@@ -340,7 +340,7 @@ public:
     void CleanUp(CEditTransaction& transaction); ///< Deletes stems without notes, and then events without voices.
 
     void CombineSelectedEvents(CEditTransaction& transaction); ///< Selected neighbours become voices of one event.
-    void SplitSelectedEvents(CEditTransaction& transaction);
+    void SplitSelectedEvents(CEditTransaction& transaction);   ///< Takes back what has joined their voices.
     /// Brings the markers before its first event, or behind its last one, to the nearest note inside their spanner. A
     /// spanner without notes goes.
     void FixLeadingMarkers(CEditTransaction& transaction);

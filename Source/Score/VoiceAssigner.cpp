@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <optional>
+#include <utility>
 #include <vector>
 
 namespace vx::VoiceAssigner {
@@ -217,6 +218,48 @@ VoiceOrder NearestAllowedOrder(const CVerticalEventChunk& event, const VoiceOrde
     return wanted;
 }
 
+/// Whether the next chunk of each voice still begins when the voice has got to it. Only those count that the user has
+/// fixed there: the others find their voices later.
+bool KeepsFollowers(const CVerticalEventChunk& event, const Voices& before, const Voices& candidate)
+{
+    std::array<bool, VoiceCount> isKnown = {};
+    for (const auto* next = &event; !event.IsGrace() && (next = next->NextVerticalEvent(true, true)) != nullptr;) {
+        for (const CDurationChunk* chunk : next->CollectVoices()) {
+            const int voice = chunk->GetVoice();
+            if (std::exchange(isKnown[voice], true) || chunk->GetPermanentVoice() != voice)
+                continue;
+            const CDurationChunk* last = candidate[voice] != nullptr ? candidate[voice] : before[voice];
+            const int32_t end = last == nullptr ? 0 : last->GetStartTime() + last->GetLength(true);
+            if (std::abs(end - chunk->GetStartTime()) > TimedVoice::Tolerance)
+                return false;
+        }
+    }
+    return true;
+}
+
+/// Of the orders that nothing forbids, the one in which the voices go on most smoothly.
+VoiceOrder FindOrder(const CVerticalEventChunk& event, VoiceOrder best, const std::optional<Predecessors>& before,
+                     const Bindings& bindings)
+{
+    if (!before)
+        return NearestAllowedOrder(event, best, bindings);
+
+    const Voices byDefault = VoicesOf(event, best);
+    std::optional<int64_t> lowestCost;
+    VoiceOrder order = UnchangedVoiceOrder;
+    do {
+        const Voices candidate = VoicesOf(event, order);
+        if (!IsAllowed(candidate, bindings))
+            continue;
+        const int64_t cost = Cost(*before, candidate, byDefault);
+        if (!lowestCost || cost < *lowestCost) {
+            lowestCost = cost;
+            best = order;
+        }
+    } while (std::next_permutation(order.begin(), order.end()));
+    return best;
+}
+
 } // namespace
 
 VoiceOrder DefaultOrder(const CVerticalEventChunk& event)
@@ -238,26 +281,15 @@ VoiceOrder DefaultOrder(const CVerticalEventChunk& event)
 
 VoiceOrder AssignVoices(const CVerticalEventChunk& event, VoiceChoice choice)
 {
-    const Bindings bindings = choice == VoiceChoice::KeepUnbroken ? FindBindings(event) : Bindings{};
-    VoiceOrder best = choice == VoiceChoice::KeepUnbroken ? UnchangedVoiceOrder : DefaultOrder(event);
     const std::optional<Predecessors> before = FindPredecessors(event);
-    if (!before)
-        return NearestAllowedOrder(event, best, bindings);
+    if (choice == VoiceChoice::KeepUnbroken)
+        return FindOrder(event, UnchangedVoiceOrder, before, FindBindings(event));
 
-    const Voices byDefault = VoicesOf(event, best);
-    std::optional<int64_t> lowestCost;
-    VoiceOrder order = UnchangedVoiceOrder;
-    do {
-        const Voices candidate = VoicesOf(event, order);
-        if (!IsAllowed(candidate, bindings))
-            continue;
-        const int64_t cost = Cost(*before, candidate, byDefault);
-        if (!lowestCost || cost < *lowestCost) {
-            lowestCost = cost;
-            best = order;
-        }
-    } while (std::next_permutation(order.begin(), order.end()));
-    return best;
+    const VoiceOrder order = FindOrder(event, DefaultOrder(event), before, {});
+    const Voices last = before ? before->chunks : Voices{};
+    const bool isBetter = order == UnchangedVoiceOrder || KeepsFollowers(event, last, VoicesOf(event, order)) ||
+                          !KeepsFollowers(event, last, VoicesOf(event));
+    return isBetter ? order : UnchangedVoiceOrder;
 }
 
 } // namespace vx::VoiceAssigner

@@ -23,6 +23,7 @@
 
 #include <algorithm>
 #include <map>
+#include <numeric>
 
 namespace vx {
 
@@ -167,6 +168,27 @@ void FixMarkersUpToEvent(CEditTransaction& transaction, CMeasure& measure, const
         if (auto* marker = dynamic_cast<CLongChunkEnd*>(measure.FindChunkById(id)))
             FixMarker(transaction, *marker);
     }
+}
+
+/// An event has room for four voices. In a longer run, or one that was selected with its measure, nobody means them
+/// all.
+bool CanBecomeOne(const std::vector<CVerticalEventChunk*>& run, const CMeasure& measure)
+{
+    const size_t voices = std::accumulate(run.begin(), run.end(), size_t{0}, [](size_t sum, const auto* event) {
+        return sum + event->CollectSelectedVoices().size();
+    });
+    return !measure.IsMeasureSelected() && voices <= CVerticalEventChunk::VoiceCount;
+}
+
+/// Whether its voices were joined, and the measure has room for them one after the other.
+bool CanComeApart(const CVerticalEventChunk& event)
+{
+    const CMeasure& measure = *event.GetMeasure();
+    int32_t lengths = 0;
+    for (const CDurationChunk* chunk : event.CollectVoices())
+        lengths += chunk->GetLength(true);
+    const int32_t added = lengths - event.GetLength(true);
+    return event.HasJoinedVoices() && measure.GetContentLength() + added <= measure.GetMeasureLength();
 }
 
 } // namespace
@@ -386,16 +408,24 @@ void CMeasure::CleanUp(CEditTransaction& transaction)
 
 void CMeasure::CombineSelectedEvents(CEditTransaction& transaction)
 {
-    CVerticalEventChunk* target = nullptr;
+    std::vector<std::vector<CVerticalEventChunk*>> runs(1);
     for (CVerticalEventChunk* event : CollectVerticalEvents()) {
-        if (!event->HasSelection(0)) {
-            target = nullptr;
-            continue;
+        if (event->HasSelection(0))
+            runs.back().push_back(event);
+        else
+            runs.emplace_back();
+    }
+    const int32_t headWidth = GetLayoutClearance();
+    for (const std::vector<CVerticalEventChunk*>& run : runs) {
+        const bool joinsAll = CanBecomeOne(run, *this);
+        CVerticalEventChunk* target = nullptr;
+        for (CVerticalEventChunk* event : run) {
+            const bool standsAbove = target != nullptr && event->GetPosition() - target->GetPosition() < headWidth;
+            if (target != nullptr && (joinsAll || (durationError && standsAbove)))
+                event->MoveSelectedVoicesTo(transaction, *target);
+            if (event->IsNonEmpty())
+                target = event;
         }
-        if (target != nullptr)
-            event->MoveSelectedVoicesTo(transaction, *target);
-        if (event->IsNonEmpty())
-            target = event;
     }
     DeleteEmptyVerticalEvents(transaction);
 }
@@ -403,7 +433,7 @@ void CMeasure::CombineSelectedEvents(CEditTransaction& transaction)
 void CMeasure::SplitSelectedEvents(CEditTransaction& transaction)
 {
     for (CVerticalEventChunk* event : CollectVerticalEvents()) {
-        if (event->HasSelection(0) && event->CountVoices() > 1)
+        if (event->HasSelection(0) && CanComeApart(*event))
             event->SplitVoices(transaction);
     }
     DeleteEmptyVerticalEvents(transaction);

@@ -84,7 +84,8 @@ public:
     void TransposeSelected(int steps, int staves);
     /// Beams the selected stems of each voice of each staff, or takes their beam away when they all share one.
     void Rebeam();
-    /// The voices of a single selected event get events of their own; several selected events become one.
+    /// Selected events become one. A single one that was joined so, or on the page, comes apart where its measure has
+    /// room for that. Of measures that are selected as a whole, only notes that stand above each other are joined.
     void ApplyVoicePass();
 
     // All chords

@@ -326,12 +326,19 @@ void CVerticalEventChunk::MoveSelectedVoicesTo(CEditTransaction& transaction, CV
         if (other.FirstFreeVoice() < 0)
             return;
         chunk->Deselect();
-        MoveBehindOtherVoices(transaction, *chunk);
         if (SharesBeamWith(*chunk, other))
             continue;
+        int order = FirstJoinedOrder;
+        for (const CDurationChunk* voice : other.CollectVoices())
+            order = std::max(order, voice->GetLayoutOrder() + 1);
+        chunk->SetLayoutParamWithUndo(transaction, order);
         // In its own voice it stays in its tuplet, too.
         const int voice = other.IsVoiceFree(chunk->GetVoice()) ? chunk->GetVoice() : other.FirstFreeVoice();
         transaction.Run<COpDurationChunkChangeVe>(*chunk, other, voice);
+    }
+    for (int verse = 0; !IsNonEmpty() && verse < static_cast<int>(lyrics.size()); ++verse) {
+        if (LyricSyllable syllable = other.GetLyric(verse); syllable.Append(GetLyric(verse)))
+            other.SetLyricWithUndo(transaction, verse, syllable);
     }
 }
 

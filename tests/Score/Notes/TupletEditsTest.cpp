@@ -145,6 +145,16 @@ TEST_F(TupletEditsTest, ATupletKeepsItsRhythmInOtherVoices)
         split();
         restoreDefaults();
     };
+    // The others stay where they were put, and need what leads up to them.
+    const auto restoreFirstColumn = [&] {
+        for (const CVerticalEventChunk* event : Measure(0, 0).CollectVerticalEvents()) {
+            for (CDurationChunk* chunk : event->CollectVoices())
+                chunk->ChangePermanentVoice(edit, chunk->GetVoice());
+        }
+        Chunk(0).Select();
+        Chunk(0, 1).Select();
+        ScorePass(edit, Part()).ReleaseSelectedVoices();
+    };
     // Hidden notes that play an ornament do not take the voice of the melody.
     const auto hideAndRestore = [&] {
         for (const size_t event : {0, 1, 2, 3})
@@ -158,6 +168,7 @@ TEST_F(TupletEditsTest, ATupletKeepsItsRhythmInOtherVoices)
     };
     CheckRows({
         {"4:72 4:71 2:72 & 4:r 8:74 8:72 2:r", hideAndRestore, "4:72 4:71 2:72 & 4:r 8:74 8:72 2:r"},
+        {"4:60 2.:62 & 2:72 2:74", restoreFirstColumn, "4:60 2.:62 & 2:72 2:74"},
         {"4:60 8:62 8:64 2:65", moveAndRestore, "4:60 8:62 8:64 2:65"},
         {"4:60+72 4:74 2:64+76", splitAndRestore, "4:72 4:74 2:76 & 4:60 4:r 2:64"},
         {"8t:60+72 8t:62+74 8t:64+76 2.:77", split, "8t:72 8t:74 8t:76 2.:77 & 8t:60 8t:62 8t:64 2.:r"},
@@ -183,6 +194,37 @@ TEST_F(TupletEditsTest, ANoteThatChangesItsVoiceLeavesTheOthersUnderItsBeam)
     CheckRows({
         {"8:60 8:62 8:64 8:65 2:67", move(4), "8:60 8:r 8:64 8:65 2:67 & 8:r 8:62 8:r 8:r 2:r"},
         {"8:60 8:62 4:64 2:67", move(2), "8:60 8:r 4:64 2:67 & 8:r 8:62 4:r 2:r"},
+    });
+}
+
+TEST_F(TupletEditsTest, ColumnsAreJoinedAndComeApartOnlyWhereTheBarHasRoom)
+{
+    const auto align = [&](const std::vector<size_t>& events, bool wholeBar) {
+        const std::vector<CVerticalEventChunk*> all = Measure(0, 0).CollectVerticalEvents();
+        for (const size_t event : events) {
+            for (CDurationChunk* chunk : all[event]->CollectVoices())
+                chunk->Select();
+        }
+        if (wholeBar)
+            Measure(0, 0).SelectMeasure();
+        ScorePass(edit, Part()).ApplyVoicePass();
+        Part().DeselectAll();
+    };
+    const auto joinLast = [&] { align({2, 3}, false); };
+    const auto joinLastTwice = [&] {
+        joinLast();
+        align({2}, false);
+    };
+    CheckRows({
+        {"4:72 4:64 4:72 4:64", joinLast, "4:72 4:64 4:72 & 4:64!"},
+        {"4:72 4:64 4:72 4:64", joinLastTwice, "4:72 4:64 4:72 4:64"},
+        {"4:72 4:64 4:72 4:64",
+         [&] {
+             align({0, 1, 2, 3}, true);
+         },
+         "4:72 4:64 4:72 4:64"},
+        {"4:72 2.:72 & 4:64 2.:64", [&] { align({0}, false); }, "4:72 2.:72 & 4:64 2.:64"},
+        {"2:72 & 2:64", [&] { align({0}, false); }, "2:72 & 2:64!"},
     });
 }
 

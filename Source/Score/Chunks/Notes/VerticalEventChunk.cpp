@@ -172,14 +172,21 @@ void CVerticalEventChunk::ReorderVoices(const VoiceOrder& order)
     Relayout();
 }
 
+bool CVerticalEventChunk::HasJoinedVoices() const
+{
+    const std::vector<CDurationChunk*> chunks = CollectVoices();
+    return chunks.size() > 1 && std::any_of(chunks.begin(), chunks.end(), [](const CDurationChunk* chunk) {
+               return chunk->GetLayoutOrder() >= FirstJoinedOrder;
+           });
+}
+
 void CVerticalEventChunk::OrderVoicesByLeftEdge()
 {
-    constexpr uint8_t FirstOrder = 10; // behind all orders that editing gives
     std::vector<CDurationChunk*> chunks = CollectVoices();
     std::stable_sort(chunks.begin(), chunks.end(), [](const CDurationChunk* a, const CDurationChunk* b) {
         return a->GetRecogRect().rect.left < b->GetRecogRect().rect.left;
     });
-    uint8_t order = FirstOrder;
+    uint8_t order = FirstJoinedOrder;
     for (CDurationChunk* chunk : chunks)
         chunk->SetLayoutOrder(order++);
     Relayout();

@@ -38,6 +38,8 @@ class CVerticalEventChunk : public CMeasureChunk
 public:
     static constexpr int VoiceCount = 4;
     static constexpr int MostVerses = 254;
+    /// Voices that were joined with others have layout orders from here on, behind all that writing a note gives.
+    static constexpr uint8_t FirstJoinedOrder = 10;
     enum Grace : uint8_t
     {
         NoGrace,
@@ -70,6 +72,8 @@ public:
     /// Moves one of its chunks to another slot. The chunk that was there gets the slot that this one leaves.
     void PutVoice(CDurationChunk& chunk, int voice);
     void ReorderVoices(const VoiceOrder& order);
+    /// Whether some of its voices had events of their own once, on the page or in the score.
+    bool HasJoinedVoices() const;
     /// Gives the voices their layout order by where they were recognised, from left to right.
     void OrderVoicesByLeftEdge();
     /// Marks the chunks of these voices for a copy, and the event with them.
@@ -157,7 +161,8 @@ public:
     bool CanMergeWith(const CVerticalEventChunk& other) const;
     // These two move as many voices as fit, but never two stems of one beam into one event.
     void MergeVoicesInto(CEditTransaction& transaction, CVerticalEventChunk& other);
-    void MoveSelectedVoicesTo(CEditTransaction& transaction, CVerticalEventChunk& other);
+    void MoveSelectedVoicesTo(CEditTransaction& transaction,
+                              CVerticalEventChunk& other); ///< The last takes the lyrics.
     void DeleteEmptyVoices(CEditTransaction& transaction);
 
     void TransposeSelected(CEditTransaction& transaction, int steps, int staves);
