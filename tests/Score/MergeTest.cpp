@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Spanners/All8ChunkData.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Notes/ChordFixture.h"
 #include "Score/PlayOrder.h"
@@ -197,14 +198,26 @@ TEST_F(MergeTest, NotesUnderAnOctaveLineKeepTheirSoundElsewhereAndOthersUnderIt)
         {"insert", [&] { PasteBars(4, true); }, [&] { EXPECT_EQ(Bars(0, 3, 2), "2:67 2:69 | 2:74 2:76"); }},
     });
     const auto clear = [&](int bar) { return [=] { Measure(0, bar).DeleteMusicWithUndo(edit); }; };
+    const auto distanceFromNote = [&](bool atStart) {
+        const CLongChunkData& line = *Manager().GetStaff(0)->GetSpanners().front();
+        const CLongChunkEnd& end = *(atStart ? line.GetStartMarker() : line.GetEndMarker());
+        const std::vector<CVerticalEventChunk*> events = end.GetMeasure()->CollectVerticalEvents();
+        return end.GetPosition() - (atStart ? events.front() : events.back())->GetPosition();
+    };
     CheckEach({
         {"clear its first bar", clear(0), [&] { EXPECT_EQ(Bars(0, 1, 2), "2:74 2:76 | 1:77"); }},
         {"clear one within", clear(1), [&] { EXPECT_EQ(Bars(0, 2, 1), "1:77"); }},
         {"clear its last bar", clear(2), [&] { EXPECT_EQ(Bars(0, 0, 2), "1:72 | 2:74 2:76"); }},
         {"delete its first bar", [&] { Manager().GetSystem(0)->DeleteWithUndo(edit); },
-         [&] { EXPECT_EQ(Bars(0, 0, 2), "2:74 2:76 | 1:77"); }},
+         [&] {
+             EXPECT_EQ(Bars(0, 0, 2), "2:74 2:76 | 1:77");
+             EXPECT_EQ(distanceFromNote(true), -1);
+         }},
         {"delete its last bar", [&] { Manager().GetSystem(2)->DeleteWithUndo(edit); },
-         [&] { EXPECT_EQ(Bars(0, 0, 3), "1:72 | 2:74 2:76 | 2:67 2:69"); }},
+         [&] {
+             EXPECT_EQ(Bars(0, 0, 3), "1:72 | 2:74 2:76 | 2:67 2:69");
+             EXPECT_EQ(distanceFromNote(false), 1);
+         }},
     });
     Measure(0, 1).CollectVerticalEvents().back()->GetVoiceChunk(0)->Select();
     ScoreClipboard::CountSelectedParts(score);

@@ -120,10 +120,17 @@ void ShortenOctaveLines(CEditTransaction& transaction, const CMeasure& measure)
     for (const CLongChunkData* line : lines) {
         const bool beginsHere = line->GetStartMarker()->GetMeasure() == &measure;
         const bool endsHere = line->GetEndMarker()->GetMeasure() == &measure;
-        if (beginsHere && !endsHere)
-            line->GetStartMarker()->MoveToMeasure(transaction, *measure.GetNextSystemMeasure(), 0);
-        else if (endsHere && !beginsHere)
-            line->GetEndMarker()->MoveToMeasure(transaction, *measure.GetPrevSystemMeasure(), MeasureWidth);
+        if (beginsHere && !endsHere) {
+            CMeasure& next = *measure.GetNextSystemMeasure();
+            const CMeasureChunk* first = next.FindChunkByTag(tags::VerticalEvent);
+            line->GetStartMarker()->MoveToMeasure(transaction, next, first == nullptr ? 0 : first->GetPosition() - 1);
+        }
+        else if (endsHere && !beginsHere) {
+            CMeasure& previous = *measure.GetPrevSystemMeasure();
+            const CMeasureChunk* last = previous.FindLastChunkByTag(tags::VerticalEvent);
+            line->GetEndMarker()->MoveToMeasure(transaction, previous,
+                                                last == nullptr ? MeasureWidth : last->GetPosition() + 1);
+        }
     }
 }
 
