@@ -1,21 +1,29 @@
 #include "Recognition/ocr/ChordSuffix.h"
 
+#include "Recognition/ocr/MisreadLetters.h"
+#include "Recognition/ocr/OcrTexts.h"
 #include "Score/Chunks/Signs/GuitarChunkData.h"
 
 #include <algorithm>
 #include <string>
+#include <vector>
 
 namespace vx {
 
 namespace {
 
-/// A raised 7 is read as an apostrophe, a flat as a per cent sign, or as an "i" where its stem is broken. A sharp may
-/// look like letters that are joined, and a triangle stands for the 7, too. Hand-written figures have other letters.
-constexpr std::pair<const char*, const char*> ChordMisreadings[] = {
-    {" ", ""},      {"fl", "#"},    {"s_us", "sus"},   {"isus", "bsus"},  {"l", "1"},   {"I", "1"},   {"1n", "m"},
-    {"#i1", "#11"}, {"#1i", "#11"}, {"%T", "%7"},      {"#T", "#7"},      {"mT", "m7"}, {"jT", "j7"}, {"%", "b"},
-    {"?", "7"},     {"'", "7"},     {"\"", "11"},      {"rn", "m"},       {"Cc", "C"},  {"¢", "C"},   {"€", "C"},
-    {"aJ", "aj"},   {"N7", "M7"},   {"maj77", "maj7"}, {"m7b57", "m7b5"},
+constexpr std::string_view Roots = "ABCDEFG";
+constexpr double MostCostPerLetter = 0.2,
+                 MostCost = 0.9; // no letter or figure may be lost: without it, the chord would be another one
+
+/// The usual names behind the root and its sign, against which misread ones are held.
+constexpr std::string_view UsualSuffixes[] = {
+    "",      "m",     "maj",    "dim",   "aug",     "sus",   "sus2",  "sus4",   "5",      "6",       "7",
+    "9",     "11",    "13",     "m6",    "m7",      "m9",    "m11",   "m13",    "maj7",   "maj9",    "maj13",
+    "dim7",  "7sus",  "7sus4",  "9sus4", "13sus4",  "add9",  "add2",  "madd9",  "6/9",    "m6/9",    "7b5",
+    "7#5",   "7b9",   "7#9",    "7#11",  "7b13",    "9#11",  "9b5",   "9#5",    "13b9",   "13#11",   "m7b5",
+    "m9b5",  "7alt",  "maj7#5", "7(b5)", "7(#5)",   "7(b9)", "7(#9)", "m7(b5)", "(add9)", "maj7#11", "7(#11)",
+    "7b9b5", "7#9#5", "mmaj7",  "mmaj9", "m(maj7)", "M7",    "M9",
 };
 
 constexpr std::pair<const char*, const char*> ChordQualities[] = {
@@ -30,7 +38,7 @@ constexpr std::string_view ClearAlterations[] = {"(b5)",  "(#5)",   "(b9)",    "
                                                  "(b13)", "(add9)", "(add13)", "(maj7)"};
 constexpr std::pair<const char*, const char*> PlainAlterations[] = {
     {"-5", "-5"}, {"+5", "+5"}, {"#7", "#7"}, {"-9", "-9"},     {"+9", "+9"},     {"+11", "+11"}, {"#", "#"},
-    {"b", "b"},   {"(#)", "#"}, {"(b)", "b"}, {"sus2", "sus2"}, {"sus4", "sus4"}, {"sus", "sus"}, {"a1t", "alt"},
+    {"b", "b"},   {"(#)", "#"}, {"(b)", "b"}, {"sus2", "sus2"}, {"sus4", "sus4"}, {"sus", "sus"}, {"alt", "alt"},
 };
 /// Several of them may stand beside each other.
 constexpr std::string_view JoinedAlterations[] = {"b5", "#5", "b9", "#9", "#11", "b13", "add9", "sus2", "sus4", "sus"};
@@ -207,56 +215,51 @@ private:
     std::string_view rest;
 };
 
-/// Where the root with its sign ends; 0 when the word does not begin with one.
-size_t EndOfRoot(std::string_view text)
+/// With the signs that stand behind roots. A "%" is a flat, as our own engine writes it, and no letter.
+const std::vector<std::string>& UsualNames()
 {
-    if (std::min(text.find_first_not_of("ABCDEFGc"), text.size()) != 1)
-        return 0;
-    return std::min(text.find_first_not_of("#%b", 1), text.size());
+    static const std::vector<std::string> names = [] {
+        std::vector<std::string> all;
+        for (const char* const sign : {"", "#", "%"})
+            for (const std::string_view suffix : UsualSuffixes) {
+                all.push_back(sign + std::string(suffix));
+                std::replace(all.back().begin(), all.back().end(), 'b', '%');
+            }
+        return all;
+    }();
+    return names;
 }
 
-/// A small and raised "sus" rarely keeps all of its letters, but no other chord has an "s" or several marks that look
-/// like raised strokes.
-CString WithSuspension(const CString& word)
+/// Where the bass begins, with its stroke, which may look like a "1" or an "l"; the end of the text without one.
+size_t FindBass(std::string_view text)
 {
-    constexpr std::string_view LikeLetters = "sulnI1iSULt'\"?*@^~$,vwg";
-    const std::string_view text(word);
-    size_t first = EndOfRoot(text);
-    if (first == 0 || text.size() < first + 3 || std::string_view("24").find(text.back()) == text.npos)
-        return word;
-    first = std::min(text.find_first_not_of("7913", first), text.size());
-    const std::string_view letters = text.substr(first, text.size() - 1 - first);
-    const std::string_view end = letters.substr(std::max<size_t>(letters.size(), 2) - 2);
-    const bool hasSign = EndOfRoot(text) > 1; // which may be the first "s"
-    const bool mayLackFirst =                 // in "isus" the root has a flat
-        letters.size() == 3 || (letters.size() == 2 && !hasSign) || letters.front() == ',';
-    const bool isSuspension =
-        letters.size() > 1 && letters.size() <= 4 && letters.find_first_not_of(LikeLetters) == letters.npos &&
-        (letters.find_first_not_of("'\"?") == letters.npos || letters.front() == 's' || letters.front() == 'S' ||
-         (mayLackFirst && (end == "us" || end == "vs")) || letters == "ws");
-    return isSuspension ? CString(std::string(text.substr(0, first)) + "sus" + text.back()) : word;
+    const size_t letter = text.find_last_of(Roots);
+    const bool isBass = letter != text.npos && letter > 1 && text.size() - letter <= 2 &&
+                        std::string_view("/1lI").find(text[letter - 1]) != text.npos;
+    return isBass ? letter - 1 : text.size();
 }
 
-/// Letters that touch: only a "dim" begins with a "d", and only a "maj" has an "a" in the middle and a "j".
-CString WithTouchingLetters(const CString& word)
+/// The name that costs least to believe in; empty when none is near enough.
+std::string FindMeantName(std::string_view text)
 {
-    constexpr std::string_view LikeStrokes = "imnulI1rtH", LikeJ = "jlIi1dgqyJ";
-    const std::string_view text(word);
-    const size_t first = EndOfRoot(text);
-    const bool hasSeven = first > 0 && text.back() == '7';
-    if (first == 0 || text.size() < first + 3 + hasSeven)
-        return word;
-    if (text[first] == 'm' && text[first + 2] == 'j')
-        return std::string(text.substr(0, first)) + "maj" + std::string(text.substr(first + 3));
-    const std::string_view letters = text.substr(first, text.size() - first - hasSeven);
-    const bool isDiminished = letters.front() == 'd' && letters.size() <= 5 &&
-                              letters.find_first_not_of(LikeStrokes, 1) == letters.npos &&
-                              std::string_view("mnH").find(letters.back()) != letters.npos;
-    const bool isMajor = hasSeven && letters.substr(0, 2) == "ma" && letters.size() <= 4 &&
-                         letters.find_first_not_of(LikeJ, 2) == letters.npos;
-    if (!isDiminished && !isMajor)
-        return word;
-    return std::string(text.substr(0, first)) + (isMajor ? "maj" : "dim") + (hasSeven ? "7" : "");
+    const size_t bass = FindBass(text);
+    if (text.empty() || (Roots.find(text[0]) == Roots.npos && text[0] != 'c'))
+        return {};
+    const std::string* const meant = FindMeant(text.substr(1, bass - 1), UsualNames(), MostCostPerLetter, MostCost,
+                                               [](const std::string& name) { return std::string_view(name); });
+    if (meant == nullptr)
+        return {};
+    const std::string stroke = bass < text.size() ? "/" : "";
+    return text[0] + *meant + stroke + std::string(text.substr(std::min(bass + 1, text.size())));
+}
+
+bool ReadExactly(std::string name, CGuitarChunkData& chord)
+{
+    std::replace(name.begin(), name.end(), '%', 'b');
+    for (const std::string_view sign : {"maj77", "m7b57"}) // a triangle and a crossed ring, with the 7 that they mean
+        if (name.size() > sign.size() && name.compare(name.size() - sign.size(), sign.size(), sign) == 0)
+            name.pop_back();
+    return ChordNameReader(name).Read(chord);
 }
 
 } // namespace
@@ -266,13 +269,14 @@ bool InterpretChordSuffix(const CString& word, CGuitarChunkData& chord)
     if (word == "DA" || word == "All")
         return false;
     CString text = word[0] == '_' ? word.MidFrom(1) : word; // the foot of an "A"
-    text.ReplaceAll("aflfl", "add");                        // in small bold ones
-    text.ReplaceAll("ff", "#");                             // in hand-written letters
-    text.ReplaceChar('q', '9');
-    text = WithTouchingLetters(WithSuspension(text));
-    for (const auto& [read, printed] : ChordMisreadings)
-        text.ReplaceAll(read, printed);
-    return ChordNameReader(static_cast<const char*>(text)).Read(chord);
+    for (const char* const root : {"Cc", "¢", "€"})
+        if (text.Find(root) == 0)
+            text = "C" + text.MidFrom(CString(root).GetLength());
+    text.ReplaceAll(" ", "");
+    if (ReadExactly(text.ToStdString(), chord))
+        return true;
+    const std::string meant = FindMeantName(std::string_view(text));
+    return !meant.empty() && ReadExactly(meant, chord);
 }
 
 } // namespace vx

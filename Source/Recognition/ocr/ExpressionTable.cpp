@@ -1,6 +1,8 @@
 #include "Recognition/ocr/ExpressionTable.h"
 
+#include "Recognition/ocr/MisreadLetters.h"
 #include "Recognition/ocr/OcrTexts.h"
+#include "Recognition/ocr/OcrWordCorrector.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
@@ -19,9 +21,10 @@ using Row = ExpressionRow;
 using Mark = CDynaSymbolChunk;
 
 constexpr bool ExactCase = true, AnyCase = false;
-constexpr size_t ShortestMisread = 5; // letters
+constexpr size_t ShortestMisread = 4, ShortestAbbreviation = 2; // letters
+constexpr double MostCostPerLetter = 0.2;                       // one wrong letter in five
 
-/// A text without punctuation stands for all that have some: "DC" is also "D.C.". The odd ones are common misreadings.
+/// A text without punctuation stands for all that have some: "DC" is also "D.C.".
 constexpr Row ExpressionTable[] = {
     {"p", Row::Dynamic, Mark::P},
     {"(p)", Row::Dynamic, Mark::P},
@@ -51,7 +54,6 @@ constexpr Row ExpressionTable[] = {
     {"poco ritard", Row::TempoChange, CAccelerandoChunkData::Ritenuto, AnyCase, "poco ritard."},
     {"poco rit", Row::TempoChange, CAccelerandoChunkData::Ritenuto, AnyCase, "poco rit."},
     {"rit", Row::TempoChange, CAccelerandoChunkData::Ritenuto},
-    {"nt.", Row::TempoChange, CAccelerandoChunkData::Ritenuto, ExactCase},
     {"ritard", Row::TempoChange, CAccelerandoChunkData::Ritenuto, AnyCase, "ritard."},
     {"Lento", Row::Tempo, CTempoSymbolChunk::Lento},
     {"Largo", Row::Tempo, CTempoSymbolChunk::Largo},
@@ -61,36 +63,17 @@ constexpr Row ExpressionTable[] = {
     {"Allegretto", Row::Tempo, CTempoSymbolChunk::Allegretto},
     {"Presto", Row::Tempo, CTempoSymbolChunk::Presto},
     {"Prestissimo", Row::Tempo, CTempoSymbolChunk::Prestissimo},
-    {"atempo", Row::Tempo, CTempoSymbolChunk::ATempo},
     {"a tempo", Row::Tempo, CTempoSymbolChunk::ATempo},
-    {"fine", Row::Jump, CJumpChunk::Fine},
+    {"Fine", Row::Jump, CJumpChunk::Fine},
     {"DC", Row::Jump, CJumpChunk::DaCapo},
-    {"D. C.", Row::Jump, CJumpChunk::DaCapo},
     {"DS", Row::Jump, CJumpChunk::DalSegno},
-    {"D. S.", Row::Jump, CJumpChunk::DalSegno},
     {"To Coda", Row::Jump, CJumpChunk::ToCoda},
-    {"To Coda -", Row::Jump, CJumpChunk::ToCoda},
-    {"ToCoda", Row::Jump, CJumpChunk::ToCoda},
     {"Coda", Row::Jump, CJumpChunk::Coda},
-    {"(l)- Coda", Row::Jump, CJumpChunk::Coda},
-    {"(1)- Coda", Row::Jump, CJumpChunk::Coda},
-    {"(I)- Coda", Row::Jump, CJumpChunk::Coda},
+    {"(l) Coda", Row::Jump, CJumpChunk::Coda},
     {"DS al Coda", Row::Jump, CJumpChunk::DalSegnoAlCoda},
-    {"D S al Coda", Row::Jump, CJumpChunk::DalSegnoAlCoda},
-    {"D.X. al Coda", Row::Jump, CJumpChunk::DalSegnoAlCoda},
-    {"D.X al Coda", Row::Jump, CJumpChunk::DalSegnoAlCoda},
-    {"S al Coda", Row::Jump, CJumpChunk::DalSegnoAlCoda},
-    {"D S. al C da", Row::Jump, CJumpChunk::DalSegnoAlCoda},
     {"DC al Coda", Row::Jump, CJumpChunk::DaCapoAlCoda},
-    {"D C al Coda", Row::Jump, CJumpChunk::DaCapoAlCoda},
     {"DS al Fine", Row::Jump, CJumpChunk::DalSegnoAlFine},
-    {"D S al Fine", Row::Jump, CJumpChunk::DalSegnoAlFine},
     {"DC al Fine", Row::Jump, CJumpChunk::DaCapoAlFine},
-    {"D C al Fine", Row::Jump, CJumpChunk::DaCapoAlFine},
-    {"DC d Fine", Row::Jump, CJumpChunk::DaCapoAlFine},
-    {"DS d Fine", Row::Jump, CJumpChunk::DalSegnoAlFine},
-    {"DC d Coda", Row::Jump, CJumpChunk::DaCapoAlCoda},
-    {"DS d Coda", Row::Jump, CJumpChunk::DalSegnoAlCoda},
     {"tr", Row::Trill, 0, ExactCase},
     {"Tr", Row::Trill, 0, ExactCase},
     {"8va", Row::OctaveLine, CAll8ChunkData::OctaveUp, ExactCase},
@@ -110,30 +93,18 @@ const Row* FindExpressionRow(CString text)
     return nullptr;
 }
 
-/// One letter may be missing, or be read as another of its kind.
-bool IsMisreading(std::string_view read, std::string_view text)
+/// Tempos have been put right with the other terms. No other word is like the rest, if it is long enough or has the
+/// point of an abbreviation.
+const Row* FindMisreadRow(const CString& text, bool hasPoint)
 {
-    static constexpr std::string_view LookAlikes[] = {"ceo", "ltif1Ir", "nuhmr"};
-    const auto [a, b] = std::mismatch(read.begin(), read.end(), text.begin(), text.end());
-    if (a == read.end() || b == text.end())
-        return a == read.end() && text.end() - b == 1;
-    if (std::equal(a, read.end(), b + 1, text.end()))
-        return true;
-    const auto areAlike = [a = *a, b = *b](std::string_view letters) {
-        return letters.find(a) != letters.npos && letters.find(b) != letters.npos;
-    };
-    return std::equal(a + 1, read.end(), b + 1, text.end()) &&
-           std::any_of(std::begin(LookAlikes), std::end(LookAlikes), areAlike);
-}
-
-/// These abbreviations are many, small, and often touch the staff. No other word is like them.
-const Row* FindMisreadRow(const CString& text)
-{
-    for (const Row& row : ExpressionTable)
-        if (row.kind == Row::Crescendo && std::string_view(row.text).size() >= ShortestMisread &&
-            IsMisreading(std::string_view(text), row.text))
-            return &row;
-    return nullptr;
+    const std::string_view read(text);
+    if (read.size() < (hasPoint ? ShortestAbbreviation : ShortestMisread))
+        return nullptr;
+    const Row* const row = FindMeant(read, ExpressionTable, MostCostPerLetter, PriceOfOtherLetter,
+                                     [](const Row& each) { return std::string_view(each.text); });
+    const bool mayBeMisread = row != nullptr && (row->kind == Row::Crescendo || row->kind == Row::TempoChange ||
+                                                 row->kind == Row::Jump || row->value == CTempoSymbolChunk::ATempo);
+    return mayBeMisread && !IsWrittenSoInAnyWordList(text.ToStdString()) ? row : nullptr;
 }
 
 } // namespace
@@ -142,14 +113,15 @@ const ExpressionRow* LookupExpression(const CString& read)
 {
     CString text = read;
     ReplaceOcrMarks(text, false);
-    for (const char* const misread : {" a1 ", " aI "}) // in small print
-        text.ReplaceAll(misread, " al ");
     if (const Row* const row = FindExpressionRow(text))
         return row;
+    const bool hasPoint = text.Right(1) == ".";
     for (const char* punctuation : {".", "-", ",", "_", "'"})
         text.ReplaceAll(punctuation, "");
+    text.TrimStart();
+    text.TrimEnd();
     const Row* const row = FindExpressionRow(text);
-    return row != nullptr ? row : FindMisreadRow(text);
+    return row != nullptr ? row : FindMisreadRow(text, hasPoint);
 }
 
 } // namespace vx

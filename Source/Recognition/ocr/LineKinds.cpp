@@ -3,6 +3,7 @@
 #include "Recognition/ocr/ChordSuffix.h"
 #include "Recognition/ocr/ExpressionTable.h"
 #include "Recognition/ocr/LyricPlacement.h"
+#include "Recognition/ocr/MisreadLetters.h"
 #include "Recognition/ocr/MusicTerms.h"
 #include "Recognition/ocr/OcrTexts.h"
 #include "Recognition/ocr/WordList.h"
@@ -166,21 +167,14 @@ CString FindShortDirection(const CString& phrase)
     };
     if (IsOneOf(std::string_view(phrase), ShortDirections))
         return phrase;
-    std::string read = keepLetters(std::string_view(phrase));
-    if (read == "lst" || read == "Ist")
-        read = "1st";
-    if (read == "IH" || read == "Ih")
-        read[0] = 'l';
+    const std::string read = keepLetters(std::string_view(phrase));
     const bool mayLackPoints = read != std::string_view(phrase) || IsCapitalLetter(phrase[0]);
-    for (const std::string_view direction : ShortDirections)
-        if (read == keepLetters(direction) && mayLackPoints)
-            return std::string(direction);
     // Nothing beside them tells how tall the letters of "V.S." are.
-    const auto isAlike = [](char a, char b) { return AsSmallLetter(a) == AsSmallLetter(b); };
-    if (read.size() > 1 && phrase.FindAnyOf(".") > 0)
+    const bool hasPoint = phrase.FindAnyOf(".") > 0;
+    for (const double most : {0.0, PriceOfBareStroke, hasPoint ? PriceOfOtherCase * double(read.size()) : 0.0})
         for (const std::string_view direction : ShortDirections)
-            if (const std::string letters = keepLetters(direction);
-                std::equal(read.begin(), read.end(), letters.begin(), letters.end(), isAlike))
+            if ((mayLackPoints || std::isdigit(uint8_t(direction[0])) != 0) &&
+                PriceOfReading(read, keepLetters(direction)) <= most)
                 return std::string(direction);
     for (const std::string_view numbering : Numberings)
         if (const size_t length = numbering.size() - 1; read.compare(0, length, numbering, 0, length) == 0 &&

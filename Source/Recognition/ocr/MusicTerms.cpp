@@ -1,11 +1,11 @@
 #include "Recognition/ocr/MusicTerms.h"
 
+#include "Recognition/ocr/MisreadLetters.h"
 #include "Recognition/ocr/OcrTexts.h"
 #include "Recognition/ocr/OcrWordCorrector.h"
 
 #include <algorithm>
 #include <iterator>
-#include <numeric>
 #include <optional>
 #include <sstream>
 #include <string_view>
@@ -17,7 +17,6 @@ namespace {
 
 constexpr size_t ShortestTerm = 5;         // letters
 constexpr double MostCostPerLetter = 0.19; // one wrong letter in six
-constexpr double WrongLetter = 1, LikelyMistake = 0.5;
 
 constexpr std::string_view Terms[] = {
     "accelerando", "adagietto",   "adagio",      "agitato",     "allargando",   "allegretto",  "allegro",
@@ -69,64 +68,8 @@ constexpr const char* Directions[] = {
     "tre corde",     "una corda",       "with expression", "with feeling",
 };
 
-constexpr std::string_view LookAlikes[] = {"aeocgqs", "ltifjr1", "nuhmrv", "bhk", "yvgp"};
-
 bool IsLetter(char byte) { return CountLetters(std::string{byte}.c_str()) == 1; }
 char ToSmall(char byte) { return IsLetter(byte) ? char(byte | 0x20) : byte; }
-
-/// What it costs to believe that one was read in place of the other.
-double CostOfReading(char read, char printed)
-{
-    if (read == printed)
-        return 0;
-    const auto areAlike = [=](std::string_view letters) {
-        return letters.find(read) != letters.npos && letters.find(printed) != letters.npos;
-    };
-    const bool isLikely = !IsLetter(read) || std::any_of(std::begin(LookAlikes), std::end(LookAlikes), areAlike);
-    return isLikely ? LikelyMistake : WrongLetter;
-}
-
-/// Two letters that touch look like one.
-bool AreReadAsOne(std::string_view printed, char read)
-{
-    return (printed == "ll" && (read == 'n' || read == 'u' || read == 'h' || read == 'l')) ||
-           (printed == "tt" && read == 'n') || (printed == "rn" && read == 'm') || (printed == "ri" && read == 'n') ||
-           (printed == "it" && read == 'n') || (printed == "cl" && read == 'd') || (printed == "li" && read == 'h');
-}
-
-/// The cheapest way from the term to what was read, with letters lost, added, misread and joined.
-double Distance(std::string_view read, std::string_view term)
-{
-    std::vector<double> row(term.size() + 1);
-    std::iota(row.begin(), row.end(), 0);
-    for (const char byte : read) {
-        const double extra = IsLetter(byte) ? WrongLetter : LikelyMistake;
-        const std::vector<double> before = row;
-        row[0] += extra;
-        for (size_t i = 1; i <= term.size(); ++i) {
-            row[i] = std::min(
-                {before[i - 1] + CostOfReading(byte, term[i - 1]), row[i - 1] + WrongLetter, before[i] + extra});
-            if (i > 1 && AreReadAsOne(term.substr(i - 2, 2), byte))
-                row[i] = std::min(row[i], before[i - 2] + LikelyMistake);
-        }
-    }
-    return row.back();
-}
-
-/// Nothing when two terms are equally near.
-std::optional<std::string_view> FindTerm(std::string_view read)
-{
-    std::optional<std::string_view> nearest;
-    double lowest = MostCostPerLetter * double(read.size());
-    for (const std::string_view term : Terms) {
-        const double cost = Distance(read, term);
-        if (cost > lowest)
-            continue;
-        nearest = cost < lowest ? std::optional(term) : std::nullopt;
-        lowest = cost;
-    }
-    return nearest;
-}
 
 /// Whether they differ in their endings at most, as a sonata and sonatas do, or dolorosa and doloroso.
 bool AreFormsOfOneWord(std::string_view first, std::string_view second)
@@ -181,7 +124,7 @@ std::optional<MeantWord> CompareWith(const Words& direction, const Words& read)
     const auto [wrong, meant] = std::mismatch(read.begin(), read.end(), direction.begin(), areSame);
     if (wrong == read.end() || !std::equal(wrong + 1, read.end(), meant + 1, areSame) || wrong->size() < 2 ||
         AreFormsOfOneWord(*wrong, InSmallLetters(*meant)) ||
-        Distance(*wrong, InSmallLetters(*meant)) > MostCostInDirection * double(read.size()))
+        PriceOfReading(*wrong, InSmallLetters(*meant)) > MostCostInDirection * double(read.size()))
         return {};
     return MeantWord{size_t(wrong - read.begin()), *meant};
 }
@@ -214,9 +157,8 @@ bool NamesTempo(const CString& text)
 
 bool LooksLikePiu(const CString& word)
 {
-    constexpr std::string_view Readings[] = {"piu", "piü", "pii", "pik", "pit", "pits", "pitt", "piit", "plit", "pil"};
-    return std::find(std::begin(Readings), std::end(Readings), WithoutPunctuation(std::string_view(word))) !=
-           std::end(Readings);
+    const std::string_view letters = WithoutPunctuation(std::string_view(word));
+    return word[0] == 'p' && PriceOfReading(letters, "piu") <= PriceOfOtherLetter;
 }
 
 void CorrectMusicTerm(CString& word, bool beginsLine)
@@ -232,8 +174,9 @@ void CorrectMusicTerm(CString& word, bool beginsLine)
     std::transform(read.begin(), read.end(), read.begin(), ToSmall);
     if (read.size() < ShortestTerm || HasAccent(read) || std::count(std::begin(Terms), std::end(Terms), read) != 0)
         return;
-    const std::optional<std::string_view> term = FindTerm(read);
-    if (!term || AreFormsOfOneWord(read, *term) || IsInAnyWordList(read))
+    const std::string_view* const term =
+        FindMeant(read, Terms, MostCostPerLetter, AnyPrice, [](std::string_view each) { return each; });
+    if (term == nullptr || AreFormsOfOneWord(read, *term) || IsInAnyWordList(read))
         return;
 
     std::string corrected(*term);

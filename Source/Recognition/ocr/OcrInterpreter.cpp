@@ -6,6 +6,7 @@
 #include "Recognition/ocr/ExpressionTable.h"
 #include "Recognition/ocr/LineKinds.h"
 #include "Recognition/ocr/LyricPlacement.h"
+#include "Recognition/ocr/MisreadLetters.h"
 #include "Recognition/ocr/MusicTerms.h"
 #include "Recognition/ocr/OcrTexts.h"
 #include "Recognition/ocr/OcrWordCorrector.h"
@@ -357,14 +358,15 @@ void ReadLoneStroke(LineResult& words, size_t i)
 /// No syllable is a mere consonant: where the letters of "Al" touch, they look like one.
 void ReadTouchingAl(LineResult& words, size_t i)
 {
-    static constexpr std::pair<const char*, const char*> Readings[] = {
-        {"M", "Al"}, {"N", "Al"}, {"AI", "Al"}, {"A1", "Al"}, {"d", "al"}};
     const auto isHyphen = [&](size_t other) { return other < words.size() && words[other].Recognized == "-"; };
-    if (isHyphen(i - 1))
+    const int hyphen = words[i].Recognized.Find("-");
+    const CString syllable = hyphen > 0 ? words[i].Recognized.Left(hyphen) : words[i].Recognized;
+    if (isHyphen(i - 1) || (hyphen <= 0 && !isHyphen(i + 1)))
         return;
-    for (const auto& [read, printed] : Readings)
-        if ((isHyphen(i + 1) && words[i].Recognized == read) || words[i].Recognized.Find(CString(read) + "-") == 0)
-            words[i].Recognized = printed + words[i].Recognized.MidFrom(CString(read).GetLength());
+    const double most = syllable.FindAnyOf("aeiouyAEIOUY") >= 0 ? PriceOfBareStroke : PriceOfLikelyMistake;
+    for (const char* const printed : {"Al", "al"})
+        if (PriceOfReading(std::string_view(syllable), printed) <= most)
+            words[i].Recognized = printed + words[i].Recognized.MidFrom(syllable.GetLength());
 }
 
 /// "A11" is the name of a chord only among others.
@@ -823,7 +825,6 @@ int COcrInterpreter::InterpretChange(const Line& line, int first, int end, const
     }
     Phrase phrase;
     std::for_each(words.begin() + first, words.begin() + end, [&](const SymbolResult& word) { phrase.Add(word); });
-    phrase.text.ReplaceAll(" nt.", " rit."); // which the table knows as one misreading of it
     AddExpression(expression, phrase.box, end - first > length ? phrase.text : CString(expression.shown));
     std::for_each(words.begin() + first, words.begin() + end, [](SymbolResult& word) { word.bInserted = true; });
     return end - first;

@@ -1,6 +1,7 @@
 #include "Recognition/ocr/OcrWordCorrector.h"
 
 #include "Recognition/ocr/LineKinds.h"
+#include "Recognition/ocr/MisreadLetters.h"
 #include "Recognition/ocr/OcrTexts.h"
 
 #include <algorithm>
@@ -18,14 +19,6 @@ constexpr size_t ShortestDoubtedName = 3; // nearly any two letters are some abb
 // that of their own, three quarters when they are read well. Shorter words are often in both.
 constexpr int ShortestTellingWord = 4, FewestTellingWords = 6;
 constexpr double FewestKnownWords = 0.4;
-
-/// What the engines read, and what may have been printed; the likelier first.
-constexpr std::pair<std::string_view, std::string_view> OcrConfusionTable[] = {
-    {"l", "u"},  {"l", "i"},  {"l", "I"},  {"l", "T"},   {"c", "e"},  {"e", "c"},  {"m", "rn"}, {"t", "l"}, {"T", "r"},
-    {"n", "h"},  {"n", "ri"}, {"I", "l"},  {"I", "L"},   {"Nl", "M"}, {"ll", "n"}, {"u", "a"},  {"i", "r"}, {"i", "f"},
-    {"In", "m"}, {"ln", "m"}, {"nl", "m"}, {"nl", "in"}, {"nI", "m"}, {"U", "Li"}, {"1", "l"},  {"1", "I"}, {"f", "r"},
-    {"l)", "D"}, {"I)", "D"}, {"(l", "d"}, {"li", "h"},  {"r", "T"},  {"(", "o"},
-};
 
 /// Those that fit the size of the mark come first.
 std::string LettersForMark(char mark, bool capitals)
@@ -287,23 +280,17 @@ OcrWordCorrector::Matches OcrWordCorrector::FindCorrection(ReadWord& word, int s
 /// Tries one confusion at a time. The word becomes the first form that is found.
 OcrWordCorrector::Matches OcrWordCorrector::FindConfusions(ReadWord& word, int syllables) const
 {
-    const auto end = std::end(OcrConfusionTable);
-    for (auto first = std::begin(OcrConfusionTable); first != end;) {
-        const std::string_view read = first->first;
-        const auto behind = std::find_if(first, end, [&](const auto& row) { return row.first != read; });
-        for (size_t at = word.letters.find(read); at != Nowhere; at = word.letters.find(read, at + 1))
-            for (auto row = first; row != behind; ++row) {
-                if (!MayBeMisread(word, at, read, row->second))
-                    continue;
-                ReadWord changed = word;
-                changed.Replace(at, read.size(), row->second);
-                const Matches matches = Find(changed.letters, syllables);
-                if (std::any_of(matches.begin(), matches.end(),
-                                [&](std::string_view match) { return HasCapitalsOf(changed.letters, match); }))
-                    return word = changed, matches;
-            }
-        first = behind;
-    }
+    for (const Misreading& each : OcrConfusionTable)
+        for (size_t at = word.letters.find(each.read); at != Nowhere; at = word.letters.find(each.read, at + 1)) {
+            if (!MayBeMisread(word, at, each.read, each.printed))
+                continue;
+            ReadWord changed = word;
+            changed.Replace(at, each.read.size(), each.printed);
+            const Matches matches = Find(changed.letters, syllables);
+            if (std::any_of(matches.begin(), matches.end(),
+                            [&](std::string_view match) { return HasCapitalsOf(changed.letters, match); }))
+                return word = changed, matches;
+        }
     return {};
 }
 

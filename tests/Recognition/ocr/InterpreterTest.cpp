@@ -104,7 +104,14 @@ TEST(ChordNames, AreReadWithTheirUsualMistakes)
         {"Fm#", nullptr},
         {"E%b9", nullptr}, // a "69"
         {"_Amaj7", "AM7"},
-        {"G#us2", nullptr}, // its first "s"
+        {"G#us2", nullptr}, // or is the sharp its first "s"?
+        {"Am7}5", "Am7(b5)"},
+        {"C#n7", "C#m7"},
+        {"F7stlS4", "F7sus4"},
+        {"C4m7", nullptr}, // a sharp or a flat
+        {"B%m@7", "BbM7"},
+        {"AT", nullptr},
+        {"Bil", nullptr},
         {"E%7#7", nullptr},
     };
     for (const auto& [word, name] : cases) {
@@ -121,7 +128,13 @@ TEST(Expressions, AreKnownInSpiteOfAMisreadLetter)
     for (const char* text : {"cresc.", "crese.", "eresc", "resc,", "cres'c.", "cre*sc"})
         EXPECT_STREQ(LookupExpression(text) != nullptr ? LookupExpression(text)->shown : "none", "cresc.") << text;
     EXPECT_STREQ(LookupExpression("dimln.")->shown, "dimin.");
-    EXPECT_EQ(LookupExpression("D.C. a1 Fine"), LookupExpression("D.C. al Fine"));
+    const std::pair<const char*, const char*> jumps[] = {
+        {"D.C. a1 Fine", "DC al Fine"}, {"D. C. d Fine", "DC al Fine"}, {"D S. al C da", "DS al Coda"},
+        {"S al Coda", "DS al Coda"},    {"D.X. Al Coda", "DS al Coda"}, {"ToCoda", "To Coda"},
+        {"To Coda -", "To Coda"},       {"(1)- Coda", "(l) Coda"},      {"D. S.", "DS"},
+    };
+    for (const auto& [read, printed] : jumps)
+        EXPECT_EQ(LookupExpression(read), LookupExpression(printed)) << read;
     for (const char* text : {"crest", "crescent", "cre", "Allegra", "large"})
         EXPECT_EQ(LookupExpression(text), nullptr) << text;
 }

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <algorithm>
+#include <iterator>
+#include <limits>
+#include <string_view>
+
+namespace vx {
+
+// How print is misread. Every list of words that a text is held against (musical terms, directions, expressions, names
+// of chords, dictionaries) goes by the same prices, and takes what is cheapest.
+
+constexpr double PriceOfOtherLetter = 1, PriceOfLikelyMistake = 0.5, PriceOfOtherCase = 0.1, PriceOfBareStroke = 0.05;
+constexpr double AnyPrice = std::numeric_limits<double>::infinity();
+
+/// What may have been printed where the engines read something else.
+struct Misreading
+{
+    std::string_view read, printed;
+    double price = PriceOfLikelyMistake;
+};
+
+/// How letters are misread, in all words; the likelier mistakes come first, as a word of a dictionary is held against
+/// one after the other.
+// clang-format off
+constexpr Misreading OcrConfusionTable[] = {
+    {"l", "u"}, {"l", "i"}, {"l", "I"}, {"l", "T"}, {"c", "e"}, {"e", "c"}, {"m", "rn"}, {"t", "l"}, {"T", "r"},
+    {"n", "h"}, {"n", "ri"}, {"I", "l"}, {"I", "L"}, {"Nl", "M"}, {"ll", "n"}, {"u", "a"}, {"i", "r"}, {"i", "f"},
+    {"In", "m", 0.1}, {"ln", "m", 0.1}, {"nl", "m"}, {"nl", "in"}, {"nI", "m"}, {"U", "Li"}, {"1", "l"}, {"1", "I"},
+    {"f", "r"}, {"l)", "D"}, {"I)", "D"}, {"(l", "d"}, {"li", "h"}, {"r", "T"}, {"(", "o"}, {"n", "ll"}, {"u", "ll"},
+    {"h", "ll"}, {"l", "ll"}, {"n", "tt"}, {"n", "it"}, {"d", "cl"}, {"h", "li"}, {"X", "S"}, {"d", "al"},
+    {"M", "Al"}, {"N", "Al"}, {"ii", "u"}, {"it", "u"}, {"li", "u"}, {"tt", "u"}, {"0", "o"}, {"5", "s"}, {"ii", "ü"},
+    {"ti", "ü"}, {"tl", "u"}, {"t1", "u"}, {"rn", "m", 0.1}, {"un", "m"}, {"nn", "m"}, {"un", "im"}, {"ll", "u"},
+};
+// clang-format on
+
+/// The cheapest way from what was printed to what was read, with letters lost, added, misread, joined and torn apart.
+/// What costs more than the limit has no exact price.
+double PriceOfReading(std::string_view read, std::string_view printed, double most = AnyPrice);
+
+/// The entry of a list that a text was most likely meant to be; null when two are equally near, or none is near enough
+/// for its length.
+template <class List, class TextOf>
+auto FindMeant(std::string_view read, const List& list, double mostPerLetter, double most, TextOf textOf)
+    -> decltype(&*std::begin(list))
+{
+    decltype(&*std::begin(list)) meant = nullptr;
+    bool isTie = false;
+    for (const auto& entry : list) {
+        const std::string_view printed = textOf(entry);
+        const double limit = std::min(most, mostPerLetter * double(printed.size()));
+        const double price = PriceOfReading(read, printed, limit);
+        if (price > limit)
+            continue;
+        isTie = meant != nullptr && price == most;
+        meant = &entry;
+        most = price;
+    }
+    return isTie ? nullptr : meant;
+}
+
+} // namespace vx
