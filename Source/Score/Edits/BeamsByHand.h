@@ -5,6 +5,7 @@
 
 namespace vx {
 
+class CDurationChunk;
 class CEditTransaction;
 class CMeasure;
 
@@ -15,5 +16,8 @@ using StemGroups = std::vector<std::vector<int32_t>>;
 StemGroups FindGroupsByHand(const CMeasure& measure);
 /// Like CMeasure::Rebeam, but leaves these groups alone, unless their stems have changed.
 void RebeamAround(CEditTransaction& transaction, CMeasure& measure, const StemGroups& kept);
+
+/// A chord that has come to its voice joins the beam of its beat there. Sung notes keep their flags.
+void JoinBeamOfBeat(CEditTransaction& transaction, CDurationChunk& stem);
 
 } // namespace vx

@@ -154,6 +154,29 @@ void RebeamAround(CEditTransaction& transaction, CMeasure& measure, const StemGr
     }
 }
 
+void JoinBeamOfBeat(CEditTransaction& transaction, CDurationChunk& stem)
+{
+    FitIntoBeams(transaction, stem);
+    if (stem.HasBeam())
+        return;
+    const CMeasure& measure = *stem.GetMeasure();
+    for (Stems& run : DivideIntoRuns(CollectStems(measure, stem.GetVoice()), GetGrid(measure))) {
+        const auto own = std::find(run.begin(), run.end(), &stem);
+        if (own == run.end() || run.size() < 2)
+            continue;
+        std::rotate(own, own + 1, run.end());
+        run.pop_back();
+        CBeamChunkData* beam = run.front()->HasBeam() ? run.front()->GetBeam() : nullptr;
+        if (beam != nullptr && beam->GetStems() == run) {
+            beam->AssociateWithUndo(transaction, stem);
+            beam->FitToStems(transaction);
+        }
+        const bool isSung = stem.GetVerticalEvent()->CountLyricLines() > 0;
+        if (beam == nullptr && run.size() == 1 && !isSung)
+            BeamTogether(transaction, measure.GetStaff(), {run.front(), &stem});
+    }
+}
+
 void CMeasure::Rebeam(CEditTransaction& transaction) { RebeamAround(transaction, *this, {}); }
 
 void CMeasure::CopyBeamingFrom(CEditTransaction& transaction, const CMeasure& other)

@@ -8,6 +8,7 @@
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Edits/BeamsByHand.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Measure.h"
 #include "Score/Operations/DurationOperations.h"
@@ -422,7 +423,10 @@ bool MoveToVoiceWithUndo(CEditTransaction& transaction, CNoteChunk& note, int vo
         return MoveToVoiceWithUndo(transaction, chord, voice);
     if (isAlone && (there == nullptr || !there->HoldsNotes())) {
         const EditLevel level(transaction, undo::ChangeVoice);
-        return MoveTogether(transaction, {&chord}, voice, true);
+        if (!MoveTogether(transaction, {&chord}, voice, true))
+            return false;
+        JoinBeamOfBeat(transaction, chord);
+        return true;
     }
 
     const VoiceChange change(*chord.GetMeasure(), {&chord}, chord.GetVoice(), voice, !isAlone);

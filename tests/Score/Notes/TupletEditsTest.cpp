@@ -180,20 +180,28 @@ TEST_F(TupletEditsTest, ATupletKeepsItsRhythmInOtherVoices)
     });
 }
 
-TEST_F(TupletEditsTest, ANoteThatChangesItsVoiceLeavesTheOthersUnderItsBeam)
+TEST_F(TupletEditsTest, ANoteThatChangesItsVoiceLeavesTheOthersUnderItsBeamAndFindsItAgain)
 {
-    const auto move = [&](size_t beamed) {
+    const auto move = [&](size_t beamed, size_t moved, bool comesBack) {
         return [=] {
             CBeamChunkData& beam = CreateBeam(edit, Staff(0));
             for (size_t event = 0; event < beamed; ++event)
                 beam.AssociateWithUndo(edit, Chunk(event));
-            MoveToVoiceWithUndo(edit, static_cast<CNoteChunk&>(*Chunk(1).GetFirstNote()), 2);
+            MoveToVoiceWithUndo(edit, static_cast<CNoteChunk&>(*Chunk(moved).GetFirstNote()), 2);
             EXPECT_EQ(Chunk(0).HasBeam(), beamed > 2);
+            if (!comesBack)
+                return;
+            MoveToVoiceWithUndo(edit, static_cast<CNoteChunk&>(*Chunk(moved, 2).GetFirstNote()), 0);
+            ASSERT_TRUE(Chunk(moved).HasBeam());
+            EXPECT_EQ(Chunk(moved).GetBeam()->GetStems().size(), beamed);
         };
     };
     CheckRows({
-        {"8:60 8:62 8:64 8:65 2:67", move(4), "8:60 8:r 8:64 8:65 2:67 & 8:r 8:62 8:r 8:r 2:r"},
-        {"8:60 8:62 4:64 2:67", move(2), "8:60 8:r 4:64 2:67 & 8:r 8:62 4:r 2:r"},
+        {"8:60 8:62 8:64 8:65 2:67", move(4, 1, false), "8:60 8:r 8:64 8:65 2:67 & 8:r 8:62 8:r 8:r 2:r"},
+        {"8:60 8:62 4:64 2:67", move(2, 1, false), "8:60 8:r 4:64 2:67 & 8:r 8:62 4:r 2:r"},
+        {"8:60 8:62 8:64 8:65 2:67", move(4, 1, true), "8:60 8:62 8:64 8:65 2:67 & 8:r 8:r 8:r 8:r 2:r"},
+        {"16:60 16:62 16:64 16:65 2.:67", move(4, 3, true), "16:60 16:62 16:64 16:65 2.:67 & 16:r 16:r 16:r 16:r 2.:r"},
+        {"8:60 8:62 4:64 2:67", move(2, 1, true), "8:60 8:62 4:64 2:67 & 8:r 8:r 4:r 2:r"},
     });
 }
 
