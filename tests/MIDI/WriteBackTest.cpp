@@ -258,6 +258,28 @@ TEST_F(WriteBack, NotesUnderAnOctaveLineComeBackInTheirOctave)
     EXPECT_EQ(Notes(1), notes);
 }
 
+/// While they are written, the lines are still where they were among other notes.
+TEST_F(WriteBack, NotesBesideGraceNotesComeBackInTheirOctave)
+{
+    Compose({"8:69 8:72 8:74 8:76 8:77 8:79 8:81 16:83 16:84"});
+    CLongChunkData::CreateWithUndo(edit, tags::OctaveLine, CAll8ChunkData::OctaveUp,
+                                   {&Measure(0, 0), Event(0, 0, 5).GetPosition() - 1},
+                                   {&Measure(0, 0), Event(0, 0, 6).GetPosition() + 1});
+    CLongChunkData::CreateWithUndo(edit, tags::OctaveLine, CAll8ChunkData::OctaveDown,
+                                   {&Measure(0, 0), Event(0, 0, 7).GetPosition() - 1},
+                                   {&Measure(0, 0), Event(0, 0, 7).GetPosition() + 1});
+    for (const size_t chord : {1, 2, 3, 4, 5}) {
+        const size_t steps = history.UndoCount();
+        AddGraceNotes(Event(0, 0, chord), {70, 72, 74});
+        const std::string events = ListEvents(0, 0);
+        Erase(0, 4 * Quarter - 1);
+        Paste({0, 1, 1, MidiClipboard::PasteMode::Add, true});
+        EXPECT_EQ(ListEvents(0, 0), events) << chord;
+        while (history.UndoCount() > steps)
+            history.Undo();
+    }
+}
+
 /// In the MIDI model the strokes of a trill stand between the two notes.
 TEST_F(WriteBack, ATieBehindATrillOutlivesEditsBesideIt)
 {

@@ -174,6 +174,7 @@ void WriteGraceNotes(CEditTransaction& transaction, const CopiedGraceNotes& copi
         const std::vector<int32_t> positions = FindPositionsBeside(main, isBehind, wanted.size());
         CStemChunk* previous = nullptr;
         CBeamChunkData* beam = nullptr;
+        std::vector<std::pair<CNoteChunk*, int>> keys;
         for (size_t i = 0; i < wanted.size(); ++i) {
             CVerticalEventChunk& event = InsertVerticalEvent(transaction, *main.GetMeasure(), positions[i]);
             event.SetGraceWithUndo(transaction, static_cast<CVerticalEventChunk::Grace>(wanted[i]->kind));
@@ -182,6 +183,7 @@ void WriteGraceNotes(CEditTransaction& transaction, const CopiedGraceNotes& copi
                 CNoteChunk& note = InsertNote(transaction, stem, NotePositionAt(4));
                 note.SetMidiKeyWithUndo(transaction, sound.key);
                 note.SetVelocityWithUndo(transaction, sound.velocity);
+                keys.emplace_back(&note, sound.key);
             }
             stem.ChangeStemHeight(transaction, wanted[i]->stemLength);
             beam = wanted[i]->isBeamed ? beam : nullptr;
@@ -195,6 +197,9 @@ void WriteGraceNotes(CEditTransaction& transaction, const CopiedGraceNotes& copi
             }
             previous = &stem;
         }
+        // Only the last one before its first note may count as being under an octave line.
+        for (const auto& [note, key] : keys)
+            note->SetMidiKeyWithUndo(transaction, key);
     }
 }
 

@@ -519,10 +519,11 @@ void MeasureNotator::RestoreOctaves()
         for (CNoteBaseChunk* note : event->CollectNotes()) {
             const auto before = keysBeforeSigns.find(note->GetId());
             const int missing = before == keysBeforeSigns.end() ? 0 : before->second - note->GetMidiKey();
+            // In the wrong octave, it may have the accidental of another note, too.
+            const auto octaves = static_cast<int32_t>(std::lround(double(missing) / SemitonesInOctave));
             auto* head = dynamic_cast<CNoteChunk*>(note);
-            if (head != nullptr && missing != 0 && missing % SemitonesInOctave == 0)
-                head->SetPositionWithUndo(transaction,
-                                          head->GetPosition() + missing / SemitonesInOctave * StepsInOctave);
+            if (head != nullptr && octaves != 0)
+                head->SetPositionWithUndo(transaction, head->GetPosition() + octaves * StepsInOctave);
         }
     }
 }
