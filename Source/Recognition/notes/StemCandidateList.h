@@ -41,5 +41,8 @@ private:
 /// Makes stems of all narrow strokes, and of those wide ones in which the network sees a stem. Throws
 /// CLocExc_NoEmptyStem when the table is full.
 void FillStaffStems(StaffLocData& staff, const StemCandidateList& narrow, const StemCandidateList& wide);
+/// Those of solid heads that have none on any staff, because only dashes of them are left.
+std::vector<CRect> FindDashedStems(const StaffLocData& staff);
+void AddDashedStems(StaffLocData& staff, const std::vector<CRect>& dashed);
 
 } // namespace vx

@@ -102,6 +102,12 @@ void CLocMgrSet::FindStems(const BarlineTable& bars)
         }
         catch (const CLocExc&) { // the staff keeps those that had room
         }
+    });
+    const std::vector<std::vector<CRect>> dashed =
+        ShareResults(StaffCount(), [&](int index) { return FindDashedStems(StaffData(index)); });
+    ShareWork(StaffCount(), [&](int index) {
+        StaffLocData& staff = StaffData(index);
+        AddDashedStems(staff, dashed[index]);
         CutOffDownBows(staff);
         FindEndStrokes(staff);
         UpdateMedianStemWidth(staff);

@@ -254,6 +254,30 @@ TEST_F(NotePages, HeadsThatBrokenPrintPartsFromTheirStemsAreRead)
               "-1/4 -1/4 -1/4 -3/4 1/4 2/4 2/4 2/4\n");
 }
 
+TEST_F(NotePages, NotesAreReadOfWhoseStemsWornPrintHasLeftDashes)
+{
+    DrawnPage page(1100, 500);
+    page.Staff(100, 1000, 200);
+    page.Fill({100, 200, 103, 280});
+    page.Fill({997, 200, 1000, 280});
+    const auto drawDashes = [&](int x, int top, int bottom) {
+        for (int y = top; y < bottom; y += 19)
+            page.Fill({x, y, x + 2, y + 7});
+    };
+    for (const int x : {200, 300}) {
+        page.Head({x, 270});
+        drawDashes(x + 11, 195, 260);
+        page.Head({x + 200, 220});
+        drawDashes(x + 187, 232, 290);
+    }
+    for (const int x : {600, 700, 800}) {
+        page.Head({x, 210});
+        drawDashes(x - 13, 222, 280);
+    }
+    page.Fill({587, 280, 789, 292});
+    EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(), "-3/4 -3/4 2/4 2/4 3/8 3/8 3/8\n");
+}
+
 TEST_F(NotePages, TheStrokesOfATremoloAreNeitherSmallNotesNorRests)
 {
     DrawnPage page(1300, 500);
