@@ -127,6 +127,10 @@ public:
     bool HasDurationError() const { return durationError; }    ///< Its voices do not fill the bar exactly.
     /// Into how many parts a quarter note must be divided to express all its lengths.
     int32_t GetDurationDivisions() const;
+    /// Recognition had to guess at its music, or has left something out, and nobody has changed that music since.
+    bool IsDoubtful() const;
+    void SetDoubtful(); ///< with the music that it has now
+    bool WasEverDoubtful() const { return doubt != 0; }
     CVerticalEventChunk* FindVerticalEventAtTime(int32_t time, bool backwards) const;
     CVerticalEventChunk* FindVerticalEventAtFraction(double fraction,
                                                      bool backwards) const; ///< of the measure's length
@@ -202,6 +206,7 @@ public:
     static constexpr int32_t DefaultBasePosition = HeightAt(-7);
     static constexpr int32_t DefaultLineCount = 5;
     static constexpr int32_t MostLines = 20;
+    static constexpr int32_t DoubtBits = 32 - MostLines;
 
     int32_t GetParam(Param param) const;
     void SetParam(Param param, int32_t value);
@@ -380,6 +385,7 @@ private:
         Broken ///< A voice has a gap, or overlaps itself.
     };
     void TimeEvents();
+    uint32_t DigestOfMusic() const;
     VoiceFit CheckVoiceLengths(int32_t expectedLength) const;
     void CollectSpanners(std::vector<CLongChunkData*>& found) const; ///< that cross it or hang on it; some twice
     void PassOnDynamic();
@@ -419,6 +425,7 @@ private:
 
     int32_t contentLength = 0;
     bool durationError = false;
+    uint32_t doubt = 0;              ///< the digest of the music that is doubtful; 0 for none
     ScoreUpdates* waitsIn = nullptr; ///< set from a change until its update
     size_t placeInWaiting = 0;
 };

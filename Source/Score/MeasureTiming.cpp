@@ -1,6 +1,7 @@
 // When the events of a measure begin, whether its voices add up, and how times and positions answer to each other.
 
 #include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/NoteBaseChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
@@ -349,6 +350,29 @@ CMeasure::VoiceFit CMeasure::CheckVoiceLengths(int32_t expectedLength) const
     }
     return ends.AllReach(expectedLength) ? VoiceFit::Fits : VoiceFit::WrongLength;
 }
+
+/// Never 0. It is the same for music that has been moved up or down as a whole.
+uint32_t CMeasure::DigestOfMusic() const
+{
+    uint32_t digest = 1;
+    const auto add = [&](int32_t value) { digest = (digest ^ uint32_t(value)) * 16777619U; };
+    std::optional<int32_t> first;
+    for (const CVerticalEventChunk* event : CollectVerticalEvents())
+        for (const CDurationChunk* chunk : event->CollectVoices()) {
+            add(event->IsGrace() ? -1 : event->GetTime());
+            add(chunk->GetLength(true));
+            for (const CNoteBaseChunk* note = chunk->GetFirstNote(); note != nullptr; note = chunk->GetNextNote(note)) {
+                const int32_t position = note->GetParam(CNoteBaseChunk::PositionParam);
+                first = first.value_or(position);
+                add(position - *first);
+            }
+        }
+    return (digest >> (32 - DoubtBits)) | 1;
+}
+
+bool CMeasure::IsDoubtful() const { return doubt != 0 && doubt == DigestOfMusic(); }
+
+void CMeasure::SetDoubtful() { doubt = DigestOfMusic(); }
 
 static int64_t CommonDivisions(int64_t divisions, int64_t other)
 {

@@ -134,6 +134,33 @@ TEST_F(MisreadMeasure, TakesTheNumberAtItsNotesForATupletOnlyWhereItNeedsOne)
     }
 }
 
+TEST_F(MisreadMeasure, IsDoubtfulWhenAnotherRepairIsAsLikely)
+{
+    const struct
+    {
+        const char* name;
+        std::string lower;
+        bool isDoubtful;
+    } cases[] = {{"the other staff tells which quarter lacks its flag", "4:48 4:50 8:52 8:53 4:50", false},
+                 {"nothing tells it", "1:48", true}};
+    for (const auto& [name, lower, isDoubtful] : cases) {
+        Write(1, "1:48 | " + lower + " | 1:48");
+        Write(0, "1:72 | 4:72 4:74 8:76 8:77 4:76 | 1:72");
+        {
+            const EditLevel level(edit, undo::Properties);
+            ChunkAt(2).SetDurationCodeWithUndo(edit, duration::Quarter);
+        }
+        Repaired();
+        EXPECT_FALSE(Measure(0, 1).HasDurationError()) << name;
+        EXPECT_EQ(Measure(0, 1).IsDoubtful(), isDoubtful) << name;
+        const EditLevel level(edit, undo::Properties);
+        for (const int staff : {0, 1})
+            for (const int bar : {0, 1, 2})
+                for (CVerticalEventChunk* event : Measure(staff, bar).CollectVerticalEvents())
+                    event->DeleteWithUndo(edit);
+    }
+}
+
 TEST_F(MisreadMeasure, IsReadByItsBeamsWhereNoOtherStaffHelps)
 {
     const struct

@@ -12,17 +12,6 @@
 
 namespace vx {
 
-namespace {
-
-LoadedScore SaveAndLoad(const CScoreDocument& document)
-{
-    CEnfOutStream stream;
-    document.GetScore().Write(stream);
-    return LoadScore(stream.GetBytes());
-}
-
-} // namespace
-
 TEST(ScoreFile, WhatTwoPartsClaimBelongsToOneOfThem)
 {
     const LoadedScore loaded = LoadScore(ComposeScore(QStringLiteral("claims.txt")));

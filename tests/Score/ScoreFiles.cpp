@@ -89,4 +89,11 @@ FileBytes ComposeScore(const QString& listing, const Replacements& replacements)
     return ReadBytes(file);
 }
 
+LoadedScore SaveAndLoad(const CScoreDocument& document)
+{
+    CEnfOutStream stream;
+    document.GetScore().Write(stream);
+    return LoadScore(stream.GetBytes());
+}
+
 } // namespace vx

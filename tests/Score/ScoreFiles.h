@@ -28,6 +28,7 @@ struct LoadedScore
 LoadedScore LoadScore(const FileBytes& bytes);
 
 FileBytes SaveScore(const LoadedScore& score);
+LoadedScore SaveAndLoad(const CScoreDocument& document);
 
 /// Runs a Python script of tools/. It must end well; what it prints is the result, and the failure's message.
 std::string RunTool(const QString& name, const QStringList& arguments);

@@ -8,6 +8,7 @@
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Notes/ChordFixture.h"
+#include "Score/ScoreFiles.h"
 
 #include <string>
 #include <vector>
@@ -174,6 +175,32 @@ TEST_F(TimingTest, OnlyBarsThatDoNotAddUpAreMarked)
         history.Undo();
         EXPECT_EQ(ListMarks(), "............") << row.name;
     }
+}
+
+TEST_F(TimingTest, AMeasureIsDoubtfulUntilItsMusicChanges)
+{
+    Write(0, 1, {{0, duration::Half}, {8, duration::Half}});
+    Measure(0, 1).SetDoubtful();
+    const auto isDoubtful = [&] { return Measure(0, 1).IsDoubtful(); };
+    CheckInTurn({
+        {"turn a stem",
+         [&] {
+             Stem({0, 1, 0}).FlipStem(edit);
+         },
+         [&] { EXPECT_TRUE(isDoubtful()); }},
+        {"hide a line", [&] { Measure(0, 1).SetParamWithUndo(edit, CMeasure::HiddenLines, 1); },
+         [&] { EXPECT_TRUE(isDoubtful()); }},
+        {"add a head",
+         [&] {
+             InsertNote(edit, Stem({0, 1, 0}), NotePositionAt(6));
+         },
+         [&] { EXPECT_FALSE(isDoubtful()); }},
+    });
+    EXPECT_TRUE(isDoubtful()) << "after the undo";
+    const LoadedScore stored = SaveAndLoad(document);
+    const CSystemManager& manager = stored.document->GetScore().GetParts().front()->GetSystemManager();
+    EXPECT_TRUE(manager.GetSystem(1)->GetMeasure(0)->IsDoubtful());
+    EXPECT_FALSE(manager.GetSystem(1)->GetMeasure(1)->IsDoubtful());
 }
 
 TEST_F(TimingTest, TupletsThatDivideUnevenlyStillFillTheBar)

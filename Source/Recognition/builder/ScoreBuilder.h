@@ -137,6 +137,7 @@ public:
     CJumpChunk* AddJump(int cursor, const CRect& rect, int kind); ///< a CJumpChunk::Kind
     void AddMeasureRepeat(int cursor, const CRect& rect, bool onlyIfEmpty);
     void AddMultiMeasureRest(int cursor, const CRect& rect, int barCount);
+    void MarkAsDoubtful(int cursor, const CRect& rect); ///< the measure in which it stands
 
     // Signs: ScoreBuilderSigns.cpp. Kinds are those of the elements.
     void AddClef(int cursor, const CRect& rect, int code);                    ///< a ClefCode

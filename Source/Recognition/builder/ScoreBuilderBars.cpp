@@ -146,6 +146,12 @@ void CScoreBuilder::MarkEnding(int cursor, const CRect& rect, bool hasStartHook,
         last.SetEndingCloses(true);
 }
 
+void CScoreBuilder::MarkAsDoubtful(int cursor, const CRect& rect)
+{
+    if (const Place place = MeasureAt(cursor, CentreX(rect)))
+        place.measure->SetDoubtful();
+}
+
 CJumpChunk* CScoreBuilder::AddJump(int cursor, const CRect& rect, int code)
 {
     const Place place = MeasureAt(cursor, CentreX(rect));

@@ -18,6 +18,7 @@ namespace Code = trevakin::SymbolCode;
 constexpr float LeastMargin = 0.5f;
 constexpr double LeastBarInItsSpace = 0.7; // of its height
 constexpr int LeastPartOfWholeNotes = 700; // per mille, of a rest that is none
+constexpr double ThicknessOfHead = 0.55;   // spaces; also of most rests
 constexpr int Ink = 0, Paper = 255;
 
 /// All in spaces.
@@ -145,6 +146,8 @@ void LeftoverGlyphPass::Run(const std::vector<XYWHRect>& candidates)
         StoreAccidental(glyph, staff);
         StorePedal(glyph, staff);
     }
+    for (const trevakin::SymbolData& glyph : answers)
+        StoreUnread(RectFromXYWH(glyph));
 }
 
 /// The box of the ink that hangs on the candidate's first pixel, also across the staff lines that have been taken out.
@@ -165,6 +168,31 @@ XYWHRect LeftoverGlyphPass::Refine(const XYWHRect& candidate)
         slices.SlicesInRect({box.x, box.y - 1, box.width, box.height + 2},
                             [&](const XYWHRect& slice) { FillImageRect(ink, slice, Ink); });
     }
+}
+
+/// The digits of fingers and the letters of dynamics are thinner, and mostly stand outside the lines.
+void LeftoverGlyphPass::StoreUnread(const CRect& glyph)
+{
+    const StaffLocData& staff = *set.NearestStaff(glyph);
+    const CPoint middle = glyph.Center();
+    const StaffSegment lines = staff.context.LinesAt(middle.x);
+    if (lines.lineCount == 5 && middle.y >= lines.Top() && middle.y <= lines.Bottom() &&
+        Thickness(glyph) >= ThicknessOfHead * staff.context.Space() &&
+        !set.StandsBeforeMusic(staff.staffIndex, glyph) && !set.IsExplained(glyph))
+        set.unread.AddRect(staff.staffIndex, glyph);
+}
+
+/// The side of the largest black square in it.
+int LeftoverGlyphPass::Thickness(const CRect& glyph) const
+{
+    int largest = 0;
+    std::vector<int> above(glyph.Width() + 1), here(glyph.Width() + 1); // the largest that ends at each column
+    for (int y = glyph.top; y < glyph.bottom; ++y, std::swap(above, here))
+        for (int i = 1; i <= glyph.Width(); ++i) {
+            here[i] = ink.Row(y)[glyph.left + i - 1] == Ink ? 1 + std::min({above[i - 1], above[i], here[i - 1]}) : 0;
+            largest = std::max(largest, here[i]);
+        }
+    return largest;
 }
 
 void LeftoverGlyphPass::StoreRest(const trevakin::SymbolData& glyph, const StaffLocData& staff)

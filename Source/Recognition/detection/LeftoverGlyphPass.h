@@ -38,7 +38,7 @@ private:
 };
 
 /// Shows the network of musical symbols the glyphs that no other pass has explained, and keeps what it is sure of:
-/// rests, the accidentals of notes, and pedal marks.
+/// rests, the accidentals of notes, and pedal marks. What else is as thick as a head has not been read.
 class LeftoverGlyphPass
 {
 public:
@@ -53,6 +53,8 @@ private:
     void StoreRest(const trevakin::SymbolData& glyph, const StaffLocData& staff);
     void StoreAccidental(const trevakin::SymbolData& glyph, StaffLocData& staff);
     void StorePedal(const trevakin::SymbolData& glyph, const StaffLocData& staff);
+    void StoreUnread(const CRect& glyph);
+    int Thickness(const CRect& glyph) const;
 
     CLocMgrSet& set;
     trevakin::Image ink;

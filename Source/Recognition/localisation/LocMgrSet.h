@@ -156,6 +156,8 @@ public:
     /// Whether a tall word is the heads of chords that stand out of their staff.
     bool ConsistsOfHeads(const CRect& word) const;
     bool StandsAtStartOfStaff(int staff, const CRect& glyph) const;
+    bool StandsBeforeMusic(int staff, const CRect& glyph) const; ///< before the end of the clef and the key in its line
+    bool IsExplained(const CRect& glyph) const;                  ///< A located symbol has some of its ink.
 
     // Whether a rectangle meets such a symbol; it then becomes that symbol's (SymbolQueries.cpp)
     bool GuitarSymbolAt(CRect& rect) const;
@@ -201,6 +203,7 @@ public:
     CLocMgrJumps jumps{*this};
     CLocMgrMultiMeasureRests multiMeasureRests{*this};
     CLocMgrMeasureRepeat measureRepeats{*this};
+    CLocMgrUnread unread{*this};
     CLocMgrTrill trills{*this};
     CLocMgrRehearsalMarks rehearsalMarks{*this};
     CLocMgrMetronomeMarks metronomeMarks{*this};

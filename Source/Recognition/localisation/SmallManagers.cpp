@@ -88,6 +88,11 @@ void CLocMgrMeasureRepeat::EmitSymbol(int index, CScoreBuilder& builder, int cur
     builder.AddMeasureRepeat(cursor, GetAt(index).rect, GetAt(index).value != 0);
 }
 
+void CLocMgrUnread::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
+{
+    builder.MarkAsDoubtful(cursor, GetAt(index).rect);
+}
+
 void CLocMgrTrill::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
 {
     builder.AddTrill(cursor, GetAt(index).rect);

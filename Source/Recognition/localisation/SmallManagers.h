@@ -92,6 +92,14 @@ class CLocMgrMeasureRepeat : public CLocMgr
     void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;
 };
 
+/// What is a note or a rest by its ink, and could not be read. The user is told to look at its measure.
+class CLocMgrUnread : public CLocMgr
+{
+    using CLocMgr::CLocMgr;
+
+    void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;
+};
+
 class CLocMgrTrill : public CLocMgr
 {
     using CLocMgr::CLocMgr;

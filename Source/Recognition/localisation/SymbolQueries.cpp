@@ -23,6 +23,30 @@ bool CLocMgrSet::StandsAtStartOfStaff(int staff, const CRect& glyph) const
     return glyph.Center().x < lines.record->xStart + lines.Space();
 }
 
+bool CLocMgrSet::IsExplained(const CRect& glyph) const
+{
+    constexpr int LeastPart = 100; // per mille
+    const XYWHRect box = RectToXYWH(glyph);
+    const auto covers = [&](const CRect& rect) {
+        return PerMille(RectIntersectionArea(rect, glyph), box.Area()) >= LeastPart;
+    };
+    const auto isOfStem = [&](const CLocStem& stem) {
+        for (int mark = 0; mark < CLocStem::MarkKinds; ++mark)
+            if (stem.marks >> mark & 1 && covers(stem.markRects[mark]))
+                return true;
+        return covers(stem.flagRect) || std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
+                   return covers(note.headRect) || covers(note.accRect) || covers(note.dotsRect);
+               });
+    };
+    return std::any_of(managers.begin(), managers.end(),
+                       [&](const CLocMgr* kind) { return kind->IsCovered(box, LeastPart); }) ||
+           std::any_of(longSymbols.Arcs().begin(), longSymbols.Arcs().end(),
+                       [&](const CArcheInfo& arc) { return covers(arc.apexRect); }) ||
+           std::any_of(staffData.begin(), staffData.end(), [&](const auto& staff) {
+               return std::any_of(staff->stems.begin(), staff->stems.end(), isOfStem);
+           });
+}
+
 bool CLocMgrSet::ConsistsOfHeads(const CRect& word) const
 {
     const StaffLocData* const staff = NearestStaff(word);

@@ -28,7 +28,7 @@ void CLocMgrSet::WriteToScore(CScoreBuilder& builder, int cursor)
 
     // A measure repeat asks whether its measure has stayed empty.
     write({&jumps, &multiMeasureRests, &graceNotes, &measureRepeats, &longPedals, &octaveLines, &trills, &tabNumbers,
-           &fingerings, &rehearsalMarks, &metronomeMarks});
+           &fingerings, &rehearsalMarks, &metronomeMarks, &unread});
 
     if (!std::all_of(managers.begin(), managers.end(), [&](const CLocMgr* kind) { return known.count(kind) != 0; }))
         VX_LOG(Error) << "A kind of symbol is erased from the page and never written";

@@ -123,18 +123,21 @@ void CLocMgrSet::DropStrokesOfSignatures()
 
 void CLocMgrSet::DropLeadingRecords()
 {
-    std::vector<int> limits(StaffCount());
-    const auto takeIn = [&](int staff, const CRect& sign) {
-        const StaveParams& params = StaffData(staff).context;
-        if (sign.left < std::max(limits[staff], params.record->xStart) + params.height)
-            limits[staff] = std::max(limits[staff], sign.right);
-    };
+    for (const auto& staff : staffData)
+        while (!staff->stems.empty() && StandsBeforeMusic(staff->staffIndex, staff->stems.back().stemRect))
+            RemoveStemRecord(staff->staffIndex, staff->StemCount() - 1);
+}
+
+bool CLocMgrSet::StandsBeforeMusic(int staff, const CRect& glyph) const
+{
+    const StaveParams& params = StaffData(staff).context;
+    int limit = 0;
     for (const CLocMgr* signs : std::initializer_list<const CLocMgr*>{&clefs, &keySignatures})
         for (int i = 0; i < signs->GetCount(); ++i)
-            takeIn(signs->GetAt(i).staff, signs->GetAt(i).rect);
-    for (const auto& staff : staffData)
-        while (!staff->stems.empty() && staff->stems.back().stemRect.left < limits[staff->staffIndex])
-            RemoveStemRecord(staff->staffIndex, staff->StemCount() - 1);
+            if (const auto& sign = signs->GetAt(i);
+                sign.staff == staff && sign.rect.left < std::max(limit, params.record->xStart) + params.height)
+                limit = std::max(limit, sign.rect.right);
+    return glyph.left < limit;
 }
 
 void CLocMgrSet::TraceAllEndStrokes()

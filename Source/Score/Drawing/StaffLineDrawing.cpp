@@ -109,8 +109,8 @@ void CMeasure::DrawStaffLines(ScoreDrawContext& context, uint32_t drawFlags) con
     lines.width = GetSystemWidth();
     lines.repeatsLastMeasure = repeatLast;
     lines.selected = showsMarks && (measureSelected || measureHighlighted);
-    lines.rhythmError =
-        showsMarks && HasDurationError() && bar->GetPart().GetProperties().GetPageBool(setting::ShowRhythmErrors);
+    lines.rhythmError = showsMarks && bar->GetPart().GetProperties().GetPageBool(setting::ShowRhythmErrors) &&
+                        (HasDurationError() || IsDoubtful());
     DrawMeasureStaffLines(context, lines);
     if (bar->GetMultiRestCount() != 0) {
         const CBarlineChunk::Kind end = bar->GetEndBarline()->GetKind();

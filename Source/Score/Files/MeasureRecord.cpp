@@ -11,6 +11,10 @@
 
 namespace vx {
 
+/// Of the number that says which staff lines are hidden. No staff has more lines, so the bits above them, which all
+/// versions have kept and none has looked at, tell which music is doubtful.
+static constexpr uint32_t LineBits = (1U << CMeasure::MostLines) - 1;
+
 void CMeasure::ReadBody(CEnfInStream& stream)
 {
     const uint16_t version = stream.GetVersion();
@@ -26,8 +30,11 @@ void CMeasure::ReadBody(CEnfInStream& stream)
         SetParam(TopLinePosition, stream.Read<int32_t>());
         SetParam(LineCount, stream.Read<int32_t>());
     }
-    if (version >= 580)
-        SetParam(HiddenLines, stream.Read<int32_t>());
+    if (version >= 580) {
+        const auto lines = stream.Read<uint32_t>();
+        SetParam(HiddenLines, static_cast<int32_t>(lines & LineBits));
+        doubt = lines >> MostLines;
+    }
     recogRect.Read(stream);
     visible = stream.Read<bool>();
     repeatLast = stream.Read<bool>();
@@ -65,7 +72,7 @@ void CMeasure::Write(CEnfOutStream& stream, bool markedOnly) const
     stream.Write<int32_t>(params[BasePosition]);
     stream.Write<int32_t>(params[TopLinePosition]);
     stream.Write<int32_t>(params[LineCount]);
-    stream.Write<int32_t>(params[HiddenLines]);
+    stream.Write<uint32_t>((static_cast<uint32_t>(params[HiddenLines]) & LineBits) | doubt << MostLines);
     recogRect.Write(stream);
     stream.Write<bool>(visible);
     stream.Write<bool>(repeatLast);

@@ -155,6 +155,17 @@ public:
         return FindRhythm(moments, groups, length);
     }
 
+    /// A voice that enters without a rest may lack a note. Otherwise the other staves decide between rhythms that are
+    /// about as likely as each other.
+    bool IsDoubtful(const Rhythm& rhythm) const
+    {
+        const auto isDated = [](const RhythmMoment& moment) { return moment.earliest == moment.latest; };
+        const auto entersLate = [](const Rhythm::Moment& moment) { return moment.silence > 0; };
+        const auto dated = std::count_if(moments.begin(), moments.end(), isDated);
+        return std::any_of(rhythm.moments.begin(), rhythm.moments.end(), entersLate) ||
+               (2 * size_t(dated) < moments.size() && HasRival(rhythm, moments, groups, length));
+    }
+
     void Apply(const Rhythm& rhythm)
     {
         std::vector<CDurationChunk*> specks;
@@ -724,6 +735,7 @@ MeasureRepair::~MeasureRepair() = default;
 bool MeasureRepair::Read() { return search->Read(); }
 HandToRead MeasureRepair::AsHand() const { return search->AsHand(); }
 std::optional<Rhythm> MeasureRepair::Find() { return search->Find(); }
+bool MeasureRepair::IsDoubtful(const Rhythm& rhythm) const { return search->IsDoubtful(rhythm); }
 void MeasureRepair::Apply(const Rhythm& rhythm) { search->Apply(rhythm); }
 
 } // namespace vx

@@ -40,6 +40,8 @@ public:
     HandToRead AsHand() const; ///< what has been read
 
     std::optional<Rhythm> Find(); ///< reads, too; nothing where no rhythm makes sense
+    /// Whether it is no more than a guess, so that the user should look at the measure.
+    bool IsDoubtful(const Rhythm& rhythm) const;
     void Apply(const Rhythm& rhythm);
 
 private:

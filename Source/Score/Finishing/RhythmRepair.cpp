@@ -142,7 +142,10 @@ void RepairBar(CEditTransaction& transaction, const CSystem& bar, int32_t length
         const std::optional<Rhythm> rhythm = repair.Find();
         if (!rhythm)
             continue;
+        const bool isDoubtful = repair.IsDoubtful(*rhythm);
         repair.Apply(*rhythm);
+        if (isDoubtful)
+            measure->SetDoubtful();
         if (!rhythm->lacksNote)
             AddTimes(*measure, times);
     }

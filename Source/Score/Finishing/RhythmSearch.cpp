@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <tuple>
+#include <utility>
 
 namespace vx {
 
@@ -333,6 +334,34 @@ private:
 };
 
 } // namespace
+
+bool HasRival(const Rhythm& rhythm, const std::vector<RhythmMoment>& moments, const std::vector<RhythmGroup>& groups,
+              int32_t barLength)
+{
+    constexpr int MostAdditionalCost = 1;
+    std::vector<RhythmMoment> others = moments;
+    std::vector<RhythmGroup> otherGroups = groups;
+    const auto isAsLikelyWithout = [&](int& costOfGuess) {
+        const int cost = std::exchange(costOfGuess, RhythmMoment::Never);
+        const bool found =
+            RhythmSearch(others, otherGroups, barLength, rhythm.cost + MostAdditionalCost).Run().has_value();
+        costOfGuess = cost;
+        return found;
+    };
+    for (size_t i = 0; i < moments.size(); ++i) {
+        const std::vector<int>& values = rhythm.moments[i].values;
+        if (values.empty() && isAsLikelyWithout(others[i].costOfNothing))
+            return true;
+        for (size_t sound = 0; sound < values.size(); ++sound)
+            if (values[sound] > 0 && isAsLikelyWithout(others[i].sounds[sound].values[values[sound]].cost))
+                return true;
+    }
+    for (size_t group = 0; group < groups.size(); ++group)
+        if (rhythm.tuplets[group] && groups[group].costOfTuplet > 0 &&
+            isAsLikelyWithout(otherGroups[group].costOfTuplet))
+            return true;
+    return false;
+}
 
 int32_t EndOfSound(int32_t start, int32_t length, const RhythmGroup& tuplet)
 {

@@ -73,6 +73,10 @@ struct Rhythm
 std::optional<Rhythm> FindRhythm(const std::vector<RhythmMoment>& moments, const std::vector<RhythmGroup>& groups,
                                  int32_t barLength);
 
+/// Whether one that takes back any of its guesses is about as likely.
+bool HasRival(const Rhythm& rhythm, const std::vector<RhythmMoment>& moments, const std::vector<RhythmGroup>& groups,
+              int32_t barLength);
+
 /// When a sound ends that begins then. The lengths in tuplets are rounded down.
 int32_t EndOfSound(int32_t start, int32_t length, const RhythmGroup& tuplet);
 

@@ -144,6 +144,11 @@ void CScore::FinishRecognition(CProgressInterface& progress)
     for (const auto& part : parts)
         part->GetSystemManager().RenumberBars();
     RelayoutParts();
+    for (const auto& part : parts)
+        for (const auto& bar : part->GetSystemManager().GetSystems())
+            for (const auto& measure : bar->GetMeasures())
+                if (measure->WasEverDoubtful()) // Its music has been finished since.
+                    measure->SetDoubtful();
 }
 
 } // namespace vx
