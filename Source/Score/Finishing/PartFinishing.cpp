@@ -28,6 +28,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <set>
 
 namespace vx {
 
@@ -112,6 +113,7 @@ public:
 
         UpdateVoicesFromFirstBar();
         DropUnlikelyDoubleSharps();
+        ExtendAccidentalsToOctaves();
         AddUnwrittenMetre(transaction, manager);
         progress.PushProgressRange(manager.GetStaffCount());
         for (const auto& staff : manager.GetStaves()) {
@@ -330,6 +332,42 @@ private:
                             event->GetAlterationAt(note->GetPosition(), note) <= 0 &&
                             !HasRaisedNoteBeside(*event, *note))
                             note->SetAccidentalWithUndo(transaction, CNoteChunk::NoAccidental);
+    }
+
+    /// Some old engravers let an accidental hold in all octaves. Where they do, leaps of an octave seem to be impure,
+    /// again and again, while others repeat the accidental.
+    void ExtendAccidentalsToOctaves()
+    {
+        constexpr size_t FewestLeaps = 3;
+        for (const auto& staff : manager.GetStaves()) {
+            std::vector<std::pair<CNoteChunk*, const CNoteChunk*>> impure;
+            size_t repeated = 0;
+            for (const CMeasure* measure : staff->GetMeasures()) {
+                std::set<int32_t> settled; // steps with an accidental of their own
+                const CNoteChunk* last = nullptr;
+                for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+                    const std::vector<CNoteBaseChunk*> notes = event->CollectNotes();
+                    auto* note = notes.size() == 1 ? dynamic_cast<CNoteChunk*>(notes[0]) : nullptr;
+                    if (note != nullptr && last != nullptr && settled.count(last->ComputeDiatonicStep()) > 0 &&
+                        std::abs(note->ComputeDiatonicStep() - last->ComputeDiatonicStep()) == StepsInOctave &&
+                        settled.count(note->ComputeDiatonicStep()) == 0) {
+                        if (note->GetAccidental() != CNoteChunk::NoAccidental)
+                            ++repeated;
+                        else if (note->ComputeAlteration() != last->ComputeAlteration())
+                            impure.emplace_back(note, last);
+                        settled.insert(note->ComputeDiatonicStep());
+                    }
+                    for (const CNoteBaseChunk* each : notes)
+                        if (const auto* written = dynamic_cast<const CNoteChunk*>(each);
+                            written != nullptr && written->GetAccidental() != CNoteChunk::NoAccidental)
+                            settled.insert(written->ComputeDiatonicStep());
+                    last = note;
+                }
+            }
+            if (impure.size() >= FewestLeaps && impure.size() > 2 * repeated)
+                for (const auto& [note, before] : impure)
+                    note->SetAccidentalWithUndo(transaction, CNoteChunk::AccidentalOf(before->ComputeAlteration()));
+        }
     }
 
     static bool HasRaisedNoteBeside(const CVerticalEventChunk& event, const CNoteChunk& note)

@@ -22,6 +22,7 @@
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
+#include "Score/ShortScore.h"
 #include "Score/StaffBracketing.h"
 #include "Score/System.h"
 
@@ -472,6 +473,29 @@ TEST_F(ScoreBuilder, AnSfLeavesBothHandsAsLoudAsTheyWere)
                 volumes.push_back(static_cast<const CDynaSymbolChunk&>(*chunk).GetVolume());
     ASSERT_EQ(volumes.size(), 4U);
     EXPECT_THAT(volumes, testing::Each(volumes.front()));
+}
+
+TEST_F(ScoreBuilder, AnAccidentalHoldsInAllOctavesWhereTheEngraverNeverRepeatsIt)
+{
+    // In A major, each bar has a C natural and the C above it. The lower staff repeats the sign once.
+    std::ostringstream symbols;
+    for (const int staff : {0, 1}) {
+        const int top = 200 + 200 * staff;
+        symbols << "clef " << staff << " 110 " << top - 30 << " 165 " << top + 110 << " 1\n"
+                << "key " << staff << " 170 " << top - 30 << " 230 " << top + 50 << " 3\n";
+        for (const int x : {300, 900, 1500}) {
+            const int repeated = staff == 1 && x == 900 ? CNoteChunk::Natural : 0;
+            symbols << "note " << staff << ' ' << x << ' ' << top + 90 << ' ' << x + 25 << ' ' << top + 110
+                    << " 3 0 8\n"
+                    << "note " << staff << ' ' << x + 250 << ' ' << top + 20 << ' ' << x + 275 << ' ' << top + 40
+                    << " 3 0 " << repeated << "\n"
+                    << "barline " << staff << ' ' << x + 500 << " 0 0 0 1\n";
+        }
+    }
+    AddPage({{200, 400}}, symbols.str().c_str());
+    const CSystemManager& part = Finish();
+    EXPECT_EQ(ListShortScore(part, 0), "2:60 2:72 | 2:60 2:72 | 2:60 2:72 | ");
+    EXPECT_EQ(ListShortScore(part, 1), "2:60 2:73 | 2:60 2:72 | 2:60 2:73 | ");
 }
 
 TEST_F(ScoreBuilder, AMelodySoundsAsItIsWritten)
