@@ -1112,6 +1112,31 @@ TEST_F(ImportedPages, ASlurToTheOtherStaffPassesOverTheUpperVoiceWhereItBegins)
     EXPECT_GT(static_cast<CSlurChunkData&>(**found).GetPoints()[CSlurChunkData::Start].y, HeightAt(13));
 }
 
+TEST_F(ImportedPages, WordsMakeWayForASlurFromTheOtherStaff)
+{
+    const auto note = [](const Text& pitch, int length, const Text& type, int staff, const Text& more) {
+        return Note(pitch, length, type, Tag("staff", staff) + more, 2);
+    };
+    const Text words = Tag("direction placement='above'", Tag("direction-type", Tag("words", "con sordina")));
+    const auto heightOfWords = [&](const Text& start, const Text& stop) {
+        CScoreDocument own;
+        CEditTransaction building(own, nullptr);
+        const Text bar = note("F4", 1, "eighth", 2, Beam("begin") + start) + words +
+                         note("A5", 1, "eighth", 1, Beam("end")) + note("A5", 3, "quarter", 1, Tag("dot")) +
+                         note("F5", 3, "quarter", 1, Tag("dot") + stop);
+        Measures measures(12, bar); // so that the notes stand near each other
+        measures.front() = Start(2, Time("4", 4), Tag("staves", 2) + Clef("G", 2) + Clef("G", 2, 2)) + bar;
+        EXPECT_TRUE(MusicXMLImporter(own.GetScore(), progress).Import(building, MakeFile(Score({measures}))));
+        const CMeasure& measure =
+            *own.GetScore().GetParts().front()->GetSystemManager().GetFirstSystem()->GetMeasure(0);
+        const CMeasureChunk* found = measure.FindChunkByTag(tags::Expression);
+        found = found == nullptr ? measure.FindChunkByTag(tags::Text) : found;
+        return found == nullptr ? 0 : found->GetPitch();
+    };
+    const auto slur = [](const Text& type) { return Notations(Tag("slur placement='above' type='" + type + "'")); };
+    EXPECT_GT(heightOfWords(slur("start"), slur("stop")), heightOfWords("", "") + Steps(4));
+}
+
 /// In each line it has only the notes of that line to pass over.
 TEST_F(ImportedPages, ASlurToTheOtherStaffOfTheNextLineStaysNearItsNotes)
 {
@@ -1637,6 +1662,26 @@ TEST_F(ImportedPages, SignsFollowTheStemsThatAreTurned)
     EXPECT_EQ(dynamicOf(2).GetPitch(), below);
     document.GetHistory().Undo();
     EXPECT_TRUE(Store() == before);
+}
+
+TEST_F(ImportedPages, FingeringsAboveEachOtherFollowTheirStemInTheirOrder)
+{
+    Import({Start(1, Time("1", 4)) + Note("G4", 1, "quarter", Tag("stem", "up"))});
+    const CMeasure& measure = *Part().GetSystemManager().GetFirstSystem()->GetMeasure(0);
+    const CVerticalEventChunk& event = *measure.CollectVerticalEvents().front();
+    const auto put = [&](const char* finger, double stepsAbove) {
+        CTextChunk& text = *CTextChunk::Insert(document.GetTransaction(), *event.GetMeasure(), event.GetPosition());
+        text.SetTextDataWithUndo(document.GetTransaction(), TextData(finger, 0));
+        text.SetPitchWithUndo(document.GetTransaction(), FindEdge(event, false) + Steps(stepsAbove));
+        return &text;
+    };
+    const CTextChunk *inner = put("1", 5), *outer = put("3", 10);
+    const int32_t before = inner->GetPitch();
+    LayoutRenewal renewal(Part());
+    event.CollectStems().front()->FlipStem(document.GetTransaction());
+    renewal.RunNearby(document.GetTransaction());
+    EXPECT_LT(inner->GetPitch(), before) << "The stem leads down now.";
+    EXPECT_EQ(outer->GetPitch() - inner->GetPitch(), Steps(5));
 }
 
 /// Its shape is another one than that of slurs from files.

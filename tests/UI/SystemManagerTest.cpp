@@ -129,6 +129,20 @@ TEST_F(SystemManagerTest, AStaffGoesAsFarAsApplyToSays)
     EXPECT_TRUE(messages.size() == 1 && Describe() == "0123 0123 0123 ");
 }
 
+TEST_F(SystemManagerTest, TheWordsOfAStaffThatGoesStandOverTheNotesOfTheNextOne)
+{
+    constexpr int HighStep = 24;
+    AddNote({1, 0, 1, HighStep});
+    CTextChunk& tempo = *CTextChunk::Insert(Edit(), Measure(0, 0), Stem(1, 0, 1).GetPosition());
+    tempo.SetTextDataWithUndo(Edit(), TextData("Allegro", 0));
+    tempo.SetPitchWithUndo(Edit(), HeightAt(16));
+    ShowScore();
+    RunOnLine(SystemManager, 1, {Pick("comboBoxApplyTo", 4), Tick(0, false), Ok, SecondButton});
+    const CMeasureChunk* moved = Measure(0, 0).FindChunkByTag(tags::Text);
+    ASSERT_NE(moved, nullptr);
+    EXPECT_GT(moved->GetPitch(), HeightAt(HighStep));
+}
+
 TEST_F(SystemManagerTest, ApplyToNewLeavesTheFirstDocumentAlone)
 {
     const CVexmora4Doc& first = *ActiveDocument();

@@ -413,7 +413,8 @@ PageTexts::PageTexts(CEditTransaction& transaction, CPart& part) : topMargin(par
                           : fromLeft < fromRight                           ? Side::Left
                                                                            : Side::Right;
         const int32_t x = side == Side::Middle ? fromMiddle : side == Side::Left ? fromLeft : -fromRight;
-        const Text text = {placed.text->GetTextData(), side, x, top, aboveStaff, box.Width(), box.Height()};
+        const Text text = {placed.text->GetTextData(),        side, x, top, aboveStaff, box.Width(), box.Height(),
+                           StandsBesideHeadings(placed, page)};
         placed.text->DeleteWithUndo(transaction);
         return text;
     };
@@ -451,6 +452,10 @@ void PageTexts::PutHead(CEditTransaction& transaction, StaffLine& staffLine) con
     int32_t lacking = 0;
     for (const Text& text : head) {
         const int32_t left = FindLeft(format, text.x, text.width, int(text.side));
+        if (text.isInHeader && isFirstStaff) {
+            PutText(transaction, staffLine, text.data, {left, text.top + format.topMargin - topMargin});
+            continue;
+        }
         int32_t top = line.GetStaffLineY(staffLine) - text.aboveStaff;
         if (isFirstStaff && format.topMargin == topMargin)
             top = std::min(top, text.top); // The new first line may leave more room.

@@ -52,6 +52,7 @@ private:
         int32_t aboveStaff; ///< Of its top, from the first line of the staff. Only for the head.
         int32_t width;
         int32_t height;
+        bool isInHeader; ///< The title that the page itself prints there does not move with the staff, nor does this.
     };
 
     int32_t topMargin; ///< of the paper on which they stood

@@ -55,13 +55,27 @@ const CVerticalEventChunk* FindFingeredEvent(const CTextChunk& text)
 
 std::optional<bool> StandsBelow(const CTextChunk& fingering, const CVerticalEventChunk& event)
 {
-    constexpr int32_t Farthest = Steps(5);
-    constexpr int32_t Overlap = Steps(1); // A number may reach a little into the chord.
+    constexpr int32_t Farthest = Steps(5); // from the chord, or from the next number on its side
+    constexpr int32_t Overlap = Steps(1);  // A number may reach a little into the chord.
     const Extent letters = ExtentOfLetters(fingering);
     const int32_t above = letters.bottom - FindEdge(event, false);
     const int32_t below = FindEdge(event, true) - letters.top;
     const int32_t distance = std::max(above, below);
-    return distance < -Overlap || distance > Farthest ? std::nullopt : std::optional(below > above);
+    if (distance < -Overlap)
+        return std::nullopt;
+    const bool isBelow = below > above;
+    const auto& chunks = event.GetMeasure()->GetChunks();
+    const auto bringsNearer = [&](const auto& chunk) {
+        const auto* other = chunk->tag == tags::Text ? static_cast<const CTextChunk*>(chunk.get()) : nullptr;
+        if (other == nullptr || other == &fingering || FindFingeredEvent(*other) != &event)
+            return false;
+        const Extent inner = ExtentOfLetters(*other);
+        const int32_t gap = isBelow ? inner.bottom - letters.top : letters.bottom - inner.top;
+        const bool isInside = isBelow ? inner.top > letters.top : inner.bottom < letters.bottom;
+        return isInside && gap <= Farthest && StandsBelow(*other, event) == isBelow;
+    };
+    const bool belongs = distance <= Farthest || std::any_of(chunks.begin(), chunks.end(), bringsNearer);
+    return belongs ? std::optional(isBelow) : std::nullopt;
 }
 
 int32_t FindEdge(const CVerticalEventChunk& event, bool below)

@@ -13,8 +13,8 @@ class CVerticalEventChunk;
 /// Returns the chords that a number belongs to; null for other texts.
 const CVerticalEventChunk* FindFingeredEvent(const CTextChunk& text);
 
-/// Returns whether a fingering stands below the chords of its event, or above them. One that is far from them goes its
-/// own ways: there is no answer.
+/// Returns whether a fingering stands below the chords of its event, or above them; several may stand over each other.
+/// One that is far from all that goes its own ways: there is no answer.
 std::optional<bool> StandsBelow(const CTextChunk& fingering, const CVerticalEventChunk& event);
 
 /// Returns how far the chords of an event reach on one side, with their marks.

@@ -858,7 +858,7 @@ void FillPages(CPart& part, const SymbolSides& sides)
     }
     CentreBeamsOnPages(part, sides);
     part.Paginate(false);
-    BendSlursBetweenStaves(part, sides);
+    PlaceSlursOnPages(part, sides);
 }
 
 void FitTextsToPaper(CPart& part, const PageFormat& former)

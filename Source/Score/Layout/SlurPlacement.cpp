@@ -559,6 +559,8 @@ public:
         }
     }
     int32_t ToOwn(int32_t height) const { return height + DifferenceOf(height); }
+    /// Brings a height of the own staff to the neighbour above or below.
+    int32_t ToNeighbour(int32_t height, bool isBelow) const { return height - (isBelow ? below : above); }
 
     Extent ExtentOf(const CDurationChunk& chunk) const
     {
@@ -630,8 +632,33 @@ std::vector<SlurSign> FindSignsBetweenStaves(const CSlurChunkData& slur, const S
     return signs;
 }
 
+/// Tells what the slur takes over the upper one of its staves, or under the lower one. The points count from its own.
+void AddPassingSlur(const Stretch& stretch, const ArcPoints& points, const HeightsOfNeighbours& heights, bool below,
+                    std::vector<PassingSlur>& passing)
+{
+    constexpr int PointsInBar = 12;
+    for (const ArcPiece& piece : stretch.pieces) {
+        const CMeasure* neighbour =
+            FindShownMeasure(*piece.measure, below ? PositionOnStaffBelow : PositionOnStaffAbove);
+        const CMeasure& outer = neighbour == nullptr ? *piece.measure : *neighbour;
+        const Extent lines = ExtentOfLines(outer);
+        const auto step = static_cast<int32_t>(piece.length / PointsInBar) + 1;
+        for (int i = 0; i <= PointsInBar; ++i) {
+            const double x = piece.length * i / PointsInBar;
+            const auto own = static_cast<int32_t>(SlurHeightAt(points, stretch.length, piece.from + x));
+            const int32_t height = neighbour == nullptr ? own : heights.ToNeighbour(own, below);
+            const int32_t inMeasure = piece.startX + static_cast<int32_t>(x);
+            if (below ? height < lines.bottom : height > lines.top)
+                passing.push_back({&outer,
+                                   outer.PositionOfX(inMeasure - step / 2),
+                                   outer.PositionOfX(inMeasure + step / 2),
+                                   {height, height}});
+        }
+    }
+}
+
 void BendBetweenStaves(CSlurChunkData& slur, const std::vector<SystemLine*>& lines, const std::vector<int>& lineOfBar,
-                       bool below)
+                       bool below, std::vector<PassingSlur>& passing)
 {
     const CDurationChunk& first = slur.GetStemAt(CSlurChunkData::Start);
     const CDurationChunk& last = slur.GetStemAt(CSlurChunkData::End);
@@ -670,6 +697,13 @@ void BendBetweenStaves(CSlurChunkData& slur, const std::vector<SystemLine*>& lin
     ArcPoints points = stretches.size() == 1
                            ? ShapeSlur(way.length, space, below, start, end, way.obstacles, way.signs)
                            : ShapeOverLineEnd(way, wayIn(stretches.back(), atEnd), space, below, start, end);
+    if (stretches.size() == 1) {
+        AddPassingSlur(stretches.front(), points, atStart, below, passing);
+    }
+    else {
+        AddPassingSlur(stretches.front(), HalfOfSlur(points, true, stretches.front().length), atStart, below, passing);
+        AddPassingSlur(stretches.back(), HalfOfSlur(points, false, stretches.back().length), atEnd, below, passing);
+    }
     // Each end moves with the staff that its note stands on.
     points[CSlurChunkData::Start].y -= atStart.DifferenceOf(first.GetTopNotePosition() * HeightOfStep);
     points[CSlurChunkData::End].y -= atEnd.DifferenceOf(last.GetTopNotePosition() * HeightOfStep);
@@ -844,8 +878,9 @@ void PlaceSlurs(CStaff& staff, const SymbolSides& sides, const std::vector<Syste
     SlurPlacer(staff, sides, NumberLines(lines, staff.GetMeasures().size()), takeRoom).Run();
 }
 
-void BendSlursBetweenStaves(CPart& part, const SymbolSides& sides)
+std::vector<PassingSlur> BendSlursBetweenStaves(CPart& part, const SymbolSides& sides)
 {
+    std::vector<PassingSlur> passing;
     const std::vector<SystemLine*> lines = part.CollectLines();
     const std::vector<int> lineOfBar = NumberLines(lines, part.GetSystemManager().GetSystems().size());
     for (const auto& staff : part.GetSystemManager().GetStaves()) {
@@ -855,9 +890,10 @@ void BendSlursBetweenStaves(CPart& part, const SymbolSides& sides)
                 continue;
             const bool below = SlurLiesBelow(*slur, sides);
             if (LeadsToOtherStaff(*slur, below))
-                BendBetweenStaves(*slur, lines, lineOfBar, below);
+                BendBetweenStaves(*slur, lines, lineOfBar, below, passing);
         }
     }
+    return passing;
 }
 
 } // namespace vx

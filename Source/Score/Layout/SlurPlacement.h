@@ -62,7 +62,17 @@ void CollectSlurSigns(const CSlurChunkData& slur, const CMeasure& measure,
 std::array<CPoint, 4> MiddleOfSlur(const CSlurChunkData& slur, bool below, const CMeasure& first, const CMeasure& last,
                                    int32_t length);
 
-/// Shapes the slurs that lead from one staff to another. The staves must have their places on the page.
-void BendSlursBetweenStaves(CPart& part, const SymbolSides& sides);
+/// A slur from another staff that passes over the measure there, or under it: from one position to another.
+struct PassingSlur
+{
+    const CMeasure* measure;
+    int32_t from;
+    int32_t to;
+    Extent extent;
+};
+
+/// Shapes the slurs that lead from one staff to another. The staves must have their places on the page. Returns what
+/// these slurs take outside of the staves.
+std::vector<PassingSlur> BendSlursBetweenStaves(CPart& part, const SymbolSides& sides);
 
 } // namespace vx

@@ -9,6 +9,7 @@
 #include "Score/Layout/LayoutValues.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SignPlacement.h"
+#include "Score/Layout/SlurPlacement.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/StaffObstacles.h"
 #include "Score/Layout/SystemLine.h"
@@ -343,7 +344,8 @@ void CloseUpLines(const CPart& part, const std::vector<SystemLine*>& lines,
 
 /// Gives all signs their heights and the staves the spaces that these need. Returns what stands around each staff.
 std::vector<StaffObstacles> PlaceAroundStaves(const CSystemManager& manager, const std::vector<SystemLine*>& lines,
-                                              const SymbolSides& sides)
+                                              const SymbolSides& sides,
+                                              const std::vector<PassingSlur>& passingSlurs = {})
 {
     std::vector<int32_t> staffSpaces;
     for (const SystemLine* line : lines) {
@@ -356,6 +358,10 @@ std::vector<StaffObstacles> PlaceAroundStaves(const CSystemManager& manager, con
     std::vector<DynamicSign> guests;
     for (const auto& staff : manager.GetStaves()) {
         obstacles.emplace_back(*staff);
+        for (const PassingSlur& slur : passingSlurs) {
+            if (&slur.measure->GetStaff() == staff.get())
+                obstacles.back().Add(*slur.measure, slur.from, slur.to, slur.extent);
+        }
         guests = PlaceSigns(*staff, sides, obstacles.back(), lines, guests, typicalStaffSpace);
     }
     for (const SystemLine* line : lines)
@@ -414,6 +420,16 @@ void CentreBeamsOnPages(CPart& part, const SymbolSides& sides)
     former.Of<MeasureParamSetting>().Restore();
     CentreBeamsBetweenStaves(beams, obstacles);
     PlaceAroundStaves(manager, lines, sides);
+    former.Of<MeasureParamSetting>().Restore();
+}
+
+void PlaceSlursOnPages(CPart& part, const SymbolSides& sides)
+{
+    const std::vector<PassingSlur> passing = BendSlursBetweenStaves(part, sides);
+    if (passing.empty())
+        return;
+    const LayoutValues former(part);
+    PlaceAroundStaves(part.GetSystemManager(), part.CollectLines(), sides, passing);
     former.Of<MeasureParamSetting>().Restore();
 }
 

@@ -12,4 +12,7 @@ void PlaceSymbolHeights(CPart& part, const SymbolSides& sides);
 /// the signs beside them again. The staves keep their spaces.
 void CentreBeamsOnPages(CPart& part, const SymbolSides& sides);
 
+/// Gives the slurs that lead from one staff to another their shapes on the filled pages. Signs make way for them.
+void PlaceSlursOnPages(CPart& part, const SymbolSides& sides);
+
 } // namespace vx

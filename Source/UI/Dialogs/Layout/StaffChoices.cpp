@@ -4,6 +4,7 @@
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -89,10 +90,16 @@ bool StaffChoices::LosesMusic(const SystemLine& line) const
 
 void StaffChoices::Apply(CEditTransaction& transaction, SystemLine& line) const
 {
-    CPart& part = line.FirstBar().GetPart();
+    const CSystem& firstBar = line.FirstBar();
+    CPart& part = firstBar.GetPart();
     ApplyNames(transaction, part);
-    if (m_bApplyVisibility)
-        KeepPageTexts(transaction, part, [&] { ApplyVisibility(transaction, line, scope); });
+    if (m_bApplyVisibility) {
+        KeepPageTexts(transaction, part, [&] {
+            LayoutRenewal renewal(part); // Signs that stood between two staves come to the notes of one.
+            ApplyVisibility(transaction, *part.FindSystemLineOfBar(firstBar), scope);
+            renewal.Run(transaction);
+        });
+    }
 }
 
 void StaffChoices::ApplyToCopy(CEditTransaction& transaction, CPart& copy) const
