@@ -25,11 +25,6 @@ constexpr size_t ShortestTellingWord = 3;
 constexpr std::string_view NeverInWords = "0123456789\"()%#";
 constexpr std::string_view ChordSigns = "#b", BehindPlainRoots = "mnrMadhsSouwijlI1234567890/+-('"; // as they are read
 
-bool IsKnownWord(const CString& word)
-{
-    return IsInAnyWordList(std::string(WithoutPunctuation(std::string_view(word))));
-}
-
 /// Others than those
 bool HasUnsureLetter(const SymbolResult& word, std::string_view others = {})
 {

@@ -132,9 +132,7 @@ bool ReadsLikeDirections(const LineResult& words)
 
 bool ReadsLikeVerse(const LineResult& words)
 {
-    SymbolList pieces;
-    for (const SymbolResult& word : words)
-        CutIntoSyllables(word, pieces);
+    const SymbolList pieces = SyllablesOf(words);
     const auto expressions = std::count_if(words.begin(), words.end(), [](const SymbolResult& word) {
         return LookupExpression(word.Recognized) != nullptr;
     });

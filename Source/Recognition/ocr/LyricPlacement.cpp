@@ -188,6 +188,14 @@ void CutIntoSyllables(const SymbolResult& word, SymbolList& pieces)
     }
 }
 
+SymbolList SyllablesOf(const LineResult& words)
+{
+    SymbolList pieces;
+    for (const SymbolResult& word : words)
+        CutIntoSyllables(word, pieces);
+    return pieces;
+}
+
 void FindExtenders(const CRunLengthImage& page, int baseline, int staffSpace, SymbolList& pieces)
 {
     const auto isThin = [&](int x, int y) { return page.ColumnRunAt(x, y).Length() <= staffSpace / 4; };

@@ -11,6 +11,7 @@ class CVerticalEventChunk;
 /// Appends the syllables of a word, and its hyphens and extenders as pieces of their own. Each gets its share of the
 /// box.
 void CutIntoSyllables(const SymbolResult& word, SymbolList& pieces);
+SymbolList SyllablesOf(const LineResult& words);
 
 /// Gives each word behind which a thin line begins on its baseline an extender. The engines overlook most of them.
 void FindExtenders(const CRunLengthImage& page, int baseline, int staffSpace, SymbolList& pieces);

@@ -28,16 +28,34 @@ private:
         bool areRehearsalLetters = false;
     };
 
+    // Cursors of the builder
+    static constexpr int OnLinesStaff = 0, OnMarksStaff = 1;
+
+    static constexpr int FewestChordsOnPage = 2;      ///< a single one is a scrap that was read as a letter
+    static constexpr int FewestChordsBesideWords = 5; ///< on the page, before a letter among words is one more
+    static constexpr int WidestGapInText = 2;         ///< heights of the line's tallest word
+    static constexpr int FarthestWordOfBar = 5;       ///< spaces from its staff
+
+    // OcrInterpreter.cpp
     bool IsNumberOfBar(const LineResult& line, const SymbolResult& word) const;
     void InterpretLine(const Line& line);
+    bool BelongTogether(const SymbolResult& left, const SymbolResult& right, int widestGap) const;
+    bool IsCloseToStaff(const SymbolResult& word) const;
+    void InterpretTexts(const Line& line, bool amongChords, bool isSung);
+
+    // OcrInterpreterChords.cpp
+    void LearnChords(const std::vector<LineResult>& lines); ///< of the page
+    static bool AreRehearsalLetters(const LineResult& words, const std::vector<LineResult>& lines);
     bool InterpretChordSymbols(const Line& line); ///< false for a line of other words
     bool AddChordSymbol(SymbolResult& word);      ///< false for any other word
     bool IsRehearsalLetter(const SymbolResult& word) const;
     void FindChordsAmongWords(const Line& line);
-    bool InterpretExpressionPhrases(const Line& line); ///< true when they are the whole line
+    bool BelongsToDiagram(SymbolResult& word);
+
+    // OcrInterpreterExpressions.cpp
+    static void CutOffDynamics(LineResult& words);
     void CutOffFine(LineResult& words);
-    bool BelongTogether(const SymbolResult& left, const SymbolResult& right, int widestGap) const;
-    bool IsCloseToStaff(const SymbolResult& word) const;
+    bool InterpretExpressionPhrases(const Line& line); ///< true when they are the whole line
     bool EndsBar(const SymbolResult& word, const SymbolResult& next);
     bool IsPartOfTitle(const LineResult& words, int index) const;
     bool StandsLikeTitle(const CRect& text) const;
@@ -45,12 +63,13 @@ private:
     bool InterpretExpression(const CString& text, CRect box); ///< false when the text is none
     int InterpretChange(const Line& line, int first, int end, const ExpressionRow& expression);
     void AddExpression(const ExpressionRow& expression, CRect box, const CString& name);
-    bool InterpretLyrics(const Line& line);
-    void InterpretTexts(const Line& line, bool amongChords, bool isSung);
 
+    // OcrInterpreterLyrics.cpp
+    static CString CollectSungText(const std::vector<LineResult>& lines);
     void FindVerseRows(const std::vector<Line>& lines);
-    VerseLine VerseLineOf(const Line& line) const;
     bool IsSung(const Line& line); ///< even where the user wants no lyrics
+    bool InterpretLyrics(const Line& line);
+    VerseLine VerseLineOf(const Line& line) const;
     bool HasTypeOfDirection(const Line& line) const;
     bool StandsWhereLyricsDo(const Line& line); ///< leaves the cursor on their staff
     bool StandsBelowStaffLikeVerse(const Line& line);
@@ -66,7 +85,6 @@ private:
     bool IsNearerToStaffBelow(const Line& line, int gapAbove);
     bool StandsBelowAllVerses(const Line& line) const;
     bool IsShortVerse(const Line& line); ///< a few words below their notes, in a row where others are sung
-    bool BelongsToDiagram(SymbolResult& word);
 
     CScoreBuilder& builder;
     CLocMgrSet& symbols;

@@ -457,4 +457,9 @@ SymbolList::iterator COcrLineAssembler::EndOfLine(SymbolList::iterator first) co
     return std::find_if(first, symbols.end(), [&](const SymbolResult& symbol) { return symbol.Line != first->Line; });
 }
 
+bool IsOneOf(const SymbolResult& symbol, const char* letters)
+{
+    return symbol.IsAccepted() && symbol.Recognized.GetLength() == 1 && ContainsAnyOf(symbol, letters);
+}
+
 } // namespace vx

@@ -43,8 +43,7 @@ private:
     SymbolList CutIntoParts(const SymbolResult& whole, const CString& before, const CString& after, int most) const;
     void ReadTriangle(size_t index);
 
-    // OcrLineAssemblerWords.cpp
-    void BuildWords();
+    // OcrLineAssemblerLetters.cpp
     void FindTinyPoints();
     void FindThinHyphens();
     void ReadTouchingUmlauts();
@@ -56,6 +55,9 @@ private:
     void ReadAgain(SymbolResult& symbol);
     const SymbolResult* FindArmAbove(size_t index);
     void ReadMarkAbove(const TextLineState& line, size_t index);
+
+    // OcrLineAssemblerWords.cpp
+    void BuildWords();
     std::vector<SymbolList::iterator> FindCloseSpaces(SymbolList::iterator first, SymbolList::iterator end,
                                                       int size) const;
     std::vector<SymbolList::iterator> FindWideGaps(SymbolList::iterator first, SymbolList::iterator end, int size,
@@ -77,5 +79,8 @@ private:
 
 /// Whether there is a letter, a digit, an ampersand or a flat in it.
 bool HoldsText(const SymbolResult& symbol);
+
+/// Whether it is a single character of a set.
+bool IsOneOf(const SymbolResult& symbol, const char* letters);
 
 } // namespace vx

@@ -126,6 +126,11 @@ bool IsInAnyWordList(const std::string& word)
     return GetWordCorrector(0)->Knows(word) || GetWordCorrector(1)->Knows(word);
 }
 
+bool IsKnownWord(const CString& word)
+{
+    return IsInAnyWordList(std::string(WithoutPunctuation(std::string_view(word))));
+}
+
 bool IsWrittenSoInAnyWordList(const std::string& word)
 {
     return GetWordCorrector(0)->KnowsAsWritten(word) || GetWordCorrector(1)->KnowsAsWritten(word);

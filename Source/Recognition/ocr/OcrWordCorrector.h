@@ -66,6 +66,7 @@ const OcrWordCorrector* GetWordCorrector(int index);
 
 /// Whatever the user has chosen: in the list of either language, or of the words that all musicians know.
 bool IsInAnyWordList(const std::string& word);
+bool IsKnownWord(const CString& word);                  ///< likewise, with its punctuation
 bool IsWrittenSoInAnyWordList(const std::string& word); ///< not only with more capitals
 /// As they have it, with "|" between its syllables.
 std::vector<std::string> FormsInWordLists(const std::string& word);

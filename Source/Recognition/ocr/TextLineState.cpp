@@ -210,4 +210,17 @@ bool HasManyCapitals(const TextLineState& line)
     return line.capitalCount > 0 && line.capitalCount >= LeastShareOfCapitals * line.nChar;
 }
 
+bool IsPlacedLikeComma(const TextLineState& line, const CRect& box)
+{
+    constexpr double HighestComma = 0.8; // by the mean height of characters
+    constexpr double Descent = 0.3;      // of its height
+    return box.Height() <= HighestComma * line.meanCharHeight &&
+           box.bottom > BaselineAt(line, box.Center().x) + Descent * box.Height();
+}
+
+int SmallLetterHeight(const TextLineState& line)
+{
+    return std::max({line.lowHeight, int(SmallLetterShare * line.highHeight), line.meanCharHeight / 2, 1});
+}
+
 } // namespace vx

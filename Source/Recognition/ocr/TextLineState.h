@@ -37,5 +37,9 @@ double BaselineAt(const TextLineState& line, int x);
 bool IsBelowBaseline(const TextLineState& line, const SymbolResult& symbol);
 bool IsCapitalHeight(const TextLineState& line, const CRect& rect);
 bool HasManyCapitals(const TextLineState& line); ///< as chords have
+bool IsPlacedLikeComma(const TextLineState& line, const CRect& box);
+
+constexpr double SmallLetterShare = 0.7; ///< of the height of tall ones
+int SmallLetterHeight(const TextLineState& line);
 
 } // namespace vx
