@@ -84,6 +84,24 @@ TEST_F(MetreOfAPage, WhoseTripletsHaveNoNumbersIsThatOfTheOtherHand)
     EXPECT_EQ(MetreIn(0), "(2/4)");
 }
 
+TEST_F(MetreOfAPage, IsCompoundWhereItsDupletsAreNumbered)
+{
+    const EditLevel level(edit, undo::Properties);
+    for (int bar = 0; bar < 5; ++bar) {
+        for (const int place : {0, 6})
+            Beamed({0, bar, place}, 2, duration::Eighth, {1, 2, 3});
+        Beamed({0, bar, 12}, 2, duration::Eighth, {1, 2});
+    }
+    for (const int bar : {1, 3})
+        CreateTuplet(edit, Before({0, bar, 12}), After({0, bar, 14})).SetTupletRatioWithText(edit, 2, 3);
+    Manager().GetSystem(0)->GetTimeSignature()->DeleteWithUndo(edit);
+    Manager().UpdateTiming();
+    AddUnwrittenMetre(edit, Manager());
+    EXPECT_EQ(MetreIn(0), "(9/8)");
+    RepairRhythm(edit, Manager());
+    EXPECT_EQ(MetreIn(0), "(9/8)");
+}
+
 TEST_F(MetreOfAPage, GoesOnWhereStrokesWereTakenForAnother)
 {
     const std::string half = "4:72 4:74", whole = "1:72";

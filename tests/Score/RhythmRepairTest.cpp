@@ -213,6 +213,35 @@ TEST_F(MisreadMeasure, HasNoUnmarkedTripletsInCompoundTime)
     }
 }
 
+TEST_F(MisreadMeasure, HasNoTripletWhereAFourthNoteStandsAsCloseToItsBeam)
+{
+    const EditLevel level(edit, undo::Properties);
+    for (const int distance : {4, 8}) {
+        Write(0, "1:72 | 4:72 8:74 8:76 8:77 2:76 | 1:72");
+        JoinBeam({1, 2, 3});
+        EventAt(0).SetPosition(EventAt(1).GetPosition() - distance * MeasureWidth / 32);
+        Manager().UpdateTiming();
+        AddUnmarkedTriplets(edit, *Manager().GetStaff(0));
+        EXPECT_EQ(ChunkAt(1).GetTuplet(0) != nullptr, distance == 8);
+        for (const int bar : {0, 1, 2})
+            for (CVerticalEventChunk* event : Measure(0, bar).CollectVerticalEvents())
+                event->DeleteWithUndo(edit);
+    }
+}
+
+TEST_F(MisreadMeasure, LosesAWholeRestBesideTwoVoices)
+{
+    Write(1, "1:48 | 1:48 | 1:48");
+    Write(0, "1:72 | 2:r 4:72 8:74 8:76 & 2:r 4:r 4:65 | 1:72");
+    {
+        const EditLevel level(edit, undo::Properties);
+        for (const size_t event : {0, 1})
+            EventAt(event).GetVoiceChunk(1)->DeleteWithUndo(edit);
+        InsertRest(edit, EventAt(1), 1, duration::Whole)->SetRecogRect(ChunkAt(1).GetRecogRect());
+    }
+    EXPECT_EQ(Repaired(), "2:r 4:72 8:74 8:76 & 4:65");
+}
+
 TEST_F(MisreadMeasure, LeavesARunTheTimeBesideItsOtherNotes)
 {
     Write(1, "1:48 | 1:48 | 1:48");

@@ -4,13 +4,16 @@
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/rests/LocMgrRest.h"
 
+#include <cmath>
+
 namespace vx {
 
 namespace {
 
 constexpr size_t LeastOnPage = 3, MostModels = 8; // of one kind
 constexpr double LeastLikeness = 0.84;            // the ink that two rests share, of all that they have
-constexpr double LeastRoughLikeness = 0.4;        // near the best place
+constexpr double LeastLikenessOfOneSize = 0.7; // where the glyph is as large as the rest, and nothing else hangs on it
+constexpr double LeastRoughLikeness = 0.4;     // near the best place
 // In spaces
 constexpr double SmallestGlyph = 0.6, WidestGlyph = 1.8, HighestGlyph = 3.5;
 constexpr double LowestModel = 1.2; // Scraps of rests, and dots that were taken for one, fit any black spot.
@@ -53,7 +56,10 @@ public:
     {
         const int slack = std::max(s / 6, 1);
         const CSize size(model.picture.area.Width(), model.picture.area.Height());
-        const CPoint usual(glyph.Center().x - size.cx / 2, lines.Top() + model.fromTopLine);
+        // Beside other voices, and in old print, rests stand some spaces higher or lower.
+        const int top = lines.Top() + model.fromTopLine, space = (lines.Bottom() - lines.Top()) / 4;
+        const int spaces = int(std::lround((glyph.Center().y - top - size.cy / 2) / double(space)));
+        const CPoint usual(glyph.Center().x - size.cx / 2, top + spaces * space);
         CRect around(usual, size);
         around.Grow(3 * slack, 2 * slack);
         if (!image.IsOnPage(around))
@@ -123,6 +129,12 @@ struct RepeatedRest
     CRect rect;
 };
 
+bool HaveOneSize(const CRect& rest, const CRect& glyph)
+{
+    const auto isNear = [](int a, int b) { return 4 * std::abs(a - b) <= b; };
+    return isNear(glyph.Width(), rest.Width()) && isNear(glyph.Height(), rest.Height());
+}
+
 RepeatedRest FindLikeModel(const CLocMgrSet& set, const CRect& glyph, const std::vector<Model>& models)
 {
     const StaffLocData* staff = set.NearestStaff(glyph);
@@ -135,12 +147,14 @@ RepeatedRest FindLikeModel(const CLocMgrSet& set, const CRect& glyph, const std:
         glyph.Height() > HighestGlyph * s || set.clefs.HasIntersecting(besideClef))
         return {};
     const RestComparison comparison(set.UnerasedImage(), staff->context, lines);
-    std::pair<double, CRect> best(LeastLikeness, {});
-    int kind = RestKind::None;
-    for (const Model& model : models)
-        if (const auto fit = comparison.Compare(model, glyph); fit.first > best.first)
-            best = fit, kind = model.kind;
-    return {staff->staffIndex, kind, best.second};
+    RepeatedRest best{staff->staffIndex, RestKind::None, {}};
+    double most = 0;
+    for (const Model& model : models) {
+        const auto [likeness, place] = comparison.Compare(model, glyph);
+        if (likeness > most && likeness >= (HaveOneSize(place, glyph) ? LeastLikenessOfOneSize : LeastLikeness))
+            most = likeness, best.kind = model.kind, best.rect = place;
+    }
+    return best;
 }
 
 } // namespace

@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <array>
+#include <functional>
 #include <map>
 #include <set>
 
@@ -168,7 +169,10 @@ public:
 
     void Apply(const Rhythm& rhythm)
     {
+        const auto hasTwoVoices = [](const Column& column) { return column.chunks.size() > 1; };
         std::vector<CDurationChunk*> specks;
+        if (std::any_of(columns.begin(), columns.end(), hasTwoVoices))
+            specks = silentVoices; // None is silent.
         for (size_t i = columns.size(); i-- > 0;) {
             const Rhythm::Moment& moment = rhythm.moments[i];
             for (size_t n = 0; n < moment.values.size(); ++n)
@@ -222,8 +226,11 @@ private:
                 }))
                 return false;
             // A whole rest says that the other voice is silent.
-            if (chunks.size() > 1)
-                chunks.erase(std::remove_if(chunks.begin(), chunks.end(), IsWholeRest), chunks.end());
+            if (chunks.size() > 1) {
+                const auto rests = std::stable_partition(chunks.begin(), chunks.end(), std::not_fn(IsWholeRest));
+                silentVoices.insert(silentVoices.end(), rests, chunks.end());
+                chunks.erase(rests, chunks.end());
+            }
             std::stable_sort(chunks.begin(), chunks.end(), [](const auto* a, const auto* b) {
                 return a->GetRecogRect().rect.left < b->GetRecogRect().rect.left;
             });
@@ -438,8 +445,14 @@ private:
             moment.costOfEntry = LacksFirstNote(*column.chunks[0])             ? ShortBeam
                                  : i == 0 || TurnsAway(column, columns[i - 1]) ? SecondVoice
                                                                                : SilentVoice;
-            if (column.chunks.size() == 1 && column.chunks[0]->tag == tags::Rest)
-                moment.costOfNothing = IsWholeRest(column.chunks[0]) ? 0 : InventedRest;
+            const bool isRest = column.chunks.size() == 1 && column.chunks[0]->tag == tags::Rest;
+            if (isRest && IsWholeRest(column.chunks[0])) {
+                // Beside notes it says that another voice is silent, or it was misread.
+                moment.costOfNothing = 0;
+                moment.sounds[0].values[0].cost = RhythmMoment::Never;
+            }
+            else if (isRest)
+                moment.costOfNothing = InventedRest;
             else if (MayBeSmall(i, moment.earliest == moment.latest))
                 moment.costOfNothing = SmallNote;
             moments.push_back(moment);
@@ -710,6 +723,7 @@ private:
     const TupletClues& clues;
     const int32_t headWidth; ///< as a difference of positions
     std::vector<Column> columns;
+    std::vector<CDurationChunk*> silentVoices; ///< the whole rests that say so
     /// A rest that was put in, with what comes behind it; itself where only specks do.
     struct Silence
     {

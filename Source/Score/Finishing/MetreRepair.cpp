@@ -50,6 +50,33 @@ int CountSyncopations(const std::vector<const CMeasure*>& measures, int32_t meas
     return count;
 }
 
+bool HasDuplet(const CMeasure& measure)
+{
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents())
+        for (const CDurationChunk* chunk : event->CollectVoices())
+            if (const auto ratio = chunk->GetTupletRatio(); ratio && ratio->actual == 2 && ratio->normal == 3)
+                return true;
+    return false;
+}
+
+/// Two eighths with a 2 last as long as three, where the other beams hold three eighths. So few measures may show it
+/// that most others, whose 2 was not read, agree on a length that is none. Returns 0 where there is no such length.
+int32_t LengthWithDuplets(const std::vector<const CMeasure*>& measures)
+{
+    LengthVotes votes;
+    int ofThree = 0, others = 0;
+    for (const CMeasure* measure : measures) {
+        if (HasDuplet(*measure))
+            ++votes[measure->GetContentLength()];
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            for (const CDurationChunk* chunk : event->CollectVoices())
+                if (chunk->IsBeamStart() && chunk->GetTupletRatio() == std::nullopt)
+                    ++(HoldsThreeEighths(*chunk->GetBeam()) ? ofThree : others);
+    }
+    const bool agree = votes.size() == 1 && votes.begin()->second >= 2 && votes.begin()->first % (3 * Eighth) == 0;
+    return agree && ofThree > 2 * others ? votes.begin()->first : 0;
+}
+
 /// The usual length of the measures under one time signature; 0 where too few agree. Most print has no number over
 /// triplets that go on for long: where many measures have one length, longer ones agree to it that may hold triplets.
 int32_t AgreedLength(const std::vector<const CMeasure*>& measures)
@@ -58,6 +85,8 @@ int32_t AgreedLength(const std::vector<const CMeasure*>& measures)
     const int total = int(measures.size());
     if (total == 0 || measures.front()->GetIndex() == measures.back()->GetIndex())
         return 0; // one bar alone may be an upbeat
+    if (const int32_t length = LengthWithDuplets(measures))
+        return length;
     int32_t usual = 0;
     int most = 0;
     for (const auto& [length, count] : CountLengths(measures)) {
@@ -128,6 +157,14 @@ bool CanBeJudged(const CMeasure& measure)
            measure.CountVerticalEvents() > 0 && !measure.GetStaff().IsTablature() && !HasFrets(measure);
 }
 
+bool HoldsThreeEighths(const CBeamChunkData& beam)
+{
+    const std::vector<CDurationChunk*>& stems = beam.GetStems();
+    return stems.size() == 3 && std::all_of(stems.begin(), stems.end(), [](const CDurationChunk* stem) {
+               return stem->GetDurationCode() == duration::Eighth && stem->GetDots() == 0;
+           });
+}
+
 bool HasCompoundTime(const CMeasure& measure)
 {
     const CTimeSignatureChunk* metre = measure.GetTimeSignature();
@@ -166,7 +203,7 @@ void RepairMetres(CEditTransaction& transaction, CSystemManager& manager)
             metre->DeleteWithUndo(transaction);
             continue;
         }
-        if (!measures.empty())
+        if (!measures.empty() && !metre->IsHidden())
             CorrectMetre(transaction, *metre, measures);
         before = metre;
     }

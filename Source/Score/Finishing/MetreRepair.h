@@ -6,6 +6,7 @@
 
 namespace vx {
 
+class CBeamChunkData;
 class CEditTransaction;
 class CMeasure;
 class CSystemManager;
@@ -13,6 +14,8 @@ class CTimeSignatureChunk;
 
 /// Whether the length of a measure tells something about its metre and its rhythm.
 bool CanBeJudged(const CMeasure& measure);
+
+bool HoldsThreeEighths(const CBeamChunkData& beam);
 
 /// Whether its beats are dotted, as in 6/8.
 bool HasCompoundTime(const CMeasure& measure);

@@ -154,18 +154,13 @@ void RepairBar(CEditTransaction& transaction, const CSystem& bar, int32_t length
 bool MostBeamsHoldThreeEighths(const CSystemManager& manager)
 {
     constexpr int FewestBeams = 8;
-    const auto isEighth = [](const CDurationChunk* stem) {
-        return stem->GetDurationCode() == duration::Eighth && stem->GetDots() == 0;
-    };
     int withThree = 0, others = 0;
     for (const auto& bar : manager.GetSystems())
         for (const auto& measure : bar->GetMeasures())
             for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
                 for (const CDurationChunk* chunk : event->CollectVoices())
-                    if (chunk->IsBeamStart() && !event->IsGrace()) {
-                        const std::vector<CDurationChunk*>& stems = chunk->GetBeam()->GetStems();
-                        ++(stems.size() == 3 && std::all_of(stems.begin(), stems.end(), isEighth) ? withThree : others);
-                    }
+                    if (chunk->IsBeamStart() && !event->IsGrace())
+                        ++(HoldsThreeEighths(*chunk->GetBeam()) ? withThree : others);
     return withThree >= FewestBeams && withThree > 2 * others;
 }
 
@@ -180,6 +175,8 @@ void RepairRhythm(CEditTransaction& transaction, CSystemManager& manager, const 
             lengths[metre] = CountLengths(MeasuresUnder(manager, metre));
     // A metre was misread itself if more measures have another length.
     const auto isBelievable = [&](CTimeSignatureChunk& metre) {
+        if (metre.IsHidden()) // It comes from the measures.
+            return true;
         const LengthVotes& votes = lengths[&metre];
         const auto own = votes.find(metre.GetMeasureLength());
         return own != votes.end() &&

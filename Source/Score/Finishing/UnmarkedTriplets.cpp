@@ -41,6 +41,23 @@ CDurationChunk* FindRestBefore(const std::vector<CVerticalEventChunk*>& events, 
     return nullptr;
 }
 
+/// A quarter gets more room than each of the triplet behind it. Otherwise it is the first of four eighths, whose beam
+/// was not found to reach it.
+bool LacksFirstNote(const std::vector<CVerticalEventChunk*>& events, const Group& group)
+{
+    const CVerticalEventChunk* first = group.front()->GetVerticalEvent();
+    const auto place = std::find(events.begin(), events.end(), first);
+    if (place == events.begin() || place == events.end())
+        return false;
+    const std::vector<CDurationChunk*> before = place[-1]->CollectVoices();
+    const auto isLonger = [&](const CDurationChunk* chunk) {
+        return chunk->HoldsNotes() && chunk->GetLength(true) == 2 * group.front()->GetLength(true);
+    };
+    const int32_t room = first->GetPosition() - place[-1]->GetPosition(),
+                  width = group.back()->GetVerticalEvent()->GetPosition() - first->GetPosition();
+    return std::any_of(before.begin(), before.end(), isLonger) && room * int32_t(group.size() - 1) <= width * 11 / 10;
+}
+
 std::vector<Group> CollectGroups(const CMeasure& measure, const std::vector<CVerticalEventChunk*>& events)
 {
     std::vector<Group> groups;
@@ -58,6 +75,8 @@ std::vector<Group> CollectGroups(const CMeasure& measure, const std::vector<CVer
             if (CDurationChunk* rest = notes.size() % 3 == 2 ? FindRestBefore(events, index, length) : nullptr)
                 notes.insert(notes.begin(), rest);
             const size_t size = notes.size() % 6 == 0 ? 6 : 3;
+            if (LacksFirstNote(events, notes))
+                continue;
             for (auto begin = notes.begin(); notes.size() % 3 == 0 && begin != notes.end(); begin += size)
                 groups.emplace_back(begin, begin + size);
         }
