@@ -182,12 +182,22 @@ private:
         return chosen;
     }
 
+    /// The second leg of a natural and the whole note behind it look like a C, but for the first leg.
+    bool HasLegBefore(const XYWHRect& candidate) const
+    {
+        const int row = candidate.y + candidate.height / 2;
+        for (int x = candidate.x - s * 3 / 5; x < candidate.x; ++x)
+            if (const auto run = set.Image().ColumnRunAt(x, row); run.black && 4 * run.Length() > 7 * s)
+                return true;
+        return false;
+    }
+
     void ReadSemicircle(const XYWHRect& candidate)
     {
         const auto isRead = [&](const FoundTimeSignature& other) {
             return HorizontalOverlap(other.box, candidate) > 0;
         };
-        if (set.clefs.Overlaps(candidate) || std::any_of(found.begin(), found.end(), isRead))
+        if (set.clefs.Overlaps(candidate) || std::any_of(found.begin(), found.end(), isRead) || HasLegBefore(candidate))
             return;
         const StaffSegment lines = FiveLinesAt(candidate.CentreX());
         XYWHRect square{candidate.CentreX() - lines.Height() / 2, lines.Top(), lines.Height(), lines.Height()};

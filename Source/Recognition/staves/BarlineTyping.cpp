@@ -90,7 +90,8 @@ public:
         for (size_t first = FirstAfterOpening(), end; first < leader.size(); first = end) {
             end = LastLineOfBarline(leader, first, staff) + 1;
             const BarlineStyle style = StyleOfLines(leader[first], leader[end - 1], int(end - first), staff.space);
-            if ((style == BarlineStyle::Single && IsSign(leader[first])) || AreNumbers(first, end))
+            if ((style == BarlineStyle::Single && IsSign(leader[first])) || AreNumbers(first, end) ||
+                IsBackOfClef(first, end))
                 continue;
             const bool closesSystem = end == leader.size() &&
                                       staff.xEnd - leader[first].x1 < WidestCourtesySigns * staff.Last().OuterHeight();
@@ -136,6 +137,14 @@ private:
         const bool areThick = leader[first].kind == StrokeKind::Thick && leader[end - 1].kind == StrokeKind::Thick;
         return system.Count() == 1 && end - first == 2 && (areThick || IsBehindBarline(leader[first])) &&
                staff.xEnd - leader[end - 1].x1 > staff.space;
+    }
+
+    /// A small C clef begins with a thick and a thin line, and has its barline close behind it.
+    bool IsBackOfClef(size_t first, size_t end) const
+    {
+        return system.Count() == 1 && end - first == 2 && end < leader.size() &&
+               2 * leader[first].Width() >= 3 * leader[end - 1].Width() && !leader[end - 1].Is(StrokeKind::DotsAfter) &&
+               leader[end].x0 - leader[end - 1].x1 < NarrowestBar * staff.space;
     }
 
     /// Every staff gets one, printed or not.

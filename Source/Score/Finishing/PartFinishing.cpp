@@ -15,6 +15,7 @@
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Finishing/FinishingSteps.h"
+#include "Score/Finishing/MetreRepair.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -307,7 +308,9 @@ private:
                 measure.UpdateTiming();
                 return std::abs(measure.GetContentLength() - measure.GetMeasureLength());
             };
-            if (const int without = misfitWith(actual); actual == 3 && misfitWith(normal) < without) {
+            const int without = misfitWith(actual), with = misfitWith(normal);
+            const bool isDuplet = actual == 2 && HasCompoundTime(measure) && with == 0;
+            if (with < without && (actual == 3 || isDuplet)) {
                 tuplet->SetHidden(false);
                 continue;
             }

@@ -303,6 +303,12 @@ TEST_F(RecognizedMusic, VoicesInUnisonKeepTheirTimes)
     }
 }
 
+TEST_F(RecognizedMusic, ANaturalBeforeAWholeNoteIsNoMetreAndADupletCompletesItsBar)
+{
+    const RecognizedScore result({{{"", {TestPageFile("naturals-whole")}}}});
+    EXPECT_EQ(ListShortScore(result.Part(), 0), "4:72 4:74 4:76 4:78 | 1:72 | 1:74 | 8t:72 8t:74 4.:76");
+}
+
 TEST_F(RecognizedMusic, NumbersOfBarsDoNotCountAnUpbeat)
 {
     for (const auto& [name, number] : {std::pair("upbeat", 5), std::pair("small-notes", 6)}) {
