@@ -142,8 +142,7 @@ CStemChunk* CScoreBuilder::AddGraceNote(int cursor, const CRect& rect, int posit
     CStemChunk& stem = AttachAsFirstVoice(event, std::make_unique<CStemChunk>(NextId(), code));
     currentStem = &stem;
     stem.SetStemLength(stem.GetStoredLength() / 2);
-    stem.AddNote(
-        std::make_unique<CNoteChunk>(NextId(), StepOfHead(position) | PositionOnOwnStaff, AccidentalOf(accidental)));
+    AddNoteToStem(position, accidental, 0, rect);
     if (beam != nullptr && beam->GetStaff() == event.GetStaff()) {
         beam->AddStem(stem);
         beam->Refresh();

@@ -20,15 +20,15 @@ void CLocMgrSet::WriteToScore(CScoreBuilder& builder, int cursor)
     // Barlines split the bars, and all positions count from behind the signatures and clefs.
     write({&barlines, &keySignatures, &timeSignatures, &clefs, &beams});
     WriteStems(builder, cursor);
-    write({&rests, &pedalPed, &pedalStar});
+    write({&rests, &graceNotes, &pedalPed, &pedalStar});
     arpeggios.AttachToChords(builder, cursor);
     for (CDynamicSymbol* mark : dynamics.all)
         write({mark});
     longSymbols.HandOverAll(builder, cursor);
 
     // A measure repeat asks whether its measure has stayed empty.
-    write({&jumps, &multiMeasureRests, &graceNotes, &measureRepeats, &longPedals, &octaveLines, &trills, &tabNumbers,
-           &fingerings, &rehearsalMarks, &metronomeMarks, &unread});
+    write({&jumps, &multiMeasureRests, &measureRepeats, &longPedals, &octaveLines, &trills, &tabNumbers, &fingerings,
+           &rehearsalMarks, &metronomeMarks, &unread});
 
     if (!std::all_of(managers.begin(), managers.end(), [&](const CLocMgr* kind) { return known.count(kind) != 0; }))
         VX_LOG(Error) << "A kind of symbol is erased from the page and never written";
