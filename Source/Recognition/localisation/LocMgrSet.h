@@ -108,6 +108,8 @@ public:
     StaffLocData* StaffOfDirection(const CRect& words) const;
     /// Of words such as "Allegro" or "Meno mosso", which stand above the system that they are for.
     StaffLocData* StaffOfTempo(const CRect& words) const;
+    /// Of "pizz." and its like, which stand above the player's staff unless they cling to the other one.
+    StaffLocData* StaffOfTechnique(const CRect& words) const;
     StaffLocData* StaffOfTrill(const CRect& mark) const; ///< which stands above its staff, as a rule
     void GiveDynamicsToStaves();                         ///< when the notes and the lyrics are known
     std::vector<int> StavesOverlapping(const XYWHRect& box) const;

@@ -97,6 +97,15 @@ StaffLocData* CLocMgrSet::StaffOfTempo(const CRect& words) const
     return areWithinSystem || areOfEnd ? StaffOfWord(words) : below;
 }
 
+StaffLocData* CLocMgrSet::StaffOfTechnique(const CRect& words) const
+{
+    const auto [above, below] = StavesAround(words);
+    const bool areWithinSystem = SystemOfStaff(above->staffIndex).Contains(below->staffIndex);
+    if (!areWithinSystem)
+        return StaffOfWord(words);
+    return 2 * DistanceToMusic(*above, words) < DistanceToMusic(*below, words) ? above : below;
+}
+
 StaffLocData* CLocMgrSet::StaffOfTrill(const CRect& mark) const
 {
     const auto [above, below] = StavesAround(mark);

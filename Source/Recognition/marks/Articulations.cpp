@@ -142,7 +142,7 @@ public:
 
     /// At the end of a stem the dot stands in line with that, at the very edge of the note. But what stands beside the
     /// note, such as its accidental, may hide it from whoever looks farther.
-    Found DetectStaccato(int direction) const
+    Found DetectStaccato(int direction, const IsDynamicAt& isDynamicAt) const
     {
         const int least = s < 28 ? 4 : (s + 4) / 8;
         const BlobLimits limits{least, s - (s + 2) / 4, least};
@@ -156,8 +156,8 @@ public:
         if (!dot || dot->right <= box.left || dot->left >= box.right)
             return {};
         const Rect16 letterBelow(dot->left, dot->bottom, dot->right, dot->bottom + 3 * s / 2);
-        const bool isOfLyric =
-            dot->top > staff.LinesAt(dot->left).Bottom() && direction > 0 && IsPartOfWord(staff, letterBelow);
+        const bool isOfLyric = dot->top > staff.LinesAt(dot->left).Bottom() && direction > 0 &&
+                               IsPartOfWord(staff, letterBelow) && !isDynamicAt(letterBelow);
         return isOfLyric ? Found() : dot;
     }
 
@@ -610,13 +610,15 @@ std::uint32_t FindTenutos(const StaveParams& staff, const CRect& note, MarkRects
            Store(NoteMark::TenutoBelow, around.CloseBelow(reach).DetectTenuto(+1), rects);
 }
 
-std::uint32_t FindStaccato(const StaveParams& staff, const CRect& note, MarkRects& rects)
+std::uint32_t FindStaccato(const StaveParams& staff, const CRect& note, const IsDynamicAt& isDynamicAt,
+                           MarkRects& rects)
 {
     const NoteSurroundings around(staff, note);
     const int reach = staff.Space() + (staff.Space() + 1) / 2;
-    if (const std::uint32_t below = Store(NoteMark::StaccatoBelow, around.CloseBelow(reach).DetectStaccato(+1), rects))
+    if (const std::uint32_t below =
+            Store(NoteMark::StaccatoBelow, around.CloseBelow(reach).DetectStaccato(+1, isDynamicAt), rects))
         return below;
-    return Store(NoteMark::StaccatoAbove, around.CloseAbove(reach).DetectStaccato(-1), rects);
+    return Store(NoteMark::StaccatoAbove, around.CloseAbove(reach).DetectStaccato(-1, isDynamicAt), rects);
 }
 
 std::uint32_t FindPortatos(const StaveParams& staff, const CRect& note, std::uint32_t marks, MarkRects& rects)

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 
 namespace vx {
 
@@ -42,8 +43,10 @@ std::uint32_t FindBowingMarks(const StaveParams& staff, const CRect& note, MarkR
 std::uint32_t FindAccents(const StaveParams& staff, const CRect& note, MarkRects& rects);
 std::uint32_t FindStrongAccents(const StaveParams& staff, const CRect& note, MarkRects& rects);
 std::uint32_t FindTenutos(const StaveParams& staff, const CRect& note, MarkRects& rects);
+using IsDynamicAt = std::function<bool(const CRect&)>; ///< whose letters have no dots, unlike those of a lyric
 /// Not for a note with a fermata, whose dot it would take.
-std::uint32_t FindStaccato(const StaveParams& staff, const CRect& note, MarkRects& rects);
+std::uint32_t FindStaccato(const StaveParams& staff, const CRect& note, const IsDynamicAt& isDynamicAt,
+                           MarkRects& rects);
 /// A tenuto with a dot between it and the note, which has these marks so far, but no staccato. It may stand farther
 /// from the note than a tenuto alone.
 std::uint32_t FindPortatos(const StaveParams& staff, const CRect& note, std::uint32_t marks, MarkRects& rects);

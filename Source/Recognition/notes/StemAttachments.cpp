@@ -205,13 +205,17 @@ bool FindMarks(CLocStem& stem, const StaffLocData& data)
     const StaveParams& staff = data.context;
     CRect region = WithoutMarksAtEnds(stem.stemRect, staff);
     region.UnionWith(stem.notesRect);
+    const auto isDynamicAt = [&](CRect rect) {
+        const auto& dynamics = data.owner.dynamics.all;
+        return std::any_of(dynamics.begin(), dynamics.end(), [&](auto* kind) { return kind->HasIntersecting(rect); });
+    };
     const std::uint32_t fermatas = stem.marks = FindFermatas(staff, region, stem.markRects);
     if (data.owner.options.bowingMarks)
         stem.marks |= FindBowingMarks(staff, region, stem.markRects);
     for (const auto find : {FindAccents, FindStrongAccents, FindTenutos})
         stem.marks |= find(staff, region, stem.markRects);
     if (fermatas == 0)
-        stem.marks |= FindStaccato(staff, region, stem.markRects);
+        stem.marks |= FindStaccato(staff, region, isDynamicAt, stem.markRects);
     for (const auto& [accent, arm] : {std::pair(NoteMark::AccentAbove, NoteMark::TenutoAbove),
                                       {NoteMark::AccentBelow, NoteMark::TenutoBelow},
                                       {NoteMark::StrongAccentAbove, NoteMark::StaccatoAbove},

@@ -140,6 +140,18 @@ bool ReadsLikeVerse(const LineResult& words)
     return CountSingable(pieces) - expressions >= needed && !ReadsLikeDirections(words);
 }
 
+bool NamesTechnique(const CString& phrase)
+{
+    constexpr std::string_view Techniques[] = {"arco", "col legno",    "con sord", "div",  "flautando",  "mit Dämpfer",
+                                               "muta", "ohne Dämpfer", "ord",      "pizz", "senza sord", "solo",
+                                               "soli", "sul",          "tutti",    "unis", "via sord"};
+    std::string text = phrase.ToStdString();
+    if (!text.empty())
+        text[0] = AsSmallLetter(text[0]);
+    return std::any_of(std::begin(Techniques), std::end(Techniques),
+                       [&](std::string_view name) { return text.compare(0, name.size(), name) == 0; });
+}
+
 bool IsInitial(const LineResult& words, size_t i)
 {
     const CString& text = words[i].Recognized;

@@ -22,6 +22,9 @@ bool ReadsLikeDirections(const LineResult& words);
 /// Among so many other words, "rit" and "fine" are sung, and what looks like "mp" is "my".
 bool ReadsLikeVerse(const LineResult& words);
 
+/// Whether a phrase begins with how strings or mouthpieces are to be used, as "pizz." and "con sord." do.
+bool NamesTechnique(const CString& phrase);
+
 /// "P." among other words is somebody's first name, no dynamic.
 bool IsInitial(const LineResult& words, size_t i);
 

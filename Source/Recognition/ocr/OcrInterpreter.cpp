@@ -180,9 +180,10 @@ void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords, bool is
         if ((!isSung && InterpretExpression(phrase.text, phrase.box)) || !isText)
             return;
         const bool isTempo = !phrase.IsItalic() && NamesTempo(phrase.text);
-        const StaffLocData* const staff = isTempo             ? symbols.StaffOfTempo(phrase.box)
-                                          : phrase.IsItalic() ? symbols.StaffOfDirection(phrase.box)
-                                                              : symbols.StaffOfWord(phrase.box);
+        const StaffLocData* const staff = isTempo                       ? symbols.StaffOfTempo(phrase.box)
+                                          : NamesTechnique(phrase.text) ? symbols.StaffOfTechnique(phrase.box)
+                                          : phrase.IsItalic()           ? symbols.StaffOfDirection(phrase.box)
+                                                                        : symbols.StaffOfWord(phrase.box);
         // All words of a verse hang on the staff that it is sung to, also those that a high note of the next one nears.
         if (!isSung || !builder.SetCursorToStaffAbove(OnMarksStaff, line.anchorY))
             builder.SetCursorToStaff(OnMarksStaff, staff->staffIndex);
