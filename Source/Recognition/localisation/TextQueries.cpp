@@ -214,7 +214,7 @@ void CLocMgrSet::DropMarksInText()
         for (CLocStem& stem : staff->stems)
             for (int mark = 0; mark < CLocStem::MarkKinds; ++mark)
                 if (stem.marks >> mark & 1 && (liesInText(stem.markRects[mark]) || liesInMordent(stem, mark)))
-                    stem.marks &= ~(1U << mark);
+                    stem.marks &= ~(1U << mark), stem.UpdateBoundRect();
 }
 
 void CLocMgrSet::DropDynamicsInWords()

@@ -4,6 +4,7 @@
 #include "Recognition/RecognizedScore.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Spanners/All8ChunkData.h"
@@ -406,6 +407,28 @@ TEST_F(RecognizedMusic, MarksAboveASingerAreHisAlsoCloseBelowAPiano)
         marks.emplace_back(dynamics, hairpins);
     }
     EXPECT_THAT(marks, ElementsAre(std::pair(4, 2), std::pair(0, 0), std::pair(0, 0)));
+}
+
+TEST_F(RecognizedMusic, SmallPartsKeepWhatStandsCloseTogether)
+{
+    const RecognizedScore result({{{"", {TestPageFile("players-small")}}}});
+    const CStaff &upper = *result.Part().GetStaff(0), &lower = *result.Part().GetStaff(1);
+    std::vector<size_t> slurs; // how many notes each covers
+    for (const auto& spanner : upper.GetSpanners())
+        if (spanner->tag == tags::Slur)
+            slurs.push_back(spanner->GetCovered().size());
+    EXPECT_THAT(slurs, ElementsAre(2));
+
+    int dots = 0, trills = 0;
+    for (const CMeasure* measure : upper.GetMeasures())
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            for (const CDurationChunk* stem : event->CollectStems())
+                dots += static_cast<const CStemChunk*>(stem)->GetArticulations().staccato != 0;
+    for (const auto& spanner : lower.GetSpanners())
+        trills += spanner->tag == tags::Trill;
+    EXPECT_EQ(dots, 3);
+    EXPECT_EQ(trills, 8);
+    EXPECT_THAT(WordListing::Of(result.score).texts, ElementsAre("2.1 pizz."));
 }
 
 TEST_F(RecognizedMusic, WordsBelowRestsAreNotSung)
