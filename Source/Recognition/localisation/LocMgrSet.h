@@ -234,6 +234,7 @@ private:
     std::pair<StaffLocData*, StaffLocData*> StavesAround(const CRect& mark) const;
     bool HasVerseAbove(const CRect& mark, const StaffLocData& staff) const;
     bool IsSung(const StaffLocData& staff) const; ///< has lyrics below it
+    bool ArePlayersOfSystem(const StaffLocData& above, const StaffLocData& below) const;
 
     void DropLeadingRecords(); ///< the stems in the clef and key at the start of each staff
     void EraseStems();

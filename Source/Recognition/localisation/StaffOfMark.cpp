@@ -79,12 +79,18 @@ StaffLocData* CLocMgrSet::StaffOfDynamicWord(const CRect& words) const
     return areWithinSystem ? StaffOfDynamic(words) : StaffOfWord(words);
 }
 
+/// Who neither sing nor have two staves.
+bool CLocMgrSet::ArePlayersOfSystem(const StaffLocData& above, const StaffLocData& below) const
+{
+    const bool areOfPiano = (above.context.record->marginShapeLinks | below.context.record->marginShapeLinks) != 0;
+    return SystemOfStaff(above.staffIndex).Contains(below.staffIndex) && !areOfPiano && !IsSung(above) &&
+           !IsSung(below);
+}
+
 StaffLocData* CLocMgrSet::StaffOfDirection(const CRect& words) const
 {
     const auto [above, below] = StavesAround(words);
-    const bool areOfPiano = (above->context.record->marginShapeLinks | below->context.record->marginShapeLinks) != 0;
-    const bool areWithinSystem = SystemOfStaff(above->staffIndex).Contains(below->staffIndex);
-    if (!areWithinSystem || areOfPiano || IsSung(*above) || IsSung(*below))
+    if (!ArePlayersOfSystem(*above, *below))
         return StaffOfWord(words);
     return ClearlyNearer * DistanceToLines(*below, words.Center()) < DistanceToMusic(*above, words) ? below : above;
 }
@@ -100,8 +106,7 @@ StaffLocData* CLocMgrSet::StaffOfTempo(const CRect& words) const
 StaffLocData* CLocMgrSet::StaffOfTechnique(const CRect& words) const
 {
     const auto [above, below] = StavesAround(words);
-    const bool areWithinSystem = SystemOfStaff(above->staffIndex).Contains(below->staffIndex);
-    if (!areWithinSystem)
+    if (!ArePlayersOfSystem(*above, *below))
         return StaffOfWord(words);
     return 2 * DistanceToMusic(*above, words) < DistanceToMusic(*below, words) ? above : below;
 }

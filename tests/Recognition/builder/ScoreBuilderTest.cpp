@@ -328,7 +328,7 @@ TEST_F(ScoreBuilder, NotesAreLaidOutWhereThePageHasThem)
             barLeft += column.bar->GetWidth();
         }
     }
-    EXPECT_EQ(notes, 22);
+    EXPECT_EQ(notes, 23);
 }
 
 TEST_F(ScoreBuilder, WhatEndsOnePageIsContinuedOnTheNext)
