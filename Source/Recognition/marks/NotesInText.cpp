@@ -20,13 +20,15 @@ namespace {
 // In spaces
 constexpr int HighestText = 12;         // above the staff
 constexpr double ThickestStroke = 0.35; // of a frame
-constexpr double ThickestOfEqualsSign = 0.46;
+constexpr double ThickestOfEqualsSign = 0.5;
 constexpr double ShortestEqualsSign = 0.6, LongestEqualsSign = 2;
 constexpr double ClosestStrokes = 0.1, FarthestStrokes = 0.7;
 constexpr double WidestGapBesideSign = 2, WidestGapInNote = 0.45, WidestNote = 4;
 constexpr double WidestDot = 0.5, WidestGapBeforeDot = 0.85;
 constexpr double HighestNote = 3.6, LowestNote = 1.5; // from the middle of the equals sign
 constexpr double ShortestNumber = 0.7, WidestNumber = 7, WidestGapInNumber = 0.7;
+constexpr double LeastStemOfEquation = 1.5, WidestGapInEquation = 2;
+constexpr int WidestSideOfEquation = 8;
 constexpr int MostSpecksPerSpace = 6; // one pixel of dirt for so many of a space
 constexpr double NarrowestFrame = 1.3, WidestFrame = 12, LowestFrame = 1.6, HighestFrame = 5;
 constexpr double LeastSideOfFrame = 0.6; // by its height, between round corners
@@ -106,6 +108,33 @@ public:
         return {};
     }
 
+    /// Notes on both sides of an equals sign tell how others are played, as in "swing". Returns the box of them all;
+    /// empty when what stands behind the sign has no stem.
+    CRect Equation(const MetronomeSigns& signs) const
+    {
+        const int row = signs.number.Center().y - s, bottom = signs.number.bottom;
+        const auto isStem = [&](int x) {
+            const Run run = image.ColumnRunAt(x, row);
+            return run.black && run.Length() >= LeastStemOfEquation * s;
+        };
+        const CRect area = image.Clipped({signs.note.left - WidestSideOfEquation * s, row - s,
+                                          signs.number.left + WidestSideOfEquation * s, bottom});
+        const Profile columns = image.Columns(area);
+        const auto endOfNotes = [&](int from, int step) {
+            int end = from;
+            for (int x = from; x >= area.left && x < area.right && std::abs(x - end) <= WidestGapInEquation * s;
+                 x += step)
+                if (columns[x - area.left] > 0)
+                    end = x;
+            return end;
+        };
+        const Span notes{endOfNotes(signs.note.left, -1), endOfNotes(signs.number.left, +1) + 1};
+        for (int x = signs.number.left; x < notes.end; ++x)
+            if (isStem(x))
+                return {notes.first, std::min(signs.note.top, image.ColumnRunAt(x, row).start), notes.end, bottom};
+        return {};
+    }
+
 private:
     int Pixels(double spaces) const { return int(spaces * s); }
 
@@ -175,11 +204,12 @@ private:
             return {};
         const CRect sign(std::min(upperStroke.start, lowerStroke.start), y, std::max(upperStroke.end, lowerStroke.end),
                          lower.end);
-        CRect around = sign;
+        CRect around = sign, raggedSign = sign;
         around.Grow(std::max(2, s / 8), s / 4);
+        raggedSign.Grow(0, s / 8);
         const bool areAlike = std::abs(lowerStroke.start - upperStroke.start) <= s / 6 &&
                               std::abs(lowerStroke.end - upperStroke.end) <= s / 6;
-        const bool standsFree = image.BlackCount(around) - image.BlackCount(sign) <= s / MostSpecksPerSpace;
+        const bool standsFree = image.BlackCount(around) - image.BlackCount(raggedSign) <= s / MostSpecksPerSpace;
         return areAlike && standsFree ? std::optional(sign) : std::nullopt;
     }
 
@@ -316,13 +346,15 @@ void HideMetronomeMarks(CLocMgrSet& set, const std::vector<FoundMark>& marks, co
     }
     std::vector<CRect> numbers; // that have been read: the upper stroke of a ragged sign begins twice
     for (const FoundMark& mark : marks) {
-        std::optional<MetronomeSigns> signs =
-            TextSignFinder(set.StaffData(mark.staff).context).MetronomeMark(mark.stroke, mark.y);
+        const TextSignFinder finder(set.StaffData(mark.staff).context);
+        std::optional<MetronomeSigns> signs = finder.MetronomeMark(mark.stroke, mark.y);
         if (!signs || std::any_of(numbers.begin(), numbers.end(),
                                   [&](const CRect& number) { return RectsOverlap(number, signs->number); }))
             continue;
         if (ReadMetronomeMark(set, mark.staff, *signs))
             numbers.push_back(signs->number);
+        else if (const CRect equation = finder.Equation(*signs); !equation.IsEmpty())
+            set.trash.AddRect(mark.staff, equation);
         set.trash.AddRect(mark.staff, BoundsOf(signs->note, signs->number)); // the foot of a 2 is no tenuto
     }
 }

@@ -409,6 +409,12 @@ TEST_F(RecognizedMusic, MarksAboveASingerAreHisAlsoCloseBelowAPiano)
     EXPECT_THAT(marks, ElementsAre(std::pair(4, 2), std::pair(0, 0), std::pair(0, 0)));
 }
 
+TEST_F(RecognizedMusic, NotesInEquationsAndMetronomeMarksDoNotSound)
+{
+    const RecognizedScore result({{{"", {TestPageFile("equations")}}}});
+    EXPECT_EQ(ListShortScore(result.Part(), 0), "4:72 4:74 4:76 4:72 | 4:72 4:74 4:76 4:72");
+}
+
 TEST_F(RecognizedMusic, SmallPartsKeepWhatStandsCloseTogether)
 {
     const RecognizedScore result({{{"", {TestPageFile("players-small")}}}});
