@@ -16,6 +16,8 @@ namespace {
 constexpr int PartOfRestPerMille = 400; // of a candidate
 // Per mille
 constexpr int LeastSideInk = 700, MostMiddleInk = 499;
+constexpr double NarrowestRing = 1.4, WidestRing = 2.2, LowestRing = 0.85, HighestRing = 1.8; // in spaces
+constexpr float SureMargin = 0.9f;
 
 int NarrowestPlace(int space) { return (3 * space + 2) / 4; }
 
@@ -175,12 +177,31 @@ void WholeNoteDetector::TestRegionForWholeNotes(XYWHRect piece, const StaffLocDa
     const int space = staff.context.Space();
     if (piece.width < NarrowestPlace(space))
         return;
+    const size_t before = hits.size();
+    const XYWHRect glyph = piece;
     piece.Inflate((space + 2) / 4, (space + 4) / 8);
     const StaffSegment lines = staff.context.LinesAt(piece.CentreX());
     for (int step = -1; step < 2 * lines.lineCount; ++step)
         if (const int y = StaffStepY(lines, step), top = StaffStepY(lines, step - 1);
             y >= piece.y && y < piece.Bottom())
             TestStep({piece.x, top, piece.width, StaffStepY(lines, step + 1) - top + 1}, staff, step);
+    if (hits.size() == before)
+        TestWideRing(glyph, staff);
+}
+
+/// Old engravers punched whole notes so wide that no window holds both sides. One that touches nothing is all of its
+/// region.
+void WholeNoteDetector::TestWideRing(const XYWHRect& glyph, const StaffLocData& staff)
+{
+    const double width = double(glyph.width) / staff.context.Space(),
+                 height = double(glyph.height) / staff.context.Space();
+    const XYWHRect square = NetSquare(RectFromXYWH(glyph), staff.context.Space());
+    if (width < NarrowestRing || width > WidestRing || height < LowestRing || height > HighestRing ||
+        !set.IsInsidePage(square))
+        return;
+    const trevakin::SymbolData answer = set.engine->RecognizeWholeNote(square);
+    if (answer.code == trevakin::SymbolCode::WholeNote && answer.margin >= SureMargin)
+        hits.push_back({glyph, StaffPositionOf(staff.context, RectFromXYWH(glyph)), staff.staffIndex});
 }
 
 void WholeNoteDetector::DetectOnLedgerLines(const CRunLengthImage& withLedgerLines, const StaffLocData& staff)

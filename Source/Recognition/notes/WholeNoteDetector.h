@@ -24,6 +24,7 @@ private:
     std::vector<XYWHRect> MergeRegions(const std::vector<XYWHRect>& candidates) const;
     bool BarlineBetween(const CRect& both) const;
     void TestRegionForWholeNotes(XYWHRect piece, const StaffLocData& staff);
+    void TestWideRing(const XYWHRect& glyph, const StaffLocData& staff);
     void DetectInRegion(const XYWHRect& region);
     void DetectOnLedgerLines(const CRunLengthImage& withLedgerLines, const StaffLocData& staff);
     void TestLedgerPlace(const XYWHRect& place, const StaffLocData& staff, int step);

@@ -207,20 +207,24 @@ TEST_F(NotePages, RoundHalfNotesOfOldPrintAreRead)
     EXPECT_EQ(read(1), "3/2\n");
 }
 
+/// Fills an oval, or empties it, row by row.
+template <class Draw>
+void DrawOval(CPoint middle, int width, int height, Draw draw)
+{
+    for (int row = -height; row <= height; ++row) {
+        const int half = int(width * std::sqrt(1 - double(row * row) / (height * height)));
+        draw(CRect(middle.x - half, middle.y + row, middle.x + half + 1, middle.y + row + 1));
+    }
+}
+
 /// From the same time: whole notes are thinnest at their sides, and half notes with a tremolo are as round.
 TEST_F(NotePages, LargeRingsAreWholeNotesUnlessTheyHaveAStem)
 {
     DrawnPage page(1300, 500);
-    const auto oval = [](CPoint middle, int width, int height, const auto& draw) {
-        for (int row = -height; row <= height; ++row) {
-            const int half = int(width * std::sqrt(1 - double(row * row) / (height * height)));
-            draw(CRect(middle.x - half, middle.y + row, middle.x + half + 1, middle.y + row + 1));
-        }
-    };
     int x = 200;
     for (const int y : {210, 220, 240, 250, 230, 270}) {
-        oval({x, y}, 17, 15, [&](const CRect& row) { page.Fill(row); });
-        oval({x, y}, 15, 8, [&](const CRect& row) { page.Erase(row); });
+        DrawOval({x, y}, 17, 15, [&](const CRect& row) { page.Fill(row); });
+        DrawOval({x, y}, 15, 8, [&](const CRect& row) { page.Erase(row); });
         if (y == 220 || y == 230) {
             page.Fill({x + 14, y, x + 17, y + 60});
             for (int column = -10; column < 12; ++column)
@@ -232,6 +236,21 @@ TEST_F(NotePages, LargeRingsAreWholeNotesUnlessTheyHaveAStem)
     for (const int barline : {100, 290, 470, 650, 830, 1010, 1197})
         page.Fill({barline, 200, barline + 3, 280});
     EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(), "3/1 2/2 0/1 -1/1 1/2 -3/1\n");
+}
+
+TEST_F(NotePages, WholeNotesMayBeTwiceAsWideAsASpace)
+{
+    DrawnPage page(1300, 500);
+    int x = 200;
+    for (const int y : {210, 220, 240, 250, 230, 270}) {
+        DrawOval({x, y}, 19, 16, [&](const CRect& row) { page.Fill(row); });
+        DrawOval({x, y}, 17, 10, [&](const CRect& row) { page.Erase(row); });
+        x += 180;
+    }
+    page.Staff(100, 1200, 200);
+    for (const int barline : {100, 290, 470, 650, 830, 1010, 1197})
+        page.Fill({barline, 200, barline + 3, 280});
+    EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(), "3/1 2/1 0/1 -1/1 1/1 -3/1\n");
 }
 
 TEST_F(NotePages, HeadsThatBrokenPrintPartsFromTheirStemsAreRead)
