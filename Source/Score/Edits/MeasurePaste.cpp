@@ -17,7 +17,7 @@
 #include "Score/Edits/PasteContext.h"
 #include "Score/Edits/SoundingPitch.h"
 #include "Score/Layout/ArpeggioEnds.h"
-#include "Score/Layout/SlurPlacement.h"
+#include "Score/Layout/TieSides.h"
 #include "Score/Measure.h"
 #include "Score/Operations/ChordOperations.h"
 #include "Score/Operations/ChunkOperations.h"

@@ -1,22 +1,20 @@
-// Spacing a bar: each moment gets the room that its notes need, and the rest of the width is shared out by time.
+// Spacing a bar: each moment gets the room that its notes need, and the rest of the width is shared out by time. Where
+// that is too little the other bars of its line give some.
 // Lengths are layout units, but for the positions that the elements get in the end.
 
 #include "Score/Layout/BarSpacer.h"
 
+#include "Framework/IO/PropertiesOwner.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
-#include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
-#include "Score/Chunks/Signs/PedalChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/SimpleMeasureChunk.h"
-#include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/DocumentSettings.h"
-#include "Score/Drawing/ScoreFontSet.h"
-#include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Layout/BarNeeds.h"
 #include "Score/Layout/BarSprings.h"
 #include "Score/Layout/EventOutline.h"
 #include "Score/Layout/Fingerings.h"
@@ -25,7 +23,6 @@
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
-#include "Score/ScoreDocument.h"
 #include "Score/SignsOverRests.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
@@ -40,7 +37,6 @@
 #include <numeric>
 #include <optional>
 #include <set>
-#include <string_view>
 #include <utility>
 
 namespace vx {
@@ -53,140 +49,10 @@ constexpr double GrowthForNotes = 1.2;  // so that it does not change with each 
 constexpr double GrowthForWords = 1.08; // so that they still fit when the line begins with the bar
 constexpr double WidestBar = 1e8;
 
-// In widths of a note head
-constexpr double GapBeforeClef = 0.25;
-constexpr int RoomAtStart = 2;
-constexpr double AirAtStart = 1.2;     // what a tight bar takes of that for its notes
-constexpr double AirAtEnd = 0.8;       // and of the room behind its last note
-constexpr double DepthOfRepeat = 1.25; // how far the barline reaches into the bar that it ends
-constexpr double DepthOfFinal = 0.5;
-constexpr double LeastGap = 1.25; // from one sign to the next one
-
 // Natural spacing, in widths of a note head: what every note gets, and what an eighth gets besides
 constexpr double RoomOfNote = 0.9;
 constexpr double RoomOfEighth = 1.3;
 constexpr int RoomOfEmptyBar = 8;
-
-// Texts are not measured, because fonts belong to the GUI thread.
-constexpr int32_t StringOfDiagram = 450; // layout units
-
-// In staff spaces, with a gap
-constexpr double RoomOfPedal = 3.2;
-constexpr double RoomOfPedalStar = 1.9;
-
-/// Returns how wide the text is, in heights of its font: exactly for the usual one, about for others.
-double EstimateWidth(const QString& text, const FontDescription& font)
-{
-    struct Letters
-    {
-        std::string_view letters;
-        double width;
-    };
-    static constexpr Letters Unusual[] = {
-        {" .,", 0.25},   {"ijlt;:/", 0.28}, {"'", 0.18},    {"fr-!()[]I", 0.33}, {"sJ", 0.39},
-        {"acez?", 0.44}, {"FPS", 0.56},     {"ELTZ", 0.61}, {"BCR", 0.67},       {"ADGHKNOQUVXYw", 0.72},
-        {"m", 0.78},     {"M", 0.89},       {"W", 0.94},
-    };
-    constexpr double UsualWidth = 0.5;
-    constexpr std::string_view UsualFace = "Times New Roman";
-    constexpr int BoldestUsual = 400;
-    constexpr double OtherFont = 1.12; // Most are wider.
-    double sum = 0;
-    for (const QChar letter : text) {
-        const QChar plain = letter.decompositionTag() == QChar::Canonical ? letter.decomposition().at(0) : letter;
-        const auto* found = std::find_if(std::begin(Unusual), std::end(Unusual), [&](const Letters& group) {
-            return group.letters.find(plain.toLatin1()) != std::string_view::npos;
-        });
-        sum += found == std::end(Unusual) ? UsualWidth : found->width;
-    }
-    const bool isUsual = font.weight <= BoldestUsual && font.faceName == UsualFace;
-    return isUsual ? sum : OtherFont * sum;
-}
-
-/// With half a gap on each side.
-double RoomOfChordSymbol(const CGuitarChordChunk& symbol)
-{
-    constexpr double GapOfNames = 0.5; // in heights of the font
-    const int32_t shown = symbol.GetAppearanceInForce();
-    const bool hasDiagram = shown == setting::ChordNameAndFretboard || shown == setting::FretboardOnly;
-    const FontDescription font = ScoreFontSet::DescribeChordNames(symbol.GetMeasure()->GetScore().GetDocument(),
-                                                                  shown == setting::ChordNameAndFretboard);
-    const double name = (EstimateWidth(symbol.BuildDocumentChordName().ToQString(), font) + GapOfNames) * font.height;
-    const auto strings = static_cast<int32_t>(symbol.GetChord().GetStringCount());
-    return std::max(name, hasDiagram && strings > 0 ? (strings + 2.0) * StringOfDiagram : 0.0);
-}
-
-/// With half a gap on each side, which holds a hyphen if there is one.
-double RoomOfSyllable(const CSystem& bar, const LyricSyllable& syllable)
-{
-    constexpr double GapOfWords = 0.35;
-    constexpr double GapOfHyphen = 0.55;
-    if (syllable.IsEmpty() || syllable.text == "_")
-        return 0;
-    const tagETextStyle& style = bar.GetScore().textStyles.GetStyle(CETextStyleMgr::LyricStyle);
-    return (EstimateWidth(syllable.text.ToQString(), style.font) +
-            (syllable.separator == '-' ? GapOfHyphen : GapOfWords)) *
-           CTextDataDrawer::GetLinePitch(style, 100);
-}
-
-/// How far the texts or signs of an event reach to both sides of it.
-struct Reach
-{
-    double left = 0;
-    double right = 0;
-};
-
-/// A chord or a rest, in duration units.
-struct Note
-{
-    int32_t start;
-    int32_t length;
-};
-
-/// Neighbours of one voice that are equally long.
-struct EqualNotes
-{
-    Note first;
-    int32_t count;
-    int32_t GetEnd() const { return first.start + count * first.length; }
-};
-
-/// What lies between two neighbours of one staff needs this room. The start and the end of the bar are neighbours too.
-struct Demand
-{
-    int32_t from; ///< The times of their columns.
-    int32_t to;
-    double room;
-    bool isForText;
-    double air = 0; ///< What a tight bar takes of the room for its notes.
-};
-constexpr int32_t StartOfBar = INT32_MIN;
-constexpr int32_t EndOfBar = INT32_MAX;
-
-struct PlacedOutline
-{
-    int32_t time;
-    double head; ///< the width of a head there
-    EventOutline outline;
-};
-
-/// What stands before an event, behind the one before it on its staff.
-struct Insertion
-{
-    int32_t previousTime;
-    int32_t time;
-    double room; ///< before the event, with its own
-};
-
-/// One moment of the bar.
-struct SpacingColumn
-{
-    int32_t time;
-    double leftRoom = 0;
-    double rightRoom = 0;
-    double roomAtBarline = 0; ///< Its right room when it is the last one.
-    int32_t position = 0;
-};
 
 struct Move
 {
@@ -194,37 +60,6 @@ struct Move
     int32_t from;
     int32_t to;
 };
-
-CVerticalEventChunk* AsEvent(CMeasureChunk& chunk)
-{
-    return chunk.tag == tags::VerticalEvent ? static_cast<CVerticalEventChunk*>(&chunk) : nullptr;
-}
-
-/// Returns how far before the next sign a small note stands, in widths of a head.
-double RoomBehindGrace(const CVerticalEventChunk& event)
-{
-    return std::max(LeastGap, static_cast<double>(event.GetRightExtent()) / HeadQuarters);
-}
-
-bool EndsRepeat(const CSystem& bar)
-{
-    const CBarlineChunk::Kind kind = bar.GetEndBarline()->GetKind();
-    return kind == CBarlineChunk::EndRepeat || kind == CBarlineChunk::EndAndStartRepeat;
-}
-
-bool EndsMusic(const CSystem& bar) { return bar.GetEndBarline()->GetKind() == CBarlineChunk::Final; }
-
-/// Returns how far the event behind a clef stands from its left edge, in widths of a head.
-double DistanceBehindClef(const CMeasureChunk& clef)
-{
-    const ClefKind& kind = GetClefKind(static_cast<const CClefChunk&>(clef).GetKind());
-    return kind.glyph == ClefGlyph::C ? 2.6 : 2.25;
-}
-
-/// The width of a head, with which all rooms are counted.
-double HeadOf(const CMeasure& measure) { return measure.GetParam(CMeasure::LineSpacing) * 9 / 8; }
-
-int32_t TimeKeyOf(const CVerticalEventChunk& event) { return event.GetTime() - event.GetTimeShift(); }
 
 /// Where a sign stands that counts from the note over or under it; see CMeasure::FindEventOfSign.
 struct PlaceAtHead
@@ -254,7 +89,7 @@ int32_t Interpolate(const std::vector<Move>& moves, const Follower& follower, do
     const Move next = isLast ? EndOfMeasure : moves[follower.nextMove];
     // A clef belongs to the note behind it: the way leads to that one.
     const auto nextEvent = std::find_if(moves.begin() + static_cast<std::ptrdiff_t>(follower.nextMove), moves.end(),
-                                        [](const Move& move) { return AsEvent(*move.chunk) != nullptr; });
+                                        [](const Move& move) { return BarNeeds::AsEvent(*move.chunk) != nullptr; });
     const Move after = nextEvent == moves.end() ? EndOfMeasure : *nextEvent;
     const bool isOutside = position < 0 || position > MeasureWidth || (isFirst && position == 0);
     if (isOutside || (before.from == before.to && next.from == next.to && after.from == after.to))
@@ -272,39 +107,15 @@ int32_t Interpolate(const std::vector<Move>& moves, const Follower& follower, do
     return before.to + static_cast<int32_t>(std::max<int64_t>(way, 1));
 }
 
-class BarSpacer
+class BarSpacer : public BarNeeds
 {
 public:
-    /// Before the lines are chosen, those that are there from an earlier layout say nothing.
-    enum Lines
-    {
-        AreChosen,
-        AreOpen
-    };
-
     explicit BarSpacer(CSystem& bar, Lines lines = AreChosen)
-        : bar(bar), lines(lines), line(bar.GetPart().FindSystemLineOfBar(bar)),
-          opensLine(bar.IsFirstInPart() || (lines == AreChosen && line != nullptr && &line->FirstBar() == &bar))
+        : BarSpacer(bar, lines, bar.GetPart().FindSystemLineOfBar(bar))
+    {}
+    BarSpacer(CSystem& bar, Lines lines, const SystemLine* line) : BarNeeds(bar, lines, line), line(line)
     {
         TakeWidth();
-        for (const auto& measure : bar.GetMeasures()) {
-            if (!measure->GetStaff().IsOssia())
-                measures.push_back(measure.get());
-        }
-        std::vector<PlacedOutline> outlines;
-        outlines.reserve(
-            std::accumulate(measures.begin(), measures.end(), size_t{0},
-                            [](size_t sum, const auto* measure) { return sum + measure->GetChunks().size(); }));
-        for (const CMeasure* measure : measures)
-            CollectMeasure(*measure, outlines);
-        GiveRoomToInsertions();
-        KeepNotesApart(outlines);
-        for (const CMeasure* measure : measures)
-            CollectTexts(*measure);
-        ListDemands();
-        // The last note of a staff asks for no more than others while another staff goes on: its rhythm would limp.
-        if (!columns.empty())
-            columns.back().rightRoom = columns.back().roomAtBarline + RoomOfEndingRepeat();
     }
 
     /// Call it after others have changed the width of the bar. One that stands in a line has what its signatures leave
@@ -509,28 +320,6 @@ private:
         return BarSprings(std::move(gaps), GetDemands(withTexts));
     }
 
-    /// Returns the index of the first column at this time or later, and their number when there is none.
-    size_t FindColumn(int32_t time) const
-    {
-        const auto found = std::partition_point(columns.begin(), columns.end(),
-                                                [&](const SpacingColumn& column) { return column.time < time; });
-        return static_cast<size_t>(found - columns.begin());
-    }
-
-    bool HasColumn(int32_t time) const
-    {
-        const size_t index = FindColumn(time);
-        return index < columns.size() && columns[index].time == time;
-    }
-
-    SpacingColumn& GetOrAddColumn(int32_t time)
-    {
-        const size_t index = FindColumn(time);
-        if (index == columns.size() || columns[index].time != time)
-            columns.insert(columns.begin() + static_cast<std::ptrdiff_t>(index), {time});
-        return columns[index];
-    }
-
     /// Returns the runs of equal notes in a bar with words: long ones would tear them apart.
     std::vector<BarSprings::Group> ListGroups() const
     {
@@ -549,18 +338,6 @@ private:
             }
         }
         return groups;
-    }
-
-    void ListDemands()
-    {
-        for (const Demand& demand : std::exchange(demands, {})) {
-            // An end for which there is no column counts from the next one.
-            const size_t first = demand.from == StartOfBar ? 0 : FindColumn(demand.from + 1);
-            const size_t last = FindColumn(demand.to);
-            if (first <= last)
-                BarSprings::AddDemand(demand.isForText ? demandsOfTexts : demandsOfNotes,
-                                      {first, last, demand.room, demand.air});
-        }
     }
 
     std::vector<BarSprings::Demand> GetDemands(bool withTexts, bool mayBeTight = false) const
@@ -605,188 +382,6 @@ private:
     {
         const bool byMetre = bar.FollowsMetre() && bar.GetTimeSignature() != nullptr;
         return std::max(bar.GetContentLength(), byMetre ? bar.GetTimeSignature()->GetMeasureLength() : 0);
-    }
-
-    // What needs room
-
-    /// Its dots stand before the barline.
-    double RoomOfEndingRepeat() const { return EndsRepeat(bar) ? DepthOfRepeat * HeadOf(*measures.front()) : 0; }
-
-    void CollectMeasure(const CMeasure& measure, std::vector<PlacedOutline>& outlines)
-    {
-        const double head = HeadOf(measure);
-        double roomBefore = 0; // for the grace notes and clefs since the last event
-        int32_t previousTime = StartOfBar;
-        std::array<size_t, CStaff::VoiceCount> latestRuns; // their indices
-        latestRuns.fill(SIZE_MAX);
-        for (const auto& chunk : measure.GetChunks()) {
-            if (chunk->tag == tags::Clef && chunk.get() != measure.FindClefBeforeSignatures() &&
-                (chunk->GetPosition() != 0 || !opensLine))
-                roomBefore += (GapBeforeClef + DistanceBehindClef(*chunk)) * head;
-            const CVerticalEventChunk* event = AsEvent(*chunk);
-            if (event == nullptr)
-                continue;
-            const double left = head * event->GetLeftExtra() / HeadQuarters;
-            const double right = head * event->GetRightExtent() / HeadQuarters;
-            if (event->IsGrace()) {
-                roomBefore += left + head * RoomBehindGrace(*event);
-                continue;
-            }
-            const int32_t time = TimeKeyOf(*event);
-            for (const CDurationChunk* voice : event->CollectVoices()) {
-                if (voice->IsHidden() && !voice->HasBeam()) // Many files play trills by hidden notes.
-                    continue;
-                const int32_t length = voice->GetLength(true);
-                notes.push_back({time, length});
-                size_t& run = latestRuns[static_cast<size_t>(voice->GetVoice())];
-                const bool goesOn = run < runs.size() && runs[run].first.length == length && runs[run].GetEnd() == time;
-                if (!goesOn) {
-                    run = runs.size();
-                    runs.push_back({notes.back(), 0});
-                }
-                ++runs[run].count;
-            }
-            const double ownBefore = left + (time == 0 ? RoomAtStart * head : 0);
-            const double before = ownBefore + roomBefore;
-            if (previousTime == StartOfBar)
-                demands.push_back({StartOfBar, time, before, false, time == 0 ? AirAtStart * head : 0});
-            else if (roomBefore > 0)
-                demands.push_back({previousTime, time, head * outlines.back().outline.GetRight() + before, false});
-            const bool isExact = lines == AreChosen; // No line breaks elsewhere for trifles.
-            outlines.push_back({time, head, EventOutline(*event, isExact)});
-            SpacingColumn& column = GetOrAddColumn(time);
-            column.leftRoom = std::max(column.leftRoom, ownBefore);
-            if (roomBefore > 0)
-                insertions.push_back({previousTime, time, before});
-            previousTime = time;
-            column.rightRoom = std::max(column.rightRoom, right);
-            column.roomAtBarline =
-                std::max(column.roomAtBarline, right + (chunk == measure.GetChunks().back() ? head : 0));
-            roomBefore = 0;
-        }
-        const double roomAtEnd = std::max(roomBefore, head) + RoomOfEndingRepeat();
-        const double airAtEnd = AirAtEnd - (EndsMusic(bar) ? DepthOfFinal : 0);
-        if (previousTime == StartOfBar)
-            demands.push_back({StartOfBar, EndOfBar, roomAtEnd, false});
-        else
-            demands.push_back({previousTime, EndOfBar, head * outlines.back().outline.GetRight() + roomAtEnd, false,
-                               roomBefore == 0 ? airAtEnd * head : 0});
-        if (previousTime != StartOfBar && roomBefore != 0) {
-            SpacingColumn& last = columns[FindColumn(previousTime)];
-            last.roomAtBarline = std::max(last.roomAtBarline, last.rightRoom + roomBefore);
-        }
-    }
-
-    /// Clefs and grace notes push the whole column aside, unless they have room under notes of another staff.
-    void GiveRoomToInsertions()
-    {
-        for (const Insertion& insertion : insertions) {
-            const size_t column = FindColumn(insertion.time);
-            if (column == 0 || columns[column - 1].time <= insertion.previousTime)
-                columns[column].leftRoom = std::max(columns[column].leftRoom, insertion.room);
-        }
-    }
-
-    /// Each event keeps clear of those before it on its staff, whichever measures they belong to.
-    void KeepNotesApart(const std::vector<PlacedOutline>& outlines)
-    {
-        struct Neighbour
-        {
-            int staff;
-            const PlacedOutline* placed;
-        };
-        std::vector<Neighbour> inOrder;
-        inOrder.reserve(outlines.size());
-        for (const PlacedOutline& placed : outlines) {
-            for (int staff = placed.outline.GetFirstStaff(); staff <= placed.outline.GetLastStaff(); ++staff)
-                if (!placed.outline.IsEmpty())
-                    inOrder.push_back({staff, &placed});
-        }
-        const auto comesBefore = [](const Neighbour& a, const Neighbour& b) {
-            return std::pair(a.staff, a.placed->time) < std::pair(b.staff, b.placed->time);
-        };
-        if (!std::is_sorted(inOrder.begin(), inOrder.end(), comesBefore)) // Chords over two staves come late.
-            std::stable_sort(inOrder.begin(), inOrder.end(), comesBefore);
-        for (auto before = inOrder.begin(), moment = before; moment != inOrder.end();) {
-            const auto next = std::find_if(moment, inOrder.end(),
-                                           [&](const Neighbour& other) { return comesBefore(*moment, other); });
-            for (; before != moment && before->staff == moment->staff; ++before) {
-                for (auto after = moment; after != next; ++after)
-                    demands.push_back(
-                        {before->placed->time, after->placed->time,
-                         before->placed->head * before->placed->outline.FindDistanceTo(after->placed->outline), false});
-            }
-            before = std::exchange(moment, next);
-        }
-    }
-
-    /// Syllables stand in the middle below their heads, and the first chord symbol where its head begins. Further
-    /// symbols follow to the right.
-    void CollectTexts(const CMeasure& measure)
-    {
-        enum Row
-        {
-            Pedals = -2,
-            Chords = -1,
-            FirstVerse
-        };
-        std::map<int, std::map<int32_t, Reach>> rows; // by row and time
-        const CVerticalEventChunk* last = nullptr;
-        double starWidth = 0;
-        double symbolsBehindLast = 0; // to the middle of the last one
-        for (const auto& chunk : measure.GetChunks()) {
-            const CVerticalEventChunk* event = AsEvent(*chunk);
-            if (event != nullptr && !event->IsGrace()) {
-                if (symbolsBehindLast > 0)
-                    demands.push_back({TimeKeyOf(*last), TimeKeyOf(*event), std::exchange(symbolsBehindLast, 0), true});
-                last = event;
-                for (const LyricSyllable& syllable : event->GetLyrics()) {
-                    if (const double room = RoomOfSyllable(bar, syllable); room != 0)
-                        rows[FirstVerse + syllable.line][TimeKeyOf(*event)] = {room / 2, room / 2};
-                    hasLyrics = true;
-                }
-                if (starWidth != 0)
-                    rows[Pedals][TimeKeyOf(*event)].left += std::exchange(starWidth, 0);
-            }
-            else if (chunk->tag == tags::GuitarChord && last != nullptr) {
-                const double room = RoomOfChordSymbol(static_cast<const CGuitarChordChunk&>(*chunk));
-                Reach& reach = rows[Chords][TimeKeyOf(*last)];
-                symbolsBehindLast = reach.left == 0 ? 0 : reach.right + room / 2;
-                reach.right += reach.left == 0 ? room / 2 : room;
-                reach.left = reach.left == 0 ? room / 2 : reach.left;
-            }
-            else if (chunk->tag == tags::Pedal) {
-                CollectPedal(static_cast<const CPedalChunk&>(*chunk), rows[Pedals], starWidth);
-            }
-        }
-        for (const auto& [row, reaches] : rows)
-            CollectRow(reaches, row >= FirstVerse ? HeadOf(measure) / 2 : 0);
-    }
-
-    /// A star stands before the next event, unless that one has begun already.
-    static void CollectPedal(const CPedalChunk& sign, std::map<int32_t, Reach>& row, double& starWidth)
-    {
-        const CMeasure& measure = *sign.GetMeasure();
-        const double space = measure.GetParam(CMeasure::LineSpacing);
-        if (sign.GetKind() == CPedalChunk::Release)
-            starWidth = RoomOfPedalStar * space;
-        else if (const CVerticalEventChunk* event = measure.FindNearestVerticalEvent(sign.GetPosition(), 0))
-            row[TimeKeyOf(*event)].right = RoomOfPedal * space;
-    }
-
-    /// The last text needs some more room before the barline when they stand a little to the right of their events.
-    void CollectRow(const std::map<int32_t, Reach>& reaches, double toRight)
-    {
-        Demand demand = {StartOfBar, 0, 0, true};
-        for (const auto& [time, reach] : reaches) {
-            if (!HasColumn(time))
-                continue; // a damaged file
-            demands.push_back({demand.from, time, demand.room + reach.left, true});
-            demand = {time, EndOfBar, reach.right, true};
-        }
-        if (demand.from != StartOfBar)
-            demand.room += toRight;
-        demands.push_back(demand);
     }
 
     // Moving the elements
@@ -881,22 +476,11 @@ private:
         }
     }
 
-    CSystem& bar;
-    const Lines lines;
     const SystemLine* const line; ///< null before there are pages
-    const bool opensLine;
-    double width;                    ///< that its notes have
-    std::vector<CMeasure*> measures; ///< without those of ossias
+    double width;                 ///< that its notes have
     std::map<const CMeasureChunk*, PlaceAtHead> placesAtHeads;
     bool isNewMusic = false;
-    std::vector<SpacingColumn> columns; ///< in the order of their times
-    std::vector<Note> notes;
-    std::vector<EqualNotes> runs;
     double placeForNextNote = 0;
-    std::vector<Demand> demands;
-    std::vector<BarSprings::Demand> demandsOfNotes, demandsOfTexts; ///< the strongest ones; see BarSprings::AddDemand
-    std::vector<Insertion> insertions;
-    bool hasLyrics = false;
 };
 
 /// Several symbols over one note stand side by side, as far as the next note lets them.
@@ -910,7 +494,7 @@ void SeparateChordSymbols(CEditTransaction& transaction, const CMeasure& measure
     const CMeasureChunk* noteBefore = nullptr;
     int32_t end = 0;
     for (CGuitarChordChunk* symbol : symbols) {
-        const auto half = static_cast<int32_t>(RoomOfChordSymbol(*symbol) / 2);
+        const auto half = static_cast<int32_t>(BarNeeds::RoomOfChordSymbol(*symbol) / 2);
         const CMeasureChunk* note = measure.FindPrevChunkByTag(symbol, tags::VerticalEvent);
         if (note != nullptr && note == std::exchange(noteBefore, note) && symbol->GetLinearX() - half < end) {
             const CMeasureChunk* next = measure.FindNextChunkByTag(symbol, tags::VerticalEvent);
@@ -926,7 +510,7 @@ void SeparateChordSymbols(CEditTransaction& transaction, const CMeasure& measure
 int32_t FindPlaceOverRest(const CMeasure& measure, int32_t position)
 {
     const int32_t beat = NearestBeatOverRest(measure, position);
-    int32_t wanted = RoomAtStart * measure.GetNominalClearance(); // where notes begin
+    int32_t wanted = BarNeeds::RoomAtStart * measure.GetNominalClearance(); // where notes begin
     while (wanted > position && NearestBeatOverRest(measure, wanted) != beat)
         wanted /= 2;
     return std::max(wanted, position);
@@ -1046,8 +630,8 @@ bool HasCrowdedLyrics(const CMeasure& measure, int verse)
     constexpr double Rounding = 20;
     double end = measure.GetContentLeft();
     for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
-        const double half = RoomOfSyllable(measure.GetSystem(), event->GetLyric(verse)) / 2;
-        const double middle = event->GetLinearX() + HeadOf(measure) / 2;
+        const double half = BarNeeds::RoomOfSyllable(measure.GetSystem(), event->GetLyric(verse)) / 2;
+        const double middle = event->GetLinearX() + BarNeeds::HeadOf(measure) / 2;
         if (half == 0)
             continue;
         if (middle - half < end - Rounding)
@@ -1061,11 +645,12 @@ bool CoversRepeatDots(const CSystem& bar)
 {
     const auto reachesDots = [](const std::unique_ptr<CMeasure>& measure) {
         const CVerticalEventChunk* last = measure->GetPrevMainEvent(nullptr);
-        const double dots = measure->GetContentLeft() + measure->GetContentWidth() - DepthOfRepeat * HeadOf(*measure);
+        const double dots = measure->GetContentLeft() + measure->GetContentWidth() -
+                            BarNeeds::DepthOfRepeat * BarNeeds::HeadOf(*measure);
         return last != nullptr && measure->IsVisible() && measure->GetWholeMeasureRest() == nullptr &&
-               last->GetLinearX() + HeadOf(*measure) * EventOutline(*last).GetRight() > dots;
+               last->GetLinearX() + BarNeeds::HeadOf(*measure) * EventOutline(*last).GetRight() > dots;
     };
-    return EndsRepeat(bar) && std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), reachesDots);
+    return BarNeeds::EndsRepeat(bar) && std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), reachesDots);
 }
 
 void Respace(CEditTransaction& transaction, CSystem& bar, bool mayWiden)

@@ -4,19 +4,24 @@
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/LongTremoloChunkData.h"
 #include "Score/Layout/NoteExtents.h"
+#include "Score/Layout/SignTable.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/StaffObstacles.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Staff.h"
+#include "Score/System.h"
 #include "Score/SystemManager.h"
 
 #include <algorithm>
 #include <cstdlib>
 #include <optional>
+#include <vector>
 
 namespace vx {
 
@@ -259,6 +264,23 @@ std::optional<BeamBetweenStaves::Neighbour> FindNeighbour(const CBeamChunkData& 
                                         static_cast<double>(otherLine->GetStaffSpace()) / ownLine->GetStaffSpace()};
 }
 
+/// Returns whether a beam under these notes would cover the head of a lower voice.
+bool CoversLowerVoice(const CBeamChunkData& beam)
+{
+    constexpr int32_t ReachOfBeam = 8; // steps from the notes
+    if (!beam.IsStemDown() || beam.IsGrace() || beam.IsOnTablature())
+        return false;
+    const std::vector<CDurationChunk*>& stems = beam.GetStems();
+    return std::any_of(stems.begin(), stems.end(), [](const CDurationChunk* stem) {
+        const std::vector<CDurationChunk*> voices = stem->GetVerticalEvent()->CollectVoices();
+        return std::any_of(voices.begin(), voices.end(), [&](const CDurationChunk* other) {
+            const int32_t distance = stem->GetBottomNotePosition() - other->GetTopNotePosition();
+            return other != stem && other->HoldsNotes() && !other->IsHidden() && stem->IsAllOnOwnStaff() &&
+                   other->IsAllOnOwnStaff() && other->IsStemDown() && distance > 0 && distance <= ReachOfBeam;
+        });
+    });
+}
+
 } // namespace
 
 void PlaceBeams(const CStaff& staff, const SymbolSides& sides)
@@ -339,6 +361,30 @@ std::optional<bool> FindSideOfBothStaves(const CBeamChunkData& beam)
         return stem->IsStemDown() == beam.IsStemDown();
     });
     return isOneSided && IsBetweenStaves(beam) ? std::optional(beam.IsStemDown()) : std::nullopt;
+}
+
+void TurnBeamsAwayFromLowerVoices(CEditTransaction& transaction, const CStaff& staff)
+{
+    for (const auto& spanner : staff.GetSpanners()) {
+        auto* beam = dynamic_cast<CBeamChunkData*>(spanner.get());
+        if (beam != nullptr && CoversLowerVoice(*beam))
+            beam->FlipWithUndo(transaction);
+    }
+}
+
+void TurnStemsOfTremolos(CEditTransaction& transaction, const CStaff& staff)
+{
+    constexpr int32_t StemLength = 7; // steps
+    for (const auto& spanner : staff.GetSpanners()) {
+        if (spanner->tag != tags::Tremolo || spanner->IsHidden())
+            continue;
+        const auto& tremolo = static_cast<const CLongTremoloChunkData&>(*spanner);
+        CStemChunk &first = *tremolo.GetFirstStem(), &second = *tremolo.GetSecondStem();
+        const CStemChunk &up = first.IsStemDown() ? second : first, &down = first.IsStemDown() ? first : second;
+        if (first.IsStemDown() != second.IsStemDown() &&
+            up.GetTopNotePosition() + StemLength > down.GetBottomNotePosition() - StemLength)
+            second.FlipStem(transaction);
+    }
 }
 
 } // namespace vx

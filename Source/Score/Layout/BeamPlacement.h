@@ -12,7 +12,14 @@ class CStaff;
 class CSystemManager;
 class StaffObstacles;
 
-/// Gives the beams of a staff their heights for the first layout. One between two staves is level, near its own notes:
+/// Turns the beams that would cover the heads of a lower voice.
+void TurnBeamsAwayFromLowerVoices(CEditTransaction& transaction, const CStaff& staff);
+
+/// The strokes of a tremolo lie at the ends of both stems. From the end of one that leads down to that of one that
+/// leads up they would cross the heads: the second one turns.
+void TurnStemsOfTremolos(CEditTransaction& transaction, const CStaff& staff);
+
+/// Gives the beams of a staff their heights. One between two staves is level, near its own notes:
 /// it waits for CentreBeamsBetweenStaves. One that the sides name lies over or under the notes of both.
 void PlaceBeams(const CStaff& staff, const SymbolSides& sides);
 

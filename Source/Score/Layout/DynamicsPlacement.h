@@ -18,10 +18,10 @@ struct DynamicSign
     CLongChunkData* hairpin;
 };
 
-/// Gives the dynamic marks and the hairpins of a staff their heights for the first layout. Where it is sung, by bar,
-/// the words have the room below it. The guests are signs of the staff above that stand below this one; returned are
-/// those that have no room between this staff and the next, because stems go from one to the other. The letters have
-/// the size that they have at a staff with the typical space.
+/// Gives the dynamic marks and the hairpins of a staff their heights. Where it is sung, by bar, the words have the room
+/// below it. The guests are signs of the staff above that stand below this one; returned are those that have no room
+/// between this staff and the next, because stems go from one to the other. The letters have the size that they have at
+/// a staff with the typical space.
 std::vector<DynamicSign> PlaceDynamics(StaffObstacles& obstacles, const CStaff& staff, const SymbolSides& sides,
                                        const std::vector<bool>& sung, const std::vector<DynamicSign>& guests,
                                        int32_t typicalStaffSpace);

@@ -1,21 +1,17 @@
-// The first layout of a part, across the page: the size of the staves, the lines, and the widths of the bars.
+// Choosing the size of the staves and the lines of music. New music gets all of it; edits ask for single steps.
 
 #include "Score/Layout/FirstLayout.h"
 
-#include "Score/Chunks/Notes/RestChunk.h"
-#include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
-#include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
-#include "Score/Chunks/Spanners/LongTremoloChunkData.h"
-#include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Layout/BarSpacer.h"
+#include "Score/Layout/BeamPlacement.h"
+#include "Score/Layout/FilledPages.h"
 #include "Score/Layout/LayoutValues.h"
 #include "Score/Layout/LineFiller.h"
-#include "Score/Layout/NoteExtents.h"
+#include "Score/Layout/RestPlacement.h"
 #include "Score/Layout/ScorePage.h"
-#include "Score/Layout/SlurPlacement.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SymbolHeights.h"
 #include "Score/Layout/SystemLine.h"
@@ -28,10 +24,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
 #include <functional>
-#include <numeric>
 #include <utility>
+#include <vector>
 
 namespace vx {
 
@@ -99,195 +94,6 @@ void ChooseStaffSize(CPart& part, double factor)
     for (const auto& staff : manager.GetStaves()) {
         for (CMeasure* measure : staff->GetMeasures())
             measure->SetParam(CMeasure::LineSpacing, staff->IsTablature() ? space * TablaturePercent / 100 : space);
-    }
-}
-
-// Rests
-
-/// Returns whether the other chunk stands above or below where the rest begins, or spans that with its beam.
-bool StandsAtRest(const CDurationChunk& other, const CDurationChunk& rest)
-{
-    const int32_t start = rest.GetStartTime();
-    return other.GetStartTime() == start || (other.HasBeam() && other.GetStartTime() < start);
-}
-
-/// The same for notes of the neighbouring staff. A rest for the whole bar stands in its middle, whenever it begins.
-bool StandsAtLoneRest(const CDurationChunk& guest, const CDurationChunk& rest)
-{
-    constexpr int32_t Near = MeasureWidth / 8;
-    const bool isForBar =
-        rest.GetDurationCode() <= duration::Whole && rest.GetMeasure()->CollectVerticalEvents().size() == 1;
-    return isForBar ? std::abs(guest.GetVerticalEvent()->GetPosition() - MeasureWidth / 2) <= Near
-                    : StandsAtRest(guest, rest);
-}
-
-bool IsLikeRest(const CDurationChunk& other, const CDurationChunk& rest)
-{
-    return other.GetStartTime() == rest.GetStartTime() && other.GetDurationCode() == rest.GetDurationCode() &&
-           other.GetDots() == rest.GetDots();
-}
-
-/// What the other voices show while a rest lasts, as note positions.
-struct OtherVoices
-{
-    int32_t highest = 0;
-    int32_t lowest = INT32_MAX;
-    bool haveRests = false;
-
-    bool ShowNothing() const { return lowest == INT32_MAX; }
-    void Include(Extent extent)
-    {
-        highest = std::max(highest, extent.top / HeightOfStep);
-        lowest = std::min(lowest, extent.bottom / HeightOfStep);
-    }
-};
-
-/// Returns what a chord takes of its own staff that has notes on another one, too: all on that side.
-Extent ExtentOnOwnStaff(const CDurationChunk& chord)
-{
-    constexpr int32_t Highest = HeightAt(20), Lowest = HeightAt(-12);
-    const int32_t top = chord.GetTopNotePosition(), bottom = chord.GetBottomNotePosition();
-    return {StaffFlagOf(top) == PositionOnOwnStaff ? (top + 1) * HeightOfStep : Highest,
-            StaffFlagOf(bottom) == PositionOnOwnStaff ? (bottom - 1) * HeightOfStep : Lowest};
-}
-
-/// With the room of the slurs that begin or end there.
-Extent ExtentAtRest(const CDurationChunk& chord, const SymbolSides& sides)
-{
-    constexpr int32_t RoomOfSlur = Steps(2);
-    if (!chord.IsAllOnOwnStaff())
-        return ExtentOnOwnStaff(chord);
-    Extent extent = {chord.GetTop(), chord.GetBottom()};
-    for (const CLongChunkData* spanner : chord.GetSpanners(tags::Slur)) {
-        const auto& slur = static_cast<const CSlurChunkData&>(*spanner);
-        const CVerticalEventChunk& event = *chord.GetVerticalEvent();
-        if (slur.IsHidden() || !(slur.IsStartStemEvent(event) || slur.IsEndStemEvent(event)))
-            continue;
-        if (SlurLiesBelow(slur, sides))
-            extent.bottom = chord.GetBottom() - RoomOfSlur;
-        else
-            extent.top = chord.GetTop() + RoomOfSlur;
-    }
-    return extent;
-}
-
-/// What does not stand at the rest only takes its half of the staff.
-OtherVoices FindOtherVoices(const CDurationChunk& rest, const std::vector<CVerticalEventChunk*>& events,
-                            const SymbolSides& sides)
-{
-    OtherVoices found;
-    const auto overlaps = [&](const CDurationChunk& other) {
-        return other.GetStartTime() < rest.GetStartTime() + rest.GetLength(true) &&
-               rest.GetStartTime() < other.GetStartTime() + other.GetLength(true);
-    };
-    ForEachGuest(*rest.GetMeasure(), [&](const CDurationChunk& guest, Extent extent) {
-        if (!overlaps(guest) || !StandsAtLoneRest(guest, rest))
-            return;
-        const int32_t endOfStem = guest.IsStemDown() ? guest.GetBottom() : guest.GetTop();
-        if (guest.HasBeam() && StaffFlagOf(endOfStem / HeightOfStep) != StaffFlagOf(guest.GetTopNotePosition()))
-            extent.Unite(guest.IsStemDown() ? Extent{extent.bottom, HeightAt(-12)} : Extent{HeightAt(20), extent.top});
-        found.Include(extent);
-    });
-    for (const CVerticalEventChunk* event : events) {
-        for (const CDurationChunk* other : event->CollectVoices()) {
-            if (!overlaps(*other) || other->GetVoice() == rest.GetVoice() || other->IsHidden() ||
-                other->IsAllOnStaffAbove() || other->IsAllOnStaffBelow())
-                continue;
-            const bool goesSameWay = other->tag == tags::Rest && other->GetVoice() % 2 == rest.GetVoice() % 2;
-            if (goesSameWay && IsLikeRest(*other, rest)) // The two are seen as one.
-                continue;
-            if (goesSameWay && StandsAtRest(*other, rest) && other->GetVoice() < rest.GetVoice()) {
-                found.Include({other->GetTop(), other->GetBottom()});
-                continue;
-            }
-            // Stems count as well: under the beam of another voice there is no room.
-            const bool hasNotesHere = other->tag != tags::Rest && StandsAtRest(*other, rest);
-            const Extent taken = hasNotesHere ? ExtentAtRest(*other, sides) : Extent{HeightAt(2), HeightAt(6)};
-            found.Include(taken);
-            found.haveRests |= other->tag == tags::Rest;
-        }
-    }
-    return found;
-}
-
-/// Rests of the first and the third voice go up, those of the others down, by whole spaces. One that would end up far
-/// from the staff goes to the other side, when that is nearer and has no rest yet. Where its voice has the staff for
-/// itself, but for notes of the next one, it leaves the middle only when it must.
-int32_t FindPositionOfRest(const CDurationChunk& rest, const OtherVoices& others)
-{
-    constexpr int32_t Middle = NotePositionAt(4);
-    constexpr int32_t Far = 6;                                                  // steps more than on the other side
-    const int32_t clearance = rest.GetDurationCode() <= duration::Half ? 3 : 5; // steps from its middle
-    const int32_t above = std::max(NotePositionAt(6), (others.highest + clearance + 1) & ~1);
-    const int32_t below = std::min(NotePositionAt(2), (others.lowest - clearance) & ~1);
-    const int32_t fartherBelow = (Middle - below) - (above - Middle);
-    if (rest.GetMeasure()->CountUsedVoices() < 2) {
-        const bool hasRoom = others.highest + clearance <= Middle || others.lowest - clearance >= Middle;
-        return hasRoom ? Middle : fartherBelow > 0 ? above : below;
-    }
-    const bool goesUp = rest.GetVoice() % 2 == 0;
-    const bool isFar = (goesUp ? -fartherBelow : fartherBelow) > Far;
-    return goesUp != (isFar && !others.haveRests) ? above : below;
-}
-
-void PlaceRests(const CMeasure& measure, const SymbolSides& sides)
-{
-    if (measure.CountUsedVoices() < 2 && !HasGuests(measure))
-        return;
-    const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
-    for (const CVerticalEventChunk* event : events) {
-        for (CDurationChunk* chunk : event->CollectVoices()) {
-            if (chunk->tag != tags::Rest || chunk->IsHidden())
-                continue;
-            const OtherVoices others = FindOtherVoices(*chunk, events, sides);
-            if (!others.ShowNothing())
-                static_cast<CRestChunk*>(chunk)->SetPitch(FindPositionOfRest(*chunk, others));
-        }
-    }
-}
-
-// Beams
-
-/// Returns whether a beam under these notes would cover the head of a lower voice.
-bool CoversLowerVoice(const CBeamChunkData& beam)
-{
-    constexpr int32_t ReachOfBeam = 8; // steps from the notes
-    if (!beam.IsStemDown() || beam.IsGrace() || beam.IsOnTablature())
-        return false;
-    const std::vector<CDurationChunk*>& stems = beam.GetStems();
-    return std::any_of(stems.begin(), stems.end(), [](const CDurationChunk* stem) {
-        const std::vector<CDurationChunk*> voices = stem->GetVerticalEvent()->CollectVoices();
-        return std::any_of(voices.begin(), voices.end(), [&](const CDurationChunk* other) {
-            const int32_t distance = stem->GetBottomNotePosition() - other->GetTopNotePosition();
-            return other != stem && other->HoldsNotes() && !other->IsHidden() && stem->IsAllOnOwnStaff() &&
-                   other->IsAllOnOwnStaff() && other->IsStemDown() && distance > 0 && distance <= ReachOfBeam;
-        });
-    });
-}
-
-void TurnBeamsAwayFromLowerVoices(CEditTransaction& transaction, const CStaff& staff)
-{
-    for (const auto& spanner : staff.GetSpanners()) {
-        auto* beam = dynamic_cast<CBeamChunkData*>(spanner.get());
-        if (beam != nullptr && CoversLowerVoice(*beam))
-            beam->FlipWithUndo(transaction);
-    }
-}
-
-/// Its strokes lie at the ends of both stems. From the end of one that leads down to that of one that leads up they
-/// would cross the heads.
-void TurnStemsOfTremolos(CEditTransaction& transaction, const CStaff& staff)
-{
-    constexpr int32_t StemLength = 7; // steps
-    for (const auto& spanner : staff.GetSpanners()) {
-        if (spanner->tag != tags::Tremolo || spanner->IsHidden())
-            continue;
-        const auto& tremolo = static_cast<const CLongTremoloChunkData&>(*spanner);
-        CStemChunk &first = *tremolo.GetFirstStem(), &second = *tremolo.GetSecondStem();
-        const CStemChunk &up = first.IsStemDown() ? second : first, &down = first.IsStemDown() ? first : second;
-        if (first.IsStemDown() != second.IsStemDown() &&
-            up.GetTopNotePosition() + StemLength > down.GetBottomNotePosition() - StemLength)
-            second.FlipStem(transaction);
     }
 }
 
@@ -415,147 +221,6 @@ std::vector<Passage> FindPassages(const CPart& part, size_t fewLines)
         passages.push_back(std::exchange(passage, {}));
     }
     return passages;
-}
-
-/// What a page has left, shared out between its lines and, in smaller portions, between the staves of each. The two
-/// hands of a player stay nearer to each other.
-struct Gaps
-{
-    int32_t betweenLines;
-    int32_t betweenStaves;
-
-    static constexpr double ShareOfHands = 0.25; // of the gap between other staves
-    static double FindShare(const StaffLine& upper, const StaffLine& lower)
-    {
-        return upper.GetStaff().IsInGrandStaffWith(lower.GetStaff()) ? ShareOfHands : 1;
-    }
-};
-
-/// How far the staves of a line stand apart at most, and how far each line stands from the one before it.
-struct GapsOnPage
-{
-    explicit GapsOnPage(const ScorePage& page, int32_t moreBetweenStaves = 0)
-    {
-        const auto findGap = [](const StaffLine& upper, const StaffLine& lower) {
-            return upper.GetSpaceBelow() + lower.GetSpaceAbove();
-        };
-        for (const auto& line : page.GetLines()) {
-            const auto& staffLines = line->GetStaffLines();
-            for (size_t i = 1; i < staffLines.size(); ++i)
-                widestInLine =
-                    std::max(widestInLine, findGap(*staffLines[i - 1], *staffLines[i]) +
-                                               Gaps::FindShare(*staffLines[i - 1], *staffLines[i]) * moreBetweenStaves);
-            if (line->IsFirstOnPage())
-                continue;
-            const SystemLine& before = *line->PreviousLine();
-            betweenLines.push_back(findGap(*before.LastStaff(), *line->FirstStaff()) + before.GetLinePadding() +
-                                   line->GetLinePadding() + line->GetSpaceBeforeLine());
-        }
-    }
-
-    double widestInLine = 0;
-    std::vector<int32_t> betweenLines;
-};
-
-constexpr double Clearly = 1.2; // times as far as its staves does a line stand from the next one
-
-/// Returns whether each line still stands out from the next one when the page is widened so.
-bool AreLinesApart(const ScorePage& page, Gaps gaps)
-{
-    const GapsOnPage found(page, gaps.betweenStaves);
-    return std::all_of(found.betweenLines.begin(), found.betweenLines.end(),
-                       [&](int32_t gap) { return gap + gaps.betweenLines >= Clearly * found.widestInLine; });
-}
-
-int32_t FindFreeHeight(const ScorePage& page)
-{
-    return std::max(page.GetContentHeight() - page.GetHeaderHeight() - page.GetUsedHeight(), 0);
-}
-
-/// Returns the gaps between the staves of all lines, each by its share.
-double CountStaffGaps(const ScorePage& page)
-{
-    double count = 0;
-    for (const auto& line : page.GetLines()) {
-        for (size_t i = 1; i < line->GetStaffLines().size(); ++i)
-            count += Gaps::FindShare(*line->GetStaffLines()[i - 1], *line->GetStaffLines()[i]);
-    }
-    return count;
-}
-
-/// The staves of a line get none of it where the lines would not stand out then.
-Gaps ShareFreeHeight(const ScorePage& page)
-{
-    constexpr int32_t WidestLineGap = 16 * CMeasure::DefaultLineSpacing;
-    constexpr int32_t WidestStaffGap = 6 * CMeasure::DefaultLineSpacing;
-    constexpr double SharesOfStaves[] = {0.4, 0.2, 0}; // of the gap between two lines
-    const auto lineGaps = static_cast<int32_t>(page.GetLines().size()) - 1;
-    const double staffGaps = CountStaffGaps(page);
-    const int32_t room = FindFreeHeight(page);
-    Gaps shared = {0, 0};
-    for (const double share : SharesOfStaves) {
-        const double gaps = lineGaps + share * staffGaps;
-        if (gaps <= 0)
-            break;
-        const int32_t betweenStaves = std::min(static_cast<int32_t>(room / gaps * share), WidestStaffGap);
-        const auto betweenLines = static_cast<int32_t>((room - staffGaps * betweenStaves) / std::max(lineGaps, 1));
-        shared = {std::min(betweenLines, WidestLineGap), betweenStaves};
-        if (AreLinesApart(page, shared))
-            break;
-    }
-    return shared;
-}
-
-/// Returns the greatest length up to this one for which there is room.
-template <class Function>
-int32_t FindMost(int32_t most, Function hasRoom)
-{
-    int32_t least = 0;
-    while (least < most) {
-        const int32_t middle = least + (most - least + 1) / 2;
-        if (hasRoom(middle))
-            least = middle;
-        else
-            most = middle - 1;
-    }
-    return least;
-}
-
-/// Returns how much room each line but the first one gets before it. Those that would not stand out from the one before
-/// them get more than the others.
-std::vector<int32_t> FindRoomBeforeLines(const ScorePage& page, Gaps gaps)
-{
-    const GapsOnPage found(page, gaps.betweenStaves);
-    const auto share = [&](int32_t usual, int32_t distance) {
-        std::vector<int32_t> rooms;
-        for (const int32_t gap : found.betweenLines)
-            rooms.push_back(std::max(usual, distance - gap));
-        return rooms;
-    };
-    const int32_t free = FindFreeHeight(page) - static_cast<int32_t>(CountStaffGaps(page) * gaps.betweenStaves);
-    const auto fit = [&](const std::vector<int32_t>& rooms) {
-        return std::accumulate(rooms.begin(), rooms.end(), int64_t{0}) <= free;
-    };
-    const int32_t distance = FindMost(static_cast<int32_t>(std::ceil(Clearly * found.widestInLine)),
-                                      [&](int32_t length) { return fit(share(0, length)); });
-    return share(FindMost(gaps.betweenLines, [&](int32_t length) { return fit(share(length, distance)); }), distance);
-}
-
-void WidenGaps(const ScorePage& page, Gaps gaps)
-{
-    const std::vector<int32_t> rooms = FindRoomBeforeLines(page, gaps);
-    for (size_t i = 0; i < page.GetLines().size(); ++i) {
-        const SystemLine& line = *page.GetLines()[i];
-        if (i != 0)
-            line.FirstBar().SetParam(CSystem::TopOffset, line.GetSpaceBeforeLine() + rooms[i - 1]);
-        const auto& staffLines = line.GetStaffLines();
-        for (size_t staff = 1; staff < staffLines.size(); ++staff) {
-            const double share = Gaps::FindShare(*staffLines[staff - 1], *staffLines[staff]);
-            const int32_t space = staffLines[staff]->GetSpaceAbove() + static_cast<int32_t>(share * gaps.betweenStaves);
-            for (CMeasure* measure : staffLines[staff]->GetMeasures())
-                measure->SetParam(CMeasure::SpaceAbove, space);
-        }
-    }
 }
 
 /// Where the words of a bar need more than a whole line, all words get smaller. Returns how much smaller, because the
@@ -839,26 +504,6 @@ void GiveLastLinesCompany(CEditTransaction& transaction, CPart& part, const Symb
 {
     part.Paginate(false);
     PageFiller(transaction, part, sides, 0, 1).RunOnLastLines();
-}
-
-void FillPages(CPart& part, const SymbolSides& sides)
-{
-    constexpr Gaps Slight = {3 * CMeasure::DefaultLineSpacing, CMeasure::DefaultLineSpacing};
-    Gaps usual = Slight;
-    for (const auto& page : part.GetPages()) {
-        if (page->GetLines().empty())
-            continue;
-        const Gaps widest = ShareFreeHeight(*page);
-        const CSystem* next = page->GetLines().back()->LastBar().GetNextSystem();
-        const bool endsMovement = next == nullptr || (next->HasForcedBreak() && BeginsMovement(*next));
-        if (!endsMovement)
-            usual = widest;
-        WidenGaps(*page, {std::min(usual.betweenLines, widest.betweenLines),
-                          std::min(usual.betweenStaves, widest.betweenStaves)});
-    }
-    CentreBeamsOnPages(part, sides);
-    part.Paginate(false);
-    PlaceSlursOnPages(part, sides);
 }
 
 void FitTextsToPaper(CPart& part, const PageFormat& former)

@@ -42,10 +42,6 @@ void LayOutNewMusic(
     CEditTransaction& transaction, CPart& part, const SymbolSides& sides = {}, int barsPerLine = 0,
     const std::function<bool()>& isCancelled = [] { return false; });
 
-/// Spreads the lines of each full page down to its bottom margin. The last page of a movement ends where its music
-/// does, and looks like the page before it.
-void FillPages(CPart& part, const SymbolSides& sides);
-
 /// On narrow paper LayOutNewMusic makes smaller staves. This gives titles, names and words the size that goes with
 /// them, when the part has had other paper.
 void FitTextsToPaper(CPart& part, const PageFormat& former);

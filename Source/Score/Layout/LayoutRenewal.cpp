@@ -13,6 +13,7 @@
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Layout/BeamPlacement.h"
 #include "Score/Layout/Endings.h"
+#include "Score/Layout/FilledPages.h"
 #include "Score/Layout/LayoutValues.h"
 #include "Score/Layout/LooseSigns.h"
 #include "Score/Layout/NoteExtents.h"

@@ -22,6 +22,7 @@
 #include "Score/Layout/NoteExtents.h"
 #include "Score/Layout/SignTable.h"
 #include "Score/Layout/SlurPlacement.h"
+#include "Score/Layout/SlursBetweenStaves.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/StaffObstacles.h"
 #include "Score/Layout/StaffSign.h"

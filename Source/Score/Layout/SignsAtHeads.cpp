@@ -9,7 +9,7 @@
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Layout/Fingerings.h"
 #include "Score/Layout/LayoutValues.h"
-#include "Score/Layout/SlurPlacement.h"
+#include "Score/Layout/TieSides.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Staff.h"

@@ -18,24 +18,16 @@ class CSlurChunkData;
 class CStaff;
 class SystemLine;
 
-/// Returns on which side the first layout puts a slur. Alone on its staff it lies at the heads, among other voices at
-/// the stems. One between two staves lies above, and so does one over a phrase that is sung.
+/// Returns on which side the program puts a slur. Alone on its staff it lies at the heads, among other voices at the
+/// stems. One between two staves lies above, and so does one over a phrase that is sung.
 bool SlurLiesBelow(const CSlurChunkData& slur, const SymbolSides& sides);
 
-/// Returns on which side a tie from the note lies: away from the other notes of its chord, from the other voices, or
-/// else from the stem.
-bool TieLiesBelow(const CNoteChunk& note);
-
-/// Shapes the slurs of a staff for the first layout, once its bars stand in their lines: each passes over its notes,
-/// and over the ties and the shorter slurs under it. Those that lead to another staff wait for BendSlursBetweenStaves.
+/// Shapes the slurs of a staff, once its bars stand in their lines: each passes over its notes, and over the ties and
+/// the shorter slurs under it. Those that lead to another staff wait for BendSlursBetweenStaves.
 ///
 /// Tells the function what ties and slurs take: a measure, two x in it, and the heights between which they lie there.
 void PlaceSlurs(CStaff& staff, const SymbolSides& sides, const std::vector<SystemLine*>& lines,
                 const std::function<void(const CMeasure&, int32_t, int32_t, Extent)>& takeRoom);
-
-/// Adds the room of the slurs that lead past the chord to another staff. They have no shape before the staves have
-/// their places, but these depend on it.
-Extent WithSlursBetweenStaves(const CDurationChunk& chunk, Extent extent, const SymbolSides& sides);
 
 using AddObstacle = std::function<void(int32_t, int32_t)>; ///< with its x in the bar and its height
 using CollectObstacles = std::function<void(const CMeasure&, const AddObstacle&)>;
@@ -61,18 +53,5 @@ void CollectSlurSigns(const CSlurChunkData& slur, const CMeasure& measure,
 /// nearly level, beyond all its notes there.
 std::array<CPoint, 4> MiddleOfSlur(const CSlurChunkData& slur, bool below, const CMeasure& first, const CMeasure& last,
                                    int32_t length);
-
-/// A slur from another staff that passes over the measure there, or under it: from one position to another.
-struct PassingSlur
-{
-    const CMeasure* measure;
-    int32_t from;
-    int32_t to;
-    Extent extent;
-};
-
-/// Shapes the slurs that lead from one staff to another. The staves must have their places on the page. Returns what
-/// these slurs take outside of the staves.
-std::vector<PassingSlur> BendSlursBetweenStaves(CPart& part, const SymbolSides& sides);
 
 } // namespace vx

@@ -17,7 +17,7 @@ class CMeasureChunk;
 class CStaff;
 class StaffLine;
 
-/// What a staff has above and below its lines so far. The first layout puts each further symbol beyond that.
+/// What a staff has above and below its lines so far. SignPlacement puts each further symbol beyond that.
 class StaffObstacles
 {
 public:

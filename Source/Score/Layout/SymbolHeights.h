@@ -4,8 +4,8 @@
 
 namespace vx {
 
-/// The last step of LayOutNewMusic, for a part that is paginated and spaced: gives beams, tuplets, slurs, signs and
-/// lyrics their heights, and each staff of each line the spaces that all this needs. Paginate again afterwards.
+/// For a part that is paginated and spaced, in new music and after edits: gives beams, tuplets, slurs, signs and lyrics
+/// their heights, and each staff of each line the spaces that all this needs. Paginate again afterwards.
 void PlaceSymbolHeights(CPart& part, const SymbolSides& sides);
 
 /// Puts the beams that lead from one staff to another halfway between the two, as these stand on the filled pages, and

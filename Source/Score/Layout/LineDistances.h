@@ -1,0 +1,17 @@
+#pragma once
+
+#include <vector>
+
+namespace vx {
+
+class CPart;
+class StaffObstacles;
+class SystemLine;
+
+/// Brings the lines of a part nearer to each other where what is high in one does not meet what is low in the other, so
+/// that more of them go on a page. They stay clearly farther apart than their staves. The one that will open a page
+/// keeps its full height.
+void CloseUpLinesOfPages(const CPart& part, const std::vector<SystemLine*>& lines,
+                         const std::vector<StaffObstacles>& obstacles);
+
+} // namespace vx

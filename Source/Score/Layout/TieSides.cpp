@@ -1,0 +1,104 @@
+#include "Score/Layout/TieSides.h"
+
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/TieChunkData.h"
+#include "Score/Layout/NoteExtents.h"
+#include "Score/Measure.h"
+#include "Score/Staff.h"
+
+#include <optional>
+#include <set>
+#include <utility>
+
+namespace vx {
+
+namespace {
+
+/// Returns whether the arc of a tie on this side would run through other heads between its notes.
+bool MeetsHeads(const CTieChunkData& tie, bool below)
+{
+    constexpr int32_t Nearest = 1; // steps from its notes
+    constexpr int32_t Farthest = 3;
+    const CVerticalEventChunk& first = *tie.GetStartNote()->GetStem()->GetVerticalEvent();
+    const CVerticalEventChunk& last = *tie.GetEndNote()->GetStem()->GetVerticalEvent();
+    const auto placeOf = [](const CVerticalEventChunk& event) {
+        return std::pair(event.GetMeasure()->GetIndex(), event.GetPosition());
+    };
+    const int32_t own = tie.GetStartPosition();
+    bool found = false;
+    const auto look = [&](const CDurationChunk& chunk, int32_t highest, int32_t lowest) {
+        const auto place = placeOf(*chunk.GetVerticalEvent());
+        const bool isInArc = below ? lowest <= own - Nearest && highest >= own - Farthest
+                                   : highest >= own + Nearest && lowest <= own + Farthest;
+        found |= isInArc && placeOf(first) < place && place < placeOf(last);
+    };
+    for (const CMeasure* measure : std::set<const CMeasure*>{first.GetMeasure(), last.GetMeasure()}) {
+        ForEachGuest(*measure, [&](const CDurationChunk& guest, Extent extent) {
+            look(guest, extent.top / HeightOfStep - 1, extent.bottom / HeightOfStep + 1);
+        });
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+            for (const CStemChunk* stem : event->CollectStems()) {
+                for (const auto& note : stem->GetNotes()) {
+                    if (!stem->IsHidden())
+                        look(*stem, note->GetPosition(), note->GetPosition());
+                }
+            }
+        }
+    }
+    return found;
+}
+
+} // namespace
+
+std::optional<bool> HasGuestsBelow(const CDurationChunk& chord)
+{
+    std::optional<bool> found;
+    ForEachGuest(*chord.GetMeasure(), [&](const CDurationChunk&, Extent extent) {
+        found = extent.top + extent.bottom < chord.GetTop() + chord.GetBottom();
+    });
+    return found;
+}
+
+bool HasFreeSideBelow(const CDurationChunk& stem)
+{
+    return stem.GetDurationCode() >= duration::Half ? stem.IsStemDown() : stem.GetVoice() % 2 != 0;
+}
+
+bool TieLiesBelow(const CNoteChunk& note)
+{
+    const CStemChunk& stem = *note.GetStem();
+    if (stem.GetVerticalEvent()->CountVoices(true) > 1)
+        return stem.IsStemDown();
+    const int twiceAboveMiddle = 2 * stem.IndexOfNote(note) + 1 - static_cast<int>(stem.GetNotes().size());
+    if (twiceAboveMiddle != 0)
+        return twiceAboveMiddle < 0;
+    return stem.GetDurationCode() < duration::Half ? StepOf(note.GetPosition()) < StepOf(NotePositionAt(4))
+                                                   : !stem.IsStemDown();
+}
+
+void TurnTiesOutside(const CStaff& staff)
+{
+    if (staff.IsTablature())
+        return;
+    for (const auto& spanner : staff.GetSpanners()) {
+        auto* tie = dynamic_cast<CTieChunkData*>(spanner.get());
+        if (tie == nullptr || !tie->IsComplete())
+            continue;
+        const auto& note = static_cast<const CNoteChunk&>(*tie->GetStartNote());
+        const CStemChunk& stem = *note.GetStem();
+        if (stem.GetNotes().size() != 1) {
+            tie->SetProperty(CTieChunkData::Below, TieLiesBelow(note));
+            continue;
+        }
+        if (SharesMeasure(stem))
+            tie->SetProperty(CTieChunkData::Below, HasFreeSideBelow(stem));
+        else if (const std::optional<bool> guestsBelow = HasGuestsBelow(stem))
+            tie->SetProperty(CTieChunkData::Below, !*guestsBelow);
+        if (MeetsHeads(*tie, tie->IsBelow()) && !MeetsHeads(*tie, !tie->IsBelow()))
+            tie->SetProperty(CTieChunkData::Below, !tie->IsBelow());
+    }
+}
+
+} // namespace vx
