@@ -16,6 +16,7 @@
 #include "Score/SystemManager.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace vx {
 
@@ -197,8 +198,8 @@ void CSystem::SetParam(Param param, int32_t value)
 {
     if (param == LineSpacing)
         value = std::clamp<int32_t>(value, INT16_MIN, INT16_MAX); // Files have no room for more.
-    params[param] = param == FollowMetre ? value != 0 : value;
-    if (param != FollowMetre)
+    const int32_t before = std::exchange(params[param], param == FollowMetre ? value != 0 : value);
+    if (param != FollowMetre || params[param] == before) // All later bars would be numbered anew.
         return;
     ContentsChanged();
     manager->RenumberBars(GetIndex());
