@@ -52,7 +52,7 @@ Die Lizenzen der Schriften und Daten liegen im Ordner „licences“.</translati
     <name>CArpeggioPropDlg</name>
     <message>
         <source>Arpeggio properties</source>
-        <translation>Arpeggio-Eigenschaften</translation>
+        <translation>Eigenschaften des Arpeggios</translation>
     </message>
     <message>
         <source>Don&apos;t play
@@ -1025,7 +1025,7 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
     </message>
     <message>
         <source>&amp;Show</source>
-        <translation>An&amp;zeigen</translation>
+        <translation>&amp;Zeigen</translation>
     </message>
     <message>
         <source>As set for the document</source>
@@ -1466,7 +1466,7 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
     </message>
     <message>
         <source>MIDI devices</source>
-        <translation>MIDI-Geräte</translation>
+        <translation>Wiedergabe einrichten</translation>
     </message>
     <message>
         <source>Keep all ports and channels</source>
@@ -1574,7 +1574,7 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
     </message>
     <message>
         <source>Apply</source>
-        <translation>Übernehmen</translation>
+        <translation>Anwenden</translation>
     </message>
     <message>
         <source>Cancel</source>
@@ -1732,7 +1732,7 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
     <name>CMidiMetronomeDialog</name>
     <message>
         <source>Metronome Settings</source>
-        <translation>Metronom-Einstellungen</translation>
+        <translation>Metronom einstellen</translation>
     </message>
     <message>
         <source>Metronome On</source>
@@ -2163,7 +2163,7 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
     </message>
     <message>
         <source>Staff Spacing</source>
-        <translation>Notenzeilenabstand</translation>
+        <translation>Abstände der Notenzeilen</translation>
     </message>
     <message>
         <source>System Spacing</source>
@@ -2822,7 +2822,7 @@ Bitte wandeln Sie es in ein Graustufen-TIFF um und versuchen Sie es erneut.</tra
     </message>
     <message>
         <source>Invert</source>
-        <translation>Invertieren</translation>
+        <translation>Umkehren</translation>
     </message>
     <message>
         <source>Final Scan</source>
@@ -2934,7 +2934,7 @@ Gescannte Seiten: %1</translation>
     </message>
     <message>
         <source>Apply to New</source>
-        <translation>Neu erzeugen</translation>
+        <translation>In neues Dokument</translation>
     </message>
     <message>
         <source>Ctrl</source>
@@ -3328,7 +3328,7 @@ Gescannte Seiten: %1</translation>
     </message>
     <message>
         <source>Import MIDI File</source>
-        <translation>MIDI importieren</translation>
+        <translation>MIDI-Datei importieren</translation>
     </message>
     <message>
         <source>Open at any time with </source>
@@ -4338,7 +4338,7 @@ Gescannte Seiten: %1</translation>
     <name>CTrillPropDlg</name>
     <message>
         <source>Trill Properties</source>
-        <translation>Triller-Eigenschaften</translation>
+        <translation>Eigenschaften des Trillers</translation>
     </message>
     <message>
         <source>Permutation Level</source>
@@ -4897,7 +4897,7 @@ Gescannte Seiten: %1</translation>
     </message>
     <message>
         <source>Document Preferences</source>
-        <translation>Einstellungen des Dokuments</translation>
+        <translation>Dokumenteinstellungen</translation>
     </message>
     <message>
         <source>Language</source>
@@ -5915,7 +5915,7 @@ Möchten Sie Ihre letzte Arbeit wiederherstellen?</translation>
     </message>
     <message>
         <source>&amp;Guitar Chord Library...</source>
-        <translation>&amp;Gitarrenakkorde...</translation>
+        <translation>&amp;Gitarrenakkord-Bibliothek...</translation>
     </message>
     <message>
         <source>&amp;Hand	Shift+H</source>
@@ -6725,9 +6725,9 @@ Leere Seiten anfügen</translation>
     </message>
     <message>
         <source>Add system
-Add system</source>
+Insert system below</source>
         <translation>System anfügen
-System anfügen</translation>
+System darunter einfügen</translation>
     </message>
     <message>
         <source>Adding Part to Super System</source>
@@ -6795,7 +6795,7 @@ System anfügen</translation>
     </message>
     <message>
         <source>Apply auto beaming in selected measures
-Apply auto beaming</source>
+Apply Auto-Beaming</source>
         <translation>Balken in den ausgewählten Takten automatisch setzen
 Balken automatisch setzen</translation>
     </message>
@@ -6809,7 +6809,7 @@ Balken automatisch setzen</translation>
     </message>
     <message>
         <source>Apply auto spacing in selected measures
-Apply auto spacing</source>
+Apply Auto-Spacing</source>
         <translation>Abstände in den ausgewählten Takten automatisch setzen
 Abstände automatisch setzen</translation>
     </message>
@@ -6859,7 +6859,7 @@ Abstände automatisch setzen</translation>
     </message>
     <message>
         <source>Apply</source>
-        <translation>Übernehmen</translation>
+        <translation>Anwenden</translation>
     </message>
     <message>
         <source>Appoggiatura</source>
@@ -6903,23 +6903,23 @@ Bilddateien zuordnen</translation>
     </message>
     <message>
         <source>Auto-Beaming while &amp;Editing</source>
-        <translation>Automatische Bal&amp;ken beim Bearbeiten</translation>
+        <translation>Bal&amp;ken beim Bearbeiten automatisch setzen</translation>
     </message>
     <message>
         <source>Auto-Beaming
-Auto-Beaming</source>
-        <translation>Automatische Balken
-Automatische Balken</translation>
+Auto-Beaming while Editing</source>
+        <translation>Balken beim Bearbeiten automatisch setzen
+Balken beim Bearbeiten automatisch setzen</translation>
     </message>
     <message>
         <source>Auto-Spacing &amp;while Editing</source>
-        <translation>Automatische Abstän&amp;de beim Bearbeiten</translation>
+        <translation>Abstän&amp;de beim Bearbeiten automatisch setzen</translation>
     </message>
     <message>
         <source>Auto-Spacing
-Auto-Spacing</source>
-        <translation>Automatische Abstände
-Automatische Abstände</translation>
+Auto-Spacing while Editing</source>
+        <translation>Abstände beim Bearbeiten automatisch setzen
+Abstände beim Bearbeiten automatisch setzen</translation>
     </message>
     <message>
         <source>Automatic Drum Track...</source>
@@ -7329,9 +7329,9 @@ Eigenschaften (Esc)</translation>
     </message>
     <message>
         <source>Change voice line number of touched stem
-Voice Color</source>
+Change Voice</source>
         <translation>Stimme des angeklickten Halses ändern
-Stimmfarbe</translation>
+Stimme ändern</translation>
     </message>
     <message>
         <source>Change voice</source>
@@ -7343,13 +7343,13 @@ Stimmfarbe</translation>
     </message>
     <message>
         <source>Changes default settings for all file
-Global settings</source>
+File Settings</source>
         <translation>Einstellungen der ganzen Datei ändern
 Dateieinstellungen</translation>
     </message>
     <message>
         <source>Changes natural stem direction
-Stem direction</source>
+Flip Stem</source>
         <translation>Übliche Halsrichtung ändern
 Hals umkehren</translation>
     </message>
@@ -7549,15 +7549,15 @@ Weißer Stift</translation>
     </message>
     <message>
         <source>Convert MIDI to score
-MIDI to score</source>
+Convert MIDI to ENF</source>
         <translation>MIDI in eine Partitur umwandeln
 MIDI in ENF umwandeln</translation>
     </message>
     <message>
         <source>Convert to Black and White
-Convert to B/W</source>
+Convert to Black and White</source>
         <translation>In Schwarzweiß umwandeln
-In S/W umwandeln</translation>
+In Schwarzweiß umwandeln</translation>
     </message>
     <message>
         <source>Copy the selection and put it on the Clipboard
@@ -7597,9 +7597,9 @@ Gerade richten</translation>
     </message>
     <message>
         <source>Create the new view of the midi file
-MIDI Views</source>
+New MIDI View</source>
         <translation>Neue Ansicht der MIDI-Datei öffnen
-MIDI-Ansichten</translation>
+Neue MIDI-Ansicht</translation>
     </message>
     <message>
         <source>Crescendo Properties</source>
@@ -7822,7 +7822,7 @@ Seite löschen</translation>
         <translation>Sprungzeichen löschen</translation>
     </message>
     <message>
-        <source>Delete legato</source>
+        <source>Delete slur</source>
         <translation>Bindebogen löschen</translation>
     </message>
     <message>
@@ -7839,7 +7839,7 @@ Seite löschen</translation>
     </message>
     <message>
         <source>Delete notation object by group type
-Delete (X)</source>
+Delete by Group (X)</source>
         <translation>Notenzeichen nach Gruppen löschen
 Zeichen löschen (X)</translation>
     </message>
@@ -7885,9 +7885,9 @@ Zeichen löschen (X)</translation>
     </message>
     <message>
         <source>Delete selected articulations
-Delete articulations</source>
+Delete Selected Articulations</source>
         <translation>Ausgewählte Artikulationen löschen
-Artikulationen löschen</translation>
+Ausgewählte Artikulationen löschen</translation>
     </message>
     <message>
         <source>Delete selection</source>
@@ -8087,7 +8087,7 @@ Stelle</translation>
     </message>
     <message>
         <source>ENF View</source>
-        <translation>ENF-Ansicht</translation>
+        <translation>Partitur</translation>
     </message>
     <message>
         <source>ENF page background</source>
@@ -8237,7 +8237,7 @@ Feinverschieben</translation>
     </message>
     <message>
         <source>Erase the selection
-Erase</source>
+Delete</source>
         <translation>Auswahl löschen
 Löschen</translation>
     </message>
@@ -8598,7 +8598,7 @@ Bearbeiten &gt; Programmeinstellungen &gt; Farbeinstellungen.</translation>
     </message>
     <message>
         <source>Hand tool
- Hand tool</source>
+Hand</source>
         <translation>Hand
 Hand</translation>
     </message>
@@ -8656,7 +8656,7 @@ Hand</translation>
     </message>
     <message>
         <source>Hidden Symbols Mode
-Hide/Show Symbol</source>
+Hidden Symbols</source>
         <translation>Modus für verborgene Zeichen
 Verborgene Zeichen</translation>
     </message>
@@ -8855,7 +8855,7 @@ Inhalte einfügen</translation>
         <translation>Sprungzeichen einfügen</translation>
     </message>
     <message>
-        <source>Insert legato</source>
+        <source>Insert slur</source>
         <translation>Bindebogen einfügen</translation>
     </message>
     <message>
@@ -8893,22 +8893,22 @@ Zeichen eingeben (C)</translation>
         <translation>Oktavierung nach unten einfügen</translation>
     </message>
     <message>
-        <source>Insert part above current
-Insert part above</source>
-        <translation>Part über diesem einfügen
+        <source>Insert part before current
+Insert part before</source>
+        <translation>Partiturteil vor diesem einfügen
 Partiturteil davor einfügen</translation>
     </message>
     <message>
-        <source>Insert part below current
-Insert part below</source>
-        <translation>Part unter diesem einfügen
+        <source>Insert part after current
+Insert part after</source>
+        <translation>Partiturteil hinter diesem einfügen
 Partiturteil dahinter einfügen</translation>
     </message>
     <message>
         <source>Insert part system current
-Insert system</source>
+Insert system above</source>
         <translation>System an dieser Stelle einfügen
-System einfügen</translation>
+System darüber einfügen</translation>
     </message>
     <message>
         <source>Insert part</source>
@@ -9045,8 +9045,8 @@ Untereinander ausrichten</translation>
     <message>
         <source>Jump to the beginning
 To beginning</source>
-        <translation>An den Anfang springen
-An den Anfang</translation>
+        <translation>Zum Anfang springen
+Zum Anfang</translation>
     </message>
     <message>
         <source>Jungle Tune</source>
@@ -9139,8 +9139,8 @@ An den Anfang</translation>
         <translation>Legal (8,5 x 14 Zoll)</translation>
     </message>
     <message>
-        <source>Legato
-Legato</source>
+        <source>Slur
+Slur</source>
         <translation>Bindebogen
 Bindebogen</translation>
     </message>
@@ -9440,7 +9440,7 @@ Systemmanager</translation>
     </message>
     <message>
         <source>Modify Voices structures
-Voices</source>
+Instruments</source>
         <translation>Instrumente ändern, unter denen Notenzeilen wählen
 Instrumente</translation>
     </message>
@@ -9742,9 +9742,9 @@ Anschlag um 80% angleichen</translation>
     </message>
     <message>
         <source>Opaque mode
-Opaque</source>
+Opaque Selection</source>
         <translation>Deckend einfügen
-Deckend</translation>
+Deckend einfügen</translation>
     </message>
     <message>
         <source>Open &amp;Last Score</source>
@@ -9756,7 +9756,7 @@ Deckend</translation>
     </message>
     <message>
         <source>Open Event List View
-Event List View</source>
+Event List</source>
         <translation>Ereignisliste öffnen
 Ereignisliste</translation>
     </message>
@@ -9770,9 +9770,9 @@ Ereignisliste</translation>
     </message>
     <message>
         <source>Open Karaoke View
-Karaoke View</source>
+Karaoke</source>
         <translation>Karaoke-Ansicht öffnen
-Karaoke-Ansicht</translation>
+Karaoke</translation>
     </message>
     <message>
         <source>Open MIDI file</source>
@@ -9786,7 +9786,7 @@ Overview</source>
     </message>
     <message>
         <source>Open Piano Roll View
-Piano Roll View</source>
+Piano Roll</source>
         <translation>Pianorolle öffnen
 Pianorolle</translation>
     </message>
@@ -10434,7 +10434,7 @@ Notenzeile entfernen</translation>
     <message>
         <source>Remove part
 Remove part</source>
-        <translation>Part entfernen
+        <translation>Partiturteil entfernen
 Partiturteil entfernen</translation>
     </message>
     <message>
@@ -10479,7 +10479,7 @@ Möchten Sie diese Notenzeile ausblenden?</translation>
     </message>
     <message>
         <source>Replace with Clipboard contents
-Paste</source>
+Paste Replace</source>
         <translation>Durch den Inhalt der Zwischenablage ersetzen
 Einfügen und ersetzen</translation>
     </message>
@@ -10697,9 +10697,9 @@ Als MP3 speichern</translation>
     </message>
     <message>
         <source>Save as MusicXML
-Export to MusicXML file</source>
+Save as MusicXML</source>
         <translation>Als MusicXML speichern
-Als MusicXML exportieren</translation>
+Als MusicXML speichern</translation>
     </message>
     <message>
         <source>Save as PDF...</source>
@@ -10863,7 +10863,7 @@ Speichern</translation>
     </message>
     <message>
         <source>Select automatic drum track for ENF.
-Drum Pattern</source>
+Automatic Drum Track</source>
         <translation>Automatische Schlagzeugspur für die Partitur wählen.
 Automatische Schlagzeugspur</translation>
     </message>
@@ -10937,9 +10937,9 @@ Normale Größe</translation>
     </message>
     <message>
         <source>Set default voices
-Default voices</source>
+Restore Default Voices</source>
         <translation>Übliche Stimmen herstellen
-Übliche Stimmen</translation>
+Übliche Stimmen herstellen</translation>
     </message>
     <message>
         <source>Set lyric</source>
@@ -10947,7 +10947,7 @@ Default voices</source>
     </message>
     <message>
         <source>Set measures range for playback
-Measure range</source>
+Playback Range</source>
         <translation>Takte für die Wiedergabe festlegen
 Wiedergabebereich</translation>
     </message>
@@ -11037,7 +11037,7 @@ ZoomWndRect
     </message>
     <message>
         <source>Show active image information
-Image Info</source>
+Image Information</source>
         <translation>Angaben zum aktuellen Bild zeigen
 Bildinformation</translation>
     </message>
@@ -11200,8 +11200,8 @@ Scan-Fenster</translation>
         <translation>Eigenschaften der Bindebögen</translation>
     </message>
     <message>
-        <source>Slurs (Legatos)</source>
-        <translation>Bindebögen (Legato)</translation>
+        <source>Slurs</source>
+        <translation>Bindebögen</translation>
     </message>
     <message>
         <source>Sm&amp;allest</source>
@@ -11321,7 +11321,7 @@ den Wechsel von System, Seite oder Part abbrechen.</translation>
     </message>
     <message>
         <source>Split screen </source>
-        <translation>Geteiltes Fenster </translation>
+        <translation>Fenster teilen </translation>
     </message>
     <message>
         <source>Split screen</source>
@@ -11329,7 +11329,7 @@ den Wechsel von System, Seite oder Part abbrechen.</translation>
     </message>
     <message>
         <source>Split selected stems
-Vertical split</source>
+Split Voices</source>
         <translation>Ausgewählte Hälse trennen
 Stimmen trennen</translation>
     </message>
@@ -11491,7 +11491,7 @@ Soll er überschrieben werden?</translation>
     </message>
     <message>
         <source>Swing playback
-Swing playback</source>
+Swing</source>
         <translation>Swing bei der Wiedergabe
 Swing</translation>
     </message>
@@ -11625,7 +11625,7 @@ Zeichenauswahl</translation>
     </message>
     <message>
         <source>TAB...</source>
-        <translation>TAB...</translation>
+        <translation>Tabulatur...</translation>
     </message>
     <message>
         <source>TEMPO</source>
@@ -11669,9 +11669,9 @@ Zeichenauswahl</translation>
     </message>
     <message>
         <source>Tempo in Graphical Controllers
-Tempo</source>
+Rubato</source>
         <translation>Tempo in den grafischen Reglern
-Tempo</translation>
+Rubato</translation>
     </message>
     <message>
         <source>Tempo mark properties</source>
@@ -11919,9 +11919,9 @@ Stimmen verschiedener Parts lassen sich nicht mischen.</translation>
     </message>
     <message>
         <source>Transparent mode switch
-Transparent</source>
+Transparent Selection</source>
         <translation>Durchsichtig einfügen
-Durchsichtig</translation>
+Durchsichtig einfügen</translation>
     </message>
     <message>
         <source>Transpose</source>
@@ -12365,7 +12365,7 @@ Möchten Sie mit diesen Änderungen ein neues Dokument anlegen?
     </message>
     <message>
         <source>Zoom In/Out
-Zoom In/Out</source>
+Zoom</source>
         <translation>Ansicht vergrößern oder verkleinern
 Zoom</translation>
     </message>
@@ -13209,7 +13209,7 @@ Sollen sie in eine TIFF-Datei daneben umgewandelt werden, damit sie gezeigt werd
     </message>
     <message>
         <source>Make the staff a tablature, or change its strings
-Tablature</source>
+TAB</source>
         <translation>Macht aus der Notenzeile eine Tabulatur oder ändert ihre Saiten
 Tabulatur</translation>
     </message>
@@ -13356,6 +13356,14 @@ Jetzt speichern?</translation>
     <message>
         <source>The note stays in its voice. At that time the other one has notes or tuplets of another length.</source>
         <translation>Die Note bleibt in ihrer Stimme. Zu dieser Zeit hat die andere Noten oder N-Tolen von anderer Länge.</translation>
+    </message>
+    <message>
+        <source>Click a note, or select several and choose their voice then</source>
+        <translation>Klicken Sie eine Note an, oder wählen Sie mehrere aus und dann deren Stimme</translation>
+    </message>
+    <message>
+        <source>Only symbols of the chosen kind are deleted. Press X again to delete any</source>
+        <translation>Nur Zeichen der gewählten Art werden gelöscht. Drücken Sie noch einmal X, um beliebige zu löschen</translation>
     </message>
 </context>
 <context>

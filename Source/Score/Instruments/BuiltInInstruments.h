@@ -17,12 +17,12 @@ struct BuiltInInstrument
 
 /// What new scores offer. The system templates and stored staves name instruments by their place in this list.
 constexpr BuiltInInstrument BuiltInInstruments[] = {
-    {"PianoR", "PiaR", "KlavierR", "KlvR", 0, 0, 0x000000},
-    {"PianoL", "PiaL", "KlavierL", "KlvL", 0, 0, 0x000000},
+    {"PianoR", "PiaR", "Klavier r. H.", "Klv r. H.", 0, 0, 0x000000},
+    {"PianoL", "PiaL", "Klavier l. H.", "Klv l. H.", 0, 0, 0x000000},
     {"Electric Piano", "ElPiano", "E-Piano", "EPno", 4, 0, 0x404040},
     {"Harpsichord", "Harpsi", "Cembalo", "Cemb", 6, 0, 0x5F5F5F},
-    {"OrganR", "OrgR", "OrgelR", "OrgR", 19, 0, 0x808080},
-    {"OrganL", "OrgL", "OrgelL", "OrgL", 19, 0, 0x808080},
+    {"OrganR", "OrgR", "Orgel r. H.", "Org r. H.", 19, 0, 0x808080},
+    {"OrganL", "OrgL", "Orgel l. H.", "Org l. H.", 19, 0, 0x808080},
     {"Pedal", "Ped", "Pedal", "Ped", 19, 0, 0x808080},
     {"Accordion", "Acdn", "Akkordeon", "Akdn", 21, 0, 0xAAAAAA},
     {"Bandoneon", "Bndn", "Bandonion", "Bndn", 23, 0, 0xAAAAAA},

@@ -114,7 +114,12 @@ const PlayerName* FindPianistOfHand(const CString& instrumentName)
     static constexpr PlayerName German = {"Klavier", "Klv"};
     if (instrumentName == "PianoR" || instrumentName == "PianoL")
         return &English;
-    return instrumentName == "KlavierR" || instrumentName == "KlavierL" ? &German : nullptr;
+    // Older files have the names without blanks.
+    for (const char* german : {"Klavier r. H.", "Klavier l. H.", "KlavierR", "KlavierL"}) {
+        if (instrumentName == german)
+            return &German;
+    }
+    return nullptr;
 }
 
 bool operator==(const InstrumentEntry& a, const InstrumentEntry& b)

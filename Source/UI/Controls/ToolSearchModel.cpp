@@ -232,10 +232,12 @@ CToolSearchModel::CToolSearchModel(QObject* parent) : QStandardItemModel(parent)
 {
     for (const auto& [command, words] : SearchPhrases) {
         const CommandTexts texts = SplitCommandString(command);
-        auto* row = new QStandardItem(MakeSearchIcon(command), texts.prompt.ToQString());
+        const QString prompt = texts.prompt.ToQString();
+        const QString name = texts.tip.ToQString().section(QStringLiteral(" ("), 0, 0); // without its key
+        auto* row = new QStandardItem(MakeSearchIcon(command), name.isEmpty() ? prompt : name);
         row->setToolTip(texts.tip.ToQString());
-        row->setData(QCoreApplication::translate("CToolSearchModel", words) + QLatin1Char(' ') + row->text(),
-                     PhraseRole);
+        const QStringList found = {QCoreApplication::translate("CToolSearchModel", words), prompt, name};
+        row->setData(found.join(QLatin1Char(' ')), PhraseRole);
         row->setData(command, CommandRole);
         if (const QAction* action = GetAcceleratorManager().FindAction(int(command))) {
             const auto follow = [=, name = row->text(), needsShortNote = NeedsShortNote(command)] {

@@ -22,7 +22,8 @@ namespace vx {
 namespace {
 
 constexpr int DiagramFrame = 1000;
-constexpr QSize MatchSize(104, 80);
+constexpr QSize MatchSize(130, 80);
+constexpr int RoomForFirstFret = 7; // in distances between strings; "10. Bund" is the longest
 
 constexpr uint8_t Sharp = CGuitarChunkData::Sharp;
 constexpr uint8_t Flat = CGuitarChunkData::Flat;
@@ -71,7 +72,7 @@ QIcon PictureOf(const CGuitarChunkData& chord, const IPropertiesOwner* document,
     picture.fill(Qt::white);
     {
         CDC device(nullptr, std::make_unique<QPainter>(&picture));
-        const int spacing = std::min(MatchSize.width() / (int(chord.GetStringCount()) + 4),
+        const int spacing = std::min(MatchSize.width() / (int(chord.GetStringCount()) + RoomForFirstFret),
                                      MatchSize.height() / (chord.GetRowCount() + 2));
         CGuitarChordChunkDrawer drawer(chord, "", document, CGuitarChordChunkDrawer::ScaleForStringSpacing(spacing));
         drawer.PlaceFromLeft(spacing, (MatchSize.height() + spacing) / 2);

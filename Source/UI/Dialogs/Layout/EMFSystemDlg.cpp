@@ -8,6 +8,7 @@
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Instruments/InstrumentNames.h"
+#include "Score/Instruments/InstrumentTable.h"
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
@@ -476,8 +477,9 @@ void CEMFSystemDlg::InsertStaff(bool below)
         const EditLevel step(context.GetTransaction(), undo::CreateStaff);
         CStaff& added =
             *context.GetActivePart().InsertStaffWithUndo(context.GetTransaction(), index, CStaff::Normal, &model);
-        if (added.GetName() == "PianoR") // the first instrument of the table, which is meant for a right hand
-            added.SetNamesWithUndo(context.GetTransaction(), "Piano", "Pno");
+        // The first instrument of the table is meant for a right hand.
+        if (const PlayerName* pianist = FindPianistOfHand(added.GetName()))
+            added.SetNamesWithUndo(context.GetTransaction(), pianist->name, pianist->abbreviation);
     }
     ShowEditedLine(firstBar);
     form->comboBoxControllingSystem->setCurrentIndex(ActiveSystemItem);
