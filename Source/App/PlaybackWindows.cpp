@@ -214,6 +214,23 @@ void PlaybackWindows::ShowMiniConsoleBesideScore()
     miniConsole.ShowFloating(TheApp().GetFrame()->GetMdiArea()->mapToGlobal(BesideFirstPage));
 }
 
+/// The mini console makes room for the buttons and headings of a new view, once that has its place. It goes to the end
+/// of its last rows.
+void PlaybackWindows::FreeHeadOf(QWidget& view)
+{
+    QTimer::singleShot(0, &view, [this, &view] {
+        constexpr int HeightOfHead = 150;
+        constexpr QSize ScrollBars(24, 24);
+        if (!miniConsole.IsVisible())
+            return;
+        QWidget& console = *miniConsole.GetWidget();
+        const QRect place(view.mapToGlobal(QPoint()), view.size());
+        const QSize taken = console.frameSize() + ScrollBars;
+        if (QRect(place.topLeft(), QSize(place.width(), HeightOfHead)).intersects(console.frameGeometry()))
+            MoveWithinScreen(console, place.bottomRight() - QPoint(taken.width(), taken.height()));
+    });
+}
+
 bool PlaybackWindows::IsRangeShown() const
 {
     return rangeDialog.GetWidget() != nullptr && rangeDialog.GetWidget()->isVisible();

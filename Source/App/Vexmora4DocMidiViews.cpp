@@ -100,6 +100,8 @@ CMidiView* CVexmora4App::OpenMidiView(CVexmora4Doc& document, MidiViewKind kind,
     auto* view = dynamic_cast<CMidiView*>(window->GetCurrentView());
     if (view != nullptr)
         AssignMidiViewPartAndTrack(*view, part, track);
+    if (PlaybackWindows* windows = PlaybackWindows::Find())
+        windows->FreeHeadOf(*window->GetWidget());
     return view;
 }
 

@@ -18,8 +18,10 @@
 #include "Score/Score.h"
 #include "Score/Staff.h"
 #include "UI/Controls/VXToolBoxSlider.h"
+#include "UI/MidiViews/MidiView.h"
 #include "UI/Ribbon/BlueTabBar.h"
 
+#include <QAbstractButton>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QMdiSubWindow>
@@ -175,6 +177,22 @@ TEST_F(Consoles, TheMiniConsoleStartsAtItsBarAndShowsTheOneThatSounds)
     devices->Clear();
     Play();
     EXPECT_THAT(Sent(status::NoteOn), ElementsAre(Pair(0, 67)));
+}
+
+TEST_F(Consoles, TheMiniConsoleLeavesTheButtonsOfANewViewFree)
+{
+    CVexmora4Doc& document = *OpenTune("a.mid", {0});
+    CVXMiniConsole& console = PlaybackWindows::Find()->GetMiniConsole();
+    const QWidget& area = *app->GetFrame()->GetMdiArea();
+    console.ShowFloating(area.mapToGlobal(QPoint(area.width() * 3 / 4, 40)));
+    app->OpenMidiView(document, MidiViewKind::EventList);
+    Settle();
+    const QList<QAbstractButton*> buttons = app->GetActiveView()->GetWidget()->findChildren<QAbstractButton*>();
+    ASSERT_FALSE(buttons.isEmpty());
+    for (const QAbstractButton* button : buttons)
+        EXPECT_FALSE(
+            QRect(button->mapToGlobal(QPoint()), button->size()).intersects(console.GetWidget()->frameGeometry()))
+            << button->text().toStdString();
 }
 
 TEST_F(Consoles, TheTempoSliderHurriesUntilItIsLetGo)

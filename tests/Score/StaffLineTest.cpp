@@ -81,10 +81,11 @@ TEST_F(StaffLineTest, FindsWhatLiesUnderThePointer)
     const CRect rect = Upper().GetRect();
     ScorePage& page = *Part().FirstPage();
 
-    const HitItem* item = Upper().ItemAt(CanvasX(event) + StaffSpace / 2, NotePositionAt(2), select);
+    const HeightOnPage height = {HeightAt(2), HeightFromStaffAbove, HeightFromStaffBelow};
+    const HitItem* item = Upper().ItemAt(CanvasX(event) + StaffSpace / 2, height, select);
     ASSERT_NE(item, nullptr);
     EXPECT_EQ(item->GetChunk().tag, tags::Stem);
-    EXPECT_EQ(Upper().ItemAt(CanvasX(event) + 5 * StaffSpace, NotePositionAt(2), select), nullptr);
+    EXPECT_EQ(Upper().ItemAt(CanvasX(event) + 5 * StaffSpace, height, select), nullptr);
 
     EXPECT_EQ(Upper().MeasureAt(rect.left + BarWidth, false).measure, &Measure(0, 1));
     EXPECT_EQ(Upper().MeasureAt(rect.right, false).measure, nullptr);

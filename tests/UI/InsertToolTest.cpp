@@ -110,7 +110,7 @@ TEST_F(InsertToolTest, ASlurLeadsFromTheLastNoteOfALineToTheFirstOfTheNext)
     const QPoint from = PointOf(*last.GetNote(0));
     const QPoint to = PointOf(*first.GetNote(0));
     ASSERT_GT(to.y(), from.y());
-    for (const QPoint aside : {QPoint(0, 0), QPoint(5, -5), QPoint(-5, -5)}) {
+    for (const QPoint aside : {QPoint(0, 0), QPoint(5, -5), QPoint(-5, -5), QPoint(-8, 0)}) {
         for (const bool upward : {false, true}) {
             Row row = {"",
                        [&] {
@@ -251,6 +251,21 @@ TEST_F(InsertToolTest, PutsNotesAndRestsIn)
          [&] { EXPECT_TRUE(Event(0, 3, 0).IsGrace() && Stem(0, 3, 0).GetNote(0)->GetHeadKind() == 5); }},
         {"another value for a note", [&] { Put({PaletteNoteHalf}, PointOf(Note(1))); },
          [&] { EXPECT_EQ(Stem(0, 1, 1).GetDurationCode(), duration::Half); }},
+        {"a note of another length beside a stem, which begins a voice",
+         [&] {
+             Put({PaletteNote8th}, {PointOf(Stem(0, 1, 1)).x(), PointOf({0, 1, 1, 7}).y()});
+         },
+         [&] {
+             EXPECT_EQ(Stem(0, 1, 1).GetDurationCode(), duration::Quarter);
+             EXPECT_EQ(Event(0, 1, 1).CollectStems().size(), 2u);
+         }},
+        {"one right before a chord, which joins it",
+         [&] {
+             const HitItem& head = *Note(1).GetFirstHandleItem();
+             const int32_t justBefore = head.left - (head.right - head.left) / 5;
+             Put({PaletteNoteQuarter}, PointOn(LineOf(0, 1), justBefore, HeightAt(-2)));
+         },
+         [&] { EXPECT_EQ(Event(0, 1, 1).CollectStems().size(), 2u); }},
         {"a head on a stem", [&] { Put({PaletteCluster}, PointOf(Stem(0, 1, 1))); },
          [&] { EXPECT_EQ(Stem(0, 1, 1).GetNotes().size(), 2u); }},
         {"a head that would cover a chord's column",
@@ -295,6 +310,26 @@ TEST_F(InsertToolTest, PutsNotesAndRestsIn)
     EXPECT_EQ(History().UndoCount(), steps) << "too far above the staff";
 }
 
+TEST_F(InsertToolTest, WhatIsClickedIsMeantWhicheverStaffIsNearer)
+{
+    constexpr int32_t OnStaffBelow = PositionOnStaffBelow - PositionOnOwnStaff;
+    StaffLine& upper = LineOf(0, 3);
+    upper.SetSpaceBelowWithUndo(Edit(), 5 * upper.GetStaffSpace());
+    LineOf(1, 3).SetSpaceAboveWithUndo(Edit(), 0);
+    CStemChunk& low = AddNote({0, 3, 1, -10});
+    AddNote({0, 3, 2, 3 + OnStaffBelow});
+    CDynaSymbolChunk& dynamic = InsertDynamic(Edit(), Measure(0, 3), CDynaSymbolChunk::F, PositionOf({0, 3, 0}));
+    dynamic.SetPitch(HeightAt(12 + OnStaffBelow));
+    ShowScore();
+    ASSERT_GT(PointOf(low).y(), (PointOf({0, 3, 1, 0}).y() + PointOf({1, 3, 1, 8}).y()) / 2);
+    CheckRows({{"another value", [&] { Put({PaletteNoteHalf}, PointOf(*Stem(0, 3, 1).GetNote(0))); },
+                [&] { EXPECT_EQ(Stem(0, 3, 1).GetDurationCode(), duration::Half); }},
+               {"an accidental", [&] { Put({PaletteSharp}, PointOf(*Stem(0, 3, 2).GetNote(0))); },
+                [&] { EXPECT_EQ(Stem(0, 3, 2).GetNote(0)->GetAccidental(), CNoteChunk::Sharp); }},
+               {"a dynamic that is deleted", [&] { Erase({}, PointOf(*Sign<>(0, 3, tags::Dynamic))); },
+                [&] { EXPECT_EQ(Sign<>(0, 3, tags::Dynamic), nullptr); }}});
+}
+
 TEST_F(InsertToolTest, AClickOnARestPutsTheNoteInItsPlace)
 {
     const struct
@@ -336,7 +371,7 @@ TEST_F(InsertToolTest, AWrongNoteThatIsDeletedLeavesNothingBehind)
     } cases[] = {
         {"2:50 & 2:41", {1, 3, 2.5}},           // behind both voices
         {"4:50 4:50 & 4:41", {1, 3, 0.95, -3}}, // in the second one
-        {"4:r 4:50 & 4:41 4:41", {1, 3, -0.3}},
+        {"4:r 4:50 & 4:41 4:41", {1, 3, -0.4}},
     };
     for (const auto& row : cases) {
         SCOPED_TRACE(row.music);
@@ -471,7 +506,7 @@ TEST_F(InsertToolTest, AutomaticBeamsLeaveThoseAloneThatWereMadeByHand)
                     EXPECT_EQ(stem(1).IsStemDown(), isTurned);
                     EXPECT_TRUE(!stem(0).HasBeam() && !stem(3).HasBeam());
                 }},
-               {"a note of the group becomes longer", [&] { Put({PaletteNoteQuarter}, PointOf(stem(2))); },
+               {"a note of the group becomes longer", [&] { Put({PaletteNoteQuarter}, PointOf(*stem(2).GetNote(0))); },
                 [&] { EXPECT_TRUE(!stem(1).HasBeam() || stem(1).GetBeam()->GetStems().front() == &stem(0)); }}});
 }
 
@@ -493,6 +528,11 @@ TEST_F(InsertToolTest, AddsMarksToNotes)
          [&] { EXPECT_GT(Stem(0, 1, 0).GetArticulations().staccato, 0); }},
         {"a fermata above", [&] { Put({PaletteFermata}, PointOf(Stem(0, 1, 0)) - QPoint(0, 5)); },
          [&] { EXPECT_LT(Stem(0, 1, 0).GetFermata(), 0); }},
+        {"a fermata where it is to stand, below",
+         [&] {
+             Put({PaletteFermata}, {PointOf(Note(0)).x(), PointOf({0, 1, 0, -2}).y()});
+         },
+         [&] { EXPECT_GT(Stem(0, 1, 0).GetFermata(), 0); }},
         {"a tie", [&] { Put({PaletteTie}, PointOf(Note(0))); },
          [&] { EXPECT_TRUE(Note(0).GetOutgoingTie()->IsBelow()); }},
         {"a tie on the other side", [&] { Put({PaletteMultipleTie}, PointOf(Note(0)), Qt::RightButton); },

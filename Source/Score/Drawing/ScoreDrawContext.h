@@ -5,6 +5,7 @@
 #include "Score/Drawing/PageLayoutRecord.h"
 #include "Score/Drawing/ScoreColours.h"
 #include "Score/Drawing/ScoreFontSet.h"
+#include "Score/Layout/HeightOnPage.h"
 
 #include <unordered_map>
 #include <utility>
@@ -126,6 +127,7 @@ public:
     /// The preference is the flag of the neighbouring staff that takes over as soon as y leaves the own one, or 0.
     int PositionOfDeviceY(int y, bool allowNeighbour, int preference = 0) const;
     int FinePositionOfDeviceY(int y, bool allowNeighbour, int preference = 0) const;
+    HeightOnPage HeightOfDeviceY(int y, bool nearestStep = false) const;
     int LinePositionOfDeviceY(int y) const;                  ///< of the nearest line
     int LyricLineY(int height, int line, int eighths) const; ///< the top of a verse, raised by eighths of its height
 
@@ -144,6 +146,7 @@ private:
     PlaceOnStaff FindStaffOfPosition(int position) const;
     double PixelsPerStep(const StaffLineRecord& staff) const;
     int NearestStep(const StaffLineRecord& staff, int y, int stride) const;
+    int HeightNearPosition(int position, int y) const;
     void MoveCanvasOriginPast(const PagePlacement& placement);
 
     const CETextStyleMgr* textStyles;

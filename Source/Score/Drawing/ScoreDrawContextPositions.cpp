@@ -120,10 +120,24 @@ int ScoreDrawContext::PositionOfDeviceY(int y, bool allowNeighbour, int preferen
 
 int ScoreDrawContext::FinePositionOfDeviceY(int y, bool allowNeighbour, int preference) const
 {
-    const int position = PositionOfDeviceY(y, allowNeighbour, PositionOf(preference));
+    return HeightNearPosition(PositionOfDeviceY(y, allowNeighbour, PositionOf(preference)), y);
+}
+
+int ScoreDrawContext::HeightNearPosition(int position, int y) const
+{
     const int yOfPosition = DeviceYOfPosition(position);
     const int step = std::max(1, DeviceYOfPosition(position - 1) - yOfPosition);
     return position * HeightOfStep + (yOfPosition - y) * HeightOfStep / step;
+}
+
+HeightOnPage ScoreDrawContext::HeightOfDeviceY(int y, bool nearestStep) const
+{
+    const auto countFrom = [&](int staffFlag) {
+        const PlaceOnStaff place = FindStaffOfPosition(staffFlag);
+        const int position = NearestStep(place.record, y - place.shift, 1) | staffFlag;
+        return nearestStep ? position * HeightOfStep : HeightNearPosition(position, y);
+    };
+    return {countFrom(PositionOnOwnStaff), countFrom(PositionOnStaffAbove), countFrom(PositionOnStaffBelow)};
 }
 
 int ScoreDrawContext::LinePositionOfDeviceY(int y) const

@@ -47,19 +47,11 @@ int64_t HitItem::GetArea() const
     return std::min(int64_t{right} - left, LongestSide) * std::min(int64_t{bottom} - top, LongestSide);
 }
 
-bool HitItem::Contains(int32_t x, int32_t height) const
-{
-    return left <= x && x <= right && top <= height && height <= bottom;
-}
+bool HitItem::Contains(int32_t x, const HeightOnPage& height) const { return Intersects(x, x, height, height); }
 
-bool HitItem::Intersects(const CRect& area) const
+bool HitItem::Intersects(int32_t fromX, int32_t toX, const HeightOnPage& lowest, const HeightOnPage& highest) const
 {
-    const auto meets = [](int64_t low, int64_t high, int64_t from, int64_t to) {
-        const int64_t middle = (from + to) / 2;
-        const int64_t half = std::abs(from - to) / 2;
-        return low - half <= middle && middle <= high + half;
-    };
-    return meets(left, right, area.left, area.right) && meets(top, bottom, area.top, area.bottom);
+    return left <= toX && fromX <= right && top <= highest.LikeThat(top) && lowest.LikeThat(bottom) <= bottom;
 }
 
 void HitItem::AddChunkHandles(PaintItemList& handles) const

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Score/Layout/HeightOnPage.h"
 #include "Score/Layout/ItemPool.h"
 
 #include <array>
@@ -55,8 +56,9 @@ public:
     int64_t GetArea() const; ///< Where items lie over each other, the smallest one is meant.
     bool Has(uint32_t anyOfFlags) const { return (flags & anyOfFlags) != 0; }
 
-    bool Contains(int32_t x, int32_t height) const;
-    bool Intersects(const CRect& area) const; ///< touching counts
+    bool Contains(int32_t x, const HeightOnPage& height) const;
+    /// Whether it meets what lies between two points. Touching counts.
+    bool Intersects(int32_t fromX, int32_t toX, const HeightOnPage& lowest, const HeightOnPage& highest) const;
     bool IsCentreBelow(int32_t height) const { return (int64_t{top} + bottom) / 2 < height; }
 
     /// Adds the flags for a selected, highlighted or hidden element. Without a clip rectangle nothing is left out.

@@ -117,13 +117,13 @@ public:
     void BuildHandles();
     void ReleaseItems();
 
-    /// The smallest item at the point that accepts the tool; x is on the canvas. Null when there is none.
-    HitItem* ItemAt(int32_t x, int32_t notePosition, const ToolQuery& tool) const
+    /// The smallest item at the point that accepts the tool; x is on the canvas. Null when there is none. On the
+    /// screen, what has a printed height (Drawing/PrintedHeights.h) may stand a little beside the notes' places.
+    HitItem* ItemAt(int32_t x, const HeightOnPage& atNotes, const HeightOnPage& printed, const ToolQuery& tool) const;
+    HitItem* ItemAt(int32_t x, const HeightOnPage& height, const ToolQuery& tool) const
     {
-        return ItemAt(x, notePosition, notePosition, tool);
+        return ItemAt(x, height, height, tool);
     }
-    /// On the screen, what has a printed height (Drawing/PrintedHeights.h) may stand a little beside the notes' places.
-    HitItem* ItemAt(int32_t x, int32_t notePosition, int32_t printedPosition, const ToolQuery& tool) const;
     HitItem* LyricItemOf(const CChunk& event) const;
     int32_t GetFootOfEndings(); ///< the height at which their hooks end; 0 where there are none
     PaintItem* HandleNear(CPoint devicePoint) const;
@@ -163,7 +163,6 @@ public:
 
 private:
     void KeepItemsOfOssias();
-    CRect ToItemArea(ScoreDrawContext& context, const CRect& area);
 
     SystemLine& line;
     CStaff& staff;

@@ -46,6 +46,23 @@ void ForEachMeasure(const StaffLine& staffLine, Visitor visit)
     }
 }
 
+/// One may have been drawn from any corner.
+CRect Upright(CRect band)
+{
+    band.Normalize();
+    return band;
+}
+
+/// The area of a mark may reach over a note of another voice, which is meant there.
+bool LiesOverHead(const HitItemList& items, const HitItem& item, int32_t x, const HeightOnPage& height)
+{
+    return item.Has(HitItem::MarksAbove | HitItem::MarksBelow) &&
+           std::any_of(items.begin(), items.end(), [&](const HitItem* other) {
+               return other->GetChunk().tag == tags::Note && !other->Has(HitItem::AccidentalArea) &&
+                      other->Contains(x, height);
+           });
+}
+
 } // namespace
 
 // Building
@@ -126,12 +143,12 @@ int32_t StaffLine::GetFootOfEndings()
 
 // Finding
 
-HitItem* StaffLine::ItemAt(int32_t x, int32_t notePosition, int32_t printedPosition, const ToolQuery& tool) const
+HitItem* StaffLine::ItemAt(int32_t x, const HeightOnPage& atNotes, const HeightOnPage& printed,
+                           const ToolQuery& tool) const
 {
-    const int32_t height = notePosition * HeightOfStep;
     if (HitItem* item = FindItem(displayItems, [&](const HitItem& item) {
-            const int32_t own = HasPrintedHeight(item.GetChunk()) ? printedPosition * HeightOfStep : height;
-            return item.Contains(x - rect.left, own) && item.IsCommandEnabled(tool);
+            return item.Contains(x - rect.left, HasPrintedHeight(item.GetChunk()) ? printed : atNotes) &&
+                   item.IsCommandEnabled(tool) && !LiesOverHead(displayItems, item, x - rect.left, atNotes);
         }))
         return item;
     // Staves that are joined have their barlines drawn between them, too.
@@ -139,8 +156,8 @@ HitItem* StaffLine::ItemAt(int32_t x, int32_t notePosition, int32_t printedPosit
     const bool reachesUp = (connectFlags & bracketing::Barlines.starts) == 0 && this != line.FirstStaff();
     const bool reachesDown = (connectFlags & bracketing::Barlines.ends) == 0 && this != line.LastStaff();
     return FindItem(barlineItems, [&](const HitItem& item) {
-        const bool isInReach = (height >= item.top || reachesDown) && (height <= item.bottom || reachesUp);
-        return isInReach && item.Contains(x - rect.left, item.top) && item.IsCommandEnabled(tool);
+        const bool isInReach = (atNotes.own >= item.top || reachesDown) && (atNotes.own <= item.bottom || reachesUp);
+        return isInReach && item.left <= x - rect.left && x - rect.left <= item.right && item.IsCommandEnabled(tool);
     });
 }
 
@@ -174,38 +191,36 @@ void StaffLine::UpdateRect(ScoreDrawContext& context)
     rect = {record.x, context.ToLayout(record.y), record.x + GetWidth(), context.ToLayout(record.BottomY())};
 }
 
-/// From the canvas into the units of items: x from the left edge of the line, and heights.
-CRect StaffLine::ToItemArea(ScoreDrawContext& context, const CRect& area)
+void StaffLine::CollectMeasuresInRect(ScoreDrawContext& context, const CRect& band, std::vector<CMeasure*>& found)
 {
+    const CRect area = Upright(band);
     UpdateRect(context);
-    CRect converted = {area.left - rect.left, context.FinePositionOfDeviceY(context.ToDevice(area.top), false),
-                       area.right - rect.left, context.FinePositionOfDeviceY(context.ToDevice(area.bottom), false)};
-    converted.Normalize();
-    return converted;
-}
-
-void StaffLine::CollectMeasuresInRect(ScoreDrawContext& context, const CRect& area, std::vector<CMeasure*>& found)
-{
-    const CRect wanted = ToItemArea(context, area);
-    if (wanted.bottom < HeightAt(0) || wanted.top > HeightAt(8))
+    if (context.HeightOfDeviceY(context.ToDevice(area.bottom)).own > HeightAt(8) ||
+        context.HeightOfDeviceY(context.ToDevice(area.top)).own < HeightAt(0))
         return;
     ForEachMeasure(*this, [&](CMeasure& measure, const CMeasure::LinePlace& place) {
-        if (place.x <= wanted.right && wanted.left <= place.x + measure.GetSystemWidth())
+        if (place.x <= area.right - rect.left && area.left - rect.left <= place.x + measure.GetSystemWidth())
             found.push_back(&measure);
     });
 }
 
-void StaffLine::CollectItemsInRect(ScoreDrawContext& context, const CRect& area, const ToolQuery& tool,
+void StaffLine::CollectItemsInRect(ScoreDrawContext& context, const CRect& band, const ToolQuery& tool,
                                    std::vector<HitItem*>& found)
 {
+    const CRect area = Upright(band);
     EnsureDisplayItems();
-    const CRect atNotes = ToItemArea(context, area);
-    const CRect printed = [&] {
-        const PrintedHeights heights(context, true);
-        return ToItemArea(context, area);
-    }();
+    UpdateRect(context);
+    const auto findHeights = [&](bool printed) {
+        const PrintedHeights heights(context, printed);
+        return std::pair(context.HeightOfDeviceY(context.ToDevice(area.bottom)),
+                         context.HeightOfDeviceY(context.ToDevice(area.top)));
+    };
+    const auto atNotes = findHeights(false);
+    const auto printed = findHeights(true);
     std::copy_if(displayItems.begin(), displayItems.end(), std::back_inserter(found), [&](const HitItem* item) {
-        return item->Intersects(HasPrintedHeight(item->GetChunk()) ? printed : atNotes) && item->IsCommandEnabled(tool);
+        const auto& [lowest, highest] = HasPrintedHeight(item->GetChunk()) ? printed : atNotes;
+        return item->Intersects(area.left - rect.left, area.right - rect.left, lowest, highest) &&
+               item->IsCommandEnabled(tool);
     });
 }
 

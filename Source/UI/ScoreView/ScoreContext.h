@@ -18,6 +18,7 @@ class CDC;
 class CEditTransaction;
 class CNoteBaseChunk;
 class CScore;
+class CVerticalEventChunk;
 class CVexmora4View;
 class ControllerCurves;
 class HandleDrag;
@@ -92,6 +93,9 @@ public:
     void TrackMouse(const ViewPosition& position, bool picks = false);
     HitItem* GetHotItem() const; ///< The item under the mouse. Null when there is none, or it has gone since.
     void ClearHotItem();
+    /// A new note makes others move, and often moves itself. As long as the mouse only goes up or down from there, it
+    /// means the chord that it has begun.
+    void NoteWasPutAt(const CVerticalEventChunk& event, int32_t x);
 
     bool IsOnPage(const ViewPosition& position) const;
     // Where a y lies on the current staff line; optionally, on the one above or below when it is nearer to that
@@ -206,6 +210,7 @@ private:
     int64_t DistanceToMusic(StaffLine& staffLine, const ViewPosition& position);
     const HitItem* FindItemOn(StaffLine& staffLine, const ViewPosition& position, const ToolQuery& tool);
     const HitItem* FindItemAround(StaffLine& nearest, const ViewPosition& position, const ToolQuery& tool);
+    const HitItem* FindChordBegunAt(int32_t x, const HeightOnPage& height, const ToolQuery& tool);
     void SetHotItem(const HitItem* item);
     const SystemLine* FindLineToGoTo(Stride stride, bool forward) const;
 
@@ -240,6 +245,12 @@ private:
     SystemLine* currentSystemLine = nullptr;
     StaffLine* currentStaffLine = nullptr;
     ItemKey hotItem;
+    struct BegunChord
+    {
+        ScoreIdPath event;
+        int32_t x; ///< Of the click.
+    };
+    std::optional<BegunChord> begunChord;
 
     NotationPicture picture;
     PageImageCache pageImages;

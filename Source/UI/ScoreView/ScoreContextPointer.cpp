@@ -100,7 +100,9 @@ void ScoreContext::UseTool(const ViewPosition& position, uint32_t keys)
 void ScoreContext::ChangeVoiceOfHotItem()
 {
     const HitItem* item = GetHotItem();
-    if (item == nullptr || !item->IsCommandEnabled(palette.GetToolQuery()) || currentVoice > CStaff::VoiceCount)
+    if (item == nullptr)
+        return view.ShowMessage(QObject::tr("Click a note, or select several and choose their voice then"));
+    if (!item->IsCommandEnabled(palette.GetToolQuery()) || currentVoice > CStaff::VoiceCount)
         return;
     {
         const EditLevel step(transaction, undo::ChangeVoice);

@@ -27,16 +27,23 @@ namespace vx {
 namespace {
 
 /// A new head lies left of the pointer. When its middle is on a chord, the note belongs there, unless the next chord is
-/// so near that this would leave no room to put a note between them. One that only touches a chord follows it.
-const HitItem* ChordUnderNewHead(const StaffLine& line, int32_t x, int32_t notePosition, const ToolQuery& tool)
+/// so near that this would leave no room to put a note between them. One that only touches a chord follows it. Nobody
+/// puts a note right before another, though, nor onto a barline that leaves no room before the first chord: these join
+/// it.
+const HitItem* ChordUnderNewHead(const StaffLine& line, int32_t x, const HeightOnPage& height, const ToolQuery& tool)
 {
-    const int32_t halfHead = HeadWidth(line.GetStaffSpace(), false) / 2;
+    const int32_t head = HeadWidth(line.GetStaffSpace(), false);
     const auto chordAt = [&](int32_t middle) -> const HitItem* {
-        const HitItem* item = line.ItemAt(middle, notePosition, tool);
+        const HitItem* item = line.ItemAt(middle, height, tool);
         const RecordTag tag = item == nullptr ? 0 : item->GetChunk().tag;
         return tag == tags::VerticalEvent || tag == tags::Stem ? item : nullptr;
     };
-    return chordAt(x + halfHead) == nullptr ? chordAt(x - halfHead) : nullptr;
+    const HitItem* behind = chordAt(x - head / 2);
+    if (chordAt(x + head / 2) == nullptr && behind != nullptr)
+        return behind;
+    const StaffLine::MeasureHit place = line.MeasureAt(x, false);
+    const bool isAtBarline = place.measure != nullptr && place.x < head / 2;
+    return behind != nullptr ? nullptr : chordAt(x + (isAtBarline ? head - place.x : head / 3));
 }
 
 /// The flag of a chord is part of it, but a new head that lies under the flag, beside the others, is the next note.
@@ -57,13 +64,12 @@ bool LiesBehindHeads(const StaffLine& line, int32_t x, const HitItem& item)
 
 /// The column of an event goes on beside its chords. A note that is put there at the height of one belongs to it; above
 /// and below them it begins another voice.
-const HitItem* ChordInColumn(const StaffLine& line, const HitItem& event, int32_t notePosition)
+const HitItem* ChordInColumn(const StaffLine& line, const HitItem& event, const HeightOnPage& height)
 {
-    const int32_t height = notePosition * HeightOfStep;
     for (const HitItem* item : line.GetDisplayItems()) {
         const auto* chord = dynamic_cast<const CStemChunk*>(&item->GetChunk());
         if (chord != nullptr && chord->GetVerticalEvent() == &event.GetChunk() && item == chord->GetFirstHandleItem() &&
-            item->top <= height && height <= item->bottom)
+            item->Contains(item->left, height))
             return item;
     }
     return &event;
@@ -97,15 +103,16 @@ bool MarksChord(CommandId tool)
            tool == commands::PaletteDot || tool == commands::PaletteDoubleDot;
 }
 
-/// Whoever puts a mark above or below a chord points there, and a note without a stem is small.
-const HitItem* ChordBesideMark(const StaffLine& line, int32_t x, int32_t notePosition, const ToolQuery& tool)
+/// Whoever puts a mark above or below a chord points there, and a note without a stem is small. A dot stands beside it.
+const HitItem* ChordBesideMark(const StaffLine& line, int32_t x, const HeightOnPage& height, const ToolQuery& tool)
 {
-    constexpr int Reach = 3; // steps
+    const bool isDot = tool.command == commands::PaletteDot || tool.command == commands::PaletteDoubleDot;
+    const int reach = isDot ? 3 : 6; // steps
     const int32_t halfHead = HeadWidth(line.GetStaffSpace(), false) / 2;
-    for (int steps = 0; steps <= Reach; ++steps) {
-        for (const int32_t position : {notePosition - steps, notePosition + steps}) {
+    for (int steps = 0; steps <= reach; ++steps) {
+        for (const int32_t aside : {-steps, steps}) {
             for (const int32_t pointX : {x, x - halfHead, x + halfHead}) {
-                const HitItem* item = line.ItemAt(pointX, position, tool);
+                const HitItem* item = line.ItemAt(pointX, height.Raised(aside * HeightOfStep), tool);
                 if (item != nullptr && item->GetChunk().tag == tags::Stem)
                     return item;
             }
@@ -114,14 +121,38 @@ const HitItem* ChordBesideMark(const StaffLine& line, int32_t x, int32_t notePos
     return nullptr;
 }
 
-/// What is put in or pasted goes to the staff that the mouse is nearest to, and so does a head beside the others. All
-/// other tools work on what is drawn under the mouse, whichever staff it belongs to.
-bool ReachesOtherStaves(const ToolQuery& tool)
+/// Whether a head lies there, and not only the stem, the flag or the marks of a chord. A rest has nothing else.
+bool IsOnHead(const HitItem& chord, int32_t x, const HeightOnPage& height)
 {
-    const bool putsIn = symbols::Notes.Contains(tool.command) || symbols::Rests.Contains(tool.command) ||
-                        tool.command == commands::PaletteCluster || tool.command == commands::PaletteLyric;
-    return tool.picks ||
-           !(tool.HasAny(editmode::PasteInsert | editmode::PasteReplace) || (tool.HasAny(editmode::Insert) && putsIn));
+    const auto* stem = dynamic_cast<const CStemChunk*>(&chord.GetChunk());
+    const StaffLine& line = chord.GetStaffLine();
+    return stem == nullptr || std::any_of(stem->GetNotes().begin(), stem->GetNotes().end(), [&](const auto& note) {
+               const HitItem* head = note->FindHandleItem(&line);
+               return head != nullptr && head->Contains(x - line.GetRect().left, height);
+           });
+}
+
+/// What is put in or pasted goes to the staff that the mouse is nearest to, and so does a head beside the others. All
+/// other tools work on what is drawn under the mouse, whichever staff it belongs to. So does another value for a note
+/// or a rest.
+enum class Reach
+{
+    NearestStaff,
+    HeadsAround,
+    AllAround
+};
+Reach ReachOf(const ToolQuery& tool)
+{
+    if (tool.picks)
+        return Reach::AllAround;
+    if (tool.HasAny(editmode::PasteInsert | editmode::PasteReplace))
+        return Reach::NearestStaff;
+    if (!tool.HasAny(editmode::Insert))
+        return Reach::AllAround;
+    if (symbols::Notes.Contains(tool.command) || symbols::Rests.Contains(tool.command))
+        return Reach::HeadsAround;
+    const bool putsIn = tool.command == commands::PaletteCluster || tool.command == commands::PaletteLyric;
+    return putsIn ? Reach::NearestStaff : Reach::AllAround;
 }
 
 /// What is printed only above a staff, and often far from it.
@@ -199,7 +230,7 @@ void ScoreContext::TrackMouse(const ViewPosition& position, bool picks)
         if (const int index = drawContext.PageAtPoint(position.logical); index >= 0)
             SetPageIndex(index);
         if (StaffLine* nearest = FindStaffLineFor(position, tool)) {
-            if (findsItems && ReachesOtherStaves(tool))
+            if (findsItems && ReachOf(tool) != Reach::NearestStaff)
                 item = FindItemAround(*nearest, position, tool);
             SetCurrentStaffLine(item != nullptr ? item->GetStaffLine() : *nearest);
         }
@@ -210,18 +241,23 @@ void ScoreContext::TrackMouse(const ViewPosition& position, bool picks)
     if (item == nullptr)
         item = FindItemOn(*currentStaffLine, position, tool);
     if (tool.HasAny(editmode::Insert) && !picks) {
-        const int32_t notePosition = NotePositionUnder(position);
+        drawContext.SetCurrentStaff(currentStaffLine);
+        const HeightOnPage height = drawContext.HeightOfDeviceY(position.device.y, true);
         const bool putsNote = symbols::Notes.Contains(tool.command);
+        if (putsNote && (item == nullptr || item->GetChunk().tag == tags::VerticalEvent)) {
+            if (const HitItem* chord = FindChordBegunAt(position.logical.x, height, tool))
+                return SetHotItem(chord);
+        }
         if (item == nullptr && putsNote)
-            item = ChordUnderNewHead(*currentStaffLine, position.logical.x, notePosition, tool);
+            item = ChordUnderNewHead(*currentStaffLine, position.logical.x, height, tool);
         else if (item == nullptr && MarksChord(tool.command))
-            item = ChordBesideMark(*currentStaffLine, position.logical.x, notePosition, tool);
+            item = ChordBesideMark(*currentStaffLine, position.logical.x, height, tool);
         else if (item == nullptr && tool.command == commands::PaletteLyric && IsOnPage(position))
             item = NearestEventToSingOn(*currentStaffLine, position.logical.x, tool);
         if (item != nullptr && putsNote && LiesBehindHeads(*currentStaffLine, position.logical.x, *item))
             item = nullptr;
         if (item != nullptr && putsNote && item->GetChunk().tag == tags::VerticalEvent)
-            item = ChordInColumn(*currentStaffLine, *item, notePosition);
+            item = ChordInColumn(*currentStaffLine, *item, height);
     }
     // A head may be added far from the others of its stem.
     const bool staysOnStem = tool.HasAny(editmode::Insert) && palette.IsActive(commands::PaletteCluster);
@@ -278,10 +314,9 @@ const HitItem* ScoreContext::FindItemOn(StaffLine& staffLine, const ViewPosition
 {
     staffLine.EnsureDisplayItems();
     drawContext.SetCurrentStaff(&staffLine);
-    const int notePosition = drawContext.PositionOfDeviceY(position.device.y, false);
+    const HeightOnPage atNotes = drawContext.HeightOfDeviceY(position.device.y, true);
     const PrintedHeights heights(drawContext, true);
-    const int printedPosition = drawContext.PositionOfDeviceY(position.device.y, false);
-    return staffLine.ItemAt(position.logical.x, notePosition, printedPosition, tool);
+    return staffLine.ItemAt(position.logical.x, atNotes, drawContext.HeightOfDeviceY(position.device.y, true), tool);
 }
 
 /// Also among what belongs to the staves above and below, but is drawn here.
@@ -293,8 +328,11 @@ const HitItem* ScoreContext::FindItemAround(StaffLine& nearest, const ViewPositi
     const auto tryNeighbour = [&](StaffLine& neighbour) {
         const HitItem* item = FindItemOn(neighbour, position, tool);
         // The column of an event is hit at any height.
-        if (item != nullptr && item->GetChunk().tag != tags::VerticalEvent && !item->Has(HitItem::Barline) &&
-            IsBetterHit(*item, best))
+        if (item == nullptr || item->GetChunk().tag == tags::VerticalEvent || item->Has(HitItem::Barline) ||
+            !IsBetterHit(*item, best))
+            return;
+        const HeightOnPage height = drawContext.HeightOfDeviceY(position.device.y, true);
+        if (ReachOf(tool) == Reach::AllAround || IsOnHead(*item, position.logical.x, height))
             best = item;
     };
     if (own != staffLines.begin())
@@ -324,6 +362,31 @@ void ScoreContext::SetHotItem(const HitItem* item)
 }
 
 void ScoreContext::ClearHotItem() { SetHotItem(nullptr); }
+
+void ScoreContext::NoteWasPutAt(const CVerticalEventChunk& event, int32_t x)
+{
+    begunChord = {ScoreIdPath::To(event), x};
+}
+
+/// Null where the chord has a note already: that is the next one.
+const HitItem* ScoreContext::FindChordBegunAt(int32_t x, const HeightOnPage& height, const ToolQuery& tool)
+{
+    const int32_t head = HeadWidth(currentStaffLine->GetStaffSpace(), false);
+    if (begunChord && std::abs(x - begunChord->x) > head / 2)
+        begunChord.reset();
+    const auto* event = begunChord ? begunChord->event.Find<CVerticalEventChunk>(score) : nullptr;
+    const HitItem* column = event != nullptr ? event->FindHandleItem(currentStaffLine) : nullptr;
+    if (column == nullptr || !column->IsCommandEnabled(tool))
+        return nullptr;
+    const std::vector<CNoteBaseChunk*> notes = event->CollectNotes();
+    const bool hasNoteThere = std::any_of(notes.begin(), notes.end(), [&](const CNoteBaseChunk* note) {
+        const HitItem* item = note->FindHandleItem(currentStaffLine);
+        return item != nullptr && item->Contains(item->left, height);
+    });
+    const int32_t fromLine = x - currentStaffLine->GetRect().left;
+    const bool isNear = fromLine >= column->left - 2 * head && fromLine <= column->right + 2 * head;
+    return isNear && !hasNoteThere ? ChordInColumn(*currentStaffLine, *column, height) : nullptr;
+}
 
 int ScoreContext::NotePositionUnder(const ViewPosition& position, bool allowNeighbour)
 {

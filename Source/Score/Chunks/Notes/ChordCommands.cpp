@@ -189,8 +189,10 @@ uint32_t CStemChunk::GetNoteHeadCommandId(const HitItem& item) const
     return notes.size() == 1 ? notes.front()->GetNoteHeadCommandId(item) : 0;
 }
 
-bool CStemChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
+bool CStemChunk::IsCommandEnabled(const HitItem& item, const ToolQuery& tool) const
 {
+    if (IsMarkArea(item) && tool.HasAny(editmode::Insert) && IsNoteCommand(tool.command))
+        return false; // whoever writes a note there means none of the marks
     return tool.picks || tool.TogglesHidden() ||
            tool.HasAny(editmode::Select | editmode::ChangeVoice | editmode::Properties) ||
            (tool.HasAny(editmode::Insert) && CanInsert(*this, tool.command)) ||

@@ -28,6 +28,7 @@
 #include "UI/ScoreView/Editing/NoteEdits.h"
 #include "UI/ScoreView/Editing/ToolClick.h"
 #include "UI/ScoreView/Editing/ToolClicks.h"
+#include "UI/ScoreView/Vexmora4View.h"
 
 #include <algorithm>
 
@@ -249,16 +250,21 @@ private:
     void EraseSignForWholeBar()
     {
         CMeasure* measure = FindMeasureWithinLines();
-        if (measure == nullptr)
-            return;
-        if ((tool == 0 || tool == PaletteRepeatMeasure) && measure->RepeatsLast()) {
+        const bool repeats =
+            (tool == 0 || tool == PaletteRepeatMeasure) && measure != nullptr && measure->RepeatsLast();
+        const bool rests = (tool == 0 || tool == PaletteMultiMeasureRest) && measure != nullptr &&
+                           measure->GetSystem().GetMultiRestCount() != 0;
+        if (repeats) {
             const EditLevel step(transaction, undo::DeleteRepeatLast);
             measure->SetRepeatLastWithUndo(transaction, false);
         }
-        if ((tool == 0 || tool == PaletteMultiMeasureRest) && measure->GetSystem().GetMultiRestCount() != 0) {
+        if (rests) {
             const EditLevel step(transaction, undo::DeleteMultiRest);
             measure->GetSystem().SetMultiRestWithUndo(transaction, 0);
         }
+        if (tool != 0 && !repeats && !rests)
+            context.GetView().ShowMessage(
+                QObject::tr("Only symbols of the chosen kind are deleted. Press X again to delete any"));
     }
 
     NoteEdits notes;

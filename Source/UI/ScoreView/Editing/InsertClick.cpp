@@ -198,7 +198,8 @@ private:
         if (auto* event = ClickedEvent())
             PutNoteInto(*event, value, place);
         else if (auto* stem = Clicked<CStemChunk>())
-            ChangeChords(*stem, value, place);
+            BeginsVoiceBeside(*stem, value, place) ? PutNoteInto(*stem->GetVerticalEvent(), value, place)
+                                                   : ChangeChords(*stem, value, place);
         else if (auto* frets = Clicked<CTabulatureStemChunk>())
             notes.ChangeTablatureValue(*frets, value);
         else if (auto* fret = Clicked<CTabulatureNoteChunk>())
@@ -207,12 +208,24 @@ private:
             PutNoteIntoNewEvent(value, place, onTablature ? CVerticalEventChunk::NoGrace : GetActiveGraceKind(palette));
     }
 
+    /// Along the stem of a chord, a head of the same length is added to it. One of another length cannot be, and only
+    /// changes the chord when it is put onto the heads.
+    bool BeginsVoiceBeside(const CStemChunk& stem, NoteValue value, int32_t place) const
+    {
+        const CVerticalEventChunk& event = *stem.GetVerticalEvent();
+        const bool isOnHeads = place >= stem.GetBottomNotePosition() - 1 && place <= stem.GetTopNotePosition() + 1;
+        return leftButton && !isOnHeads && !stem.IsSelected() && value.code != stem.GetDurationCode() &&
+               !event.IsGrace() && GetActiveGraceKind(palette) == CVerticalEventChunk::NoGrace &&
+               event.FirstFreeVoice() >= 0;
+    }
+
     void PutNoteInto(CVerticalEventChunk& event, NoteValue value, int32_t place)
     {
         if (line.GetStaff().IsTablature())
             notes.InsertTabNoteInto(event, value, place, GetTablatureVoice());
         else
             notes.InsertNoteInto(event, value, place, !leftButton);
+        context.NoteWasPutAt(event, x);
     }
 
     /// The head comes to lie left of the pointer, where the grey one has been.

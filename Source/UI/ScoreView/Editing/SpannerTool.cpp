@@ -20,6 +20,7 @@
 #include "Score/Edits/TupletVoices.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/LayoutRenewal.h"
+#include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -97,6 +98,40 @@ int64_t FindNearest(const std::vector<CDurationChunk*>& chunks, const SystemLine
     return nearest;
 }
 
+/// Whoever begins right beside a note means it, too. Returns null when there is none.
+CDurationChunk* FindBeside(const ScoreContext& context, CPoint corner)
+{
+    constexpr int64_t Reach = 3 * HeightOfStep;
+    const CStaff& staff = context.GetCurrentStaffLine()->GetStaff();
+    for (const StaffLine* staffLine : context.GetCurrentPage().CollectStaffLines()) {
+        if (&staffLine->GetStaff() != &staff)
+            continue;
+        const CRect& rect = staffLine->GetRect();
+        const int64_t steps = int64_t{rect.top - corner.y} * 2 * HeightOfStep / staffLine->GetStaffSpace();
+        const int64_t height = staffLine->GetTopPosition() * HeightOfStep + steps;
+        const int32_t head = HeadWidth(staffLine->GetStaffSpace(), false);
+        for (const HitItem* item : staffLine->GetDisplayItems()) {
+            const int32_t x = corner.x - rect.left;
+            if (item->GetChunk().tag == tags::Stem && item->left - head <= x && x <= item->right + head &&
+                item->top - Reach <= height && height <= item->bottom + Reach)
+                return static_cast<CDurationChunk*>(&item->GetChunk());
+        }
+    }
+    return nullptr;
+}
+
+/// The rectangle between two lines may miss the very notes at its corners, and all others of their line.
+void AddNotesAtCorners(std::vector<CChunk*>& chunks, const ScoreContext& context, const CSelectionRect& band)
+{
+    const auto lineOf = [](const CDurationChunk& chunk) {
+        return chunk.GetMeasure()->GetStaff().GetPart().FindSystemLineOfBar(chunk.GetMeasure()->GetSystem());
+    };
+    CDurationChunk* start = FindBeside(context, band.GetStart().logical);
+    CDurationChunk* end = FindBeside(context, band.GetEnd().logical);
+    if (start != nullptr && end != nullptr && lineOf(*start) != lineOf(*end))
+        chunks.insert(chunks.end(), {start, end});
+}
+
 /// A band over several lines does not mean what the rectangle meets of them, but the music from one corner to the
 /// other, in the voices that it has met. Any other list stays as it is.
 ScoreObjectList TakeFromCornerToCorner(const std::vector<CDurationChunk*>& chunks, const CSelectionRect& band)
@@ -144,6 +179,8 @@ public:
     {
         const StaffLine& staffLine = *context.GetCurrentStaffLine();
         ScoreSelection taken = selection;
+        if (selection.rect)
+            AddNotesAtCorners(taken.chunks, context, *selection.rect);
         if (list.CollectChunks(ObjectsOf(taken)) == 0 && selection.rect) {
             const CRect band = selection.rect->GetLayoutRect();
             taken.chunks = CollectChunksAlong(band, context);
