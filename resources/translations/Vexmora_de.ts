@@ -2163,7 +2163,7 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
     </message>
     <message>
         <source>Staff Spacing</source>
-        <translation>Abstände der Notenzeilen</translation>
+        <translation>Notenzeilenabstand</translation>
     </message>
     <message>
         <source>System Spacing</source>
@@ -11361,7 +11361,7 @@ Tempo</translation>
     </message>
     <message>
         <source>Staff Spacing...</source>
-        <translation>Abstände der Notenzeilen...</translation>
+        <translation>Notenzeilenabstand...</translation>
     </message>
     <message>
         <source>Staff properties</source>
