@@ -14,7 +14,7 @@ using Chord = CGuitarChunkData;
 
 // The room around the grid, in distances between strings
 constexpr double RoomLeft = 1;
-constexpr double RoomRight = 6.5; // for the number of the first fret, in any language
+constexpr double RoomRight = 8; // for the number of the first fret, in any language
 constexpr double RoomAboveAndBelow = 2.5;
 
 /// Takes away the barres in the row that touch any of these strings, and returns whether one was just these.
