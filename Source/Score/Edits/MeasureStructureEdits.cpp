@@ -24,6 +24,7 @@
 #include <algorithm>
 #include <map>
 #include <numeric>
+#include <set>
 
 namespace vx {
 
@@ -416,18 +417,28 @@ void CMeasure::CombineSelectedEvents(CEditTransaction& transaction)
             runs.emplace_back();
     }
     const int32_t headWidth = GetLayoutClearance();
+    const bool hadTooMuch = GetContentLength() > GetMeasureLength();
+    std::set<int> joined; // voices
     for (const std::vector<CVerticalEventChunk*>& run : runs) {
         const bool joinsAll = CanBecomeOne(run, *this);
         CVerticalEventChunk* target = nullptr;
         for (CVerticalEventChunk* event : run) {
             const bool standsAbove = target != nullptr && event->GetPosition() - target->GetPosition() < headWidth;
-            if (target != nullptr && (joinsAll || (durationError && standsAbove)))
+            if (target != nullptr && (joinsAll || (durationError && standsAbove))) {
                 event->MoveSelectedVoicesTo(transaction, *target);
+                for (const CDurationChunk* chunk : target->CollectVoices())
+                    joined.insert(chunk->GetVoice());
+            }
             if (event->IsNonEmpty())
                 target = event;
         }
     }
     DeleteEmptyVerticalEvents(transaction);
+    // The measure is right now, and a voice that has only begun waits for the others until its end.
+    if (hadTooMuch && GetContentLength() == GetMeasureLength()) {
+        for (const int voice : joined)
+            FillPausesOfVoice(transaction, *this, voice);
+    }
 }
 
 void CMeasure::SplitSelectedEvents(CEditTransaction& transaction)

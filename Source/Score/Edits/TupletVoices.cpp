@@ -9,6 +9,7 @@
 #include "Score/Operations/EditTransaction.h"
 #include "Score/ScoreUpdates.h"
 #include "Score/Staff.h"
+#include "Score/System.h"
 
 #include <algorithm>
 #include <array>
@@ -189,6 +190,34 @@ void LeaveOtherRhythmsAlone(CEditTransaction& transaction, CTupletChunkData& tup
         if (voice != meant)
             tuplet.CopyToVoice(transaction, voice).HideWithUndo(transaction, true);
     }
+}
+
+void DropMisleadingTuplet(CEditTransaction& transaction, const CDurationChunk& edited)
+{
+    const CMeasure& measure = *edited.GetMeasure();
+    CTupletChunkData* tuplet = edited.GetTuplet(0);
+    if (tuplet == nullptr || !tuplet->IsHidden() || edited.GetTuplet(1) != nullptr ||
+        !measure.GetSystem().FollowsMetre())
+        return;
+    const std::vector<CDurationChunk*>& members = tuplet->GetCovered();
+    if (std::any_of(members.begin(), members.end(), [&](const CDurationChunk* member) {
+            return member->GetMeasure() != &measure || member->GetVoice() != edited.GetVoice();
+        }))
+        return;
+
+    int64_t end = 0;
+    int64_t saved = 0;
+    for (const TimedVoice& timed : TimeVoices(measure)) {
+        if (timed.chunk->GetVoice() != edited.GetVoice())
+            continue;
+        end = timed.end;
+        if (std::find(members.begin(), members.end(), timed.chunk) != members.end())
+            saved += int64_t{timed.end - timed.start} * tuplet->GetActualCount() / tuplet->GetNormalCount() -
+                     (timed.end - timed.start);
+    }
+    const auto fillsMeasure = [&](int64_t length) { return std::abs(length - measure.GetMeasureLength()) <= Rounding; };
+    if (!fillsMeasure(end) && fillsMeasure(end + saved))
+        tuplet->DeleteWithUndo(transaction);
 }
 
 // Other voices beside it

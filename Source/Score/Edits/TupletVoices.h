@@ -7,6 +7,7 @@
 
 namespace vx {
 
+class CDurationChunk;
 class CMeasure;
 class CTupletChunkData;
 
@@ -14,6 +15,10 @@ class CTupletChunkData;
 /// the voice that has, when that is known.
 void LeaveOtherRhythmsAlone(CEditTransaction& transaction, CTupletChunkData& tuplet,
                             int meant = CLongChunkData::AllVoices);
+
+/// Takes out an invisible tuplet over this chord or rest when its voice fills the measure only without it: one sees
+/// notes that add up, and nothing shows why they do not.
+void DropMisleadingTuplet(CEditTransaction& transaction, const CDurationChunk& edited);
 
 /// A new tuplet lets the notes of its voices sound earlier. Those of other voices stay at their times, and come to
 /// stand beside what sounds with them then. Made before the tuplet is.

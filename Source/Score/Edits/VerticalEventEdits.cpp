@@ -4,6 +4,7 @@
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Edits/VoiceRoom.h"
 #include "Score/Measure.h"
 #include "Score/Operations/ChordOperations.h"
 #include "Score/Operations/ChunkOperations.h"
@@ -40,6 +41,23 @@ std::vector<CStemChunk*> SelectedStems(const CVerticalEventChunk& event)
     stems.erase(std::remove_if(stems.begin(), stems.end(), [](const CStemChunk* stem) { return !stem->IsSelected(); }),
                 stems.end());
     return stems;
+}
+
+/// Of two chords the upper one points up and the lower one down, or the stem of one would part the heads. Those under
+/// beams stay as their groups are.
+void PointStemsApart(CEditTransaction& transaction, const CVerticalEventChunk& event)
+{
+    const std::vector<CStemChunk*> stems = event.CollectStems();
+    const auto isFixed = [](const CStemChunk* stem) {
+        return stem->HasBeam() || stem->IsHidden() || stem->GetDurationCode() < duration::Half;
+    };
+    if (stems.size() != 2 || std::any_of(stems.begin(), stems.end(), isFixed))
+        return;
+    const bool firstIsUpper = stems[0]->GetTopNotePosition() >= stems[1]->GetTopNotePosition();
+    for (const size_t i : {0, 1}) {
+        if (stems[i]->IsStemDown() == (firstIsUpper == (i == 0)))
+            stems[i]->FlipStem(transaction);
+    }
 }
 
 /// Whether a spanner of one voice goes where this chunk goes.
@@ -322,12 +340,24 @@ void CVerticalEventChunk::MergeVoicesInto(CEditTransaction& transaction, CVertic
 
 void CVerticalEventChunk::MoveSelectedVoicesTo(CEditTransaction& transaction, CVerticalEventChunk& other)
 {
-    for (CDurationChunk* chunk : CollectSelectedVoices()) {
-        if (other.FirstFreeVoice() < 0)
-            return;
+    std::vector<CDurationChunk*> leaving = CollectVoices();
+    const auto staysBehind = [](const CDurationChunk* chunk) { return !chunk->IsSelected() && !IsHiddenRest(*chunk); };
+    if (std::any_of(leaving.begin(), leaving.end(), staysBehind))
+        leaving = CollectSelectedVoices();
+    for (CDurationChunk* chunk : leaving) {
         chunk->Deselect();
+        // Hidden rests make way, and go where they only waited for what is joined now.
+        CDurationChunk* there = other.GetVoiceChunk(chunk->GetVoice());
+        if (there != nullptr && IsHiddenRest(*chunk)) {
+            chunk->DeleteWithUndo(transaction);
+            continue;
+        }
         if (SharesBeamWith(*chunk, other))
             continue;
+        if (there != nullptr && IsHiddenRest(*there) && there->GetTuplet(0) == chunk->GetTuplet(0))
+            there->DeleteWithUndo(transaction);
+        if (other.FirstFreeVoice() < 0)
+            return;
         int order = FirstJoinedOrder;
         for (const CDurationChunk* voice : other.CollectVoices())
             order = std::max(order, voice->GetLayoutOrder() + 1);
@@ -335,6 +365,7 @@ void CVerticalEventChunk::MoveSelectedVoicesTo(CEditTransaction& transaction, CV
         // In its own voice it stays in its tuplet, too.
         const int voice = other.IsVoiceFree(chunk->GetVoice()) ? chunk->GetVoice() : other.FirstFreeVoice();
         transaction.Run<COpDurationChunkChangeVe>(*chunk, other, voice);
+        PointStemsApart(transaction, other);
     }
     for (int verse = 0; !IsNonEmpty() && verse < static_cast<int>(lyrics.size()); ++verse) {
         if (LyricSyllable syllable = other.GetLyric(verse); syllable.Append(GetLyric(verse)))

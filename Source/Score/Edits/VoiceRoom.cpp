@@ -6,6 +6,7 @@
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Edits/TupletVoices.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/ScoreUpdates.h"
@@ -519,6 +520,7 @@ void ChangeValueWithUndo(CEditTransaction& transaction, CDurationChunk& chunk, i
     const int32_t longer = (chunk.GetLength(true) - length) * (chunk.IsTremoloPart() ? 2 : 1);
     if (longer > 0 && chunk.GetGraceKind() == CVerticalEventChunk::NoGrace && !measure.GetStaff().IsTablature())
         before.Lengthen(transaction, chunk, longer);
+    DropMisleadingTuplet(transaction, chunk);
 }
 
 void DeleteFromVoices(CEditTransaction& transaction, CMeasure& measure, const std::vector<CDurationChunk*>& chunks)

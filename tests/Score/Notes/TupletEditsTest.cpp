@@ -218,6 +218,16 @@ TEST_F(TupletEditsTest, ColumnsAreJoinedAndComeApartOnlyWhereTheBarHasRoom)
         ScorePass(edit, Part()).ApplyVoicePass();
         Part().DeselectAll();
     };
+    const auto joinFirst = [&] {
+        align({0, 1}, false);
+        EXPECT_FALSE(static_cast<CStemChunk&>(Chunk(0, 0)).IsStemDown());
+        EXPECT_TRUE(static_cast<CStemChunk&>(Chunk(0, 1)).IsStemDown());
+        EXPECT_EQ(Chunk(0, 0).GetShift(), Chunk(0, 1).GetShift());
+    };
+    const auto joinFirstOfTwoVoices = [&] {
+        MoveToVoiceWithUndo(edit, Chunk(1), 1);
+        joinFirst();
+    };
     const auto joinLast = [&] { align({2, 3}, false); };
     const auto joinLastTwice = [&] {
         joinLast();
@@ -233,6 +243,29 @@ TEST_F(TupletEditsTest, ColumnsAreJoinedAndComeApartOnlyWhereTheBarHasRoom)
          "4:72 4:64 4:72 4:64"},
         {"4:72 2.:72 & 4:64 2.:64", [&] { align({0}, false); }, "4:72 2.:72 & 4:64 2.:64"},
         {"2:72 & 2:64", [&] { align({0}, false); }, "2:72 & 2:64!"},
+        // In a bar with a beat too many, the voice that begins so waits for the others.
+        {"4:72 4:64 4:71 4:71 4:71", joinFirst, "4:72 4:71 4:71 4:71 & 4:64 4:r 2:r"},
+        {"4:72 4:64 4:71 4:71 4:71", joinFirstOfTwoVoices, "4:72 4:71 4:71 4:71 & 4:64 4:r 4:r 4:r"},
+    });
+}
+
+TEST_F(TupletEditsTest, AnInvisibleTupletGoesWhereTheBarAddsUpOnlyWithoutIt)
+{
+    const auto keepFirstAsQuarter = [&](bool isHidden) {
+        return [=] {
+            Tuplets().front()->HideWithUndo(edit, isHidden);
+            DeleteFromVoices(edit, Measure(0, 0), {&Chunk(1), &Chunk(2)});
+            ChangeValueWithUndo(edit, Chunk(0), duration::Quarter, 0);
+        };
+    };
+    const auto shortenFirst = [&] {
+        Tuplets().front()->HideWithUndo(edit, true);
+        ChangeValueWithUndo(edit, Chunk(0), duration::Eighth, 0);
+    };
+    CheckRows({
+        {"8t:72 8t:74 8t:76 2.:77", keepFirstAsQuarter(true), "4:72 2.:77"},
+        {"8t:72 8t:74 8t:76 2.:77", keepFirstAsQuarter(false), "4t:72 2.:77!"},
+        {"4t:72 8t:74 2.:77", shortenFirst, "8:72 8:74 2.:77"},
     });
 }
 

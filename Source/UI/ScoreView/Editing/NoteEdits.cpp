@@ -10,6 +10,7 @@
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/TieSides.h"
+#include "Score/Edits/TupletVoices.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VoiceRoom.h"
 #include "Score/Layout/LayoutRenewal.h"
@@ -139,6 +140,7 @@ void NoteEdits::InsertNoteInto(CVerticalEventChunk& event, NoteValue value, int3
     ResetStem(transaction, stem, down);
     stem.SetLayoutParamWithUndo(transaction, voice + (down ? 0 : CVerticalEventChunk::VoiceCount));
     event.GetMeasure()->UpdateVoices(transaction);
+    DropMisleadingTuplet(transaction, stem);
     FitIntoBeams(transaction, stem);
     BeamAsPaletteSays(transaction, stem, palette);
     beams.RunAndSpace(transaction);
@@ -163,6 +165,7 @@ void NoteEdits::InsertRestInto(CVerticalEventChunk& event, NoteValue value, int3
     if (onTablature)
         return AutoSpace(transaction, measure.GetSystem());
     measure.UpdateVoices(transaction);
+    DropMisleadingTuplet(transaction, rest);
     beams.RunAndSpace(transaction);
 }
 
