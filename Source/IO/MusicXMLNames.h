@@ -8,7 +8,9 @@
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 
+#include <algorithm>
 #include <cstdint>
+#include <iterator>
 #include <string>
 #include <string_view>
 
@@ -91,6 +93,25 @@ inline constexpr Name JumpWords[] = {
     {CJumpChunk::DaCapo, "D.C."},
     {CJumpChunk::DalSegno, "D.S."},
 };
+
+inline std::string LettersOf(std::string_view text)
+{
+    std::string letters;
+    for (const char c : text) {
+        if ((c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'))
+            letters += static_cast<char>(c | 0x20);
+    }
+    return letters;
+}
+
+/// As "M. D. C." and "Menuetto da capo" do.
+inline bool EndsWithDaCapo(std::string_view letters)
+{
+    constexpr std::string_view Ends[] = {"dc", "dacapo"};
+    return std::any_of(std::begin(Ends), std::end(Ends), [&](std::string_view end) {
+        return letters.size() > end.size() && letters.substr(letters.size() - end.size()) == end;
+    });
+}
 
 inline constexpr Name JumpSigns[] = {{CJumpChunk::Coda, "coda"}, {CJumpChunk::Segno, "segno"}};
 

@@ -530,6 +530,7 @@ TEST_F(MusicXml, TheFirstPageSaysWhatItShows)
     } rows[] = {{work + Tag("movement-title", "Air") + composer, "Air", "Bach"},
                 {work, "Suite", ""},
                 {broken, "Air and Dance", ""},
+                {Tag("identification", Tag("creator type='composer'", "Bach(1685-1750)")), "", "Bach (1685-1750)"},
                 {"", "", ""}};
     for (const auto& row : rows) {
         ASSERT_TRUE(Import(withHeader(row.header)));
@@ -806,6 +807,9 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
         return Direction(Tag("wedge type='" + type + "' number='" + std::to_string(number) + "'"));
     };
     const Text words = Direction(Tag("words", "cresc."));
+    const auto number = [](int tempo) {
+        return Direction(Tag("words", tempo), Tag("sound tempo='" + std::to_string(tempo) + "'"));
+    };
     const Text quarter = Note("C5", 1, "quarter"), half = Note("C5", 2, "half");
     const Text upper = Tag("staff", 1), lower = Tag("staff", 2);
     const Text usualTempo = "1.1:(tempo 100) ";
@@ -902,6 +906,14 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
               Note("r", 1, "quarter"),
           wedge("stop") + half + half},
          usualTempo + "1.1:crescendo 1.5:stop"},
+        {"numbers that slow the music down within a long note",
+         {Start(2) + half + half, number(72) + Note("C5", 4, "half") + Backup(3) + number(60) + Forward(1) +
+                                      number(42) + Forward(1) + number(18) + Forward(1)},
+         usualTempo +
+             "2.1:72 2.1:(tempo 72) 2.1.5:60 2.1.5:(tempo 60) 2.2:42 2.2:(tempo 42) 2.2.5:18 2.2.5:(tempo 18)"},
+        {"words that lead back from the end of their bar",
+         {Start(1) + half + Direction(Tag("words", "Fine")), half + Direction(Tag("words", "M. D. C."))},
+         usualTempo + "1.3:Fine 2.3:M. D. C."},
         {"two hairpins at one long note",
          {Start(1, Time("4", 4)) + wedge("crescendo") + Note("C5", 4, "whole") +
           Direction(Tag("wedge type='stop'"), Tag("offset", -2)) +
@@ -1207,6 +1219,46 @@ TEST_F(MusicXml, WhatStandsAtNotesComesBackToThem)
                 ++place;
             }
         }
+    }
+}
+
+TEST_F(MusicXml, SignsAreWrittenAsTheyLook)
+{
+    const Text half = Note("C5", 2, "half");
+    const auto inChord = [](const Text& tie) {
+        Text notes;
+        for (const char* pitch : {"C4", "+E4", "+G4", "+C5", "+E5", "+G5", "+C6"})
+            notes += Note(pitch, 2, "half", Tie(tie));
+        return notes;
+    };
+    const auto words = [](const Text& lyrics) {
+        return Start(1) + Tag("direction", Tag("direction-type", Tag("words font-style='italic'", "dolce"))) +
+               Note("C5", 2, "half", lyrics);
+    };
+    const struct
+    {
+        Measures measures;
+        const char* wanted; ///< a regular expression
+        int count = 1;
+    } rows[] = {
+        {{Start(1) + inChord("start"), inChord("stop")}, "<tied type=\"stop\"", 7},
+        {{Start(1) + Note("C#5", 1, "quarter", Tag("accidental", "sharp")) +
+          Note("C#5", 1, "quarter", Tag("accidental parentheses='yes'", "sharp"))},
+         "<accidental cautionary=\"yes\" parentheses=\"yes\">sharp<"},
+        {{Start(1) + Tag("note print-object='no'", Tag("pitch", Tag("step", "C") + Tag("octave", 5)) +
+                                                       Tag("duration", 2) + Tag("type", "half") + Tag("stem", "none"))},
+         "<stem>none<"},
+        {{Start(1) + half, Direction(Tag("words", 54), Tag("sound tempo='54'")) + half},
+         "<direction placement=\"above\">\\s*<direction-type>\\s*<words font-style=\"italic\">54<"},
+        {{words("")}, "<direction placement=\"below\">\\s*<direction-type>\\s*<words [^>]*>dolce<"},
+        {{words(Lyric(1, "single", "Ah"))},
+         "<direction placement=\"above\">\\s*<direction-type>\\s*<words [^>]*>dolce<"},
+        {{Start(1) + half + Direction(Tag("words", "Fine"))}, "<sound fine=\"yes\""},
+    };
+    for (const auto& row : rows) {
+        ASSERT_TRUE(Import(Score({row.measures})));
+        const QString file = QString::fromStdString(Export());
+        EXPECT_EQ(file.count(QRegularExpression(QString::fromUtf8(row.wanted))), row.count) << row.wanted;
     }
 }
 

@@ -257,7 +257,10 @@ void MusicXMLExporter::WriteRightBarline(const CBarlineChunk& barline)
         }
         WriteDirectionStart("above");
         xml.WriteTextElement("words", words);
-        WriteDirectionEnd(std::nullopt);
+        xml.EndElement();
+        if (kind == CJumpChunk::Fine)
+            xml.WriteEmptyElement("sound", {{"fine", "yes"}});
+        xml.EndElement();
     }
 
     const CBarlineChunk::Kind kind = barline.GetKind();

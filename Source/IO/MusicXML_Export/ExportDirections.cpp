@@ -142,8 +142,12 @@ void MusicXMLExporter::WriteDirection(const CMeasureChunk& chunk)
 void MusicXMLExporter::WriteHiddenSign(const CMeasureChunk& chunk)
 {
     if (const auto* tempo = dynamic_cast<const ITempoChange*>(&chunk)) {
-        const std::string name = chunk.GetName().ToStdString();
-        WriteSilentTempo(tempo->GetTempo(), musicxml::IsTempoNumber(name, tempo->GetTempo()) ? name.c_str() : " ");
+        // Between such numbers, marks have the tempos that change within a note.
+        const std::string number = std::to_string(tempo->GetTempo());
+        const bool isNumber = musicxml::IsTempoNumber(chunk.GetName().ToStdString(), tempo->GetTempo());
+        current.showsTempoNumbers |= isNumber;
+        const bool isShown = isNumber || (current.showsTempoNumbers && chunk.tag == tags::TempoMark);
+        WriteSilentTempo(tempo->GetTempo(), isShown ? number.c_str() : " ");
     }
     else if (chunk.tag == tags::Dynamic) {
         const auto& mark = static_cast<const CDynaSymbolChunk&>(chunk);
@@ -153,12 +157,13 @@ void MusicXMLExporter::WriteHiddenSign(const CMeasureChunk& chunk)
     }
 }
 
-/// Some programs print a metronome mark for a sound that stands alone.
+/// Some programs print a metronome mark for a sound that stands alone. Numbers are seen there.
 void MusicXMLExporter::WriteSilentTempo(int quarters, const char* words)
 {
-    WriteDirectionStart(nullptr);
-    xml.WriteTextElement("words", words);
-    WriteDirectionEnd({}, "tempo", quarters);
+    const bool isPrinted = musicxml::IsTempoNumber(words, quarters);
+    WriteDirectionStart(isPrinted ? "above" : nullptr);
+    xml.WriteTextElement("words", words, {{"font-style", isPrinted ? "italic" : nullptr}});
+    WriteDirectionEnd(isPrinted ? std::optional(staffIndex + 1) : std::nullopt, "tempo", quarters);
 }
 
 void MusicXMLExporter::WriteSound(const char* name, int value)

@@ -126,17 +126,16 @@ void MusicXMLExporter::WriteArpeggio(const CArpeggioChunk& arpeggio)
 
 // Spanners
 
+/// The pitch of its note tells which tie it is. Numbers would run out under a chord of seven notes.
 void MusicXMLExporter::WriteTied(const CNoteBaseChunk& note)
 {
-    const auto write = [&](const CTieChunkData& tie, const char* type, int number) {
-        if (number != 0)
-            xml.WriteEmptyElement(
-                "tied", {{"type", type}, {"number", number}, {"orientation", tie.IsBelow() ? "under" : "over"}});
+    const auto write = [&](const CTieChunkData& tie, const char* type) {
+        xml.WriteEmptyElement("tied", {{"type", type}, {"orientation", tie.IsBelow() ? "under" : "over"}});
     };
     if (const CTieChunkData* tie = note.GetIncomingTie())
-        write(*tie, "stop", current.ties.NumberEnd(tie->GetId(), StopsFirst(note, tie->GetStartNote())));
+        write(*tie, "stop");
     if (const CTieChunkData* tie = note.GetOutgoingTie())
-        write(*tie, "start", current.ties.NumberEnd(tie->GetId(), true));
+        write(*tie, "start");
 }
 
 void MusicXMLExporter::WriteGlissando(const CNoteChunk& head)
@@ -300,8 +299,10 @@ void MusicXMLExporter::WriteArticulations(const CStemChunk& stem, bool breathes)
 {
     xml.Open("articulations");
     for (const auto& [name, kind, side] : musicxml::Articulations) {
-        if (stem.GetArticulations().*side != 0)
-            xml.WriteEmptyElement(name, {{"placement", PlacementOfSide(stem.GetArticulations().*side)}});
+        const int where = stem.GetArticulations().*side;
+        const char* pointsTo = kind != ArticulationKind::SoftAccent ? nullptr : where < 0 ? "up" : "down";
+        if (where != 0)
+            xml.WriteEmptyElement(name, {{"placement", PlacementOfSide(where)}, {"type", pointsTo}});
     }
     if (breathes)
         xml.WriteEmptyElement("breath-mark");

@@ -37,6 +37,12 @@ const CNoteChunk* AsHead(const CNoteBaseChunk* note)
 /// It only carries on the syllable before it, of which more may follow.
 bool IsHeld(const LyricSyllable& syllable) { return syllable.text == musicxml::ExtenderText || syllable.text == "-"; }
 
+/// Whether the note would sound the same without its accidental.
+bool OnlyReminds(const CNoteChunk& head)
+{
+    return head.GetVerticalEvent()->GetAlterationAt(head.GetPosition(), &head) == head.ComputeAlteration();
+}
+
 std::string LetterOf(int diatonicStep) { return {musicxml::StepLetters[diatonicStep % StepsInOctave]}; }
 
 /// Octaves count from the one below the lowest C of a piano.
@@ -139,7 +145,8 @@ void MusicXMLExporter::WriteStemNotes(const CDurationChunk& stem, int64_t length
 
     const CVerticalEventChunk& event = *stem.GetVerticalEvent();
     const bool hasSlash = !stem.HasBeam() && event.GetGraceKind() != CVerticalEventChunk::Appoggiatura;
-    const bool hasStem = chord != nullptr && stem.GetDurationCode() > duration::Whole;
+    // Other programs show the stem of an unseen note.
+    const bool hasStem = chord != nullptr && stem.GetDurationCode() > duration::Whole && !stem.IsHidden();
     for (const CNoteBaseChunk* note = stem.GetFirstNote(); note != nullptr; note = stem.GetNextNote(note)) {
         const bool first = note == stem.GetFirstNote();
         xml.Open("note", {{"print-object", stem.IsHidden() ? "no" : nullptr}});
@@ -211,7 +218,8 @@ void MusicXMLExporter::WriteNoteBody(const CDurationChunk& chunk, const CNoteBas
     const uint8_t accidental = head == nullptr ? 0 : head->GetAccidental();
     if (const char* name = NameOf(musicxml::Accidentals, accidental & ~CNoteChunk::InParentheses))
         xml.WriteTextElement("accidental", name,
-                             {{"parentheses", (accidental & CNoteChunk::InParentheses) != 0 ? "yes" : "no"}});
+                             {{"cautionary", OnlyReminds(*head) ? "yes" : nullptr},
+                              {"parentheses", (accidental & CNoteChunk::InParentheses) != 0 ? "yes" : "no"}});
     if (const auto ratio = chunk.GetTupletRatio(); ratio && length != 0) {
         xml.Open("time-modification");
         xml.WriteIntElement("actual-notes", ratio->actual);

@@ -3,7 +3,9 @@
 #include "IO/MusicXML_Export/MusicXMLExporter.h"
 
 #include "Framework/Core/Paths.h"
+#include "Framework/Core/TextConversions.h"
 #include "Framework/Dialogs/ProgressRange.h"
+#include "IO/MusicXMLNames.h"
 #include "MIDI/MidiInstrumentList.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
@@ -11,6 +13,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/PedalChunk.h"
 #include "Score/Chunks/Signs/TempoChange.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
@@ -156,6 +159,21 @@ const CMeasureChunk* FindStartInMeasure(const CMeasureChunk& sign)
         return nullptr;
     const CMeasureChunk* start = marker->GetData()->GetStartMarker();
     return start != nullptr && start->GetMeasure() == sign.GetMeasure() ? start : nullptr;
+}
+
+/// "M. D. C." and the like stand in front of the barline from which the music goes back.
+bool LeadsBack(const CMeasureChunk& sign)
+{
+    const CJumpChunk* jump =
+        sign.tag != tags::Text
+            ? nullptr
+            : sign.GetMeasure()->GetSystem().GetEndBarline()->FindJumpByKind(CJumpChunk::DaCapoAlFine);
+    if (jump == nullptr || !jump->IsHidden())
+        return false;
+    std::string letters;
+    for (const std::u32string& line : static_cast<const CTextChunk&>(sign).GetTextData().lines)
+        letters += musicxml::LettersOf(U32ToUtf8String(line));
+    return musicxml::EndsWithDaCapo(letters);
 }
 
 void MarkDrumKeys(const CStaff& staff, std::set<int>& keys)
@@ -580,6 +598,8 @@ MusicXMLExporter::SignPlace MusicXMLExporter::FindPlace(const CMeasureChunk& sig
 {
     const CMeasure& measure = *sign.GetMeasure();
     const bool ends = IsEnd(sign);
+    if (LeadsBack(sign))
+        return {nullptr, 0};
     const bool rests = eventTimes.empty() || measure.GetWholeMeasureRest() != nullptr;
     if (!sign.CountsWithNotes() || (rests && !ends && sign.tag != tags::Clef))
         return FindPlaceOfTime(sign.GetTime());

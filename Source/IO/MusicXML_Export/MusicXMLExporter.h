@@ -94,8 +94,9 @@ private:
         const ExportPart* part = nullptr;
         bool isFirst = false; ///< It also has what stands over all parts: other programs would show it at each.
         bool namesInstruments = false; ///< Its notes say which instrument plays them.
+        bool showsTempoNumbers = false;
         std::set<int> hyphenatedVerses;
-        SpannerNumberPool tuplets, slurs, ties, glissandi, trills, octaveShifts, wedges, dashes;
+        SpannerNumberPool tuplets, slurs, glissandi, trills, octaveShifts, wedges, dashes;
     };
 
     /// Where the voices of one staff stand in a measure, in divisions.

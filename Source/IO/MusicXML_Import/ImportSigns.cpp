@@ -169,25 +169,6 @@ int32_t FindCrescendoWord(std::string_view text)
     return CodeOf(CrescendoWords, word);
 }
 
-std::string LettersOf(std::string_view text)
-{
-    std::string letters;
-    for (const char c : text) {
-        if ((c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'))
-            letters += static_cast<char>(c | 0x20);
-    }
-    return letters;
-}
-
-/// As "M. D. C." and "Menuetto da capo" do.
-bool EndsWithDaCapo(std::string_view letters)
-{
-    constexpr std::string_view Ends[] = {"dc", "dacapo"};
-    return std::any_of(std::begin(Ends), std::end(Ends), [&](std::string_view end) {
-        return letters.size() > end.size() && letters.substr(letters.size() - end.size()) == end;
-    });
-}
-
 /// Words such as "Da Capo al Fine" also come in parts, and with the sign itself in place of its name.
 CJumpChunk::Kind FindJump(const CVXXmlElement& direction)
 {
@@ -392,6 +373,8 @@ void MusicXMLImporter::ReadDirection(const CVXXmlElement& element, Time time)
     }
     const CJumpChunk::Kind jump = FindJump(element);
     std::string words = CollectWords(element);
+    if (time != 0 && IsTempoNumber(words, tempo) && !HasNoteAt(target.GetStaff(), time))
+        words.clear(); // Its word would count from a note nearby.
     // The names of other jumps are those of their signs.
     const bool hasOwnWords = jump == CJumpChunk::DaCapoAlFine && EndsWithDaCapo(LettersOf(words));
     if (jump != CJumpChunk::None && (!hasOwnWords || measure.bar->GetEndBarline()->HasJump(jump)))
@@ -437,6 +420,13 @@ void MusicXMLImporter::ReadDirection(const CVXXmlElement& element, Time time)
     directionBelow.reset();
     if (jump != CJumpChunk::None)
         WriteJump(jump, time, hasOwnWords);
+}
+
+bool MusicXMLImporter::HasNoteAt(const CStaff& staff, Time time) const
+{
+    return std::any_of(measure.chords.begin(), measure.chords.end(), [&](const Chord& chord) {
+        return chord.onset == time && current.entry->staves[chord.staff].staff == &staff;
+    });
 }
 
 /// Segno and coda stand where music begins, and all others where it ends. Many files have them in each part.

@@ -81,10 +81,25 @@ void MusicXMLImporter::ReadText(const CVXXmlElement& direction, const std::strin
     for (const CVXXmlElement& type : direction)
         words = words != nullptr ? words : type.FindChild("words");
     const std::string_view height = words->GetAttribute("default-y"); // in tenths, from the top line
-    WriteText(text, FindStyleOfWords(*words), place, directionBelow.value_or(ReadPoints(height) < 0));
+    const CTextChunk& written =
+        WriteText(text, FindStyleOfWords(*words), place, directionBelow.value_or(ReadPoints(height) < 0));
+    if (!directionBelow && height.empty() && words->GetAttribute("font-style") == "italic")
+        current.playingHints.push_back(&written);
 }
 
-void MusicXMLImporter::WriteText(const std::string& text, int32_t style, MeasurePosition place, bool below)
+/// Such as "sempre legato", for which the file names no side: they stand where the dynamics do. Call it when all lyrics
+/// of the part are known.
+void MusicXMLImporter::ChooseSidesOfHints()
+{
+    for (const CTextChunk* hint : current.playingHints) {
+        for (const MusicXMLStaffEntry& entry : current.entry->staves) {
+            if (entry.staff == &hint->GetMeasure()->GetStaff())
+                symbolsBelow[hint] = entry.firstVerses.empty();
+        }
+    }
+}
+
+const CTextChunk& MusicXMLImporter::WriteText(const std::string& text, int32_t style, MeasurePosition place, bool below)
 {
     TextData data;
     data.lines.clear();
@@ -94,6 +109,7 @@ void MusicXMLImporter::WriteText(const std::string& text, int32_t style, Measure
     CTextChunk& written = *CTextChunk::Insert(*transaction, *place.measure, place.position);
     written.SetTextData(data);
     symbolsBelow[&written] = below;
+    return written;
 }
 
 void MusicXMLImporter::ReadRehearsal(const CVXXmlElement& element, MeasurePosition place)

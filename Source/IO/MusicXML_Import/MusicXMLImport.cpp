@@ -311,6 +311,7 @@ void MusicXMLImporter::ReadPart(const CVXXmlElement& element)
         progress.AdvanceProgress(1);
     }
     WriteBeams();
+    ChooseSidesOfHints();
     if (measure.bar != nullptr) {
         EndLongWords(0);
         EndOpenLines();

@@ -30,6 +30,7 @@ class CStemChunk;
 class CSystem;
 class CTabulatureStemChunk;
 class CTempoSymbolChunk;
+class CTextChunk;
 struct CVXXmlElement;
 struct tagETextStyle;
 
@@ -160,7 +161,8 @@ private:
         std::vector<OctaveLine> octaveLines;       ///< Those over the measure that is being read.
         std::vector<OpenDynamicLine> dynamicLines; ///< in the order in which they began
         std::vector<PressedPedal> pressedPedals;   ///< the latest last
-        int verseCount = 0;                        ///< Of the voice that has most, so far.
+        std::vector<const CTextChunk*> playingHints;
+        int verseCount = 0; ///< Of the voice that has most, so far.
     };
 
     /// A clef, a direction or a chord symbol: it is written when the places of the notes are known.
@@ -277,6 +279,7 @@ private:
     void ReadClef(const CVXXmlElement& element, int32_t position);
     void ApplyStaffLines();
     void ReadDirection(const CVXXmlElement& element, Time time);
+    bool HasNoteAt(const CStaff& staff, Time time) const;
     void WriteJump(CJumpChunk::Kind kind, Time time, bool hidden);
     void ReadPedal(const CVXXmlElement& element, CMeasure& target, Time time);
     void WritePedalLine(const std::vector<MeasurePosition>& steps, MeasurePosition end);
@@ -312,7 +315,8 @@ private:
     CTempoSymbolChunk* ReadWords(const CVXXmlElement& direction, const std::string& text, MeasurePosition place,
                                  bool setsTempo);
     void ReadText(const CVXXmlElement& direction, const std::string& text, MeasurePosition place);
-    void WriteText(const std::string& text, int32_t style, MeasurePosition place, bool below);
+    const CTextChunk& WriteText(const std::string& text, int32_t style, MeasurePosition place, bool below);
+    void ChooseSidesOfHints();
     void ReadRehearsal(const CVXXmlElement& element, MeasurePosition place);
     int32_t FindStyleOfWords(const CVXXmlElement& words);
     int32_t FindStyle(const tagETextStyle& wanted);

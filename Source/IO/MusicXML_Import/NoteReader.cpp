@@ -50,6 +50,12 @@ Ratio ReadRatio(std::string_view actual, std::string_view normal)
             ReadNumber(normal, 1, LargestRatioNumber).value_or(1)};
 }
 
+uint8_t ReadAccidental(const CVXXmlElement& accidental)
+{
+    const auto kind = static_cast<uint8_t>(CodeOf(Accidentals, accidental.text));
+    return kind != 0 && accidental.GetAttribute("parentheses") == "yes" ? kind | CNoteChunk::InParentheses : kind;
+}
+
 void ReadBeam(const CVXXmlElement& beam, Chord& chord)
 {
     if (ReadNumber(beam.GetAttribute("number")).value_or(1) == 1)
@@ -285,7 +291,7 @@ Chord ReadNote(const CVXXmlElement& note)
         else if (name == "stem")
             chord.stemDirection = child.text == "up" ? 1 : child.text == "down" ? -1 : 0;
         else if (name == "accidental")
-            head.accidental = static_cast<uint8_t>(CodeOf(Accidentals, child.text));
+            head.accidental = ReadAccidental(child);
         else if (name == "notehead")
             head.kind = ReadHeadKind(child, chord);
         else if (name == "beam")
