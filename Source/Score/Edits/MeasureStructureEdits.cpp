@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
@@ -443,11 +444,21 @@ void CMeasure::CombineSelectedEvents(CEditTransaction& transaction)
 
 void CMeasure::SplitSelectedEvents(CEditTransaction& transaction)
 {
+    std::vector<CStemChunk*> apart;
     for (CVerticalEventChunk* event : CollectVerticalEvents()) {
-        if (event->HasSelection(0) && CanComeApart(*event))
-            event->SplitVoices(transaction);
+        if (!event->HasSelection(0) || !CanComeApart(*event))
+            continue;
+        const std::vector<CStemChunk*> stems = event->CollectStems();
+        apart.insert(apart.end(), stems.begin(), stems.end());
+        event->SplitVoices(transaction);
     }
     DeleteEmptyVerticalEvents(transaction);
+    // Where nothing else sounds with them, their stems need not point apart any longer.
+    const std::vector<CVerticalEventChunk*> events = CollectVerticalEvents();
+    if (std::all_of(events.begin(), events.end(), [](const auto* event) { return event->CountVoices() == 1; })) {
+        for (CStemChunk* stem : apart)
+            stem->TurnToUsualSide(transaction);
+    }
 }
 
 // Markers

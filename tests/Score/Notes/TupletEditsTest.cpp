@@ -232,6 +232,8 @@ TEST_F(TupletEditsTest, ColumnsAreJoinedAndComeApartOnlyWhereTheBarHasRoom)
     const auto joinLastTwice = [&] {
         joinLast();
         align({2}, false);
+        EXPECT_TRUE(static_cast<CStemChunk&>(Chunk(2)).IsStemDown());
+        EXPECT_FALSE(static_cast<CStemChunk&>(Chunk(3)).IsStemDown());
     };
     CheckRows({
         {"4:72 4:64 4:72 4:64", joinLast, "4:72 4:64 4:72 & 4:64!"},
