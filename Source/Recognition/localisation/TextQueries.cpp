@@ -115,6 +115,21 @@ void RemoveFirstAt(CLocMgr& symbols, CRect rect)
         symbols.RemoveAt(index);
 }
 
+/// Of several words high above the first staff: "pp. 12 ff." are pages there.
+bool IsLineOfTitle(const CLocMgrSet& set, const LineResult& line)
+{
+    constexpr int LeastDistance = 5; // spaces
+    if (set.StaffCount() == 0)
+        return false;
+    const StaveParams& first = set.StaffData(0).context;
+    const CRect box = BoundsOfLine(line);
+    const auto isWord = [](const SymbolResult& word) {
+        return CountLettersWithAccented(word.Recognized) >= ShortestKnownWord;
+    };
+    return first.LinesAt(box.Center().x).Top() - box.bottom > LeastDistance * first.Space() &&
+           std::count_if(line.begin(), line.end(), isWord) > 1;
+}
+
 } // namespace
 
 void CLocMgrSet::ReadText()
@@ -222,12 +237,13 @@ void CLocMgrSet::DropDynamicsInWords()
     const bool hasChords = std::any_of(TextLines().begin(), TextLines().end(), AreSurelyChords);
     for (const LineResult& line : TextLines()) {
         const bool isSung = ReadsLikeVerse(line), isSurelyText = isSung || AreSurelyChords(line);
+        const bool isOfTitle = IsLineOfTitle(*this, line);
         for (size_t i = 0; i < line.size(); ++i) {
             const SymbolResult& word = line[i];
             const int letters = CountLettersWithAccented(word.Recognized);
             const bool isChord = hasChords && word.Recognized.FindAnyOf("ABCDEFGc") == 0 &&
                                  IsChordName(word.Recognized) && StandsAboveStaff(*this, word.rect);
-            const bool isSign = isChord || IsInitial(line, i);
+            const bool isSign = isChord || isOfTitle || IsInitial(line, i);
             const bool isSureWord = isSign || (isSurelyText && (letters > 1 || IsChordName(word.Recognized)) &&
                                                LookupExpression(word.Recognized) == nullptr);
             const bool isLong = letters >= ShortestKnownWord;

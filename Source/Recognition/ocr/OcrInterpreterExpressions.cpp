@@ -224,6 +224,8 @@ int COcrInterpreter::InterpretTempo(const Line& line, int first, int end, const 
 int COcrInterpreter::InterpretChange(const Line& line, int first, int end, const ExpressionRow& expression)
 {
     LineResult& words = line.words;
+    if (IsPartOfTitle(words, first)) // "ff." are pages there
+        return 0;
     const int length = end - first;
     const auto belongs = [&](int index, int neighbour) {
         const SymbolResult &word = words[index], &left = words[std::min(index, neighbour)];

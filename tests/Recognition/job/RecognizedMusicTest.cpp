@@ -415,6 +415,11 @@ TEST_F(RecognizedMusic, NotesInEquationsAndMetronomeMarksDoNotSound)
     EXPECT_EQ(ListShortScore(result.Part(), 0), "4:72 4:74 4:76 4:72 | 4:72 4:74 4:76 4:72");
 }
 
+TEST_F(RecognizedMusic, PagesOfABookInATitleAreNoDynamics)
+{
+    EXPECT_THAT(WordListing::Of(RecognizedScore({{{"", {TestPageFile("titles")}}}}).score).expressions, ElementsAre());
+}
+
 TEST_F(RecognizedMusic, SmallPartsKeepWhatStandsCloseTogether)
 {
     const RecognizedScore result({{{"", {TestPageFile("players-small")}}}});
