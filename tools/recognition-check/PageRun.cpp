@@ -48,7 +48,7 @@ std::string FileText(const std::string& path)
 
 std::vector<std::string> SignsOfStaff(const CLocMgrSet& set, int staff)
 {
-    const char* const clefWords[] = {"", "G", "F", "C2", "C3", "C4", "8G", "G8", "8F", "F8", "drum"};
+    const char* const clefWords[] = {"", "G", "F", "C2", "C3", "C4", "8G", "G8", "8F", "F8", "drum", "TAB", "C1"};
     std::multimap<int, std::string> byColumn;
     for (int i = 0; i < set.clefs.GetCount(); ++i)
         if (const auto& clef = set.clefs.GetAt(i); clef.staff == staff)

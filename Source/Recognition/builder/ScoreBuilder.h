@@ -12,6 +12,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <vector>
 
 namespace vx {
@@ -30,6 +31,7 @@ class CJumpChunk;
 class CLongChunkData;
 class CLongPedalChunkData;
 class CMeasure;
+class CMeasureChunk;
 class CMeasureSimplePosChunk;
 class CNoteChunk;
 class CPart;
@@ -206,6 +208,7 @@ public:
                           const std::vector<const RecogArc*>& rivals);
 
 private:
+    int DropOfClef(const CVerticalEventChunk& event) const;
     struct Cursor
     {
         int system = -1;
@@ -274,6 +277,7 @@ private:
     std::vector<OssiaPassage> ossiaPassages;
     std::array<Cursor, CursorCount> cursors;
     CStemChunk* currentStem = nullptr;
+    std::set<const CMeasureChunk*> sopranoClefs; ///< that were printed so; the score has treble clefs there
 };
 
 } // namespace vx

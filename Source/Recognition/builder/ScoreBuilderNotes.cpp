@@ -108,11 +108,30 @@ void CScoreBuilder::AddTremolo(CStemChunk* first, CStemChunk* second, int stroke
     first->GetVerticalEvent()->GetStaff()->AddLongChunkData(std::move(tremolo));
 }
 
+/// How many steps lower its notes are written than they are printed. All lines begin with their clefs.
+int CScoreBuilder::DropOfClef(const CVerticalEventChunk& event) const
+{
+    constexpr int FromSopranoToTreble = 2;
+    const CMeasure* measure = sopranoClefs.empty() ? nullptr : event.GetMeasure();
+    for (int before = event.GetPosition(); measure != nullptr; measure = measure->GetPrevSystemMeasure()) {
+        const CMeasureChunk* last = nullptr;
+        for (const auto& chunk : measure->GetChunks())
+            if (chunk->tag == tags::Clef && chunk->GetPosition() <= before &&
+                (last == nullptr || chunk->GetPosition() >= last->GetPosition()))
+                last = chunk.get();
+        if (last != nullptr)
+            return sopranoClefs.count(last) > 0 ? FromSopranoToTreble : 0;
+        before = MeasureWidth;
+    }
+    return 0;
+}
+
 CNoteChunk* CScoreBuilder::AddNoteToStem(int position, int accidental, int relation, const CRect& rect)
 {
     if (currentStem == nullptr)
         return nullptr;
     const int staff = relation < 0 ? PositionOnStaffAbove : relation > 0 ? PositionOnStaffBelow : PositionOnOwnStaff;
+    position -= relation == 0 ? DropOfClef(*currentStem->GetVerticalEvent()) : 0;
     auto note = std::make_unique<CNoteChunk>(NextId(), StepOfHead(position) | staff, AccidentalOf(accidental));
     note->SetRecogRect(OnPage(rect));
     return &currentStem->AddNote(std::move(note));

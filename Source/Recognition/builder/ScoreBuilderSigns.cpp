@@ -50,7 +50,10 @@ void CScoreBuilder::AddClef(int cursor, const CRect& rect, int code)
         return;
     const int position = MeasurePosition(place);
     auto clef = std::make_unique<CClefChunk>(NextId());
-    clef->SetKind(CClefChunk::Kind(code & ClefCode::KindBits));
+    const int kind = code & ClefCode::KindBits;
+    if (kind == ClefCode::Soprano)
+        sopranoClefs.insert(clef.get());
+    clef->SetKind(kind == ClefCode::Soprano ? CClefChunk::Treble : CClefChunk::Kind(kind));
     if ((code & ClefCode::Change) || (place.measure->GetStaff().IsOssia() && position > MeasureWidth / 2))
         clef->SetPosition(std::clamp(position, 0, MeasureWidth - 1));
     else

@@ -27,6 +27,7 @@ enum : int
     BassOctaveHigher = CClefChunk::BassUp,
     BassOctaveLower = CClefChunk::BassDown,
     Percussion = CClefChunk::Percussion,
+    Soprano = 12, ///< the C clef on the lowest line; the score has none, and shows its notes in the treble clef
     KindBits = 0x7F,
     Change = 0x80, ///< added for a clef that does not stand at the start of its staff
 };
@@ -38,6 +39,7 @@ constexpr int WithoutOctave(int kind)
            : kind == BassOctaveHigher || kind == BassOctaveLower   ? int(Bass)
                                                                    : kind;
 }
+constexpr bool IsCClef(int kind) { return (kind >= MezzoSoprano && kind <= Tenor) || kind == Soprano; }
 } // namespace ClefCode
 
 class CLocMgrClef : public CLocMgr

@@ -129,7 +129,8 @@ public:
             const int lowness = (clef.box.top - candidate.top) - (candidate.bottom - clef.box.bottom);
             found.push_back({clef, std::abs(lowness) < (h + 2) / 4 ? ClefCode::Alto
                                    : lowness < 0                   ? ClefCode::Tenor
-                                                                   : ClefCode::MezzoSoprano});
+                                   : 3 * lowness < 2 * h           ? ClefCode::MezzoSoprano
+                                                                   : ClefCode::Soprano});
         }
         return found;
     }
@@ -542,7 +543,7 @@ void FindClefs(CLocMgrSet& set, const BarlineTable& barlines)
             if (const FoundClef& change = found[index][i];
                 !set.clefs.Overlaps(RectToXYWH(change.box)) && !set.arpeggios.StandAt(change.box)) {
                 set.clefs.Add(index, change.box, change.kind | ClefCode::Change);
-                if (change.kind >= ClefCode::MezzoSoprano && change.kind <= ClefCode::Tenor)
+                if (ClefCode::IsCClef(change.kind))
                     set.barlines.RemoveBarlinesIn(index, change.box);
             }
     }

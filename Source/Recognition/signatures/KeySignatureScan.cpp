@@ -198,6 +198,8 @@ const KeyPositions* KeySignaturePositions(int clefKind)
         return &TrebleKeys;
     case ClefCode::Bass:
         return &BassKeys;
+    case ClefCode::Soprano:
+        return &SopranoKeys;
     case ClefCode::MezzoSoprano:
         return &MezzoSopranoKeys;
     case ClefCode::Alto:

@@ -111,7 +111,7 @@ private:
         if (!positions)
             return {};
         Row row = reader.ScanAccidentalRow(kind, ofFlats ? positions->flats : positions->sharps, firstIndex, starts,
-                                           clef >= ClefCode::MezzoSoprano && clef <= ClefCode::Tenor);
+                                           ClefCode::IsCClef(clef));
         const auto isTimeSignature = [&](const XYWHRect& box) {
             return HasTimeAt({{box.CentreX(), box.y}, CSize(1, box.height)});
         };

@@ -420,6 +420,12 @@ TEST_F(RecognizedMusic, PagesOfABookInATitleAreNoDynamics)
     EXPECT_THAT(WordListing::Of(RecognizedScore({{{"", {TestPageFile("titles")}}}}).score).expressions, ElementsAre());
 }
 
+TEST_F(RecognizedMusic, NotesUnderASopranoClefSoundAsPrinted)
+{
+    const RecognizedScore result({{{"", {TestPageFile("soprano")}}}});
+    EXPECT_EQ(ListShortScore(result.Part(), 0), "4:65 4:67 4:69 4:70 | 2:65+69 4:72 4:75 | 4:70 4:72 4:74 4:72 | 1:72");
+}
+
 TEST_F(RecognizedMusic, SmallPartsKeepWhatStandsCloseTogether)
 {
     const RecognizedScore result({{{"", {TestPageFile("players-small")}}}});
