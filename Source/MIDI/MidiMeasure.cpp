@@ -242,16 +242,6 @@ bool CMidiMeasure::HasSavedSelection() const
     return std::any_of(events.begin(), events.end(), [](const auto& event) { return event->GetSavedSelection(); });
 }
 
-std::array<bool, 4> CMidiMeasure::GetUsedVoices() const
-{
-    std::array<bool, 4> used = {};
-    for (const CMidiNote* note : CollectNotes()) {
-        if (note->GetVoice() >= 0)
-            used.at(note->GetVoice()) = true;
-    }
-    return used;
-}
-
 void CMidiMeasure::AddNoteStatistics(NoteStatistics& statistics) const
 {
     for (const CMidiNote* note : CollectNotes()) {

@@ -79,7 +79,6 @@ public:
 
     // What is in it
     bool HasSavedSelection() const;
-    std::array<bool, 4> GetUsedVoices() const;
     struct NoteStatistics
     {
         int64_t keySum = 0;

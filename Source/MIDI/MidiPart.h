@@ -109,7 +109,6 @@ public:
     // Measures whose events must be derived and rendered anew; see CMidi::FlushChanges
     void AddToChangeList(CMidiMeasure& measure);
     void RemoveFromChangeList(CMidiMeasure& measure);
-    bool HasChanges() const { return !changeList.empty(); }
     void FlushChanges();
 
     void SelectRange(int32_t start, int32_t end, uint32_t channelMask) override;

@@ -81,7 +81,6 @@ public:
     void DeleteAllChunks();
     void MoveAllChunksTo(CMeasure& other);
     /// Call it after giving an element another position.
-    void ChunkMoved();
     void SortChunks();
     /// Call it after any change of what the measure holds; adding, moving and removing elements do. All that follows
     /// from it is worked out anew, at once or at the end of the pause: see ScoreUpdates.
@@ -166,7 +165,6 @@ public:
     void SetStartClef(CClefChunk* clef); ///< Also enters the measure into the clef's list.
     void SetEndClef(CClefChunk* clef);
     CClefChunk* GetClefAt(int32_t position) const;
-    CClefChunk* GetClefBefore(const CMeasureChunk& element) const; ///< by the order of the list
     CClefChunk* FindClefAtStart() const; ///< Returns the clef that is written at position 0 of this measure, or null.
     /// Sets the start and end clefs anew, and returns the end clef.
     CClefChunk* RecomputeClefs(CClefChunk* clefBefore);

@@ -83,13 +83,6 @@ void CMeasure::MoveAllChunksTo(CMeasure& other)
         other.AddChunk(RemoveChunk(*chunks.front()));
 }
 
-void CMeasure::ChunkMoved()
-{
-    SortChunks();
-    PassOnDynamic();
-    ContentsChanged();
-}
-
 void CMeasure::SortChunks() { std::stable_sort(chunks.begin(), chunks.end(), StandsBefore); }
 
 void CMeasure::ContentsChanged()
@@ -178,12 +171,6 @@ CClefChunk* CMeasure::GetClefAt(int32_t position) const
             clef = static_cast<CClefChunk*>(chunk->get());
     }
     return clef;
-}
-
-CClefChunk* CMeasure::GetClefBefore(const CMeasureChunk& element) const
-{
-    CMeasureChunk* clef = FindPrevChunkByTag(&element, tags::Clef);
-    return clef != nullptr ? static_cast<CClefChunk*>(clef) : startClef;
 }
 
 CClefChunk* CMeasure::FindClefAtStart() const

@@ -57,7 +57,6 @@ public:
                  const RuntimeClassRecord* viewClass);
     ~CDocTemplate() override;
 
-    uint32_t GetResourceId() const { return resourceId; }
     virtual bool GetDocumentString(CString& text, DocumentString field) const; ///< false when the text has fewer fields
     std::vector<CString> GetExtensions() const;                                ///< each with its dot
 

@@ -94,7 +94,6 @@ public:
     CBitmap* SelectBitmap(CBitmap* bitmap); ///< only remembered: draw a bitmap with DrawBitmap
     CPen* GetCurrentPen() const { return pen; }
     CBrush* GetCurrentBrush() const { return brush; }
-    CFont* GetCurrentFont() const { return font; }
     virtual ColorRef SetTextColour(ColorRef color);
     virtual ColorRef SetBackgroundColour(ColorRef color);
     ColorRef GetTextColour() const { return textColor; }

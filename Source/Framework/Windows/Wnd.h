@@ -71,9 +71,8 @@ public:
 
     // The widget
 
-    static CWnd* FromWidget(const QObject* object);             ///< the window that wraps it, or null
-    QWidget* GetWidget() const { return widget; }               ///< null before creation and after destruction
-    QWidget* GetControlWidget() const { return controlWidget; } ///< null unless the window is a control
+    static CWnd* FromWidget(const QObject* object); ///< the window that wraps it, or null
+    QWidget* GetWidget() const { return widget; }   ///< null before creation and after destruction
     /// What carries the window in its container: a document frame's sub-window, a control's dialog, else the widget.
     QWidget* GetOuterWidget() const { return outerWidget; }
 

@@ -134,8 +134,6 @@ CNativeSoundsDevice* GetNativeDevice(int device)
     return device >= 0 && device < NativeDeviceCount ? openDevices[device].load() : nullptr;
 }
 
-std::string NativeDeviceName(int device) { return device >= 0 && device < NativeDeviceCount ? Names[device].log : ""; }
-
 std::vector<std::string> DefaultOutputDeviceNames() { return {Names[0].port, Names[1].port}; }
 
 } // namespace vx

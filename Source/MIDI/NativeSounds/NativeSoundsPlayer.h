@@ -17,7 +17,6 @@ void NativeSoundsInit();
 void CloseAllNativeDevices(); ///< undoes that; the sequencer has no devices afterwards
 
 CNativeSoundsDevice* GetNativeDevice(int device); ///< null unless it is open
-std::string NativeDeviceName(int device);         ///< in the log
 std::vector<std::string> DefaultOutputDeviceNames();
 
 } // namespace vx

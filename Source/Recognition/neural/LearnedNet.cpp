@@ -268,6 +268,4 @@ std::size_t LearnedNet::WeightCount() const
 
 const char* LearnedNet::Name() const { return Describe(id).name; }
 
-std::string LearnedNet::FileName() const { return EngineDataDirectory() + Name(); }
-
 } // namespace vx::trevakin

@@ -86,7 +86,6 @@ public:
     int SymbolCodeOf(int classIndex) const;
     std::size_t WeightCount() const; // floats in the weight table
     const char* Name() const;        // also the name of its table
-    std::string FileName() const;    // in the engine's data folder
 
 private:
     struct Score

@@ -28,7 +28,7 @@ public:
 
     // Its position runs from 0 to MeasureWidth. Texts may stand outside that range.
     int32_t GetPosition() const { return position; }
-    /// Call CMeasure::ChunkMoved afterwards: it keeps the elements in order.
+    /// Call CMeasure::SortChunks and ContentsChanged afterwards: the first keeps the elements in order.
     void SetPosition(int32_t newPosition) { position = newPosition; }
     virtual bool SetPositionWithUndo(CEditTransaction& transaction, int32_t newPosition);
     void ChangeMeasure(CEditTransaction& transaction, CMeasure& target);

@@ -33,7 +33,6 @@ public:
     ~ScoreDrawContext();
 
     const CETextStyleMgr& GetTextStyles() const { return *textStyles; }
-    void SetTextStyles(const CETextStyleMgr& styles) { textStyles = &styles; }
 
     // The scale: device pixels for 100 layout units. Register the layout anew after changing it.
     double GetScale() const { return scale; }

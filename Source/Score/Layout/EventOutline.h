@@ -44,7 +44,6 @@ private:
         int32_t top;
     };
 
-    int FindStaff(int32_t notePosition) const;
     void Add(Part part, double left, double right, int32_t bottomPosition, int32_t topPosition);
     void AddChord(const CStemChunk& chord);
     void AddLedgerLines(int32_t position, double right);

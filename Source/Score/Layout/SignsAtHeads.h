@@ -19,7 +19,6 @@ public:
     explicit SignsAtHeads(const CPart& part);
 
     bool HasTie(int32_t id) const { return ties.count(id) != 0; }
-    bool HasFingering(int32_t id) const { return fingerings.count(id) != 0; }
     void PutBack(const CPart& part) const; ///< This writes straight into the score.
 
 private:

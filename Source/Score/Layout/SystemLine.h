@@ -129,7 +129,6 @@ public:
     int NormalStaffCount() const;
 
     // All staves of the part but the ossias, once the line is registered
-    const std::vector<SystemStaffItem>& GetStaffPositions() const { return staffPositions; }
     const SystemStaffItem* FindStaffPosition(const CStaff& staff) const;
     const SystemStaffItem* StaffPositionAt(CPoint devicePoint) const;
 

@@ -236,7 +236,8 @@ CToolSearchModel::CToolSearchModel(QObject* parent) : QStandardItemModel(parent)
         const QString name = texts.tip.ToQString().section(QStringLiteral(" ("), 0, 0); // without its key
         auto* row = new QStandardItem(MakeSearchIcon(command), name.isEmpty() ? prompt : name);
         row->setToolTip(texts.tip.ToQString());
-        const QStringList found = {QCoreApplication::translate("CToolSearchModel", words), prompt, name};
+        // The shown name comes last: CToolSearchWidget looks before it for the word that tells the tool from its kind.
+        const QStringList found = {prompt, QCoreApplication::translate("CToolSearchModel", words), row->text()};
         row->setData(found.join(QLatin1Char(' ')), PhraseRole);
         row->setData(command, CommandRole);
         if (const QAction* action = GetAcceleratorManager().FindAction(int(command))) {

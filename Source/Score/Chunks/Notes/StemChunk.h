@@ -38,8 +38,6 @@ public:
 
     // Heads stand left of a stem that points up and right of one that points down, unless a second pushes them over.
     bool HasLeftColumn() const { return hasLeftColumn; }
-    bool HasRightColumn() const { return hasRightColumn; }
-    bool HasSecond() const { return hasLeftColumn && hasRightColumn; }
     int32_t GetHeadWidth(int32_t glyphUnit) const;
     /// Whether it is drawn close to the heads of another voice, a second above or on the same line. Its shift leaves a
     /// gap there. The placement of the voices sets this.

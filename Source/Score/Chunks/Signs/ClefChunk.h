@@ -37,7 +37,6 @@ public:
 
     // These measures begin or end with it in force, in the order of their bars.
     const std::vector<CMeasure*>& GetStartMeasures() const { return startMeasures; }
-    const std::vector<CMeasure*>& GetEndMeasures() const { return endMeasures; }
     void AddMeasureRef(CMeasure& measure, bool atEnd); ///< Only CMeasure calls these two.
     void RemoveMeasureRef(CMeasure& measure, bool atEnd);
 
