@@ -45,6 +45,10 @@ inline constexpr Name Accidentals[] = {
     {CNoteChunk::Flat, "natural-flat"},        {CNoteChunk::DoubleSharp, "sharp-sharp"},
 };
 
+// These two also stand at single notes, as marks of theirs.
+constexpr int32_t Sforzato = CDynaSymbolChunk::Sf;
+constexpr int32_t Sforzando = CDynaSymbolChunk::Sfz;
+
 /// The first name of a kind is its sign. The others are texts on a mark that sounds the same.
 inline constexpr Name Dynamics[] = {
     {CDynaSymbolChunk::Ppp, "ppp"},    {CDynaSymbolChunk::Pp, "pp"},       {CDynaSymbolChunk::P, "p"},

@@ -139,7 +139,7 @@ void MusicXMLExporter::WriteStemNotes(const CDurationChunk& stem, int64_t length
 {
     const auto* chord = dynamic_cast<const CStemChunk*>(&stem);
     if (chord != nullptr && chord->GetArticulations().sforzato != 0) {
-        const int32_t kind = chord->GetArticulations().sforzato == 1 ? CDynaSymbolChunk::Sf : CDynaSymbolChunk::Sfz;
+        const int32_t kind = chord->GetArticulations().sforzato == 1 ? musicxml::Sforzato : musicxml::Sforzando;
         WriteDynamics("below", kind, {}, DynamicMarkVelocity(kind));
     }
 
