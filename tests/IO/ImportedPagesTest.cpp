@@ -355,7 +355,7 @@ TEST_F(ImportedPages, ATempoWordStandsOverTheNotesUnderItsLastLetters)
         music += Note("D4", 1, "16th", Beam("begin")) + Note("A4", 1, "16th", Beam("continue")) +
                  Note("C6", 1, "16th", Beam("continue")) + Note("D6", 1, "16th", Beam("end"));
     music += Note("C4", 4, "quarter");
-    const Text word = Direction(Tag("words", "a tempo"), Tag("sound tempo='80'"));
+    const Text word = Tag("direction", Tag("direction-type", Tag("words", "a tempo")) + Tag("sound tempo='80'"));
     Import({Start(4, Time("4", 4)) + music, music, word + music, music, music, music, music});
     const CMeasure& measure = *Part().GetSystemManager().GetSystem(2)->GetMeasure(0);
     const CMeasureChunk* mark = measure.FindNextChunkByTag(nullptr, tags::TempoSymbol);

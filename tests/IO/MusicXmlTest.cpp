@@ -530,7 +530,7 @@ TEST_F(MusicXml, TheFirstPageSaysWhatItShows)
     } rows[] = {{work + Tag("movement-title", "Air") + composer, "Air", "Bach"},
                 {work, "Suite", ""},
                 {broken, "Air and Dance", ""},
-                {Tag("identification", Tag("creator type='composer'", "Bach(1685-1750)")), "", "Bach (1685-1750)"},
+                {Tag("identification", Tag("creator type='composer'", "Bach(1685-1750)")), "", "Bach(1685-1750)"},
                 {"", "", ""}};
     for (const auto& row : rows) {
         ASSERT_TRUE(Import(withHeader(row.header)));
@@ -911,6 +911,9 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
                                       number(42) + Forward(1) + number(18) + Forward(1)},
          usualTempo +
              "2.1:72 2.1:(tempo 72) 2.1.5:60 2.1.5:(tempo 60) 2.2:42 2.2:(tempo 42) 2.2.5:18 2.2.5:(tempo 18)"},
+        {"a number for a short last note of another voice",
+         {Start(5) + Note("C5", 10, "half") + Direction(Tag("words", 18), Tag("offset", -1) + Tag("sound tempo='18'"))},
+         usualTempo + "1.2.8:(tempo 18)"},
         {"words that lead back from the end of their bar",
          {Start(1) + half + Direction(Tag("words", "Fine")), half + Direction(Tag("words", "M. D. C."))},
          usualTempo + "1.3:Fine 2.3:M. D. C."},
@@ -1041,6 +1044,26 @@ TEST_F(MusicXml, ANoteOnTheStaffOfTheOtherHandStaysInItsVoice)
                                Note("C4", 1, "quarter", upper + Tie("start")) +
                                Note("C4", 1, "quarter", lower + Tie("stop")) + Backup(2) + bass + bass}})));
     EXPECT_THAT(Reduce(Export()), testing::HasSubstr("tie stop=\nvoice=1\ntype=quarter\nstem=up\nstaff=2\n"));
+}
+
+TEST_F(MusicXml, AHandThatPlaysOnTheOtherStaffLeavesNoRestAndTakesNoVoiceThere)
+{
+    const Text upper = Tag("staff", 1), lower = Tag("staff", 2);
+    const auto half = [](const char* pitch, const Text& staff, int voice) {
+        return Note(pitch, 2, "half", staff, voice) + Backup(2);
+    };
+    const Text melody = half("C5", upper, 1);
+    ASSERT_TRUE(Import(Score({{Start(1, Time("2", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2)) + melody +
+                                   half("G4", upper, 2) + half("G3", lower, 5) + half("C2", lower, 6),
+                               melody + half("G4", upper, 2) + half("C4", upper, 5),
+                               melody + half("C4", lower, 2) + half("G3", lower, 5) + half("C2", lower, 6)}})));
+    const CStaff& left = *Manager().GetStaff(1);
+    ASSERT_NE(left.GetMeasure(1)->GetWholeMeasureRest(), nullptr);
+    EXPECT_TRUE(left.GetMeasure(1)->GetWholeMeasureRest()->IsHidden());
+    std::vector<int> keys;
+    for (const CDurationChunk* chunk : left.GetMeasure(2)->CollectVerticalEvents().front()->CollectVoices())
+        keys.push_back(chunk->GetFirstNote()->GetMidiKey());
+    EXPECT_THAT(keys, testing::ElementsAre(55, 36, 60));
 }
 
 TEST_F(MusicXml, AMordentIsWrittenByTheNoteThatItGoesTo)
@@ -1224,6 +1247,7 @@ TEST_F(MusicXml, WhatStandsAtNotesComesBackToThem)
 
 TEST_F(MusicXml, SignsAreWrittenAsTheyLook)
 {
+    const Text upper = Tag("staff", 1), lower = Tag("staff", 2);
     const Text half = Note("C5", 2, "half");
     const auto inChord = [](const Text& tie) {
         Text notes;
@@ -1243,14 +1267,25 @@ TEST_F(MusicXml, SignsAreWrittenAsTheyLook)
     } rows[] = {
         {{Start(1) + inChord("start"), inChord("stop")}, "<tied type=\"stop\"", 7},
         {{Start(1) + Note("C#5", 1, "quarter", Tag("accidental", "sharp")) +
+          Note("C#5", 1, "quarter", Tag("accidental", "sharp"))},
+         "<accidental parentheses=\"no\">sharp<",
+         2},
+        {{Start(1) + Note("C#5", 1, "quarter", Tag("accidental", "sharp")) +
           Note("C#5", 1, "quarter", Tag("accidental parentheses='yes'", "sharp"))},
-         "<accidental cautionary=\"yes\" parentheses=\"yes\">sharp<"},
+         "<accidental parentheses=\"yes\">sharp<"},
         {{Start(1) + Tag("note print-object='no'", Tag("pitch", Tag("step", "C") + Tag("octave", 5)) +
                                                        Tag("duration", 2) + Tag("type", "half") + Tag("stem", "none"))},
          "<stem>none<"},
         {{Start(1) + half, Direction(Tag("words", 54), Tag("sound tempo='54'")) + half},
          "<direction placement=\"above\">\\s*<direction-type>\\s*<words font-style=\"italic\">54<"},
         {{words("")}, "<direction placement=\"below\">\\s*<direction-type>\\s*<words [^>]*>dolce<"},
+        {{Start(1) + Direction(Tag("words", "Lent"), Tag("sound tempo='50'")) + half},
+         "<direction placement=\"below\">\\s*<direction-type>\\s*<words [^>]*>Lent<"},
+        {{Start(2, Time("2", 4), Tag("staves", 2) + Clef("G", 2) + Clef("F", 4, 2)) +
+          Direction(Tag("words", "poco cresc."), upper) + Note("C5", 1, "eighth", upper + Beam("begin")) +
+          Note("C3", 1, "eighth", lower + Beam("continue")) + Note("C5", 1, "eighth", upper + Beam("continue")) +
+          Note("C3", 1, "eighth", lower + Beam("end"))},
+         "<direction placement=\"below\">\\s*<direction-type>\\s*<words [^>]*>poco cresc.<"},
         {{words(Lyric(1, "single", "Ah"))},
          "<direction placement=\"above\">\\s*<direction-type>\\s*<words [^>]*>dolce<"},
         {{Start(1) + half + Direction(Tag("words", "Fine"))}, "<sound fine=\"yes\""},

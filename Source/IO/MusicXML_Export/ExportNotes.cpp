@@ -37,12 +37,6 @@ const CNoteChunk* AsHead(const CNoteBaseChunk* note)
 /// It only carries on the syllable before it, of which more may follow.
 bool IsHeld(const LyricSyllable& syllable) { return syllable.text == musicxml::ExtenderText || syllable.text == "-"; }
 
-/// Whether the note would sound the same without its accidental.
-bool OnlyReminds(const CNoteChunk& head)
-{
-    return head.GetVerticalEvent()->GetAlterationAt(head.GetPosition(), &head) == head.ComputeAlteration();
-}
-
 std::string LetterOf(int diatonicStep) { return {musicxml::StepLetters[diatonicStep % StepsInOctave]}; }
 
 /// Octaves count from the one below the lowest C of a piano.
@@ -216,10 +210,10 @@ void MusicXMLExporter::WriteNoteBody(const CDurationChunk& chunk, const CNoteBas
         xml.WriteEmptyElement("dot");
 
     const uint8_t accidental = head == nullptr ? 0 : head->GetAccidental();
+    // One that only reminds is not called "cautionary": other programs would print it in parentheses.
     if (const char* name = NameOf(musicxml::Accidentals, accidental & ~CNoteChunk::InParentheses))
         xml.WriteTextElement("accidental", name,
-                             {{"cautionary", OnlyReminds(*head) ? "yes" : nullptr},
-                              {"parentheses", (accidental & CNoteChunk::InParentheses) != 0 ? "yes" : "no"}});
+                             {{"parentheses", (accidental & CNoteChunk::InParentheses) != 0 ? "yes" : "no"}});
     if (const auto ratio = chunk.GetTupletRatio(); ratio && length != 0) {
         xml.Open("time-modification");
         xml.WriteIntElement("actual-notes", ratio->actual);

@@ -81,6 +81,8 @@ void MusicXMLImporter::WriteMeasure()
     std::vector<std::vector<Chord>> chordsOfStaves(current.entry->staves.size());
     for (Chord& chord : measure.chords) {
         chord.order = static_cast<size_t>(&chord - measure.chords.data());
+        const auto home = current.homes.find(chord.voice);
+        chord.isAway = home != current.homes.end() && home->second != chord.staff;
         chordsOfStaves[chord.staff].push_back(std::move(chord));
     }
     std::vector<std::vector<Voice>> staves;
@@ -266,9 +268,14 @@ Time MusicXMLImporter::TakeRestingStaves()
         return chord.mayFillBar && uses[chord.staff] == 1 && chord.onset == 0 && chord.lyrics.empty() &&
                chord.dynamics.empty();
     };
-    for (size_t staff = 0; staff < uses.size(); ++staff) {
+    for (int staff = 0; staff < static_cast<int>(uses.size()); ++staff) {
+        // A hand that plays on the other staff does not rest.
+        const bool isAway = std::any_of(chords.begin(), chords.end(), [&](const Chord& chord) {
+            const auto home = current.homes.find(chord.voice);
+            return home != current.homes.end() && home->second == staff;
+        });
         if (uses[staff] == 0)
-            bar.resting.push_back({&GetMeasure(static_cast<int>(staff))});
+            bar.resting.push_back({&GetMeasure(staff), isAway});
     }
     Time lengthOfNotes = 0;
     Time lengthOfRests = measure.forwardedTo;

@@ -21,6 +21,7 @@
 #include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/LongPedalChunkData.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
+#include "Score/FoldedWords.h"
 #include "Score/Layout/SignTable.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -158,15 +159,21 @@ MeasurePosition EndOfNotes(CMeasure& measure)
     return {&measure, ((last == nullptr ? MeasureWidth / 2 : last->GetPosition()) + MeasureWidth) / 2};
 }
 
-/// Returns the kind of the spanner, or 0 for any other text.
-int32_t FindCrescendoWord(std::string_view text)
+/// Returns the kind of the spanner, or 0 for any other text. Words such as "poco" only tell how much.
+int32_t FindCrescendoWord(const std::string& text)
 {
-    while (!text.empty() && (text.back() == '.' || text.back() == ' '))
-        text.remove_suffix(1);
-    std::string word(text);
-    if (!word.empty() && word.front() >= 'A' && word.front() <= 'Z')
-        word.front() = static_cast<char>(word.front() - 'A' + 'a');
-    return CodeOf(CrescendoWords, word);
+    constexpr std::string_view Amounts[] = {"a", "molto", "piu", "poco", "sempre", "un"};
+    int32_t kind = 0;
+    for (const QString& folded : FoldIntoWords(QString::fromStdString(text))) {
+        const std::string word = folded.toStdString();
+        if (std::find(std::begin(Amounts), std::end(Amounts), word) != std::end(Amounts))
+            continue;
+        const int32_t found = CodeOf(CrescendoWords, word);
+        if (found == 0 || kind != 0)
+            return 0;
+        kind = found;
+    }
+    return kind;
 }
 
 /// Words such as "Da Capo al Fine" also come in parts, and with the sign itself in place of its name.
@@ -391,8 +398,10 @@ void MusicXMLImporter::ReadDirection(const CVXXmlElement& element, Time time)
         CTempoSymbolChunk* word = ReadWords(element, words, place, tempo != 0);
         if (word != nullptr && tempo != 0)
             SetTempo(*word, tempo);
-        if (word != nullptr)
+        if (word != nullptr) {
             word->SetHidden(IsTempoNumber(words, tempo));
+            symbolsBelow[word] = directionBelow.value_or(false);
+        }
         showsTempo |= word != nullptr;
     }
     if (showsTempo)

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdlib>
 #include <set>
+#include <tuple>
 #include <utility>
 
 namespace vx::musicxml {
@@ -215,14 +216,22 @@ std::vector<SlurSpan> FindSlurs(const std::vector<Chord*>& chords, const OpenNum
 
 std::vector<Voice> ArrangeVoices(std::vector<Chord> chords, size_t mostVoices, Time measureLength)
 {
-    // The voices of the file keep their order, but those that show nothing come last.
+    // The voices of the file keep their order, but those that show nothing come last. Two that are at home on the staff
+    // have its upper and its lower place, whoever else comes there.
     std::set<int> shown;
+    std::set<int> atHome;
     for (const Chord& chord : chords) {
-        if (!chord.hidden && !chord.IsGrace())
-            shown.insert(chord.voice);
+        if (chord.hidden || chord.IsGrace())
+            continue;
+        shown.insert(chord.voice);
+        if (!chord.isAway)
+            atHome.insert(chord.voice);
     }
-    const auto orderOf = [&](const Chord& chord) { return std::pair(shown.count(chord.voice) == 0, chord.voice); };
-    std::map<std::pair<bool, int>, size_t> places;
+    const auto orderOf = [&](const Chord& chord) {
+        return std::tuple(shown.count(chord.voice) == 0, atHome.size() > 1 && atHome.count(chord.voice) == 0,
+                          chord.voice);
+    };
+    std::map<std::tuple<bool, bool, int>, size_t> places;
     for (const Chord& chord : chords) {
         if (!chord.isGuest)
             places.emplace(orderOf(chord), 0);

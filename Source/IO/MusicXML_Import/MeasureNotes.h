@@ -114,6 +114,7 @@ struct Chord
     int voice = 1;
     int staff = 0;        ///< Whose measure holds it: all stems of a beam are in one.
     bool isGuest = false; ///< A slur has brought it there from the staff that shows it.
+    bool isAway = false;  ///< Most notes of its voice are on another staff.
     int32_t durationCode = 0;
     int32_t dots = 0;
     Ratio timeModification;

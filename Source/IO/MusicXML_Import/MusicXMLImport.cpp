@@ -300,6 +300,7 @@ void MusicXMLImporter::ReadPart(const CVXXmlElement& element)
         return;
     current = {};
     current.entry = &*entry;
+    current.homes = FindHomesOfVoices(element);
 
     const ProgressRange range(progress, std::max(element.childCount, 1));
     int barIndex = 0;
@@ -317,6 +318,24 @@ void MusicXMLImporter::ReadPart(const CVXXmlElement& element)
         EndOpenLines();
     }
     FinishInstruments();
+}
+
+std::map<int, int> MusicXMLImporter::FindHomesOfVoices(const CVXXmlElement& part)
+{
+    std::map<int, std::map<int, int>> counts; // of the notes, by voice and staff
+    for (const CVXXmlElement& bar : part) {
+        for (const CVXXmlElement& note : bar) {
+            const CVXXmlElement* staff = note.name == "note" ? note.FindChild("staff") : nullptr;
+            if (staff != nullptr)
+                ++counts[ReadVoice(note.GetChildText("voice"))][ReadStaffIndex(staff->text)];
+        }
+    }
+    std::map<int, int> homes;
+    for (const auto& [voice, staves] : counts)
+        homes[voice] = std::max_element(staves.begin(), staves.end(), [](const auto& a, const auto& b) {
+                           return a.second < b.second;
+                       })->first;
+    return homes;
 }
 
 void MusicXMLImporter::ReadMeasure(const CVXXmlElement& element, int barIndex)
@@ -350,8 +369,8 @@ void MusicXMLImporter::ReadMeasure(const CVXXmlElement& element, int barIndex)
     }
     // Behind the last note there is nothing that a sign could belong to: its offset tells where it stands.
     for (Sign& sign : measure.signs) {
-        if (sign.time == GetTime() && sign.element->name == "direction" && !CountsWithOffset(*sign.element))
-            sign.time += std::min<Time>(ReadOffset(*sign.element), 0);
+        if (sign.time == GetTime() && sign.element->name == "direction")
+            sign.time += std::min<Time>(ReadOffset(*sign.element, QuarterTime / 8), 0);
     }
     AlignSigns();
     ApplyStaffLines();
@@ -408,12 +427,12 @@ Time MusicXMLImporter::ReadDuration(const CVXXmlElement& element) const
 }
 
 /// It tells apart the chord symbols over one long note, and lets a hairpin begin or end within one. What is shorter
-/// than a sixteenth only nudges a symbol.
-Time MusicXMLImporter::ReadOffset(const CVXXmlElement& element) const
+/// than the shortest, usually a sixteenth, only nudges a symbol.
+Time MusicXMLImporter::ReadOffset(const CVXXmlElement& element, Time shortest) const
 {
     const Time offset =
         ReadNumber(element.GetChildText("offset"), INT32_MIN, INT32_MAX).value_or(0) * QuarterTime / divisions;
-    return std::abs(offset) < QuarterTime / 4 ? 0 : std::clamp(offset, -GetTime(), LongestNote);
+    return std::abs(offset) < shortest ? 0 : std::clamp(offset, -GetTime(), LongestNote);
 }
 
 Time MusicXMLImporter::GetTime() const

@@ -152,6 +152,7 @@ private:
     struct PartState
     {
         MusicXMLPartEntry* entry = nullptr;
+        std::map<int, int> homes; ///< For each voice of the file, the staff that has most of its notes.
         std::vector<Beam> beams;
         std::map<std::pair<int, bool>, size_t> openBeams; ///< By voice, and whether they join grace notes.
         std::vector<PendingTie> pendingTies;
@@ -211,6 +212,7 @@ private:
     static void ReadScoreInstrument(const CVXXmlElement& element, MusicXMLPartEntry& entry);
     static void ReadMidiInstrument(const CVXXmlElement& element, MusicXMLPartEntry& entry);
     void ReadPart(const CVXXmlElement& element);
+    static std::map<int, int> FindHomesOfVoices(const CVXXmlElement& part);
     void ReadMeasure(const CVXXmlElement& element, int barIndex);
     void ReadTimedNote(const CVXXmlElement& element);
     void ReadForward(const CVXXmlElement& element);
@@ -218,7 +220,7 @@ private:
     void ReadTimeOfDirection(const CVXXmlElement& element);
     void AlignSigns();
     Time ReadDuration(const CVXXmlElement& element) const; ///< 0 when it has none.
-    Time ReadOffset(const CVXXmlElement& element) const;
+    Time ReadOffset(const CVXXmlElement& element, Time shortest = musicxml::QuarterTime / 4) const;
     Time GetTime() const;
     CSystem& GetBar(int index);
     bool CreateStaffEntry(MusicXMLPartEntry& entry); ///< False when the score's part has no room for more.

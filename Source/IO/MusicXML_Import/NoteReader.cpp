@@ -278,7 +278,7 @@ Chord ReadNote(const CVXXmlElement& note)
         else if (name == "rest")
             rest = &child;
         else if (name == "voice")
-            chord.voice = ReadNumber(child.text, 0, INT16_MAX).value_or(1);
+            chord.voice = ReadVoice(child.text);
         else if (name == "staff")
             chord.staff = head.staff = ReadStaffIndex(child.text);
         else if (name == "type")
@@ -379,5 +379,7 @@ void DurationToNoteType(Chord& chord)
 }
 
 int ReadStaffIndex(std::string_view number) { return ReadNumber(number, 1, MostStaves).value_or(1) - 1; }
+
+int ReadVoice(std::string_view number) { return ReadNumber(number, 0, INT16_MAX).value_or(1); }
 
 } // namespace vx::musicxml

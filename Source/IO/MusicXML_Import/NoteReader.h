@@ -21,4 +21,7 @@ void DurationToNoteType(Chord& chord);
 /// Returns the index of the staff that the number of an element or attribute names; 0 when it names none.
 int ReadStaffIndex(std::string_view number);
 
+/// Returns the voice that the text of an element names; 1 when it names none.
+int ReadVoice(std::string_view number);
+
 } // namespace vx::musicxml
