@@ -210,7 +210,9 @@ private:
         const bool areAlike = std::abs(lowerStroke.start - upperStroke.start) <= s / 6 &&
                               std::abs(lowerStroke.end - upperStroke.end) <= s / 6;
         const bool standsFree = image.BlackCount(around) - image.BlackCount(raggedSign) <= s / MostSpecksPerSpace;
-        return areAlike && standsFree ? std::optional(sign) : std::nullopt;
+        // Between the arch and the bar of an "e" there is ink at the sides.
+        const bool isOpen = image.BlackCount(CRect(sign.left, gap.Middle(), sign.right, gap.Middle() + 1)) == 0;
+        return areAlike && standsFree && isOpen ? std::optional(sign) : std::nullopt;
     }
 
     /// From end to end. The edge of old print is ragged, so one row may hold only a part of a stroke.

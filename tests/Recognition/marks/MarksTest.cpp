@@ -364,6 +364,12 @@ TEST(Marks, NotesWithANumberAreTheTempoFromTheirBarOn)
     }
 }
 
+TEST(Marks, TheArchAndTheBarOfAnEAreNoEqualsSign)
+{
+    const CRecogItem page{TEST_DATA "/recognition/worn-tempo.tif"};
+    EXPECT_THAT(WordListing::Of(RecognizedScore({{{"", {page}}}}).score).texts, testing::ElementsAre("1.2 Meno mosso"));
+}
+
 TEST(Marks, AWordThatTouchesTheNoteOfATempoStaysAndALetterInItsFrameIsNotCovered)
 {
     const RecognizedScore page({{{"", {TestPageFile("tempo-at-word")}}}});
