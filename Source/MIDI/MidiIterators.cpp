@@ -51,11 +51,7 @@ bool CMidiTrackIterator::JumpsInto(int index) const { return SystemAt(index - 1)
 
 const CMidiMeasure& CMidiTrackIterator::GetWalkedMeasure() const
 {
-    const CMidiMeasure* own = SystemAt(entry)->GetTrackMeasure(track);
-    const CMidiMeasure* walked = own;
-    while (walked != nullptr && walked->RepeatsPrevious())
-        walked = walked->GetPrevious();
-    return walked != nullptr ? *walked : *own;
+    return SystemAt(entry)->GetTrackMeasure(track)->GetSounding();
 }
 
 void CMidiTrackIterator::Position(int index, int32_t offset, ValueMode mode)

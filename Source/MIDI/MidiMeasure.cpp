@@ -55,6 +55,14 @@ CMidiMeasure* CMidiMeasure::GetNext() const { return track.GetMeasure(system.Get
 
 CMidiMeasure* CMidiMeasure::GetPrevious() const { return track.GetMeasure(system.GetIndex() - 1); }
 
+const CMidiMeasure& CMidiMeasure::GetSounding() const
+{
+    const CMidiMeasure* sounding = this;
+    while (sounding != nullptr && sounding->RepeatsPrevious())
+        sounding = sounding->GetPrevious();
+    return sounding != nullptr ? *sounding : *this;
+}
+
 int32_t CMidiMeasure::GetDuration() const { return system.GetDuration(); }
 
 void CMidiMeasure::RegisterChange() { track.GetPart().AddToChangeList(*this); }

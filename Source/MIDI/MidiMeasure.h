@@ -40,6 +40,7 @@ public:
     /// It sounds like the nearest measure before it that has no such flag, whatever it holds itself.
     bool RepeatsPrevious() const { return repeatsPrevious; }
     void SetRepeatsPrevious(bool on) { repeatsPrevious = on; }
+    const CMidiMeasure& GetSounding() const; ///< the measure that it sounds like, most often itself
 
     // Events
     const std::vector<std::unique_ptr<CMidiTrackEvent>>& GetEvents() const { return events; }

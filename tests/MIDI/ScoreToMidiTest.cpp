@@ -321,6 +321,23 @@ TEST_F(ScoreToMidiTest, FilesHaveOnlyWhatTheMixerLetsThrough)
     EXPECT_EQ(listKeys(), "60,");
 }
 
+TEST_F(ScoreToMidiTest, FilesSingEachPassWithItsVerse)
+{
+    MakeScore(1, 2);
+    const std::vector<CNoteChunk*> heads = Write(0, 0, duration::Half, {60, 62});
+    const auto sing = [&](CNoteChunk& head, int verse, const char* word) {
+        head.GetVerticalEvent()->SetLyricWithUndo(edit, verse, {word, LyricSyllable::EndOfWord, 0});
+    };
+    sing(*heads[0], 0, "down");
+    sing(*heads[0], 1, "gold");
+    sing(*heads[1], 1, "hair"); // one note more than in the first verse
+    sing(*Write(0, 1, duration::Half, {64})[0], 0, "refrain");
+    Bar(1).GetEndBarline()->SetParamWithUndo(edit, CBarlineChunk::KindParam, CBarlineChunk::EndRepeat);
+    EXPECT_EQ(LinesOf(RunMidicsv(CMidiFileWriter(midi).WriteBytes()), "Lyric_t"),
+              (std::vector<std::string>{"2, 0, \"down \"", "2, 480, \"refrain \"", "2, 960, \"gold \"",
+                                        "2, 1200, \"hair \"", "2, 1440, \"refrain \""}));
+}
+
 TEST_F(ScoreToMidiTest, TheNotatedFormLeavesOutGraceNotes)
 {
     MakeScore(1, 1);

@@ -151,6 +151,29 @@ CVerticalEventChunk* CMidiLyricText::GetVerticalEvent() const
     return dynamic_cast<CVerticalEventChunk*>(GetPartner());
 }
 
+// Where the verse of this pass has no more words, a refrain has begun, which is written in an earlier verse; or this is
+// a later ending, which is written in a later one.
+std::vector<MidiLyricSyllable> ChooseSungVerses(const std::vector<std::vector<MidiLyricSyllable>>& moments, int pass)
+{
+    const auto hasVerse = [](const std::vector<MidiLyricSyllable>& verses, int verse) {
+        return verse >= 0 && verse < static_cast<int>(verses.size()) && !verses[verse].IsEmpty();
+    };
+    std::vector<MidiLyricSyllable> sung;
+    int verse = pass;
+    for (auto moment = moments.begin(); moment != moments.end(); ++moment) {
+        const auto goesOn = [&](int wanted) {
+            return std::any_of(moment, moments.end(), [&](const auto& verses) { return hasVerse(verses, wanted); });
+        };
+        while (verse >= 0 && !goesOn(verse))
+            --verse;
+        if (verse < 0 && sung.empty())
+            verse = static_cast<int>(moment->size()) - 1;
+        if (hasVerse(*moment, verse))
+            sung.push_back((*moment)[verse]);
+    }
+    return sung;
+}
+
 std::vector<std::vector<MidiLyricSyllable>> CMidiMeasure::CollectLyrics() const
 {
     std::vector<std::vector<MidiLyricSyllable>> moments;

@@ -13,6 +13,7 @@
 #include "MIDI/MidiIterators.h"
 #include "MIDI/MidiMeasure.h"
 #include "MIDI/MidiPart.h"
+#include "MIDI/MidiSystem.h"
 #include "MIDI/MidiTrack.h"
 #include "Score/PlayOrder.h"
 
@@ -118,6 +119,41 @@ TrackContents CollectTrack(CMidiTrack& track, const std::shared_ptr<const PlayOr
     return contents;
 }
 
+/// The words of a score have events for the first verse alone. The file sings each pass with its own.
+void SingVerses(TrackContents& contents, const CMidiTrack& track, const PlayOrder& order)
+{
+    std::vector<TimedEvent> sung;
+    int32_t barStart = 0;
+    for (int index = 0; index < order.GetCount(); ++index) {
+        const CMidiSystem* bar = order.MidiSystemAt(index);
+        if (bar == nullptr)
+            continue;
+        const CMidiMeasure& measure = bar->GetTrackMeasure(track)->GetSounding();
+        for (const MidiLyricSyllable& one : ChooseSungVerses(measure.CollectLyrics(), order.GetEntries()[index].pass)) {
+            const auto event = std::make_shared<CMidiLyricText>(CMidiObject::NoId);
+            event->SetString(CMidiLyricText::SyllableToText(one));
+            contents.added.push_back(event);
+            sung.push_back({barStart + one.offset, track.GetPart().GetIndex(), index, event.get()});
+        }
+        barStart += bar->GetDuration();
+    }
+
+    // Each syllable stands before its note.
+    std::vector<TimedEvent> events;
+    auto next = sung.begin();
+    for (const TimedEvent& timed : contents.events) {
+        const auto* firstVerse = dynamic_cast<const CMidiLyricText*>(timed.event);
+        if (timed.event == nullptr || (firstVerse != nullptr && firstVerse->GetVerticalEvent() != nullptr))
+            continue;
+        const bool isStruck = timed.event->GetKind() == status::NoteOn && !timed.endsNote;
+        for (; isStruck && next != sung.end() && next->time <= timed.time; ++next)
+            events.push_back(*next);
+        events.push_back(timed);
+    }
+    events.insert(events.end(), next, sung.end());
+    contents.events = std::move(events);
+}
+
 /// Takes the metres that are played for those that are written.
 void StatePlayedMetres(TrackContents& conductor, const PlayOrder& order, int32_t division)
 {
@@ -174,8 +210,11 @@ std::vector<TrackContents> CollectTracks(const CMidi& midi, ValueMode mode)
         for (const auto& track : part->GetTracks()) {
             if (!isScore || !track->IsSpecial() || part->GetIndex() == 0)
                 tracks.push_back(CollectTrack(*track, order, mode));
-            if (isScore && !track->IsSpecial())
+            if (isScore && !track->IsSpecial()) {
                 TurnDownSilenced(tracks.back(), *track);
+                if (order != nullptr)
+                    SingVerses(tracks.back(), *track, *order);
+            }
             if (track->IsSpecial() && part->GetIndex() == 0 && order != nullptr) {
                 StatePlayedMetres(tracks.back(), *order, midi.GetDivision());
                 DropOverruledTempos(tracks.back());

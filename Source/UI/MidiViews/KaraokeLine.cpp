@@ -18,37 +18,15 @@ namespace {
 
 constexpr int WidthOfBarWithoutWords = 100; // pixels
 
-using Verses = std::vector<MidiLyricSyllable>;
-
-/// Each moment of the measure at which something is sung.
-std::vector<Verses> CollectMoments(const CMidiMeasure& measure, const TrackLyrics& lyrics)
+/// Each moment of the measure at which something is sung, with its verses.
+std::vector<std::vector<MidiLyricSyllable>> CollectMoments(const CMidiMeasure& measure, const TrackLyrics& lyrics)
 {
     if (measure.GetScoreMeasure() != nullptr)
         return measure.CollectLyrics();
-    std::vector<Verses> moments;
+    std::vector<std::vector<MidiLyricSyllable>> moments;
     for (const MidiLyricSyllable& syllable : lyrics.GetSyllables(measure.GetSystem().GetIndex()))
         moments.push_back({syllable});
     return moments;
-}
-
-bool HasVerse(const Verses& verses, int verse)
-{
-    return verse < static_cast<int>(verses.size()) && !verses[verse].IsEmpty();
-}
-
-/// Returns the verse that is sung from one moment of a bar on. Where the wanted one has no more words, a refrain has
-/// begun, which is written in an earlier verse; or this is a later ending, which is written in a later one.
-int ChooseVerse(const std::vector<Verses>& moments, size_t first, int wanted)
-{
-    const auto goesOn = [&](int verse) {
-        return std::any_of(moments.begin() + first, moments.end(),
-                           [=](const Verses& verses) { return HasVerse(verses, verse); });
-    };
-    for (int verse = wanted; verse >= 0; --verse) {
-        if (goesOn(verse))
-            return verse;
-    }
-    return static_cast<int>(moments[first].size()) - 1;
 }
 
 QString GetDisplayText(const LyricSyllable& syllable, bool showDashes)
@@ -104,19 +82,11 @@ KaraokeLine KaraokeLine::Build(const CMidiTrack& track, const PlayOrder* order, 
         const CMidiSystem* system = order != nullptr ? order->MidiSystemAt(index) : track.GetPart().GetSystem(index);
         if (system == nullptr)
             continue;
-        const CMidiMeasure* measure = system->GetTrackMeasure(track);
-        while (measure->RepeatsPrevious() && measure->GetPrevious() != nullptr)
-            measure = measure->GetPrevious();
-
-        const std::vector<Verses> moments = CollectMoments(*measure, lyrics);
-        int verse = order != nullptr ? order->GetEntries()[index].pass : 0;
-        for (size_t moment = 0; moment < moments.size(); ++moment) {
-            const Verses& verses = moments[moment];
-            verse = ChooseVerse(moments, moment, verse);
-            if (!HasVerse(verses, verse))
-                continue;
-            const QString text = GetDisplayText(verses[verse], showDashes);
-            append(text, barStart + verses[verse].offset, verses[verse].duration, metrics.horizontalAdvance(text));
+        const auto moments = CollectMoments(system->GetTrackMeasure(track)->GetSounding(), lyrics);
+        const int pass = order != nullptr ? order->GetEntries()[index].pass : 0;
+        for (const MidiLyricSyllable& syllable : ChooseSungVerses(moments, pass)) {
+            const QString text = GetDisplayText(syllable, showDashes);
+            append(text, barStart + syllable.offset, syllable.duration, metrics.horizontalAdvance(text));
         }
         if (moments.empty())
             append({}, barStart, system->GetDuration(), WidthOfBarWithoutWords);
