@@ -9,6 +9,7 @@
 #include "Recognition/marks/DynamicSpotter.h"
 #include "Recognition/marks/JumpSigns.h"
 #include "Recognition/marks/NotesInText.h"
+#include "Recognition/marks/PartNames.h"
 #include "Recognition/marks/RehearsalMarks.h"
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/notes/CueNotes.h"
@@ -141,6 +142,7 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, std::future<t
     if (request.builder != nullptr) {
         symbols.WriteToScore(*request.builder, 0);
         textEngine->Interpret(symbols);
+        ReadPartNames(symbols, *request.builder);
         symbols.WriteGuitarChords(*request.builder, 0);
     }
 }

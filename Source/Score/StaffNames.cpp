@@ -46,4 +46,14 @@ ChosenStaffName ChooseStaffName(const CString& typed, const InstrumentTable& ins
             IsAbbreviationOf(entry.abbreviation, typed) ? entry.abbreviation : ShortenName(typed), index};
 }
 
+void LearnPrintedName(CStaff& staff, const CString& printed)
+{
+    const CString& known = staff.GetOwnName();
+    if (known.IsEmpty())
+        staff.SetName(printed);
+    else if (staff.GetOwnShortName().IsEmpty() && printed.GetLength() < known.GetLength() &&
+             known.ToQString().startsWith(printed.ToQString().left(1)) && !printed.IsEmpty())
+        staff.SetShortName(printed);
+}
+
 } // namespace vx

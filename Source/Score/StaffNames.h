@@ -22,4 +22,8 @@ struct ChosenStaffName
 };
 ChosenStaffName ChooseStaffName(const CString& typed, const InstrumentTable& instruments);
 
+/// For what stands before the staff in one line after the other of a printed page: first its name, later perhaps an
+/// abbreviation.
+void LearnPrintedName(CStaff& staff, const CString& printed);
+
 } // namespace vx

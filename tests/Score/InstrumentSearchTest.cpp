@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <tuple>
+
 namespace vx {
 
 namespace {
@@ -23,6 +25,10 @@ TEST(InstrumentSearch, KnowsTheNamesThatScoresPrint)
         {"Horn 3", "Horn (F)"},
         {"Fl\u00F6te 2", "Flute"},
         {"Bass", "Bass"},
+        {"Vl. II", "Violin II"},
+        {"Vc.", "Cello"},
+        {"Contrebasses", "Contrabass"},
+        {"2 Oboi", "Oboe"},
     };
     for (const auto& [printed, name] : cases)
         EXPECT_STREQ(table.GetEntry(table.FindByPrintedName(printed)).name, name) << printed;
@@ -32,6 +38,23 @@ TEST(InstrumentSearch, KnowsTheNamesThatScoresPrint)
 
     table.entries[3].name = "Violoncello"; // an instrument of the user's own
     EXPECT_EQ(table.FindByPrintedName("violoncello"), 3);
+}
+
+TEST(InstrumentSearch, ReadsPitchesAndPlayersOfOneStaff)
+{
+    InstrumentTable table;
+    table.InitBuiltIn();
+    const std::tuple<const char*, int, int> cases[] = {
+        {"Horn in D", 60, -10},         {"2 Corni in Es", 60, -9}, {"Trompete in D", 56, 2},  {"Clarinet", 71, -2},
+        {"Violoncelli e Bassi", 42, 0}, {"Pauken in D, A", 47, 0}, {"Soprano / Alto", 53, 0}, {"Klavier", 0, 0},
+    };
+    for (const auto& [printed, program, transposition] : cases) {
+        const PrintedPlayer player = table.FindPlayer(printed);
+        ASSERT_GE(player.instrument, 0) << printed;
+        EXPECT_EQ(table.GetEntry(player.instrument).program, program) << printed;
+        EXPECT_EQ(player.transposition, transposition) << printed;
+    }
+    EXPECT_EQ(table.FindPlayer("Leporello").instrument, -1);
 }
 
 } // namespace

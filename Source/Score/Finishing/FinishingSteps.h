@@ -85,6 +85,12 @@ void FillGapsBetweenHands(CEditTransaction& transaction, CSystemManager& manager
 /// Needs the voices and their times.
 void FillEndsOfVoices(CEditTransaction& transaction, CSystemManager& manager);
 
+// The hands of a piano in the table of instruments
+constexpr int32_t PianoRight = 0, PianoLeft = 1;
+
+/// Staves with a printed name (LearnPrintedName) get the instrument that it tells, and its transposition.
+void NamePlayers(CEditTransaction& transaction, CSystemManager& manager);
+
 /// The words fitted under their notes when they were printed: their letters get as small as that takes.
 void FitWordsToNotes(CScore& score);
 

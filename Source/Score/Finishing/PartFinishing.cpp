@@ -39,7 +39,7 @@ constexpr TextId NumberedPartName = 63524;
 constexpr TextId NumberedPartShortName = 63525;
 
 // In the table of instruments
-constexpr int32_t PianoRight = 0, PianoLeft = 1, SixStringGuitar = 9, FourStringBass = 13;
+constexpr int32_t SixStringGuitar = 9, FourStringBass = 13;
 constexpr int UpperPianoPan = 114, LowerPianoPan = 14;
 
 constexpr uint32_t UnnumberedEnding = 0xFF;
@@ -132,7 +132,8 @@ public:
 
     const std::vector<DoubtfulNumber>& GetDoubtfulNumbers() const { return doubtfulNumbers; }
 
-    /// A few staves are taken to be the usual ensemble of that size; more are only numbered.
+    /// A few staves are taken to be the usual ensemble of that size; more are only numbered. What is printed beside
+    /// them knows better.
     void NameStaves()
     {
         const int count = manager.GetNormalStaffCount();
@@ -148,15 +149,15 @@ public:
                 if (staff.GetInstrumentIndex() == SixStringGuitar)
                     PlayAsWritten(staff);
             }
-            else {
+            else if (staff.GetOwnName().IsEmpty()) {
                 CString name, shortName;
                 name.FormatById(NumberedPartName, number + 1);
                 shortName.FormatById(NumberedPartShortName, number + 1);
                 staff.SetNamesWithUndo(transaction, name, shortName);
             }
         }
-        if (count <= app_setting::MostStavesWithDefaultInstruments)
-            JoinPianoStaves();
+        NamePlayers(transaction, manager);
+        JoinPianoStaves();
     }
 
     /// Each ossia of the pages has come with a staff of its own.

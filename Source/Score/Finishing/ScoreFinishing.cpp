@@ -14,6 +14,7 @@
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
 #include "Score/Staff.h"
+#include "Score/StaffNames.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 
@@ -66,6 +67,20 @@ void CollectSizesOfWords(const CMeasure& measure, std::vector<double>& sizes)
     }
 }
 
+/// The page has room for the names that it shows.
+void ShowPrintedNames(CScore& score)
+{
+    bool areNamed = false, areAbbreviated = false;
+    for (const auto& part : score.GetParts())
+        for (const auto& staff : part->GetSystemManager().GetStaves()) {
+            areNamed |= !staff->GetOwnName().IsEmpty();
+            areAbbreviated |= !staff->GetOwnShortName().IsEmpty() || staff->GetOwnName().FindAnyOf(".") >= 0;
+        }
+    CScoreDocument& document = score.GetDocument();
+    if (areNamed && document.GetPageInt(setting::PartNames) == setting::NoPartNames)
+        document.SetPageInt(setting::PartNames, areAbbreviated ? setting::NamesAndAbbreviations : setting::NamesOnly);
+}
+
 } // namespace
 
 void FitWordsToNotes(CScore& score)
@@ -101,7 +116,12 @@ void CScore::MergePagePart(CScore& page, bool asNewPart, bool matchStavesFromBot
         AddPart(std::move(page.parts.front()));
     }
     else {
-        parts.back()->AppendPart(part, matchStavesFromBottom);
+        parts.back()->AppendPart(part, matchStavesFromBottom); // Now both have as many staves.
+        for (const auto& staff : parts.back()->GetSystemManager().GetStaves()) {
+            const CStaff& onPage = *part.GetSystemManager().GetStaff(staff->GetIndex());
+            LearnPrintedName(*staff, onPage.GetOwnName());
+            LearnPrintedName(*staff, onPage.GetOwnShortName());
+        }
     }
     page.parts.clear();
 }
@@ -109,6 +129,7 @@ void CScore::MergePagePart(CScore& page, bool asNewPart, bool matchStavesFromBot
 void CScore::FinishRecognition(CProgressInterface& progress)
 {
     constexpr int32_t SizeOfPrintedRestNumbers = 74; // percent: two spaces high
+    ShowPrintedNames(*this);
     progress.PushProgressRange(int(parts.size()));
     for (const auto& part : parts) {
         part->FinishRecognition(progress);

@@ -36,6 +36,13 @@ const PlayerName* FindPianistOfHand(const CString& instrumentName);
 /// Compares all but the index that the entries were made at.
 bool operator==(const InstrumentEntry& a, const InstrumentEntry& b);
 
+/// Who plays a staff, by the name that is printed beside it.
+struct PrintedPlayer
+{
+    int instrument = -1;   ///< An index in the table, or -1 for nobody known.
+    int transposition = 0; ///< As the name says, which may be another one than the instrument's.
+};
+
 /// The instruments that a score offers to its staves; a staff names one by its index. A value: scores, dialogs and
 /// undoable operations each have their own copy. At most 256 entries.
 class InstrumentTable
@@ -60,6 +67,9 @@ public:
     int FindByProgramAndName(const CString& name, int program) const;
     /// Also knows other usual names, as scores have them: "Violoncello", "Violin 2".
     int FindByPrintedName(const CString& name) const;
+    /// Likewise for what a score prints beside its staves, which may be pitched or name several players: "Horn in D",
+    /// "Violoncelli e Bassi".
+    PrintedPlayer FindPlayer(const CString& name) const;
     /// Adds what this table lacks. Returns for each entry of the other table its index here.
     std::vector<int> Merge(const InstrumentTable& other);
 

@@ -24,6 +24,7 @@
 #include "Score/Measure.h"
 #include "Score/ShortScore.h"
 #include "Score/StaffBracketing.h"
+#include "Score/StaffNames.h"
 #include "Score/System.h"
 
 #include <fstream>
@@ -505,6 +506,46 @@ TEST_F(ScoreBuilder, AMelodySoundsAsItIsWritten)
     ASSERT_NE(staff.GetInstrumentEntry().transposition, 0) << "a guitar";
     for (int voice = 0; voice < CStaff::VoiceCount; ++voice)
         EXPECT_EQ(staff.GetVoiceInstrument(voice).GetTranspose(), 0);
+}
+
+TEST_F(ScoreBuilder, PlayersAreWhomTheirNamesKeysAndNeighboursSay)
+{
+    const struct
+    {
+        std::vector<const char*> names;
+        int keyOfFirst;                            ///< in sharps; the others have two
+        std::vector<std::pair<int, int>> programs; ///< and transpositions
+    } cases[] = {
+        {{"Clarinet in Bb", "Violoncello"}, 4, {{71, -2}, {42, 0}}},
+        {{"Clarinet in Bb", "Violoncello"}, 2, {{71, 0}, {42, 0}}}, // a score in C
+        {{"Horn in D", "Violon", "Alto"}, 0, {{60, -10}, {40, 0}, {41, 0}}},
+        {{"S.", "A.", "B."}, 2, {{53, 0}, {52, 0}, {52, 0}}},
+        {{"Oboe", "Leporello", "Klavier", "Klavier"}, 2, {{68, 0}, {52, 0}, {0, 0}, {0, 0}}},
+    };
+    for (const auto& [names, keyOfFirst, programs] : cases) {
+        std::vector<int> tops;
+        std::ostringstream symbols;
+        for (int staff = 0; staff < int(names.size()); ++staff) {
+            const int top = 200 + 200 * staff, sharps = staff == 0 ? keyOfFirst : 2;
+            tops.push_back(top);
+            symbols << "clef " << staff << " 110 " << top - 30 << " 165 " << top + 110 << " 1\n";
+            if (sharps > 0)
+                symbols << "key " << staff << " 170 " << top - 30 << " 230 " << top + 50 << ' ' << sharps << '\n';
+            symbols << "note " << staff << " 300 " << top + 30 << " 325 " << top + 50 << " 2 0 0\n";
+        }
+        SketchedPage page({tops});
+        page.Read(std::istringstream(symbols.str()));
+        CScore& read = page.document.GetScore();
+        const CSystemManager& part = read.GetParts()[0]->GetSystemManager();
+        for (int staff = 0; staff < int(names.size()); ++staff)
+            LearnPrintedName(*part.GetStaff(staff), names[staff]);
+        CProgressInterface progress;
+        read.FinishRecognition(progress);
+        std::vector<std::pair<int, int>> found;
+        for (const auto& staff : part.GetStaves())
+            found.emplace_back(staff->GetVoiceProgram(0), staff->GetVoiceInstrument(0).GetTranspose());
+        EXPECT_EQ(found, programs) << names[0] << ", key " << keyOfFirst;
+    }
 }
 
 TEST_F(ScoreBuilder, AVoiceThatComesUpFromTheOtherHandKeepsItsTime)

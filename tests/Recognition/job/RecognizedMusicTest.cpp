@@ -56,6 +56,17 @@ TEST_F(RecognizedMusic, FretsSoundAsTheNotesAboveThemAndTakeTheirRhythm)
     EXPECT_THAT(differing, testing::SizeIs(testing::Le(2))); // one has a note below the lowest string
 }
 
+TEST_F(RecognizedMusic, NamesBesideTheStavesAreThoseOfTheirPlayers)
+{
+    const CRecogItem page{TEST_DATA "/recognition/players.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    std::vector<std::string> names;
+    for (const auto& staff : result.Part().GetStaves())
+        names.push_back(staff->GetName().ToStdString() + " = " + staff->GetShortName().ToStdString());
+    EXPECT_THAT(names, ElementsAre("Clarinet in Bb = Cl.", "Violins I = Vl. I", "Violins II = Vl. II",
+                                   "Violoncello = Vc.", "Klavier = Pno", "Klavier = Pno"));
+}
+
 TEST_F(RecognizedMusic, AStaffThatThePictureCutsOffMakesNoTablatureOfTheOthers)
 {
     const CRecogItem page{TEST_DATA "/recognition/cut-staff.tif"};

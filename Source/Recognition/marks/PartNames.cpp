@@ -1,0 +1,235 @@
+#include "Recognition/marks/PartNames.h"
+
+#include "Framework/GDI/DibHeader.h"
+#include "ImageEditor/Image.h"
+#include "ImageEditor/ImageConversion.h"
+#include "Recognition/builder/ScoreBuilder.h"
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/ocr/Blob.h"
+#include "Recognition/ocr/LineKinds.h"
+#include "Recognition/ocr/MisreadLetters.h"
+#include "Recognition/ocr/OcrTexts.h"
+#include "Recognition/ocr/TesseractApi.h"
+#include "Recognition/ocr/TextOcr.h"
+#include "Recognition/page/RegionFill.h"
+#include "Score/Instruments/InstrumentWords.h"
+#include "Score/Measure.h"
+#include "Score/Staff.h"
+#include "Score/StaffNames.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <functional>
+#include <iterator>
+#include <sstream>
+#include <string>
+#include <vector>
+
+namespace vx {
+
+namespace {
+
+// In spaces
+constexpr double TallestLetter = 3, LowestLetter = 0.3, WidestGapOfLines = 1.5, RoomBesideStaff = 0.3,
+                 RoomOfSeveralLines = 3;
+
+constexpr size_t LongestAbbreviation = 4; // letters
+
+/// What hangs together before a system, line by line.
+struct PrintedName
+{
+    CRect box;
+    std::vector<CBlob> letters;
+};
+
+/// The ink before a system that may be letters, without its braces and brackets.
+std::vector<PrintedName> FindNames(const CLocMgrSet& set, const StaffRange& system)
+{
+    const StaveParams &top = set.StaffData(system.first).context, &bottom = set.StaffData(system.end - 1).context;
+    const int s = top.Space();
+    int start = top.record->xStart;
+    for (int staff = system.first; staff < system.end; ++staff)
+        start = std::min(start, set.StaffData(staff).context.record->xStart);
+    const int topLine = top.record->First().Top(), room = int(RoomOfSeveralLines * s);
+    const CRect margin(0, std::max(0, topLine - room), start - int(RoomBesideStaff * s),
+                       std::min(set.UnerasedImage().Height(), bottom.record->First().Bottom() + room));
+    if (margin.IsEmpty())
+        return {};
+    CImage ink = GlyphImage(set.UnerasedImage(), margin);
+    std::vector<CBlob> letters = ExtractBlobs(ink);
+    const auto isNoLetter = [&](const CBlob& blob) {
+        const bool isNumberOfBar = margin.top + blob.Bottom() <= topLine && blob.Right() > start - s;
+        return isNumberOfBar || blob.height > TallestLetter * s || blob.width > TallestLetter * s || IsTinyBlob(blob) ||
+               blob.x == 0;
+    };
+    letters.erase(std::remove_if(letters.begin(), letters.end(), isNoLetter), letters.end());
+    std::sort(letters.begin(), letters.end(), [](const CBlob& a, const CBlob& b) { return a.y < b.y; });
+
+    std::vector<PrintedName> names;
+    for (CBlob& letter : letters) {
+        letter.y += margin.top;
+        if (names.empty() || letter.y - names.back().box.bottom > WidestGapOfLines * s)
+            names.push_back({letter.Box(), {}});
+        names.back().box.UnionWith(letter.Box());
+        names.back().letters.push_back(std::move(letter));
+    }
+    const auto isSpeck = [&](const PrintedName& name) { return name.box.Height() < LowestLetter * s; };
+    names.erase(std::remove_if(names.begin(), names.end(), isSpeck), names.end());
+    return names;
+}
+
+const InstrumentWord* FindInstrumentWord(std::string_view word)
+{
+    constexpr double MostPerLetter = 0.25, Most = 2;
+    const auto textOf = [](const InstrumentWord& each) { return std::string_view(each.printed); };
+    return FindMeant(word, InstrumentWords, MostPerLetter, Most, textOf);
+}
+
+/// What was most likely printed. The text before a word tells whether it counts players.
+std::string CorrectWord(std::string word, const std::string& before)
+{
+    const bool isPitch = before.size() >= 2 && before.compare(before.size() - 2, 2, "in") == 0;
+    const std::string_view number = WithoutPunctuation(word);
+    if ((number == "H" || number == "n" || number == "ll") && !isPitch)
+        return "II"; // The strokes touch.
+    if ((number == "l" || number == "|") && !before.empty())
+        return "1";
+    if (word == "VI." || word == "CI.")
+        word[1] = 'l';
+    for (char& letter : word)
+        if (letter == '%') // as a flat is read in the name of a chord
+            letter = 'b';
+    const std::string_view letters = WithoutPunctuation(word);
+    if (letters.size() <= LongestAbbreviation)
+        return word;
+    const InstrumentWord* const meant = FindInstrumentWord(letters);
+    return meant == nullptr ? word : word.replace(letters.data() - word.data(), letters.size(), meant->printed);
+}
+
+std::string JoinWords(const std::vector<LineResult>& lines)
+{
+    std::string text;
+    for (const LineResult& line : lines)
+        for (const SymbolResult& word : line)
+            text += (text.empty() ? "" : " ") + CorrectWord(word.Recognized.ToStdString(), text);
+    return text;
+}
+
+bool IsEachWord(const std::string& text, const std::function<bool(const std::string&)>& test)
+{
+    std::istringstream words(text);
+    return std::all_of(std::istream_iterator<std::string>(words), {}, test);
+}
+
+/// Whether it has an instrument, and nothing that may have been misread.
+bool IsOfInstrument(const std::string& text)
+{
+    constexpr size_t LongestNumber = 3;
+    const auto isWord = [](const std::string& word) {
+        const std::string_view letters = WithoutPunctuation(word);
+        return std::any_of(std::begin(InstrumentWords), std::end(InstrumentWords),
+                           [&](const InstrumentWord& each) { return letters == each.printed; });
+    };
+    return text.find_first_of("*@^$~_()") == text.npos && !IsEachWord(text, std::not_fn(isWord)) &&
+           IsEachWord(text, [&](const std::string& word) {
+               return WithoutPunctuation(word).size() <= LongestNumber || isWord(word);
+           });
+}
+
+/// Such as that of a singer's role. Specks and worn print read otherwise.
+bool IsLikeName(const std::string& text)
+{
+    return IsEachWord(text, [](const std::string& word) {
+        const QString letters = QString::fromStdString(std::string(WithoutPunctuation(word)));
+        const QString inner = letters.mid(1);
+        return !letters.isEmpty() && inner == inner.toLower() &&
+               std::all_of(letters.begin(), letters.end(), [](QChar letter) { return letter.isLetter(); });
+    });
+}
+
+/// Our own engine reads nearly all names, and the library what it does not understand. Empty for what is no name.
+std::string ReadName(const CLocMgrSet& set, const PrintedName& name)
+{
+    constexpr int Frame = 10; // pixels
+    CImage picture(name.box.Width() + 2 * Frame, name.box.Height() + 2 * Frame);
+    for (const CBlob& letter : name.letters)
+        for (int y = 0; y < letter.height; ++y)
+            for (int x = 0; x < letter.width; ++x)
+                if (letter.image->GetPixel(x, y))
+                    picture.SetPixel(letter.x - name.box.left + Frame + x, letter.y - name.box.top + Frame + y, 1);
+    InvertImage(picture.GetImage()); // as the engines take it
+    const OcrPageImages page{&picture.GetImage().Header(), nullptr, set.pageImages.resolution};
+    const CRect whole(0, 0, picture.Width(), picture.Height());
+
+    CTextOcr& reader = set.ShortReader();
+    reader.RecognizeBlock(page, whole);
+    const std::string own = JoinWords(reader.LineResults());
+    if (IsOfInstrument(own) || name.letters.size() <= LongestAbbreviation)
+        return own.find_first_of(OcrMarks) == own.npos ? own : std::string();
+    tesseract_ocr::RecognitionAPI library(TesseractDataPath(), true, tesseract_ocr::LanguageOfDictionary());
+    library.SetPageSegMode(tesseract_ocr::PageSegMode::Block);
+    library.SetImage(page, whole);
+    OcrResults opinion;
+    library.RecognizeInto(opinion);
+    opinion.CompleteLines();
+    library.Clear();
+    const std::string other = JoinWords(opinion.lines);
+    return IsOfInstrument(other) || IsLikeName(other) ? other : IsLikeName(own) ? own : std::string();
+}
+
+/// Whether it has a word, and not only the number of a player, and no more than scraps.
+bool SaysWhoPlays(const std::string& name)
+{
+    const std::string_view letters = WithoutPunctuation(name);
+    return HasWord(name) || (letters.size() == 1 && std::string_view("SATB").find(letters[0]) != letters.npos) ||
+           std::any_of(std::begin(InstrumentWords), std::end(InstrumentWords), [&](const InstrumentWord& each) {
+               const bool isNumberOrPitch = std::string_view(each.usual).size() <= 2;
+               return !isNumberOrPitch && letters.substr(0, letters.find_first_of(". ")) == each.printed;
+           });
+}
+
+/// The staff in whose middle a name stands, or the two on both sides of it.
+StaffRange StavesOfName(const CLocMgrSet& set, const StaffRange& system, const PrintedName& name)
+{
+    const auto middleOf = [&](int staff) {
+        const StaffSegment& lines = set.StaffData(staff).context.record->First();
+        return (lines.Top() + lines.Bottom()) / 2;
+    };
+    const int y = name.box.Center().y;
+    StaffRange nearest{system.first, system.first + 1};
+    int least = std::abs(y - middleOf(system.first));
+    for (int staff = system.first; staff < system.end; ++staff)
+        for (int end = staff + 1; end <= std::min(staff + 2, system.end); ++end)
+            if (const int distance = std::abs(y - (middleOf(staff) + middleOf(end - 1)) / 2); distance < least)
+                least = distance, nearest = {staff, end};
+    return nearest;
+}
+
+} // namespace
+
+void ReadPartNames(const CLocMgrSet& set, CScoreBuilder& builder)
+{
+    constexpr int Cursor = 0;
+    if (!set.options.text)
+        return;
+    for (int first = 0; first < set.StaffCount(); first = set.SystemOfStaff(first).end) {
+        const StaffRange system = set.SystemOfStaff(first);
+        std::vector<std::string> ofStaves(system.Count()), ofGroups(system.Count());
+        for (const PrintedName& name : FindNames(set, system)) {
+            const StaffRange staves = StavesOfName(set, system, name);
+            const std::string text = ReadName(set, name);
+            for (int staff = staves.first; staff < staves.end; ++staff)
+                (staves.Count() == 1 ? ofStaves : ofGroups)[staff - first] = text;
+        }
+        for (int staff = first; staff < system.end; ++staff) {
+            const std::string &own = ofStaves[staff - first], &ofGroup = ofGroups[staff - first];
+            const std::string name = ofGroup + (own.empty() || ofGroup.empty() ? "" : " ") + own;
+            if (SaysWhoPlays(name) && builder.SetCursorToStaff(Cursor, staff))
+                if (const CScoreBuilder::Place place =
+                        builder.MeasureAt(Cursor, builder.CursorSystem(Cursor).rect.left))
+                    LearnPrintedName(place.measure->GetStaff(), name);
+        }
+    }
+}
+
+} // namespace vx

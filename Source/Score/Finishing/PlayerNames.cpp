@@ -1,0 +1,180 @@
+// Recognised staves are played by whom their printed names say.
+
+#include "MIDI/MidiInstrument.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Finishing/FinishingSteps.h"
+#include "Score/Instruments/InstrumentTable.h"
+#include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/StaffOperations.h"
+#include "Score/Staff.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+namespace vx {
+
+namespace {
+
+constexpr int Octave = 12;
+
+struct NamedStaff
+{
+    CStaff& staff;
+    PrintedPlayer player;
+};
+
+bool IsString(const InstrumentEntry& instrument)
+{
+    constexpr int First = 40, Last = 43; // programs
+    return instrument.program >= First && instrument.program <= Last;
+}
+
+bool IsSung(const CStaff& staff)
+{
+    return std::any_of(staff.GetMeasures().begin(), staff.GetMeasures().end(), [](const CMeasure* measure) {
+        const std::vector<CVerticalEventChunk*> events = measure->CollectVerticalEvents();
+        return std::any_of(events.begin(), events.end(), [](auto* event) { return event->CountLyricLines() > 0; });
+    });
+}
+
+/// "Vl. I" or "Pno", where the page that has the whole name is missing. Old print also ends whole names with a point.
+bool IsAbbreviation(const CString& name)
+{
+    constexpr int ShortestWhole = 4, LongestPart = 5;
+    const QStringList words = name.ToQString().split(QLatin1Char(' '));
+    const bool hasLongWord =
+        std::any_of(words.begin(), words.end(), [](const QString& word) { return word.size() > LongestPart + 1; });
+    return !hasLongWord && (name.FindAnyOf(".") >= 0 || (name.ToQString().size() < ShortestWhole && name != "Alt"));
+}
+
+int KeyOf(const CStaff& staff)
+{
+    const CMeasure* first = staff.GetFirstVisibleMeasure();
+    return first == nullptr || first->GetKeySignature() == nullptr ? 0 : first->GetKeySignature()->GetKeyValue();
+}
+
+CClefChunk::Kind ClefOf(const CStaff& staff)
+{
+    const CMeasure* first = staff.GetFirstVisibleMeasure();
+    const CClefChunk* clef = first == nullptr ? nullptr : first->GetStartClef();
+    return clef == nullptr ? CClefChunk::Treble : clef->GetKind();
+}
+
+bool HasOctaveClef(const CStaff& staff)
+{
+    return ClefOf(staff) >= CClefChunk::TrebleUp && ClefOf(staff) <= CClefChunk::BassDown;
+}
+
+/// The letters of a choir, and what the French call a viola, only their neighbours explain.
+void ReadByCompany(std::vector<NamedStaff>& named, const InstrumentTable& instruments)
+{
+    const auto isString = [&](const NamedStaff& each) {
+        return IsString(instruments.GetEntry(each.player.instrument));
+    };
+    const bool hasStrings = std::any_of(named.begin(), named.end(), isString);
+    const auto find = [&](const char* name) { return instruments.FindPlayer(name); };
+    const PrintedPlayer alto = find("Alto"), bass = find("Bass");
+    for (NamedStaff& each : named) {
+        const std::string name = each.staff.GetOwnName().ToStdString();
+        const char letter = name.empty() ? '\0' : name[0];
+        const bool isLetter = name.size() == 1 || (name.size() == 2 && name[1] == '.');
+        if (isLetter && !hasStrings)
+            for (const char* voice : {"Soprano", "Alto", "Tenor", "Bass"})
+                if (letter == voice[0])
+                    each.player = find(voice);
+        if (hasStrings && !IsSung(each.staff)) {
+            if (each.player.instrument == alto.instrument)
+                each.player = find("Viola");
+            else if (each.player.instrument == bass.instrument)
+                each.player = find("Contrabass");
+        }
+    }
+}
+
+/// Who plays a staff among strings whose own name has not been read.
+const char* StringsOfClef(CClefChunk::Kind clef)
+{
+    return clef == CClefChunk::Alto                                ? "Viola"
+           : clef == CClefChunk::Bass || clef == CClefChunk::Tenor ? "Cello"
+                                                                   : "Violin";
+}
+
+/// In an ensemble of strings, one that misses its name is no piano.
+void FindUnnamedStrings(CEditTransaction& transaction, CSystemManager& manager)
+{
+    constexpr int FewestNamed = 2;
+    std::vector<CStaff*> unnamed;
+    int strings = 0;
+    for (int number = 0; number < manager.GetNormalStaffCount(); ++number) {
+        CStaff& staff = *manager.GetNormalStaff(number);
+        if (staff.GetOwnName().IsEmpty())
+            unnamed.push_back(&staff);
+        else if (!IsString(staff.GetInstrumentEntry()))
+            return;
+        else
+            ++strings;
+    }
+    if (strings >= FewestNamed && unnamed.size() == 1)
+        unnamed.front()->SetTemplateWithUndo(transaction, unnamed.front()->GetInstrumentTable().FindByPrintedName(
+                                                              StringsOfClef(ClefOf(*unnamed.front()))));
+}
+
+} // namespace
+
+void NamePlayers(CEditTransaction& transaction, CSystemManager& manager)
+{
+    std::vector<NamedStaff> named;
+    int keyAsSounding = 0;
+    for (int number = 0; number < manager.GetNormalStaffCount(); ++number) {
+        CStaff& staff = *manager.GetNormalStaff(number);
+        if (!staff.GetOwnName().IsEmpty() && !staff.IsTablature())
+            named.push_back({staff, staff.GetInstrumentTable().FindPlayer(staff.GetOwnName())});
+    }
+    if (named.empty())
+        return;
+    const InstrumentTable& instruments = named.front().staff.GetInstrumentTable();
+    ReadByCompany(named, instruments);
+    for (const NamedStaff& each : named)
+        if (each.player.transposition % Octave == 0 && KeyOf(each.staff) != 0) // Timpani have none.
+            keyAsSounding = KeyOf(each.staff);
+
+    for (size_t i = 0; i < named.size(); ++i) {
+        auto& [staff, player] = named[i];
+        if (player.instrument < 0 && IsSung(staff)) // a role
+            player = instruments.FindPlayer(ClefOf(staff) == CClefChunk::Bass ? "Bass" : "Soprano");
+        if (player.instrument < 0)
+            continue;
+        const bool isLeftHand = i > 0 && player.instrument == PianoRight &&
+                                named[i - 1].player.instrument == PianoRight &&
+                                named[i - 1].staff.GetOwnName() == staff.GetOwnName();
+        if (isLeftHand)
+            player.instrument = PianoLeft;
+        staff.SetTemplateWithUndo(transaction, player.instrument);
+
+        // In a score in C all instruments have one key, and a clef may have an octave of its own.
+        const bool isAsSounding = player.transposition % Octave == 0
+                                      ? HasOctaveClef(staff)
+                                      : keyAsSounding != 0 && KeyOf(staff) == keyAsSounding;
+        const int transposition = isAsSounding ? 0 : player.transposition;
+        const bool isUsual = transposition == instruments.GetEntry(player.instrument).transposition;
+        for (int voice = 0; voice < CStaff::VoiceCount; ++voice)
+            transaction.Run<COpStaffVoiceTransposition>(staff, voice,
+                                                        isUsual ? CMidiInstrument::StaffTransposition : transposition);
+
+        const PlayerName* pianist = FindPianistOfHand(instruments.GetEntry(player.instrument).name);
+        if (IsAbbreviation(staff.GetOwnName()))
+            staff.SetNamesWithUndo(
+                transaction, pianist != nullptr ? CString(pianist->name) : instruments.GetEntry(player.instrument).name,
+                staff.GetOwnName());
+        else if (pianist != nullptr && staff.GetOwnShortName().IsEmpty())
+            staff.SetNamesWithUndo(transaction, staff.GetOwnName(), pianist->abbreviation);
+    }
+    FindUnnamedStrings(transaction, manager);
+}
+
+} // namespace vx
