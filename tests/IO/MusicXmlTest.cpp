@@ -1419,6 +1419,37 @@ TEST_F(MusicXml, AFileThatNamesItsLinesKeepsThem)
     EXPECT_EQ(countLines(1), 2) << "Four would be nearly empty.";
 }
 
+TEST_F(MusicXml, WordsHaveTheUsualSizeOfTheirFile)
+{
+    const auto word = [](const Text& attributes) {
+        return Tag("direction", Tag("direction-type", Tag("words" + attributes, "pizz.")));
+    };
+    Text file = Score({{Start(1) + word("") + Note("C5", 2, "half"), word(" font-size='14'") + Note("C5", 2, "half")}});
+    file.insert(file.find("<part-list"), Tag("defaults", Tag("word-font font-size='9'")));
+    ASSERT_TRUE(Import(file));
+    const Text written = Export();
+    EXPECT_LT(written.find("font-size=\"9\""), written.find("font-size=\"14\""));
+    EXPECT_NE(written.find("font-size=\"14\""), Text::npos);
+}
+
+TEST_F(MusicXml, TheStavesOfAnOrchestraAreAsSmallElsewhereAndSoIsTheirPage)
+{
+    const auto read = [](const Text& file, const char* element) {
+        const size_t start = file.find(Text("<") + element + ">");
+        return start == Text::npos ? 0 : std::atof(file.c_str() + file.find('>', start) + 1);
+    };
+    for (const size_t players : {1, 18}) {
+        ASSERT_TRUE(Import(Score(std::vector<Measures>(players, {Start(1) + Note("C5", 2, "half")}))));
+        const Text file = Export();
+        const double tenth = read(file, "millimeters") / read(file, "tenths");
+        const double space = Manager().GetFirstSystem()->GetMeasure(0)->GetParam(CMeasure::LineSpacing);
+        EXPECT_NEAR(10 * tenth, std::min(space / UnitsPerMillimetre, 1.5), 0.01);
+        EXPECT_NEAR(read(file, "page-height") * tenth,
+                    document->GetScore().GetParts().front()->GetPage(0)->GetSize().cy / double(UnitsPerMillimetre),
+                    0.5);
+    }
+}
+
 TEST_F(MusicXml, EachPartOfAScoreGetsAFileOfItsOwn)
 {
     ASSERT_NO_FATAL_FAILURE(LoadListing("duet.txt"));

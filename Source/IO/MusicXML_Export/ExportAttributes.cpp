@@ -186,7 +186,7 @@ void MusicXMLExporter::WriteStaffDetails(const CMeasure& measure, int number)
         xml.EndElement();
     }
     if (measure.IsVisible()) // in percent of a staff whose spaces have ten tenths
-        xml.WriteIntElement("staff-size", measure.GetParam(CMeasure::LineSpacing) * 10 / UnitsPerTenth);
+        xml.WriteIntElement("staff-size", InWholeTenths(measure.GetParam(CMeasure::LineSpacing) * 10));
     xml.EndElement();
 }
 

@@ -310,10 +310,8 @@ void MusicXMLExporter::WriteText(const CTextChunk& text, int32_t anchor)
     WriteDirectionStart(PlacementOfHeight(text.GetPitch()));
     xml.BeginElement(text.tag == tags::Text ? "words" : "rehearsal", false, true);
     xml.WriteAttribute({"enclosure", text.tag == tags::Text ? nullptr : "square"});
-    xml.WriteAttribute(
-        {"relative-x",
-         static_cast<double>(measure.XOfPosition(text.GetPosition()) - measure.XOfPosition(anchor)) / UnitsPerTenth});
-    xml.WriteAttribute({"default-y", HeightAboveTopLine(measure, text.GetPitch()) / UnitsPerTenth});
+    xml.WriteAttribute({"relative-x", InTenths(measure.XOfPosition(text.GetPosition()) - measure.XOfPosition(anchor))});
+    xml.WriteAttribute({"default-y", InTenths(HeightAboveTopLine(measure, text.GetPitch()))});
     WriteStyledText(text.GetTextData());
     WriteDirectionEnd(staffIndex + 1);
 }
@@ -369,7 +367,7 @@ void MusicXMLExporter::WriteHarmony(const CGuitarChordChunk& symbol, int32_t eve
                                           : showsBoth       ? "yes"
                                                             : nullptr},
                          {"print-frame", printsFrame},
-                         {"default-y", HeightAboveTopLine(*symbol.GetMeasure(), height) / UnitsPerTenth}});
+                         {"default-y", InTenths(HeightAboveTopLine(*symbol.GetMeasure(), height))}});
     writeNote(harmony.root, "root", "root-step", "root-alter");
     xml.WriteTextElement("kind", harmony.kind.c_str(),
                          {{"parentheses-degrees", harmony.parentheses ? "yes" : nullptr},
@@ -403,8 +401,7 @@ void MusicXMLExporter::WriteFrame(const CGuitarChordChunk& symbol, int32_t heigh
         return;
 
     const int firstFret = std::max(chord.GetFirstFret(), 1);
-    xml.Open("frame",
-             {{"default-y", HeightAboveTopLine(*symbol.GetMeasure(), height) / UnitsPerTenth}, {"valign", "top"}});
+    xml.Open("frame", {{"default-y", InTenths(HeightAboveTopLine(*symbol.GetMeasure(), height))}, {"valign", "top"}});
     xml.WriteIntElement("frame-strings", static_cast<int>(chord.GetStringCount()));
     xml.WriteIntElement("frame-frets", std::max(chord.GetRowCount() - 1, 1)); // The open strings have a row too.
     if (firstFret > 1)

@@ -6,6 +6,8 @@
 #include "Score/Layout/SystemLine.h"
 #include "Score/Part.h"
 
+#include <algorithm>
+
 namespace vx {
 
 namespace {
@@ -18,6 +20,19 @@ int32_t SpaceAboveFirstStaff(const SystemLine& line)
 }
 
 } // namespace
+
+/// MusicXML counts all lengths in tenths of a staff space. Some programs make each staff as large as this says, so
+/// those of an orchestra would not stay on their page if it was always the same.
+void MusicXMLExporter::ChooseTenth(const CPart& part)
+{
+    std::vector<int32_t> spaces;
+    for (const SystemLine* line : part.CollectLines()) {
+        for (const auto& staffLine : line->GetStaffLines())
+            spaces.push_back(staffLine->GetStaffSpace());
+    }
+    if (!spaces.empty())
+        tenth = std::min(tenth, FindTypicalStaffSpace(spaces) / 10.);
+}
 
 /// The pages of a scan tell their sizes themselves. But other programs place titles by the size that stands here.
 void MusicXMLExporter::WriteDefaultsPageLayout(const CPart& part)
@@ -43,17 +58,17 @@ void MusicXMLExporter::WriteDefaultsPageLayout(const CPart& part)
 
 void MusicXMLExporter::WritePageSize(const PageFormat& format)
 {
-    xml.WriteRealElement("page-height", static_cast<double>(format.height) / UnitsPerTenth);
-    xml.WriteRealElement("page-width", static_cast<double>(format.width) / UnitsPerTenth);
+    xml.WriteRealElement("page-height", InTenths(format.height));
+    xml.WriteRealElement("page-width", InTenths(format.width));
 }
 
 void MusicXMLExporter::WritePageMargins(const PageFormat& format, const char* type)
 {
     xml.Open("page-margins", {{"type", type}});
-    xml.WriteRealElement("left-margin", static_cast<double>(format.leftMargin) / UnitsPerTenth);
-    xml.WriteRealElement("right-margin", static_cast<double>(format.rightMargin) / UnitsPerTenth);
-    xml.WriteRealElement("top-margin", static_cast<double>(format.topMargin) / UnitsPerTenth);
-    xml.WriteRealElement("bottom-margin", static_cast<double>(format.bottomMargin) / UnitsPerTenth);
+    xml.WriteRealElement("left-margin", InTenths(format.leftMargin));
+    xml.WriteRealElement("right-margin", InTenths(format.rightMargin));
+    xml.WriteRealElement("top-margin", InTenths(format.topMargin));
+    xml.WriteRealElement("bottom-margin", InTenths(format.bottomMargin));
     xml.EndElement();
 }
 
@@ -78,7 +93,7 @@ void MusicXMLExporter::WritePrint(const SystemLine& line)
             continue;
         const StaffLine& above = *line.GetStaffLines()[line.IndexOfStaffLine(*own) - 1];
         xml.Open("staff-layout", {{"number", staff + 1}});
-        xml.WriteIntElement("staff-distance", (own->GetSpaceAbove() + above.GetSpaceBelow()) / UnitsPerTenth);
+        xml.WriteIntElement("staff-distance", InWholeTenths(own->GetSpaceAbove() + above.GetSpaceBelow()));
         xml.EndElement();
     }
     xml.EndElement();
@@ -88,17 +103,17 @@ void MusicXMLExporter::WriteSystemLayout(const SystemLine& line)
 {
     xml.Open("system-layout");
     xml.Open("system-margins");
-    xml.WriteIntElement("left-margin", line.GetLeftIndent() / UnitsPerTenth);
-    xml.WriteIntElement("right-margin", line.GetRightIndent() / UnitsPerTenth);
+    xml.WriteIntElement("left-margin", InWholeTenths(line.GetLeftIndent()));
+    xml.WriteIntElement("right-margin", InWholeTenths(line.GetRightIndent()));
     xml.EndElement();
     if (line.IsFirstOnPage()) {
         xml.WriteIntElement("top-system-distance",
-                            (line.GetPage().GetHeaderHeight() + SpaceAboveFirstStaff(line)) / UnitsPerTenth);
+                            InWholeTenths(line.GetPage().GetHeaderHeight() + SpaceAboveFirstStaff(line)));
     }
     else {
         const SystemLine& before = *line.PreviousLine();
         const int32_t below = before.LastStaff()->GetSpaceBelow() + before.GetLinePadding() / 2;
-        xml.WriteIntElement("system-distance", (below + SpaceAboveFirstStaff(line)) / UnitsPerTenth);
+        xml.WriteIntElement("system-distance", InWholeTenths(below + SpaceAboveFirstStaff(line)));
     }
     xml.EndElement();
 }

@@ -144,8 +144,8 @@ void MusicXMLExporter::WriteCredits(const CPart& part)
                               : side == 1 ? (line.box.left + line.box.right) / 2
                                           : line.box.right;
             xml.BeginElement("credit-words", false, true);
-            xml.WriteAttribute({"default-x", static_cast<double>(x) / UnitsPerTenth});
-            xml.WriteAttribute({"default-y", static_cast<double>(first.GetSize().cy - line.box.top) / UnitsPerTenth});
+            xml.WriteAttribute({"default-x", InTenths(x)});
+            xml.WriteAttribute({"default-y", InTenths(first.GetSize().cy - line.box.top)});
             xml.WriteAttribute({"justify", Sides[side]});
             xml.WriteAttribute({"valign", "top"});
             WriteStyledText(line.text, &line != &lines.front());

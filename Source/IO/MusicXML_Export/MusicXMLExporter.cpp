@@ -276,13 +276,14 @@ void MusicXMLExporter::Write(CProgressInterface& progress, size_t partIndex)
 
 void MusicXMLExporter::WriteHeader(const CPart& part)
 {
+    ChooseTenth(part);
     CollectPageTexts(part);
     WriteIdentification(part);
 
     constexpr int TenthsInStaff = 40;
     xml.Open("defaults");
     xml.Open("scaling");
-    xml.WriteRealElement("millimeters", double{TenthsInStaff * UnitsPerTenth} / UnitsPerMillimetre);
+    xml.WriteRealElement("millimeters", TenthsInStaff * tenth / UnitsPerMillimetre);
     xml.WriteIntElement("tenths", TenthsInStaff);
     xml.EndElement();
     WriteDefaultsPageLayout(part);
@@ -426,7 +427,7 @@ void MusicXMLExporter::WriteMeasure(const CSystem& bar)
     barLength = GetBarLength(bar);
     longArpeggios.clear();
     for (int index = 0; index < count; ++index) {
-        const auto width = index == 0 ? std::optional(bar.GetWidth() / UnitsPerTenth) : std::nullopt;
+        const auto width = index == 0 ? std::optional(InWholeTenths(bar.GetWidth())) : std::nullopt;
         const int number = bar.GetBarNumber() + index;
         // Programs that are not told count an upbeat.
         const CSystem* before = bar.GetPrevSystem();

@@ -77,7 +77,6 @@ public:
     static bool WriteAllParts(CScore& score, const CString& path, CProgressInterface& progress);
 
 private:
-    static constexpr int32_t UnitsPerTenth = 54; ///< MusicXML counts lengths in tenths of a staff space.
     static constexpr int VoiceCount = 4;
 
     /// One MusicXML part.
@@ -242,6 +241,9 @@ private:
     void WriteStyledText(const TextData& text, bool beginsLine = false);
 
     // Pages and lines: ExportLayout.cpp
+    void ChooseTenth(const CPart& part);
+    double InTenths(double length) const { return length / tenth; }
+    int InWholeTenths(int32_t length) const { return static_cast<int>(length / tenth); }
     void WriteDefaultsPageLayout(const CPart& part);
     void WritePageSize(const PageFormat& format);
     void WritePageMargins(const PageFormat& format, const char* type);
@@ -251,6 +253,7 @@ private:
     CScore& score;
     const CString path;
     CVXXmlWriter xml;
+    double tenth = 54;                                      ///< of a usual staff space, in layout units
     int32_t divisions = 10;                                 ///< Of a quarter note.
     std::map<const CSystem*, const SystemLine*> lineStarts; ///< The bars that open a line.
     std::vector<PageText> pageTexts;                        ///< From above.

@@ -172,7 +172,7 @@ void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
             else if (child.name == "creator" && child.GetAttribute("type") == "composer" && composer.empty())
                 composer = text;
             else if (child.name == "creator")
-                AddPerson(text);
+                AddPerson(text, child.GetAttribute("type"));
         }
     }
     score.composer = composer.empty() ? credits.Find("composer") : composer;
@@ -190,14 +190,16 @@ void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
     part->showComposer = !score.composer.IsEmpty() || !pageTexts.empty(); // These share its line.
 }
 
-/// Two names have room beside the composer's. Others, and whole sentences, go to the foot of the page.
-void MusicXMLImporter::AddPerson(const std::string& text)
+/// Two names have room beside the composer's. Others, and whole sentences, go to the foot of the page, as do those who
+/// have only made the file.
+void MusicXMLImporter::AddPerson(const std::string& text, std::string_view role)
 {
     constexpr size_t LongestName = 45, MostNames = 2;
     const auto count = std::count_if(pageTexts.begin(), pageTexts.end(), [](const NamedText& other) {
         return other.place == FirstPageText::BesideComposer;
     });
-    const bool hasRoom = text.size() <= LongestName && static_cast<size_t>(count) < MostNames;
+    const bool hasRoom =
+        text.size() <= LongestName && static_cast<size_t>(count) < MostNames && role != "encoder" && role != "editor";
     pageTexts.push_back({text, hasRoom ? FirstPageText::BesideComposer : FirstPageText::Foot});
 }
 

@@ -122,11 +122,20 @@ void MusicXMLImporter::ReadRehearsal(const CVXXmlElement& element, MeasurePositi
     symbolsBelow[&mark] = false;
 }
 
+/// What the file says of all words that say nothing else.
+void MusicXMLImporter::ReadUsualFont(const CVXXmlElement& root)
+{
+    const CVXXmlElement* defaults = root.FindChild("defaults");
+    const CVXXmlElement* font = defaults == nullptr ? nullptr : defaults->FindChild("word-font");
+    pointsOfWords = font == nullptr ? 0 : ReadPoints(font->GetAttribute("font-size"));
+}
+
 /// Sizes are those of the usual staff.
 int32_t MusicXMLImporter::FindStyleOfWords(const CVXXmlElement& words)
 {
     constexpr int32_t Smallest = 11, Largest = 24; // pixels, of which an inch has 96
-    const auto pixels = static_cast<int32_t>(std::lround(ReadPoints(words.GetAttribute("font-size")) * 96 / 72));
+    const std::string_view size = words.GetAttribute("font-size");
+    const auto pixels = static_cast<int32_t>(std::lround((size.empty() ? pointsOfWords : ReadPoints(size)) * 96 / 72));
     tagETextStyle style = score.textStyles.GetStyle(CETextStyleMgr::DefaultStyle);
     if (pixels > 0)
         style.font.height = -std::clamp(pixels, Smallest, Largest);

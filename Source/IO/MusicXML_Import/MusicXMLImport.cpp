@@ -123,6 +123,7 @@ bool MusicXMLImporter::Import(CEditTransaction& edit, const CString& path)
         CreatePart();
         const ScoreUpdates::Pause pause(&score);
         ReadHeader(*piece->GetRoot());
+        ReadUsualFont(*piece->GetRoot());
         const CVXXmlElement* partList = piece->GetRoot()->FindChild("part-list");
         const ProgressRange parts(progress, partList == nullptr ? 1 : std::max(partList->childCount, 1));
         for (; piece != nullptr; piece = file.Next())

@@ -309,7 +309,7 @@ private:
 
     // Titles and names: ImportTitles.cpp
     void ReadHeader(const CVXXmlElement& root);
-    void AddPerson(const std::string& text);
+    void AddPerson(const std::string& text, std::string_view role = {});
     void WritePageTexts();
 
     // Words: ImportWords.cpp
@@ -320,6 +320,7 @@ private:
     const CTextChunk& WriteText(const std::string& text, int32_t style, MeasurePosition place, bool below);
     void ChooseSidesOfHints();
     void ReadRehearsal(const CVXXmlElement& element, MeasurePosition place);
+    void ReadUsualFont(const CVXXmlElement& root);
     int32_t FindStyleOfWords(const CVXXmlElement& words);
     int32_t FindStyle(const tagETextStyle& wanted);
 
@@ -348,6 +349,7 @@ private:
     };
     std::vector<NamedText> pageTexts;
     std::optional<bool> directionBelow; ///< Of the direction that is being read, when it says so.
+    double pointsOfWords = 0;           ///< 0 for the program's own size.
     int divisions = 4;                  ///< Of a quarter note.
     PartState current;
     MeasureState measure;
