@@ -215,7 +215,7 @@ void CEMFSystemDlg::OnInitDialog()
 void CEMFSystemDlg::ExplainOnce()
 {
     constexpr TextId AddingPart = 52049, DoNotShowAgain = 124;
-    if (!ProgramSettings().GetPageBool(app_setting::ExplainSuperSystem))
+    if (!HasRoomForStaff() || !ProgramSettings().GetPageBool(app_setting::ExplainSuperSystem))
         return;
     CCheckedMessageBox explanation;
     explanation.ShowMessage(ResourceText(AddingPart), ExplainInsertion(), ResourceText(DoNotShowAgain),
@@ -226,8 +226,6 @@ void CEMFSystemDlg::ExplainOnce()
 CString CEMFSystemDlg::ExplainInsertion() const
 {
     constexpr TextId SelectAndInsert = 52050;
-    if (!HasRoomForStaff())
-        return QObject::tr("Staves can only be inserted into a score part that has fewer than three.");
     const CString steps = ResourceText(SelectAndInsert);
     return IsSuper() ? steps : CString(QObject::tr("Press Add Part.")) + "\n" + steps;
 }
@@ -344,8 +342,13 @@ void CEMFSystemDlg::EnableButtons()
     bool showsAnother = false;
     for (int other = 0; other < int(choices.rows.size()); ++other)
         showsAnother = showsAnother || (other != row && GetStaff(other).GetFirstVisibleMeasure() != nullptr);
-    form->btnInsertAbove->setEnabled(changesStaves && HasRoomForStaff());
-    form->btnInsertBelow->setEnabled(changesStaves && HasRoomForStaff());
+    for (QPushButton* inserts : {form->btnInsertAbove, form->btnInsertBelow}) {
+        inserts->setEnabled(changesStaves && HasRoomForStaff());
+        inserts->setToolTip(
+            HasRoomForStaff()
+                ? QString()
+                : QObject::tr("Staves can only be inserted into a score part that has fewer than three."));
+    }
     form->btnRemove->setEnabled(changesStaves && showsAnother);
 
     const bool appliesAnything = choices.m_bApplyVisibility || choices.m_bApplyNames || choices.m_bApplyVoices;

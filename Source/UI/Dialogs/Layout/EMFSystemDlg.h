@@ -38,7 +38,7 @@ private:
 
     void ConnectControls();
     void ExplainOnce();
-    CString ExplainInsertion() const; ///< Or why no staff can be inserted.
+    CString ExplainInsertion() const;
     bool HasRoomForStaff() const;
 
     // What can be changed follows from the two lists together.
