@@ -363,6 +363,17 @@ TEST_F(ImportedPages, ATempoWordStandsOverTheNotesUnderItsLastLetters)
     EXPECT_GT(static_cast<const CMeasureSimplePosChunk*>(mark)->GetPitch(), HeightAt(13));
 }
 
+TEST_F(ImportedPages, WordsThatLeadBackEndAtTheirBarline)
+{
+    const Text bar = Note("C5", 1, "quarter") + Note("C5", 1, "quarter") + Note("C5", 2, "half");
+    Import({Start(1, Time("4", 4)) + bar,
+            bar + Tag("direction", Tag("direction-type", Tag("words", "M. D. C.")) + Tag("sound dacapo='yes'"))});
+    const CMeasure& measure = *Part().GetSystemManager().GetSystem(1)->GetMeasure(0);
+    CMeasureChunk* words = measure.FindNextChunkByTag(nullptr, tags::Text);
+    ASSERT_NE(words, nullptr);
+    EXPECT_NEAR(StaffSign::Find(*words)->GetStretches().front().to, MeasureWidth, MeasureWidth / 20);
+}
+
 TEST_F(ImportedPages, LinesThatAreTooFullForTheirWordsAreBrokenAnew)
 {
     Measures measures;

@@ -392,7 +392,7 @@ void MusicXMLImporter::ReadDirection(const CVXXmlElement& element, Time time)
             {tags::Crescendo, 0, crescendo, isUsual ? CString() : CString(words), place, directionBelow});
     }
     else if (hasOwnWords && !words.empty()) { // Most end before the barline then.
-        ReadText(element, words, {&target, std::min(place.position, MeasureWidth / 8)});
+        wordsThatLeadBack.push_back(&ReadText(element, words, {&target, std::min(place.position, MeasureWidth / 8)}));
     }
     else if (!words.empty()) {
         CTempoSymbolChunk* word = ReadWords(element, words, place, tempo != 0);

@@ -4,9 +4,12 @@
 #include "IO/MusicXML_Import/MusicXMLImport.h"
 #include "IO/MusicXML_Import/XmlTexts.h"
 #include "IO/Xml/VXXmlDocument.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Layout/ETextStyleMgr.h"
+#include "Score/Layout/NoteExtents.h"
+#include "Score/Layout/StaffSign.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Score.h"
@@ -75,16 +78,17 @@ CTempoSymbolChunk* MusicXMLImporter::ReadWords(const CVXXmlElement& direction, c
     return word;
 }
 
-void MusicXMLImporter::ReadText(const CVXXmlElement& direction, const std::string& text, MeasurePosition place)
+CTextChunk& MusicXMLImporter::ReadText(const CVXXmlElement& direction, const std::string& text, MeasurePosition place)
 {
     const CVXXmlElement* words = nullptr;
     for (const CVXXmlElement& type : direction)
         words = words != nullptr ? words : type.FindChild("words");
     const std::string_view height = words->GetAttribute("default-y"); // in tenths, from the top line
-    const CTextChunk& written =
+    CTextChunk& written =
         WriteText(text, FindStyleOfWords(*words), place, directionBelow.value_or(ReadPoints(height) < 0));
     if (!directionBelow && height.empty() && words->GetAttribute("font-style") == "italic")
         current.playingHints.push_back(&written);
+    return written;
 }
 
 /// Such as "sempre legato", for which the file names no side: they stand where the dynamics do. Call it when all lyrics
@@ -99,7 +103,7 @@ void MusicXMLImporter::ChooseSidesOfHints()
     }
 }
 
-const CTextChunk& MusicXMLImporter::WriteText(const std::string& text, int32_t style, MeasurePosition place, bool below)
+CTextChunk& MusicXMLImporter::WriteText(const std::string& text, int32_t style, MeasurePosition place, bool below)
 {
     TextData data;
     data.lines.clear();
@@ -110,6 +114,22 @@ const CTextChunk& MusicXMLImporter::WriteText(const std::string& text, int32_t s
     written.SetTextData(data);
     symbolsBelow[&written] = below;
     return written;
+}
+
+/// They end at the barline from which the music goes back, unless high notes stand there. Call it when the bars have
+/// their widths.
+void MusicXMLImporter::MoveToBarline(CTextChunk& words)
+{
+    CMeasure& bar = *words.GetMeasure();
+    const StaffSign sign(words);
+    const int32_t position = std::max(words.GetPosition() + MeasureWidth - sign.GetStretches().front().to, 1);
+    for (const CVerticalEventChunk* event : bar.CollectVerticalEvents()) {
+        for (const CDurationChunk* chunk : event->CollectVoices()) {
+            if (event->GetPosition() > position && ExtentOf(*chunk).top > sign.GetExtent().bottom)
+                return;
+        }
+    }
+    words.MoveToMeasure(*transaction, bar, position);
 }
 
 void MusicXMLImporter::ReadRehearsal(const CVXXmlElement& element, MeasurePosition place)

@@ -316,9 +316,10 @@ private:
     static std::string CollectWords(const CVXXmlElement& direction);
     CTempoSymbolChunk* ReadWords(const CVXXmlElement& direction, const std::string& text, MeasurePosition place,
                                  bool setsTempo);
-    void ReadText(const CVXXmlElement& direction, const std::string& text, MeasurePosition place);
-    const CTextChunk& WriteText(const std::string& text, int32_t style, MeasurePosition place, bool below);
+    CTextChunk& ReadText(const CVXXmlElement& direction, const std::string& text, MeasurePosition place);
+    CTextChunk& WriteText(const std::string& text, int32_t style, MeasurePosition place, bool below);
     void ChooseSidesOfHints();
+    void MoveToBarline(CTextChunk& words);
     void ReadRehearsal(const CVXXmlElement& element, MeasurePosition place);
     void ReadUsualFont(const CVXXmlElement& root);
     int32_t FindStyleOfWords(const CVXXmlElement& words);
@@ -342,6 +343,7 @@ private:
     std::map<std::tuple<int, Time, int>, CMeasure*> silentTempos;
     bool opensWithTempo = false; ///< So the score needs no default tempo.
     SymbolSides symbolsBelow;
+    std::vector<CTextChunk*> wordsThatLeadBack; ///< such as "M. D. C."
     struct NamedText
     {
         std::string text;
