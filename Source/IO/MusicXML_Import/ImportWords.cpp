@@ -80,10 +80,17 @@ CTempoSymbolChunk* MusicXMLImporter::ReadWords(const CVXXmlElement& direction, c
 
 CTextChunk& MusicXMLImporter::ReadText(const CVXXmlElement& direction, const std::string& text, MeasurePosition place)
 {
-    const CVXXmlElement* words = nullptr;
-    for (const CVXXmlElement& type : direction)
-        words = words != nullptr ? words : type.FindChild("words");
-    const std::string_view height = words->GetAttribute("default-y"); // in tenths, from the top line
+    const CVXXmlElement* first = nullptr;
+    const CVXXmlElement* words = nullptr; // The longest piece tells how all of them look.
+    for (const CVXXmlElement& type : direction) {
+        for (const CVXXmlElement& piece : type) {
+            if (piece.name != "words")
+                continue;
+            first = first == nullptr ? &piece : first;
+            words = words == nullptr || piece.text.size() > words->text.size() ? &piece : words;
+        }
+    }
+    const std::string_view height = first->GetAttribute("default-y"); // in tenths, from the top line
     CTextChunk& written =
         WriteText(text, FindStyleOfWords(*words), place, directionBelow.value_or(ReadPoints(height) < 0));
     if (!directionBelow && height.empty() && words->GetAttribute("font-style") == "italic")
