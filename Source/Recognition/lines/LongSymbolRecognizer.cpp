@@ -56,6 +56,32 @@ bool LiesInBowl(const CArcheInfo& arc, const CArcheInfo& bowl)
            arc.apexRect.right < bowl.end.x;
 }
 
+/// Where a slur crosses a line of the staff, its tracing may end, and another one begin that has only one arm. Gives
+/// the first arc the end of the second, if that goes on from it.
+bool TakeRest(CArcheInfo& arc, const CArcheInfo& rest, int space)
+{
+    constexpr double FarthestFromArm = 0.6, ShortestArm = 0.25; // spaces
+    if (arc.IsHairpin() || rest.IsHairpin() || arc.convexDown != rest.convexDown || arc.staff != rest.staff)
+        return false;
+    const auto liesOn = [&](const ArcSegment& arm, CPoint end) {
+        return std::abs(end.y - arm.YAt(end.x)) <= FarthestFromArm * space;
+    };
+    const int y = arc.apexRect.Center().y, shortest = int(ShortestArm * space);
+    const bool goesOnRight = rest.LeftArm() < shortest && rest.start.x > arc.apexRect.right &&
+                             rest.start.x <= arc.end.x && rest.end.x > arc.end.x &&
+                             liesOn({{arc.apexRect.right, y}, arc.end}, rest.start);
+    const bool goesOnLeft = rest.RightArm() < shortest && rest.end.x < arc.apexRect.left && rest.end.x >= arc.start.x &&
+                            rest.start.x < arc.start.x && liesOn({arc.start, {arc.apexRect.left, y}}, rest.end);
+    if (goesOnRight)
+        arc.end = rest.end;
+    else if (goesOnLeft)
+        arc.start = rest.start;
+    else
+        return false;
+    arc.UpdateInnerRect();
+    return true;
+}
+
 } // namespace
 
 void CLongSymbolRecognizer::FindOnPage()
@@ -91,6 +117,11 @@ void CLongSymbolRecognizer::FindOnPage()
     for (size_t i = 0; i < staves.size(); ++i)
         TakeThinStrokes(staves[i], strokes[i]);
     DropStrayArcs();
+    for (size_t i = arcs.size(); i-- > 0;)
+        if (std::any_of(arcs.begin(), arcs.end(), [&](CArcheInfo& arc) {
+                return &arc != &arcs[i] && TakeRest(arc, arcs[i], set.Staves()[arc.staff].space);
+            }))
+            arcs.erase(arcs.begin() + i);
     RemoveArcPairs();
     DropHairpinsOnHeads();
     ReadNarrowHairpinsAsAccents();

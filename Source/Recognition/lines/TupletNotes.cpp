@@ -54,7 +54,7 @@ bool IsTupletOf(Voice::const_iterator first, Voice::const_iterator end, int numb
         sum += sound->length;
     for (int code = duration::Half; code <= duration::HundredTwentyEighth; ++code)
         if (sum == number * DurationLength(code, 0))
-            return end - first >= 2;
+            return end - first >= (number % 2 == 0 ? 3 : 2); // Two eighths are no four sixteenths.
     return false;
 }
 

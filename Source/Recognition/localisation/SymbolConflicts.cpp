@@ -5,6 +5,7 @@
 #include "Recognition/marks/Articulations.h"
 #include "Recognition/notes/LooseTremolos.h"
 #include "Recognition/notes/StemAttachments.h"
+#include "Recognition/notes/StemStrokes.h"
 
 #include <climits>
 
@@ -127,6 +128,14 @@ void SettleMarkBetweenStaves(CLocStem& upper, std::uint32_t upperMark, StaffLocD
 /// Beside a stem in tight print, a short rest may be a real one.
 void DropTremoloRests(CLocMgrSet& set)
 {
+    for (int staff = 0; staff < set.StaffCount(); ++staff)
+        for (CLocStem& stem : set.StaffData(staff).stems) {
+            const StemStrokes strokes = FindStemStrokes(set.UnerasedImage(), set.StaffData(staff).context, stem);
+            stem.tremoloStrokes = strokes.count;
+            if (strokes.count > 0)
+                set.rests.RemoveIf(
+                    [&](const CLocMgr::TLocMgrData& rest) { return RectsOverlap(rest.rect, strokes.rect); });
+        }
     for (int staff = 0; staff < set.StaffCount(); ++staff)
         for (const LooseTremolo& tremolo : FindLooseTremolos(set.UnerasedImage(), set.StaffData(staff)))
             set.rests.RemoveIf([&](const CLocMgr::TLocMgrData& rest) { return RectsOverlap(rest.rect, tremolo.rect); });

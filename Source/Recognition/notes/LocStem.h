@@ -174,6 +174,7 @@ struct CLocStem
     int dotsRight = 0;
     int flags = 0;
     CRect flagRect;
+    int tremoloStrokes = 0;
     std::uint32_t marks = 0;                  ///< a bit for each kind of articulation
     std::array<CRect, MarkKinds> markRects{}; ///< by bit
 };

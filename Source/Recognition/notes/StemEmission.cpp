@@ -31,12 +31,14 @@ constexpr MarkRule MarkRules[] = {
     {&StemArticulations::invertedMordent, NoteMark::MordentAbove, NoteMark::MordentBelow},
 };
 
-void WriteMarks(std::uint32_t marks, CStemChunk& chunk)
+void WriteMarks(const CLocStem& stem, CStemChunk& chunk)
 {
+    const std::uint32_t marks = stem.marks;
     StemArticulations articulations = StemArticulations::FromSettings();
     for (const MarkRule& rule : MarkRules)
         articulations.*rule.field = marks & rule.below ? Below : marks & rule.above ? Above : 0;
     articulations.bowing = marks & NoteMark::DownBow ? DownBowAbove : marks & NoteMark::UpBow ? UpBowAbove : 0;
+    articulations.tremoloStrokes = uint8_t(stem.tremoloStrokes);
     chunk.SetArticulations(articulations);
     if (marks & (NoteMark::FermataAbove | NoteMark::FermataBelow))
         chunk.SetParam(CDurationChunk::Fermata, marks & NoteMark::FermataBelow ? Below : Above);
@@ -54,7 +56,7 @@ CStemChunk* EmitStem(CLocStem& stem, CScoreBuilder& builder, int cursor, CLocSte
         return nullptr;
     if (const auto [left, right] = stem.ends[end].beams; left != right)
         chunk->SetParam(CDurationChunk::HookDirection, right > left);
-    WriteMarks(stem.marks, *chunk);
+    WriteMarks(stem, *chunk);
     for (const int index : stem.OrderedNotes()) {
         const CLocNote& note = stem.notes[index];
         const CRect rect(std::min(note.headRect.left, stem.stemRect.left), note.headRect.top,

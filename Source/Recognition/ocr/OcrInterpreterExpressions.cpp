@@ -17,6 +17,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
+#include <optional>
 
 namespace vx {
 
@@ -67,6 +69,27 @@ void ReplaceByTwo(LineResult& words, size_t i, const SymbolResult& first, const 
 {
     words[i] = second;
     words.insert(words.begin() + long(i), first);
+}
+
+/// Where the dashes end that lead on from a word, as those of "cresc. - - -"; without any, it is the word's own end.
+int EndOfDashes(const CRunLengthImage& image, const CRect& word, int space)
+{
+    constexpr int FewestDashes = 2;
+    constexpr double ShortestDash = 0.25, LongestDash = 2.5, ThickestDash = 0.35, WidestGap = 3.5; // spaces
+    int dashes = 0, end = word.right, y = word.Center().y;
+    for (int x = end; x < end + WidestGap * space && x < image.Width(); ++x) {
+        std::optional<Run> ink;
+        image.ForEachBlackRunOfColumn(x, word.top, word.bottom, [&](const Run& run) { ink = run; });
+        if (!ink)
+            continue;
+        const Run dash = image.RowRunAt(x, ink->Middle());
+        const bool isInLine = dashes == 0 || std::abs(ink->Middle() - y) <= ThickestDash * space;
+        if (!isInLine || ink->Length() > ThickestDash * space || dash.Length() < ShortestDash * space ||
+            dash.Length() > LongestDash * space)
+            break;
+        ++dashes, y = ink->Middle(), x = end = dash.end;
+    }
+    return dashes >= FewestDashes ? end : word.right;
 }
 
 } // namespace
@@ -265,6 +288,8 @@ void COcrInterpreter::AddExpression(const ExpressionRow& expression, CRect box, 
                                       : expression.kind == ExpressionRow::Tempo     ? symbols.StaffOfTempo(box)
                                                                                     : symbols.StaffOfWord(box);
     builder.SetCursorToStaff(OnMarksStaff, staff->staffIndex);
+    if (expression.kind == ExpressionRow::Crescendo || expression.kind == ExpressionRow::TempoChange)
+        box.right = EndOfDashes(symbols.UnerasedImage(), box, staff->context.Space());
     switch (expression.kind) {
     case ExpressionRow::Dynamic:
         if (!symbols.HasDynamicOrPedalAt(box) && !symbols.dynamics.fp.HasIntersecting(box))

@@ -93,13 +93,18 @@ void JoinWithNext(CEditTransaction& transaction, CSystem& bar)
     bar.GetEndBarline()->RemoveAndMergeBars(transaction, true);
 }
 
-/// Its signs hold from the next bar on.
+/// Its signs hold from the next bar on. If that begins a line, they announce its key.
 void JoinWithPrevious(CEditTransaction& transaction, CSystem& bar)
 {
     for (const auto& measure : bar.GetMeasures())
         if (CMeasureChunk* clef = measure->FindLastChunkByTag(tags::Clef))
             clef->MoveToMeasure(transaction, *measure, 0);
     bar.HandOverSignatures(transaction, *bar.GetNextSystem());
+    for (const auto& measure : bar.GetNextSystem()->GetMeasures())
+        if (measure->BeginsKeySignature()) {
+            CKeySignatureChunk& key = *measure->GetKeySignature();
+            key.ChangeWithUndo(transaction, key.GetCount(), key.GetKind(), true);
+        }
     for (const auto& measure : bar.GetMeasures())
         for (const RecordTag tag : {tags::Clef, tags::VerticalEvent})
             measure->DeleteChunksByTag(transaction, tag);

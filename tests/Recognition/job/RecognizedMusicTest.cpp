@@ -11,6 +11,7 @@
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/LongPedalChunkData.h"
 #include "Score/Chunks/Spanners/LongTremoloChunkData.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Drawing/SpannerSymbols.h"
 #include "Score/Drawing/TextDataDrawer.h"
@@ -133,6 +134,49 @@ TEST_F(RecognizedMusic, NotesWithStrokesBetweenThemAreTremolos)
     EXPECT_THAT(strokes, testing::UnorderedElementsAre(2, 3, 2, 2, 2, 2, 3));
     for (const CMeasure* measure : result.Part().GetStaff(0)->GetMeasures())
         EXPECT_FALSE(measure->HasDurationError()) << measure->GetIndex();
+}
+
+TEST_F(RecognizedMusic, StrokesAcrossStemsAreTremolosInSmallPrintToo)
+{
+    const CRecogItem page{TEST_DATA "/recognition/stem-tremolos.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    for (const auto& staff : result.Part().GetStaves()) {
+        std::vector<int> strokes;
+        for (const CMeasure* measure : staff->GetMeasures())
+            for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+                for (const CStemChunk* stem : event->CollectStems())
+                    strokes.push_back(stem->GetArticulations().tremoloStrokes);
+        EXPECT_THAT(strokes, ElementsAre(2, 1, 3, 2, 2, 1, 2, 3, 3, 1, 1, 1, 1, 0, 0, 2, 2, 3, 0, 0, 0, 0));
+    }
+}
+
+TEST_F(RecognizedMusic, ASlurThatCrossesALineOfTheStaffIsWhole)
+{
+    const CRecogItem page{TEST_DATA "/recognition/slurs-over-lines.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    for (const auto& staff : result.Part().GetStaves()) {
+        std::vector<int> times; // of their ends, in eighths
+        for (const auto& spanner : staff->GetSpanners())
+            if (spanner->tag == tags::Slur)
+                for (const auto end : {CSlurChunkData::Start, CSlurChunkData::End}) {
+                    const CDurationChunk& stem = static_cast<const CSlurChunkData&>(*spanner).GetStemAt(end);
+                    times.push_back(2 * stem.GetVerticalEvent()->GetTime() / QuarterNote);
+                }
+        EXPECT_THAT(times, ElementsAre(0, 2)) << staff->GetIndex();
+    }
+}
+
+TEST_F(RecognizedMusic, ALineAnnouncesTheNextKeyAndACrescendoReachesToTheEndOfItsDashes)
+{
+    const CRecogItem page{TEST_DATA "/recognition/announced-key.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    const CStaff& staff = *result.Part().GetStaff(0);
+    ASSERT_EQ(staff.GetMeasures().size(), 8U);
+    const CKeySignatureChunk* const announced = staff.GetMeasure(3)->GetCourtesyKeySignature();
+    ASSERT_NE(announced, nullptr);
+    EXPECT_EQ(announced->GetKeyValue(), -1);
+    ASSERT_EQ(staff.GetSpanners().size(), 1U);
+    EXPECT_EQ(staff.GetSpanners().front()->GetEndMarker()->GetMeasure()->GetIndex(), 3);
 }
 
 TEST_F(RecognizedMusic, ChordsOfWholeNotesAsHighAsTheStaffAreNoBarlinesAndKeepTheirSigns)

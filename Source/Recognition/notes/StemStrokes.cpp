@@ -1,0 +1,100 @@
+#include "Recognition/notes/StemStrokes.h"
+
+#include <cmath>
+#include <cstdlib>
+
+namespace vx {
+
+namespace {
+
+constexpr int MostStrokes = 4;
+constexpr double Slopes[] = {0, 0.2, 0.35, 0.5}; // rows for each column; under beams they are level
+
+// In spaces
+constexpr double SureReach = 0.4;    // to both sides of the stem
+constexpr double LongestReach = 1.1; // others are beams, or lines that cross the stem
+constexpr double ThinnestStroke = 0.25, ThickestStroke = 0.75;
+constexpr double RoomBesideHeads = 0.15, RoomBesideBeams = 0.2;
+
+class StrokesAcrossStem
+{
+public:
+    StrokesAcrossStem(const CRunLengthImage& image, const StaveParams& staff, const CRect& stem, double slope)
+        : image(image), s(staff.Space()), line(staff.LineSum() / std::max(staff.LineCount(), 1)), stem(stem),
+          slope(slope)
+    {}
+
+    /// Those between two rows of the stem.
+    StemStrokes Find(int top, int bottom) const
+    {
+        StemStrokes strokes;
+        for (int y = top; y < bottom; ++y) {
+            const int first = y;
+            while (y < bottom && Reaches(y, int(SureReach * s)))
+                ++y;
+            const int thickness = y - first, reach = int(std::ceil(LongestReach * s));
+            if (thickness == 0)
+                continue;
+            const int middle = (first + y) / 2;
+            if (thickness < std::max(ThinnestStroke * s, 2.) || thickness > ThickestStroke * s ||
+                GoesOn(stem.left - reach, middle) || GoesOn(stem.right - 1 + reach, middle))
+                return {};
+            ++strokes.count;
+            strokes.rect.UnionWith({stem.left - reach, first, stem.right + reach, y});
+        }
+        return strokes.count <= MostStrokes ? strokes : StemStrokes();
+    }
+
+private:
+    int RowAt(int x, int y) const { return y - int(std::lround(slope * (x - stem.Center().x))); }
+    bool IsInk(int x, int y) const { return image.IsBlack(x, RowAt(x, y)); }
+
+    /// The lines of the staff do, too.
+    bool GoesOn(int x, int y) const
+    {
+        const Run ink = image.ColumnRunAt(x, RowAt(x, y));
+        return ink.black && ink.Length() > line + 2;
+    }
+
+    bool Reaches(int y, int reach) const
+    {
+        for (int x = stem.left - reach; x < stem.right + reach; ++x)
+            if (!IsInk(x, y))
+                return false;
+        return true;
+    }
+
+    const CRunLengthImage& image;
+    const int s;
+    const int line; ///< how thick one of the staff is
+    const CRect& stem;
+    const double slope;
+};
+
+} // namespace
+
+StemStrokes FindStemStrokes(const CRunLengthImage& image, const StaveParams& staff, const CLocStem& stem)
+{
+    if (stem.stemless || stem.notes.IsEmpty() || stem.flags > 0)
+        return {};
+    const int s = staff.Space();
+    const StemEnd &upper = stem.ends[CLocStem::Upper], &lower = stem.ends[CLocStem::Lower];
+    int top = stem.stemRect.top, bottom = stem.stemRect.bottom;
+    if (stem.pointsDown)
+        top = std::max(top, stem.notesRect.bottom + int(RoomBesideHeads * s));
+    else
+        bottom = std::min(bottom, stem.notesRect.top - int(RoomBesideHeads * s));
+    const int room = int(RoomBesideBeams * s);
+    if (upper.HasBeams())
+        top = std::max(upper.lastBeamY[0], upper.lastBeamY[1]) + room;
+    if (lower.HasBeams())
+        bottom = std::min(lower.lastBeamY[0], lower.lastBeamY[1]) - room;
+    StemStrokes best;
+    for (const double slope : Slopes)
+        if (const StemStrokes strokes = StrokesAcrossStem(image, staff, stem.stemRect, slope).Find(top, bottom);
+            strokes.count > best.count)
+            best = strokes;
+    return best;
+}
+
+} // namespace vx
