@@ -205,6 +205,11 @@ bool MayEndAt(const StaffGauge& staff, CPoint end, bool isStart, int leeway = 1)
         if (around.Contains(end))
             return true;
     }
+    for (CRect grace : staff.set.graceNotes.Rects()) {
+        grace.Grow(int(FarthestAcross * staff.space), int(FarthestFromNote * staff.space));
+        if (grace.Contains(end))
+            return true;
+    }
     return isOutermost && hasNotes;
 }
 

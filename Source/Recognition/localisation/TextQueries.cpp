@@ -195,12 +195,16 @@ bool CLocMgrSet::LiesInSungWord(CPoint point) const
 
 void CLocMgrSet::DropMarksInText()
 {
-    std::vector<const CLocMgr*> signs = {&fingerings, &trash, &tabNumbers, &trills, &octaveLines};
-    signs.insert(signs.end(), dynamics.all.begin(), dynamics.all.end()); // the "m" looks like a mordent
-    std::vector<CRect> texts;
-    for (const CLocMgr* const kind : signs)
-        for (int i = 0; i < kind->GetCount(); ++i)
-            texts.push_back(kind->GetAt(i).rect);
+    std::vector<CRect> texts, letters; // the letters of dynamics have no dots, and their "m" looks like a mordent
+    const auto collect = [](const CLocMgr& kind, std::vector<CRect>& rects) {
+        for (int i = 0; i < kind.GetCount(); ++i)
+            rects.push_back(kind.GetAt(i).rect);
+    };
+    for (const CLocMgr* const kind :
+         std::initializer_list<const CLocMgr*>{&fingerings, &trash, &tabNumbers, &trills, &octaveLines})
+        collect(*kind, texts);
+    for (const CDynamicSymbol* const kind : dynamics.all)
+        collect(*kind, letters);
     for (const CEnding& ending : longSymbols.Endings())
         texts.push_back(ending.numbersRect);
     // Among chords, a single letter is one too, but an A may still be a strong accent.
@@ -213,9 +217,18 @@ void CLocMgrSet::DropMarksInText()
                 ((areChords || (hasChords && word.Recognized != "A")) && IsChordName(word.Recognized)))
                 texts.push_back(word.rect);
     }
-    const auto liesInText = [&](const CRect& mark) {
-        return std::any_of(texts.begin(), texts.end(),
-                           [&](const CRect& text) { return PartInside(mark, text) >= LeastPartInText; });
+    const auto liesIn = [](const CRect& mark, const std::vector<CRect>& rects) {
+        return std::any_of(rects.begin(), rects.end(),
+                           [&](const CRect& rect) { return PartInside(mark, rect) >= LeastPartInText; });
+    };
+    const auto isFreeDot = [&](const CRect& rect, int mark) {
+        const bool isDot = mark == MarkIndex(NoteMark::StaccatoAbove) || mark == MarkIndex(NoteMark::StaccatoBelow);
+        CRect around = rect;
+        around.Grow(1, 1);
+        return isDot && UnerasedImage().BlackCount(around) == UnerasedImage().BlackCount(rect);
+    };
+    const auto liesInText = [&](const CRect& rect, int mark) {
+        return liesIn(rect, texts) || (liesIn(rect, letters) && !isFreeDot(rect, mark));
     };
     const auto liesInMordent = [](const CLocStem& stem, int mark) { // which has a dot for whoever sees only its middle
         constexpr std::uint32_t Mordents[] = {NoteMark::MordentAbove, NoteMark::MordentBelow,
@@ -228,7 +241,7 @@ void CLocMgrSet::DropMarksInText()
     for (const auto& staff : staffData)
         for (CLocStem& stem : staff->stems)
             for (int mark = 0; mark < CLocStem::MarkKinds; ++mark)
-                if (stem.marks >> mark & 1 && (liesInText(stem.markRects[mark]) || liesInMordent(stem, mark)))
+                if (stem.marks >> mark & 1 && (liesInText(stem.markRects[mark], mark) || liesInMordent(stem, mark)))
                     stem.marks &= ~(1U << mark), stem.UpdateBoundRect();
 }
 

@@ -87,6 +87,22 @@ std::optional<CLocStem> HalfNoteOf(const CLocStem& chord, StaffLocData& staff)
     return stem.notes.IsEmpty() || CheckStem(stem, staff) ? std::nullopt : std::optional(stem);
 }
 
+/// A diamond into which the stem of a chord goes on beyond its notes, as it does for a harmonic.
+bool EndsStemOfChord(const CLocStem& chord, const StaffLocData& staff)
+{
+    const int space = staff.context.Space();
+    const CRect& head = chord.notesRect;
+    return chord.notes.Count() == 1 && std::any_of(staff.stems.begin(), staff.stems.end(), [&](const CLocStem& stem) {
+               const int x = stem.stemRect.Center().x, side = stem.pointsDown ? head.left : head.right;
+               if (stem.stemless || stem.notes.IsEmpty() || std::abs(x - side) > space / 2)
+                   return false;
+               const Run ink = staff.context.image->ColumnRunAt(x, stem.stemRect.Center().y);
+               return stem.pointsDown
+                          ? head.bottom <= stem.notesRect.top && ink.start < head.bottom && ink.start > head.top
+                          : head.top >= stem.notesRect.bottom && ink.end > head.top && ink.end < head.bottom;
+           });
+}
+
 } // namespace
 
 int LedgerLinesFor(const StemlessHead& head, const StaveParams& staff)
@@ -151,7 +167,8 @@ void StemlessNoteCollector::Finish()
             if (chord.notes.IsEmpty())
                 continue;
             RemoveDuplicateHeads(chord);
-            if (set.timeSignatures.HasEntryInColumn(staff, chord.boundRect))
+            if (set.timeSignatures.HasEntryInColumn(staff, chord.boundRect) ||
+                EndsStemOfChord(chord, set.StaffData(staff)))
                 continue;
             if (const std::optional<CLocStem> half = HalfNoteOf(chord, set.StaffData(staff)))
                 chord = *half;

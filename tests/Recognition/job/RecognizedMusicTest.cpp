@@ -166,6 +166,27 @@ TEST_F(RecognizedMusic, ASlurThatCrossesALineOfTheStaffIsWhole)
     }
 }
 
+TEST_F(RecognizedMusic, SlursOfSmallGraceNotesAreReadAndADotThatADynamicNears)
+{
+    const CRecogItem page{TEST_DATA "/recognition/small-slurs-and-dots.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    const CStaff& staff = *result.Part().GetStaff(0);
+    EXPECT_EQ(std::count_if(staff.GetSpanners().begin(), staff.GetSpanners().end(),
+                            [](const auto& spanner) { return spanner->tag == tags::Slur; }),
+              2);
+    for (const CVerticalEventChunk* event : staff.GetMeasure(2)->CollectVerticalEvents())
+        EXPECT_NE(event->CollectStems().at(0)->GetArticulations().staccato, 0) << event->GetTime();
+}
+
+TEST_F(RecognizedMusic, TheDiamondOfAHarmonicIsNoWholeNote)
+{
+    const CRecogItem page{TEST_DATA "/recognition/harmonics.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    for (const CMeasure* measure : result.Part().GetStaff(0)->GetMeasures())
+        for (const auto& chord : ChordsOf(*measure))
+            EXPECT_LT(chord.first, WholeNote) << measure->GetIndex();
+}
+
 TEST_F(RecognizedMusic, ALineAnnouncesTheNextKeyAndACrescendoReachesToTheEndOfItsDashes)
 {
     const CRecogItem page{TEST_DATA "/recognition/announced-key.tif"};
