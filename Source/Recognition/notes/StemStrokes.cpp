@@ -13,7 +13,8 @@ constexpr double Slopes[] = {0, 0.2, 0.35, 0.5}; // rows for each column; under 
 // In spaces
 constexpr double SureReach = 0.4;    // to both sides of the stem
 constexpr double LongestReach = 1.1; // others are beams, or lines that cross the stem
-constexpr double ThinnestStroke = 0.25, ThickestStroke = 0.75;
+constexpr double ThinnestStroke = 0.33, ThickestStroke = 0.75;
+constexpr double LeastOfLine = 1.7; // how much thicker a stroke is than a line of the staff
 constexpr double RoomBesideHeads = 0.15, RoomBesideBeams = 0.2;
 
 class StrokesAcrossStem
@@ -32,12 +33,11 @@ public:
             const int first = y;
             while (y < bottom && Reaches(y, int(SureReach * s)))
                 ++y;
-            const int thickness = y - first, reach = int(std::ceil(LongestReach * s));
-            if (thickness == 0)
+            const int thickness = y - first, reach = int(std::ceil(LongestReach * s)), middle = (first + y) / 2;
+            if (thickness < std::max(ThinnestStroke * s, LeastOfLine * line)) // a line of the staff
                 continue;
-            const int middle = (first + y) / 2;
-            if (thickness < std::max(ThinnestStroke * s, 2.) || thickness > ThickestStroke * s ||
-                GoesOn(stem.left - reach, middle) || GoesOn(stem.right - 1 + reach, middle))
+            if (thickness > ThickestStroke * s || GoesOn(stem.left - reach, middle) ||
+                GoesOn(stem.right - 1 + reach, middle))
                 return {};
             ++strokes.count;
             strokes.rect.UnionWith({stem.left - reach, first, stem.right + reach, y});
@@ -91,8 +91,10 @@ StemStrokes FindStemStrokes(const CRunLengthImage& image, const StaveParams& sta
         bottom = std::min(lower.lastBeamY[0], lower.lastBeamY[1]) - room;
     StemStrokes best;
     for (const double slope : Slopes)
-        if (const StemStrokes strokes = StrokesAcrossStem(image, staff, stem.stemRect, slope).Find(top, bottom);
-            strokes.count > best.count)
+        if (slope == 0 && !stem.HasBeams())
+            continue;
+        else if (const StemStrokes strokes = StrokesAcrossStem(image, staff, stem.stemRect, slope).Find(top, bottom);
+                 strokes.count > best.count)
             best = strokes;
     return best;
 }
