@@ -6,6 +6,7 @@
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Finishing/FinishingSteps.h"
+#include "Score/Finishing/RhythmSearch.h"
 #include "Score/Notes/ChordFixture.h"
 #include "Score/ShortScore.h"
 
@@ -171,6 +172,10 @@ TEST_F(MisreadMeasure, IsReadByItsBeamsWhereNoOtherStaffHelps)
         std::function<void()> misread;
     } cases[] = {
         {"a dot is missing", "8.:72 16:74 4:72 2:71", {0, 1}, [&] { ChunkAt(0).ChangeDots(edit, 0, false); }},
+        {"a pair of an eighth and a sixteenth lacks its dot, as no beat is so short",
+         "4:72 8.:74 16:76 4:72 8:74 8:76",
+         {1, 2},
+         [&] { ChunkAt(1).ChangeDots(edit, 0, false); }},
         {"a line too many",
          "16:72 16:74 16:76 16:77 16:76 16:74 16:72 16:71 2:72",
          {0, 1, 2, 3, 4, 5, 6, 7},
@@ -194,6 +199,54 @@ TEST_F(MisreadMeasure, IsReadByItsBeamsWhereNoOtherStaffHelps)
             for (CVerticalEventChunk* event : Measure(0, bar).CollectVerticalEvents())
                 event->DeleteWithUndo(edit);
     }
+}
+
+/// In old print the distances tell little: here the second eighth has more room than the quarter behind it.
+TEST(MisreadRhythm, HasNoQuarterNoteBetweenTwoEighths)
+{
+    const auto may = [](std::initializer_list<int32_t> dots, int32_t code) {
+        RhythmSound sound;
+        for (const int32_t count : dots)
+            sound.values.push_back({code, count, DurationLength(code, count), count * 5});
+        return sound;
+    };
+    const std::pair<int32_t, RhythmSound> read[] = {
+        {2092, may({0, 1}, duration::Eighth)},  {6268, may({0, 1}, duration::Eighth)},
+        {11409, may({0}, duration::Quarter)},   {15100, may({0}, duration::Quarter)},
+        {19680, may({0, 1}, duration::Eighth)}, {28354, may({0}, duration::Sixteenth)},
+    };
+    std::vector<RhythmMoment> moments;
+    for (const auto& [position, sound] : read) {
+        moments.emplace_back();
+        moments.back().position = position;
+        moments.back().sounds = {sound};
+    }
+    const std::optional<Rhythm> rhythm = FindRhythm(moments, {}, DurationLength(duration::Whole, 0));
+    ASSERT_TRUE(rhythm);
+    EXPECT_EQ(rhythm->moments[4].values, std::vector{1});
+}
+
+/// The half note stands left of the quarter note that is tied to the bar before, and would take its voice.
+TEST_F(MisreadMeasure, LeavesATiedNoteInItsVoice)
+{
+    Write(0, "1:72~ | 4:72 2:74 4:76 & 2:60 2:59 & 4:r 4:62 | 1:72");
+    {
+        const EditLevel level(edit, undo::Properties);
+        for (CVerticalEventChunk* event : Measure(0, 1).CollectVerticalEvents())
+            for (CDurationChunk* chunk : event->CollectVoices()) {
+                chunk->ClearPermanentVoice(edit);
+                if (chunk->tag == tags::Rest)
+                    chunk->DeleteWithUndo(edit);
+            }
+        EventAt(0).GetVoiceChunk(1)->SetRecogRect({CRect(CPoint(6, 0), CSize(HeadWidth, HeadWidth)), 0});
+        Manager().UpdateTiming();
+        Measure(0, 1).AssignVoicesAnew(edit);
+    }
+    Repaired();
+    std::vector<int> quarters;
+    for (const CVerticalEventChunk* event : Measure(0, 1).CollectVerticalEvents())
+        quarters.push_back(event->GetTime() / DurationLength(duration::Quarter, 0));
+    EXPECT_EQ(quarters, (std::vector{0, 1, 2, 3}));
 }
 
 /// Three eighths are half of such a measure.

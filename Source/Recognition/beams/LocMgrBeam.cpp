@@ -10,6 +10,7 @@
 #include "Recognition/notes/NoteheadFinder.h"
 #include "Recognition/notes/StemLocalisation.h"
 
+#include <array>
 #include <set>
 
 namespace vx {
@@ -414,9 +415,35 @@ void CLocMgrBeam::VerifyStems()
 {
     for (CLocBeamPage& beam : beams) {
         beam.SortStems();
+        DropStemsThatMeet(beam);
         beam.stems.RemoveIf([&](const Stem& stem) { return !FitsBeam(RecordOf(stem), beam, stem); });
     }
     DropEmptyBeams();
+}
+
+/// A stem of the next staff, or a stroke of a word, may end at a beam just where one of its own stems does. No two
+/// notes of a beam stand above each other, so those go that are on the side with the shorter stems.
+void CLocMgrBeam::DropStemsThatMeet(CLocBeamPage& beam) const
+{
+    const int space = StaveParamsOf(beam).Space();
+    const auto stems = beam.stems;
+    std::array<int, 2> lengths{}; // of the stems on either side; two staves may have read the same
+    std::set<std::pair<int, int>> known;
+    for (const Stem& stem : stems)
+        if (const CRect& rect = RecordOf(stem).stemRect; known.insert({rect.left, rect.top}).second)
+            lengths[stem.side] += rect.Height();
+    const CLocStem::End shorter =
+        lengths[CLocStem::Upper] < lengths[CLocStem::Lower] ? CLocStem::Upper : CLocStem::Lower;
+    // A stem that hangs from above has its head on the right, the other one on the left.
+    const auto meets = [&](const Stem& stem, const Stem& other) {
+        const Stem &above = stem.side == CLocStem::Lower ? stem : other, &below = &above == &stem ? other : stem;
+        const int distance = RecordOf(below).stemRect.Center().x - RecordOf(above).stemRect.Center().x;
+        return stem.side != other.side && distance > space / 2 && distance <= 3 * space / 2;
+    };
+    beam.stems.RemoveIf([&](const Stem& stem) {
+        return stem.side == shorter &&
+               std::any_of(stems.begin(), stems.end(), [&](const Stem& other) { return meets(stem, other); });
+    });
 }
 
 void CLocMgrBeam::DropEmptyBeams()

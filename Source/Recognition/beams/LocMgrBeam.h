@@ -86,6 +86,7 @@ private:
     void RecountLines();
     bool FitsBeam(CLocStem& record, const CLocBeamPage& beam, const CLocBeamPage::Stem& stem) const;
     void VerifyStems();
+    void DropStemsThatMeet(CLocBeamPage& beam) const;
     void DropEmptyBeams();
 
     std::vector<CLocBeamPage> beams;

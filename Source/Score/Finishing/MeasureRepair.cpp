@@ -24,9 +24,9 @@ namespace {
 
 // What it costs to believe that a symbol was misread. A flag, a dot and the line of a beam are more easily missed than
 // invented.
-constexpr int MissedDot = 4, MissedDotInBeam = 5, MissedDotOfRest = 7, InventedDot = 5, MissedFlag = 4, MissedFlags = 7,
-              InventedFlag = 6, MissedLine = 5, InventedLine = 6, SecondDot = 4, MissedBeam = 1, MiscountedLines = 8,
-              FurtherBeam = 1, WrongFill = 9;
+constexpr int MissedDot = 4, MissedDotInBeam = 5, DotOfPair = 2, MissedDotOfRest = 7, InventedDot = 5, MissedFlag = 4,
+              MissedFlags = 7, InventedFlag = 6, MissedLine = 5, InventedLine = 6, SecondDot = 4, MissedBeam = 1,
+              MiscountedLines = 8, FurtherBeam = 1, WrongFill = 9;
 constexpr int WrongRest = 5, WrongBlockRest = 3, InventedRest = 7, SmallNote = 6;
 constexpr int UnmarkedTuplet = 2, FurtherTuplet = 1, LongRun = 3, IgnoredNumber = 1, InventedTuplet = 4;
 constexpr int SecondVoice = 4, SilentVoice = 9, SilentHand = 6, ShortBeam = 1;
@@ -480,12 +480,22 @@ private:
     {
         if (!chunk.IsBeamStart())
             return false;
+        const int32_t sum = SumOfBeam(*chunk.GetBeam());
+        return sum % Beat() != 0 && (sum + DurationLength(chunk.GetDurationCode(), 0)) % Beat() == 0;
+    }
+
+    int32_t Beat() const
+    {
+        return measure.GetMeasureLength() / measure.GetTimeSignature()->GetSignature().numerator *
+               (HasCompoundTime(measure) ? 3 : 1);
+    }
+
+    static int32_t SumOfBeam(const CBeamChunkData& beam)
+    {
         int32_t sum = 0;
-        for (const CDurationChunk* stem : chunk.GetBeam()->GetStems())
+        for (const CDurationChunk* stem : beam.GetStems())
             sum += DurationLength(stem->GetDurationCode(), stem->GetDots());
-        const int32_t beat = measure.GetMeasureLength() / measure.GetTimeSignature()->GetSignature().numerator *
-                             (HasCompoundTime(measure) ? 3 : 1);
-        return sum % beat != 0 && (sum + DurationLength(chunk.GetDurationCode(), 0)) % beat == 0;
+        return sum;
     }
 
     /// Whether its voice has notes on the other staff, too.
@@ -542,7 +552,17 @@ private:
         return false;
     }
 
-    static std::vector<RhythmValue> ValuesOf(const CDurationChunk& chunk)
+    /// Whether the note has but one neighbour under its beam, and both would fill a beat if it had so many dots.
+    bool DotsFillPair(const CDurationChunk& chunk, int32_t dots) const
+    {
+        if (!chunk.HasBeam() || chunk.GetBeam()->GetStems().size() != 2 || GoesOver(chunk))
+            return false;
+        const int32_t sum = SumOfBeam(*chunk.GetBeam()), code = chunk.GetDurationCode();
+        return sum % Beat() != 0 &&
+               (sum + DurationLength(code, dots) - DurationLength(code, chunk.GetDots())) % Beat() == 0;
+    }
+
+    std::vector<RhythmValue> ValuesOf(const CDurationChunk& chunk) const
     {
         const int32_t code = chunk.GetDurationCode(), dots = chunk.GetDots();
         std::vector<RhythmValue> values;
@@ -553,10 +573,11 @@ private:
         add(code, dots, 0);
         const bool isRest = chunk.tag == tags::Rest;
         add(code, dots > 0 ? 0 : 1,
-            dots > 0          ? InventedDot
-            : isRest          ? MissedDotOfRest
-            : chunk.HasBeam() ? MissedDotInBeam
-                              : MissedDot);
+            DotsFillPair(chunk, dots > 0 ? 0 : 1) ? DotOfPair
+            : dots > 0                            ? InventedDot
+            : isRest                              ? MissedDotOfRest
+            : chunk.HasBeam()                     ? MissedDotInBeam
+                                                  : MissedDot);
         if (dots == 1 && !isRest && !HasCompoundTime(*chunk.GetMeasure())) // There one dot already fills the beat.
             add(code, 2, SecondDot);
         if (isRest) {
@@ -621,7 +642,11 @@ private:
         for (size_t i = 0; i < columns.size(); ++i)
             for (CDurationChunk* chunk : ChunksThatRemain(rhythm, i))
                 chunks.push_back({chunk, rhythm.moments[i].time, nullptr});
-        std::stable_sort(chunks.begin(), chunks.end(), [](auto& a, auto& b) { return a.time < b.time; });
+        // Of those that begin together, a tied one chooses first: it has to stay in its voice.
+        const auto order = [](const Silence& each) {
+            return std::pair(each.time, each.rest->GetTiedStem(false) == nullptr);
+        };
+        std::stable_sort(chunks.begin(), chunks.end(), [&](auto& a, auto& b) { return order(a) < order(b); });
 
         VoicesInUse voices;
         for (const auto& [chunk, time, followedBy] : chunks) {

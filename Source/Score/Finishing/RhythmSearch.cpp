@@ -19,6 +19,7 @@ constexpr int CostOfLostNote = 7;
 constexpr int CostOfContradiction = 10; // between two staves
 constexpr int CostOfTightNote = 1;      // that has less room than a shorter neighbour
 constexpr int CostOfOddBeginning = 1;   // between the sixteenths
+constexpr int CostOfHiddenBeat = 2;     // of a long note that begins neither on its own grid nor in the middle of it
 constexpr int CostOfOverlapInBeam = 10, CostOfGapInBeam = 5, CostOfShortGapInBeam = 1;
 
 constexpr size_t MostSounds = 8, MostEnds = 8;
@@ -52,11 +53,14 @@ int CostInBeam(int32_t gap)
                                  : 0;
 }
 
-/// Shorter notes than sixteenths begin on the grid of their own value.
+/// Notes begin on the grid of their own value, syncopated ones in the middle between two of them. Nothing is written so
+/// that a quarter note begins with a sixteenth.
 int CostOfBeginning(int32_t time, const RhythmValue& value)
 {
-    const int32_t grid = std::min(Sixteenth, DurationLength(value.code, 0));
-    return value.length > 0 && time % grid != 0 ? CostOfOddBeginning : 0;
+    const int32_t own = DurationLength(value.code, 0);
+    if (value.length == 0 || time % std::min(Sixteenth, own) != 0)
+        return value.length > 0 ? CostOfOddBeginning : 0;
+    return time % (own / 2) != 0 ? CostOfHiddenBeat : 0;
 }
 
 /// What has been decided up to a moment.

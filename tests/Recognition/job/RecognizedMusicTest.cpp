@@ -218,6 +218,15 @@ TEST_F(RecognizedMusic, ALineOfTheStaffThatLiesOnABeamIsNoSecondBeam)
     EXPECT_THAT(lengths, ElementsAre(QuarterNote / 2));
 }
 
+TEST_F(RecognizedMusic, AStemOfTheLowerHandThatEndsAtABeamOfTheUpperOneIsNotItsOwn)
+{
+    const CRecogItem page{TEST_DATA "/recognition/beam-between-hands.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    EXPECT_EQ(ListShortScore(result.Part(), 0),
+              "8.:71 32:69 32:71 8.:72 16:71 4:71 4:71 & 8:65 8:62 8:67 8:65 8:62 8:65 4:71 | 1:67");
+    EXPECT_EQ(ListShortScore(result.Part(), 1), "4.:58 8:57 4:58 4:r & 8:53 8:57 8:55 8:57 4:53 4:r | 1:48");
+}
+
 TEST_F(RecognizedMusic, ASmallFourOnAStringIsNoOne)
 {
     using Keys = std::set<int>;
