@@ -113,6 +113,22 @@ bool IsFlag(const CRect& stroke, const StaffLocData& staff)
 
 } // namespace
 
+/// Where a page has such rests, the hook of some is taken for a head. But no note without a beam has so short a stem.
+static void TakeNotesForRests(CLocMgrSet& set, std::vector<UprightRest>& rests)
+{
+    for (int staff = 0; staff < set.StaffCount(); ++staff)
+        for (int index = set.StaffData(staff).StemCount(); --index >= 0;) {
+            const CLocStem& stem = set.StaffData(staff).stems[index];
+            if (stem.notes.Count() != 1 || stem.HasBeams() || stem.notes[0].HasAccidental())
+                continue;
+            UprightRestTest test(stem, set.StaffData(staff));
+            if (const int kind = test.Kind()) {
+                rests.push_back({staff, kind, test.rect});
+                set.RemoveStemRecord(staff, index);
+            }
+        }
+}
+
 void FindUprightRests(CLocMgrSet& set)
 {
     std::vector<UprightRest> rests;
@@ -125,6 +141,7 @@ void FindUprightRests(CLocMgrSet& set)
             }
     if (rests.size() < LeastOnPage)
         return;
+    TakeNotesForRests(set, rests);
     for (const UprightRest& rest : rests)
         set.rests.AddRest(rest.staff, rest.rect, rest.kind);
 }

@@ -77,7 +77,7 @@ class StartKeys
 {
 public:
     StartKeys(const CLocMgrSet& set, const CLocMgrKeySign& keys)
-        : systems(set.Staves().Systems()), entries(set.StaffCount())
+        : staves(set.Staves()), systems(staves.Systems()), entries(set.StaffCount())
     {
         for (int i = 0; i < keys.GetCount(); ++i) {
             Entry& entry = keys.EntryAt(i);
@@ -94,6 +94,16 @@ public:
 
     Entry* EntryOf(int staff) const { return entries[staff]; }
     int FifthsOf(int staff) const { return entries[staff] ? entries[staff]->Fifths() : 0; }
+
+    /// From the start of the staff to the last sign of such a key, where it was read.
+    int WidthOf(int fifths) const
+    {
+        int widest = 0;
+        for (int staff = 0; staff < int(entries.size()); ++staff)
+            if (entries[staff] && entries[staff]->Fifths() == fifths)
+                widest = std::max(widest, entries[staff]->rect.right - staves[staff].xStart);
+        return widest;
+    }
 
     /// The key that a staff should have; its own when there is no better one.
     int LikelyFifths(int staff) const
@@ -141,6 +151,7 @@ public:
     }
 
 private:
+    const StaffTable& staves;
     const std::vector<StaffRange> systems;
     std::vector<Entry*> entries; ///< by staff; null for none
     std::vector<int> changing;   ///< the first staves of the systems within or behind which the key may change
@@ -295,6 +306,9 @@ void CLocMgrKeySign::CompleteWornKeys()
                                                         lines.First().Bottom()));
         entry.flat = likely[staff] < 0;
         entry.accidentals.resize(std::abs(likely[staff])); // where they stand is not known
+        // What is left of a worn sign may look like a rest.
+        const int end = lines.xStart + read.WidthOf(likely[staff]);
+        set.rests.RemoveIf([&](const TLocMgrData& rest) { return rest.staff == staff && rest.rect.Center().x < end; });
     }
 }
 

@@ -182,13 +182,19 @@ TEST_F(LooseGlyphs, StrokesWithHooksAreTheRestsOfOldPrintWhereThereAreSeveral)
     EXPECT_EQ(set.rests.GetCount(), 0);
 
     draw(700, 44, {right});
+    for (const int height : {44, 75}) { // The hook is taken for a head; the longer stroke is a stem.
+        draw(800 + height, height, {right});
+        set.StaffData(0).stems.back().notes.Add({});
+    }
     page.Runs();
     FindUprightRests(set);
+    EXPECT_EQ(set.StaffData(0).StemCount(), 7);
     std::vector<std::pair<int, int>> found;
     for (int i = 0; i < set.rests.GetCount(); ++i)
         found.emplace_back(set.rests.GetAt(i).rect.left, set.rests.GetAt(i).value);
     EXPECT_THAT(found, ElementsAre(std::pair(200, int(RestKind::Quarter)), std::pair(278, int(RestKind::Eighth)),
-                                   std::pair(378, int(RestKind::Sixteenth)), std::pair(700, int(RestKind::Quarter))));
+                                   std::pair(378, int(RestKind::Sixteenth)), std::pair(700, int(RestKind::Quarter)),
+                                   std::pair(844, int(RestKind::Quarter))));
 }
 
 TEST_F(LooseGlyphs, AreCutOutBetweenTheLinesAndBesideTheStaff)

@@ -78,6 +78,22 @@ TEST_F(SignatureSources, AWornKeyIsCompletedOnlyWhereItsNeighboursVouchForIt)
     }
 }
 
+TEST_F(SignatureSources, WhatIsLeftOfAWornKeyIsNoRest)
+{
+    table.staves = {page.Staff(50, 950, 100), page.Staff(50, 950, 300), page.Staff(50, 950, 500)};
+    set.SetUpStaffGeometry();
+    for (const auto& [staff, fifths] : {std::pair(0, 3), std::pair(1, 1), std::pair(2, 3)})
+        set.keySignatures.AddOrReplace(staff, false, Accidentals(fifths, 120));
+    for (const int left : {145, 200})
+        for (const int staff : {0, 1})
+            set.rests.AddRest(staff, {left, 110 + 200 * staff, left + 15, 140 + 200 * staff}, RestKind::Eighth);
+    set.keySignatures.CompleteWornKeys();
+    std::vector<std::pair<int, int>> rests;
+    for (int i = 0; i < set.rests.GetCount(); ++i)
+        rests.emplace_back(set.rests.GetAt(i).staff, set.rests.GetAt(i).rect.left);
+    EXPECT_THAT(rests, testing::UnorderedElementsAre(std::pair(0, 145), std::pair(0, 200), std::pair(1, 200)));
+}
+
 TEST_F(SignatureSources, NaturalsJoinTheKeyBehindThemOrStandAlone)
 {
     CLocMgrKeySign& keys = set.keySignatures;
