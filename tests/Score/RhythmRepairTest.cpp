@@ -81,6 +81,8 @@ TEST_F(MisreadMeasure, GetsTheRhythmThatItsMetreAndTheOtherStaffDemand)
              second.MoveToVerticalEventWithUndo(edit, EventAt(0));
              Measure(0, 1).DeleteEmptyVerticalEvents(edit);
          }},
+        {"the lower voice shares the triplet of the upper one", "8t:72 8t:74 8t:76 4:72 2:71 & 4t:60 8t:62 4:60 2:59",
+         [&] { EventAt(0).GetVoiceChunk(1)->GetTuplet(0)->DeleteWithUndo(edit); }},
         {"a note is missing, so that the measure must stay marked", "4:72 4:74 4:72 4:71",
          [&] { EventAt(2).DeleteWithUndo(edit); }, "4:72 4:74 4:71!"},
     };
@@ -176,6 +178,13 @@ TEST_F(MisreadMeasure, IsReadByItsBeamsWhereNoOtherStaffHelps)
          "4:72 8.:74 16:76 4:72 8:74 8:76",
          {1, 2},
          [&] { ChunkAt(1).ChangeDots(edit, 0, false); }},
+        {"a beam was not found to reach its first notes",
+         "8:72 8:74 8:76 8:77 2:72",
+         {2, 3},
+         [&] {
+             for (const size_t index : {0, 1})
+                 ChunkAt(index).SetDurationCodeWithUndo(edit, duration::Quarter);
+         }},
         {"a line too many",
          "16:72 16:74 16:76 16:77 16:76 16:74 16:72 16:71 2:72",
          {0, 1, 2, 3, 4, 5, 6, 7},
@@ -260,6 +269,32 @@ TEST_F(MisreadMeasure, HasNoUnmarkedTripletsInCompoundTime)
         Manager().UpdateTiming();
         AddUnmarkedTriplets(edit, *Manager().GetStaff(0));
         EXPECT_EQ(ChunkAt(0).GetTuplet(0) == nullptr, denominator == 8);
+        for (const int bar : {0, 1, 2})
+            for (CVerticalEventChunk* event : Measure(0, bar).CollectVerticalEvents())
+                event->DeleteWithUndo(edit);
+    }
+}
+
+/// One 6 means six eighths in the time of nine, and other bars that go on like that have none.
+TEST_F(MisreadMeasure, OfCompoundTimeMayGoInDupletsWithAllItsVoices)
+{
+    {
+        const EditLevel level(edit, undo::Properties);
+        Manager().GetSystem(0)->SetTimeSignatureWithUndo(edit, 9, 8);
+    }
+    for (const bool hasNumber : {false, true}) {
+        Write(0, "2.:72 4.:72 | 8:72 8:74 8:76 8:77 8:76 8:74 & 4:60 2:62 | 2.:72 4.:72");
+        numbers.clear();
+        if (hasNumber)
+            numbers = {{6, 4, {ChunkAt(3).GetId()}}};
+        EXPECT_EQ(Repaired(), "8t:72 8t:74 8t:76 8t:77 8t:76 8t:74 & 4t:60 2t:62");
+        std::vector<int> sixteenths;
+        for (const CVerticalEventChunk* event : Measure(0, 1).CollectVerticalEvents())
+            sixteenths.push_back(event->GetTime() / DurationLength(duration::Sixteenth, 0));
+        EXPECT_EQ(sixteenths, (std::vector{0, 3, 6, 9, 12, 15}));
+        EXPECT_EQ(ChunkAt(0).GetTuplet(0)->IsHidden(), !hasNumber);
+        const EditLevel level(edit, undo::Properties);
+        ChunkAt(0).GetTuplet(0)->DeleteWithUndo(edit);
         for (const int bar : {0, 1, 2})
             for (CVerticalEventChunk* event : Measure(0, bar).CollectVerticalEvents())
                 event->DeleteWithUndo(edit);

@@ -2,6 +2,7 @@
 
 #include "Score/ScoreUnits.h"
 
+#include <optional>
 #include <vector>
 
 namespace vx {
@@ -14,6 +15,7 @@ class CScore;
 class CStaff;
 class CSystem;
 class CSystemManager;
+class CTupletChunkData;
 class CVerticalEventChunk;
 
 // The larger steps of CPart::FinishRecognition.
@@ -44,9 +46,10 @@ void AddUnwrittenMetre(CEditTransaction& transaction, CSystemManager& manager);
 void AddUnmarkedTriplets(CEditTransaction& transaction, CStaff& staff);
 /// Whether a measure that is longer would have this length with such triplets.
 bool MayHoldTriplets(const CMeasure& measure, int32_t measureLength);
-/// So many notes in the time of so many. They must be neighbours in one measure.
-void AddUnmarkedTuplet(CEditTransaction& transaction, const std::vector<CDurationChunk*>& notes, int actual,
-                       int normal);
+/// So many notes in the time of so many. They must be neighbours in one measure, in the
+/// voice of the last one or in that which is given.
+CTupletChunkData& AddUnmarkedTuplet(CEditTransaction& transaction, const std::vector<CDurationChunk*>& notes,
+                                    int actual, int normal, std::optional<int> voice = std::nullopt);
 
 /// A triplet without a number is there to make its bar add up. Where the bar does so without it, it goes; where
 /// something is still wrong, its number tells what shortens the notes.

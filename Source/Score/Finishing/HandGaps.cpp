@@ -3,6 +3,7 @@
 
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Edits/VoiceRoom.h"
 #include "Score/Finishing/FinishingSteps.h"
 #include "Score/Finishing/MetreRepair.h"
@@ -195,6 +196,9 @@ static void FillEndsOfVoices(CEditTransaction& transaction, CMeasure& measure)
     std::array<std::optional<int32_t>, VoiceCount> starts, ends;
     for (const TimedVoice& timed : TimeVoices(measure)) {
         const int voice = timed.chunk->GetVoice();
+        if (const CTupletChunkData* tuplet = timed.chunk->GetTuplet(0);
+            tuplet != nullptr && tuplet->GetVoice() == CLongChunkData::AllVoices)
+            return; // It would also hold the new rests.
         if (ends[voice] && std::abs(timed.start - *ends[voice]) > TimedVoice::Tolerance)
             return; // Something was not read.
         if (!starts[voice])

@@ -17,6 +17,7 @@
 #include <functional>
 #include <map>
 #include <set>
+#include <tuple>
 
 namespace vx {
 
@@ -141,6 +142,7 @@ public:
         if (ProgramSettings().GetBool(app_setting::RecognizeTuplets)) {
             CollectNumberedNotes();
             CollectEqualNotes();
+            CollectCompanions();
         }
         CollectMoments();
         return true;
@@ -153,7 +155,17 @@ public:
     {
         if (!Read())
             return std::nullopt;
-        return FindRhythm(moments, groups, length);
+        const std::optional<Rhythm> rhythm = FindRhythm(moments, groups, length);
+        const int cost = !rhythm || rhythm->lacksNote ? RhythmMoment::Never : rhythm->cost;
+        if (!HasCompoundTime(measure) || cost <= UnmarkedTuplet)
+            return rhythm;
+        const auto readAlone = std::tuple(moments, groups, members);
+        PutAllIntoDuplets();
+        if (const std::optional<Rhythm> inDuplets = FindRhythm(moments, groups, length);
+            inDuplets && !inDuplets->lacksNote && inDuplets->tuplets.back() && inDuplets->cost < cost)
+            return inDuplets;
+        std::tie(moments, groups, members) = readAlone;
+        return rhythm;
     }
 
     /// A voice that enters without a rest may lack a note. Otherwise the other staves decide between rhythms that are
@@ -198,12 +210,14 @@ public:
         for (size_t group = 0; group < groups.size(); ++group)
             if (group < read.size() && !rhythm.tuplets[group])
                 read[group]->DeleteWithUndo(transaction);
+            else if (group < read.size() && read[group]->GetNormalCount() != groups[group].normal)
+                read[group]->SetTupletRatioWithText(transaction, groups[group].actual, groups[group].normal);
             else if (rhythm.tuplets[group] && IsMiscountedBeam(groups[group]))
                 for (CDurationChunk* chunk : members[group])
                     chunk->SetDurationCodeWithUndo(transaction, chunk->GetDurationCode() + groups[group].actual -
                                                                     groups[group].normal);
             else if (group >= read.size() && rhythm.tuplets[group])
-                AddUnmarkedTuplet(transaction, members[group], groups[group].actual, groups[group].normal);
+                AddTuplet(group);
         for (CDurationChunk* speck : specks)
             speck->DeleteWithUndo(transaction);
         measure.DeleteEmptyVerticalEvents(transaction);
@@ -277,6 +291,15 @@ private:
                 int(members[group].size()) != groups[group].actual)
                 for (const CDurationChunk* chunk : std::exchange(members[group], {}))
                     groupOf.erase(chunk);
+        for (size_t group = 0; group < read.size(); ++group)
+            if (FillsBarInDuplets(members[group]))
+                groups[group].normal = groups[group].actual * 3 / 2;
+    }
+
+    /// Of six eighths with a 6 in 9/8 each lasts longer, not half as long.
+    bool FillsBarInDuplets(const std::vector<CDurationChunk*>& notes) const
+    {
+        return HasCompoundTime(measure) && 3 * SumOf(notes) == 2 * length;
     }
 
     /// Where a number stands that may be that of a tuplet.
@@ -299,7 +322,8 @@ private:
             if (value == 5 && notes.size() == 5)
                 if (CDurationChunk* rest = RestBefore(first, notes[0]->GetDurationCode()))
                     notes.insert(notes.begin(), rest), value = 6;
-            if (const int normal = NormalCount(value); normal > 0 && HoldsSoMany(notes, value))
+            if (const int normal = FillsBarInDuplets(notes) ? value * 3 / 2 : NormalCount(value);
+                normal > 0 && HoldsSoMany(notes, value))
                 AddGroups(notes, notes.size(), {value, normal, 0, IgnoredNumber});
         }
     }
@@ -341,6 +365,29 @@ private:
                 else if (notes.size() > 1 && (first->GetDurationCode() > duration::Eighth || IsTooLong()))
                     AddGroups(notes, notes.size(), MiscountedBeam());
             }
+    }
+
+    /// Another voice may share a triplet, as a quarter and an eighth below three eighths.
+    void CollectCompanions()
+    {
+        for (size_t group = 0, count = groups.size(); group < count; ++group) {
+            if (groups[group].actual <= groups[group].normal || groups[group].normal == 1 || members[group].empty())
+                continue;
+            const auto holds = [&](const CDurationChunk* member) {
+                return [=](const Column& column) {
+                    return std::count(column.chunks.begin(), column.chunks.end(), member) > 0;
+                };
+            };
+            const auto first = std::find_if(columns.begin(), columns.end(), holds(members[group].front())),
+                       last = std::find_if(first, columns.end(), holds(members[group].back()));
+            std::vector<CDurationChunk*> notes;
+            for (auto column = first; column != columns.end() && column <= last; ++column)
+                std::copy_if(column->chunks.begin(), column->chunks.end(), std::back_inserter(notes),
+                             [&](const CDurationChunk* chunk) { return groupOf.count(chunk) == 0; });
+            if (notes.size() > 1 && std::count(first->chunks.begin(), first->chunks.end(), notes.front()) > 0 &&
+                SumOf(notes) == SumOf(members[group]))
+                AddGroups(notes, notes.size(), {groups[group].actual, groups[group].normal, 0, 0});
+        }
     }
 
     int CostOfTriplets(const CDurationChunk& first) const
@@ -459,6 +506,30 @@ private:
         }
     }
 
+    bool HoldsAll(const std::vector<CDurationChunk*>& notes) const
+    {
+        size_t count = 0;
+        for (const Column& column : columns)
+            count += column.chunks.size();
+        return notes.size() == count;
+    }
+
+    /// In compound time all voices of a bar may go in duplets, with one 6 for six eighths or with none.
+    void PutAllIntoDuplets()
+    {
+        const int32_t eighths = length / DurationLength(duration::Eighth, 0);
+        for (RhythmGroup& group : groups)
+            group.costOfTuplet = RhythmMoment::Never, group.costOfPlain = 0;
+        groups.push_back({eighths / 3 * 2, eighths, UnmarkedTuplet, 0});
+        members.emplace_back();
+        for (size_t i = 0; i < columns.size(); ++i)
+            for (size_t n = 0; n < columns[i].chunks.size(); ++n) {
+                moments[i].sounds[n].group = int(groups.size()) - 1;
+                moments[i].sounds[n].opensGroup = i == 0 && n == 0;
+                members.back().push_back(columns[i].chunks[n]);
+            }
+    }
+
     using OpenBeams = std::array<const CBeamChunkData*, RhythmSound::MostBeams>;
 
     static void PutIntoBeam(RhythmSound& sound, const CDurationChunk& chunk, OpenBeams& openBeams)
@@ -480,7 +551,7 @@ private:
     {
         if (!chunk.IsBeamStart())
             return false;
-        const int32_t sum = SumOfBeam(*chunk.GetBeam());
+        const int32_t sum = SumOf(chunk.GetBeam()->GetStems());
         return sum % Beat() != 0 && (sum + DurationLength(chunk.GetDurationCode(), 0)) % Beat() == 0;
     }
 
@@ -490,11 +561,11 @@ private:
                (HasCompoundTime(measure) ? 3 : 1);
     }
 
-    static int32_t SumOfBeam(const CBeamChunkData& beam)
+    static int32_t SumOf(const std::vector<CDurationChunk*>& notes)
     {
         int32_t sum = 0;
-        for (const CDurationChunk* stem : beam.GetStems())
-            sum += DurationLength(stem->GetDurationCode(), stem->GetDots());
+        for (const CDurationChunk* note : notes)
+            sum += DurationLength(note->GetDurationCode(), note->GetDots());
         return sum;
     }
 
@@ -552,12 +623,41 @@ private:
         return false;
     }
 
+    /// Notes without flags may stand before a beam of eighths, as close to it as those to each other: then it was not
+    /// found to reach them. Returns how far apart its notes stand; 0 for any other note.
+    static int32_t SpacingOfNextBeam(const CDurationChunk& chunk)
+    {
+        const CVerticalEventChunk* event = chunk.GetVerticalEvent();
+        const CVerticalEventChunk* next = event->NextVerticalEvent(true, true);
+        if (next == nullptr || chunk.HasBeam() || chunk.GetDurationCode() != duration::Quarter || chunk.GetDots() > 0)
+            return 0;
+        for (const CDurationChunk* other : next->CollectVoices())
+            if (other->HoldsNotes() && other->IsStemDown() == chunk.IsStemDown()) {
+                const int32_t spacing =
+                    other->IsBeamStart() ? SpacingOfEighths(*other->GetBeam(), *next) : SpacingOfNextBeam(*other);
+                if (5 * (next->GetPosition() - event->GetPosition()) <= 6 * spacing)
+                    return spacing;
+            }
+        return 0;
+    }
+
+    static int32_t SpacingOfEighths(const CBeamChunkData& beam, const CVerticalEventChunk& first)
+    {
+        const std::vector<CDurationChunk*>& stems = beam.GetStems();
+        const bool isEven = std::all_of(stems.begin(), stems.end(), [&](const CDurationChunk* stem) {
+            return stem->GetDurationCode() == duration::Eighth && stem->GetDots() == 0 &&
+                   stem->GetMeasure() == first.GetMeasure();
+        });
+        const int32_t width = stems.back()->GetVerticalEvent()->GetPosition() - first.GetPosition();
+        return isEven && stems.size() > 1 ? width / int32_t(stems.size() - 1) : 0;
+    }
+
     /// Whether the note has but one neighbour under its beam, and both would fill a beat if it had so many dots.
     bool DotsFillPair(const CDurationChunk& chunk, int32_t dots) const
     {
         if (!chunk.HasBeam() || chunk.GetBeam()->GetStems().size() != 2 || GoesOver(chunk))
             return false;
-        const int32_t sum = SumOfBeam(*chunk.GetBeam()), code = chunk.GetDurationCode();
+        const int32_t sum = SumOf(chunk.GetBeam()->GetStems()), code = chunk.GetDurationCode();
         return sum % Beat() != 0 &&
                (sum + DurationLength(code, dots) - DurationLength(code, chunk.GetDots())) % Beat() == 0;
     }
@@ -596,7 +696,7 @@ private:
                 add(code - 1, dots, InventedLine);
         }
         else if (code >= duration::Quarter) {
-            add(code + 1, dots, StandsInBeam(chunk) ? MissedBeam : MissedFlag);
+            add(code + 1, dots, StandsInBeam(chunk) || SpacingOfNextBeam(chunk) > 0 ? MissedBeam : MissedFlag);
             if (code == duration::Quarter)
                 add(duration::Sixteenth, dots, MissedFlags);
             add(code - 1, dots, code == duration::Quarter ? WrongFill : InventedFlag);
@@ -649,15 +749,27 @@ private:
         std::stable_sort(chunks.begin(), chunks.end(), [&](auto& a, auto& b) { return order(a) < order(b); });
 
         VoicesInUse voices;
+        std::map<const CDurationChunk*, int> chosen;
         for (const auto& [chunk, time, followedBy] : chunks) {
             const int voice =
                 followedBy != nullptr ? voices.ChooseForSilence(time, *followedBy) : voices.Choose(time, *chunk);
             if (voice < 0)
                 return;
-            chunk->ChangePermanentVoice(transaction, voice);
+            chosen[chunk] = voice;
+            chunk->ChangePermanentVoice(transaction, voice); // and those of its beam
             voices.Take(voice, *chunk, time);
         }
-        UpdateVoices();
+        // One after the other, as each event asks whether those behind it still fit.
+        for (const auto& each : chunks)
+            each.rest->ClearPermanentVoice(transaction);
+        for (CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+            for (CDurationChunk* chunk : event->CollectVoices())
+                if (const auto voice = chosen.find(chunk); voice != chosen.end())
+                    chunk->ChangePermanentVoice(transaction, voice->second);
+            if (!event->IsGrace())
+                event->AssignVoices(transaction, VoiceChoice::Anew);
+            measure.UpdateTiming();
+        }
     }
 
     std::vector<CDurationChunk*> ChunksThatRemain(const Rhythm& rhythm, size_t index) const
@@ -670,21 +782,42 @@ private:
         return chunks;
     }
 
+    void AddTuplet(size_t group)
+    {
+        const std::vector<CDurationChunk*>& notes = members[group];
+        const auto [actual, normal, costOfTuplet, costOfPlain] = groups[group];
+        if (!HoldsAll(notes)) {
+            AddUnmarkedTuplet(transaction, notes, actual, normal);
+            return;
+        }
+        const auto isNumbered = [&](const DoubtfulNumber& number) {
+            return std::any_of(notes.begin(), notes.end(), [&](const CDurationChunk* note) {
+                return std::count(number.chunks.begin(), number.chunks.end(), note->GetId()) > 0;
+            });
+        };
+        AddUnmarkedTuplet(transaction, notes, actual, normal, CLongChunkData::AllVoices)
+            .SetHidden(std::none_of(clues.numbers.begin(), clues.numbers.end(), isNumbered));
+    }
+
     /// With hidden rests that lead from the event to the column.
     void FillSilence(CVerticalEventChunk& event, const Rhythm& rhythm, size_t index)
     {
         const Rhythm::Moment& moment = rhythm.moments[index];
         const std::vector<CDurationChunk*> following = ChunksThatRemain(rhythm, index);
         const int32_t begin = moment.time - moment.silence, from = event.GetPosition();
-        if (moment.silence % DurationLength(duration::HundredTwentyEighth, 0) != 0)
+        // A tuplet of all voices will hold the rests, too.
+        const RhythmGroup plain{1, 1, 0, 0},
+            tuplet = !groups.empty() && rhythm.tuplets.back() && HoldsAll(members.back()) ? groups.back() : plain;
+        if (moment.silence * tuplet.actual / tuplet.normal % DurationLength(duration::HundredTwentyEighth, 0) != 0)
             return;
         CVerticalEventChunk* place = &event;
         for (int32_t time = begin; time < moment.time;) {
-            CRestChunk* rest = InsertHiddenRest(transaction, *place, moment.time - time);
+            CRestChunk* rest =
+                InsertHiddenRest(transaction, *place, (moment.time - time) * tuplet.actual / tuplet.normal);
             if (rest == nullptr)
                 return;
             silences.push_back({rest, time, following.empty() ? rest : following[0]});
-            time += rest->GetLength(true);
+            time += rest->GetLength(true) * tuplet.normal / tuplet.actual;
             if (time < moment.time)
                 place = &InsertVerticalEvent(
                     transaction, measure,

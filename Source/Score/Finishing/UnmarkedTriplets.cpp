@@ -158,20 +158,22 @@ void AddTriplets(CEditTransaction& transaction, CMeasure& measure)
 
 } // namespace
 
-void AddUnmarkedTuplet(CEditTransaction& transaction, const std::vector<CDurationChunk*>& notes, int actual, int normal)
+CTupletChunkData& AddUnmarkedTuplet(CEditTransaction& transaction, const std::vector<CDurationChunk*>& notes,
+                                    int actual, int normal, std::optional<int> voice)
 {
     CMeasure& measure = *notes.front()->GetMeasure();
     CTupletChunkData& tuplet =
         CreateTuplet(transaction, {&measure, notes.front()->GetVerticalEvent()->GetPosition() - 1},
                      {&measure, notes.back()->GetVerticalEvent()->GetPosition() + 1});
-    tuplet.SetTupletRatioWithText(transaction, actual, normal);
-    tuplet.ChangeVoice(transaction, notes.back()->GetVoice());
+    tuplet.ChangeTupletData(transaction, actual, normal, std::to_string(actual).c_str());
+    tuplet.ChangeVoice(transaction, voice.value_or(notes.back()->GetVoice()));
     if (notes.back()->IsStemDown())
         for (const auto end : {CTupletChunkData::StartHeight, CTupletChunkData::EndHeight})
             tuplet.SetParam(end, HeightAt(0));
     tuplet.RebuildPieces();
     tuplet.PlaceAtNotes(transaction);
     tuplet.SetHidden(actual == 3); // Only triplets are printed without their number, and then so is the page.
+    return tuplet;
 }
 
 bool MayHoldTriplets(const CMeasure& measure, int32_t measureLength)
