@@ -32,6 +32,7 @@
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/BarSprings.h"
+#include "Score/Layout/Fermatas.h"
 #include "Score/Layout/Fingerings.h"
 #include "Score/Layout/HitItem.h"
 #include "Score/Layout/LayoutRenewal.h"
@@ -928,6 +929,54 @@ TEST_F(ImportedPages, SignsAtOneNoteStandAboveEachOtherInTheOrderOfTheirKinds)
     EXPECT_GT(tempo->GetPitch(), text.GetPitch() + Steps(1));
 }
 
+TEST_F(ImportedPages, AFermataStandsBeyondTheSignsOfItsNoteUnlessTheseWereMovedOverIt)
+{
+    const Text fermata = Tag("fermata");
+    const Text note = Note("C5", 1, "quarter");
+    const Text notes = Note("C5", 1, "quarter", Notations(Tag("slur type='start' placement='above'"))) +
+                       Note("F5", 1, "quarter", Notations(fermata)) +
+                       Note("C5", 1, "quarter", Notations(Tag("slur type='stop'"))) + note;
+    const auto held = [&](const Text& sign) { return Note("F5", 4, "whole", Notations(sign + fermata)); };
+    Import({Start(1, Time("4", 4)) + notes, held(Tag("ornaments", Tag("trill-mark"))),
+            held(Tag("technical", Tag("fingering", 5))), held("")});
+    const auto heightOf = [&](int bar, size_t event) {
+        const auto events = Part().GetSystemManager().GetSystem(bar)->GetMeasure(0)->CollectVerticalEvents();
+        return ExtentOfFermata(*events[event]->CollectVoices().front()).bottom;
+    };
+    const int32_t atNote = heightOf(3, 0);
+    for (const auto& [bar, event] : {std::pair(0, 1), {1, 0}, {2, 0}})
+        EXPECT_GT(heightOf(bar, event), atNote) << bar;
+    for (const auto& spanner : Part().GetSystemManager().GetStaff(0)->GetSpanners()) {
+        if (spanner->tag == tags::Trill)
+            spanner->SetBasePitch(spanner->GetBasePitch() + Steps(6));
+    }
+    EXPECT_EQ(heightOf(1, 0), atNote);
+}
+
+TEST_F(ImportedPages, WordsAtABeamThatGoesOnToTheLowerStaffStandOverIt)
+{
+    const auto beamed = [](const Text& pitch, int staff, const Text& beam) {
+        return Note(pitch, 1, "eighth", Tag("staff", staff) + Beam(beam));
+    };
+    Import({Start(2, Time("2", 4), Tag("staves", 2) + Clef("G", 2) + Clef("F", 4, 2)) +
+            Direction(Tag("words", "legato"), Tag("staff", 1)) + beamed("D5", 1, "begin") +
+            beamed("C5", 1, "continue") + beamed("G3", 2, "continue") + beamed("E3", 2, "end")});
+    const CMeasureChunk* words = Part().GetSystemManager().GetSystem(0)->GetMeasure(0)->FindChunkByTag(tags::Text);
+    ASSERT_NE(words, nullptr);
+    EXPECT_GT(words->GetPitch(), HeightAt(8));
+}
+
+TEST_F(ImportedPages, LargeWordsOverTheFirstNoteBelongToTheMusic)
+{
+    const Text intro = Tag("words font-weight='bold' font-size='13'", "INTRO:");
+    Import({Start(1, Time("4", 4)) + Tag("direction placement='above'", Tag("direction-type", intro)) +
+            Note("C7", 4, "whole")});
+    const CMeasureChunk* words = Part().GetSystemManager().GetSystem(0)->GetMeasure(0)->FindChunkByTag(tags::Text);
+    ASSERT_NE(words, nullptr);
+    EXPECT_TRUE(static_cast<const CTextChunk*>(words)->StandsInHeader());
+    EXPECT_FALSE(BelongsToPage(*static_cast<const CTextChunk*>(words)));
+}
+
 TEST_F(ImportedPages, WordsOverHighNotesOfALowerStaffHaveTheirRoom)
 {
     const Text music =
@@ -1021,13 +1070,17 @@ TEST_F(ImportedPages, ATempoWordAndItsMetronomeMarkStandSideBySide)
     const Text tempo = Tag(
         "direction", Tag("direction-type", Tag("words", "Allegro")) +
                          Tag("direction-type", Tag("metronome", Tag("beat-unit", "quarter") + Tag("per-minute", 120))));
-    Import({Start(1, Time("4", 4)) + tempo + Note("C6", 4, "whole"), Note("C5", 4, "whole")});
+    const Text largo = Tag("direction", Tag("direction-type", Tag("words", "Largo")));
+    Import({Start(1, Time("4", 4)) + tempo + Note("C6", 4, "whole"), Note("C6", 4, "whole"), Note("C6", 4, "whole"),
+            largo + Note("C6", 4, "whole")});
     StaffLine& line = *Part().CollectLines().front()->FirstStaff();
     line.EnsureDisplayItems();
+    const CMeasureChunk* alone = line.LastMeasure().FindChunkByTag(tags::TempoSymbol);
     const CMeasureChunk* word = line.FirstMeasure().FindChunkByTag(tags::TempoSymbol);
     const CMeasureChunk* mark = line.FirstMeasure().FindChunkByTag(tags::TempoMark);
-    ASSERT_TRUE(word != nullptr && mark != nullptr);
+    ASSERT_TRUE(word != nullptr && mark != nullptr && alone != nullptr);
     EXPECT_EQ(word->GetPitch(), mark->GetPitch());
+    EXPECT_EQ(word->GetPitch(), alone->GetPitch());
     EXPECT_GE(mark->GetFirstHandleItem()->left, word->GetFirstHandleItem()->right);
 }
 

@@ -91,5 +91,12 @@ TEST(SlurShape, EachHalfOverTheEndOfALineIsAnArcOfItsOwn)
     }
 }
 
+TEST(SlurShape, ANoteRightBehindTheFirstOneDoesNotBendTheWholeHalf)
+{
+    constexpr double Length = 70 * Space;
+    const SlurEnd half = ShapeHalfSlur(Length, Space, false, HeightAt(4), {{Length / 30, double(HeightAt(8))}});
+    EXPECT_LT(half.control.y, 1.5 * UsualSlurBend(Length, Space));
+}
+
 } // namespace
 } // namespace vx

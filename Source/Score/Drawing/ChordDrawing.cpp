@@ -13,6 +13,7 @@
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Drawing/StaffSymbols.h"
 #include "Score/Drawing/TablatureRhythm.h"
+#include "Score/Layout/Fermatas.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Measure.h"
 #include "Score/Score.h"
@@ -29,8 +30,6 @@ namespace {
 
 constexpr uint32_t MarkAreas = HitItem::MarksAbove | HitItem::MarksBelow;
 
-constexpr int32_t Steps(int32_t count) { return count * HeightOfStep; }
-
 int32_t MiddleX(const HitItem& item) { return (item.left + item.right) / 2; }
 
 void DrawChild(ScoreDrawContext& context, const CChunk& child, uint32_t drawFlags)
@@ -39,11 +38,14 @@ void DrawChild(ScoreDrawContext& context, const CChunk& child, uint32_t drawFlag
         item->Draw(context, drawFlags, nullptr, true);
 }
 
-/// Adds the area in which a click means the marks over or under an element.
-void AddMarkArea(HitItemList& items, const HitItem& element, int32_t bottom, uint32_t area)
+/// Adds the area in which a click means the marks over or under an element, with its fermata.
+void AddMarkArea(HitItemList& items, const CDurationChunk& chunk, const HitItem& element, int32_t bottom, uint32_t area)
 {
     constexpr int32_t AreaHeight = Steps(4);
-    items.Add(element.GetChunk(), element.left, bottom, element.right, bottom + AreaHeight, element.anchor, area);
+    Extent marks = {bottom + AreaHeight, bottom};
+    if (area == HitItem::MarksAbove ? chunk.GetFermata() < 0 : chunk.GetFermata() > 0)
+        marks.Unite(ExtentOfFermata(chunk));
+    items.Add(element.GetChunk(), element.left, marks.bottom, element.right, marks.top, element.anchor, area);
 }
 
 /// Returns the notes that the other voices have in the event of a chord.
@@ -118,9 +120,9 @@ void CStemChunk::AddHandleRects(HitItemList& items, HitItem& eventItem, int32_t 
         note->AddHandleRects(items, x, unit);
     eventItem.Include(item);
     if (GetFermata() < 0 || articulations.HasMarkAbove())
-        AddMarkArea(items, item, GetTop() + Steps(2), HitItem::MarksAbove);
+        AddMarkArea(items, *this, item, GetTop() + Steps(2), HitItem::MarksAbove);
     if (GetFermata() > 0 || articulations.HasMarkBelow())
-        AddMarkArea(items, item, GetBottom() - Steps(5), HitItem::MarksBelow);
+        AddMarkArea(items, *this, item, GetBottom() - Steps(5), HitItem::MarksBelow);
 }
 
 void CStemChunk::AddDisplayItems(PaintItemList& handles, const HitItem& item)
@@ -140,9 +142,8 @@ void CStemChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t d
              articulations.tremoloStrokes);
 
     const int32_t halfHead = GetHeadWidth(item.GetStaffSpace()) / 2;
-    const MarkEnds marks = FindStartOfMarks(GetBottom(), GetTop());
-    DrawArticulations(context, item.anchor + (IsStemDown() ? halfHead : -halfHead), marks.above, marks.below,
-                      &articulations, GetFermata());
+    DrawArticulations(context, item.anchor + (IsStemDown() ? halfHead : -halfHead), FindStartOfMarks(*this),
+                      &articulations, FindFermata(*this));
 
     if (withChildren) {
         for (const auto& note : notes)
@@ -315,9 +316,9 @@ void CRestChunk::AddHandleRects(HitItemList& items, HitItem& eventItem, int32_t 
         items.Add(*this, left, GetBottom(), left + head * GetWidthClass() / HeadQuarters, GetTop(), left);
     eventItem.Include(item);
     if (GetFermata() < 0)
-        AddMarkArea(items, item, GetTop() + Steps(2), HitItem::MarksAbove);
+        AddMarkArea(items, *this, item, GetTop() + Steps(2), HitItem::MarksAbove);
     if (GetFermata() > 0)
-        AddMarkArea(items, item, GetBottom() - Steps(6), HitItem::MarksBelow);
+        AddMarkArea(items, *this, item, GetBottom() - Steps(6), HitItem::MarksBelow);
 }
 
 void CRestChunk::AddDisplayItems(PaintItemList& handles, const HitItem& item)
@@ -341,10 +342,8 @@ void CRestChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t d
         DrawDots(context, item.right + GetDotGap(item.GetStaffSpace()), GetDots(),
                  {notePosition + (code < duration::ThirtySecond ? 1 : 3)});
     }
-    if (GetFermata() != 0) {
-        DrawArticulations(context, MiddleX(item), GetTop() / HeightOfStep + 2, GetBottom() / HeightOfStep - 4, nullptr,
-                          GetFermata());
-    }
+    if (GetFermata() != 0)
+        DrawArticulations(context, MiddleX(item), FindStartOfMarks(*this), nullptr, FindFermata(*this));
 }
 
 // Time signatures

@@ -61,7 +61,7 @@ public:
     };
     void ListIn(std::vector<Mark>& marks) { list = &marks; } ///< All but a sforzato.
 
-    void AddAll(const StemArticulations* marks, int fermata)
+    void AddAll(const StemArticulations* marks, DrawnFermata fermata)
     {
         if (marks != nullptr)
             AddMarks(*marks);
@@ -93,12 +93,15 @@ private:
             edges.above = above += 2;
     }
 
-    void AddFermata(int side)
+    void AddFermata(DrawnFermata fermata)
     {
+        const int side = fermata.side;
         if (side != 0)
             LeaveStaff(side);
+        if (side < 0)
+            above = std::max(above, fermata.position);
         if (side > 0)
-            --below;
+            below = (fermata.position == 0 ? below : std::min(below, fermata.position)) - 1;
         Add(Articulation::Fermata, side);
         if (side < 0)
             ++edges.above; // It is higher than the others.
@@ -292,13 +295,12 @@ void DrawStem(ScoreDrawContext& context, int x, int durationCode, int bottomPosi
         context.PutStemTremolo(left + context.LineWidth() / 2.0, end - towardEnd, tremoloStrokes, down);
 }
 
-void DrawArticulations(ScoreDrawContext& context, int x, int startAbove, int startBelow, const StemArticulations* marks,
-                       int fermata)
+void DrawArticulations(ScoreDrawContext& context, int x, MarkEnds start, const StemArticulations* marks,
+                       DrawnFermata fermata)
 {
     if (!context.UseStaffFonts())
         return;
-    ArticulationStacks(&context, x, context.GetStaffRecord().topPosition, {startAbove, startBelow})
-        .AddAll(marks, fermata);
+    ArticulationStacks(&context, x, context.GetStaffRecord().topPosition, start).AddAll(marks, fermata);
 }
 
 MarkEnds FindStartOfMarks(int bottom, int top)
@@ -307,7 +309,7 @@ MarkEnds FindStartOfMarks(int bottom, int top)
     return {top / HeightOfStep + MarkDistance, (bottom + HeightOfStep - 1) / HeightOfStep - MarkDistance};
 }
 
-MarkEnds FindEndsOfMarks(MarkEnds start, int topLine, const StemArticulations* marks, int fermata)
+MarkEnds FindEndsOfMarks(MarkEnds start, int topLine, const StemArticulations* marks, DrawnFermata fermata)
 {
     ArticulationStacks stacks(nullptr, 0, topLine, start);
     stacks.AddAll(marks, fermata);
@@ -315,7 +317,7 @@ MarkEnds FindEndsOfMarks(MarkEnds start, int topLine, const StemArticulations* m
 }
 
 std::optional<Articulation> FindMarkNear(int position, bool above, MarkEnds start, int topLine,
-                                         const StemArticulations& marks, int fermata)
+                                         const StemArticulations& marks, DrawnFermata fermata)
 {
     ArticulationStacks stacks(nullptr, 0, topLine, start);
     std::vector<ArticulationStacks::Mark> stacked;

@@ -31,25 +31,33 @@ enum FlagStyle : int
 void DrawStem(ScoreDrawContext& context, int x, int durationCode, int bottomPosition, int topPosition, int length,
               int flagStyle, int tremoloStrokes);
 
-/// Stacks the marks, centred on x, outward from two positions. The marks may be null; a fermata below 0 stands above.
-void DrawArticulations(ScoreDrawContext& context, int x, int startAbove, int startBelow, const StemArticulations* marks,
-                       int fermata);
 /// Positions over and under a chord.
 struct MarkEnds
 {
     int above;
     int below;
 };
+
+/// Below 0 it stands above the chord. What is between it and the marks of that pushes it to a position farther out.
+struct DrawnFermata
+{
+    int side = 0;
+    int position = 0;
+};
+
+/// Stacks the marks, centred on x, outward from two positions. They may be null.
+void DrawArticulations(ScoreDrawContext& context, int x, MarkEnds start, const StemArticulations* marks,
+                       DrawnFermata fermata);
 /// Returns where the first marks stand at a chord that reaches from one height to the other.
 MarkEnds FindStartOfMarks(int bottom, int top);
 /// Returns how far the marks reach that DrawArticulations would draw from the same start. Where there are none, the
 /// ends lie inside any chord.
-MarkEnds FindEndsOfMarks(MarkEnds start, int topLine, const StemArticulations* marks, int fermata);
+MarkEnds FindEndsOfMarks(MarkEnds start, int topLine, const StemArticulations* marks, DrawnFermata fermata);
 
 /// Of the marks on one side, which DrawArticulations would draw from the same start, returns the one that stands
 /// nearest to a position. Returns nothing where there is none, or only a sforzato.
 std::optional<Articulation> FindMarkNear(int position, bool above, MarkEnds start, int topLine,
-                                         const StemArticulations& marks, int fermata);
+                                         const StemArticulations& marks, DrawnFermata fermata);
 
 void DrawDots(ScoreDrawContext& context, int x, int dotCount, const std::vector<int>& positions);
 

@@ -9,7 +9,7 @@
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/PageTexts.h"
-#include "Score/Layout/NoteExtents.h"
+#include "Score/Layout/Fermatas.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/StaffSign.h"
@@ -84,8 +84,11 @@ private:
         CChunk& chunk = item.GetChunk();
         if (const auto* event = dynamic_cast<const CVerticalEventChunk*>(&chunk)) {
             Extent extent = lines;
-            for (const CDurationChunk* voice : event->CollectVoices())
+            for (const CDurationChunk* voice : event->CollectVoices()) {
                 extent.Unite(voice->IsHidden() ? lines : ExtentOf(*voice));
+                if (voice->GetFermata() != 0 && !voice->IsHidden())
+                    extent.Unite(ExtentOfFermata(*voice));
+            }
             return extent;
         }
         std::optional<StaffSign> sign;

@@ -83,7 +83,7 @@ constexpr int32_t HighestDirection = HeightAt(32);
 /// the music, though high notes may push them as far up as titles stand.
 bool IsDirectionAtStart(const CTextChunk& text, const SystemLine& line)
 {
-    constexpr double TallestLetters = 2.75, RoomOfMetre = 5, WidthOfNote = 2; // staff spaces
+    constexpr double TallestLetters = 3.5, RoomOfMetre = 5, WidthOfNote = 2; // staff spaces
     constexpr double InLayoutUnits = 100;
     const CMeasure& measure = *text.GetMeasure();
     const CMeasureChunk* note = measure.FindChunkByTag(tags::VerticalEvent);

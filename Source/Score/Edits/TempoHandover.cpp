@@ -93,7 +93,8 @@ int32_t FindLift(const Signs& signs)
         bottom = std::min(bottom, outline.GetExtent().bottom);
     }
     int32_t reach = ExtentOfLines(measure).top;
-    ForEachAtStaff(measure, {tags::VerticalEvent, tags::Slur, tags::Tuplet, tags::Trill, tags::OctaveLine},
+    ForEachAtStaff(measure,
+                   {tags::VerticalEvent, tags::Slur, tags::Tuplet, tags::Trill, tags::Fermata, tags::OctaveLine},
                    [&](const AtStaff& inside) {
                        if (inside.from <= to && inside.to >= from)
                            reach = std::max(reach, inside.extent.top);

@@ -6,10 +6,15 @@
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/DocumentSettings.h"
+#include "Score/Layout/Fermatas.h"
 #include "Score/Layout/SignTable.h"
 #include "Score/Layout/SlurPlacement.h"
+#include "Score/Layout/StaffObstacles.h"
 #include "Score/Layout/StaffSign.h"
 #include "Score/Measure.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
 
 #include <algorithm>
 #include <iterator>
@@ -20,13 +25,21 @@ namespace {
 
 bool IsOwnHeight(int32_t height) { return (height & HeightFlags) == HeightFromOwnStaff; }
 
-/// The number stands beyond the bracket.
-Extent ExtentOfTuplet(const CTupletChunkData& tuplet)
+/// The number stands beyond the bracket, and takes only the room of its letters.
+template <class Function>
+void TellTuplet(const CTupletChunkData& tuplet, const CMeasure& measure, int32_t from, int32_t to, Function tell)
 {
     const auto [lower, upper] =
         std::minmax({CompleteHeight(tuplet.GetStartHeight()), CompleteHeight(tuplet.GetEndHeight())});
-    const int32_t number = SignOf(tags::Tuplet).above;
-    return tuplet.IsBelow() ? Extent{upper, lower - number} : Extent{upper + number, lower};
+    const int32_t reach = SignOf(tags::Tuplet).above;
+    const Extent number = tuplet.IsBelow() ? Extent{upper, lower - reach} : Extent{upper + reach, lower};
+    if (tuplet.GetPieces().size() != 1)
+        return tell(tags::Tuplet, from, to, number);
+    if (measure.GetScore().GetDocument().GetPageInt(setting::TupletBracket) != setting::NoBracket)
+        tell(tags::Tuplet, from, to, {upper + HeightOfStep, lower - HeightOfStep});
+    const int32_t width = (tuplet.GetText().GetLength() + 1) * measure.GetRowLineSpacing();
+    const int32_t half = StaffObstacles::AsPositions(measure, width) / 2;
+    tell(tags::Tuplet, (from + to) / 2 - half, (from + to) / 2 + half, number);
 }
 
 Extent ExtentOfSlur(const CSlurChunkData& slur)
@@ -51,6 +64,13 @@ void ForEachAtStaff(const CMeasure& measure, const std::vector<RecordTag>& kinds
     };
     const int32_t widthOfHead = measure.GetLayoutClearance();
     for (const auto& chunk : measure.GetChunks()) {
+        if (chunk->tag == tags::VerticalEvent && isWanted(tags::Fermata)) {
+            for (const CDurationChunk* voice : static_cast<const CVerticalEventChunk&>(*chunk).CollectVoices()) {
+                if (voice->GetFermata() != 0 && !voice->IsHidden())
+                    tell(tags::Fermata, chunk->GetPosition(), chunk->GetPosition() + widthOfHead,
+                         ExtentOfFermata(*voice, slurs));
+            }
+        }
         if (!isWanted(chunk->tag))
             continue;
         if (chunk->tag != tags::VerticalEvent) {
@@ -76,9 +96,10 @@ void ForEachAtStaff(const CMeasure& measure, const std::vector<RecordTag>& kinds
         if (spanner.tag == tags::Tuplet || spanner.tag == tags::Slur) {
             const int32_t from = piece->IsFirstPiece() ? spanner.GetStartMarker()->GetPosition() : 0;
             const int32_t to = piece->IsLastPiece() ? spanner.GetEndMarker()->GetPosition() : MeasureWidth;
-            tell(spanner.tag, from, to,
-                 spanner.tag == tags::Tuplet ? ExtentOfTuplet(static_cast<const CTupletChunkData&>(spanner))
-                                             : ExtentOfSlur(static_cast<const CSlurChunkData&>(spanner)));
+            if (spanner.tag == tags::Tuplet)
+                TellTuplet(static_cast<const CTupletChunkData&>(spanner), measure, from, to, tell);
+            else
+                tell(spanner.tag, from, to, ExtentOfSlur(static_cast<const CSlurChunkData&>(spanner)));
             continue;
         }
         const StaffSign sign(spanner);

@@ -88,15 +88,23 @@ int32_t FindEdge(const CVerticalEventChunk& event, bool below)
     return extent.On(below);
 }
 
+std::vector<Extent> FindFingerings(const CVerticalEventChunk& event, bool below)
+{
+    std::vector<Extent> fingerings;
+    for (const auto& chunk : event.GetMeasure()->GetChunks()) {
+        const auto* text = chunk->tag == tags::Text ? static_cast<const CTextChunk*>(chunk.get()) : nullptr;
+        if (text != nullptr && !text->IsHidden() && FindFingeredEvent(*text) == &event &&
+            StandsBelow(*text, event) == below)
+            fingerings.push_back(ExtentOfLetters(*text));
+    }
+    return fingerings;
+}
+
 int32_t FindEdgeUnderSlur(const CDurationChunk& chord, bool below)
 {
     Extent extent = ExtentOf(chord);
-    for (const auto& chunk : chord.GetMeasure()->GetChunks()) {
-        const auto* text = chunk->tag == tags::Text ? static_cast<const CTextChunk*>(chunk.get()) : nullptr;
-        if (text != nullptr && !text->IsHidden() && FindFingeredEvent(*text) == chord.GetVerticalEvent() &&
-            StandsBelow(*text, *chord.GetVerticalEvent()) == below)
-            extent.Unite(ExtentOfLetters(*text));
-    }
+    for (const Extent& fingering : FindFingerings(*chord.GetVerticalEvent(), below))
+        extent.Unite(fingering);
     return extent.On(below);
 }
 

@@ -3,6 +3,7 @@
 #include "Score/Layout/NoteExtents.h"
 
 #include <optional>
+#include <vector>
 
 /// Fingerings are texts: the numbers above and below the chords of recognised pages, and those that users write.
 namespace vx {
@@ -19,6 +20,9 @@ std::optional<bool> StandsBelow(const CTextChunk& fingering, const CVerticalEven
 
 /// Returns how far the chords of an event reach on one side, with their marks.
 int32_t FindEdge(const CVerticalEventChunk& event, bool below);
+
+/// Returns where the fingerings stand that belong to the chords of an event, on one side.
+std::vector<Extent> FindFingerings(const CVerticalEventChunk& event, bool below);
 
 /// Returns how far a chord reaches on one side, with its marks and its fingerings: slurs pass over them all.
 int32_t FindEdgeUnderSlur(const CDurationChunk& chord, bool below);

@@ -28,7 +28,7 @@ using Stretch = StaffSign::Stretch;
 Extent FindMusic(const Stretch& stretch)
 {
     Extent music = ExtentOfLines(*stretch.measure);
-    ForEachAtStaff(*stretch.measure, {tags::VerticalEvent, tags::Slur, tags::Tuplet, tags::Trill},
+    ForEachAtStaff(*stretch.measure, {tags::VerticalEvent, tags::Slur, tags::Tuplet, tags::Trill, tags::Fermata},
                    [&](const AtStaff& sign) {
                        if (sign.from <= stretch.to && sign.to >= stretch.from)
                            music.Unite(sign.extent);

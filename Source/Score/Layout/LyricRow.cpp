@@ -90,8 +90,9 @@ int32_t FindClearLyricPosition(const StaffLine& line, int verseCount)
             if (sign.extent.bottom - Gap < top && words.Meet(sign))
                 top = sign.extent.bottom - Gap;
         };
-        ForEachAtStaff(*measure, {tags::VerticalEvent, tags::Slur, tags::Tuplet, tags::Hairpin, tags::Dynamic}, giveWay,
-                       SlursAtStaff::Wholes);
+        ForEachAtStaff(*measure,
+                       {tags::VerticalEvent, tags::Slur, tags::Tuplet, tags::Fermata, tags::Hairpin, tags::Dynamic},
+                       giveWay, SlursAtStaff::Wholes);
     }
     return top - rise;
 }
@@ -113,10 +114,11 @@ int32_t FindRoomForWords(const StaffLine& line, int verseCount, const StaffLine*
         const CMeasure& notes = *below->GetMeasures()[bar];
         const int32_t topLine = ExtentOfLines(notes).top;
         // Few slurs and tuplets rise to the words.
-        ForEachAtStaff(notes, {tags::VerticalEvent, tags::Hairpin, tags::Dynamic}, [&](const AtStaff& sign) {
-            if (sign.extent.top + Gap - topLine > reach && words.Meet(sign))
-                reach = sign.extent.top + Gap - topLine;
-        });
+        ForEachAtStaff(notes, {tags::VerticalEvent, tags::Fermata, tags::Hairpin, tags::Dynamic},
+                       [&](const AtStaff& sign) {
+                           if (sign.extent.top + Gap - topLine > reach && words.Meet(sign))
+                               reach = sign.extent.top + Gap - topLine;
+                       });
     }
     return std::max(asLength(*below, reach) - room, 0);
 }

@@ -18,15 +18,15 @@ namespace {
 
 bool IsOnOwnStaff(int32_t height) { return (height & HeightFlags) == HeightFromOwnStaff; }
 
-/// Adds them to the extent of the chord and its stem.
+/// Adds them to the extent of the chord and its stem. A fermata stands beyond other signs, too: see Fermatas.h.
 void AddMarks(const CDurationChunk& chunk, Extent chord, Extent& extent)
 {
     const auto* marks = chunk.tag == tags::Stem ? &static_cast<const CStemChunk&>(chunk).GetArticulations() : nullptr;
-    if (chunk.GetFermata() == 0 && (marks == nullptr || !(marks->HasMarkAbove() || marks->HasMarkBelow())))
+    if (marks == nullptr || !(marks->HasMarkAbove() || marks->HasMarkBelow()))
         return;
     const MarkEnds start = FindStartOfMarks(chord.bottom, chord.top);
     const int32_t topLine = ExtentOfLines(*chunk.GetMeasure()).top / HeightOfStep;
-    const MarkEnds end = FindEndsOfMarks(start, topLine, marks, chunk.GetFermata());
+    const MarkEnds end = FindEndsOfMarks(start, topLine, marks, {});
     extent.Unite({end.above * HeightOfStep, end.below * HeightOfStep});
 }
 

@@ -11,11 +11,13 @@
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/SimpleMeasureChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Layout/BarContents.h"
 #include "Score/Layout/BeamPlacement.h"
 #include "Score/Layout/Endings.h"
 #include "Score/Layout/Fingerings.h"
@@ -85,17 +87,23 @@ int32_t HeightOfVerse(const StaffLine& line)
     return AsHeight(line, CTextDataDrawer::GetLinePitch(score.textStyles.GetStyle(CETextStyleMgr::LyricStyle), 100));
 }
 
-/// Returns whether chords there reach from this staff to the next one, or from that one to this.
+/// Returns whether chords there reach from this staff to the next one, or from that one to this, also by their beams.
 bool AreHandsJoinedBelow(const CMeasure& measure, int32_t from, int32_t to)
 {
     const auto reach = [&](const CMeasure* hand, int32_t (CDurationChunk::*notePosition)() const, int32_t otherStaff) {
+        const auto visits = [&](const CDurationChunk* chunk) {
+            return StaffFlagOf((chunk->*notePosition)()) == otherStaff;
+        };
         const std::vector<CVerticalEventChunk*> events =
             hand == nullptr ? std::vector<CVerticalEventChunk*>() : hand->CollectVerticalEvents();
         return std::any_of(events.begin(), events.end(), [&](const CVerticalEventChunk* event) {
             const std::vector<CDurationChunk*> chunks = event->CollectVoices();
             return event->GetPosition() >= from && event->GetPosition() <= to &&
                    std::any_of(chunks.begin(), chunks.end(), [&](const CDurationChunk* chunk) {
-                       return StaffFlagOf((chunk->*notePosition)()) == otherStaff;
+                       if (!chunk->HasBeam())
+                           return visits(chunk);
+                       const std::vector<CDurationChunk*>& stems = chunk->GetBeam()->GetStems();
+                       return std::any_of(stems.begin(), stems.end(), visits);
                    });
         });
     };
@@ -164,17 +172,17 @@ private:
         switch (kind.tag) {
         case tags::Tuplet:
             return PlaceTuplets();
+        case tags::Fermata:
+            return AddFermatas();
         case tags::Pedal:
             return ForEachLine([&](const StaffLine& line) { PlacePedals(line); });
         case tags::GuitarChord:
             return ForEachRow(kind.tag, [&](const StaffLine& line, const Row& row) { PlaceChordSymbols(line, row); });
         case tags::PedalLine:
             return ForEachRow(kind.tag, [&](const StaffLine&, const Row& row) { PlacePedalLines(row); });
-        case tags::TempoMark:
-            for (StaffSign& sign : signs) {
-                if (sign.GetTag() == kind.tag)
-                    PlaceTempoMark(sign);
-            }
+        case tags::TempoSymbol:
+            return PlaceTempos();
+        case tags::TempoMark: // with its word
             return;
         case tags::Jump:
             return ForEachLine([&](const StaffLine& line) { PlaceJumps(line); });
@@ -282,6 +290,16 @@ private:
         }
     }
 
+    /// They stand where their chords and the signs before them leave them.
+    void AddFermatas()
+    {
+        for (const CMeasure* measure : staff.GetMeasures()) {
+            ForEachAtStaff(*measure, {tags::Fermata}, [&](const AtStaff& fermata) {
+                obstacles.Add(*measure, fermata.from, fermata.to, fermata.extent);
+            });
+        }
+    }
+
     /// It stays on its side of the staff, unless it was given one: then it also keeps off stems between two hands. A
     /// name gives way only to what touches it.
     void PlaceSign(StaffSign& sign)
@@ -365,18 +383,38 @@ private:
         }
     }
 
-    /// "Allegro" and its metronome mark stand side by side.
-    void PlaceTempoMark(StaffSign& mark)
+    /// "Allegro" and its metronome mark stand side by side, as high as one of them needs.
+    void PlaceTempos()
     {
-        PlaceSign(mark);
-        CTempoSymbolChunk* word = FindWordBeside(static_cast<const CTempoMarkChunk&>(mark.GetObject()));
-        if (word == nullptr)
-            return;
-        const int32_t height = std::max(mark.GetHeight(), word->GetPitch());
-        for (StaffSign sign : {mark, StaffSign(*word)}) {
-            sign.SetHeight(height);
-            AddSign(sign);
+        std::vector<StaffSign*> marks;
+        std::vector<const CScoreObject*> placed;
+        for (StaffSign& sign : signs) {
+            if (sign.GetTag() == tags::TempoMark)
+                marks.push_back(&sign);
         }
+        for (StaffSign* mark : marks) {
+            CTempoSymbolChunk* word = FindWordBeside(static_cast<const CTempoMarkChunk&>(mark->GetObject()));
+            if (word == nullptr)
+                continue;
+            StaffSign pair[] = {*mark, StaffSign(*word)};
+            const int32_t height = std::max(FindHeightAbove(pair[0]), FindHeightAbove(pair[1]));
+            for (StaffSign& sign : pair) {
+                sign.SetHeight(height);
+                AddSign(sign);
+                placed.push_back(&sign.GetObject());
+            }
+        }
+        for (const RecordTag kind : {tags::TempoSymbol, tags::TempoMark}) {
+            for (StaffSign& sign : signs) {
+                if (sign.GetTag() == kind && std::find(placed.begin(), placed.end(), &sign.GetObject()) == placed.end())
+                    PlaceSign(sign);
+            }
+        }
+    }
+
+    int32_t FindHeightAbove(const StaffSign& sign) const
+    {
+        return FindTaken(sign).top + GapBetweenSigns - sign.GetReach().bottom;
     }
 
     void PlaceLyrics(const StaffLine& line)

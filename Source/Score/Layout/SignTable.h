@@ -11,6 +11,10 @@ constexpr int32_t GapBetweenSigns = Steps(1.5); ///< and between a sign and the 
 
 constexpr int32_t HeightOfPedalHook = Steps(3); ///< at the ends of a new pedal line
 
+namespace tags {
+constexpr RecordTag Fermata = MakeTag("ferm"); ///< Never stored: it is a value of its chord.
+}
+
 /// How far a kind of sign reaches from its height, and how many staff spaces it takes at least.
 struct Sign
 {
@@ -25,6 +29,7 @@ struct Sign
 constexpr Sign SignTable[] = {
     {tags::Tuplet, Steps(4), 0, 0}, // beyond its bracket
     {tags::Trill, Steps(3), Steps(1), 2},
+    {tags::Fermata, 0, 0, 0}, // beyond the marks of its chord
     {tags::OctaveLine, Steps(3.75), Steps(1.5), 4},
     {tags::Hairpin, Steps(2), Steps(2), 0},
     {tags::Crescendo, Steps(3.75), Steps(1), 0},

@@ -379,9 +379,8 @@ std::optional<std::array<CPoint, 4>> ShapeSlurOverLineEnd(const CSlurChunkData& 
                             slur.GetEndHeight(true), slur.GetEndHeight(false));
 }
 
-void ForEachPointOfSlurs(const CMeasure& measure, const AddObstacle& function)
+void ForEachPointOfSlurs(const CMeasure& measure, const AddObstacle& function, int pointsInBar)
 {
-    constexpr int PointsInBar = 8;
     for (const CLongChunk* shown : measure.GetPieces()) {
         if (shown->GetData().tag != tags::Slur || shown->GetData().IsHidden())
             continue;
@@ -394,8 +393,8 @@ void ForEachPointOfSlurs(const CMeasure& measure, const AddObstacle& function)
             const ArcPoints points =
                 stretches.size() == 1 ? slur.GetPoints() : HalfOfSlur(slur.GetPoints(), isFirst, stretch.length);
             for (const ArcPiece& piece : stretch.pieces) {
-                for (int i = 0; piece.measure == &measure && i <= PointsInBar; ++i) {
-                    const double x = piece.length * i / PointsInBar;
+                for (int i = 0; piece.measure == &measure && i <= pointsInBar; ++i) {
+                    const double x = piece.length * i / pointsInBar;
                     function(piece.startX + static_cast<int32_t>(x),
                              static_cast<int32_t>(SlurHeightAt(points, stretch.length, piece.from + x)));
                 }

@@ -37,7 +37,7 @@ using CollectObstacles = std::function<void(const CMeasure&, const AddObstacle&)
 void CollectSlurObstacles(const CSlurChunkData& slur, const CMeasure& measure, bool below, const AddObstacle& add);
 
 /// Calls the function with points of the slurs in the measure, as they are drawn at the ends of their lines.
-void ForEachPointOfSlurs(const CMeasure& measure, const AddObstacle& function);
+void ForEachPointOfSlurs(const CMeasure& measure, const AddObstacle& function, int pointsInBar = 8);
 
 /// Returns the points of a slur that is drawn in parts because a line ends under it; nothing for any other. It begins
 /// and ends at the heights that it has.

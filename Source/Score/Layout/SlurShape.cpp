@@ -12,6 +12,7 @@ namespace {
 
 constexpr double Step = HeightOfStep;
 constexpr double FirstHead = 0.03; // of the length; nearer to its ends nothing lies under a slur
+constexpr double PriceOfLift = 2;  // as many steps of bend
 constexpr double OpenEnd = 0.6;    // of the bend: where a half runs out, outwards from its other end
 
 /// The longer a slur is, the higher it may arch before its ends leave their notes.
@@ -142,9 +143,24 @@ SlurEnd ShapeHalfOverObstacles(double length, int32_t staffSpace, bool below, in
     const std::vector<Constraint> constraints = MakeConstraints(length, controlX, controlX, outwards, obstacles);
     const auto shareOfBend = [](const Weights& w) { return w.first + w.second + OpenEnd * w.end; };
     double endHeight = outwards * height;
-    double bend = UsualSlurBend(length, staffSpace);
-    for (const Constraint& constraint : constraints)
-        bend = std::max(bend, (constraint.height - endHeight) / shareOfBend(constraint.weights));
+    const auto findBend = [&](double end) {
+        double bend = UsualSlurBend(length, staffSpace);
+        for (const Constraint& constraint : constraints)
+            bend = std::max(bend, (constraint.height - end) / shareOfBend(constraint.weights));
+        return bend;
+    };
+    // What rises right behind the first note would bend all of the slur far up: rather its end leaves that note a
+    // little.
+    double bend = findBend(endHeight);
+    double price = bend;
+    for (double lift = Step / 2; lift < price / PriceOfLift; lift += Step / 2) {
+        const double flatter = findBend(outwards * height + lift);
+        if (flatter + PriceOfLift * lift < price) {
+            price = flatter + PriceOfLift * lift;
+            endHeight = outwards * height + lift;
+            bend = flatter;
+        }
+    }
     bend = std::min(bend, StrongestBend(length, staffSpace));
     for (const Constraint& constraint : constraints)
         endHeight = std::max(endHeight, constraint.height - bend * shareOfBend(constraint.weights));

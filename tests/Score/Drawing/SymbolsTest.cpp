@@ -299,14 +299,14 @@ TEST_F(SymbolsTest, NotesLookAsStored)
             marks.lowerAccidental = side < 0 ? CNoteChunk::Sharp : 0;
             const int step = side < 0 ? 5 : 2;
             DrawNote(context, next(4), duration::Quarter, step, side > 0);
-            DrawArticulations(context, x - side * 9 * Space / 16, NotePositionAt(step + 3), NotePositionAt(step - 3),
-                              &marks, 0);
+            DrawArticulations(context, x - side * 9 * Space / 16, {NotePositionAt(step + 3), NotePositionAt(step - 3)},
+                              &marks, {});
         }
         StemArticulations stack;
         stack.staccato = stack.accent = side;
         stack.sforzato = side < 0 ? 2 : 0;
         DrawNote(context, next(5), duration::Whole, 4, false);
-        DrawArticulations(context, x + 9 * Space / 16, NotePositionAt(7), NotePositionAt(1), &stack, side);
+        DrawArticulations(context, x + 9 * Space / 16, {NotePositionAt(7), NotePositionAt(1)}, &stack, {side});
     }
     EXPECT_TRUE(MatchesStoredPicture(sheet.image, "note-symbols"));
 }
@@ -320,9 +320,9 @@ TEST_F(SymbolsTest, OnlyDotsAndDashesStandBetweenTheLinesOfAStaff)
                                           {&StemArticulations::softAccent, true}}) {
         StemArticulations marks;
         marks.*mark = -1;
-        EXPECT_EQ(FindEndsOfMarks(start, TopLine, &marks, 0).above > TopLine + 2, isOutside);
+        EXPECT_EQ(FindEndsOfMarks(start, TopLine, &marks, {}).above > TopLine + 2, isOutside);
         marks.*mark = 1;
-        EXPECT_EQ(FindEndsOfMarks(start, TopLine, &marks, 0).below < BottomLine - 2, isOutside);
+        EXPECT_EQ(FindEndsOfMarks(start, TopLine, &marks, {}).below < BottomLine - 2, isOutside);
     }
 }
 
@@ -341,9 +341,9 @@ TEST_F(SymbolsTest, MarksReachAsFarAsTheirInk)
                 marks.*mark = side;
             const int fermata = mark == Fermata ? side : 0;
             Sheet sheet(ScaleOfZoom(400), 12);
-            DrawArticulations(sheet.context, 6 * Space, Start.above, Start.below, &marks, fermata);
+            DrawArticulations(sheet.context, 6 * Space, Start, &marks, {fermata});
             const QRect ink = InkBox(sheet.image);
-            const MarkEnds ends = FindEndsOfMarks(Start, NotePositionAt(8), &marks, fermata);
+            const MarkEnds ends = FindEndsOfMarks(Start, NotePositionAt(8), &marks, {fermata});
             const double beyond = side < 0 ? sheet.context.InkYOfPosition(ends.above) - ink.top()
                                            : ink.bottom() - sheet.context.InkYOfPosition(ends.below);
             EXPECT_LT(beyond / sheet.context.GetLineSpacing(), 0.3) << int(side);

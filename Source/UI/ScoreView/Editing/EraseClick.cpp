@@ -21,7 +21,7 @@
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/UndoTexts.h"
-#include "Score/Layout/NoteExtents.h"
+#include "Score/Layout/Fermatas.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/System.h"
@@ -179,9 +179,8 @@ private:
     {
         const StemArticulations& marks = stem.GetArticulations();
         const int32_t topLine = ExtentOfLines(*stem.GetMeasure()).top / HeightOfStep;
-        const auto clicked =
-            FindMarkNear(notePosition, item->Has(HitItem::MarksAbove),
-                         FindStartOfMarks(stem.GetBottom(), stem.GetTop()), topLine, marks, stem.GetFermata());
+        const auto clicked = FindMarkNear(notePosition, item->Has(HitItem::MarksAbove), FindStartOfMarks(stem), topLine,
+                                          marks, FindFermata(stem));
         if (!clicked)
             return EraseItem();
         const EditLevel step(transaction, undo::DeleteArticulation);
