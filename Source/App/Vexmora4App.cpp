@@ -22,6 +22,7 @@
 #include "ImageEditor/Editor/ImageView.h"
 #include "ImageEditor/ImageFiles.h"
 #include "ImageEditor/ImageSettings.h"
+#include "ImageEditor/Pdf/ConvertedPages.h"
 #include "ImageEditor/Scanning/ScannerDeviceManager.h"
 #include "MIDI/Playback/MidiPlayback.h"
 #include "Score/Edits/ScoreClipboard.h"
@@ -104,6 +105,7 @@ CVexmora4App::~CVexmora4App()
 {
     sessionEnd.reset();
     CloseAllDocuments();
+    RemoveConvertedPages();
     WaitForAutosaves();
     DeleteJukebox();
     StopSoundSystem();

@@ -81,6 +81,7 @@ public:
     FillDocument TakeFill() { return std::exchange(fillNext, {}); } ///< For the new document.
     bool RecogniseImageFile(const CString& path); ///< The user may add other files. Returns whether a score came of it.
     void OnFileOpen() override;
+    void AddRecentFile(const CString& path) override; ///< Pages of a PDF file are remembered as that.
     void OnOptionsSettingsPage(uint32_t pageTitleId); ///< The preferences; 0 begins with their first page.
 
 private:

@@ -12,6 +12,7 @@
 #include "Framework/Threads/UiLanguage.h"
 #include "Framework/WinApi/MessageBox.h"
 #include "ImageEditor/ImageSettings.h"
+#include "ImageEditor/Pdf/ConvertedPages.h"
 #include "Resources/Commands.h"
 #include "Score/ProgramSettings.h"
 #include "UI/Dialogs/Program/AboutDlg.h"
@@ -109,6 +110,12 @@ void CVexmora4App::OnFileOpen()
         file_type::Score | file_type::MusicXml | file_type::Midi | file_type::Image | file_type::All;
     for (const CString& path : AskOpenFileNames(Offered, FileTypeOfFilter(GetInt(OpenDialogFilter)), GetString(folder)))
         OpenDocumentPath(path);
+}
+
+void CVexmora4App::AddRecentFile(const CString& path)
+{
+    const CString pdf = PdfOfConvertedPages(path);
+    CWinApp::AddRecentFile(pdf.IsEmpty() ? path : pdf);
 }
 
 void CVexmora4App::OpenWithFilter(int32_t filter)

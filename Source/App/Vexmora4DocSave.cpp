@@ -15,10 +15,12 @@
 #include "Framework/IO/MirrorFile.h"
 #include "Framework/Platform/Log.h"
 #include "IO/MusicXML_Export/MusicXMLExporter.h"
+#include "ImageEditor/Pdf/ConvertedPages.h"
 #include "MIDI/Files/MidiFileWriter.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiTrack.h"
 #include "MIDI/Playback/MidiOutputManager.h"
+#include "Score/Part.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
 #include "UI/ScoreView/Editing/ScoreTyping.h"
@@ -280,8 +282,12 @@ void CVexmora4Doc::RememberSaving(const CString& filePath, SaveFormat format)
         saveAsPending = false;
         autosave->RemoveFiles();
     }
-    if (isEnf)
+    if (isEnf) {
         app.SetString(app_setting::LastScoreFile, filePath);
+        for (const auto& part : GetScore().GetParts())
+            for (const PageImage& image : part->pageImages)
+                KeepConvertedPages(image.path);
+    }
     app.SetString(isEnf ? app_setting::ScoreFolder : app_setting::MidiFolder, PathDirectoryPart(filePath, true));
     if ((app.modeFlags & mode::Silent) == 0)
         isEnf == isScore ? app.AddRecentFile(filePath) : app.AddExportedFile(filePath);

@@ -1,3 +1,4 @@
+#include "Resources/AllMenus.h"
 #include "Resources/ResourceData.h"
 
 #include <QObject>
@@ -56,6 +57,17 @@ std::vector<MenuItemDefinition> LoadMenuBar(MenuBarId menuBar)
 {
     const MenuBlock* block = FindRow(menuBars, menuBarCount, menuBar);
     return block ? ReadBlock(*block) : std::vector<MenuItemDefinition>();
+}
+
+std::vector<MenuItemDefinition> ListAllMenus()
+{
+    std::vector<MenuItemDefinition> menus;
+    for (size_t bar = 0; bar < menuBarCount; ++bar)
+        for (MenuItemDefinition& menu : ReadBlock(menuBars[bar]))
+            menus.push_back(std::move(menu));
+    for (size_t menu = 0; menu < sharedMenuCount; ++menu)
+        FindMenuDefinition(menus.emplace_back(), sharedMenus[menu].id);
+    return menus;
 }
 
 } // namespace vx

@@ -4171,6 +4171,18 @@ Gescannte Seiten: %1</translation>
         <source>transpose key pitch</source>
         <translation>transponieren Tonart Tonhöhe</translation>
     </message>
+    <message>
+        <source>voice color</source>
+        <translation>Stimme Farbe Stimmfarbe</translation>
+    </message>
+    <message>
+        <source>voice visibility hide show</source>
+        <translation>Stimme sichtbar Sichtbarkeit verstecken zeigen</translation>
+    </message>
+    <message>
+        <source>image pen color black white</source>
+        <translation>Bild Stift Farbe schwarz weiß</translation>
+    </message>
 </context>
 <context>
     <name>CToolSearchWidget</name>

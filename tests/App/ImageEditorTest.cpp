@@ -4,10 +4,14 @@
 #include "ImageEditor/ImageConversion.h"
 #include "ImageEditor/ImageFiles.h"
 #include "ImageEditor/Pictures.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
 
 #include <QAbstractScrollArea>
 #include <QLabel>
 #include <QMouseEvent>
+#include <QPainter>
+#include <QPdfWriter>
 #include <QPrintDialog>
 #include <QSlider>
 
@@ -189,6 +193,54 @@ TEST_F(ImageEditorTest, AGreyPageIsOfferedForConversionOnceAndAPreviewChangesNot
     EXPECT_EQ(Document().GetCurrentPageIndex(), 1);
     EXPECT_EQ(Page().dib, before);
     EXPECT_FALSE(ActionOf(commands::Undo).isEnabled());
+}
+
+TEST_F(ImageEditorTest, APageThatWasOnlyOpenedIsNotToBeSaved)
+{
+    replies = {Press(QDialogButtonBox::Ok)};
+    OpenImage(MakeBook(1, true));
+    EXPECT_TRUE(Document().IsCurrentPageBilevel() && !Document().IsModified());
+    Run(commands::Close);
+
+    replies = {[](QWidget& window) {
+        window.findChild<QSlider*>()->setValue(200);
+        Press(QDialogButtonBox::Ok)(window);
+    }};
+    OpenImage(PathOf("book.tif"));
+    EXPECT_TRUE(Document().IsModified());
+}
+
+TEST_F(ImageEditorTest, ThePagesOfAPdfFileGoWithTheProgramUnlessTheyAreNeeded)
+{
+    const auto exists = [&](const char* name) { return QFileInfo::exists(PathOf(name).ToQString()); };
+    const auto openPdf = [&](const char* name) {
+        if (!exists(name)) {
+            QPdfWriter writer(PathOf(name).ToQString());
+            QPainter(&writer).fillRect(100, 100, 500, 500, Qt::black);
+        }
+        replies = {Press(QDialogButtonBox::Ok)}; // to the threshold
+        app->OpenDocumentPath(PathOf(name));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return replies.empty(); }, 60000));
+        Settle();
+    };
+
+    openPdf("read.pdf");
+    EXPECT_FALSE(Document().IsModified());
+    EXPECT_TRUE(exists("read.tif"));
+    Run(commands::Close);
+    openPdf("read.pdf"); // without asking about pages that the program itself has made
+    openPdf("drawn-on.pdf");
+    Run(commands::RotateImageLeft);
+    Run(commands::Save);
+    openPdf("shown.pdf");
+    CVexmora4Doc* score = Open(MakeScore("score.enf"));
+    score->GetScore().GetParts().front()->pageImages = {{PathOf("shown.tif"), 0}};
+    Run(commands::Save);
+    EXPECT_THAT(app->ReadProfileString("Recent File List", "File2").ToStdString(), HasSubstr("shown.pdf"));
+
+    app.reset();
+    EXPECT_FALSE(exists("read.tif"));
+    EXPECT_TRUE(exists("drawn-on.tif") && exists("shown.tif"));
 }
 
 TEST_F(ImageEditorTest, AGreyPageIsOfferedForConversionWhenAnotherQuestionHasBeenAnswered)

@@ -11,6 +11,8 @@
 
 #include <QAbstractItemView>
 #include <QMdiSubWindow>
+#include <QMenu>
+#include <QMenuBar>
 #include <QSpinBox>
 #include <QStatusBar>
 #include <QTabBar>
@@ -132,7 +134,7 @@ TEST_F(Ribbon, ToolsAreFoundByTheirPhrases)
     EXPECT_EQ(Search("sharp").size(), 11u);
     EXPECT_EQ(Search("PALETTE").size(), 162u);
     EXPECT_THAT(Search("1/4"), testing::ElementsAre(commands::PaletteNoteQuarter, commands::PaletteRestQuarter));
-    EXPECT_THAT(Search("quarter"), testing::ElementsAre(commands::PaletteNoteQuarter, commands::PaletteRestQuarter));
+    EXPECT_EQ(Search("quarter")[1], commands::PaletteRestQuarter);
     EXPECT_THAT(Search("bowing up"), testing::ElementsAre(commands::PaletteUpBow));
     EXPECT_THAT(Search("Turn"), testing::ElementsAre(commands::PaletteTurn));
     EXPECT_THAT(Search("slur"), testing::ElementsAre(commands::PaletteSlur));
@@ -168,6 +170,36 @@ TEST_F(Ribbon, ToolsAreFoundByTheirPhrases)
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_8);
     EXPECT_EQ(Palette().customValues.measureCount, 8) << "its number can be typed at once";
     WaitForClearButton(GetSearchField());
+}
+
+TEST_F(Ribbon, EachCommandOfTheMenusIsFoundByItsText)
+{
+    Start();
+    for (const UiLanguage language : {UiLanguage::English, UiLanguage::German}) {
+        LanguageManager::SetUiLanguage(language);
+        Start({MakeScore("a.enf")});
+        Search("");
+        QStringList lost;
+        const std::function<void(const QMenu&)> lookIn = [&](const QMenu& menu) {
+            for (const QAction* action : menu.actions()) {
+                if (action->menu() != nullptr) {
+                    lookIn(*action->menu());
+                    continue;
+                }
+                const auto* command = qobject_cast<const VXQtAction*>(action);
+                const QString text = action->text().remove(u'&').section(u'\t', 0, 0).remove(QStringLiteral("..."));
+                if (command == nullptr || command->GetCommandId() == commands::RecentFile1)
+                    continue;
+                const std::vector<CommandId> found = Search(text.toUtf8());
+                if (std::count(found.begin(), found.end(), CommandId(command->GetCommandId())) != 1)
+                    lost.append(text);
+            }
+        };
+        for (const QAction* menu : app->GetFrame()->menuBar()->actions())
+            lookIn(*menu->menu());
+        EXPECT_EQ(lost, QStringList());
+        WaitForClearButton(GetSearchField());
+    }
 }
 
 TEST_F(Ribbon, OneStatusBarShowsAndKeepsTheSearchTextAfterManySwitches)

@@ -131,6 +131,20 @@ TEST_F(MainWindow, TabsFillTheAreaWhicheverOfThemIsClosed)
     expectInFront("c");
 }
 
+TEST_F(MainWindow, AnotherDocumentComesAsLargeAsTheOneInFront)
+{
+    Start({MakeFile("a.drawing")});
+    Area().activeSubWindow()->showMaximized();
+    const auto openAndTell = [this](const char* name) {
+        application->OpenDocumentPath(MakeFile(name));
+        QCoreApplication::processEvents();
+        return Area().activeSubWindow()->isMaximized();
+    };
+    EXPECT_TRUE(openAndTell("b.drawing"));
+    Run(commands::WindowsSideBySide);
+    EXPECT_FALSE(openAndTell("c.drawing"));
+}
+
 TEST_F(MainWindow, KeysGoFromOneDocumentToTheNext)
 {
     Start({MakeFile("a.drawing"), MakeFile("b.drawing"), MakeFile("c.drawing")});

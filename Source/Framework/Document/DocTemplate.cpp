@@ -93,6 +93,8 @@ void CDocTemplate::ShowNewFrame(CFrameWnd* frame, CDocument* document, bool make
     auto* mainFrame = DynamicDowncast<CMDIFrameWnd>(GetMainWindow());
     VXQtMdiArea* area = mainFrame ? mainFrame->GetMdiArea() : nullptr;
     auto* subWindow = qobject_cast<QMdiSubWindow*>(frame->GetOuterWidget());
+    const QMdiSubWindow* front = area ? area->activeSubWindow() : nullptr;
+    const bool fillsArea = front != nullptr && front->isMaximized() && !area->IsTabbedView();
     if (area && subWindow) {
         area->addSubWindow(subWindow);
         if (!area->IsTabbedView())
@@ -106,7 +108,9 @@ void CDocTemplate::ShowNewFrame(CFrameWnd* frame, CDocument* document, bool make
         subWindow->setWindowIcon(windowIcon);
     }
     frame->InitialUpdate(document, makeVisible);
-    if (area && subWindow)
+    if (area && subWindow && fillsArea && makeVisible)
+        subWindow->showMaximized(); // as the user has the others
+    else if (area && subWindow)
         area->ApplyStoredArrangement();
 }
 

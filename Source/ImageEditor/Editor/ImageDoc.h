@@ -72,6 +72,7 @@ public:
     bool Rotate(double degrees, bool expand);  ///< Counter-clockwise. Without `expand` the page keeps its size.
     bool DeskewByLine(CPoint from, CPoint to); ///< Turns the page so that this line becomes level.
     void OnConvertToBW();                      ///< Asks for the threshold.
+    void OfferConversionOfNewPage();           ///< The same, of a page that was only opened.
     bool DrawStroke(const Stroke& stroke);
     bool EraseRect(const CRect& area);
     bool Crop(const CRect& area); ///< With a floating selection the page becomes that.
@@ -109,6 +110,13 @@ private:
     void SetPen(int width, ColorRef colour);
     void SetTransparent(bool on);
     void OnRotate(int command);
+    enum class Conversion
+    {
+        None,
+        AsProposed,
+        OfHisOwn
+    };
+    Conversion ConvertAsAsked();
     void ConvertPages(int threshold, bool allPages);
     void OnImageInfo();
 

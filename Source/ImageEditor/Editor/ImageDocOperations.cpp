@@ -63,14 +63,25 @@ bool CImageDoc::DeskewByLine(CPoint from, CPoint to)
 }
 
 /// During a preview the converted page stands in the place of the grey one, until the dialog has ended again.
-void CImageDoc::OnConvertToBW()
+void CImageDoc::OnConvertToBW() { ConvertAsAsked(); }
+
+/// With the threshold that was proposed, the page is what recognition makes of its file: the user has changed nothing.
+void CImageDoc::OfferConversionOfNewPage()
+{
+    const bool wasModified = IsModified();
+    if (ConvertAsAsked() == Conversion::AsProposed)
+        SetModified(wasModified);
+}
+
+CImageDoc::Conversion CImageDoc::ConvertAsAsked()
 {
     if (pages.empty() || IsCurrentPageBilevel())
-        return;
+        return Conversion::None;
     CThresholdDlg dialog;
     dialog.HideDescription();
     dialog.showApplyToAll = GetPageCount() > 1;
-    dialog.threshold = FindAutoThreshold(CurrentPage());
+    const int proposed = FindAutoThreshold(CurrentPage());
+    dialog.threshold = proposed;
 
     int result = dialog.RunModal();
     const bool wasPreviewed = result == CThresholdDlg::Preview;
@@ -84,8 +95,10 @@ void CImageDoc::OnConvertToBW()
     }
     if (wasPreviewed)
         NotifyAllViews(nullptr, PixelsChanged);
-    if (result == answer::Ok)
-        ConvertPages(dialog.threshold, dialog.applyToAll);
+    if (result != answer::Ok)
+        return Conversion::None;
+    ConvertPages(dialog.threshold, dialog.applyToAll);
+    return dialog.threshold == proposed ? Conversion::AsProposed : Conversion::OfHisOwn;
 }
 
 void CImageDoc::ConvertPages(int threshold, bool allPages)

@@ -183,7 +183,7 @@ void CImageView::OfferConversion()
         if (QApplication::activeModalWidget() != nullptr || !GetAcceleratorManager().IsEnabled())
             return QTimer::singleShot(RetryInterval, GetWidget(), [this] { OfferConversion(); });
         wasConversionOffered = true;
-        GetAcceleratorManager().FindOrAddAction(commands::ConvertToBlackAndWhite).Execute();
+        GetImageDocument().OfferConversionOfNewPage();
     });
 }
 

@@ -8,11 +8,13 @@
 #include "Framework/Platform/Log.h"
 #include "Framework/WinApi/Files.h"
 #include "ImageEditor/ImageFiles.h"
+#include "ImageEditor/Pdf/ConvertedPages.h"
 #include "ImageEditor/Pdf/PartialFile.h"
 #include "ImageEditor/Pdf/PdfDialogs.h"
 #include "Resources/ResourceTables.h"
 
 #include <QCoreApplication>
+#include <QDateTime>
 #include <QFileInfo>
 #include <QProcess>
 #include <QRegularExpression>
@@ -132,7 +134,11 @@ CString WithTiffExtension(const CString& path) { return PathDirectoryPart(path, 
 
 bool ConvertPdfToTiff(const CString& pdfPath, const CString& tiffPath)
 {
-    if (QFileInfo::exists(tiffPath.ToQString())) {
+    const bool isOurs = !PdfOfConvertedPages(tiffPath).IsEmpty();
+    if (isOurs && QFileInfo(tiffPath.ToQString()).lastModified() > QFileInfo(pdfPath.ToQString()).lastModified())
+        return true;
+    const bool replacesUsersFile = !isOurs && QFileInfo::exists(tiffPath.ToQString());
+    if (replacesUsersFile) {
         CPdfToTiffFileExistDlg question(tiffPath);
         if (question.RunModal() != answer::Ok)
             return false;
@@ -148,6 +154,8 @@ bool ConvertPdfToTiff(const CString& pdfPath, const CString& tiffPath)
         [&](CProgressInterface& progress) { return RunPdfConverter(pdfPath, tiffPath, progress, &fault); });
     const bool converted = job.RunProgressJob();
     notice.ShowWindow(show::Hide);
+    if (converted && !replacesUsersFile)
+        NoteConvertedPages(pdfPath, tiffPath);
     if (!converted && !job.IsProgressCancelled())
         TellFault(pdfPath, fault);
     return converted;

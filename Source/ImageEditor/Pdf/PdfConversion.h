@@ -14,7 +14,8 @@ class CProgressInterface;
 CString WithTiffExtension(const CString& path);
 
 /// Makes a TIFF file of grey pages at 350 dpi, behind a progress dialog; asks first when the file is there already.
-/// Returns whether there is now a file to use. The user has been told of a failure. GUI thread only.
+/// Returns whether there is now a file to use, which goes with the program's end unless it was there before or is
+/// needed (ConvertedPages.h). The user has been told of a failure. GUI thread only.
 bool ConvertPdfToTiff(const CString& pdfPath, const CString& tiffPath);
 
 /// The same without a window, on any thread. After a failure or Cancel no new file is left, and an old one is as it

@@ -2,11 +2,13 @@
 
 #include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Windows/WidgetHelpers.h"
+#include "Resources/AllMenus.h"
 #include "Resources/Commands.h"
 #include "UI/Palettes/PaletteCommands.h"
 #include "UI/Theme/Theme.h"
 
 #include <QCoreApplication>
+#include <QRegularExpression>
 
 namespace vx {
 
@@ -207,6 +209,10 @@ constexpr SearchPhrase SearchPhrases[] = {
     {commands::AddEmptyPages, QT_TRANSLATE_NOOP("CToolSearchModel", "add systems pages measures")},
     {commands::Tablature, QT_TRANSLATE_NOOP("CToolSearchModel", "tablature guitar frets strings tuning")},
     {commands::Transpose, QT_TRANSLATE_NOOP("CToolSearchModel", "transpose key pitch")},
+    // Buttons of the ribbon that stand in no menu
+    {commands::VoiceColorTool, QT_TRANSLATE_NOOP("CToolSearchModel", "voice color")},
+    {commands::VoiceVisibility, QT_TRANSLATE_NOOP("CToolSearchModel", "voice visibility hide show")},
+    {commands::TogglePenColor, QT_TRANSLATE_NOOP("CToolSearchModel", "image pen color black white")},
 };
 // clang-format on
 
@@ -216,6 +222,14 @@ QIcon MakeSearchIcon(CommandId command)
         const ImageId square = theme.GetCommandImage(command, state, 1, true);
         return QString::fromUtf8(FindResourcePath(ResourcePathTable::Images, square));
     };
+    if (pathOf(GetCurrentTheme(), VisualState::Normal).isEmpty()) {
+        static const QIcon blank = [] {
+            QPixmap pixels(40, 40);
+            pixels.fill(Qt::transparent);
+            return QIcon(pixels);
+        }();
+        return blank; // which keeps the names in line
+    }
     QIcon icon(pathOf(GetCurrentTheme(), VisualState::Normal));
     icon.addFile(pathOf(GetCurrentTheme(), VisualState::Disabled), {}, QIcon::Disabled);
     // The bar on the marked row has the colour of a pressed button of the light theme, in the dark one too.
@@ -226,6 +240,13 @@ QIcon MakeSearchIcon(CommandId command)
 /// These are grey until an eighth or a shorter note has been chosen, which nobody could guess.
 bool NeedsShortNote(CommandId command) { return symbols::Graces.Contains(command) || symbols::Beams.Contains(command); }
 
+/// Without what only a menu shows: the underlined letter, the key, and the dots before a dialog.
+QString PlainMenuText(const QString& text)
+{
+    static const QRegularExpression marks(QStringLiteral("&(?!&)|\t.*$|\\.\\.\\.(?=\t|$)"));
+    return QString(text).remove(marks);
+}
+
 } // namespace
 
 CToolSearchModel::CToolSearchModel(QObject* parent) : QStandardItemModel(parent)
@@ -233,23 +254,52 @@ CToolSearchModel::CToolSearchModel(QObject* parent) : QStandardItemModel(parent)
     for (const auto& [command, words] : SearchPhrases) {
         const CommandTexts texts = SplitCommandString(command);
         const QString prompt = texts.prompt.ToQString();
-        const QString name = texts.tip.ToQString().section(QStringLiteral(" ("), 0, 0); // without its key
-        auto* row = new QStandardItem(MakeSearchIcon(command), name.isEmpty() ? prompt : name);
-        row->setToolTip(texts.tip.ToQString());
-        // The shown name comes last: CToolSearchWidget looks before it for the word that tells the tool from its kind.
-        const QStringList found = {prompt, QCoreApplication::translate("CToolSearchModel", words), row->text()};
-        row->setData(found.join(QLatin1Char(' ')), PhraseRole);
-        row->setData(command, CommandRole);
-        if (const QAction* action = GetAcceleratorManager().FindAction(int(command))) {
-            const auto follow = [=, name = row->text(), needsShortNote = NeedsShortNote(command)] {
-                const bool isEnabled = action->isEnabled();
-                row->setEnabled(isEnabled);
-                row->setText(isEnabled || !needsShortNote ? name : tr("%1 (for eighth notes)").arg(name));
-            };
-            follow();
-            connect(action, &QAction::changed, this, follow);
-        }
-        appendRow(row);
+        const QString tip = texts.tip.ToQString().section(QStringLiteral(" ("), 0, 0); // without its key
+        const QString name = tip.isEmpty() ? prompt : tip;
+        AddRow(command, name, {prompt, QCoreApplication::translate("CToolSearchModel", words)}, NeedsShortNote(command))
+            .setToolTip(texts.tip.ToQString());
+    }
+    std::set<CommandId> known = {commands::RecentFile1};
+    for (const SearchPhrase& phrase : SearchPhrases)
+        known.insert(phrase.command);
+    for (const MenuItemDefinition& menu : ListAllMenus())
+        AddMenu(menu, {PlainMenuText(menu.text)}, known);
+}
+
+QStandardItem& CToolSearchModel::AddRow(CommandId command, const QString& name, const QStringList& words,
+                                        bool needsShortNote)
+{
+    auto* row = new QStandardItem(MakeSearchIcon(command), name);
+    // The shown name comes last: CToolSearchWidget looks before it for the word that tells the tool from its kind.
+    row->setData(QStringList(words + QStringList(name)).join(u' '), PhraseRole);
+    row->setData(command, CommandRole);
+    if (const QAction* action = GetAcceleratorManager().FindAction(int(command))) {
+        const auto follow = [=] {
+            const bool isEnabled = action->isEnabled();
+            row->setEnabled(isEnabled);
+            row->setText(isEnabled || !needsShortNote ? name : tr("%1 (for eighth notes)").arg(name));
+        };
+        follow();
+        connect(action, &QAction::changed, this, follow);
+    }
+    appendRow(row);
+    return *row;
+}
+
+/// What stands in a sub-menu says little by itself, so the title of that comes first. `known` has the commands that
+/// have a row already.
+void CToolSearchModel::AddMenu(const MenuItemDefinition& menu, const QStringList& titles, std::set<CommandId>& known)
+{
+    for (MenuItemDefinition item : menu.items) {
+        const QString text = PlainMenuText(item.text);
+        if (item.sharedMenu != 0)
+            FindMenuDefinition(item, item.sharedMenu);
+        if (!item.items.empty())
+            AddMenu(item, titles + QStringList(text), known);
+        else if (item.command != 0 && GetAcceleratorManager().FindAction(int(item.command)) != nullptr &&
+                 known.insert(item.command).second)
+            AddRow(item.command, titles.size() > 1 ? titles.last() + QStringLiteral(": ") + text : text, titles)
+                .setData(true, MenuRole);
     }
 }
 

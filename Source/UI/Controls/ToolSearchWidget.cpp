@@ -1,7 +1,9 @@
 #include "UI/Controls/ToolSearchWidget.h"
 
 #include "Framework/Commands/VXQtActionManager.h"
+#include "Resources/Commands.h"
 #include "UI/Controls/ToolSearchModel.h"
+#include "UI/Palettes/PaletteCommands.h"
 #include "UI/Theme/Theme.h"
 
 #include <QCompleter>
@@ -57,10 +59,19 @@ Fit FitOf(const QModelIndex& tool, const QString& typed)
     return words.contains(word, Qt::CaseInsensitive) ? Fit::AnyWord : Fit::Part;
 }
 
+bool IsTool(CommandId command)
+{
+    constexpr CommandId EditingTools[] = {commands::InsertTool, commands::SelectTool,     commands::DeleteTool,
+                                          commands::NudgeTool,  commands::PropertiesTool, commands::HandTool,
+                                          commands::ZoomTool};
+    return symbols::All.Contains(command) ||
+           std::find(std::begin(EditingTools), std::end(EditingTools), command) != std::end(EditingTools);
+}
+
 } // namespace
 
 /// The tools whose phrases contain all words that were typed: first those that can be used now, and among them those
-/// that fit best. Otherwise the order of the table holds.
+/// that fit best, symbols before other commands. Otherwise the order of the table holds.
 class FoundTools : public QSortFilterProxyModel
 {
 public:
@@ -87,7 +98,9 @@ protected:
     bool lessThan(const QModelIndex& left, const QModelIndex& right) const override
     {
         const auto rankOf = [&](const QModelIndex& tool) {
-            return std::make_tuple(!tool.flags().testFlag(Qt::ItemIsEnabled), FitOf(tool, typed), tool.row());
+            const Fit fit = FitOf(tool, typed);
+            const bool isOnlyInMenu = fit != Fit::Name && tool.data(CToolSearchModel::MenuRole).toBool();
+            return std::make_tuple(!tool.flags().testFlag(Qt::ItemIsEnabled), isOnlyInMenu, fit, tool.row());
         };
         return rankOf(left) < rankOf(right);
     }
@@ -147,9 +160,9 @@ void CToolSearchWidget::RunTool(const QModelIndex& row)
         return;
     clearFocus();
     emit Left(); // first, since the tool may open a window that wants the next keys
-    // A second choice would put away the tool that the user already holds.
+    // A second choice would put away the tool that the user already holds. Other commands are switched on and off.
     VXQtAction* action = GetAcceleratorManager().FindAction(command.toInt());
-    if (action != nullptr && !action->isChecked())
+    if (action != nullptr && !(action->isChecked() && IsTool(command.toUInt())))
         action->trigger();
 }
 

@@ -188,8 +188,8 @@ void CPaletteSelectorDlg::Show(bool shown)
     if (shown && !IsVisible()) {
         const std::vector<uint8_t> saved = ProgramSettings().GetBinary(app_setting::SymbolSelectorState);
         const QWidget* owner = widget->parentWidget();
-        // The first time it keeps out of the way of the music.
-        constexpr QPoint ClearOfBars(40, 90);
+        // The first time it stands in the corner, where the page at its usual size has only its margin.
+        constexpr QPoint ClearOfBars(22, 56);
         if (!RestoreGeometry(QByteArray(reinterpret_cast<const char*>(saved.data()), int(saved.size()))) && owner)
             MoveWithinScreen(*widget, owner->geometry().bottomRight() - widget->rect().bottomRight() - ClearOfBars);
     }
