@@ -64,7 +64,7 @@ public:
     int ShowUndoRedoList(CommandId command, const CScoreDocument& document);
 
     // Questions at the start: MainFrameCommands.cpp. They must not hold up a file that is to be opened.
-    void ShowStartPrompts(); ///< The manuals, then the task window if no document is open.
+    void ShowStartPrompts(); ///< A manual, then the task window if no document is open.
     void CloseOpenPrompts(); ///< Ends the one that is open, and those that would follow it.
 
     // Replaced operations

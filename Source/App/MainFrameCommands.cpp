@@ -82,8 +82,10 @@ void CMainFrame::OnFocusToolSearch()
 void CMainFrame::ShowStartPrompts()
 {
     arePromptsWanted = true;
-    OfferUserGuide();
-    if (arePromptsWanted)
+    // One manual at a start: the next question would stand in the same place, as if this one had not heard the answer.
+    if (TheApp().GetBool(app_setting::OfferUserGuide))
+        OfferUserGuide();
+    else
         ShowQuickKeysPrompt();
     if (arePromptsWanted && GetActiveChild() == nullptr && TheApp().GetPageBool(app_setting::ShowTaskWindow))
         OnTaskWindow();

@@ -136,7 +136,6 @@ TEST_F(FiveWorks, FromAPageToASoundFileAndMusicXml)
     In("Language Settings", "key Return");
     In("About Vexmora", "key Return");
     In("User Guide$", "key Escape");
-    In("Quick-keys Map$", "key Escape");
     In("Task Window", "key Escape");
 
     In(MainWindow, "key --delay 200 alt+f r");

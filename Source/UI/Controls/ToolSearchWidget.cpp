@@ -149,7 +149,10 @@ void CToolSearchWidget::ListMatches()
     found->Find(text());
     if (!isVisible())
         return;
-    matches->complete();
+    // Names of commands in sub-menus are longer than the field is wide.
+    constexpr int LongestName = 50;
+    matches->complete(
+        {0, 0, std::max(width(), FoundToolSize.width() + LongestName * fontMetrics().averageCharWidth()), height()});
     matches->popup()->setCurrentIndex(matches->completionModel()->index(0, 0));
 }
 
