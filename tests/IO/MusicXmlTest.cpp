@@ -18,6 +18,7 @@
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
@@ -714,6 +715,24 @@ TEST_F(MusicXml, ABarThatARepeatDividesCountsOnce)
 
     Manager().GetSystem(1)->GetEndBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Single);
     EXPECT_THAT(numbers(), testing::ElementsAre(1, 2, 3, 4, 5));
+}
+
+TEST_F(MusicXml, AStaffThatRestsThroughAShortBarHasAWholeRest)
+{
+    const Text whole = Note("C5", 4, "whole"), hiddenMetre = "<attributes><time print-object='no'><beats>6</beats>"
+                                                             "<beat-type>4</beat-type></time></attributes>";
+    const Text rest = "<note><rest/><duration>3</duration><voice>1</voice></note>";
+    Text file = Score({{Start(1, Time("4", 4)) + whole, hiddenMetre + Note("C5", 3, "half."), whole},
+                       {Start(1, Time("4", 4)) + whole, hiddenMetre + rest, whole}});
+    for (const char* when : {"read", "read again"}) {
+        ASSERT_TRUE(Import(file));
+        const CSystem& bar = *Manager().GetSystem(1);
+        EXPECT_NE(bar.GetMeasure(1)->GetWholeMeasureRest(), nullptr) << when;
+        EXPECT_EQ(bar.GetContentLength(), 3 * QuarterNote) << when;
+        EXPECT_FALSE(bar.GetMeasure(1)->HasDurationError()) << when;
+        EXPECT_TRUE(bar.GetTimeSignature()->IsHidden()) << when;
+        file = Export();
+    }
 }
 
 TEST_F(MusicXml, AnUpbeatIsNotCountedAndAShortPieceIsNotStretched)

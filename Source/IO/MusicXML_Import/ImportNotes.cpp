@@ -281,7 +281,7 @@ Time MusicXMLImporter::TakeRestingStaves()
     Time lengthOfRests = measure.forwardedTo;
     for (const Chord& chord : chords) {
         if (fillsBar(chord))
-            bar.resting.push_back({&GetMeasure(chord.staff), chord.hidden, chord.fermata});
+            bar.resting.push_back({&GetMeasure(chord.staff), chord.hidden, chord.fermata, true});
         Time& length = fillsBar(chord) ? lengthOfRests : lengthOfNotes;
         length = std::max(length, chord.GetEnd());
     }

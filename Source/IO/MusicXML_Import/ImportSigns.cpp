@@ -103,14 +103,18 @@ std::optional<CClefChunk::Kind> ReadClefKind(const CVXXmlElement& clef)
     return std::nullopt;
 }
 
-void SetKey(CEditTransaction& transaction, CMeasure& measure, int fifths)
+/// The signatures and clefs of some staves, as those of a percussionist, are only there to be known.
+bool IsPrinted(const CVXXmlElement& element) { return element.GetAttribute("print-object") != "no"; }
+
+void SetKey(CEditTransaction& transaction, CMeasure& measure, int fifths, bool isPrinted)
 {
     CKeySignatureChunk* key = measure.GetKeySignature().get();
     if (key != nullptr && key->GetKeyValue() == fifths)
         return;
     if (!measure.BeginsKeySignature())
         key = CKeySignatureChunk::Insert(transaction, measure);
-    key->SetKey(std::abs(fifths), fifths > 0 ? CKeySignatureChunk::Sharps : CKeySignatureChunk::Flats, true);
+    key->SetKey(std::abs(fifths), fifths > 0 ? CKeySignatureChunk::Sharps : CKeySignatureChunk::Flats, isPrinted);
+    key->SetHidden(!isPrinted);
 }
 
 /// A barline is told of twice, as the right one of a measure and as the left one of the next.
@@ -254,7 +258,7 @@ void MusicXMLImporter::ReadKey(const CVXXmlElement& element)
     constexpr int Most = CKeySignatureChunk::MaxCount;
     const int fifths = ReadLimitedNumber(element.GetChildText("fifths"), -Most, Most).value_or(0);
     for (const int staff : FindNamedStaves(element))
-        SetKey(*transaction, GetMeasure(staff), fifths);
+        SetKey(*transaction, GetMeasure(staff), fifths, IsPrinted(element));
 }
 
 void MusicXMLImporter::ReadTime(const CVXXmlElement& element)
@@ -264,7 +268,9 @@ void MusicXMLImporter::ReadTime(const CVXXmlElement& element)
     const auto [beats, beatType] = ReadMetre(element);
     const std::string_view symbol = element.GetAttribute("symbol");
     const bool isSign = beats == beatType && ((beats == 4 && symbol == "common") || (beats == 2 && symbol == "cut"));
-    CTimeSignatureChunk::Insert(*transaction, *measure.bar)->SetSignature(beats, isSign ? 0 : beatType, true);
+    CTimeSignatureChunk& signature = *CTimeSignatureChunk::Insert(*transaction, *measure.bar);
+    signature.SetSignature(beats, isSign ? 0 : beatType, IsPrinted(element));
+    signature.SetHidden(!IsPrinted(element));
 }
 
 /// The new staves begin in the key of the first one.
@@ -274,7 +280,7 @@ void MusicXMLImporter::ReadStaves(const CVXXmlElement& element)
     const int last = GetStaffEntry(ReadStaffIndex(element.text));
     const CKeySignatureChunk* key = GetMeasure(0).GetKeySignature().get();
     for (int staff = known; staff <= last && key != nullptr; ++staff)
-        SetKey(*transaction, GetMeasure(staff), key->GetKeyValue());
+        SetKey(*transaction, GetMeasure(staff), key->GetKeyValue(), !key->IsHidden());
 }
 
 void MusicXMLImporter::ReadStaffDetails(const CVXXmlElement& element)
@@ -357,7 +363,10 @@ void MusicXMLImporter::ReadClef(const CVXXmlElement& element, int32_t position)
     if (inForce != nullptr && inForce->GetMeasure() == &target && inForce->GetPosition() == position)
         inForce->SetKind(*kind);
     else if (inForce == nullptr || inForce->GetKind() != *kind || position != 0)
-        CClefChunk::Insert(*transaction, target, position, *kind);
+        inForce = CClefChunk::Insert(*transaction, target, position, *kind);
+    else
+        return;
+    inForce->SetHidden(!IsPrinted(element));
 }
 
 // Directions

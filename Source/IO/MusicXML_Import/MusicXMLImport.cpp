@@ -627,12 +627,13 @@ void MusicXMLImporter::FinishBar(CSystem& bar, const BarEntry& entry)
     bar.SetParam(CSystem::FollowMetre, length == metre);
     bar.ContentsChanged();
 
-    Voice voice(1);
-    Chord& rest = voice.front();
-    const bool isShort = length < metre;
-    rest.length = isShort ? length : TimeOfValue(duration::Whole, 0);
-    DurationToNoteType(rest);
-    for (const auto& [resting, hidden, fermata] : entry.resting) {
+    for (const auto& [resting, hidden, fermata, isWhole] : entry.resting) {
+        Voice voice(1);
+        Chord& rest = voice.front();
+        // Beside a short upbeat, and where nobody plays, the rest has its own value.
+        const bool hasValue = !isWhole || bar.IsFirstInPart() || entry.lengthOfNotes == 0;
+        rest.length = length < metre && hasValue ? length : TimeOfValue(duration::Whole, 0);
+        DurationToNoteType(rest);
         CVerticalEventChunk& event = AddEvent(*resting, MeasureWidth / 2);
         rest.hidden = hidden;
         rest.fermata = fermata;

@@ -192,7 +192,8 @@ private:
     {
         CMeasure* measure;
         bool hidden = false;
-        int fermata = 0; ///< As in CDurationChunk.
+        int fermata = 0;      ///< As in CDurationChunk.
+        bool isWhole = false; ///< The file says so, however long the bar is.
     };
 
     /// What the parts say of the length of a bar.
