@@ -527,7 +527,7 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
         <translation>Spur:</translation>
     </message>
     <message>
-        <source>Begining measure:</source>
+        <source>Beginning measure:</source>
         <translation>Erster Takt:</translation>
     </message>
     <message>
@@ -9176,7 +9176,7 @@ Bindebogen</translation>
         <source>Light leaking into the margins of scanned music and brackets that are cut off are the most likely causes of systems that are incorrectly joined or split.
 Press Open Image Editor to repair the scanned pages before you recognize them again, or Open Super System to correct the parts of the systems.</source>
         <translation>Licht an den Rändern des Scans und abgeschnittene Klammern sind die häufigsten Gründe, warum Systeme falsch verbunden oder getrennt werden.
-Mit Bildeditor öffnen bessern Sie die gescannten Seiten aus, bevor Sie sie neu erkennen lassen. Mit Supersystem öffnen berichtigen Sie die Parts der Systeme.</translation>
+Mit „Bildeditor öffnen“ bessern Sie die gescannten Seiten aus, bevor Sie sie neu erkennen lassen. Mit „Supersystem öffnen“ berichtigen Sie die Parts der Systeme.</translation>
     </message>
     <message>
         <source>Line style:</source>
@@ -13616,6 +13616,12 @@ Jetzt speichern?</translation>
     <message>
         <source>%1 Minor</source>
         <translation>%1-Moll</translation>
+    </message>
+    <message>
+        <source>Cb Gb Db Ab Eb Bb F C G D A E B F# C# G# D# A#</source>
+        <comment>minor</comment>
+        <extracomment>The same for minor keys, whose names some languages write in small letters</extracomment>
+        <translation>ces ges des as es b f c g d a e h fis cis gis dis ais</translation>
     </message>
 </context>
 <context>

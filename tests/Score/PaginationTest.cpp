@@ -577,6 +577,22 @@ TEST_F(PaginationTest, ChordSymbolsAndPedalsOfNewMusicStandSideBySide)
     }
 }
 
+TEST_F(PaginationTest, TheNumberOfAFirstFretHasRoomBesideItsDiagram)
+{
+    BuildPart(1, 4);
+    for (const int bar : {1, 2}) {
+        CGuitarChunkData chord;
+        chord.SetChordName(1, 0, "", "", "");
+        chord.firstFret = bar == 1 ? 1 : 8;
+        for (int32_t position = 4000; position < 30000; position += 7000) {
+            AddNote(Measure(0, bar), position, duration::Quarter, 4, building);
+            CGuitarChordChunk::Insert(building, Measure(0, bar), position, chord, 1 + setting::ChordNameAndFretboard);
+        }
+    }
+    LayOutNewMusic(building, Part());
+    EXPECT_GT(Bar(2).GetNominalWidth(), Bar(1).GetNominalWidth());
+}
+
 TEST_F(PaginationTest, WhatIsAddedBehindAShortPieceGoesIntoItsLine)
 {
     BuildPart(1, 1);

@@ -29,7 +29,6 @@ constexpr int BarreThickness = 110;
 constexpr int UsualStrings = 6;
 constexpr int UsualFrets = 5;
 constexpr int LargestSize = 1000;
-constexpr double FirstFretTextSize = 0.8; // of a small name, at the size of 100 %
 
 /// What the diagram shows on one string.
 struct StringEntry
@@ -172,16 +171,21 @@ void CGuitarChordChunkDrawer::DrawBarre(CDC& dc, int fromString, int toString, i
                        std::max(1.5, ToPixels(BarreThickness)));
 }
 
+CString CGuitarChordChunkDrawer::DescribeFirstFret(const CGuitarChunkData& chord)
+{
+    const int firstFret = chord.GetFirstFret();
+    return firstFret > 1 ? CString(QObject::tr("%1fr.").arg(firstFret)) : CString();
+}
+
 void CGuitarChordChunkDrawer::DrawFirstFret(CDC& dc) const
 {
-    const int firstFret = chord.firstFret & 0xF;
-    if (firstFret <= 1)
+    const CString text = DescribeFirstFret(chord);
+    if (text.IsEmpty())
         return;
     dc.SetTextColour(nameColour);
     ScoreFontSet fonts;
     fonts.SetDocument(document);
     fonts.SetFontScale(&dc, 0, 0, scale * size / 100 * FirstFretTextSize);
-    const CString text = QObject::tr("%1fr.").arg(firstFret);
     fonts.PutTextLeft(GetStringX(strings) - stringSpacing / 2.0, GetFretY(1), ScoreFont::SmallChordNames, text);
 }
 

@@ -39,6 +39,10 @@ public:
 
     void Draw(CDC& dc, int appearance = 0) const; ///< A setting::ChordAppearanceChoice.
 
+    /// What stands to the right of a diagram that begins further up the neck. Empty for any other.
+    static CString DescribeFirstFret(const CGuitarChunkData& chord);
+    static constexpr double FirstFretTextSize = 0.8; ///< Of a small name, at the size of 100 %.
+
 private:
     double ToPixels(int length) const;
     int LineThickness() const;

@@ -7,6 +7,7 @@
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/PedalChunk.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Drawing/GuitarChordDrawer.h"
 #include "Score/Drawing/ScoreFontSet.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Layout/SystemLine.h"
@@ -94,6 +95,17 @@ double BarNeeds::DistanceBehindClef(const CMeasureChunk& clef)
 {
     const ClefKind& kind = GetClefKind(static_cast<const CClefChunk&>(clef).GetKind());
     return kind.glyph == ClefGlyph::C ? 2.6 : 2.25;
+}
+
+/// Returns how far the number of the first fret stands out to the right of a diagram, with a gap.
+static double RoomBesideDiagram(const CGuitarChordChunk& symbol)
+{
+    const int32_t shown = symbol.GetAppearanceInForce();
+    const CString text = CGuitarChordChunkDrawer::DescribeFirstFret(symbol.GetChord());
+    if (text.IsEmpty() || (shown != setting::ChordNameAndFretboard && shown != setting::FretboardOnly))
+        return 0;
+    const FontDescription font = ScoreFontSet::DescribeChordNames(symbol.GetMeasure()->GetScore().GetDocument(), true);
+    return EstimateWidth(text.ToQString(), font) * font.height * CGuitarChordChunkDrawer::FirstFretTextSize;
 }
 
 double BarNeeds::HeadOf(const CMeasure& measure) { return measure.GetParam(CMeasure::LineSpacing) * 9 / 8; }
@@ -287,6 +299,7 @@ void BarNeeds::CollectTexts(const CMeasure& measure)
             symbolsBehindLast = reach.left == 0 ? 0 : reach.right + room / 2;
             reach.right += reach.left == 0 ? room / 2 : room;
             reach.left = reach.left == 0 ? room / 2 : reach.left;
+            reach.right += RoomBesideDiagram(static_cast<const CGuitarChordChunk&>(*chunk));
         }
         else if (chunk->tag == tags::Pedal) {
             CollectPedal(static_cast<const CPedalChunk&>(*chunk), rows[Pedals], starWidth);

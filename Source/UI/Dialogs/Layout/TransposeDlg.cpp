@@ -188,8 +188,11 @@ void CTransposeDlg::OnPick()
 
     //: The names of notes in fifths, for the keys from seven flats to seven sharps
     const QStringList tonics = tr("Cb Gb Db Ab Eb Bb F C G D A E B F# C# G# D# A#").split(QLatin1Char(' '));
+    //: The same for minor keys, whose names some languages write in small letters
+    const QStringList minorTonics =
+        tr("Cb Gb Db Ab Eb Bb F C G D A E B F# C# G# D# A#", "minor").split(QLatin1Char(' '));
     form->labelMajor->setText(tr("%1 Major").arg(tonics.value(key + MostKeySigns)));
-    form->labelMinor->setText(tr("%1 Minor").arg(tonics.value(key + MostKeySigns + FifthsToRelativeMinor)));
+    form->labelMinor->setText(tr("%1 Minor").arg(minorTonics.value(key + MostKeySigns + FifthsToRelativeMinor)));
 }
 
 void CTransposeDlg::OnChoosePart()
