@@ -71,7 +71,16 @@ bool BeginsDynamic(const CMeasureChunk& chunk)
     return hairpin != nullptr && !hairpin->IsHidden();
 }
 
-/// Whether a word such as "cresc." ends where the import, like other programs, takes it to end by itself.
+/// Returns the event itself, or the first one behind it that has notes.
+const CVerticalEventChunk* SkipRests(const CVerticalEventChunk* event)
+{
+    while (event != nullptr && event->CollectNotes().empty())
+        event = FindEventBehind(event->GetMeasure(), event);
+    return event;
+}
+
+/// Whether a word such as "cresc." ends where the import, like other programs, takes it to end by itself. A rest before
+/// that has nothing to get louder.
 bool EndsAtNextDynamic(const CLongChunkData& word)
 {
     const auto eventOf = [](const CMeasureChunk& sign) {
@@ -81,17 +90,17 @@ bool EndsAtNextDynamic(const CLongChunkData& word)
     if (word.GetStartMarker() == nullptr || word.GetEndMarker() == nullptr)
         return false;
     const CMeasureChunk& start = *word.GetStartMarker();
-    const CVerticalEventChunk* end = FindEventBehind(word.GetEndMarker()->GetMeasure(), word.GetEndMarker());
+    const CVerticalEventChunk* end = SkipRests(FindEventBehind(word.GetEndMarker()->GetMeasure(), word.GetEndMarker()));
     const CMeasure* measure = start.GetMeasure();
     for (int bar = 0; bar <= musicxml::LongestWordInBars && measure != nullptr; ++bar) {
         for (const auto& chunk : measure->GetChunks()) {
             const bool isLater = bar > 0 || chunk->GetPosition() > start.GetPosition();
             if (isLater && BeginsDynamic(*chunk) && eventOf(*chunk) != eventOf(start))
-                return end == eventOf(*chunk);
+                return end == SkipRests(eventOf(*chunk));
         }
         measure = measure->GetNextSystemMeasure();
     }
-    return end == (measure == nullptr ? nullptr : FindEventBehind(measure, nullptr));
+    return end == (measure == nullptr ? nullptr : SkipRests(FindEventBehind(measure, nullptr)));
 }
 
 } // namespace
