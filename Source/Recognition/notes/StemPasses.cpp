@@ -80,6 +80,25 @@ void CutOffDownBows(StaffLocData& staff)
     }
 }
 
+/// The rims of whole notes that stand above each other make a stroke as upright as a stem, but nowhere as thin.
+void DropRimsOfHeads(StaffLocData& staff)
+{
+    constexpr double ThinnestRim = 0.4, ThickestRim = 0.85; // spaces; stems are thinner, and filled heads wider
+    constexpr double LeastOfStem = 0.5, LeastOfRims = 1.2;  // of the rows of a stroke, in spaces
+    const int s = staff.context.Space();
+    for (int i = int(staff.stems.size()) - 1; i >= 0; --i) {
+        const CRect& stem = staff.stems[i].stemRect;
+        int thinRows = 0, rimRows = 0;
+        for (int y = stem.top; y < stem.bottom; ++y) {
+            const int width = staff.context.image->RowRunAt(stem.Center().x, y).Length();
+            thinRows += width < ThinnestRim * s;
+            rimRows += width >= ThinnestRim * s && width <= ThickestRim * s;
+        }
+        if (thinRows < LeastOfStem * s && rimRows > LeastOfRims * s)
+            staff.RemoveStemAt(i);
+    }
+}
+
 } // namespace
 
 void CLocMgrSet::FindStems(const BarlineTable& bars)
@@ -109,6 +128,7 @@ void CLocMgrSet::FindStems(const BarlineTable& bars)
         StaffLocData& staff = StaffData(index);
         AddDashedStems(staff, dashed[index]);
         CutOffDownBows(staff);
+        DropRimsOfHeads(staff);
         FindEndStrokes(staff);
         UpdateMedianStemWidth(staff);
     });

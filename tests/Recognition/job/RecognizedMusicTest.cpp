@@ -207,6 +207,14 @@ TEST_F(RecognizedMusic, ChordsOfWholeNotesAsHighAsTheStaffAreNoBarlinesAndKeepTh
               "1:72 | 1:65+69+72+76 | 1:66+70+73 | 1:73+76+80+84 | 1:59+63+66+70 | 1:63+67+70");
 }
 
+TEST_F(RecognizedMusic, TheRimsOfWholeNotesAboveEachOtherAreNoStem)
+{
+    const CRecogItem page{TEST_DATA "/recognition/stacked-whole-notes.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    using Chords = std::vector<std::pair<int, std::set<int>>>;
+    EXPECT_EQ(ChordsOf(*result.Part().GetStaff(0)->GetMeasure(2)), (Chords{{WholeNote, {59, 63, 66, 70}}}));
+}
+
 TEST_F(RecognizedMusic, ALineOfTheStaffThatLiesOnABeamIsNoSecondBeam)
 {
     const CRecogItem page{TEST_DATA "/recognition/beam-on-line.tif"};
