@@ -193,6 +193,13 @@ TEST_F(MisreadMeasure, IsReadByItsBeamsWhereNoOtherStaffHelps)
          "8:72 8:74 8:76 8:77 4:72 4:74",
          {0, 1, 3},
          [&] { ChunkAt(2).SetDurationCodeWithUndo(edit, duration::Quarter); }},
+        {"triplets without a number of an eighth and a sixteenth, and of a rest behind two notes",
+         "8t:72 16t:74 16t:76 16t:77 16t:r 2.:76",
+         {0, 1},
+         [&] {
+             JoinBeam({2, 3});
+             ChunkAt(0).GetTuplet(0)->DeleteWithUndo(edit);
+         }}, // Its tuplets stay behind.
     };
     Write(1, "1:48 | 1:48 | 1:48");
     for (const auto& [name, music, beam, misread] : cases) {

@@ -350,11 +350,18 @@ private:
                     first->tag == tags::Rest)
                     continue;
                 std::vector<CDurationChunk*> notes = EqualNotesFrom(*first);
-                if (notes.size() % 3 == 2 || (isCompound && notes.size() == 1))
+                if (notes.size() % 3 == 2 || (isCompound && notes.size() == 1)) {
                     if (CDurationChunk* rest = RestBefore(index, first->GetDurationCode()))
                         notes.insert(notes.begin(), rest);
+                    else if (CDurationChunk* last = isCompound ? nullptr : RestBehind(*notes.back()))
+                        notes.push_back(last);
+                }
                 if (notes.empty())
                     continue;
+                if (!isCompound && notes.size() == 1 && IsUnequalPair(*first)) {
+                    AddGroups(first->GetBeam()->GetStems(), 2, {3, 2, UnmarkedTuplet, 0});
+                    continue;
+                }
                 const size_t size = notes.size() % 6 == 0 ? 6 : notes.size() % 3 == 0 ? 3 : 0;
                 if (const int room = RoomForRun(notes); room > 0)
                     AddGroups(notes, notes.size(), {int(notes.size()), room, LongRun, 0});
@@ -440,9 +447,28 @@ private:
         return {begin, std::find_if(begin, stems.end(), differs)};
     }
 
+    /// Whether the note and its only neighbour under the beam last as long as three of the shorter one.
+    bool IsUnequalPair(const CDurationChunk& first) const
+    {
+        const std::vector<CDurationChunk*> stems =
+            first.IsBeamStart() ? first.GetBeam()->GetStems() : std::vector<CDurationChunk*>();
+        return stems.size() == 2 && HoldsSoMany(stems, 3) && !GoesOver(first) && groupOf.count(stems[1]) == 0;
+    }
+
+    CDurationChunk* RestBehind(const CDurationChunk& note) const
+    {
+        const auto holdsNote = [&](const Column& column) {
+            return std::count(column.chunks.begin(), column.chunks.end(), &note) > 0;
+        };
+        const auto column = std::find_if(columns.begin(), columns.end(), holdsNote);
+        return column == columns.end() ? nullptr : RestBefore(column - columns.begin() + 2, note.GetDurationCode());
+    }
+
     CDurationChunk* RestBefore(size_t index, int32_t code) const
     {
-        for (CDurationChunk* chunk : index > 0 ? columns[index - 1].chunks : std::vector<CDurationChunk*>())
+        if (index == 0 || index > columns.size())
+            return nullptr;
+        for (CDurationChunk* chunk : columns[index - 1].chunks)
             if (chunk->tag == tags::Rest && chunk->GetDurationCode() == code && !groupOf.count(chunk))
                 return chunk;
         return nullptr;
