@@ -376,6 +376,21 @@ TEST_F(MisreadMeasure, HidesATripletOnlyWhereThatMakesItAddUp)
     }
 }
 
+TEST_F(MisreadMeasure, IsDoubtfulWhereItHasTheOnlyTripletAndThatHasNoNumber)
+{
+    for (const bool hasOther : {true, false}) {
+        WriteShortScore(edit, Manager(), 0, "8t:72 8t:74 8t:76 4:72 4:74 4:76");
+        Staff(0).GetSpanners().front()->SetHidden(true);
+        if (hasOther)
+            WriteShortScore(edit, Manager(), 1, "4:72 4:72 4:72 8t:72 8t:74 8t:76");
+        const EditLevel level(edit, undo::Properties);
+        ReviewUnmarkedTriplets(edit, Manager());
+        EXPECT_EQ(Measure(0, 0).IsDoubtful(), !hasOther);
+        for (const int staff : {0, 1})
+            Measure(staff, 0).DeleteMusicWithUndo(edit);
+    }
+}
+
 TEST_F(MisreadMeasure, OfBothHandsOfAPianoIsRepairedByWhatStandsAboveOneAnother)
 {
     Write(0, "1:72 | 4:72 4.:74 8:76 4:77 | 1:72");

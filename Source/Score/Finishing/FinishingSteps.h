@@ -52,7 +52,8 @@ CTupletChunkData& AddUnmarkedTuplet(CEditTransaction& transaction, const std::ve
                                     int actual, int normal, std::optional<int> voice = std::nullopt);
 
 /// A triplet without a number is there to make its bar add up. Where the bar does so without it, it goes; where
-/// something is still wrong, its number tells what shortens the notes.
+/// something is still wrong, its number tells what shortens the notes. A few are doubtful in music that shows no number
+/// at all.
 void ReviewUnmarkedTriplets(CEditTransaction& transaction, CSystemManager& manager);
 
 /// The end of a section, and a bar that may complete it: the upbeat with which that section began, or the next one

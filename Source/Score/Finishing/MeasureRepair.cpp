@@ -31,6 +31,7 @@ constexpr int MissedDot = 4, MissedDotInBeam = 5, DotOfPair = 2, MissedDotOfRest
 constexpr int WrongRest = 5, WrongBlockRest = 3, InventedRest = 7, SmallNote = 6;
 constexpr int UnmarkedTuplet = 2, FurtherTuplet = 1, LongRun = 3, IgnoredNumber = 1, InventedTuplet = 4;
 constexpr int SecondVoice = 4, SilentVoice = 9, SilentHand = 6, ShortBeam = 1;
+constexpr int FarFetched = 9; // Nearly all rhythms that cost so much are wrong.
 constexpr int ApartAfterAll = 1, TogetherAfterAll = 3, TogetherBehindDot = 5;
 
 constexpr int32_t TimeTolerance = DurationLength(duration::HundredTwentyEighth, 0) / 2;
@@ -175,7 +176,7 @@ public:
         const auto isDated = [](const RhythmMoment& moment) { return moment.earliest == moment.latest; };
         const auto entersLate = [](const Rhythm::Moment& moment) { return moment.silence > 0; };
         const auto dated = std::count_if(moments.begin(), moments.end(), isDated);
-        return std::any_of(rhythm.moments.begin(), rhythm.moments.end(), entersLate) ||
+        return rhythm.cost >= FarFetched || std::any_of(rhythm.moments.begin(), rhythm.moments.end(), entersLate) ||
                (2 * size_t(dated) < moments.size() && HasRival(rhythm, moments, groups, length));
     }
 

@@ -191,15 +191,22 @@ void AddUnmarkedTriplets(CEditTransaction& transaction, CStaff& staff)
 void ReviewUnmarkedTriplets(CEditTransaction& transaction, CSystemManager& manager)
 {
     manager.UpdateTiming();
+    constexpr size_t FewestInUse = 6;
     std::vector<CTupletChunkData*> hidden;
+    bool anyIsPrinted = false;
     for (const auto& staff : manager.GetStaves())
         for (const auto& spanner : staff->GetSpanners())
             if (spanner->tag == tags::Tuplet && spanner->IsHidden() && spanner->IsComplete())
                 hidden.push_back(static_cast<CTupletChunkData*>(spanner.get()));
+            else
+                anyIsPrinted |= spanner->tag == tags::Tuplet;
     for (CTupletChunkData* tuplet : hidden) {
         CMeasure& measure = *tuplet->GetStartMarker()->GetMeasure();
-        if (!measure.HasDurationError())
+        if (!measure.HasDurationError()) {
+            if (!anyIsPrinted && hidden.size() < FewestInUse)
+                measure.SetDoubtful();
             continue;
+        }
         const int actual = tuplet->GetActualCount(), normal = tuplet->GetNormalCount();
         tuplet->SetRatio(actual, actual, tuplet->GetText());
         measure.UpdateTiming();
