@@ -966,6 +966,41 @@ TEST_F(ImportedPages, WordsAtABeamThatGoesOnToTheLowerStaffStandOverIt)
     EXPECT_GT(words->GetPitch(), HeightAt(8));
 }
 
+TEST_F(ImportedPages, NewWordsStandUnderTheNameOfTheComposerHoweverHighTheNotes)
+{
+    const auto hint = Tag("direction placement='above'", Tag("direction-type", Tag("words", "dolcissimo")));
+    Import({Start(1, Time("4", 4)) + Note("C5", 4, "whole"), hint + Note("C7", 4, "whole")});
+    Part().showTitle = Part().showComposer = true;
+    Part().Paginate(false);
+    for (int pass = 0; pass < 2; ++pass) {
+        const SystemLine& line = *Part().CollectLines().front();
+        auto* words = static_cast<CTextChunk*>(line.FirstStaff()->LastMeasure().FindChunkByTag(tags::Text));
+        ASSERT_NE(words, nullptr);
+        const int32_t reach = (words->GetPitch() - HeightAt(8)) * line.FirstStaff()->GetStaffSpace() / Steps(2);
+        EXPECT_TRUE(words->StandsInHeader());
+        EXPECT_GE(line.FirstStaff()->GetSpaceAbove(), reach) << "they have their room";
+        EXPECT_FALSE(BelongsToPage(*words));
+        const LayoutRenewal renewal(Part()); // An edit knows them, too.
+    }
+}
+
+TEST_F(ImportedPages, TheNameOfAMovementStandsOverItsTempoAndOtherWordsUnderIt)
+{
+    const auto words = [](const Text& text) {
+        return Tag("direction placement='above'", Tag("direction-type", Tag("words", text)));
+    };
+    const Text note = Note("C5", 4, "whole");
+    Import({Start(1, Time("4", 4)) + words("Allegro") + words("II. Menuetto") + note, note,
+            words("Allegro") + words("with mute") + note});
+    for (const auto& [bar, isOver] : {std::pair(0, true), {2, false}}) {
+        const CMeasure& measure = *Part().GetSystemManager().GetSystem(bar)->GetMeasure(0);
+        const CMeasureChunk *text = measure.FindChunkByTag(tags::Text),
+                            *tempo = measure.FindChunkByTag(tags::TempoSymbol);
+        ASSERT_TRUE(text != nullptr && tempo != nullptr);
+        EXPECT_EQ(text->GetPitch() > tempo->GetPitch() + Steps(3), isOver) << bar;
+    }
+}
+
 TEST_F(ImportedPages, LargeWordsOverTheFirstNoteBelongToTheMusic)
 {
     const Text intro = Tag("words font-weight='bold' font-size='13'", "INTRO:");

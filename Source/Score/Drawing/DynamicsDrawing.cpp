@@ -191,6 +191,10 @@ public:
             stretch.start += atStart;
             stretch.end -= atEnd;
         }
+        else if (atStart > 0 && IsFirstPiece() && IsLastPiece()) { // A short one goes on behind the mark.
+            stretch.start += atStart;
+            stretch.end = std::max(stretch.end, stretch.start + 3 * item.GetStaffSpace() / 2);
+        }
         // Nothing is left of one that ends at the first note of a new line.
         if (!IsFirstPiece() && std::min(stretch.end, stretch.clipRight) - stretch.clipLeft < item.GetStaffSpace() &&
             GetMeasure() == &item.GetStaffLine().FirstMeasure() && IsLastPiece())

@@ -97,6 +97,16 @@ bool IsDirectionAtStart(const CTextChunk& text, const SystemLine& line)
            IsTextForAll(text.GetTextData(), true) && !NamesPeopleOrWork(text.GetTextData());
 }
 
+/// Returns whether the text stands under the title and the names that the program puts over the first line. High notes
+/// push directions as far up as titles stand elsewhere.
+bool StandsUnderHeadings(const CRect& box, const SystemLine& line)
+{
+    const ScorePage& page = line.GetPage();
+    const int32_t end = page.GetFormat().topMargin + page.GetHeaderHeight();
+    return page.GetHeaderHeight() > 0 && line.IsFirstOnPage() && !line.GetPart().pageSetup.FollowsScan() &&
+           (box.top + box.bottom) / 2 > end;
+}
+
 bool IsHead(const PlacedText& placed, const StaffLine& staffLine)
 {
     if (StandsBesideHeadings(placed, staffLine.GetSystemLine().GetPage()))
@@ -104,7 +114,8 @@ bool IsHead(const PlacedText& placed, const StaffLine& staffLine)
     const SystemLine& line = staffLine.GetSystemLine();
     const int32_t above = line.GetStaffLineY(staffLine) - placed.box.top;
     const bool beginsMusic = BeginsMusic(line);
-    const bool standsThere = (MayHaveTitle(line) && placed.text->StandsInHeader()) ||
+    const bool isUnderHeadings = StandsUnderHeadings(placed.box, line);
+    const bool standsThere = (MayHaveTitle(line) && placed.text->StandsInHeader() && !isUnderHeadings) ||
                              (beginsMusic && IsNameAtEndOfLine(placed, staffLine)) ||
                              (placed.box.bottom <= OuterEdge && above >= LeastAboveStaff * staffLine.GetStaffSpace());
     return standsThere && !IsDirectionAtStart(*placed.text, line);
@@ -330,8 +341,12 @@ bool BelongsToPage(const CTextChunk& text)
         return text.StandsInHeader();
     // High notes may push a direction as far up as titles stand.
     const bool standsInHeader = MayHaveTitle(*line) ? text.StandsInHeader() : text.GetPitch() > HighestDirection;
-    if (standsInHeader && line->FindStaffLine(measure.GetStaff()) == FindStaffOfHead(*line))
-        return !IsDirectionAtStart(text, *line);
+    const StaffLine* staffLine = line->FindStaffLine(measure.GetStaff());
+    if (standsInHeader && staffLine == FindStaffOfHead(*line)) {
+        const auto column = static_cast<size_t>(measure.GetIndex() - line->FirstBar().GetIndex());
+        return !IsDirectionAtStart(text, *line) && (NamesPeopleOrWork(text.GetTextData()) ||
+                                                    !StandsUnderHeadings(FindBox(*staffLine, column, text), *line));
+    }
     const auto stands = [&](const std::vector<PlacedText>& texts) {
         return std::any_of(texts.begin(), texts.end(), [&](const PlacedText& placed) { return placed.text == &text; });
     };

@@ -61,6 +61,15 @@ bool IsIn(const std::string_view (&list)[Count], const QString& word)
     return std::find(std::begin(list), std::end(list), word.toStdString()) != std::end(list);
 }
 
+/// Returns the words behind the number of a movement, as in "II. Menuetto".
+QStringList WithoutNumber(QStringList folded)
+{
+    static const QRegularExpression number(QStringLiteral("^(\\d+|[ivx]+)$"));
+    while (!folded.empty() && number.match(folded.front()).hasMatch())
+        folded.removeFirst();
+    return folded;
+}
+
 QString JoinLines(const TextData& text)
 {
     QStringList lines;
@@ -105,15 +114,13 @@ bool HasLetters(const TextData& text)
 bool IsTextForAll(const TextData& text, bool standsAboveScore)
 {
     static const QRegularExpression capitalWord(QStringLiteral("^[^\\p{L}]*\\p{Lu}"));
-    static const QRegularExpression number(QStringLiteral("^(\\d+|[ivx]+)$"));
     const QString words = JoinLines(text);
     QStringList folded = FoldIntoWords(words);
     if (std::any_of(folded.begin(), folded.end(), [](const QString& word) { return IsIn(TempoWords, word); }))
         return true;
     if (!capitalWord.match(words).hasMatch())
         return false;
-    while (!folded.empty() && number.match(folded.front()).hasMatch()) // "II. Menuetto"
-        folded.removeFirst();
+    folded = WithoutNumber(folded);
     constexpr int ShortestWord = 3; // Less is a scrap that was read as letters.
     const bool hasWord =
         std::any_of(folded.begin(), folded.end(), [](const QString& word) { return word.length() >= ShortestWord; });
@@ -126,6 +133,12 @@ bool IsNumberOfMovement(const TextData& text)
 {
     static const QRegularExpression number(QStringLiteral("^\\s*[IVX]+\\.\\s*$"));
     return number.match(JoinLines(text)).hasMatch();
+}
+
+bool NamesMovement(const TextData& text)
+{
+    const QStringList words = WithoutNumber(FoldIntoWords(JoinLines(text)));
+    return words.empty() ? IsNumberOfMovement(text) : IsTextForAll(text, false) && IsIn(Names, words.front());
 }
 
 bool BeginsPassage(const TextData& text, bool standsAboveScore)

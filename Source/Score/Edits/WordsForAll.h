@@ -12,6 +12,9 @@ bool IsTextForAll(const TextData& text, bool standsAboveScore);
 /// Returns whether a text is nothing but the number of a movement: "I.", "IV."
 bool IsNumberOfMovement(const TextData& text);
 
+/// Returns whether a text begins with the name of a movement or a section, or is its number: "II. Menuetto", "Trio".
+bool NamesMovement(const TextData& text);
+
 /// Returns whether a text names the tempo or the section that goes on from it, as "Allegro", "a tempo" and "Trio" do. A
 /// "rit." only concerns its own bars.
 bool BeginsPassage(const TextData& text, bool standsAboveScore);

@@ -163,6 +163,16 @@ void WidenGaps(const ScorePage& page, Gaps gaps)
 
 } // namespace
 
+double FindFactorForDistances(const ScorePage& page)
+{
+    constexpr double ShareOfStaves = 0.75; // of the height; the words of songs keep their size
+    const GapsOnPage found(page);
+    double lacking = -FindFreeHeight(page);
+    for (const int32_t gap : found.betweenLines)
+        lacking += std::max(Clearly * found.widestInLine - gap, 0.0);
+    return lacking <= 0 ? 1 : 1 - lacking / (ShareOfStaves * std::max(page.GetUsedHeight(), 1));
+}
+
 void FillPages(CPart& part, const SymbolSides& sides)
 {
     constexpr Gaps Slight = {3 * CMeasure::DefaultLineSpacing, CMeasure::DefaultLineSpacing};

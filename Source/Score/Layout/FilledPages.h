@@ -8,4 +8,8 @@ namespace vx {
 /// does, and looks like the page before it.
 void FillPages(CPart& part, const SymbolSides& sides);
 
+/// Returns how much smaller the staves of a page that is not filled yet would have to be, so that its lines stand out
+/// from their staves; 1 when they do.
+double FindFactorForDistances(const ScorePage& page);
+
 } // namespace vx

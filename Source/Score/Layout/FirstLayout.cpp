@@ -273,6 +273,7 @@ public:
         }
         // Nobody wants to turn the page for a single line: the others take its bars in, or else it gets company.
         GiveLastLinesCompany();
+        ShrinkStavesForDistances();
     }
 
     /// For music that has been edited: the signs keep their places at the notes.
@@ -366,12 +367,47 @@ private:
         // Words keep their size. So their lines keep their bars, and the notes stand as evenly as before.
         const auto layOutAnew = [&] { isCrowded ? PlaceSymbols() : LayOut({}); };
         const size_t pageCount = part.GetPages().size();
-        ChooseStaffSize(part, staffFactor * factor);
+        const double former = std::exchange(staffFactor, staffFactor * factor);
+        ChooseStaffSize(part, staffFactor);
         layOutAnew();
         if (part.GetPages().size() == pageCount) {
+            staffFactor = former;
             ChooseStaffSize(part, staffFactor);
             layOutAnew();
         }
+    }
+
+    /// On full pages whose lines would stand as near to each other as their staves do, large staves get slightly
+    /// smaller.
+    void ShrinkStavesForDistances()
+    {
+        constexpr double Smallest = 0.92;
+        constexpr int32_t LeastSpace = CMeasure::DefaultLineSpacing * 9 / 10;
+        std::vector<double> factors;
+        for (const auto& page : part.GetPages()) {
+            const ScorePage* next = page->NextPage();
+            if (next != nullptr && !next->GetLines().empty() && !next->GetLines().front()->FirstBar().HasForcedBreak())
+                factors.push_back(FindFactorForDistances(*page));
+        }
+        std::sort(factors.begin(), factors.end());
+        const double factor = factors.empty() ? 1 : std::max(factors[factors.size() / 4], Smallest);
+        if (isCancelled() || factor == 1 || bars.front()->GetMeasure(0)->GetParam(CMeasure::LineSpacing) < LeastSpace)
+            return;
+        const std::vector<size_t> linesBefore = CountLinesOfPages();
+        ChooseStaffSize(part, staffFactor * factor);
+        PlaceSymbols();
+        if (CountLinesOfPages() != linesBefore) {
+            ChooseStaffSize(part, staffFactor);
+            PlaceSymbols();
+        }
+    }
+
+    std::vector<size_t> CountLinesOfPages() const
+    {
+        std::vector<size_t> counts;
+        for (const auto& page : part.GetPages())
+            counts.push_back(page->GetLines().size());
+        return counts;
     }
 
     /// Gives the passages other numbers of lines. A passage keeps them only when its last line is not alone on a page,

@@ -17,6 +17,8 @@
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Edits/PageTexts.h"
+#include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/BarContents.h"
 #include "Score/Layout/BeamPlacement.h"
 #include "Score/Layout/Endings.h"
@@ -134,6 +136,7 @@ public:
         }
         AddMusic(systemLines);
         signs = CollectSigns(staff);
+        AddNewTexts();
         // Of one kind, those that are farther out stay so.
         std::stable_sort(signs.begin(), signs.end(), [](const StaffSign& a, const StaffSign& b) {
             return std::abs(a.GetHeight() - HeightAt(4)) < std::abs(b.GetHeight() - HeightAt(4));
@@ -155,6 +158,20 @@ public:
 private:
     /// Lyrics have the room below the staff, so the signs for the singer stand above.
     bool IsSung(const CMeasure& measure) const { return sung[measure.GetIndex()]; }
+
+    /// High notes may push new words up to where titles stand. Those whose side is given belong to the music all the
+    /// same.
+    void AddNewTexts()
+    {
+        for (const CMeasure* measure : staff.GetMeasures()) {
+            for (const auto& chunk : measure->GetChunks()) {
+                auto* text = chunk->tag == tags::Text ? static_cast<CTextChunk*>(chunk.get()) : nullptr;
+                if (text != nullptr && text->StandsInHeader() && !text->IsHidden() && sides.count(text) != 0 &&
+                    FindFingeredEvent(*text) == nullptr && BelongsToPage(*text))
+                    signs.emplace_back(*text);
+            }
+        }
+    }
 
     void AddMusic(const std::vector<SystemLine*>& systemLines)
     {
@@ -193,10 +210,22 @@ private:
             return;
         default:
             for (StaffSign& sign : signs) {
-                if (sign.GetTag() == kind.tag)
+                if (RowOf(sign) == kind.tag)
                     PlaceSign(sign);
             }
         }
+    }
+
+    /// "II. Menuetto" stands over the tempo that begins there, other words under it.
+    static RecordTag RowOf(const StaffSign& sign)
+    {
+        if (sign.GetTag() != tags::Text || sign.IsBelow())
+            return sign.GetTag();
+        const CMeasure& measure = *sign.GetStretches().front().measure;
+        const bool hasTempo =
+            measure.FindChunkByTag(tags::TempoSymbol) != nullptr || measure.FindChunkByTag(tags::TempoMark) != nullptr;
+        const auto& text = static_cast<const CTextChunk&>(sign.GetObject());
+        return hasTempo && NamesMovement(text.GetTextData()) ? tags::Rehearsal : tags::Text;
     }
 
     template <class Function>
@@ -306,9 +335,12 @@ private:
     {
         const auto told = sides.find(&sign.GetObject());
         const auto& [measure, from, to] = sign.GetStretches().front();
-        const bool below = told == sides.end() ? sign.IsBelow()
-                                               : told->second && (sign.GetTag() != tags::Text ||
-                                                                  !AreHandsJoinedBelow(*measure, from, to));
+        const auto hasRoomBelow = [&, measure = measure, from = from, to = to] {
+            return sign.GetTag() == tags::TempoSymbol
+                       ? !IsSung(*measure)
+                       : sign.GetTag() != tags::Text || !AreHandsJoinedBelow(*measure, from, to);
+        };
+        const bool below = told == sides.end() ? sign.IsBelow() : told->second && hasRoomBelow();
         PlaceSign(sign, below, !below && sign.IsName() ? 0 : GapBetweenSigns);
     }
 

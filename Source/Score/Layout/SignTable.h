@@ -45,7 +45,7 @@ constexpr Sign SignTable[] = {
     {tags::TempoMark, Steps(6), Steps(1), 9},
     {tags::TempoRubato, Steps(6), Steps(1), 9},
     {tags::Jump, Steps(3.5), Steps(0.5), 0},
-    {tags::Rehearsal, 0, 0, 0}, // as large as its frame
+    {tags::Rehearsal, 0, 0, 0}, // as large as its frame; also the names of movements
 };
 
 /// For kinds that are in the table.
