@@ -531,7 +531,7 @@ TEST_F(MusicXml, TheFirstPageSaysWhatItShows)
     } rows[] = {{work + Tag("movement-title", "Air") + composer, "Air", "Bach"},
                 {work, "Suite", ""},
                 {broken, "Air and Dance", ""},
-                {Tag("identification", Tag("creator type='composer'", "Bach(1685-1750)")), "", "Bach(1685-1750)"},
+                {Tag("identification", Tag("creator type='composer'", "Bach(1685-1750)")), "", "Bach (1685-1750)"},
                 {"", "", ""}};
     for (const auto& row : rows) {
         ASSERT_TRUE(Import(withHeader(row.header)));

@@ -123,6 +123,16 @@ private:
     std::vector<Text> texts;
 };
 
+/// Some programs drop the line break between a name and the years behind it.
+std::string WithBlankBeforeYears(std::string text)
+{
+    const size_t bracket = text.find('(');
+    if (bracket != 0 && bracket != std::string::npos && !IsBlank(text[bracket - 1]) &&
+        ReadNumber(std::string_view(text).substr(bracket + 1, 4), 1000, 2100))
+        text.insert(bracket, " ");
+    return text;
+}
+
 bool Contains(const std::string& text, const std::string& part)
 {
     return !part.empty() && QString::fromStdString(text).contains(QString::fromStdString(part), Qt::CaseInsensitive);
@@ -164,7 +174,7 @@ void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
     std::vector<std::string> rights;
     if (const CVXXmlElement* identification = root.FindChild("identification")) {
         for (const CVXXmlElement& child : *identification) {
-            const std::string text = OnOneLine(child.text);
+            const std::string text = WithBlankBeforeYears(OnOneLine(child.text));
             if (text.empty())
                 continue;
             if (child.name == "rights")
