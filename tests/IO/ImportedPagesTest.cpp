@@ -1001,6 +1001,16 @@ TEST_F(ImportedPages, TheNameOfAMovementStandsOverItsTempoAndOtherWordsUnderIt)
     }
 }
 
+TEST_F(ImportedPages, WhereNoChordIsPlayedTheLettersStandAmongTheChordNames)
+{
+    Import({Start(1, Time("4", 4)) + Harmony("C", "major") + Note("A5", 4, "whole"),
+            Tag("direction placement='above'", Tag("direction-type", Tag("words", "N.C."))) + Note("C5", 4, "whole")});
+    const CStaff& staff = *Part().GetSystemManager().GetStaff(0);
+    const auto letters = StaffSign::Find(*staff.GetMeasure(1)->FindChunkByTag(tags::Text));
+    ASSERT_TRUE(letters);
+    EXPECT_EQ(letters->GetExtent().bottom, staff.GetMeasure(0)->FindChunkByTag(tags::GuitarChord)->GetPitch());
+}
+
 TEST_F(ImportedPages, LargeWordsOverTheFirstNoteBelongToTheMusic)
 {
     const Text intro = Tag("words font-weight='bold' font-size='13'", "INTRO:");

@@ -216,7 +216,8 @@ private:
         }
     }
 
-    /// "II. Menuetto" stands over the tempo that begins there, other words under it.
+    /// "N.C." stands among the chord symbols, and "II. Menuetto" over the tempo that begins there, other words under
+    /// it.
     static RecordTag RowOf(const StaffSign& sign)
     {
         if (sign.GetTag() != tags::Text || sign.IsBelow())
@@ -224,8 +225,10 @@ private:
         const CMeasure& measure = *sign.GetStretches().front().measure;
         const bool hasTempo =
             measure.FindChunkByTag(tags::TempoSymbol) != nullptr || measure.FindChunkByTag(tags::TempoMark) != nullptr;
-        const auto& text = static_cast<const CTextChunk&>(sign.GetObject());
-        return hasTempo && NamesMovement(text.GetTextData()) ? tags::Rehearsal : tags::Text;
+        const TextData& text = static_cast<const CTextChunk&>(sign.GetObject()).GetTextData();
+        if (text.GetLine(0) == U"N.C.")
+            return tags::GuitarChord;
+        return hasTempo && NamesMovement(text) ? tags::Rehearsal : tags::Text;
     }
 
     template <class Function>
@@ -243,7 +246,7 @@ private:
         std::vector<Row> rows(lines.size());
         for (StaffSign& sign : signs) {
             const size_t line = lineOfBar[sign.GetStretches().front().measure->GetIndex()];
-            if (sign.GetTag() == tag && line < rows.size())
+            if (RowOf(sign) == tag && line < rows.size())
                 rows[line].push_back(&sign);
         }
         for (size_t i = 0; i < rows.size(); ++i) {
@@ -399,7 +402,7 @@ private:
         const int32_t height =
             std::max(obstacles.Find(line).top + GapBetweenSigns, ExtentOfLines(line.FirstMeasure()).top + Steps(3));
         for (StaffSign* symbol : row) {
-            symbol->SetHeight(height);
+            symbol->SetHeight(symbol->GetTag() == tags::Text ? height - symbol->GetReach().bottom : height);
             AddSign(*symbol);
         }
     }
