@@ -285,6 +285,23 @@ TEST_F(Pointer, ANoteIsHeardAtEachStepToWhichItIsDragged)
     EXPECT_EQ(keys, (std::vector{67, 69}));
 }
 
+TEST_F(Pointer, ShiftDragsTheNotesOfAnyStaff)
+{
+    AddNote({1, 0, 1, 4});
+    ShowScore();
+    Run(commands::InsertTool);
+    MoveMouse(PointOf({0, 0, 2, 3}));
+    QTest::keyPress(View().GetWidget(), Qt::Key_Shift, Qt::ShiftModifier);
+    heldKeys = Qt::ShiftModifier;
+    for (const int staff : {1, 0}) {
+        const QPoint head = PointOf(*Stem(staff, 0, 0).GetNote(0));
+        DragMouse(head, {head.x(), PointOf({staff, 0, 0, 7}).y()});
+        EXPECT_EQ(Stem(staff, 0, 0).GetNote(0)->GetPosition(), NotePositionAt(7)) << staff;
+    }
+    QTest::keyRelease(View().GetWidget(), Qt::Key_Shift);
+    heldKeys = {};
+}
+
 TEST_F(Pointer, ADynamicGivesWayToANoteThatIsDragged)
 {
     CDynaSymbolChunk& mark = InsertDynamic(Edit(), Measure(0, 1), CDynaSymbolChunk::Ff, PositionOf({0, 1, 0}));
@@ -431,7 +448,7 @@ TEST_F(Pointer, StrokesRedrawVelocitiesAndTempo)
     Run(commands::ResetTempo);
     EXPECT_EQ(Measure(0, 1).FindChunkByTag(tags::TempoRubato), nullptr);
 
-    Run(commands::ShowTempoControllers);
+    QTest::keyClick(View().GetWidget(), Qt::Key_Escape);
     EXPECT_FALSE(Context().GetCurves().AreShown());
     EXPECT_EQ(Palette().GetCurrentTool(), commands::PaletteNote8th);
 }

@@ -1,4 +1,5 @@
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/ShortScore.h"
@@ -169,6 +170,53 @@ TEST_F(TypingTest, BehindTheLastNoteTheKeysStillKnowTheVerse)
     Type("two");
     PressKey(Qt::Key_Escape);
     EXPECT_EQ(last.GetLyric(1).text.ToStdString(), "two") << "where the first verse began";
+}
+
+TEST_F(TypingTest, NotesThatAreOnlyHeldGetNoWords)
+{
+    Note(1).TieToNextWithUndo(Edit(), false);
+    ShowScore();
+    BeginLyrics();
+    Type("all the day ");
+    PressKey(Qt::Key_Return);
+    Type("all_ the ");
+    PressKey(Qt::Key_Return);
+    Type("all the_ day ");
+    EXPECT_EQ(Verse(0), "all the .day ");
+    EXPECT_EQ(Verse(1), "all_____the ") << "the line goes on as long as the note; a space behind it leads no further";
+    EXPECT_EQ(Verse(2), "all the___day ");
+}
+
+TEST_F(TypingTest, TheNextVerseBeginsWhereTheRepeatedOneBegan)
+{
+    Measure(0, 1).GetSystem().GetEndBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::EndRepeat);
+    ShowScore();
+    Choose({PaletteLyric});
+    ClickAt(PointOf(Note(1)));
+    Type("one day soon");
+    PressKey(Qt::Key_Return);
+    Type("two or more ");
+    PressKey(Qt::Key_Return);
+    Type("three");
+    PressKey(Qt::Key_Escape);
+    EXPECT_EQ(Verse(0) + "|" + Verse(1) + "|" + Verse(2), ".one day soon |.two or more |.three ..");
+}
+
+TEST_F(TypingTest, AClickIntoTheRowOfAVerseWritesThatOne)
+{
+    BeginLyrics();
+    Type("one day");
+    PressKey(Qt::Key_Return);
+    Type("two");
+    const CRect box = Context().GetTyping().GetEditor()->GetBox();
+    const int secondRow = View().ToWindow(box.Center()).y;
+    PressKey(Qt::Key_Escape);
+    for (const auto& [index, row, word] : {std::tuple(2, 1, "late"), {1, 1, "or"}, {0, 2, "three"}, {3, 2, "end"}}) {
+        ClickAt({PointOf(Note(size_t(index))).x(), secondRow + (row - 1) * box.Height()});
+        Type(word);
+        PressKey(Qt::Key_Escape);
+    }
+    EXPECT_EQ(Verse(0) + "|" + Verse(1) + "|" + Verse(2), "one day ..|two or late .|three ..end ");
 }
 
 TEST_F(TypingTest, AClickOnAWordChangesItInItsVerse)

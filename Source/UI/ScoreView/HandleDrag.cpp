@@ -67,6 +67,12 @@ void DragInAllLines(const CPart& part, const PaintItem& model, CPoint target, CE
 
 } // namespace
 
+bool HandleDrag::HasHandleAt(StaffLine& staffLine, const ViewPosition& position) const
+{
+    PlaceHandles(staffLine, context.GetDrawContext());
+    return staffLine.HandleNear(position.device) != nullptr;
+}
+
 bool HandleDrag::Begin(const ViewPosition& position, bool draggedInAllLines)
 {
     context.ClearHotItem();

@@ -9,6 +9,7 @@
 namespace vx {
 
 class ScoreContext;
+class StaffLine;
 struct ViewPosition;
 
 /// Drags the handles of symbols in one view. Its ScoreContext owns it, and calls it for one drag after the other.
@@ -19,6 +20,7 @@ class HandleDrag
 public:
     explicit HandleDrag(ScoreContext& context) : context(context) {}
 
+    bool HasHandleAt(StaffLine& staffLine, const ViewPosition& position) const;
     /// Takes the handle on the current staff that is near the position. False when there is none.
     bool Begin(const ViewPosition& position, bool inAllLines);
     bool MoveTo(const ViewPosition& position); ///< False when the drag cannot go on.

@@ -206,6 +206,7 @@ private:
 
     void Resync();
     void FindCurrentPlace();
+    StaffLine* FindOtherStaffToNudge(const ViewPosition& position);
     StaffLine* FindStaffLineFor(const ViewPosition& position, const ToolQuery& tool);
     int64_t DistanceToMusic(StaffLine& staffLine, const ViewPosition& position);
     const HitItem* FindItemOn(StaffLine& staffLine, const ViewPosition& position, const ToolQuery& tool);

@@ -14,6 +14,7 @@
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/ScoreView/ControllerCurves.h"
 #include "UI/ScoreView/Editing/PaletteSymbols.h"
+#include "UI/ScoreView/HandleDrag.h"
 #include "UI/ScoreView/ScoreContext.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
@@ -236,6 +237,10 @@ void ScoreContext::TrackMouse(const ViewPosition& position, bool picks)
             SetCurrentStaffLine(item != nullptr ? item->GetStaffLine() : *nearest);
         }
     }
+    else if (palette.HasMode(editmode::Temporary) && currentStaffLine != nullptr) {
+        if (StaffLine* other = FindOtherStaffToNudge(position))
+            SetCurrentStaffLine(*other);
+    }
     if (currentStaffLine == nullptr || !findsItems)
         return ClearHotItem();
 
@@ -266,6 +271,20 @@ void ScoreContext::TrackMouse(const ViewPosition& position, bool picks)
         SetHotItem(item);
 }
 
+/// While Shift is held the staff stays the same, so that signs far away from it can be dragged, until the mouse comes
+/// to the lines or the handles of another one.
+StaffLine* ScoreContext::FindOtherStaffToNudge(const ViewPosition& position)
+{
+    const int index = drawContext.PageAtPoint(position.logical);
+    const ScorePage& page = index < 0 ? *currentPage : *score.GetPages()[index];
+    StaffLine* nearest = page.NearestStaffLine(position.logical, drawContext);
+    if (nearest == nullptr || nearest == currentStaffLine || handleDrag->HasHandleAt(*currentStaffLine, position))
+        return nullptr;
+    const bool isOnLines =
+        position.logical.y >= nearest->GetRect().top && position.logical.y <= nearest->GetRect().bottom;
+    return isOnLines || handleDrag->HasHandleAt(*nearest, position) ? nearest : nullptr;
+}
+
 /// The nearest one. Words stand under their staff, and often nearer to the next one. Tempos stand above theirs.
 StaffLine* ScoreContext::FindStaffLineFor(const ViewPosition& position, const ToolQuery& tool)
 {
@@ -286,8 +305,11 @@ StaffLine* ScoreContext::FindStaffLineFor(const ViewPosition& position, const To
     StaffLine& above = *staffLines[size_t(index) - 1];
     const int verses = std::max(above.MaxLyricLineCount(), 1);
     drawContext.SetCurrentStaff(&above);
-    const bool isAmongWords = position.device.y < drawContext.LyricLineY(above.GetLyricPosition(), verses, verses);
-    return isAmongWords ? &above : nearest;
+    const int endOfWords = drawContext.LyricLineY(above.GetLyricPosition(), verses, verses);
+    const int endOfNewVerse = drawContext.LyricLineY(above.GetLyricPosition(), verses + 1, verses);
+    const bool beginsVerse = position.device.y < endOfNewVerse &&
+                             drawContext.ToLayout(position.device.y - endOfWords) < DistanceToMusic(*nearest, position);
+    return position.device.y < endOfWords || beginsVerse ? &above : nearest;
 }
 
 /// In layout units: to the lines of the staff, or to what is drawn above or below them there.

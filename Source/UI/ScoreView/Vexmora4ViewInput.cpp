@@ -274,6 +274,8 @@ void CVexmora4View::OnKeyDown(uint32_t virtualKey, uint32_t repeats, uint32_t fl
     case VirtualKeyEscape:
         if (editing->CancelDrag())
             return;
+        if (editing->GetCurves().AreShown())
+            return editing->GetCurves().SetLook(ControllerCurves::Look::Invisible);
         return GetAcceleratorManager()
             .FindOrAddAction(editing->IsPrintPreview() ? commands::MainView : commands::ChoosePropertiesTool)
             .Execute();

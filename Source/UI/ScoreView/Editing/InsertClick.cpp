@@ -253,8 +253,13 @@ private:
 
     void ChangeChords(CStemChunk& clicked, NoteValue value, int32_t place)
     {
-        if (!clicked.IsSelected())
-            return notes.ChangeNoteValue(clicked, value, place, !leftButton);
+        if (!clicked.IsSelected()) {
+            const size_t count = clicked.GetNotes().size();
+            notes.ChangeNoteValue(clicked, value, place, !leftButton);
+            if (clicked.GetNotes().size() > count) // Its stem may have turned, and the next note belongs there, too.
+                context.NoteWasPutAt(*clicked.GetVerticalEvent(), x);
+            return;
+        }
         const EditLevel step(transaction, leftButton ? undo::ChangeNote : undo::FlipSelectedStems);
         for (CStemChunk* stem : CollectSelected<CStemChunk>())
             notes.ChangeNoteValue(*stem, value, stem->GetBottomNotePosition(), !leftButton);
@@ -517,8 +522,10 @@ private:
     {
         if (!leftButton || typing.OpenSyllable(position))
             return;
-        if (auto* event = Clicked<CVerticalEventChunk>())
-            typing.OpenLyric(*event, 0, FindVoiceOfWords(*event, 0, FindVoiceAt(*event, notePosition)));
+        if (auto* event = Clicked<CVerticalEventChunk>()) {
+            const int verse = typing.FindVerseToType(*event, position);
+            typing.OpenLyric(*event, verse, FindVoiceOfWords(*event, verse, FindVoiceAt(*event, notePosition)));
+        }
         if (!typing.IsEditingText())
             typing.RefuseClick(QObject::tr("There is no note here to sing the words on"));
     }

@@ -99,6 +99,22 @@ int FindVerseAt(const ScoreDrawContext& drawContext, const StaffLine& line, int 
 
 } // namespace
 
+int ScoreTyping::FindVerseToType(const CVerticalEventChunk& event, const ViewPosition& position) const
+{
+    const StaffLine* line = FindStaffLineOf(*event.GetMeasure());
+    const int verses = line == nullptr ? 0 : line->MaxLyricLineCount();
+    if (verses == 0)
+        return 0;
+    ScoreDrawContext& drawContext = context.GetDrawContext();
+    const SavedPlace saved(drawContext);
+    line->MakeCurrent(drawContext);
+    int verse = 0;
+    while (verse < verses && position.device.y >= drawContext.LyricLineY(line->GetLyricPosition(), verse + 1, verses))
+        ++verse;
+    const bool hasWordAbove = verse > 0 && !event.GetLyric(verse - 1).IsEmpty();
+    return std::min(verse < verses || hasWordAbove ? verse : verses - 1, MostTypedVerses - 1);
+}
+
 ScoreTyping::ScoreTyping(ScoreContext& context)
     : context(context), score(context.GetScore()), transaction(context.GetTransaction()), view(context.GetView())
 {}
@@ -498,6 +514,7 @@ void ScoreTyping::OpenLyric(CVerticalEventChunk& event, int verse, int voice)
     typed.verse = verse;
     typed.voice = voice;
     typed.separator = syllable.separator;
+    typed.followsHeldWord = false;
     if (OpenEditor(TextData(syllable.text, CETextStyleMgr::LyricStyle)))
         event.SetEditedLyricLine(verse);
 }
@@ -533,21 +550,26 @@ bool ScoreTyping::ComeBackToLyrics(uint32_t key, bool shift)
 void ScoreTyping::EndSyllable(char separator)
 {
     const bool wasEmpty = editor->GetText().IsEmpty();
+    if (separator == LyricSyllable::EndOfWord && wasEmpty && std::exchange(typed.followsHeldWord, false))
+        return; // The underscore has ended that word, and led on already.
     if (separator != '\t')
         typed.separator = separator;
     if (wasEmpty && (separator == LyricSyllable::Hyphen || separator == LyricSyllable::Extender))
         editor->InsertChar(char32_t(separator));
 
-    CVerticalEventChunk* next = FindNeighbour(*typed.target.Find<CVerticalEventChunk>(score), true);
+    const CVerticalEventChunk* last = typed.target.Find<CVerticalEventChunk>(score);
     {
         const EditLevel step(transaction, undo::SetLyric);
         CloseEditor(false);
-        if (separator == LyricSyllable::Extender && !wasEmpty && next != nullptr) {
-            next->SetLyricTextWithUndo(transaction, typed.verse, CString(separator, 1), separator);
-            next = FindNeighbour(*next, true);
+        if (separator == LyricSyllable::Extender && !wasEmpty) {
+            for (CVerticalEventChunk* held : CollectHeldNotes(*last, typed.voice, typed.verse)) {
+                held->SetLyricTextWithUndo(transaction, typed.verse, CString(separator, 1), separator);
+                last = held;
+            }
         }
     }
-    MoveLyricEditor(next, typed.verse, false);
+    MoveLyricEditor(FindNeighbour(*last, true), typed.verse, false);
+    typed.followsHeldWord = separator == LyricSyllable::Extender;
 }
 
 CVerticalEventChunk* ScoreTyping::FindNeighbour(const CVerticalEventChunk& event, bool next) const
@@ -597,13 +619,13 @@ void ScoreTyping::BackspaceToPreviousSyllable(CVerticalEventChunk& event)
     MoveLyricEditor(previous, verse, true);
 }
 
-/// Behind the last note the whole verse is done, and the next one begins where it began. Otherwise the line is meant.
+/// Behind its last note the whole verse is done. Otherwise the line is meant.
 void ScoreTyping::BeginNextVerse(CVerticalEventChunk& event, bool insertVerse)
 {
     const int verse = typed.verse + 1;
     CloseEditor(false);
-    if (!insertVerse && FindNeighbour(event, true) == nullptr)
-        return MoveLyricEditor(&FindStartOfVerse(event, typed.voice, typed.verse), verse, false);
+    if (CVerticalEventChunk* start = insertVerse ? nullptr : FindStartOfNextVerse(event, typed.voice, typed.verse))
+        return MoveLyricEditor(start, verse, false);
     StaffLine& line = *FindStaffLineOf(*event.GetMeasure());
     if (insertVerse && verse < MostTypedVerses && line.MaxLyricLineCount() < MostTypedVerses)
         line.InsertLyricLineWithUndo(transaction, verse);

@@ -59,6 +59,8 @@ public:
     void OpenText(CPoint pixel, CTextChunk& text);
     void OpenNewText(const ViewPosition& position, RecordTag tag);
     void OpenLyric(CVerticalEventChunk& event, int verse, int voice); ///< The voice has the notes that follow.
+    /// Returns the verse in whose row the position lies. Under a word of the last one that is a new verse.
+    int FindVerseToType(const CVerticalEventChunk& event, const ViewPosition& position) const;
     bool OpenSyllable(const ViewPosition& position);        ///< Returns false when no word of a verse is drawn there.
     void PlaceEditor();                                     ///< After a zoom or a layout.
     bool PressInEditor(CPoint pixel, bool extendSelection); ///< A press beside it closes it, and returns false.
@@ -87,8 +89,9 @@ private:
         int32_t position = 0;
         int32_t height = 0;
         int verse = 0;
-        int voice = 0;        ///< It sings the words: see SungNotes.h.
-        char separator = ' '; ///< What joins the syllable to the next one.
+        int voice = 0;                ///< It sings the words: see SungNotes.h.
+        char separator = ' ';         ///< What joins the syllable to the next one.
+        bool followsHeldWord = false; ///< An underscore has led there, and nothing was typed since.
     };
 
     struct Syllable

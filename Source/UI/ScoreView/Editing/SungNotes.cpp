@@ -1,9 +1,12 @@
 #include "UI/ScoreView/Editing/SungNotes.h"
 
 #include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/NoteBaseChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Layout/BarNeeds.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Measure.h"
+#include "Score/System.h"
 
 #include <algorithm>
 
@@ -30,14 +33,41 @@ CVerticalEventChunk* Neighbour(const CVerticalEventChunk& event, bool next)
     return next ? event.NextVerticalEvent(false, true) : event.PrevVerticalEvent(false, true);
 }
 
+/// The notes that a voice sings there: its own, or those of the others where it has neither notes nor rests.
+std::vector<const CNoteBaseChunk*> CollectSungNotes(const CVerticalEventChunk& event, int voice)
+{
+    std::vector<const CNoteBaseChunk*> notes;
+    if (event.IsGrace())
+        return notes;
+    const CDurationChunk* own = event.GetVoiceChunk(voice);
+    for (const CNoteBaseChunk* note = own == nullptr ? nullptr : own->GetFirstNote(); note != nullptr;
+         note = own->GetNextNote(note))
+        notes.push_back(note);
+    if (notes.empty() && !IsBusy(event, voice)) {
+        for (const CNoteBaseChunk* note : event.CollectNotes())
+            notes.push_back(note);
+    }
+    return notes;
+}
+
+bool IsTiedToPrevious(const CNoteBaseChunk* note) { return note->GetPrevTiedNote() != nullptr; }
+
+bool IsRepeatedBetween(const CVerticalEventChunk& event, const CVerticalEventChunk& later)
+{
+    const CSystem* last = &later.GetMeasure()->GetSystem();
+    for (const CSystem* bar = &event.GetMeasure()->GetSystem(); bar != last; bar = bar->GetNextSystem()) {
+        if (BarNeeds::EndsRepeat(*bar))
+            return true;
+    }
+    return false;
+}
+
 } // namespace
 
 bool IsSungBy(const CVerticalEventChunk& event, int voice)
 {
-    const CDurationChunk* own = event.GetVoiceChunk(voice);
-    if (event.IsGrace() || event.CollectNotes().empty())
-        return false;
-    return (own != nullptr && own->GetFirstNote() != nullptr) || !IsBusy(event, voice);
+    const std::vector<const CNoteBaseChunk*> notes = CollectSungNotes(event, voice);
+    return !std::all_of(notes.begin(), notes.end(), IsTiedToPrevious);
 }
 
 CVerticalEventChunk* FindSungNeighbour(const CVerticalEventChunk& event, bool next, int voice, int verse)
@@ -48,10 +78,33 @@ CVerticalEventChunk* FindSungNeighbour(const CVerticalEventChunk& event, bool ne
     return found;
 }
 
-CVerticalEventChunk& FindStartOfVerse(CVerticalEventChunk& event, int voice, int verse)
+std::vector<CVerticalEventChunk*> CollectHeldNotes(const CVerticalEventChunk& event, int voice, int verse)
 {
-    CVerticalEventChunk* start = &event;
-    for (CVerticalEventChunk* earlier = start; earlier != nullptr;) {
+    std::vector<CVerticalEventChunk*> held;
+    for (CVerticalEventChunk* next = Neighbour(event, true); next != nullptr; next = Neighbour(*next, true)) {
+        const std::vector<const CNoteBaseChunk*> notes = CollectSungNotes(*next, voice);
+        const bool goesOn = !notes.empty() && std::all_of(notes.begin(), notes.end(), IsTiedToPrevious);
+        if (!held.empty() && ((!notes.empty() && !goesOn) || !next->GetLyric(verse).IsEmpty()))
+            break;
+        if (!notes.empty() || !next->GetLyric(verse).IsEmpty())
+            held.push_back(next);
+    }
+    return held;
+}
+
+/// Movements have verses of their own.
+CVerticalEventChunk* FindStartOfNextVerse(CVerticalEventChunk& event, int voice, int verse)
+{
+    CVerticalEventChunk* last = &event;
+    CVerticalEventChunk* previous = FindSungNeighbour(event, false, voice, verse);
+    if (event.GetLyric(verse).IsEmpty() && previous != nullptr && IsRepeatedBetween(*previous, event))
+        last = previous; // A space has led on from there.
+    const CVerticalEventChunk* next = FindSungNeighbour(*last, true, voice, verse);
+    if (next != nullptr && !IsRepeatedBetween(*last, *next))
+        return nullptr;
+
+    CVerticalEventChunk* start = last;
+    for (CVerticalEventChunk* earlier = last; earlier != nullptr && earlier->GetLyric(verse + 1).IsEmpty();) {
         if (!earlier->GetLyric(verse).IsEmpty())
             start = earlier;
         CVerticalEventChunk* before = FindSungNeighbour(*earlier, false, voice, verse);
@@ -59,7 +112,7 @@ CVerticalEventChunk& FindStartOfVerse(CVerticalEventChunk& event, int voice, int
                                     BeginsMovement(earlier->GetMeasure()->GetSystem());
         earlier = leavesMovement ? nullptr : before;
     }
-    return *start;
+    return start;
 }
 
 int FindVoiceAt(const CVerticalEventChunk& event, int32_t notePosition)
@@ -85,7 +138,7 @@ int FindVoiceOfWords(const CVerticalEventChunk& event, int verse, int voice)
         for (const bool next : {false, true}) {
             const CVerticalEventChunk* other = &event;
             for (int i = 0; i < Reach && other != nullptr; ++i, other = Neighbour(*other, next))
-                count += !other->GetLyric(verse).IsEmpty() && !IsSungBy(*other, singer);
+                count += !other->GetLyric(verse).IsEmpty() && CollectSungNotes(*other, singer).empty();
         }
         return count;
     };

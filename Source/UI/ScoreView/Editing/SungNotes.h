@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <vector>
 
 namespace vx {
 
@@ -9,14 +10,19 @@ class CVerticalEventChunk;
 // Where words are sung. They go from note to note of one voice. Where that voice has neither notes nor rests, as in
 // bars that both voices of a staff sing together, its singers read the notes of the others.
 
-/// Nothing is sung on grace notes and rests.
+/// Whether a word can begin there: nothing is sung on grace notes and rests, and notes that are tied to those before
+/// them only go on.
 bool IsSungBy(const CVerticalEventChunk& event, int voice);
 
 /// Returns the next or the previous event on which a voice sings, or which has a word of that verse all the same.
 CVerticalEventChunk* FindSungNeighbour(const CVerticalEventChunk& event, bool next, int voice, int verse);
 
-/// Returns the event on which the verse begins that leads to this one. Movements have verses of their own.
-CVerticalEventChunk& FindStartOfVerse(CVerticalEventChunk& event, int voice, int verse);
+/// Returns the events over which a word is held that ends behind the next note: that note, and what is tied to it.
+std::vector<CVerticalEventChunk*> CollectHeldNotes(const CVerticalEventChunk& event, int voice, int verse);
+
+/// When nothing more is sung behind the event, or only after the music has been repeated, this returns the event on
+/// which the next verse begins: where the present one began, or where the next one has no words yet. Otherwise null.
+CVerticalEventChunk* FindStartOfNextVerse(CVerticalEventChunk& event, int voice, int verse);
 
 /// Returns the voice of the note that lies at this note position. Beside the notes it is the first voice.
 int FindVoiceAt(const CVerticalEventChunk& event, int32_t notePosition);
