@@ -28,10 +28,10 @@ const CMeasure* MeasureUnder(const StaffLine& line, int x)
 
 } // namespace
 
-CRect NoteEntryCursor::MoveTo(const StaffLine& line, CPoint point, Stems stems)
+CRect NoteEntryCursor::MoveTo(const StaffLine& line, CPoint point, Stems stems, int32_t durationCode)
 {
     CRect changed = Hide();
-    ghost = FindGhost(line, point, stems);
+    ghost = FindGhost(line, point, stems, durationCode);
     if (ghost)
         changed.UnionWith(ghost->bounds);
     return changed;
@@ -44,7 +44,8 @@ CRect NoteEntryCursor::Hide()
     return changed;
 }
 
-std::optional<NoteEntryCursor::Ghost> NoteEntryCursor::FindGhost(const StaffLine& line, CPoint point, Stems stems) const
+std::optional<NoteEntryCursor::Ghost> NoteEntryCursor::FindGhost(const StaffLine& line, CPoint point, Stems stems,
+                                                                 int32_t durationCode) const
 {
     const SavedPlace place(context);
     line.MakeCurrent(context);
@@ -72,7 +73,7 @@ std::optional<NoteEntryCursor::Ghost> NoteEntryCursor::FindGhost(const StaffLine
     bounds.top = std::min(bounds.top, stemEnd);
     bounds.bottom = std::max(bounds.bottom, stemEnd);
     bounds.Grow(2 * context.GetLineSpacing() + 2, context.GetLineSpacing() + 2);
-    return Ghost{&line, x, position, bottomLine, topLine, stemSteps * HeightOfStep, bounds};
+    return Ghost{&line, x, position, bottomLine, topLine, stemSteps * HeightOfStep, durationCode, bounds};
 }
 
 void NoteEntryCursor::Draw() const
@@ -88,8 +89,8 @@ void NoteEntryCursor::Draw() const
     DrawCursorNoteHead(context, ghost->x, ghost->position);
     if (ghost->stemLength != 0) {
         const int left = ghost->x - HeadWidth(context.ToLayout(context.GetLineSpacing()), false);
-        DrawStem(context, ghost->stemLength > 0 ? ghost->x : left, duration::Quarter, ghost->position, ghost->position,
-                 ghost->stemLength, NormalFlags, 0);
+        DrawStem(context, ghost->stemLength > 0 ? ghost->x : left, ghost->durationCode, ghost->position,
+                 ghost->position, ghost->stemLength, NormalFlags, 0);
     }
 }
 

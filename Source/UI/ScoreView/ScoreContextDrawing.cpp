@@ -229,9 +229,13 @@ void ScoreContext::UpdateNoteCursor(CPoint pixel)
     if (item != nullptr)
         pixel.x = drawContext.ToDevice(currentStaffLine->GetRect().left + item->right);
     using Stems = NoteEntryCursor::Stems;
-    const bool hasStem = !addsHead && palette.GetCurrentTool() >= commands::PaletteNoteHalf;
+    const CommandId tool = palette.GetCurrentTool();
+    const bool hasStem = !addsHead && tool >= commands::PaletteNoteHalf;
+    const bool hasFlags = symbols::FlaggedNotes.Contains(tool) && palette.FindSelectedInRange(symbols::Beams) == 0;
     const Stems stems = palette.HasMode(editmode::StemsReversed) ? Stems::Reversed : Stems::Usual;
-    view.InvalidateCanvas(noteCursor.MoveTo(*currentStaffLine, pixel, hasStem ? stems : Stems::None));
+    view.InvalidateCanvas(
+        noteCursor.MoveTo(*currentStaffLine, pixel, hasStem ? stems : Stems::None,
+                          hasFlags ? int32_t(duration::Breve + tool - commands::PaletteNoteBreve) : duration::Quarter));
 }
 
 void ScoreContext::HideNoteCursor() { view.InvalidateCanvas(noteCursor.Hide()); }

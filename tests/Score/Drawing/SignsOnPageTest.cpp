@@ -189,7 +189,8 @@ TEST_F(SignsOnPageTest, TheGhostOfANoteStaysInTheAreaThatItNames)
     CRect before;
     for (const int step : {-12, -11, 3, 19, 20}) {
         sheet.image.fill(Qt::white);
-        const CRect changed = cursor.MoveTo(line, {x, context.DeviceYOfPosition(NotePositionAt(step))});
+        const CRect changed = cursor.MoveTo(line, {x, context.DeviceYOfPosition(NotePositionAt(step))},
+                                            NoteEntryCursor::Stems::Usual, duration::SixtyFourth);
         cursor.Draw();
         const QRect ink = InkBox(sheet.image, {}, 0.01);
         ASSERT_EQ(cursor.IsVisible(), step >= -11 && step <= 19);
