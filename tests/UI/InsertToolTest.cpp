@@ -427,6 +427,13 @@ TEST_F(InsertToolTest, TheMenuOfVoicesMovesWhatIsSelected)
                     ClickAt(PointOf(Stem(1, 4, 1)));
                 },
                 [&] { EXPECT_EQ(Stem(1, 4, 1).GetVoice(), 1); }}});
+
+    select({{1, 4, 0}, {1, 4, 1}});
+    Run(Voice2);
+    ASSERT_EQ(Stem(1, 4, 0).GetVoice(), 1);
+    Measure(1, 4).SelectMeasure();
+    Run(RestoreDefaultVoices);
+    EXPECT_EQ(Stem(1, 4, 0).GetVoice(), 0);
 }
 
 TEST_F(InsertToolTest, ANoteBelongsToTheBarInWhichMostOfItsHeadLies)

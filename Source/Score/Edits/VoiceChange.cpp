@@ -10,6 +10,7 @@
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Edits/BeamsByHand.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Edits/VoiceRoom.h"
 #include "Score/Measure.h"
 #include "Score/Operations/DurationOperations.h"
 #include "Score/Operations/EditTransaction.h"
@@ -367,8 +368,13 @@ bool MoveTogether(CEditTransaction& transaction, const std::vector<CDurationChun
         for (CDurationChunk* one : leavesBeam ? ofBar : std::vector<CDurationChunk*>())
             TakeOutOfBeam(transaction, *one);
     }
+    std::vector<CMeasure*> measures;
+    for (const auto& [bar, ofBar] : leaving)
+        measures.push_back(ofBar.front()->GetMeasure());
     for (const VoiceChange& change : changes)
         change.Run(transaction);
+    for (CMeasure* measure : measures)
+        DropIdleVoice(transaction, *measure, from);
     return true;
 }
 

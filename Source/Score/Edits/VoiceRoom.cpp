@@ -568,6 +568,19 @@ void DeleteFromVoices(CEditTransaction& transaction, CMeasure& measure, const st
     }
 }
 
+void DropIdleVoice(CEditTransaction& transaction, CMeasure& measure, int voice)
+{
+    TimedMeasure(measure).DropIdleRests(transaction, voice, true);
+    std::vector<CTupletChunkData*> tuplets;
+    for (const CLongChunk* piece : measure.GetPieces()) {
+        auto* tuplet = dynamic_cast<CTupletChunkData*>(&piece->GetData());
+        if (tuplet != nullptr && tuplet->GetVoice() == voice && IsEmpty(*tuplet))
+            tuplets.push_back(tuplet);
+    }
+    for (CTupletChunkData* tuplet : tuplets)
+        tuplet->DeleteWithUndo(transaction);
+}
+
 void BindSpannersToTheirVoice(CEditTransaction& transaction, const CMeasure& measure)
 {
     std::vector<std::pair<CLongChunkData*, int>> bound;

@@ -36,6 +36,9 @@ void ChangeValueWithUndo(CEditTransaction& transaction, CDurationChunk& chunk, i
 /// Deletes chords and rests of one measure, and the events that are left empty.
 void DeleteFromVoices(CEditTransaction& transaction, CMeasure& measure, const std::vector<CDurationChunk*>& chunks);
 
+/// Takes a voice out of a measure when it has nothing but hidden rests there, unless others would lose their times.
+void DropIdleVoice(CEditTransaction& transaction, CMeasure& measure, int voice);
+
 /// Puts hidden rests wherever a voice that has chords in the measure waits for others. With them it keeps its times
 /// when it is copied without those.
 void FillPausesOfVoice(CEditTransaction& transaction, CMeasure& measure, int voice);

@@ -253,13 +253,8 @@ private:
 
     void ChangeChords(CStemChunk& clicked, NoteValue value, int32_t place)
     {
-        if (!clicked.IsSelected()) {
-            const size_t count = clicked.GetNotes().size();
-            notes.ChangeNoteValue(clicked, value, place, !leftButton);
-            if (clicked.GetNotes().size() > count) // Its stem may have turned, and the next note belongs there, too.
-                context.NoteWasPutAt(*clicked.GetVerticalEvent(), x);
-            return;
-        }
+        if (!clicked.IsSelected())
+            return notes.ChangeNoteValue(clicked, value, place, !leftButton);
         const EditLevel step(transaction, leftButton ? undo::ChangeNote : undo::FlipSelectedStems);
         for (CStemChunk* stem : CollectSelected<CStemChunk>())
             notes.ChangeNoteValue(*stem, value, stem->GetBottomNotePosition(), !leftButton);

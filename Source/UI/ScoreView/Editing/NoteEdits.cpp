@@ -14,7 +14,6 @@
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VoiceRoom.h"
 #include "Score/Layout/LayoutRenewal.h"
-#include "Score/Layout/NoteExtents.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Staff.h"
@@ -42,19 +41,6 @@ const CStemChunk* FindOtherOfTwo(const CStemChunk& stem)
 void ResetStem(CEditTransaction& transaction, CStemChunk& stem, bool down)
 {
     stem.ChangeStemHeight(transaction, down ? -stem.GetUsualLength() : stem.GetUsualLength());
-}
-
-/// It keeps that side when the voices are assigned anew.
-void KeepStemSide(CEditTransaction& transaction, CStemChunk& stem, bool down)
-{
-    stem.SetLayoutParamWithUndo(transaction, stem.GetVoice() + (down ? 0 : CVerticalEventChunk::VoiceCount));
-}
-
-/// Whether the chord may turn its stem when other notes come: nobody has turned it, and no other voice or beam does.
-bool HasUsualStem(const CStemChunk& stem)
-{
-    return stem.GetFirstNote() != nullptr && stem.GetDurationCode() >= duration::Half && !stem.HasBeam() &&
-           !SharesMeasure(stem) && stem.IsStemDown() == CallsForStemDown(stem.GetMiddle());
 }
 
 /// The buttons for the two ends of a beam take turns, so that pairs of notes are entered without choosing anew.
@@ -122,12 +108,7 @@ void NoteEdits::AddHead(CStemChunk& stem, int32_t position)
         return;
     const EditLevel step(transaction, undo::AddNotehead);
     const TieSides ties(stem);
-    const bool mayTurn = HasUsualStem(stem);
     CNoteChunk& note = InsertNote(transaction, stem, position);
-    if (mayTurn && !HasUsualStem(stem)) {
-        stem.FlipStem(transaction);
-        KeepStemSide(transaction, stem, stem.IsStemDown());
-    }
     ties.Renew(transaction);
     if (stem.HasBeam() && (position == stem.GetTopNotePosition() || position == stem.GetBottomNotePosition()))
         stem.GetBeam()->FitToStems(transaction);
@@ -157,7 +138,7 @@ void NoteEdits::InsertNoteInto(CVerticalEventChunk& event, NoteValue value, int3
     const CStemChunk* other = isReversed ? nullptr : FindOtherOfTwo(stem);
     const bool down = other != nullptr ? !other->IsStemDown() : CallsForStemDown(position) != isReversed;
     ResetStem(transaction, stem, down);
-    KeepStemSide(transaction, stem, down);
+    stem.SetLayoutParamWithUndo(transaction, voice + (down ? 0 : CVerticalEventChunk::VoiceCount));
     event.GetMeasure()->UpdateVoices(transaction);
     DropMisleadingTuplet(transaction, stem);
     FitIntoBeams(transaction, stem);

@@ -51,7 +51,8 @@ std::map<CSystem*, std::vector<int32_t>> ListBeams(const CScore& score)
     return beams;
 }
 
-/// Notes under a beam stand closer than those with flags. While it lives, an edit may join them or take them apart.
+/// Notes under a beam stand closer than those with flags. While it lives, an edit may join them or take them apart. On
+/// a scanned page all stay where they are printed.
 class BeamSpacing
 {
 public:
@@ -61,7 +62,7 @@ public:
     ~BeamSpacing()
     {
         for (const auto& [bar, beams] : ListBeams(context.GetScore())) {
-            if (beams != before[bar])
+            if (beams != before[bar] && !bar->GetPart().pageSetup.FollowsScan())
                 AutoSpace(context.GetTransaction(), *bar);
         }
     }
@@ -144,10 +145,14 @@ void FlipStems(ScoreContext& context)
     context.GetView().ShowChosenTool();
 }
 
-void SplitVoices(ScoreContext& context)
+/// Also works on the notes of selected measures.
+template <class Pass>
+ViewCommand NotesCommand(CommandId command, TextId name, Pass pass)
 {
-    context.SelectNotesOfMeasures();
-    RunOnSelection(context, undo::SplitVoices, &ScorePass::SplitSelectedChords);
+    return EditCommand(command, [=](ScoreContext& context) {
+        context.SelectNotesOfMeasures();
+        RunOnSelection(context, name, pass);
+    });
 }
 
 void DeleteArticulations(ScoreContext& context)
@@ -208,10 +213,10 @@ void RegisterSelectionCommands()
             EditCommand(commands::FlipStem, &FlipStems, {}, &TurnsNewStems),
             SelectionCommand(commands::ChangeHalfBeamDirection, undo::HalfBeamDirection,
                              &Pass::ToggleSelectedHalfBeams),
-            EditCommand(commands::SplitVoices, &SplitVoices),
+            NotesCommand(commands::SplitVoices, undo::SplitVoices, &Pass::SplitSelectedChords),
             SelectionCommand(commands::VerticalAlignment, undo::VerticalAlignment, &Pass::ApplyVoicePass),
-            SelectionCommand(commands::SwapStems, undo::SwapStems, &Pass::ExchangeSelectedVoices),
-            SelectionCommand(commands::RestoreDefaultVoices, undo::DefaultVoices, &Pass::ReleaseSelectedVoices),
+            NotesCommand(commands::SwapStems, undo::SwapStems, &Pass::ExchangeSelectedVoices),
+            NotesCommand(commands::RestoreDefaultVoices, undo::DefaultVoices, &Pass::ReleaseSelectedVoices),
             EditCommand(commands::DeleteArticulations, &DeleteArticulations),
             MeasuresCommand(commands::ApplyAutoBeaming, undo::ApplyAutoBeams, &Pass::RebeamMarked),
             MeasuresCommand(commands::ApplyAutoSpacing, undo::ApplyAutoSpace, &Pass::RespaceMarkedBars),
