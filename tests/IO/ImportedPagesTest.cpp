@@ -1753,12 +1753,13 @@ TEST_F(ImportedPages, SignsFollowTheStemsThatAreTurned)
     const int32_t usual = dynamicOf(0).GetPitch();
     const int32_t below = usual - 10 * HeightOfStep;
     dynamicOf(2).SetPitch(below);
+    dynamicOf(3).SetPitch(usual + Steps(2)); // as near to the notes as on some printed pages
     ASSERT_TRUE(slurLiesBelow(1) && firstStem(1)->GetArticulations().HasMarkBelow());
     const std::vector<uint8_t> before = Store();
     {
         const EditLevel step(document.GetTransaction(), undo::FlipSelectedStems);
         LayoutRenewal renewal(Part());
-        for (const int index : {1, 2}) {
+        for (const int index : {1, 2, 3}) {
             for (const CVerticalEventChunk* event : staff.GetMeasure(index)->CollectVerticalEvents())
                 event->CollectStems().front()->FlipStem(document.GetTransaction());
         }
@@ -1769,6 +1770,7 @@ TEST_F(ImportedPages, SignsFollowTheStemsThatAreTurned)
     EXPECT_EQ(dynamicOf(0).GetPitch(), usual);
     EXPECT_LT(dynamicOf(1).GetPitch(), usual);
     EXPECT_EQ(dynamicOf(2).GetPitch(), below);
+    EXPECT_NEAR(dynamicOf(3).GetPitch(), dynamicOf(1).GetPitch() + Steps(2), HeightOfStep / 4);
     document.GetHistory().Undo();
     EXPECT_TRUE(Store() == before);
 }

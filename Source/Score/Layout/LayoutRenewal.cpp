@@ -196,27 +196,6 @@ const ValueTable<ArcPointSetting>::Row* FirstPointOf(const ValueTable<ArcPointSe
     return &point - point.which;
 }
 
-/// Where something has come nearer, and now reaches the value, it moves away. A slur on the other side stays there.
-template <class Setting>
-typename Setting::Value GiveWay(const typename ValueTable<Setting>::Row& own,
-                                const typename Setting::Value& neededBefore, const typename Setting::Value& neededNow)
-{
-    if constexpr (std::is_same_v<typename Setting::Value, int32_t>) {
-        const int outwards = FindOutwards<Setting>(own.which, own.value);
-        if (outwards * neededNow > std::max(outwards * own.value, outwards * neededBefore))
-            return neededNow;
-    }
-    if constexpr (std::is_same_v<Setting, ArcPointSetting>) {
-        const bool below = FirstPointOf(own)[CSlurChunkData::FirstControl].value.y < 0;
-        const bool isNeededBelow = own.object->GetPoints()[CSlurChunkData::FirstControl].y < 0;
-        const int outwards = below ? -1 : 1;
-        if (below == isNeededBelow &&
-            outwards * neededNow.y > std::max(outwards * own.value.y, outwards * neededBefore.y))
-            return neededNow;
-    }
-    return own.value;
-}
-
 /// Whether two values differ at most by how they were rounded.
 bool AreAlike(int32_t a, int32_t b)
 {
@@ -228,6 +207,50 @@ bool AreAlike(CPoint a, CPoint b) { return AreAlike(a.x, b.x) && AreAlike(a.y, b
 bool AreAlike(std::pair<int32_t, int32_t> a, std::pair<int32_t, int32_t> b)
 {
     return AreAlike(a.first, b.first) && AreAlike(a.second, b.second);
+}
+
+/// Returns how far out something stands that others have come nearer to. What they reach moves away. What stood nearer
+/// than the program places it, as much does on a printed page, keeps that distance.
+int32_t FindReach(int32_t own, int32_t neededBefore, int32_t neededNow)
+{
+    const int32_t reach = std::min(neededNow, own + std::max(neededNow - neededBefore, 0));
+    return reach < own || AreAlike(reach, own) ? own : reach;
+}
+
+/// Staves only stand too near to each other on printed pages. Elsewhere they get the room that they have lacked.
+template <class Setting>
+bool KeepsDistance([[maybe_unused]] const typename Setting::Object& object)
+{
+    if constexpr (std::is_same_v<Setting, MeasureParamSetting>)
+        return object.GetStaff().GetPart().pageSetup.FollowsScan();
+    else if constexpr (std::is_same_v<Setting, BarParamSetting>)
+        return object.GetPart().pageSetup.FollowsScan();
+    else
+        return true;
+}
+
+/// Where something has come nearer, and now reaches the value, it moves away. A slur on the other side stays there.
+template <class Setting>
+typename Setting::Value GiveWay(const typename ValueTable<Setting>::Row& own,
+                                const typename Setting::Value& neededBefore, const typename Setting::Value& neededNow)
+{
+    if constexpr (std::is_same_v<typename Setting::Value, int32_t>) {
+        const int outwards = FindOutwards<Setting>(own.which, own.value);
+        if (outwards * neededNow > std::max(outwards * own.value, outwards * neededBefore)) {
+            return !KeepsDistance<Setting>(*own.object)
+                       ? neededNow
+                       : outwards * FindReach(outwards * own.value, outwards * neededBefore, outwards * neededNow);
+        }
+    }
+    if constexpr (std::is_same_v<Setting, ArcPointSetting>) {
+        const bool below = FirstPointOf(own)[CSlurChunkData::FirstControl].value.y < 0;
+        const bool isNeededBelow = own.object->GetPoints()[CSlurChunkData::FirstControl].y < 0;
+        const int outwards = below ? -1 : 1;
+        const int32_t reach = FindReach(outwards * own.value.y, outwards * neededBefore.y, outwards * neededNow.y);
+        if (below == isNeededBelow && reach > outwards * own.value.y)
+            return {reach == outwards * neededNow.y ? neededNow.x : own.value.x, outwards * reach};
+    }
+    return own.value;
 }
 
 /// Ties have only two values, so they are remembered by SignsAtHeads.
