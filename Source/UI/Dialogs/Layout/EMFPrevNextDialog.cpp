@@ -7,8 +7,11 @@
 #include "Score/System.h"
 #include "UI/ScoreView/ScoreContext.h"
 
+#include <QDialogButtonBox>
 #include <QGridLayout>
 #include <QPushButton>
+
+#include <utility>
 
 namespace vx {
 
@@ -40,6 +43,7 @@ void CEMFPrevNextDialog::AddNavigation(QGridLayout& place)
     };
     constexpr int ButtonsInRow = 3;
     enableButtons.clear();
+    QWidget* last = nullptr;
     for (const Step& step : steps) {
         auto* button = new QPushButton(step.text);
         button->setObjectName(QLatin1String(step.name));
@@ -57,7 +61,12 @@ void CEMFPrevNextDialog::AddNavigation(QGridLayout& place)
             OnCurrentChanged();
             EnableNavigation();
         });
+        last = button;
     }
+    // OK and Cancel were there before, but Tab comes to them last.
+    for (const auto* box : place.parentWidget()->window()->findChildren<QDialogButtonBox*>())
+        for (QAbstractButton* button : box->buttons())
+            QWidget::setTabOrder(std::exchange(last, button), button);
 }
 
 void CEMFPrevNextDialog::EnableNavigation()
