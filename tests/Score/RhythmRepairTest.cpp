@@ -337,6 +337,17 @@ TEST_F(MisreadMeasure, LosesAWholeRestBesideTwoVoices)
     EXPECT_EQ(Repaired(), "2:r 4:72 8:74 8:76 & 4:65");
 }
 
+TEST_F(MisreadMeasure, HasALongNoteInPlaceOfTheFirstOneOfABeam)
+{
+    Write(1, "1:48 | 1:48 | 1:48");
+    Write(0, "1:72 | 4:72 4:74 2:77 8:60 8:62 8:64 | 1:72");
+    {
+        const EditLevel level(edit, undo::Properties);
+        JoinBeam({3, 4, 5});
+    }
+    EXPECT_EQ(Repaired(), "4:72 4:74 2:77 & 8:r 8:60 8:62 8:64");
+}
+
 TEST_F(MisreadMeasure, LeavesARunTheTimeBesideItsOtherNotes)
 {
     Write(1, "1:48 | 1:48 | 1:48");

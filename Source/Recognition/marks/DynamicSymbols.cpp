@@ -318,7 +318,7 @@ struct CDynamicSymbol::Kind
     };
 
     const char* name;
-    int scoreKind; ///< that of the CDynaSymbolChunk
+    CDynaSymbolChunk::Kind scoreKind;
     Range width, height;
     bool (*hasLetters)(const MeasuredGlyph&); ///< null when size and moments are enough
     int maxDistance;
@@ -328,28 +328,36 @@ struct CDynamicSymbol::Kind
 
 namespace {
 
+using Mark = CDynaSymbolChunk;
+
 // The last references of pp, mp and ff are for fonts whose letters stand closer, or farther apart, than the limit
 // allows. What is narrower than an mf is an sf, whose s and f can pass for the strokes of an m.
 const CDynamicSymbol::Kind DynamicKinds[] = {
-    {"pp", 4, {2.3}, {1.4}, IsPP, 60, {{290, 163, 21, 8, 0, 1}, {275, 105, 28, 8, 0, 1}}},
-    {"p", 5, {1, 2.8}, {1.4}, IsP, 60, {{265, 136, 66, 21, 0, 7}}},
-    {"mp", 6, {2.6, 3.8}, {1.5}, IsMP, 50, {{287, 178, 59, 12, 0, 1}, {267, 148, 43, 9, 0, 2}}},
-    {"fp", 15, {2}, {2}, IsFP, 55, {{257, 85, 64, 27, 1, 7}}},
-    {"mf", 7, {2.6}, {2}, IsMF, 62, {{253, 137, 88, 28, 1, 6}}},
-    {"f", 8, {1}, {2, 4}, IsF, 50, {{297, 259, 23, 24, 0, 12}}},
-    {"ff", 9, {2}, {2.1}, IsFF, 25, {{265, 156, 11, 12, 0, 4}, {250, 164, 11, 10, 0, 0}, {285, 134, 9, 9, 0, 3}}},
-    {"sf", 11, {2}, {2}, IsSF, 60, {{262, 170, 59, 17, 17, 17}}},
-    {"sfz", 12, {2.8}, {2.8}, nullptr, 20, {{285, 158, 34, 11, 11, 11}}},
-    {"ppp", 3, {}, {}, nullptr, 0, {}},
-    {"pppp", 13, {}, {}, nullptr, 0, {}},
-    {"fff", 10, {}, {}, nullptr, 0, {}},
-    {"ffff", 14, {}, {}, nullptr, 0, {}},
-    {"fz", 12, {}, {}, nullptr, 0, {}, true},
-    {"sff", 12, {}, {}, nullptr, 0, {}, true},
-    {"sffz", 12, {}, {}, nullptr, 0, {}, true},
-    {"sfp", 15, {}, {}, nullptr, 0, {}, true},
-    {"rf", 11, {}, {}, nullptr, 0, {}, true},
-    {"rfz", 12, {}, {}, nullptr, 0, {}, true},
+    {"pp", Mark::Pp, {2.3}, {1.4}, IsPP, 60, {{290, 163, 21, 8, 0, 1}, {275, 105, 28, 8, 0, 1}}},
+    {"p", Mark::P, {1, 2.8}, {1.4}, IsP, 60, {{265, 136, 66, 21, 0, 7}}},
+    {"mp", Mark::Mp, {2.6, 3.8}, {1.5}, IsMP, 50, {{287, 178, 59, 12, 0, 1}, {267, 148, 43, 9, 0, 2}}},
+    {"fp", Mark::Fp, {2}, {2}, IsFP, 55, {{257, 85, 64, 27, 1, 7}}},
+    {"mf", Mark::Mf, {2.6}, {2}, IsMF, 62, {{253, 137, 88, 28, 1, 6}}},
+    {"f", Mark::F, {1}, {2, 4}, IsF, 50, {{297, 259, 23, 24, 0, 12}}},
+    {"ff",
+     Mark::Ff,
+     {2},
+     {2.1},
+     IsFF,
+     25,
+     {{265, 156, 11, 12, 0, 4}, {250, 164, 11, 10, 0, 0}, {285, 134, 9, 9, 0, 3}}},
+    {"sf", Mark::Sf, {2}, {2}, IsSF, 60, {{262, 170, 59, 17, 17, 17}}},
+    {"sfz", Mark::Sfz, {2.8}, {2.8}, nullptr, 20, {{285, 158, 34, 11, 11, 11}}},
+    {"ppp", Mark::Ppp, {}, {}, nullptr, 0, {}},
+    {"pppp", Mark::Pppp, {}, {}, nullptr, 0, {}},
+    {"fff", Mark::Fff, {}, {}, nullptr, 0, {}},
+    {"ffff", Mark::Ffff, {}, {}, nullptr, 0, {}},
+    {"fz", Mark::Sfz, {}, {}, nullptr, 0, {}, true},
+    {"sff", Mark::Sfz, {}, {}, nullptr, 0, {}, true},
+    {"sffz", Mark::Sfz, {}, {}, nullptr, 0, {}, true},
+    {"sfp", Mark::Fp, {}, {}, nullptr, 0, {}, true},
+    {"rf", Mark::Sf, {}, {}, nullptr, 0, {}, true},
+    {"rfz", Mark::Sfz, {}, {}, nullptr, 0, {}, true},
 };
 
 } // namespace

@@ -12,7 +12,8 @@ constexpr int Small = 5;             // pixels: no letter is smaller
 bool IsFragment(const ComplexSymbolData& symbol) { return BestProbability(symbol) < NoCharacter; }
 
 /// Two pieces that are one character when their common rectangle reads as it surely enough. An "h" is never made of
-/// "l" and "t": those stand in "molto".
+/// "l" and "t": those stand in "molto". This is about ink that has not become a text yet, and tells only where it is
+/// worth looking once more; how finished texts are misread is the subject of ocr/MisreadLetters.h.
 struct KnownPair
 {
     char whole;

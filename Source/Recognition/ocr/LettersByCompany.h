@@ -4,7 +4,9 @@
 
 namespace vx {
 
-// Letters that look the same, and that only the words around them tell apart
+// Letters that look the same, and that only the words around them tell apart: "ll", "Il", "II" and "11" may all be
+// right. No list of words can choose there, so these rules go by the place. Where a list knows what was meant, the
+// prices of MisreadLetters.h decide.
 
 /// Among digits "O" is a zero and a stroke a one; among letters a one is a stroke, and among capitals that is an "I".
 void ReadByCompany(CString& word, bool isInsideWord);

@@ -8,7 +8,9 @@
 namespace vx {
 
 // How print is misread. Every list of words that a text is held against (musical terms, directions, expressions, names
-// of chords, dictionaries) goes by the same prices, and takes what is cheapest.
+// of chords, dictionaries) goes by the same prices, and takes what is cheapest. The probabilities of the networks are
+// not among them: where a word is misread, its letters touch or are broken, and the networks are just as sure of the
+// wrong one. Of 479 words that were lost on 150 worn and clean pages, their second choices brought back two.
 
 constexpr double PriceOfOtherLetter = 1, PriceOfLikelyMistake = 0.5, PriceOfOtherCase = 0.1, PriceOfBareStroke = 0.05;
 constexpr double AnyPrice = std::numeric_limits<double>::infinity();
@@ -31,6 +33,7 @@ constexpr Misreading OcrConfusionTable[] = {
     {"h", "ll"}, {"l", "ll"}, {"n", "tt"}, {"n", "it"}, {"d", "cl"}, {"h", "li"}, {"X", "S"}, {"d", "al"},
     {"M", "Al"}, {"N", "Al"}, {"ii", "u"}, {"it", "u"}, {"li", "u"}, {"tt", "u"}, {"0", "o"}, {"5", "s"}, {"ii", "ü"},
     {"ti", "ü"}, {"tl", "u"}, {"t1", "u"}, {"rn", "m", 0.1}, {"un", "m"}, {"nn", "m"}, {"un", "im"}, {"ll", "u"},
+    {"l", "r"}, {"l", "t"}, {"l", "f"}, {"o", "g"}, {"cl", "a"}, {"il", "a"}, {"ti", "fi"},
 };
 // clang-format on
 

@@ -35,11 +35,14 @@ constexpr int HighestUnreadRing = 14; // pixels
 constexpr const char* Roots = "ABCDEFGc";
 constexpr const char* Signs = "%#";
 constexpr const char* PartsOfNames = "2345679#%m+";
-constexpr const char* Unread = "*";
-constexpr const char* WornRing = "o*"; // to another reader it looks like a 7
-constexpr const char* SharpWithOther = "#*";
 constexpr const char* CrossedRing = "m7b5";
-constexpr const char* UnreadBowl = "$"; // likewise, of a figure that is round
+
+// What stays in doubt ends in a mark of unread letters. DoubtfulWords.cpp then asks another reader of the page.
+constexpr const char* Unread = "*";
+constexpr const char* UnreadBowl = "$";      // of a raised figure that is round
+constexpr const char* WornRing = "o*";       // which looks like a 7 to the other reader
+constexpr const char* SharpWithOther = "#*"; // which touches the next sign
+
 constexpr const char* LikeRings = "0269QCace\"*";
 constexpr const char* FiguresWithBowls = "69"; // which are left when their thin ends have faded
 constexpr const char* Figures = "245679";

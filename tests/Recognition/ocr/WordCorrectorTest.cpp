@@ -97,7 +97,7 @@ TEST(WordCorrector, FindsEndsOfWordsAndVariantsOfMarks)
 
 TEST(WordCorrector, BothLanguagesAreBuiltInAndAMissingListChangesNothing)
 {
-    CString english = "mcadow wh@sper Evcning", german = "Grüßc Schwest@r", unchanged = english;
+    CString english = "mcadow wh@sper Evcning", german = "Grüßc Schwest@r Nclmen", unchanged = english;
     OcrWordCorrector(BuiltInWordList("none")).CorrectWord(unchanged);
     EXPECT_EQ(unchanged, english);
 
@@ -107,7 +107,7 @@ TEST(WordCorrector, BothLanguagesAreBuiltInAndAMissingListChangesNothing)
     GetWordCorrector(0)->CorrectWord(title);
     EXPECT_STREQ(title, "Clair de Lune, molto rit.") << "all musicians know these words";
     EXPECT_STREQ(english, "meadow whisper Evening");
-    EXPECT_STREQ(german, "Grüße Schwester");
+    EXPECT_STREQ(german, "Grüße Schwester Namen");
     EXPECT_EQ(GetWordCorrector(2), nullptr);
 
     CString number = "II";

@@ -11,7 +11,9 @@
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Drawing/NoteEntryCursor.h"
 #include "Score/Drawing/PageFixture.h"
+#include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/ScorePage.h"
+#include "Score/Layout/StaffSign.h"
 #include "StoredPicture.h"
 
 #include <QProcess>
@@ -255,6 +257,27 @@ TEST_F(PageFixture, AnEndingStandsOverTheRitardandoThatItWouldCross)
     Bar(2).GetEndBarline()->SetEndingClosedWithUndo(edit, true);
     Part().Relayout();
     EXPECT_LT(InkBox(PagePrinter(score, 150).Render(0)).top(), topOfWord);
+}
+
+/// The tempo goes up with the notes, and the words over it with the tempo: the notes alone would not reach them.
+TEST_F(PageFixture, WordsOverATempoMakeWayWhenNotesLiftIt)
+{
+    BuildPart(2, 4);
+    CDurationChunk& note = Write(Measure(1, 1), 4, duration::Quarter, {71});
+    const int32_t position = note.GetVerticalEvent()->GetPosition();
+    CMeasureChunk& tempo = *CSimpleMeasureChunk::InsertWithUndo(edit, Measure(1, 1), tags::TempoSymbol,
+                                                                CTempoSymbolChunk::Allegro, position);
+    CTextChunk& words = *CTextChunk::Insert(edit, Measure(1, 1), position);
+    words.SetTextDataWithUndo(edit, TextData("dolce", 0));
+    words.SetPitch(tempo.GetPitch() + 12 * HeightOfStep);
+    Part().Relayout();
+    const auto gap = [&] { return StaffSign::Find(words)->GetInnerEdge() - StaffSign::Find(tempo)->GetOuterEdge(); };
+    ASSERT_GT(gap(), 0);
+
+    LayoutRenewal layout(Part());
+    note.TransposeWithUndo(edit, 12);
+    layout.RunNearby(edit);
+    EXPECT_GT(gap(), 0);
 }
 
 TEST_F(PageFixture, AnEndingStandsOverTheSlurThatLeadsIntoIt)
