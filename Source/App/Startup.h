@@ -1,9 +1,11 @@
 #pragma once
 
+#include "Framework/Core/ProductTitle.h"
+
 namespace vx {
 
 constexpr char OrganisationName[] = "Ostinex";
-constexpr char ProgramName[] = "Vexmora 64 Folio Edition";
+constexpr const char* ProgramName = ProductTitle;
 
 /// What comes before the application object: the names that the settings and the data folder go by, that folder, and
 /// the log.

@@ -354,8 +354,9 @@ CMeasure::VoiceFit CMeasure::CheckVoiceLengths(int32_t expectedLength) const
 /// Never 0. It is the same for music that has been moved up or down as a whole.
 uint32_t CMeasure::DigestOfMusic() const
 {
+    constexpr uint32_t FnvPrime = 16777619;
     uint32_t digest = 1;
-    const auto add = [&](int32_t value) { digest = (digest ^ uint32_t(value)) * 16777619U; };
+    const auto add = [&](int32_t value) { digest = (digest ^ uint32_t(value)) * FnvPrime; };
     std::optional<int32_t> first;
     for (const CVerticalEventChunk* event : CollectVerticalEvents())
         for (const CDurationChunk* chunk : event->CollectVoices()) {

@@ -1,5 +1,6 @@
 #include "Framework/Core/StringTable.h"
 
+#include "Framework/Core/ProductTitle.h"
 #include "Resources/ResourceTables.h"
 
 namespace vx {
@@ -7,7 +8,6 @@ namespace vx {
 namespace {
 
 constexpr uint32_t ProductTitleId = 128;
-constexpr char ProductTitle[] = "Vexmora 64 Folio Edition";
 
 bool NeverHasText(uint32_t id) { return id == 500 || (id >= 502 && id <= 507); }
 

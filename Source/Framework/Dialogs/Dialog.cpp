@@ -6,6 +6,7 @@
 #include "Framework/WinApi/NotImplemented.h"
 #include "Framework/WinApi/Windows.h"
 #include "Framework/Windows/Cursor.h"
+#include "Framework/Windows/SystemCursors.h"
 
 #include <QAbstractButton>
 #include <QDialogButtonBox>
@@ -23,8 +24,6 @@
 namespace vx {
 
 namespace {
-
-constexpr int ArrowCursor = 32512;
 
 constexpr std::pair<QDialogButtonBox::StandardButton, int> StandardButtons[] = {
     {QDialogButtonBox::Ok, answer::Ok},         {QDialogButtonBox::Cancel, answer::Cancel},
@@ -144,7 +143,7 @@ bool CDialog::CreateForm(CWnd* newParent)
     ended = false;
     formMinimum = widget->minimumSize();
 
-    ApplyCursor(LoadCursorById(ArrowCursor));
+    ApplyCursor(LoadCursorById(system_cursor::Arrow));
     RouteQtEvents({QEvent::Close, QEvent::Paint, QEvent::WindowActivate, QEvent::WindowDeactivate});
     ConnectStandardButtons();
     OnWidgetAttached();

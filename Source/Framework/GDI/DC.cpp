@@ -518,8 +518,9 @@ int CDC::DrawTextClipped(int x, int, uint32_t options, const CRect& rect, const 
 {
     if (painter == nullptr || font == nullptr)
         return 0;
+    constexpr uint32_t ClipToRect = 4;
     const CRect area = rect.Moved(origin);
-    const bool clip = (options & 4) != 0;
+    const bool clip = (options & ClipToRect) != 0;
     if (clip) {
         CRgn inside;
         if (clipRegion.IsNull())

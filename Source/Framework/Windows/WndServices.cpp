@@ -4,6 +4,7 @@
 #include "Framework/Controls/VXQtSpinBox.h"
 #include "Framework/Core/Exception.h"
 #include "Framework/Core/FrameworkState.h"
+#include "Framework/Core/ProductTitle.h"
 #include "Framework/Core/StringTable.h"
 #include "Framework/Dialogs/DataExchangeContext.h"
 #include "Framework/Document/FrameWnd.h"
@@ -30,7 +31,6 @@ namespace vx {
 
 namespace {
 
-constexpr char ProductTitle[] = "Vexmora 64 Folio Edition";
 constexpr TextId DataExchangeFailed = 61704;
 
 WndPointer captureWindow;

@@ -31,8 +31,8 @@ namespace vx {
 namespace {
 
 constexpr double TimePerDurationUnit = static_cast<double>(rhythm::WholeTime) / WholeNote;
-constexpr rhythm::Time SameTime = 8; // lengths in tuplets are rounded
-constexpr int32_t FirstPosition = 64;
+constexpr rhythm::Time SameTime = 8;  // lengths in tuplets are rounded
+constexpr int32_t FirstPosition = 64; // of what begins with the bar, right of its barline
 
 constexpr int CopiedStemParams[] = {CDurationChunk::LayoutOrder, CDurationChunk::Fermata,
                                     CDurationChunk::PlaybackValue};

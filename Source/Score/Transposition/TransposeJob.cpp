@@ -195,7 +195,7 @@ TransposeInterval TransposeJob::GetInterval(const CMeasure& measure) const
 {
     switch (options.changeKind) {
     case TransposeOptions::Clef:
-        return {7 * options.octaves, 12 * options.octaves};
+        return {StepsInOctave * options.octaves, SemitonesInOctave * options.octaves};
     case TransposeOptions::Key:
         return IntervalBetweenKeys(FindKeyOfMusic(measure), GetNewKey(measure), options.moveNotes);
     default:

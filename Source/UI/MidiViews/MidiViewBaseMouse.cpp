@@ -1,7 +1,10 @@
+// The mouse in the views that plot events: what it is on, drags, selecting, resizing, zooming and the shuttle.
+
 #include "App/Vexmora4Doc.h"
 #include "Framework/Controls/StatusBarMac.h"
 #include "Framework/WinApi/Windows.h"
 #include "Framework/Windows/LambdaEventFilter.h"
+#include "Framework/Windows/SystemCursors.h"
 #include "MIDI/Events/MidiNote.h"
 #include "MIDI/Events/TrackLyrics.h"
 #include "MIDI/Midi.h"
@@ -23,13 +26,6 @@
 namespace vx {
 
 namespace {
-
-namespace system_cursor {
-constexpr int Arrow = 32512;
-constexpr int SizeAcross = 32644;
-constexpr int SizeUpDown = 32645;
-constexpr int Move = 32646;
-} // namespace system_cursor
 
 constexpr int EdgeReach = 2;  // pixels into an event, and before a boundary
 constexpr int WidestEdge = 5; // pixels into a long event
@@ -131,7 +127,8 @@ CMidiViewBase::Hover CMidiViewBase::FindHover(CPoint point)
     const bool atStart = pixel.x <= area.left + reach, atEnd = pixel.x >= area.right - reach;
     // Of a low event, most of the height is there to move it.
     const int edge = area.Height() < LeastHeightWithEdges ? 0 : std::min(EdgeReach + 1, area.Height() / 4);
-    const bool atTop = pixel.y<area.top + edge, atBottom = pixel.y> area.bottom - edge;
+    const bool atTop = pixel.y < area.top + edge;
+    const bool atBottom = pixel.y > area.bottom - edge;
     found.zone = HitZone::Body;
     if (atStart && !atEnd && found.rect->GetPreviousPiece() == nullptr)
         found.zone = HitZone::Start;
@@ -193,11 +190,11 @@ void CMidiViewBase::UpdateHover(CPoint point)
 
     int cursor = system_cursor::Arrow;
     if (hover.rowBoundary != NoBoundary || hover.zone == HitZone::Top || hover.zone == HitZone::Bottom)
-        cursor = system_cursor::SizeUpDown;
+        cursor = system_cursor::NorthSouth;
     else if (hover.columnBoundary != NoBoundary || hover.zone == HitZone::Start || hover.zone == HitZone::End)
-        cursor = system_cursor::SizeAcross;
+        cursor = system_cursor::WestEast;
     else if (hover.zone == HitZone::Body)
-        cursor = system_cursor::Move;
+        cursor = system_cursor::AllDirections;
     ApplyCursor(IsZooming() ? Palette().GetCursor(false, false) : LoadCursorById(cursor));
 }
 

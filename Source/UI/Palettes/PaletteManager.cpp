@@ -4,6 +4,7 @@
 #include "Framework/Core/FrameworkState.h"
 #include "Framework/Platform/CapsLock.h"
 #include "Framework/Windows/Cursor.h"
+#include "Framework/Windows/SystemCursors.h"
 #include "Score/ProgramSettings.h"
 
 #include <QGuiApplication>
@@ -21,7 +22,6 @@ constexpr CommandRange DottedRests = {commands::PaletteRestWhole, commands::Pale
 constexpr CommandRange NotesWithStem = {commands::PaletteNoteHalf, commands::PaletteNote128th};
 constexpr CommandRange SingleGraceNotes = {commands::PaletteNote8th, commands::PaletteNote32nd};
 
-constexpr int ArrowCursor = 32512; // the system's
 enum ToolCursor : CursorId
 {
     PasteCursor = 165,
@@ -233,14 +233,14 @@ CursorId PaletteManager::GetCursorId(bool controllers, bool grabbing) const
     if (HasMode(editmode::Select))
         return SelectCursor;
     if (HasMode(editmode::Properties | editmode::ChangeVoice))
-        return ArrowCursor;
+        return system_cursor::Arrow;
     if (HasMode(editmode::Shapes))
         return NudgeCursor;
     if (tool != 0)
         return GetSymbolCursorId(tool);
     if (HasMode(editmode::Hidden))
         return HiddenCursor;
-    return HasMode(editmode::Insert) ? CursorId(NoSymbolCursor) : CursorId(ArrowCursor);
+    return HasMode(editmode::Insert) ? CursorId(NoSymbolCursor) : CursorId(system_cursor::Arrow);
 }
 
 CursorId PaletteManager::GetSymbolCursorId(CommandId tool) const
@@ -260,7 +260,7 @@ CCursor* PaletteManager::GetCursor(bool controllers, bool grabbing) const
     CCursor* cursor = FindCachedCursor(id);
     if (cursor == nullptr)
         cursor = LoadNamedCursor(id);
-    return cursor != nullptr ? cursor : LoadThemeCursor(ArrowCursor);
+    return cursor != nullptr ? cursor : LoadThemeCursor(system_cursor::Arrow);
 }
 
 } // namespace vx

@@ -1,5 +1,6 @@
 #include "MIDI/NativeSounds/Vst/VstHost.h"
 
+#include "Framework/Core/ProductTitle.h"
 #include "Framework/Platform/Log.h"
 #include "MIDI/AudioFiles/AudioFileWriter.h"
 #include "MIDI/NativeSounds/VstPluginsModel.h"
@@ -15,7 +16,6 @@ namespace {
 constexpr int FirstBlockSize = 11025; // frames; some plug-ins notice the real size only as a change
 constexpr int HostBlockSize = 4410;
 constexpr char VendorName[] = "Ostinex Corporation";
-constexpr char ProductName[] = "Vexmora 64 Folio Edition";
 constexpr intptr_t VendorVersion = 11050085;
 
 /// Questions about what this host does not have. All others that it has no answer to are acknowledged with 1.
@@ -135,7 +135,7 @@ intptr_t VstHostCallback(VxPlugin* descriptor, int32_t opcode, int32_t index, in
     case VxHostGetVendorName:
         return CopyName(VendorName, pointer);
     case VxHostGetProductName:
-        return CopyName(ProductName, pointer);
+        return CopyName(ProductTitle, pointer);
     case VxHostGetVendorVersion:
         return VendorVersion;
     case VxHostCanDo:
