@@ -201,8 +201,9 @@ void CLocMgrSet::DropMarksInText()
             rects.push_back(kind.GetAt(i).rect);
     };
     for (const CLocMgr* const kind :
-         std::initializer_list<const CLocMgr*>{&fingerings, &trash, &tabNumbers, &trills, &octaveLines})
+         std::initializer_list<const CLocMgr*>{&fingerings, &tabNumbers, &trills, &octaveLines})
         collect(*kind, texts);
+    collect(trash, letters); // a metronome mark may reach to the dot of the next note
     for (const CDynamicSymbol* const kind : dynamics.all)
         collect(*kind, letters);
     for (const CEnding& ending : longSymbols.Endings())

@@ -166,6 +166,19 @@ TEST_F(RecognizedMusic, ASlurThatCrossesALineOfTheStaffIsWhole)
     }
 }
 
+/// All chords of a measure have one.
+void ExpectStaccatos(const CMeasure& measure)
+{
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents())
+        EXPECT_NE(event->CollectStems().at(0)->GetArticulations().staccato, 0) << event->GetTime();
+}
+
+TEST_F(RecognizedMusic, ADotBesideTheBracketOfATempoIsThatOfItsNote)
+{
+    const CRecogItem page{TEST_DATA "/recognition/dot-beside-tempo.tif"};
+    ExpectStaccatos(*RecognizedScore({{{"", {page}}}}).Part().GetStaff(0)->GetMeasure(0));
+}
+
 TEST_F(RecognizedMusic, SlursOfSmallGraceNotesAreReadAndADotThatADynamicNears)
 {
     const CRecogItem page{TEST_DATA "/recognition/small-slurs-and-dots.tif"};
@@ -174,8 +187,7 @@ TEST_F(RecognizedMusic, SlursOfSmallGraceNotesAreReadAndADotThatADynamicNears)
     EXPECT_EQ(std::count_if(staff.GetSpanners().begin(), staff.GetSpanners().end(),
                             [](const auto& spanner) { return spanner->tag == tags::Slur; }),
               2);
-    for (const CVerticalEventChunk* event : staff.GetMeasure(2)->CollectVerticalEvents())
-        EXPECT_NE(event->CollectStems().at(0)->GetArticulations().staccato, 0) << event->GetTime();
+    ExpectStaccatos(*staff.GetMeasure(2));
 }
 
 TEST_F(RecognizedMusic, TheDiamondOfAHarmonicIsNoWholeNote)
