@@ -39,6 +39,14 @@ TEST_F(LongRestTest, TakesInTheEmptyBarsUpToTheNextSign)
     });
 }
 
+TEST_F(LongRestTest, LeavesAnEmptyScoreItsLines)
+{
+    BuildPart(1, 24, 15000);
+    Part().pageSetup = LooseLeaves(4 * 15000, 200000);
+    ASSERT_EQ(Paginate(), "4 4 4 4 4 4");
+    CheckEach({{"two bars", [&] { PutLongRest(edit, Bar(4), 2); }, [&] { EXPECT_EQ(Breaks(), "4 3 4 4 4 4"); }}});
+}
+
 /// As on a scan, the first bar of each line has its clef and key besides its notes. Another one could not hold them.
 TEST_F(LongRestTest, LeavesTheOtherLinesAsTheyAreAndItsOwnWithRoomForNotes)
 {

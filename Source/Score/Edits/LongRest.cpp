@@ -76,7 +76,7 @@ int PutLongRest(CEditTransaction& transaction, CSystem& bar, int32_t count)
     for (int i = 0; i < taken; ++i)
         bar.GetNextSystem()->DeleteWithStartBarline(transaction);
     lines.KeepSettings(transaction);
-    std::vector<CSystem*> respaced = lines.Refill(transaction, lines.FindChanged(transaction));
+    std::vector<CSystem*> respaced = lines.KeepWithinLines(transaction);
     respaced.push_back(&bar);
     part.Paginate(false);
     for (const SystemLine* line : part.CollectLines()) { // They have the number of the rest, and others above them.
