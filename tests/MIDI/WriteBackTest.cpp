@@ -301,6 +301,26 @@ TEST_F(WriteBack, TwoNotesOfOneKeyInAChordStayTwo)
     EXPECT_EQ(Notes(1), "40+80:74 40+80:74 240+120:72");
 }
 
+TEST_F(WriteBack, TupletsThatShowNoNumberGetNone)
+{
+    for (const bool hidden : {true, false}) {
+        Compose({"8t:60 8t:62 8t:64 8t:65 8t:67 8t:69 2:r"});
+        const auto tuplets = [&] {
+            std::vector<CLongChunkData*> found;
+            for (const auto& spanner : Manager().GetStaff(0)->GetSpanners())
+                found.push_back(spanner.get());
+            return found;
+        };
+        for (CLongChunkData* tuplet : tuplets())
+            tuplet->HideWithUndo(edit, hidden);
+        midi.FlushChanges();
+        CheckStep([&] { Erase(Quarter / 3, 2 * Quarter / 3 - 1); });
+        EXPECT_EQ(ListShortScore(Manager(), 0), "8t:60 8t:r 8t:64 8t:65 8t:67 8t:69 2:r");
+        for (const CLongChunkData* tuplet : tuplets())
+            EXPECT_EQ(tuplet->IsHidden(), hidden);
+    }
+}
+
 TEST_F(WriteBack, ANoteUnderAHairpinDoesNotWearOut)
 {
     Compose({"4:60 4:62 4:64 4:65 | 1:67"});

@@ -324,6 +324,9 @@ TEST_F(InsertToolTest, WhatIsClickedIsMeantWhicheverStaffIsNearer)
     ASSERT_GT(PointOf(low).y(), (PointOf({0, 3, 1, 0}).y() + PointOf({1, 3, 1, 8}).y()) / 2);
     CheckRows({{"another value", [&] { Put({PaletteNoteHalf}, PointOf(*Stem(0, 3, 0).GetNote(0))); },
                 [&] { EXPECT_EQ(Stem(0, 3, 0).GetDurationCode(), duration::Half); }},
+               {"another value for a note on the other staff",
+                [&] { Put({PaletteNoteHalf}, PointOf(*Stem(0, 3, 1).GetNote(0))); },
+                [&] { EXPECT_EQ(Stem(0, 3, 1).GetDurationCode(), duration::Half); }},
                {"an accidental", [&] { Put({PaletteSharp}, PointOf(*Stem(0, 3, 1).GetNote(0))); },
                 [&] { EXPECT_EQ(Stem(0, 3, 1).GetNote(0)->GetAccidental(), CNoteChunk::Sharp); }},
                {"a dynamic that is deleted", [&] { Erase({}, PointOf(*Sign<>(0, 3, tags::Dynamic))); },

@@ -17,6 +17,7 @@
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/UndoTexts.h"
@@ -105,6 +106,14 @@ public:
     {
         if (!HasWork())
             return;
+        std::vector<std::pair<int, Span>> invisible; // tuplets, by their voices
+        std::set<int32_t> staying;
+        for (const CLongChunk* piece : measure.GetPieces())
+            staying.insert(piece->GetData().GetId());
+        for (const CLongChunkData* tuplet : goingTuplets) {
+            if (tuplet->IsHidden())
+                invisible.emplace_back(tuplet->GetCovered().front()->GetVoice(), SpanOf(*tuplet));
+        }
         {
             const CSystemManager::UpdatePause pause(measure.GetSystemManager());
             for (CLongChunkData* tuplet : goingTuplets)
@@ -115,6 +124,18 @@ public:
                 if (!stretch.notes.empty() || stretch.start != 0 || stretch.end != notator.GetLength())
                     notator.WriteVoice(stretch.voice, stretch.start, stretch.end, stretch.notes);
             }
+        }
+        // What was printed without a number stays so.
+        const std::vector<CLongChunk*> pieces = measure.GetPieces();
+        for (const CLongChunk* piece : pieces) {
+            CLongChunkData& tuplet = piece->GetData();
+            if (tuplet.tag != tags::Tuplet || staying.count(tuplet.GetId()) != 0 || tuplet.GetCovered().empty())
+                continue;
+            const auto standsThere = [&](const std::pair<int, Span>& old) {
+                return old.first == tuplet.GetCovered().front()->GetVoice() && Overlap(old.second, SpanOf(tuplet));
+            };
+            if (std::any_of(invisible.begin(), invisible.end(), standsThere))
+                tuplet.HideWithUndo(transaction, true);
         }
         notator.Finish();
     }
@@ -215,6 +236,12 @@ private:
         int voice;
         std::vector<int32_t> noteIds;
     };
+
+    static Span SpanOf(const CLongChunkData& tuplet)
+    {
+        return {MeasureNotator::SpanOf(*tuplet.GetCovered().front()).start,
+                MeasureNotator::SpanOf(*tuplet.GetCovered().back()).end};
+    }
 
     std::vector<int32_t> ListEvents() const
     {

@@ -356,6 +356,7 @@ void CMeasure::DeleteSelectedWithUndo(CEditTransaction& transaction)
 {
     DeleteHiddenTwins(transaction, *this);
     if (measureSelected) {
+        const ScoreUpdates::Pause pause(FindScore());
         ClearAndHideWithUndo(transaction);
         return;
     }

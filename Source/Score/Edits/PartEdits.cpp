@@ -194,13 +194,10 @@ void CPart::DeleteSelection(CEditTransaction& transaction)
                      [](const CSystem* bar) { return vx::IsSelectedWholly(*bar); });
         HandOverTempo(transaction, going);
     }
-    {
-        const CSystemManager::UpdatePause pause(*systemManager);
-        for (const auto& bar : systemManager->GetSystems()) {
-            for (const auto& measure : bar->GetMeasures()) {
-                measure->DeleteSelectedWithUndo(transaction);
-                measure->DeselectMeasure();
-            }
+    for (const auto& bar : systemManager->GetSystems()) {
+        for (const auto& measure : bar->GetMeasures()) {
+            measure->DeleteSelectedWithUndo(transaction);
+            measure->DeselectMeasure();
         }
     }
     touched.erase(

@@ -18,6 +18,8 @@
 #include "Score/SystemManager.h"
 
 #include <algorithm>
+#include <array>
+#include <cstdint>
 #include <iterator>
 #include <map>
 #include <unordered_set>
@@ -378,6 +380,91 @@ bool MoveTogether(CEditTransaction& transaction, const std::vector<CDurationChun
     return true;
 }
 
+/// Two voices that change places from where a chord or rest begins in one of them to where both have ended together.
+class VoiceExchange
+{
+public:
+    VoiceExchange(CDurationChunk& chunk, int voice) : voices{chunk.GetVoice(), voice}
+    {
+        Add(&chunk);
+        for (size_t i = 0; i < members.size(); ++i)
+            AddCompanyOf(*members[i]);
+    }
+
+    /// Their notes keep their times when the voices begin and end together in each measure.
+    bool IsPossible() const
+    {
+        std::map<const CMeasure*, std::array<Span, 2>> stretches;
+        for (const CDurationChunk* member : members) {
+            const Span span = Span::Of(*member);
+            auto& stretch = stretches.try_emplace(member->GetMeasure(), std::array{Nothing, Nothing}).first->second;
+            Span& ofVoice = stretch[member->GetVoice() == voices[0] ? 0 : 1];
+            ofVoice = {std::min(ofVoice.start, span.start), std::max(ofVoice.end, span.end)};
+        }
+        return std::all_of(stretches.begin(), stretches.end(),
+                           [](const auto& ofMeasure) { return ofMeasure.second[0].Equals(ofMeasure.second[1]); });
+    }
+
+    void Run(CEditTransaction& transaction) const
+    {
+        std::vector<std::pair<CLongChunkData*, int>> followers;
+        std::vector<std::pair<CDurationChunk*, int>> moves;
+        for (CDurationChunk* member : members) {
+            moves.emplace_back(member, Other(member->GetVoice()));
+            for (CLongChunkData* spanner : member->GetSpanners()) {
+                const std::vector<CDurationChunk*>& covered = spanner->GetCovered();
+                if (covered.front() == member && spanner->GetVoice() == member->GetVoice() &&
+                    std::all_of(covered.begin(), covered.end(), [&](auto* one) { return IsMember(one); }))
+                    followers.emplace_back(spanner, Other(member->GetVoice()));
+            }
+        }
+        for (const auto& [member, voice] : moves) {
+            if (member->GetVoice() != voice) // One beside it may have changed places with it already.
+                transaction.Run<COpDurationChunkVoice>(*member, voice);
+        }
+        for (const auto& [spanner, voice] : followers)
+            spanner->ChangeVoice(transaction, voice);
+        for (const auto& [member, voice] : moves)
+            member->ChangePermanentVoice(transaction, voice);
+    }
+
+private:
+    static constexpr Span Nothing = {INT32_MAX, INT32_MIN};
+
+    int Other(int voice) const { return voices[voice == voices[0] ? 1 : 0]; }
+    bool IsMember(const CDurationChunk* chunk) const { return seen.count(chunk) != 0; }
+
+    void Add(CDurationChunk* chunk)
+    {
+        const bool isOfThem = chunk != nullptr && std::count(voices.begin(), voices.end(), chunk->GetVoice()) != 0;
+        if (isOfThem && chunk->GetGraceKind() == CVerticalEventChunk::NoGrace && seen.insert(chunk).second)
+            members.push_back(chunk);
+    }
+
+    /// What is joined to it, and what sounds with it in the other voice.
+    void AddCompanyOf(const CDurationChunk& chunk)
+    {
+        if (chunk.HasBeam()) {
+            for (CDurationChunk* stem : chunk.GetBeam()->GetStems())
+                Add(stem);
+        }
+        for (CDurationChunk* joined : {chunk.GetPartner(), chunk.GetTiedStem(false), chunk.GetTiedStem(true)})
+            Add(joined);
+        for (const CLongChunkData* tuplet : chunk.GetSpanners(tags::Tuplet)) {
+            for (CDurationChunk* member : tuplet->GetCovered())
+                Add(member);
+        }
+        for (CDurationChunk* other : CollectVoice(*chunk.GetMeasure(), Other(chunk.GetVoice()))) {
+            if (Span::Of(*other).Overlaps(Span::Of(chunk)))
+                Add(other);
+        }
+    }
+
+    const std::array<int, 2> voices;
+    std::vector<CDurationChunk*> members;
+    std::unordered_set<const CDurationChunk*> seen;
+};
+
 } // namespace
 
 bool MoveToVoiceWithUndo(CEditTransaction& transaction, CDurationChunk& chunk, int voice)
@@ -391,7 +478,13 @@ bool MoveToVoiceWithUndo(CEditTransaction& transaction, CDurationChunk& chunk, i
         return true;
     }
 
-    return MoveTogether(transaction, {&chunk}, voice);
+    if (MoveTogether(transaction, {&chunk}, voice))
+        return true;
+    const VoiceExchange exchange(chunk, voice);
+    if (!exchange.IsPossible())
+        return false;
+    exchange.Run(transaction);
+    return true;
 }
 
 bool MoveToVoiceWithUndo(CEditTransaction& transaction, const std::vector<CDurationChunk*>& chunks, int voice)

@@ -13,7 +13,8 @@ class CStemChunk;
 // rests stand in for it there, and lead up to it here. These return false, and change nothing, when the other voice has
 // notes of another length at that time.
 
-/// Takes all along that is beamed or tied to the chord or rest.
+/// Takes all along that is beamed or tied to the chord or rest. Where notes of other lengths are in the way, the two
+/// voices change places until both have ended together; it returns false where they do not.
 bool MoveToVoiceWithUndo(CEditTransaction& transaction, CDurationChunk& chunk, int voice);
 /// Returns false when some of them had to stay.
 bool MoveToVoiceWithUndo(CEditTransaction& transaction, const std::vector<CDurationChunk*>& chunks, int voice);

@@ -424,15 +424,44 @@ std::vector<CTupletChunkData*> FindTuplets(const std::vector<CDurationChunk*>& c
     return tuplets;
 }
 
-/// Whether only hidden rests of one voice would be left of a tuplet without these chunks.
-bool LosesLastNote(const CTupletChunkData& tuplet, const std::vector<CDurationChunk*>& going)
+/// Whether only hidden rests would be left of a tuplet without these chunks.
+bool FallsSilent(const CTupletChunkData& tuplet, const std::vector<CDurationChunk*>& going)
 {
     const std::vector<CDurationChunk*>& members = tuplet.GetCovered();
     return std::all_of(members.begin(), members.end(), [&](const CDurationChunk* member) {
         const bool isGoing = std::find(going.begin(), going.end(), member) != going.end();
-        return (isGoing || IsHiddenRest(*member)) && member->GetVoice() == members.front()->GetVoice() &&
-               member->GetMeasure() == members.front()->GetMeasure() && member->GetTuplet(1) == nullptr;
+        return (isGoing || IsHiddenRest(*member)) && member->GetMeasure() == members.front()->GetMeasure() &&
+               member->GetTuplet(1) == nullptr;
     });
+}
+
+/// Makes one for each voice of a tuplet over several, and adds those of other voices over hidden rests that only waited
+/// for its notes.
+std::vector<CTupletChunkData*> DivideByVoices(CEditTransaction& transaction, CTupletChunkData& tuplet)
+{
+    const std::vector<CDurationChunk*> members = tuplet.GetCovered();
+    std::set<int> voices;
+    for (const CDurationChunk* member : members)
+        voices.insert(member->GetVoice());
+    std::vector<CTupletChunkData*> divided = {&tuplet};
+    if (voices.size() > 1) {
+        tuplet.ChangeVoice(transaction, *voices.begin());
+        for (auto voice = std::next(voices.begin()); voice != voices.end(); ++voice)
+            divided.push_back(&tuplet.CopyToVoice(transaction, *voice));
+    }
+    const int32_t start = members.front()->GetPosition();
+    const int32_t end = members.back()->GetPosition();
+    for (const CLongChunk* piece : members.front()->GetMeasure()->GetPieces()) {
+        auto* other = dynamic_cast<CTupletChunkData*>(&piece->GetData());
+        if (other == nullptr || std::find(divided.begin(), divided.end(), other) != divided.end())
+            continue;
+        const std::vector<CDurationChunk*>& waiting = other->GetCovered();
+        const bool isBeside =
+            !waiting.empty() && waiting.front()->GetPosition() <= end && waiting.back()->GetPosition() >= start;
+        if (isBeside && other->IsHidden() && other->GetVoice() != CLongChunkData::AllVoices && FallsSilent(*other, {}))
+            divided.push_back(other);
+    }
+    return divided;
 }
 
 /// What it covers may be out of date, so this looks between its markers.
@@ -520,7 +549,7 @@ void ChangeValueWithUndo(CEditTransaction& transaction, CDurationChunk& chunk, i
     const int32_t longer = (chunk.GetLength(true) - length) * (chunk.IsTremoloPart() ? 2 : 1);
     if (longer > 0 && chunk.GetGraceKind() == CVerticalEventChunk::NoGrace && !measure.GetStaff().IsTablature())
         before.Lengthen(transaction, chunk, longer);
-    DropMisleadingTuplet(transaction, chunk);
+    FitInvisibleTuplets(transaction, chunk);
 }
 
 void DeleteFromVoices(CEditTransaction& transaction, CMeasure& measure, const std::vector<CDurationChunk*>& chunks)
@@ -533,23 +562,34 @@ void DeleteFromVoices(CEditTransaction& transaction, CMeasure& measure, const st
     const bool hasVoices = !measure.GetStaff().IsTablature();
     std::set<int> touched;
     // A tuplet goes with the last of its notes, or the next ones would take their lengths from it.
-    std::vector<CTupletChunkData*> tuplets = FindTuplets(chunks);
+    std::vector<CTupletChunkData*> tuplets;
     std::vector<CDurationChunk*> others = chunks;
-    TimedMeasure before(measure);
-    for (CTupletChunkData*& tuplet : tuplets) {
-        const std::vector<CDurationChunk*> members = tuplet->GetCovered();
-        CVerticalEventChunk& event = *members.front()->GetVerticalEvent();
-        const int voice = members.front()->GetVoice();
-        if (!hasVoices || isTooLong || !LosesLastNote(*tuplet, chunks) || !before.AnyOtherPlays(voice) ||
-            !before.ReplaceByRests(transaction, members))
+    for (std::vector<CTupletChunkData*> found = FindTuplets(chunks); !found.empty();) {
+        CTupletChunkData& tuplet = *found.front();
+        if (!hasVoices || !FallsSilent(tuplet, chunks)) {
+            tuplets.push_back(&tuplet);
+            found.erase(found.begin());
             continue;
-        ClearSilentEvent(transaction, event);
-        touched.insert(voice);
-        const auto isGone = [&](const CDurationChunk* chunk) {
-            return std::find(members.begin(), members.end(), chunk) != members.end();
-        };
-        others.erase(std::remove_if(others.begin(), others.end(), isGone), others.end());
-        std::exchange(tuplet, nullptr)->DeleteWithUndo(transaction);
+        }
+        RememberInvisibleTuplet(tuplet);
+        for (CTupletChunkData* ofVoice : DivideByVoices(transaction, tuplet)) {
+            found.erase(std::remove(found.begin(), found.end(), ofVoice), found.end());
+            const std::vector<CDurationChunk*> members = ofVoice->GetCovered();
+            CVerticalEventChunk& event = *members.front()->GetVerticalEvent();
+            const int voice = members.front()->GetVoice();
+            touched.insert(voice);
+            TimedMeasure before(measure);
+            if (isTooLong || !before.AnyOtherPlays(voice) || !before.ReplaceByRests(transaction, members)) {
+                tuplets.push_back(ofVoice);
+                continue;
+            }
+            ClearSilentEvent(transaction, event);
+            const auto isGone = [&](const CDurationChunk* chunk) {
+                return std::find(members.begin(), members.end(), chunk) != members.end();
+            };
+            others.erase(std::remove_if(others.begin(), others.end(), isGone), others.end());
+            ofVoice->DeleteWithUndo(transaction);
+        }
     }
     for (CDurationChunk* chunk : others) {
         const bool isMain = hasVoices && chunk->GetGraceKind() == CVerticalEventChunk::NoGrace;
@@ -563,8 +603,10 @@ void DeleteFromVoices(CEditTransaction& transaction, CMeasure& measure, const st
     for (const int voice : touched)
         TimedMeasure(measure).DropIdleRests(transaction, voice, !isMarked);
     for (CTupletChunkData* tuplet : tuplets) {
-        if (tuplet != nullptr && IsEmpty(*tuplet))
+        if (IsEmpty(*tuplet))
             tuplet->DeleteWithUndo(transaction);
+        else if (!tuplet->GetCovered().empty())
+            FitInvisibleTuplets(transaction, *tuplet->GetCovered().front());
     }
 }
 

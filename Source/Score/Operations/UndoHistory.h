@@ -3,9 +3,11 @@
 #include "Framework/Platform/MachineMemory.h"
 #include "Score/Operations/MultiOperation.h"
 
+#include <cstdint>
 #include <functional>
 #include <memory>
 #include <optional>
+#include <tuple>
 #include <vector>
 
 namespace vx {
@@ -41,6 +43,23 @@ public:
 
     /// Returns the step that Undo would take back, or null. Keep it to see later whether there were others since.
     const CMultiOperation* GetCurrent() const { return done == 0 ? nullptr : steps[done - 1].get(); }
+
+    /// An invisible tuplet that a step has taken out, for later ones that bring it back: Edits/TupletVoices.h.
+    struct GoneTuplet
+    {
+        int32_t measureId;
+        int voice;
+        int32_t start; ///< in duration units
+        int actual;
+        int normal;
+
+        bool operator==(const GoneTuplet& other) const
+        {
+            return std::tie(measureId, voice, start, actual, normal) ==
+                   std::tie(other.measureId, other.voice, other.start, other.actual, other.normal);
+        }
+    };
+    std::vector<GoneTuplet> goneTuplets;
 
     /// Returns how many undos and redos were incomplete because an atom failed. Each is a fault of the program.
     size_t GetFailureCount() const { return failures; }

@@ -122,15 +122,14 @@ const HitItem* ChordBesideMark(const StaffLine& line, int32_t x, const HeightOnP
     return nullptr;
 }
 
-/// Whether a head of its own staff lies there, and not only the stem or the flag of a chord. A rest has nothing else.
+/// Whether a head lies there, and not only the stem or the flag of a chord. A rest has nothing else.
 bool IsOnHead(const HitItem& chord, int32_t x, const HeightOnPage& height)
 {
     const auto* stem = dynamic_cast<const CStemChunk*>(&chord.GetChunk());
     const StaffLine& line = chord.GetStaffLine();
     return stem == nullptr || std::any_of(stem->GetNotes().begin(), stem->GetNotes().end(), [&](const auto& note) {
                const HitItem* head = note->FindHandleItem(&line);
-               return head != nullptr && StaffFlagOf(note->GetPosition()) == PositionOnOwnStaff &&
-                      head->Contains(x - line.GetRect().left, height);
+               return head != nullptr && head->Contains(x - line.GetRect().left, height);
            });
 }
 

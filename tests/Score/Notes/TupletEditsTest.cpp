@@ -180,6 +180,20 @@ TEST_F(TupletEditsTest, ATupletKeepsItsRhythmInOtherVoices)
     });
 }
 
+TEST_F(TupletEditsTest, VoicesWithNotesOfOtherLengthsChangePlacesUntilBothHaveEnded)
+{
+    const auto move = [&](int voice, bool moves = true) {
+        return [=] { EXPECT_EQ(MoveToVoiceWithUndo(edit, Chunk(0, voice), 1 - voice), moves); };
+    };
+    CheckRows({
+        {"4:72 2.:74 & 8:60 8:62 2.:64", move(0), "8:60 8:62 2.:74 & 4:72 2.:64"},
+        {"4:72 2.:74 & 8:60 8:62 2.:64", move(1), "8:60 8:62 2.:74 & 4:72 2.:64"},
+        {"2:72 2:74 & 4:60 2:62 4:64", move(0), "4:60 2:62 4:64 & 2:72 2:74"},
+        {"8t:60 8t:62 8t:64 2.:65 & 4:48 2.:50", move(0), "4:48 2.:65 & 8t:60 8t:62 8t:64 2.:50"},
+        {"1:72 & 4:60", move(0, false), "1:72 & 4:60!"},
+    });
+}
+
 TEST_F(TupletEditsTest, ANoteThatChangesItsVoiceLeavesTheOthersUnderItsBeamAndFindsItAgain)
 {
     const auto move = [&](size_t beamed, size_t moved, bool comesBack) {
@@ -269,6 +283,82 @@ TEST_F(TupletEditsTest, AnInvisibleTupletGoesWhereTheBarAddsUpOnlyWithoutIt)
         {"8t:72 8t:74 8t:76 2.:77", keepFirstAsQuarter(false), "4t:72 2.:77!"},
         {"4t:72 8t:74 2.:77", shortenFirst, "8:72 8:74 2.:77"},
     });
+}
+
+TEST_F(TupletEditsTest, AnInvisibleTupletComesBackWithTheNoteThatNeedsIt)
+{
+    const auto hideAll = [&] {
+        for (CTupletChunkData* tuplet : Tuplets())
+            tuplet->HideWithUndo(edit, true);
+    };
+    const auto remove = [&](size_t first, size_t count) {
+        for (size_t i = 0; i < count; ++i)
+            DeleteFromVoices(edit, Measure(0, 0), {&Chunk(first)});
+    };
+    const auto write = [&](size_t behind, size_t count) {
+        for (size_t i = 0; i < count; ++i, ++behind) {
+            const int32_t from = behind == 0 ? 0 : Chunk(behind - 1).GetPosition();
+            const int32_t to = Chunk(behind).GetPosition();
+            CVerticalEventChunk& event = InsertVerticalEvent(edit, Measure(0, 0), (from + to) / 2);
+            const int voice = MakeRoomFor(edit, event, {DurationLength(duration::Eighth, 0), NotePositionAt(4)});
+            CStemChunk& stem = *GetOrInsertStem(edit, event, voice, duration::Eighth);
+            InsertNote(edit, stem, NotePositionAt(4));
+            FitInvisibleTuplets(edit, stem);
+        }
+    };
+    const auto rewrite = [&](size_t first, size_t removed, size_t written) {
+        return [=] {
+            hideAll();
+            remove(first, removed);
+            write(first, written);
+        };
+    };
+    const auto rewriteAndShorten = [&] {
+        rewrite(0, 2, 2)();
+        ChangeValueWithUndo(edit, Chunk(3), duration::Half, 0);
+        ChangeValueWithUndo(edit, Chunk(3), duration::Half, 1);
+        ChangeValueWithUndo(edit, Chunk(0), duration::Sixteenth, 0);
+        ChangeValueWithUndo(edit, Chunk(1), duration::Sixteenth, 0);
+    };
+    CheckRows({
+        {"8t:72 8t:74 8t:76 2.:77", rewrite(2, 1, 0), "8:72 8:74 2.:77"},
+        {"8t:72 8t:74 8t:76 2.:77", rewrite(1, 2, 1), "8:72 8:71 2.:77"},
+        {"8t:72 8t:74 8t:76 2.:77", rewrite(1, 2, 2), "8t:72 8t:71 8t:71 2.:77"},
+        {"8t:72 8t:74 8t:76 2.:77", rewrite(0, 3, 2), "8:71 8:71 2.:77"},
+        {"8t:72 8t:74 8t:76 2.:77", rewrite(0, 3, 3), "8t:71 8t:71 8t:71 2.:77"},
+        {"8t:72 8t:74 8t:76 8t:72 8t:74 8t:76 2:77", rewrite(3, 2, 2), "8t:72 8t:74 8t:76 8t:71 8t:71 8t:76 2:77"},
+        {"8t:72 8t:74 8t:76 8t:72 8t:74 8t:76 2:77", rewrite(2, 2, 2), "8t:72 8t:74 8t:71 8t:71 8t:74 8t:76 2:77"},
+        {"8t:72 8t:74 8t:76 2.:77", rewriteAndShorten, "16:71 16:71 8:76 2.:77"},
+    });
+}
+
+TEST_F(TupletEditsTest, HiddenRestsOfAnotherVoiceKeepNoTuplet)
+{
+    const auto deleteNotes = [&](bool forAllVoices) {
+        return [=] {
+            for (CTupletChunkData* tuplet : Tuplets())
+                tuplet->HideWithUndo(edit, true);
+            if (forAllVoices) {
+                Tuplets().back()->DeleteWithUndo(edit);
+                Tuplets().front()->ChangeVoice(edit, CLongChunkData::AllVoices);
+            }
+            for (const CVerticalEventChunk* event : Measure(0, 0).CollectVerticalEvents()) {
+                CDurationChunk* second = event->GetVoiceChunk(1);
+                if (second != nullptr && second->tag == tags::Rest)
+                    second->HideWithUndo(edit, true);
+            }
+            for (size_t event = 0; event < 3; ++event)
+                Chunk(event).Select();
+            Part().DeleteSelection(edit);
+            EXPECT_TRUE(Tuplets().empty());
+        };
+    };
+    for (const bool forAllVoices : {false, true}) {
+        CheckRows({
+            {"8t:72 8t:74 8t:76 2.:77 & 8t:r 8t:r 8t:r 2.:r", deleteNotes(forAllVoices), "2.:77 & 4:r 2.:r"},
+            {"8t:72 8t:74 8t:76 2.:77 & 8t:r 8t:r 8t:r 2.:50", deleteNotes(forAllVoices), "4:r 2.:77 & 4:r 2.:50"},
+        });
+    }
 }
 
 TEST_F(TupletEditsTest, ATupletGoesWithTheLastOfItsNotes)

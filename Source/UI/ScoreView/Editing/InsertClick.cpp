@@ -21,6 +21,7 @@
 #include "Score/Edits/LongRest.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/HeightOnPage.h"
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Operations/EditTransaction.h"
@@ -40,6 +41,9 @@
 #include "UI/ScoreView/ViewCommands.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <map>
+#include <optional>
 
 namespace vx {
 
@@ -188,8 +192,8 @@ private:
     void PutNote(NoteValue value)
     {
         const bool onTablature = line.GetStaff().IsTablature();
-        const int32_t place =
-            context.GetNoteCursor().IsVisible() ? context.GetNoteCursor().GetPosition() : notePosition;
+        const int32_t place = FindPlaceOnNeighbour().value_or(
+            context.GetNoteCursor().IsVisible() ? context.GetNoteCursor().GetPosition() : notePosition);
         const int32_t reach = onTablature ? 0 : FarthestStepsFromStaff;
         if (StepOf(place) < StepOf(line.GetBottomPosition()) - reach ||
             StepOf(place) > StepOf(line.GetTopPosition()) + reach)
@@ -206,6 +210,22 @@ private:
             typing.StartFret(*fret, true);
         else
             PutNoteIntoNewEvent(value, place, onTablature ? CVerticalEventChunk::NoGrace : GetActiveGraceKind(palette));
+    }
+
+    /// A click at a head on the staff above or below means a place on that.
+    std::optional<int32_t> FindPlaceOnNeighbour() const
+    {
+        const auto* stem = Clicked<CStemChunk>();
+        if (stem == nullptr)
+            return std::nullopt;
+        const HeightOnPage clicked = context.GetDrawContext().HeightOfDeviceY(position.device.y, true);
+        std::map<int32_t, int32_t> places; // by their distances from the heads
+        for (const auto& note : stem->GetNotes()) {
+            const int32_t place = clicked.LikeThat(note->GetPosition() * HeightOfStep) / HeightOfStep;
+            places.emplace(std::abs(place - note->GetPosition()), place);
+        }
+        const bool isThere = !places.empty() && StaffFlagOf(places.begin()->second) != PositionOnOwnStaff;
+        return isThere ? std::optional(places.begin()->second) : std::nullopt;
     }
 
     /// Along the stem of a chord, a head of the same length is added to it. One of another length cannot be, and only

@@ -140,7 +140,7 @@ void NoteEdits::InsertNoteInto(CVerticalEventChunk& event, NoteValue value, int3
     ResetStem(transaction, stem, down);
     stem.SetLayoutParamWithUndo(transaction, voice + (down ? 0 : CVerticalEventChunk::VoiceCount));
     event.GetMeasure()->UpdateVoices(transaction);
-    DropMisleadingTuplet(transaction, stem);
+    FitInvisibleTuplets(transaction, stem);
     FitIntoBeams(transaction, stem);
     BeamAsPaletteSays(transaction, stem, palette);
     beams.RunAndSpace(transaction);
@@ -165,7 +165,7 @@ void NoteEdits::InsertRestInto(CVerticalEventChunk& event, NoteValue value, int3
     if (onTablature)
         return AutoSpace(transaction, measure.GetSystem());
     measure.UpdateVoices(transaction);
-    DropMisleadingTuplet(transaction, rest);
+    FitInvisibleTuplets(transaction, rest);
     beams.RunAndSpace(transaction);
 }
 
