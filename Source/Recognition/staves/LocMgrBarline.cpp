@@ -128,8 +128,34 @@ bool CLocMgrBarline::ClosesSection(int staff) const
     return false;
 }
 
+/// A line may end within a bar, which goes on in the next one. Then the last barline does not close the line, as notes
+/// stand behind it.
+void CLocMgrBarline::SplitUnclosedLines()
+{
+    constexpr size_t FewestNotes = 2;
+    for (const StaffRange& system : set.Staves().Systems()) {
+        const StaffRecord& staff = set.Staves()[system.first];
+        int last = 0;
+        for (const auto& record : records)
+            if (record->staff == system.first && static_cast<const Record&>(*record).markerOnly)
+                last = std::max(last, record->rect.left);
+        const int x = last - staff.First().x;
+        const bool isKnown = std::any_of(records.begin(), records.end(), [&](const auto& record) {
+            return record->staff == system.first && !static_cast<const Record&>(*record).markerOnly &&
+                   std::abs(record->rect.left - x) <= staff.space;
+        });
+        size_t notes = 0;
+        for (int index = system.first; index < system.end; ++index)
+            for (const CLocStem& stem : set.StaffData(index).stems)
+                notes += !stem.notes.IsEmpty() && stem.notesRect.left > last + staff.space / 2;
+        if (!isKnown && last > staff.xStart + staff.First().OuterHeight() && notes >= FewestNotes)
+            AddSorted(system.first, {x, 0, 0, 0}, false, BarlineStyle::Single);
+    }
+}
+
 void CLocMgrBarline::Complete()
 {
+    SplitUnclosedLines();
     const StaffTable& table = set.Staves();
     const std::vector<StrokeColumn> columns = GroupByColumn(candidates, set);
     systemBarlines.clear();

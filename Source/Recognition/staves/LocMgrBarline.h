@@ -48,6 +48,7 @@ public:
     int MaxOverlap(const XYWHRect& box) const override;
 
 private:
+    void SplitUnclosedLines();
     void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;
 
     std::vector<XYWHRect> candidates;

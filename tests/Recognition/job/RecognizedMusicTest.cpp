@@ -247,6 +247,16 @@ TEST_F(RecognizedMusic, AStemOfTheLowerHandThatEndsAtABeamOfTheUpperOneIsNotItsO
     EXPECT_EQ(ListShortScore(result.Part(), 1), "4.:58 8:57 4:58 4:r & 8:53 8:57 8:55 8:57 4:53 4:r | 1:48");
 }
 
+TEST_F(RecognizedMusic, ABarThatGoesOnInTheNextLineLeavesTheOneBeforeItsBarline)
+{
+    const CRecogItem page{TEST_DATA "/recognition/line-ends-within-bar.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    std::vector<size_t> chords;
+    for (const CMeasure* measure : result.Part().GetStaff(0)->GetMeasures())
+        chords.push_back(ChordsOf(*measure).size());
+    EXPECT_THAT(chords, ElementsAre(4, 6, 4, 2, 1));
+}
+
 TEST_F(RecognizedMusic, ASmallFourOnAStringIsNoOne)
 {
     using Keys = std::set<int>;

@@ -249,8 +249,8 @@ TEST_F(TextEngine, ChordsOnWornPaperAreThoseThatWerePrinted)
           "1.11 Ab7", "1.12 Dm6", "1.12 G7", "1.13 Bm",  "1.13 A7",  "1.14 F#", "1.14 Bb6"},
          26},
         {"worn-flats.tif",
-         {"1.1 Bm", "1.1 Ebm", "1.1 G#dim", "1.1 DbM7", "1.2 AbM7", "1.3 Db", "1.4 Bb/D", "1.4 F#m", "1.4 Csus4",
-          "1.5 Bbm", "1.4 D", "1.4 Em7", "1.4 Cm", "1.4 Dsus4"},
+         {"1.1 Bm", "1.1 Ebm", "1.1 G#dim", "1.1 DbM7", "1.2 AbM7", "1.3 Db", "1.4 Bb/D", "1.4 F#m", "1.5 Csus4",
+          "1.5 Bbm", "1.5 D", "1.5 Em7", "1.5 Cm", "1.5 Dsus4"},
          12},
     };
     for (const auto& test : cases) {
