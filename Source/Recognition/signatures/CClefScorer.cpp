@@ -141,7 +141,11 @@ private:
 
 ClefScore ScoreCClef(const CRunLengthImage& image, const Rect16& candidate)
 {
-    return CClefScorer(image, candidate).Score();
+    const ClefScore score = CClefScorer(image, candidate).Score();
+    if (!score.box.IsEmpty())
+        return score;
+    // A small soprano clef begins only below the middle of the staff.
+    return CClefScorer(image, candidate.Moved({0, candidate.Height() / 4})).Score();
 }
 
 } // namespace vx

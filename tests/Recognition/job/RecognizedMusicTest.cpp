@@ -173,6 +173,16 @@ void ExpectStaccatos(const CMeasure& measure)
         EXPECT_NE(event->CollectStems().at(0)->GetArticulations().staccato, 0) << event->GetTime();
 }
 
+TEST_F(RecognizedMusic, ASopranoClefWithinALineHangsBelowItsMiddle)
+{
+    const CRecogItem page{TEST_DATA "/recognition/soprano-change.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    std::vector<int> keys;
+    for (const auto& chord : ChordsOf(*result.Part().GetStaff(0)->GetMeasure(1)))
+        keys.push_back(*chord.second.begin());
+    EXPECT_THAT(keys, ElementsAre(72, 74, 76, 77));
+}
+
 TEST_F(RecognizedMusic, ADotBesideTheBracketOfATempoIsThatOfItsNote)
 {
     const CRecogItem page{TEST_DATA "/recognition/dot-beside-tempo.tif"};
