@@ -360,6 +360,7 @@ TEST_F(MisreadMeasure, LeavesARunTheTimeBesideItsOtherNotes)
     const auto ratio = ChunkAt(0).GetTupletRatio();
     ASSERT_TRUE(ratio);
     EXPECT_EQ(std::pair(ratio->actual, ratio->normal), std::pair(9, 8));
+    EXPECT_TRUE(ChunkAt(0).GetTuplet(0)->IsHidden()) << "as on the page";
     EXPECT_FALSE(Measure(0, 1).HasDurationError());
 }
 
@@ -377,7 +378,7 @@ TEST_F(MisreadMeasure, HidesATripletOnlyWhereThatMakesItAddUp)
         WriteShortScore(edit, Manager(), 0, music);
         const EditLevel level(edit, undo::Properties);
         findTriplet()->SetHidden(true);
-        ReviewUnmarkedTriplets(edit, Manager());
+        ReviewUnmarkedTriplets(edit, Manager(), {});
         std::string found = ListShortScore(Manager(), 0);
         found = found.substr(0, found.find(" |"));
         if (const CLongChunkData* triplet = findTriplet())
@@ -395,7 +396,7 @@ TEST_F(MisreadMeasure, IsDoubtfulWhereItHasTheOnlyTripletAndThatHasNoNumber)
         if (hasOther)
             WriteShortScore(edit, Manager(), 1, "4:72 4:72 4:72 8t:72 8t:74 8t:76");
         const EditLevel level(edit, undo::Properties);
-        ReviewUnmarkedTriplets(edit, Manager());
+        ReviewUnmarkedTriplets(edit, Manager(), {});
         EXPECT_EQ(Measure(0, 0).IsDoubtful(), !hasOther);
         for (const int staff : {0, 1})
             Measure(staff, 0).DeleteMusicWithUndo(edit);

@@ -51,11 +51,6 @@ bool MayHoldTriplets(const CMeasure& measure, int32_t measureLength);
 CTupletChunkData& AddUnmarkedTuplet(CEditTransaction& transaction, const std::vector<CDurationChunk*>& notes,
                                     int actual, int normal, std::optional<int> voice = std::nullopt);
 
-/// A triplet without a number is there to make its bar add up. Where the bar does so without it, it goes; where
-/// something is still wrong, its number tells what shortens the notes. A few are doubtful in music that shows no number
-/// at all.
-void ReviewUnmarkedTriplets(CEditTransaction& transaction, CSystemManager& manager);
-
 /// The end of a section, and a bar that may complete it: the upbeat with which that section began, or the next one
 /// does.
 struct SectionEnd
@@ -73,6 +68,12 @@ struct DoubtfulNumber
     int normal; ///< the number of notes whose time they usually take
     std::vector<int32_t> chunks;
 };
+
+/// A triplet without a number is there to make its bar add up. Where the bar does so without it, it goes; where
+/// something is still wrong, its number tells what shortens the notes. A few are doubtful in music that shows no number
+/// at all. Larger tuplets show theirs there, and where one of these numbers was read after all.
+void ReviewUnmarkedTriplets(CEditTransaction& transaction, CSystemManager& manager,
+                            const std::vector<DoubtfulNumber>& numbers);
 
 /// Gives the measures that do not add up the likeliest rhythm that does, by their metre, by the other staves and by the
 /// numbers at their notes.

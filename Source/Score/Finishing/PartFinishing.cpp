@@ -484,7 +484,7 @@ void CPart::FinishRecognition(CProgressInterface& progress)
     RepairRhythm(transaction, *systemManager, finisher.GetDoubtfulNumbers());
     finisher.UpdateVoicesFromFirstBar();
     finisher.EndUpbeatsWithTheirNotes();
-    ReviewUnmarkedTriplets(transaction, *systemManager);
+    ReviewUnmarkedTriplets(transaction, *systemManager, finisher.GetDoubtfulNumbers());
     FillEndsOfVoices(transaction, *systemManager);
     for (const auto& bar : systemManager->GetSystems()) {
         if (BeginsMovement(*bar))

@@ -172,7 +172,7 @@ CTupletChunkData& AddUnmarkedTuplet(CEditTransaction& transaction, const std::ve
             tuplet.SetParam(end, HeightAt(0));
     tuplet.RebuildPieces();
     tuplet.PlaceAtNotes(transaction);
-    tuplet.SetHidden(actual == 3); // Only triplets are printed without their number, and then so is the page.
+    tuplet.SetHidden(true); // as on the page; see ReviewUnmarkedTriplets
     return tuplet;
 }
 
@@ -188,18 +188,40 @@ void AddUnmarkedTriplets(CEditTransaction& transaction, CStaff& staff)
             AddTriplets(transaction, *measure);
 }
 
-void ReviewUnmarkedTriplets(CEditTransaction& transaction, CSystemManager& manager)
+/// One that was read there. Another number below 4 is a finger.
+static bool HasNumber(const CTupletChunkData& tuplet, const std::vector<DoubtfulNumber>& numbers)
+{
+    const std::vector<CDurationChunk*>& covered = tuplet.GetCovered();
+    return std::any_of(numbers.begin(), numbers.end(), [&](const DoubtfulNumber& number) {
+        const bool isOfTuplet = number.value > 3 || number.value == tuplet.GetActualCount();
+        return isOfTuplet && std::any_of(covered.begin(), covered.end(), [&](const CDurationChunk* chunk) {
+                   return std::count(number.chunks.begin(), number.chunks.end(), chunk->GetId()) > 0;
+               });
+    });
+}
+
+void ReviewUnmarkedTriplets(CEditTransaction& transaction, CSystemManager& manager,
+                            const std::vector<DoubtfulNumber>& numbers)
 {
     manager.UpdateTiming();
     constexpr size_t FewestInUse = 6;
     std::vector<CTupletChunkData*> hidden;
     bool anyIsPrinted = false;
     for (const auto& staff : manager.GetStaves())
-        for (const auto& spanner : staff->GetSpanners())
-            if (spanner->tag == tags::Tuplet && spanner->IsHidden() && spanner->IsComplete())
-                hidden.push_back(static_cast<CTupletChunkData*>(spanner.get()));
-            else
-                anyIsPrinted |= spanner->tag == tags::Tuplet;
+        for (const auto& spanner : staff->GetSpanners()) {
+            auto* tuplet = dynamic_cast<CTupletChunkData*>(spanner.get());
+            if (tuplet == nullptr)
+                continue;
+            const bool isUnmarked = tuplet->IsHidden() && tuplet->IsComplete();
+            if (isUnmarked && tuplet->GetActualCount() == 3) {
+                hidden.push_back(tuplet);
+                continue;
+            }
+            anyIsPrinted = true;
+            if (isUnmarked &&
+                (HasNumber(*tuplet, numbers) || tuplet->GetStartMarker()->GetMeasure()->HasDurationError()))
+                tuplet->SetHidden(false);
+        }
     for (CTupletChunkData* tuplet : hidden) {
         CMeasure& measure = *tuplet->GetStartMarker()->GetMeasure();
         if (!measure.HasDurationError()) {
