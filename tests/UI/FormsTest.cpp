@@ -3,6 +3,7 @@
 #include "Framework/GuiTest.h"
 #include "MIDI/Events/MidiMetaEvents.h"
 #include "MIDI/Midi.h"
+#include "MIDI/MidiInstrument.h"
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiSystem.h"
 #include "MIDI/MidiTrack.h"
@@ -179,6 +180,17 @@ TEST_F(GuiTest, EveryFormIsWhole)
             {"CTextStylesLibDialog", [&] { return std::make_unique<CTextStylesLibDialog>(styles.styles); }},
             {"CTextStylesNewDlg", [] { return std::make_unique<CTextStylesNewDlg>(); }},
         });
+}
+
+TEST_F(GuiTest, KeysOfTransposingInstrumentsStayUnlessTheUserWantsThemUnified)
+{
+    CScoreDocument document;
+    CScore& score = document.GetScore();
+    CStaff& staff = *score.InsertPartWithUndo(document.GetTransaction(), 0)->GetSystemManager().GetStaff(0);
+    for (const auto& [transposition, areUnified] : {std::pair(0, true), {-12, true}, {-2, false}}) {
+        staff.GetVoiceInstrument(0).SetTranspose(transposition);
+        EXPECT_EQ(CUnifyScoreDlg(score).unifyKeys, areUnified) << transposition;
+    }
 }
 
 } // namespace

@@ -4,6 +4,7 @@
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Chunks/Notes/NoteValueCodes.h"
 #include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
@@ -605,6 +606,17 @@ TEST_F(InsertToolTest, AClefBetweenNotesGetsRoom)
     const int32_t before = gap();
     Put({PaletteAltoClef}, PointOf({0, 1, 1.5, 4}));
     EXPECT_GT(gap(), before * 9 / 8);
+}
+
+TEST_F(InsertToolTest, EveryClefOfNotesCanBePut)
+{
+    for (const ClefKind& clef : ClefKinds) {
+        if (!clef.HasPitches())
+            continue;
+        SCOPED_TRACE("kind " + std::to_string(clef.kind));
+        Put({clef.command}, PointOf({0, 1, 1.5, 4}));
+        EXPECT_EQ(Measure(0, 2).GetClefAt(0)->GetKind(), clef.kind);
+    }
 }
 
 TEST_F(InsertToolTest, PutsSignsIn)

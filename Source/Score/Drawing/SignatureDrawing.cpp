@@ -41,9 +41,8 @@ std::vector<int> AccidentalPositions(CClefChunk::Kind clef, CKeySignatureChunk::
 }
 
 /// What clefs and keys answer alike: the first and the last of the commands are those that make them.
-bool TakesTool(const ToolQuery& tool, uint32_t firstCommand, uint32_t lastCommand)
+bool TakesTool(const ToolQuery& tool, bool isOwnCommand)
 {
-    const bool isOwnCommand = tool.command >= firstCommand && tool.command <= lastCommand;
     return tool.picks || tool.HasAny(editmode::Select) || tool.TogglesHidden() ||
            (tool.HasAny(editmode::Insert) && isOwnCommand) ||
            (tool.HasAny(editmode::Delete) && (isOwnCommand || tool.command == 0));
@@ -110,8 +109,8 @@ void CClefChunk::AddDisplayItems(PaintItemList& handles, const HitItem& item)
 
 bool CClefChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
 {
-    return GetClefKind(kind).HasPitches() &&
-           TakesTool(tool, commands::PaletteTrebleClef, commands::PaletteBassClef8Below);
+    const ClefKind* wanted = FindClefOfCommand(tool.command);
+    return GetClefKind(kind).HasPitches() && TakesTool(tool, wanted != nullptr && wanted->HasPitches());
 }
 
 // Key signatures
@@ -148,7 +147,8 @@ void CKeySignatureChunk::Draw(ScoreDrawContext& context, const HitItem& item, ui
 
 bool CKeySignatureChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
 {
-    return tool.HasAny(editmode::Properties) || TakesTool(tool, commands::PaletteKeyNatural, commands::PaletteKeyFlat7);
+    const bool isOwnCommand = tool.command >= commands::PaletteKeyNatural && tool.command <= commands::PaletteKeyFlat7;
+    return tool.HasAny(editmode::Properties) || TakesTool(tool, isOwnCommand);
 }
 
 } // namespace vx

@@ -337,9 +337,9 @@ void CMidiEventList::OnCopy()
     CopyTrack();
     QStringList lines;
     QStringList cells;
-    for (const QLabel* header :
-         {form->labelType, form->labelChannel, form->labelTime, form->labelDuration, form->labelPitch, form->labelP1})
-        cells << header->text();
+    for (int column = 0; column < param::Data1; ++column)
+        cells << static_cast<const QLabel&>(GetColumnHeader(column)).text();
+    cells << form->labelP1->text();
     lines << cells.join(u'\t');
     for (const int row : list.GetSelectedIndices()) {
         cells.clear();

@@ -1,11 +1,15 @@
 #include "UI/Dialogs/Document/UnifyScoreDlg.h"
 
 #include "Framework/Dialogs/DataExchange.h"
+#include "MIDI/MidiInstrument.h"
 #include "Score/Part.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
+#include "Score/Staff.h"
 #include "Score/SystemManager.h"
 #include "forms/ui_CUnifyScoreDlg.h"
+
+#include <algorithm>
 
 namespace vx {
 
@@ -27,15 +31,26 @@ void EnableWhileChecked(QWidget* options, QCheckBox* box, bool isChecked)
     QObject::connect(box, &QCheckBox::toggled, options, &QWidget::setEnabled);
 }
 
+bool IsWrittenInOtherKey(CStaff& staff)
+{
+    constexpr int Octave = 12;
+    return staff.GetVoiceInstrument(0).GetTranspose() % Octave != 0;
+}
+
 } // namespace
 
 CUnifyScoreDlg::CUnifyScoreDlg(const CScore& score, CWnd* parentWindow) : CDialog(parentWindow)
 {
-    // A larger ensemble is likely to have transposing instruments, whose keys differ.
+    // The keys of transposing instruments differ. A larger ensemble is likely to have some, though no name tells of
+    // them.
     constexpr int MostStavesInOneKey = 5;
-    for (const auto& part : score.GetParts())
+    for (const auto& part : score.GetParts()) {
+        const auto& staves = part->GetSystemManager().GetStaves();
         if (part->GetSystemManager().GetStaffCount() > MostStavesInOneKey)
             keyBasis = FirstMeasure;
+        if (std::any_of(staves.begin(), staves.end(), [](const auto& staff) { return IsWrittenInOtherKey(*staff); }))
+            unifyKeys = false;
+    }
 
     SetSizePolicy(Size::Fixed, Size::Fixed);
     SetForm<Ui::CUnifyScoreDlg>(*this, [this](Ui::CUnifyScoreDlg& form) {

@@ -7,6 +7,7 @@
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Chunks/Signs/ExpressionChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
@@ -129,7 +130,7 @@ public:
             PutBarline();
         else if (const auto jump = JumpOf(tool))
             PutJump(*jump);
-        else if (symbols::Clefs.Contains(tool))
+        else if (const ClefKind* clef = FindClefOfCommand(tool); clef != nullptr && clef->HasPitches())
             signs.InsertClef(x, tool,
                              item != nullptr && !item->Has(HitItem::RepeatedClef) ? Clicked<CClefChunk>() : nullptr);
         else if (symbols::Keys.Contains(tool))

@@ -14,7 +14,6 @@ struct StemArticulations;
 namespace symbols {
 
 constexpr CommandRange Accidentals = {commands::PaletteSharp, commands::PaletteNatural};
-constexpr CommandRange Clefs = {commands::PaletteTrebleClef, commands::PaletteBassClef8Below};
 constexpr CommandRange Barlines = {commands::PaletteBarline, commands::PaletteDoubleRepeat};
 constexpr CommandRange Metres = {commands::PaletteCommonTime, commands::PaletteTime68};
 constexpr CommandRange Keys = {commands::PaletteKeyNatural, commands::PaletteKeyFlat7};
