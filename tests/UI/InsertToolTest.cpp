@@ -608,6 +608,18 @@ TEST_F(InsertToolTest, AClefBetweenNotesGetsRoom)
     EXPECT_GT(gap(), before * 9 / 8);
 }
 
+TEST_F(InsertToolTest, StemsOfTwoVoicesNeverCross)
+{
+    Stem(0, 1, 0).FlipStem(Edit());
+    ShowScore();
+    ASSERT_TRUE(Stem(0, 1, 0).IsStemDown());
+    Put({PaletteNoteHalf}, {PointOf(Note(0)).x(), PointOf({0, 1, 0, 0}).y()});
+    const auto stems = Event(0, 1, 0).CollectStems();
+    ASSERT_EQ(stems.size(), 2u);
+    EXPECT_FALSE(stems[0]->IsStemDown());
+    EXPECT_TRUE(stems[1]->IsStemDown());
+}
+
 TEST_F(InsertToolTest, EveryClefOfNotesCanBePut)
 {
     for (const ClefKind& clef : ClefKinds) {

@@ -31,7 +31,7 @@ namespace {
 bool CallsForStemDown(int32_t notePosition) { return notePosition >= NotePositionAt(4); }
 
 /// Of two voices that meet, one has its stem up and the other down. Returns null unless there are two.
-const CStemChunk* FindOtherOfTwo(const CStemChunk& stem)
+CStemChunk* FindOtherOfTwo(const CStemChunk& stem)
 {
     const auto stems = stem.GetVerticalEvent()->CollectStems();
     return stems.size() != 2 ? nullptr : stems[stems[0] == &stem ? 1 : 0];
@@ -135,7 +135,9 @@ void NoteEdits::InsertNoteInto(CVerticalEventChunk& event, NoteValue value, int3
     stem.ChangeDots(transaction, value.dots, false);
 
     const bool isReversed = reverseStem != palette.HasMode(editmode::StemsReversed);
-    const CStemChunk* other = isReversed ? nullptr : FindOtherOfTwo(stem);
+    CStemChunk* other = isReversed ? nullptr : FindOtherOfTwo(stem);
+    if (other != nullptr && !other->HasBeam() && other->IsStemDown() == (position < other->GetBottomNotePosition()))
+        other->FlipStem(transaction); // or the stems would cross
     const bool down = other != nullptr ? !other->IsStemDown() : CallsForStemDown(position) != isReversed;
     ResetStem(transaction, stem, down);
     stem.SetLayoutParamWithUndo(transaction, voice + (down ? 0 : CVerticalEventChunk::VoiceCount));
