@@ -266,4 +266,17 @@ TEST_F(Ribbon, ADocumentThatIsActivatedDuringASwitchKeepsItsStatusBar)
         EXPECT_EQ(bar->isVisible(), bar == app->GetFrame()->GetCurrentFrame()->FindStatusBar());
 }
 
+TEST_F(Ribbon, AMaximisedDocumentLeavesItsRoomToTheNextOneWhenItCloses)
+{
+    Start({MakeScore("a.enf")});
+    QMdiArea& area = *app->GetFrame()->GetMdiArea();
+    area.activeSubWindow()->showMaximized();
+    Open(MakeScore("b.enf"));
+    ASSERT_TRUE(area.activeSubWindow()->isMaximized());
+    area.activeSubWindow()->close();
+    Settle();
+    ASSERT_EQ(area.subWindowList().size(), 1);
+    EXPECT_TRUE(area.activeSubWindow()->isMaximized());
+}
+
 } // namespace vx

@@ -62,10 +62,15 @@ bool CMDIChildWnd::DestroyWindow()
 void CMDIChildWnd::CloseSubWindow()
 {
     const QPointer<QMdiSubWindow> subWindow = qobject_cast<QMdiSubWindow*>(widget.data());
+    const bool filledArea = subWindow && subWindow->isMaximized();
     CFrameWnd::DestroyWindow(); // this object is gone
     // At once, not when Qt deletes it later: another window must become the active one now.
-    if (subWindow && subWindow->mdiArea())
-        subWindow->mdiArea()->removeSubWindow(subWindow);
+    QMdiArea* area = subWindow ? subWindow->mdiArea() : nullptr;
+    if (!area)
+        return;
+    area->removeSubWindow(subWindow);
+    if (QMdiSubWindow* next = area->activeSubWindow(); next && filledArea)
+        next->showMaximized(); // Qt would show all that are left side by side.
 }
 
 void CMDIChildWnd::ShowAndActivate(int showCommand)
