@@ -1,5 +1,6 @@
 // What an exported file says of the whole piece, and the texts that stand on its pages rather than at its notes.
 
+#include "Framework/Core/ProductTitle.h"
 #include "Framework/Core/TextConversions.h"
 #include "IO/MusicXML_Export/MusicXMLExporter.h"
 #include "Score/Chunks/Signs/TextChunk.h"
@@ -102,7 +103,7 @@ void MusicXMLExporter::WriteIdentification(const CPart& part)
             xml.WriteTextElement("rights", InOneLine(placed.text));
     }
     xml.Open("encoding");
-    xml.WriteTextElement("software", "Vexmora 64 Folio Edition");
+    xml.WriteTextElement("software", ProductTitle);
     xml.WriteTextElement("encoding-date", CString(QDate::currentDate().toString(Qt::ISODate)));
     for (const char* attribute : {"new-system", "new-page"})
         xml.WriteEmptyElement("supports",

@@ -4,6 +4,7 @@
 #include "Framework/Commands/Menu.h"
 #include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Windows/Cursor.h"
+#include "Framework/Windows/SystemCursors.h"
 #include "Framework/Windows/VirtualKeys.h"
 #include "ImageEditor/ZoomWnd.h"
 #include "MIDI/Midi.h"
@@ -28,7 +29,6 @@ namespace {
 
 constexpr MenuId ScoreMenu = 22502;
 constexpr TextId ScoreMenuTitle = 24764;
-constexpr int PlainArrow = 32512;
 constexpr int AutoScrollInterval = 30; // milliseconds
 constexpr uint32_t MouseButtons = held::LeftButton | held::RightButton;
 
@@ -192,7 +192,7 @@ void CVexmora4View::RefreshToolCursor()
 {
     const ScoreContext* editing = GetContextForMouse();
     if (editing == nullptr || FindDraggedRuler() != nullptr || !(IsOnCanvas(mousePosition) || editing->IsDragging()))
-        ApplyCursor(LoadThemeCursor(PlainArrow));
+        ApplyCursor(LoadThemeCursor(system_cursor::Arrow));
     else
         ApplyCursor(Palette().GetCursor(editing->GetCurves().AreShown(), (heldKeys & held::LeftButton) != 0));
 }
