@@ -202,6 +202,33 @@ TEST_F(TypingTest, TheNextVerseBeginsWhereTheRepeatedOneBegan)
     EXPECT_EQ(Verse(0) + "|" + Verse(1) + "|" + Verse(2), ".one day soon |.two or more |.three ..");
 }
 
+TEST_F(TypingTest, TheSecondVerseGoesIntoItsOwnEnding)
+{
+    WriteShortScore(Edit(), Bars(), 1, "2:72 2:74 | 2:76 2:77 | 2:72 2:74 | 2:76 2:77");
+    const auto barlineBefore = [this](int bar) { return Measure(1, bar).GetSystem().GetStartBarline().get(); };
+    barlineBefore(1)->SetEndingNumbers(1);
+    barlineBefore(2)->SetEndingNumbers(2);
+    barlineBefore(2)->SetParam(CBarlineChunk::KindParam, CBarlineChunk::EndRepeat);
+    barlineBefore(3)->SetEndingCloses(true);
+    ShowScore();
+    Choose({PaletteLyric});
+    ClickAt(PointOf(*Event(1, 0, 0).CollectNotes().front()));
+    Type("a b c d ");
+    PressKey(Qt::Key_Return);
+    Type("e f ");
+    PressKey(Qt::Key_Left);
+    Type("! g h i-");
+    std::string sung;
+    for (int verse = 0; verse < 2; ++verse) {
+        for (int bar = 0; bar < 4; ++bar) {
+            for (const CVerticalEventChunk* event : Measure(1, bar).CollectVerticalEvents())
+                sung += event->GetLyric(verse).IsEmpty() ? "." : event->GetLyric(verse).text.ToStdString();
+            sung += '|';
+        }
+    }
+    EXPECT_EQ(sung, "ab|cd|..|..|ef!|..|gh|i.|");
+}
+
 TEST_F(TypingTest, AClickIntoTheRowOfAVerseWritesThatOne)
 {
     BeginLyrics();

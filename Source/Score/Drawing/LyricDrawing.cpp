@@ -34,7 +34,7 @@ public:
     void Draw() const
     {
         for (size_t column = 0; column < items.size(); ++column) {
-            if (!SyllableAt(column).IsEmpty() && EventAt(column).GetEditedLyricLine() != verse)
+            if (!SyllableAt(column).IsEmpty())
                 DrawColumn(column);
         }
     }
@@ -46,6 +46,8 @@ private:
     }
     LyricSyllable SyllableAt(size_t column) const { return EventAt(column).GetLyric(verse); }
     int32_t XAt(size_t column) const { return items[column]->anchor; }
+    /// The editor shows what is being typed there.
+    bool IsEdited(size_t column) const { return EventAt(column).GetEditedLyricLine() == verse; }
 
     int32_t HalfWidthAt(size_t column) const
     {
@@ -63,7 +65,11 @@ private:
         const bool isLast = column + 1 == items.size();
         // An extender over several notes is one line, up to the last of them or on to the next line of music.
         const bool extendsBeyondLine = isLast && syllable.separator == LyricSyllable::Extender;
-        if (syllable.text != Extender)
+        if (IsEdited(column)) {
+            if (syllable.text == Extender || syllable.text == Hyphen)
+                return;
+        }
+        else if (syllable.text != Extender)
             DrawText(XAt(column), syllable.text);
         else if (!extendsBeyondLine && (next == items.size() || SyllableAt(next).text != Extender))
             DrawExtender(StartOfExtender(column), std::min(XAt(column), EndOfGap(column, next) - GapBehindExtender));
@@ -74,18 +80,20 @@ private:
         if (syllable.separator == LyricSyllable::Hyphen && syllable.text != Extender && !hyphenShowsAnyway &&
             hasRoomForHyphen) {
             const int32_t middle = (StartOfGap(column) + EndOfGap(column, next)) / 2;
-            DrawText(isLast ? std::max(middle, StartOfGap(column) + MiddleOfClosingHyphen) : middle, Hyphen);
+            const int32_t closing = StartOfGap(column) + MiddleOfClosingHyphen;
+            const bool nextBegins = next < items.size() && SyllableAt(next).IsEmpty(); // It may become a long one.
+            DrawText(isLast ? std::max(middle, closing) : nextBegins ? std::min(middle, closing) : middle, Hyphen);
         }
         if (extendsBeyondLine)
             DrawExtender(StartOfExtender(next), EndOfGap(column, next));
     }
 
-    /// Returns the next column that has a syllable, or the end.
+    /// Returns the next column that has a syllable or is just getting one, or the end.
     size_t NextSyllable(size_t column) const
     {
         do
             ++column;
-        while (column < items.size() && SyllableAt(column).IsEmpty());
+        while (column < items.size() && SyllableAt(column).IsEmpty() && !IsEdited(column));
         return column;
     }
 

@@ -18,6 +18,7 @@ namespace {
 constexpr QSize Square(31, 31), Tall(31, 46), Wide(69, 31);
 constexpr int CellGap = 6;
 constexpr int CellsInRow = 8;
+constexpr int MostRows = 5;
 constexpr uint32_t Gap = 0; // an empty cell
 
 struct ButtonGroup
@@ -141,8 +142,8 @@ CPaletteSelectorDlg::CPaletteSelectorDlg(CWnd* parentWindow) : CDialog(parentWin
             buttons->setObjectName(QLatin1String(page.objectName));
             form->stackedWidget->addWidget(buttons);
         }
-        form->listWidget->SetRowLimit(form->listWidget->count());
-        form->stackedWidget->setMinimumWidth(CellsInRow * (Square.width() + CellGap));
+        form->listWidget->SetRowLimit((form->listWidget->count() + 1) / 2); // in two columns
+        form->stackedWidget->setMinimumSize(QSize(CellsInRow, MostRows) * (Square.width() + CellGap));
         form->buttonBox->button(QDialogButtonBox::Close)->setFocusPolicy(Qt::NoFocus);
         connect(form->listWidget, &QListWidget::currentRowChanged, this, &CPaletteSelectorDlg::TurnToPage);
     });
@@ -188,8 +189,10 @@ void CPaletteSelectorDlg::Show(bool shown)
     if (shown && !IsVisible()) {
         const std::vector<uint8_t> saved = ProgramSettings().GetBinary(app_setting::SymbolSelectorState);
         const QWidget* owner = widget->parentWidget();
-        // The first time it stands in the corner, where the page at its usual size has only its margin.
+        // The first time it stands in the corner. It is so narrow that it leaves the music of a page at its usual size
+        // free, even on a small screen.
         constexpr QPoint ClearOfBars(22, 56);
+        widget->adjustSize();
         if (!RestoreGeometry(QByteArray(reinterpret_cast<const char*>(saved.data()), int(saved.size()))) && owner)
             MoveWithinScreen(*widget, owner->geometry().bottomRight() - widget->rect().bottomRight() - ClearOfBars);
     }

@@ -64,6 +64,13 @@ TEST_F(WidgetHelpersTest, ListsAskForTheRoomOfTheirItems)
     EXPECT_EQ(list.sizeHint().height(), 3 * row + frame);
     list.SetRowLimit(2);
     EXPECT_EQ(list.sizeHint().height(), 2 * row + frame);
+
+    list.setWrapping(true);
+    list.addItem(QStringLiteral("x"));
+    list.resize(200, list.sizeHint().height());
+    list.doItemsLayout();
+    EXPECT_EQ(list.visualItemRect(list.item(1)).left(), 0);
+    EXPECT_GT(list.visualItemRect(list.item(2)).left(), 0) << "the second column";
 }
 
 TEST_F(WidgetHelpersTest, OtherWidgetsStepASpinBox)

@@ -3,9 +3,11 @@
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Layout/BarNeeds.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Measure.h"
+#include "Score/PlayOrder.h"
 #include "Score/System.h"
 
 #include <algorithm>
@@ -52,11 +54,43 @@ std::vector<const CNoteBaseChunk*> CollectSungNotes(const CVerticalEventChunk& e
 
 bool IsTiedToPrevious(const CNoteBaseChunk* note) { return note->GetPrevTiedNote() != nullptr; }
 
-bool IsRepeatedBetween(const CVerticalEventChunk& event, const CVerticalEventChunk& later)
+/// Returns the numbers of the ending that the bar stands in, as the barline has them, or 0.
+uint32_t FindEnding(const CSystem& bar)
+{
+    const CBarlineChunk* barline = bar.GetStartBarline().get();
+    while (barline->GetStartingEndings() == 0) {
+        if (barline->GetPrecedingBar() == nullptr || DividesRepeats(*barline))
+            return 0;
+        barline = barline->GetPrecedingBar()->GetStartBarline().get();
+    }
+    return barline->GetStartingEndings();
+}
+
+/// Whether the next verse goes on in another ending. The first verse never leaves one out, because words that are sung
+/// each time stand in its row.
+bool IsPassedOver(const CSystem& bar, int verse)
+{
+    const uint32_t own = verse > 0 ? FindEnding(bar) : 0;
+    const uint32_t wanted = uint32_t{1} << verse;
+    if (own == 0 || (own & wanted) != 0)
+        return false;
+    const CBarlineChunk* start = bar.GetStartBarline().get();
+    while (start->GetPrecedingBar() != nullptr && !DividesRepeats(*start))
+        start = start->GetPrecedingBar()->GetStartBarline().get();
+    for (const CSystem* other = start->GetFollowingBar(); other != nullptr; other = other->GetNextSystem()) {
+        if ((other->GetStartBarline()->GetStartingEndings() & wanted) != 0)
+            return true;
+        if (DividesRepeats(*other->GetEndBarline()))
+            break;
+    }
+    return false;
+}
+
+bool IsRepeatedBetween(const CVerticalEventChunk& event, const CVerticalEventChunk& later, int verse)
 {
     const CSystem* last = &later.GetMeasure()->GetSystem();
     for (const CSystem* bar = &event.GetMeasure()->GetSystem(); bar != last; bar = bar->GetNextSystem()) {
-        if (BarNeeds::EndsRepeat(*bar))
+        if (BarNeeds::EndsRepeat(*bar) && !IsPassedOver(*bar, verse))
             return true;
     }
     return false;
@@ -72,8 +106,13 @@ bool IsSungBy(const CVerticalEventChunk& event, int voice)
 
 CVerticalEventChunk* FindSungNeighbour(const CVerticalEventChunk& event, bool next, int voice, int verse)
 {
+    const uint32_t ending = FindEnding(event.GetMeasure()->GetSystem());
+    const auto isSung = [&](const CVerticalEventChunk& other) {
+        const CSystem& bar = other.GetMeasure()->GetSystem();
+        return IsSungBy(other, voice) && (!IsPassedOver(bar, verse) || FindEnding(bar) == ending);
+    };
     CVerticalEventChunk* found = Neighbour(event, next);
-    while (found != nullptr && !IsSungBy(*found, voice) && found->GetLyric(verse).IsEmpty())
+    while (found != nullptr && !isSung(*found) && found->GetLyric(verse).IsEmpty())
         found = Neighbour(*found, next);
     return found;
 }
@@ -97,10 +136,10 @@ CVerticalEventChunk* FindStartOfNextVerse(CVerticalEventChunk& event, int voice,
 {
     CVerticalEventChunk* last = &event;
     CVerticalEventChunk* previous = FindSungNeighbour(event, false, voice, verse);
-    if (event.GetLyric(verse).IsEmpty() && previous != nullptr && IsRepeatedBetween(*previous, event))
+    if (event.GetLyric(verse).IsEmpty() && previous != nullptr && IsRepeatedBetween(*previous, event, verse))
         last = previous; // A space has led on from there.
     const CVerticalEventChunk* next = FindSungNeighbour(*last, true, voice, verse);
-    if (next != nullptr && !IsRepeatedBetween(*last, *next))
+    if (next != nullptr && !IsRepeatedBetween(*last, *next, verse))
         return nullptr;
 
     CVerticalEventChunk* start = last;

@@ -14,7 +14,8 @@ class CVerticalEventChunk;
 /// them only go on.
 bool IsSungBy(const CVerticalEventChunk& event, int voice);
 
-/// Returns the next or the previous event on which a voice sings, or which has a word of that verse all the same.
+/// Returns the next or the previous event on which a voice sings, or which has a word of that verse all the same. A
+/// later verse goes to its own ending, and leaves out those of the others.
 CVerticalEventChunk* FindSungNeighbour(const CVerticalEventChunk& event, bool next, int voice, int verse);
 
 /// Returns the events over which a word is held that ends behind the next note: that note, and what is tied to it.
