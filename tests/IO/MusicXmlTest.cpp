@@ -566,13 +566,16 @@ TEST_F(MusicXml, TheFirstPageSaysWhatItShows)
 
 TEST_F(MusicXml, TheLinesBelowATitleStayThere)
 {
-    const auto credit = [](int height, const Text& text) {
-        return Tag("credit", Tag("credit-words justify='center' default-y='" + std::to_string(height) + "'", text));
+    const auto credit = [](int height, const Text& text, int x = 600) {
+        return Tag("credit", Tag("credit-words justify='center' default-x='" + std::to_string(x) + "' default-y='" +
+                                     std::to_string(height) + "'",
+                                 text));
     };
     Text file = Score({{Start(1) + Note("C4", 2, "half")}});
-    file.insert(file.find("<part-list"), Tag("movement-title", "Air") + credit(1500, "Air") + credit(1400, "For Anna") +
-                                             credit(1350, "Second version") + credit(1300, "12") +
-                                             credit(90, "At home"));
+    file.insert(file.find("<part-list"),
+                Tag("movement-title", "Air") + Tag("defaults", Tag("page-layout", Tag("page-width", 1200))) +
+                    credit(1500, "Air") + credit(1400, "For Anna") + credit(1350, "Second version") +
+                    credit(1340, "unknown", 1100) + credit(1300, "12") + credit(90, "At home"));
     for (const char* when : {"read", "read again"}) {
         ASSERT_TRUE(Import(file));
         EXPECT_EQ(document->GetScore().title, "Air") << when;
@@ -919,6 +922,10 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
          {Start(1) + Direction(Tag("dynamics", Tag("f") + Tag("other-dynamics", "z"))) + half,
           Direction(Tag("dynamics", Tag("other-dynamics", "dolce"))) + half},
          usualTempo + "1.1:fz 2.1:dolce"},
+        {"dynamics among words, in the letters of a music font",
+         {Start(1) + Direction(Tag("words", "\uE520\uE520") + Tag("words", " dolce")) + half,
+          dynamic("p") + Direction(Tag("words", "\uE520 solo")) + half},
+         usualTempo + "1.1:pp 1.1:dolce 2.1:p 2.1:solo"},
         {"a tempo in a bar of rests",
          {Start(1) + Direction(Tag("words", "Largo"), Tag("sound tempo='50'")) + half,
           Direction(Tag("words", "a tempo"), Tag("sound tempo='50'")) + Note("r", 2, "half"), half},

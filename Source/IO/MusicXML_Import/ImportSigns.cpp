@@ -103,6 +103,15 @@ std::optional<CClefChunk::Kind> ReadClefKind(const CVXXmlElement& clef)
     return std::nullopt;
 }
 
+bool HasDynamicAt(const MeasurePosition& place, int32_t kind)
+{
+    const auto& chunks = place.measure->GetChunks();
+    return std::any_of(chunks.begin(), chunks.end(), [&](const auto& chunk) {
+        return chunk->tag == tags::Dynamic && chunk->GetPosition() == place.position &&
+               static_cast<const CDynaSymbolChunk&>(*chunk).GetKind() == kind;
+    });
+}
+
 /// The signatures and clefs of some staves, as those of a percussionist, are only there to be known.
 bool IsPrinted(const CVXXmlElement& element) { return element.GetAttribute("print-object") != "no"; }
 
@@ -389,6 +398,9 @@ void MusicXMLImporter::ReadDirection(const CVXXmlElement& element, Time time)
     }
     const CJumpChunk::Kind jump = FindJump(element);
     std::string words = CollectWords(element);
+    if (const std::string dynamic = TakeDynamic(words);
+        !dynamic.empty() && !HasDynamicAt(place, CodeOf(Dynamics, dynamic)) && !WriteDynamic(dynamic, place))
+        words.insert(0, dynamic + ' ');
     if (time != 0 && IsTempoNumber(words, tempo) && !HasNoteAt(target.GetStaff(), time))
         words.clear(); // Its word would count from a note nearby.
     // The names of other jumps are those of their signs.
@@ -769,19 +781,24 @@ void MusicXMLImporter::ReadDynamics(const CVXXmlElement& element, MeasurePositio
     for (const CVXXmlElement& child : element)
         pieces += child.name == "other-dynamics" ? child.text : child.name;
     const std::string text = OnOneLine(pieces);
+    if (!WriteDynamic(text, place) && !text.empty())
+        WriteText(text, FindStyleOfWords(element), place, directionBelow.value_or(true));
+}
+
+/// Returns whether the text is a dynamic.
+bool MusicXMLImporter::WriteDynamic(const std::string& text, MeasurePosition place)
+{
     const std::string_view word = std::string_view(text).substr(text.rfind(' ') + 1);
     const int32_t usual = CodeOf(Dynamics, word);
     const int32_t kind = usual != 0 ? usual : CodeOf(NewerDynamics, word);
-    if (kind == 0) {
-        if (!text.empty())
-            WriteText(text, FindStyleOfWords(element), place, directionBelow.value_or(true));
-        return;
-    }
+    if (kind == 0)
+        return false;
     CDynaSymbolChunk& mark = InsertDynamic(*transaction, *place.measure, kind, place.position);
     if (text != NameOf(Dynamics, kind))
         mark.SetName(CString(text));
     if (directionBelow)
         symbolsBelow[&mark] = *directionBelow;
+    return true;
 }
 
 /// Returns its tempo in quarter notes.

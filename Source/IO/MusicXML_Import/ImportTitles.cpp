@@ -28,6 +28,9 @@ class Credits
 public:
     explicit Credits(const CVXXmlElement& root)
     {
+        const CVXXmlElement* defaults = root.FindChild("defaults");
+        const CVXXmlElement* page = defaults == nullptr ? nullptr : defaults->FindChild("page-layout");
+        pageWidth = page == nullptr ? 0 : ReadNumber(page->GetChildText("page-width")).value_or(0);
         for (const CVXXmlElement& credit : root) {
             if (credit.name != "credit" || ReadNumber(credit.GetAttribute("page")).value_or(1) != 1)
                 continue;
@@ -70,7 +73,7 @@ public:
             highest = std::max(highest, text.GetHeight());
         std::vector<std::string> lines;
         for (const Text& text : texts) {
-            const bool isInHead = text.GetSide() == "center" && 3 * text.GetHeight() > 2 * highest;
+            const bool isInHead = text.side == "center" && 3 * text.GetHeight() > 2 * highest;
             if ((text.type == "subtitle" || (text.type.empty() && isInHead)) &&
                 HasLetters(TextData(CString(text.text), 0)))
                 lines.push_back(text.text);
@@ -84,12 +87,8 @@ private:
         std::string type;
         std::string text;
         const CVXXmlElement* words;
+        std::string_view side;
 
-        std::string_view GetSide() const
-        {
-            const std::string_view side = words->GetAttribute("justify");
-            return side.empty() ? words->GetAttribute("halign") : side;
-        }
         int64_t GetHeight() const { return ReadNumber(words->GetAttribute("default-y")).value_or(0); }
         int64_t GetSize() const { return ReadNumber(words->GetAttribute("font-size")).value_or(0); }
     };
@@ -97,14 +96,23 @@ private:
     void Add(const std::string& type, const std::string& text, const CVXXmlElement* words)
     {
         if (!IsBlank(text))
-            texts.push_back({type, OnOneLine(text), words});
+            texts.push_back({type, OnOneLine(text), words, FindSide(*words)});
+    }
+
+    /// A centred text need not stand in the middle of the page.
+    std::string_view FindSide(const CVXXmlElement& words) const
+    {
+        const std::string_view side =
+            words.GetAttribute(words.FindAttribute("justify") == nullptr ? "halign" : "justify");
+        const int64_t x = ReadNumber(words.GetAttribute("default-x")).value_or(0);
+        return side == "center" && 4 * x > 3 * pageWidth && pageWidth > 0 ? "right" : side;
     }
 
     std::string GuessTitle() const
     {
         const Text* largest = nullptr;
         for (const Text& text : texts) {
-            if (text.type.empty() && text.GetSide() == "center" &&
+            if (text.type.empty() && text.side == "center" &&
                 (largest == nullptr || text.GetSize() > largest->GetSize()))
                 largest = &text;
         }
@@ -114,12 +122,13 @@ private:
     std::string GuessComposer() const
     {
         for (const Text& text : texts) {
-            if (text.type.empty() && text.GetSide() == "right" && NamesPeopleOrWork(TextData(CString(text.text), 0)))
+            if (text.type.empty() && text.side == "right" && NamesPeopleOrWork(TextData(CString(text.text), 0)))
                 return text.text;
         }
         return "";
     }
 
+    int64_t pageWidth = 0;
     std::vector<Text> texts;
 };
 

@@ -62,6 +62,26 @@ std::string MusicXMLImporter::CollectWords(const CVXXmlElement& direction)
     return Trim(text);
 }
 
+/// Some programs write "p dolce" with the letters of a music font, which other fonts don't have. All of these become
+/// plain letters, and those at the start leave the words.
+std::string MusicXMLImporter::TakeDynamic(std::string& words)
+{
+    constexpr std::string_view Letters = "pmfrszn"; // from U+E520 on
+    constexpr std::string_view FirstBytes = "\xEE\x94";
+    constexpr size_t LastByte = 0xA0;
+    size_t leading = 0;
+    for (size_t at = words.find(FirstBytes); at != std::string::npos; at = words.find(FirstBytes, at + 1)) {
+        const size_t letter = static_cast<uint8_t>(words[at + FirstBytes.size()]) - LastByte;
+        if (letter >= Letters.size())
+            continue;
+        words.replace(at, FirstBytes.size() + 1, 1, Letters[letter]);
+        leading += at == leading ? 1 : 0;
+    }
+    const std::string dynamic = words.substr(0, leading);
+    words = Trim(std::string_view(words).substr(leading));
+    return dynamic;
+}
+
 /// Returns the tempo word that it has put in, or null. Those of a direction that sets the tempo always are one.
 CTempoSymbolChunk* MusicXMLImporter::ReadWords(const CVXXmlElement& direction, const std::string& text,
                                                MeasurePosition place, bool setsTempo)

@@ -299,6 +299,7 @@ private:
     int GetOctaveShift(int staff, Time time) const;
     void EndOpenLines();
     void ReadDynamics(const CVXXmlElement& element, MeasurePosition place);
+    bool WriteDynamic(const std::string& text, MeasurePosition place);
     int ReadMetronome(const CVXXmlElement& element, MeasurePosition place);
     void ReadSound(const CVXXmlElement& element, Time time);
     bool OpensPiece(Time time) const; ///< It is one of the current measure.
@@ -315,6 +316,7 @@ private:
 
     // Words: ImportWords.cpp
     static std::string CollectWords(const CVXXmlElement& direction);
+    static std::string TakeDynamic(std::string& words);
     CTempoSymbolChunk* ReadWords(const CVXXmlElement& direction, const std::string& text, MeasurePosition place,
                                  bool setsTempo);
     CTextChunk& ReadText(const CVXXmlElement& direction, const std::string& text, MeasurePosition place);
