@@ -7,9 +7,6 @@
 #include "Score/Measure.h"
 #include "Score/Operations/DurationOperations.h"
 #include "Score/Operations/EditTransaction.h"
-#include "Score/Operations/UndoHistory.h"
-#include "Score/Score.h"
-#include "Score/ScoreDocument.h"
 #include "Score/ScoreUpdates.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
@@ -192,125 +189,6 @@ void LeaveOtherRhythmsAlone(CEditTransaction& transaction, CTupletChunkData& tup
     for (const int voice : sharing) {
         if (voice != meant)
             tuplet.CopyToVoice(transaction, voice).HideWithUndo(transaction, true);
-    }
-}
-
-// Invisible ones
-
-namespace {
-
-std::vector<TimedVoice> TimeVoice(const CMeasure& measure, int voice)
-{
-    std::vector<TimedVoice> timed = TimeVoices(measure);
-    timed.erase(std::remove_if(timed.begin(), timed.end(),
-                               [&](const TimedVoice& one) { return one.chunk->GetVoice() != voice; }),
-                timed.end());
-    return timed;
-}
-
-/// Whether the voice fills the measure without the tuplet, and does not with it.
-bool IsMisleading(const CTupletChunkData& tuplet, const std::vector<TimedVoice>& voice, int32_t measureLength)
-{
-    const std::vector<CDurationChunk*>& members = tuplet.GetCovered();
-    int64_t saved = 0;
-    size_t found = 0;
-    for (const TimedVoice& timed : voice) {
-        if (std::find(members.begin(), members.end(), timed.chunk) == members.end())
-            continue;
-        const int64_t length = timed.end - timed.start;
-        saved += length * tuplet.GetActualCount() / tuplet.GetNormalCount() - length;
-        ++found;
-    }
-    const int64_t missing = int64_t{measureLength} - voice.back().end;
-    return found == members.size() && std::abs(missing) > Rounding && std::abs(missing - saved) <= Rounding;
-}
-
-using GoneTuplet = CUndoHistory::GoneTuplet;
-
-std::vector<GoneTuplet>& GoneTuplets(const CMeasure& measure)
-{
-    return measure.GetScore().GetDocument().GetHistory().goneTuplets;
-}
-
-GoneTuplet Describe(const CTupletChunkData& tuplet, const std::vector<TimedVoice>& voice)
-{
-    const CDurationChunk* first = tuplet.GetCovered().front();
-    const auto timed =
-        std::find_if(voice.begin(), voice.end(), [&](const TimedVoice& one) { return one.chunk == first; });
-    return {first->GetMeasure()->GetId(), first->GetVoice(), timed == voice.end() ? 0 : timed->start,
-            tuplet.GetActualCount(), tuplet.GetNormalCount()};
-}
-
-bool WasGone(const CMeasure& measure, const GoneTuplet& tuplet)
-{
-    const std::vector<GoneTuplet>& gone = GoneTuplets(measure);
-    return std::find(gone.begin(), gone.end(), tuplet) != gone.end();
-}
-
-/// Finds the chords and rests from that time on that last too long by so much without the tuplet.
-std::vector<CDurationChunk*> FindNotesFor(const GoneTuplet& tuplet, const std::vector<TimedVoice>& voice,
-                                          int64_t surplus)
-{
-    std::vector<CDurationChunk*> notes;
-    for (const TimedVoice& timed : voice) {
-        if (timed.start < tuplet.start - Rounding)
-            continue;
-        if (timed.chunk->GetTuplet(0) != nullptr || (notes.empty() && timed.start > tuplet.start + Rounding))
-            return {};
-        notes.push_back(timed.chunk);
-        const int64_t length = timed.end - tuplet.start;
-        const int64_t saved = length - length * tuplet.normal / tuplet.actual;
-        if (std::abs(saved - surplus) <= Rounding)
-            return notes;
-    }
-    return {};
-}
-
-} // namespace
-
-void RememberInvisibleTuplet(const CTupletChunkData& tuplet)
-{
-    if (tuplet.GetCovered().empty() || !tuplet.IsHidden())
-        return;
-    const CDurationChunk& first = *tuplet.GetCovered().front();
-    CMeasure& measure = *first.GetMeasure();
-    const GoneTuplet gone = Describe(tuplet, TimeVoice(measure, first.GetVoice()));
-    if (!WasGone(measure, gone))
-        GoneTuplets(measure).push_back(gone);
-}
-
-void FitInvisibleTuplets(CEditTransaction& transaction, const CDurationChunk& edited)
-{
-    CMeasure& measure = *edited.GetMeasure();
-    if (!measure.GetSystem().FollowsMetre() || edited.GetGraceKind() != CVerticalEventChunk::NoGrace)
-        return;
-    const std::vector<TimedVoice> voice = TimeVoice(measure, edited.GetVoice());
-    for (const TimedVoice& timed : voice) {
-        CTupletChunkData* tuplet = timed.chunk->GetTuplet(0);
-        if (tuplet == nullptr || !tuplet->IsHidden() || timed.chunk->GetTuplet(1) != nullptr ||
-            !IsMisleading(*tuplet, voice, measure.GetMeasureLength()))
-            continue;
-        if (tuplet == edited.GetTuplet(0) || WasGone(measure, Describe(*tuplet, voice))) {
-            RememberInvisibleTuplet(*tuplet);
-            tuplet->DeleteWithUndo(transaction);
-            return;
-        }
-    }
-
-    const int64_t surplus = int64_t{voice.back().end} - measure.GetMeasureLength();
-    for (const GoneTuplet& gone : GoneTuplets(measure)) {
-        if (surplus <= Rounding || gone.measureId != measure.GetId() || gone.voice != edited.GetVoice())
-            continue;
-        const std::vector<CDurationChunk*> notes = FindNotesFor(gone, voice, surplus);
-        if (std::find(notes.begin(), notes.end(), &edited) == notes.end())
-            continue;
-        CTupletChunkData& tuplet = CreateTuplet(transaction, {&measure, notes.front()->GetPosition() - 1},
-                                                {&measure, notes.back()->GetPosition() + 1});
-        tuplet.SetTupletRatioWithText(transaction, gone.actual, gone.normal);
-        tuplet.ChangeVoice(transaction, gone.voice);
-        tuplet.PlaceBracket(transaction);
-        tuplet.HideWithUndo(transaction, true);
-        return;
     }
 }
 

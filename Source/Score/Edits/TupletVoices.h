@@ -16,13 +16,6 @@ class CTupletChunkData;
 void LeaveOtherRhythmsAlone(CEditTransaction& transaction, CTupletChunkData& tuplet,
                             int meant = CLongChunkData::AllVoices);
 
-/// An invisible tuplet holds only where its measure needs it: one sees notes, and nothing shows why they do not add up.
-/// So it goes when the voice of this chord or rest fills the measure only without it. It comes back, over the notes
-/// that then stand in its place, when the voice fills the measure only with it.
-void FitInvisibleTuplets(CEditTransaction& transaction, const CDurationChunk& edited);
-/// For one whose last notes are deleted: it comes back with new ones.
-void RememberInvisibleTuplet(const CTupletChunkData& tuplet);
-
 /// A new tuplet lets the notes of its voices sound earlier. Those of other voices stay at their times, and come to
 /// stand beside what sounds with them then. Made before the tuplet is.
 class TimesBesideTuplet

@@ -6,7 +6,7 @@
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
-#include "Score/Edits/TupletVoices.h"
+#include "Score/Edits/InvisibleTuplets.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/ScoreUpdates.h"
@@ -306,17 +306,23 @@ private:
     }
 
     /// What follows a chord that is added or gets longer takes that time from the hidden rests behind it: from those
-    /// right after it, and from later ones as far as the voice would no longer fit into the measure.
+    /// right after it, and from later ones as far as the voice would no longer fit into the measure. Those in a tuplet
+    /// only make way, as a whole, for what is in it too.
     void ShortenRests(CEditTransaction& transaction, int voice, int32_t position, int32_t time)
     {
         const Line& line = lines[voice];
         int32_t surplus = line.empty() ? 0 : line.back().end + time - GetRoom();
         bool isNext = true;
+        const CTupletChunkData* tuplet = nullptr;
         for (const TimedVoice& rest : line) {
-            if (rest.chunk->GetPosition() <= position)
+            const CTupletChunkData* own = rest.chunk->GetTuplet(0);
+            if (rest.chunk->GetPosition() <= position) {
+                tuplet = rest.chunk->GetPosition() == position ? own : nullptr;
                 continue;
+            }
             const int32_t wanted = std::min({isNext ? time : surplus, time, rest.end - rest.start});
-            if (!IsHiddenRest(*rest.chunk) || rest.chunk->GetTuplet(0) != nullptr) {
+            const bool staysInTuplet = own != nullptr && (own != tuplet || wanted < rest.end - rest.start - Tolerance);
+            if (!IsHiddenRest(*rest.chunk) || staysInTuplet) {
                 isNext = false;
                 continue;
             }
@@ -546,10 +552,12 @@ void ChangeValueWithUndo(CEditTransaction& transaction, CDurationChunk& chunk, i
     const int32_t length = chunk.GetLength(true);
     chunk.SetDurationCodeWithUndo(transaction, durationCode);
     chunk.ChangeDots(transaction, dots, false);
+    if (TakeOutNeedlessTuplets(transaction, chunk))
+        return;
     const int32_t longer = (chunk.GetLength(true) - length) * (chunk.IsTremoloPart() ? 2 : 1);
     if (longer > 0 && chunk.GetGraceKind() == CVerticalEventChunk::NoGrace && !measure.GetStaff().IsTablature())
         before.Lengthen(transaction, chunk, longer);
-    FitInvisibleTuplets(transaction, chunk);
+    BringBackNeededTuplet(transaction, chunk);
 }
 
 void DeleteFromVoices(CEditTransaction& transaction, CMeasure& measure, const std::vector<CDurationChunk*>& chunks)
@@ -605,8 +613,6 @@ void DeleteFromVoices(CEditTransaction& transaction, CMeasure& measure, const st
     for (CTupletChunkData* tuplet : tuplets) {
         if (IsEmpty(*tuplet))
             tuplet->DeleteWithUndo(transaction);
-        else if (!tuplet->GetCovered().empty())
-            FitInvisibleTuplets(transaction, *tuplet->GetCovered().front());
     }
 }
 

@@ -3,6 +3,7 @@
 #include "Score/Chunks/Notes/NoteValueCodes.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Edits/InvisibleTuplets.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/TupletVoices.h"
 #include "Score/Edits/VoiceChange.h"
@@ -282,6 +283,8 @@ TEST_F(TupletEditsTest, AnInvisibleTupletGoesWhereTheBarAddsUpOnlyWithoutIt)
         {"8t:72 8t:74 8t:76 2.:77", keepFirstAsQuarter(true), "4:72 2.:77"},
         {"8t:72 8t:74 8t:76 2.:77", keepFirstAsQuarter(false), "4t:72 2.:77!"},
         {"4t:72 8t:74 2.:77", shortenFirst, "8:72 8:74 2.:77"},
+        {"8t:72 8t:74 8t:76 2.:77 & 1:50", keepFirstAsQuarter(true), "4:72 2.:77 & 1:50"},
+        {"8t:72 8t:74 8t:76 2.:77 & 1:50", keepFirstAsQuarter(false), "4t:72 8t:r 2.:77 & 1:50"},
     });
 }
 
@@ -313,6 +316,24 @@ TEST_F(TupletEditsTest, AnInvisibleTupletComesBackWithTheNoteThatNeedsIt)
             write(first, written);
         };
     };
+    const auto replace = [&](const std::vector<size_t>& written) {
+        return [=] {
+            hideAll();
+            for (const size_t event : {1, 2})
+                DeleteFromVoices(edit, Measure(0, 0), {&Chunk(event)});
+            for (const size_t place : written) {
+                if (place == Measure(0, 0).CollectVerticalEvents().size() - 1) {
+                    write(place, 1);
+                    continue;
+                }
+                CVerticalEventChunk& event = *Measure(0, 0).CollectVerticalEvents()[place];
+                const int voice = MakeRoomFor(edit, event, {DurationLength(duration::Eighth, 0), NotePositionAt(4)});
+                CStemChunk& stem = *GetOrInsertStem(edit, event, voice, duration::Eighth);
+                InsertNote(edit, stem, NotePositionAt(4));
+                FitInvisibleTuplets(edit, stem);
+            }
+        };
+    };
     const auto rewriteAndShorten = [&] {
         rewrite(0, 2, 2)();
         ChangeValueWithUndo(edit, Chunk(3), duration::Half, 0);
@@ -321,7 +342,7 @@ TEST_F(TupletEditsTest, AnInvisibleTupletComesBackWithTheNoteThatNeedsIt)
         ChangeValueWithUndo(edit, Chunk(1), duration::Sixteenth, 0);
     };
     CheckRows({
-        {"8t:72 8t:74 8t:76 2.:77", rewrite(2, 1, 0), "8:72 8:74 2.:77"},
+        {"8t:72 8t:74 8t:76 2.:77", rewrite(2, 1, 0), "8t:72 8t:74 2.:77!"},
         {"8t:72 8t:74 8t:76 2.:77", rewrite(1, 2, 1), "8:72 8:71 2.:77"},
         {"8t:72 8t:74 8t:76 2.:77", rewrite(1, 2, 2), "8t:72 8t:71 8t:71 2.:77"},
         {"8t:72 8t:74 8t:76 2.:77", rewrite(0, 3, 2), "8:71 8:71 2.:77"},
@@ -329,6 +350,12 @@ TEST_F(TupletEditsTest, AnInvisibleTupletComesBackWithTheNoteThatNeedsIt)
         {"8t:72 8t:74 8t:76 8t:72 8t:74 8t:76 2:77", rewrite(3, 2, 2), "8t:72 8t:74 8t:76 8t:71 8t:71 8t:76 2:77"},
         {"8t:72 8t:74 8t:76 8t:72 8t:74 8t:76 2:77", rewrite(2, 2, 2), "8t:72 8t:74 8t:71 8t:71 8t:74 8t:76 2:77"},
         {"8t:72 8t:74 8t:76 2.:77", rewriteAndShorten, "16:71 16:71 8:76 2.:77"},
+        // Hidden rests keep the time of deleted notes beside another voice.
+        {"8t:72 8t:74 8t:76 2.:77 & 1:50", replace({}), "8t:72 8t:r 8t:r 2.:77 & 1:50"},
+        {"8t:72 8t:74 8t:76 2.:77 & 1:50", replace({1}), "8:72 8:71 2.:77 & 1:50"},
+        {"8t:72 8t:74 8t:76 2.:77 & 8t:60 8t:62 8t:64 2.:50", replace({1}),
+         "8t:72 8t:71 8t:r 2.:77 & 8t:60 8t:62 8t:64 2.:50"},
+        {"8t:72 8t:74 8t:76 2.:77 & 1:50", replace({1, 2}), "8t:72 8t:71 8t:71 2.:77 & 1:50"},
     });
 }
 

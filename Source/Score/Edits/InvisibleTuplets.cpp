@@ -1,0 +1,261 @@
+#include "Score/Edits/InvisibleTuplets.h"
+
+#include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Edits/VoiceRoom.h"
+#include "Score/Measure.h"
+#include "Score/Operations/DurationOperations.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/UndoHistory.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
+#include "Score/ScoreUpdates.h"
+#include "Score/System.h"
+#include "Score/TimedVoice.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <vector>
+
+namespace vx {
+
+namespace {
+
+constexpr int32_t Rounding = 64; // duration units; so much may the lengths in tuplets be wrong
+
+using GoneTuplet = CUndoHistory::GoneTuplet;
+using Tuplets = std::vector<CTupletChunkData*>;
+
+bool AreEqual(int64_t a, int64_t b) { return std::abs(a - b) <= Rounding; }
+
+template <class List, class Item>
+bool Contains(const List& all, const Item* one)
+{
+    return std::find(all.begin(), all.end(), one) != all.end();
+}
+
+int64_t WrittenLength(const CDurationChunk& chunk) { return DurationLength(chunk.GetDurationCode(), chunk.GetDots()); }
+
+/// Whether it has three eighths, or three of another value, when it is a triplet.
+bool IsWhole(const CTupletChunkData& tuplet)
+{
+    int64_t written = 0;
+    for (const CDurationChunk* member : tuplet.GetCovered())
+        written += WrittenLength(*member);
+    for (int32_t code = duration::Breve; code <= duration::HundredTwentyEighth; ++code) {
+        for (const int dots : {0, 1}) {
+            if (AreEqual(written, int64_t{DurationLength(code, dots)} * tuplet.GetActualCount()))
+                return true;
+        }
+    }
+    return false;
+}
+
+/// The voice of a chord or rest in its measure, with the invisible tuplets that hold for it alone.
+class VoiceUnderTuplets
+{
+public:
+    explicit VoiceUnderTuplets(const CDurationChunk& edited) : edited(edited), measure(*edited.GetMeasure())
+    {
+        for (const TimedVoice& timed : TimeVoices(measure)) {
+            if (timed.chunk->GetVoice() == edited.GetVoice())
+                voice.push_back(timed);
+        }
+        for (const TimedVoice& timed : voice) {
+            CTupletChunkData* tuplet = timed.chunk->GetTuplet(0);
+            if (tuplet != nullptr && tuplet->IsHidden() && !Contains(tuplets, tuplet) && IsOnlyOfVoice(*tuplet))
+                tuplets.push_back(tuplet);
+        }
+    }
+
+    bool TakeOutNeedless(CEditTransaction& transaction) const
+    {
+        Tuplets doubtful;
+        for (CTupletChunkData* tuplet : tuplets) {
+            if (tuplet == edited.GetTuplet(0) || !IsWhole(*tuplet) || WasGone(Describe(*tuplet)))
+                doubtful.push_back(tuplet);
+        }
+        std::vector<Tuplets> choices;
+        for (CTupletChunkData* tuplet : doubtful)
+            choices.push_back({tuplet});
+        choices.push_back(doubtful);
+        const auto needless =
+            std::find_if(choices.begin(), choices.end(), [&](const Tuplets& choice) { return FillsWithout(choice); });
+        if (needless == choices.end())
+            return false;
+        const ScoreUpdates::Pause pause(measure.FindScore());
+        for (CTupletChunkData* tuplet : *needless)
+            TakeOut(transaction, *tuplet);
+        return true;
+    }
+
+    void BringBack(CEditTransaction& transaction) const
+    {
+        const int64_t surplus = int64_t{voice.back().end} - measure.GetMeasureLength();
+        if (surplus <= Rounding)
+            return;
+        for (const GoneTuplet& gone : GetGone()) {
+            if (gone.measureId != measure.GetId() || gone.voice != edited.GetVoice())
+                continue;
+            const std::vector<const CDurationChunk*> notes = FindNotesFor(gone, nullptr, surplus);
+            if (Contains(notes, &edited))
+                return Create(transaction, gone, notes);
+        }
+        for (CTupletChunkData* tuplet : tuplets) {
+            if (IsWhole(*tuplet) || tuplet == edited.GetTuplet(0))
+                continue;
+            const GoneTuplet left = Describe(*tuplet);
+            const std::vector<const CDurationChunk*> notes = FindNotesFor(left, tuplet, surplus);
+            if (notes.empty())
+                continue;
+            tuplet->DeleteWithUndo(transaction);
+            return Create(transaction, left, notes);
+        }
+    }
+
+    void Remember(const CTupletChunkData& tuplet) const
+    {
+        const GoneTuplet gone = Describe(tuplet);
+        if (!WasGone(gone))
+            GetGone().push_back(gone);
+    }
+
+private:
+    bool IsOnlyOfVoice(const CTupletChunkData& tuplet) const
+    {
+        const std::vector<CDurationChunk*>& members = tuplet.GetCovered();
+        return std::all_of(members.begin(), members.end(), [&](const CDurationChunk* member) {
+            return member->GetMeasure() == &measure && member->GetVoice() == edited.GetVoice() &&
+                   member->GetTuplet(1) == nullptr;
+        });
+    }
+
+    /// Whether the voice fills the measure when these are gone, and the hidden rests under them.
+    bool FillsWithout(const Tuplets& choice) const
+    {
+        int64_t end = voice.back().end;
+        for (const TimedVoice& timed : voice) {
+            if (!Contains(choice, timed.chunk->GetTuplet(0)))
+                continue;
+            end -= timed.end - timed.start;
+            end += IsHiddenRest(*timed.chunk) ? 0 : WrittenLength(*timed.chunk);
+        }
+        return !choice.empty() && AreEqual(end, measure.GetMeasureLength()) &&
+               std::all_of(choice.begin(), choice.end(), MayLoseItsRests);
+    }
+
+    /// Not beside notes of other voices that have the same rhythm.
+    static bool MayLoseItsRests(const CTupletChunkData* tuplet)
+    {
+        const std::vector<CDurationChunk*>& members = tuplet->GetCovered();
+        const auto isAlone = [](const CDurationChunk* member) {
+            return member->GetVerticalEvent()->CountVoices() == 1;
+        };
+        return std::none_of(members.begin(), members.end(), [](const auto* member) { return IsHiddenRest(*member); }) ||
+               (!IsHiddenRest(*members.front()) && std::all_of(members.begin() + 1, members.end(), isAlone));
+    }
+
+    void TakeOut(CEditTransaction& transaction, CTupletChunkData& tuplet) const
+    {
+        Remember(tuplet);
+        const std::vector<CDurationChunk*> members = tuplet.GetCovered();
+        tuplet.DeleteWithUndo(transaction);
+        for (CDurationChunk* member : members) {
+            if (!IsHiddenRest(*member))
+                continue;
+            CVerticalEventChunk& event = *member->GetVerticalEvent();
+            member->DeleteWithUndo(transaction);
+            event.DeleteWithUndo(transaction);
+        }
+    }
+
+    // Those that are gone
+
+    std::vector<GoneTuplet>& GetGone() const { return measure.GetScore().GetDocument().GetHistory().goneTuplets; }
+
+    GoneTuplet Describe(const CTupletChunkData& tuplet) const
+    {
+        const auto first = std::find_if(voice.begin(), voice.end(), [&](const TimedVoice& one) {
+            return one.chunk == tuplet.GetCovered().front();
+        });
+        return {measure.GetId(), edited.GetVoice(), first == voice.end() ? 0 : first->start, tuplet.GetActualCount(),
+                tuplet.GetNormalCount()};
+    }
+
+    bool WasGone(const GoneTuplet& tuplet) const
+    {
+        return std::find(GetGone().begin(), GetGone().end(), tuplet) != GetGone().end();
+    }
+
+    /// Finds the chords and rests from its time on that last too long by so much without it. Some may be under what is
+    /// left of it.
+    std::vector<const CDurationChunk*> FindNotesFor(const GoneTuplet& tuplet, const CTupletChunkData* left,
+                                                    int64_t surplus) const
+    {
+        std::vector<const CDurationChunk*> notes;
+        int64_t length = 0;
+        for (const TimedVoice& timed : voice) {
+            if (timed.start < tuplet.start - Rounding)
+                continue;
+            const CTupletChunkData* own = timed.chunk->GetTuplet(0);
+            if ((own != nullptr && own != left) || (notes.empty() && timed.start > tuplet.start + Rounding))
+                return {};
+            notes.push_back(timed.chunk);
+            length += WrittenLength(*timed.chunk);
+            if (own != nullptr)
+                surplus += WrittenLength(*timed.chunk) - (timed.end - timed.start);
+            else if (AreEqual(length - length * tuplet.normal / tuplet.actual, surplus))
+                return notes;
+        }
+        return {};
+    }
+
+    void Create(CEditTransaction& transaction, const GoneTuplet& gone,
+                const std::vector<const CDurationChunk*>& notes) const
+    {
+        CTupletChunkData& tuplet = CreateTuplet(transaction, {&measure, notes.front()->GetPosition() - 1},
+                                                {&measure, notes.back()->GetPosition() + 1});
+        tuplet.SetTupletRatioWithText(transaction, gone.actual, gone.normal);
+        tuplet.ChangeVoice(transaction, gone.voice);
+        tuplet.PlaceBracket(transaction);
+        tuplet.HideWithUndo(transaction, true);
+    }
+
+    const CDurationChunk& edited;
+    CMeasure& measure;
+    std::vector<TimedVoice> voice;
+    Tuplets tuplets;
+};
+
+bool MayChange(const CDurationChunk& edited)
+{
+    return edited.GetMeasure()->GetSystem().FollowsMetre() && edited.GetGraceKind() == CVerticalEventChunk::NoGrace;
+}
+
+} // namespace
+
+bool TakeOutNeedlessTuplets(CEditTransaction& transaction, const CDurationChunk& edited)
+{
+    return MayChange(edited) && VoiceUnderTuplets(edited).TakeOutNeedless(transaction);
+}
+
+void BringBackNeededTuplet(CEditTransaction& transaction, const CDurationChunk& edited)
+{
+    if (MayChange(edited))
+        VoiceUnderTuplets(edited).BringBack(transaction);
+}
+
+void FitInvisibleTuplets(CEditTransaction& transaction, const CDurationChunk& edited)
+{
+    if (!TakeOutNeedlessTuplets(transaction, edited))
+        BringBackNeededTuplet(transaction, edited);
+}
+
+void RememberInvisibleTuplet(const CTupletChunkData& tuplet)
+{
+    if (!tuplet.GetCovered().empty() && tuplet.IsHidden())
+        VoiceUnderTuplets(*tuplet.GetCovered().front()).Remember(tuplet);
+}
+
+} // namespace vx
