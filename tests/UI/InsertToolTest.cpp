@@ -319,6 +319,7 @@ TEST_F(InsertToolTest, WhatIsClickedIsMeantWhicheverStaffIsNearer)
     LineOf(1, 3).SetSpaceAboveWithUndo(Edit(), 0);
     CStemChunk& low = AddNote({0, 3, 1, -10});
     AddNote({0, 3, 2, 3 + OnStaffBelow});
+    AddNote({1, 3, 2, 3}).HideWithUndo(Edit(), true); // It plays what the other one shows.
     CDynaSymbolChunk& dynamic = InsertDynamic(Edit(), Measure(0, 3), CDynaSymbolChunk::F, PositionOf({0, 3, 0}));
     dynamic.SetPitch(HeightAt(12 + OnStaffBelow));
     ShowScore();
@@ -327,7 +328,10 @@ TEST_F(InsertToolTest, WhatIsClickedIsMeantWhicheverStaffIsNearer)
                 [&] { EXPECT_EQ(Stem(0, 3, 0).GetDurationCode(), duration::Half); }},
                {"another value for a note on the other staff",
                 [&] { Put({PaletteNoteHalf}, PointOf(*Stem(0, 3, 1).GetNote(0))); },
-                [&] { EXPECT_EQ(Stem(0, 3, 1).GetDurationCode(), duration::Half); }},
+                [&] {
+                    EXPECT_EQ(Stem(0, 3, 1).GetDurationCode(), duration::Half);
+                    EXPECT_EQ(Event(1, 3, 0).CountVoices(), 1);
+                }},
                {"an accidental", [&] { Put({PaletteSharp}, PointOf(*Stem(0, 3, 1).GetNote(0))); },
                 [&] { EXPECT_EQ(Stem(0, 3, 1).GetNote(0)->GetAccidental(), CNoteChunk::Sharp); }},
                {"a dynamic that is deleted", [&] { Erase({}, PointOf(*Sign<>(0, 3, tags::Dynamic))); },

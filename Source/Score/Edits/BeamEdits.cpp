@@ -11,6 +11,8 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
+#include <vector>
 
 namespace vx {
 
@@ -118,6 +120,9 @@ void FitIntoBeams(CEditTransaction& transaction, CDurationChunk& stem)
         return beam->FitToStems(transaction);
     }
 
+    std::vector<std::pair<CDurationChunk*, bool>> shownDown;
+    for (CDurationChunk* other : stems)
+        shownDown.emplace_back(other, other->IsStemDown());
     if (stem.HasBeam())
         beam->DeassociateWithUndo(transaction, stem);
     const auto behind = std::find_if(stems.begin(), stems.end(), [&](const CDurationChunk* other) {
@@ -129,6 +134,11 @@ void FitIntoBeams(CEditTransaction& transaction, CDurationChunk& stem)
         FitOrDelete(transaction, *first->GetBeam());
     }
     FitOrDelete(transaction, *beam);
+    // Under a beam between two staves they point towards it, whatever is stored.
+    for (const auto& [other, isDown] : shownDown) {
+        if (!other->HasBeam() && other->GetDurationCode() >= duration::Half && other->IsStemDown() != isDown)
+            other->FlipStem(transaction);
+    }
 }
 
 // Heights

@@ -164,10 +164,12 @@ bool StandsAboveStaff(CommandId tool)
            (symbol && (symbol->tag == tags::TempoSymbol || symbol->tag == tags::Rehearsal));
 }
 
-/// Of two items at the same point the smaller one is meant, and a barline only where there is nothing else.
+/// Of two items at the same point the smaller one is meant, and a barline or the column of an event, which is hit at
+/// any height, only where there is nothing else.
 bool IsBetterHit(const HitItem& item, const HitItem* than)
 {
-    return than == nullptr || than->Has(HitItem::Barline) || item.GetArea() < than->GetArea();
+    return than == nullptr || than->Has(HitItem::Barline) || than->GetChunk().tag == tags::VerticalEvent ||
+           item.GetArea() < than->GetArea();
 }
 
 } // namespace
@@ -349,7 +351,6 @@ const HitItem* ScoreContext::FindItemAround(StaffLine& nearest, const ViewPositi
     const auto own = std::find(staffLines.begin(), staffLines.end(), &nearest);
     const auto tryNeighbour = [&](StaffLine& neighbour) {
         const HitItem* item = FindItemOn(neighbour, position, tool);
-        // The column of an event is hit at any height.
         if (item == nullptr || item->GetChunk().tag == tags::VerticalEvent || item->Has(HitItem::Barline) ||
             !IsBetterHit(*item, best))
             return;

@@ -1,6 +1,8 @@
 // Notes that stand on a neighbouring staff, when that one goes, others come, or both change places.
 
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Edits/VoiceRoom.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Notes/ChordFixture.h"
 
@@ -76,6 +78,30 @@ TEST_F(VisitingNotesTest, SoundAsBeforeWhateverBecomesOfTheStaff)
              EXPECT_EQ(KeysOf(1), (std::vector{61, 43}));
              EXPECT_EQ(PositionIn(0), NotePositionAt(-2 + OnStaffBelow));
          }},
+    });
+}
+
+TEST_F(VisitingNotesTest, PointWhereTheyDidUnderTheBeamThatTheyLeave)
+{
+    Beamed({0, 2, 0}, 2, duration::Eighth, {{8}, {8}, {7 + OnStaffBelow}}, Down);
+    const auto stem = [&](size_t index) {
+        return static_cast<CStemChunk*>(Measure(0, 2).CollectVerticalEvents().at(index)->GetVoiceChunk(0));
+    };
+    const auto becomesQuarter = [&](size_t index) {
+        return [=] {
+            ChangeValueWithUndo(edit, *stem(index), duration::Quarter, 0);
+            FitIntoBeams(edit, *stem(index));
+        };
+    };
+    const auto pointsUp = [&] {
+        EXPECT_FALSE(stem(2)->HasBeam());
+        EXPECT_FALSE(stem(2)->IsStemDown());
+        EXPECT_TRUE(stem(0)->IsStemDown());
+    };
+    ASSERT_FALSE(stem(2)->IsStemDown());
+    CheckEach({
+        {"the one on the lower staff becomes a quarter", becomesQuarter(2), pointsUp},
+        {"the one before it does, and leaves it alone", becomesQuarter(1), pointsUp},
     });
 }
 
