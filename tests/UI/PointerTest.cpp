@@ -154,6 +154,22 @@ TEST_F(Pointer, TheLeftButtonSelectsSymbolsAndTheRightOneABlockOfMeasures)
     EXPECT_TRUE(Context().GetSelection().IsEmpty());
 }
 
+TEST_F(Pointer, AFrameAroundOneStaffLeavesTheChordsWhoseStemsReachIntoIt)
+{
+    CStemChunk& upper = AddNote({0, 1, 0, 0});
+    CStemChunk& lower = AddNote({1, 1, 0, 4});
+    upper.ChangeStemHeight(Edit(), HeightAt(-14) - HeightAt(0));
+    ShowScore();
+    Run(commands::SelectTool);
+    const QPoint behind(PointOf({1, 1, 1}).x(), PointOf({1, 1, 0, -4}).y());
+    const QPoint tip(PointOf(upper).x() - 20, PointOf({0, 1, 0, -12}).y());
+    DragMouse(tip, behind);
+    EXPECT_TRUE(lower.IsSelected());
+    EXPECT_FALSE(upper.IsSelected());
+    DragMouse(tip, {behind.x(), tip.y() + 3}); // Nothing else is there.
+    EXPECT_TRUE(upper.IsSelected());
+}
+
 TEST_F(Pointer, WhatIsDrawnIsHitOnWhicheverStaffItStands)
 {
     Bars().GetStaff(0)->SetBracketing(bracketing::Barlines.starts);

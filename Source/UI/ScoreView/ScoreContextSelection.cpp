@@ -1,5 +1,7 @@
 // What is selected, and the rubber band that selects it.
 
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
@@ -19,6 +21,7 @@
 #include "UI/ScoreView/Vexmora4View.h"
 
 #include <algorithm>
+#include <functional>
 #include <utility>
 
 namespace vx {
@@ -92,6 +95,31 @@ void LeaveRepeatedSigns(std::vector<HitItem*>& items)
 {
     items.erase(std::remove_if(items.begin(), items.end(), [](const HitItem* item) { return IsRepeated(*item); }),
                 items.end());
+}
+
+/// Whoever frames one staff does not mean the chords of the next one whose stems reach into the frame. Where it holds
+/// nothing else, they are meant.
+void LeaveChordsBeside(std::vector<HitItem*>& items, ScoreDrawContext& context, const CRect& area)
+{
+    const int32_t top = std::min(area.top, area.bottom), bottom = std::max(area.top, area.bottom);
+    const int32_t left = std::min(area.left, area.right), right = std::max(area.left, area.right);
+    const auto standsBeside = [&](const HitItem* item) {
+        const auto* chord = dynamic_cast<const CStemChunk*>(&item->GetChunk());
+        const StaffLine& line = item->GetStaffLine();
+        const CRect& lines = line.GetRect();
+        if (chord == nullptr || (chord->IsAllOnOwnStaff() && lines.top <= bottom && top <= lines.bottom))
+            return false;
+        context.SetCurrentStaff(&item->GetStaffLine());
+        const HeightOnPage lowest = context.HeightOfDeviceY(context.ToDevice(bottom));
+        const HeightOnPage highest = context.HeightOfDeviceY(context.ToDevice(top));
+        return std::none_of(chord->GetNotes().begin(), chord->GetNotes().end(), [&](const auto& note) {
+            const HitItem* head = note->FindHandleItem(&line);
+            return head != nullptr && head->Intersects(left - lines.left, right - lines.left, lowest, highest);
+        });
+    };
+    const auto beside = std::stable_partition(items.begin(), items.end(), std::not_fn(standsBeside));
+    if (beside != items.begin())
+        items.erase(beside, items.end());
 }
 
 } // namespace
@@ -184,8 +212,11 @@ ScoreSelection ScoreContext::CollectInBand()
             else
                 page->SelectItemsInRect(drawContext, area, tool, found.items);
         }
-        if (!selectionRect->IsClick())
+        if (!selectionRect->IsClick()) {
             LeaveRepeatedSigns(found.items);
+            if (drag != Drag::RangeSymbol)
+                LeaveChordsBeside(found.items, drawContext, area);
+        }
     }
     KeepFromCornerToCorner(found.measures, *selectionRect);
     found.FillBlock(currentPart->GetSystemManager());
