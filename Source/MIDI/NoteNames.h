@@ -4,7 +4,7 @@
 
 namespace vx {
 
-/// "C#-5" for key 61
+/// "C#-5" for key 61. Some languages have another letter for B.
 CString MidiNoteName(int key);
 
 } // namespace vx

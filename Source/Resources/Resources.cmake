@@ -62,6 +62,7 @@ file(GLOB translation_files CONFIGURE_DEPENDS ${resources_folder}/translations/*
 set_source_files_properties(${translation_files} PROPERTIES OUTPUT_LOCATION ${translations_folder})
 qt5_add_translation(translations ${translation_files} OPTIONS -silent)
 add_custom_target(translations ALL DEPENDS ${translations})
+add_dependencies(vx_resources translations)
 
 file(GLOB_RECURSE checked_sources CONFIGURE_DEPENDS
      ${PROJECT_SOURCE_DIR}/Source/*.h ${PROJECT_SOURCE_DIR}/Source/*.cpp ${PROJECT_SOURCE_DIR}/Source/*.ui)

@@ -230,7 +230,7 @@ ganze Dauer</translation>
     </message>
     <message>
         <source>Part List:</source>
-        <translation>Parts:</translation>
+        <translation>Notenzeilen:</translation>
     </message>
     <message>
         <source>Bracket Group</source>
@@ -333,11 +333,11 @@ Oder wählen Sie BEARBEITEN &gt; MIDI in ENF umwandeln</translation>
     </message>
     <message>
         <source>Page Types</source>
-        <translation>Seitenarten</translation>
+        <translation>Papierformate</translation>
     </message>
     <message>
         <source>Page Orientation</source>
-        <translation>Seitenformat</translation>
+        <translation>Hoch- oder Querformat</translation>
     </message>
     <message>
         <source>Page Layout</source>
@@ -361,7 +361,7 @@ Oder wählen Sie BEARBEITEN &gt; MIDI in ENF umwandeln</translation>
     </message>
     <message>
         <source>Set these settings in all score-parts</source>
-        <translation>Diese Einstellungen für alle Parts übernehmen</translation>
+        <translation>Diese Einstellungen für alle Partiturteile übernehmen</translation>
     </message>
     <message>
         <source>Available Page Layouts</source>
@@ -582,7 +582,7 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
     </message>
     <message>
         <source>Part Name</source>
-        <translation>Name des Parts</translation>
+        <translation>Notenzeile</translation>
     </message>
     <message>
         <source>Abbr</source>
@@ -610,7 +610,7 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
     </message>
     <message>
         <source>Add Part</source>
-        <translation>Part hinzufügen</translation>
+        <translation>Notenzeile hinzufügen</translation>
     </message>
     <message>
         <source>Insert Above</source>
@@ -670,7 +670,7 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
     </message>
     <message>
         <source>Part names</source>
-        <translation>Namen</translation>
+        <translation>Namen der Notenzeilen</translation>
     </message>
     <message>
         <source>Voices</source>
@@ -693,7 +693,7 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
     </message>
     <message>
         <source>Part Name</source>
-        <translation>Name des Parts</translation>
+        <translation>Notenzeile</translation>
     </message>
     <message>
         <source>Abbr</source>
@@ -787,7 +787,7 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
     </message>
     <message>
         <source>Part Name</source>
-        <translation>Name des Parts</translation>
+        <translation>Name des Partiturteils</translation>
     </message>
 </context>
 <context>
@@ -1250,7 +1250,7 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
     </message>
     <message>
         <source>Signature type:</source>
-        <translation>Vorzeichnung:</translation>
+        <translation>Tonart:</translation>
     </message>
     <message>
         <source>Don&apos;t show key change at the end of staff.</source>
@@ -2095,7 +2095,7 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
     </message>
     <message>
         <source>Part name</source>
-        <translation>Name des Parts</translation>
+        <translation>Name des Partiturteils</translation>
     </message>
     <message>
         <source>System Type in Score</source>
@@ -2232,7 +2232,7 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
     </message>
     <message>
         <source>Type of Page:</source>
-        <translation>Seitenart:</translation>
+        <translation>Papierformat:</translation>
     </message>
     <message>
         <source>Letter (8.5 x 11 in.)</source>
@@ -2252,7 +2252,7 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
     </message>
     <message>
         <source>Orientation:</source>
-        <translation>Ausrichtung:</translation>
+        <translation>Format:</translation>
     </message>
     <message>
         <source>Portrait</source>
@@ -2314,11 +2314,11 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
     </message>
     <message>
         <source>Divisions</source>
-        <translation>Teilung</translation>
+        <translation>Noten</translation>
     </message>
     <message>
         <source>Value</source>
-        <translation>Wert</translation>
+        <translation>statt</translation>
     </message>
 </context>
 <context>
@@ -2352,7 +2352,7 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
     </message>
     <message>
         <source>Barlines &amp; Repeats</source>
-        <translation>Taktstriche &amp; Wiederholungen</translation>
+        <translation>Taktstriche &amp; Sprünge</translation>
     </message>
     <message>
         <source>Clefs</source>
@@ -2403,11 +2403,11 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
     <name>CPartNameDlg</name>
     <message>
         <source>Part Name</source>
-        <translation>Name des Parts</translation>
+        <translation>Name des Partiturteils</translation>
     </message>
     <message>
         <source>Part Name:</source>
-        <translation>Name des Parts:</translation>
+        <translation>Name des Partiturteils:</translation>
     </message>
 </context>
 <context>
@@ -2592,15 +2592,15 @@ geteilte Systeme (Coda) erkennen</translation>
     </message>
     <message>
         <source>Part Linking</source>
-        <translation>Parts verknüpfen</translation>
+        <translation>Notenzeilen zuordnen</translation>
     </message>
     <message>
         <source>Add new parts to top</source>
-        <translation>Neue Stimmen oben anfügen</translation>
+        <translation>Neue Zeilen oben anfügen</translation>
     </message>
     <message>
         <source>Add new parts to bottom</source>
-        <translation>Neue Stimmen unten anfügen</translation>
+        <translation>Neue Zeilen unten anfügen</translation>
     </message>
     <message>
         <source>Fretboard Strings</source>
@@ -2701,11 +2701,11 @@ Bitte wandeln Sie es in ein Graustufen-TIFF um und versuchen Sie es erneut.</tra
     <name>CRelinkDlg</name>
     <message>
         <source>Re-link parts</source>
-        <translation>Parts neu verknüpfen</translation>
+        <translation>Notenzeilen neu zuordnen</translation>
     </message>
     <message>
         <source>Part name </source>
-        <translation>Name des Parts</translation>
+        <translation>Notenzeile</translation>
     </message>
     <message>
         <source>Abbr</source>
@@ -3063,7 +3063,7 @@ Gescannte Seiten: %1</translation>
     </message>
     <message>
         <source>Part name:</source>
-        <translation>Name des Parts:</translation>
+        <translation>Notenzeile:</translation>
     </message>
     <message>
         <source>Visibility</source>
@@ -3151,7 +3151,7 @@ Gescannte Seiten: %1</translation>
     </message>
     <message>
         <source>All parts in all systems</source>
-        <translation>Alle Stimmen in allen Systemen</translation>
+        <translation>Alle Notenzeilen in allen Systemen</translation>
     </message>
     <message>
         <source>Entire part</source>
@@ -3293,7 +3293,7 @@ Gescannte Seiten: %1</translation>
     </message>
     <message>
         <source>Open Super System</source>
-        <translation>Supersystem öffnen</translation>
+        <translation>Gesamtsystem öffnen</translation>
     </message>
 </context>
 <context>
@@ -3490,7 +3490,7 @@ Gescannte Seiten: %1</translation>
     </message>
     <message>
         <source>Signature type:</source>
-        <translation>Vorzeichnung:</translation>
+        <translation>Taktart:</translation>
     </message>
     <message>
         <source>Don&apos;t show signature change at the end of system.</source>
@@ -4786,6 +4786,17 @@ Gescannte Seiten: %1</translation>
     </message>
 </context>
 <context>
+    <name>NoteNames</name>
+    <message>
+        <source>B</source>
+        <translation>H</translation>
+    </message>
+    <message>
+        <source>Bb</source>
+        <translation>B</translation>
+    </message>
+</context>
+<context>
     <name>Preferences</name>
     <message>
         <source>Pages</source>
@@ -5471,7 +5482,7 @@ Bitte prüfen Sie die Taktstriche vor dem Verbinden.</translation>
     </message>
     <message>
         <source>Show &apos;Save as&apos; dialog after recognition</source>
-        <translation>Nach der Erkennung das Fenster &apos;Speichern unter&apos; zeigen</translation>
+        <translation>Nach der Erkennung das Fenster „Speichern unter“ zeigen</translation>
     </message>
     <message>
         <source>There aren&apos;t drum events in selected region. Please correct your selection.</source>
@@ -5926,7 +5937,7 @@ Möchten Sie Ihre letzte Arbeit wiederherstellen?</translation>
         <translation>&amp;Grafische Regler</translation>
     </message>
     <message>
-        <source>&amp;Guitar Chord Library...</source>
+        <source>Guitar C&amp;hord Library...</source>
         <translation>&amp;Gitarrenakkord-Bibliothek...</translation>
     </message>
     <message>
@@ -5938,7 +5949,7 @@ Möchten Sie Ihre letzte Arbeit wiederherstellen?</translation>
         <translation>&amp;Hilfe</translation>
     </message>
     <message>
-        <source>&amp;Hidden Symbols</source>
+        <source>Hidden S&amp;ymbols</source>
         <translation>&amp;Verborgene Zeichen</translation>
     </message>
     <message>
@@ -6042,7 +6053,7 @@ Möchten Sie Ihre letzte Arbeit wiederherstellen?</translation>
         <translation>&amp;Übersicht</translation>
     </message>
     <message>
-        <source>&amp;Page Setup...</source>
+        <source>Pa&amp;ge Setup...</source>
         <translation>Sei&amp;te einrichten...</translation>
     </message>
     <message>
@@ -6070,7 +6081,7 @@ Möchten Sie Ihre letzte Arbeit wiederherstellen?</translation>
         <translation>&amp;Drucken...</translation>
     </message>
     <message>
-        <source>&amp;Properties	Esc</source>
+        <source>Pr&amp;operties	Esc</source>
         <translation>Eigens&amp;chaften	Esc</translation>
     </message>
     <message>
@@ -6211,7 +6222,7 @@ Möchten Sie Ihre letzte Arbeit wiederherstellen?</translation>
     </message>
     <message>
         <source>1 part / system</source>
-        <translation>1 Part / System</translation>
+        <translation>1 Notenzeile / System</translation>
     </message>
     <message>
         <source>11-tuplets</source>
@@ -6251,7 +6262,7 @@ Möchten Sie Ihre letzte Arbeit wiederherstellen?</translation>
     </message>
     <message>
         <source>2 parts / system</source>
-        <translation>2 Parts / System</translation>
+        <translation>2 Notenzeilen / System</translation>
     </message>
     <message>
         <source>2nd hidden voice</source>
@@ -6267,7 +6278,7 @@ Möchten Sie Ihre letzte Arbeit wiederherstellen?</translation>
     </message>
     <message>
         <source>3 parts / system</source>
-        <translation>3 Parts / System</translation>
+        <translation>3 Notenzeilen / System</translation>
     </message>
     <message>
         <source>32nd Triplet</source>
@@ -6291,7 +6302,7 @@ Möchten Sie Ihre letzte Arbeit wiederherstellen?</translation>
     </message>
     <message>
         <source>4 parts / system</source>
-        <translation>4 Parts / System</translation>
+        <translation>4 Notenzeilen / System</translation>
     </message>
     <message>
         <source>4th hidden voice</source>
@@ -6704,7 +6715,7 @@ Vorige Seite</translation>
     <message>
         <source>Add empty pages at the end of the part
 Add empty pages</source>
-        <translation>Leere Seiten am Ende des Parts anfügen
+        <translation>Leere Seiten am Ende des Partiturteils anfügen
 Leere Seiten anfügen</translation>
     </message>
     <message>
@@ -6743,7 +6754,7 @@ System darunter einfügen</translation>
     </message>
     <message>
         <source>Adding Part to Super System</source>
-        <translation>Part zum Gesamtsystem hinzufügen</translation>
+        <translation>Notenzeile zum Gesamtsystem hinzufügen</translation>
     </message>
     <message>
         <source>Agogo</source>
@@ -7367,7 +7378,7 @@ Hals umkehren</translation>
     </message>
     <message>
         <source>Changing of voice color is available only when current color mode is Part/Color.</source>
-        <translation>Die Stimmfarbe lässt sich nur ändern, wenn die Färbung nach Part gewählt ist.</translation>
+        <translation>Die Stimmfarbe lässt sich nur ändern, wenn die Färbung nach Notenzeile gewählt ist.</translation>
     </message>
     <message>
         <source>Channel %2u</source>
@@ -7465,8 +7476,8 @@ Hals umkehren</translation>
         <source>Click to select a part in the list that will be adjacent to the
 newly-added system. Choose Insert Above or Insert Below.
 Click on OK to apply and close the window.</source>
-        <translation>Klicken Sie in der Liste auf den Part, neben dem das neue
-System stehen soll. Wählen Sie dann Darüber oder Darunter einfügen.
+        <translation>Klicken Sie in der Liste auf die Notenzeile, neben der die neue
+stehen soll. Wählen Sie dann Darüber oder Darunter einfügen.
 Mit OK wird es übernommen und das Fenster geschlossen.</translation>
     </message>
     <message>
@@ -7501,7 +7512,7 @@ Cluster (Z)</translation>
     </message>
     <message>
         <source>Color by &amp;Part</source>
-        <translation>Farbe nach &amp;Part</translation>
+        <translation>Farbe nach &amp;Notenzeile</translation>
     </message>
     <message>
         <source>Color by &amp;Voice</source>
@@ -7510,8 +7521,8 @@ Cluster (Z)</translation>
     <message>
         <source>Color by Part
 Color by Part</source>
-        <translation>Farbe nach Part
-Farbe nach Part</translation>
+        <translation>Farbe nach Notenzeile
+Farbe nach Notenzeile</translation>
     </message>
     <message>
         <source>Color by Voice
@@ -7747,7 +7758,7 @@ Ausschneiden</translation>
     </message>
     <message>
         <source>Default page type</source>
-        <translation>Übliche Seitenart</translation>
+        <translation>Übliches Papierformat</translation>
     </message>
     <message>
         <source>Default voices</source>
@@ -7784,7 +7795,7 @@ Spur löschen</translation>
         <translation>Taktstrich löschen</translation>
     </message>
     <message>
-        <source>Delete by &amp;Group	X</source>
+        <source>Delete &amp;by Group	X</source>
         <translation>Zeichen l&amp;öschen	X</translation>
     </message>
     <message>
@@ -7877,7 +7888,7 @@ Zeichen löschen (X)</translation>
     </message>
     <message>
         <source>Delete part</source>
-        <translation>Part löschen</translation>
+        <translation>Partiturteil löschen</translation>
     </message>
     <message>
         <source>Delete pedal</source>
@@ -8259,7 +8270,7 @@ Löschen</translation>
     </message>
     <message>
         <source>Error at part %1 (%2)</source>
-        <translation>Fehler im Part %1 (%2)</translation>
+        <translation>Fehler in Notenzeile %1 (%2)</translation>
     </message>
     <message>
         <source>Error while opening MIDI file</source>
@@ -8924,7 +8935,7 @@ System darüber einfügen</translation>
     </message>
     <message>
         <source>Insert part</source>
-        <translation>Part einfügen</translation>
+        <translation>Partiturteil einfügen</translation>
     </message>
     <message>
         <source>Insert pedal</source>
@@ -9103,13 +9114,13 @@ Zum Anfang</translation>
     <message>
         <source>Largest System Found = %i part(s) found in %i systems<byte value="xd"/>
 </source>
-        <translation>Größtes System = %i Part(s) in %i Systemen<byte value="xd"/>
+        <translation>Größtes System = %i Notenzeile(n) in %i Systemen<byte value="xd"/>
 </translation>
     </message>
     <message>
         <source>Largest System Found = %i part(s) found in 1 system on Page %i<byte value="xd"/>
 </source>
-        <translation>Größtes System = %i Part(s) in 1 System auf Seite %i<byte value="xd"/>
+        <translation>Größtes System = %i Notenzeile(n) in 1 System auf Seite %i<byte value="xd"/>
 </translation>
     </message>
     <message>
@@ -9176,7 +9187,7 @@ Bindebogen</translation>
         <source>Light leaking into the margins of scanned music and brackets that are cut off are the most likely causes of systems that are incorrectly joined or split.
 Press Open Image Editor to repair the scanned pages before you recognize them again, or Open Super System to correct the parts of the systems.</source>
         <translation>Licht an den Rändern des Scans und abgeschnittene Klammern sind die häufigsten Gründe, warum Systeme falsch verbunden oder getrennt werden.
-Mit „Bildeditor öffnen“ bessern Sie die gescannten Seiten aus, bevor Sie sie neu erkennen lassen. Mit „Supersystem öffnen“ berichtigen Sie die Parts der Systeme.</translation>
+Mit „Bildeditor öffnen“ bessern Sie die gescannten Seiten aus, bevor Sie sie neu erkennen lassen. Mit „Gesamtsystem öffnen“ berichtigen Sie die Notenzeilen der Systeme.</translation>
     </message>
     <message>
         <source>Line style:</source>
@@ -9310,7 +9321,7 @@ Liedtext (Umschalt+L)</translation>
     </message>
     <message>
         <source>MIDI clocks</source>
-        <translation>MIDI-Takte</translation>
+        <translation>MIDI-Clocks</translation>
     </message>
     <message>
         <source>MIDI file</source>
@@ -9428,7 +9439,7 @@ Bitte warten...</translation>
     </message>
     <message>
         <source>Mini Conso&amp;le</source>
-        <translation>M&amp;inikonsole</translation>
+        <translation>Minik&amp;onsole</translation>
     </message>
     <message>
         <source>Minimize reformating</source>
@@ -9548,7 +9559,7 @@ Haltebögen für Akkorde</translation>
     </message>
     <message>
         <source>New Part Settings</source>
-        <translation>Einstellungen des neuen Parts</translation>
+        <translation>Einstellungen des neuen Partiturteils</translation>
     </message>
     <message>
         <source>New Score</source>
@@ -9688,7 +9699,7 @@ Anschlag um 80% angleichen</translation>
     </message>
     <message>
         <source>NoteOff</source>
-        <translation>Note aus</translation>
+        <translation>Notenende</translation>
     </message>
     <message>
         <source>Nothing</source>
@@ -9928,11 +9939,11 @@ Bitte wählen Sie:</translation>
     </message>
     <message>
         <source>Page Type &amp; Printing</source>
-        <translation>Seitenart &amp; Druck</translation>
+        <translation>Papierformat &amp; Druck</translation>
     </message>
     <message>
         <source>Page Types</source>
-        <translation>Seitenarten</translation>
+        <translation>Papierformate</translation>
     </message>
     <message>
         <source>Page numbers</source>
@@ -9944,7 +9955,7 @@ Bitte wählen Sie:</translation>
     </message>
     <message>
         <source>Page type default settings</source>
-        <translation>Vorgaben für die Seitenart</translation>
+        <translation>Vorgaben für das Papierformat</translation>
     </message>
     <message>
         <source>Page units</source>
@@ -9964,23 +9975,23 @@ Bitte wählen Sie:</translation>
     </message>
     <message>
         <source>Part %2u, Track %2u</source>
-        <translation>Part %2u, Spur %2u</translation>
+        <translation>Teil %2u, Spur %2u</translation>
     </message>
     <message>
         <source>Part %2u, Track %2u: %s</source>
-        <translation>Part %2u, Spur %2u: %s</translation>
+        <translation>Teil %2u, Spur %2u: %s</translation>
     </message>
     <message>
         <source>Part %i</source>
-        <translation>Part %i</translation>
+        <translation>Stimme %i</translation>
     </message>
     <message>
         <source>Part &amp;Linking...</source>
-        <translation>Parts &amp;verknüpfen...</translation>
+        <translation>Notenzeilen &amp;zuordnen...</translation>
     </message>
     <message>
         <source>Part &amp;Names</source>
-        <translation>&amp;Namen der Parts</translation>
+        <translation>&amp;Namen der Notenzeilen</translation>
     </message>
     <message>
         <source>Part Abbreviations Only</source>
@@ -9989,8 +10000,8 @@ Bitte wählen Sie:</translation>
     <message>
         <source>Part Linking
 Part Linking</source>
-        <translation>Parts verknüpfen
-Parts verknüpfen</translation>
+        <translation>Notenzeilen zuordnen
+Notenzeilen zuordnen</translation>
     </message>
     <message>
         <source>Part Names Only</source>
@@ -10006,14 +10017,14 @@ Parts verknüpfen</translation>
     </message>
     <message>
         <source>Part names</source>
-        <translation>Namen der Parts</translation>
+        <translation>Namen der Notenzeilen</translation>
     </message>
     <message>
         <source>Part numbers</source>
         <translation>Nummern</translation>
     </message>
     <message>
-        <source>Paste &amp;Replace</source>
+        <source>Paste Rep&amp;lace</source>
         <translation>Einfügen un&amp;d ersetzen</translation>
     </message>
     <message>
@@ -10417,7 +10428,7 @@ Wiederherstellen</translation>
     </message>
     <message>
         <source>Relink parts</source>
-        <translation>Parts neu verknüpfen</translation>
+        <translation>Notenzeilen neu zuordnen</translation>
     </message>
     <message>
         <source>Remove Articulations
@@ -10560,7 +10571,7 @@ Anschlag zurücksetzen</translation>
         <translation>Pause 2/1</translation>
     </message>
     <message>
-        <source>Restore Defa&amp;ult Voices</source>
+        <source>&amp;Restore Default Voices</source>
         <translation>Üb&amp;liche Stimmen herstellen</translation>
     </message>
     <message>
@@ -10666,7 +10677,7 @@ Rechts drehen</translation>
         <translation>A&amp;uswählen	O</translation>
     </message>
     <message>
-        <source>S&amp;huttle on</source>
+        <source>Shu&amp;ttle on</source>
         <translation>S&amp;huttle an</translation>
     </message>
     <message>
@@ -11117,7 +11128,7 @@ Doppelseiten</translation>
     </message>
     <message>
         <source>Show part names:</source>
-        <translation>Namen der Parts zeigen:</translation>
+        <translation>Namen der Notenzeilen zeigen:</translation>
     </message>
     <message>
         <source>Show paste options dialog before pasting</source>
@@ -11226,13 +11237,13 @@ Scan-Fenster</translation>
     <message>
         <source>Smallest System Found = %i part(s) found in %i systems<byte value="xd"/>
 </source>
-        <translation>Kleinstes System = %i Part(s) in %i Systemen<byte value="xd"/>
+        <translation>Kleinstes System = %i Notenzeile(n) in %i Systemen<byte value="xd"/>
 </translation>
     </message>
     <message>
         <source>Smallest System Found = %i part(s) found in 1 system on Page %i<byte value="xd"/>
 </source>
-        <translation>Kleinstes System = %i Part(s) in 1 System auf Seite %i<byte value="xd"/>
+        <translation>Kleinstes System = %i Notenzeile(n) in 1 System auf Seite %i<byte value="xd"/>
 </translation>
     </message>
     <message>
@@ -11301,7 +11312,7 @@ You can now apply these changes, discard them or
 cancel changing current system, page or part.</source>
         <translation>Es wurden Änderungen vorgenommen.
 Sie können sie jetzt übernehmen, verwerfen oder 
-den Wechsel von System, Seite oder Part abbrechen.</translation>
+den Wechsel von System, Seite oder Partiturteil abbrechen.</translation>
     </message>
     <message>
         <source>Song Position</source>
@@ -11365,7 +11376,7 @@ Tempo</translation>
     </message>
     <message>
         <source>Staff / Part</source>
-        <translation>Notenzeile / Part</translation>
+        <translation>Notenzeile</translation>
     </message>
     <message>
         <source>Staff Properties</source>
@@ -11609,7 +11620,7 @@ Zeichenauswahl</translation>
     </message>
     <message>
         <source>System Manager and Part Linking</source>
-        <translation>Systemmanager und Verknüpfung der Parts</translation>
+        <translation>Systemmanager und Zuordnung der Notenzeilen</translation>
     </message>
     <message>
         <source>System Manager...</source>
@@ -11617,7 +11628,7 @@ Zeichenauswahl</translation>
     </message>
     <message>
         <source>System Type in Part</source>
-        <translation>Systemtyp im Part</translation>
+        <translation>Systemtyp im Partiturteil</translation>
     </message>
     <message>
         <source>System manager changes</source>
@@ -11815,7 +11826,7 @@ Jedes ENF-Dokument und jeder Partiturteil braucht eines.</translation>
         <source>This item has no parent.
 Every ScorePart, Part &amp; Voice should have a parent.</source>
         <translation>Dieses Element hat kein übergeordnetes Element.
-Jeder Partiturteil, jeder Part und jede Stimme braucht eines.</translation>
+Jeder Partiturteil, jede Notenzeile und jede Stimme braucht eines.</translation>
     </message>
     <message>
         <source>This item has too much child.
@@ -11827,7 +11838,7 @@ Ein ENF-Dokument darf höchstens %d haben.</translation>
         <source>This item has too much child.
 ENF Part should not exceed %d children.</source>
         <translation>Dieses Element hat zu viele untergeordnete Elemente.
-Ein Part darf höchstens %d haben.</translation>
+Eine Notenzeile darf höchstens %d haben.</translation>
     </message>
     <message>
         <source>This item has too much child.
@@ -11838,8 +11849,8 @@ Ein Partiturteil darf höchstens %d haben.</translation>
     <message>
         <source>This part contains voices from different parts.
 Mixing of voices from different parts is impossible.</source>
-        <translation>Dieser Part enthält Stimmen aus verschiedenen Parts.
-Stimmen verschiedener Parts lassen sich nicht mischen.</translation>
+        <translation>Diese Notenzeile enthält Stimmen aus verschiedenen Notenzeilen.
+Stimmen verschiedener Notenzeilen lassen sich nicht mischen.</translation>
     </message>
     <message>
         <source>This version recognize up to %d staves on page.</source>
@@ -12269,7 +12280,7 @@ Anschlag</translation>
     </message>
     <message>
         <source>Warn while trying to move voice from one part to another</source>
-        <translation>Warnen, wenn eine Stimme in einen anderen Part verschoben wird</translation>
+        <translation>Warnen, wenn eine Stimme in eine andere Notenzeile verschoben wird</translation>
     </message>
     <message>
         <source>Warning: File save failed
@@ -12346,14 +12357,14 @@ Sie finden es später jederzeit im Menü HILFE.</translation>
     <message>
         <source>You cannot change number of parts in system.
 Please check %1 part(s).</source>
-        <translation>Die Zahl der Parts im System lässt sich nicht ändern.
-Bitte wählen Sie %1 Part(s) aus.</translation>
+        <translation>Die Zahl der Notenzeilen im System lässt sich nicht ändern.
+Bitte wählen Sie %1 Notenzeile(n) aus.</translation>
     </message>
     <message>
         <source>You cannot change number of parts in system.
 Please uncheck %1 part(s).</source>
-        <translation>Die Zahl der Parts im System lässt sich nicht ändern.
-Bitte wählen Sie %1 Part(s) ab.</translation>
+        <translation>Die Zahl der Notenzeilen im System lässt sich nicht ändern.
+Bitte wählen Sie %1 Notenzeile(n) ab.</translation>
     </message>
     <message>
         <source>You have selected an option that may result in some loss of note data.
@@ -12519,7 +12530,7 @@ Partitur</translation>
     </message>
     <message>
         <source>in all systems.</source>
-        <translation>in allen Systemen.</translation>
+        <translation>in allen Systemen</translation>
     </message>
     <message>
         <source>in first system only.</source>
@@ -12567,7 +12578,7 @@ Partitur</translation>
     </message>
     <message>
         <source>part %d, page %d</source>
-        <translation>Part %d, Seite %d</translation>
+        <translation>Teil %d, Seite %d</translation>
     </message>
     <message>
         <source>pixels</source>
@@ -12679,7 +12690,7 @@ Partitur</translation>
     </message>
     <message>
         <source> Part names</source>
-        <translation> Namen der Parts</translation>
+        <translation> Namen der Notenzeilen</translation>
     </message>
     <message>
         <source> Rehearsal Marks</source>
@@ -13285,7 +13296,7 @@ In diesem Format speichern?</translation>
     </message>
     <message>
         <source>Press Add Part.</source>
-        <translation>Drücken Sie Part hinzufügen.</translation>
+        <translation>Drücken Sie Notenzeile hinzufügen.</translation>
     </message>
     <message>
         <source>Draw a frame around the notes</source>
@@ -13376,6 +13387,10 @@ Jetzt speichern?</translation>
     <message>
         <source>Only symbols of the chosen kind are deleted. Press X again to delete any</source>
         <translation>Nur Zeichen der gewählten Art werden gelöscht. Drücken Sie noch einmal X, um beliebige zu löschen</translation>
+    </message>
+    <message>
+        <source>Pre&amp;vious Page</source>
+        <translation>V&amp;orige Seite</translation>
     </message>
 </context>
 <context>

@@ -19,6 +19,22 @@ QStringList Places(const QString& text)
     return found;
 }
 
+/// The letters that two items of one menu share, each with that menu's title.
+QStringList SharedKeys(const std::vector<MenuItemDefinition>& items, const QString& title)
+{
+    static const QRegularExpression underlined(QStringLiteral("&(\\w)"));
+    QStringList found;
+    QString keys;
+    for (const MenuItemDefinition& item : items) {
+        const QString key = underlined.match(item.text).captured(1).toLower();
+        if (!key.isEmpty() && keys.contains(key))
+            found.append(title + QStringLiteral(": ") + key);
+        keys += key;
+        found += SharedKeys(item.items, item.text);
+    }
+    return found;
+}
+
 /// German, as the program loads it.
 class Translation : public GuiTest
 {
@@ -52,4 +68,14 @@ TEST_F(Translation, TellsEqualTextsApart)
     EXPECT_EQ(ResourceText(16418), QStringLiteral("Be"));         // "Flat", an accidental
     EXPECT_EQ(ResourceText(55008), QStringLiteral("Waagerecht")); // "Flat", a line
     EXPECT_EQ(LoadMenuBar(129).front().text, QStringLiteral("&Datei"));
+}
+
+TEST_F(Translation, EachKeyOfAMenuLeadsToOneItem)
+{
+    for (const bool isGerman : {true, false}) {
+        if (!isGerman)
+            QCoreApplication::removeTranslator(&german);
+        for (const MenuBarId bar : {128u, 129u, 130u, 271u, 20753u})
+            EXPECT_EQ(SharedKeys(LoadMenuBar(bar), QString::number(bar)).join(u'\n').toStdString(), "");
+    }
 }

@@ -35,11 +35,19 @@ constexpr const char* OfferedExtensions[] = {"", "6", "7", "9", "11", "13"};
 constexpr const char* OfferedAlterations[] = {"",    "sus2", "sus4", "(b5)",  "(#5)",   "(maj7)",
                                               "(9)", "(b9)", "(#9)", "(#11)", "(add9)", "(add13)"};
 
+/// Chords are written in the same way everywhere. Languages that call B or B flat something else have that beside it.
 void AddNote(QComboBox& box, uint8_t note)
 {
+    constexpr uint8_t B = 7;
     CGuitarChunkData named;
     named.root = note;
-    box.addItem(named.BuildChordName(true).ToQString().trimmed(), note);
+    QString text = named.BuildChordName(true).ToQString().trimmed();
+    const QString spoken = note == B            ? QCoreApplication::translate("NoteNames", "B")
+                           : note == (B | Flat) ? QCoreApplication::translate("NoteNames", "Bb")
+                                                : text;
+    if (spoken != text)
+        text += QStringLiteral(" (%1)").arg(spoken);
+    box.addItem(text, note);
 }
 
 /// A note that is not offered, such as the Cb of an imported score, joins the list.
