@@ -1,5 +1,6 @@
 #include "App/ProgramTest.h"
 #include "Framework/Controls/StatusBarMac.h"
+#include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -110,6 +111,20 @@ TEST_F(ScoreView, GoesToABarOfALongRow)
         const CRect window = View().GetVisibleCanvas();
         EXPECT_TRUE(x >= window.left && x < window.right) << number;
     }
+}
+
+TEST_F(ScoreView, TheStavesOfTheFirstLineShowAlsoWhereThePageHasMuchRoomAboveThem)
+{
+    CMeasure& first = *ActiveDocument()->GetScore().GetParts().front()->GetSystemManager().GetSystem(0)->GetMeasure(0);
+    first.SetParamWithUndo(ActiveDocument()->GetTransaction(), CMeasure::SpaceAbove, 12000);
+    View().ShowEditedScore();
+    Run(commands::Zoom200);
+    ScoreContext& context = *View().GetContext();
+    context.GoToLine(*context.GetCurrentPage().NextLine(nullptr, false));
+    const CRect staff = context.GetCurrentSystemLine().LastStaff()->GetRect();
+    const CRect window = View().GetVisibleCanvas();
+    EXPECT_GT(context.GetDrawContext().ToDevice(staff.top), window.top);
+    EXPECT_LT(context.GetDrawContext().ToDevice(staff.bottom), window.bottom);
 }
 
 TEST_F(ScoreView, ThePanesScrollAndZoomTogetherHoweverTheyStand)

@@ -114,9 +114,11 @@ void CStatusBarMac::resizeEvent(QResizeEvent* event)
     FitPanes();
 }
 
-/// In a narrow window some panes are left out, so that the others can be read.
+/// In a narrow window some panes are left out, so that the others and a long message can be read.
 void CStatusBarMac::FitPanes()
 {
+    const int roomAround = 4 * layout()->spacing();
+    const int wanted = std::max(panes[0]->fontMetrics().horizontalAdvance(message) + roomAround, LeastMessageWidth);
     int room = width() - LeastSearchWidth;
     for (size_t pane = 1; pane < panes.size(); ++pane)
         if (!isUnused[pane])
@@ -124,11 +126,11 @@ void CStatusBarMac::FitPanes()
     for (const int pane : FirstToGiveWay) {
         if (isUnused[pane])
             continue;
-        panes[pane]->setVisible(room >= LeastMessageWidth);
-        if (room < LeastMessageWidth)
+        panes[pane]->setVisible(room >= wanted);
+        if (room < wanted)
             room += std::max(panes[pane]->sizeHint().width(), panes[pane]->minimumWidth()) + layout()->spacing();
     }
-    const QString shown = panes[0]->fontMetrics().elidedText(message, Qt::ElideRight, room - 4 * layout()->spacing());
+    const QString shown = panes[0]->fontMetrics().elidedText(message, Qt::ElideRight, room - roomAround);
     panes[0]->setText(shown);
     panes[0]->setToolTip(shown == message ? QString() : message);
 }

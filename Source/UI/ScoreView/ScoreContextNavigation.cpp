@@ -23,6 +23,18 @@ int TopToShow(const CRect& window, int top, int bottom)
     return top - std::max(window.Height() - (bottom - top), 0) / 6;
 }
 
+// Notes and lyrics reach beyond the staff: by about its height above, and by twice that below.
+
+int TopOfNotes(const ScoreDrawContext& drawContext, const StaffLine& staff)
+{
+    return drawContext.ToDevice(staff.GetRect().top - staff.GetHeight());
+}
+
+int BottomOfNotes(const ScoreDrawContext& drawContext, const StaffLine& staff)
+{
+    return drawContext.ToDevice(staff.GetRect().bottom + 2 * staff.GetHeight());
+}
+
 } // namespace
 
 const SystemLine* ScoreContext::FindLineToGoTo(Stride stride, bool forward) const
@@ -76,11 +88,17 @@ void ScoreContext::ScrollToBar(const CSystem& bar)
         view.ScrollKeepingPlace({x - window.Width() / 10, window.top});
 }
 
+/// What stands above the line shows too, as far as its staves leave room for it.
 void ScoreContext::ScrollToCurrentLine()
 {
     const StaffLine* first = currentSystemLine->FirstStaff();
-    view.ScrollKeepingPlace(first != nullptr ? drawContext.SetCurrentStaffGetLabelPoint(first)
-                                             : GetPageRect().TopLeft());
+    if (first == nullptr)
+        return view.ScrollKeepingPlace(GetPageRect().TopLeft());
+    CPoint corner = drawContext.SetCurrentStaffGetLabelPoint(first);
+    const int bottom = BottomOfNotes(drawContext, *currentSystemLine->LastStaff());
+    const int lowest = std::min(TopOfNotes(drawContext, *first), bottom - view.GetVisibleCanvas().Height());
+    corner.y = std::max(corner.y, lowest);
+    view.ScrollKeepingPlace(corner);
 }
 
 void ScoreContext::ScrollToItem(const HitItem& item, bool samePartOnly, bool anyStaff)
@@ -92,16 +110,10 @@ void ScoreContext::ScrollToItem(const HitItem& item, bool samePartOnly, bool any
     if (!anyStaff || &line != currentSystemLine)
         SetCurrentStaffLine(staffLine);
 
-    // Notes and lyrics reach beyond the staff: by about its height above, and by twice that below.
-    const auto topOf = [&](const StaffLine& staff) {
-        return drawContext.ToDevice(staff.GetRect().top - staff.GetHeight());
-    };
-    const auto bottomOf = [&](const StaffLine& staff) {
-        return drawContext.ToDevice(staff.GetRect().bottom + 2 * staff.GetHeight());
-    };
     const CRect window = view.GetVisibleCanvas();
-    const int lineTop = topOf(*line.FirstStaff()), lineBottom = bottomOf(*line.LastStaff());
-    const int staffTop = topOf(staffLine), staffBottom = bottomOf(staffLine);
+    const int lineTop = TopOfNotes(drawContext, *line.FirstStaff()),
+              lineBottom = BottomOfNotes(drawContext, *line.LastStaff());
+    const int staffTop = TopOfNotes(drawContext, staffLine), staffBottom = BottomOfNotes(drawContext, staffLine);
     // Who types sees enough of the line when he sees his staff.
     const bool showsStaff = !anyStaff && staffTop >= window.top && staffBottom <= window.bottom;
     const bool showsLine = !showsStaff && (anyStaff || lineBottom - lineTop < window.Height());
