@@ -1001,6 +1001,24 @@ TEST_F(ImportedPages, TheNameOfAMovementStandsOverItsTempoAndOtherWordsUnderIt)
     }
 }
 
+TEST_F(ImportedPages, AMovementBeginsALineAlsoBehindARepeat)
+{
+    const Text quarter = Note("C5", 1, "quarter");
+    const Text notes = quarter + quarter + quarter + quarter;
+    const Text endsRepeat =
+        Tag("barline location='right'", Tag("bar-style", "light-heavy") + Tag("repeat direction='backward'"));
+    for (const auto& [name, isMovement] : {std::pair("II. Menuetto", true), {"III.", true}, {"Trio", false}}) {
+        std::vector<Text> bars(20, notes);
+        bars.front() = Start(1, Time("4", 4)) + notes;
+        bars[5] += endsRepeat;
+        bars[6] = Tag("direction placement='above'", Tag("direction-type", Tag("words", name))) +
+                  Direction(Tag("words", "Allegro"), Tag("sound tempo='120'")) + notes;
+        Import(bars);
+        EXPECT_EQ(document.GetScore().GetParts().back()->GetSystemManager().GetSystem(6)->OpensLine(), isMovement)
+            << name;
+    }
+}
+
 TEST_F(ImportedPages, WhereNoChordIsPlayedTheLettersStandAmongTheChordNames)
 {
     Import({Start(1, Time("4", 4)) + Harmony("C", "major") + Note("A5", 4, "whole"),

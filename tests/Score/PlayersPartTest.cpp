@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/RehearsalChunk.h"
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Layout/BarSpacer.h"
@@ -102,23 +103,47 @@ TEST_F(PlayersPartTest, OnlyTheLineWithTheNameIsIndented)
 }
 
 /// The score had more staves, and so fuller pages.
-TEST_F(PlayersPartTest, ItsPagesEndWhereTheyAreFullAndBeforeMovements)
+TEST_F(PlayersPartTest, ItsPagesEndWhereTheyAreFullOrAMovementEndsOnTheirLowerHalf)
 {
-    for (const bool beginsMovement : {false, true}) {
-        BuildPart(1, 3, 40000);
-        Part().pageSetup = LooseLeaves(40000, 200000);
-        CBarlineChunk& barline = *Manager().GetSystem(1)->GetStartBarline();
+    constexpr int32_t Gap = 6 * StaffSpace, LineHeight = 4 * StaffSpace + 2 * Gap;
+    const struct
+    {
+        bool beginsMovement;
+        int linesPerPage;
+        const char* after;
+    } rows[] = {{false, 6, "1 1 1 1 1"}, {false, 3, "1 1 1 | 1 1"}, {true, 6, "1 1 1 1 1"}, {true, 3, "1 1 | 1 1 1"}};
+    for (const auto& row : rows) {
+        SCOPED_TRACE(testing::PrintToString(row.linesPerPage) + (row.beginsMovement ? ", movements" : ""));
+        BuildPart(1, 5, 40000);
+        Part().pageSetup = LooseLeaves(40000, row.linesPerPage * LineHeight + LineHeight / 2);
+        CBarlineChunk& barline = *Manager().GetSystem(2)->GetStartBarline();
         barline.SetParam(CBarlineChunk::LayoutBreakParam, CBarlineChunk::BreakPage);
-        if (beginsMovement)
+        if (row.beginsMovement)
             barline.SetParam(CBarlineChunk::KindParam, CBarlineChunk::Final);
-        for (int bar = 0; bar < 3; ++bar) {
+        for (int bar = 0; bar < 5; ++bar) {
+            Measure(0, bar).SetSpacingWithUndo(building, Gap, Gap, StaffSpace);
             for (int note = 0; note < 32; ++note)
                 AddNote(Measure(0, bar), 1000 + note * 1000, duration::ThirtySecond);
         }
-        ASSERT_EQ(Paginate(), "1 | 1 1");
+        ASSERT_EQ(Paginate(), "1 1 | 1 1 1");
         CloseUpLines(building, Part());
-        EXPECT_EQ(Breaks(), beginsMovement ? "1 | 1 1" : "1 1 1");
+        EXPECT_EQ(Breaks(), row.after);
     }
+}
+
+/// Its word is wider than a narrow bar, and its room an estimate.
+TEST_F(PlayersPartTest, AMetronomeMarkStaysBesideItsWord)
+{
+    BuildPart(1, 4, 10000);
+    Part().pageSetup = LooseLeaves(40000, 40000);
+    auto& word = AddChunk<CTempoSymbolChunk>(Measure(0, 0), 3000);
+    word.SetName("Adagio ma non troppo");
+    auto& mark = AddChunk<CTempoMarkChunk>(Measure(0, 0), 3000);
+    word.SetPitch(HeightAt(12));
+    mark.SetPitch(HeightAt(12));
+    Paginate();
+    KeepSignsClear(building, Line(0));
+    EXPECT_EQ(mark.GetPitch(), word.GetPitch());
 }
 
 TEST_F(PlayersPartTest, ATempoKeepsADistanceFromTheStemsUnderIt)

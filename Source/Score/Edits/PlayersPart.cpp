@@ -157,7 +157,7 @@ public:
         std::stable_sort(signs.begin(), signs.end(),
                          [](const auto& a, const auto& b) { return a.first.left < b.first.left; });
         for (const auto& [box, sign] : signs) {
-            if (rows.empty() || !IsNextInRow(rows.back().box, box))
+            if (rows.empty() || !(IsNextInRow(rows.back().box, box) || HasWordIn(rows.back(), *sign)))
                 rows.push_back({box, {}});
             rows.back().box.Include(box);
             rows.back().signs.push_back(sign);
@@ -243,6 +243,14 @@ private:
         Box box;
         std::vector<CMeasureChunk*> signs;
     };
+
+    /// The room of a tempo word is an estimate, so the mark beside it may seem to touch it.
+    static bool HasWordIn(const Row& row, const CMeasureChunk& sign)
+    {
+        const CMeasureChunk* word =
+            sign.tag == tags::TempoMark ? FindWordBeside(static_cast<const CTempoMarkChunk&>(sign)) : nullptr;
+        return word != nullptr && std::find(row.signs.begin(), row.signs.end(), word) != row.signs.end();
+    }
 
     /// What would run into the margin begins earlier, as long as it counts from the same note.
     void KeepInLine(CEditTransaction& transaction, Row& row) const
@@ -360,6 +368,24 @@ void DropRoomForAbbreviations(CEditTransaction& transaction, const CPart& part)
     }
 }
 
+bool FillsLessThan(int percent, const ScorePage& page)
+{
+    return page.GetHeaderHeight() + page.GetUsedHeight() < page.GetContentHeight() / 100 * percent;
+}
+
+/// Where a movement ends on the upper half of a page, the next one goes on there. Pages may come or go with each.
+void LetMovementsFollow(CEditTransaction& transaction, CPart& part)
+{
+    for (size_t index = 0; index + 1 < part.GetPages().size(); ++index) {
+        const CSystem& next = part.GetPages()[index + 1]->GetLines().front()->FirstBar();
+        if (!next.HasForcedBreak() || !FillsLessThan(50, *part.GetPages()[index]))
+            continue;
+        next.GetStartBarline()->SetParamWithUndo(transaction, CBarlineChunk::LayoutBreakParam,
+                                                 CBarlineChunk::DefaultBreak);
+        part.Relayout();
+    }
+}
+
 } // namespace
 
 void CopySharedSigns(CEditTransaction& transaction, const std::vector<const CStaff*>& others, CStaff& staff)
@@ -408,24 +434,21 @@ void KeepRepeatDotsFree(CEditTransaction& transaction, SystemLine& line)
 void CloseUpLines(CEditTransaction& transaction, CPart& part)
 {
     constexpr double HalfFull = 0.5, FewerLines = 0.75;
-    constexpr int LeastHeight = 70; // per cent of the page
     const auto& pages = part.GetPages();
-    const bool hasShortPages = std::any_of(pages.begin(), pages.end(), [](const std::unique_ptr<ScorePage>& page) {
-        return EndsWithinMovement(*page) &&
-               page->GetHeaderHeight() + page->GetUsedHeight() < page->GetContentHeight() / 100 * LeastHeight;
-    });
-    if (hasShortPages) {
+    if (std::any_of(pages.begin(), pages.end(),
+                    [](const auto& page) { return EndsWithinMovement(*page) && FillsLessThan(70, *page); })) {
         DropPageBreaks(transaction, part);
         part.Relayout();
     }
     const LinesOnPaper lines = JudgeLines(transaction, part);
-    if (lines.fullness > HalfFull && lines.share > FewerLines)
-        return;
-    RefillAllLines(transaction, part);
-    part.Relayout();
-    for (const auto& bar : part.GetSystemManager().GetSystems())
-        SpaceNaturally(transaction, *bar, true);
-    part.Relayout();
+    if (lines.fullness <= HalfFull || lines.share <= FewerLines) {
+        RefillAllLines(transaction, part);
+        part.Relayout();
+        for (const auto& bar : part.GetSystemManager().GetSystems())
+            SpaceNaturally(transaction, *bar, true);
+        part.Relayout();
+    }
+    LetMovementsFollow(transaction, part);
 }
 
 void SaveLastPage(CEditTransaction& transaction, CPart& part)

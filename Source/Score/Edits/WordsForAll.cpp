@@ -135,6 +135,12 @@ bool IsNumberOfMovement(const TextData& text)
     return number.match(JoinLines(text)).hasMatch();
 }
 
+bool BeginsWithNumberOfMovement(const TextData& text)
+{
+    static const QRegularExpression number(QStringLiteral("^\\s*[IVX]+\\.(\\s|$)"));
+    return number.match(JoinLines(text)).hasMatch();
+}
+
 bool NamesMovement(const TextData& text)
 {
     const QStringList words = WithoutNumber(FoldIntoWords(JoinLines(text)));

@@ -11,6 +11,7 @@ bool IsTextForAll(const TextData& text, bool standsAboveScore);
 
 /// Returns whether a text is nothing but the number of a movement: "I.", "IV."
 bool IsNumberOfMovement(const TextData& text);
+bool BeginsWithNumberOfMovement(const TextData& text); ///< as "II. Menuetto" does, too
 
 /// Returns whether a text begins with the name of a movement or a section, or is its number: "II. Menuetto", "Trio".
 bool NamesMovement(const TextData& text);

@@ -4,7 +4,10 @@
 
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/JumpChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/BeamPlacement.h"
 #include "Score/Layout/FilledPages.h"
@@ -160,7 +163,7 @@ bool DropUnfitPageBreaks(CEditTransaction& transaction, const CPart& part)
 /// have to be for that line on most pages; 1 where none is near.
 double FindFactorForAnotherLine(const CPart& part)
 {
-    constexpr double Smallest[] = {1, 0.86, 0.86, 0.88}; // by the number of lines
+    constexpr double Smallest[] = {1, 0.86, 0.86, 0.87}; // by the number of lines
     const size_t mostLines = HasLyrics(part) ? 2 : 3;    // Singers read from afar.
     struct Fit
     {
@@ -454,12 +457,35 @@ private:
     std::vector<int32_t> spacedRooms; ///< for which the notes of each bar have been spaced, in edited music
 };
 
+bool HasNumberAndTempo(const CSystem& bar)
+{
+    const auto has = [&](const auto& isWanted) {
+        return std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), [&](const auto& measure) {
+            const auto& chunks = measure->GetChunks();
+            return std::any_of(chunks.begin(), chunks.end(), isWanted);
+        });
+    };
+    return has([](const auto& chunk) { return chunk->tag == tags::TempoMark || chunk->tag == tags::TempoSymbol; }) &&
+           has([](const auto& chunk) {
+               const auto* text = dynamic_cast<const CTextChunk*>(chunk.get());
+               return text != nullptr && BeginsWithNumberOfMovement(text->GetTextData());
+           });
+}
+
 } // namespace
 
 bool BeginsMovement(const CSystem& bar)
 {
-    const CBarlineChunk::Kind kind = bar.GetStartBarline()->GetKind();
-    return !bar.IsFirstInPart() && (kind == CBarlineChunk::Final || kind == CBarlineChunk::FinalStartRepeat);
+    if (bar.IsFirstInPart())
+        return false;
+    const CBarlineChunk& barline = *bar.GetStartBarline();
+    const CBarlineChunk::Kind kind = barline.GetKind();
+    const auto& jumps = barline.GetJumps();
+    const bool leadsBack =
+        kind == CBarlineChunk::EndRepeat || kind == CBarlineChunk::EndAndStartRepeat ||
+        std::any_of(jumps.begin(), jumps.end(), [](const auto& jump) { return jump->IsInstruction(); });
+    return kind == CBarlineChunk::Final || kind == CBarlineChunk::FinalStartRepeat ||
+           (leadsBack && HasNumberAndTempo(bar));
 }
 
 bool EndsWithinMovement(const ScorePage& page)

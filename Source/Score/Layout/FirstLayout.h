@@ -22,7 +22,8 @@ using SymbolSides = std::map<const CScoreObject*, bool>;
 
 constexpr int TablaturePercent = 140; ///< of the other staves' space: a fret number is higher than a head
 
-/// Returns whether the bar begins a movement: the one before it ends with a final barline.
+/// Returns whether the bar begins a movement: the one before it ends with a final barline, or with a repeat or
+/// "D.C.", and a number such as "II." and a tempo follow.
 bool BeginsMovement(const CSystem& bar);
 
 /// Returns whether somebody wants a new page behind this one although the movement goes on.

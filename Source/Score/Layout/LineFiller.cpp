@@ -320,11 +320,20 @@ void LineFiller::OpenLinesForChoirs(size_t first, std::vector<LineBreaker::Bar>&
     }
 }
 
-/// Returns the ends of the lines, counted from the first bar. For fewer lines than they need the notes stand a
-/// little closer, but no more than that, and not where words would touch.
+/// Returns the ends of the lines, counted from the first bar. Each movement begins one. For fewer lines than they need
+/// the notes stand a little closer, but no more than that, and not where words would touch.
 std::vector<size_t> LineFiller::ShareOut(size_t first, size_t end, size_t wantedLines) const
 {
     constexpr double LittleCloser = 1.08;
+    const auto isStart = [](const Bar& bar) { return BeginsMovement(*bar.bar); };
+    const auto next = std::find_if(bars.begin() + static_cast<std::ptrdiff_t>(first) + 1,
+                                   bars.begin() + static_cast<std::ptrdiff_t>(end), isStart);
+    if (const auto movement = static_cast<size_t>(next - bars.begin()); movement < end && !keepsLines) {
+        std::vector<size_t> ends = ShareOut(first, movement, 0);
+        for (const size_t later : ShareOut(movement, end, 0))
+            ends.push_back(movement - first + later);
+        return ends;
+    }
     const LineBreaker breaker = MakeBreaker(first, end);
     if (wantedLines > 0 && wantedLines < breaker.Fill(lineWidth + Unnoticed).size()) {
         std::vector<size_t> ends = breaker.Share(wantedLines, static_cast<int64_t>(lineWidth * LittleCloser));
