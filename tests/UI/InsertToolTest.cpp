@@ -370,6 +370,24 @@ TEST_F(InsertToolTest, AClickOnARestPutsTheNoteInItsPlace)
     }
 }
 
+TEST_F(InsertToolTest, ANewNoteBesideAnotherVoicePointsWhereItsOwnDoes)
+{
+    WriteShortScore(Edit(), Bars(), 1, "1:r | 1:r | 1:r | 4:57 4:r 2:57 & 1:41");
+    for (const size_t index : {0, 2}) {
+        auto& stem = static_cast<CStemChunk&>(*Event(1, 3, index).GetVoiceChunk(0));
+        stem.ChangeStemHeight(Edit(), stem.GetUsualLength());
+    }
+    ShowScore();
+    for (const bool isAlone : {false, true}) {
+        const size_t steps = History().UndoCount();
+        if (isAlone)
+            Erase({}, PointOf(*static_cast<CStemChunk*>(Event(1, 3, 0).GetVoiceChunk(1))->GetNote(0)));
+        Put({PaletteNoteQuarter}, PointOf(*Event(1, 3, 1).GetVoiceChunk(0)));
+        EXPECT_EQ(Event(1, 3, 1).GetVoiceChunk(0)->IsStemDown(), isAlone);
+        UndoBackTo(steps);
+    }
+}
+
 TEST_F(InsertToolTest, AWrongNoteThatIsDeletedLeavesNothingBehind)
 {
     const struct

@@ -18,11 +18,15 @@
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
+#include "Score/TimedVoice.h"
 #include "UI/ScoreView/Editing/PaletteSymbols.h"
 #include "UI/ScoreView/Editing/ScoreTyping.h"
 #include "UI/ScoreView/ScoreContext.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <optional>
+#include <vector>
 
 namespace vx {
 
@@ -35,6 +39,28 @@ CStemChunk* FindOtherOfTwo(const CStemChunk& stem)
 {
     const auto stems = stem.GetVerticalEvent()->CollectStems();
     return stems.size() != 2 ? nullptr : stems[stems[0] == &stem ? 1 : 0];
+}
+
+/// While another voice sounds, a new note has its stem on the same side as the one next to it in its own voice. Returns
+/// nothing where the stem goes by the note's height.
+std::optional<bool> PointsDownWithItsVoice(const CStemChunk& stem)
+{
+    const std::vector<TimedVoice> all = TimeVoices(*stem.GetMeasure());
+    const auto own =
+        std::find_if(all.begin(), all.end(), [&](const TimedVoice& timed) { return timed.chunk == &stem; });
+    const TimedVoice* nearest = nullptr;
+    bool soundsAlone = true;
+    for (const TimedVoice& timed : all) {
+        if (own == all.end() || !timed.chunk->HoldsNotes() || timed.chunk->IsHidden() || timed.chunk == &stem)
+            continue;
+        const bool isOwnVoice = timed.chunk->GetVoice() == stem.GetVoice();
+        soundsAlone &= isOwnVoice || !timed.Overlaps(own->start, own->end);
+        const bool isNearer =
+            nearest == nullptr || std::abs(timed.start - own->start) < std::abs(nearest->start - own->start);
+        if (isOwnVoice && isNearer && timed.chunk->GetDurationCode() >= duration::Half)
+            nearest = &timed;
+    }
+    return soundsAlone || nearest == nullptr ? std::nullopt : std::optional(nearest->chunk->IsStemDown());
 }
 
 /// Gives it the usual length, or half of that for a grace note. Values without a stem get none.
@@ -138,7 +164,8 @@ void NoteEdits::InsertNoteInto(CVerticalEventChunk& event, NoteValue value, int3
     CStemChunk* other = isReversed ? nullptr : FindOtherOfTwo(stem);
     if (other != nullptr && !other->HasBeam() && other->IsStemDown() == (position < other->GetBottomNotePosition()))
         other->FlipStem(transaction); // or the stems would cross
-    const bool down = other != nullptr ? !other->IsStemDown() : CallsForStemDown(position) != isReversed;
+    const bool usuallyDown = PointsDownWithItsVoice(stem).value_or(CallsForStemDown(position));
+    const bool down = other != nullptr ? !other->IsStemDown() : usuallyDown != isReversed;
     ResetStem(transaction, stem, down);
     stem.SetLayoutParamWithUndo(transaction, voice + (down ? 0 : CVerticalEventChunk::VoiceCount));
     event.GetMeasure()->UpdateVoices(transaction);
