@@ -474,6 +474,25 @@ TEST_F(ScoreStructure, StavesInAnotherOrderKeepTheirBracket)
     EXPECT_EQ(made.GetStaff(2)->GetBracketing(), Barlines.member | Barlines.ends | Bracket.member | Bracket.ends);
 }
 
+TEST_F(ScoreStructure, NotesStayOnTheOtherStaffWhereBothComeAlong)
+{
+    CSystemManager& piano = AddSource("Piano", 1, {{"Right", "2:64 2:76"}, {"Left", "1:60"}});
+    const auto isOnLeftStaff = [](const CSystemManager& bars) {
+        const CMeasure& right = *bars.GetStaff(0)->GetMeasure(0);
+        return right.CollectVerticalEvents().at(0)->GetVoiceChunk(0)->IsAllOnStaffBelow();
+    };
+    auto& head = dynamic_cast<CNoteChunk&>(
+        *piano.GetStaff(0)->GetMeasure(0)->CollectVerticalEvents().at(0)->CollectNotes().at(0));
+    head.SetPositionWithUndo(sources[0]->GetTransaction(),
+                             head.GetPosition() - PositionOnOwnStaff + PositionOnStaffBelow);
+    ASSERT_TRUE(isOnLeftStaff(piano));
+    Read();
+    EXPECT_TRUE(isOnLeftStaff(Build()));
+    Remove(Layout::Parts, {1});
+    EXPECT_FALSE(isOnLeftStaff(Build()));
+    EXPECT_EQ(ListShortScore(Build(), 0), "2:64 2:76");
+}
+
 TEST_F(ScoreStructure, MovementsOfOnePlayerMakeOnePartWithItsLongRests)
 {
     for (const char* title : {"I", "II"}) {

@@ -5,11 +5,15 @@
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Edits/CopiedRepeats.h"
+#include "Score/Edits/CutLinks.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/StaffOperations.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
+#include "Score/Staff.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 #include "Score/TimedVoice.h"
@@ -185,7 +189,19 @@ void ScoreClipboard::LeaveHeadings()
         Clear();
 }
 
-void ScoreClipboard::CopyPart(CPart& part, bool removeEmptyEdgeBars, int staffIndex)
+/// Takes a staff out and leaves the others as they are, with their notes on it.
+static void LeaveOut(CEditTransaction& transaction, CStaff& staff)
+{
+    ScoreObjectList contents;
+    for (CMeasure* measure : staff.GetMeasures())
+        measure->CollectInto(contents);
+    staff.CollectInto(contents);
+    CutLinksWithUndo(transaction, contents);
+    transaction.Run<COpStaffDel>(staff);
+}
+
+void ScoreClipboard::CopyPart(CPart& part, bool removeEmptyEdgeBars, int staffIndex, bool withStaffAbove,
+                              bool withStaffBelow)
 {
     CPart& copy = TakeCopy(part);
     CEditTransaction& transaction = document->GetTransaction();
@@ -202,8 +218,14 @@ void ScoreClipboard::CopyPart(CPart& part, bool removeEmptyEdgeBars, int staffIn
     for (const auto& staff : manager.GetStaves())
         staff->SetKind(CStaff::Normal);
     const int32_t bracketing = kept->GetBracketing();
-    while (manager.GetStaffCount() > 1)
-        manager.GetStaff(kept->GetIndex() == 0 ? 1 : 0)->DeleteWithUndo(transaction);
+    while (manager.GetStaffCount() > 1) {
+        const bool isBelow = kept->GetIndex() == 0;
+        CStaff& other = *manager.GetStaff(isBelow ? 1 : 0);
+        if (isBelow ? withStaffBelow : withStaffAbove)
+            LeaveOut(transaction, other);
+        else
+            other.DeleteWithUndo(transaction);
+    }
     kept->SetBracketing(bracketing);
     kept->SetKind(kind); // The sizes of an ossia are not those of a staff.
 }

@@ -35,8 +35,10 @@ public:
     void CopySelection(CPart& part, bool removeEmptyEdgeBars, bool removeEmptyStaves);
     /// Takes the headings out of a copy of measures: they belong to the page, where they still are.
     void LeaveHeadings();
-    /// Copies what the caller has marked on one staff.
-    void CopyPart(CPart& part, bool removeEmptyEdgeBars, int staffIndex);
+    /// Copies what the caller has marked on one staff. Its notes on the staves above or below stay there when told that
+    /// those are copied, too.
+    void CopyPart(CPart& part, bool removeEmptyEdgeBars, int staffIndex, bool withStaffAbove = false,
+                  bool withStaffBelow = false);
 
     // Pasting: ScoreClipboardPaste.cpp. Without data these do nothing.
 

@@ -284,7 +284,8 @@ private:
     {
         MarkForCopy(source, *piece.source, piece.voices);
         ScoreClipboard clipboard;
-        clipboard.CopyPart(source.GetPart(), false, source.GetIndex());
+        clipboard.CopyPart(source.GetPart(), false, source.GetIndex(), !options.lacksStaffAbove,
+                           !options.lacksStaffBelow);
 
         // What the music before it has left in force must not change the sound of one that begins without signs.
         const CMeasure& from = *source.GetMeasure(0);
