@@ -202,6 +202,23 @@ TEST_F(TypingTest, TheNextVerseBeginsWhereTheRepeatedOneBegan)
     EXPECT_EQ(Verse(0) + "|" + Verse(1) + "|" + Verse(2), ".one day soon |.two or more |.three ..");
 }
 
+TEST_F(TypingTest, WhoeverTypesOnWritesOverTheOldWords)
+{
+    BeginLyrics();
+    Type("one two three four ");
+    BeginLyrics();
+    Type("a ton-");
+    PressKey(Qt::Key_Right);
+    PressKey(Qt::Key_Right);
+    Type("! ");
+    PressKey(Qt::Key_Escape);
+    EXPECT_EQ(Verse(0), "a ton-three !four ") << "the arrows keep them";
+    BeginLyrics();
+    Type("  ");
+    PressKey(Qt::Key_Escape);
+    EXPECT_EQ(Verse(0), "a ton three !four ") << "and so does a space";
+}
+
 TEST_F(TypingTest, TheSecondVerseGoesIntoItsOwnEnding)
 {
     WriteShortScore(Edit(), Bars(), 1, "2:72 2:74 | 2:76 2:77 | 2:72 2:74 | 2:76 2:77");

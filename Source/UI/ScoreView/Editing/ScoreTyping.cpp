@@ -462,8 +462,8 @@ bool ScoreTyping::OpenSyllable(const ViewPosition& position)
     if (clicked.event == nullptr)
         return false;
     OpenLyric(*clicked.event, clicked.verse, FindVoiceOfWords(*clicked.event, clicked.verse, 0));
-    if (IsEditingText())
-        editor->MouseDown(position.device, true);
+    if (IsEditingText() && !editor->MouseDown(position.device, true))
+        editor->OnKey(position.device.x < editor->GetBox().Center().x ? VirtualKeyHome : VirtualKeyEnd, false);
     return IsEditingText();
 }
 
@@ -515,19 +515,21 @@ void ScoreTyping::OpenLyric(CVerticalEventChunk& event, int verse, int voice)
     typed.voice = voice;
     typed.separator = syllable.separator;
     typed.followsHeldWord = false;
-    if (OpenEditor(TextData(syllable.text, CETextStyleMgr::LyricStyle)))
-        event.SetEditedLyricLine(verse);
+    if (!OpenEditor(TextData(syllable.text, CETextStyleMgr::LyricStyle)))
+        return;
+    event.SetEditedLyricLine(verse);
+    editor->SelectAll(); // Whoever types writes over the old words, and a space keeps them.
 }
 
 /// Without an event or a verse to go to, the editor closes. Whoever types on means no commands.
-void ScoreTyping::MoveLyricEditor(CVerticalEventChunk* event, int verse, bool caretAtEnd)
+void ScoreTyping::MoveLyricEditor(CVerticalEventChunk* event, int verse, uint32_t keyForCaret)
 {
     CloseEditor(false);
     context.RefreshIfChanged();
     if (event != nullptr && verse < MostTypedVerses)
         OpenLyric(*event, verse, verse == typed.verse ? typed.voice : FindVoiceOfWords(*event, verse, typed.voice));
-    if (caretAtEnd && IsEditingText())
-        editor->OnKey(VirtualKeyEnd, false);
+    if (keyForCaret != 0 && IsEditingText())
+        editor->OnKey(keyForCaret, false);
     lettersAreIdle = !IsEditingText();
     ranOutOfNotes = event == nullptr;
     context.NotifyViews();
@@ -543,7 +545,7 @@ bool ScoreTyping::ComeBackToLyrics(uint32_t key, bool shift)
     if (key == VirtualKeyReturn)
         BeginNextVerse(*event, shift);
     else
-        MoveLyricEditor(event, typed.verse, true);
+        MoveLyricEditor(event, typed.verse, VirtualKeyEnd);
     return true;
 }
 
@@ -568,7 +570,7 @@ void ScoreTyping::EndSyllable(char separator)
             }
         }
     }
-    MoveLyricEditor(FindNeighbour(*last, true), typed.verse, false);
+    MoveLyricEditor(FindNeighbour(*last, true), typed.verse);
     typed.followsHeldWord = separator == LyricSyllable::Extender;
 }
 
@@ -588,11 +590,12 @@ bool ScoreTyping::OnLyricKey(uint32_t key, bool shift)
     else if (key == VirtualKeyReturn)
         BeginNextVerse(event, shift);
     else if (key == VirtualKeyLeft && atStart)
-        MoveLyricEditor(FindNeighbour(event, false), verse, true);
+        MoveLyricEditor(FindNeighbour(event, false), verse, VirtualKeyEnd);
     else if (key == VirtualKeyRight && editor->IsCaretAtEnd() && !editor->HasSelection())
-        MoveLyricEditor(FindNeighbour(event, true), verse, false);
+        MoveLyricEditor(FindNeighbour(event, true), verse, VirtualKeyHome);
     else if (key == VirtualKeyUp || key == VirtualKeyDown)
-        MoveLyricEditor(&event, std::clamp(verse + (key == VirtualKeyUp ? -1 : 1), 0, MostTypedVerses - 1), false);
+        MoveLyricEditor(&event, std::clamp(verse + (key == VirtualKeyUp ? -1 : 1), 0, MostTypedVerses - 1),
+                        VirtualKeyHome);
     else
         return false;
     return true;
@@ -616,7 +619,7 @@ void ScoreTyping::BackspaceToPreviousSyllable(CVerticalEventChunk& event)
         if (leavesLine && line.IsLyricLineEmpty(verse))
             line.DeleteLyricLineWithUndo(transaction, verse);
     }
-    MoveLyricEditor(previous, verse, true);
+    MoveLyricEditor(previous, verse, VirtualKeyEnd);
 }
 
 /// Behind its last note the whole verse is done. Otherwise the line is meant.
@@ -625,12 +628,12 @@ void ScoreTyping::BeginNextVerse(CVerticalEventChunk& event, bool insertVerse)
     const int verse = typed.verse + 1;
     CloseEditor(false);
     if (CVerticalEventChunk* start = insertVerse ? nullptr : FindStartOfNextVerse(event, typed.voice, typed.verse))
-        return MoveLyricEditor(start, verse, false);
+        return MoveLyricEditor(start, verse);
     StaffLine& line = *FindStaffLineOf(*event.GetMeasure());
     if (insertVerse && verse < MostTypedVerses && line.MaxLyricLineCount() < MostTypedVerses)
         line.InsertLyricLineWithUndo(transaction, verse);
     CVerticalEventChunk* first = line.FirstVerticalEvent();
-    MoveLyricEditor(IsSungBy(*first, typed.voice) ? first : FindNeighbour(*first, true), verse, false);
+    MoveLyricEditor(IsSungBy(*first, typed.voice) ? first : FindNeighbour(*first, true), verse);
 }
 
 } // namespace vx

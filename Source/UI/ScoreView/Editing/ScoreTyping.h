@@ -117,7 +117,8 @@ private:
 
     Syllable FindSyllable(CPoint pixel);
     CVerticalEventChunk* FindNeighbour(const CVerticalEventChunk& event, bool next) const; ///< Null at the end.
-    void MoveLyricEditor(CVerticalEventChunk* event, int verse, bool caretAtEnd);
+    /// Without a key that leads to one of its ends, an old word is selected.
+    void MoveLyricEditor(CVerticalEventChunk* event, int verse, uint32_t keyForCaret = 0);
     void EndSyllable(char separator);
     bool OnLyricKey(uint32_t key, bool shift);
     void BackspaceToPreviousSyllable(CVerticalEventChunk& event);
