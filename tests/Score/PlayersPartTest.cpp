@@ -17,6 +17,24 @@ namespace {
 class PlayersPartTest : public WithFonts, public LayoutFixture
 {};
 
+TEST_F(PlayersPartTest, TheLinesOfTwoHandsMoveTogetherToo)
+{
+    constexpr int32_t Gap = 6 * StaffSpace, LineHeight = 8 * StaffSpace + 4 * Gap;
+    BuildPart(2, 5, 40000);
+    Part().pageSetup = LooseLeaves(40000, 4 * LineHeight + LineHeight / 2);
+    for (int bar = 0; bar < 5; ++bar) {
+        for (const int staff : {0, 1})
+            Measure(staff, bar).SetSpacingWithUndo(building, Gap, Gap, StaffSpace);
+    }
+    AddNote(Measure(1, 2), 0, duration::Quarter, -10); // It lies five spaces below the staff.
+    ASSERT_EQ(Paginate(), "1 1 1 1 | 1");
+    SaveLastPage(building, Part());
+    EXPECT_EQ(Breaks(), "1 1 1 1 1");
+    EXPECT_EQ(Measure(0, 3).GetParam(CMeasure::SpaceBelow), Gap) << "The hands stay as far apart.";
+    EXPECT_LT(Measure(1, 3).GetParam(CMeasure::SpaceBelow), Gap);
+    EXPECT_GT(Measure(1, 2).GetParam(CMeasure::SpaceBelow), 5 * StaffSpace);
+}
+
 TEST_F(PlayersPartTest, LinesThatMoveTogetherKeepTheRoomOfTheirSigns)
 {
     constexpr int32_t Gap = 6 * StaffSpace, LineHeight = 4 * StaffSpace + 2 * Gap;
@@ -129,6 +147,22 @@ TEST_F(PlayersPartTest, ItsPagesEndWhereTheyAreFullOrAMovementEndsOnTheirLowerHa
         CloseUpLines(building, Part());
         EXPECT_EQ(Breaks(), row.after);
     }
+}
+
+TEST_F(PlayersPartTest, WordsAtTheEndOfALineBeginEarlierThanRunIntoTheMargin)
+{
+    BuildPart(1, 4, 5000);
+    Part().pageSetup = LooseLeaves(20000, 40000);
+    auto& tempo = AddChunk<CTempoSymbolChunk>(Measure(0, 2), 20000);
+    auto& text = AddChunk<CTextChunk>(Measure(0, 3), 8000);
+    text.SetTextData(TextData("sempre dolcissimo", 0));
+    tempo.SetPitch(HeightAt(12));
+    text.SetPitch(HeightAt(12));
+    Paginate();
+    KeepSignsClear(building, Line(0));
+    EXPECT_EQ(tempo.GetPosition(), 20000);
+    EXPECT_LT(text.GetMeasure()->GetIndex(), 3) << "The last bar is narrower.";
+    EXPECT_GT(text.GetPitch(), tempo.GetPitch());
 }
 
 /// Its word is wider than a narrow bar, and its room an estimate.

@@ -33,7 +33,6 @@
 #include "Score/SystemManager.h"
 
 #include <algorithm>
-#include <array>
 #include <cstdlib>
 
 namespace vx {
@@ -137,8 +136,9 @@ void CopyTempoLines(CEditTransaction& transaction, const CStaff& from, CStaff& t
 class SignsAboveStaff
 {
 public:
-    explicit SignsAboveStaff(StaffLine& staffLine)
-        : staffLine(staffLine), lines(ExtentOfLines(staffLine.FirstMeasure())),
+    /// When the lines have moved together, the notes of the outer staves may reach another line.
+    SignsAboveStaff(StaffLine& staffLine, bool linesMove)
+        : staffLine(staffLine), linesMove(linesMove), lines(ExtentOfLines(staffLine.FirstMeasure())),
           reach({0, staffLine.GetWidth(), lines.bottom, lines.top})
     {
         others.push_back(reach);
@@ -157,7 +157,8 @@ public:
         std::stable_sort(signs.begin(), signs.end(),
                          [](const auto& a, const auto& b) { return a.first.left < b.first.left; });
         for (const auto& [box, sign] : signs) {
-            if (rows.empty() || !(IsNextInRow(rows.back().box, box) || HasWordIn(rows.back(), *sign)))
+            const bool runsOut = sign->tag == tags::Text && box.right > staffLine.GetWidth();
+            if (rows.empty() || runsOut || !(IsNextInRow(rows.back().box, box) || HasWordIn(rows.back(), *sign)))
                 rows.push_back({box, {}});
             rows.back().box.Include(box);
             rows.back().signs.push_back(sign);
@@ -229,12 +230,16 @@ private:
         }
     }
 
-    /// The staves of a score stand closer, one's high notes over another's low ones.
+    /// Within a line the staves stand closer, one's high notes over another's low ones.
     void AddOther(const Box& box)
     {
         others.push_back(box);
-        if (staffLine.GetSystemLine().GetStaffLines().size() == 1)
-            reach.Include(box);
+        const auto& staffLines = staffLine.GetSystemLine().GetStaffLines();
+        const bool isOnly = staffLines.size() == 1;
+        if (isOnly || (linesMove && staffLines.front().get() == &staffLine))
+            reach.high = std::max(reach.high, box.high);
+        if (isOnly || (linesMove && staffLines.back().get() == &staffLine))
+            reach.low = std::min(reach.low, box.low);
     }
 
     /// What stands side by side, such as "A" and "Allegro", goes up together.
@@ -252,7 +257,7 @@ private:
         return word != nullptr && std::find(row.signs.begin(), row.signs.end(), word) != row.signs.end();
     }
 
-    /// What would run into the margin begins earlier, as long as it counts from the same note.
+    /// What would run into the margin begins earlier, but a tempo only as long as it counts from the same note.
     void KeepInLine(CEditTransaction& transaction, Row& row) const
     {
         const int32_t excess = row.box.right - staffLine.GetWidth();
@@ -263,13 +268,24 @@ private:
         const auto findPosition = [&](const CMeasureChunk& sign) {
             return sign.GetPosition() - StaffObstacles::AsPositions(*sign.GetMeasure(), excess);
         };
-        if (excess <= 0 || std::any_of(row.signs.begin(), row.signs.end(), [&](const CMeasureChunk* sign) {
+        const bool isText = row.signs.size() == 1 && row.signs.front()->tag == tags::Text;
+        if (excess <= 0 || (!isText && std::any_of(row.signs.begin(), row.signs.end(), [&](const CMeasureChunk* sign) {
                 const CMeasure& measure = *sign->GetMeasure();
                 return findEvent(measure, findPosition(*sign)) != findEvent(measure, sign->GetPosition());
-            }))
+            })))
             return;
-        for (CMeasureChunk* sign : row.signs)
-            sign->SetPositionWithUndo(transaction, findPosition(*sign));
+        for (CMeasureChunk* sign : row.signs) {
+            CMeasure* measure = sign->GetMeasure();
+            int32_t x = measure->XOfPosition(sign->GetPosition()) - excess;
+            while (x < 0 && measure != &staffLine.FirstMeasure()) {
+                measure = measure->GetPrevSystemMeasure();
+                x += measure->GetSystemWidth();
+            }
+            if (measure == sign->GetMeasure())
+                sign->SetPositionWithUndo(transaction, findPosition(*sign));
+            else
+                sign->MoveToMeasure(transaction, *measure, measure->PositionOfX(x));
+        }
         row.box.left -= excess;
         row.box.right -= excess;
     }
@@ -348,6 +364,7 @@ private:
     }
 
     StaffLine& staffLine;
+    const bool linesMove;
     const Extent lines;
     Box reach; ///< Of the staff with all that needs room above or below it.
     std::vector<Box> others;
@@ -405,7 +422,7 @@ void CopySharedSigns(CEditTransaction& transaction, const std::vector<const CSta
 void KeepSignsClear(CEditTransaction& transaction, const SystemLine& line)
 {
     for (const auto& staffLine : line.GetStaffLines())
-        SignsAboveStaff(*staffLine).KeepClear(transaction);
+        SignsAboveStaff(*staffLine, false).KeepClear(transaction);
 }
 
 void KeepRepeatDotsFree(CEditTransaction& transaction, SystemLine& line)
@@ -455,25 +472,33 @@ void SaveLastPage(CEditTransaction& transaction, CPart& part)
 {
     constexpr int FewLines = 2;
     constexpr int LeastShare = 52, Step = 6; // per cent of the spaces
-    constexpr CMeasure::Param Sides[] = {CMeasure::SpaceAbove, CMeasure::SpaceBelow};
     const int pageCount = part.GetPageCount();
-    if (pageCount == 1 || part.LastPage()->GetLines().size() > FewLines || part.GetSystemManager().GetStaffCount() > 1)
+    if (pageCount == 1 || part.LastPage()->GetLines().size() > FewLines)
         return;
-    std::vector<std::pair<CMeasure*, std::array<int32_t, 2>>> spaces;
-    for (const auto& staff : part.GetSystemManager().GetStaves()) {
-        for (CMeasure* measure : staff->GetMeasures())
-            spaces.push_back({measure, {measure->GetParam(Sides[0]), measure->GetParam(Sides[1])}});
-    }
-    const auto scale = [&](int percent) {
-        for (const auto& [measure, own] : spaces) {
-            for (const size_t side : {0, 1}) {
-                const bool holdsTitle = side == 0 && measure->GetSystem().IsFirstInPart();
-                measure->SetParamWithUndo(transaction, Sides[side], holdsTitle ? own[side] : own[side] * percent / 100);
-            }
+    struct Space // over or under a line
+    {
+        CMeasure* measure;
+        CMeasure::Param side;
+        int32_t usual;
+    };
+    std::vector<Space> spaces;
+    const auto add = [&](const CStaff& staff, CMeasure::Param side) {
+        for (CMeasure* measure : staff.GetMeasures()) {
+            const bool holdsTitle = side == CMeasure::SpaceAbove && measure->GetSystem().IsFirstInPart();
+            if (!holdsTitle)
+                spaces.push_back({measure, side, measure->GetParam(side)});
         }
+    };
+    add(*part.GetSystemManager().GetStaves().front(), CMeasure::SpaceAbove);
+    add(*part.GetSystemManager().GetStaves().back(), CMeasure::SpaceBelow);
+    const auto scale = [&](int percent) {
+        for (const auto& [measure, side, usual] : spaces)
+            measure->SetParamWithUndo(transaction, side, usual * percent / 100);
         part.Relayout();
-        for (const SystemLine* line : part.CollectLines())
-            KeepSignsClear(transaction, *line); // They need as much room as before.
+        for (const SystemLine* line : part.CollectLines()) {
+            for (const auto& staffLine : line->GetStaffLines()) // They need as much room as before.
+                SignsAboveStaff(*staffLine, percent < 100).KeepClear(transaction);
+        }
         part.Relayout();
     };
     for (int percent = 100 - Step; percent >= LeastShare; percent -= Step) {

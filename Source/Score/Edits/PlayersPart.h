@@ -28,8 +28,8 @@ void KeepRepeatDotsFree(CEditTransaction& transaction, SystemLine& line);
 /// paginated, and is again.
 void CloseUpLines(CEditTransaction& transaction, CPart& part);
 
-/// Nobody wants to turn to a page for a line or two: where it helps, all lines of a single staff move together. The
-/// part must be paginated, and is again.
+/// Nobody wants to turn to a page for a line or two: where it helps, all lines move together. The part must be
+/// paginated, and is again.
 void SaveLastPage(CEditTransaction& transaction, CPart& part);
 
 /// A voice that shared its staff had its stems, rests and ties on one side. Where it is alone in a bar now, they stand
