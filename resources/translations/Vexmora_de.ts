@@ -9919,7 +9919,7 @@ Bitte wählen Sie:</translation>
     </message>
     <message>
         <source>PART: </source>
-        <translation>PART: </translation>
+        <translation>TEIL: </translation>
     </message>
     <message>
         <source>PDF to Tiff conversion failed.</source>
@@ -13185,7 +13185,7 @@ Bilddokument</translation>
     <message>
         <source>A score has room for %d staves, and this file has more: its last parts are missing.
 To keep them, save the score under another name.</source>
-        <translation>Eine Partitur hat Platz für %d Notensysteme, und diese Datei hat mehr: Ihre letzten Stimmen fehlen.
+        <translation>Eine Partitur hat Platz für %d Notenzeilen, und diese Datei hat mehr: Ihre letzten fehlen.
 Um sie zu behalten, speichern Sie die Partitur unter einem anderen Namen.</translation>
     </message>
     <message>
