@@ -475,7 +475,9 @@ void PageTexts::PutHead(CEditTransaction& transaction, StaffLine& staffLine) con
         if (isFirstStaff && format.topMargin == topMargin)
             top = std::min(top, text.top); // The new first line may leave more room.
         PutText(transaction, staffLine, text.data, {left, top});
-        lacking = std::max(lacking, std::min(text.top, format.topMargin) + text.aboveStaff - yAsFirstStaff);
+        // Beside a title that the page prints it cannot come any higher.
+        const int32_t highest = text.isInHeader ? text.top : std::min(text.top, format.topMargin);
+        lacking = std::max(lacking, highest + text.aboveStaff - yAsFirstStaff);
     }
     if (lacking > 0)
         staffLine.SetSpaceAboveWithUndo(transaction, spaceAbove + lacking);
