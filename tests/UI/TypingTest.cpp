@@ -24,6 +24,34 @@ protected:
         ClickAt(PointOf(Note(0)));
     }
 
+    /// Writes four bars into the lower staff, of which the second and third are endings, and clicks the first note.
+    void BeginLyricsWithEndings(const char* music)
+    {
+        WriteShortScore(Edit(), Bars(), 1, music);
+        const auto barlineBefore = [this](int bar) { return Measure(1, bar).GetSystem().GetStartBarline().get(); };
+        barlineBefore(1)->SetEndingNumbers(1);
+        barlineBefore(2)->SetEndingNumbers(2);
+        barlineBefore(2)->SetParam(CBarlineChunk::KindParam, CBarlineChunk::EndRepeat);
+        barlineBefore(3)->SetEndingCloses(true);
+        ShowScore();
+        Choose({PaletteLyric});
+        ClickAt(PointOf(*Event(1, 0, 0).GetVoiceChunk(0)->GetFirstNote()));
+    }
+
+    /// Two verses of the lower staff, bar by bar.
+    std::string LowerVerses() const
+    {
+        std::string sung;
+        for (int verse = 0; verse < 2; ++verse) {
+            for (int bar = 0; bar < 4; ++bar) {
+                for (const CVerticalEventChunk* event : Measure(1, bar).CollectVerticalEvents())
+                    sung += event->GetLyric(verse).IsEmpty() ? "." : event->GetLyric(verse).text.ToStdString();
+                sung += '|';
+            }
+        }
+        return sung;
+    }
+
     /// The syllables under the four notes, each with its separator; a dot stands for none.
     std::string Verse(int verse) const
     {
@@ -221,29 +249,23 @@ TEST_F(TypingTest, WhoeverTypesOnWritesOverTheOldWords)
 
 TEST_F(TypingTest, TheSecondVerseGoesIntoItsOwnEnding)
 {
-    WriteShortScore(Edit(), Bars(), 1, "2:72 2:74 | 2:76 2:77 | 2:72 2:74 | 2:76 2:77");
-    const auto barlineBefore = [this](int bar) { return Measure(1, bar).GetSystem().GetStartBarline().get(); };
-    barlineBefore(1)->SetEndingNumbers(1);
-    barlineBefore(2)->SetEndingNumbers(2);
-    barlineBefore(2)->SetParam(CBarlineChunk::KindParam, CBarlineChunk::EndRepeat);
-    barlineBefore(3)->SetEndingCloses(true);
-    ShowScore();
-    Choose({PaletteLyric});
-    ClickAt(PointOf(*Event(1, 0, 0).CollectNotes().front()));
+    BeginLyricsWithEndings("2:72 2:74 | 2:76 2:77 | 2:72 2:74 | 2:76 2:77");
     Type("a b c d ");
     PressKey(Qt::Key_Return);
     Type("e f ");
     PressKey(Qt::Key_Left);
     Type("! g h i-");
-    std::string sung;
-    for (int verse = 0; verse < 2; ++verse) {
-        for (int bar = 0; bar < 4; ++bar) {
-            for (const CVerticalEventChunk* event : Measure(1, bar).CollectVerticalEvents())
-                sung += event->GetLyric(verse).IsEmpty() ? "." : event->GetLyric(verse).text.ToStdString();
-            sung += '|';
-        }
-    }
-    EXPECT_EQ(sung, "ab|cd|..|..|ef!|..|gh|i.|");
+    EXPECT_EQ(LowerVerses(), "ab|cd|..|..|ef!|..|gh|i.|");
+}
+
+TEST_F(TypingTest, TheWordsOfALowerVoiceAreNoSecondVerse)
+{
+    BeginLyricsWithEndings("2:72 2:74 & 1:60 | 2:76 2:77 & 4:60 4:62 2:64 | 2:72 2:74 & 1:60 | 2:76 2:77");
+    Type("a b c d ");
+    ClickAt(PointOf(*Event(1, 0, 0).GetVoiceChunk(1)->GetFirstNote()));
+    PressKey(Qt::Key_Down);
+    Type("e f g h ");
+    EXPECT_EQ(LowerVerses(), "ab|c.d|..|..|e.|fgh|..|..|");
 }
 
 TEST_F(TypingTest, AClickIntoTheRowOfAVerseWritesThatOne)

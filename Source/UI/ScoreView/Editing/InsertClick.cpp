@@ -540,7 +540,7 @@ private:
             return;
         if (auto* event = Clicked<CVerticalEventChunk>()) {
             const int verse = typing.FindVerseToType(*event, position);
-            typing.OpenLyric(*event, verse, FindVoiceOfWords(*event, verse, FindVoiceAt(*event, notePosition)));
+            typing.TypeBelow(*event, verse, FindVoiceAt(*event, notePosition));
         }
         if (!typing.IsEditingText())
             typing.RefuseClick(QObject::tr("There is no note here to sing the words on"));

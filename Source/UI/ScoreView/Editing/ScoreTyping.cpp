@@ -461,7 +461,7 @@ bool ScoreTyping::OpenSyllable(const ViewPosition& position)
     const Syllable clicked = FindSyllable(position.device);
     if (clicked.event == nullptr)
         return false;
-    OpenLyric(*clicked.event, clicked.verse, FindVoiceOfWords(*clicked.event, clicked.verse, 0));
+    TypeBelow(*clicked.event, clicked.verse, 0);
     if (IsEditingText() && !editor->MouseDown(position.device, true))
         editor->OnKey(position.device.x < editor->GetBox().Center().x ? VirtualKeyHome : VirtualKeyEnd, false);
     return IsEditingText();
@@ -497,6 +497,12 @@ ScoreTyping::Syllable ScoreTyping::FindSyllable(CPoint pixel)
             return {nearest, verse};
     }
     return {};
+}
+
+void ScoreTyping::TypeBelow(CVerticalEventChunk& event, int verse, int voice)
+{
+    OpenLyric(event, verse, FindVoiceOfWords(event, verse, voice));
+    typed.clickedVoice = voice;
 }
 
 void ScoreTyping::OpenLyric(CVerticalEventChunk& event, int verse, int voice)
@@ -593,9 +599,12 @@ bool ScoreTyping::OnLyricKey(uint32_t key, bool shift)
         MoveLyricEditor(FindNeighbour(event, false), verse, VirtualKeyEnd);
     else if (key == VirtualKeyRight && editor->IsCaretAtEnd() && !editor->HasSelection())
         MoveLyricEditor(FindNeighbour(event, true), verse, VirtualKeyHome);
-    else if (key == VirtualKeyUp || key == VirtualKeyDown)
-        MoveLyricEditor(&event, std::clamp(verse + (key == VirtualKeyUp ? -1 : 1), 0, MostTypedVerses - 1),
-                        VirtualKeyHome);
+    else if (key == VirtualKeyUp || key == VirtualKeyDown) {
+        const int row = std::clamp(verse + (key == VirtualKeyUp ? -1 : 1), 0, MostTypedVerses - 1);
+        if (row != verse)
+            typed.voice = typed.clickedVoice;
+        MoveLyricEditor(&event, row, VirtualKeyHome);
+    }
     else
         return false;
     return true;

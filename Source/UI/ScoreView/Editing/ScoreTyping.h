@@ -58,7 +58,7 @@ public:
     CTextEditor* GetEditor() const { return editor.get(); } ///< Null while no text is typed.
     void OpenText(CPoint pixel, CTextChunk& text);
     void OpenNewText(const ViewPosition& position, RecordTag tag);
-    void OpenLyric(CVerticalEventChunk& event, int verse, int voice); ///< The voice has the notes that follow.
+    void TypeBelow(CVerticalEventChunk& event, int verse, int voice); ///< The voice is that of the clicked note.
     /// Returns the verse in whose row the position lies. Under a word of the last one that is a new verse.
     int FindVerseToType(const CVerticalEventChunk& event, const ViewPosition& position) const;
     bool OpenSyllable(const ViewPosition& position);        ///< Returns false when no word of a verse is drawn there.
@@ -90,6 +90,7 @@ private:
         int32_t height = 0;
         int verse = 0;
         int voice = 0;                ///< It sings the words: see SungNotes.h.
+        int clickedVoice = 0;         ///< It sings those of another row, unless these are another one's already.
         char separator = ' ';         ///< What joins the syllable to the next one.
         bool followsHeldWord = false; ///< An underscore has led there, and nothing was typed since.
     };
@@ -116,6 +117,7 @@ private:
     void StoreSyllable(CVerticalEventChunk& event, const CString& text);
 
     Syllable FindSyllable(CPoint pixel);
+    void OpenLyric(CVerticalEventChunk& event, int verse, int voice); ///< The voice has the notes that follow.
     CVerticalEventChunk* FindNeighbour(const CVerticalEventChunk& event, bool next) const; ///< Null at the end.
     /// Without a key that leads to one of its ends, an old word is selected.
     void MoveLyricEditor(CVerticalEventChunk* event, int verse, uint32_t keyForCaret = 0);

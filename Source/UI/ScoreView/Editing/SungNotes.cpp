@@ -66,13 +66,13 @@ uint32_t FindEnding(const CSystem& bar)
     return barline->GetStartingEndings();
 }
 
-/// Whether the next verse goes on in another ending. The first verse never leaves one out, because words that are sung
-/// each time stand in its row.
-bool IsPassedOver(const CSystem& bar, int verse)
+/// Whether a verse goes on in another ending. The first one never leaves one out, because words that are sung each time
+/// stand in its row. Neither does a voice whose words stand under those of another one.
+bool IsPassedOver(const CSystem& bar, const CVerticalEventChunk& sung, int voice, int verse)
 {
     const uint32_t own = verse > 0 ? FindEnding(bar) : 0;
     const uint32_t wanted = uint32_t{1} << verse;
-    if (own == 0 || (own & wanted) != 0)
+    if (own == 0 || (own & wanted) != 0 || FindVoiceOfWords(sung, 0, voice) != voice)
         return false;
     const CBarlineChunk* start = bar.GetStartBarline().get();
     while (start->GetPrecedingBar() != nullptr && !DividesRepeats(*start))
@@ -86,11 +86,11 @@ bool IsPassedOver(const CSystem& bar, int verse)
     return false;
 }
 
-bool IsRepeatedBetween(const CVerticalEventChunk& event, const CVerticalEventChunk& later, int verse)
+bool IsRepeatedBetween(const CVerticalEventChunk& event, const CVerticalEventChunk& later, int voice, int verse)
 {
     const CSystem* last = &later.GetMeasure()->GetSystem();
     for (const CSystem* bar = &event.GetMeasure()->GetSystem(); bar != last; bar = bar->GetNextSystem()) {
-        if (BarNeeds::EndsRepeat(*bar) && !IsPassedOver(*bar, verse))
+        if (BarNeeds::EndsRepeat(*bar) && !IsPassedOver(*bar, event, voice, verse))
             return true;
     }
     return false;
@@ -109,7 +109,7 @@ CVerticalEventChunk* FindSungNeighbour(const CVerticalEventChunk& event, bool ne
     const uint32_t ending = FindEnding(event.GetMeasure()->GetSystem());
     const auto isSung = [&](const CVerticalEventChunk& other) {
         const CSystem& bar = other.GetMeasure()->GetSystem();
-        return IsSungBy(other, voice) && (!IsPassedOver(bar, verse) || FindEnding(bar) == ending);
+        return IsSungBy(other, voice) && (!IsPassedOver(bar, event, voice, verse) || FindEnding(bar) == ending);
     };
     CVerticalEventChunk* found = Neighbour(event, next);
     while (found != nullptr && !isSung(*found) && found->GetLyric(verse).IsEmpty())
@@ -136,10 +136,10 @@ CVerticalEventChunk* FindStartOfNextVerse(CVerticalEventChunk& event, int voice,
 {
     CVerticalEventChunk* last = &event;
     CVerticalEventChunk* previous = FindSungNeighbour(event, false, voice, verse);
-    if (event.GetLyric(verse).IsEmpty() && previous != nullptr && IsRepeatedBetween(*previous, event, verse))
+    if (event.GetLyric(verse).IsEmpty() && previous != nullptr && IsRepeatedBetween(*previous, event, voice, verse))
         last = previous; // A space has led on from there.
     const CVerticalEventChunk* next = FindSungNeighbour(*last, true, voice, verse);
-    if (next != nullptr && !IsRepeatedBetween(*last, *next, verse))
+    if (next != nullptr && !IsRepeatedBetween(*last, *next, voice, verse))
         return nullptr;
 
     CVerticalEventChunk* start = last;
