@@ -3155,7 +3155,7 @@ Gescannte Seiten: %1</translation>
     </message>
     <message>
         <source>Entire part</source>
-        <translation>Ganze Stimme</translation>
+        <translation>Ganze Notenzeile</translation>
     </message>
     <message>
         <source>System+</source>

@@ -18,8 +18,8 @@ namespace {
 constexpr QSize Square(31, 31), Tall(31, 46), Wide(69, 31);
 constexpr int CellGap = 6;
 constexpr int CellsInRow = 8;
-constexpr int MostRows = 5;
-constexpr uint32_t Gap = 0; // an empty cell
+constexpr int HeightOfPages = Tall.height() + 3 * (CellGap + Square.height()); // that of the barlines is the highest
+constexpr uint32_t Gap = 0;                                                    // an empty cell
 
 struct ButtonGroup
 {
@@ -143,7 +143,7 @@ CPaletteSelectorDlg::CPaletteSelectorDlg(CWnd* parentWindow) : CDialog(parentWin
             form->stackedWidget->addWidget(buttons);
         }
         form->listWidget->SetRowLimit((form->listWidget->count() + 1) / 2); // in two columns
-        form->stackedWidget->setMinimumSize(QSize(CellsInRow, MostRows) * (Square.width() + CellGap));
+        form->stackedWidget->setMinimumSize(CellsInRow * (Square.width() + CellGap), HeightOfPages);
         form->buttonBox->button(QDialogButtonBox::Close)->setFocusPolicy(Qt::NoFocus);
         connect(form->listWidget, &QListWidget::currentRowChanged, this, &CPaletteSelectorDlg::TurnToPage);
     });
