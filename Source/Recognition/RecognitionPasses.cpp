@@ -16,6 +16,7 @@
 #include "Recognition/notes/StemLocalisation.h"
 #include "Recognition/rests/MultiRestReader.h"
 #include "Recognition/rests/RepeatedRests.h"
+#include "Recognition/rests/SilentMeasures.h"
 #include "Recognition/rests/UprightRests.h"
 #include "Recognition/signatures/ClefDetection.h"
 #include "Recognition/signatures/SignatureScans.h"
@@ -109,6 +110,7 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, std::future<t
          }},
         {"rests", [&] { unexplained = symbols.ResolveSymbolConflicts(); }},
         {"repeated rests", [&] { FindRepeatedRests(symbols, unexplained), FindCueRests(symbols, unexplained); }},
+        {"silent measures", [&] { FindRestsOfSilentMeasures(symbols, barlines.onStaves); }},
         {"worn keys", [&] { symbols.keySignatures.CompleteWornKeys(); }},
         // These need the notes and the rests, and digits the brackets of the tuplets.
         {"arpeggios",

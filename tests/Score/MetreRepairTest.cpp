@@ -1,6 +1,7 @@
 // Pages whose time signatures stand elsewhere, or were misread.
 
 #include "Score/Finishing/MetreRepair.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Finishing/FinishingSteps.h"
@@ -67,6 +68,35 @@ TEST_F(MetreOfAPage, FromTheMiddleOfAPieceIsFoundByItsMeasures)
         AddUnwrittenMetre(edit, Manager());
         EXPECT_EQ(MetreIn(0), metre) << name;
         EXPECT_EQ(MetreIn(5), metre) << name;
+        Clear();
+    }
+}
+
+TEST_F(MetreOfAPage, NeedNotBeFilledWhereASectionEndsThatBeganOnAnEarlierPage)
+{
+    const struct
+    {
+        const char* name;
+        std::string lowerEnd;
+        int firstFinalBarline;
+        bool isComplete;
+    } cases[] = {{"the upbeat stands on an earlier page", "4:48 4:50", 3, true},
+                 {"only one hand ends early", "2.:48", 3, false},
+                 {"the section began on this page", "4:48 4:50", 1, false}};
+    for (const auto& [name, lowerEnd, firstFinalBarline, isComplete] : cases) {
+        Write("2.:72 | 2.:72 | 2.:72 | 2:72", "2.:48 | 2.:48 | 2.:48 | " + lowerEnd);
+        const EditLevel level(edit, undo::Properties);
+        if (CTimeSignatureChunk* written = Manager().GetSystem(0)->GetTimeSignature().get())
+            written->DeleteWithUndo(edit);
+        AddUnwrittenMetre(edit, Manager());
+        const auto setKind = [&](int bar, int kind) {
+            Manager().GetSystem(bar)->GetEndBarline()->SetParamWithUndo(edit, CBarlineChunk::KindParam, kind);
+        };
+        for (const int bar : {firstFinalBarline, 3})
+            setKind(bar, CBarlineChunk::Final);
+        EXPECT_EQ(CompletesUnseenUpbeat(*Manager().GetSystem(3)), isComplete) << name;
+        for (const int bar : {firstFinalBarline, 3})
+            setKind(bar, CBarlineChunk::Single);
         Clear();
     }
 }

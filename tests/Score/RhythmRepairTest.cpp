@@ -137,6 +137,24 @@ TEST_F(MisreadMeasure, TakesTheNumberAtItsNotesForATupletOnlyWhereItNeedsOne)
     }
 }
 
+TEST_F(MisreadMeasure, IsDoubtfulWhereAVoiceEntersWithoutRestUnlessALongNoteStandsBesideIt)
+{
+    Write(1, "1:48 | 4:48 4:50 4:52 4:50 | 1:48");
+    for (const bool hasLongNote : {true, false}) {
+        Write(0, std::string("1:72 | ") + (hasLongNote ? "1:72" : "2:72") + " & 2:r 4:60 4:62 | 1:72");
+        {
+            const EditLevel level(edit, undo::Properties);
+            EventAt(0).GetVoiceChunk(1)->DeleteWithUndo(edit);
+        }
+        Repaired();
+        EXPECT_EQ(Measure(0, 1).IsDoubtful() || Measure(0, 1).HasDurationError(), !hasLongNote);
+        const EditLevel level(edit, undo::Properties);
+        for (const int bar : {0, 1, 2})
+            for (CVerticalEventChunk* event : Measure(0, bar).CollectVerticalEvents())
+                event->DeleteWithUndo(edit);
+    }
+}
+
 TEST_F(MisreadMeasure, IsDoubtfulWhenAnotherRepairIsAsLikely)
 {
     const struct

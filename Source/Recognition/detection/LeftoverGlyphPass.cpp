@@ -147,7 +147,7 @@ void LeftoverGlyphPass::Run(const std::vector<XYWHRect>& candidates)
         StorePedal(glyph, staff);
     }
     for (const trevakin::SymbolData& glyph : answers)
-        StoreUnread(RectFromXYWH(glyph));
+        StoreUnread(glyph);
 }
 
 /// The box of the ink that hangs on the candidate's first pixel, also across the staff lines that have been taken out.
@@ -171,15 +171,33 @@ XYWHRect LeftoverGlyphPass::Refine(const XYWHRect& candidate)
 }
 
 /// The digits of fingers and the letters of dynamics are thinner, and mostly stand outside the lines.
-void LeftoverGlyphPass::StoreUnread(const CRect& glyph)
+void LeftoverGlyphPass::StoreUnread(const trevakin::SymbolData& glyph)
 {
-    const StaffLocData& staff = *set.NearestStaff(glyph);
-    const CPoint middle = glyph.Center();
+    const CRect rect = RectFromXYWH(glyph);
+    const StaffLocData& staff = *set.NearestStaff(rect);
+    const CPoint middle = rect.Center();
     const StaffSegment lines = staff.context.LinesAt(middle.x);
-    if (lines.lineCount == 5 && middle.y >= lines.Top() && middle.y <= lines.Bottom() &&
-        Thickness(glyph) >= ThicknessOfHead * staff.context.Space() &&
-        !set.StandsBeforeMusic(staff.staffIndex, glyph) && !set.IsExplained(glyph))
-        set.unread.AddRect(staff.staffIndex, glyph);
+    const bool isLikeHead = middle.y >= lines.Top() && middle.y <= lines.Bottom() &&
+                            Thickness(rect) >= ThicknessOfHead * staff.context.Space();
+    if (lines.lineCount == 5 && (isLikeHead || IsStrayAccidental(glyph, staff)) &&
+        !set.StandsBeforeMusic(staff.staffIndex, rect) && !set.IsExplained(rect))
+        set.unread.AddRect(staff.staffIndex, rect);
+}
+
+/// Also one of a small note.
+bool LeftoverGlyphPass::IsStrayAccidental(const trevakin::SymbolData& glyph, const StaffLocData& staff) const
+{
+    constexpr float LeastMarginOfStray = 0.85f;
+    constexpr double Narrowest = 0.5, Widest = 1.4, Lowest = 1.3, Highest = 4.4, FarthestOutside = 2.7; // spaces
+    const double s = staff.context.Space();
+    const StaffSegment lines = staff.context.LinesAt(glyph.CentreX());
+    const int outside = std::max(lines.Top() - glyph.CentreY(), glyph.CentreY() - lines.Bottom());
+    const std::vector<Rect16> small = set.graceNotes.Rects();
+    return (glyph.code == Code::Sharp || glyph.code == Code::Flat || glyph.code == Code::Natural) &&
+           glyph.margin >= LeastMarginOfStray && glyph.width >= Narrowest * s && glyph.width <= Widest * s &&
+           glyph.height >= Lowest * s && glyph.height <= Highest * s && outside <= FarthestOutside * s &&
+           std::none_of(small.begin(), small.end(),
+                        [&](const CRect& rect) { return RectsOverlap(rect, RectFromXYWH(glyph)); });
 }
 
 /// The side of the largest black square in it.

@@ -38,7 +38,8 @@ private:
 };
 
 /// Shows the network of musical symbols the glyphs that no other pass has explained, and keeps what it is sure of:
-/// rests, the accidentals of notes, and pedal marks. What else is as thick as a head has not been read.
+/// rests, the accidentals of notes, and pedal marks. What else is as thick as a head has not been read, nor has the
+/// note of an accidental that stands alone.
 class LeftoverGlyphPass
 {
 public:
@@ -53,7 +54,8 @@ private:
     void StoreRest(const trevakin::SymbolData& glyph, const StaffLocData& staff);
     void StoreAccidental(const trevakin::SymbolData& glyph, StaffLocData& staff);
     void StorePedal(const trevakin::SymbolData& glyph, const StaffLocData& staff);
-    void StoreUnread(const CRect& glyph);
+    void StoreUnread(const trevakin::SymbolData& glyph);
+    bool IsStrayAccidental(const trevakin::SymbolData& glyph, const StaffLocData& staff) const;
     int Thickness(const CRect& glyph) const;
 
     CLocMgrSet& set;

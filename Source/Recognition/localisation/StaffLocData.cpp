@@ -66,12 +66,19 @@ std::vector<CLocStem*> StaffLocData::StemOrder()
 
 CLocNote* StaffLocData::FindNoteAtPosition(CPoint point)
 {
-    const int position = StaffPositionOf(context, {point, point});
+    const int position = StaffPositionOf(context, {point, point}), s = context.Space();
+    // The signs of a chord stand side by side.
+    const auto isNear = [&](const CLocStem& stem) {
+        return stem.notesRect.left <= point.x + 3 * s ||
+               std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
+                   return note.HasAccidental() && std::abs(note.accRect.left - point.x) <= s;
+               });
+    };
     const std::vector<CLocStem*> order = StemOrder();
     for (auto stem = order.rbegin(); stem != order.rend(); ++stem) {
         if ((*stem)->stemRect.left <= point.x)
             continue;
-        if ((*stem)->notesRect.left > point.x + 3 * context.Space())
+        if (!isNear(**stem))
             break;
         for (CLocNote& note : (*stem)->notes)
             if (note.position == position)

@@ -88,7 +88,7 @@ bool CMultiRestReader::TryCandidate(const SearchZones& measure)
 bool CMultiRestReader::TryBlocks(const SearchZones& measure)
 {
     const std::optional<RestBlocks> rest = FindRestBlocks(image, staff, measure.staff);
-    if (!rest)
+    if (!rest || rest->bars == 1)
         return false;
     bar = rest->box;
     count = rest->bars;

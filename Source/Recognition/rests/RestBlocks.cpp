@@ -116,7 +116,7 @@ std::optional<RestBlocks> FindRestBlocks(const CRunLengthImage& image, const Sta
         found.bars += kind;
         ++found.blocks;
     }
-    return found.bars > 1 ? std::optional(found) : std::nullopt;
+    return found.bars > 0 ? std::optional(found) : std::nullopt;
 }
 
 } // namespace vx

@@ -7,7 +7,7 @@
 
 namespace vx {
 
-/// A rest of several bars as a row of old signs: blocks that hang from the second line and last one, two or four bars.
+/// A rest as a row of old signs: blocks that hang from the second line and last one, two or four bars.
 struct RestBlocks
 {
     CRect box;

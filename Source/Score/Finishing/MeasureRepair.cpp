@@ -173,11 +173,12 @@ public:
     /// about as likely as each other.
     bool IsDoubtful(const Rhythm& rhythm) const
     {
-        const auto isDated = [](const RhythmMoment& moment) { return moment.earliest == moment.latest; };
-        const auto entersLate = [](const Rhythm::Moment& moment) { return moment.silence > 0; };
-        const auto dated = std::count_if(moments.begin(), moments.end(), isDated);
-        return rhythm.cost >= FarFetched || std::any_of(rhythm.moments.begin(), rhythm.moments.end(), entersLate) ||
-               (2 * size_t(dated) < moments.size() && HasRival(rhythm, moments, groups, length));
+        const size_t dated = std::count_if(moments.begin(), moments.end(), IsDated);
+        for (size_t i = 0; i < moments.size(); ++i)
+            if (rhythm.moments[i].silence > 0 && !(IsDated(moments[i]) && EntersBelowLongNote(rhythm, i)))
+                return true;
+        return (rhythm.cost >= FarFetched && dated < moments.size()) ||
+               (2 * dated < moments.size() && HasRival(rhythm, moments, groups, length));
     }
 
     void Apply(const Rhythm& rhythm)
@@ -228,6 +229,26 @@ public:
     }
 
 private:
+    /// Whether another staff says when it begins.
+    static bool IsDated(const RhythmMoment& moment) { return moment.earliest == moment.latest; }
+
+    /// Beside a note that fills the rest of the bar, print needs no rests for a voice that begins later.
+    bool EntersBelowLongNote(const Rhythm& rhythm, size_t index) const
+    {
+        const auto lastsToEnd = [&](size_t i) {
+            const auto& [values, time, joins, silence] = rhythm.moments[i];
+            for (size_t n = 0; n < values.size(); ++n)
+                if (time + moments[i].sounds[n].values[values[n]].length >= length)
+                    return true;
+            return false;
+        };
+        for (size_t i = 0; i < index; ++i)
+            if (lastsToEnd(i))
+                return columns[i].chunks[0]->GetDurationCode() <= duration::Whole ||
+                       TurnsAway(columns[index], columns[i]);
+        return false;
+    }
+
     // What was read
 
     bool CollectColumns()

@@ -180,6 +180,9 @@ public:
 
         for (const SectionEnd& section : FindSectionEnds(manager))
             EndTogether(*section.end, *section.upbeat);
+        for (const auto& bar : manager.GetSystems())
+            if (CompletesUnseenUpbeat(*bar))
+                EndWithNotes(*bar);
     }
 
     void UpdateVoicesFromFirstBar()
@@ -468,6 +471,27 @@ std::vector<SectionEnd> FindSectionEnds(const CSystemManager& manager)
             sectionStart = next;
     }
     return sections;
+}
+
+bool CompletesUnseenUpbeat(const CSystem& bar)
+{
+    const auto endsSection = [](const CSystem& any) { return any.GetEndBarline()->GetKind() > CBarlineChunk::Single; };
+    const CTimeSignatureChunk* metre = bar.GetTimeSignature().get();
+    if (metre == nullptr || !metre->IsHidden() || !endsSection(bar))
+        return false;
+    for (const CSystem* earlier = bar.GetPrevSystem(); earlier != nullptr; earlier = earlier->GetPrevSystem())
+        if (endsSection(*earlier))
+            return false;
+    int32_t length = 0;
+    int staves = 0;
+    for (const auto& measure : bar.GetMeasures()) {
+        if (!CanBeJudged(*measure) || measure->GetWholeMeasureRest() != nullptr)
+            continue;
+        if (staves++ > 0 && measure->GetContentLength() != length)
+            return false;
+        length = measure->GetContentLength();
+    }
+    return staves > 1 && length < metre->GetMeasureLength();
 }
 
 void CPart::FinishRecognition(CProgressInterface& progress)

@@ -59,7 +59,7 @@ int32_t LengthOf(const CSystem& bar, const std::vector<SectionEnd>& sections)
         return (section.end == &bar && completes(section.upbeat)) || (section.upbeat == &bar && completes(section.end));
     };
     const bool isCut = completes(bar.GetPrevSystem()) || completes(bar.GetNextSystem()) ||
-                       std::any_of(sections.begin(), sections.end(), completesSection) ||
+                       std::any_of(sections.begin(), sections.end(), completesSection) || CompletesUnseenUpbeat(bar) ||
                        (bar.GetPrevSystem() == nullptr && usual <= metre / 2);
     return usual > 0 && usual < metre && isCut ? usual : metre;
 }

@@ -101,6 +101,13 @@ TEST_F(Stems, StandInTheirTableFromRightToLeft)
     EXPECT_EQ(staff.FindNoteAtPosition({250, 140}), &staff.stems[1].notes[0]);
     EXPECT_EQ(staff.FindNoteAtPosition({250, 150}), nullptr);
 
+    const CPoint farSign(205, 140);
+    EXPECT_EQ(staff.FindNoteAtPosition(farSign), nullptr);
+    CLocNote other = staff.stems[1].notes[0];
+    other.position = 134, other.accidental = AccidentalCode::Flat, other.accRect = {215, 100, 235, 140};
+    staff.stems[1].notes.Add(other);
+    EXPECT_EQ(staff.FindNoteAtPosition(farSign), &staff.stems[1].notes[0]) << "its sign stands left of another's";
+
     set.timeSignatures.AddCandidate(0, {290, 100, 320, 180}, 3, 4);
     set.timeSignatures.RemoveNotesUnderTimeSignatures();
     ASSERT_EQ(staff.StemCount(), 2);

@@ -9,6 +9,7 @@
 #include "Recognition/rests/RepeatedRests.h"
 #include "Recognition/rests/RestBlocks.h"
 #include "Recognition/rests/ShapeAnalyzer.h"
+#include "Recognition/rests/SilentMeasures.h"
 #include "Recognition/rests/UprightRests.h"
 
 #include <gmock/gmock.h>
@@ -160,6 +161,21 @@ TEST_F(LooseGlyphs, BlocksAreARestOfSeveralBarsAndAHeadWithItsStemIsNone)
     ASSERT_TRUE(blocks);
     EXPECT_EQ(blocks->bars, 6);
     EXPECT_FALSE(FindRestBlocks(runs, table[0], {450, 80, 600, 200}));
+}
+
+TEST_F(LooseGlyphs, AThinBlockIsAWholeRestWhereNothingElseStandsInTheMeasure)
+{
+    const BarlineTable barlines = {{{46, 0, 50}, {350, 0, 352}, {650, 0, 652}, {946, 0, 950}}};
+    for (const int x : {190, 490})
+        page.Fill({x, 120, x + 24, 129});
+    page.Fill({790, 120, 792, 175}); // a stroke that nobody has read
+    page.Runs();
+    CLocStem& stem = set.StaffData(0).stems.emplace_back(CLocStem::At({422, 100, 425, 150}));
+    stem.AddStemlessNote(132, {400, 130, 424, 150});
+    stem.UpdateBoundRect();
+    FindRestsOfSilentMeasures(set, barlines);
+    ASSERT_EQ(set.rests.GetCount(), 1);
+    EXPECT_EQ(set.rests.GetAt(0).rect, CRect(190, 120, 214, 130));
 }
 
 TEST_F(LooseGlyphs, StrokesWithHooksAreTheRestsOfOldPrintWhereThereAreSeveral)
