@@ -9207,7 +9207,7 @@ Linienstärke</translation>
     </message>
     <message>
         <source>Line/Staff Spacing...</source>
-        <translation>Zeilen- und Notenzeilenabstand...</translation>
+        <translation>Linien- und Zeilenabstände...</translation>
     </message>
     <message>
         <source>Loading file
@@ -9223,7 +9223,7 @@ wird geladen, bitte warten...</translation>
     </message>
     <message>
         <source>Lock to Time Signature:</source>
-        <translation>An die Taktart binden:</translation>
+        <translation>Länge der Takte:</translation>
     </message>
     <message>
         <source>Long Guiro</source>
