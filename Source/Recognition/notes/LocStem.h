@@ -82,6 +82,7 @@ struct CLocNote
     int position = 0;
     bool leftOfStem = false;
     bool filled = false;
+    bool isDiamond = false;
     double score = 0; ///< the higher wins among heads at one position
 
     int accidental = AccidentalCode::None;

@@ -4,6 +4,7 @@
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/Articulations.h"
 #include "Recognition/notes/LooseTremolos.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 
@@ -14,6 +15,7 @@ namespace vx {
 namespace {
 
 constexpr int ShortestBeamedNote = duration::Quarter + 5;
+constexpr int EmptyDiamond = 4; // as in the score's head kinds
 constexpr int8_t Above = -1, Below = 1, DownBowAbove = -1, UpBowAbove = -2;
 
 struct MarkRule
@@ -61,7 +63,9 @@ CStemChunk* EmitStem(CLocStem& stem, CScoreBuilder& builder, int cursor, CLocSte
         const CLocNote& note = stem.notes[index];
         const CRect rect(std::min(note.headRect.left, stem.stemRect.left), note.headRect.top,
                          std::max(note.headRect.right, stem.stemRect.right), note.headRect.bottom);
-        builder.AddNoteToStem(note.position, note.accidental, staffShift + note.staffShift, rect);
+        CNoteChunk* head = builder.AddNoteToStem(note.position, note.accidental, staffShift + note.staffShift, rect);
+        if (head != nullptr && note.isDiamond)
+            head->SetParam(CNoteChunk::HeadKindParam, EmptyDiamond);
     }
     builder.SetStemLength(cursor, *chunk, isUp, stem.stemRect);
     stem.emitted = true;

@@ -198,6 +198,7 @@ void CLocMgrSet::LocaliseAllNotes()
     std::stable_sort(byStems.begin(), byStems.end(), [](auto a, auto b) { return a->StemCount() > b->StemCount(); });
     ShareWork(StaffCount(), [&](int number) { LocaliseStaffNotes(*byStems[number]); });
     beams.DropBeamsToAccidentals();
+    FindDiamondHeads(*this);
     LocaliseMissedHeads(*this);
     LocaliseRoundHalfNotes(*this);
     FindCueHeads(*this);

@@ -4,6 +4,7 @@
 #include "Recognition/RecognizedScore.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
@@ -200,13 +201,25 @@ TEST_F(RecognizedMusic, SlursOfSmallGraceNotesAreReadAndADotThatADynamicNears)
     ExpectStaccatos(*staff.GetMeasure(2));
 }
 
-TEST_F(RecognizedMusic, TheDiamondOfAHarmonicIsNoWholeNote)
+TEST_F(RecognizedMusic, TheDiamondsOfHarmonicsAreHeadsAloneAndAboveTheStoppedNote)
 {
     const CRecogItem page{TEST_DATA "/recognition/harmonics.tif"};
     const RecognizedScore result({{{"", {page}}}});
+    std::vector<std::set<int>> chords;
+    std::vector<int> heads;
     for (const CMeasure* measure : result.Part().GetStaff(0)->GetMeasures())
-        for (const auto& chord : ChordsOf(*measure))
-            EXPECT_LT(chord.first, WholeNote) << measure->GetIndex();
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            for (const CStemChunk* stem : event->CollectStems()) {
+                chords.emplace_back();
+                for (const auto& note : stem->GetNotes()) {
+                    chords.back().insert(note->GetMidiKey());
+                    heads.push_back(note->GetHeadKind());
+                }
+            }
+    using Keys = std::set<int>;
+    EXPECT_THAT(chords, ElementsAre(Keys{64, 69}, Keys{65, 70}, Keys{67, 72}, Keys{69, 74}, Keys{76, 81}, Keys{62},
+                                    Keys{71}, Keys{67}, Keys{74}));
+    EXPECT_EQ(std::count(heads.begin(), heads.end(), 0), 5); // the stopped notes
 }
 
 TEST_F(RecognizedMusic, ALineAnnouncesTheNextKeyAndACrescendoReachesToTheEndOfItsDashes)
