@@ -123,6 +123,18 @@ private:
                staff.owner.engine->RecognizeRest(window).code == trevakin::SymbolCode::QuarterRest;
     }
 
+    /// One behind the key may be looked for farther left, where the key's own signs are.
+    bool IsOfKey(const CRect& accidental) const
+    {
+        const CLocMgrKeySign& keys = staff.owner.keySignatures;
+        for (int i = 0; i < keys.GetCount(); ++i) {
+            const auto& key = static_cast<const CLocMgrKeySign::KeySignatureEntry&>(keys.GetAt(i));
+            if (key.staff == staff.staffIndex && key.rect.Contains(accidental.Center()) && keys.IsOfNoNote(key))
+                return true;
+        }
+        return false;
+    }
+
     bool Take(AccidentalOfHead& head, const SpottedAccidental& spotted) const
     {
         const auto isThisOne = [&](const AccidentalOfHead& other) {
@@ -131,7 +143,7 @@ private:
         };
         if (staff.owner.clefs.IsCovered(RectToXYWH(spotted.rect), 500) ||
             staff.owner.arpeggios.AreMostOf(spotted.rect) || std::any_of(heads.begin(), heads.end(), isThisOne) ||
-            IsQuarterRest(spotted))
+            IsOfKey(spotted.rect) || IsQuarterRest(spotted))
             return false;
         head.code = spotted.code;
         head.rect = spotted.rect;

@@ -116,8 +116,13 @@ private:
             return HasTimeAt({{box.CentreX(), box.y}, CSize(1, box.height)});
         };
         row.erase(std::find_if(row.begin(), row.end(), isTimeSignature), row.end());
-        while (!row.empty() && !IsBeforeSignature(row.back(), kind) && reader.BelongsToNote(row.back(), kind))
+        while (!row.empty() && !IsBeforeSignature(row.back(), kind) && reader.BelongsToNote(row.back(), kind)) {
+            const XYWHRect ofNote = row.back();
             row.pop_back();
+            // The two of a chord stand as close to each other as those of a key.
+            if (row.size() == 1 && ofNote.x - row.back().Right() < s / 3)
+                row.clear();
+        }
         return row;
     }
 
