@@ -256,7 +256,9 @@ private:
         const int half = length / 2, last = length - 1;
         const bool opens = upper[half].start < upper[0].start && upper[last].start < upper[half].start &&
                            lower[half].end > lower[0].end && lower[last].end > lower[half].end;
-        if (!opens || MonotonyScore(upper, length, -1, UpperAccentArm) <= 3 * length ||
+        // The rim of the head and its ledger line meet in a point too.
+        const bool isOnHead = isAboveNote ? lower[last].end > box.bottom + s / 4 : upper[last].start < box.top - s / 4;
+        if (!opens || isOnHead || MonotonyScore(upper, length, -1, UpperAccentArm) <= 3 * length ||
             MonotonyScore(lower, length, +1, LowerAccentArm) <= 3 * length ||
             std::min(RunsOnStraightLine(upper, length, apex.y), RunsOnStraightLine(lower, length, apex.y)) <
                 3 * length / 4)
