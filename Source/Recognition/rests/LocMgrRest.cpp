@@ -15,6 +15,8 @@ namespace {
 // In spaces
 constexpr double DotsFrom = 0.3, DotsUpTo = 1.2; // behind the rest
 constexpr double SmallestDot = 0.2, LargestDot = 0.7;
+constexpr double LargestFatDot = 0.9;
+constexpr double WidestOne = 0.8, HighestOneWithDot = 2.5;
 constexpr int TabClefReach = 2; // from the start of a tablature; its letters are as tall as a rest
 
 /// The kind of rest whose pieces a network reports under that code.
@@ -40,6 +42,20 @@ int FamilyOf(int code)
 
 } // namespace
 
+/// Two fingers above each other outside the staff, or a 1 and the dot of a staccato, are as tall as a quarter rest.
+bool CLocMgrRest::IsMadeOfFingers(const XYWHRect& box, int staff) const
+{
+    const StaveParams& context = set.StaffData(staff).context;
+    const StaffSegment lines = context.LinesAt(box.CentreX());
+    const XYWHRect upper{box.x, box.y, box.width, box.height / 2},
+        lower{box.x, upper.Bottom(), box.width, upper.height};
+    const int digit = set.singleDigits.Read(upper);
+    if (box.width < WidestOne * context.Space() && box.height < HighestOneWithDot * context.Space() && digit == 1)
+        return true;
+    return (box.CentreY() < lines.Top() || box.CentreY() > lines.Bottom()) && digit >= 0 &&
+           set.singleDigits.Read(lower) >= 0;
+}
+
 void CLocMgrRest::AddRest(int staff, const CRect& rect, int kind, int code)
 {
     // The 9 of a metronome mark and the g of a syllable look like the rest of an eighth.
@@ -50,6 +66,10 @@ void CLocMgrRest::AddRest(int staff, const CRect& rect, int kind, int code)
     if (lines.LineCount() != 5 && rect.left < lines.First().x + TabClefReach * s)
         return;
     const XYWHRect box = RectToXYWH(rect);
+    const bool isDot =
+        code != 0 && kind <= RestKind::Half && box.width < LargestFatDot * s && 10 * box.height >= 9 * box.width;
+    if (isDot || IsMadeOfFingers(box, staff))
+        return;
     for (int i = 0; i < GetCount(); ++i) {
         Record& rest = RestAt(i);
         const XYWHRect other = RectToXYWH(rest.rect);

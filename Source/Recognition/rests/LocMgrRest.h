@@ -44,6 +44,9 @@ public:
 
 protected:
     void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;
+
+private:
+    bool IsMadeOfFingers(const XYWHRect& box, int staff) const;
 };
 
 } // namespace vx
