@@ -49,10 +49,16 @@ ChosenStaffName ChooseStaffName(const CString& typed, const InstrumentTable& ins
 void LearnPrintedName(CStaff& staff, const CString& printed)
 {
     const CString& known = staff.GetOwnName();
+    const auto isSamePlayer = [&] { // "Vc." stands for "Cello", too
+        const InstrumentTable& instruments = staff.GetInstrumentTable();
+        const int player = instruments.FindByPrintedName(printed);
+        return known.ToQString().startsWith(printed.ToQString().left(1)) ||
+               (player >= 0 && player == instruments.FindByPrintedName(known));
+    };
     if (known.IsEmpty())
         staff.SetName(printed);
-    else if (staff.GetOwnShortName().IsEmpty() && printed.GetLength() < known.GetLength() &&
-             known.ToQString().startsWith(printed.ToQString().left(1)) && !printed.IsEmpty())
+    else if (staff.GetOwnShortName().IsEmpty() && !printed.IsEmpty() && printed.GetLength() < known.GetLength() &&
+             isSamePlayer())
         staff.SetShortName(printed);
 }
 

@@ -2,6 +2,7 @@
 
 #include "Framework/Platform/Log.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/marks/Articulations.h"
 
 #include <algorithm>
 #include <set>
@@ -16,6 +17,12 @@ void CLocMgrSet::WriteToScore(CScoreBuilder& builder, int cursor)
             kind->EmitAll(builder, cursor);
         known.insert(kinds.begin(), kinds.end());
     };
+
+    // Bows that nobody wants are found all the same, because an accent of the staff above may look like one.
+    if (!options.bowingMarks)
+        for (const auto& staff : staffData)
+            for (CLocStem& stem : staff->stems)
+                stem.marks &= ~(NoteMark::UpBow | NoteMark::DownBow);
 
     // Barlines split the bars, and all positions count from behind the signatures and clefs.
     write({&barlines, &keySignatures, &timeSignatures, &clefs, &beams});

@@ -18,6 +18,7 @@
 #include "Score/StaffNames.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cstdlib>
 #include <functional>
 #include <iterator>
@@ -112,6 +113,9 @@ std::string JoinWords(const std::vector<LineResult>& lines)
     for (const LineResult& line : lines)
         for (const SymbolResult& word : line)
             text += (text.empty() ? "" : " ") + CorrectWord(word.Recognized.ToStdString(), text);
+    // Only their size tells these from capitals, and there is nothing to compare it with.
+    if (!text.empty() && std::string_view("cosvwxz").find(text[0]) != std::string_view::npos)
+        text[0] = char(std::toupper(text[0]));
     return text;
 }
 

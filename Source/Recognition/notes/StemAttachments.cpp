@@ -210,9 +210,7 @@ bool FindMarks(CLocStem& stem, const StaffLocData& data)
         return std::any_of(dynamics.begin(), dynamics.end(), [&](auto* kind) { return kind->HasIntersecting(rect); });
     };
     const std::uint32_t fermatas = stem.marks = FindFermatas(staff, region, stem.markRects);
-    if (data.owner.options.bowingMarks)
-        stem.marks |= FindBowingMarks(staff, region, stem.markRects);
-    for (const auto find : {FindAccents, FindStrongAccents, FindTenutos})
+    for (const auto find : {FindBowingMarks, FindAccents, FindStrongAccents, FindTenutos})
         stem.marks |= find(staff, region, stem.markRects);
     if (fermatas == 0)
         stem.marks |= FindStaccato(staff, region, isDynamicAt, stem.markRects);

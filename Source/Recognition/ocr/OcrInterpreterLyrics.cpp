@@ -121,9 +121,11 @@ bool COcrInterpreter::StandsWhereLyricsDo(const Line& line)
 {
     if (!StandsBelowStaffLikeVerse(line))
         return false;
-    const bool isLastInSystem =
-        builder.CursorStaffIndex(OnLinesStaff) + 1 == builder.CursorSystemStaffCount(OnLinesStaff);
-    return !isLastInSystem || symbols.options.lyricsOutsideSystems;
+    const int staff = builder.CursorStaffIndex(OnLinesStaff);
+    const bool isLastInSystem = staff + 1 == builder.CursorSystemStaffCount(OnLinesStaff);
+    // Below the last staff may stand anything; but in a choir the basses sing when the tenors above them do.
+    return !isLastInSystem || symbols.options.lyricsOutsideSystems ||
+           (staff >= 2 && builder.CursorSystem(OnLinesStaff).staves[staff - 1].lyricLineCount > 0);
 }
 
 bool COcrInterpreter::StandsBelowStaffLikeVerse(const Line& line)

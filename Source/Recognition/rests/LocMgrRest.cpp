@@ -45,6 +45,8 @@ int FamilyOf(int code)
 /// Two fingers above each other outside the staff, or a 1 and the dot of a staccato, are as tall as a quarter rest.
 bool CLocMgrRest::IsMadeOfFingers(const XYWHRect& box, int staff) const
 {
+    if (set.engine == nullptr)
+        return false;
     const StaveParams& context = set.StaffData(staff).context;
     const StaffSegment lines = context.LinesAt(box.CentreX());
     const XYWHRect upper{box.x, box.y, box.width, box.height / 2},
@@ -66,8 +68,8 @@ void CLocMgrRest::AddRest(int staff, const CRect& rect, int kind, int code)
     if (lines.LineCount() != 5 && rect.left < lines.First().x + TabClefReach * s)
         return;
     const XYWHRect box = RectToXYWH(rect);
-    const bool isDot =
-        code != 0 && kind <= RestKind::Half && box.width < LargestFatDot * s && 10 * box.height >= 9 * box.width;
+    const bool isDot = code != 0 && kind <= RestKind::Half && box.width > halfSpace && box.width < LargestFatDot * s &&
+                       10 * box.height >= 9 * box.width;
     if (isDot || IsMadeOfFingers(box, staff))
         return;
     for (int i = 0; i < GetCount(); ++i) {

@@ -104,6 +104,11 @@ const char* StringsOfClef(CClefChunk::Kind clef)
                                                                    : "Violin";
 }
 
+void SetPlayer(CEditTransaction& transaction, CStaff& staff, const char* name)
+{
+    staff.SetTemplateWithUndo(transaction, staff.GetInstrumentTable().FindByPrintedName(name));
+}
+
 /// In an ensemble of strings, one that misses its name is no piano.
 void FindUnnamedStrings(CEditTransaction& transaction, CSystemManager& manager)
 {
@@ -120,8 +125,48 @@ void FindUnnamedStrings(CEditTransaction& transaction, CSystemManager& manager)
             ++strings;
     }
     if (strings >= FewestNamed && unnamed.size() == 1)
-        unnamed.front()->SetTemplateWithUndo(transaction, unnamed.front()->GetInstrumentTable().FindByPrintedName(
-                                                              StringsOfClef(ClefOf(*unnamed.front()))));
+        SetPlayer(transaction, *unnamed.front(), StringsOfClef(ClefOf(*unnamed.front())));
+}
+
+/// Only strings have an alto clef between higher and lower ones.
+bool AreStrings(const std::vector<CStaff*>& staves)
+{
+    constexpr size_t Fewest = 3, Most = 5;
+    const auto isSung = [](const CStaff* staff) { return IsSung(*staff); };
+    const auto depthOf = [](const CStaff* staff) {
+        const CClefChunk::Kind clef = ClefOf(*staff);
+        return clef == CClefChunk::Treble ? 0 : clef == CClefChunk::Alto ? 1 : clef == CClefChunk::Bass ? 2 : 3;
+    };
+    std::vector<int> depths;
+    std::transform(staves.begin(), staves.end(), std::back_inserter(depths), depthOf);
+    return staves.size() >= Fewest && staves.size() <= Most && depths.front() == 0 && depths.back() == 2 &&
+           std::count(depths.begin(), depths.end(), 1) > 0 && std::is_sorted(depths.begin(), depths.end()) &&
+           std::none_of(staves.begin(), staves.end(), isSung);
+}
+
+/// Where no names are printed, the clefs and the words say more than the settings. Two staves with words may be a hymn,
+/// which is played as well.
+void FindNamelessPlayers(CEditTransaction& transaction, CSystemManager& manager)
+{
+    std::vector<CStaff*> staves;
+    for (int number = 0; number < manager.GetNormalStaffCount(); ++number)
+        staves.push_back(manager.GetNormalStaff(number));
+    const bool areStrings = AreStrings(staves);
+    bool hasHighest = false; // the first violin, or the soprano
+    for (CStaff* staff : staves) {
+        const CClefChunk::Kind clef = ClefOf(*staff);
+        if (areStrings)
+            SetPlayer(transaction, *staff,
+                      clef == CClefChunk::Treble && hasHighest ? "Violin II" : StringsOfClef(clef));
+        else if (staves.size() != 2 && IsSung(*staff)) {
+            SetPlayer(transaction, *staff,
+                      clef == CClefChunk::Bass         ? "Bass"
+                      : clef == CClefChunk::TrebleDown ? "Tenor"
+                      : hasHighest                     ? "Alto"
+                                                       : "Soprano");
+        }
+        hasHighest = true;
+    }
 }
 
 } // namespace
@@ -136,7 +181,7 @@ void NamePlayers(CEditTransaction& transaction, CSystemManager& manager)
             named.push_back({staff, staff.GetInstrumentTable().FindPlayer(staff.GetOwnName())});
     }
     if (named.empty())
-        return;
+        return FindNamelessPlayers(transaction, manager);
     const InstrumentTable& instruments = named.front().staff.GetInstrumentTable();
     ReadByCompany(named, instruments);
     for (const NamedStaff& each : named)

@@ -548,6 +548,46 @@ TEST_F(ScoreBuilder, PlayersAreWhomTheirNamesKeysAndNeighboursSay)
     }
 }
 
+TEST_F(ScoreBuilder, ClefsAndWordsTellWhoPlaysWhereNoNamesArePrinted)
+{
+    constexpr int G = ClefCode::Treble, C = ClefCode::Alto, F = ClefCode::Bass;
+    const struct
+    {
+        std::vector<int> clefs;
+        bool areSung;
+        std::vector<int> programs;
+    } cases[] = {
+        {{G, G, C, F}, false, {40, 40, 41, 42}},
+        {{G, C, F}, false, {40, 41, 42}},
+        {{G, G, F, F}, true, {53, 52, 52, 52}},
+        {{F}, true, {52}},
+        {{G, F}, true, {0, 0}}, // a hymn
+    };
+    for (const auto& [clefs, areSung, programs] : cases) {
+        std::vector<int> tops;
+        std::ostringstream symbols;
+        for (int staff = 0; staff < int(clefs.size()); ++staff) {
+            const int top = 200 + 200 * staff;
+            tops.push_back(top);
+            symbols << "clef " << staff << " 110 " << top - 30 << " 165 " << top + 110 << ' ' << clefs[staff] << '\n'
+                    << "note " << staff << " 300 " << top + 30 << " 325 " << top + 50 << " 2 0 0\n";
+        }
+        SketchedPage page({tops});
+        page.Read(std::istringstream(symbols.str()));
+        CScore& read = page.document.GetScore();
+        const CSystemManager& part = read.GetParts()[0]->GetSystemManager();
+        for (const auto& staff : part.GetStaves())
+            if (areSung)
+                staff->GetMeasure(0)->CollectVerticalEvents()[0]->SetLyric(0, {"la"});
+        CProgressInterface progress;
+        read.FinishRecognition(progress);
+        std::vector<int> found;
+        for (const auto& staff : part.GetStaves())
+            found.push_back(staff->GetVoiceProgram(0));
+        EXPECT_EQ(found, programs) << clefs.size() << (areSung ? " sung" : " played");
+    }
+}
+
 TEST_F(ScoreBuilder, AVoiceThatComesUpFromTheOtherHandKeepsItsTime)
 {
     // Over a half note and a quarter, a run of eighths begins on the lower staff and ends on the upper one.
