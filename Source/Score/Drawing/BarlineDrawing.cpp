@@ -8,6 +8,7 @@
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/BarNumbers.h"
+#include "Score/Drawing/ReachOfWords.h"
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Drawing/SpannerSymbols.h"
 #include "Score/Drawing/StaffSymbols.h"
@@ -24,6 +25,8 @@
 
 #include <algorithm>
 #include <iterator>
+#include <utility>
+#include <vector>
 
 namespace vx {
 
@@ -79,6 +82,29 @@ std::vector<int> FindHeightsAtBarline(const StaffLine& line, const CBarlineChunk
     if (first < shown.GetCount())
         heights.push_back(HeightAt(steps[static_cast<size_t>(first)]) + HalfOfSign);
     return heights;
+}
+
+/// Returns where words of the line stand at this x, from the top of the page.
+std::vector<std::pair<int, int>> FindWordsAt(ScoreDrawContext& context, const SystemLine& line, int32_t x)
+{
+    std::vector<std::pair<int, int>> words;
+    if (line.GetStaffLines().size() < 2)
+        return words;
+    const SavedPlace place(context);
+    for (const auto& staffLine : line.GetStaffLines()) {
+        const int32_t gap = staffLine->GetStaffSpace() / 4;
+        for (const HitItem* item : staffLine->GetDisplayItems()) {
+            const auto [left, right] = x < item->left - gap ? std::pair(0, 0) : FindReachOfWords(*item);
+            if (left == right || x < left - gap || x > right + gap)
+                continue;
+            const int32_t room = item->GetChunk().tag == tags::Text ? 0 : HeightOfStep; // The box of a text has some.
+            context.SetCurrentStaff(staffLine.get());
+            words.emplace_back(static_cast<int>(context.InkYOfHeight(item->bottom + room)),
+                               static_cast<int>(context.InkYOfHeight(item->top - room)));
+        }
+    }
+    std::sort(words.begin(), words.end());
+    return words;
 }
 
 /// Where "D.S. al Coda" and the coda share a barline, the sign stands behind the words, until the user moves one.
@@ -137,12 +163,13 @@ void CBarlineChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_
     const bool isRepeatSign = item.Has(HitItem::StartRepeat);
     const bool opensLine = item.Has(HitItem::FirstBarline);
     const bool closesLine = item.Has(HitItem::LastBarline);
+    const std::vector<std::pair<int, int>> words = FindWordsAt(context, line, item.anchor);
     {
         const SavedPlace place(context);
         const ChunkColour colour(context, drawFlags | DrawActive);
         context.AdvanceXOrigin(item.anchor);
         context.SetCurrentStaff(line.FirstStaff());
-        DrawBarline(context, isRepeatSign ? StartRepeat : kind, opensLine, closesLine);
+        DrawBarline(context, isRepeatSign ? StartRepeat : kind, opensLine, closesLine, words);
 
         StaffLine* top = line.FirstVisibleStaff();
         context.SetCurrentStaff(top);

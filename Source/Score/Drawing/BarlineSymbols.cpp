@@ -51,9 +51,9 @@ class BarlinePainter
 {
 public:
     /// The line that opens a line of music joins all its staves, whatever they say.
-    BarlinePainter(ScoreDrawContext& context, bool joinAll)
+    BarlinePainter(ScoreDrawContext& context, bool joinAll, const std::vector<std::pair<int, int>>& words)
         : context(context), staves(&context.GetStaffRecord()), offset(context.GetXOrigin() - staves->x),
-          joinAll(joinAll)
+          joinAll(joinAll), words(words)
     {
         const int onPage = int(context.GetCurrentPageRecord()->staffLines.size()) - context.GetCurrentLine();
         count = std::min(staves->staffCount, onPage);
@@ -63,10 +63,22 @@ public:
     {
         const int line = context.ThinStroke();
         Ink ink(*context.GetDC());
-        for (int index = 0; index < count; ++index)
-            if (staves[index].IsPresentAt(offset))
-                ink.FillBox(left, staves[FindJoinedStaff(index)].y - line / 2, left + width,
-                            staves[index].BottomY() - line / 2 + line);
+        for (int index = 0; index < count; ++index) {
+            if (!staves[index].IsPresentAt(offset))
+                continue;
+            const StaffLineRecord& above = staves[FindJoinedStaff(index)];
+            int top = above.y - line / 2;
+            for (const auto& [wordsTop, wordsBottom] : words) {
+                const int from = std::max(wordsTop, above.BottomY() + line);
+                const int to = std::min(wordsBottom, staves[index].y - line);
+                if (from >= to || &above == &staves[index])
+                    continue;
+                if (from > top)
+                    ink.FillBox(left, top, left + width, from);
+                top = std::max(top, to);
+            }
+            ink.FillBox(left, top, left + width, staves[index].BottomY() - line / 2 + line);
+        }
     }
 
     void DrawRepeatDots(double x) const
@@ -101,6 +113,7 @@ private:
     const StaffLineRecord* staves;
     int offset;
     bool joinAll;
+    const std::vector<std::pair<int, int>>& words; ///< from the top
     int count;
 };
 
@@ -159,12 +172,13 @@ constexpr JumpWords jumpWords[] = {
 
 } // namespace
 
-void DrawBarline(ScoreDrawContext& context, uint32_t kind, bool atLineStart, bool atLineEnd)
+void DrawBarline(ScoreDrawContext& context, uint32_t kind, bool atLineStart, bool atLineEnd,
+                 const std::vector<std::pair<int, int>>& words)
 {
     kind = KindToDraw(kind, atLineStart, atLineEnd);
     if (kind == CBarlineChunk::None || !context.UseStaffFonts())
         return;
-    const BarlinePainter painter(context, atLineStart);
+    const BarlinePainter painter(context, atLineStart, words);
     const int x = context.DeviceX(0);
     const int thin = context.ThinStroke();
     const int gap = context.Stroke(StrokeGap);

@@ -10,6 +10,7 @@
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Drawing/MarkSymbols.h"
+#include "Score/Drawing/ReachOfWords.h"
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Drawing/SpannerSymbols.h"
 #include "Score/Layout/HitItem.h"
@@ -137,11 +138,13 @@ public:
         AddWordBand(items, x, unit, flags);
     }
 
+    int32_t GetWordX(const HitItem& item) const { return item.left + FindRoomForMarks(item.GetStaffSpace()).first; }
+
     void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const override
     {
         const ChunkColour colour(context, drawFlags, GetVoice());
         SpannerWord word = GetWord(item, drawFlags);
-        word.x += FindRoomForMarks(item.GetStaffSpace()).first;
+        word.x = GetWordX(item);
         if (GetData().HasName())
             DrawCrescendoText(context, word, GetData().GetName());
         else
@@ -240,6 +243,24 @@ private:
 };
 
 } // namespace
+
+std::pair<int32_t, int32_t> FindReachOfWords(const HitItem& item)
+{
+    constexpr int LongestMark = 4;
+    const CChunk& chunk = item.GetChunk();
+    const auto reachOf = [&](int32_t x, int letters) {
+        return std::pair(x, letters > LongestMark ? x + letters * item.GetStaffSpace() * 7 / 6 : x);
+    };
+    if (chunk.tag == tags::Text)
+        return {item.left, item.right};
+    if (chunk.tag == tags::Dynamic || chunk.tag == tags::Expression)
+        return reachOf(item.anchor, static_cast<const CSimpleMeasureChunk&>(chunk).GetWidth());
+    const auto* crescendo =
+        chunk.tag == PieceTag(tags::Crescendo) ? dynamic_cast<const CCrescendoChunk*>(&chunk) : nullptr;
+    return crescendo == nullptr || !crescendo->IsFirstPiece()
+               ? std::pair(0, 0)
+               : reachOf(crescendo->GetWordX(item), std::max(crescendo->GetData().GetName().GetLength(), 6));
+}
 
 std::unique_ptr<CLongChunk> CCrescendoChunkData::CreatePiece(CMeasure& measure)
 {

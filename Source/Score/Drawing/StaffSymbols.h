@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 /// How staves, clefs, signatures and barlines look. Everything is drawn in the context's present colour on its current
@@ -61,7 +62,9 @@ void DrawTimeSignature(ScoreDrawContext& context, int x, int numerator, int deno
 
 // At the x origin
 /// Through all staff lines of a system line, whose first one must be current. The kind is a CBarlineChunk::Kind.
-void DrawBarline(ScoreDrawContext& context, uint32_t kind, bool atLineStart, bool atLineEnd);
+/// Words between two staves interrupt it: each pair has the device pixels from and to which they stand.
+void DrawBarline(ScoreDrawContext& context, uint32_t kind, bool atLineStart, bool atLineEnd,
+                 const std::vector<std::pair<int, int>>& words = {});
 /// Returns how far the strokes and dots of a barline that ends a line reach to the left, in layout units.
 int32_t DepthOfLastBarline(uint32_t kind, int32_t staffSpace);
 /// It begins over the height up to which chord symbols and notes reach, when that is given.

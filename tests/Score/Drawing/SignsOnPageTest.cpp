@@ -1,4 +1,5 @@
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/PedalChunk.h"
@@ -14,6 +15,7 @@
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffSign.h"
+#include "Score/StaffBracketing.h"
 #include "StoredPicture.h"
 
 #include <QProcess>
@@ -202,6 +204,47 @@ TEST_F(SignsOnPageTest, TheGhostOfANoteStaysInTheAreaThatItNames)
     }
     cursor.MoveTo(line, {context.DeviceX(-300), context.DeviceYOfPosition(NotePositionAt(4))});
     EXPECT_FALSE(cursor.IsVisible());
+}
+
+TEST_F(PageFixture, ABarlineIsInterruptedByWordsBetweenItsStaves)
+{
+    BuildPart(2, 4);
+    Staff(0).SetBracketing(bracketing::Barlines.starts | bracketing::Barlines.member);
+    Staff(1).SetBracketing(bracketing::Barlines.ends | bracketing::Barlines.member);
+    const auto paint = [&] {
+        Part().Relayout();
+        return PagePrinter(score, 150).Render(0);
+    };
+    const QImage without = paint();
+    const auto countGone = [&] {
+        const QImage with = paint();
+        int gone = 0;
+        for (int y = 0; y < with.height(); ++y) {
+            for (int x = 0; x < with.width(); ++x)
+                gone += InkAt(with, x, y) < 0.5 && InkAt(without, x, y) > 0.5;
+        }
+        return gone;
+    };
+    constexpr int32_t NearEnd = MeasureWidth * 7 / 8, Between = HeightAt(-3);
+    CDynaSymbolChunk& mark = InsertDynamic(edit, Measure(0, 0), CDynaSymbolChunk::Mf, MeasureWidth * 15 / 16);
+    mark.SetPitch(Between);
+    EXPECT_EQ(countGone(), 0) << "Its letters end before the barline.";
+    mark.SetName("mf ma dolce");
+    EXPECT_GT(countGone(), 5);
+    mark.DeleteWithUndo(edit);
+
+    CTextChunk& text = *CTextChunk::Insert(edit, Measure(0, 0), NearEnd);
+    text.SetTextData(TextData("espressivo", 0));
+    text.SetPitch(Between);
+    EXPECT_GT(countGone(), 5);
+    text.SetPitch(HeightAt(14));
+    EXPECT_EQ(countGone(), 0) << "Over the staff there is no barline.";
+    text.DeleteWithUndo(edit);
+
+    CLongChunkData& word = *CLongChunkData::CreateWithUndo(edit, tags::Crescendo, CRelativeDynamicChunkData::Crescendo,
+                                                           {&Measure(0, 0), NearEnd}, {&Measure(0, 1), NearEnd});
+    word.SetBasePitch(Between);
+    EXPECT_GT(countGone(), 5);
 }
 
 TEST_F(PageFixture, AnEndingHasOneLineOverAllItsBars)
