@@ -20,11 +20,11 @@ namespace {
 constexpr int VoiceCount = CVerticalEventChunk::VoiceCount;
 
 // What it costs to put a chunk into a voice. Each reason outweighs all below it; a change of the default order costs 1.
-constexpr int64_t CostOfNoPredecessor = 10'000'000;
-constexpr int64_t CostOfRank = 100'000;   // for each voice that ends before this one does
-constexpr int64_t CostOfHiding = 30'000;  // from a shown chunk to a hidden one, or back
-constexpr int64_t CostOfTurning = 10'000; // half of it from or to a chunk without a stem
-constexpr int64_t CostOfSquaredGap = 10;  // steps between the two chords
+constexpr int64_t CostOfNoPredecessor = 10000000;
+constexpr int64_t CostOfRank = 100000;   // for each voice that ends before this one does
+constexpr int64_t CostOfHiding = 30000;  // from a shown chunk to a hidden one, or back
+constexpr int64_t CostOfTurning = 10000; // half of it from or to a chunk without a stem
+constexpr int64_t CostOfSquaredGap = 10; // steps between the two chords
 constexpr int64_t LargestSquaredGap = 999;
 
 using Voices = std::array<const CDurationChunk*, VoiceCount>;

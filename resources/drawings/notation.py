@@ -353,7 +353,8 @@ def clef(code, line, octave=0):
     """A clef on its line (-2 to 2), with a small 8 above or below it."""
     def draw(d):
         treble = code == 0x6F
-        m = on_staff(d, 5 if d.height > d.width or not treble else 4.5, -0.9 * octave if treble else 0)
+        height = max(0, -1 - line) - 0.9 * octave if treble else 0  # its tail and its 8 need room below
+        m = on_staff(d, 5 if d.height > d.width or not treble else 4.5, height)
         m.put(code, 0, line, centred=True)
         if octave:
             above, below = (3.45, -5.0) if treble else (2.3, -3.9)

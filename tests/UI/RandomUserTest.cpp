@@ -105,7 +105,8 @@ private:
                                                  AutoBeaming,
                                                  AutoSpacing,
                                                  HiddenSymbols};
-        const CommandId symbol = Below(3) == 0 ? PaletteNoteBreve + Below(34) : symbols::All.first + Below(178);
+        const CommandId symbol = Below(3) == 0 ? PaletteNoteBreve + Below(34)
+                                               : symbols::All.first + Below(symbols::All.last - symbols::All.first + 1);
         const int kind = Below(10);
         if (kind < 5) {
             Choose({symbol});

@@ -3,6 +3,7 @@
 #include "MIDI/MidiTrack.h"
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"
+#include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"
@@ -157,11 +158,17 @@ TEST_F(TransposeTest, EveryKindGivesTheRightSoundWithoutNeedlessAccidentals)
     options.changeKind = TransposeOptions::Clef;
     const size_t steps = History().UndoCount();
     TransposeOptions from = options;
-    for (from.clef = CClefChunk::Treble; from.clef <= CClefChunk::BassDown; ++from.clef) {
-        SCOPED_TRACE(from.clef);
+    for (const ClefKind& first : ClefKinds) {
+        if (!first.HasPitches())
+            continue;
+        SCOPED_TRACE(first.kind);
+        from.clef = first.kind;
         EXPECT_TRUE(Transpose(from));
         Edit().EndOperation();
-        for (options.clef = CClefChunk::Treble; options.clef <= CClefChunk::BassDown; ++options.clef) {
+        for (const ClefKind& second : ClefKinds) {
+            if (!second.HasPitches())
+                continue;
+            options.clef = second.kind;
             options.octaves = options.clef % 5 - 2;
             Check(options, 12 * options.octaves);
         }

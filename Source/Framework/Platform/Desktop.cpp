@@ -13,7 +13,7 @@ namespace vx {
 /// Qt starts the same program, but never tells that it has found nothing.
 void OpenExternalFile(const CString& path, const std::function<void()>& onFailure)
 {
-    constexpr int LongestSearch = 60'000; // milliseconds; later it is the user who has closed the file
+    constexpr int LongestSearch = 60000; // milliseconds; later it is the user who has closed the file
     const QUrl url = QUrl::fromLocalFile(path.ToQString());
     const auto fail = [url, onFailure] {
         VX_LOG(Warning) << "Failed to open url " << url.toString().toStdString();

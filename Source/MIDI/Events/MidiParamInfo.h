@@ -6,7 +6,7 @@
 
 namespace vx {
 
-/// The values of an event are numbered alike for all events: these are the columns of the event list.
+/// The event list's columns, from left to right. An event has the first GetParamCount(), so shared ones stand first.
 namespace param {
 constexpr int Status = 0;
 constexpr int Channel = 1; ///< the voice, on a track of a score

@@ -25,12 +25,21 @@ namespace {
 
 constexpr int MostKeySigns = CKeySignatureChunk::MaxCount;
 
+/// All that notes with pitches can stand in.
+std::vector<int> ListOfferedClefs()
+{
+    std::vector<int> offered;
+    for (const ClefKind& clef : ClefKinds) {
+        if (clef.HasPitches())
+            offered.push_back(clef.kind);
+    }
+    return offered;
+}
+
 int PickableClefOf(const CMeasure& measure)
 {
     const CClefChunk* clef = measure.GetClefAt(0);
-    const bool isOffered =
-        clef != nullptr && clef->GetKind() >= CClefChunk::Treble && clef->GetKind() <= CClefChunk::BassDown;
-    return isOffered ? clef->GetKind() : CClefChunk::Treble;
+    return clef != nullptr && GetClefKind(clef->GetKind()).HasPitches() ? clef->GetKind() : CClefChunk::Treble;
 }
 
 /// In the order of their bits in the setting.
@@ -95,8 +104,8 @@ void CThumbKey::OnDraw(CDC& device)
 
 CTransposeDlg::CTransposeDlg(const CMeasure& model, const ScoreSelection& selection, CWnd* parentWindow)
     : CDialog(parentWindow), manager(model.GetStaff().GetManager()), selected(selection.measures),
-      oldClef(PickableClefOf(model)), oldKey(FindKeyOfMusic(model)), clefPick(oldClef), keyPick(oldKey),
-      modelPart(model.GetStaffIndex() + 1)
+      offeredClefs(ListOfferedClefs()), oldClef(PickableClefOf(model)), oldKey(FindKeyOfMusic(model)),
+      clefPick(oldClef), keyPick(oldKey), modelPart(model.GetStaffIndex() + 1)
 {
     SetForm<Ui::CTransposeDlg>(
         *this, [this, first = selection.FirstBarIndex(), last = selection.LastBarIndex()](Ui::CTransposeDlg& made) {
@@ -166,10 +175,11 @@ void CTransposeDlg::OnChangeKind()
         // Sharps lie upward, where the positions of a scroll bar are smaller.
         const QSignalBlocker silence(form->scrollBar);
         const bool picksClef = options.changeKind == TransposeOptions::Clef;
-        form->scrollBar->setRange(picksClef ? int(CClefChunk::Treble) : -MostKeySigns,
-                                  picksClef ? int(CClefChunk::BassDown) : MostKeySigns);
-        form->scrollBar->setPageStep(picksClef ? CClefChunk::Tenor - CClefChunk::Treble : MostKeySigns);
-        form->scrollBar->setValue(picksClef ? clefPick : -keyPick);
+        const int lastClef = int(offeredClefs.size()) - 1;
+        const auto pick = std::find(offeredClefs.begin(), offeredClefs.end(), clefPick);
+        form->scrollBar->setRange(picksClef ? 0 : -MostKeySigns, picksClef ? lastClef : MostKeySigns);
+        form->scrollBar->setPageStep(picksClef ? lastClef / 2 : MostKeySigns);
+        form->scrollBar->setValue(picksClef ? int(pick - offeredClefs.begin()) : -keyPick);
     }
     OnPick();
     EnableControls();
@@ -180,7 +190,7 @@ void CTransposeDlg::OnPick()
     constexpr int FifthsToRelativeMinor = 3;
     const bool picksClef = options.changeKind == TransposeOptions::Clef;
     if (picksClef)
-        clefPick = form->scrollBar->value();
+        clefPick = offeredClefs[form->scrollBar->value()];
     else
         keyPick = -form->scrollBar->value();
     const int key = picksClef ? oldKey : keyPick;

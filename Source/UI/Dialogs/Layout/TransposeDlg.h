@@ -64,6 +64,7 @@ private:
     CThumbKey thumb;
     const CSystemManager& manager;
     const std::vector<CMeasure*> selected;
+    const std::vector<int> offeredClefs;
     const int oldClef;
     const int oldKey;
     int clefPick;

@@ -13,16 +13,16 @@
 #include "UI/MidiViews/MidiNoteView.h"
 
 #include <algorithm>
-#include <iterator>
 
 namespace vx {
 
 namespace {
 
 /// A new length or time takes a note from the score, so what the score itself can change comes before them.
-constexpr int OrderOfApplying[] = {param::Channel, param::Pitch, param::Data1,    param::Data2, param::Data3,
-                                   param::Data4,   param::Data5, param::Duration, param::Time};
-static_assert(std::size(OrderOfApplying) == MidiEventEditors::Count - 1); // all but the kind
+int PlaceInOrderOfApplying(const CMidiParam* value)
+{
+    return value->GetKind() == param::Time ? 2 : value->GetKind() == param::Duration ? 1 : 0;
+}
 
 /// The note may be moved or stretched into bars of a score that cannot hold notes yet.
 void MakeRoomFor(CEditTransaction& transaction, const CMidiNote& note, const std::vector<CMidiParam*>& modified)
@@ -129,12 +129,15 @@ MidiEventEditors::Applied MidiEventEditors::ApplyEventParams()
         return {false, event};
     ReadControls();
     std::vector<CMidiParam*> modified;
-    for (const int number : OrderOfApplying) {
-        if (params[number] != nullptr && params[number]->IsModified())
-            modified.push_back(params[number].get());
+    for (const std::unique_ptr<CMidiParam>& value : params) {
+        if (value != nullptr && value->IsModified())
+            modified.push_back(value.get());
     }
     if (modified.empty())
         return {false, event};
+    std::stable_sort(modified.begin(), modified.end(), [](const CMidiParam* one, const CMidiParam* other) {
+        return PlaceInOrderOfApplying(one) < PlaceInOrderOfApplying(other);
+    });
 
     CMidi& midi = *event->GetMidi();
     CEditTransaction& transaction = midi.GetEditTransaction();
