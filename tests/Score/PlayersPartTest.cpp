@@ -5,6 +5,7 @@
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/DocumentSettings.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/StaffSign.h"
 #include "Score/LayoutFixture.h"
@@ -118,6 +119,21 @@ TEST_F(PlayersPartTest, OnlyTheLineWithTheNameIsIndented)
     ASSERT_GT(Line(0).GetColumns().size(), 1U);
     for (size_t line = 1; line < Part().CollectLines().size(); ++line)
         EXPECT_EQ(Line(line).GetLeftIndent(), 0) << line;
+}
+
+TEST_F(PlayersPartTest, AStaffThatWasNeverNamedGetsNoName)
+{
+    for (const auto& [name, shown] :
+         {std::pair("PianoR", setting::NoPartNames), std::pair("Alto", setting::NamesOnly)}) {
+        BuildPart(1, 1, 40000);
+        document.SetPageInt(setting::PartNames, setting::NoPartNames);
+        Staff(0).SetName(name);
+        Paginate();
+        NameInstruments(building, Part());
+        Paginate();
+        EXPECT_EQ(document.GetPageInt(setting::PartNames), shown);
+        EXPECT_EQ(Line(0).GetLeftIndent() > 0, shown == setting::NamesOnly);
+    }
 }
 
 /// The score had more staves, and so fuller pages.

@@ -16,6 +16,7 @@
 #include "Score/Drawing/BarNumbers.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/WordsForAll.h"
+#include "Score/Instruments/InstrumentTable.h"
 #include "Score/Layout/BarContents.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/FirstLayout.h"
@@ -570,10 +571,15 @@ void NameInstruments(CEditTransaction& transaction, CPart& part)
     const auto& parts = part.GetScore()->GetParts();
     const bool haveOneStaff = std::all_of(
         parts.begin(), parts.end(), [](const auto& each) { return each->GetSystemManager().GetStaffCount() == 1; });
-    if (haveOneStaff || document.GetPageInt(setting::PartNames) > setting::NamesOnly)
+    // Staves of a choir without names are called after the usual instrument.
+    const bool isNamed = !haveOneStaff || document.GetPageInt(setting::PartNames) != setting::NoPartNames ||
+                         FindPianistOfHand(part.GetSystemManager().GetStaff(0)->GetName()) == nullptr;
+    if (isNamed && (haveOneStaff || document.GetPageInt(setting::PartNames) > setting::NamesOnly))
         document.SetPageInt(setting::PartNames, setting::NamesOnly);
     if (haveOneStaff)
         DropRoomForAbbreviations(transaction, part);
+    if (!isNamed)
+        return;
     SystemLine& line = *part.FirstPage()->GetLines().front();
     if (const int32_t lacking = RoomForNames - line.GetLeftIndent(); lacking > 0) {
         line.StretchWithUndo(transaction, -lacking);
