@@ -9,6 +9,7 @@
 #include "Score/Chunks/Signs/TextData.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Drawing/StaffSymbols.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Layout/BarSprings.h"
 #include "Score/Layout/EventOutline.h"
@@ -87,6 +88,17 @@ TEST_F(BarSpacerTest, QuickNotesOfANarrowBarStandAsFarApartAsInPrint)
     SpaceNaturally(building, Bar(0));
     const std::vector<int32_t> notes = Positions(0);
     EXPECT_GT(notes[1] - notes[0], MeasureWidth / Heads * 3 / 2);
+}
+
+TEST_F(BarSpacerTest, EqualNotesStandNearlyAlikeOverQuickOnesAndWithoutThem)
+{
+    using namespace duration;
+    AddNotes(0, 0, std::vector<int32_t>(8, Eighth));
+    AddNotes(1, 0, std::vector<int32_t>(8, Sixteenth));
+    AddNotes(1, 10000, std::vector<int32_t>(4, Eighth));
+    SpaceNaturally(building, Bar(0));
+    const std::vector<int32_t> notes = Positions(0);
+    EXPECT_LT(2 * (notes[2] - notes[1]), 3 * (notes[6] - notes[5]));
 }
 
 TEST_F(BarSpacerTest, BeatsAmongQuickOnesOfTheOtherHandDoNotLimp)
@@ -193,6 +205,19 @@ TEST_F(BarSpacerTest, SmallNotesStandBeforeWhatTheyLeadTo)
         EXPECT_GE(crowded[i] - crowded[i - 1], Measure(0, 0).GetNominalClearance()) << i;
 }
 
+TEST_F(BarSpacerTest, TheLastNoteOfASmallStaffLeavesTheDotsOfARepeatFree)
+{
+    constexpr int32_t SmallSpace = 360, Head = SmallSpace * 9 / 8, Heads = 9;
+    AddNotes(0, 0, std::vector<int32_t>(4, duration::Quarter));
+    for (int staff = 0; staff < 2; ++staff)
+        Measure(staff, 0).SetParam(CMeasure::LineSpacing, SmallSpace);
+    Bar(0).GetEndBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::EndRepeat);
+    Bar(0).ResizeWithUndo(building, Heads * Head);
+    SpaceNaturally(building, Bar(0));
+    EXPECT_LT(Positions(0).back() * Heads * Head / MeasureWidth + Head,
+              Heads * Head - DepthOfLastBarline(CBarlineChunk::EndRepeat, SmallSpace));
+}
+
 TEST_F(BarSpacerTest, TheLastRestLeavesTheDotsOfARepeatFree)
 {
     using namespace duration;
@@ -229,7 +254,7 @@ TEST_F(BarSpacerTest, OtherElementsKeepTheirPlacesAmongTheNotes)
 
 TEST_F(BarSpacerTest, ACrowdedBarGrowsOnlyWhenItMay)
 {
-    AddNotes(0, 0, std::vector<int32_t>(16, duration::Sixteenth));
+    AddNotes(0, 0, std::vector<int32_t>(4, duration::Quarter));
     Bar(0).SetWidth(5000);
     const std::vector<int32_t> before = Positions(0);
 

@@ -9,6 +9,7 @@
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/GuitarChordDrawer.h"
 #include "Score/Drawing/ScoreFontSet.h"
+#include "Score/Drawing/StaffSymbols.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -89,7 +90,14 @@ bool BarNeeds::EndsRepeat(const CSystem& bar)
     return kind == CBarlineChunk::EndRepeat || kind == CBarlineChunk::EndAndStartRepeat;
 }
 
-bool BarNeeds::EndsMusic(const CSystem& bar) { return bar.GetEndBarline()->GetKind() == CBarlineChunk::Final; }
+double BarNeeds::DepthOfEnd(const CMeasure& measure)
+{
+    const CSystem& bar = measure.GetSystem();
+    const CBarlineChunk::Kind kind = bar.GetEndBarline()->GetKind();
+    return EndsRepeat(bar) || kind == CBarlineChunk::Final
+               ? DepthOfLastBarline(kind, measure.GetParam(CMeasure::LineSpacing))
+               : 0;
+}
 
 double BarNeeds::DistanceBehindClef(const CMeasureChunk& clef)
 {
@@ -160,8 +168,6 @@ BarNeeds::BarNeeds(CSystem& bar, Lines lines, const SystemLine* line)
         columns.back().rightRoom = columns.back().roomAtBarline + RoomOfEndingRepeat();
 }
 
-double BarNeeds::RoomOfEndingRepeat() const { return EndsRepeat(bar) ? DepthOfRepeat * HeadOf(*measures.front()) : 0; }
-
 void BarNeeds::CollectMeasure(const CMeasure& measure, std::vector<PlacedOutline>& outlines)
 {
     const double head = HeadOf(measure);
@@ -214,12 +220,12 @@ void BarNeeds::CollectMeasure(const CMeasure& measure, std::vector<PlacedOutline
         roomBefore = 0;
     }
     const double roomAtEnd = std::max(roomBefore, head) + RoomOfEndingRepeat();
-    const double airAtEnd = AirAtEnd - (EndsMusic(bar) ? DepthOfFinal : 0);
+    const double airAtEnd = AirAtEnd * head - (EndsRepeat(bar) ? 0 : DepthOfEnd(measure));
     if (previousTime == StartOfBar)
         demands.push_back({StartOfBar, EndOfBar, roomAtEnd, false});
     else
         demands.push_back({previousTime, EndOfBar, head * outlines.back().outline.GetRight() + roomAtEnd, false,
-                           roomBefore == 0 ? airAtEnd * head : 0});
+                           roomBefore == 0 ? airAtEnd : 0});
     if (previousTime != StartOfBar && roomBefore != 0) {
         SpacingColumn& last = columns[FindColumn(previousTime)];
         last.roomAtBarline = std::max(last.roomAtBarline, last.rightRoom + roomBefore);

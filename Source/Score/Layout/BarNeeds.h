@@ -35,15 +35,14 @@ public:
 
     // In widths of a note head
     static constexpr int RoomAtStart = 2;
-    static constexpr double DepthOfRepeat = 1.25; // how far the barline reaches into the bar that it ends
-    static constexpr double DepthOfFinal = 0.5;
     static constexpr double LeastGap = 1.25; // from one sign to the next one
 
     static CVerticalEventChunk* AsEvent(CMeasureChunk& chunk);
     /// Returns how far before the next sign a small note stands, in widths of a head.
     static double RoomBehindGrace(const CVerticalEventChunk& event);
     static bool EndsRepeat(const CSystem& bar);
-    static bool EndsMusic(const CSystem& bar);
+    /// Returns how far the barline of a repeat, or of the end, reaches into the bar before it; 0 for any other.
+    static double DepthOfEnd(const CMeasure& measure);
     /// Returns how far the event behind a clef stands from its left edge, in widths of a head.
     static double DistanceBehindClef(const CMeasureChunk& clef);
     /// The width of a head, with which all rooms are counted.
@@ -149,7 +148,7 @@ private:
     };
 
     /// Its dots stand before the barline.
-    double RoomOfEndingRepeat() const;
+    double RoomOfEndingRepeat() const { return EndsRepeat(bar) ? DepthOfEnd(*measures.front()) : 0; }
     void CollectMeasure(const CMeasure& measure, std::vector<PlacedOutline>& outlines);
     /// Clefs and grace notes push the whole column aside, unless they have room under notes of another staff.
     void GiveRoomToInsertions();

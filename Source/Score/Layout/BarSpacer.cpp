@@ -49,10 +49,17 @@ constexpr double GrowthForNotes = 1.2;  // so that it does not change with each 
 constexpr double GrowthForWords = 1.08; // so that they still fit when the line begins with the bar
 constexpr double WidestBar = 1e8;
 
-// Natural spacing, in widths of a note head: what every note gets, and what an eighth gets besides
-constexpr double RoomOfNote = 0.9;
-constexpr double RoomOfEighth = 1.3;
-constexpr int RoomOfEmptyBar = 8;
+/// Natural spacing, in widths of a note head.
+struct NaturalRoom
+{
+    double ofNote;   ///< What every note gets,
+    double ofEighth; ///< and what an eighth gets besides.
+    double ofEmptyBar;
+};
+constexpr NaturalRoom RoomToBreakLines = {0.9, 1.3, 8};
+/// In its line, twice as long a note gets 1.4 times the room. So equal notes stand nearly alike in bars with quick ones
+/// and in those without.
+constexpr NaturalRoom RoomInLine = {0, 2.3, 9};
 
 struct Move
 {
@@ -171,7 +178,7 @@ public:
     double GetSpareRoom() const
     {
         const double needed = MakeSprings(true).FindWidth(0) * GrowthForNotes;
-        return std::max(width - std::max(needed, RoomOfEmptyBar * HeadOf(*measures.front())), 0.0);
+        return std::max(width - std::max(needed, RoomToBreakLines.ofEmptyBar * HeadOf(*measures.front())), 0.0);
     }
 
     void Widen(CEditTransaction& transaction, double by)
@@ -228,18 +235,28 @@ public:
         Apply(transaction, aligned);
     }
 
-    void RunNaturally(CEditTransaction& transaction) { Place(transaction, MakeNaturalSprings(true)); }
+    void RunNaturally(CEditTransaction& transaction) { Place(transaction, MakeSpringsInLine()); }
+
+    BarSprings MakeNaturalSprings(bool withTexts, NaturalRoom room) const
+    {
+        return AddNeeds(ListNaturalGaps(room), withTexts);
+    }
+
+private:
+    bool IsAllRests() const
+    {
+        return columns.empty() ||
+               std::all_of(measures.begin(), measures.end(), std::mem_fn(&CMeasure::GetWholeMeasureRest));
+    }
 
     /// Twice as long a note gets less than twice the room. Between two columns the shortest note that sounds there
     /// counts, and gets the share of its room that it lasts: so triplets stay even against eighths of another staff.
-    BarSprings MakeNaturalSprings(bool withTexts) const
+    std::vector<BarSprings::Gap> ListNaturalGaps(NaturalRoom room) const
     {
         const double head = HeadOf(*measures.front());
-        if (columns.empty() ||
-            std::all_of(measures.begin(), measures.end(), std::mem_fn(&CMeasure::GetWholeMeasureRest)))
-            return BarSprings(
-                std::vector<BarSprings::Gap>(columns.size() + 1, {0, RoomOfEmptyBar * head / (columns.size() + 1.0)}),
-                {});
+        if (IsAllRests())
+            return std::vector<BarSprings::Gap>(columns.size() + 1,
+                                                {0, room.ofEmptyBar * head / (columns.size() + 1.0)});
         std::vector<BarSprings::Gap> gaps = {{0, 0}};
         const std::vector<int64_t> shortestNotes = FindShortestNotes();
         auto shortestNote = shortestNotes.begin();
@@ -250,14 +267,33 @@ public:
             const int64_t shortest = std::max(*shortestNote++, std::max<int64_t>(length, 1));
             const double eighths = static_cast<double>(shortest) * 2 / QuarterNote;
             const double share = static_cast<double>(length) / static_cast<double>(shortest);
-            gaps.push_back({0, head * (RoomOfNote + RoomOfEighth * std::sqrt(eighths)) * share});
+            gaps.push_back({0, head * (room.ofNote + room.ofEighth * std::sqrt(eighths)) * share});
         }
         WidenLonelyNotes(gaps);
-        const bool mayBeTight = lines == AreChosen; // They are chosen so that the bars have all their room.
-        return BarSprings(std::move(gaps), GetDemands(withTexts, mayBeTight), ListGroups());
+        return gaps;
     }
 
-private:
+    /// The bar has the room of its line, and is as tight as that leaves it.
+    BarSprings MakeSpringsInLine() const
+    {
+        const auto sum = [](const std::vector<BarSprings::Gap>& gaps) {
+            return std::accumulate(gaps.begin(), gaps.end(), 0.0,
+                                   [](double before, const BarSprings::Gap& gap) { return before + gap.elastic; });
+        };
+        std::vector<BarSprings::Gap> gaps = ListNaturalGaps(RoomInLine);
+        const double factor = sum(ListNaturalGaps(RoomToBreakLines)) / std::max(sum(gaps), 1.0);
+        for (BarSprings::Gap& gap : gaps)
+            gap.elastic *= factor;
+        return AddNeeds(std::move(gaps), true);
+    }
+
+    BarSprings AddNeeds(std::vector<BarSprings::Gap> naturalGaps, bool withTexts) const
+    {
+        const bool mayBeTight = lines == AreChosen; // They are chosen so that the bars have all their room.
+        return IsAllRests() ? BarSprings(std::move(naturalGaps), {})
+                            : BarSprings(std::move(naturalGaps), GetDemands(withTexts, mayBeTight), ListGroups());
+    }
+
     /// Beside an eighth under three quick notes of another voice, one under a rest would get less than half as much
     /// room, and the rhythm would limp. A run of such narrow ones stays: it is even in itself.
     void WidenLonelyNotes(std::vector<BarSprings::Gap>& gaps) const
@@ -287,7 +323,7 @@ private:
     {
         constexpr double LeastPull = 0.5;
         constexpr double Unnoticed = 1.01;
-        const BarSprings springs = MakeNaturalSprings(true);
+        const BarSprings springs = MakeSpringsInLine();
         const bool fits = springs.FindWidth(LeastPull) <= Unnoticed * width;
         if (fits)
             Place(transaction, springs);
@@ -446,8 +482,7 @@ private:
         std::vector<int32_t> accidentals; // what they take before each, in quarters of a head
         for (const Move& move : moves)
             accidentals.push_back(AsEvent(*move.chunk) == nullptr ? 0 : AsEvent(*move.chunk)->GetLeftExtra());
-        const double depthOfBarline = EndsRepeat(bar) ? DepthOfRepeat : EndsMusic(bar) ? DepthOfFinal : 0;
-        int64_t takenFrom = MeasureWidth - std::llround(depthOfBarline * static_cast<double>(head));
+        int64_t takenFrom = MeasureWidth - std::llround(DepthOfEnd(*measures.front()) * MeasureWidth / width);
         const bool isAllGrace = std::none_of(moves.begin(), moves.end(), [](const Move& move) {
             const CVerticalEventChunk* event = AsEvent(*move.chunk);
             return event != nullptr && !event->IsGrace();
@@ -510,9 +545,10 @@ void SeparateChordSymbols(CEditTransaction& transaction, const CMeasure& measure
 int32_t FindPlaceOverRest(const CMeasure& measure, int32_t position)
 {
     const int32_t beat = NearestBeatOverRest(measure, position);
-    int32_t wanted = BarNeeds::RoomAtStart * measure.GetNominalClearance(); // where notes begin
+    const int32_t clearance = measure.GetNominalClearance();
+    int32_t wanted = BarNeeds::RoomAtStart * clearance; // where notes begin
     while (wanted > position && NearestBeatOverRest(measure, wanted) != beat)
-        wanted /= 2;
+        wanted -= std::max(clearance / 4, 1);
     return std::max(wanted, position);
 }
 
@@ -607,7 +643,13 @@ void RespaceInLine(CEditTransaction& transaction, LineSpacers& spacers, CSystem&
 
 BarSprings FindNaturalSprings(CSystem& bar, bool withTexts)
 {
-    return BarSpacer(bar, BarSpacer::AreOpen).MakeNaturalSprings(withTexts);
+    return BarSpacer(bar, BarSpacer::AreOpen).MakeNaturalSprings(withTexts, RoomToBreakLines);
+}
+
+SpringsForLine FindSpringsForLine(CSystem& bar)
+{
+    const BarSpacer spacer(bar, BarSpacer::AreOpen);
+    return {spacer.MakeNaturalSprings(true, RoomToBreakLines), spacer.MakeNaturalSprings(true, RoomInLine)};
 }
 
 void SpaceNaturally(CEditTransaction& transaction, CSystem& bar, bool signsHavePlaces)
@@ -645,8 +687,7 @@ bool CoversRepeatDots(const CSystem& bar)
 {
     const auto reachesDots = [](const std::unique_ptr<CMeasure>& measure) {
         const CVerticalEventChunk* last = measure->GetPrevMainEvent(nullptr);
-        const double dots = measure->GetContentLeft() + measure->GetContentWidth() -
-                            BarNeeds::DepthOfRepeat * BarNeeds::HeadOf(*measure);
+        const double dots = measure->GetContentLeft() + measure->GetContentWidth() - BarNeeds::DepthOfEnd(*measure);
         return last != nullptr && measure->IsVisible() && measure->GetWholeMeasureRest() == nullptr &&
                last->GetLinearX() + BarNeeds::HeadOf(*measure) * EventOutline(*last).GetRight() > dots;
     };

@@ -1,10 +1,11 @@
 #pragma once
 
+#include "Score/Layout/BarSprings.h"
+
 /// A more generous spacing than CSystem::Respace, for bars whose widths are still to be chosen: each note gets room by
 /// its length, and so do syllables and chord symbols.
 namespace vx {
 
-class BarSprings;
 class CEditTransaction;
 class CMeasure;
 class CSystem;
@@ -12,6 +13,13 @@ class CSystem;
 /// Returns how the notes of the bar ask for room, without clefs and signatures at its start. A pull of 1 gives them
 /// what they have in a page of usual density. Without texts only the notes and their signs count.
 BarSprings FindNaturalSprings(CSystem& bar, bool withTexts = true);
+
+struct SpringsForLine
+{
+    BarSprings toBreak; ///< The natural ones, which say how many bars a line takes.
+    BarSprings toShare; ///< By these the bars of a line share its width.
+};
+SpringsForLine FindSpringsForLine(CSystem& bar);
 
 /// Spaces the bar for the width that it has in its line. Signs that have their places at notes keep them.
 void SpaceNaturally(CEditTransaction& transaction, CSystem& bar, bool signsHavePlaces = false);

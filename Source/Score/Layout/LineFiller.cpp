@@ -73,11 +73,11 @@ LineFiller::LineFiller(CEditTransaction& transaction, const std::vector<CSystem*
     : transaction(transaction), lineWidth(page.GetContentWidth())
 {
     for (CSystem* bar : music)
-        bars.push_back({bar, FindNaturalSprings(*bar), 0, RoomAtStart(*bar, false), RoomAtStart(*bar, true)});
+        bars.push_back({bar, FindSpringsForLine(*bar), 0, RoomAtStart(*bar, false), RoomAtStart(*bar, true)});
     crowding = FindCrowding(1);
     const double pull = density == Density::Present ? FindPresentPull() : FindComfortablePull();
     for (Bar& bar : bars)
-        bar.notes = static_cast<int64_t>(bar.springs.FindWidth(pull)) + 1;
+        bar.notes = static_cast<int64_t>(bar.springs.toBreak.FindWidth(pull)) + 1;
 }
 
 void LineFiller::Run(size_t barsPerLine, const std::vector<size_t>& lineCounts)
@@ -167,12 +167,12 @@ bool LineFiller::HasFilledLineBut(const CSystem& edited) const
         areEqual &= bars[i].bar->GetNominalWidth() == bars[0].bar->GetNominalWidth();
         if (bars[i].bar == &edited)
             continue;
-        others.push_back(&bars[i].springs);
+        others.push_back(&bars[i].springs.toShare);
         room += bars[i].bar->GetNominalWidth() - starts[i];
     }
     const double pull = FindCommonPull(others, room);
     return !areEqual && std::all_of(bars.begin(), bars.end(), [&](const Bar& bar) {
-        const double width = starts[&bar - bars.data()] + bar.springs.FindWidth(pull);
+        const double width = starts[&bar - bars.data()] + bar.springs.toShare.FindWidth(pull);
         return bar.bar == &edited ||
                std::abs(width - bar.bar->GetNominalWidth()) <= Rounding * static_cast<double>(lineWidth);
     });
@@ -186,7 +186,7 @@ double LineFiller::FindFullness(const std::vector<size_t>& ends, size_t start) c
     for (const size_t end : ends) {
         auto needed = static_cast<double>(IndentOf(first) + bars[first].startOfLine - bars[first].start);
         for (; first < start + end; ++first)
-            needed += static_cast<double>(bars[first].start) + bars[first].springs.FindWidth(LeastPull);
+            needed += static_cast<double>(bars[first].start) + bars[first].springs.toBreak.FindWidth(LeastPull);
         fullness = std::max(fullness, needed / static_cast<double>(lineWidth));
     }
     return fullness;
@@ -198,8 +198,9 @@ double LineFiller::FindExcessOfWords() const
     double excess = 1;
     for (const Bar& bar : bars) {
         const double room = static_cast<double>(lineWidth - bar.startOfLine);
-        if (bar.springs.FindWidth(LeastPull) > room && FindNaturalSprings(*bar.bar, false).FindWidth(LeastPull) < room)
-            excess = std::max(excess, bar.springs.FindWidth(LeastPull) / room);
+        if (bar.springs.toBreak.FindWidth(LeastPull) > room &&
+            FindNaturalSprings(*bar.bar, false).FindWidth(LeastPull) < room)
+            excess = std::max(excess, bar.springs.toBreak.FindWidth(LeastPull) / room);
     }
     return excess;
 }
@@ -243,8 +244,8 @@ double LineFiller::FindCrowding(double pull) const
     double wanted = 1;
     double needed = 1;
     for (const Bar& bar : bars) {
-        wanted += bar.springs.FindWidthWithoutDemands(pull);
-        needed += bar.springs.FindWidth(pull);
+        wanted += bar.springs.toBreak.FindWidthWithoutDemands(pull);
+        needed += bar.springs.toBreak.FindWidth(pull);
     }
     return needed / wanted;
 }
@@ -268,7 +269,7 @@ double LineFiller::FindPresentPull() const
     double room = 0;
     for (const Bar& bar : bars)
         room += bar.bar->GetNominalWidth() - (bar.bar->OpensLine() ? bar.startOfLine : bar.start);
-    return FindCommonPull(SpringsOf(0, bars.size()), std::max(LittleCloser * room, 1.0));
+    return FindCommonPull(SpringsOf(0, bars.size(), &SpringsForLine::toBreak), std::max(LittleCloser * room, 1.0));
 }
 
 /// A file may keep more bars on one line than ours hold, and their words would run into each other. Then its lines
@@ -282,7 +283,7 @@ void LineFiller::DropUnfitLines(size_t first, size_t end)
         const bool opensLine = i == first || !bars[i].bar->HasNoBreak();
         needed = opensLine ? static_cast<double>(IndentOf(i) + bars[i].startOfLine)
                            : needed + static_cast<double>(bars[i].start);
-        needed += bars[i].springs.FindWidth(LeastPull);
+        needed += bars[i].springs.toBreak.FindWidth(LeastPull);
         overflows |= !opensLine && needed > static_cast<double>(lineWidth);
     }
     for (size_t i = first + 1; overflows && i < end; ++i) {
@@ -392,21 +393,21 @@ double LineFiller::FindRoomForNotes(size_t first, size_t end, int64_t width) con
 std::vector<double> LineFiller::FindWidths(size_t first, size_t end, int64_t width) const
 {
     const double room = FindRoomForNotes(first, end, width);
-    const double pull = FindCommonPull(SpringsOf(first, end), room);
+    const double pull = FindCommonPull(SpringsOf(first, end, &SpringsForLine::toShare), room);
     double sum = 0;
     for (size_t i = first; i < end; ++i)
-        sum += bars[i].springs.FindWidth(pull);
+        sum += bars[i].springs.toShare.FindWidth(pull);
     std::vector<double> widths = FindStarts(first, end);
     for (size_t i = first; i < end; ++i)
-        widths[i - first] += bars[i].springs.FindWidth(pull) * room / sum;
+        widths[i - first] += bars[i].springs.toShare.FindWidth(pull) * room / sum;
     return widths;
 }
 
-std::vector<const BarSprings*> LineFiller::SpringsOf(size_t first, size_t end) const
+std::vector<const BarSprings*> LineFiller::SpringsOf(size_t first, size_t end, BarSprings SpringsForLine::*which) const
 {
     std::vector<const BarSprings*> springs;
     for (size_t i = first; i < end; ++i)
-        springs.push_back(&bars[i].springs);
+        springs.push_back(&(bars[i].springs.*which));
     return springs;
 }
 
@@ -417,7 +418,7 @@ void LineFiller::ShrinkToFit(size_t first, size_t end, double room)
     constexpr double LeastPull = 0.4;
     double needed = 0;
     for (size_t i = first; i < end; ++i)
-        needed += bars[i].springs.FindWidth(LeastPull);
+        needed += bars[i].springs.toBreak.FindWidth(LeastPull);
     if (needed <= room) // as in nearly all lines, even with the words
         return;
     needed = 0;
@@ -430,7 +431,7 @@ void LineFiller::ShrinkToFit(size_t first, size_t end, double room)
             const auto space = static_cast<int32_t>(measure->GetParam(CMeasure::LineSpacing) * room / needed);
             measure->SetParam(CMeasure::LineSpacing, std::max(space, SmallestStaffSpace));
         }
-        bars[i].springs = FindNaturalSprings(*bars[i].bar);
+        bars[i].springs = FindSpringsForLine(*bars[i].bar);
     }
 }
 

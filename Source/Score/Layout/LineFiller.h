@@ -1,6 +1,6 @@
 #pragma once
 
-#include "Score/Layout/BarSprings.h"
+#include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/LineBreaker.h"
 #include "Score/Measure.h"
@@ -55,7 +55,7 @@ private:
     struct Bar
     {
         CSystem* bar;
-        BarSprings springs;
+        SpringsForLine springs;
         int64_t notes; ///< The width that they ask for.
         int64_t start; ///< The room of its signatures.
         int64_t startOfLine;
@@ -77,7 +77,7 @@ private:
     std::vector<double> FindStarts(size_t first, size_t end) const;
     double FindRoomForNotes(size_t first, size_t end, int64_t width) const;
     std::vector<double> FindWidths(size_t first, size_t end, int64_t width) const;
-    std::vector<const BarSprings*> SpringsOf(size_t first, size_t end) const;
+    std::vector<const BarSprings*> SpringsOf(size_t first, size_t end, BarSprings SpringsForLine::*which) const;
     void ShrinkToFit(size_t first, size_t end, double room);
 
     CEditTransaction& transaction;
