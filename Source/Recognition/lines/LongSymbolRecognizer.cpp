@@ -7,6 +7,7 @@
 #include "Recognition/lines/ThinStrokes.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/Articulations.h"
+#include "Recognition/notes/StemStrokes.h"
 
 #include <cmath>
 
@@ -282,7 +283,8 @@ void CLongSymbolRecognizer::RemoveArcPairs()
             arcs.erase(arcs.begin() + i);
 }
 
-/// The edge of an open head and the ledger line beside it meet like the lines of a hairpin.
+/// The edge of an open head and the ledger line beside it meet like the lines of a hairpin, and so do the strokes of
+/// a tremolo on ledger lines.
 void CLongSymbolRecognizer::DropHairpinsOnHeads()
 {
     const auto liesOnHead = [&](const CArcheInfo& arc) {
@@ -290,10 +292,14 @@ void CLongSymbolRecognizer::DropHairpinsOnHeads()
         if (!arc.IsHairpin() || wedge.Width() > WidestAccent * set.Staves()[arc.staff].space)
             return false;
         for (int staff = 0; staff < set.StaffCount(); ++staff)
-            for (const CLocStem& stem : set.StaffData(staff).stems)
+            for (const CLocStem& stem : set.StaffData(staff).stems) {
                 for (const CLocNote& note : stem.notes)
                     if (RectsOverlap(note.headRect, wedge))
                         return true;
+                if (stem.stemless && stem.tremoloStrokes > 0 &&
+                    RectsOverlap(FindStemStrokes(set.UnerasedImage(), set.StaffData(staff).context, stem).rect, wedge))
+                    return true;
+            }
         return false;
     };
     arcs.erase(std::remove_if(arcs.begin(), arcs.end(), liesOnHead), arcs.end());

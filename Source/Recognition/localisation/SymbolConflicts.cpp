@@ -132,6 +132,9 @@ void DropTremoloRests(CLocMgrSet& set)
         for (CLocStem& stem : set.StaffData(staff).stems) {
             const StemStrokes strokes = FindStemStrokes(set.UnerasedImage(), set.StaffData(staff).context, stem);
             stem.tremoloStrokes = strokes.count;
+            for (const std::uint32_t mark : SharedMarks)
+                if (stem.stemless && strokes.count > 0 && RectsOverlap(RectOfMark(stem, mark), strokes.rect))
+                    stem.marks &= ~mark;
             if (strokes.count > 0)
                 set.rests.RemoveIf(
                     [&](const CLocMgr::TLocMgrData& rest) { return RectsOverlap(rest.rect, strokes.rect); });

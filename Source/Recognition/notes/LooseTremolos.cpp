@@ -8,13 +8,13 @@ namespace vx {
 
 namespace {
 
-constexpr int FewestStrokes = 2, MostStrokes = 4; // a single one may be a rest
+constexpr int FewestStrokes = 2, MostStrokes = 4; // between quarters, a single one may be a rest
 
 // In spaces
 constexpr double ShortestWay = 1.8, LongestWay = 20; // from note to note
 constexpr double ThinnestStroke = 0.3, ThickestStroke = 0.85;
 constexpr double ShortestStroke = 0.6;
-constexpr double NearestEnd = 0.1, FarthestEnd = 1.5; // of a stroke, from its notes
+constexpr double NearestEnd = 0.1, FarthestEnd = 1.5; // of a stroke, from its notes; it may reach over whole ones
 constexpr int ReachBesideHeads = 3;
 
 class StrokeFinder
@@ -40,11 +40,13 @@ public:
         LooseTremolo tremolo{&first, &second, 0, {}};
         const int x = (way.first + way.end) / 2;
         image.ForEachBlackRunOfColumn(x, both.top, both.bottom, [&](const Run& run) {
-            if (const CRect stroke = StrokeAt(x, run, way); !stroke.IsEmpty())
+            if (const CRect stroke = StrokeAt(x, run, way, first.stemless ? -FarthestEnd : NearestEnd);
+                !stroke.IsEmpty())
                 ++tremolo.strokes, tremolo.rect.UnionWith(stroke);
         });
-        return tremolo.strokes >= FewestStrokes && tremolo.strokes <= MostStrokes ? std::optional(tremolo)
-                                                                                  : std::nullopt;
+        return tremolo.strokes >= (first.stemless ? 1 : FewestStrokes) && tremolo.strokes <= MostStrokes
+                   ? std::optional(tremolo)
+                   : std::nullopt;
     }
 
 private:
@@ -55,12 +57,12 @@ private:
         return run.black && run.Length() >= thinnest && run.Length() <= ThickestStroke * s;
     }
 
-    CRect StrokeAt(int x, const Run& run, Span way) const
+    CRect StrokeAt(int x, const Run& run, Span way, double nearestEnd) const
     {
         if (!IsThick(run))
             return {};
         const std::optional<int> left = EndOf(x, run, -1), right = EndOf(x, run, +1);
-        const auto isNear = [&](int gap) { return gap >= NearestEnd * s && gap <= FarthestEnd * s; };
+        const auto isNear = [&](int gap) { return gap >= nearestEnd * s && gap <= FarthestEnd * s; };
         if (!left || !right || *right - *left < ShortestStroke * s || !isNear(*left - way.first) ||
             !isNear(way.end - *right))
             return {};

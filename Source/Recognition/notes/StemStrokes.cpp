@@ -71,10 +71,84 @@ private:
     const double slope;
 };
 
+/// Those of a whole note stand free, so they have to rise like strokes: rests, tenutos and letters don't.
+class StrokesBesideHead
+{
+public:
+    StrokesBesideHead(const CRunLengthImage& image, const StaveParams& staff, int x)
+        : image(image), s(staff.Space()), line(staff.LineSum() / std::max(staff.LineCount(), 1)), x(x)
+    {}
+
+    /// On the way from a row in a direction.
+    StemStrokes Find(int from, int direction) const
+    {
+        StemStrokes strokes;
+        int last = from;
+        for (int y = from; (y - last) * direction < (strokes.count == 0 ? FarthestFirst : WidestGap) * s;) {
+            const Run run = image.ColumnRunAt(x, y);
+            if (run.Length() == 0)
+                break;
+            if (run.black && run.Length() > line + 2) {
+                const Span columns = Extent(run);
+                if (columns.IsEmpty())
+                    return {};
+                ++strokes.count;
+                strokes.rect.UnionWith({columns.first, run.start, columns.end, run.end});
+                last = direction > 0 ? run.end : run.start - 1;
+            }
+            y = direction > 0 ? run.end : run.start - 1;
+        }
+        return strokes.count <= MostStrokes ? strokes : StemStrokes();
+    }
+
+private:
+    static constexpr double FarthestFirst = 2.2, WidestGap = 1, ShortestArm = 0.35, LongestArm = 1,
+                            LeastRise = 0.08; // of an arm
+
+    /// Empty when it is no stroke that rises to the right on both sides.
+    Span Extent(const Run& middle) const
+    {
+        if (middle.Length() < ThinnestStroke * s || middle.Length() > ThickestStroke * s + line)
+            return {};
+        int ends[2];
+        for (const int step : {-1, +1}) {
+            Run run = middle;
+            int column = x, rise = 0;
+            while (run.black && 2 * run.Length() > middle.Length() && run.Length() <= ThickestStroke * s + line &&
+                   std::abs(column - x) <= LongestArm * s) {
+                // A line of the staff may hide one edge.
+                rise = std::max({rise, (middle.start - run.start) * step, (middle.end - run.end) * step});
+                column += step;
+                run = image.ColumnRunAt(column, run.Middle());
+            }
+            const int length = std::abs(column - x);
+            if (length < ShortestArm * s || length > LongestArm * s || rise < LeastRise * s)
+                return {};
+            ends[step > 0] = column;
+        }
+        return {ends[0], ends[1]};
+    }
+
+    const CRunLengthImage& image;
+    const int s;
+    const int line;
+    const int x;
+};
+
+StemStrokes FindStrokesOfWholeNote(const CRunLengthImage& image, const StaveParams& staff, const CRect& notes)
+{
+    const StrokesBesideHead finder(image, staff, notes.Center().x);
+    const int room = std::max(staff.Space() / 10, 1);
+    const StemStrokes above = finder.Find(notes.top - room, -1), below = finder.Find(notes.bottom + room, +1);
+    return above.count > below.count ? above : below;
+}
+
 } // namespace
 
 StemStrokes FindStemStrokes(const CRunLengthImage& image, const StaveParams& staff, const CLocStem& stem)
 {
+    if (stem.stemless && !stem.notes.IsEmpty())
+        return FindStrokesOfWholeNote(image, staff, stem.notesRect);
     if (stem.stemless || stem.notes.IsEmpty() || stem.flags > 0)
         return {};
     const int s = staff.Space();

@@ -4,7 +4,7 @@
 
 namespace vx {
 
-/// The strokes of a tremolo, across the stem of its only chord.
+/// The strokes of a tremolo, across the stem of its only chord; above or below a whole note, where its stem would be.
 struct StemStrokes
 {
     int count = 0;

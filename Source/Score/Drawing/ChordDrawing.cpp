@@ -138,12 +138,13 @@ void CStemChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t d
     const ChunkColour colour(context, drawFlags, GetVoice());
     const bool beamed = HasBeam() && GetBeam()->IsValid();
     const int32_t code = beamed ? std::min(GetDurationCode(), duration::Quarter) : GetDurationCode();
-    DrawStem(context, item.anchor, code, lowestNote, highestNote, GetStemLength(), GetGraceKind(),
-             articulations.tremoloStrokes);
-
     const int32_t halfHead = GetHeadWidth(item.GetStaffSpace()) / 2;
-    DrawArticulations(context, item.anchor + (IsStemDown() ? halfHead : -halfHead), FindStartOfMarks(*this),
-                      &articulations, FindFermata(*this));
+    const int32_t middleOfHead = item.anchor + (IsStemDown() ? halfHead : -halfHead);
+    // A whole note has no stem, but may have the strokes of a tremolo.
+    DrawStem(context, code < duration::Half ? middleOfHead : item.anchor, code, lowestNote, highestNote,
+             GetStemLength(), GetGraceKind(), articulations.tremoloStrokes);
+
+    DrawArticulations(context, middleOfHead, FindStartOfMarks(*this), &articulations, FindFermata(*this));
 
     if (withChildren) {
         for (const auto& note : notes)

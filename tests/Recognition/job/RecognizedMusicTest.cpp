@@ -151,6 +151,23 @@ TEST_F(RecognizedMusic, StrokesAcrossStemsAreTremolosInSmallPrintToo)
     }
 }
 
+TEST_F(RecognizedMusic, WholeNotesHaveTremolosToo)
+{
+    const CRecogItem page{TEST_DATA "/recognition/whole-tremolos.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    const CStaff& staff = *result.Part().GetStaff(0);
+    std::vector<int> strokes, between;
+    for (const CMeasure* measure : staff.GetMeasures())
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            for (const CStemChunk* stem : event->CollectStems())
+                strokes.push_back(stem->GetArticulations().tremoloStrokes);
+    for (const auto& spanner : staff.GetSpanners())
+        if (spanner->tag == tags::Tremolo)
+            between.push_back(static_cast<const CLongTremoloChunkData&>(*spanner).GetStrokes());
+    EXPECT_THAT(strokes, ElementsAre(3, 2, 1, 3, 0, 0, 0, 0, 0));
+    EXPECT_THAT(between, testing::UnorderedElementsAre(1, 2));
+}
+
 TEST_F(RecognizedMusic, ASlurThatCrossesALineOfTheStaffIsWhole)
 {
     const CRecogItem page{TEST_DATA "/recognition/slurs-over-lines.tif"};
