@@ -8,6 +8,7 @@ namespace vx {
 namespace {
 
 constexpr int MuchNearer = 4;          // times: then even a mark on the unusual side belongs to that staff
+constexpr int FarthestAboveSinger = 4; // spaces
 constexpr double ClearlyNearer = 1.35; // times: the same for words, many of which do stand above their staff
 constexpr int FarthestVerse = 9;       // spaces below its staff; farther down are other verses, or the foot of the page
 
@@ -65,6 +66,10 @@ StaffLocData* CLocMgrSet::StaffOfDynamic(const CRect& mark) const
     const bool isOfEnsemble = system.Contains(below->staffIndex) || (system.Count() > 1 && !isBesidePiano);
     const bool isBelowSung = above != below && IsSung(*below);
     // Singers have theirs above the staff, where the words are out of the way.
+    // Far above them, it belongs to the low notes of the system before.
+    if (isBelowSung && !IsSung(*above) && !system.Contains(below->staffIndex) &&
+        DistanceToMusic(*below, mark) > FarthestAboveSinger * below->context.Space())
+        return StaffOfWord(mark);
     if (isBelowSung && (!IsSung(*above) || HasVerseAbove(mark, *above)))
         return MuchNearer * DistanceToLines(*above, mark.Center()) < DistanceToMusic(*below, mark) ? above : below;
     if (!isOfEnsemble || isBelowSung || IsSung(*above))

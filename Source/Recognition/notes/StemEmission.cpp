@@ -67,8 +67,7 @@ CStemChunk* EmitStem(CLocStem& stem, CScoreBuilder& builder, int cursor, CLocSte
         if (head != nullptr && note.isDiamond)
             head->SetParam(CNoteChunk::HeadKindParam, EmptyDiamond);
     }
-    if (!stem.stemless || stem.tremoloStrokes == 0) // those of a whole note stand as far away as on a usual stem
-        builder.SetStemLength(cursor, *chunk, isUp, stem.stemRect);
+    builder.SetStemLength(cursor, *chunk, isUp, stem.stemRect);
     stem.emitted = true;
     return chunk;
 }

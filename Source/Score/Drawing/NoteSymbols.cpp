@@ -18,8 +18,8 @@ namespace vx {
 namespace {
 
 // In staff spaces
-constexpr int StemOfWholeNote = 7 * HeightOfStep; // at which its tremolo would stand
-constexpr double StemFromHeadMiddle = 0.1;        // where a stem meets its slanted head
+constexpr int StemOfWholeNote = 7 * HeightOfStep, MiddleLine = ReferenceStep + 4;
+constexpr double StemFromHeadMiddle = 0.1; // where a stem meets its slanted head
 constexpr double DotPitch = 0.75;
 constexpr double AccidentalGap = 0.16; // between an accidental and what it stands before
 
@@ -278,9 +278,9 @@ void DrawStem(ScoreDrawContext& context, int x, int durationCode, int bottomPosi
 {
     if (!context.UseStaffFonts())
         return;
+    if (durationCode < duration::Half) // only the strokes of a tremolo stand where a stem would be
+        length = StepOf(bottomPosition) + StepOf(topPosition) > 2 * MiddleLine ? -StemOfWholeNote : StemOfWholeNote;
     const bool down = length <= 0;
-    if (durationCode < duration::Half) // there is no stem, and the strokes keep clear of the heads
-        length = down ? std::min(length, -StemOfWholeNote) : std::max(length, StemOfWholeNote);
     const double towardEnd = (down ? 1 : -1) * context.GetLineSpacing();
     const int left = StemLeft(context, x);
     const int end = qRound(context.InkYOfHeight((down ? bottomPosition : topPosition) * HeightOfStep + length));
