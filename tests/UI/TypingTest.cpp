@@ -25,12 +25,13 @@ protected:
     }
 
     /// Writes four bars into the lower staff, of which the second and third are endings, and clicks the first note.
-    void BeginLyricsWithEndings(const char* music)
+    void BeginLyricsWithEndings(const char* music, uint32_t numbersOfSecond = 2)
     {
         WriteShortScore(Edit(), Bars(), 1, music);
         const auto barlineBefore = [this](int bar) { return Measure(1, bar).GetSystem().GetStartBarline().get(); };
         barlineBefore(1)->SetEndingNumbers(1);
-        barlineBefore(2)->SetEndingNumbers(2);
+        barlineBefore(2)->SetEndingNumbers(numbersOfSecond);
+        barlineBefore(2)->SetEndingCloses(true);
         barlineBefore(2)->SetParam(CBarlineChunk::KindParam, CBarlineChunk::EndRepeat);
         barlineBefore(3)->SetEndingCloses(true);
         ShowScore();
@@ -256,6 +257,15 @@ TEST_F(TypingTest, TheSecondVerseGoesIntoItsOwnEnding)
     PressKey(Qt::Key_Left);
     Type("! g h i-");
     EXPECT_EQ(LowerVerses(), "ab|cd|..|..|ef!|..|gh|i.|");
+}
+
+TEST_F(TypingTest, TheSecondVerseNeedsNoBracketOfItsOwn)
+{
+    BeginLyricsWithEndings("2:72 2:74 | 2:76 2:77 | 2:72 2:74 | 2:76 2:77", 0);
+    Type("a b c d");
+    PressKey(Qt::Key_Return);
+    Type("e f g h ");
+    EXPECT_EQ(LowerVerses(), "ab|cd|..|..|ef|..|gh|..|");
 }
 
 TEST_F(TypingTest, TheWordsOfALowerVoiceAreNoSecondVerse)

@@ -603,7 +603,7 @@ bool ScoreTyping::OnLyricKey(uint32_t key, bool shift)
         const int row = std::clamp(verse + (key == VirtualKeyUp ? -1 : 1), 0, MostTypedVerses - 1);
         if (row != verse)
             typed.voice = typed.clickedVoice;
-        MoveLyricEditor(&event, row, VirtualKeyHome);
+        MoveLyricEditor(&event, row);
     }
     else
         return false;

@@ -77,8 +77,11 @@ bool IsPassedOver(const CSystem& bar, const CVerticalEventChunk& sung, int voice
     const CBarlineChunk* start = bar.GetStartBarline().get();
     while (start->GetPrecedingBar() != nullptr && !DividesRepeats(*start))
         start = start->GetPrecedingBar()->GetStartBarline().get();
+    const bool hasThatPass = verse < start->GetRepeatCount();
     for (const CSystem* other = start->GetFollowingBar(); other != nullptr; other = other->GetNextSystem()) {
         if ((other->GetStartBarline()->GetStartingEndings() & wanted) != 0)
+            return true;
+        if (hasThatPass && BarNeeds::EndsRepeat(*other)) // The last ending often has no bracket.
             return true;
         if (DividesRepeats(*other->GetEndBarline()))
             break;
