@@ -1696,12 +1696,18 @@ TEST_F(TransposedPages, AFingeringStaysAtItsChordUnderTheSlur)
 TEST_F(TransposedPages, TitlesStayWhereTheyAreOverLongerKeySignatures)
 {
     Import(MusicInOctave(4));
-    const CSystem& bar = *Part().GetSystemManager().GetSystem(1);
-    CTextChunk& title = *CTextChunk::Insert(document.GetTransaction(), *bar.GetMeasure(0), MeasureWidth / 2);
+    const CSystemManager& bars = Part().GetSystemManager();
+    CMeasure& measure = *bars.GetSystem(1)->GetMeasure(0);
+    CTextChunk& title = *CTextChunk::Insert(document.GetTransaction(), measure, MeasureWidth / 2);
     title.SetTextData({"Title", CETextStyleMgr::DefaultStyle});
     title.SetPitch(HeightAt(40));
     Part().Relayout();
-    const auto findX = [&] { return bar.GetPrevSystem()->GetWidth() + title.GetLinearX(); };
+    // Wherever it is: a text that moves into another bar is made anew there.
+    const auto findX = [&] {
+        const CMeasureChunk* first = bars.GetSystem(0)->GetMeasure(0)->FindChunkByTag(tags::Text);
+        const CMeasureChunk* second = measure.FindChunkByTag(tags::Text);
+        return first != nullptr ? first->GetLinearX() : bars.GetSystem(0)->GetWidth() + second->GetLinearX();
+    };
     const int32_t before = findX();
     TransposeOptions options;
     options.keyChange = 6;
