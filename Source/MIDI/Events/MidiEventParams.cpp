@@ -315,7 +315,7 @@ void CMidiNote::SetParamWithUndo(CEditTransaction& transaction, int number, int3
 
 MidiParamInfo CMidiDurationEndEvent::DescribeParam(int number) const
 {
-    return number == param::Time ? Info{Info::Time, undo::ChangeNoteDuration} : Info{};
+    return number == param::Time ? Info{Info::Time, undo::ChangeNoteDuration} : CMidiTrackEvent::DescribeParam(number);
 }
 
 void CMidiDurationEndEvent::SetParamWithUndo(CEditTransaction& transaction, int number, int32_t value, ValueMode mode)
