@@ -114,6 +114,34 @@ TEST_F(MetreOfAPage, WhoseTripletsHaveNoNumbersIsThatOfTheOtherHand)
     EXPECT_EQ(MetreIn(0), "(2/4)");
 }
 
+TEST_F(MetreOfAPage, IsThatOfBothHandsWhereAVoiceWandersBetweenThem)
+{
+    const EditLevel level(edit, undo::Properties);
+    for (const int bar : {0, 1, 2, 3}) // The upper hand takes over one beat later each time.
+        for (int beat = 0; beat < 5; ++beat)
+            Chord({beat <= bar, bar, 3 * beat}, duration::Quarter, {1});
+    Manager().GetSystem(0)->GetTimeSignature()->DeleteWithUndo(edit);
+    Manager().UpdateTiming();
+    AddUnwrittenMetre(edit, Manager());
+    EXPECT_EQ(MetreIn(0), "(5/4)");
+}
+
+TEST_F(MetreOfAPage, LeavesTheDotOfASharedHeadToTheLongerNote)
+{
+    const EditLevel level(edit, undo::Properties);
+    for (const int bar : {0, 1}) {
+        Beamed({0, bar, 0}, 2, duration::Eighth, {1, 2, 3});
+        Chord({0, bar, 0}, duration::Quarter, {1}, Down);
+        for (const int voice : {0, 1})
+            Stem({0, bar, 0}, voice).ChangeDots(edit, 1, false);
+    }
+    Stem({0, 1, 2}).SetDurationCodeWithUndo(edit, duration::Sixteenth);
+    GiveSharedDotsToLongerNotes(edit, Manager());
+    EXPECT_EQ(Stem({0, 0, 0}, 0).GetDots(), 0);
+    EXPECT_EQ(Stem({0, 0, 0}, 1).GetDots(), 1);
+    EXPECT_EQ(Stem({0, 1, 0}, 0).GetDots(), 1) << "a sixteenth makes up for it";
+}
+
 TEST_F(MetreOfAPage, IsCompoundWhereItsDupletsAreNumbered)
 {
     const EditLevel level(edit, undo::Properties);

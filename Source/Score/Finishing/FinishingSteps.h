@@ -38,6 +38,9 @@ void CopyRhythmToTablature(CEditTransaction& transaction, CSystemManager& manage
 /// not printed. False for a measure whose rhythm has to come from elsewhere.
 bool KeepPrintedTabRhythm(CMeasure& measure);
 
+/// Two voices on one line or space show a single dot. It is not that of a note whose beam goes on as fast as it.
+void GiveSharedDotsToLongerNotes(CEditTransaction& transaction, CSystemManager& manager);
+
 /// A page from the middle of a piece has no time signature. The bars before the first one get a hidden one that fits
 /// the length of most of their measures.
 void AddUnwrittenMetre(CEditTransaction& transaction, CSystemManager& manager);
@@ -83,6 +86,9 @@ void ReviewUnmarkedTriplets(CEditTransaction& transaction, CSystemManager& manag
 /// numbers at their notes.
 void RepairRhythm(CEditTransaction& transaction, CSystemManager& manager,
                   const std::vector<DoubtfulNumber>& numbers = {});
+
+/// How long the two staves of a piano are together, where a voice wanders between them; 0 where they do not fit.
+int32_t LengthOfHands(CMeasure& upper, CMeasure& lower);
 
 /// Where the two staves of a piano add up only together, each gets rests for the time that a voice spends on the other:
 /// hidden ones beside a voice that fills the bar. Where a number may stand for a tuplet, that is left to RepairRhythm.

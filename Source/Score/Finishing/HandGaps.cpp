@@ -52,8 +52,8 @@ std::vector<Column> CollectColumns(const Hands& hands)
 }
 
 /// Each column begins when the next of all that sounds has ended. Returns the times at which something ends on each
-/// staff; nothing unless both together fill the bar exactly.
-std::optional<std::array<std::set<int32_t>, 2>> TimeColumns(std::vector<Column>& columns, int32_t barLength)
+/// staff; nothing unless all that sounds at last ends together.
+std::optional<std::array<std::set<int32_t>, 2>> TimeColumns(std::vector<Column>& columns)
 {
     std::array<std::set<int32_t>, 2> endsOfHand;
     std::set<int32_t> ends;
@@ -66,7 +66,15 @@ std::optional<std::array<std::set<int32_t>, 2>> TimeColumns(std::vector<Column>&
                 ends.insert(*endsOfHand[hand].insert(time + std::max(chunk->GetLength(true), 1)).first);
         time = *ends.upper_bound(time);
     }
-    return time == barLength && *ends.rbegin() == barLength ? std::optional(endsOfHand) : std::nullopt;
+    return !ends.empty() && time == *ends.rbegin() ? std::optional(endsOfHand) : std::nullopt;
+}
+
+int32_t LastEnd(const std::array<std::set<int32_t>, 2>& ends)
+{
+    int32_t last = 0;
+    for (const std::set<int32_t>& ofHand : ends)
+        last = std::max(last, ofHand.empty() ? 0 : *ofHand.rbegin());
+    return last;
 }
 
 /// A staff puts an event where the first of its voices ends after the event before.
@@ -133,8 +141,8 @@ void FillGaps(CEditTransaction& transaction, const Hands& hands)
         holds([](CMeasure* hand) { return hand->GetWholeMeasureRest() != nullptr; }))
         return;
     std::vector<Column> columns = CollectColumns(hands);
-    const auto ends = TimeColumns(columns, hands[0]->GetMeasureLength());
-    if (!ends)
+    const auto ends = TimeColumns(columns);
+    if (!ends || LastEnd(*ends) != hands[0]->GetMeasureLength())
         return;
 
     for (size_t hand = 0; hand < hands.size(); ++hand) {
@@ -168,6 +176,13 @@ CRestChunk* InsertHiddenRest(CEditTransaction& transaction, CVerticalEventChunk&
     rest->ChangeDots(transaction, dots, false);
     rest->HideWithUndo(transaction, true);
     return rest;
+}
+
+int32_t LengthOfHands(CMeasure& upper, CMeasure& lower)
+{
+    std::vector<Column> columns = CollectColumns({&upper, &lower});
+    const auto ends = TimeColumns(columns);
+    return ends ? LastEnd(*ends) : 0;
 }
 
 void FillGapsBetweenHands(CEditTransaction& transaction, CSystemManager& manager,

@@ -4,9 +4,13 @@
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Finishing/FinishingSteps.h"
 #include "Score/Measure.h"
 #include "Score/ProgramSettings.h"
 #include "Score/ScoreUpdates.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
 
 #include <algorithm>
 
@@ -163,6 +167,42 @@ CNoteChunk* CMeasure::FindNoteForArcEnd(const ArcEnd& end, const std::vector<Arc
                  [&](const ArcEnd& other) { return FindNearestNote(*this, other).note == nearest; });
     CNoteChunk* spread = rivals.size() == 1 ? SpreadOverChord(*nearest->GetStem(), end, rivals.front()) : nullptr;
     return spread != nullptr ? spread : nearest;
+}
+
+static bool ShareHead(const CDurationChunk& chunk, const CDurationChunk& other)
+{
+    for (const CNoteBaseChunk* note = chunk.GetFirstNote(); note != nullptr; note = chunk.GetNextNote(note))
+        for (const CNoteBaseChunk* head = other.GetFirstNote(); head != nullptr; head = other.GetNextNote(head))
+            if (note->GetParam(CNoteBaseChunk::PositionParam) == head->GetParam(CNoteBaseChunk::PositionParam))
+                return true;
+    return false;
+}
+
+/// Whether neither neighbour under its beam is short enough to make up for a dot.
+static bool StandsAmongEqualNotes(const CDurationChunk& chunk)
+{
+    if (!chunk.HasBeam() || chunk.GetBeam()->GetStems().size() < 3)
+        return false;
+    const std::vector<CDurationChunk*>& stems = chunk.GetBeam()->GetStems();
+    const auto own = std::find(stems.begin(), stems.end(), &chunk);
+    const auto isShorter = [&](const CDurationChunk* other) {
+        return other->GetDurationCode() > chunk.GetDurationCode();
+    };
+    return !(own != stems.begin() && isShorter(own[-1])) && !(own + 1 != stems.end() && isShorter(own[1]));
+}
+
+void GiveSharedDotsToLongerNotes(CEditTransaction& transaction, CSystemManager& manager)
+{
+    for (const auto& bar : manager.GetSystems())
+        for (const auto& measure : bar->GetMeasures())
+            for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+                for (CDurationChunk* chunk : event->CollectVoices())
+                    for (const CDurationChunk* other : event->CollectVoices())
+                        if (chunk->GetDots() == 1 && other->GetDots() == 1 &&
+                            other->GetDurationCode() < chunk->GetDurationCode() && StandsAmongEqualNotes(*chunk) &&
+                            ShareHead(*chunk, *other))
+                            chunk->ChangeDots(transaction, 0, false);
+    manager.UpdateTiming();
 }
 
 } // namespace vx

@@ -103,6 +103,29 @@ int32_t AgreedLength(const std::vector<const CMeasure*>& measures)
     return most >= FewestThatAgree && 100 * most >= LeastPercent * total ? usual : 0;
 }
 
+/// Where a voice wanders between the hands of a piano, no staff has a length of its own, but both together do.
+int32_t AgreedLengthOfHands(const CSystemManager& manager)
+{
+    constexpr int FewestThatAgree = 2, LeastPercent = 35;
+    LengthVotes votes;
+    int total = 0;
+    for (const auto& staff : manager.GetStaves())
+        if (const CStaff* lower = staff->GetNextStaff(); lower != nullptr && staff->IsInGrandStaffWith(*lower))
+            for (CMeasure* measure : staff->GetMeasures()) {
+                CMeasure& other = *lower->GetMeasure(measure->GetIndex());
+                if (measure->GetTimeSignature() != nullptr || !CanBeJudged(*measure) || !CanBeJudged(other))
+                    continue;
+                ++total;
+                if (const int32_t length = LengthOfHands(*measure, other); length >= 2 * Eighth && length % Eighth == 0)
+                    ++votes[length];
+            }
+    const auto isRarer = [](const auto& a, const auto& b) { return a.second < b.second; };
+    const auto usual = std::max_element(votes.begin(), votes.end(), isRarer);
+    const bool agree =
+        usual != votes.end() && usual->second >= FewestThatAgree && 100 * usual->second >= LeastPercent * total;
+    return agree ? usual->first : 0;
+}
+
 /// 3/4 and 6/8 are as long as each other: notes and beams begin where either has its beats.
 CTimeSignatureChunk::Metre MetreOf(const std::vector<const CMeasure*>& measures, int32_t length)
 {
@@ -213,7 +236,9 @@ void RepairMetres(CEditTransaction& transaction, CSystemManager& manager)
 void AddUnwrittenMetre(CEditTransaction& transaction, CSystemManager& manager)
 {
     const std::vector<const CMeasure*> measures = MeasuresUnder(manager, nullptr);
-    const int32_t length = AgreedLength(measures);
+    int32_t length = AgreedLength(measures);
+    if (length == 0)
+        length = AgreedLengthOfHands(manager);
     if (length == 0)
         return;
     const CTimeSignatureChunk::Metre found = MetreOf(measures, length);

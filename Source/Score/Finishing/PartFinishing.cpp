@@ -115,6 +115,7 @@ public:
         UpdateVoicesFromFirstBar();
         DropUnlikelyDoubleSharps();
         ExtendAccidentalsToOctaves();
+        GiveSharedDotsToLongerNotes(transaction, manager);
         AddUnwrittenMetre(transaction, manager);
         progress.PushProgressRange(manager.GetStaffCount());
         for (const auto& staff : manager.GetStaves()) {
