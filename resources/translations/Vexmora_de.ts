@@ -516,7 +516,7 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
     <name>CDrumTrackCreateDialog</name>
     <message>
         <source>Generate Automatic Drum Track Pattern</source>
-        <translation>Pattern für die automatische Schlagzeugspur erzeugen</translation>
+        <translation>Muster für die automatische Schlagzeugspur erzeugen</translation>
     </message>
     <message>
         <source>Definition source:</source>
@@ -2984,7 +2984,7 @@ Gescannte Seiten: %1</translation>
     </message>
     <message>
         <source>Drum pattern</source>
-        <translation>Schlagzeug-Pattern</translation>
+        <translation>Schlagzeugmuster</translation>
     </message>
     <message>
         <source>Style</source>
@@ -3008,7 +3008,7 @@ Gescannte Seiten: %1</translation>
     </message>
     <message>
         <source>New Pattern</source>
-        <translation>Neues Pattern</translation>
+        <translation>Neues Muster</translation>
     </message>
     <message>
         <source>Clone</source>
@@ -8733,7 +8733,7 @@ Verborgene Zeichen</translation>
     </message>
     <message>
         <source>I&amp;nstruments...</source>
-        <translation>I&amp;nstrumente...</translation>
+        <translation>I&amp;nstrumentvorlagen...</translation>
     </message>
     <message>
         <source>Ice Rain</source>
@@ -9465,7 +9465,7 @@ Systemmanager</translation>
         <source>Modify Voices structures
 Instruments</source>
         <translation>Instrumente ändern, unter denen Notenzeilen wählen
-Instrumente</translation>
+Instrumentvorlagen</translation>
     </message>
     <message>
         <source>Modify start time and velocity randomly</source>
@@ -12896,27 +12896,27 @@ Ist sie ausgeschaltet, bleiben die zuletzt verwendeten Symbole stehen.</translat
     </message>
     <message>
         <source>The name of a pattern cannot begin with a dot or contain a slash.</source>
-        <translation>Der Name eines Patterns darf nicht mit einem Punkt beginnen und keinen Schrägstrich enthalten.</translation>
+        <translation>Der Name eines Musters darf nicht mit einem Punkt beginnen und keinen Schrägstrich enthalten.</translation>
     </message>
     <message>
         <source>A built-in pattern has this name. Please choose another one.</source>
-        <translation>Ein mitgeliefertes Pattern hat diesen Namen. Bitte wählen Sie einen anderen.</translation>
+        <translation>Ein mitgeliefertes Muster hat diesen Namen. Bitte wählen Sie einen anderen.</translation>
     </message>
     <message>
         <source>The pattern cannot be saved as %1.</source>
-        <translation>Das Pattern kann nicht als %1 gespeichert werden.</translation>
+        <translation>Das Muster kann nicht als %1 gespeichert werden.</translation>
     </message>
     <message>
         <source>New pattern name</source>
-        <translation>Name des neuen Patterns</translation>
+        <translation>Name des neuen Musters</translation>
     </message>
     <message>
         <source>New pattern name:</source>
-        <translation>Name des neuen Patterns:</translation>
+        <translation>Name des neuen Musters:</translation>
     </message>
     <message>
         <source>There is a pattern with this name already.</source>
-        <translation>Es gibt schon ein Pattern mit diesem Namen.</translation>
+        <translation>Es gibt schon ein Muster mit diesem Namen.</translation>
     </message>
     <message>
         <source>%1 cannot be deleted.</source>
@@ -13391,6 +13391,10 @@ Jetzt speichern?</translation>
     <message>
         <source>Pre&amp;vious Page</source>
         <translation>V&amp;orige Seite</translation>
+    </message>
+    <message>
+        <source>in.</source>
+        <translation>Zoll</translation>
     </message>
 </context>
 <context>

@@ -8,6 +8,8 @@
 #include "Framework/IO/PropertiesOwner.h"
 #include "Resources/ResourceTables.h"
 
+#include <QObject>
+
 #include <array>
 #include <tuple>
 
@@ -60,7 +62,7 @@ bool ShowsMetricUnits()
     return settings != nullptr && settings->GetPageInt(PageUnitsSetting) != 0;
 }
 
-CString SizeText(double width, double height, const char* unit)
+CString SizeText(double width, double height, const CString& unit)
 {
     return DecimalText(width, 1) + " x " + DecimalText(height, 1) + " " + unit;
 }
@@ -188,7 +190,7 @@ CString PageFormat::Describe() const
     else if (paperKind == Custom && ShowsMetricUnits())
         paper.Format("%d x %d mm", width / Millimetre, height / Millimetre);
     else if (paperKind == Custom)
-        paper = SizeText(1.0 * width / Inch, 1.0 * height / Inch, "in.");
+        paper = SizeText(1.0 * width / Inch, 1.0 * height / Inch, CString(QObject::tr("in.")));
     return name + InBrackets(paper, orientation);
 }
 
@@ -197,7 +199,7 @@ CString PageFormat::DescribeSize() const
     const bool metric = ShowsMetricUnits();
     const double unit = metric ? Millimetre : Inch;
     const Sheet* sheet = FindSheet(paperKind);
-    return SizeText(width / unit, height / unit, metric ? "mm" : "in.") +
+    return SizeText(width / unit, height / unit, metric ? CString("mm") : CString(QObject::tr("in."))) +
            InBrackets(sheet == nullptr ? "" : sheet->name, orientation);
 }
 
