@@ -24,6 +24,10 @@ void RecogSummary::Append(const RecogSummary& following)
     pages += following.pages;
     bracketedTuplets += following.bracketedTuplets;
     plainTuplets += following.plainTuplets;
+    chordNames += following.chordNames;
+    chordDiagrams += following.chordDiagrams;
+    longKinds += following.longKinds;
+    shortKinds += following.shortKinds;
     for (std::size_t shape = 0; shape < rehearsalMarks.size(); ++shape)
         rehearsalMarks[shape] += following.rehearsalMarks[shape];
     lyricSizes.insert(lyricSizes.end(), following.lyricSizes.begin(), following.lyricSizes.end());

@@ -35,6 +35,10 @@ struct RecogSummary
     int plainTuplets = 0;                ///< with only their number, or with a slur
     std::vector<int> lyricSizes;         ///< of the lines of all verses, as in their text style
     std::array<int, 3> rehearsalMarks{}; ///< by the shapes of their frames
+    int chordNames = 0;
+    int chordDiagrams = 0;
+    int longKinds = 0; ///< chords with "min" or "maj"
+    int shortKinds = 0;
     Extreme largest;
     Extreme smallest{std::numeric_limits<int>::max()};
 };

@@ -196,6 +196,14 @@ int CScoreBuilder::AddLyricLine(int cursor, int y)
     return staff.lyricLineCount++;
 }
 
+void CScoreBuilder::NoteKindOfChord(const CString& printed)
+{
+    const QString name = printed.ToQString();
+    const bool isLong = name.contains(QLatin1String("mi")) || name.contains(QLatin1String("ma"), Qt::CaseInsensitive);
+    if (isLong || name.contains(QLatin1Char('m'), Qt::CaseInsensitive))
+        ++(isLong ? statistics.longKinds : statistics.shortKinds);
+}
+
 void CScoreBuilder::NoteLyricSize(int height)
 {
     statistics.lyricSizes.push_back((ToUnits(height) + UnitsPerPoint / 2) / UnitsPerPoint);
@@ -218,6 +226,7 @@ CGuitarChordChunk* CScoreBuilder::AddGuitarChord(int cursor, const CRect& rect, 
         FindLibraryChordByShape(chord, library.GetChords(), key > 0, key < 0);
     }
     symbol->SetChord(chord, appearance);
+    ++(lookUp ? statistics.chordNames : statistics.chordDiagrams);
     return symbol;
 }
 

@@ -19,6 +19,7 @@
 #include "Recognition/ocr/TextOcr.h"
 #include "Resources/ResourceTables.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/DocumentSettings.h"
 #include "Score/Part.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
@@ -96,6 +97,15 @@ void ChooseFrameOfMarks(CScore& score, const std::array<int, 3>& marks)
         score.textStyles.styles[CETextStyleMgr::RehearsalStyle].frame = Frames[most - marks.begin()];
 }
 
+/// Chords get diagrams only where some are printed, and "Em" does not become "Emin".
+void ChooseChordStyle(IPropertiesOwner& document, const RecogSummary& printed)
+{
+    if (printed.chordNames > 0 && printed.chordDiagrams == 0)
+        document.SetPageInt(setting::ChordAppearance, setting::ChordNameOnly);
+    if (printed.shortKinds > printed.longKinds)
+        document.SetPageBool(setting::LongChordNames, false);
+}
+
 } // namespace
 
 class CRecogManager::CRecogThread : public CMacThread
@@ -152,6 +162,7 @@ bool CRecogManager::Run(CMultithreadProgressDlg& progress)
     target.laidOutByRecognition = true;
     const RecogSummary printed = Summarize();
     ChooseTupletBracket(target.GetDocument(), printed.bracketedTuplets, printed.plainTuplets);
+    ChooseChordStyle(target.GetDocument(), printed);
     ChooseLyricSize(target, printed.lyricSizes);
     ChooseFrameOfMarks(target, printed.rehearsalMarks);
     target.FinishRecognition(progress.GetSlot(0));

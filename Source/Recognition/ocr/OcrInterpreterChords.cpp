@@ -240,6 +240,7 @@ bool COcrInterpreter::AddChordSymbol(SymbolResult& word)
     CGuitarChunkData chord;
     if (EndsInStroke(word.Recognized) || !InterpretChordSuffix(word.Recognized, chord))
         return false;
+    builder.NoteKindOfChord(word.Recognized);
     builder.AddGuitarChord(OnLinesStaff, word.rect, chord, true,
                            symbols.options.chordNamesOnly ? NameOnly : AsInDocument);
     return true;

@@ -80,7 +80,8 @@ int EndOfDashes(const CRunLengthImage& image, const CRect& word, int space)
     for (int x = end; x < end + WidestGap * space && x < image.Width(); ++x) {
         std::optional<Run> ink;
         image.ForEachBlackRunOfColumn(x, word.top, word.bottom, [&](const Run& run) { ink = run; });
-        if (!ink)
+        const bool isBarline = ink && ink->start < word.top - space && ink->end > word.bottom + space;
+        if (!ink || isBarline)
             continue;
         const Run dash = image.RowRunAt(x, ink->Middle());
         const bool isInLine = dashes == 0 || std::abs(ink->Middle() - y) <= ThickestDash * space;

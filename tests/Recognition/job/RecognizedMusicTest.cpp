@@ -252,6 +252,15 @@ TEST_F(RecognizedMusic, ALineAnnouncesTheNextKeyAndACrescendoReachesToTheEndOfIt
     EXPECT_EQ(staff.GetSpanners().front()->GetEndMarker()->GetMeasure()->GetIndex(), 3);
 }
 
+TEST_F(RecognizedMusic, TheDashesOfACrescendoGoOnAcrossBarlines)
+{
+    const CRecogItem page{TEST_DATA "/recognition/dashes-over-barlines.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    const CStaff& staff = *result.Part().GetStaff(0);
+    ASSERT_EQ(staff.GetSpanners().size(), 1U);
+    EXPECT_GE(staff.GetSpanners().front()->GetEndMarker()->GetMeasure()->GetIndex(), 2);
+}
+
 TEST_F(RecognizedMusic, ChordsOfWholeNotesAsHighAsTheStaffAreNoBarlinesAndKeepTheirSigns)
 {
     const RecognizedScore result({{{"", {TestPageFile("whole-stacks")}}}});

@@ -3,6 +3,7 @@
 #include "Recognition/DrawnPage.h"
 #include "Recognition/RecognizedScore.h"
 #include "Recognition/ocr/TesseractOcr.h"
+#include "Score/DocumentSettings.h"
 #include "Score/ProgramSettings.h"
 #include "WordListing.h"
 
@@ -317,6 +318,17 @@ TEST_F(TextEngine, ChordsAreReadBesideTheNumbersOfEndings)
                     testing::ElementsAre("1.1 G", "1.5 Am", "1.8 Am", "1.9 A", "1.10 Am", "1.11 G", "1.12 Bbm",
                                          "1.13 Bbm", "1.14 A", "1.15 A", "1.16 G"))
             << name;
+}
+
+TEST_F(TextEngine, ChordsHaveDiagramsOnlyWhereSomeArePrinted)
+{
+    Choose(TextEngineKind::Own);
+    const CRecogItem names{TEST_DATA "/recognition/chords-and-endings.tif"},
+        diagrams{TEST_DATA "/recognition/marked-diagrams.tif"};
+    const RecognizedScore named({{{"", {names}}}}), drawn({{{"", {diagrams}}}});
+    EXPECT_EQ(named.score.GetDocument().GetPageInt(setting::ChordAppearance), setting::ChordNameOnly);
+    EXPECT_FALSE(named.score.GetDocument().GetPageBool(setting::LongChordNames)) << "Am";
+    EXPECT_EQ(drawn.score.GetDocument().GetPageInt(setting::ChordAppearance), setting::ChordNameAndFretboard);
 }
 
 TEST_F(TextEngine, NoWordsAreReadWhenTheUserWantsNone)
