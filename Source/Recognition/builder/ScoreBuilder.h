@@ -157,7 +157,7 @@ public:
     /// Notes that a verse begins at that row below the staff, and returns its index.
     int AddLyricLine(int cursor, int y);
     void NoteKindOfChord(const CString& printed); ///< whether it has "min" or "m"
-    void NoteLyricSize(int height); ///< of the letters of such a line, as AddText takes it
+    void NoteLyricSize(int height);               ///< of the letters of such a line, as AddText takes it
     /// With lookUp the chord is a name, and gets its diagram from the library. Without, it is a diagram, and gets its
     /// name from there if it has none.
     CGuitarChordChunk* AddGuitarChord(int cursor, const CRect& rect, CGuitarChunkData chord, bool lookUp,
