@@ -3,10 +3,14 @@
 #include "MIDI/MidiInstrumentList.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/SystemLine.h"
 #include "Score/UndoFixture.h"
+
+#include <algorithm>
 
 using namespace vx;
 
@@ -64,6 +68,27 @@ TEST_F(EditsTest, WhatWasInForceGoesOnAfterADeletedBar)
     EXPECT_EQ(Measure(0, 2).GetKeySignature()->GetCount(), 3);
     EXPECT_EQ(Bar(2).GetTimeSignature()->GetWrittenNumerator(), 4);
     EXPECT_EQ(Bar(1).GetEndBarline(), Bar(2).GetStartBarline());
+}
+
+TEST_F(EditsTest, WhatConcernsAllWhoPlayStaysWhenItsStaffGoes)
+{
+    AddChunk<CTempoSymbolChunk>(Measure(0, 2), 1000, CTempoSymbolChunk::Andante).SetTempoValue(48);
+    const auto isBelow = [&] {
+        const auto& signs = Measure(Manager().GetStaffCount() - 1, 2).GetChunks();
+        EXPECT_EQ(
+            std::count_if(signs.begin(), signs.end(), [](const auto& one) { return one->tag == tags::TempoSymbol; }),
+            1);
+    };
+    const auto clearLine = [&](bool toEnd) {
+        score.UpdateLayout();
+        Part().FindSystemLineOfBar(Bar(2))->ClearStaffWithUndo(edit, 0, toEnd);
+    };
+    CheckEach({
+        {"deleted", [&] { Staff(0).DeleteWithUndo(edit); }, isBelow},
+        {"hidden in the whole part", [&] { Staff(0).ClearWithUndo(edit); }, isBelow},
+        {"hidden in a line", [&] { clearLine(false); }, isBelow},
+        {"hidden from a line on", [&] { clearLine(true); }, isBelow},
+    });
 }
 
 TEST_F(EditsTest, InstrumentsComeAndGoWithTheirStaves)

@@ -116,21 +116,47 @@ void CopySign(CEditTransaction& transaction, const CMeasureChunk& sign, CMeasure
         copy.SetPitchWithUndo(transaction, least);
 }
 
-void CopyTempoLines(CEditTransaction& transaction, const CStaff& from, CStaff& to)
+void CopySigns(CEditTransaction& transaction, const CMeasure& from, CMeasure& to)
 {
-    CPasteAssociationsMap places;
-    for (const CMeasure* measure : from.GetMeasures())
-        places.AddMeasureAssociation(measure->GetId(), {to.GetMeasure(measure->GetIndex()), 0});
+    for (const auto& sign : from.GetChunks()) {
+        if (ConcernsAll(*sign) && !HasSame(to, *sign))
+            CopySign(transaction, *sign, to);
+    }
+}
+
+/// Those that begin in the measure.
+void CopyTempoLines(CEditTransaction& transaction, const CMeasure& from, CStaff& to)
+{
     const auto isIn = [&](const CLongChunkData& line) {
         return std::any_of(to.GetSpanners().begin(), to.GetSpanners().end(), [&](const auto& own) {
-            return own->tag == line.tag &&
-                   own->GetStartMarker()->GetMeasure()->GetIndex() == line.GetStartMarker()->GetMeasure()->GetIndex();
+            return own->tag == line.tag && own->IsComplete() &&
+                   own->GetStartMarker()->GetMeasure()->GetIndex() == from.GetIndex();
         });
     };
-    for (const auto& line : from.GetSpanners()) {
-        if (line->tag == tags::Accelerando && line->IsComplete() && !isIn(*line))
-            line->CopyToStaff(transaction, to, places);
+    for (const auto& line : from.GetStaff().GetSpanners()) {
+        if (line->tag != tags::Accelerando || !line->IsComplete() || line->GetStartMarker()->GetMeasure() != &from ||
+            isIn(*line))
+            continue;
+        CPasteAssociationsMap places;
+        for (const CMeasure* measure : from.GetStaff().GetMeasures())
+            places.AddMeasureAssociation(measure->GetId(), {to.GetMeasure(measure->GetIndex()), 0});
+        line->CopyToStaff(transaction, to, places);
     }
+}
+
+/// The topmost staff that the bar shows besides this one, or else the topmost.
+CMeasure* FindHeirOfSigns(const CMeasure& going)
+{
+    CMeasure* topmost = nullptr;
+    for (const auto& measure : going.GetSystem().GetMeasures()) {
+        if (measure->GetStaff().IsOssia() || measure.get() == &going)
+            continue;
+        if (measure->IsVisible())
+            return measure.get();
+        if (topmost == nullptr)
+            topmost = measure.get();
+    }
+    return topmost;
 }
 
 /// Tempos, rehearsal marks and texts above one staff of a line.
@@ -410,14 +436,19 @@ void CopySharedSigns(CEditTransaction& transaction, const std::vector<const CSta
 {
     for (const CStaff* other : others) {
         for (const CMeasure* measure : other->GetMeasures()) {
-            CMeasure& target = *staff.GetMeasure(measure->GetIndex());
-            for (const auto& sign : measure->GetChunks()) {
-                if (ConcernsAll(*sign) && !HasSame(target, *sign))
-                    CopySign(transaction, *sign, target);
-            }
+            CopySigns(transaction, *measure, *staff.GetMeasure(measure->GetIndex()));
+            CopyTempoLines(transaction, *measure, staff);
         }
-        CopyTempoLines(transaction, *other, staff);
     }
+}
+
+void HandOverSharedSigns(CEditTransaction& transaction, const CMeasure& going)
+{
+    CMeasure* heir = going.GetStaff().IsOssia() ? nullptr : FindHeirOfSigns(going);
+    if (heir == nullptr)
+        return;
+    CopySigns(transaction, going, *heir);
+    CopyTempoLines(transaction, going, heir->GetStaff());
 }
 
 void KeepSignsClear(CEditTransaction& transaction, const SystemLine& line)

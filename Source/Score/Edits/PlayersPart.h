@@ -5,6 +5,7 @@
 namespace vx {
 
 class CEditTransaction;
+class CMeasure;
 class CPart;
 class CStaff;
 class SystemLine;
@@ -14,6 +15,8 @@ class SystemLine;
 /// Tempos, rehearsal marks and titles stand at one staff, but concern all who play. Copies those of the other staves to
 /// the one that will stand without them, unless it has the same.
 void CopySharedSigns(CEditTransaction& transaction, const std::vector<const CStaff*>& others, CStaff& staff);
+/// The same for a measure that is about to go or to be cleared with its staff: they come to the topmost one that stays.
+void HandOverSharedSigns(CEditTransaction& transaction, const CMeasure& going);
 
 /// The other staff had other notes. Lifts the tempos, rehearsal marks and texts above the staves where they touch
 /// something, and gives a line of a single staff the room that its notes and signs need. Paginate afterwards.

@@ -5,6 +5,7 @@
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Edits/CopyInstrument.h"
 #include "Score/Edits/CutLinks.h"
+#include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VisitingNotes.h"
@@ -85,6 +86,8 @@ bool CStaff::DeleteWithUndo(CEditTransaction& transaction)
         GetOssiaBelow(0)->DeleteWithUndo(transaction);
 
     HandOverSharedDynamics(transaction, *this);
+    for (const CMeasure* measure : measures)
+        HandOverSharedSigns(transaction, *measure);
     VisitingNotes visitors(transaction);
     for (const CMeasure* measure : measures)
         visitors.SendHomeFrom(*measure);
@@ -111,6 +114,8 @@ bool CStaff::DeleteWithUndo(CEditTransaction& transaction)
 void CStaff::ClearWithUndo(CEditTransaction& transaction)
 {
     HandOverSharedDynamics(transaction, *this);
+    for (const CMeasure* measure : measures)
+        HandOverSharedSigns(transaction, *measure);
     VisitingNotes visitors(transaction);
     for (const CMeasure* measure : measures)
         visitors.SendHomeFrom(*measure);

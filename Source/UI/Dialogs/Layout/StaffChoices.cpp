@@ -151,30 +151,12 @@ void StaffChoices::ApplyNames(CEditTransaction& transaction, const CPart& part) 
     }
 }
 
-/// They would go with the staves at which they stand.
-void StaffChoices::KeepSharedSigns(CEditTransaction& transaction, const std::vector<CStaff*>& staves) const
-{
-    std::vector<const CStaff*> going;
-    CStaff* heir = nullptr;
-    for (size_t index = 0; index < rows.size(); ++index) {
-        if (!rows[index].shown)
-            going.push_back(staves[index]);
-        else if (heir == nullptr)
-            heir = staves[index];
-    }
-    if (heir != nullptr)
-        CopySharedSigns(transaction, going, *heir);
-}
-
 void StaffChoices::ApplyVisibility(CEditTransaction& transaction, SystemLine& line, Scope reach) const
 {
     CPart& part = line.FirstBar().GetPart();
     const std::vector<CStaff*> staves = NormalStavesOf(part);
     const int firstBar = reach <= FromThisLine ? line.FirstBar().GetIndex() : 0;
     const int lastBar = reach == ThisLine ? line.LastBar().GetIndex() : part.GetSystemManager().GetSystemCount() - 1;
-    if (reach == All)
-        KeepSharedSigns(transaction, staves);
-
     for (size_t index = 0; index < rows.size(); ++index) {
         CStaff& staff = *staves[index];
         const SystemManagerRow& row = rows[index];
@@ -188,11 +170,17 @@ void StaffChoices::ApplyVisibility(CEditTransaction& transaction, SystemLine& li
                 if (!row.voiceShown[voice])
                     measure.DeleteVoiceWithUndo(transaction, voice);
         }
-        if (!row.shown && reach == All)
+    }
+    // Last, because the others take over what concerns all who play.
+    for (size_t index = 0; index < rows.size(); ++index) {
+        CStaff& staff = *staves[index];
+        if (rows[index].shown)
+            continue;
+        if (reach == All)
             staff.DeleteWithUndo(transaction);
-        else if (!row.shown && reach == WholePart)
+        else if (reach == WholePart)
             staff.ClearWithUndo(transaction);
-        else if (!row.shown)
+        else
             line.ClearStaffWithUndo(transaction, staff.GetIndex(), reach == FromThisLine);
     }
 }

@@ -51,7 +51,6 @@ struct StaffChoices
 
 private:
     void ApplyNames(CEditTransaction& transaction, const CPart& part) const;
-    void KeepSharedSigns(CEditTransaction& transaction, const std::vector<CStaff*>& staves) const;
     void ApplyVisibility(CEditTransaction& transaction, SystemLine& line, Scope reach) const;
 };
 
