@@ -73,7 +73,7 @@ public:
     {
         Tuplets doubtful;
         for (CTupletChunkData* tuplet : tuplets) {
-            if (tuplet == edited.GetTuplet(0) || !IsWhole(*tuplet) || WasGone(Describe(*tuplet)))
+            if (tuplet == edited.GetTuplet(0) || (!IsWhole(*tuplet) && MayReplaceLostNotesOf(*tuplet)))
                 doubtful.push_back(tuplet);
         }
         std::vector<Tuplets> choices;
@@ -129,6 +129,29 @@ private:
             return member->GetMeasure() == &measure && member->GetVoice() == edited.GetVoice() &&
                    member->GetTuplet(1) == nullptr;
         });
+    }
+
+    /// Whether the new or changed one stands beside what is left of it, or follows others that do, and all of them are
+    /// plain and no longer than it was.
+    bool MayReplaceLostNotesOf(const CTupletChunkData& tuplet) const
+    {
+        int64_t longest = 0;
+        for (const CDurationChunk* member : tuplet.GetCovered())
+            longest = std::max(longest, WrittenLength(*member));
+        const auto isThisOne = [&](const TimedVoice& one) { return one.chunk == &edited; };
+        const auto isMember = [&](const TimedVoice& one) { return one.chunk->GetTuplet(0) == &tuplet; };
+        const auto place = std::find_if(voice.begin(), voice.end(), isThisOne);
+        const auto first = std::find_if(voice.begin(), voice.end(), isMember);
+        const auto last = std::find_if(voice.rbegin(), voice.rend(), isMember).base();
+        const auto from = place < first ? place : last;
+        const auto to = place < first ? first : place + 1;
+        int64_t length = 0;
+        for (auto one = from; one < to; ++one) {
+            if (one->chunk->GetTuplet(0) != nullptr)
+                return false;
+            length += WrittenLength(*one->chunk);
+        }
+        return length <= longest * tuplet.GetNormalCount();
     }
 
     /// Whether the voice fills the measure when these are gone, and the hidden rests under them.

@@ -301,7 +301,8 @@ TEST_F(TupletEditsTest, AnInvisibleTupletComesBackWithTheNoteThatNeedsIt)
     const auto write = [&](size_t behind, size_t count) {
         for (size_t i = 0; i < count; ++i, ++behind) {
             const int32_t from = behind == 0 ? 0 : Chunk(behind - 1).GetPosition();
-            const int32_t to = Chunk(behind).GetPosition();
+            const bool isLast = behind == Measure(0, 0).CollectVerticalEvents().size();
+            const int32_t to = isLast ? MeasureWidth : Chunk(behind).GetPosition();
             CVerticalEventChunk& event = InsertVerticalEvent(edit, Measure(0, 0), (from + to) / 2);
             const int voice = MakeRoomFor(edit, event, {DurationLength(duration::Eighth, 0), NotePositionAt(4)});
             CStemChunk& stem = *GetOrInsertStem(edit, event, voice, duration::Eighth);
@@ -341,7 +342,19 @@ TEST_F(TupletEditsTest, AnInvisibleTupletComesBackWithTheNoteThatNeedsIt)
         ChangeValueWithUndo(edit, Chunk(0), duration::Sixteenth, 0);
         ChangeValueWithUndo(edit, Chunk(1), duration::Sixteenth, 0);
     };
+    const auto dropFirstTripletAndAppend = [&](size_t written) {
+        return [=] {
+            hideAll();
+            for (const size_t event : {2, 1, 0})
+                remove(event, 1);
+            write(9, written);
+        };
+    };
+    const char* const fourTriplets = "8t:60 8t:62 8t:64 8t:65 8t:67 8t:69 8t:71 8t:72 8t:74 8t:76 8t:77 8t:79";
     CheckRows({
+        // A new note decides about no tuplet that it does not stand in or beside.
+        {fourTriplets, dropFirstTripletAndAppend(1), "8t:65 8t:67 8t:69 8t:71 8t:72 8t:74 8t:76 8t:77 8t:79 8:71!"},
+        {fourTriplets, dropFirstTripletAndAppend(2), "8t:65 8t:67 8t:69 8t:71 8t:72 8t:74 8t:76 8t:77 8t:79 8:71 8:71"},
         {"8t:72 8t:74 8t:76 2.:77", rewrite(2, 1, 0), "8t:72 8t:74 2.:77!"},
         {"8t:72 8t:74 8t:76 2.:77", rewrite(1, 2, 1), "8:72 8:71 2.:77"},
         {"8t:72 8t:74 8t:76 2.:77", rewrite(1, 2, 2), "8t:72 8t:71 8t:71 2.:77"},
