@@ -178,17 +178,15 @@ void HiddenTwin::Show(CEditTransaction& transaction) const
         twinOfSpanner->HideWithUndo(transaction, false);
 }
 
-void HandOverSharedDynamics(CEditTransaction& transaction, const CStaff& staff)
+void HandOverSharedDynamics(CEditTransaction& transaction, const CMeasure& going)
 {
-    for (const CMeasure* measure : staff.GetMeasures()) {
-        for (const auto& chunk : measure->GetChunks()) {
-            if (chunk->tag == tags::Dynamic && !chunk->IsHidden())
-                HiddenTwin(*chunk).Show(transaction);
-        }
-        for (const CLongChunk* piece : measure->GetPieces()) {
-            if (piece->IsFirstPiece() && !piece->IsHidden())
-                HiddenTwin(*piece).Show(transaction);
-        }
+    for (const auto& chunk : going.GetChunks()) {
+        if (chunk->tag == tags::Dynamic && !chunk->IsHidden())
+            HiddenTwin(*chunk).Show(transaction);
+    }
+    for (const CLongChunk* piece : going.GetPieces()) {
+        if (piece->IsFirstPiece() && !piece->IsHidden())
+            HiddenTwin(*piece).Show(transaction);
     }
 }
 

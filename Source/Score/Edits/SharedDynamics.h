@@ -11,7 +11,6 @@ class CMeasure;
 class CRelativeDynamicChunkData;
 class CScore;
 class CScoreObject;
-class CStaff;
 
 /// Returns the measure of the other hand in the same bar, or null. The two staves under a brace are the hands of one
 /// player, whatever their clefs, unless they have different instruments. Of more staves, those two are where a bass
@@ -32,8 +31,8 @@ bool SharesDynamics(const CScore& score); ///< Unless the user wants each staff 
 CScoreObject* FindSharedTwin(const CScore& score, const CChunk& markOrPiece);
 void DeleteSharedTwin(CEditTransaction& transaction, const CScore& score, const CChunk& markOrPiece);
 
-/// For a staff that goes: what it has shown for the other hand as well is shown there from now on.
-void HandOverSharedDynamics(CEditTransaction& transaction, const CStaff& staff);
+/// For a measure that goes with its staff: what it has shown for the other hand as well is shown there from now on.
+void HandOverSharedDynamics(CEditTransaction& transaction, const CMeasure& going);
 
 /// Keeps the hidden twin of a mark or of a spanner with it:
 ///

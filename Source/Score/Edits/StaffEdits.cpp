@@ -85,9 +85,10 @@ bool CStaff::DeleteWithUndo(CEditTransaction& transaction)
     while (CountOssiasBelow() > 0)
         GetOssiaBelow(0)->DeleteWithUndo(transaction);
 
-    HandOverSharedDynamics(transaction, *this);
-    for (const CMeasure* measure : measures)
+    for (const CMeasure* measure : measures) {
+        HandOverSharedDynamics(transaction, *measure);
         HandOverSharedSigns(transaction, *measure);
+    }
     VisitingNotes visitors(transaction);
     for (const CMeasure* measure : measures)
         visitors.SendHomeFrom(*measure);
@@ -113,9 +114,10 @@ bool CStaff::DeleteWithUndo(CEditTransaction& transaction)
 
 void CStaff::ClearWithUndo(CEditTransaction& transaction)
 {
-    HandOverSharedDynamics(transaction, *this);
-    for (const CMeasure* measure : measures)
+    for (const CMeasure* measure : measures) {
+        HandOverSharedDynamics(transaction, *measure);
         HandOverSharedSigns(transaction, *measure);
+    }
     VisitingNotes visitors(transaction);
     for (const CMeasure* measure : measures)
         visitors.SendHomeFrom(*measure);

@@ -1,6 +1,7 @@
 // Undoable edits of a line of music. The line itself is never stored: they change its bars and measures.
 
 #include "Score/Edits/PlayersPart.h"
+#include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/VisitingNotes.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
@@ -177,8 +178,10 @@ void SystemLine::ClearStaffWithUndo(CEditTransaction& transaction, int staffInde
     if (staff == nullptr)
         return;
     const std::vector<CSystem*> bars = GetBars(toEnd);
-    for (const CSystem* bar : bars)
+    for (const CSystem* bar : bars) {
+        HandOverSharedDynamics(transaction, *bar->GetMeasure(staffIndex));
         HandOverSharedSigns(transaction, *bar->GetMeasure(staffIndex));
+    }
     VisitingNotes visitors(transaction);
     for (const CSystem* bar : bars)
         visitors.SendHomeFrom(*bar->GetMeasure(staffIndex));
