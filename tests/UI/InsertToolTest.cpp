@@ -464,11 +464,10 @@ TEST_F(InsertToolTest, TheMenuOfVoicesMovesWhatIsSelected)
 
 TEST_F(InsertToolTest, ANoteBelongsToTheBarInWhichMostOfItsHeadLies)
 {
-    const StaffLine& line = LineOf(0, 1);
-    const int32_t head = HeadWidth(line.GetStaffSpace(), false);
+    const int32_t head = HeadWidth(LineOf(0, 1).GetStaffSpace(), false);
     const int32_t barline = Measure(0, 1).GetDrawnX() + Measure(0, 1).GetSystemWidth();
     const auto putAt = [&](int32_t x) {
-        return [=, &line] { Put({PaletteNoteQuarter}, PointOn(line, x, HeightAt(9))); };
+        return [=] { Put({PaletteNoteQuarter}, PointOn(LineOf(0, 1), x, HeightAt(9))); };
     };
     CheckRows({{"behind the barline", putAt(barline + head * 3 / 4),
                 [&] { EXPECT_EQ(Stem(0, 2, 0).GetNote(0)->GetPosition(), NotePositionAt(9)); }},

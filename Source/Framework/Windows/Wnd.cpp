@@ -7,6 +7,7 @@
 #include "Framework/Threads/WndTimer.h"
 #include "Framework/WinApi/Windows.h"
 #include "Framework/Windows/ControlReports.h"
+#include "Framework/Windows/LambdaEventFilter.h"
 #include "Framework/Windows/Qt2MfcEventFilter.h"
 
 #include <QVariant>
@@ -23,6 +24,15 @@ void ForgetMainWindow(const CWnd* window)
 {
     if (GetMainWindow() == window)
         GetModuleState().mainWindow = nullptr;
+}
+
+/// A widget still gets events until it is deleted, but its functions belong to a window that has gone.
+void DeleteHandlers(const QWidget& widget)
+{
+    for (QObject* child : widget.findChildren<QObject*>()) {
+        if (auto* handlers = dynamic_cast<LambdaEventFilter*>(child))
+            delete handlers;
+    }
 }
 
 } // namespace
@@ -44,8 +54,10 @@ CWnd::~CWnd()
         ReleaseMouseCapture();
     ForgetMainWindow(this);
     DetachChildren();
-    if (QWidget* former = DetachWidget(); former != nullptr && ownsWidget)
+    if (QWidget* former = DetachWidget(); former != nullptr && ownsWidget) {
+        DeleteHandlers(*former);
         former->deleteLater();
+    }
     if (parent)
         parent->RemoveChild(this);
     ReleaseEventFilters();

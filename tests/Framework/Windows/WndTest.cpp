@@ -3,6 +3,7 @@
 #include "Framework/Core/Exception.h"
 #include "Framework/Dialogs/DataExchangeContext.h"
 #include "Framework/WinApi/Windows.h"
+#include "Framework/Windows/LambdaEventFilter.h"
 #include "Framework/Windows/Wnd.h"
 
 #include <QCheckBox>
@@ -12,6 +13,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QPointer>
 #include <QProgressBar>
 #include <QPushButton>
 #include <QRadioButton>
@@ -165,6 +167,23 @@ TEST_F(WndTest, OnlyOwnWidgetsAreDeleted)
     EXPECT_FALSE(window.DestroyWindow());
     EXPECT_EQ(window.GetText(), "");
     EXPECT_TRUE(window.GetClientArea().IsEmpty());
+}
+
+TEST_F(WndTest, AWidgetThatWaitsForItsEndAsksTheGoneWindowNothing)
+{
+    auto window = std::make_unique<Window>();
+    ASSERT_TRUE(window->Create("", 0, {}, nullptr, 0));
+    const QPointer<QWidget> widget = window->GetWidget();
+    int asked = 0;
+    auto* filter = new LambdaEventFilter(widget);
+    filter->SetHandler(QEvent::WindowDeactivate, [&](QObject*, QEvent*) { return ++asked > 0; });
+    widget->installEventFilter(filter);
+    QEvent event(QEvent::WindowDeactivate);
+    QCoreApplication::sendEvent(widget, &event);
+    window.reset();
+    ASSERT_FALSE(widget.isNull());
+    QCoreApplication::sendEvent(widget, &event);
+    EXPECT_EQ(asked, 1);
 }
 
 TEST_F(DialogTest, ControlsAreFoundByTheirIds)
