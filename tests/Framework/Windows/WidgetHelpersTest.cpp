@@ -66,6 +66,7 @@ TEST_F(WidgetHelpersTest, ListsAskForTheRoomOfTheirItems)
     EXPECT_EQ(list.sizeHint().height(), 2 * row + frame);
 
     list.setWrapping(true);
+    list.setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     list.addItem(QStringLiteral("x"));
     list.resize(200, list.sizeHint().height());
     list.doItemsLayout();
