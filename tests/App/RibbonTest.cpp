@@ -147,6 +147,7 @@ TEST_F(Ribbon, ToolsAreFoundByTheirPhrases)
                                       {"chord", commands::PaletteGuitarChord},
                                       {"key signature", commands::PaletteKeyNatural},
                                       {"beam", commands::AutoBeaming},
+                                      {"format", commands::FormatScore},
                                       {"c", commands::PaletteCommonTime}}) {
         SCOPED_TRACE(typed);
         EXPECT_EQ(Search(typed).front(), best);

@@ -87,6 +87,23 @@ TEST_F(ChordDialog, ANameBringsItsDiagrams)
     EXPECT_EQ(Describe(GetLastEditedChord().GetChord()), "Am _133111");
 }
 
+TEST_F(ChordDialog, AnotherRootKeepsNothingOfTheChordBefore)
+{
+    Chord last;
+    last.SetChordName(2, 7, "min", "7", "(b5)");
+    GetLastEditedChord().SetChord(last, 0);
+    replies = {[](QWidget& window) {
+        Choose(window, "root", "F");
+        EXPECT_EQ(DialogOf(window).chord.BuildChordName(false).ToStdString(), "F");
+        EXPECT_EQ(Find<QComboBox>(window, "kind").currentText(), QString());
+        Choose(window, "kind", "min");
+        Choose(window, "root", "G");
+        EXPECT_EQ(DialogOf(window).chord.BuildChordName(false).ToStdString(), "Gm") << "which he has chosen himself";
+        Press(QDialogButtonBox::Cancel)(window);
+    }};
+    Run(commands::ChordLibrary);
+}
+
 TEST_F(ChordDialog, AChordDrawnByHandIsFoundAfterARestart)
 {
     replies = {[](QWidget& window) {

@@ -700,6 +700,16 @@ TEST_F(InsertToolTest, PutsSignsIn)
     });
 }
 
+TEST_F(InsertToolTest, ATempoMarkBeginsWithTheTempoOfTheScore)
+{
+    Score().SetDefaultTempo({duration::Half, 0, 96});
+    replies = {Press(QDialogButtonBox::Ok)};
+    Put({PaletteMetronomeMark}, PointOf({0, 0, 1, 13}));
+    const auto* mark = Sign<CTempoMarkChunk>(0, 0, tags::TempoMark);
+    ASSERT_NE(mark, nullptr);
+    EXPECT_TRUE(mark->GetBeatUnit() == duration::Half && mark->GetBeatsPerMinute() == 96);
+}
+
 TEST_F(InsertToolTest, ATempoStandsClearOfAnother)
 {
     for (const auto& [first, second] :

@@ -35,7 +35,8 @@ public:
     }
 };
 
-/// How well a tool fits what was typed. The last of its search words tells it from its neighbours.
+/// How well a tool fits what was typed. The last of its search words tells it from its neighbours, but that of a
+/// command of a menu is the end of the menu's title, which all commands there share.
 enum class Fit
 {
     Name,
@@ -52,7 +53,8 @@ Fit FitOf(const QModelIndex& tool, const QString& typed)
     const QString word = QStringLiteral(" %1 ").arg(typed);
     if (name.compare(typed, Qt::CaseInsensitive) == 0)
         return Fit::Name;
-    if (words.chopped(name.size() + 1).endsWith(word, Qt::CaseInsensitive))
+    const bool hasOwnWords = !tool.data(CToolSearchModel::MenuRole).toBool();
+    if (hasOwnWords && words.chopped(name.size() + 1).endsWith(word, Qt::CaseInsensitive))
         return Fit::LastWord;
     if (name.startsWith(typed, Qt::CaseInsensitive))
         return Fit::StartOfName;

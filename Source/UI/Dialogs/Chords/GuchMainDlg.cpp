@@ -124,6 +124,7 @@ void CGuchMainDlg::StartFrom(const CGuitarChordChunk& symbol)
 {
     chord = symbol.GetChord();
     appearance = symbol.GetAppearance();
+    isProposed = &symbol == &GetLastEditedChord();
 }
 
 void CGuchMainDlg::FillChoices()
@@ -155,7 +156,8 @@ void CGuchMainDlg::ConnectControls()
         connect(button, &QPushButton::clicked, this, std::move(handle));
     };
 
-    for (const QComboBox* box : {form->root, form->kind, form->extension, form->alteration, form->bass})
+    connect(form->root, &QComboBox::currentTextChanged, this, byUser([this] { OnRootChanged(); }));
+    for (const QComboBox* box : {form->kind, form->extension, form->alteration, form->bass})
         connect(box, &QComboBox::currentTextChanged, this, byUser([this] { OnNameChanged(); }));
     connect(form->matches, &QListWidget::currentRowChanged, this, byUser([this] { OnMatchChosen(); }));
     connect(form->matches, &QListWidget::itemClicked, this, &CGuchMainDlg::OnMatchChosen);
@@ -268,8 +270,20 @@ int CGuchMainDlg::GetChosenMatch() const
 
 // What the user does
 
+/// Whoever begins a new chord with its root means no more than that until he says so.
+void CGuchMainDlg::OnRootChanged()
+{
+    if (isProposed) {
+        const QScopedValueRollback showing(isShowing, true);
+        for (QComboBox* box : {form->kind, form->extension, form->alteration, form->bass})
+            box->setCurrentIndex(0);
+    }
+    OnNameChanged();
+}
+
 void CGuchMainDlg::OnNameChanged()
 {
+    isProposed = false;
     const bool namesDiagram = chord.root == 0 || isDrawnByHand;
     chord.SetChordName(uint8_t(form->root->currentData().toUInt()), uint8_t(form->bass->currentData().toUInt()),
                        form->kind->currentText().toUtf8(), form->extension->currentText().toUtf8(),
@@ -287,6 +301,7 @@ void CGuchMainDlg::OnMatchChosen()
     const int row = form->matches->currentRow();
     if (row < 0)
         return;
+    isProposed = false;
     form->matches->item(row)->setSelected(true);
     library.GetChord(matches[size_t(row)], chord);
     MakeEditable(chord);
@@ -296,6 +311,7 @@ void CGuchMainDlg::OnMatchChosen()
 
 void CGuchMainDlg::OnDiagramEdited()
 {
+    isProposed = false;
     isDrawnByHand = true;
     ShowDiagram();
 }
@@ -303,6 +319,7 @@ void CGuchMainDlg::OnDiagramEdited()
 void CGuchMainDlg::OnPaste()
 {
     chord = CGuchClipboard::Instance().GetChord();
+    isProposed = false;
     isDrawnByHand = true;
     ShowChord();
 }

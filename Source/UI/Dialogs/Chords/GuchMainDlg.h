@@ -45,6 +45,7 @@ private:
     void ShowDiagram();
     int GetChosenMatch() const; ///< Its index in the library, or -1.
 
+    void OnRootChanged();
     void OnNameChanged();
     void OnMatchChosen();
     void OnDiagramEdited();
@@ -56,6 +57,7 @@ private:
     CGuchLibrary library;
     CGuchCtrl diagram;
     std::vector<int> matches;   ///< The indexes in the library of the diagrams in the list.
+    bool isProposed = true;     ///< Nothing but the last chord, of which another root keeps nothing.
     bool isDrawnByHand = false; ///< Then the diagram stays when the name changes.
     bool isShowing = false;     ///< The controls are being set, not used.
 };

@@ -251,7 +251,9 @@ void SignEdits::InsertSimpleSymbol(CommandId command, int32_t x, int32_t height,
 void SignEdits::InsertTempoMark(int32_t x)
 {
     const MeasurePosition place = *context.FindPlaceAt(x, true);
+    const auto& tempo = context.GetScore().GetDefaultTempo();
     CTempoDlg dialog;
+    dialog.mark = {tempo.beatUnit, tempo.dots, tempo.beatsPerMinute};
     if (dialog.RunModal() != answer::Ok)
         return;
     const EditLevel step(transaction, undo::InsertTempoMark);
