@@ -109,22 +109,6 @@ int64_t CloseUpEach(const std::vector<SystemLine*>& lines, size_t first, size_t 
     return saved;
 }
 
-/// Where little is missing for one more line on a page, the staves of all its lines move together. Returns how much
-/// height that saves, or 0 when it would not be enough: then they stay.
-int64_t MakeRoom(const std::vector<SystemLine*>& lines, size_t first, size_t last,
-                 const std::vector<StaffObstacles>& obstacles, int64_t missing)
-{
-    const ValueTable<MeasureParamSetting> former = RememberSpaces(lines, first, last);
-    int64_t saved = 0;
-    for (const RoomOfStaves& tighter : TighterStaves) {
-        saved += CloseUpEach(lines, first, last, obstacles, tighter);
-        if (saved >= missing)
-            return saved;
-    }
-    former.Restore();
-    return 0;
-}
-
 /// Returns whether the lines from the first to the last one stand clearly farther from each other than their staves do,
 /// when they share the free height of their page.
 bool AreLinesApart(const std::vector<SystemLine*>& lines, size_t first, size_t last, int64_t freeHeight)
@@ -142,6 +126,23 @@ bool AreLinesApart(const std::vector<SystemLine*>& lines, size_t first, size_t l
                                            2 * lines[i]->FirstBar().GetParam(CSystem::LineSpacing));
     }
     return first == last || betweenLines + freeHeight / static_cast<double>(last - first) >= Clearly * betweenStaves;
+}
+
+/// Where little is missing for one more line on a page, the staves of all its lines move together. Returns how much
+/// height that saves, or 0 when it would not be enough, or would leave the lines too near to each other: then they
+/// stay.
+int64_t MakeRoom(const std::vector<SystemLine*>& lines, size_t first, size_t last,
+                 const std::vector<StaffObstacles>& obstacles, int64_t missing)
+{
+    const ValueTable<MeasureParamSetting> former = RememberSpaces(lines, first, last);
+    int64_t saved = 0;
+    for (const RoomOfStaves& tighter : TighterStaves) {
+        saved += CloseUpEach(lines, first, last, obstacles, tighter);
+        if (saved >= missing && AreLinesApart(lines, first, last, saved - missing))
+            return saved;
+    }
+    former.Restore();
+    return 0;
 }
 
 /// Where the lines of a page would not stand out, their staves move together, but not so far that the next line would
@@ -179,6 +180,8 @@ void CloseUpLinesOfPages(const CPart& part, const std::vector<SystemLine*>& line
         const int64_t room = pages[page]->GetContentHeight() - pages[page]->GetHeaderHeight();
         const int64_t missing = used + height - overlap - room;
         bool opensPage = i == 0 || bar.HasForcedBreak();
+        if (i != 0)
+            bar.SetParam(CSystem::TopOffset, -overlap);
         if (!opensPage && missing > 0) {
             const bool isWanted = static_cast<double>(missing) < Little * static_cast<double>(room) &&
                                   static_cast<double>(height) > Much * static_cast<double>(room);
@@ -186,9 +189,8 @@ void CloseUpLinesOfPages(const CPart& part, const std::vector<SystemLine*>& line
             used -= saved;
             opensPage = saved == 0;
         }
-        if (i != 0)
-            bar.SetParam(CSystem::TopOffset, opensPage ? 0 : -overlap);
         if (opensPage && i != 0) {
+            bar.SetParam(CSystem::TopOffset, 0);
             SetLinesApart(lines, firstOfPage, i - 1, obstacles, room - used,
                           bar.HasForcedBreak() ? INT64_MAX : missing);
             page = std::min(page + 1, pages.size() - 1);
