@@ -28,6 +28,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <iterator>
 #include <utility>
 #include <vector>
 
@@ -380,21 +381,25 @@ private:
         }
     }
 
-    /// On full pages whose lines would stand as near to each other as their staves do, large staves get slightly
-    /// smaller.
+    /// On full pages whose lines would stand as near to each other as their staves do, staves that are not small get
+    /// slightly smaller: where a quarter of the pages need it, or one that needs very little.
     void ShrinkStavesForDistances()
     {
-        constexpr double Smallest = 0.92;
-        constexpr int32_t LeastSpace = CMeasure::DefaultLineSpacing * 9 / 10;
+        constexpr double Smallest = 0.92, Unnoticed = 0.96;
+        constexpr double LeastSpace = CMeasure::DefaultLineSpacing * 0.8;
         std::vector<double> factors;
         for (const auto& page : part.GetPages()) {
             const ScorePage* next = page->NextPage();
             if (next != nullptr && !next->GetLines().empty() && !next->GetLines().front()->FirstBar().HasForcedBreak())
                 factors.push_back(FindFactorForDistances(*page));
         }
+        if (isCancelled() || factors.empty())
+            return;
         std::sort(factors.begin(), factors.end());
-        const double factor = factors.empty() ? 1 : std::max(factors[factors.size() / 4], Smallest);
-        if (isCancelled() || factor == 1 || bars.front()->GetMeasure(0)->GetParam(CMeasure::LineSpacing) < LeastSpace)
+        const double slight = *std::lower_bound(factors.begin(), std::prev(factors.end()), Unnoticed);
+        const double factor = std::max({std::min(slight, factors[factors.size() / 4]), Smallest,
+                                        LeastSpace / bars.front()->GetMeasure(0)->GetParam(CMeasure::LineSpacing)});
+        if (factor >= 1)
             return;
         const std::vector<size_t> linesBefore = CountLinesOfPages();
         ChooseStaffSize(part, staffFactor * factor);
