@@ -78,6 +78,28 @@ protected:
 
     CPart& Part() { return *document.GetScore().GetParts().front(); }
 
+    /// On each page they stand clearly farther from each other than their staves do.
+    void ExpectLinesToStandOut()
+    {
+        const auto findGap = [](const StaffLine& upper, const StaffLine& lower) {
+            const SystemLine &own = upper.GetSystemLine(), &other = lower.GetSystemLine();
+            return other.GetStaffLineY(lower) - own.GetStaffLineY(upper) - upper.GetHeight();
+        };
+        for (const auto& page : Part().GetPages()) {
+            int32_t betweenStaves = 0;
+            int32_t betweenLines = INT32_MAX;
+            for (const auto& line : page->GetLines()) {
+                const auto& staffLines = line->GetStaffLines();
+                for (size_t i = 1; i < staffLines.size(); ++i)
+                    betweenStaves = std::max(betweenStaves, findGap(*staffLines[i - 1], *staffLines[i]));
+                if (!line->IsFirstOnPage())
+                    betweenLines =
+                        std::min(betweenLines, findGap(*line->PreviousLine()->LastStaff(), *line->FirstStaff()));
+            }
+            EXPECT_GE(betweenLines, betweenStaves * 6 / 5) << page->GetIndex();
+        }
+    }
+
     /// Returns the height that a place at the lower of two staves has for the upper one.
     int32_t FindHeightFromAbove(int bar, int32_t height)
     {
@@ -1313,18 +1335,22 @@ TEST_F(ImportedPages, LinesStandOutFromTheirStavesAlsoOnALastPage)
     measures.back() = bar("A3", "D5");
     Import(measures);
     ASSERT_EQ(Part().GetPageCount(), 1);
-    const auto findGap = [](const StaffLine& upper, const StaffLine& lower) {
-        const SystemLine &own = upper.GetSystemLine(), &other = lower.GetSystemLine();
-        return other.GetStaffLineY(lower) - own.GetStaffLineY(upper) - upper.GetHeight();
-    };
-    int32_t betweenStaves = 0;
-    int32_t betweenLines = INT32_MAX;
-    for (const SystemLine* line : Part().CollectLines()) {
-        betweenStaves = std::max(betweenStaves, findGap(*line->FirstStaff(), *line->LastStaff()));
-        if (const SystemLine* next = line->NextLine())
-            betweenLines = std::min(betweenLines, findGap(*line->LastStaff(), *next->FirstStaff()));
-    }
-    EXPECT_GT(betweenLines, betweenStaves * 6 / 5);
+    ExpectLinesToStandOut();
+}
+
+/// The verses under the uppermost staff hold it away from the others, however near those may move together.
+TEST_F(ImportedPages, LinesStandOutWhereAnotherOneWouldNearlyFitOnThePage)
+{
+    Text verses;
+    for (int verse = 1; verse <= 4; ++verse)
+        verses += Tag("lyric number='" + std::to_string(verse) + "'", Tag("text", "la"));
+    std::vector<Measures> parts(5, Measures(70, Note("C5", 4, "whole")));
+    parts.front() = Measures(70, Note("C5", 4, "whole", verses));
+    for (Measures& part : parts)
+        part.front() = Start(1, Time("4", 4)) + part.front();
+    CEditTransaction building(document, nullptr);
+    ASSERT_TRUE(MusicXMLImporter(document.GetScore(), progress).Import(building, MakeFile(Score(parts))));
+    ExpectLinesToStandOut();
 }
 
 TEST_F(ImportedPages, ASubtitleKeepsOffTheNameOfTheComposer)
