@@ -450,13 +450,26 @@ TEST_F(TransposeTest, ATablatureMovesAsItsNeighbourDoesAndSlursStayOnTheirString
                Press(QDialogButtonBox::Ok)};
     Context().GoToLine(*Bars().GetPart().CollectLines().front());
     Run(commands::Transpose);
-    std::vector<int> keys;
-    for (size_t index = 0; index < 6; ++index)
-        keys.push_back(fret(index).GetMidiKey());
-    EXPECT_EQ(keys, (std::vector<int>{53, 55, 53, 53, 58, 59}));
+    const auto keys = [&] {
+        std::vector<int> all;
+        for (size_t index = 0; index < 6; ++index)
+            all.push_back(fret(index).GetMidiKey());
+        return all;
+    };
+    EXPECT_EQ(keys(), (std::vector<int>{53, 55, 53, 53, 58, 59}));
     EXPECT_EQ(fret(0).GetString(), fret(1).GetString());
     EXPECT_EQ(fret(4).GetString(), fret(5).GetString());
     EXPECT_EQ(fret(2).GetNextTiedNote(), &fret(3));
+
+    for (const int semitones : {-12, -7}) {
+        replies = {[=](QWidget& window) {
+                       Find<QAbstractButton>(window, "radioButtonChangePitch").click();
+                       Find<QSpinBox>(window, "spinBoxNSteps").setValue(semitones);
+                   },
+                   Press(QDialogButtonBox::Ok)};
+        Run(commands::Transpose);
+    }
+    EXPECT_EQ(keys(), (std::vector<int>{46, 48, 46, 46, 51, 40})) << "what is too low comes an octave higher";
 }
 
 TEST_F(TransposeTest, TheSelectionAndArpeggiosStayWithTheirNotes)

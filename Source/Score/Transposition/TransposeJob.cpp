@@ -88,6 +88,19 @@ std::vector<const CTabulatureStemChunk*> CollectFretsUnder(const CLongChunkData&
     return stems;
 }
 
+/// What is too low or too high for the strings takes the nearest octave that they have. Returns false when no string is
+/// free for it.
+bool MoveFret(CEditTransaction& transaction, CNoteBaseChunk& fret, int key)
+{
+    for (const int octaves : {0, 1, -1, 2, -2}) {
+        const int wanted = key + octaves * SemitonesInOctave;
+        fret.SetMidiKeyWithUndo(transaction, wanted);
+        if (fret.GetMidiKey() == wanted)
+            return true;
+    }
+    return false;
+}
+
 /// Among several voices the side of a slur tells whose it is.
 void MoveSlursWithNotes(CEditTransaction& transaction, const CStemChunk& stem)
 {
@@ -292,9 +305,7 @@ void TransposeJob::ChangeOtherChunks(CMeasure& measure)
         for (CNoteBaseChunk* fret : isTablature ? event->CollectNotes() : std::vector<CNoteBaseChunk*>()) {
             if (interval.semitones == 0 || !CoversVoice(fret->GetVoice()))
                 continue;
-            const int key = fret->GetMidiKey() + interval.semitones;
-            fret->SetMidiKeyWithUndo(transaction, key);
-            failed = failed || fret->GetMidiKey() != key; // no string can play it
+            failed = !MoveFret(transaction, *fret, fret->GetMidiKey() + interval.semitones) || failed;
         }
         for (CDurationChunk* chunk : event->CollectVoices()) {
             if (auto* rest = dynamic_cast<CRestChunk*>(chunk); rest != nullptr && options.moveRests && !isTablature)
