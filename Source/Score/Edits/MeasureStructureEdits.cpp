@@ -431,7 +431,7 @@ void CMeasure::CombineSelectedEvents(CEditTransaction& transaction)
                 for (const CDurationChunk* chunk : target->CollectVoices())
                     joined.insert(chunk->GetVoice());
             }
-            if (event->IsNonEmpty())
+            if (target == nullptr ? event->IsNonEmpty() : !HasOnlyHiddenRests(*event))
                 target = event;
         }
     }

@@ -1,6 +1,7 @@
 // Undoable edits of a vertical event: its place in the measure, and its voices together.
 
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
+#include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Edits/UndoTexts.h"
@@ -11,6 +12,7 @@
 #include "Score/Operations/DurationOperations.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/ScoreUpdates.h"
+#include "Score/TimedVoice.h"
 
 #include <algorithm>
 #include <utility>
@@ -99,6 +101,55 @@ void BringTupletAlong(CEditTransaction& transaction, const std::vector<CDuration
     for (CLongChunkData* tuplet : tupletsMet)
         tuplet->ChangeVoice(transaction, from);
 }
+
+/// A chord or rest that comes to an earlier event of its measure, beside others. Where other voices play in a measure
+/// that adds up, all of them keep their times.
+class JoiningChunk
+{
+public:
+    JoiningChunk(const CDurationChunk& chunk, const CVerticalEventChunk& event)
+        : chunk(chunk), event(event), voices(TimeVoices(*event.GetMeasure())),
+          keepsTimes(!event.GetMeasure()->HasDurationError() &&
+                     std::any_of(voices.begin(), voices.end(), [&](const TimedVoice& timed) {
+                         return timed.chunk->GetVoice() != chunk.GetVoice() && !IsHiddenRest(*timed.chunk);
+                     }))
+    {}
+
+    bool KeepsTimes() const { return keepsTimes; }
+
+    /// Its own if it can, because there it stays in its tuplet. Returns -1 when there is room in none.
+    int FindVoice() const
+    {
+        const CDurationChunk* there = event.GetVoiceChunk(chunk.GetVoice());
+        const bool takesPlace = there != nullptr && IsHiddenRest(*there) && there->GetTuplet(0) == chunk.GetTuplet(0) &&
+                                (!keepsTimes || there->GetLength(true) == chunk.GetLength(true));
+        const bool fitsOwn = takesPlace || (there == nullptr && !keepsTimes);
+        if (fitsOwn && IsQuiet(chunk.GetVoice()))
+            return chunk.GetVoice();
+        for (int voice = 0; voice < CVerticalEventChunk::VoiceCount; ++voice) {
+            if (voice != chunk.GetVoice() && event.IsVoiceFree(voice) && IsQuiet(voice))
+                return voice;
+        }
+        if (keepsTimes)
+            return CDurationChunk::NoVoice;
+        return fitsOwn ? chunk.GetVoice() : event.FirstFreeVoice();
+    }
+
+private:
+    bool IsQuiet(int voice) const
+    {
+        const int32_t start = event.GetTime() - event.GetTimeShift();
+        return std::none_of(voices.begin(), voices.end(), [&](const TimedVoice& timed) {
+            const bool isOther = timed.chunk != &chunk && timed.chunk != event.GetVoiceChunk(voice);
+            return isOther && timed.chunk->GetVoice() == voice && timed.Overlaps(start, start + chunk.GetLength(true));
+        });
+    }
+
+    const CDurationChunk& chunk;
+    const CVerticalEventChunk& event;
+    const std::vector<TimedVoice> voices;
+    const bool keepsTimes;
+};
 
 } // namespace
 
@@ -340,8 +391,11 @@ void CVerticalEventChunk::MergeVoicesInto(CEditTransaction& transaction, CVertic
 
 void CVerticalEventChunk::MoveSelectedVoicesTo(CEditTransaction& transaction, CVerticalEventChunk& other)
 {
+    const bool isRight = !GetMeasure()->HasDurationError();
     std::vector<CDurationChunk*> leaving = CollectVoices();
-    const auto staysBehind = [](const CDurationChunk* chunk) { return !chunk->IsSelected() && !IsHiddenRest(*chunk); };
+    const auto staysBehind = [&](const CDurationChunk* chunk) {
+        return !chunk->IsSelected() && (isRight || !IsHiddenRest(*chunk));
+    };
     if (std::any_of(leaving.begin(), leaving.end(), staysBehind))
         leaving = CollectSelectedVoices();
     for (CDurationChunk* chunk : leaving) {
@@ -354,22 +408,31 @@ void CVerticalEventChunk::MoveSelectedVoicesTo(CEditTransaction& transaction, CV
         }
         if (SharesBeamWith(*chunk, other))
             continue;
-        if (there != nullptr && IsHiddenRest(*there) && there->GetTuplet(0) == chunk->GetTuplet(0))
-            there->DeleteWithUndo(transaction);
-        if (other.FirstFreeVoice() < 0)
+        const JoiningChunk joining(*chunk, other);
+        const int voice = joining.FindVoice();
+        if (voice < 0)
             return;
+        if (there != nullptr && voice == chunk->GetVoice())
+            there->DeleteWithUndo(transaction);
         int order = FirstJoinedOrder;
-        for (const CDurationChunk* voice : other.CollectVoices())
-            order = std::max(order, voice->GetLayoutOrder() + 1);
+        for (const CDurationChunk* present : other.CollectVoices())
+            order = std::max(order, present->GetLayoutOrder() + 1);
         chunk->SetLayoutParamWithUndo(transaction, order);
-        // In its own voice it stays in its tuplet, too.
-        const int voice = other.IsVoiceFree(chunk->GetVoice()) ? chunk->GetVoice() : other.FirstFreeVoice();
+        const int former = chunk->GetVoice();
         transaction.Run<COpDurationChunkChangeVe>(*chunk, other, voice);
+        if (joining.KeepsTimes()) {
+            CRestChunk& rest = *InsertRest(transaction, *this, former, chunk->GetDurationCode());
+            rest.ChangeDots(transaction, chunk->GetDots(), false);
+            rest.HideWithUndo(transaction, true);
+            FillPausesOfVoice(transaction, *GetMeasure(), voice);
+        }
         PointStemsApart(transaction, other);
     }
-    for (int verse = 0; !IsNonEmpty() && verse < static_cast<int>(lyrics.size()); ++verse) {
-        if (LyricSyllable syllable = other.GetLyric(verse); syllable.Append(GetLyric(verse)))
+    for (int verse = 0; HasOnlyHiddenRests(*this) && verse < static_cast<int>(lyrics.size()); ++verse) {
+        if (LyricSyllable syllable = other.GetLyric(verse); syllable.Append(GetLyric(verse))) {
             other.SetLyricWithUndo(transaction, verse, syllable);
+            SetLyricWithUndo(transaction, verse, {});
+        }
     }
 }
 

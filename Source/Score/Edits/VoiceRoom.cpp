@@ -27,6 +27,12 @@ namespace vx {
 
 bool IsHiddenRest(const CDurationChunk& chunk) { return chunk.tag == tags::Rest && chunk.IsHidden(); }
 
+bool HasOnlyHiddenRests(const CVerticalEventChunk& event)
+{
+    const std::vector<CDurationChunk*> voices = event.CollectVoices();
+    return std::all_of(voices.begin(), voices.end(), [](const CDurationChunk* chunk) { return IsHiddenRest(*chunk); });
+}
+
 namespace {
 
 constexpr int VoiceCount = CVerticalEventChunk::VoiceCount;
@@ -409,8 +415,7 @@ private:
 /// Where nothing is left to be seen, nothing is sung or spread either.
 void ClearSilentEvent(CEditTransaction& transaction, CVerticalEventChunk& event)
 {
-    const std::vector<CDurationChunk*> voices = event.CollectVoices();
-    if (!std::all_of(voices.begin(), voices.end(), [](const CDurationChunk* chunk) { return IsHiddenRest(*chunk); }))
+    if (!HasOnlyHiddenRests(event))
         return;
     for (auto verse = static_cast<int>(event.GetLyrics().size()) - 1; verse >= 0; --verse)
         event.SetLyricWithUndo(transaction, verse, {});

@@ -15,6 +15,7 @@ class CVerticalEventChunk;
 // times. Hidden rests see to that: they stay for what goes, and make way for what comes or gets longer.
 
 bool IsHiddenRest(const CDurationChunk& chunk);
+bool HasOnlyHiddenRests(const CVerticalEventChunk& event); ///< or nothing
 
 struct NewChord
 {

@@ -250,7 +250,21 @@ TEST_F(TupletEditsTest, ColumnsAreJoinedAndComeApartOnlyWhereTheBarHasRoom)
         EXPECT_TRUE(static_cast<CStemChunk&>(Chunk(2)).IsStemDown());
         EXPECT_FALSE(static_cast<CStemChunk&>(Chunk(3)).IsStemDown());
     };
+    const auto joinNotes = [&](const std::vector<std::pair<size_t, int>>& notes) {
+        return [=] {
+            for (const auto& [event, voice] : notes)
+                Chunk(event, voice).Select();
+            ScorePass(edit, Part()).ApplyVoicePass();
+            Part().DeselectAll();
+        };
+    };
     CheckRows({
+        // The new voice is one that nothing sounds in, and what follows waits.
+        {"2:72 8:r 8:74 4:76 & 4:60 2.:62", joinNotes({{2, 0}, {3, 0}}),
+         "2:72 8:r 8:r 4:76 & 4:60 2.:62 & 2:r 8:74 8:r 4:r"},
+        {"2:72 4:69 8:r 8:67 & 2:r 8:r 4.:67 & 2.:58 4:60", joinNotes({{3, 2}, {4, 0}}),
+         "2:72 4:69 8:r 8:r & 2:r 8:r 4.:67 & 2.:58 4:60 & 2:r 4:r 8:67 8:r"},
+        {"4:72 4:74 4:76 4:77 & 1:60", joinNotes({{1, 0}, {2, 0}}), "4:72 4:74 4:r 4:77 & 1:60 & 4:r 4:76 2:r"},
         {"4:72 4:64 4:72 4:64", joinLast, "4:72 4:64 4:72 & 4:64!"},
         {"4:72 4:64 4:72 4:64", joinLastTwice, "4:72 4:64 4:72 4:64"},
         {"4:72 4:64 4:72 4:64",
