@@ -137,21 +137,35 @@ TEST_F(MisreadMeasure, TakesTheNumberAtItsNotesForATupletOnlyWhereItNeedsOne)
     }
 }
 
-TEST_F(MisreadMeasure, IsDoubtfulWhereAVoiceEntersWithoutRestUnlessALongNoteStandsBesideIt)
+TEST_F(MisreadMeasure, IsDoubtfulWhereAVoiceEntersWithoutRestUnlessOthersExplainIt)
 {
-    Write(1, "1:48 | 4:48 4:50 4:52 4:50 | 1:48");
-    for (const bool hasLongNote : {true, false}) {
-        Write(0, std::string("1:72 | ") + (hasLongNote ? "1:72" : "2:72") + " & 2:r 4:60 4:62 | 1:72");
+    const struct
+    {
+        const char* name;
+        std::string upper, lower;
+        int voiceOfRest;
+        bool isDoubtful;
+    } cases[] = {
+        {"a long note stands beside it", "1:72 & 2:r 4:60 4:62", "4:48 4:50 4:52 4:50", 1, false},
+        {"the other voice ends before it", "2:72 & 2:r 4:60 4:62", "4:48 4:50 4:52 4:50", 1, true},
+        {"the other staff tells when each note of the bar begins", "4:r 4:72 2:74", "4:48 4:50 2:52", 0, false},
+        {"it tells of only one", "4:r 4:72 2:74", "2:48 2:50", 0, true},
+    };
+    for (const auto& [name, upper, lower, voiceOfRest, isDoubtful] : cases) {
+        Write(1, "1:48 | " + lower + " | 1:48");
+        Write(0, "1:72 | " + upper + " | 1:72");
         {
             const EditLevel level(edit, undo::Properties);
-            EventAt(0).GetVoiceChunk(1)->DeleteWithUndo(edit);
+            EventAt(0).GetVoiceChunk(voiceOfRest)->DeleteWithUndo(edit);
+            Measure(0, 1).DeleteEmptyVerticalEvents(edit);
         }
         Repaired();
-        EXPECT_EQ(Measure(0, 1).IsDoubtful() || Measure(0, 1).HasDurationError(), !hasLongNote);
+        EXPECT_EQ(Measure(0, 1).IsDoubtful() || Measure(0, 1).HasDurationError(), isDoubtful) << name;
         const EditLevel level(edit, undo::Properties);
-        for (const int bar : {0, 1, 2})
-            for (CVerticalEventChunk* event : Measure(0, bar).CollectVerticalEvents())
-                event->DeleteWithUndo(edit);
+        for (const int staff : {0, 1})
+            for (const int bar : {0, 1, 2})
+                for (CVerticalEventChunk* event : Measure(staff, bar).CollectVerticalEvents())
+                    event->DeleteWithUndo(edit);
     }
 }
 

@@ -19,6 +19,7 @@ constexpr float LeastMargin = 0.5f;
 constexpr double LeastBarInItsSpace = 0.7; // of its height
 constexpr int LeastPartOfWholeNotes = 700; // per mille, of a rest that is none
 constexpr double ThicknessOfHead = 0.55;   // spaces; also of most rests
+constexpr double SmallestHead = 0.8;
 constexpr int Ink = 0, Paper = 255;
 
 /// All in spaces.
@@ -177,8 +178,10 @@ void LeftoverGlyphPass::StoreUnread(const trevakin::SymbolData& glyph)
     const StaffLocData& staff = *set.NearestStaff(rect);
     const CPoint middle = rect.Center();
     const StaffSegment lines = staff.context.LinesAt(middle.x);
+    const int s = staff.context.Space();
     const bool isLikeHead = middle.y >= lines.Top() && middle.y <= lines.Bottom() &&
-                            Thickness(rect) >= ThicknessOfHead * staff.context.Space();
+                            std::min(rect.Width(), rect.Height()) >= SmallestHead * s &&
+                            Thickness(rect) >= ThicknessOfHead * s;
     if (lines.lineCount == 5 && (isLikeHead || IsStrayAccidental(glyph, staff)) &&
         !set.StandsBeforeMusic(staff.staffIndex, rect) && !set.IsExplained(rect))
         set.unread.AddRect(staff.staffIndex, rect);

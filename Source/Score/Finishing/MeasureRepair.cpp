@@ -175,7 +175,8 @@ public:
     {
         const size_t dated = std::count_if(moments.begin(), moments.end(), IsDated);
         for (size_t i = 0; i < moments.size(); ++i)
-            if (rhythm.moments[i].silence > 0 && !(IsDated(moments[i]) && EntersBelowLongNote(rhythm, i)))
+            if (rhythm.moments[i].silence > 0 && !(i == 0 && dated == moments.size()) && !HasWanderedBefore(i) &&
+                !(IsDated(moments[i]) && EntersBelowLongNote(rhythm, i)))
                 return true;
         return (rhythm.cost >= FarFetched && dated < moments.size()) ||
                (2 * dated < moments.size() && HasRival(rhythm, moments, groups, length));
@@ -231,6 +232,12 @@ public:
 private:
     /// Whether another staff says when it begins.
     static bool IsDated(const RhythmMoment& moment) { return moment.earliest == moment.latest; }
+
+    /// Whether a beam leads away to the other hand there, or comes back from it.
+    bool HasWanderedBefore(size_t index) const
+    {
+        return GoesOver(*columns[index].chunks[0]) || (index > 0 && GoesOver(*columns[index - 1].chunks[0]));
+    }
 
     /// Beside a note that fills the rest of the bar, print needs no rests for a voice that begins later.
     bool EntersBelowLongNote(const Rhythm& rhythm, size_t index) const
