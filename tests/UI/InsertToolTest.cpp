@@ -111,7 +111,8 @@ TEST_F(InsertToolTest, ASlurLeadsFromTheLastNoteOfALineToTheFirstOfTheNext)
     const QPoint from = PointOf(*last.GetNote(0));
     const QPoint to = PointOf(*first.GetNote(0));
     ASSERT_GT(to.y(), from.y());
-    for (const QPoint aside : {QPoint(0, 0), QPoint(5, -5), QPoint(-5, -5), QPoint(-8, 0)}) {
+    for (const QPoint aside :
+         {QPoint(0, 0), QPoint(5, -5), QPoint(-5, -5), QPoint(-8, 0), QPoint(12, 0), QPoint(0, 10)}) {
         for (const bool upward : {false, true}) {
             Row row = {"",
                        [&] {
@@ -121,7 +122,8 @@ TEST_F(InsertToolTest, ASlurLeadsFromTheLastNoteOfALineToTheFirstOfTheNext)
                        [&] {
                            const auto& covered = FindSpanner(tags::Slur)->GetCovered();
                            ASSERT_EQ(covered.size(), 2u) << aside.x() << upward;
-                           EXPECT_TRUE(covered[0] == &last && covered[1] == &first);
+                           EXPECT_TRUE(covered[0] == &last && covered[1] == &first)
+                               << aside.x() << ' ' << aside.y() << upward;
                        }};
             CheckRows({row});
         }
@@ -639,6 +641,18 @@ TEST_F(InsertToolTest, StemsOfTwoVoicesNeverCross)
     ASSERT_EQ(stems.size(), 2u);
     EXPECT_FALSE(stems[0]->IsStemDown());
     EXPECT_TRUE(stems[1]->IsStemDown());
+}
+
+TEST_F(InsertToolTest, AStemTurnsBackWhenTheOtherVoiceGoes)
+{
+    Put({PaletteNoteQuarter}, PointOf({0, 3, 0.5, 6}));
+    const CStemChunk& upper = Stem(0, 3, 0);
+    ASSERT_TRUE(upper.IsStemDown());
+    Put({PaletteNoteHalf}, {PointOf(*upper.GetNote(0)).x(), PointOf({0, 3, 0, 0}).y()});
+    ASSERT_EQ(Event(0, 3, 0).CollectStems().size(), 2u);
+    EXPECT_FALSE(upper.IsStemDown());
+    Erase({}, PointOf(*Event(0, 3, 0).CollectStems()[1]->GetNote(0)));
+    EXPECT_TRUE(upper.IsStemDown());
 }
 
 TEST_F(InsertToolTest, EveryClefOfNotesCanBePut)

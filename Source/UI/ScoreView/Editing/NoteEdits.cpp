@@ -63,6 +63,18 @@ std::optional<bool> PointsDownWithItsVoice(const CStemChunk& stem)
     return soundsAlone || nearest == nullptr ? std::nullopt : std::optional(nearest->chunk->IsStemDown());
 }
 
+/// A stem that has made way for another voice turns back when no other voice is left in its measure.
+void TurnBackWhenAlone(CEditTransaction& transaction, CStemChunk& stem)
+{
+    const std::vector<TimedVoice> all = TimeVoices(*stem.GetMeasure());
+    const bool isAlone = std::none_of(all.begin(), all.end(), [&](const TimedVoice& timed) {
+        return timed.chunk->GetVoice() != stem.GetVoice() && !timed.chunk->IsHidden();
+    });
+    const bool hasStem = stem.GetDurationCode() >= duration::Half;
+    if (isAlone && hasStem && !stem.HasBeam() && stem.IsStemDown() != CallsForStemDown(stem.GetMiddle()))
+        stem.FlipStem(transaction);
+}
+
 /// Gives it the usual length, or half of that for a grace note. Values without a stem get none.
 void ResetStem(CEditTransaction& transaction, CStemChunk& stem, bool down)
 {
@@ -313,10 +325,15 @@ void NoteEdits::Delete(CDurationChunk& chordOrRest)
     CMeasure& measure = *chordOrRest.GetMeasure();
     const BeamingAfterEdit beams(measure);
     const KeptPitches pitches(measure.GetSystem());
+    const auto* chord = dynamic_cast<const CStemChunk*>(&chordOrRest);
+    CStemChunk* other = chord != nullptr ? FindOtherOfTwo(*chord) : nullptr;
+    const bool madeWay = other != nullptr && other->IsStemDown() != chord->IsStemDown();
     DeleteFromVoices(transaction, measure, {&chordOrRest});
     pitches.WriteAccidentals(transaction);
     if (!measure.GetStaff().IsTablature())
         measure.UpdateVoices(transaction);
+    if (madeWay)
+        TurnBackWhenAlone(transaction, *other);
     beams.RunAndSpace(transaction);
 }
 

@@ -98,10 +98,13 @@ int64_t FindNearest(const std::vector<CDurationChunk*>& chunks, const SystemLine
     return nearest;
 }
 
-/// Whoever begins right beside a note means it, too. Returns null when there is none.
-CDurationChunk* FindBeside(const ScoreContext& context, CPoint corner)
+/// Whoever begins beside a note means it, too. Returns the nearest chord, or null when there is none within so many
+/// heads.
+CDurationChunk* FindBeside(const ScoreContext& context, CPoint corner, int64_t heads)
 {
-    constexpr int64_t Reach = 3 * HeightOfStep;
+    constexpr int64_t StepsOfHead = 3;
+    CDurationChunk* nearest = nullptr;
+    int64_t least = std::numeric_limits<int64_t>::max();
     const CStaff& staff = context.GetCurrentStaffLine()->GetStaff();
     for (const StaffLine* staffLine : context.GetCurrentPage().CollectStaffLines()) {
         if (&staffLine->GetStaff() != &staff)
@@ -111,13 +114,20 @@ CDurationChunk* FindBeside(const ScoreContext& context, CPoint corner)
         const int64_t height = staffLine->GetTopPosition() * HeightOfStep + steps;
         const int32_t head = HeadWidth(staffLine->GetStaffSpace(), false);
         for (const HitItem* item : staffLine->GetDisplayItems()) {
-            const int32_t x = corner.x - rect.left;
-            if (item->GetChunk().tag == tags::Stem && item->left - head <= x && x <= item->right + head &&
-                item->top - Reach <= height && height <= item->bottom + Reach)
-                return static_cast<CDurationChunk*>(&item->GetChunk());
+            if (item->GetChunk().tag != tags::Stem)
+                continue;
+            const int64_t x = corner.x - rect.left;
+            const int64_t aside = std::max({item->left - x, x - item->right, int64_t{0}});
+            const int64_t heights = std::max({item->top - height, height - item->bottom, int64_t{0}});
+            const int64_t above = heights * staffLine->GetStaffSpace() / (2 * HeightOfStep);
+            const int64_t distance = aside * aside + above * above;
+            if (aside <= heads * head && heights <= heads * StepsOfHead * HeightOfStep && distance < least) {
+                least = distance;
+                nearest = static_cast<CDurationChunk*>(&item->GetChunk());
+            }
         }
     }
-    return nullptr;
+    return nearest;
 }
 
 /// The rectangle between two lines may miss the very notes at its corners, and all others of their line.
@@ -126,8 +136,11 @@ void AddNotesAtCorners(std::vector<CChunk*>& chunks, const ScoreContext& context
     const auto lineOf = [](const CDurationChunk& chunk) {
         return chunk.GetMeasure()->GetStaff().GetPart().FindSystemLineOfBar(chunk.GetMeasure()->GetSystem());
     };
-    CDurationChunk* start = FindBeside(context, band.GetStart().logical);
-    CDurationChunk* end = FindBeside(context, band.GetEnd().logical);
+    const CPoint from = band.GetStart().logical, to = band.GetEnd().logical;
+    // The way back from the end of a line to the next one is long, and such a drag is seldom exact.
+    const int64_t heads = (from.x > to.x) == (from.y < to.y) ? 2 : 1;
+    CDurationChunk* start = FindBeside(context, from, heads);
+    CDurationChunk* end = FindBeside(context, to, heads);
     if (start != nullptr && end != nullptr && lineOf(*start) != lineOf(*end))
         chunks.insert(chunks.end(), {start, end});
 }
