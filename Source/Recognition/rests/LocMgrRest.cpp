@@ -70,7 +70,7 @@ void CLocMgrRest::AddRest(int staff, const CRect& rect, int kind, int code)
     const XYWHRect box = RectToXYWH(rect);
     const bool isDot = code != 0 && kind <= RestKind::Half && box.width > halfSpace && box.width < LargestFatDot * s &&
                        10 * box.height >= 9 * box.width;
-    if (isDot || IsMadeOfFingers(box, staff))
+    if (isDot || (kind == RestKind::Quarter && IsMadeOfFingers(box, staff)))
         return;
     for (int i = 0; i < GetCount(); ++i) {
         Record& rest = RestAt(i);
