@@ -22,7 +22,9 @@ class Outline
 {
 public:
     Outline(const CRect& stem, bool rightOfStem, const StaveParams& staff)
-        : top(stem.top - staff.Space()), rows(stem.Height() + 2 * staff.Space()), space(staff.Space())
+        : top(stem.top - staff.Space()),
+          rows(std::max(stem.Height(), 0) + 2 * staff.Space()), // coarse pages leave nothing of some stems
+          space(staff.Space())
     {
         const int edge = rightOfStem ? stem.right : stem.left, reach = int(2 * MostHalfWidth * space) + 1;
         for (int i = 0; i < int(rows.size()); ++i)
