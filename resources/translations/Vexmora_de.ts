@@ -12769,7 +12769,7 @@ Möchten Sie fortfahren?</translation>
 3) Give your new pattern a name in the &quot;Name&quot; field. Push &quot;Generate&quot; to save.
 
 You will then be able to select it from the Automatic Drum Pattern Library.</source>
-        <translation>So erstellen Sie einen neuen Schlagzeug-Begleitstil:
+        <translation>So erstellen Sie ein neues Schlagzeugmuster:
 1) Schreiben Sie hier Ihr rhythmisches Muster (achten Sie auf die Taktart).
 2) „Belegung öffnen“ ändert die Klänge, die Leertaste spielt, „Muster speichern“ führt weiter.
 3) Geben Sie dem Muster im Feld „Name“ einen Namen und speichern Sie es mit „Erzeugen“.
