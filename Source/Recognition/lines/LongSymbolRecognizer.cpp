@@ -21,6 +21,7 @@ constexpr int NearestEndsOfTwoArcs = 10;  // pixels; opposite arcs that are clos
 constexpr double WidestAccent = 2.7;      // spaces
 constexpr int FarthestAccent = 3;         // spaces from its note
 constexpr double WidestGapAtNumber = 1.5; // spaces, in the bracket of a tuplet
+constexpr int FarthestFromArc = 4;        // spaces, from its end to the chord there
 
 /// The rows that belong to a staff: up to the middle of the gaps above and below it.
 CRect RegionOf(const StaffGauge& staff)
@@ -83,6 +84,36 @@ bool TakeRest(CArcheInfo& arc, const CArcheInfo& rest, int space)
     return true;
 }
 
+/// How far the ends of an arc are from the chords of a staff at which they may point. A chord lies on the inner side of
+/// its arc, so that only the edge of its heads or its stem that faces the arc counts.
+int DistanceToChords(const CArcheInfo& arc, const StaffGauge& staff)
+{
+    int sum = 0;
+    for (const CPoint end : {arc.start, arc.end}) {
+        int least = FarthestFromArc * staff.space;
+        const auto measure = [&](const CRect& ink) {
+            if (!ink.IsEmpty() && ink.left - staff.space <= end.x && end.x <= ink.right + staff.space)
+                least = std::min(least, std::abs((arc.convexDown ? ink.bottom : ink.top) - end.y));
+        };
+        for (const CLocStem& stem : staff.set.StaffData(staff.index).stems)
+            if (!stem.notes.IsEmpty())
+                measure(stem.notesRect), measure(stem.stemRect);
+        sum += least;
+    }
+    return sum;
+}
+
+/// High chords of a lower staff may reach so far up that their slur is nearest to the staff above.
+void GiveToItsNotes(CArcheInfo& arc, const StaffGauge& staff)
+{
+    const CPoint apex = arc.apexRect.Center();
+    if (arc.IsHairpin() || staff.Holds(apex))
+        return;
+    const std::optional<StaffGauge> other = staff.Neighbour(apex.y < staff.TopAt(apex.x) ? -1 : 1, apex.x);
+    if (other && DistanceToChords(arc, *other) + staff.space < DistanceToChords(arc, staff))
+        arc.staff = other->index;
+}
+
 } // namespace
 
 void CLongSymbolRecognizer::FindOnPage()
@@ -131,6 +162,8 @@ void CLongSymbolRecognizer::FindOnPage()
     else // They are known only so that nobody takes their brackets for pedal lines.
         DropArcsInBrackets(), tuplets.clear();
     DropMarksOnPedalLines();
+    for (CArcheInfo& arc : arcs)
+        GiveToItsNotes(arc, StaffGauge(set, arc.staff));
 }
 
 void CLongSymbolRecognizer::CompleteTuplets()
