@@ -95,12 +95,13 @@ public:
         const int64_t surplus = int64_t{voice.back().end} - measure.GetMeasureLength();
         if (surplus <= Rounding)
             return;
-        for (const GoneTuplet& gone : GetGone()) {
-            if (gone.measureId != measure.GetId() || gone.voice != edited.GetVoice())
+        // The latest comes first: another may have stood in its place before.
+        for (auto gone = GetGone().rbegin(); gone != GetGone().rend(); ++gone) {
+            if (gone->measureId != measure.GetId() || gone->voice != edited.GetVoice())
                 continue;
-            const std::vector<const CDurationChunk*> notes = FindNotesFor(gone, nullptr, surplus);
+            const std::vector<const CDurationChunk*> notes = FindNotesFor(*gone, nullptr, surplus);
             if (Contains(notes, &edited))
-                return Create(transaction, gone, notes);
+                return Create(transaction, *gone, notes);
         }
         for (CTupletChunkData* tuplet : tuplets) {
             if (IsWhole(*tuplet) || tuplet == edited.GetTuplet(0))
@@ -114,11 +115,26 @@ public:
         }
     }
 
+    /// Notes are often deleted here and there and written again afterwards, so the measure may still be too short.
+    void JoinWhatIsLeft(CEditTransaction& transaction) const
+    {
+        for (CTupletChunkData* tuplet : tuplets) {
+            if (edited.GetTuplet(0) != nullptr || IsWhole(*tuplet) || !HasRoomFor(*tuplet))
+                continue;
+            std::vector<const CDurationChunk*> notes(tuplet->GetCovered().begin(), tuplet->GetCovered().end());
+            const bool isBefore = edited.GetPosition() < notes.front()->GetPosition();
+            notes.insert(isBefore ? notes.begin() : notes.end(), &edited);
+            const GoneTuplet left = Describe(*tuplet);
+            tuplet->DeleteWithUndo(transaction);
+            return Create(transaction, left, notes);
+        }
+    }
+
     void Remember(const CTupletChunkData& tuplet) const
     {
         const GoneTuplet gone = Describe(tuplet);
-        if (!WasGone(gone))
-            GetGone().push_back(gone);
+        GetGone().erase(std::remove(GetGone().begin(), GetGone().end(), gone), GetGone().end());
+        GetGone().push_back(gone);
     }
 
 private:
@@ -131,27 +147,50 @@ private:
         });
     }
 
-    /// Whether the new or changed one stands beside what is left of it, or follows others that do, and all of them are
-    /// plain and no longer than it was.
-    bool MayReplaceLostNotesOf(const CTupletChunkData& tuplet) const
+    using Place = std::vector<TimedVoice>::const_iterator;
+
+    /// The new or changed one and those between it and a tuplet that it does not stand in.
+    std::pair<Place, Place> FindWay(const CTupletChunkData& tuplet) const
     {
-        int64_t longest = 0;
-        for (const CDurationChunk* member : tuplet.GetCovered())
-            longest = std::max(longest, WrittenLength(*member));
         const auto isThisOne = [&](const TimedVoice& one) { return one.chunk == &edited; };
         const auto isMember = [&](const TimedVoice& one) { return one.chunk->GetTuplet(0) == &tuplet; };
         const auto place = std::find_if(voice.begin(), voice.end(), isThisOne);
         const auto first = std::find_if(voice.begin(), voice.end(), isMember);
         const auto last = std::find_if(voice.rbegin(), voice.rend(), isMember).base();
-        const auto from = place < first ? place : last;
-        const auto to = place < first ? first : place + 1;
+        return place < first ? std::pair(place, first) : std::pair(last, place + 1);
+    }
+
+    static bool IsPlain(const TimedVoice& one) { return one.chunk->GetTuplet(0) == nullptr; }
+
+    /// Whether the new or changed one stands beside what is left of it, or follows others that do, and all of them are
+    /// plain and no longer than it was.
+    bool MayReplaceLostNotesOf(const CTupletChunkData& tuplet) const
+    {
+        const auto [from, to] = FindWay(tuplet);
         int64_t length = 0;
-        for (auto one = from; one < to; ++one) {
-            if (one->chunk->GetTuplet(0) != nullptr)
-                return false;
+        for (auto one = from; one < to; ++one)
             length += WrittenLength(*one->chunk);
-        }
-        return length <= longest * tuplet.GetNormalCount();
+        return std::all_of(from, to, IsPlain) && length <= GetLongest(tuplet) * tuplet.GetNormalCount();
+    }
+
+    /// Whether the new one stands right beside it, as one of its lost notes did.
+    bool HasRoomFor(const CTupletChunkData& tuplet) const
+    {
+        const auto [from, to] = FindWay(tuplet);
+        int64_t length = WrittenLength(edited);
+        const int64_t shorter = length - length * tuplet.GetNormalCount() / tuplet.GetActualCount();
+        for (const CDurationChunk* member : tuplet.GetCovered())
+            length += WrittenLength(*member);
+        return to - from == 1 && length <= GetLongest(tuplet) * tuplet.GetActualCount() + Rounding &&
+               voice.back().end - shorter <= measure.GetMeasureLength() + Rounding;
+    }
+
+    static int64_t GetLongest(const CTupletChunkData& tuplet)
+    {
+        int64_t longest = 0;
+        for (const CDurationChunk* member : tuplet.GetCovered())
+            longest = std::max(longest, WrittenLength(*member));
+        return longest;
     }
 
     /// Whether the voice fills the measure when these are gone, and the hidden rests under them.
@@ -197,18 +236,16 @@ private:
 
     std::vector<GoneTuplet>& GetGone() const { return measure.GetScore().GetDocument().GetHistory().goneTuplets; }
 
+    /// What was written before it in place of its first notes belongs to it.
     GoneTuplet Describe(const CTupletChunkData& tuplet) const
     {
-        const auto first = std::find_if(voice.begin(), voice.end(), [&](const TimedVoice& one) {
-            return one.chunk == tuplet.GetCovered().front();
-        });
+        auto first = std::find_if(voice.begin(), voice.end(),
+                                  [&](const TimedVoice& one) { return one.chunk == tuplet.GetCovered().front(); });
+        const auto [from, to] = FindWay(tuplet);
+        if (from < first && std::all_of(from, to, IsPlain))
+            first = from;
         return {measure.GetId(), edited.GetVoice(), first == voice.end() ? 0 : first->start, tuplet.GetActualCount(),
                 tuplet.GetNormalCount()};
-    }
-
-    bool WasGone(const GoneTuplet& tuplet) const
-    {
-        return std::find(GetGone().begin(), GetGone().end(), tuplet) != GetGone().end();
     }
 
     /// Finds the chords and rests from its time on that last too long by so much without it. Some may be under what is
@@ -218,6 +255,7 @@ private:
     {
         std::vector<const CDurationChunk*> notes;
         int64_t length = 0;
+        size_t missing = left == nullptr ? 0 : left->GetCovered().size();
         for (const TimedVoice& timed : voice) {
             if (timed.start < tuplet.start - Rounding)
                 continue;
@@ -226,9 +264,11 @@ private:
                 return {};
             notes.push_back(timed.chunk);
             length += WrittenLength(*timed.chunk);
-            if (own != nullptr)
+            if (own != nullptr) {
                 surplus += WrittenLength(*timed.chunk) - (timed.end - timed.start);
-            else if (AreEqual(length - length * tuplet.normal / tuplet.actual, surplus))
+                --missing;
+            }
+            if (missing == 0 && AreEqual(length - length * tuplet.normal / tuplet.actual, surplus))
                 return notes;
         }
         return {};
@@ -271,8 +311,11 @@ void BringBackNeededTuplet(CEditTransaction& transaction, const CDurationChunk& 
 
 void FitInvisibleTuplets(CEditTransaction& transaction, const CDurationChunk& edited)
 {
-    if (!TakeOutNeedlessTuplets(transaction, edited))
-        BringBackNeededTuplet(transaction, edited);
+    if (TakeOutNeedlessTuplets(transaction, edited))
+        return;
+    BringBackNeededTuplet(transaction, edited);
+    if (MayChange(edited))
+        VoiceUnderTuplets(edited).JoinWhatIsLeft(transaction);
 }
 
 void RememberInvisibleTuplet(const CTupletChunkData& tuplet)

@@ -312,12 +312,13 @@ TEST_F(TupletEditsTest, AnInvisibleTupletComesBackWithTheNoteThatNeedsIt)
         for (size_t i = 0; i < count; ++i)
             DeleteFromVoices(edit, Measure(0, 0), {&Chunk(first)});
     };
+    int nearness = 2; // A new note may stand before or behind where the tuplet began.
     const auto write = [&](size_t behind, size_t count) {
         for (size_t i = 0; i < count; ++i, ++behind) {
             const int32_t from = behind == 0 ? 0 : Chunk(behind - 1).GetPosition();
             const bool isLast = behind == Measure(0, 0).CollectVerticalEvents().size();
             const int32_t to = isLast ? MeasureWidth : Chunk(behind).GetPosition();
-            CVerticalEventChunk& event = InsertVerticalEvent(edit, Measure(0, 0), (from + to) / 2);
+            CVerticalEventChunk& event = InsertVerticalEvent(edit, Measure(0, 0), from + (to - from) / nearness);
             const int voice = MakeRoomFor(edit, event, {DurationLength(duration::Eighth, 0), NotePositionAt(4)});
             CStemChunk& stem = *GetOrInsertStem(edit, event, voice, duration::Eighth);
             InsertNote(edit, stem, NotePositionAt(4));
@@ -349,6 +350,18 @@ TEST_F(TupletEditsTest, AnInvisibleTupletComesBackWithTheNoteThatNeedsIt)
             }
         };
     };
+    const auto replaceOne = [&](size_t place, int voice) {
+        return [=] {
+            hideAll();
+            DeleteFromVoices(edit, Measure(0, 0), {&Chunk(place, voice)});
+            CVerticalEventChunk& event = *Measure(0, 0).CollectVerticalEvents()[place];
+            const int32_t position = NotePositionAt(voice == 0 ? 4 : -4);
+            const int found = MakeRoomFor(edit, event, {DurationLength(duration::Eighth, 0), position});
+            CStemChunk& stem = *GetOrInsertStem(edit, event, found, duration::Eighth);
+            InsertNote(edit, stem, position);
+            FitInvisibleTuplets(edit, stem);
+        };
+    };
     const auto rewriteAndShorten = [&] {
         rewrite(0, 2, 2)();
         ChangeValueWithUndo(edit, Chunk(3), duration::Half, 0);
@@ -364,8 +377,30 @@ TEST_F(TupletEditsTest, AnInvisibleTupletComesBackWithTheNoteThatNeedsIt)
             write(9, written);
         };
     };
+    const auto rewriteEachFirst = [&] {
+        hideAll();
+        for (const size_t first : {6, 3, 0})
+            remove(first, 1);
+        for (const size_t first : {0, 3, 6})
+            write(first, 1);
+    };
+    const auto rewriteEachLast = [&] {
+        hideAll();
+        for (const size_t last : {8, 5, 2})
+            remove(last, 1);
+        for (const size_t last : {2, 5, 8})
+            write(last, 1);
+    };
+    const auto rewriteFirstOfFive = [&](size_t count) {
+        return [=] {
+            CTupletChunkData& five = CreateTuplet(edit, {&Measure(0, 0), Chunk(1).GetPosition() - 1},
+                                                  {&Measure(0, 0), Chunk(5).GetPosition() + 1});
+            five.SetTupletRatioWithText(edit, 5, 4);
+            rewrite(1, count, count)();
+        };
+    };
     const char* const fourTriplets = "8t:60 8t:62 8t:64 8t:65 8t:67 8t:69 8t:71 8t:72 8t:74 8t:76 8t:77 8t:79";
-    CheckRows({
+    const std::vector<Row> rows = {
         // A new note decides about no tuplet that it does not stand in or beside.
         {fourTriplets, dropFirstTripletAndAppend(1), "8t:65 8t:67 8t:69 8t:71 8t:72 8t:74 8t:76 8t:77 8t:79 8:71!"},
         {fourTriplets, dropFirstTripletAndAppend(2), "8t:65 8t:67 8t:69 8t:71 8t:72 8t:74 8t:76 8t:77 8t:79 8:71 8:71"},
@@ -377,13 +412,32 @@ TEST_F(TupletEditsTest, AnInvisibleTupletComesBackWithTheNoteThatNeedsIt)
         {"8t:72 8t:74 8t:76 8t:72 8t:74 8t:76 2:77", rewrite(3, 2, 2), "8t:72 8t:74 8t:76 8t:71 8t:71 8t:76 2:77"},
         {"8t:72 8t:74 8t:76 8t:72 8t:74 8t:76 2:77", rewrite(2, 2, 2), "8t:72 8t:74 8t:71 8t:71 8t:74 8t:76 2:77"},
         {"8t:72 8t:74 8t:76 2.:77", rewriteAndShorten, "16:71 16:71 8:76 2.:77"},
+        {"8t:72 8t:74 8t:76 2.:77", rewrite(0, 1, 1), "8t:71 8t:74 8t:76 2.:77"},
+        {"8t:72 8t:74 8t:76 2.:77", rewrite(0, 2, 2), "8t:71 8t:71 8t:76 2.:77"},
+        {"2.:77 8t:72 8t:74 8t:76", rewrite(1, 1, 1), "2.:77 8t:71 8t:74 8t:76"},
+        {"2.:77 8t:72 8t:74 8t:76", rewrite(1, 2, 2), "2.:77 8t:71 8t:71 8t:76"},
+        {"4:77 4t:72 8t:74 2:76", rewrite(1, 1, 1), "4:77 8:71 8:74 2:76"},
+        {"8t:60 8t:62 8t:64 8t:65 8t:67 8t:69 8t:71 8t:72 8t:74 4:76", rewriteEachFirst,
+         "8t:71 8t:62 8t:64 8t:71 8t:67 8t:69 8t:71 8t:72 8t:74 4:76"},
+        {"8t:60 8t:62 8t:64 8t:65 8t:67 8t:69 8t:71 8t:72 8t:74 4:76", rewriteEachLast,
+         "8t:60 8t:62 8t:71 8t:65 8t:67 8t:71 8t:71 8t:72 8t:71 4:76"},
+        {"4:60 8:62 8:64 8:65 8:67 8:69 4:70", rewriteFirstOfFive(1), "4:60 8t:71 8t:64 8t:65 8t:67 8t:69 4:70"},
+        {"4:60 8:62 8:64 8:65 8:67 8:69 4:70", rewriteFirstOfFive(2), "4:60 8t:71 8t:71 8t:65 8t:67 8t:69 4:70"},
         // Hidden rests keep the time of deleted notes beside another voice.
         {"8t:72 8t:74 8t:76 2.:77 & 1:50", replace({}), "8t:72 8t:r 8t:r 2.:77 & 1:50"},
         {"8t:72 8t:74 8t:76 2.:77 & 1:50", replace({1}), "8:72 8:71 2.:77 & 1:50"},
         {"8t:72 8t:74 8t:76 2.:77 & 8t:60 8t:62 8t:64 2.:50", replace({1}),
          "8t:72 8t:71 8t:r 2.:77 & 8t:60 8t:62 8t:64 2.:50"},
         {"8t:72 8t:74 8t:76 2.:77 & 1:50", replace({1, 2}), "8t:72 8t:71 8t:71 2.:77 & 1:50"},
-    });
+        {"8t:72 8t:74 8t:76 2.:77 & 1:50", replaceOne(0, 0), "8t:71 8t:74 8t:76 2.:77 & 1:50"},
+        {"1:79 & 8t:60 8t:62 8t:64 2.:50", replaceOne(0, 1), "1:79 & 8t:57 8t:62 8t:64 2.:50"},
+        {"4:77 8t:72 8t:74 8t:76 2:77 & 4:50 2.:52", replaceOne(1, 0), "4:77 8t:71 8t:74 8t:76 2:77 & 4:50 2.:52"},
+        {"4:77 2.:79 & 4:50 8t:60 8t:62 8t:64 2:50", replaceOne(1, 1), "4:77 2.:79 & 4:50 8t:57 8t:62 8t:64 2:50"},
+    };
+    for (const int distance : {2, 8}) {
+        nearness = distance;
+        CheckRows(rows);
+    }
 }
 
 TEST_F(TupletEditsTest, HiddenRestsOfAnotherVoiceKeepNoTuplet)
