@@ -474,6 +474,32 @@ TEST_F(ScoreStructure, StavesInAnotherOrderKeepTheirBracket)
     EXPECT_EQ(made.GetStaff(2)->GetBracketing(), Barlines.member | Barlines.ends | Bracket.member | Bracket.ends);
 }
 
+TEST_F(ScoreStructure, TemposGoToTheStaffThatComesToTheTop)
+{
+    CSystemManager& bars = AddSource("Duo", 2, {{"Violin", "1:76 | 1:74"}, {"Cello", "1:48 | 1:50"}});
+    CEditTransaction edit(*sources.front(), nullptr);
+    CSimpleMeasureChunk::InsertWithUndo(edit, *bars.GetStaff(0)->GetMeasure(0), tags::TempoSymbol,
+                                        CTempoSymbolChunk::Presto, 0);
+    CLongChunkData::CreateWithUndo(edit, tags::Accelerando, CAccelerandoChunkData::Ritenuto,
+                                   {bars.GetStaff(0)->GetMeasure(0), 0}, {bars.GetStaff(0)->GetMeasure(1), 0});
+    Read();
+    layout.visibleColumns = Layout::Voices;
+    layout.Arrange();
+    for (const size_t top : {0, 1}) {
+        const CSystemManager& made = Build();
+        for (const size_t staff : {0, 1}) {
+            const auto& signs = made.GetStaff(int(staff))->GetMeasure(0)->GetChunks();
+            const bool hasTempo = std::any_of(signs.begin(), signs.end(),
+                                              [](const auto& sign) { return sign->tag == tags::TempoSymbol; });
+            EXPECT_EQ(hasTempo, staff == 0) << top;
+            EXPECT_EQ(made.GetStaff(int(staff))->GetSpanners().size(), staff == 0 ? 1U : 0U) << top;
+        }
+        Select(Layout::Parts, {1});
+        ASSERT_TRUE(layout.MoveSelection(Layout::Parts, -5));
+    }
+    EXPECT_EQ(Build().GetStaff(0)->GetName(), "Violin");
+}
+
 TEST_F(ScoreStructure, NotesStayOnTheOtherStaffWhereBothComeAlong)
 {
     CSystemManager& piano = AddSource("Piano", 1, {{"Right", "2:64 2:76"}, {"Left", "1:60"}});

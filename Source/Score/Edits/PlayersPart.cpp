@@ -451,6 +451,26 @@ void HandOverSharedSigns(CEditTransaction& transaction, const CMeasure& going)
     CopyTempoLines(transaction, going, heir->GetStaff());
 }
 
+void TakeOutSharedSigns(CEditTransaction& transaction, CStaff& staff)
+{
+    std::vector<CMeasureChunk*> signs;
+    for (const CMeasure* measure : staff.GetMeasures()) {
+        for (const auto& chunk : measure->GetChunks()) {
+            if (ConcernsAll(*chunk))
+                signs.push_back(chunk.get());
+        }
+    }
+    for (CMeasureChunk* sign : signs)
+        sign->DeleteWithUndo(transaction);
+    std::vector<CLongChunkData*> lines;
+    for (const auto& spanner : staff.GetSpanners()) {
+        if (spanner->tag == tags::Accelerando)
+            lines.push_back(spanner.get());
+    }
+    for (CLongChunkData* line : lines)
+        line->DeleteWithUndo(transaction);
+}
+
 void KeepSignsClear(CEditTransaction& transaction, const SystemLine& line)
 {
     for (const auto& staffLine : line.GetStaffLines())

@@ -17,6 +17,8 @@ class SystemLine;
 void CopySharedSigns(CEditTransaction& transaction, const std::vector<const CStaff*>& others, CStaff& staff);
 /// The same for a measure that is about to go or to be cleared with its staff: they come to the topmost one that stays.
 void HandOverSharedSigns(CEditTransaction& transaction, const CMeasure& going);
+/// For a staff that no longer stands on top, when the one that does has copies.
+void TakeOutSharedSigns(CEditTransaction& transaction, CStaff& staff);
 
 /// The other staff had other notes. Lifts the tempos, rehearsal marks and texts above the staves where they touch
 /// something, and gives a line of a single staff the room that its notes and signs need. Paginate afterwards.

@@ -111,6 +111,8 @@ public:
             lending.BeginOperation(undo::InsertPart);
             if (IsTopmost(piece))
                 LendSharedSigns(lending, piece);
+            else if (WasTopmost(piece))
+                TakeOutSharedSigns(lending, *piece.source);
             if (HasOtherVoices(*piece.source, piece.voices))
                 LendPauses(lending, piece);
             CopyPiece(piece);
@@ -232,14 +234,24 @@ private:
         });
     }
 
-    /// What stands at staves that the new part does not take, but concerns all who play.
+    /// Whether it stood above all others that the new part takes of its source. It has what concerns all who play.
+    bool WasTopmost(const Piece& piece) const
+    {
+        return std::none_of(pieces.begin(), pieces.end(), [&](const Piece& other) {
+            return other.source->GetIndex() < piece.source->GetIndex() && other.firstBar == piece.firstBar &&
+                   &other.source->GetPart() == &piece.source->GetPart();
+        });
+    }
+
+    /// What stands at staves that the new part does not take or sets below this one, but concerns all who play.
     void LendSharedSigns(CEditTransaction& lending, const Piece& piece) const
     {
         std::vector<const CStaff*> others;
         for (const auto& staff : piece.source->GetManager().GetStaves()) {
-            if (std::none_of(pieces.begin(), pieces.end(), [&](const Piece& taken) {
-                    return taken.source == staff.get() && taken.firstBar == piece.firstBar;
-                }))
+            const bool keepsItsOwn = std::any_of(pieces.begin(), pieces.end(), [&](const Piece& taken) {
+                return taken.source == staff.get() && taken.firstBar == piece.firstBar && !WasTopmost(taken);
+            });
+            if (!keepsItsOwn && staff.get() != piece.source)
                 others.push_back(staff.get());
         }
         CopySharedSigns(lending, others, *piece.source);
