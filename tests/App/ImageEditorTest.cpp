@@ -8,6 +8,7 @@
 #include "Score/Score.h"
 
 #include <QAbstractScrollArea>
+#include <QElapsedTimer>
 #include <QLabel>
 #include <QMouseEvent>
 #include <QPainter>
@@ -253,6 +254,24 @@ TEST_F(ImageEditorTest, AGreyPageIsOfferedForConversionWhenAnotherQuestionHasBee
     replies = {Press(QDialogButtonBox::Cancel)};
     question.close();
     EXPECT_TRUE(QTest::qWaitFor([this] { return replies.empty(); }, 60000));
+}
+
+/// The sanitiser tells when the window that has gone is asked.
+TEST_F(ImageEditorTest, AGreyPageThatIsClosedBeforeTheQuestionIsAnsweredIsNotOffered)
+{
+    QDialog question(app->GetFrame());
+    question.setObjectName(QStringLiteral("CProgressDlg")); // which the user leaves open
+    question.setModal(true);
+    question.show();
+    OpenImage(MakeBook(1, true));
+    const QPointer<QWidget> widget = app->GetActiveView()->GetWidget();
+    Document().OnCloseDocument();
+    question.close();
+    QElapsedTimer timer;
+    timer.start();
+    while (!timer.hasExpired(500))
+        QCoreApplication::processEvents(); // deletes no widgets
+    EXPECT_FALSE(widget.isNull());
 }
 
 TEST_F(ImageEditorTest, ThreeColourPagesAreSavedAsThreeGreyOnes)

@@ -26,13 +26,15 @@ void ForgetMainWindow(const CWnd* window)
         GetModuleState().mainWindow = nullptr;
 }
 
-/// A widget still gets events until it is deleted, but its functions belong to a window that has gone.
-void DeleteHandlers(const QWidget& widget)
+/// It still gets events until Qt deletes it, which may be after a dialog has closed. Its functions belong to a window
+/// that has gone.
+void DeleteLaterWithoutHandlers(QWidget& widget)
 {
     for (QObject* child : widget.findChildren<QObject*>()) {
         if (auto* handlers = dynamic_cast<LambdaEventFilter*>(child))
             delete handlers;
     }
+    widget.deleteLater();
 }
 
 } // namespace
@@ -54,10 +56,8 @@ CWnd::~CWnd()
         ReleaseMouseCapture();
     ForgetMainWindow(this);
     DetachChildren();
-    if (QWidget* former = DetachWidget(); former != nullptr && ownsWidget) {
-        DeleteHandlers(*former);
-        former->deleteLater();
-    }
+    if (QWidget* former = DetachWidget(); former != nullptr && ownsWidget)
+        DeleteLaterWithoutHandlers(*former);
     if (parent)
         parent->RemoveChild(this);
     ReleaseEventFilters();
@@ -129,7 +129,7 @@ bool CWnd::CreateWindowWidget(CreateRecord record)
         parent = {};
     }
     if (made)
-        made->deleteLater();
+        DeleteLaterWithoutHandlers(*made);
     return false;
 }
 
@@ -210,7 +210,7 @@ bool CWnd::DestroyWindow()
     if (alive)
         DetachWidget();
     if (doomed)
-        doomed->deleteLater();
+        DeleteLaterWithoutHandlers(*doomed);
     return true;
 }
 

@@ -181,7 +181,10 @@ void CImageView::OfferConversion()
             GetMainFrame() == nullptr || GetMainFrame()->GetCurrentFrame()->GetCurrentView() != this)
             return;
         if (QApplication::activeModalWidget() != nullptr || !GetAcceleratorManager().IsEnabled())
-            return QTimer::singleShot(RetryInterval, GetWidget(), [this] { OfferConversion(); });
+            return QTimer::singleShot(RetryInterval, GetWidget(), [this, alive] {
+                if (alive) // Its widget may wait longer for its end.
+                    OfferConversion();
+            });
         wasConversionOffered = true;
         GetImageDocument().OfferConversionOfNewPage();
     });

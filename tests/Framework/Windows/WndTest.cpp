@@ -171,19 +171,23 @@ TEST_F(WndTest, OnlyOwnWidgetsAreDeleted)
 
 TEST_F(WndTest, AWidgetThatWaitsForItsEndAsksTheGoneWindowNothing)
 {
-    auto window = std::make_unique<Window>();
-    ASSERT_TRUE(window->Create("", 0, {}, nullptr, 0));
-    const QPointer<QWidget> widget = window->GetWidget();
-    int asked = 0;
-    auto* filter = new LambdaEventFilter(widget);
-    filter->SetHandler(QEvent::WindowDeactivate, [&](QObject*, QEvent*) { return ++asked > 0; });
-    widget->installEventFilter(filter);
-    QEvent event(QEvent::WindowDeactivate);
-    QCoreApplication::sendEvent(widget, &event);
-    window.reset();
-    ASSERT_FALSE(widget.isNull());
-    QCoreApplication::sendEvent(widget, &event);
-    EXPECT_EQ(asked, 1);
+    for (const bool isDestroyedFirst : {false, true}) {
+        auto window = std::make_unique<Window>();
+        ASSERT_TRUE(window->Create("", 0, {}, nullptr, 0));
+        const QPointer<QWidget> widget = window->GetWidget();
+        int asked = 0;
+        auto* filter = new LambdaEventFilter(widget);
+        filter->SetHandler(QEvent::WindowDeactivate, [&](QObject*, QEvent*) { return ++asked > 0; });
+        widget->installEventFilter(filter);
+        QEvent event(QEvent::WindowDeactivate);
+        QCoreApplication::sendEvent(widget, &event);
+        if (isDestroyedFirst)
+            window->DestroyWindow();
+        window.reset();
+        ASSERT_FALSE(widget.isNull());
+        QCoreApplication::sendEvent(widget, &event);
+        EXPECT_EQ(asked, 1);
+    }
 }
 
 TEST_F(DialogTest, ControlsAreFoundByTheirIds)
