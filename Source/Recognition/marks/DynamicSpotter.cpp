@@ -456,6 +456,8 @@ std::vector<SpottedDynamic> SpotDynamics(const CLocMgrSet& set)
 
 bool IsLetterOfDynamic(const CLocMgrSet& set, const CRect& letter)
 {
+    if (set.engine == nullptr)
+        return false;
     float margin = 0;
     const CPoint middle = letter.Center();
     return DynamicSpotter(set.NearestStaff(letter)->context, *set.engine, set.dynamics)
