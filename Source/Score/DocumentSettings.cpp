@@ -103,6 +103,7 @@ void DeclareDocumentSettings(IPropertiesOwner& document)
     DeclareSettings(document, PlaybackSettings, false);
 
     document.CreateMainMap(false);
+    document.DeclareString(setting::SourceHeadings, false, {});
     document.DeclareInt(setting::BarNumbersWhenShown, false, setting::NumberEveryBar);
 }
 

@@ -161,6 +161,8 @@ constexpr SymbolFont TempoFont = {8280};
 constexpr SymbolFont ExpressionFont = {8286};
 constexpr SymbolFont BarNumberFont = {8293};
 
+constexpr uint32_t SourceHeadings = 8298; ///< In the main map. SourceHeadings.h reads and writes it.
+
 constexpr uint32_t TextStyles = 8292; ///< A command, not a value: it opens the dialog of the text styles.
 
 } // namespace setting

@@ -26,10 +26,13 @@
 #include "Score/Drawing/PagePrinter.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/ScoreClipboard.h"
+#include "Score/Edits/UndoTexts.h"
 #include "Score/Files/EnfReadContext.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Notes/AllMarks.h"
+#include "Score/Operations/ScoreOperations.h"
+#include "Score/Operations/UndoHistory.h"
 #include "Score/Part.h"
 #include "Score/PlayOrder.h"
 #include "Score/Score.h"
@@ -530,6 +533,7 @@ TEST_F(MusicXml, TheFirstPageSaysWhatItShows)
         const char* composer;
     } rows[] = {{work + Tag("movement-title", "Air") + composer, "Air", "Bach"},
                 {work, "Suite", ""},
+                {Tag("work", Tag("work-title", "Air, Op. 5")) + Tag("movement-title", "Air") + composer, "Air", "Bach"},
                 {broken, "Air and Dance", ""},
                 {Tag("identification", Tag("creator type='composer'", "Bach(1685-1750)")), "", "Bach (1685-1750)"},
                 {"", "", ""}};
@@ -562,6 +566,50 @@ TEST_F(MusicXml, TheFirstPageSaysWhatItShows)
     EXPECT_EQ(Manager().GetStaff(0)->GetName(), "Player");
     EXPECT_EQ(Manager().GetStaff(1)->GetName(), " ") << "not that of some instrument";
     EXPECT_EQ(GetNameForLists(*Manager().GetStaff(1)), "Grand Piano") << "but the mixer has to call it something";
+}
+
+TEST_F(MusicXml, AFileKeepsItsOwnTitlesUntilTheUserChangesThem)
+{
+    const auto headerOf = [](const Text& file) {
+        QString header = QString::fromStdString(file.substr(0, file.find("<encoding>")));
+        header.replace(QRegularExpression(QStringLiteral("<[^>]*>|\\s+")), QStringLiteral(" "));
+        return header.simplified().toStdString();
+    };
+    const auto savedFile = [&] {
+        CEnfOutStream file;
+        document->GetScore().Write(file);
+        return Text(file.GetBytes().begin(), file.GetBytes().end());
+    };
+    Text file = Score({{Start(1) + Note("C4", 2, "half")}});
+    file.insert(file.find("<part-list"), Tag("work", Tag("work-number", "Op. 36") + Tag("work-title", "Symphony")) +
+                                             Tag("movement-number", 1) + Tag("movement-title", "Adagio") +
+                                             Tag("identification", Tag("creator type='composer'", "Bach(1685-1750)")) +
+                                             Tag("credit", Tag("credit-words justify='center'", "Symphony, Op. 36")));
+    ASSERT_TRUE(Import(file));
+    const Text own = "Op. 36 Symphony 1 Adagio Bach(1685-1750)";
+    EXPECT_EQ(headerOf(Export()), own);
+    ASSERT_NO_FATAL_FAILURE(Reopen());
+    EXPECT_EQ(document->GetScore().title, "Symphony, Op. 36");
+    document->GetScore().RelayoutParts();
+    EXPECT_EQ(headerOf(Export()), own) << "through a score file, too";
+
+    CScore& score = document->GetScore();
+    const auto change = [&](const char* title, const char* composer) {
+        const EditLevel step(document->GetTransaction(), undo::ChangeHeader);
+        document->GetTransaction().Run<COpScoreTitleComposer>(score, std::pair(CString(title), CString(composer)));
+    };
+    change("Second Symphony", "Bach (1685-1750)");
+    EXPECT_EQ(headerOf(Export()), "Adagio Second Symphony Bach(1685-1750)");
+    EXPECT_EQ(savedFile().find("Op. 36"), Text::npos);
+    document->GetHistory().Undo();
+    EXPECT_EQ(headerOf(Export()), own);
+    change("Symphony, Op. 36", "Haydn");
+    EXPECT_EQ(headerOf(Export()), "Op. 36 Symphony 1 Adagio Haydn");
+    EXPECT_EQ(savedFile().find("1685"), Text::npos);
+
+    CTextChunk& subtitle = *FindHead(*score.GetParts().front()->FirstPage()).front().text;
+    subtitle.SetTextDataWithUndo(document->GetTransaction(), TextData("Allegro", 0));
+    EXPECT_EQ(headerOf(Export()), "Allegro Symphony, Op. 36 Haydn");
 }
 
 TEST_F(MusicXml, TheLinesBelowATitleStayThere)

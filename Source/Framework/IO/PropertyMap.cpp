@@ -73,7 +73,13 @@ void PropertyMap::ExchangeAll(bool commit)
 
 void PropertyMap::WriteList(CEnfOutStream& stream) const
 {
+    const auto isEmpty = [](const PropertyValue& value) {
+        const auto* text = std::get_if<CString>(&value);
+        return text != nullptr && text->IsEmpty();
+    };
     for (const auto& [id, item] : items) {
+        if (isEmpty(item->value) && isEmpty(item->defaultValue)) // Its readers have that already.
+            continue;
         stream.Write<uint32_t>(id);
         item->Write(stream);
     }

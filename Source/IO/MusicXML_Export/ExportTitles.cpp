@@ -14,6 +14,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <initializer_list>
 #include <map>
 #include <tuple>
 #include <utility>
@@ -27,14 +28,6 @@ constexpr int BoldWeight = 700;
 
 /// Fonts are measured in pixels, of which an inch has 96.
 int PointsOfFontHeight(int32_t height) { return static_cast<int>(std::lround(std::abs(height * 72.0 / 96))); }
-
-CString InOneLine(const CTextChunk* chunk)
-{
-    std::string words;
-    for (const std::u32string& line : chunk->GetTextData().lines)
-        words += (words.empty() ? "" : " ") + U32ToUtf8String(line);
-    return words;
-}
 
 /// Some print has the tempo as high as a title. Where the music begins, only names stand beside it at the left.
 bool IsTempo(const PlacedText& placed, const ScorePage& page)
@@ -73,34 +66,65 @@ bool MusicXMLExporter::IsPageText(const CMeasureChunk& chunk) const
                        [&](const PageText& text) { return text.placed.text == &chunk; });
 }
 
-void MusicXMLExporter::WriteIdentification(const CPart& part)
+/// A file of another program gets its own titles back as long as the page prints what was made of them.
+void MusicXMLExporter::WriteTitles(const CPart& part, const CTextChunk* printed)
 {
-    const PrintedHeadings printed = pageTexts.empty() ? PrintedHeadings() : FindPrintedHeadings(part);
-    const auto oneOf = [](const CString& own, bool isShown, const CTextChunk* text) {
-        return isShown || text == nullptr ? own : InOneLine(text);
+    std::map<std::string, CString> own;
+    for (const SourceHeading& heading : sourceHeadings) {
+        if (heading.element != SourceHeading::Creator)
+            own.emplace(heading.element.toStdString(), heading.text);
+    }
+    if (own.empty() && part.showTitle && printed != nullptr) // It names the work that the movement is from.
+        own.emplace("work-title", printed->GetTextData().OnOneLine());
+    const bool isMovement = part.showTitle || printed == nullptr;
+    own.emplace("movement-title", isMovement ? score.title : printed->GetTextData().OnOneLine());
+
+    const auto writeThose = [&](std::initializer_list<const char*> elements) {
+        for (const char* element : elements) {
+            if (const auto title = own.find(element); title != own.end())
+                xml.WriteTextElement(element, title->second);
+        }
     };
-    if (part.showTitle && printed.title != nullptr) { // It names the work that the movement is from.
+    if (own.count("work-number") + own.count("work-title") != 0) {
         xml.Open("work");
-        xml.WriteTextElement("work-title", InOneLine(printed.title));
+        writeThose({"work-number", "work-title"});
         xml.EndElement();
     }
-    xml.WriteTextElement("movement-title", oneOf(score.title, part.showTitle, printed.title));
+    writeThose({"movement-number", "movement-title"});
+}
+
+void MusicXMLExporter::WriteCreator(const CString& printed, const char* role)
+{
+    const auto own = std::find_if(sourceHeadings.begin(), sourceHeadings.end(), [&](const SourceHeading& heading) {
+        return heading.element == SourceHeading::Creator && heading.printed.front() == printed.ToQString();
+    });
+    xml.WriteTextElement("creator", own == sourceHeadings.end() ? printed : CString(own->text), {{"type", role}});
+}
+
+void MusicXMLExporter::WriteIdentification(const CPart& part)
+{
+    sourceHeadings = FindSourceHeadings(score);
+    const PrintedHeadings printed = pageTexts.empty() ? PrintedHeadings() : FindPrintedHeadings(part);
+    WriteTitles(part, printed.title);
     xml.Open("identification");
     const bool showsComposer = part.showComposer && !score.composer.IsEmpty();
-    if (const CString composer = oneOf(score.composer, showsComposer, printed.composer); !composer.IsEmpty())
-        xml.WriteTextElement("creator", composer, {{"type", "composer"}});
+    if (!showsComposer && printed.composer != nullptr)
+        WriteCreator(printed.composer->GetTextData().OnOneLine(), "composer");
+    else if (!score.composer.IsEmpty())
+        WriteCreator(score.composer, "composer");
     if (printed.author != nullptr)
-        xml.WriteTextElement("creator", InOneLine(printed.author), {{"type", "lyricist"}});
+        WriteCreator(printed.author->GetTextData().OnOneLine(), "lyricist");
     for (const auto& [page, isFoot, placed] : pageTexts) {
+        const TextData& text = placed.text->GetTextData();
         const bool isSubtitle = !isFoot && StandsInMiddle(placed.box, *page);
         const bool isOther = !isSubtitle && placed.text != printed.author && placed.text != printed.title &&
-                             placed.text != printed.composer && !NamesPublisher(placed.text->GetTextData());
-        if (part.showComposer && page->IsFirstPage() && isOther && HasLetters(placed.text->GetTextData()))
-            xml.WriteTextElement("creator", InOneLine(placed.text), {{"type", isFoot ? "editor" : "arranger"}});
+                             placed.text != printed.composer && !NamesPublisher(text);
+        if (part.showComposer && page->IsFirstPage() && isOther && HasLetters(text))
+            WriteCreator(text.OnOneLine(), isFoot ? "editor" : "arranger");
     }
     for (const auto& [page, isFoot, placed] : pageTexts) {
         if (page->IsFirstPage() && NamesPublisher(placed.text->GetTextData()))
-            xml.WriteTextElement("rights", InOneLine(placed.text));
+            xml.WriteTextElement("rights", placed.text->GetTextData().OnOneLine());
     }
     xml.Open("encoding");
     xml.WriteTextElement("software", ProductTitle);
@@ -124,10 +148,11 @@ void MusicXMLExporter::WriteCredits(const CPart& part)
     };
     std::map<std::tuple<int, bool, int>, std::vector<Line>> credits;
     const ScorePage& first = *part.FirstPage();
-    if (!pageTexts.empty() && part.showTitle && !score.title.IsEmpty())
+    const bool isNeeded = !pageTexts.empty() || !sourceHeadings.empty();
+    if (isNeeded && part.showTitle && !score.title.IsEmpty())
         credits[{0, false, 1}].push_back(
             {{0, first.GetFormat().topMargin, first.GetSize().cx, 0}, {score.title, CETextStyleMgr::TitleStyle}});
-    if (!pageTexts.empty() && part.showComposer && !score.composer.IsEmpty())
+    if (isNeeded && part.showComposer && !score.composer.IsEmpty())
         credits[{0, false, 2}].push_back({{0, first.GetFormat().topMargin + first.GetHeaderHeight(),
                                            first.GetSize().cx - first.GetFormat().rightMargin, 0},
                                           {score.composer, CETextStyleMgr::ComposerStyle}});

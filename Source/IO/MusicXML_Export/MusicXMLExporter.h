@@ -3,6 +3,7 @@
 #include "Framework/Core/String.h"
 #include "IO/Xml/VXXmlWriter.h"
 #include "Score/Edits/PageTexts.h"
+#include "Score/SourceHeadings.h"
 
 #include <array>
 #include <cstdint>
@@ -236,6 +237,8 @@ private:
     void CollectPageTexts(const CPart& part);
     bool IsPageText(const CMeasureChunk& chunk) const;
     void WriteIdentification(const CPart& part);
+    void WriteTitles(const CPart& part, const CTextChunk* printed);
+    void WriteCreator(const CString& printed, const char* role);
     void WriteCredits(const CPart& part);
     /// Completes an element whose start tag is open.
     void WriteStyledText(const TextData& text, bool beginsLine = false);
@@ -257,6 +260,7 @@ private:
     int32_t divisions = 10;                                 ///< Of a quarter note.
     std::map<const CSystem*, const SystemLine*> lineStarts; ///< The bars that open a line.
     std::vector<PageText> pageTexts;                        ///< From above.
+    std::vector<SourceHeading> sourceHeadings;
     /// By bar, time and quarters a minute. Many scores repeat a mark for each player, and hide all but one.
     std::set<std::tuple<const CSystem*, int32_t, int32_t>> writtenTempos;
     PartState current;

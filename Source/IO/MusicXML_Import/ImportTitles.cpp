@@ -8,6 +8,7 @@
 #include "Score/Layout/ETextStyleMgr.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
+#include "Score/SourceHeadings.h"
 
 #include <QString>
 
@@ -142,9 +143,22 @@ std::string WithBlankBeforeYears(std::string text)
     return text;
 }
 
+/// Returns what a title has behind another, such as its opus.
+std::string RestBehind(const std::string& title, const std::string& beginning)
+{
+    return title.substr(std::min(title.find_first_not_of(" ,;:-", beginning.size()), title.size()));
+}
+
+bool BeginsWith(const std::string& text, const std::string& beginning)
+{
+    return !beginning.empty() && text.compare(0, beginning.size(), beginning) == 0;
+}
+
+/// Titles in capitals often have wider blanks, too.
 bool Contains(const std::string& text, const std::string& part)
 {
-    return !part.empty() && QString::fromStdString(text).contains(QString::fromStdString(part), Qt::CaseInsensitive);
+    const QString words = QString::fromStdString(part).simplified();
+    return !words.isEmpty() && QString::fromStdString(text).simplified().contains(words, Qt::CaseInsensitive);
 }
 
 } // namespace
@@ -164,10 +178,12 @@ void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
     if (title.empty() || Contains(printed, title)) {
         title = printed;
     }
-    else if (other.empty() && !printed.empty() && title.compare(0, printed.size(), printed) == 0) {
-        other = title.substr(std::min(title.find_first_not_of(" ,;:-", printed.size()), title.size())); // "Op. 5"
+    else if (other.empty() && BeginsWith(title, printed)) {
+        other = RestBehind(title, printed);
         title = printed;
     }
+    if (BeginsWith(other, title + ",")) // Other programs print only one of the two.
+        other = RestBehind(other, title);
     std::vector<std::string> subtitles = credits.FindSubtitles();
     subtitles.insert(subtitles.begin(), other);
     std::string shown = title;
@@ -178,14 +194,26 @@ void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
         shown += '\n' + line;
     }
     score.title = title;
+    std::vector<SourceHeading> sourceHeadings;
+    const QStringList printedTitles = QString::fromStdString(shown).split(u'\n');
+    for (const char* element : {"work-number", "work-title", "movement-number", "movement-title"}) {
+        const CVXXmlElement* parent = element[0] == 'w' ? work : &root;
+        const std::string own = parent == nullptr ? "" : OnOneLine(parent->GetChildText(element));
+        if (!own.empty())
+            sourceHeadings.push_back({QLatin1String(element), QString::fromStdString(own), printedTitles});
+    }
 
     std::string composer;
     std::vector<std::string> rights;
     if (const CVXXmlElement* identification = root.FindChild("identification")) {
         for (const CVXXmlElement& child : *identification) {
-            const std::string text = WithBlankBeforeYears(OnOneLine(child.text));
+            const std::string own = OnOneLine(child.text);
+            const std::string text = WithBlankBeforeYears(own);
             if (text.empty())
                 continue;
+            if (child.name == "creator" && text != own)
+                sourceHeadings.push_back(
+                    {SourceHeading::Creator, QString::fromStdString(own), {QString::fromStdString(text)}});
             if (child.name == "rights")
                 rights.push_back(text);
             else if (child.name == "creator" && child.GetAttribute("type") == "composer" && composer.empty())
@@ -194,6 +222,7 @@ void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
                 AddPerson(text, child.GetAttribute("type"));
         }
     }
+    KeepSourceHeadings(score, sourceHeadings);
     score.composer = composer.empty() ? credits.Find("composer") : composer;
     if (pageTexts.empty() || pageTexts.back().place != FirstPageText::BesideComposer) {
         for (const char* author : {"lyricist", "poet"}) {

@@ -17,7 +17,10 @@
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
 #include "Score/ScoreMidiLink.h"
+#include "Score/SourceHeadings.h"
 #include "Score/SystemManager.h"
+
+#include <QScopeGuard>
 
 #include <algorithm>
 #include <cassert>
@@ -199,6 +202,9 @@ int32_t CScore::ReadScoreBody(CEnfInStream& stream)
 void CScore::Write(CEnfOutStream& stream)
 {
     IScoreMidiLink::Tell(&IScoreMidiLink::PrepareSaving, *this);
+    // The file tells nobody what a title was before the user changed it. An undo may still bring it back.
+    const auto keepAll = qScopeGuard([this, all = FindAllSourceHeadings(*this)] { KeepSourceHeadings(*this, all); });
+    KeepSourceHeadings(*this, FindSourceHeadings(*this));
     stream.WriteFileHeader();
     CEnfOutStream body;
     body.Write<uint16_t>(static_cast<uint16_t>(parts.size()));

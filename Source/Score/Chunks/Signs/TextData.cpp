@@ -1,5 +1,6 @@
 #include "Score/Chunks/Signs/TextData.h"
 
+#include "Framework/Core/TextConversions.h"
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
 #include "Score/Layout/ETextStyleMgr.h"
@@ -19,6 +20,14 @@ TextData::TextData(const CString& line, int32_t style) : lines{line.ToQString().
 bool TextData::IsEmpty() const
 {
     return std::all_of(lines.begin(), lines.end(), [](const std::u32string& line) { return line.empty(); });
+}
+
+CString TextData::OnOneLine() const
+{
+    std::string words;
+    for (const std::u32string& line : lines)
+        words += (words.empty() ? "" : " ") + U32ToUtf8String(line);
+    return words;
 }
 
 void TextData::AppendLine(const CString& line) { lines.push_back(line.ToQString().toStdU32String()); }

@@ -21,6 +21,7 @@ struct TextData
     int32_t styleIndex = 0; ///< An index into the score's text styles.
 
     bool IsEmpty() const; ///< Returns whether all its lines are empty.
+    CString OnOneLine() const;
     void AppendLine(const CString& line);
     /// Returns the nearest line when there is none with this index, and an empty one when there is none at all.
     const std::u32string& GetLine(int line) const;

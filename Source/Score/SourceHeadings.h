@@ -1,0 +1,29 @@
+#pragma once
+
+#include <QString>
+#include <QStringList>
+
+#include <vector>
+
+namespace vx {
+
+class CScore;
+
+/// A title or a name in the words of the MusicXML file that the score was opened from. Its page may print it in others,
+/// with a number or the years of a life. Such a file gets its own words back until the user changes what is printed.
+struct SourceHeading
+{
+    static constexpr QLatin1String Creator{"creator"};
+
+    QString element; ///< of the file: of a title, or Creator
+    QString text;
+    QStringList printed; ///< the lines that were made of it: for titles, the score's title and those below it
+};
+
+void KeepSourceHeadings(CScore& score, const std::vector<SourceHeading>& headings);
+
+std::vector<SourceHeading> FindAllSourceHeadings(const CScore& score);
+/// Returns those whose lines the score still has.
+std::vector<SourceHeading> FindSourceHeadings(const CScore& score);
+
+} // namespace vx
