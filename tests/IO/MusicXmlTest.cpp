@@ -509,10 +509,50 @@ TEST_F(MusicXml, ARestOfFourBarsIsFourMeasures)
     EXPECT_THAT(file, testing::HasSubstr("<multiple-rest>4<"));
     ASSERT_TRUE(Import(file));
     EXPECT_EQ(ListSounds(), "0+240:60 1200+240:62 / 0+240:60 1200+240:62 / 0+240:60 1200+240:62");
+    EXPECT_EQ(Manager().GetSystem(1)->GetMultiRestCount(), 4);
 
     ASSERT_TRUE(Import(Score({{Start(1) + Note("r", 2, "half")}})));
     Manager().GetSystem(0)->SetMultiRestWithUndo(document->GetTransaction(), 4);
     EXPECT_EQ(QString::fromStdString(Export()).count(QStringLiteral("<multiple-rest>")), 1) << "in the first bar, too";
+}
+
+TEST_F(MusicXml, FramesAroundWordsStay)
+{
+    const std::pair<const char*, const char*> rows[] = {{"rehearsal", "square"},
+                                                        {"rehearsal enclosure='circle'", "circle"},
+                                                        {"rehearsal enclosure='none'", "none"},
+                                                        {"words enclosure='rectangle'", "rectangle"},
+                                                        {"words enclosure='oval'", "oval"},
+                                                        {"words", ""}};
+    for (const auto& [words, frame] : rows) {
+        ASSERT_TRUE(Import(Score({{Start(1) + Direction(Tag(words, "Solo")) + Note("C4", 2, "half")}})));
+        const Text file = Export();
+        const size_t start = file.find("enclosure=\"");
+        EXPECT_EQ(start == Text::npos ? "" : file.substr(start + 11, file.find('"', start + 11) - start - 11), frame);
+    }
+}
+
+TEST_F(MusicXml, BarsOfRestsAreOneWhereTheFilePrintsThemSoAndNothingHappensInThem)
+{
+    const Text rest = Note("r", 2, "half"), note = Note("C4", 2, "half");
+    const Text longRest = Tag("attributes", Tag("measure-style", Tag("multiple-rest", 3))) + rest;
+    const struct
+    {
+        Text second; // of its bars
+        Text ofOther;
+        int bars;
+    } rows[] = {{rest, rest, 3},
+                {rest, note, 5},
+                {Direction(Tag("words", "Solo")) + rest, rest, 5},
+                {Tag("sound tempo='80'") + rest, rest, 5},
+                {Attributes(Clef("F", 4)) + rest, rest, 5}};
+    for (const auto& row : rows) {
+        ASSERT_TRUE(Import(Score(
+            {{Start(1) + note, longRest, row.second, rest, note}, {Start(1) + note, rest, row.ofOther, rest, note}})));
+        EXPECT_EQ(Manager().GetSystemCount(), row.bars) << row.second;
+        EXPECT_EQ(Manager().GetSystem(1)->GetMultiRestCount(), row.bars == 3 ? 3 : 0);
+        EXPECT_THAT(ListSounds(), testing::EndsWith("960+240:60")) << "the last note keeps its time";
+    }
 }
 
 TEST_F(MusicXml, TheFirstPageSaysWhatItShows)

@@ -317,8 +317,14 @@ void MusicXMLExporter::WriteText(const CTextChunk& text, int32_t anchor)
         return;
     const CMeasure& measure = *text.GetMeasure();
     WriteDirectionStart(PlacementOfHeight(text.GetPitch()));
-    xml.BeginElement(text.tag == tags::Text ? "words" : "rehearsal", false, true);
-    xml.WriteAttribute({"enclosure", text.tag == tags::Text ? nullptr : "square"});
+    const bool isWords = text.tag == tags::Text;
+    const uint32_t frame = score.textStyles.GetStyle(text.GetTextData().styleIndex).frame;
+    const bool isFramed = (frame & tagETextStyle::Framed) != 0;
+    const bool isRectangle = (frame & tagETextStyle::FrameShape) != 0;
+    xml.BeginElement(isWords ? "words" : "rehearsal", false, true);
+    xml.WriteAttribute({"enclosure", !isFramed     ? (isWords ? nullptr : "none")
+                                     : isRectangle ? (isWords ? "rectangle" : "square")
+                                                   : (isWords ? "oval" : "circle")});
     xml.WriteAttribute({"relative-x", InTenths(measure.XOfPosition(text.GetPosition()) - measure.XOfPosition(anchor))});
     xml.WriteAttribute({"default-y", InTenths(HeightAboveTopLine(measure, text.GetPitch()))});
     WriteStyledText(text.GetTextData());

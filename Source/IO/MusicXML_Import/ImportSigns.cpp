@@ -255,11 +255,19 @@ void MusicXMLImporter::ReadAttributes(const CVXXmlElement& element)
             ReadStaffDetails(child);
         else if (child.name == "transpose")
             ReadTranspose(child);
+        else if (child.name == "measure-style")
+            ReadLongRest(child);
     }
     for (const CVXXmlElement& child : element) {
         if (child.name == "staff-details")
             TuneStrings(child);
     }
+}
+
+void MusicXMLImporter::ReadLongRest(const CVXXmlElement& element)
+{
+    int& count = barEntries[measure.bar->GetIndex()].longRest;
+    count = std::max(count, ReadNumber(element.GetChildText("multiple-rest"), 0, INT16_MAX).value_or(0));
 }
 
 void MusicXMLImporter::ReadKey(const CVXXmlElement& element)

@@ -34,6 +34,17 @@ double ReadPoints(std::string_view size)
     return size.empty() ? 0 : QByteArray(size.data(), static_cast<int>(size.size())).toDouble();
 }
 
+/// There are two names for each frame, and later versions of the format have more of them.
+uint32_t ReadFrame(const CVXXmlElement& words, std::string_view unsaid)
+{
+    const std::string_view told = words.GetAttribute("enclosure");
+    const std::string_view name = told.empty() ? unsaid : told;
+    if (name == "none")
+        return 0;
+    const bool isRound = name == "circle" || name == "oval" || name == "ellipse";
+    return tagETextStyle::Framed | (isRound ? 0 : tagETextStyle::Rectangle);
+}
+
 /// Returns what "Allegro vivace", "Largo." or "a Tempo" are, too; the text says the rest.
 CTempoSymbolChunk::Kind FindKindOfTempo(const std::string& text)
 {
@@ -166,6 +177,7 @@ void MusicXMLImporter::ReadRehearsal(const CVXXmlElement& element, MeasurePositi
         return;
     CTextChunk& mark = *CTextChunk::Insert(*transaction, *place.measure, place.position, tags::Rehearsal);
     mark.SetTextData(TextData(CString(text), CETextStyleMgr::RehearsalStyle));
+    score.textStyles.styles[CETextStyleMgr::RehearsalStyle].frame = ReadFrame(element, "square"); // one for all marks
     symbolsBelow[&mark] = false;
 }
 
@@ -188,6 +200,7 @@ int32_t MusicXMLImporter::FindStyleOfWords(const CVXXmlElement& words)
         style.font.height = -std::clamp(pixels, Smallest, Largest);
     style.font.italic = words.GetAttribute("font-style") == "italic";
     style.font.weight = words.GetAttribute("font-weight") == "bold" ? BoldWeight : 0;
+    style.frame = ReadFrame(words, "none");
     const QString family = CString(std::string(words.GetAttribute("font-family"))).ToQString();
     if (!QFont::substitutes(family).isEmpty()) // The program brings such a font along.
         style.font.SetFaceName(family.toStdString().c_str());

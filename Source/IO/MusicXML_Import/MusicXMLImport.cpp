@@ -15,6 +15,7 @@
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Edits/LongRest.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Measure.h"
@@ -569,6 +570,7 @@ void MusicXMLImporter::Finish()
             FinishBar(*bar, barEntries[bar->GetIndex()]);
         for (const auto& bar : manager.GetSystems())
             ShowTemposOnce(*bar);
+        JoinLongRests();
     }
     ShowNames();
     ChooseTupletBracket(score.GetDocument(), bracketedTuplets, plainTuplets);
@@ -586,6 +588,23 @@ void MusicXMLImporter::Finish()
         MoveToBarline(*words);
     part->KeepLoudnessBehindSforzati();
     part->ShareGrandStaffDynamics(*transaction); // They have their heights now, by which the hands know them.
+}
+
+/// Bars that the file prints as one rest are one bar, where nobody plays and there is nothing else to see or to hear.
+void MusicXMLImporter::JoinLongRests()
+{
+    const CSystemManager& manager = part->GetSystemManager();
+    for (int index = manager.GetSystemCount() - 1; index >= 0; --index) {
+        const int count = barEntries[index].longRest;
+        CSystem& bar = *manager.GetSystem(index);
+        const auto tempo = silentTempos.lower_bound({index + 1, 0, 0});
+        const bool changesTempo = tempo != silentTempos.end() && std::get<0>(tempo->first) < index + count;
+        if (count < 2 || HasNotes(bar) || changesTempo || CountBarsForRest(bar, count) != count - 1)
+            continue;
+        for (int taken = 1; taken < count; ++taken)
+            bar.GetNextSystem()->DeleteWithStartBarline(*transaction);
+        bar.SetMultiRestWithUndo(*transaction, count);
+    }
 }
 
 /// Where there are several parts, the reader must be told which is which.

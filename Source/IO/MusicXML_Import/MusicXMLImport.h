@@ -203,6 +203,7 @@ private:
         Time lengthOfRests = 0; ///< Of staves that rest throughout.
         std::vector<RestingMeasure> resting;
         bool saysWhetherItOpensLine = false;
+        int longRest = 0; ///< The most bars that a part rests from here on, if the file prints them as one.
     };
 
     // Parts and measures: MusicXMLImport.cpp
@@ -230,6 +231,7 @@ private:
     void AssignVoiceInstrument(MusicXMLStaffEntry& staff, int voice, const MusicXMLInstrumentRecord& record);
     void FinishInstruments();
     void Finish();
+    void JoinLongRests();
     void JoinPartGroups();
     void ShowNames();
     void FinishBar(CSystem& bar, const BarEntry& entry);
@@ -272,6 +274,7 @@ private:
 
     // Attributes, directions and barlines: ImportSigns.cpp
     void ReadAttributes(const CVXXmlElement& element);
+    void ReadLongRest(const CVXXmlElement& element);
     void ReadKey(const CVXXmlElement& element);
     void ReadTime(const CVXXmlElement& element);
     void ReadStaves(const CVXXmlElement& element);

@@ -49,6 +49,14 @@ bool HasOnlyRests(const CSystem& bar)
 
 } // namespace
 
+bool HasNotes(const CSystem& bar)
+{
+    return std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), [](const auto& measure) {
+        return std::any_of(measure->GetChunks().begin(), measure->GetChunks().end(),
+                           [](const auto& chunk) { return chunk->tag == tags::VerticalEvent && !IsRest(*chunk); });
+    });
+}
+
 int CountBarsForRest(const CSystem& bar, int32_t count)
 {
     int taken = 0;

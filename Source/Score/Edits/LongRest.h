@@ -7,6 +7,8 @@ namespace vx {
 class CEditTransaction;
 class CSystem;
 
+bool HasNotes(const CSystem& bar);
+
 /// Returns how many of the bars behind this one a rest of so many bars can take in: up to the first one that has music,
 /// or a sign that the player must see.
 int CountBarsForRest(const CSystem& bar, int32_t count);
