@@ -123,6 +123,7 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, std::future<t
         {"dynamics in words", [&] { symbols.DropDynamicsInWords(), symbols.GiveDynamicsToStaves(); }},
         {"words of signs", [&] { symbols.DropWordsOfSigns(); }},
         {"leftovers", [&] { leftovers.get()->Run(unexplained); }},
+        {"doubtful chords", [&] { MarkDoubtfulChords(symbols); }},
     };
 
     const auto run = [&](const Pass& pass) {

@@ -18,8 +18,8 @@ namespace Code = trevakin::SymbolCode;
 constexpr float LeastMargin = 0.5f;
 constexpr double LeastBarInItsSpace = 0.7; // of its height
 constexpr int LeastPartOfWholeNotes = 700; // per mille, of a rest that is none
-constexpr double ThicknessOfHead = 0.55;   // spaces; also of most rests
-constexpr double SmallestHead = 0.8;
+constexpr double ThicknessOfHead = 0.45;   // spaces; also of most rests
+constexpr double SmallestHead = 0.7;
 constexpr int Ink = 0, Paper = 255;
 
 /// All in spaces.

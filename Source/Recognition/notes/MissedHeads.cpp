@@ -2,6 +2,7 @@
 // the networks decide alone. Needs the heads of all stems: what belongs to one is not looked at again.
 
 #include "Framework/Threads/SharedWork.h"
+#include "Recognition/beams/StemBeams.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
@@ -9,6 +10,8 @@
 #include "Recognition/notes/NoteheadTests.h"
 #include "Recognition/notes/StemConflicts.h"
 #include "Recognition/notes/StemLocalisation.h"
+
+#include <climits>
 
 namespace vx {
 
@@ -28,6 +31,19 @@ constexpr float SureMargin = 0.9f;
 bool IsSideOfHalfNotes(const CLocStem& stem, const StaveParams& staff)
 {
     return !stem.notes.IsEmpty() && !stem.filledHeads && IsTooShort(stem, staff);
+}
+
+/// A stem always leads away from its heads. Where it does not, a head at its end is something else, such as the strokes
+/// of a tremolo, or the heads are those of two stems.
+bool LacksFreeEnd(const CLocStem& stem, const StaveParams& staff)
+{
+    constexpr double ShortestFreeEnd = 1.5; // spaces, from the middle of the nearest head
+    int highest = INT_MAX, lowest = INT_MIN;
+    for (const CLocNote& note : stem.notes) {
+        const int y = note.headRect.Center().y;
+        highest = std::min(highest, y), lowest = std::max(lowest, y);
+    }
+    return std::max(highest - stem.stemRect.top, stem.stemRect.bottom - lowest) < ShortestFreeEnd * staff.Space();
 }
 
 /// To another stem, or to a metronome mark close above the staff.
@@ -57,6 +73,32 @@ public:
     {
         if (stem.notes.IsEmpty() && !IsPlainStem())
             return std::nullopt;
+        std::optional<CLocNote> best;
+        int mostInk = LeastInk;
+        for (const NoteSlot& slot : PlacesForHeads())
+            if (const int ink = image.BlackPerMille(RectToXYWH(slot.rect)); ink > mostInk && MayHoldHead(slot))
+                if (const std::optional<CLocNote> head = AskNetworks(slot, ink))
+                    best = head, mostInk = ink;
+        return best;
+    }
+
+    /// Ink that no symbol explains, and in which one of the networks still sees a further head of the chord.
+    std::optional<CRect> FindUncertain() const
+    {
+        constexpr int LeastFilled = 500, LeastHollow = 420; // per mille
+        const CLocMgrSet& page = staff.owner;
+        for (const NoteSlot& slot : PlacesForHeads())
+            if (image.BlackPerMille(RectToXYWH(slot.rect)) >= (stem.filledHeads ? LeastFilled : LeastHollow) &&
+                !TouchesBeam(slot) && MayHoldHead(slot) && !page.IsExplained(slot.rect) &&
+                !page.OverlapsText(RectToXYWH(slot.rect)) && IsHeadToSomeNetwork(slot))
+                return slot.rect;
+        return std::nullopt;
+    }
+
+private:
+    /// Also beyond the end of the stem at which its heads are.
+    FixedList<NoteSlot, CLocStem::MostSlots> PlacesForHeads() const
+    {
         CLocStem stretched = CLocStem::At(stem.stemRect);
         if (stem.notes.IsEmpty() || stem.pointsDown)
             stretched.stemRect.top -= 2 * space;
@@ -65,17 +107,19 @@ public:
         staff.context.ClampToPage(stretched.stemRect);
         stretched.ends = stem.ends;
         MakeNoteSlots(stretched, staff.context);
-
-        std::optional<CLocNote> best;
-        int mostInk = LeastInk;
-        for (const NoteSlot& slot : stretched.noteSlots)
-            if (const int ink = image.BlackPerMille(RectToXYWH(slot.rect)); ink > mostInk && MayHoldHead(slot))
-                if (const std::optional<CLocNote> head = AskNetworks(slot, ink))
-                    best = head, mostInk = ink;
-        return best;
+        return stretched.noteSlots;
     }
 
-private:
+    bool TouchesBeam(const NoteSlot& slot) const
+    {
+        const int y = slot.rect.Center().y;
+        for (const CLocStem::End end : {CLocStem::Upper, CLocStem::Lower})
+            if (const CRect beams = BeamedStemPart(stem, end);
+                !beams.IsEmpty() && y >= beams.top - space && y < beams.bottom + space)
+                return true;
+        return false;
+    }
+
     bool IsPlainStem() const
     {
         return stem.stemRect.Height() >= ShortestStem * space &&
@@ -113,10 +157,23 @@ private:
         return false;
     }
 
-    std::optional<CLocNote> AskNetworks(const NoteSlot& slot, int ink) const
+    /// What the networks see of a place: the part next to the stem in its middle.
+    XYWHRect WindowAt(const NoteSlot& slot) const
     {
         const int left = slot.rightOfStem ? slot.rect.left : slot.rect.right - space;
-        const XYWHRect window = NetSquare({left, slot.rect.top, left + space, slot.rect.bottom}, space);
+        return NetSquare({left, slot.rect.top, left + space, slot.rect.bottom}, space);
+    }
+
+    bool IsHeadToSomeNetwork(const NoteSlot& slot) const
+    {
+        const XYWHRect window = WindowAt(slot);
+        return engine.RecognizeNotehead(window).code != trevakin::SymbolCode::OtherSymbol ||
+               engine.RecognizeSolidNotehead(window).code != trevakin::SymbolCode::OtherSymbol;
+    }
+
+    std::optional<CLocNote> AskNetworks(const NoteSlot& slot, int ink) const
+    {
+        const XYWHRect window = WindowAt(slot);
         const auto isHead = [](const trevakin::SymbolData& answer) {
             return answer.code != trevakin::SymbolCode::OtherSymbol && answer.margin >= SureMargin;
         };
@@ -137,6 +194,23 @@ private:
 };
 
 } // namespace
+
+void MarkDoubtfulChords(CLocMgrSet& page)
+{
+    std::vector<std::pair<const StaffLocData*, const CLocStem*>> chords;
+    for (int index = 0; index < page.StaffCount(); ++index)
+        for (const CLocStem& stem : page.StaffData(index).stems)
+            if (!stem.stemless && !stem.notes.IsEmpty())
+                chords.emplace_back(&page.StaffData(index), &stem);
+    const std::vector<std::optional<CRect>> doubts = ShareResults(int(chords.size()), [&](int number) {
+        page.StopIfCancelled();
+        const auto& [staff, stem] = chords[number];
+        return LacksFreeEnd(*stem, staff->context) ? stem->notesRect : MissedHeadSearch(*stem, *staff).FindUncertain();
+    });
+    for (const std::optional<CRect>& doubt : doubts)
+        if (doubt)
+            page.unread.AddRect(page.NearestStaff(*doubt)->staffIndex, *doubt);
+}
 
 void LocaliseMissedHeads(const CLocMgrSet& page)
 {

@@ -24,6 +24,8 @@ void LocaliseStem(CLocStem& stem, StaffLocData& staff); ///< the same for one wh
 void LocaliseRoundHalfNotes(const CLocMgrSet& page);
 /// Before that: the heads that are too worn to be known by their shape, or parted from their stem.
 void LocaliseMissedHeads(const CLocMgrSet& page);
+/// At the very end: has the user look at the measures in which a chord may lack a head or have one too many.
+void MarkDoubtfulChords(CLocMgrSet& page);
 /// The heads of harmonics. After LocaliseStaffNotes.
 void FindDiamondHeads(const CLocMgrSet& page);
 /// Gives a stem one more head, and finds anew what belongs to them.

@@ -273,6 +273,56 @@ TEST_F(NotePages, HeadsThatBrokenPrintPartsFromTheirStemsAreRead)
               "-1/4 -1/4 -1/4 -3/4 1/4 2/4 2/4 2/4\n");
 }
 
+/// Where the user is told to look on a page with six equal chords, after one of them has been changed.
+template <class Change>
+std::vector<CRect> DoubtsAbout(const std::vector<int>& heads, Change change)
+{
+    DrawnPage page(1300, 500);
+    for (const int x : {200, 320, 580, 700, 960, 1080}) {
+        for (const int y : heads)
+            page.Head({x, y});
+        page.Fill({x + 11, 180, x + 14, 270});
+    }
+    change(page);
+    page.Staff(100, 1200, 200);
+    for (const int barline : {100, 470, 840, 1197})
+        page.Fill({barline, 200, barline + 3, 280});
+    return AfterReading(std::move(page.bitmap), [](const CPageRecognizer& recognizer) {
+        const CLocMgrUnread& unread = recognizer.Symbols().unread;
+        std::vector<CRect> doubts;
+        for (int i = 0; i < unread.GetCount(); ++i)
+            doubts.push_back(unread.GetAt(i).rect);
+        return doubts;
+    });
+}
+
+TEST_F(NotePages, AChordIsDoubtfulThatMayLackAHeadOrHasOneAtTheFreeEndOfItsStem)
+{
+    const auto isAt = [](CPoint middle) {
+        return testing::ElementsAre(testing::Truly([=](const CRect& doubt) { return doubt.Contains(middle); }));
+    };
+    const std::vector<int> triad = {230, 250, 270};
+    EXPECT_THAT(DoubtsAbout(triad, [](DrawnPage&) {}), testing::IsEmpty());
+    EXPECT_THAT(DoubtsAbout(triad,
+                            [](DrawnPage& page) {
+                                page.Erase({566, 241, 576, 260});
+                            }),
+                isAt({580, 250}))
+        << "its left side is worn";
+    EXPECT_THAT(DoubtsAbout(triad,
+                            [](DrawnPage& page) {
+                                page.Erase({577, 241, 583, 260});
+                            }),
+                isAt({580, 250}))
+        << "it has a crack";
+    EXPECT_THAT(DoubtsAbout({270},
+                            [](DrawnPage& page) {
+                                page.Head({580, 190});
+                            }),
+                isAt({580, 230}))
+        << "something like a head hides the end of the stem";
+}
+
 TEST_F(NotePages, NotesAreReadOfWhoseStemsWornPrintHasLeftDashes)
 {
     DrawnPage page(1100, 500);
