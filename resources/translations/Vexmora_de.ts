@@ -516,7 +516,7 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
     <name>CDrumTrackCreateDialog</name>
     <message>
         <source>Generate Automatic Drum Track Pattern</source>
-        <translation>Muster für die automatische Schlagzeugspur erzeugen</translation>
+        <translation>Schlagzeugmuster erzeugen</translation>
     </message>
     <message>
         <source>Definition source:</source>
@@ -6326,7 +6326,7 @@ Möchten Sie Ihre letzte Arbeit wiederherstellen?</translation>
     </message>
     <message>
         <source>&lt;default&gt;</source>
-        <translation>&lt;Vorgabe&gt;</translation>
+        <translation>&lt;Standard&gt;</translation>
     </message>
     <message>
         <source>@ Balance LSB</source>
@@ -10186,7 +10186,7 @@ Wiedergabe/Pause</translation>
     </message>
     <message>
         <source>Please enter name for new style.</source>
-        <translation>Bitte geben Sie einen Namen für den neuen Stil ein.</translation>
+        <translation>Bitte geben Sie einen Namen für das neue Muster ein.</translation>
     </message>
     <message>
         <source>Please enter text shorter than %1 characters</source>
@@ -11493,8 +11493,8 @@ Stopp</translation>
     <message>
         <source>Style exist!
 Overwrite previous style definition?</source>
-        <translation>Der Stil ist schon vorhanden!
-Soll er überschrieben werden?</translation>
+        <translation>Das Muster ist schon vorhanden!
+Soll es überschrieben werden?</translation>
     </message>
     <message>
         <source>Suggest Auto-tuplets</source>
@@ -12774,7 +12774,7 @@ You will then be able to select it from the Automatic Drum Pattern Library.</sou
 2) „Belegung öffnen“ ändert die Klänge, die Leertaste spielt, „Muster speichern“ führt weiter.
 3) Geben Sie dem Muster im Feld „Name“ einen Namen und speichern Sie es mit „Erzeugen“.
 
-Danach steht es in der Bibliothek der Schlagzeugmuster zur Wahl.</translation>
+Danach steht es im Fenster „Automatische Schlagzeugspur“ zur Wahl.</translation>
     </message>
     <message>
         <source>This page has no image.</source>
@@ -12908,7 +12908,7 @@ Ist sie ausgeschaltet, bleiben die zuletzt verwendeten Symbole stehen.</translat
     </message>
     <message>
         <source>New pattern name</source>
-        <translation>Name des neuen Musters</translation>
+        <translation>Neues Muster</translation>
     </message>
     <message>
         <source>New pattern name:</source>

@@ -28,14 +28,17 @@ bool Refuse(const CString& reason)
 
 } // namespace
 
-// A built-in pattern is always found first, and would hide one of the user's with its name.
+// A built-in pattern is always found first, and would hide one of the user's with its name. In the list of another
+// language both would have one name.
 bool CheckDrumPatternName(const CString& name)
 {
     if (name.IsEmpty())
         return Refuse(StringTableText(PatternNeedsName));
     if (!CDrumData::IsValidName(name) || name[0] == '.')
         return Refuse(QObject::tr("The name of a pattern cannot begin with a dot or contain a slash."));
-    if (CDrumData(name).FileExists(DrumSource::BuiltIn))
+    const std::vector<CString> builtIn = ListDrumPatterns(DrumSource::BuiltIn);
+    if (std::any_of(builtIn.begin(), builtIn.end(),
+                    [&](const CString& own) { return name == own || name == ShownDrumPatternName(own); }))
         return Refuse(QObject::tr("A built-in pattern has this name. Please choose another one."));
     return true;
 }

@@ -88,7 +88,7 @@ void CSelectAutoDrumPtrn::FillPatternTable(const CString& selectedName)
         }
     }
     const auto placeOf = [](const DrumPatternRow& row) {
-        return std::pair(row.pattern.beatsPerBar, row.pattern.name.ToStdString());
+        return std::pair(row.pattern.beatsPerBar, ShownDrumPatternName(row.pattern.name).ToStdString());
     };
     std::sort(rows.begin(), rows.end(), [&](const auto& a, const auto& b) { return placeOf(a) > placeOf(b); });
 
