@@ -516,6 +516,26 @@ TEST_F(MusicXml, ARestOfFourBarsIsFourMeasures)
     EXPECT_EQ(QString::fromStdString(Export()).count(QStringLiteral("<multiple-rest>")), 1) << "in the first bar, too";
 }
 
+TEST_F(MusicXml, AFileWithoutAnyBeamsGetsThoseOfItsMetre)
+{
+    const auto piece = [](const Text& header, const Text& more) {
+        const Text eighth = Note("C4", 1, "eighth");
+        Text file = Score({{Start(2) + eighth + eighth + eighth + eighth + more}});
+        return file.insert(file.find("<part-list"), Tag("identification", Tag("encoding", header)));
+    };
+    const Text beamed = Note("C4", 1, "eighth", Tag("beam", "begin")) + Note("C4", 1, "eighth", Tag("beam", "end"));
+    const std::pair<Text, int> rows[] = {{piece("", ""), 2},
+                                         {piece(Tag("supports element='beam' type='no'"), ""), 2},
+                                         {piece(Tag("supports element='beam' type='yes'"), ""), 0},
+                                         {piece("", beamed), 1}};
+    for (const auto& [file, beams] : rows) {
+        ASSERT_TRUE(Import(file));
+        EXPECT_EQ(QString::fromStdString(Export()).count(QStringLiteral(">begin<")), beams);
+        ASSERT_TRUE(Import(Export()));
+        EXPECT_EQ(QString::fromStdString(Export()).count(QStringLiteral(">begin<")), beams) << "once more";
+    }
+}
+
 TEST_F(MusicXml, FramesAroundWordsStay)
 {
     const std::pair<const char*, const char*> rows[] = {{"rehearsal", "square"},

@@ -129,6 +129,7 @@ void MusicXMLExporter::WriteIdentification(const CPart& part)
     xml.Open("encoding");
     xml.WriteTextElement("software", ProductTitle);
     xml.WriteTextElement("encoding-date", CString(QDate::currentDate().toString(Qt::ISODate)));
+    xml.WriteEmptyElement("supports", {{"element", "beam"}, {"type", "yes"}});
     for (const char* attribute : {"new-system", "new-page"})
         xml.WriteEmptyElement("supports",
                               {{"attribute", attribute}, {"element", "print"}, {"type", "yes"}, {"value", "yes"}});

@@ -149,6 +149,7 @@ void MusicXMLImporter::AssignBeams()
     for (Chord& chord : measure.chords) {
         chord.staff = FindTiedStaff(chord);
         const std::pair key(chord.voice, chord.IsGrace());
+        tellsBeams |= !chord.beamRole.empty();
         if (chord.beamRole == "begin" && !chord.IsRest()) {
             current.openBeams[key] = current.beams.size();
             current.beams.push_back({chord.staff});

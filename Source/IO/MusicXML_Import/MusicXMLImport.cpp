@@ -124,6 +124,7 @@ bool MusicXMLImporter::Import(CEditTransaction& edit, const CString& path)
         CreatePart();
         const ScoreUpdates::Pause pause(&score);
         ReadHeader(*piece->GetRoot());
+        tellsBeams = SupportsBeams(*piece->GetRoot());
         ReadUsualFont(*piece->GetRoot());
         const CVXXmlElement* partList = piece->GetRoot()->FindChild("part-list");
         const ProgressRange parts(progress, partList == nullptr ? 1 : std::max(partList->childCount, 1));
@@ -137,6 +138,20 @@ bool MusicXMLImporter::Import(CEditTransaction& edit, const CString& path)
     progress.AdvanceProgress(1);
     Finish();
     return !progress.IsProgressCancelled();
+}
+
+/// Returns whether the program that wrote the file leaves out beams only where there are none.
+bool MusicXMLImporter::SupportsBeams(const CVXXmlElement& root)
+{
+    const CVXXmlElement* identification = root.FindChild("identification");
+    const CVXXmlElement* encoding = identification == nullptr ? nullptr : identification->FindChild("encoding");
+    if (encoding == nullptr)
+        return false;
+    for (const CVXXmlElement& supported : *encoding) {
+        if (supported.GetAttribute("element") == "beam" && supported.GetAttribute("type") == "yes")
+            return true;
+    }
+    return false;
 }
 
 void MusicXMLImporter::ReadParts(const CVXXmlElement& root)
@@ -571,6 +586,12 @@ void MusicXMLImporter::Finish()
         for (const auto& bar : manager.GetSystems())
             ShowTemposOnce(*bar);
         JoinLongRests();
+        for (const auto& bar : manager.GetSystems()) {
+            for (const auto& measure : bar->GetMeasures()) {
+                if (!tellsBeams)
+                    measure->AutoBeam(*transaction);
+            }
+        }
     }
     ShowNames();
     ChooseTupletBracket(score.GetDocument(), bracketedTuplets, plainTuplets);

@@ -214,6 +214,7 @@ private:
     static void ReadScoreInstrument(const CVXXmlElement& element, MusicXMLPartEntry& entry);
     static void ReadMidiInstrument(const CVXXmlElement& element, MusicXMLPartEntry& entry);
     void ReadPart(const CVXXmlElement& element);
+    static bool SupportsBeams(const CVXXmlElement& root);
     static std::map<int, int> FindHomesOfVoices(const CVXXmlElement& part);
     void ReadMeasure(const CVXXmlElement& element, int barIndex);
     void ReadTimedNote(const CVXXmlElement& element);
@@ -343,6 +344,7 @@ private:
     // Those that are shown
     int bracketedTuplets = 0;
     int plainTuplets = 0;
+    bool tellsBeams = false; ///< Otherwise the metre does.
     std::vector<BarEntry> barEntries;
     /// By bar, time and quarters a minute: many files repeat them in each part. The measures are those of the first
     /// one.
