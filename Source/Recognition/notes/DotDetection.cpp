@@ -15,9 +15,11 @@ constexpr int MostRunsInRow = 50;
 class DotSearch
 {
 public:
-    DotSearch(const CLocMgrSet& set, const StaveParams& staff, const XYWHRect& window)
+    DotSearch(const CLocMgrSet& set, const StaveParams& staff, const XYWHRect& window, bool isBehindHead)
         : set(set), image(set.Image()), staff(staff), window(window),
-          least(std::max(4, (3 * (staff.LineSum() / staff.LineCount()) + 1) / 2)), most((4 * staff.Space() + 3) / 6)
+          least(std::max(4, (3 * (staff.LineSum() / staff.LineCount()) + 1) / 2)),
+          most(isBehindHead ? (4 * staff.Space() + 2) / 5 : (4 * staff.Space() + 3) / 6),
+          isBehindHead(isBehindHead), room{window.x, window.y, window.width + (isBehindHead ? most : 0), window.height}
     {}
 
     XYWHRect Find(const XYWHRect* avoid, int avoidCount) const
@@ -40,7 +42,12 @@ private:
     struct Blob
     {
         CRect rect;
-        bool closed = false; ///< it ends by itself, not at a limit
+        enum End
+        {
+            AtLimit,
+            AtLine, ///< of the staff
+            ByItself
+        } end = AtLimit;
     };
 
     XYWHRect DotFromRun(const Run& seed, int y, const XYWHRect* avoid, int avoidCount) const
@@ -52,10 +59,24 @@ private:
         const auto [shorter, longer] = std::minmax(dot.width, dot.height);
         const auto overlaps = [&](const XYWHRect& other) { return RectIntersectionArea(dot, other) > 0; };
         if (shorter < least || longer > most || PerMille(shorter, longer) < LeastAspectPerMille ||
-            !(above.closed || below.closed) || std::any_of(avoid, avoid + avoidCount, overlaps))
+            std::max(above.end, below.end) < Blob::ByItself || std::any_of(avoid, avoid + avoidCount, overlaps) ||
+            (dot.Right() > window.Right() && IsBehindStroke(dot)))
             return {};
-        const bool isPlain = above.closed && below.closed && image.BlackPerMille(dot) >= SolidPerMille;
+        const int ends = std::min(above.end, below.end);
+        const bool isPlain =
+            (ends == Blob::ByItself || (isBehindHead && ends == Blob::AtLine && StandsFree(dot, staff))) &&
+            image.BlackPerMille(dot) >= SolidPerMille;
         return isPlain || IsDotAt(set, dot, staff.height) ? dot : XYWHRect();
+    }
+
+    /// Far from a head there may be the dots of a repeat, behind its barline.
+    bool IsBehindStroke(const XYWHRect& dot) const
+    {
+        const int s = staff.Space();
+        for (int x = window.x + s / 3; x < dot.x; ++x)
+            if (image.ColumnBlackCount(x, dot.CentreY() - s, dot.CentreY() + s) > 5 * s / 4)
+                return true;
+        return false;
     }
 
     Blob TraceBlobRows(const Run& seed, int y, int direction) const
@@ -64,7 +85,7 @@ private:
         runs.assign(1, {seed.start, seed.end - 1});
         Blob blob;
         for (CRect grown(seed.start, y, seed.end, y + 1); grown.Width() <= most && grown.Height() <= most;) {
-            if (RectIntersectionArea(RectToXYWH(grown), window) < grown.Width() * grown.Height())
+            if (RectIntersectionArea(RectToXYWH(grown), room) < grown.Width() * grown.Height())
                 break;
             blob.rect = grown;
             y += direction;
@@ -72,7 +93,9 @@ private:
             if (!image.RowRunList(runs, y, RunKind::Black, next, MostRunsInRow))
                 break;
             if (next.empty())
-                return {blob.rect, true};
+                return {blob.rect, Blob::ByItself};
+            if (next.back().last - next.front().first > 2 * staff.Space())
+                return {blob.rect, Blob::AtLine};
             runs.swap(next);
             grown.UnionWith({runs.front().first, y, runs.back().last + 1, y + 1});
         }
@@ -84,9 +107,36 @@ private:
     const StaveParams& staff;
     const XYWHRect window;
     const int least, most; // pixels, in width and in height
+    const bool isBehindHead;
+    const XYWHRect room; // in which the whole dot must lie
 };
 
 } // namespace
+
+bool StandsFree(const XYWHRect& dot, const StaveParams& staff)
+{
+    const int size = std::max({dot.width, dot.height, staff.Space() / 3}), reach = size / 2 + 2;
+    // The edges of a line are ragged, and specks are smaller than anything that is drawn.
+    const auto isInk = [&](int x, int y) {
+        const Run row = staff.image->RowRunAt(x, y);
+        if (!row.black || row.Length() >= 2 * staff.Space())
+            return false;
+        const Run column = staff.image->ColumnRunAt(x, y);
+        if (std::max(row.Length(), column.Length()) <= staff.Space() / 6)
+            return false;
+        for (int line = column.start; line < column.end; ++line)
+            if (std::abs(line - y) <= 2 && staff.image->RowRunAt(x, line).Length() >= 2 * staff.Space())
+                return false;
+        return true;
+    };
+    for (int y = dot.CentreY() - reach; y <= dot.CentreY() + reach; ++y) {
+        const bool isRim = std::abs(y - dot.CentreY()) == reach;
+        for (int x = dot.CentreX() - reach; x <= dot.CentreX() + reach; x += isRim ? 1 : 2 * reach)
+            if (isInk(x, y))
+                return false;
+    }
+    return true;
+}
 
 bool IsDotAt(const CLocMgrSet& set, const XYWHRect& rect, int side)
 {
@@ -120,10 +170,10 @@ CRect FindDotByNetwork(const CLocMgrSet& set, const StaveParams& staff, CPoint b
 }
 
 XYWHRect FindDotInWindow(const CLocMgrSet& set, const StaveParams& staff, XYWHRect window, const XYWHRect* avoid,
-                         int avoidCount)
+                         int avoidCount, bool isBehindHead)
 {
     set.ClipToPage(window);
-    return staff.LineCount() > 0 ? DotSearch(set, staff, window).Find(avoid, avoidCount) : XYWHRect();
+    return staff.LineCount() > 0 ? DotSearch(set, staff, window, isBehindHead).Find(avoid, avoidCount) : XYWHRect();
 }
 
 } // namespace vx

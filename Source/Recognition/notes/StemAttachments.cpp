@@ -37,19 +37,6 @@ CRect DotBand(const CLocNote& note, int left, int width)
             head.bottom + (note.position < BottomLine ? height / 2 : 0)};
 }
 
-/// Unlike the start of a tie, the tail of a flag or the bowl of a flat, a dot has white all round it, but for a line.
-bool StandsFree(const XYWHRect& dot, const StaveParams& staff)
-{
-    const int size = std::max({dot.width, dot.height, staff.Space() / 3}), reach = size / 2 + 2;
-    for (int y = dot.CentreY() - reach; y <= dot.CentreY() + reach; ++y) {
-        const bool isRim = std::abs(y - dot.CentreY()) == reach;
-        for (int x = dot.CentreX() - reach; x <= dot.CentreX() + reach; x += isRim ? 1 : 2 * reach)
-            if (const Run run = staff.image->RowRunAt(x, y); run.black && run.Length() < 2 * staff.Space())
-                return false;
-    }
-    return true;
-}
-
 /// Follows the ink of a blob up and down, across lines: the knob of a rest, a flat or a flag goes on for a space.
 bool IsPartOfTallSymbol(const CRect& blob, const StaveParams& staff)
 {
@@ -163,7 +150,7 @@ void FindSharedDots(CLocStem& stem, const StaffLocData& staff)
                 if (head.dots > 0 && RectsOverlap(head.dotsRect, band))
                     known.Add(RectToXYWH(head.dotsRect));
         const XYWHRect dot =
-            FindDotInWindow(staff.owner, staff.context, RectToXYWH(band), known.begin(), known.Count());
+            FindDotInWindow(staff.owner, staff.context, RectToXYWH(band), known.begin(), known.Count(), true);
         if (!dot.IsEmpty() && StandsFree(dot, staff.context) && !IsPartOfTallSymbol(RectFromXYWH(dot), staff.context))
             GiveDotToNearestHead(stem, RectFromXYWH(dot), staff);
     }

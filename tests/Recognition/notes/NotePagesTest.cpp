@@ -593,6 +593,12 @@ TEST_F(NotePages, HaveTheTinyDotsOfSmallPrint)
     EXPECT_EQ(Read("dots-small").NotesText(), Expected("dots-small").NotesText());
 }
 
+TEST_F(NotePages, HaveLargeDotsFarFromTheirHeads)
+{
+    for (const char* const name : {"dots-far", "dots-far.specks"})
+        EXPECT_EQ(Read(name).NotesText(), Expected("dots-far").NotesText()) << name;
+}
+
 TEST_F(NotePages, HaveTheDotsOfPortatos)
 {
     for (const char* const name : {"portatos", "portatos.coarse"})
