@@ -6,6 +6,7 @@
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/PageRefill.h"
+#include "Score/Edits/StemsBesideVoices.h"
 #include "Score/Edits/TempoHandover.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/BarSpacer.h"
@@ -171,11 +172,16 @@ void CPart::DeleteSelection(CEditTransaction& transaction)
     std::vector<CSystem*> touched;
     bool touchesWholeMeasures = false;
     KeptPitches pitches;
+    std::vector<StemsBesideVoices> stems;
     for (const auto& bar : systemManager->GetSystems()) {
         const auto& measures = bar->GetMeasures();
         const bool hasSelection = std::any_of(measures.begin(), measures.end(), [](const auto& measure) {
             return measure->IsMeasureSelected() || measure->HasSelection(0);
         });
+        for (const auto& measure : measures) {
+            if (!measure->IsMeasureSelected() && measure->HasSelection(0))
+                stems.emplace_back(*measure);
+        }
         if (hasSelection) {
             touched.push_back(bar.get());
             pitches.Remember(*bar);
@@ -200,6 +206,8 @@ void CPart::DeleteSelection(CEditTransaction& transaction)
             measure->DeselectMeasure();
         }
     }
+    for (const StemsBesideVoices& ofMeasure : stems)
+        ofMeasure.TurnBackWhenAlone(transaction);
     touched.erase(
         std::remove_if(touched.begin(), touched.end(), [](const CSystem* bar) { return !StandsForNothing(*bar); }),
         touched.end());

@@ -144,6 +144,37 @@ TEST_F(VoiceRoomTest, EachEditLeavesTheOtherNotesAtTheirTimes)
     });
 }
 
+TEST_F(VoiceRoomTest, StemsTurnBackWhenOnlyTheirVoiceIsLeft)
+{
+    const auto remove = [&](size_t count) {
+        return [=] {
+            Write(0, 0, {Quarter, Quarter, Quarter, Quarter});
+            Write(1, 0, {Half, Quarter});
+            for (const TimedVoice& timed : Notes()) {
+                if (timed.chunk->IsStemDown() != (timed.chunk->GetVoice() == 1))
+                    static_cast<CStemChunk*>(timed.chunk)->FlipStem(edit);
+            }
+            for (const TimedVoice& timed : Notes()) {
+                if (timed.chunk->GetVoice() == 1 && timed.start / QuarterNote < int(count))
+                    timed.chunk->Select();
+            }
+            Part().DeleteSelection(edit);
+        };
+    };
+    const auto expectDown = [&](std::vector<bool> expected) {
+        return [=] {
+            std::vector<bool> areDown;
+            for (const TimedVoice& timed : Notes())
+                areDown.push_back(timed.chunk->IsStemDown());
+            EXPECT_EQ(areDown, expected);
+        };
+    };
+    CheckEach({
+        {"one of two", remove(1), expectDown({false, false, false, true, false})},
+        {"both", remove(3), expectDown({true, true, true, true})},
+    });
+}
+
 TEST_F(VoiceRoomTest, ARandomUserMovesNoOtherNote)
 {
     std::mt19937 random(1);

@@ -10,6 +10,7 @@
 #include "Score/Edits/InvisibleTuplets.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/PageRefill.h"
+#include "Score/Edits/StemsBesideVoices.h"
 #include "Score/Edits/TieSides.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VoiceRoom.h"
@@ -61,18 +62,6 @@ std::optional<bool> PointsDownWithItsVoice(const CStemChunk& stem)
             nearest = &timed;
     }
     return soundsAlone || nearest == nullptr ? std::nullopt : std::optional(nearest->chunk->IsStemDown());
-}
-
-/// A stem that has made way for another voice turns back when no other voice is left in its measure.
-void TurnBackWhenAlone(CEditTransaction& transaction, CStemChunk& stem)
-{
-    const std::vector<TimedVoice> all = TimeVoices(*stem.GetMeasure());
-    const bool isAlone = std::none_of(all.begin(), all.end(), [&](const TimedVoice& timed) {
-        return timed.chunk->GetVoice() != stem.GetVoice() && !timed.chunk->IsHidden();
-    });
-    const bool hasStem = stem.GetDurationCode() >= duration::Half;
-    if (isAlone && hasStem && !stem.HasBeam() && stem.IsStemDown() != CallsForStemDown(stem.GetMiddle()))
-        stem.FlipStem(transaction);
 }
 
 /// Gives it the usual length, or half of that for a grace note. Values without a stem get none.
@@ -325,15 +314,12 @@ void NoteEdits::Delete(CDurationChunk& chordOrRest)
     CMeasure& measure = *chordOrRest.GetMeasure();
     const BeamingAfterEdit beams(measure);
     const KeptPitches pitches(measure.GetSystem());
-    const auto* chord = dynamic_cast<const CStemChunk*>(&chordOrRest);
-    CStemChunk* other = chord != nullptr ? FindOtherOfTwo(*chord) : nullptr;
-    const bool madeWay = other != nullptr && other->IsStemDown() != chord->IsStemDown();
+    const StemsBesideVoices stems(measure);
     DeleteFromVoices(transaction, measure, {&chordOrRest});
     pitches.WriteAccidentals(transaction);
     if (!measure.GetStaff().IsTablature())
         measure.UpdateVoices(transaction);
-    if (madeWay)
-        TurnBackWhenAlone(transaction, *other);
+    stems.TurnBackWhenAlone(transaction);
     beams.RunAndSpace(transaction);
 }
 

@@ -1,0 +1,68 @@
+#include "Score/Edits/StemsBesideVoices.h"
+
+#include "Score/Chunks/Notes/StemChunk.h"
+#include "Score/Measure.h"
+#include "Score/Staff.h"
+#include "Score/TimedVoice.h"
+
+#include <algorithm>
+#include <set>
+
+namespace vx {
+
+namespace {
+
+/// The visible chords of notes that have stems.
+std::vector<TimedVoice> FindStems(const CMeasure& measure)
+{
+    std::vector<TimedVoice> stems = TimeVoices(measure);
+    const auto hasNone = [](const TimedVoice& timed) {
+        return timed.chunk->tag != tags::Stem || timed.chunk->IsHidden() ||
+               timed.chunk->GetDurationCode() < duration::Half;
+    };
+    stems.erase(std::remove_if(stems.begin(), stems.end(), hasNone), stems.end());
+    return stems;
+}
+
+} // namespace
+
+StemsBesideVoices::StemsBesideVoices(const CMeasure& measure) : measure(measure)
+{
+    if (measure.GetStaff().IsTablature())
+        return;
+    const std::vector<TimedVoice> stems = FindStems(measure);
+    const auto isBesideOther = [&](const TimedVoice& stem) {
+        return std::any_of(stems.begin(), stems.end(), [&](const TimedVoice& other) {
+            return other.chunk->GetVoice() != stem.chunk->GetVoice() && other.Overlaps(stem.start, stem.end) &&
+                   other.chunk->IsStemDown() != stem.chunk->IsStemDown();
+        });
+    };
+    std::set<std::pair<int, bool>> sides; // of the voices, where they met another one
+    for (const TimedVoice& stem : stems) {
+        if (isBesideOther(stem))
+            sides.emplace(stem.chunk->GetVoice(), stem.chunk->IsStemDown());
+    }
+    for (const TimedVoice& stem : stems) {
+        if (sides.count({stem.chunk->GetVoice(), stem.chunk->IsStemDown()}) > 0)
+            madeWay.push_back(stem.chunk);
+    }
+}
+
+void StemsBesideVoices::TurnBackWhenAlone(CEditTransaction& transaction) const
+{
+    if (madeWay.empty())
+        return;
+    std::set<int> voices;
+    for (const TimedVoice& timed : TimeVoices(measure)) {
+        if (!timed.chunk->IsHidden())
+            voices.insert(timed.chunk->GetVoice());
+    }
+    if (voices.size() != 1)
+        return;
+    for (const TimedVoice& timed : FindStems(measure)) {
+        if (std::find(madeWay.begin(), madeWay.end(), timed.chunk) != madeWay.end())
+            static_cast<CStemChunk*>(timed.chunk)->TurnToUsualSide(transaction);
+    }
+}
+
+} // namespace vx

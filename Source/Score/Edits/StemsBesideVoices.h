@@ -1,0 +1,23 @@
+#pragma once
+
+#include <vector>
+
+namespace vx {
+
+class CDurationChunk;
+class CEditTransaction;
+class CMeasure;
+
+/// The stems of a voice make way for another one. They turn back when an edit leaves their voice alone in its measure.
+class StemsBesideVoices
+{
+public:
+    explicit StemsBesideVoices(const CMeasure& measure); ///< as it is before the edit
+    void TurnBackWhenAlone(CEditTransaction& transaction) const;
+
+private:
+    const CMeasure& measure;
+    std::vector<const CDurationChunk*> madeWay; ///< Some may have been deleted since.
+};
+
+} // namespace vx
