@@ -242,7 +242,7 @@ void CMidi::AttachScore(CScore* score)
     if (score == nullptr)
         return;
 
-    static ScoreListener listener;
+    static ScoreListener& listener = *new ScoreListener; // stays for scores that are saved while the program exits
     if (IScoreMidiLink::GetInstalled() != &listener)
         IScoreMidiLink::Install(&listener);
 
