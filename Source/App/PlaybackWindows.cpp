@@ -6,6 +6,7 @@
 #include "Framework/Commands/CmdUI.h"
 #include "Framework/Commands/VXQtActionManager.h"
 #include "Framework/Document/VXQtMdiArea.h"
+#include "Framework/Document/View.h"
 #include "MIDI/Midi.h"
 #include "Resources/Commands.h"
 #include "Score/ProgramSettings.h"
@@ -210,8 +211,11 @@ void PlaybackWindows::ShowMiniConsoleBesideScore()
 {
     if (midiConsole.GetMidi() != nullptr)
         return;
-    constexpr QPoint BesideFirstPage(950, 84); // and below the buttons over a drum pattern
+    constexpr QPoint BesideFirstPage(950, 84);
     miniConsole.ShowFloating(TheApp().GetFrame()->GetMdiArea()->mapToGlobal(BesideFirstPage));
+    const CView* view = TheApp().GetActiveView();
+    if (view != nullptr && view->GetWidget()->findChild<QWidget*>(QStringLiteral("CDrumPatternBanner")) != nullptr)
+        FreeHeadOf(*view->GetWidget()); // which tells how to make a pattern
 }
 
 /// The mini console makes room for the buttons and headings of a new view, once that has its place. It goes to the end

@@ -5,6 +5,7 @@
 #include "App/Vexmora4App.h"
 #include "Framework/Commands/CmdUI.h"
 #include "Framework/Commands/VXQtActionManager.h"
+#include "Framework/Document/View.h"
 #include "MIDI/Drums/DrumNotes.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiInstrumentList.h"
@@ -15,11 +16,26 @@
 #include "UI/Dialogs/Midi/DrumTrackCreateDialog.h"
 #include "UI/Dialogs/Midi/SelectAutoDrumPtrn.h"
 
+#include <QAbstractButton>
+
 #include <algorithm>
 
 namespace vx {
 
 namespace {
+
+/// "Cancel" over the score gives up the pattern, and the score with it. The user is asked about notes in it.
+void OpenScoreForDrumPattern()
+{
+    const CDocument* document =
+        TheApp().NewDocument(window_kind::Score, [](CVexmora4Doc& score) { return score.NewScore(true); });
+    const CView* view = TheApp().GetActiveView();
+    if (document == nullptr || view == nullptr || view->GetDocument() != document)
+        return;
+    if (const auto* cancel = view->GetWidget()->findChild<QAbstractButton*>(QStringLiteral("btnCancel")))
+        QObject::connect(cancel, &QAbstractButton::clicked,
+                         [] { GetAcceleratorManager().PostCommand(commands::Close); });
+}
 
 bool IsEditableScore(const CVexmora4Doc& document) { return document.IsScoreDocument() && !document.IsBusy(); }
 
@@ -82,7 +98,7 @@ void CVexmora4Doc::EditDrumTrack()
         NotifyAllViews(nullptr);
         break;
     case CSelectAutoDrumPtrn::NewPattern:
-        TheApp().NewDocument(window_kind::Score, [](CVexmora4Doc& document) { return document.NewScore(true); });
+        OpenScoreForDrumPattern();
         break;
     case CSelectAutoDrumPtrn::ModifyPattern:
         TheApp().NewDocument(window_kind::MidiOverview, [&dialog](CVexmora4Doc& document) {

@@ -2,6 +2,7 @@
 
 #include "App/ProgramTest.h"
 
+#include "Framework/Document/View.h"
 #include "MIDI/Events/MidiNote.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiMeasure.h"
@@ -157,6 +158,9 @@ TEST_F(PerformanceTest, APatternIsMadeFromTheScoresOwnDrums)
     replies = {Click("btnNewPattern")};
     Run(commands::AutomaticDrumTrack);
     EXPECT_TRUE(ActiveDocument()->GetScore().GetParts().front()->GetSystemManager().GetStaff(0)->IsPercussion());
+    Find<QPushButton>(*app->GetActiveView()->GetWidget(), "btnCancel").click();
+    Settle();
+    EXPECT_EQ(ActiveDocument(), score);
 }
 
 TEST_F(PerformanceTest, ADamagedPatternCanOnlyBeDeleted)
