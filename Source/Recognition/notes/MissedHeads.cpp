@@ -10,6 +10,7 @@
 #include "Recognition/notes/NoteheadTests.h"
 #include "Recognition/notes/StemConflicts.h"
 #include "Recognition/notes/StemLocalisation.h"
+#include "Recognition/notes/StemStrokes.h"
 
 #include <climits>
 
@@ -183,7 +184,8 @@ private:
         if (!isHead(answer) || (!stem.notes.IsEmpty() && isFilled != stem.filledHeads) ||
             (!mayBeSecond && !isHead(engine.RecognizeSolidNotehead(window))))
             return std::nullopt;
-        return CLocNote::In(slot, isFilled);
+        const CLocNote head = CLocNote::In(slot, isFilled);
+        return IsStrokeAcrossStem(head, stem, staff.context) ? std::nullopt : std::optional(head);
     }
 
     const CLocStem& stem;

@@ -1,7 +1,9 @@
 #include "Recognition/notes/StemConflicts.h"
 
+#include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/notes/StemAttachments.h"
 #include "Recognition/notes/StemLocalisation.h"
+#include "Recognition/ocr/LineKinds.h"
 
 #include <bitset>
 #include <climits>
@@ -315,6 +317,22 @@ CLocStem SplitStemAtRow(CLocStem& stem, int row)
     return lower;
 }
 
+/// The strokes of two letters, one below the other, look like the stem of the "o" beside them.
+bool JoinsTwoVerses(const CLocStem& stem, const StaffLocData& data)
+{
+    const CRect& stroke = stem.stemRect;
+    const int inset = data.context.Space() / 4;
+    const auto verseAt = [&](int y) -> const LineResult* {
+        const auto holdsPoint = [&](const SymbolResult& word) { return word.rect.Contains({stroke.Center().x, y}); };
+        for (const LineResult& line : data.owner.TextLines())
+            if (std::any_of(line.begin(), line.end(), holdsPoint) && ReadsLikeVerse(line))
+                return &line;
+        return nullptr;
+    };
+    const LineResult *const upper = verseAt(stroke.top + inset), *const lower = verseAt(stroke.bottom - inset);
+    return upper != nullptr && lower != nullptr && upper != lower;
+}
+
 } // namespace
 
 bool IsTooShort(const CLocStem& stem, const StaveParams& staff)
@@ -329,7 +347,7 @@ bool CheckStem(CLocStem& stem, const StaffLocData& data)
     RemoveMisplacedHeads(stem);
     stem.filledHeads = stem.FilledNotes() > 0;
     stem.RemoveNotesByFill(stem.filledHeads);
-    if (stem.notes.IsEmpty() || HasHeadsAtFreeEnd(stem, staff) || IsTooShort(stem, staff))
+    if (stem.notes.IsEmpty() || HasHeadsAtFreeEnd(stem, staff) || IsTooShort(stem, staff) || JoinsTwoVerses(stem, data))
         return true;
     if (stem.filledHeads && stem.flags > 0)
         RemoveHeadsInFlag(stem);

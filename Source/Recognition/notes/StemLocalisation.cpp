@@ -12,6 +12,7 @@
 #include "Recognition/notes/NoteSlots.h"
 #include "Recognition/notes/NoteheadFinder.h"
 #include "Recognition/notes/StemAttachments.h"
+#include "Recognition/notes/StemStrokes.h"
 
 namespace vx {
 
@@ -73,6 +74,7 @@ bool FindStemNotes(CLocStem& stem, const StaffLocData& staff)
     try {
         TakeSlotHeads(stem, staff);
         TakeCandidateHeads(stem, staff);
+        stem.notes.RemoveIf([&](const CLocNote& head) { return IsStrokeAcrossStem(head, stem, staff.context); });
         if (!stem.probe)
             SearchMissedHeads(stem, staff);
     }

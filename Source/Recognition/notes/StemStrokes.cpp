@@ -14,7 +14,8 @@ constexpr double Slopes[] = {0, 0.2, 0.35, 0.5}; // rows for each column; under 
 constexpr double SureReach = 0.4;    // to both sides of the stem
 constexpr double LongestReach = 1.1; // others are beams, or lines that cross the stem
 constexpr double ThinnestStroke = 0.33, ThickestStroke = 0.75;
-constexpr double LeastOfLine = 1.7; // how much thicker a stroke is than a line of the staff
+constexpr double ShortestArm = 0.25, LongestArm = 0.78; // to each side of a stem, in widths of a head
+constexpr double LeastOfLine = 1.7;                     // how much thicker a stroke is than a line of the staff
 constexpr double RoomBesideHeads = 0.15, RoomBesideBeams = 0.2;
 
 class StrokesAcrossStem
@@ -171,6 +172,29 @@ StemStrokes FindStemStrokes(const CRunLengthImage& image, const StaveParams& sta
                  strokes.count > best.count)
             best = strokes;
     return best;
+}
+
+bool IsStrokeAcrossStem(const CLocNote& head, const CLocStem& stem, const StaveParams& staff)
+{
+    const int line = staff.LineSum() / std::max(staff.LineCount(), 1), width = staff.filledHeadWidth.Mean();
+    const auto reachAt = [&](int x, int step, int y) {
+        int length = 0;
+        for (; length <= width; ++length) {
+            const Run ink = staff.image->ColumnRunAt(x + length * step, y);
+            if (!ink.black || ink.Length() <= line + 2)
+                break;
+            if (ink.Length() <= staff.Space()) // or else it is still the stem
+                y = ink.Middle();
+        }
+        return length;
+    };
+    const int middle = head.headRect.Center().y, quarter = staff.Space() / 4;
+    const auto isArm = [&](int x, int step) {
+        const int reach = std::max(
+            {reachAt(x, step, middle - quarter), reachAt(x, step, middle), reachAt(x, step, middle + quarter)});
+        return reach >= ShortestArm * width && reach <= LongestArm * width;
+    };
+    return head.filled && !stem.HasBeams() && isArm(stem.stemRect.left - 1, -1) && isArm(stem.stemRect.right, +1);
 }
 
 } // namespace vx

@@ -12,4 +12,8 @@ struct StemStrokes
 };
 StemStrokes FindStemStrokes(const CRunLengthImage& image, const StaveParams& staff, const CLocStem& stem);
 
+/// Whether what looks like a head is a stroke of a tremolo, or two of them with paper between: a head lies on one side
+/// of its stem, a stroke on both, where it reaches less far. So do parts of beams, therefore stems with beams keep all.
+bool IsStrokeAcrossStem(const CLocNote& head, const CLocStem& stem, const StaveParams& staff);
+
 } // namespace vx

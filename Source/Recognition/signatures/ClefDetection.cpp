@@ -200,6 +200,24 @@ FoundClef BestAbove(double least, const std::vector<FoundClef>& clefs)
     return best != clefs.end() && best->score > least ? *best : FoundClef();
 }
 
+/// The runs of ink in the rows of an area, but for specks.
+std::vector<CRect> InkWithoutSpecks(const CRunLengthImage& image, const CRect& area, int largestSpeck)
+{
+    std::vector<CRect> ink;
+    for (int y = area.top; y < area.bottom; ++y)
+        image.ForEachBlackRunOfRow(y, area.left, area.right, [&](const Run& run) {
+            Rect16 before, piece(run.start, y, run.end - 1, y);
+            bool isSpeck = true;
+            while (isSpeck && before != piece) {
+                before = piece;
+                isSpeck = image.GrowBoxLimited(piece, largestSpeck);
+            }
+            if (!isSpeck)
+                ink.emplace_back(std::max(run.start, area.left), y, std::min(run.end, area.right), y + 1);
+        });
+    return ink;
+}
+
 /// The box of a small 8 that hangs below a treble clef, from a row on; empty when there is none. It is too small to be
 /// read, but nothing else of its size stands so close to the clef's tail.
 CRect FindEightBelow(const CRunLengthImage& image, const StaffRecord& staff, const CRect& clef, int firstRow)
@@ -208,7 +226,13 @@ CRect FindEightBelow(const CRunLengthImage& image, const StaffRecord& staff, con
     const int middle = clef.Center().x, reach = 11 * s / 10; // the tip of a bracket may stand to the left of it
     const CRect area = image.Clipped(
         {std::max(clef.left, middle - reach), firstRow, std::min(clef.right, middle + reach), firstRow + 5 * s / 2});
-    const Profile rows = image.Rows(area);
+    if (area.IsEmpty())
+        return {};
+    const std::vector<CRect> ink = InkWithoutSpecks(image, area, s / 3);
+    Profile rows, inkColumns;
+    rows.counts.resize(area.Height());
+    for (const CRect& run : ink)
+        rows.counts[run.top - area.top] += run.Width();
     // The clef's tail may touch it: then the lightest row parts them.
     int top = s / 4;
     for (int row = top; row <= s; ++row)
@@ -217,8 +241,12 @@ CRect FindEightBelow(const CRunLengthImage& image, const StaffRecord& staff, con
     while (top < rows.Size() && top <= 5 * s / 4 && rows[top] == 0)
         ++top;
     const int bottom = rows.Widened({top, top}, 1).end;
-    const std::vector<Span> columns =
-        image.Columns({area.left, area.top + top, area.right, area.top + bottom}).StretchesAtLeast(1);
+    inkColumns.counts.resize(area.Width());
+    for (const CRect& run : ink)
+        if (run.top >= area.top + top && run.top < area.top + bottom)
+            for (int x = run.left; x < run.right; ++x)
+                ++inkColumns.counts[x - area.left];
+    const std::vector<Span> columns = inkColumns.StretchesAtLeast(1);
     if (columns.size() != 1 || bottom - top < 2 * s / 3 || bottom - top > 7 * s / 4 || columns[0].Length() > 6 * s / 5)
         return {};
     const CRect glyph(area.left + columns[0].first, area.top + top, area.left + columns[0].end, area.top + bottom);

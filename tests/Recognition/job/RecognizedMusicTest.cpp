@@ -151,6 +151,13 @@ TEST_F(RecognizedMusic, StrokesAcrossStemsAreTremolosInSmallPrintToo)
     }
 }
 
+TEST_F(RecognizedMusic, BlurredStrokesAcrossStemsAreNoHeads)
+{
+    const CRecogItem page{TEST_DATA "/recognition/blurred-tremolos.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    EXPECT_EQ(ListShortScore(result.Part(), 0), "2:43 2:48 | 4:43 4:52 4:48 4:59 | 4:40 4:36 4:64 4:60 | 2:43+48 2:48");
+}
+
 TEST_F(RecognizedMusic, WholeNotesHaveTremolosToo)
 {
     const CRecogItem page{TEST_DATA "/recognition/whole-tremolos.tif"};
@@ -443,8 +450,8 @@ TEST_F(RecognizedMusic, TripletsKeepTheirNotesCloseToDottedOnesAndUnderWornBrack
 
 TEST_F(RecognizedMusic, ASmallEightAtAClefMovesItsNotesByAnOctave)
 {
-    const std::pair<const char*, std::vector<int>> pages[] = {{"octave-clefs", {72, 36, 48, 60, 60, 48}},
-                                                              {"clefs-under-bracket", {60, 57}}};
+    const std::pair<const char*, std::vector<int>> pages[] = {
+        {"octave-clefs", {72, 36, 48, 60, 60, 48}}, {"clefs-under-bracket", {60, 57}}, {"speckled-clef", {60}}};
     for (const auto& [page, expected] : pages) {
         const RecognizedScore result({{{"", {CRecogItem{std::string(TEST_DATA "/recognition/") + page + ".tif"}}}}});
         std::vector<int> firstKeys;

@@ -1,5 +1,6 @@
 #include "Recognition/notes/StemConflicts.h"
 #include "Recognition/DrawnPage.h"
+#include "Recognition/ReadingOcr.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/notes/FlagCounting.h"
 #include "Recognition/notes/HeadPositions.h"
@@ -87,6 +88,25 @@ TEST_F(DrawnStems, KeepOnlyTheHeadsThatSuitThem)
         CLocStem stem = Stem(300, top, bottom, heads);
         EXPECT_EQ(CheckStem(stem, Staff()) ? "gone" : Heads(stem), left) << heads;
     }
+}
+
+TEST_F(DrawnStems, AreNoStrokesOfLettersInTwoVerses)
+{
+    const auto verse = [](int top) {
+        LineResult words;
+        for (const char* word : {"the", "path", "was", "red", "with", "blood", "and"})
+            words.push_back(Word({int(words.size()) * 80 + 100, top, int(words.size()) * 80 + 170, top + 30}, word));
+        return words;
+    };
+    const auto isDropped = [&] {
+        CLocStem stem = Stem(550, 306, 370, "L120");
+        return CheckStem(stem, Staff());
+    };
+    ReadingOcr oneVerse({verse(345)}), twoVerses({verse(305), verse(345)});
+    set.textEngine = &oneVerse;
+    EXPECT_FALSE(isDropped()) << "A low note may touch a word";
+    set.textEngine = &twoVerses;
+    EXPECT_TRUE(isDropped());
 }
 
 TEST_F(DrawnStems, HaveTheirHeadsWhereTheInkIs)
