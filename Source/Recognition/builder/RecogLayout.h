@@ -20,6 +20,7 @@ struct RecogStaff
     int lineCount = 0;
     int lineSpacing = 1;
     int lyricLineCount = 0; ///< the verses that have been found below it
+    int firstLyricY = 0;    ///< the top of the first one
     int lastLyricY = 0;     ///< the top of the last one
 };
 

@@ -186,12 +186,15 @@ CTextChunk* CScoreBuilder::AddRehearsalMark(int cursor, const CRect& box, FrameS
 int CScoreBuilder::AddLyricLine(int cursor, int y)
 {
     RecogStaff& staff = staffLayout.at(cursors[cursor].system).staves.at(cursors[cursor].staff);
+    if (staff.lyricLineCount == 0)
+        staff.firstLyricY = y;
 
-    // All measures of the line get the height, because its first bar may go when the part is finished.
-    CMeasure* measure = staff.lyricLineCount == 0 ? MeasureAt(cursor, staff.rect.left).measure : nullptr;
-    for (; measure != nullptr;
+    // Each further verse raises all of them by an eighth of its height. All measures of the line get the height,
+    // because its first bar may go when the part is finished.
+    const int32_t height = HeightOfRow(cursor, staff.firstLyricY + (y - staff.firstLyricY) / 8);
+    for (CMeasure* measure = MeasureAt(cursor, staff.rect.left).measure; measure != nullptr;
          measure = IsSystemEndBar(measure->GetSystem()) ? nullptr : measure->GetNextSystemMeasure())
-        measure->SetParam(CMeasure::BasePosition, HeightOfRow(cursor, y));
+        measure->SetParam(CMeasure::BasePosition, height);
     staff.lastLyricY = y;
     return staff.lyricLineCount++;
 }

@@ -183,6 +183,8 @@ private:
             builder.AddTempoSymbol(0, rect, values[0]);
         else if (kind == "chord")
             builder.AddGuitarChord(0, rect, {}, false, 0);
+        else if (kind == "verse")
+            builder.AddLyricLine(0, rect.top);
         else if (kind == "hairpin")
             builder.AddHairpin(0, rect, true);
         else if (kind == "crescendo")
@@ -624,6 +626,14 @@ TEST_F(ScoreBuilder, SyllablesKeepTheirVersesAlsoInBarsWithoutTheOthers)
             for (const LyricSyllable& syllable : event->GetLyrics())
                 verses.push_back(syllable.text.ToStdString());
     EXPECT_THAT(verses, ElementsAre("one", "two", "", "three", "", "four"));
+}
+
+TEST_F(ScoreBuilder, SeveralVersesMakeUpForTheHeightThatTheyGainWhenDrawn)
+{
+    AddPage({{200}}, "note 0 300 200 325 220 4 0 0\n verse 0 300 340 330 370\n verse 0 300 420 330 450\n"
+                     "verse 0 300 500 330 530");
+    const CMeasure& bar = *score.GetParts()[0]->GetSystemManager().GetStaff(0)->GetMeasure(0);
+    EXPECT_EQ(bar.GetParam(CMeasure::BasePosition), HeightAt(-8));
 }
 
 } // namespace
