@@ -1008,7 +1008,7 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
         {"a word that begins at a mark, and ends before the next one",
          {Start(1) + dynamic("p") + Direction(Tag("words", "cresc.")) + Direction(Tag("dashes type='start'")) + half,
           quarter + Direction(Tag("dashes type='stop'")) + quarter, dynamic("f") + half},
-         usualTempo + "1.1:cresc. 1.1:start 1.1:p 2.2:stop 3.1:f"},
+         usualTempo + "1.1:p 1.1:cresc. 1.1:start 2.2:stop 3.1:f"},
         {"a word without any later mark", {Start(1) + words + half, half}, usualTempo + "1.1:cresc."},
         {"pedals that change within a long note",
          {Start(1, Time("4", 4)) + Direction(Tag("pedal type='start'")) + Note("C5", 4, "whole") + Backup(2) +
@@ -1043,6 +1043,9 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
               Note("r", 1, "quarter"),
           wedge("stop") + half + half},
          usualTempo + "1.1:crescendo 1.5:stop"},
+        {"a word over a rest",
+         {Start(1, Time("4", 4)) + words + Note("r", 1, "quarter") + quarter + half, dynamic("f") + half + half},
+         usualTempo + "1.1:cresc. 2.1:f"},
         {"numbers that slow the music down within a long note",
          {Start(2) + half + half, number(72) + Note("C5", 4, "half") + Backup(3) + number(60) + Forward(1) +
                                       number(42) + Forward(1) + number(18) + Forward(1)},

@@ -463,9 +463,11 @@ private:
         }
         for (const Follower& follower : followers) {
             const bool wentWithItsNote = follower.chunk->GetPosition() != follower.position;
-            // Of a hairpin that also lasts over rests, its notes would take the ends along.
-            const bool endsHairpin = follower.chunk->tag == EndMarkerTag(tags::Hairpin);
-            const bool isOfHairpin = endsHairpin || follower.chunk->tag == StartMarkerTag(tags::Hairpin);
+            // Of a hairpin or "cresc." that also lasts over rests, its notes would take the ends along.
+            const RecordTag tag = follower.chunk->tag;
+            const bool endsHairpin = tag == EndMarkerTag(tags::Hairpin) || tag == EndMarkerTag(tags::Crescendo);
+            const bool isOfHairpin =
+                endsHairpin || tag == StartMarkerTag(tags::Hairpin) || tag == StartMarkerTag(tags::Crescendo);
             const int32_t position = endsHairpin && follower.position >= MeasureWidth - 1
                                          ? follower.position
                                          : Interpolate(moves, follower, HeadAsPositions(measure));
