@@ -554,7 +554,7 @@ void MeasureNotator::CopyNotationFromPartner(const CMidiNote& note, CNoteChunk& 
     old->successor = &head;
     // A chord keeps the marks that one of its notes has brought.
     const StemArticulations& marks = stem.GetArticulations();
-    if (!marks.HasMarkAbove() && !marks.HasMarkBelow())
+    if (!marks.HasMarks())
         stem.ChangeStemArticulations(transaction, old->articulations);
     for (size_t i = 0; i < std::size(CopiedStemParams); ++i) {
         if (old->stemParams[i] != 0 && old->stemParams[i] != stem.GetParam(CopiedStemParams[i]))

@@ -62,25 +62,23 @@ void ForEachAtStaff(const CMeasure& measure, const std::vector<RecordTag>& kinds
         if (IsOwnHeight(extent.top) && IsOwnHeight(extent.bottom))
             function({tag, from, to, extent});
     };
+    const bool wantsChords = isWanted(tags::VerticalEvent);
+    const bool wantsFermatas = isWanted(tags::Fermata);
     const int32_t widthOfHead = measure.GetLayoutClearance();
     for (const auto& chunk : measure.GetChunks()) {
-        if (chunk->tag == tags::VerticalEvent && isWanted(tags::Fermata)) {
-            for (const CDurationChunk* voice : static_cast<const CVerticalEventChunk&>(*chunk).CollectVoices()) {
-                if (voice->GetFermata() != 0 && !voice->IsHidden())
-                    tell(tags::Fermata, chunk->GetPosition(), chunk->GetPosition() + widthOfHead,
-                         ExtentOfFermata(*voice, slurs));
-            }
-        }
-        if (!isWanted(chunk->tag))
-            continue;
         if (chunk->tag != tags::VerticalEvent) {
-            if (const auto sign = StaffSign::Find(*chunk))
+            if (const auto sign = isWanted(chunk->tag) ? StaffSign::Find(*chunk) : std::nullopt)
                 tell(chunk->tag, sign->GetStretches().front().from, sign->GetStretches().front().to, sign->GetExtent());
             continue;
         }
+        if (!wantsChords && !wantsFermatas)
+            continue;
+        const int32_t from = chunk->GetPosition();
         for (const CDurationChunk* voice : static_cast<const CVerticalEventChunk&>(*chunk).CollectVoices()) {
-            if (!voice->IsHidden() || voice->HasBeam())
-                tell(chunk->tag, chunk->GetPosition(), chunk->GetPosition() + widthOfHead, ExtentOf(*voice));
+            if (wantsFermatas && voice->GetFermata() != 0 && !voice->IsHidden())
+                tell(tags::Fermata, from, from + widthOfHead, ExtentOfFermata(*voice, slurs));
+            if (wantsChords && (!voice->IsHidden() || voice->HasBeam()))
+                tell(tags::VerticalEvent, from, from + widthOfHead, ExtentOf(*voice));
         }
     }
     if (isWanted(tags::Slur) && slurs == SlursAtStaff::Points) {
@@ -90,7 +88,7 @@ void ForEachAtStaff(const CMeasure& measure, const std::vector<RecordTag>& kinds
     }
     for (const CLongChunk* piece : measure.GetPieces()) {
         CLongChunkData& spanner = piece->GetData();
-        if (spanner.IsHidden() || !isWanted(spanner.tag) ||
+        if (!isWanted(spanner.tag) || spanner.IsHidden() ||
             (spanner.tag == tags::Slur && slurs == SlursAtStaff::Points))
             continue;
         if (spanner.tag == tags::Tuplet || spanner.tag == tags::Slur) {

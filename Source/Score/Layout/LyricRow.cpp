@@ -81,6 +81,8 @@ private:
 
 int32_t FindClearLyricPosition(const StaffLine& line, int verseCount)
 {
+    static const std::vector<RecordTag> kinds = {tags::VerticalEvent, tags::Slur,    tags::Tuplet,
+                                                 tags::Fermata,       tags::Hairpin, tags::Dynamic};
     const int32_t stored = line.FirstMeasure().GetParam(CMeasure::BasePosition);
     const int32_t rise = RiseOfWords(line, verseCount);
     int32_t top = stored + rise;
@@ -90,15 +92,15 @@ int32_t FindClearLyricPosition(const StaffLine& line, int verseCount)
             if (sign.extent.bottom - Gap < top && words.Meet(sign))
                 top = sign.extent.bottom - Gap;
         };
-        ForEachAtStaff(*measure,
-                       {tags::VerticalEvent, tags::Slur, tags::Tuplet, tags::Fermata, tags::Hairpin, tags::Dynamic},
-                       giveWay, SlursAtStaff::Wholes);
+        ForEachAtStaff(*measure, kinds, giveWay, SlursAtStaff::Wholes);
     }
     return top - rise;
 }
 
 int32_t FindRoomForWords(const StaffLine& line, int verseCount, const StaffLine* below)
 {
+    // Few slurs and tuplets rise to the words.
+    static const std::vector<RecordTag> kinds = {tags::VerticalEvent, tags::Fermata, tags::Hairpin, tags::Dynamic};
     const auto asLength = [](const StaffLine& own, int32_t height) {
         return static_cast<int32_t>(int64_t{height} * own.GetStaffSpace() / Steps(2));
     };
@@ -113,12 +115,10 @@ int32_t FindRoomForWords(const StaffLine& line, int verseCount, const StaffLine*
         WordsOfBar words(*line.GetMeasures()[bar], PitchOfVerses(line));
         const CMeasure& notes = *below->GetMeasures()[bar];
         const int32_t topLine = ExtentOfLines(notes).top;
-        // Few slurs and tuplets rise to the words.
-        ForEachAtStaff(notes, {tags::VerticalEvent, tags::Fermata, tags::Hairpin, tags::Dynamic},
-                       [&](const AtStaff& sign) {
-                           if (sign.extent.top + Gap - topLine > reach && words.Meet(sign))
-                               reach = sign.extent.top + Gap - topLine;
-                       });
+        ForEachAtStaff(notes, kinds, [&](const AtStaff& sign) {
+            if (sign.extent.top + Gap - topLine > reach && words.Meet(sign))
+                reach = sign.extent.top + Gap - topLine;
+        });
     }
     return std::max(asLength(*below, reach) - room, 0);
 }

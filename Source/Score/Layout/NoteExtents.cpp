@@ -22,12 +22,22 @@ bool IsOnOwnStaff(int32_t height) { return (height & HeightFlags) == HeightFromO
 void AddMarks(const CDurationChunk& chunk, Extent chord, Extent& extent)
 {
     const auto* marks = chunk.tag == tags::Stem ? &static_cast<const CStemChunk&>(chunk).GetArticulations() : nullptr;
-    if (marks == nullptr || !(marks->HasMarkAbove() || marks->HasMarkBelow()))
+    if (marks == nullptr || !marks->HasMarks())
         return;
     const MarkEnds start = FindStartOfMarks(chord.bottom, chord.top);
     const int32_t topLine = ExtentOfLines(*chunk.GetMeasure()).top / HeightOfStep;
     const MarkEnds end = FindEndsOfMarks(start, topLine, marks, {});
     extent.Unite({end.above * HeightOfStep, end.below * HeightOfStep});
+}
+
+/// The length of a stem hangs on its beam, and is asked for only once.
+Extent ExtentWithStem(const CDurationChunk& chunk)
+{
+    if (chunk.tag != tags::Stem)
+        return {chunk.GetTop(), chunk.GetBottom()};
+    const int32_t length = static_cast<const CStemChunk&>(chunk).GetStemLength();
+    return {chunk.GetTopNotePosition() * HeightOfStep + std::max(length, 0),
+            chunk.GetBottomNotePosition() * HeightOfStep + std::min(length, 0)};
 }
 
 /// The note values of a tablature stand beside its staff: over it for the first voice, under it for the others.
@@ -53,18 +63,21 @@ Extent ExtentOf(const CDurationChunk& chunk)
 {
     if (chunk.GetMeasure()->GetStaff().IsTablature())
         return ExtentOfRhythm(chunk);
-    const Extent chord = {chunk.GetTop(), chunk.GetBottom()};
+    const int32_t highest = chunk.GetTopNotePosition();
+    const int32_t lowest = chunk.GetBottomNotePosition();
+    const bool isAllOnOwnStaff =
+        StaffFlagOf(highest) == PositionOnOwnStaff && StaffFlagOf(lowest) == PositionOnOwnStaff;
+    const Extent chord = ExtentWithStem(chunk);
     const auto own = [](int32_t height) { return IsOnOwnStaff(height) ? height : HeightAt(4); };
-    Extent extent = {(chunk.GetTopNotePosition() + 1) * HeightOfStep,
-                     (chunk.GetBottomNotePosition() - 1) * HeightOfStep};
+    Extent extent = {(highest + 1) * HeightOfStep, (lowest - 1) * HeightOfStep};
     if (!chunk.IsHidden() || chunk.HasBeam()) // The stem of a hidden chord only shows where it holds a beam.
         extent.Unite(chord);
     extent = {own(extent.top), own(extent.bottom)};
-    if (chunk.HasBeam() && !chunk.IsAllOnOwnStaff()) { // Between two staves it may lie inside the chord.
+    if (chunk.HasBeam() && !isAllOnOwnStaff) { // Between two staves it may lie inside the chord.
         const int32_t beam = own(chunk.GetBeam()->GetStartPitch());
         extent.Unite({beam, beam});
     }
-    if (chunk.IsAllOnOwnStaff())
+    if (isAllOnOwnStaff)
         AddMarks(chunk, chord, extent);
     return extent;
 }

@@ -30,7 +30,7 @@ void ForEachStemWithMarks(const CPart& part, Function function)
             for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
                 for (CStemChunk* stem : event->CollectStems()) {
                     const StemArticulations& marks = stem->GetArticulations();
-                    if (marks.HasMarkAbove() || marks.HasMarkBelow())
+                    if (marks.HasMarks())
                         function(*stem, marks.Turned(stem->IsStemDown()));
                 }
             }

@@ -115,6 +115,12 @@ StemArticulations StemArticulations::Turned(bool above) const
     return marks;
 }
 
+bool StemArticulations::HasMarks() const
+{
+    return sforzato != 0 ||
+           std::any_of(std::begin(Sides), std::end(Sides), [this](const auto side) { return this->*side != 0; });
+}
+
 bool StemArticulations::HasMarkAbove() const
 {
     return sforzato != 0 ||

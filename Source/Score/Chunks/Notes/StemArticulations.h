@@ -61,6 +61,7 @@ struct StemArticulations
     /// Returns these marks with all on one side that may stand on either. Ornaments and bowings keep theirs.
     StemArticulations Turned(bool above) const;
 
+    bool HasMarks() const; ///< above or below
     bool HasMarkAbove() const;
     bool HasMarkBelow() const;
 

@@ -302,7 +302,7 @@ int32_t CStemChunk::GetLengthToBeam() const
 int32_t CStemChunk::GetStemLength() const
 {
     const int32_t length = GetLengthToBeam();
-    if (!beamHeight || GetDurationCode() < duration::Half || GetBeam()->IsStemDown() == IsStemDown())
+    if (!beamHeight || GetDurationCode() < duration::Half || GetBeam()->IsStemDown() == (length <= 0))
         return length;
     const int32_t depth = std::max(BeamDepth(GetDurationCode(), GetGraceKind() != 0), 0);
     return length > 0 ? length + depth : length - depth;
