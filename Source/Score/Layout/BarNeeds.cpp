@@ -21,6 +21,7 @@
 #include <array>
 #include <iterator>
 #include <numeric>
+#include <set>
 #include <string_view>
 #include <utility>
 
@@ -158,6 +159,11 @@ BarNeeds::BarNeeds(CSystem& bar, Lines lines, const SystemLine* line)
     }));
     for (const CMeasure* measure : measures)
         CollectMeasure(*measure, outlines);
+    std::set<std::array<int32_t, 3>> known; // Many staves share their rhythm.
+    for (const EqualNotes& run : std::exchange(runs, {})) {
+        if (known.insert({run.first.start, run.first.length, run.count}).second)
+            runs.push_back(run);
+    }
     GiveRoomToInsertions();
     KeepNotesApart(outlines);
     for (const CMeasure* measure : measures)
@@ -193,12 +199,11 @@ void BarNeeds::CollectMeasure(const CMeasure& measure, std::vector<PlacedOutline
             if (voice->IsHidden() && !voice->HasBeam()) // Many files play trills by hidden notes.
                 continue;
             const int32_t length = voice->GetLength(true);
-            notes.push_back({time, length});
             size_t& run = latestRuns[static_cast<size_t>(voice->GetVoice())];
             const bool goesOn = run < runs.size() && runs[run].first.length == length && runs[run].GetEnd() == time;
             if (!goesOn) {
                 run = runs.size();
-                runs.push_back({notes.back(), 0});
+                runs.push_back({{time, length}, 0});
             }
             ++runs[run].count;
         }

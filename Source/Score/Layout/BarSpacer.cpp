@@ -29,14 +29,12 @@
 #include "Score/SystemManager.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <functional>
 #include <iterator>
 #include <map>
 #include <numeric>
 #include <optional>
-#include <set>
 #include <utility>
 
 namespace vx {
@@ -362,10 +360,9 @@ private:
         constexpr int32_t LeastCount = 3;
         if (lines == AreOpen || !hasLyrics) // The lines break by what each note needs for itself.
             return {};
-        std::set<std::array<int32_t, 3>> known; // Many staves share their rhythm.
         std::vector<BarSprings::Group> groups;
         for (const auto& [first, count] : runs) {
-            if (count < LeastCount || !known.insert({first.start, first.length, count}).second)
+            if (count < LeastCount)
                 continue;
             BarSprings::Group& group = groups.emplace_back();
             for (int32_t start = first.start, i = 0; i < count; ++i) {
@@ -404,11 +401,10 @@ private:
     std::vector<int64_t> FindShortestNotes() const
     {
         std::vector<int64_t> shortest(columns.size());
-        for (const Note& note : notes) {
-            const int32_t end = note.start + note.length;
-            for (size_t i = FindColumn(note.start); i < columns.size() && columns[i].time < end; ++i) {
+        for (const EqualNotes& run : runs) {
+            for (size_t i = FindColumn(run.first.start); i < columns.size() && columns[i].time < run.GetEnd(); ++i) {
                 int64_t& length = shortest[i];
-                length = length == 0 ? note.length : std::min<int64_t>(length, note.length);
+                length = length == 0 ? run.first.length : std::min<int64_t>(length, run.first.length);
             }
         }
         return shortest;
