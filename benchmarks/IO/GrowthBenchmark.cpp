@@ -132,7 +132,8 @@ void Growth(benchmark::State& state, Work work, Size size, int Size::*growing)
         state.SetIterationTime(seconds);
         after += seconds;
     }
-    state.counters["for each doubling"] = std::pow(after / before, 1.0 / Doublings);
+    const double growth = std::pow(after / before, 1.0 / Doublings);
+    state.SetLabel(QStringLiteral("%1 times for each doubling").arg(growth, 0, 'f', 2).toStdString());
 }
 constexpr Size Symphony = {16, 1000, 8};
 constexpr Size LongBar = {1, 1, 1000}; // A bar has no places for more than some 5,000 notes.

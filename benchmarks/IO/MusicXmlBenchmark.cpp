@@ -8,6 +8,7 @@
 
 #include <benchmark/benchmark.h>
 
+#include <string>
 #include <sys/resource.h>
 
 using namespace vx;
@@ -53,7 +54,7 @@ void OpenMusicXml(benchmark::State& state)
     }
     rusage usage = {};
     getrusage(RUSAGE_SELF, &usage);
-    state.counters["peak MB"] = static_cast<double>(usage.ru_maxrss) / 1e3;
+    state.SetLabel("peak " + std::to_string(usage.ru_maxrss / 1000) + " MB");
 }
 BENCHMARK(OpenMusicXml)->Unit(benchmark::kMillisecond);
 

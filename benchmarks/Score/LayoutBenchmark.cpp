@@ -22,6 +22,7 @@
 #include <benchmark/benchmark.h>
 
 #include <malloc.h>
+#include <string>
 
 using namespace vx;
 
@@ -90,8 +91,8 @@ void OpenToFirstPaint(benchmark::State& state)
         state.PauseTiming();
         for (int page = 1; page < shown->Part().GetPageCount(); ++page)
             shown->Paint(page);
-        state.counters["MB"] = static_cast<double>(mallinfo2().uordblks - bytesBefore) / 1e6;
-        state.counters["pages"] = shown->Part().GetPageCount();
+        const size_t megabytes = (mallinfo2().uordblks - bytesBefore) / 1'000'000;
+        state.SetLabel(std::to_string(megabytes) + " MB, " + std::to_string(shown->Part().GetPageCount()) + " pages");
         shown.reset();
         state.ResumeTiming();
     }

@@ -14,6 +14,8 @@
 
 #include <benchmark/benchmark.h>
 
+#include <string>
+
 using namespace vx;
 
 namespace {
@@ -34,13 +36,14 @@ void EditAmongMarks(benchmark::State& state)
     ComposedFile({QStringLiteral("--staves=2"), QStringLiteral("--bars=100")}).Load(document);
     CEditTransaction& transaction = document.GetTransaction();
     CPart& part = *document.GetScore().GetParts().front();
+    int marks = 0;
     for (const auto& staff : part.GetSystemManager().GetStaves()) {
         for (CMeasure* measure : staff->GetMeasures())
             AddTieAndTuplet(transaction, *measure);
         for (const auto& spanner : staff->GetSpanners())
-            state.counters["marks"] +=
-                spanner->tag == tags::Slur || spanner->tag == tags::Tie || spanner->tag == tags::Tuplet;
+            marks += spanner->tag == tags::Slur || spanner->tag == tags::Tie || spanner->tag == tags::Tuplet;
     }
+    state.SetLabel(std::to_string(marks) + " marks");
 
     CStemChunk& stem = FirstStem(*part.GetSystemManager().GetStaff(0)->GetMeasure(50)->GetNextVerticalEvent(nullptr));
     int steps = 1;
