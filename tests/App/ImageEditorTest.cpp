@@ -16,6 +16,7 @@
 #include <QPrintDialog>
 #include <QSlider>
 
+#include <malloc.h>
 #include <tiffio.h>
 
 namespace vx {
@@ -256,7 +257,6 @@ TEST_F(ImageEditorTest, AGreyPageIsOfferedForConversionWhenAnotherQuestionHasBee
     EXPECT_TRUE(QTest::qWaitFor([this] { return replies.empty(); }, 60000));
 }
 
-/// The sanitiser tells when the window that has gone is asked.
 TEST_F(ImageEditorTest, AGreyPageThatIsClosedBeforeTheQuestionIsAnsweredIsNotOffered)
 {
     QDialog question(app->GetFrame());
@@ -265,7 +265,9 @@ TEST_F(ImageEditorTest, AGreyPageThatIsClosedBeforeTheQuestionIsAnsweredIsNotOff
     question.show();
     OpenImage(MakeBook(1, true));
     const QPointer<QWidget> widget = app->GetActiveView()->GetWidget();
+    mallopt(M_PERTURB, 0xA5); // Whoever still asks the window finds no pointers in it.
     Document().OnCloseDocument();
+    mallopt(M_PERTURB, 0);
     question.close();
     QElapsedTimer timer;
     timer.start();

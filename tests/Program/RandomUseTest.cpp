@@ -20,6 +20,8 @@
 
 #include <fstream>
 
+#include <malloc.h>
+
 namespace vx {
 namespace {
 
@@ -64,11 +66,16 @@ class RandomUse : public ProgramTest
 protected:
     RandomUse()
     {
+        mallopt(M_PERTURB, 0xA5); // What is used after its end fails at once, and each time.
         qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString& text) {
             log << "Qt says: " << text.toStdString() << std::endl;
         });
     }
-    ~RandomUse() override { qInstallMessageHandler(nullptr); }
+    ~RandomUse() override
+    {
+        qInstallMessageHandler(nullptr);
+        mallopt(M_PERTURB, 0);
+    }
 
     /// One start of the program. It ends with all documents closed, and every file that was saved opened once more.
     void Play(unsigned seed, int actions)
