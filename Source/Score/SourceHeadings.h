@@ -13,7 +13,7 @@ class CScore;
 /// with a number or the years of a life. Such a file gets its own words back until the user changes what is printed.
 struct SourceHeading
 {
-    static constexpr QLatin1String Creator{"creator"};
+    static inline const QLatin1String Creator{"creator"};
 
     QString element; ///< of the file: of a title, or Creator
     QString text;
