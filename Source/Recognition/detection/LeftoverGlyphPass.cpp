@@ -18,8 +18,6 @@ namespace Code = trevakin::SymbolCode;
 constexpr float LeastMargin = 0.5f;
 constexpr double LeastBarInItsSpace = 0.7; // of its height
 constexpr int LeastPartOfWholeNotes = 700; // per mille, of a rest that is none
-constexpr double ThicknessOfHead = 0.45;   // spaces; also of most rests
-constexpr double SmallestHead = 0.7;
 constexpr int Ink = 0, Paper = 255;
 
 /// All in spaces.
@@ -171,20 +169,28 @@ XYWHRect LeftoverGlyphPass::Refine(const XYWHRect& candidate)
     }
 }
 
-/// The digits of fingers and the letters of dynamics are thinner, and mostly stand outside the lines.
 void LeftoverGlyphPass::StoreUnread(const trevakin::SymbolData& glyph)
 {
     const CRect rect = RectFromXYWH(glyph);
     const StaffLocData& staff = *set.NearestStaff(rect);
-    const CPoint middle = rect.Center();
-    const StaffSegment lines = staff.context.LinesAt(middle.x);
-    const int s = staff.context.Space();
-    const bool isLikeHead = middle.y >= lines.Top() && middle.y <= lines.Bottom() &&
-                            std::min(rect.Width(), rect.Height()) >= SmallestHead * s &&
-                            Thickness(rect) >= ThicknessOfHead * s;
-    if (lines.lineCount == 5 && (isLikeHead || IsStrayAccidental(glyph, staff)) &&
+    if (staff.context.LineCount() == 5 && (IsLikeNote(rect, staff) || IsStrayAccidental(glyph, staff)) &&
         !set.StandsBeforeMusic(staff.staffIndex, rect) && !set.IsExplained(rect))
         set.unread.AddRect(staff.staffIndex, rect);
+}
+
+/// It is as thick as a head. Within the lines that says enough; around them, where the letters of dynamics, fermatas
+/// and fingers stand, a note with its stem or its flag is the taller one.
+bool LeftoverGlyphPass::IsLikeNote(const CRect& glyph, const StaffLocData& staff) const
+{
+    constexpr double ThicknessOfHead = 0.45, SmallestHead = 0.7, LowestNote = 1.5, FarthestOutside = 3; // spaces
+    constexpr double LeastSlimness = 1.4, MostSlimness = 5; // a barline is slimmer
+    const StaffSegment lines = staff.context.LinesAt(glyph.Center().x);
+    const int y = glyph.Center().y, outside = std::max(lines.Top() - y, y - lines.Bottom());
+    const double s = staff.context.Space(), slimness = double(glyph.Height()) / glyph.Width();
+    const bool hasSizeOfHead = outside <= 0 && std::min(glyph.Width(), glyph.Height()) >= SmallestHead * s;
+    const bool hasShapeOfNote = outside <= FarthestOutside * s && glyph.Height() >= LowestNote * s &&
+                                slimness >= LeastSlimness && slimness <= MostSlimness;
+    return (hasSizeOfHead || hasShapeOfNote) && Thickness(glyph) >= ThicknessOfHead * s;
 }
 
 /// Also one of a small note.

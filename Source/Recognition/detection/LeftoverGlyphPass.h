@@ -55,6 +55,7 @@ private:
     void StoreAccidental(const trevakin::SymbolData& glyph, StaffLocData& staff);
     void StorePedal(const trevakin::SymbolData& glyph, const StaffLocData& staff);
     void StoreUnread(const trevakin::SymbolData& glyph);
+    bool IsLikeNote(const CRect& glyph, const StaffLocData& staff) const;
     bool IsStrayAccidental(const trevakin::SymbolData& glyph, const StaffLocData& staff) const;
     int Thickness(const CRect& glyph) const;
 

@@ -296,6 +296,29 @@ std::vector<CRect> DoubtsAbout(const std::vector<int>& heads, Change change)
     });
 }
 
+TEST_F(NotePages, UnreadInkIsDoubtfulThatIsLikeANote)
+{
+    const struct
+    {
+        CRect ink;
+        bool isLikeNote;
+        const char* what;
+    } cases[] = {
+        {{600, 205, 620, 220}, true, "a head between the lines"},
+        {{600, 300, 616, 345}, true, "a note with its flag below them"},
+        {{600, 130, 616, 175}, true, "a note with its flag above them"},
+        {{600, 300, 630, 330}, false, "as wide as the letter of a dynamic"},
+        {{600, 370, 616, 415}, false, "too far from the staff"},
+    };
+    for (const auto& test : cases) {
+        const std::vector<CRect> doubts = DoubtsAbout({270}, [&](DrawnPage& page) {
+            DrawOval(test.ink.Center(), test.ink.Width() / 2, test.ink.Height() / 2,
+                     [&](const CRect& row) { page.Fill(row); });
+        });
+        EXPECT_EQ(doubts.size(), test.isLikeNote ? 1 : 0) << test.what;
+    }
+}
+
 TEST_F(NotePages, AChordIsDoubtfulThatMayLackAHeadOrHasOneAtTheFreeEndOfItsStem)
 {
     const auto isAt = [](CPoint middle) {
