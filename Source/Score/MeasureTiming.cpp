@@ -1,8 +1,9 @@
 // When the events of a measure begin, whether its voices add up, and how times and positions answer to each other.
 
 #include "Score/Chunks/Notes/DurationChunk.h"
-#include "Score/Chunks/Notes/NoteBaseChunk.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/ScoreMidiLink.h"
@@ -351,13 +352,16 @@ CMeasure::VoiceFit CMeasure::CheckVoiceLengths(int32_t expectedLength) const
     return ends.AllReach(expectedLength) ? VoiceFit::Fits : VoiceFit::WrongLength;
 }
 
-/// Never 0. It is the same for music that has been moved up or down as a whole.
+/// Never 0. It is the same for music that has been moved up or down as a whole, together with its key.
 uint32_t CMeasure::DigestOfMusic() const
 {
     constexpr uint32_t FnvPrime = 16777619;
     uint32_t digest = 1;
     const auto add = [&](int32_t value) { digest = (digest ^ uint32_t(value)) * FnvPrime; };
     std::optional<int32_t> first;
+    std::array<int, 77> inKey = {};
+    if (keySignature != nullptr)
+        keySignature->FillAccidentals(inKey);
     for (const CVerticalEventChunk* event : CollectVerticalEvents())
         for (const CDurationChunk* chunk : event->CollectVoices()) {
             add(event->IsGrace() ? -1 : event->GetTime());
@@ -366,6 +370,8 @@ uint32_t CMeasure::DigestOfMusic() const
                 const int32_t position = note->GetParam(CNoteBaseChunk::PositionParam);
                 first = first.value_or(position);
                 add(position - *first);
+                if (const auto* head = dynamic_cast<const CNoteChunk*>(note))
+                    add(head->ComputeAlteration() - inKey[head->ComputeDiatonicStep() % StepsInOctave]);
             }
         }
     return (digest >> (32 - DoubtBits)) | 1;

@@ -196,6 +196,12 @@ TEST_F(TimingTest, AMeasureIsDoubtfulUntilItsMusicChanges)
          },
          [&] { EXPECT_FALSE(isDoubtful()); }},
     });
+    CheckInTurn(
+        {{"write an accidental",
+          [&] {
+              static_cast<CNoteChunk*>(Stem({0, 1, 0}).GetFirstNote())->SetAccidentalWithUndo(edit, CNoteChunk::Sharp);
+          },
+          [&] { EXPECT_FALSE(isDoubtful()); }}});
     EXPECT_TRUE(isDoubtful()) << "after the undo";
     const LoadedScore stored = SaveAndLoad(document);
     const CSystemManager& manager = stored.document->GetScore().GetParts().front()->GetSystemManager();

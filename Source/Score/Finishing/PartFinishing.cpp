@@ -29,6 +29,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <map>
 #include <set>
 
 namespace vx {
@@ -82,6 +83,19 @@ void RemoveSilentVerses(const CStaff& staff)
             for (CVerticalEventChunk* event : events)
                 for (int line = verse, count = int(event->GetLyrics().size()); line < count; ++line)
                     event->SetLyric(line, event->GetLyric(line + 1));
+}
+
+bool HasImpureOctave(const CDurationChunk& chord)
+{
+    std::map<int32_t, int> alterations; // by the name of the note, without its octave
+    for (const CNoteBaseChunk* each = chord.GetFirstNote(); each != nullptr; each = chord.GetNextNote(each))
+        if (const auto* note = dynamic_cast<const CNoteChunk*>(each)) {
+            const int alteration = note->ComputeAlteration();
+            const auto [known, isNew] = alterations.emplace(note->ComputeDiatonicStep() % StepsInOctave, alteration);
+            if (!isNew && known->second != alteration)
+                return true;
+        }
+    return false;
 }
 
 class PartFinisher
@@ -184,6 +198,17 @@ public:
         for (const auto& bar : manager.GetSystems())
             if (CompletesUnseenUpbeat(*bar))
                 EndWithNotes(*bar);
+    }
+
+    /// The octaves in a chord are pure. Where one is not, an accidental was missed, or given to the wrong head.
+    void DoubtImpureOctaves()
+    {
+        for (const auto& staff : manager.GetStaves())
+            for (CMeasure* measure : staff->GetMeasures())
+                for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+                    for (const CDurationChunk* chord : event->CollectVoices())
+                        if (HasImpureOctave(*chord))
+                            measure->SetDoubtful();
     }
 
     void UpdateVoicesFromFirstBar()
@@ -510,6 +535,7 @@ void CPart::FinishRecognition(CProgressInterface& progress)
     finisher.UpdateVoicesFromFirstBar();
     finisher.EndUpbeatsWithTheirNotes();
     ReviewUnmarkedTriplets(transaction, *systemManager, finisher.GetDoubtfulNumbers());
+    finisher.DoubtImpureOctaves();
     FillEndsOfVoices(transaction, *systemManager);
     for (const auto& bar : systemManager->GetSystems()) {
         if (BeginsMovement(*bar))

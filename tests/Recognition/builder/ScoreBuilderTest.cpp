@@ -501,6 +501,18 @@ TEST_F(ScoreBuilder, AnAccidentalHoldsInAllOctavesWhereTheEngraverNeverRepeatsIt
     EXPECT_EQ(ListShortScore(part, 1), "2:60 2:73 | 2:60 2:72 | 2:60 2:73 | ");
 }
 
+TEST_F(ScoreBuilder, AnOctaveWithTwoAccidentalsIsDoubtful)
+{
+    // In A major. Only the first bar has a C natural before its octave.
+    AddPage({{200}}, "clef 0 110 170 165 310 1\n key 0 170 170 230 250 3\n note 0 300 290 325 310 3 0 8\n"
+                     "stem 0 622 150 625 300 0 0\n head 0 600 290 625 310 0\n head 0 600 220 625 240 0\n"
+                     "barline 0 900 0 0 0 1\n stem 0 1222 150 1225 300 0 0\n head 0 1200 290 1225 310 0\n"
+                     "head 0 1200 220 1225 240 0\n barline 0 1500 0 0 0 1");
+    const CStaff& staff = *Finish().GetStaff(0);
+    EXPECT_TRUE(staff.GetMeasure(0)->IsDoubtful());
+    EXPECT_FALSE(staff.GetMeasure(1)->IsDoubtful());
+}
+
 TEST_F(ScoreBuilder, AMelodySoundsAsItIsWritten)
 {
     AddPage({{200}}, "clef 0 110 170 165 310 1\n note 0 300 230 325 250 2 0 0");
