@@ -76,16 +76,20 @@ private:
 
         const bool hyphenShowsAnyway =
             next < items.size() && (syllable.text == Hyphen || SyllableAt(next).text == Hyphen);
-        const bool hasRoomForHyphen = isLast || EndOfGap(column, next) - StartOfGap(column) > LeastRoomOfHyphen;
-        if (syllable.separator == LyricSyllable::Hyphen && syllable.text != Extender && !hyphenShowsAnyway &&
-            hasRoomForHyphen) {
-            const int32_t middle = (StartOfGap(column) + EndOfGap(column, next)) / 2;
-            const int32_t closing = StartOfGap(column) + MiddleOfClosingHyphen;
-            const bool nextBegins = next < items.size() && SyllableAt(next).IsEmpty(); // It may become a long one.
-            DrawText(isLast ? std::max(middle, closing) : nextBegins ? std::min(middle, closing) : middle, Hyphen);
-        }
+        if (syllable.separator == LyricSyllable::Hyphen && syllable.text != Extender && !hyphenShowsAnyway)
+            DrawHyphen(column, next);
         if (extendsBeyondLine)
             DrawExtender(StartOfExtender(next), EndOfGap(column, next));
+    }
+
+    void DrawHyphen(size_t column, size_t next) const
+    {
+        const int32_t start = StartOfGap(column), end = EndOfGap(column, next);
+        const bool isLast = column + 1 == items.size();
+        const bool nextBegins = next < items.size() && SyllableAt(next).IsEmpty(); // It may become a long one.
+        const int32_t middle = (start + end) / 2, closing = start + MiddleOfClosingHyphen;
+        if (isLast || end - start > LeastRoomOfHyphen)
+            DrawText(isLast ? std::max(middle, closing) : nextBegins ? std::min(middle, closing) : middle, Hyphen);
     }
 
     /// Returns the next column that has a syllable or is just getting one, or the end.
