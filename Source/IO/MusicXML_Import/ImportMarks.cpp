@@ -42,18 +42,18 @@ void MusicXMLImporter::WriteMarks(const std::vector<Chord*>& chords)
 /// The notes of one event share their line, whatever their voices are.
 void MusicXMLImporter::WriteArpeggios(const std::vector<Chord*>& chords)
 {
-    std::map<CVerticalEventChunk*, std::vector<const Chord*>> events;
+    std::map<int32_t, std::vector<const Chord*>> events; // by their ids: a file always becomes the same score
     for (const Chord* chord : chords) {
         if (std::any_of(chord->heads.begin(), chord->heads.end(), [](const Head& head) { return head.isInArpeggio; }))
-            events[chord->written->GetVerticalEvent()];
+            events[chord->written->GetVerticalEvent()->GetId()];
     }
     for (const Chord* chord : chords) {
-        if (const auto event = events.find(chord->written->GetVerticalEvent()); event != events.end())
+        if (const auto event = events.find(chord->written->GetVerticalEvent()->GetId()); event != events.end())
             event->second.push_back(chord);
     }
 
     std::map<std::pair<Time, int>, std::map<int, CArpeggioChunk*>> lines; // by time and number; then by staff
-    for (const auto& [event, members] : events) {
+    for (const auto& [id, members] : events) {
         std::set<int32_t> rolled; // positions
         bool isWhole = true;
         for (const Chord* chord : members) {
@@ -66,7 +66,7 @@ void MusicXMLImporter::WriteArpeggios(const std::vector<Chord*>& chords)
         const Chord& first = *members.front();
         CArpeggioChunk* arpeggio =
             rolled.empty() ? nullptr
-                           : InsertArpeggio(*transaction, *event,
+                           : InsertArpeggio(*transaction, *first.written->GetVerticalEvent(),
                                             first.arpeggioGoesDown ? CArpeggioChunk::WithArrow : CArpeggioChunk::Plain);
         if (arpeggio == nullptr)
             continue;
