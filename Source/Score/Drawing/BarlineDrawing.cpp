@@ -13,6 +13,7 @@
 #include "Score/Drawing/SpannerSymbols.h"
 #include "Score/Drawing/StaffSymbols.h"
 #include "Score/Layout/NoteExtents.h"
+#include "Score/Layout/SignTable.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -282,8 +283,8 @@ void CJumpChunk::AddBarlineHitItem(HitItemList& items, int32_t barlineX, int32_t
         return;
     const int32_t x = barlineX + xOffset + (opensLine ? 0 : RoomBesideInstruction(*this, unit));
     const Reach reach = GetReach();
-    items.Add(*this, x - reach.left * unit, height + 4 * HeightOfStep, x + reach.right * unit, height - HeightOfStep,
-              x);
+    items.Add(*this, x - reach.left * unit, height + SignOf(tags::Jump).above, x + reach.right * unit,
+              height - SignOf(tags::Jump).below, x);
 }
 
 void CJumpChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const

@@ -6,6 +6,8 @@
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Drawing/Ink.h"
 #include "Score/Drawing/ScoreDrawContext.h"
+#include "Score/Layout/Endings.h"
+#include "Score/Layout/SignTable.h"
 
 #include <algorithm>
 
@@ -18,8 +20,8 @@ constexpr int ThickStroke = 274;
 constexpr int StrokeGap = 200;
 
 // In staff spaces: an ending's bracket stands above the staff
-constexpr double EndingTop = 4.25;
-constexpr double EndingHookEnd = 0.25;
+constexpr double EndingHookEnd = double(LowestEnding) / Steps(2);
+constexpr double EndingTop = EndingHookEnd + double(HeightOfEnding) / Steps(2);
 constexpr int EndingOpeningLength = 4;
 constexpr int EndingClosingLength = 2;
 
@@ -248,8 +250,8 @@ void DrawMeasureNumber(ScoreDrawContext& context, int number, NumberPlace place,
         return;
     const StaffLineRecord& staff = context.GetStaffRecord();
     constexpr int HookHeight = 600; // layout units; brackets have one size on all staves
-    int baseline =
-        staff.y - staff.lineSpacing / 2 - (place == NumberPlace::OverBracket ? context.ToDevice(HookHeight) : 0);
+    int baseline = staff.y - NumberOfBar.bottom * staff.lineSpacing / Steps(2) -
+                   (place == NumberPlace::OverBracket ? context.ToDevice(HookHeight) : 0);
     std::sort(arcs.begin(), arcs.end());
     for (const int height : arcs) {
         const int gap = staff.lineSpacing / 2;

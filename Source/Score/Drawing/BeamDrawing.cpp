@@ -9,6 +9,7 @@
 #include "Score/Drawing/TablatureRhythm.h"
 #include "Score/Layout/HitItem.h"
 #include "Score/Layout/PaintItem.h"
+#include "Score/Layout/SignTable.h"
 #include "Score/Measure.h"
 
 namespace vx {
@@ -21,13 +22,10 @@ enum BeamHandle : int32_t
     EndHandle
 };
 
-constexpr int32_t StepsFromTablature = 5; // from its outer line to the beam
-
 int32_t HeightBesideTablature(const CMeasure& measure, bool below)
 {
-    const int32_t bottomLine = measure.GetTopLinePosition();
-    const int32_t topLine = bottomLine + 2 * (measure.GetLineCount() - 1);
-    return CompleteHeight((below ? bottomLine - StepsFromTablature : topLine + StepsFromTablature) * HeightOfStep);
+    const Extent lines = ExtentOfLines(measure);
+    return below ? lines.bottom - BeamOfTablature : lines.top + BeamOfTablature;
 }
 
 } // namespace

@@ -5,6 +5,7 @@
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/Ink.h"
 #include "Score/Drawing/ScoreFontSet.h"
+#include "Score/Layout/SignTable.h"
 
 #include <QObject>
 #include <QPainterPath>
@@ -17,8 +18,6 @@ namespace vx {
 namespace {
 
 // In layout units, at the size of 100 %
-constexpr int StringSpacing = 408;
-constexpr int FretSpacing = 454;
 constexpr int NutThickness = 90;
 constexpr int GridLine = 30;
 constexpr int DotRadius = 140;

@@ -7,6 +7,8 @@
 #include "Score/Drawing/GuitarChordDrawer.h"
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Layout/HitItem.h"
+#include "Score/Layout/SignTable.h"
+#include "Score/Layout/StaffSign.h"
 #include "Score/Measure.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
@@ -15,39 +17,13 @@
 
 namespace vx {
 
-namespace {
-
-// In layout units, at a size of 100 percent
-constexpr int32_t StringSpacing = 408;
-constexpr int32_t RowHeight = 454;
-constexpr int32_t LetterWidth = 430;
-constexpr int32_t NameHeight = 840;
-constexpr int32_t UsualRows = 5; // Without a diagram the name stands as high as those beside it.
-
-constexpr int32_t LargestPercent = 1000; // A damaged file may hold any size.
-constexpr int32_t StepsToSpare = 2;      // above the symbol, for the marks of open and muted strings
-
-} // namespace
-
-void CGuitarChordChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags)
+void CGuitarChordChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t, uint32_t flags)
 {
-    const CScoreDocument& document = GetMeasure()->GetScore().GetDocument();
-    const auto sized = [&](int32_t length, uint32_t percentSetting) {
-        return length * std::clamp(document.GetPageInt(percentSetting), 0, LargestPercent) / 100;
-    };
-    const int32_t shown = GetAppearanceInForce();
-    int32_t width = sized(static_cast<int32_t>(chord.GetStringCount() + 1) * StringSpacing, setting::ChordScale);
-    int32_t extent = 0;
-    if (shown == setting::ChordNameAndFretboard || shown == setting::FretboardOnly)
-        extent += sized((chord.GetRowCount() > 0 ? chord.GetRowCount() : UsualRows) * RowHeight, setting::ChordScale);
-    if (shown == setting::ChordNameAndFretboard || shown == setting::ChordNameOnly) {
-        width = std::max(width, sized(BuildDocumentChordName().GetLength() * LetterWidth, setting::ChordNameSize));
-        extent += sized(NameHeight, setting::ChordNameSize);
-    }
+    constexpr int32_t Least = Steps(2); // One that shows neither its name nor its diagram can still be clicked on.
     const int32_t middle = x + GetLinearX();
-    const int32_t steps = 2 * extent / std::max(unit, 1) + StepsToSpare;
-    items.Add(*this, middle - width / 2, GetPitch(), middle + width / 2, GetPitch() + steps * HeightOfStep, middle,
-              flags);
+    const int32_t half = ChordSymbolSize(*this).width / 2;
+    const int32_t top = std::max(StaffSign(*this).GetExtent().top, GetPitch() + Least);
+    items.Add(*this, middle - half, GetPitch(), middle + half, top, middle, flags);
 }
 
 void CGuitarChordChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const

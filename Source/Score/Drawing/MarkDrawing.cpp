@@ -27,7 +27,7 @@ namespace {
 void AddFormulaItem(HitItemList& items, CMeasureSimplePosChunk& mark, int32_t barX, int32_t unit)
 {
     const int32_t x = barX + mark.GetLinearX();
-    items.Add(mark, x - unit / 2, mark.GetPitch(), x + 8 * unit, mark.GetPitch() + 6 * HeightOfStep, x);
+    items.Add(mark, x - unit / 2, mark.GetPitch(), x + 8 * unit, mark.GetPitch() + SignOf(mark.tag).above, x);
 }
 
 /// Any tempo tool deletes a tempo. The commands of the words stand side by side, and are followed by others.

@@ -4,6 +4,7 @@
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Drawing/Ink.h"
 #include "Score/Drawing/ScoreDrawContext.h"
+#include "Score/Layout/SignTable.h"
 
 #include <algorithm>
 #include <optional>
@@ -72,7 +73,8 @@ void DrawMultiMeasureRest(ScoreDrawContext& context, int left, int right, int co
     ink.LevelLine(centre - half, centre + half, context.DeviceYOfPosition(MiddleLine), thickness);
     for (const int x : {centre - half, centre + half})
         ink.UprightLine(x, top, bottom + 1, context.ThinStroke());
-    context.PutText(centre, context.InkYOfPosition(NotePositionAt(9)), ScoreFont::MultiRests, QString::number(count));
+    context.PutText(centre, context.InkYOfHeight(NumberOfLongRest.bottom), ScoreFont::MultiRests,
+                    QString::number(count));
 }
 
 const OctaveClef* FindOctaveClef(ClefGlyph glyph)

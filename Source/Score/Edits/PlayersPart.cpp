@@ -21,6 +21,7 @@
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
+#include "Score/Layout/SignTable.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/StaffObstacles.h"
 #include "Score/Layout/StaffSign.h"
@@ -327,26 +328,26 @@ private:
 
     void AddNumbersOfRests()
     {
-        constexpr int32_t Foot = HeightAt(9), Top = HeightAt(14);
         const int32_t halfWidth = 2 * staffLine.GetStaffSpace();
         int32_t x = 0;
         for (const CMeasure* measure : staffLine.GetMeasures()) {
             const int32_t middle = x + measure->XOfPosition(MeasureWidth / 2);
             if (measure->GetSystem().GetMultiRestCount() > 0)
-                others.push_back({middle - halfWidth, middle + halfWidth, Foot, Top});
+                others.push_back(
+                    {middle - halfWidth, middle + halfWidth, NumberOfLongRest.bottom, NumberOfLongRest.top});
             x += measure->GetSystemWidth();
         }
     }
 
     void AddNumbersOfBars()
     {
-        constexpr int32_t Foot = HeightAt(9), Top = HeightAt(13);
         const int32_t halfWidth = staffLine.GetStaffSpace();
         int32_t x = 0;
         for (const CMeasure* measure : staffLine.GetMeasures()) {
             if (staffLine.GetSystemLine().FirstVisibleStaff() == &staffLine &&
                 ShowsBarNumber(*measure->GetSystem().GetStartBarline(), x == 0, false))
-                others.push_back({x - halfWidth, x + halfWidth, Foot, Top});
+                others.push_back(
+                    {x - halfWidth, x + halfWidth, lines.top + NumberOfBar.bottom, lines.top + NumberOfBar.top});
             x += measure->GetSystemWidth();
         }
     }

@@ -4,6 +4,7 @@
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Layout/SignTable.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/MarkedSpannerOperations.h"
 #include "Score/Part.h"
@@ -158,7 +159,7 @@ void CTupletChunkData::PlaceAtNotes(CEditTransaction& transaction)
         return;
     const CScoreDocument& document = GetStaff()->GetPart().GetScore()->GetDocument();
     const bool hasLine = document.GetPageInt(setting::TupletBracket) != setting::NoBracket;
-    const int32_t gap = hasLine ? 5 * HeightOfStep / 2 : HeightOfStep / 2;
+    const int32_t gap = GapOfTuplet(hasLine);
     const bool below = IsBelow();
     const CDurationChunk& outermost = Outermost(GetCovered(), below);
     const int32_t height =

@@ -11,6 +11,7 @@
 #include "Score/Drawing/ScoreFontSet.h"
 #include "Score/Drawing/StaffSymbols.h"
 #include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Layout/SignTable.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Score.h"
@@ -38,7 +39,7 @@ constexpr int32_t StartOfBar = INT32_MIN;
 constexpr int32_t EndOfBar = INT32_MAX;
 
 // Texts are not measured, because fonts belong to the GUI thread.
-constexpr int32_t StringOfDiagram = 450; // layout units
+constexpr int32_t RoomBetweenDiagrams = 1152; // layout units, with half a string on both sides of each
 
 // In staff spaces, with a gap
 constexpr double RoomOfPedal = 3.2;
@@ -130,7 +131,7 @@ double BarNeeds::RoomOfChordSymbol(const CGuitarChordChunk& symbol)
                                                                   shown == setting::ChordNameAndFretboard);
     const double name = (EstimateWidth(symbol.BuildDocumentChordName().ToQString(), font) + GapOfNames) * font.height;
     const auto strings = static_cast<int32_t>(symbol.GetChord().GetStringCount());
-    return std::max(name, hasDiagram && strings > 0 ? (strings + 2.0) * StringOfDiagram : 0.0);
+    return std::max(name, hasDiagram && strings > 0 ? strings * StringSpacing + RoomBetweenDiagrams : 0.0);
 }
 
 double BarNeeds::RoomOfSyllable(const CSystem& bar, const LyricSyllable& syllable)

@@ -36,14 +36,13 @@ int32_t FindNeededFoot(const CMeasure& measure, const AtStaff& inside)
 
 int32_t FindFootOfEndings(const StaffLine& line)
 {
-    constexpr int32_t OverStaff = Steps(0.5);
     static const std::vector<RecordTag> inner = KindsInside(tags::Barline);
     const int32_t topLine = ExtentOfLines(line.FirstMeasure()).top;
     int32_t foot = 0;
     for (const CMeasure* measure : line.GetMeasures()) {
         if (!measure->GetSystem().IsUnderEnding())
             continue;
-        foot = std::max(foot, topLine + OverStaff);
+        foot = std::max(foot, topLine + LowestEnding);
         ForEachAtStaff(*measure, inner, [&](const AtStaff& sign) {
             if (sign.extent.top > topLine)
                 foot = std::max(foot, FindNeededFoot(*measure, sign));

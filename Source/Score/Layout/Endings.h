@@ -7,6 +7,7 @@ namespace vx {
 class StaffLine;
 
 constexpr int32_t HeightOfEnding = SignOf(tags::Barline).above; ///< of its bracket with the hooks
+constexpr int32_t LowestEnding = Steps(0.5);                    ///< from the top line of the staff to the hooks
 
 /// Returns the height at which the hooks of the endings over a staff line end: over all that stands inside of them.
 /// Returns 0 where there are none.

@@ -15,7 +15,7 @@ namespace vx {
 
 namespace {
 
-constexpr int32_t HeightOfFermata = Steps(4);
+constexpr int32_t HeightOfFermata = SignOf(tags::Fermata).above;
 constexpr int32_t Overlap = Steps(0.5); // Its box may reach so far into another.
 constexpr int32_t GapAtSlur = Steps(1);
 constexpr int PointsOfSlur = 32; // in a bar: it may pass at the side of the sign

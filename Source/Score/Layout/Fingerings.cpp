@@ -3,7 +3,7 @@
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
-#include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Layout/StaffSign.h"
 #include "Score/Measure.h"
 #include "Score/Score.h"
 
@@ -23,15 +23,10 @@ bool IsFingerNumber(const TextData& text)
     });
 }
 
-/// The letters of the text. Its box has some room around them.
 Extent ExtentOfLetters(const CTextChunk& text)
 {
-    constexpr double InLayoutUnits = 100;
-    const CMeasure& measure = *text.GetMeasure();
-    const CTextDataDrawer drawer(text.GetTextData(), measure.GetScore().textStyles, InLayoutUnits);
-    const auto asHeight = [&](int32_t length) { return length * Steps(2) / measure.GetRowLineSpacing(); };
-    const int32_t room = asHeight(drawer.GetLinePitch()) / 5;
-    return {text.GetPitch() - room, text.GetPitch() - asHeight(drawer.GetHeight()) + room};
+    const Extent reach = ReachOfText(text);
+    return {text.GetPitch() + reach.top, text.GetPitch() + reach.bottom};
 }
 
 } // namespace

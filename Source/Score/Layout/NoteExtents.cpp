@@ -6,6 +6,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Drawing/NoteSymbols.h"
+#include "Score/Layout/SignTable.h"
 #include "Score/Measure.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Staff.h"
@@ -43,11 +44,10 @@ Extent ExtentWithStem(const CDurationChunk& chunk)
 /// The note values of a tablature stand beside its staff: over it for the first voice, under it for the others.
 Extent ExtentOfRhythm(const CDurationChunk& chunk)
 {
-    constexpr int32_t HeightOfRhythm = Steps(5.5);
     Extent extent = ExtentOfLines(*chunk.GetMeasure());
     if (ProgramSettings().GetPageBool(app_setting::PrintTablatureNoteValues))
         (chunk.GetVoice() == 0 ? extent.top : extent.bottom) +=
-            chunk.GetVoice() == 0 ? HeightOfRhythm : -HeightOfRhythm;
+            chunk.GetVoice() == 0 ? RhythmOfTablature : -RhythmOfTablature;
     return extent;
 }
 

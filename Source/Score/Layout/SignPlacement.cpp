@@ -289,7 +289,7 @@ private:
                                ? told->second
                                : HasMostStemsDown(tuplet) && !IsSung(*tuplet.GetCovered().front()->GetMeasure());
         const int32_t outwards = below ? -1 : 1;
-        const int32_t height = obstacles.Find(tuplet).On(below) + outwards * Steps(hasLine ? 2.5 : 0.5);
+        const int32_t height = obstacles.Find(tuplet).On(below) + outwards * GapOfTuplet(hasLine);
         tuplet.SetParam(CTupletChunkData::StartHeight, height);
         tuplet.SetParam(CTupletChunkData::EndHeight, height);
         const int32_t end = height + outwards * SignOf(tags::Tuplet).above;
@@ -533,7 +533,8 @@ private:
     /// It is beyond all that the jump would cover.
     int32_t FindHeightOfJump(const StaffLine& line, const CJumpChunk& jump, int32_t x) const
     {
-        const int32_t usual = x == 0 ? Steps(6) : Steps(4); // A line begins with the number of its bar.
+        constexpr int32_t GapAtNumber = GapBetweenSigns + SignOf(tags::Jump).below;
+        const int32_t usual = x == 0 ? NumberOfBar.top + GapAtNumber : Steps(4); // A line begins with a number.
         int32_t height = ExtentOfLines(line.FirstMeasure()).top + usual;
         ForEachMeasureAt(line, jump, x, [&](const CMeasure& measure, int32_t start, int32_t end) {
             height =

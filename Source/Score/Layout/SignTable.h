@@ -11,6 +11,21 @@ constexpr int32_t GapBetweenSigns = Steps(1.5); ///< and between a sign and the 
 
 constexpr int32_t HeightOfPedalHook = Steps(3); ///< at the ends of a new pedal line
 
+/// From the notes to the bracket of a tuplet, or to its number where it has none.
+constexpr int32_t GapOfTuplet(bool hasBracket) { return hasBracket ? Steps(2.5) : Steps(0.5); }
+
+// Numbers have no height of their own.
+constexpr Extent NumberOfBar = {Steps(4), Steps(1)}; ///< over the top line of the upper staff
+constexpr Extent NumberOfLongRest = {HeightAt(14), HeightAt(9)};
+
+// The rhythm of a tablature stands beside its lines: so far from the outer ones.
+constexpr int32_t BeamOfTablature = Steps(5);
+constexpr int32_t RhythmOfTablature = Steps(5.5); ///< with the beams
+
+// The diagram of a chord symbol is as large on all staves: in layout units, at its usual size.
+constexpr int32_t StringSpacing = 408;
+constexpr int32_t FretSpacing = 454;
+
 namespace tags {
 constexpr RecordTag Fermata = MakeTag("ferm"); ///< Never stored: it is a value of its chord.
 }
@@ -29,12 +44,12 @@ struct Sign
 constexpr Sign SignTable[] = {
     {tags::Tuplet, Steps(4), 0, 0}, // beyond its bracket
     {tags::Trill, Steps(3), Steps(1), 2},
-    {tags::Fermata, 0, 0, 0}, // beyond the marks of its chord
+    {tags::Fermata, Steps(4), 0, 0}, // beyond the marks of its chord
     {tags::OctaveLine, Steps(3.75), Steps(1.5), 4},
     {tags::Hairpin, Steps(2), Steps(2), 0},
     {tags::Crescendo, Steps(3.75), Steps(1), 0},
     {tags::Dynamic, Steps(3), Steps(1.5), 3},
-    {tags::GuitarChord, 0, 0, 0}, // as high as its diagram
+    {tags::GuitarChord, 0, 0, 0}, // as large as its diagram and its name
     {tags::Expression, Steps(4), Steps(1), 0},
     {tags::Text, 0, 0, 0}, // as large as its letters
     {tags::Pedal, Steps(3.5), Steps(1), 3},

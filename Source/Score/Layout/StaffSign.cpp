@@ -6,6 +6,7 @@
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/SimpleMeasureChunk.h"
 #include "Score/Chunks/Spanners/LongPedalChunkData.h"
+#include "Score/DocumentSettings.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/WordsForAll.h"
@@ -16,6 +17,7 @@
 #include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
+#include "Score/ScoreDocument.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
 
@@ -26,11 +28,6 @@
 namespace vx {
 
 namespace {
-
-// Chord symbols, in layout units, whatever the size of the staff is
-constexpr int32_t HeightOfChordName = 1100;
-constexpr int32_t HeightOfFretRow = 480;
-constexpr int32_t HalfWidthOfChord = 1500;
 
 bool IsOwnHeight(int32_t height) { return (height & HeightFlags) == HeightFromOwnStaff; }
 
@@ -46,16 +43,65 @@ bool IsLoose(const CTextChunk& text)
     return text.tag == tags::Rehearsal || (!BelongsToPage(text) && FindFingeredEvent(text) == nullptr);
 }
 
+int32_t AsHeight(const CMeasure& measure, int32_t length) { return length * Steps(2) / measure.GetRowLineSpacing(); }
+
+/// The letters of a text, with their frame if they have one.
+struct TextBox
+{
+    explicit TextBox(const CTextChunk& text)
+    {
+        constexpr double InLayoutUnits = 100;
+        constexpr int32_t RoomOfFrame = 700; // layout units on each side
+        const CMeasure& measure = *text.GetMeasure();
+        const CETextStyleMgr& styles = measure.GetScore().textStyles;
+        const CTextDataDrawer drawer(text.GetTextData(), styles, InLayoutUnits);
+        const bool isFramed = (styles.GetStyle(text.GetTextData().styleIndex).frame & tagETextStyle::Framed) != 0;
+        const int32_t frame = isFramed ? RoomOfFrame : 0;
+        // The height of a line has some room around the letters.
+        const int32_t room = isFramed ? 0 : AsHeight(measure, drawer.GetLinePitch()) / 5;
+        reach = {AsHeight(measure, frame) - room, room - AsHeight(measure, drawer.GetHeight() + frame)};
+        right = drawer.GetMaxLineWidth() + frame;
+    }
+
+    Extent reach;
+    int32_t right; ///< in layout units
+};
+
 } // namespace
+
+Extent ReachOfText(const CTextChunk& text) { return TextBox(text).reach; }
+
+ChordSymbolSize::ChordSymbolSize(const CGuitarChordChunk& symbol)
+{
+    constexpr int32_t LargestPercent = 1000; // A damaged file may hold any size.
+    constexpr int32_t LetterWidth = 430;
+    constexpr int32_t RoomOfName = 1100;
+    constexpr int32_t RoomOfMarks = 130; // over the strings
+    constexpr int32_t UsualRows = 5;     // Without a diagram the name stands as high as those beside it.
+    const CScoreDocument& document = symbol.GetMeasure()->GetScore().GetDocument();
+    const auto sized = [&](int32_t length, uint32_t percentSetting) {
+        return length * std::clamp(document.GetPageInt(percentSetting), 0, LargestPercent) / 100;
+    };
+    const CGuitarChunkData& chord = symbol.GetChord();
+    const int32_t shown = symbol.GetAppearanceInForce();
+    width = sized(static_cast<int32_t>(chord.GetStringCount() + 1) * StringSpacing, setting::ChordScale);
+    if (shown == setting::ChordNameAndFretboard || shown == setting::FretboardOnly)
+        height = sized((chord.GetRowCount() > 0 ? chord.GetRowCount() : UsualRows) * FretSpacing + RoomOfMarks,
+                       setting::ChordScale);
+    if (shown == setting::ChordNameAndFretboard || shown == setting::ChordNameOnly) {
+        width =
+            std::max(width, sized(symbol.BuildDocumentChordName().GetLength() * LetterWidth, setting::ChordNameSize));
+        height += sized(RoomOfName, setting::ChordNameSize);
+    }
+}
 
 StaffSign::StaffSign(CMeasureSimplePosChunk& mark) : mark(&mark)
 {
     const CMeasure& measure = *mark.GetMeasure();
-    const auto asHeight = [&](int32_t length) { return length * Steps(2) / measure.GetRowLineSpacing(); };
     if (mark.tag == tags::GuitarChord) {
-        const int rows = static_cast<const CGuitarChordChunk&>(mark).GetChord().GetRowCount();
-        const int32_t half = StaffObstacles::AsPositions(measure, HalfWidthOfChord);
-        reach = {asHeight(HeightOfChordName + rows * HeightOfFretRow), 0};
+        const ChordSymbolSize size(static_cast<const CGuitarChordChunk&>(mark));
+        const int32_t half = StaffObstacles::AsPositions(measure, size.width / 2);
+        reach = {AsHeight(measure, size.height), 0};
         AddStretch(measure, mark.GetPosition() - half, mark.GetPosition() + half);
         return;
     }
@@ -74,17 +120,10 @@ StaffSign::StaffSign(CMeasureSimplePosChunk& mark) : mark(&mark)
         AddStretch(measure, from - excess, to - excess);
         return;
     }
-    constexpr double InLayoutUnits = 100;
-    constexpr int32_t RoomOfFrame = 700; // layout units on each side
-    const CETextStyleMgr& styles = measure.GetScore().textStyles;
-    const CTextDataDrawer drawer(text->GetTextData(), styles, InLayoutUnits);
-    const bool isFramed = (styles.GetStyle(text->GetTextData().styleIndex).frame & tagETextStyle::Framed) != 0;
-    const int32_t frame = isFramed ? RoomOfFrame : 0;
-    // Its box has some room around the letters.
-    const int32_t room = isFramed ? 0 : asHeight(drawer.GetLinePitch()) / 5;
-    reach = {asHeight(frame) - room, room - asHeight(drawer.GetHeight() + frame)};
+    const TextBox box(*text);
+    reach = box.reach;
     AddStretch(measure, mark.GetPosition() - measure.GetLayoutClearance(),
-               mark.GetPosition() + StaffObstacles::AsPositions(measure, drawer.GetMaxLineWidth() + frame));
+               mark.GetPosition() + StaffObstacles::AsPositions(measure, box.right));
 }
 
 StaffSign::StaffSign(CLongChunkData& line) : line(&line)

@@ -8,6 +8,7 @@
 
 namespace vx {
 
+class CGuitarChordChunk;
 class CLongChunkData;
 class CMeasure;
 class CMeasureChunk;
@@ -15,6 +16,7 @@ class CMeasureSimplePosChunk;
 class CStaff;
 class CTempoMarkChunk;
 class CTempoSymbolChunk;
+class CTextChunk;
 
 /// A sign or a line beside a staff, whatever its kind: where it stands, and how large it is.
 class StaffSign
@@ -55,6 +57,18 @@ private:
     CLongChunkData* line = nullptr;
     Extent reach;
     std::vector<Stretch> stretches;
+};
+
+/// Returns how far the letters of a text, or its frame, reach from its height.
+Extent ReachOfText(const CTextChunk& text);
+
+/// The size of a chord symbol, in layout units: it is as large on all staves.
+struct ChordSymbolSize
+{
+    explicit ChordSymbolSize(const CGuitarChordChunk& symbol);
+
+    int32_t width = 0;
+    int32_t height = 0;
 };
 
 /// Returns the tempo word that a metronome mark belongs to; null when there is none, or the line has no room for both.

@@ -21,6 +21,7 @@
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/ScorePage.h"
+#include "Score/Layout/SignTable.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -252,8 +253,9 @@ private:
 /// The rhythm of a tablature stands beyond its lines: above them for the first voice, below for the second.
 int32_t HeightOfTablatureTuplet(const CMeasure& measure, int voice)
 {
-    const int32_t steps = voice != 0 ? -7 : 2 * measure.GetLineCount() + 5;
-    return CompleteHeight((measure.GetTopLinePosition() + steps) * HeightOfStep);
+    constexpr int32_t Distance = RhythmOfTablature + GapBetweenSigns;
+    const Extent lines = ExtentOfLines(measure);
+    return voice != 0 ? lines.bottom - Distance : lines.top + Distance;
 }
 
 ScorePass::BeamedAs FindBeaming(const std::vector<CDurationChunk*>& chunks)
