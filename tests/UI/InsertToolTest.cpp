@@ -645,7 +645,7 @@ TEST_F(InsertToolTest, StemsOfTwoVoicesNeverCross)
 
 TEST_F(InsertToolTest, AStemTurnsBackWhenTheOtherVoiceGoes)
 {
-    Put({PaletteNoteQuarter}, PointOf({0, 3, 0.5, 6}));
+    Put({PaletteNoteQuarter}, PointOf({0, 3, 0.5, 4}));
     const CStemChunk& upper = Stem(0, 3, 0);
     ASSERT_TRUE(upper.IsStemDown());
     Put({PaletteNoteHalf}, {PointOf(*upper.GetNote(0)).x(), PointOf({0, 3, 0, 0}).y()});

@@ -60,8 +60,13 @@ void StemsBesideVoices::TurnBackWhenAlone(CEditTransaction& transaction) const
     if (voices.size() != 1)
         return;
     for (const TimedVoice& timed : FindStems(measure)) {
-        if (std::find(madeWay.begin(), madeWay.end(), timed.chunk) != madeWay.end())
-            static_cast<CStemChunk*>(timed.chunk)->TurnToUsualSide(transaction);
+        if (std::find(madeWay.begin(), madeWay.end(), timed.chunk) == madeWay.end())
+            continue;
+        auto& stem = static_cast<CStemChunk&>(*timed.chunk);
+        if (stem.HasBeam())
+            stem.TurnToUsualSide(transaction);
+        else if (stem.IsStemDown() != (stem.GetMiddle() >= NotePositionAt(4))) // as a new note's
+            stem.FlipStem(transaction);
     }
 }
 
