@@ -6,6 +6,7 @@
 #include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/ShortScore.h"
 #include "Score/Transposition/TransposeJob.h"
@@ -492,6 +493,26 @@ TEST_F(TransposeTest, TheSelectionAndArpeggiosStayWithTheirNotes)
         EXPECT_EQ(arpeggio.GetTop(), notes()->GetTopNotePosition());
         EXPECT_EQ(arpeggio.GetBottom(), notes()->GetBottomNotePosition() - 1);
     }
+}
+
+TEST_F(TransposeTest, ASlurOfTheSelectedNotesTakesNoFurtherBarAlong)
+{
+    CLongChunkData::CreateWithUndo(Edit(), tags::Slur, 0, {&Measure(1, 0), Event(1, 0, 2).GetPosition()},
+                                   {&Measure(1, 1), Event(1, 1, 1).GetPosition()});
+    ShowScore();
+    Event(1, 0, 2).CollectStems().front()->Select();
+    Measure(1, 0).GetPieces().front()->Select();
+    const std::vector<int> before = Pitches();
+    replies = {[](QWidget& window) {
+                   Find<QAbstractButton>(window, "radioButtonChangePitch").click();
+                   Find<QSpinBox>(window, "spinBoxNSteps").setValue(12);
+               },
+               Press(QDialogButtonBox::Ok)};
+    Run(commands::Transpose);
+    EXPECT_EQ(Pitches().front(), before.front() + 12);
+    EXPECT_EQ(Pitches().back(), before.back());
+    EXPECT_EQ(Notes(1).at(1)->GetMidiKey(), before[Notes(0, 0).size() + 1])
+        << "behind a tied note, where the slur ends";
 }
 
 TEST_F(TransposeTest, PartsOfTheSameNameCanBeToldApart)

@@ -38,6 +38,12 @@ CMeasure* MeasureOf(const CChunk& chunk)
     return voice != nullptr ? voice->GetMeasure() : nullptr;
 }
 
+/// A slur of selected notes may end in a bar that is not meant.
+bool IsOfSpanner(const CChunk& chunk)
+{
+    return chunk.IsLongChunkEnd() || (chunk.IsMeasureChunk() && static_cast<const CMeasureChunk&>(chunk).IsLongChunk());
+}
+
 } // namespace
 
 ScoreSelection ScoreSelection::OfPart(CPart& part)
@@ -113,11 +119,19 @@ void ScoreSelection::CollectChunksFromItems()
 
 void ScoreSelection::CollectMeasuresFromChunks()
 {
-    std::vector<CMeasure*> found;
-    std::unordered_set<const CMeasure*> seen;
-    for (const CChunk* chunk : chunks)
-        if (CMeasure* measure = MeasureOf(*chunk); measure != nullptr && seen.insert(measure).second)
-            found.push_back(measure);
+    const auto collect = [this](bool alsoOfSpanners) {
+        std::vector<CMeasure*> found;
+        std::unordered_set<const CMeasure*> seen;
+        for (const CChunk* chunk : chunks) {
+            CMeasure* measure = alsoOfSpanners || !IsOfSpanner(*chunk) ? MeasureOf(*chunk) : nullptr;
+            if (measure != nullptr && seen.insert(measure).second)
+                found.push_back(measure);
+        }
+        return found;
+    };
+    std::vector<CMeasure*> found = collect(false);
+    if (found.empty())
+        found = collect(true);
     if (!found.empty())
         measures = std::move(found);
 }
