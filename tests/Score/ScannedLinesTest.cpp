@@ -120,6 +120,11 @@ TEST_F(ScannedLinesTest, WhatIsLeftStandsAsBefore)
                        EXPECT_EQ(Line(0).GetLeftIndent(), Indent);
                        expectProportions(0, 0);
                    }),
+        DeleteBars("the first line and some of the next", 0, 5,
+                   [&] {
+                       for (size_t line = 0; line < Part().CollectLines().size(); ++line)
+                           EXPECT_EQ(Line(line).GetLeftIndent(), line == 0 ? Indent : 0) << line << ": " << Breaks();
+                   }),
     });
 }
 

@@ -52,6 +52,15 @@ bool HasLostRoom(const std::vector<CSystem*>& now, const FormerLines::Line& befo
                        });
 }
 
+/// The names of the staves stand before the first line of a part, whichever bars that has.
+void GiveSettings(CEditTransaction& transaction, const FormerLines::Line& former, const FormerLines::Line& firstLine,
+                  CSystem& bar)
+{
+    former.settings.GiveTo(transaction, bar);
+    if (bar.IsFirstInPart())
+        firstLine.settings.GiveIndentsTo(transaction, bar);
+}
+
 } // namespace
 
 bool HasRoomForMusic(CSystem* bar)
@@ -104,13 +113,13 @@ bool FormerLines::HaveSameBars() const
 void FormerLines::KeepSettings(CEditTransaction& transaction) const
 {
     const BarsOfLines now = FindBarsNow();
-    if (now.front().empty()) // The names of the staves stand before the first line.
+    if (now.front().empty())
         lines.front().settings.GiveIndentsTo(transaction, *part.GetSystemManager().GetFirstSystem());
     for (size_t line = 0; line < lines.size(); ++line) {
         const std::vector<CSystem*>& bars = now[line];
         if (bars.empty() || bars.front()->GetId() == lines[line].bars.front().id)
             continue;
-        lines[line].settings.GiveTo(transaction, *bars.front());
+        GiveSettings(transaction, lines[line], lines.front(), *bars.front());
         for (size_t i = 1; i < bars.size() && line + 1 < lines.size(); ++i) // Each may begin the next line.
             lines[line + 1].settings.GiveIndentsTo(transaction, *bars[i]);
     }
@@ -289,7 +298,7 @@ void FormerLines::KeepDistances(CEditTransaction& transaction) const
     for (const SystemLine* line : part.CollectLines()) {
         const Line* former = FindLineOf(line->FirstBar());
         if (former != nullptr && former != &lines.front() && former->bars.front().id != line->FirstBar().GetId())
-            former->settings.GiveTo(transaction, line->FirstBar());
+            GiveSettings(transaction, *former, lines.front(), line->FirstBar());
     }
     part.Paginate(false);
     // Each line that moves on may make room for another one.
