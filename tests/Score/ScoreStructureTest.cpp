@@ -10,7 +10,9 @@
 #include "Score/Chunks/Spanners/AccelerandoChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Edits/PageTexts.h"
 #include "Score/Layout/ScorePage.h"
+#include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Operations/UndoHistory.h"
 #include "Score/Part.h"
@@ -356,6 +358,33 @@ TEST_F(ScoreStructure, ASlurThatLeadsToAVoiceLeftBehindGoes)
     Read();
     Remove(Layout::Voices, {1});
     EXPECT_TRUE(Build().GetStaff(0)->GetSpanners().empty());
+}
+
+TEST_F(ScoreStructure, WhatStandsBesideTheTitleStaysThereInAPart)
+{
+    CSystemManager& source = AddSource("I", 1, {{"Flute", "1:72"}, {"Oboe", "1:64"}});
+    CEditTransaction& edit = sources[0]->GetTransaction();
+    CPart& part = source.GetPart();
+    part.showTitle = part.showComposer = true;
+    source.GetFirstSystem()->SetParam(CSystem::TopOffset, 4400); // as after a cut
+    part.Relayout();
+    const StaffLine& staffLine = *part.CollectLines().front()->FirstStaff();
+    CTextChunk& text = *CTextChunk::Insert(edit, staffLine.FirstMeasure(), 1);
+    text.SetTextDataWithUndo(edit, TextData("Arranger", 0));
+    const int32_t aboveStaff =
+        staffLine.GetSystemLine().GetStaffLineY(staffLine) - part.FirstPage()->GetFormat().topMargin;
+    text.SetPitchWithUndo(edit, HeightAt(8 + 2 * aboveStaff / staffLine.GetStaffSpace()));
+    part.Relayout();
+    const std::vector<PlacedText> before = FindHead(*part.FirstPage());
+    ASSERT_EQ(before.size(), 1u);
+
+    Read();
+    Remove(Layout::Parts, {1});
+    const std::vector<PlacedText> after = FindHead(*Build().GetPart().FirstPage());
+    ASSERT_EQ(after.size(), 1u);
+    constexpr int32_t Tolerance = 100;
+    EXPECT_NEAR(after[0].box.left, before[0].box.left, Tolerance);
+    EXPECT_NEAR(after[0].box.top, before[0].box.top, Tolerance);
 }
 
 TEST_F(ScoreStructure, AVoiceAloneHasItsStemsAsAnyMelody)

@@ -5,12 +5,14 @@
 #include "Framework/IO/EnfOutStream.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Edits/NamedInstrument.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VoiceRoom.h"
+#include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SystemLine.h"
@@ -78,8 +80,9 @@ bool KeepsLongRests(const CScrStrucScorePart& record, size_t movement)
 struct CScoreStructure4::SourceCopy
 {
     std::unique_ptr<CScoreDocument> document;
-    std::unique_ptr<PageTexts> texts; ///< Of its first page. The copy has been left without them.
-    bool hasOwnLines = false;         ///< The program has chosen them, and may choose others for fewer staves.
+    std::unique_ptr<PageTexts> texts;                     ///< Of its first page. The copy has been left without them.
+    std::vector<std::pair<TextData, CPoint>> besideTitle; ///< those that stand there, with their corners on the paper
+    bool hasOwnLines = false; ///< The program has chosen them, and may choose others for fewer staves.
 
     static SourceCopy Make(const CPart& source, bool withLongRests);
     CPart& GetPart() const { return *document->GetScore().GetParts().front(); }
@@ -404,6 +407,10 @@ CScoreStructure4::SourceCopy CScoreStructure4::SourceCopy::Make(const CPart& sou
     CEditTransaction& transaction = copy.document->GetTransaction();
     CPart& part = copy.GetPart();
     part.SetPageSetupWithUndo(transaction, source.pageSetup.WithoutScan(), true);
+    for (const PlacedText& placed : FindHead(*part.FirstPage())) {
+        if (StandsBesideHeadings(placed, *part.FirstPage()))
+            copy.besideTitle.emplace_back(placed.text->GetTextData(), placed.box.TopLeft());
+    }
     copy.texts = std::make_unique<PageTexts>(transaction, part);
     copy.hasOwnLines = JudgeLines(transaction, part).areOurs;
     if (!withLongRests) {
@@ -438,15 +445,38 @@ const CScoreStructure4::SourceCopy& CScoreStructure4::GetCopyOf(const CPart& sou
     return copies.at({&source, withLongRests});
 }
 
+/// They have come with the first bar, which has another width and stands at another height now.
+static void ReturnToTitle(CEditTransaction& transaction, const ScorePage& page,
+                          const std::vector<std::pair<TextData, CPoint>>& texts)
+{
+    for (const PlacedText& placed : FindHead(page)) {
+        const auto former = std::find_if(texts.begin(), texts.end(), [&](const auto& text) {
+            return HaveSameWords(text.first, placed.text->GetTextData());
+        });
+        if (former == texts.end())
+            continue;
+        const CMeasure& measure = *placed.text->GetMeasure();
+        const int32_t aside = former->second.x - placed.box.left;
+        const int32_t up = placed.box.top - former->second.y;
+        placed.text->SetPositionWithUndo(transaction, measure.PositionOfX(placed.text->GetLinearX() + aside));
+        placed.text->SetPitchWithUndo(transaction,
+                                      placed.text->GetPitch() +
+                                          up * 2 * HeightOfStep / std::max(measure.GetParam(CMeasure::LineSpacing), 1));
+    }
+}
+
 /// As far as their styles are those of the score.
-void CScoreStructure4::PutFeet(CScore& score, const CScrStrucDoc& record, CEditTransaction& transaction) const
+void CScoreStructure4::PutPageTexts(CScore& score, const CScrStrucDoc& record, CEditTransaction& transaction) const
 {
     for (size_t i = 0; i < record.scoreParts.size(); ++i) {
         const CPart* model = record.scoreParts[i].model;
         const auto copy =
             std::find_if(copies.begin(), copies.end(), [&](const auto& each) { return each.first.first == model; });
-        if (copy != copies.end() && model->GetScore() == record.model)
-            copy->second.texts->PutFoot(transaction, *score.GetParts()[i]->FirstPage());
+        if (copy == copies.end() || model->GetScore() != record.model)
+            continue;
+        const ScorePage& page = *score.GetParts()[i]->FirstPage();
+        ReturnToTitle(transaction, page, copy->second.besideTitle);
+        copy->second.texts->PutFoot(transaction, page);
     }
 }
 
@@ -509,7 +539,7 @@ CScoreStructure4::Result CScoreStructure4::FillNewDocument(CScoreDocument& targe
     score.RelayoutParts();
     for (const auto& part : score.GetParts())
         SaveLastPage(building, *part);
-    PutFeet(score, record, building);
+    PutPageTexts(score, record, building);
     score.RelayoutParts();
     return Result::Built;
 }

@@ -69,7 +69,7 @@ private:
     const SourceCopy& GetCopyOf(const CPart& source, bool withLongRests) const;
     bool BuildParts(CScore& score, const CScrStrucDoc& record, CEditTransaction& transaction,
                     CProgressInterface& progress) const;
-    void PutFeet(CScore& score, const CScrStrucDoc& record, CEditTransaction& transaction) const;
+    void PutPageTexts(CScore& score, const CScrStrucDoc& record, CEditTransaction& transaction) const;
 
     /// With long rests, or with single bars in their place. They serve all documents that are built.
     std::map<std::pair<const CPart*, bool>, SourceCopy> copies;
