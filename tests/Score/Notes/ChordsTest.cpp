@@ -70,9 +70,16 @@ TEST_F(ChordsTest, VoicesShiftOnlyWhereTheyCollide)
         int upperShift;
         int lowerShift;
     } cases[] = {
-        {"a third apart", Quarter, 6, Quarter, 4, 0, 0},    {"a second apart", Quarter, 5, Quarter, 4, 0, 5},
-        {"one head for both", Quarter, 4, Eighth, 4, 0, 0}, {"a black and a white head", Quarter, 4, Half, 4, 0, 5},
-        {"whole notes", Whole, 4, Whole, 4, 0, 6},          {"past a flag", Eighth, 2, Quarter, 6, 0, 10},
+        {"a third apart", Quarter, 6, Quarter, 4, 0, 0},
+        {"a second apart", Quarter, 5, Quarter, 4, 0, 5},
+        {"one head for both", Quarter, 4, Eighth, 4, 0, 0},
+        {"a black and a white head", Quarter, 4, Half, 4, 0, 5},
+        {"whole notes", Whole, 4, Whole, 4, 0, 6},
+        {"past a flag", Eighth, 2, Quarter, 6, 0, 10},
+        {"whole notes a third apart", Whole, 6, Whole, 4, 0, 0},
+        {"the lower one first", Whole, 4, Whole, 6, 0, 0},
+        {"whole notes a second apart", Whole, 5, Whole, 4, 0, 6},
+        {"the lower one first", Whole, 4, Whole, 5, 0, 6},
     };
     int place = 0;
     for (const auto& row : cases) {

@@ -91,19 +91,22 @@ public:
         bool shares = false;
         int shift = ClearLeftHeads(stem, shares);
 
+        // Between the heads of whole notes there is no stem that others could touch.
+        const bool hasStem = stem.GetDurationCode() >= duration::Half;
         const Range range = Within(BottomStep(stem), TopStep(stem) + 1);
-        for (int32_t step = range.first; step <= range.last; ++step) {
+        for (int32_t step = range.first; hasStem && step <= range.last; ++step) {
             const CNoteChunk* note = stem.FindNoteAt(step);
             if (At(step).edge > leftWidth + shift && (note == nullptr || note->IsLeftOfStem())) {
                 shift = At(step).edge - leftWidth + (shares ? 1 : 0);
                 shares = false;
             }
         }
-        shift = ClearRightHeads(stem, leftWidth, shift);
+        shift = ClearRightHeads(stem, leftWidth + (hasStem ? StemWidth : 0), shift);
         stem.SetShift(shift);
 
         const int stemX = shift + leftWidth;
-        Take(range, stemX + StemWidth);
+        if (hasStem || stem.HasLeftColumn())
+            Take(range, stemX + StemWidth);
         TakeRightHeads(stem, stemX);
         if (stem.ShowsFlag())
             TakeFlag(stem, stemX);
@@ -181,11 +184,11 @@ private:
     }
 
     /// A head right of the stem must not cover another head either, though it may touch a stem.
-    int ClearRightHeads(const CStemChunk& stem, int leftWidth, int shift)
+    int ClearRightHeads(const CStemChunk& stem, int headX, int shift)
     {
         for (const auto& note : stem.GetNotes()) {
             if (!note->IsLeftOfStem() && Holds(note->GetPosition()))
-                shift = std::max(shift, At(note->GetPosition()).edge - leftWidth - StemWidth);
+                shift = std::max(shift, At(note->GetPosition()).edge - headX);
         }
         return shift;
     }
