@@ -401,6 +401,74 @@ void MoveTogether(const LayoutValues& kept, const LayoutValues& needed, int firs
     }
 }
 
+/// Two staves share the room between them: of what one lacks on its side, the other may have enough to spare. Then both
+/// stay where they are, under the pointer of the user who writes there. Otherwise they part by what is lacking. Returns
+/// whether that has changed anything.
+bool ShareRoomBetweenStaves(const CPart& part, const LayoutValues& former, const LayoutValues& needed,
+                            const std::vector<size_t>& linesOfPages)
+{
+    struct Space
+    {
+        int32_t former, needed;
+    };
+    std::map<std::pair<const CScoreObject*, int>, Space> spaces;
+    const auto note = [&](const auto& formerRows, const auto& neededRows, auto isUsed) {
+        for (size_t i = 0; i < formerRows.size(); ++i)
+            if (isUsed(formerRows[i]))
+                spaces[{formerRows[i].object, formerRows[i].which}] = {formerRows[i].value, neededRows[i].value};
+    };
+    note(former.Of<MeasureParamSetting>().GetRows(), needed.Of<MeasureParamSetting>().GetRows(), [](const auto& row) {
+        const bool isSpace = row.which == CMeasure::SpaceAbove || row.which == CMeasure::SpaceBelow;
+        return isSpace && row.object->GetSystem().OpensLine();
+    });
+    note(former.Of<BarParamSetting>().GetRows(), needed.Of<BarParamSetting>().GetRows(),
+         [](const auto& row) { return row.which == CSystem::TopOffset && row.object->OpensLine(); });
+
+    std::set<size_t> firstLines; // of the pages as they were: one may only have left its page for want of this room
+    size_t lineCount = 0;
+    for (const size_t ofPage : linesOfPages)
+        firstLines.insert(std::exchange(lineCount, lineCount + ofPage));
+
+    std::map<std::pair<const CMeasure*, CMeasure::Param>, int32_t> growth;
+    const StaffLine* upper = nullptr;
+    const std::vector<SystemLine*> lines = part.CollectLines();
+    for (size_t i = 0; i < lines.size(); ++i) {
+        const SystemLine* line = lines[i];
+        if (firstLines.count(i) != 0)
+            upper = nullptr;
+        for (const auto& lower : line->GetStaffLines()) {
+            const StaffLine* above = std::exchange(upper, lower.get());
+            if (above == nullptr)
+                continue;
+            const Space own = spaces[{&lower->FirstMeasure(), CMeasure::SpaceAbove}];
+            const Space others = spaces[{&above->FirstMeasure(), CMeasure::SpaceBelow}];
+            CSystem& bar = line->FirstBar();
+            const bool isOtherLine = lower == line->GetStaffLines().front();
+            const Space between = isOtherLine ? spaces[{&bar, CSystem::TopOffset}] : Space();
+            const int32_t roomBefore = own.former + others.former + between.former;
+            const int32_t room = lower->FirstMeasure().GetParam(CMeasure::SpaceAbove) +
+                                 above->FirstMeasure().GetParam(CMeasure::SpaceBelow) +
+                                 (isOtherLine ? bar.GetParam(CSystem::TopOffset) : 0);
+            if (room <= roomBefore)
+                continue;
+            const int32_t lacking =
+                std::clamp(own.needed + others.needed + between.needed, roomBefore, room) - roomBefore;
+            for (const CMeasure* measure : above->GetMeasures())
+                growth[{measure, CMeasure::SpaceBelow}] = 0;
+            for (const CMeasure* measure : lower->GetMeasures())
+                growth[{measure, CMeasure::SpaceAbove}] = lacking;
+            if (isOtherLine)
+                bar.SetParam(CSystem::TopOffset, between.former);
+        }
+    }
+    if (growth.empty())
+        return false;
+    for (const auto& row : former.Of<MeasureParamSetting>().GetRows())
+        if (const auto found = growth.find({row.object, row.which}); found != growth.end())
+            ValueTable<MeasureParamSetting>::Set(row, row.value + found->second);
+    return true;
+}
+
 } // namespace
 
 struct LayoutRenewal::LayoutBefore
@@ -513,6 +581,8 @@ void LayoutRenewal::RunNearby(CEditTransaction& transaction, bool placesNewSigns
     const SymbolSides sides = FindSides();
     const FreshSigns fresh(part, sides, before->atHeads);
     KeepValues([&](const auto& table) { table.KeepUnreached(fresh, placesNewSigns); });
+    if (ShareRoomBetweenStaves(part, fresh.former, *fresh.needed, before->linesOfPages))
+        part.Paginate(false);
     if (CountLinesOfPages(part) != before->linesOfPages) { // The others on the page move together instead.
         const LayoutValues kept(part);
         fresh.needed->Restore();
