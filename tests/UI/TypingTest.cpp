@@ -231,6 +231,23 @@ TEST_F(TypingTest, TheNextVerseBeginsWhereTheRepeatedOneBegan)
     EXPECT_EQ(Verse(0) + "|" + Verse(1) + "|" + Verse(2), ".one day soon |.two or more |.three ..");
 }
 
+TEST_F(TypingTest, TheThirdVerseBeginsWithTheOthersThoughOnlyTheFirstGoesOnToTheEnd)
+{
+    for (const int bar : {3, 4})
+        AddNote({0, bar, 0, 3});
+    ShowScore();
+    BeginLyrics();
+    Type("all the day long home A-men ");
+    PressKey(Qt::Key_Return);
+    Type("two of us go on now");
+    PressKey(Qt::Key_Return);
+    EXPECT_EQ(Event(0, 3, 0).GetLyric(1).text.ToStdString(), "now") << "in the second line";
+    Type("three");
+    PressKey(Qt::Key_Escape);
+    EXPECT_EQ(Verse(2), "three ...");
+    EXPECT_TRUE(Event(0, 3, 0).GetLyric(2).IsEmpty());
+}
+
 TEST_F(TypingTest, WhoeverTypesOnWritesOverTheOldWords)
 {
     BeginLyrics();

@@ -134,7 +134,8 @@ std::vector<CVerticalEventChunk*> CollectHeldNotes(const CVerticalEventChunk& ev
     return held;
 }
 
-/// Movements have verses of their own.
+/// Movements have verses of their own. While the first verse goes on, only the line is done. Later ones often end
+/// before it does, at an Amen that all of them share.
 CVerticalEventChunk* FindStartOfNextVerse(CVerticalEventChunk& event, int voice, int verse)
 {
     CVerticalEventChunk* last = &event;
@@ -142,7 +143,8 @@ CVerticalEventChunk* FindStartOfNextVerse(CVerticalEventChunk& event, int voice,
     if (event.GetLyric(verse).IsEmpty() && previous != nullptr && IsRepeatedBetween(*previous, event, voice, verse))
         last = previous; // A space has led on from there.
     const CVerticalEventChunk* next = FindSungNeighbour(*last, true, voice, verse);
-    if (next != nullptr && !IsRepeatedBetween(*last, *next, voice, verse))
+    const bool goesOn = next != nullptr && !IsRepeatedBetween(*last, *next, voice, verse);
+    if (goesOn && verse == 0)
         return nullptr;
 
     CVerticalEventChunk* start = last;
@@ -154,7 +156,7 @@ CVerticalEventChunk* FindStartOfNextVerse(CVerticalEventChunk& event, int voice,
                                     BeginsMovement(earlier->GetMeasure()->GetSystem());
         earlier = leavesMovement ? nullptr : before;
     }
-    return start;
+    return goesOn && start->GetLyric(verse).IsEmpty() ? nullptr : start;
 }
 
 int FindVoiceAt(const CVerticalEventChunk& event, int32_t notePosition)
