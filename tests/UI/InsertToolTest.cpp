@@ -687,6 +687,16 @@ TEST_F(InsertToolTest, PutsSignsIn)
          }},
         {"another barline", [&] { Put({PaletteRightRepeat}, PointOf(BarlineAfter(0))); },
          [&] { EXPECT_TRUE(Bars().GetSystemCount() == 6 && BarlineAfter(0).GetKind() == CBarlineChunk::EndRepeat); }},
+        {"a repeat sign below the staves, where no line is drawn",
+         [&] {
+             Put({PaletteLeftRepeat}, {PointOf(BarlineAfter(1)).x(), PointOf({1, 1, 0, -5}).y()});
+         },
+         [&] { EXPECT_TRUE(Bars().GetSystemCount() == 6 && BarlineAfter(1).GetKind() == CBarlineChunk::StartRepeat); }},
+        {"a jump above them",
+         [&] {
+             Put({PaletteCoda}, {PointOf(BarlineAfter(1)).x(), PointOf({0, 1, 0, 13}).y()});
+         },
+         [&] { EXPECT_TRUE(BarlineAfter(1).HasJump(CJumpChunk::Coda)); }},
         {"a jump, however often it is clicked",
          [&] {
              Put({PaletteSegno}, PointOf(BarlineAfter(0)));
@@ -712,6 +722,39 @@ TEST_F(InsertToolTest, PutsSignsIn)
         {"a rest over two bars", [&] { Put({PaletteMultiMeasureRest}, in(4)); },
          [&] { EXPECT_EQ(Bars().GetSystem(4)->GetMultiRestCount(), 2); }},
     });
+}
+
+TEST_F(InsertToolTest, AFermataIsClickedWhereItWillStandHoweverLowTheNoteIs)
+{
+    CVerticalEventChunk& event = InsertVerticalEvent(Edit(), Measure(0, 3), PositionOf({0, 3, 0}));
+    CStemChunk& whole = *GetOrInsertStem(Edit(), event, -1, duration::Whole);
+    InsertNote(Edit(), whole, NotePositionAt(1));
+    ShowScore();
+    const CDurationChunk& rest = *Event(0, 2, 0).GetVoiceChunk(0);
+    for (const CDurationChunk* chunk : {static_cast<const CDurationChunk*>(&whole), &rest}) {
+        const int bar = chunk->GetMeasure()->GetIndex();
+        for (const int step : {12, -4}) {
+            Put({PaletteFermata}, {PointOf(*chunk).x(), PointOf({0, bar, 0, step}).y()});
+            EXPECT_EQ(chunk->GetFermata() < 0, step > 0) << chunk->tag << " at " << step;
+            EXPECT_NE(chunk->GetFermata(), 0) << chunk->tag << " at " << step;
+        }
+    }
+}
+
+TEST_F(InsertToolTest, AStaffStaysUnderThePointerWhileThereIsRoom)
+{
+    for (int bar = 0; bar < 6; ++bar)
+        Measure(1, bar).SetSpacingWithUndo(Edit(), 2000, 4500, 609);
+    ShowScore();
+    const auto heightOfStaff = [&] { return PointOf({1, 1, 0, 4}).y(); };
+    const int before = heightOfStaff();
+    Put({PaletteNoteQuarter}, PointOf({1, 1, 1, 14}));
+    ASSERT_EQ(Measure(1, 1).CountVerticalEvents(), 1);
+    EXPECT_EQ(heightOfStaff(), before);
+    Put({PaletteNoteQuarter}, PointOf({0, 3, 1, 14}));
+    EXPECT_EQ(heightOfStaff(), before) << "nor does the line above make way for the one below";
+    Put({PaletteNoteQuarter}, PointOf({0, 1, 1, -8}));
+    EXPECT_GT(heightOfStaff(), before) << "The notes would meet.";
 }
 
 TEST_F(InsertToolTest, ATempoMarkBeginsWithTheTempoOfTheScore)

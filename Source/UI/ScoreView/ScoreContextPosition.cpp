@@ -76,6 +76,16 @@ const HitItem* ChordInColumn(const StaffLine& line, const HitItem& event, const 
     return &event;
 }
 
+/// Barlines end at the lines of the staff, but what is put beside these at the x of a barline can only mean that one.
+const HitItem* BarlineAboveOrBelow(const StaffLine& line, int32_t x, const ToolQuery& tool)
+{
+    const int32_t inLine = x - line.GetRect().left;
+    for (const HitItem* item : line.GetBarlineItems())
+        if (item->left <= inLine && inLine <= item->right && item->IsCommandEnabled(tool))
+            return item;
+    return nullptr;
+}
+
 /// Words need not be aimed at a note: each place in a measure belongs to the nearest one. Rests only count where there
 /// is no note. Returns null when nothing can be sung there.
 const HitItem* NearestEventToSingOn(const StaffLine& line, int32_t x, const ToolQuery& tool)
@@ -104,17 +114,25 @@ bool MarksChord(CommandId tool)
            tool == commands::PaletteDot || tool == commands::PaletteDoubleDot;
 }
 
-/// Whoever puts a mark above or below a chord points there, and a note without a stem is small. A dot stands beside it.
+/// Whoever puts a mark above or below a chord points there, and a note without a stem is small. Where marks stand
+/// outside the staff, the note may lie anywhere in it. A fermata also stands over rests. A dot stands beside its note.
 const HitItem* ChordBesideMark(const StaffLine& line, int32_t x, const HeightOnPage& height, const ToolQuery& tool)
 {
     const bool isDot = tool.command == commands::PaletteDot || tool.command == commands::PaletteDoubleDot;
     const int reach = isDot ? 3 : 6; // steps
+    constexpr int Staff = 8;
+    const auto isBeside = [&](int32_t from, int32_t to) { return !isDot && height.own > from && height.own <= to; };
+    const int reachDown = reach + (isBeside(HeightAt(Staff), HeightAt(Staff + reach)) ? Staff : 0);
+    const int reachUp = reach + (isBeside(HeightAt(-reach), HeightAt(0)) ? Staff : 0);
     const int32_t halfHead = HeadWidth(line.GetStaffSpace(), false) / 2;
-    for (int steps = 0; steps <= reach; ++steps) {
+    for (int steps = 0; steps <= std::max(reachDown, reachUp); ++steps) {
         for (const int32_t aside : {-steps, steps}) {
+            if (aside < -reachDown || aside > reachUp)
+                continue;
             for (const int32_t pointX : {x, x - halfHead, x + halfHead}) {
                 const HitItem* item = line.ItemAt(pointX, height.Raised(aside * HeightOfStep), tool);
-                if (item != nullptr && item->GetChunk().tag == tags::Stem)
+                const RecordTag tag = item == nullptr ? 0 : item->GetChunk().tag;
+                if (tag == tags::Stem || (tag == tags::Rest && tool.command == commands::PaletteFermata))
                     return item;
             }
         }
@@ -261,6 +279,8 @@ void ScoreContext::TrackMouse(const ViewPosition& position, bool picks)
             item = ChordBesideMark(*currentStaffLine, position.logical.x, height, tool);
         else if (item == nullptr && tool.command == commands::PaletteLyric && IsOnPage(position))
             item = NearestEventToSingOn(*currentStaffLine, position.logical.x, tool);
+        else if (item == nullptr && !tool.TogglesHidden() && IsOnPage(position))
+            item = BarlineAboveOrBelow(*currentStaffLine, position.logical.x, tool);
         if (item != nullptr && putsNote && LiesBehindHeads(*currentStaffLine, position.logical.x, *item))
             item = nullptr;
         if (item != nullptr && putsNote && item->GetChunk().tag == tags::VerticalEvent)
