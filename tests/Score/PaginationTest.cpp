@@ -436,6 +436,28 @@ TEST_F(PaginationTest, LinesThatTheUserHasChosenStayWhereABarIsInserted)
     EXPECT_EQ(Paginate(), "4 3 3 3 3 3 3 3");
 }
 
+TEST_F(PaginationTest, OnlyTheFirstLineIsIndentedWhenBarsComeBeforeAShortPiece)
+{
+    constexpr int32_t Indent = 6000;
+    BuildPart(1, 2);
+    for (int bar = 0; bar < 2; ++bar)
+        AddFourQuarters(Measure(0, bar));
+    Bar(0).SetParam(CSystem::LeftIndent, Indent);
+    LayOutNewMusic(building, Part());
+    ASSERT_EQ(Part().CollectLines().size(), 1U);
+    PageRefill pages(building, Part());
+    for (int i = 0; i < 10; ++i) {
+        CSystem& bar = *Manager().InsertSystemWithUndo(building, 0, true);
+        Bar(1).CopyLayoutTo(building, bar, true, false);
+        AddFourQuarters(*bar.GetMeasure(0));
+    }
+    pages.Run();
+    Paginate();
+    ASSERT_GT(Part().CollectLines().size(), 1U);
+    for (size_t line = 0; line < Part().CollectLines().size(); ++line)
+        EXPECT_EQ(Line(line).GetLeftIndent(), line == 0 ? Indent : 0) << line;
+}
+
 TEST_F(PaginationTest, LinesThatAreFullOfWordsStayWhenTheirBarsAreSpaced)
 {
     constexpr int BarCount = 24;

@@ -120,8 +120,12 @@ void FormerLines::KeepSettings(CEditTransaction& transaction) const
         if (bars.empty() || bars.front()->GetId() == lines[line].bars.front().id)
             continue;
         GiveSettings(transaction, lines[line], lines.front(), *bars.front());
-        for (size_t i = 1; i < bars.size() && line + 1 < lines.size(); ++i) // Each may begin the next line.
-            lines[line + 1].settings.GiveIndentsTo(transaction, *bars[i]);
+        for (size_t i = 1; i < bars.size(); ++i) { // Each may begin the next line.
+            if (line + 1 < lines.size())
+                lines[line + 1].settings.GiveIndentsTo(transaction, *bars[i]);
+            else if (line == 0 && bars[i]->GetParam(CSystem::LeftIndent) == lines[line].settings.GetLeftIndent())
+                bars[i]->SetParamWithUndo(transaction, CSystem::LeftIndent, 0);
+        }
     }
 }
 
