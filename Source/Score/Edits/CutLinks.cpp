@@ -23,13 +23,18 @@ namespace {
 /// Returns the spanners that hang on the object, or the object when it is a spanner itself. Some may be null.
 std::vector<CLongChunkData*> SpannersAt(CScoreObject& object)
 {
-    if (const auto* note = dynamic_cast<CNoteChunk*>(&object))
-        return {note->GetIncomingTie(), note->GetOutgoingTie(), note->GetIncomingGlissando(),
-                note->GetOutgoingGlissando()};
+    if (object.tag == tags::VerticalEvent)
+        return {};
+    if (object.tag == tags::Note) {
+        const auto& note = static_cast<const CNoteChunk&>(object);
+        return {note.GetIncomingTie(), note.GetOutgoingTie(), note.GetIncomingGlissando(), note.GetOutgoingGlissando()};
+    }
+    if (object.tag == tags::Stem) {
+        const auto& stem = static_cast<const CStemChunk&>(object);
+        return {stem.GetBeam(), stem.GetTremoloData()};
+    }
     if (const auto* number = dynamic_cast<CNoteBaseChunk*>(&object))
         return {number->GetIncomingTie(), number->GetOutgoingTie()};
-    if (const auto* stem = dynamic_cast<CStemChunk*>(&object))
-        return {stem->GetBeam(), stem->GetTremoloData()};
     if (const auto* chunk = dynamic_cast<CDurationChunk*>(&object))
         return {chunk->GetBeam()};
     if (const auto* marker = dynamic_cast<CLongChunkEnd*>(&object))

@@ -128,6 +128,8 @@ void CopySigns(CEditTransaction& transaction, const CMeasure& from, CMeasure& to
 /// Those that begin in the measure.
 void CopyTempoLines(CEditTransaction& transaction, const CMeasure& from, CStaff& to)
 {
+    if (from.FindChunkByTag(StartMarkerTag(tags::Accelerando)) == nullptr)
+        return;
     const auto isIn = [&](const CLongChunkData& line) {
         return std::any_of(to.GetSpanners().begin(), to.GetSpanners().end(), [&](const auto& own) {
             return own->tag == line.tag && own->IsComplete() &&

@@ -185,7 +185,8 @@ void HandOverSharedDynamics(CEditTransaction& transaction, const CMeasure& going
             HiddenTwin(*chunk).Show(transaction);
     }
     for (const CLongChunk* piece : going.GetPieces()) {
-        if (piece->IsFirstPiece() && !piece->IsHidden())
+        const RecordTag kind = piece->GetData().tag;
+        if ((kind == tags::Hairpin || kind == tags::Crescendo) && piece->IsFirstPiece() && !piece->IsHidden())
             HiddenTwin(*piece).Show(transaction);
     }
 }

@@ -23,15 +23,16 @@ namespace {
 
 bool IsVisitor(const CDurationChunk& chunk)
 {
+    if (chunk.tag == tags::Stem)
+        return !chunk.IsAllOnOwnStaff();
     const auto* rest = dynamic_cast<const CRestChunk*>(&chunk);
-    return rest != nullptr ? StaffFlagOf(rest->GetPitch()) != PositionOnOwnStaff
-                           : chunk.tag == tags::Stem && !chunk.IsAllOnOwnStaff();
+    return rest != nullptr && StaffFlagOf(rest->GetPitch()) != PositionOnOwnStaff;
 }
 
 bool HasVisitors(const CMeasure& measure)
 {
     for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
-        const std::vector<CDurationChunk*> voices = event->CollectVoices();
+        const auto voices = event->CollectVoices();
         if (std::any_of(voices.begin(), voices.end(), [](const CDurationChunk* chunk) { return IsVisitor(*chunk); }))
             return true;
     }
