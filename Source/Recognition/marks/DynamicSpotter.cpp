@@ -8,6 +8,7 @@
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
 
+#include <climits>
 #include <cmath>
 #include <cstring>
 #include <string>
@@ -34,6 +35,7 @@ constexpr double LeastDepthOfStem = 0.4;            // of the height of its head
 constexpr double TopOfArm = 0.28, TopOfFoot = 0.48, BottomOfFoot = 0.68; // of an r, in the height of the f behind it
 constexpr double ThinnestFoot = 0.15, WidestFoot = 0.5;
 constexpr double LeastGapBeforeF = 0.3, RoomBeforeR = 0.5;
+constexpr double LeastSlopeOfS = 0.4;
 constexpr int LeastRowsOfFoot = 80; // per cent
 constexpr int FarthestMark = 10;    // from the staff; letters beyond are those of a title
 
@@ -93,7 +95,7 @@ public:
         if (most < SureWeight)
             return mark;
         Letters letters = WholeMark(row, glyph);
-        ReadR(letters, row);
+        ReadLetterBeforeF(letters, row);
         ReadHiddenP(letters, row);
         const Span columns = KeepMarkAt(glyph, letters);
         mark.letters = TextOf(letters);
@@ -232,9 +234,14 @@ private:
         Letters letters;
         Letter current;
         const auto finish = [&] {
+            const bool isClose = !letters.empty() && current.x - letters.back().x < NarrowestGap * s;
+            if (isClose && current.character == letters.back().character) { // a slanted one shows twice
+                letters.back().weight += current.weight;
+                current = {};
+                return;
+            }
             // Where two letters meet, a third may seem to stand.
-            const bool isBetween = !letters.empty() && current.x - letters.back().x < NarrowestGap * s &&
-                                   2 * current.weight < letters.back().weight;
+            const bool isBetween = isClose && 2 * current.weight < letters.back().weight;
             if (current.weight >= PossibleWeight && !isBetween)
                 letters.push_back(current);
             current = {};
@@ -276,26 +283,33 @@ private:
         return end;
     }
 
-    /// The network takes the r of "rf" for another small letter, or for none.
-    void ReadR(Letters& letters, int row) const
+    /// The network takes the r of "rf" for another small letter, or for none, and does not know the s of old fonts.
+    void ReadLetterBeforeF(Letters& letters, int row) const
     {
         const size_t f = !letters.empty() && std::strchr("sm", letters[0].character) != nullptr ? 1 : 0;
         if (letters.size() <= f || letters[f].character != 'f')
             return;
         const CRect body = InkOf({letters[f]}, row);
         const Span rows{body.top + int(TopOfFoot * body.Height()), body.top + int(BottomOfFoot * body.Height())};
-        const Span foot = FootBefore(int(letters[f].x), rows);
+        const Foot foot = FootBefore(int(letters[f].x), rows);
+        const int middle = (foot.last.first + foot.last.end) / 2;
+        float margin = 0;
+        if (foot.last.IsEmpty() || LetterAt(middle, row, margin) == 'f') // of another mark close before this one
+            return;
+        if (foot.Slope() >= LeastSlopeOfS) {
+            if (f == 0)
+                letters.insert(letters.begin(), {'s', double(middle), SureWeight});
+            return;
+        }
         int armEnd = 0;
         for (int y = body.top + int(TopOfArm * body.Height()); y < rows.first; ++y)
-            if (const Run arm = image.RowRunAt((foot.first + foot.end) / 2 + s / 5, y); arm.black)
+            if (const Run arm = image.RowRunAt(middle + s / 5, y); arm.black)
                 armEnd = std::max(armEnd, arm.end);
-        float margin = 0;
-        if (foot.IsEmpty() || armEnd < foot.end + s / 3 ||
-            LetterAt((foot.first + foot.end) / 2, row, margin) == 'f') // of another mark close before this one
+        if (foot.Slope() > 0 || foot.gap < LeastGapBeforeF * s || armEnd < foot.last.end + s / 3)
             return;
         if (f == 0)
             letters.insert(letters.begin(), Letter());
-        letters[0] = {'r', (foot.first + foot.end) / 2.0, SureWeight};
+        letters[0] = {'r', double(middle), SureWeight};
     }
 
     /// The end of a barline close above hides the first p of "ppp" from the network. Its stem shows below the bowls.
@@ -322,23 +336,38 @@ private:
             letters.insert(letters.begin(), {'p', letters[0].x - pitch, SureWeight});
     }
 
-    /// Below its arm, an r is a single stroke. Returns its columns in the last of these rows.
-    Span FootBefore(int f, Span rows) const
+    /// The columns of a stroke in the first and the last of some rows.
+    struct Foot
     {
-        Span foot;
-        int count = 0;
+        Span first, last;
+        int rows = 0;
+        int gap = INT_MAX; ///< before the f, where it is narrowest
+
+        double Slope() const
+        {
+            return double(last.first - first.first) / std::max(1, rows - 1);
+        } ///< above 0 to the right
+    };
+
+    /// Below its arm, an r is a single stroke. So is the middle of an s, which runs to the right.
+    Foot FootBefore(int f, Span rows) const
+    {
+        Foot foot;
         for (int y = rows.first; y < rows.end; ++y) {
             Run stem = image.RowRunAt(f, y);
             if (!stem.black) // it leans
                 stem = image.RowRunAt(f - stem.start < stem.end - f ? stem.start - 1 : stem.end, y);
             const Run gap = image.RowRunAt(stem.start - 1, y), stroke = image.RowRunAt(gap.start - 1, y),
                       before = image.RowRunAt(stroke.start - 1, y);
-            if (stroke.black && gap.Length() >= LeastGapBeforeF * s && gap.Length() <= FarthestLetter * s &&
-                stroke.Length() >= ThinnestFoot * s && stroke.Length() <= WidestFoot * s &&
-                before.Length() >= RoomBeforeR * s)
-                foot = {stroke.start, stroke.end}, ++count;
+            if (stroke.black && gap.Length() <= FarthestLetter * s && stroke.Length() >= ThinnestFoot * s &&
+                stroke.Length() <= WidestFoot * s && before.Length() >= RoomBeforeR * s && !IsBarline(stroke, y) &&
+                (foot.rows == 0 || (stroke.start <= foot.last.end && stroke.end >= foot.last.first))) {
+                foot.last = {stroke.start, stroke.end};
+                foot.gap = std::min(foot.gap, gap.Length());
+                foot.first = foot.rows++ == 0 ? foot.last : foot.first;
+            }
         }
-        return 100 * count >= LeastRowsOfFoot * rows.Length() ? foot : Span();
+        return 100 * foot.rows >= LeastRowsOfFoot * rows.Length() ? foot : Foot();
     }
 
     /// With the letters on both sides that stand close enough.

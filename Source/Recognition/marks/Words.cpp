@@ -7,16 +7,25 @@ namespace {
 // In spaces
 constexpr double NeighbourReach = 0.45;
 constexpr double ShortestLetterStroke = 0.35, LongestLetterStroke = 2.1;
+constexpr double WidestGapInStem = 0.35;
 constexpr double LeastLetterInk = 1.2; // the strokes of all columns, put end to end
 
 bool HasLetterStrokes(const StaveParams& staff, int left, const CRect& glyph)
 {
     const int s = staff.Space();
-    // The edge of a stem is ragged.
+    // The edge of a stem is ragged, and a finger beside it may have worn gaps into it.
     const auto isOfStem = [&](int x, int y) {
         const auto isLong = [&](int column) {
-            const Run run = staff.image->ColumnRunAt(column, y);
-            return run.black && run.Length() > LongestLetterStroke * s;
+            Run run = staff.image->ColumnRunAt(column, y);
+            if (!run.black)
+                return false;
+            while (run.Length() <= LongestLetterStroke * s) {
+                const Run gap = staff.image->ColumnRunAt(column, run.end);
+                if (gap.Length() > WidestGapInStem * s || gap.end >= staff.image->Height())
+                    return false;
+                run.end = staff.image->ColumnRunAt(column, gap.end).end;
+            }
+            return true;
         };
         return isLong(x - 1) || isLong(x + 1) || isLong(x - 2) || isLong(x + 2);
     };

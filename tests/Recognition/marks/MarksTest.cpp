@@ -253,6 +253,18 @@ TEST(Marks, AnRBeforeAnFIsNoOtherLetter)
                                      "1.7 dynamic 9", "1.8 dynamic 12 rfz"));
 }
 
+TEST(Marks, TheSOfOldFontsIsReadBeforeAnF)
+{
+    for (const char* const name : {"dynamics-worn", "dynamics-worn.thin-coarse"}) {
+        const WordListing words = WordListing::Of(RecognizedScore({{{"", {TestPageFile(name)}}}}).score);
+        EXPECT_THAT(words.expressions,
+                    testing::ElementsAre("1.1 dynamic 11", "1.2 dynamic 11", "1.3 dynamic 8", "1.4 dynamic 11",
+                                         "1.5 dynamic 11", "1.6 dynamic 11", "1.7 dynamic 11", "1.7 dynamic 11",
+                                         "1.8 dynamic 11", "1.9 dynamic 11", "1.10 dynamic 11", "1.11 dynamic 11"))
+            << name;
+    }
+}
+
 TEST(Marks, WhatStandsBelowAPlayersStaffIsHisAlsoCloseAboveTheNextOne)
 {
     const RecognizedScore page(CRecogList{{{"", {TestPageFile("ensemble")}}}});
