@@ -13,6 +13,7 @@ namespace vx {
 namespace {
 
 constexpr double LeastStemBeyondHead = 2; // spaces
+constexpr double LeastOfFilledHead = 0.9; // of its width: whole notes are wider
 
 /// A head that was found in a space and also on the line next to it is the one in the space.
 void RemoveDuplicateHeads(CLocStem& chord)
@@ -58,6 +59,16 @@ bool HasLineOnBothSides(const StemlessHead& head, const StaveParams& staff, cons
             page.RowRunAt(head.rect.right - 1, row).end >= head.rect.right + reach)
             return true;
     return false;
+}
+
+/// The arch of a 2 or a 3 on a line of the staff has a hole as whole notes do.
+bool IsArchOfDigit(const StemlessHead& head, const StaveParams& staff, const CRunLengthImage& page)
+{
+    const CRect area(head.rect.left - staff.Space() / 4, head.rect.top, head.rect.right + staff.Space() / 4,
+                     head.rect.bottom);
+    const std::vector<Span> ink =
+        page.Columns(area).StretchesAtLeast(2 * staff.LineSum() / std::max(staff.LineCount(), 1) + 1);
+    return !ink.empty() && ink.back().end - ink.front().first < LeastOfFilledHead * staff.filledHeadWidth.Mean();
 }
 
 /// In old print a half note may be as round as a whole one. Its stem has been found, but not that this is its head.
@@ -134,7 +145,8 @@ void StemlessNoteCollector::AddHeads(int staff, const StemlessHeads& heads)
     for (const StemlessHead& head : heads) {
         if (chord.HasPosition(head.position) || chord.notes.IsFull())
             continue;
-        if (!HasAllLedgerLines(head, set.StaffData(staff).context) || IsLetter(head, staff))
+        if (!HasAllLedgerLines(head, set.StaffData(staff).context) || IsLetter(head, staff) ||
+            IsArchOfDigit(head, set.StaffData(staff).context, set.UnerasedImage()))
             continue;
         chord.AddStemlessNote(head.position, head.rect);
         if (const int count = LedgerLinesFor(head, set.StaffData(staff).context); count > 0) {

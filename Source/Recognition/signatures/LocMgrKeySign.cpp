@@ -343,7 +343,10 @@ void CLocMgrKeySign::EmitAll(CScoreBuilder& builder, int cursor)
 void CLocMgrKeySign::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
 {
     const Entry& key = EntryAt(index);
-    builder.AddKeySignature(cursor, key.rect, key.flat ? CKeySignatureChunk::Flats : CKeySignatureChunk::Sharps,
+    CRect place = key.rect;
+    if (key.holdsFrom > 0)
+        place.left = key.holdsFrom, place.right = key.holdsFrom + 1;
+    builder.AddKeySignature(cursor, place, key.flat ? CKeySignatureChunk::Flats : CKeySignatureChunk::Sharps,
                             key.Count());
 }
 

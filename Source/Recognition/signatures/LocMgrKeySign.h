@@ -25,6 +25,7 @@ public:
         bool flat = false;
         std::vector<CRect> accidentals; ///< none when the naturals cancel the whole key
         std::vector<CRect> naturals;
+        int holdsFrom = 0; ///< the column behind a barline that it stands before
     };
 
     using CLocMgr::CLocMgr;

@@ -19,6 +19,8 @@ using Row = std::vector<XYWHRect>;
 constexpr double WidestGapAfterClef = 2.5, WidestGapAfterBarline = 2, WidestGapAfterNaturals = 2;
 constexpr double WidthOfUnreadClef = 3.5;
 constexpr int WidestGapBeforeTime = 2;
+constexpr int WidestBeforeBarline = 8;
+constexpr double WidestGapBeforeBarline = 1.3;
 
 /// What has been read in a system.
 struct SystemSignatures
@@ -79,6 +81,23 @@ public:
         if (entry.Fifths() == fifths || !(addsToKey || isAnnounced))
             return {staffIndex, {}};
         return entry;
+    }
+
+    /// Some engravers set a new key before the double barline or the repeat from which it holds. No note stands
+    /// between, and so the signs are none of a note.
+    Entry FindSignatureBefore(const BarlineEntry& barline) const
+    {
+        Entry best(staffIndex, {});
+        if (barline.Width() <= 3 * set.Image().Scale().unit + 1) // a single one, with its margins
+            return best;
+        for (int width = 1; width <= WidestBeforeBarline; ++width) {
+            Entry entry = Read({barline.x0 - width * s, barline.x0 - (width - 1) * s}, false);
+            if (entry.SignCount() > best.SignCount() && entry.rect.right <= barline.x0 &&
+                entry.rect.right >= barline.x0 - WidestGapBeforeBarline * s)
+                best = std::move(entry);
+        }
+        best.holdsFrom = barline.x1;
+        return best.Fifths() == fifths ? Entry(staffIndex, {}) : best;
     }
 
     /// Where a time signature would begin.
@@ -237,8 +256,17 @@ SystemSignatures ReadSystem(const CLocMgrSet& set, const StaffRange& system, con
                 entries[i] = barline == 0 ? staves[i].AtStart() : staves[i].FindSignatureChange(barlineOf(i));
         });
 
+        const auto countFound = [&] {
+            return int(std::count_if(entries.begin(), entries.end(), std::mem_fn(&Entry::SignCount)));
+        };
+        // Behind the last barline, the next line shows its key itself.
+        if (barline > 0 && barline + 1 < barlines[system.end - 1].size() && countFound() == 0)
+            for (int i = 0; i < system.Count(); ++i)
+                if (staves[i].TakesKeys() && !isPassedOver(i))
+                    entries[i] = staves[i].FindSignatureBefore(barlineOf(i));
+
         // A key changes on all staves at once, the accidentals of notes do not.
-        const int found = std::count_if(entries.begin(), entries.end(), std::mem_fn(&Entry::SignCount));
+        const int found = countFound();
         const bool isOfSystem = barline == 0 || 2 * found > keyedStaves;
         std::vector<int> ends;
         for (int i = 0; i < system.Count(); ++i) {

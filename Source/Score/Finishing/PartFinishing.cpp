@@ -47,8 +47,9 @@ constexpr uint32_t UnnumberedEnding = 0xFF;
 
 uint32_t LowestPass(uint32_t passes) { return passes & -passes; }
 
-/// Each pass of a repeat takes exactly one of two neighbouring endings. That makes up for a digit that was not read or
-/// read as a higher one, and for one too many. The earlier passes are those of the endings before them.
+/// Each pass of a repeat takes exactly one of two neighbouring endings. That makes up for a digit that was not read, or
+/// read as a higher one or as the one before, and for one too many. The earlier passes are those of the endings before
+/// them.
 void MakeEndingsFollow(CBarlineChunk& first, CBarlineChunk& second, uint32_t earlier)
 {
     constexpr uint32_t LastPass = 0x80;
@@ -60,7 +61,7 @@ void MakeEndingsFollow(CBarlineChunk& first, CBarlineChunk& second, uint32_t ear
     uint32_t nextPass = 1;
     while (nextPass <= taken && nextPass < LastPass)
         nextPass *= 2;
-    const uint32_t own = read == UnnumberedEnding ? nextPass : read & ~taken;
+    const uint32_t own = read == UnnumberedEnding || read == taken ? nextPass : read & ~taken;
     if (own == 0)
         return;
     second.SetEndingNumbers(own);

@@ -377,22 +377,23 @@ TEST_F(ScoreBuilder, AKeyAndAMetreAnnouncedTogetherAreNoBar)
 TEST_F(ScoreBuilder, NeighbouringEndingsShareOutThePassesOfTheirRepeat)
 {
     // Pairs of endings with a bar between them: "1.2." and nothing read, "1." and "3.", "1." and "1.2.", "1.3." and
-    // "2.4.", "4." and "2."
-    const int read[] = {0, 0b11, 0, 0, 0b1, 0b100, 0, 0b1, 0b11, 0, 0b101, 0b1010, 0, 0b1000, 0b10};
+    // "2.4.", "4." and "2.", "1." twice
+    const int read[] = {0, 0b11, 0, 0, 0b1, 0b100, 0, 0b1, 0b11, 0, 0b101, 0b1010, 0, 0b1000, 0b10, 0, 0b1, 0b1};
     std::ostringstream sketch;
-    for (int bar = 0, x = 100; bar < 15; ++bar, x += 140) {
-        sketch << "note 0 " << x + 80 << " 230 " << x + 105 << " 250 2 0 0\n";
+    for (int bar = 0, x = 100; bar < 18; ++bar, x += 120) {
+        sketch << "note 0 " << x + 70 << " 230 " << x + 95 << " 250 2 0 0\n";
         if (bar > 0)
             sketch << "barline 0 " << x << " 0 0 0 1\n";
         if (bar % 3 != 0)
-            sketch << "ending 0 " << x + 5 << " 100 " << x + 135 << " 140 " << read[bar] << "\n";
+            sketch << "ending 0 " << x + 5 << " 100 " << x + 115 << " 140 " << read[bar] << "\n";
     }
     AddPage({{200}}, sketch.str().c_str());
 
     std::vector<uint32_t> endings;
     for (const auto& bar : Finish().GetSystems())
         endings.push_back(bar->GetStartBarline()->GetStartingEndings());
-    EXPECT_THAT(endings, ElementsAre(0, 0b11, 0b100, 0, 0b11, 0b100, 0, 0b1, 0b10, 0, 0b101, 0b1010, 0, 0b1, 0b10));
+    EXPECT_THAT(endings, ElementsAre(0, 0b11, 0b100, 0, 0b11, 0b100, 0, 0b1, 0b10, 0, 0b101, 0b1010, 0, 0b1, 0b10, 0,
+                                     0b1, 0b10));
 }
 
 TEST_F(ScoreBuilder, OnlyWhatIsTooNarrowForMusicIsNoBar)

@@ -151,6 +151,21 @@ TEST_F(RecognizedMusic, StrokesAcrossStemsAreTremolosInSmallPrintToo)
     }
 }
 
+TEST_F(RecognizedMusic, AKeyThatStandsBeforeARepeatHoldsFromThere)
+{
+    const CRecogItem page{TEST_DATA "/recognition/key-before-repeat.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    EXPECT_EQ(ListShortScore(result.Part(), 0), "4:72 4:69 | 4:67 4:r | 4:69 4:65 | 4:71 4:70 | 4:67 4:72");
+}
+
+TEST_F(RecognizedMusic, TheArchOfAFingerOnALineIsNoWholeNote)
+{
+    const CRecogItem page{TEST_DATA "/recognition/arches-of-fingers.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    const std::string bar = "8:71 8:72 8:74 8:76 8:71 8:72 8:74 8:76";
+    EXPECT_EQ(ListShortScore(result.Part(), 0), bar + " | " + bar + " | " + bar + " | " + bar);
+}
+
 TEST_F(RecognizedMusic, BlurredStrokesAcrossStemsAreNoHeads)
 {
     const CRecogItem page{TEST_DATA "/recognition/blurred-tremolos.tif"};
