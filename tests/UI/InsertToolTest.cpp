@@ -655,12 +655,40 @@ TEST_F(InsertToolTest, AStemTurnsBackWhenTheOtherVoiceGoes)
     EXPECT_TRUE(upper.IsStemDown());
 }
 
-TEST_F(InsertToolTest, EveryClefOfNotesCanBePut)
+/// What the palettes and the tool search offer.
+struct OfferedSymbols
 {
+    std::set<CommandId> buttons, found;
+
+    OfferedSymbols()
+    {
+        CPaletteSelectorDlg& selector = PaletteWindows::Instance().GetSelector();
+        for (int page = 0; page <= int(SymbolsTuplets - SymbolsAccidentals); ++page)
+            selector.SetCurrentPage(page);
+        for (const CVXToolBtn* button : selector.GetWidget()->findChildren<CVXToolBtn*>())
+            buttons.insert(CommandId(button->GetCommand()));
+        const CToolSearchModel tools;
+        for (int row = 0; row < tools.rowCount(); ++row)
+            found.insert(tools.index(row, 0).data(CToolSearchModel::CommandRole).toUInt());
+    }
+
+    void ExpectAll(CommandId command) const
+    {
+        EXPECT_FALSE(SplitCommandString(command).prompt.IsEmpty());
+        EXPECT_NE(GetCommandImageId(command, 0), 0u);
+        EXPECT_EQ(buttons.count(command), 1);
+        EXPECT_EQ(found.count(command), 1) << "by the search";
+    }
+};
+
+TEST_F(InsertToolTest, EveryClefOfNotesCanBeFoundAndPut)
+{
+    const OfferedSymbols offered;
     for (const ClefKind& clef : ClefKinds) {
         if (!clef.HasPitches())
             continue;
         SCOPED_TRACE("kind " + std::to_string(clef.kind));
+        offered.ExpectAll(clef.command);
         Put({clef.command}, PointOf({0, 1, 1.5, 4}));
         EXPECT_EQ(Measure(0, 2).GetClefAt(0)->GetKind(), clef.kind);
     }
@@ -986,16 +1014,7 @@ TEST_F(InsertToolTest, ALongerTupletStandsOverTheOneWithinIt)
 
 TEST_F(InsertToolTest, EveryMarkIsOnThePalettesAndIsPutInPickedAndErased)
 {
-    std::set<CommandId> buttons, found;
-    CPaletteSelectorDlg& selector = PaletteWindows::Instance().GetSelector();
-    for (int page = 0; page <= int(SymbolsTuplets - SymbolsAccidentals); ++page)
-        selector.SetCurrentPage(page);
-    for (const CVXToolBtn* button : selector.GetWidget()->findChildren<CVXToolBtn*>())
-        buttons.insert(CommandId(button->GetCommand()));
-    const CToolSearchModel tools;
-    for (int row = 0; row < tools.rowCount(); ++row)
-        found.insert(tools.index(row, 0).data(CToolSearchModel::CommandRole).toUInt());
-
+    const OfferedSymbols offered;
     const auto marks = [&] { return BytesOf(Stem(0, 1, 0).GetArticulations()); };
     const StemArticulations bare = Stem(0, 1, 0).GetArticulations();
     const std::vector<uint8_t> none = marks();
@@ -1005,10 +1024,7 @@ TEST_F(InsertToolTest, EveryMarkIsOnThePalettesAndIsPutInPickedAndErased)
             ++command;
         SCOPED_TRACE("kind " + std::to_string(int(kind)) + ", command " + std::to_string(command));
         ASSERT_EQ(ArticulationOf(command), kind) << "no symbol stands for it";
-        EXPECT_FALSE(SplitCommandString(command).prompt.IsEmpty());
-        EXPECT_NE(GetCommandImageId(command, 0), 0u);
-        EXPECT_EQ(buttons.count(command), 1);
-        EXPECT_EQ(found.count(command), 1) << "by the search";
+        offered.ExpectAll(command);
 
         Put({command}, PointOf(Stem(0, 1, 0)));
         EXPECT_NE(marks(), none);

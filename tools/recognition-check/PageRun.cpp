@@ -46,13 +46,43 @@ std::string FileText(const std::string& path)
     return text.str();
 }
 
+const char* WordOfClef(int kind)
+{
+    switch (kind) {
+    case ClefCode::Treble:
+        return "G";
+    case ClefCode::Bass:
+        return "F";
+    case ClefCode::Soprano:
+        return "C1";
+    case ClefCode::MezzoSoprano:
+        return "C2";
+    case ClefCode::Alto:
+        return "C3";
+    case ClefCode::Tenor:
+        return "C4";
+    case ClefCode::TrebleOctaveHigher:
+        return "8G";
+    case ClefCode::TrebleOctaveLower:
+        return "G8";
+    case ClefCode::BassOctaveHigher:
+        return "8F";
+    case ClefCode::BassOctaveLower:
+        return "F8";
+    case ClefCode::Percussion:
+        return "drum";
+    case CClefChunk::Tablature:
+        return "TAB";
+    }
+    return "unknown";
+}
+
 std::vector<std::string> SignsOfStaff(const CLocMgrSet& set, int staff)
 {
-    const char* const clefWords[] = {"", "G", "F", "C2", "C3", "C4", "8G", "G8", "8F", "F8", "drum", "TAB", "C1"};
     std::multimap<int, std::string> byColumn;
     for (int i = 0; i < set.clefs.GetCount(); ++i)
         if (const auto& clef = set.clefs.GetAt(i); clef.staff == staff)
-            byColumn.emplace(clef.rect.left, clefWords[clef.value & ClefCode::KindBits]);
+            byColumn.emplace(clef.rect.left, WordOfClef(clef.value & ClefCode::KindBits));
     for (int i = 0; i < set.keySignatures.GetCount(); ++i)
         if (const auto& key = set.keySignatures.EntryAt(i); key.staff == staff)
             byColumn.emplace(key.rect.left, std::to_string(key.Count()) + (key.Count() == 0 ? ""

@@ -78,7 +78,8 @@ public:
     virtual bool IsConductorEvent() const { return false; } ///< it always stands in the special track
     std::unique_ptr<CMidiTrackEvent> DetachFromMeasure();   ///< dropping the result deletes it
 
-    // Time. The measure sorts the event anew when it changes.
+    // Time. The measure sorts the event anew when it changes. An offset counts from the start of the measure, which may
+    // stand for several bars of rest: CMidiPart::TimeToMeasureBeatTick tells bar and beat.
     int32_t GetTimeOffset(ValueMode mode = ValueMode::Current) const
     {
         return mode == ValueMode::Current ? timeOffset : originalTimeOffset;

@@ -39,6 +39,7 @@ constexpr int WithoutOctave(int kind)
            : kind == BassOctaveHigher || kind == BassOctaveLower   ? int(Bass)
                                                                    : kind;
 }
+constexpr bool IsGClef(int kind) { return WithoutOctave(kind) == Treble; }
 constexpr bool IsCClef(int kind) { return (kind >= MezzoSoprano && kind <= Tenor) || kind == Soprano; }
 } // namespace ClefCode
 

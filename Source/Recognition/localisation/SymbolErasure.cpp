@@ -170,7 +170,7 @@ void CLocMgrClef::MarkOccupied(CPageEraser& eraser) const
 {
     for (const auto& clef : records) {
         CRect rect = clef->rect;
-        if (ClefCode::WithoutOctave(clef->value) == ClefCode::Treble) // its thin ends lie outside its box
+        if (ClefCode::IsGClef(clef->value)) // its thin ends lie outside its box
             rect.Grow(0, rect.Height() / 6);
         eraser.EraseRect(rect);
     }

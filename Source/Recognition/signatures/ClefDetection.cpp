@@ -380,7 +380,7 @@ bool IsClefToNetwork(const trevakin::Trevakin& engine, const StaffRecord& staff,
     const Rect16& box = clef.box;
     const int code =
         engine.RecognizeMusicalSymbol({box.left, box.top - margin, box.Width(), box.Height() + 2 * margin})->code;
-    return code == (clef.kind == ClefCode::Treble ? trevakin::SymbolCode::TrebleClef : trevakin::SymbolCode::CClef);
+    return code == (ClefCode::IsGClef(clef.kind) ? trevakin::SymbolCode::TrebleClef : trevakin::SymbolCode::CClef);
 }
 
 ClefScanner StartScanner(const CRunLengthImage& image, const StaffRecord& staff)
@@ -511,7 +511,7 @@ static std::vector<FoundClef> DetectClefChanges(const CLocMgrSet& set, const Sta
     const auto isLikely = [&](const FoundClef& clef) {
         if (clef.kind == ClefCode::Bass)
             return clef.score > InsideStaff && !HoldsStem(image, staff, clef.box);
-        const bool isTreble = clef.kind == ClefCode::Treble;
+        const bool isTreble = ClefCode::IsGClef(clef.kind);
         if (clef.score < Confirmed ||
             (clef.score < (isTreble ? GWithoutNetwork : InsideStaff) && !IsClefToNetwork(*set.engine, staff, clef)))
             return false;

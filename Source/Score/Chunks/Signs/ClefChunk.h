@@ -25,7 +25,8 @@ public:
         BassUp,
         BassDown,
         Percussion,
-        Tablature
+        Tablature,
+        AfterLast ///< no kind: ClefKinds.h has a row for each one before it
     };
 
     explicit CClefChunk(int32_t id) : CMeasureChunk(id, tags::Clef) {}

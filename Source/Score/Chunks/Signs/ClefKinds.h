@@ -70,7 +70,7 @@ inline constexpr ClefKind ClefKinds[] = {
     {CClefChunk::Tablature,    commands::PaletteTrebleClef,       ClefGlyph::Tablature,  6, 2, 6,   0, nullptr,                 "TAB", 5, 0},
 };
 // clang-format on
-static_assert(std::size(ClefKinds) == CClefChunk::Tablature, "each kind has its row");
+static_assert(std::size(ClefKinds) == CClefChunk::AfterLast - 1, "each kind has its row");
 
 /// Files may hold kinds that this program doesn't know: they count as treble clefs.
 constexpr const ClefKind& GetClefKind(int kind)
