@@ -9,9 +9,11 @@
 #include "MIDI/MidiTrack.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Edits/ScoreClipboard.h"
+#include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
+#include "Score/System.h"
 #include "Score/SystemManager.h"
 #include "UI/Console/MidiConsole.h"
 #include "UI/Console/MidiPlayRangeDialog.h"
@@ -190,6 +192,34 @@ TEST_F(GuiTest, KeysOfTransposingInstrumentsStayUnlessTheUserWantsThemUnified)
     for (const auto& [transposition, areUnified] : {std::pair(0, true), {-12, true}, {-2, false}}) {
         staff.GetVoiceInstrument(0).SetTranspose(transposition);
         EXPECT_EQ(CUnifyScoreDlg(score).unifyKeys, areUnified) << transposition;
+    }
+}
+
+TEST_F(GuiTest, AKeyThatAStaffHasInEachLineIsItsOwn)
+{
+    struct Case
+    {
+        const char* name;
+        std::array<int, 2> upper, lower; ///< the keys of two lines
+        bool areUnified;
+    };
+    for (const auto& [name, upper, lower, areUnified] :
+         {Case{"the same", {-3, -3}, {-3, -3}, true}, Case{"one misread", {-3, -3}, {-3, -1}, true},
+          Case{"a clarinet above a piano", {-1, -1}, {-3, -3}, false}, Case{"which change", {-1, 2}, {-3, 0}, false}}) {
+        SCOPED_TRACE(name);
+        CScoreDocument document;
+        CEditTransaction& edit = document.GetTransaction();
+        CSystemManager& manager = document.GetScore().InsertPartWithUndo(edit, 0)->GetSystemManager();
+        while (manager.GetStaffCount() < 2)
+            manager.InsertStaffWithUndo(edit, CStaff::Normal, 1);
+        while (manager.GetSystemCount() < 2)
+            manager.InsertSystemWithUndo(edit, 1, false);
+        for (int bar = 0; bar < 2; ++bar) {
+            manager.GetSystem(bar)->SetPlaceInLine(true);
+            manager.GetSystem(bar)->GetMeasure(0)->SetKeySignatureWithUndo(edit, upper[bar], true);
+            manager.GetSystem(bar)->GetMeasure(1)->SetKeySignatureWithUndo(edit, lower[bar], true);
+        }
+        EXPECT_EQ(CUnifyScoreDlg(document.GetScore()).unifyKeys, areUnified);
     }
 }
 

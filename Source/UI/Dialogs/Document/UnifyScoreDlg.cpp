@@ -2,10 +2,14 @@
 
 #include "Framework/Dialogs/DataExchange.h"
 #include "MIDI/MidiInstrument.h"
+#include "Score/Chunks/Signs/ClefKinds.h"
+#include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
 #include "Score/Staff.h"
+#include "Score/System.h"
 #include "Score/SystemManager.h"
 #include "forms/ui_CUnifyScoreDlg.h"
 
@@ -37,6 +41,39 @@ bool IsWrittenInOtherKey(CStaff& staff)
     return staff.GetVoiceInstrument(0).GetTranspose() % Octave != 0;
 }
 
+int KeyOf(const CMeasure& measure)
+{
+    return measure.GetKeySignature() == nullptr ? 0 : measure.GetKeySignature()->GetKeyValue();
+}
+
+bool HasPitches(const CStaff& staff)
+{
+    const CMeasure* first = staff.GetMeasure(0);
+    const CClefChunk* clef = first == nullptr ? nullptr : first->GetStartClef();
+    return clef == nullptr || GetClefKind(clef->GetKind()).HasPitches();
+}
+
+/// A key that differs in one line may have been misread. One that differs in each line is that of an instrument which
+/// no name has told of.
+bool HasStaffWithOwnKey(const CSystemManager& manager)
+{
+    std::vector<const CStaff*> staves;
+    for (const auto& staff : manager.GetStaves())
+        if (HasPitches(*staff))
+            staves.push_back(staff.get());
+    return std::any_of(staves.begin(), staves.end(), [&](const CStaff* staff) {
+        int lines = 0;
+        for (const auto& bar : manager.GetSystems())
+            if (bar->OpensLine()) {
+                const int index = bar->GetIndex();
+                if (KeyOf(*staff->GetMeasure(index)) == KeyOf(*staves.front()->GetMeasure(index)))
+                    return false;
+                ++lines;
+            }
+        return lines > 1;
+    });
+}
+
 } // namespace
 
 CUnifyScoreDlg::CUnifyScoreDlg(const CScore& score, CWnd* parentWindow) : CDialog(parentWindow)
@@ -48,7 +85,8 @@ CUnifyScoreDlg::CUnifyScoreDlg(const CScore& score, CWnd* parentWindow) : CDialo
         const auto& staves = part->GetSystemManager().GetStaves();
         if (part->GetSystemManager().GetStaffCount() > MostStavesInOneKey)
             keyBasis = FirstMeasure;
-        if (std::any_of(staves.begin(), staves.end(), [](const auto& staff) { return IsWrittenInOtherKey(*staff); }))
+        if (HasStaffWithOwnKey(part->GetSystemManager()) ||
+            std::any_of(staves.begin(), staves.end(), [](const auto& staff) { return IsWrittenInOtherKey(*staff); }))
             unifyKeys = false;
     }
 
