@@ -32,9 +32,11 @@ void OpenScoreForDrumPattern()
     const CView* view = TheApp().GetActiveView();
     if (document == nullptr || view == nullptr || view->GetDocument() != document)
         return;
-    if (const auto* cancel = view->GetWidget()->findChild<QAbstractButton*>(QStringLiteral("btnCancel")))
+    if (const auto* cancel = view->GetWidget()->findChild<QAbstractButton*>(QStringLiteral("btnCancel"))) {
+        QObject::disconnect(cancel, &QAbstractButton::clicked, nullptr, nullptr); // The buttons stay with a kept score.
         QObject::connect(cancel, &QAbstractButton::clicked,
                          [] { GetAcceleratorManager().PostCommand(commands::Close); });
+    }
 }
 
 bool IsEditableScore(const CVexmora4Doc& document) { return document.IsScoreDocument() && !document.IsBusy(); }

@@ -158,9 +158,15 @@ TEST_F(PerformanceTest, APatternIsMadeFromTheScoresOwnDrums)
     replies = {Click("btnNewPattern")};
     Run(commands::AutomaticDrumTrack);
     EXPECT_TRUE(ActiveDocument()->GetScore().GetParts().front()->GetSystemManager().GetStaff(0)->IsPercussion());
-    Find<QPushButton>(*app->GetActiveView()->GetWidget(), "btnCancel").click();
-    Settle();
-    EXPECT_EQ(ActiveDocument(), score);
+    auto& cancel = Find<QPushButton>(*app->GetActiveView()->GetWidget(), "btnCancel");
+    ActiveDocument()->SetModified(true);
+    for (const bool isKept : {true, false}) {
+        replies = {Press(isKept ? QDialogButtonBox::Cancel : QDialogButtonBox::No)};
+        cancel.click();
+        Settle();
+        EXPECT_EQ(ActiveDocument() != score, isKept);
+        EXPECT_TRUE(!isKept || cancel.isVisible());
+    }
 }
 
 TEST_F(PerformanceTest, ADamagedPatternCanOnlyBeDeleted)
