@@ -98,10 +98,10 @@ CClefChunk* CMeasure::RecomputeClefs(CClefChunk* clefBefore)
 {
     CClefChunk* first = clefBefore;
     CClefChunk* last = clefBefore;
-    for (const auto& chunk : chunks) {
-        if (chunk->tag != tags::Clef)
+    for (size_t i = 0; clefCount > 0 && i < chunks.size(); ++i) {
+        if (chunks[i]->tag != tags::Clef)
             continue;
-        last = static_cast<CClefChunk*>(chunk.get());
+        last = static_cast<CClefChunk*>(chunks[i].get());
         if (last->GetPosition() == 0)
             first = last;
     }

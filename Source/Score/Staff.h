@@ -7,6 +7,7 @@
 
 #include <array>
 #include <memory>
+#include <utility>
 #include <vector>
 
 namespace vx {
@@ -123,7 +124,7 @@ public:
     /// After a bar came or went: goes on from its index only as far as that changes anything.
     void ChainSignaturesFrom(int bar);
     // ChainClefs does nothing between these two, which saves time when many clefs change.
-    void SuspendUpdates() { autoUpdate = false; }
+    bool SuspendUpdates() { return std::exchange(autoUpdate, false); } ///< Returns whether they went on until now.
     void ResumeUpdates();
 
     // Edits

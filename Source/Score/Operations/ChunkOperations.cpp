@@ -207,13 +207,20 @@ bool COpMeasureChunkMove::Execute()
     auto* chunk = source == nullptr ? nullptr : dynamic_cast<CMeasureChunk*>(source->FindChunkById(chunkId));
     if (chunk == nullptr || target == nullptr)
         return false;
+    // A clef goes on holding for what follows, however far that reaches: the staff looks at it in its new place only.
+    CStaff& staff = source->GetStaff();
+    const bool staysOnStaff = chunk->tag == tags::Clef && &staff == &target->GetStaff();
+    const bool endsPause = staysOnStaff && staff.SuspendUpdates();
     std::unique_ptr<CMeasureChunk> moved = source->RemoveChunk(*chunk);
     moved->SetPosition(to.position);
     if (to.inList == BehindOthers)
         target->AddChunk(std::move(moved));
     else
         target->InsertChunk(std::move(moved), to.inList);
-    StaffChanged(*target, chunk->tag);
+    if (endsPause)
+        staff.ResumeUpdates();
+    else
+        StaffChanged(*target, chunk->tag);
     return true;
 }
 
