@@ -372,6 +372,47 @@ TEST_F(InsertToolTest, AClickOnARestPutsTheNoteInItsPlace)
     }
 }
 
+TEST_F(InsertToolTest, ANoteThatIsPutNearAGapFillsItAndMovesNothing)
+{
+    struct Chord
+    {
+        size_t event;
+        int voice;
+    };
+    const struct
+    {
+        const char* before;
+        std::vector<Chord> deleted; ///< The new note is put beside the place of the last one.
+        CommandId symbol;
+        const char* after;
+    } cases[] = {
+        {"4:57 4:55 2:57 & 4:41 4:43 2:41", {{1, 0}, {1, 1}}, PaletteNoteQuarter, "4:57 4:r 2:57 & 4:41 4:43 2:41"},
+        {"4:57 4:55 2:57 & 4:41 4:43 2:41", {{1, 1}, {1, 0}}, PaletteNoteQuarter, "4:57 4:55 2:57 & 4:41 4:r 2:41"},
+        {"4:57 4:55 2:57 & 4:41 4:43 2:41", {{1, 0}, {1, 1}}, PaletteNote8th, "4:57 4:r 2:57 & 4:41 8:43 8:r 2:41"},
+        {"4:57 4:55 2:57 & 4:41 4:43 2:41", {{1, 1}}, PaletteNote8th, "4:57 4:55 2:57 & 4:41 8:43 8:r 2:41"},
+        {"2:57 2:55 & 4:41 4:43 4:41 4:43", {{3, 1}}, PaletteNoteQuarter, "2:57 2:55 & 4:41 4:43 4:41 4:43"},
+        {"4:57 4:r 2:57 & 4:41 4:43 2:41", {{1, 1}}, PaletteNoteQuarter, "4:57 4:r 2:57 & 4:41 4:43 2:41"},
+        {"8:57 8:55 4:55 2:57 & 2:41 2:43", {{0, 0}}, PaletteNote8th, "8:57 8:55 4:55 2:57 & 2:41 2:43"},
+    };
+    for (const auto& row : cases) {
+        for (const int aside : {-16, -9, 0, 9, 16}) {
+            SCOPED_TRACE(std::string(row.before) + ", aside: " + std::to_string(aside));
+            const size_t steps = History().UndoCount();
+            WriteShortScore(Edit(), Bars(), 1, std::string("1:r | 1:r | 1:r | ") + row.before);
+            ShowScore();
+            QPoint place;
+            for (const Chord& chord : row.deleted) {
+                place =
+                    PointOf(*static_cast<CStemChunk*>(Event(1, 3, chord.event).GetVoiceChunk(chord.voice))->GetNote(0));
+                Erase({}, place);
+            }
+            Put({row.symbol}, place + QPoint(aside, 0));
+            EXPECT_EQ(ListBar(1, 3), row.after);
+            UndoBackTo(steps);
+        }
+    }
+}
+
 TEST_F(InsertToolTest, ANewNoteBesideAnotherVoicePointsWhereItsOwnDoes)
 {
     WriteShortScore(Edit(), Bars(), 1, "1:r | 1:r | 1:r | 4:57 4:r 2:57 & 1:41");

@@ -61,7 +61,7 @@ public:
 
     int MakeRoom(CEditTransaction& transaction, CVerticalEventChunk& event, const NewChord& chord)
     {
-        const Opening opening = event.IsNonEmpty() ? FindBeside(event, chord) : FindBetween(event, chord);
+        const Opening opening = event.IsNonEmpty() ? FindBeside(event, chord) : FindBetween(event.GetPosition(), chord);
         if (opening.voice < 0)
             return opening.voice;
         if (lines[opening.voice].empty())
@@ -79,6 +79,28 @@ public:
             ShortenRests(transaction, opening.voice, event.GetPosition(), opening.length);
         }
         return opening.voice;
+    }
+
+    /// Of the events on both sides, the nearer one comes first.
+    CVerticalEventChunk* FindGap(int32_t position, const NewChord& chord) const
+    {
+        if (FindBetween(position, chord).start)
+            return nullptr;
+        auto [first, second] = FindNeighbours(position);
+        const auto distance = [&](const TimedEvent& timed) { return std::abs(timed.event->GetPosition() - position); };
+        if (first != nullptr && second != nullptr && distance(*second) < distance(*first))
+            std::swap(first, second);
+        for (const TimedEvent* timed : {first, second}) {
+            if (timed != nullptr && HasGapFor(*timed->event, chord))
+                return timed->event;
+        }
+        return nullptr;
+    }
+
+    int StepsToNotesAround(const CDurationChunk& rest, int32_t notePosition) const
+    {
+        const auto [start, end] = SpanOf(rest, rest);
+        return RateInPause(rest.GetVoice(), start, end - start, notePosition).second;
     }
 
     int TakePlaceOf(CEditTransaction& transaction, CRestChunk& rest, int32_t length)
@@ -230,11 +252,44 @@ private:
         return used == held;
     }
 
+    /// Whether a voice pauses there for so long. One without notes only counts where nobody has any.
+    bool HasGapFor(const CVerticalEventChunk& event, const NewChord& chord) const
+    {
+        const Opening opening = FindBeside(event, chord);
+        return opening.voice >= 0 && !lines[opening.voice].empty() &&
+               (!OnlyKeepsTime(opening.voice) || HasOnlyHiddenRests(event)) &&
+               TimeOf(event) + opening.length <= GetRoom() + Tolerance;
+    }
+
+    /// How well a chord suits the pause of a voice, the best first: it fills all of it, and lies near the notes around.
+    std::pair<bool, int> RateInPause(int voice, int32_t start, int32_t length, int32_t notePosition) const
+    {
+        const TimedVoice* before = nullptr;
+        const TimedVoice* after = nullptr;
+        for (const TimedVoice& timed : lines[voice]) {
+            if (IsHiddenRest(*timed.chunk))
+                continue;
+            if (timed.start < start - Tolerance)
+                before = &timed;
+            else if (after == nullptr)
+                after = &timed;
+        }
+        const bool fillsIt = (before == nullptr ? 0 : before->end) >= start - Tolerance &&
+                             (after == nullptr ? GetRoom() : after->start) <= start + length + Tolerance;
+        int steps = std::numeric_limits<int>::max();
+        for (const TimedVoice* neighbour : {before, after}) {
+            if (neighbour != nullptr)
+                steps = std::min(steps, StepsBetween(*neighbour->chunk, notePosition));
+        }
+        return {!fillsIt, steps};
+    }
+
     /// A voice that is in use comes before an empty one, and one that has just ended before one with a gap.
     Opening FindBeside(const CVerticalEventChunk& event, const NewChord& chord) const
     {
         const int32_t start = TimeOf(event);
-        std::optional<std::pair<int, Opening>> best;
+        using Cost = std::pair<int, std::pair<bool, int>>;
+        std::optional<std::pair<Cost, Opening>> best;
         for (int voice = 0; voice < VoiceCount; ++voice) {
             const CDurationChunk* there = event.GetVoiceChunk(voice);
             if (there != nullptr && !(IsHiddenRest(*there) && chord.replacesHiddenRests))
@@ -243,8 +298,9 @@ private:
             if (!IsFree(voice, start, start + length, chord.replacesHiddenRests))
                 continue;
             const int rank = lines[voice].empty() ? 2 : FollowsOn(voice, start) ? 0 : 1;
-            if (!best || rank < best->first)
-                best = {rank, {voice, start, length}};
+            const Cost cost = {rank, RateInPause(voice, start, length, chord.notePosition)};
+            if (!best || cost < best->first)
+                best = {cost, {voice, start, length}};
         }
         return best ? best->second : Opening{CDurationChunk::NoVoice, {}, 0};
     }
@@ -269,15 +325,21 @@ private:
         return last;
     }
 
+    /// The last event before a position, and the first one behind it.
+    std::pair<const TimedEvent*, const TimedEvent*> FindNeighbours(int32_t position) const
+    {
+        const auto next = std::find_if(events.begin(), events.end(),
+                                       [&](const TimedEvent& timed) { return timed.event->GetPosition() > position; });
+        return {next == events.begin() ? nullptr : &*std::prev(next), next == events.end() ? nullptr : &*next};
+    }
+
     /// In a new event the chord goes on in a voice that ends between the neighbours of the event. Where none does, it
     /// follows the voice that ends first and moves the music behind it.
-    Opening FindBetween(const CVerticalEventChunk& event, const NewChord& chord) const
+    Opening FindBetween(int32_t position, const NewChord& chord) const
     {
-        const auto next = std::find_if(events.begin(), events.end(), [&](const TimedEvent& timed) {
-            return timed.event->GetPosition() > event.GetPosition();
-        });
-        const int32_t from = next == events.begin() ? -1 : std::prev(next)->time;
-        const int32_t to = next == events.end() ? measure.GetMeasureLength() : next->time;
+        const auto [before, after] = FindNeighbours(position);
+        const int32_t from = before == nullptr ? -1 : before->time;
+        const int32_t to = after == nullptr ? measure.GetMeasureLength() : after->time;
 
         using Cost = std::tuple<bool, int32_t, int>;
         std::optional<std::pair<Cost, Opening>> best;
@@ -517,15 +579,27 @@ int MakeRoomFor(CEditTransaction& transaction, CVerticalEventChunk& event, const
     return TimedMeasure(*event.GetMeasure()).MakeRoom(transaction, event, chord);
 }
 
+CVerticalEventChunk* FindGap(CMeasure& measure, int32_t position, const NewChord& chord)
+{
+    return TimedMeasure(measure).FindGap(position, chord);
+}
+
 CRestChunk* FindRestForNote(const CVerticalEventChunk& event, int32_t notePosition)
 {
     const std::vector<CDurationChunk*> voices = event.CollectVoices();
     const bool hasChords =
         std::any_of(voices.begin(), voices.end(), [](const CDurationChunk* chunk) { return chunk->HoldsNotes(); });
+    // Another voice may pause there without a sign.
+    int toOthers = std::numeric_limits<int>::max();
+    for (const CDurationChunk* chunk : voices) {
+        if (!hasChords && voices.size() > 1 && IsHiddenRest(*chunk))
+            toOthers = std::min(toOthers, TimedMeasure(*event.GetMeasure()).StepsToNotesAround(*chunk, notePosition));
+    }
     CRestChunk* nearest = nullptr;
     for (CDurationChunk* chunk : voices) {
-        const bool isInReach = !hasChords || (chunk->GetBottom() <= notePosition * HeightOfStep &&
-                                              notePosition * HeightOfStep <= chunk->GetTop());
+        const bool isClicked =
+            chunk->GetBottom() <= notePosition * HeightOfStep && notePosition * HeightOfStep <= chunk->GetTop();
+        const bool isInReach = isClicked || (!hasChords && StepsBetween(*chunk, notePosition) <= toOthers);
         if (chunk->tag == tags::Rest && !chunk->IsHidden() && isInReach &&
             (nearest == nullptr || StepsBetween(*chunk, notePosition) < StepsBetween(*nearest, notePosition)))
             nearest = static_cast<CRestChunk*>(chunk);

@@ -27,6 +27,10 @@ struct NewChord
 /// there. Returns -1 when all four voices sound at that time.
 int MakeRoomFor(CEditTransaction& transaction, CVerticalEventChunk& event, const NewChord& chord);
 
+/// Returns the event next to a position at which a voice pauses, and has time for the chord, so that nothing else has
+/// to move for it. Returns null where no voice pauses, or where one has ended and just goes on.
+CVerticalEventChunk* FindGap(CMeasure& measure, int32_t position, const NewChord& chord);
+
 /// Returns the visible rest that a new note at this height takes the place of, or null when it comes beside the others.
 CRestChunk* FindRestForNote(const CVerticalEventChunk& event, int32_t notePosition);
 /// Takes the rest out for a chord of that length, and returns its voice. A shorter chord leaves rests behind it.

@@ -22,6 +22,7 @@
 #include "Score/Edits/LongRest.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Edits/VoiceRoom.h"
 #include "Score/Layout/HeightOnPage.h"
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/ScorePage.h"
@@ -255,7 +256,7 @@ private:
         const EditLevel step(transaction, undo::InsertNote);
         const bool isGrace = grace != CVerticalEventChunk::NoGrace;
         const auto headPlace = FindPlaceOfHead(HeadWidth(line.GetStaffSpace(), isGrace));
-        CVerticalEventChunk* event = isGrace ? InsertEvent(headPlace) : FindOrInsertEvent(headPlace);
+        CVerticalEventChunk* event = isGrace ? InsertEvent(headPlace) : FindOrInsertEvent(headPlace, value, place);
         if (event == nullptr)
             return;
         if (grace != CVerticalEventChunk::NoGrace)
@@ -296,7 +297,7 @@ private:
         }
         CVerticalEventChunk* event = ClickedEvent();
         const EditLevel step(transaction, undo::InsertRest);
-        if (event != nullptr || (event = FindOrInsertEvent(context.FindPlaceAt(x))) != nullptr)
+        if (event != nullptr || (event = FindOrInsertEvent(context.FindPlaceAt(x), value, notePosition)) != nullptr)
             notes.InsertRestInto(*event, value, notePosition, GetTablatureVoice());
     }
 
@@ -307,11 +308,16 @@ private:
         return event != nullptr && FindBarRest(*event->GetMeasure()) == nullptr ? event : nullptr;
     }
 
-    /// An event whose time is only kept free by hidden rests, or else a new one.
-    CVerticalEventChunk* FindOrInsertEvent(const std::optional<MeasurePosition>& place)
+    /// An event at which a voice pauses, or else a new one.
+    CVerticalEventChunk* FindOrInsertEvent(const std::optional<MeasurePosition>& place, NoteValue value, int32_t height)
     {
-        const bool looksForFreeTime = place && !context.IsHiddenMode();
-        CVerticalEventChunk* free = looksForFreeTime ? FindFreeTime(*place->measure, place->position) : nullptr;
+        CVerticalEventChunk* free = nullptr;
+        if (place && !context.IsHiddenMode()) {
+            if (!line.GetStaff().IsTablature())
+                free = FindGap(*place->measure, place->position, {DurationLength(value.code, value.dots), height});
+            if (free == nullptr)
+                free = FindFreeTime(*place->measure, place->position);
+        }
         return free != nullptr ? free : InsertEvent(place);
     }
 

@@ -7,6 +7,7 @@
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Edits/BeamsByHand.h"
 #include "Score/Edits/InvisibleTuplets.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/PageRefill.h"
@@ -152,6 +153,11 @@ void NoteEdits::InsertNoteInto(CVerticalEventChunk& event, NoteValue value, int3
     LayoutRenewal signs(event.GetMeasure()->GetStaff().GetPart());
     const int32_t length = DurationLength(value.code, value.dots);
     CRestChunk* rest = context.IsHiddenMode() ? nullptr : FindRestForNote(event, position);
+    std::vector<int> pausing;
+    for (const CDurationChunk* chunk : event.CollectVoices()) {
+        if (IsHiddenRest(*chunk))
+            pausing.push_back(chunk->GetVoice());
+    }
     const int voice = rest != nullptr ? TakePlaceOf(transaction, *rest, length)
                                       : MakeRoomFor(transaction, event, {length, position, !context.IsHiddenMode()});
     if (voice < 0)
@@ -171,7 +177,11 @@ void NoteEdits::InsertNoteInto(CVerticalEventChunk& event, NoteValue value, int3
     stem.SetLayoutParamWithUndo(transaction, voice + (down ? 0 : CVerticalEventChunk::VoiceCount));
     event.GetMeasure()->UpdateVoices(transaction);
     FitInvisibleTuplets(transaction, stem);
-    FitIntoBeams(transaction, stem);
+    const bool returns = std::count(pausing.begin(), pausing.end(), voice) > 0 || stem.GetTuplet(0) != nullptr;
+    if (rest == nullptr && returns)
+        JoinBeamOfBeat(transaction, stem);
+    else
+        FitIntoBeams(transaction, stem);
     BeamAsPaletteSays(transaction, stem, palette);
     beams.RunAndSpace(transaction);
     signs.RunNearby(transaction);
