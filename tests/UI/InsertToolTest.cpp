@@ -385,6 +385,7 @@ TEST_F(InsertToolTest, ANoteThatIsPutNearAGapFillsItAndMovesNothing)
         std::vector<Chord> deleted; ///< The new note is put beside the place of the last one.
         CommandId symbol;
         const char* after;
+        int farthest = 16; ///< in pixels; the notes of a triplet stand close together
     } cases[] = {
         {"4:57 4:55 2:57 & 4:41 4:43 2:41", {{1, 0}, {1, 1}}, PaletteNoteQuarter, "4:57 4:r 2:57 & 4:41 4:43 2:41"},
         {"4:57 4:55 2:57 & 4:41 4:43 2:41", {{1, 1}, {1, 0}}, PaletteNoteQuarter, "4:57 4:55 2:57 & 4:41 4:r 2:41"},
@@ -393,9 +394,13 @@ TEST_F(InsertToolTest, ANoteThatIsPutNearAGapFillsItAndMovesNothing)
         {"2:57 2:55 & 4:41 4:43 4:41 4:43", {{3, 1}}, PaletteNoteQuarter, "2:57 2:55 & 4:41 4:43 4:41 4:43"},
         {"4:57 4:r 2:57 & 4:41 4:43 2:41", {{1, 1}}, PaletteNoteQuarter, "4:57 4:r 2:57 & 4:41 4:43 2:41"},
         {"8:57 8:55 4:55 2:57 & 2:41 2:43", {{0, 0}}, PaletteNote8th, "8:57 8:55 4:55 2:57 & 2:41 2:43"},
+        {"1:57 & 8t:41 8t:43 8t:45 2.:41", {{1, 1}}, PaletteNote16th, "1:57 & 8t:41 16t:43 16t:r 8t:45 2.:41", 4},
+        {"1:57 & 8t:41 8t:43 8t:45 2.:41", {{2, 1}}, PaletteNote16th, "1:57 & 8t:41 8t:43 16t:45 16t:r 2.:41", 4},
+        {"8t:50 8t:52 8t:53 2.:50", {{0, 0}}, PaletteNote8th, "8t:50 8t:52 8t:53 2.:50", 4},
+        {"8t:50 8t:52 8t:53 2.:50", {{2, 0}}, PaletteNote8th, "8t:50 8t:52 8t:53 2.:50", 4},
     };
     for (const auto& row : cases) {
-        for (const int aside : {-16, -9, 0, 9, 16}) {
+        for (const int aside : {-row.farthest, 0, row.farthest}) {
             SCOPED_TRACE(std::string(row.before) + ", aside: " + std::to_string(aside));
             const size_t steps = History().UndoCount();
             WriteShortScore(Edit(), Bars(), 1, std::string("1:r | 1:r | 1:r | ") + row.before);

@@ -17,7 +17,8 @@ StemGroups FindGroupsByHand(const CMeasure& measure);
 /// Like CMeasure::Rebeam, but leaves these groups alone, unless their stems have changed.
 void RebeamAround(CEditTransaction& transaction, CMeasure& measure, const StemGroups& kept);
 
-/// A chord that has come to its voice joins the beam of its beat there. Sung notes keep their flags.
-void JoinBeamOfBeat(CEditTransaction& transaction, CDurationChunk& stem);
+/// A chord that has come to its voice joins the beam of its beat there. Where a single other one stands in that beat,
+/// the two get a new beam if told so. Sung notes keep their flags.
+void JoinBeamOfBeat(CEditTransaction& transaction, CDurationChunk& stem, bool mayBeginBeam = true);
 
 } // namespace vx

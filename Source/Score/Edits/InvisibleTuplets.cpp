@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Edits/VoiceRoom.h"
 #include "Score/Measure.h"
@@ -64,8 +65,11 @@ public:
         }
         for (const TimedVoice& timed : voice) {
             CTupletChunkData* tuplet = timed.chunk->GetTuplet(0);
-            if (tuplet != nullptr && tuplet->IsHidden() && !Contains(tuplets, tuplet) && IsOnlyOfVoice(*tuplet))
-                tuplets.push_back(tuplet);
+            if (tuplet == nullptr || !IsOnlyOfVoice(*tuplet))
+                continue;
+            Tuplets& known = tuplet->IsHidden() ? tuplets : shownTuplets;
+            if (!Contains(known, tuplet))
+                known.push_back(tuplet);
         }
     }
 
@@ -127,6 +131,13 @@ public:
             const GoneTuplet left = Describe(*tuplet);
             tuplet->DeleteWithUndo(transaction);
             return Create(transaction, left, notes);
+        }
+        for (const CTupletChunkData* tuplet : shownTuplets) {
+            if (edited.GetTuplet(0) != nullptr || IsWhole(*tuplet) || !HasRoomFor(*tuplet))
+                continue;
+            const bool isBefore = edited.GetPosition() < tuplet->GetCovered().front()->GetPosition();
+            CLongChunkEnd& end = isBefore ? *tuplet->GetStartMarker() : *tuplet->GetEndMarker();
+            return end.MoveToPosition(transaction, edited.GetPosition() + (isBefore ? -1 : 1), measure, measure);
         }
     }
 
@@ -289,6 +300,7 @@ private:
     CMeasure& measure;
     std::vector<TimedVoice> voice;
     Tuplets tuplets;
+    Tuplets shownTuplets;
 };
 
 bool MayChange(const CDurationChunk& edited)

@@ -154,7 +154,7 @@ void RebeamAround(CEditTransaction& transaction, CMeasure& measure, const StemGr
     }
 }
 
-void JoinBeamOfBeat(CEditTransaction& transaction, CDurationChunk& stem)
+void JoinBeamOfBeat(CEditTransaction& transaction, CDurationChunk& stem, bool mayBeginBeam)
 {
     FitIntoBeams(transaction, stem);
     if (stem.HasBeam())
@@ -172,7 +172,7 @@ void JoinBeamOfBeat(CEditTransaction& transaction, CDurationChunk& stem)
             beam->FitToStems(transaction);
         }
         const bool isSung = stem.GetVerticalEvent()->CountLyricLines() > 0;
-        if (beam == nullptr && run.size() == 1 && !isSung)
+        if (mayBeginBeam && beam == nullptr && run.size() == 1 && !isSung)
             BeamTogether(transaction, measure.GetStaff(), {run.front(), &stem});
     }
 }

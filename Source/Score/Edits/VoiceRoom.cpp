@@ -217,7 +217,8 @@ private:
     static bool MakesWay(const TimedVoice& timed, int32_t start, int32_t end)
     {
         const bool isInside = timed.start >= start - Tolerance && timed.end <= end + Tolerance;
-        return IsHiddenRest(*timed.chunk) && (isInside || timed.chunk->GetTuplet(0) == nullptr);
+        const bool isBegun = std::abs(timed.start - start) <= Tolerance && timed.chunk->GetTuplet(1) == nullptr;
+        return IsHiddenRest(*timed.chunk) && (isInside || isBegun || timed.chunk->GetTuplet(0) == nullptr);
     }
 
     bool IsFree(int voice, int32_t start, int32_t end, bool replacesHiddenRests) const
@@ -252,13 +253,23 @@ private:
         return used == held;
     }
 
-    /// Whether a voice pauses there for so long. One without notes only counts where nobody has any.
+    /// Whether a voice pauses there for so long. One without notes only counts where nobody else sounds.
     bool HasGapFor(const CVerticalEventChunk& event, const NewChord& chord) const
     {
         const Opening opening = FindBeside(event, chord);
-        return opening.voice >= 0 && !lines[opening.voice].empty() &&
-               (!OnlyKeepsTime(opening.voice) || HasOnlyHiddenRests(event)) &&
-               TimeOf(event) + opening.length <= GetRoom() + Tolerance;
+        const int32_t start = TimeOf(event);
+        const int32_t end = start + opening.length;
+        return opening.voice >= 0 && !lines[opening.voice].empty() && end <= GetRoom() + Tolerance &&
+               (!OnlyKeepsTime(opening.voice) || IsSilent(start, end));
+    }
+
+    bool IsSilent(int32_t start, int32_t end) const
+    {
+        for (int voice = 0; voice < VoiceCount; ++voice) {
+            if (!IsFree(voice, start, end, true))
+                return false;
+        }
+        return true;
     }
 
     /// How well a chord suits the pause of a voice, the best first: it fills all of it, and lies near the notes around.
@@ -367,9 +378,32 @@ private:
         for (const TimedVoice& rest : lines[voice]) {
             if (!rest.Overlaps(start, end))
                 continue;
+            if (rest.end > end + Tolerance && rest.chunk->GetTuplet(0) != nullptr) {
+                ShortenInTuplet(transaction, rest, end);
+                continue;
+            }
             TakeOut(transaction, *rest.chunk);
             FillWithRests(transaction, voice, rest.start, start);
             FillWithRests(transaction, voice, end, rest.end);
+        }
+    }
+
+    /// Leaves hidden rests behind a chord that begins with this one. The tuplet goes on over them.
+    void ShortenInTuplet(CEditTransaction& transaction, const TimedVoice& rest, int32_t end)
+    {
+        constexpr int32_t Shortest = DurationLength(duration::HundredTwentyEighth, 0);
+        const int voice = rest.chunk->GetVoice();
+        const auto ratio = *rest.chunk->GetTupletRatio();
+        const int32_t written = DurationLength(rest.chunk->GetDurationCode(), rest.chunk->GetDots());
+        const int64_t taken = int64_t{end - rest.start} * ratio.actual / ratio.normal + Shortest / 2;
+        CLongChunkEnd& tupletEnd = *rest.chunk->GetTuplet(0)->GetEndMarker();
+        TakeOut(transaction, *rest.chunk);
+        for (const RestValue& value : SplitIntoRests(static_cast<int32_t>(taken / Shortest * Shortest), written)) {
+            const int64_t time = rest.start + int64_t{value.start} * ratio.normal / ratio.actual;
+            CVerticalEventChunk& event = GetEvent(transaction, static_cast<int32_t>(time));
+            InsertRest(transaction, event, voice, value.durationCode)->HideWithUndo(transaction, true);
+            if (tupletEnd.GetMeasure() == &measure && tupletEnd.GetPosition() <= event.GetPosition())
+                tupletEnd.MoveToMeasure(transaction, measure, event.GetPosition() + 1);
         }
     }
 

@@ -313,10 +313,9 @@ private:
     {
         CVerticalEventChunk* free = nullptr;
         if (place && !context.IsHiddenMode()) {
-            if (!line.GetStaff().IsTablature())
-                free = FindGap(*place->measure, place->position, {DurationLength(value.code, value.dots), height});
-            if (free == nullptr)
-                free = FindFreeTime(*place->measure, place->position);
+            free = line.GetStaff().IsTablature()
+                       ? FindFreeTime(*place->measure, place->position)
+                       : FindGap(*place->measure, place->position, {DurationLength(value.code, value.dots), height});
         }
         return free != nullptr ? free : InsertEvent(place);
     }

@@ -153,6 +153,7 @@ void NoteEdits::InsertNoteInto(CVerticalEventChunk& event, NoteValue value, int3
     LayoutRenewal signs(event.GetMeasure()->GetStaff().GetPart());
     const int32_t length = DurationLength(value.code, value.dots);
     CRestChunk* rest = context.IsHiddenMode() ? nullptr : FindRestForNote(event, position);
+    const bool wasMarked = event.GetMeasure()->HasDurationError();
     std::vector<int> pausing;
     for (const CDurationChunk* chunk : event.CollectVoices()) {
         if (IsHiddenRest(*chunk))
@@ -177,9 +178,11 @@ void NoteEdits::InsertNoteInto(CVerticalEventChunk& event, NoteValue value, int3
     stem.SetLayoutParamWithUndo(transaction, voice + (down ? 0 : CVerticalEventChunk::VoiceCount));
     event.GetMeasure()->UpdateVoices(transaction);
     FitInvisibleTuplets(transaction, stem);
-    const bool returns = std::count(pausing.begin(), pausing.end(), voice) > 0 || stem.GetTuplet(0) != nullptr;
-    if (rest == nullptr && returns)
-        JoinBeamOfBeat(transaction, stem);
+    // What is written again joins its beam again.
+    const bool fillsPause = std::count(pausing.begin(), pausing.end(), voice) > 0 || stem.GetTuplet(0) != nullptr;
+    const bool fillsBar = wasMarked && !event.GetMeasure()->HasDurationError();
+    if (rest == nullptr && (fillsPause || fillsBar))
+        JoinBeamOfBeat(transaction, stem, fillsPause);
     else
         FitIntoBeams(transaction, stem);
     BeamAsPaletteSays(transaction, stem, palette);
