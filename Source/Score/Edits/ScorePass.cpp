@@ -18,6 +18,7 @@
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Edits/KeptPitches.h"
+#include "Score/Edits/SlursOverSplitChords.h"
 #include "Score/Edits/TupletVoices.h"
 #include "Score/Edits/VoiceChange.h"
 #include "Score/Measure.h"
@@ -465,15 +466,19 @@ bool ScorePass::MoveSelectedToVoice(int voice)
 
 void ScorePass::SplitSelectedChords()
 {
+    SlursOverSplitChords slurs;
     for (const CMeasure* measure : measures) {
         std::map<int, std::vector<CStemChunk*>> chords; // by their voices
         for (CStemChunk* chord : Collect<CStemChunk>(*measure)) {
-            if (chord->IsSelected())
+            if (chord->IsSelected()) {
                 chords[chord->GetVoice()].push_back(chord);
+                slurs.Remember(*chord);
+            }
         }
         for (const auto& [voice, ofVoice] : chords)
             SplitChordsWithUndo(transaction, ofVoice);
     }
+    slurs.GiveToBothVoices(transaction);
 }
 
 bool ScorePass::FlipSelectedStems()

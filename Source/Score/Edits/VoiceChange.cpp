@@ -107,7 +107,7 @@ public:
     /// also be chords that only some of their notes leave.
     VoiceChange(CMeasure& measure, const std::vector<CDurationChunk*>& leaving, int from, int to,
                 bool notesStay = false)
-        : measure(measure), leaving(leaving), from(from), to(to), staysInUse(notesStay)
+        : measure(measure), leaving(leaving), from(from), to(to), chordsStay(notesStay), staysInUse(notesStay)
     {
         for (const CDurationChunk* chunk : leaving)
             taken.push_back(Span::Of(*chunk));
@@ -277,11 +277,11 @@ private:
         return needed;
     }
 
-    /// The trills and slurs that are about nothing but what leaves.
+    /// The trills and slurs that are about nothing but what leaves. Those of chords that stay, too, stay with them.
     std::vector<CLongChunkData*> CollectFollowers() const
     {
         std::vector<CLongChunkData*> followers;
-        for (const CDurationChunk* chunk : leaving) {
+        for (const CDurationChunk* chunk : chordsStay ? std::vector<CDurationChunk*>() : leaving) {
             for (CLongChunkData* spanner : chunk->GetSpanners()) {
                 const std::vector<CDurationChunk*>& covered = spanner->GetCovered();
                 if (spanner->tag != tags::Tuplet && spanner->GetVoice() == from && covered.front() == chunk &&
@@ -345,6 +345,7 @@ private:
     const std::vector<CDurationChunk*> leaving;
     const int from;
     const int to;
+    const bool chordsStay; ///< Only some of their notes leave.
     bool isPossible = true;
     bool staysInUse;                       ///< One of the two voices has more than what leaves.
     std::vector<Span> taken;               ///< Of the new voice, when all is done.

@@ -497,3 +497,33 @@ TEST_F(ChordsTest, ARecognisedArcFindsTheHeadOnItsSide)
     EXPECT_EQ(stem.FindNoteNear({{130, 85}, true, true}).note, nullptr);
     EXPECT_EQ(stem.FindNoteNear({{200, 110}, false, false}).note, nullptr);
 }
+
+TEST_F(ChordsTest, EachVoiceOfDividedChordsHasTheirSlur)
+{
+    const auto divide = [&](std::vector<int> heads) {
+        return [=] {
+            for (const int place : {0, 4, 8})
+                Chord({0, 0, place}, Quarter, {heads.begin(), heads.end()}).Select();
+            for (const int place : {0, 4})
+                Chord({0, 1, place}, Quarter, {1, 6}).Select();
+            CSlurChunkData& slur = CreateSlur(edit, Before({0, 0, 0}), After({0, 1, 4}));
+            slur.ChangeVoice(edit, 0);
+            slur.PlaceSlur(edit, true);
+            ScorePass(edit, Part()).SplitSelectedChords();
+        };
+    };
+    const auto expect = [&](std::string expected) {
+        return [=] {
+            std::string slurs;
+            for (const auto& spanner : Staff(0).GetSpanners()) {
+                if (spanner->tag == tags::Slur)
+                    slurs += std::to_string(spanner->GetCovered().size()) + " chords of voice " +
+                             std::to_string(spanner->GetVoice() + 1) +
+                             (static_cast<CSlurChunkData&>(*spanner).IsBelow() ? " below; " : " above; ");
+            }
+            EXPECT_EQ(slurs, expected);
+        };
+    };
+    CheckEach({{"all of them", divide({1, 6}), expect("5 chords of voice 1 above; 5 chords of voice 2 below; ")},
+               {"only some", divide({1, 4, 6}), expect("5 chords of voice 1 below; ")}});
+}
