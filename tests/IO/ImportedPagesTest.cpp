@@ -975,6 +975,22 @@ TEST_F(ImportedPages, AFermataStandsBeyondTheSignsOfItsNoteUnlessTheseWereMovedO
     EXPECT_EQ(heightOf(1, 0), atNote);
 }
 
+TEST_F(ImportedPages, TheFermataOfALowerVoiceStandsOverTheUpperOneToo)
+{
+    const auto held = Notations(Tag("fermata"));
+    const Text lower = Backup(4) + Note("C5", 4, "half", held, 2);
+    Import({Start(1, Time("2", 4)) + Note("E5", 4, "half") + lower, Note("E5", 4, "half", held) + lower});
+    for (const int bar : {0, 1}) {
+        const CMeasure& measure = *Part().GetSystemManager().GetSystem(bar)->GetMeasure(0);
+        const auto voices = measure.CollectVerticalEvents().front()->CollectVoices();
+        ASSERT_EQ(voices.size(), 2U);
+        EXPECT_GT(ExtentOfFermata(*voices[1]).bottom, voices[0]->GetTop() - Steps(1)) << bar;
+        if (bar == 1) {
+            EXPECT_EQ(ExtentOfFermata(*voices[1]).bottom, ExtentOfFermata(*voices[0]).bottom) << "they look like one";
+        }
+    }
+}
+
 TEST_F(ImportedPages, WordsAtABeamThatGoesOnToTheLowerStaffStandOverIt)
 {
     const auto beamed = [](const Text& pitch, int staff, const Text& beam) {

@@ -20,6 +20,26 @@ constexpr int32_t Overlap = Steps(0.5); // Its box may reach so far into another
 constexpr int32_t GapAtSlur = Steps(1);
 constexpr int PointsOfSlur = 32; // in a bar: it may pass at the side of the sign
 
+/// How far the marks of a chord or a rest reach, its fermata included where that counts.
+MarkEnds FindEndsOfMarks(const CDurationChunk& chunk, int fermata)
+{
+    const auto* stem = chunk.tag == tags::Stem ? static_cast<const CStemChunk*>(&chunk) : nullptr;
+    return FindEndsOfMarks(FindStartOfMarks(chunk), ExtentOfLines(*chunk.GetMeasure()).top / HeightOfStep,
+                           stem == nullptr ? nullptr : &stem->GetArticulations(), {fermata});
+}
+
+/// The chords that other voices have there, each with its marks.
+void AddChordsBeside(const CDurationChunk& chunk, std::vector<Extent>& signs)
+{
+    for (const CStemChunk* other : chunk.GetVerticalEvent()->CollectStems()) {
+        if (other == &chunk || other->IsHidden() || !other->IsAllOnOwnStaff())
+            continue;
+        const MarkEnds marks = FindEndsOfMarks(*other, 0);
+        signs.push_back(
+            {std::max(other->GetTop(), Steps(marks.above)), std::min(other->GetBottom(), Steps(marks.below))});
+    }
+}
+
 /// Returns what stands at the staff over or under the chord, but for notes.
 std::vector<Extent> CollectSignsInside(const CDurationChunk& chunk, SlursAtStaff slurs)
 {
@@ -62,12 +82,16 @@ Extent ExtentOfFermata(const CDurationChunk& chunk, SlursAtStaff slurs)
 {
     const bool below = chunk.GetFermata() > 0;
     const int outwards = below ? -1 : 1;
-    const auto* stem = chunk.tag == tags::Stem ? static_cast<const CStemChunk*>(&chunk) : nullptr;
-    const MarkEnds ends =
-        FindEndsOfMarks(FindStartOfMarks(chunk), ExtentOfLines(*chunk.GetMeasure()).top / HeightOfStep,
-                        stem == nullptr ? nullptr : &stem->GetArticulations(), {chunk.GetFermata()});
+    // Those of two voices are printed as one, over the outer chord.
+    for (const CStemChunk* other : chunk.GetVerticalEvent()->CollectStems()) {
+        const int32_t reach = below ? chunk.GetBottom() - other->GetBottom() : other->GetTop() - chunk.GetTop();
+        if (other->GetFermata() == chunk.GetFermata() && !other->IsHidden() && reach > 0)
+            return ExtentOfFermata(*other, slurs);
+    }
+    const MarkEnds ends = FindEndsOfMarks(chunk, chunk.GetFermata());
     int32_t outer = Steps(below ? ends.below : ends.above);
     std::vector<Extent> signs = chunk.IsAllOnOwnStaff() ? CollectSignsInside(chunk, slurs) : std::vector<Extent>();
+    AddChordsBeside(chunk, signs);
     std::sort(signs.begin(), signs.end(),
               [&](Extent a, Extent b) { return outwards * a.On(!below) < outwards * b.On(!below); });
     for (const Extent& sign : signs) {
