@@ -1365,6 +1365,9 @@ TEST_F(MusicXml, WhatStandsAtNotesComesBackToThem)
               Note("+E5", 2, "half", technical(Tag("fingering", 3))),
           Note("C5", 2, "half", technical(Tag("fingering placement='below'", 2))) + Note("+E5", 2, "half")},
          {"step=C", "fingering=1", "step=E", "fingering=3", "step=C", "fingering=2", "step=E"}},
+        {{Start(1) +
+          Note("C5", 4, "whole", technical(Tag("fingering", 1) + Tag("fingering", 3) + Tag("fingering", 2)))},
+         {"fingering=1", "fingering=3", "fingering=2"}},
         {{piano + Note("C5", 4, "whole", upper + roll) + Note("+E5", 4, "whole", upper + roll) + Backup(4) +
           Note("C3", 4, "whole", lower + roll, 5)},
          {"arpeggiate 1", "arpeggiate 1", "staff=2", "arpeggiate 1"}},

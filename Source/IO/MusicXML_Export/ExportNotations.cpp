@@ -1,6 +1,5 @@
 // What stands at the notes of an exported file: ties, slurs, tuplets, ornaments and marks.
 
-#include "Framework/Core/TextConversions.h"
 #include "IO/MusicXMLNames.h"
 #include "IO/MusicXML_Export/MusicXMLExporter.h"
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
@@ -372,8 +371,10 @@ std::vector<CString> MusicXMLExporter::ListFingers(const CNoteBaseChunk& note) c
         // Fewer numbers than notes belong to those on their side. More are one after the other on the last one.
         const size_t skipped = below && lines.size() < noteCount ? noteCount - lines.size() : 0;
         for (size_t line = 0; line < lines.size(); ++line) {
-            if (std::min(line + skipped, noteCount - 1) == fromTop)
-                fingers.emplace_back(U32ToUtf8String(lines[line]));
+            if (std::min(line + skipped, noteCount - 1) != fromTop)
+                continue;
+            for (const QString& finger : QString::fromStdU32String(lines[line]).split(QChar(u' ')))
+                fingers.emplace_back(finger);
         }
     }
     return fingers;

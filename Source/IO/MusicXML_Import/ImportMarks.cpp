@@ -134,7 +134,7 @@ void MusicXMLImporter::WriteTrill(const OpenTrill& open, const CDurationChunk& l
     symbolsBelow[trill] = false;
 }
 
-/// The fingers of a chord stand over each other as its notes do.
+/// The fingers of a chord stand over each other as its notes do, those of an ornament beside each other.
 void MusicXMLImporter::WriteFingerings(const Chord& chord)
 {
     constexpr int32_t HeightOfNumbers = 11; // in 96ths of an inch
@@ -153,6 +153,12 @@ void MusicXMLImporter::WriteFingerings(const Chord& chord)
         }
         if (text.lines.empty())
             continue;
+        if (chord.heads.size() == 1 && text.lines.size() > 1) {
+            std::u32string row;
+            for (const std::u32string& finger : std::exchange(text.lines, {}))
+                row += (row.empty() ? U"" : U" ") + finger;
+            text.lines.push_back(row);
+        }
         CTextChunk& written =
             *CTextChunk::Insert(*transaction, *chord.written->GetMeasure(), chord.written->GetPosition());
         written.SetTextData(text);

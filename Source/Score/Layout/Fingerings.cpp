@@ -15,13 +15,19 @@ namespace vx {
 
 namespace {
 
-bool IsFingerNumber(const TextData& text)
+/// "3", or "21" for one finger after the other on the same key, or "1 3 2" for an ornament.
+bool NamesFingers(const std::u32string& line)
 {
-    constexpr size_t MostDigits = 2; // in a line: one finger after the other on the same key
-    return std::all_of(text.lines.begin(), text.lines.end(), [](const std::u32string& line) {
-        return !line.empty() && line.size() <= MostDigits && line.find_first_not_of(U"12345") == line.npos;
-    });
+    constexpr size_t MostTogether = 2;
+    const size_t step = line.size() > MostTogether ? 2 : 1;
+    for (size_t i = 0; i < line.size(); ++i) {
+        if (i % step == 0 ? line[i] < U'1' || line[i] > U'5' : line[i] != U' ')
+            return false;
+    }
+    return !line.empty() && line.back() != U' ';
 }
+
+bool IsFingerNumber(const TextData& text) { return std::all_of(text.lines.begin(), text.lines.end(), NamesFingers); }
 
 Extent ExtentOfLetters(const CTextChunk& text)
 {
