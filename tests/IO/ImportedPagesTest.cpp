@@ -11,6 +11,7 @@
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/ExpressionChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
@@ -20,6 +21,7 @@
 #include "Score/Chunks/SimpleMeasureChunk.h"
 #include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/HairpinChunkData.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
@@ -1421,6 +1423,36 @@ TEST_F(ImportedPages, SignsStandBeyondFingeringsThatWereThereBefore)
     const int32_t height = line.GetBasePitch();
     PlaceSymbolHeights(Part(), {});
     EXPECT_EQ(line.GetBasePitch(), height);
+}
+
+TEST_F(ImportedPages, WordsMakeWayForAHairpinThatTheUserOpensAndComeBack)
+{
+    Import({Start(1, Time("4", 4)) + Direction(Tag("wedge type='crescendo'")) + Note("C5", 2, "half") +
+            Direction(Tag("words", "dolce")) + Note("C5", 2, "half") + Direction(Tag("wedge type='stop'"))});
+    CStaff& staff = *Part().GetSystemManager().GetStaff(0);
+    CLongChunkData& hairpin = *staff.GetSpanners().front();
+    const auto& words = static_cast<const CTextChunk&>(*staff.GetMeasure(0)->FindChunkByTag(tags::Text));
+    const auto open = [&](int32_t opening) {
+        LayoutRenewal renewal(Part());
+        hairpin.ChangeProperty(document.GetTransaction(), CHairpinChunkData::Opening, opening);
+        renewal.RunNearby(document.GetTransaction());
+        EXPECT_EQ(hairpin.GetProperty(CHairpinChunkData::Opening), opening);
+        return words.GetPitch();
+    };
+    const int32_t before = words.GetPitch();
+    EXPECT_LT(open(Steps(8)), hairpin.GetBasePitch() - Steps(8));
+    EXPECT_EQ(open(Steps(1)), before);
+}
+
+TEST_F(ImportedPages, WordsKeepClearOfAClefWithinTheBar)
+{
+    Import({Start(1, Time("4", 4) + Clef("F", 4)) + Direction(Tag("words", "dolcissimo sempre")) +
+            Note("D3", 1, "quarter") + Attributes(Clef("G", 2)) + Note("C5", 1, "quarter") + Note("C5", 2, "half")});
+    CMeasure& measure = *Part().GetSystemManager().GetSystem(0)->GetMeasure(0);
+    const auto& clef = static_cast<const CClefChunk&>(*measure.FindLastChunkByTag(tags::Clef));
+    const auto words = StaffSign::Find(*measure.FindChunkByTag(tags::Text));
+    ASSERT_GT(words->GetStretches().front().to, clef.GetPosition());
+    EXPECT_LT(words->GetExtent().top, clef.GetBottomPosition() * HeightOfStep);
 }
 
 /// Two hands, with words above them, that are written in an octave.

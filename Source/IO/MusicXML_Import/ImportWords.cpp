@@ -198,7 +198,8 @@ int32_t MusicXMLImporter::FindStyleOfWords(const CVXXmlElement& words)
     tagETextStyle style = score.textStyles.GetStyle(CETextStyleMgr::DefaultStyle);
     if (pixels > 0)
         style.font.height = -std::clamp(pixels, Smallest, Largest);
-    style.font.italic = words.GetAttribute("font-style") == "italic";
+    const std::string_view slant = words.GetAttribute("font-style");
+    style.font.italic = slant.empty() ? words.name == "dynamics" : slant == "italic";
     style.font.weight = words.GetAttribute("font-weight") == "bold" ? BoldWeight : 0;
     style.frame = ReadFrame(words, "none");
     const QString family = CString(std::string(words.GetAttribute("font-family"))).ToQString();

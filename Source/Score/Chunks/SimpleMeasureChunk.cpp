@@ -3,15 +3,15 @@
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
 #include "Score/Layout/HitItem.h"
-#include "Score/ScoreUnits.h"
+#include "Score/Layout/SignTable.h"
 
 namespace vx {
 
 void CSimpleMeasureChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t)
 {
     const int32_t anchor = x + GetLinearX();
-    items.Add(*this, anchor - unit / 2, GetPitch() - HeightOfStep * GetStepsBelow(), anchor + unit * width,
-              GetPitch() + HeightOfStep * GetStepsAbove(), anchor);
+    const auto [top, bottom] = ExtentOfSign(tag, GetPitch());
+    items.Add(*this, anchor - unit / 2, bottom, anchor + unit * width, top, anchor);
 }
 
 void CSimpleMeasureChunk::ReadBody(CEnfInStream& stream)

@@ -14,9 +14,6 @@ public:
     int32_t GetWidth() const { return width; } ///< In glyph units.
     virtual void UpdateWidth() = 0;            ///< Sets the width that its kind or its text needs.
 
-    // How far its hit item reaches from its height, in staff steps
-    virtual int32_t GetStepsAbove() const { return 1; }
-    virtual int32_t GetStepsBelow() const { return 1; }
     void AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags) override;
 
     /// Inserts a breath mark, dynamic mark, expression, pedal mark or tempo word. Returns null for any other tag.

@@ -98,10 +98,9 @@ std::vector<std::pair<int, int>> FindWordsAt(ScoreDrawContext& context, const Sy
             const auto [left, right] = x < item->left - gap ? std::pair(0, 0) : FindReachOfWords(*item);
             if (left == right || x < left - gap || x > right + gap)
                 continue;
-            const int32_t room = item->GetChunk().tag == tags::Text ? 0 : HeightOfStep; // The box of a text has some.
             context.SetCurrentStaff(staffLine.get());
-            words.emplace_back(static_cast<int>(context.InkYOfHeight(item->bottom + room)),
-                               static_cast<int>(context.InkYOfHeight(item->top - room)));
+            words.emplace_back(static_cast<int>(context.InkYOfHeight(item->bottom)),
+                               static_cast<int>(context.InkYOfHeight(item->top)));
         }
     }
     std::sort(words.begin(), words.end());
@@ -283,8 +282,8 @@ void CJumpChunk::AddBarlineHitItem(HitItemList& items, int32_t barlineX, int32_t
         return;
     const int32_t x = barlineX + xOffset + (opensLine ? 0 : RoomBesideInstruction(*this, unit));
     const Reach reach = GetReach();
-    items.Add(*this, x - reach.left * unit, height + SignOf(tags::Jump).above, x + reach.right * unit,
-              height - SignOf(tags::Jump).below, x);
+    const auto [top, bottom] = ExtentOfSign(tags::Jump, height);
+    items.Add(*this, x - reach.left * unit, bottom, x + reach.right * unit, top, x);
 }
 
 void CJumpChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const

@@ -14,6 +14,7 @@
 #include "Score/Drawing/StaffSymbols.h"
 #include "Score/Drawing/TablatureRhythm.h"
 #include "Score/Layout/Fermatas.h"
+#include "Score/Layout/SignTable.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Measure.h"
 #include "Score/Score.h"
@@ -39,11 +40,17 @@ void DrawChild(ScoreDrawContext& context, const CChunk& child, uint32_t drawFlag
 }
 
 /// Adds the area in which a click means the marks over or under an element, with its fermata.
-void AddMarkArea(HitItemList& items, const CDurationChunk& chunk, const HitItem& element, int32_t bottom, uint32_t area)
+void AddMarkArea(HitItemList& items, const CDurationChunk& chunk, const HitItem& element, uint32_t area)
 {
-    constexpr int32_t AreaHeight = Steps(4);
-    Extent marks = {bottom + AreaHeight, bottom};
-    if (area == HitItem::MarksAbove ? chunk.GetFermata() < 0 : chunk.GetFermata() > 0)
+    const bool below = area == HitItem::MarksBelow;
+    const auto* stem = chunk.tag == tags::Stem ? static_cast<const CStemChunk*>(&chunk) : nullptr;
+    const MarkEnds ends =
+        FindEndsOfMarks(FindStartOfMarks(chunk), ExtentOfLines(*chunk.GetMeasure()).top / HeightOfStep,
+                        stem == nullptr ? nullptr : &stem->GetArticulations(), {});
+    const int32_t inner = below ? chunk.GetBottom() - Steps(1) : chunk.GetTop() + Steps(1);
+    Extent marks = {below ? inner : std::max(inner, Steps(ends.above)),
+                    below ? std::min(inner, Steps(ends.below)) : inner};
+    if (below ? chunk.GetFermata() > 0 : chunk.GetFermata() < 0)
         marks.Unite(ExtentOfFermata(chunk));
     items.Add(element.GetChunk(), element.left, marks.bottom, element.right, marks.top, element.anchor, area);
 }
@@ -120,9 +127,9 @@ void CStemChunk::AddHandleRects(HitItemList& items, HitItem& eventItem, int32_t 
         note->AddHandleRects(items, x, unit);
     eventItem.Include(item);
     if (GetFermata() < 0 || articulations.HasMarkAbove())
-        AddMarkArea(items, *this, item, GetTop() + Steps(2), HitItem::MarksAbove);
+        AddMarkArea(items, *this, item, HitItem::MarksAbove);
     if (GetFermata() > 0 || articulations.HasMarkBelow())
-        AddMarkArea(items, *this, item, GetBottom() - Steps(5), HitItem::MarksBelow);
+        AddMarkArea(items, *this, item, HitItem::MarksBelow);
 }
 
 void CStemChunk::AddDisplayItems(PaintItemList& handles, const HitItem& item)
@@ -303,12 +310,11 @@ void CRestChunk::AddHandleRects(HitItemList& items, HitItem& eventItem, int32_t 
     const int32_t eventX = x + GetVerticalEvent()->GetLinearX();
     const int32_t head = HeadWidth(unit, false);
     if (measure.GetStaff().IsTablature()) {
-        // The rest of the first voice stands over the strings, those of the others under them.
-        const int32_t bottomLine = Steps(PositionOnOwnStaff + StepOf(measure.GetTopLinePosition()));
-        const int32_t topLine = bottomLine + Steps(2 * (measure.GetLineCount() - 1));
-        const bool above = GetVoice() == 0;
-        return eventItem.Include(items.Add(*this, eventX - head / 2, bottomLine - (above ? 0 : Steps(5)),
-                                           eventX + head / 2, topLine + (above ? Steps(5) : 0), eventX));
+        // Over the strings, too: there are no frets to click.
+        const Extent lines = ExtentOfLines(measure);
+        Extent area = RhythmBeside(lines, GetVoice() == 0);
+        area.Unite(lines);
+        return eventItem.Include(items.Add(*this, eventX - head / 2, area.bottom, eventX + head / 2, area.top, eventX));
     }
 
     const bool centred = GetDurationCode() == duration::Whole && GetVerticalEvent()->CountVoices() == 1;
@@ -317,9 +323,9 @@ void CRestChunk::AddHandleRects(HitItemList& items, HitItem& eventItem, int32_t 
         items.Add(*this, left, GetBottom(), left + head * GetWidthClass() / HeadQuarters, GetTop(), left);
     eventItem.Include(item);
     if (GetFermata() < 0)
-        AddMarkArea(items, *this, item, GetTop() + Steps(2), HitItem::MarksAbove);
+        AddMarkArea(items, *this, item, HitItem::MarksAbove);
     if (GetFermata() > 0)
-        AddMarkArea(items, *this, item, GetBottom() - Steps(6), HitItem::MarksBelow);
+        AddMarkArea(items, *this, item, HitItem::MarksBelow);
 }
 
 void CRestChunk::AddDisplayItems(PaintItemList& handles, const HitItem& item)

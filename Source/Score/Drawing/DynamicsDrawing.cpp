@@ -112,7 +112,7 @@ protected:
         });
         forEachMarkAt(*end, [&](const CDynaSymbolChunk&, int32_t x) {
             if (x > -3 * unit)
-                room.second = std::max(room.second, unit * 5 / 4 - x);
+                room.second = std::max(room.second, unit * 7 / 4 - x);
         });
         return room;
     }
@@ -131,11 +131,6 @@ public:
     uint32_t GetCommandId() const override
     {
         return Grows() ? commands::PaletteCrescendoWord : commands::PaletteDecrescendoWord;
-    }
-
-    void AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags) override
-    {
-        AddWordBand(items, x, unit, flags);
     }
 
     int32_t GetWordX(const HitItem& item) const { return item.left + FindRoomForMarks(item.GetStaffSpace()).first; }

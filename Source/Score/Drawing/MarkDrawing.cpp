@@ -27,7 +27,7 @@ namespace {
 void AddFormulaItem(HitItemList& items, CMeasureSimplePosChunk& mark, int32_t barX, int32_t unit)
 {
     const int32_t x = barX + mark.GetLinearX();
-    items.Add(mark, x - unit / 2, mark.GetPitch(), x + 8 * unit, mark.GetPitch() + SignOf(mark.tag).above, x);
+    items.Add(mark, x - unit / 2, mark.GetPitch(), x + 8 * unit, ExtentOfSign(mark.tag, mark.GetPitch()).top, x);
 }
 
 /// Any tempo tool deletes a tempo. The commands of the words stand side by side, and are followed by others.
@@ -148,8 +148,8 @@ void CPedalChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit, ui
     const CMeasureChunk* previous = measure.FindPrevChunkByTag(this, tags::Pedal);
     if (presses(previous))
         drawn = std::max(drawn, previous->GetLinearX() + widthOfPress);
-    items.Add(*this, x + drawn, GetPitch() - HeightOfStep * GetStepsBelow(), x + drawn + widthOfRelease,
-              GetPitch() + HeightOfStep * GetStepsAbove(), x + own);
+    const auto [top, bottom] = ExtentOfSign(tag, GetPitch());
+    items.Add(*this, x + drawn, bottom, x + drawn + widthOfRelease, top, x + own);
 }
 
 void CPedalChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const

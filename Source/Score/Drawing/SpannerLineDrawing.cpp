@@ -42,11 +42,6 @@ public:
         return CLongChunk::IsCommandEnabled(item, withoutVoices);
     }
 
-    void AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags) override
-    {
-        AddWordBand(items, x, unit, flags);
-    }
-
     void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const override
     {
         const ChunkColour colour(context, drawFlags);

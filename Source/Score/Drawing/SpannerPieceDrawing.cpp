@@ -6,6 +6,7 @@
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Drawing/DrawFlags.h"
 #include "Score/Drawing/SpannerSymbols.h"
+#include "Score/Layout/SignTable.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -23,8 +24,10 @@ HitItem& CLongChunk::AddBand(HitItemList& items, int32_t x, int32_t unit, uint32
 
 void CLongChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags)
 {
-    if (data.IsMeasureAnchored())
-        AddBand(items, x, unit, flags, GetBasePitch() - HeightOfStep, GetBasePitch() + HeightOfStep);
+    if (!data.IsMeasureAnchored())
+        return;
+    const auto [top, bottom] = ExtentOfSign(data.tag, GetBasePitch());
+    AddBand(items, x, unit, flags, bottom, top);
 }
 
 SpannerStretch CLongChunk::GetStretch(const HitItem& item) const
@@ -49,11 +52,6 @@ const HitItem& CLongChunk::GetOutermostInLine(const HitItem& item, bool first) c
             return *found;
     }
     return item;
-}
-
-void CLongChunk::AddWordBand(HitItemList& items, int32_t x, int32_t unit, uint32_t flags)
-{
-    AddBand(items, x, unit, flags, GetBasePitch() - HeightOfStep, GetBasePitch() + 2 * HeightOfStep);
 }
 
 SpannerWord CLongChunk::GetWord(const HitItem& item, uint32_t drawFlags) const

@@ -9,6 +9,7 @@
 #include "Score/Drawing/TablatureRhythm.h"
 #include "Score/Layout/HitItem.h"
 #include "Score/Layout/PaintItem.h"
+#include "Score/Layout/SignTable.h"
 
 #include <algorithm>
 
@@ -19,8 +20,8 @@ void CTabulatureStemChunk::AddHandleRects(HitItemList& items, HitItem& eventItem
     // Only the rhythm beside the staff is the stem's.
     const int32_t eventX = x + GetVerticalEvent()->GetLinearX();
     const int32_t halfWidth = unit * 9 / 16;
-    const int32_t top = GetVoice() == 0 ? GetTop() + 5 * HeightOfStep : GetBottom() - HeightOfStep;
-    eventItem.Include(items.Add(*this, eventX - halfWidth, top, eventX + halfWidth, top - 4 * HeightOfStep, eventX));
+    const auto [top, bottom] = RhythmBeside(ExtentOfLines(*GetMeasure()), GetVoice() == 0);
+    eventItem.Include(items.Add(*this, eventX - halfWidth, bottom, eventX + halfWidth, top, eventX));
     for (const auto& note : notes)
         note->AddHandleRects(items, eventX, unit);
 }

@@ -11,6 +11,7 @@
 #include "Score/Drawing/TablatureRhythm.h"
 #include "Score/Layout/HitItem.h"
 #include "Score/Layout/PaintItem.h"
+#include "Score/Layout/SignTable.h"
 #include "Score/Measure.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
@@ -61,9 +62,11 @@ public:
 
     void AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags) override
     {
-        constexpr int32_t Margin = 2 * HeightOfStep;
         const auto [lower, upper] = std::minmax({GetTuplet().GetStartHeight(), GetDrawnEndHeight()});
-        AddBand(items, x, unit, flags, lower - Margin, upper + Margin);
+        const int32_t number = SignOf(tags::Tuplet).above;
+        const bool below = GetTuplet().IsBelow();
+        AddBand(items, x, unit, flags, lower - (below ? number : HookOfTuplet),
+                upper + (below ? HookOfTuplet : number));
     }
 
     void AddDisplayItems(PaintItemList& handles, const HitItem& item) override

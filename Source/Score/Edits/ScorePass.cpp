@@ -318,11 +318,8 @@ void ScorePass::ApplyTupletPattern(const CString& pattern, int actual, int norma
             CTupletChunkData& tuplet = CreateTuplet(transaction, {measure, chunks[first]->GetPosition() - 1},
                                                     {measure, chunks[first + count - 1]->GetPosition() + 1});
             tuplet.ChangeTupletData(transaction, actual, normal, text);
-            if (!measure->GetStaff().IsTablature()) {
-                for (const auto end : {CTupletChunkData::StartHeight, CTupletChunkData::EndHeight})
-                    tuplet.SetTupletParamWithUndo(transaction, end, HeightAt(below ? -9 : 14));
-                tuplet.PlaceBracket(transaction);
-            }
+            if (!measure->GetStaff().IsTablature())
+                tuplet.PlaceBracket(transaction, below);
             LeaveOtherRhythmsAlone(transaction, tuplet, 0);
             others.Restore(transaction);
             first += count - 1;

@@ -139,31 +139,18 @@ CTupletChunkData& CTupletChunkData::CopyToVoice(CEditTransaction& transaction, i
     return copy;
 }
 
-void CTupletChunkData::PlaceBracket(CEditTransaction& transaction)
-{
-    RebuildPieces();
-    if (GetCovered().empty())
-        return;
-    const bool below = IsBelow();
-    const CDurationChunk& outermost = Outermost(GetCovered(), below);
-    const int32_t height = below ? std::min(outermost.GetBottom() - 6 * HeightOfStep, HeightAt(-9))
-                                 : std::max(outermost.GetTop() + 3 * HeightOfStep, HeightAt(14));
-    for (const Param end : {StartHeight, EndHeight})
-        SetTupletParamWithUndo(transaction, end, height);
-}
-
-void CTupletChunkData::PlaceAtNotes(CEditTransaction& transaction)
+void CTupletChunkData::PlaceBracket(CEditTransaction& transaction, std::optional<bool> onSide)
 {
     RebuildPieces();
     if (GetCovered().empty())
         return;
     const CScoreDocument& document = GetStaff()->GetPart().GetScore()->GetDocument();
     const bool hasLine = document.GetPageInt(setting::TupletBracket) != setting::NoBracket;
-    const int32_t gap = GapOfTuplet(hasLine);
-    const bool below = IsBelow();
-    const CDurationChunk& outermost = Outermost(GetCovered(), below);
-    const int32_t height =
-        below ? std::min(outermost.GetBottom(), HeightAt(0)) - gap : std::max(outermost.GetTop(), HeightAt(8)) + gap;
+    const bool below = onSide.value_or(IsBelow());
+    Extent taken = ExtentOfLines(*GetCovered().front()->GetMeasure());
+    for (const CDurationChunk* chunk : GetCovered())
+        taken.Unite(ExtentOf(*chunk));
+    const int32_t height = taken.On(below) + (below ? -1 : 1) * GapOfTuplet(hasLine);
     for (const Param end : {StartHeight, EndHeight})
         SetTupletParamWithUndo(transaction, end, height);
 }
@@ -176,7 +163,7 @@ void CTupletChunkData::FitToBeams(CEditTransaction& transaction)
     ChangeVoice(transaction, Outermost(GetCovered(), IsBelow()).GetVoice());
     RebuildPieces();
     BeamFitter(transaction, *this).Run();
-    PlaceAtNotes(transaction);
+    PlaceBracket(transaction);
 }
 
 void CStaff::RefreshTrillsAndTuplets(CEditTransaction& transaction)

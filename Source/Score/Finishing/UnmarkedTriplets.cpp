@@ -167,11 +167,7 @@ CTupletChunkData& AddUnmarkedTuplet(CEditTransaction& transaction, const std::ve
                      {&measure, notes.back()->GetVerticalEvent()->GetPosition() + 1});
     tuplet.ChangeTupletData(transaction, actual, normal, std::to_string(actual).c_str());
     tuplet.ChangeVoice(transaction, voice.value_or(notes.back()->GetVoice()));
-    if (notes.back()->IsStemDown())
-        for (const auto end : {CTupletChunkData::StartHeight, CTupletChunkData::EndHeight})
-            tuplet.SetParam(end, HeightAt(0));
-    tuplet.RebuildPieces();
-    tuplet.PlaceAtNotes(transaction);
+    tuplet.PlaceBracket(transaction, notes.back()->IsStemDown());
     tuplet.SetHidden(true); // as on the page; see ReviewUnmarkedTriplets
     return tuplet;
 }

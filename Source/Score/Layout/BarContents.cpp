@@ -31,8 +31,7 @@ void TellTuplet(const CTupletChunkData& tuplet, const CMeasure& measure, int32_t
 {
     const auto [lower, upper] =
         std::minmax({CompleteHeight(tuplet.GetStartHeight()), CompleteHeight(tuplet.GetEndHeight())});
-    const int32_t reach = SignOf(tags::Tuplet).above;
-    const Extent number = tuplet.IsBelow() ? Extent{upper, lower - reach} : Extent{upper + reach, lower};
+    const Extent number = ExtentOfTuplet(tuplet);
     if (tuplet.GetPieces().size() != 1)
         return tell(tags::Tuplet, from, to, number);
     if (measure.GetScore().GetDocument().GetPageInt(setting::TupletBracket) != setting::NoBracket)

@@ -8,6 +8,7 @@
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Layout/StaffObstacles.h"
+#include "Score/Layout/StaffSign.h"
 #include "Score/Measure.h"
 #include "Score/Staff.h"
 
@@ -236,7 +237,7 @@ private:
 
     Sign SizeOf(const CLongChunkData& spanner) const
     {
-        const Sign& sign = SignOf(spanner.tag);
+        const Sign sign = SignOf(spanner);
         return spanner.tag == tags::Crescendo ? SizeAtStaff(sign, *spanner.GetFirstPiece()->GetMeasure()) : sign;
     }
 
@@ -252,9 +253,13 @@ private:
         return StaffObstacles::HeightBeyond(obstacles.Find(measure, from, to), sign, place.below);
     }
 
-    /// The longer a hairpin is, the wider it opens: its lines would look parallel otherwise.
+    /// The longer a hairpin is, the wider it opens: its lines would look parallel otherwise. One that is wider than
+    /// that has been opened by the user.
     static int32_t FindOpening(const CLongChunkData& hairpin)
     {
+        const int32_t own = hairpin.GetProperty(CHairpinChunkData::Opening);
+        if (own > SignOf(tags::Hairpin).above)
+            return own;
         constexpr double Usual = 1.25,
                          Widest = SignOf(tags::Hairpin).above / double(HeightOfStep); // steps on each side
         constexpr double LongestUsual = 16, Longest = 48;                             // staff spaces

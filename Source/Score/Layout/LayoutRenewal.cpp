@@ -253,11 +253,21 @@ typename Setting::Value GiveWay(const typename ValueTable<Setting>::Row& own,
     return own.value;
 }
 
+/// The program never opens a hairpin wider than SignTable has it.
+bool IsOpenedByUser(RecordTag tag, int32_t opening)
+{
+    return tag == tags::Hairpin && opening > SignOf(tags::Hairpin).above;
+}
+
 /// Ties have only two values, so they are remembered by SignsAtHeads.
 template <class Setting>
 bool StandsAsPlaced(const typename ValueTable<Setting>::Row& own, const typename Setting::Value& placed,
                     const SignsAtHeads& atHeads)
 {
+    if constexpr (std::is_same_v<Setting, SpannerPropertySetting>) {
+        if (IsOpenedByUser(own.object->tag, own.value))
+            return false;
+    }
     return own.object->tag == tags::Tie ? atHeads.HasTie(own.object->GetId()) : AreAlike(own.value, placed);
 }
 

@@ -41,13 +41,12 @@ Extent ExtentWithStem(const CDurationChunk& chunk)
             chunk.GetBottomNotePosition() * HeightOfStep + std::min(length, 0)};
 }
 
-/// The note values of a tablature stand beside its staff: over it for the first voice, under it for the others.
+/// The note values of a tablature stand beside its staff.
 Extent ExtentOfRhythm(const CDurationChunk& chunk)
 {
     Extent extent = ExtentOfLines(*chunk.GetMeasure());
     if (ProgramSettings().GetPageBool(app_setting::PrintTablatureNoteValues))
-        (chunk.GetVoice() == 0 ? extent.top : extent.bottom) +=
-            chunk.GetVoice() == 0 ? RhythmOfTablature : -RhythmOfTablature;
+        extent.Unite(RhythmBeside(extent, chunk.GetVoice() == 0));
     return extent;
 }
 

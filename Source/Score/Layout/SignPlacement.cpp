@@ -5,6 +5,7 @@
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
@@ -62,6 +63,21 @@ void AddAccidentals(StaffObstacles& obstacles, const CMeasure& measure, const CS
     }
 }
 
+/// A clef within the line reaches beyond its staff.
+void AddClefs(StaffObstacles& obstacles, const CMeasure& measure)
+{
+    for (const auto& chunk : measure.GetChunks()) {
+        if (chunk->tag != tags::Clef || chunk->IsHidden() ||
+            (chunk->GetPosition() == 0 && measure.GetSystem().OpensLine()))
+            continue;
+        const auto& clef = static_cast<const CClefChunk&>(*chunk);
+        const int32_t x = clef.GetLinearX();
+        obstacles.Add(measure, measure.PositionOfX(x),
+                      measure.PositionOfX(x + CClefChunk::GetWidth(measure.GetRowLineSpacing(), true)),
+                      {clef.GetTopPosition() * HeightOfStep, clef.GetBottomPosition() * HeightOfStep});
+    }
+}
+
 void AddNotes(StaffObstacles& obstacles, const CMeasure& measure, const SymbolSides& sides = {})
 {
     const auto add = [&](const CDurationChunk& chunk, Extent extent) {
@@ -69,6 +85,7 @@ void AddNotes(StaffObstacles& obstacles, const CMeasure& measure, const SymbolSi
         obstacles.Add(measure, position, position + measure.GetLayoutClearance(),
                       WithSlursBetweenStaves(chunk, extent, sides));
     };
+    AddClefs(obstacles, measure);
     ForEachGuest(measure, add);
     for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
         for (const CDurationChunk* chunk : event->CollectVoices()) {
@@ -292,14 +309,13 @@ private:
         const int32_t height = obstacles.Find(tuplet).On(below) + outwards * GapOfTuplet(hasLine);
         tuplet.SetParam(CTupletChunkData::StartHeight, height);
         tuplet.SetParam(CTupletChunkData::EndHeight, height);
-        const int32_t end = height + outwards * SignOf(tags::Tuplet).above;
-        const int32_t bottom = std::min(height, end), top = std::max(height, end);
+        const Extent extent = ExtentOfTuplet(tuplet);
         if (hasLine || tuplet.GetPieces().size() != 1)
-            return obstacles.Add(tuplet, {top, bottom});
+            return obstacles.Add(tuplet, extent);
         StaffObstacles::ForEachStretch(tuplet, [&](const CMeasure& measure, int32_t from, int32_t to) {
             const int32_t width = (tuplet.GetText().GetLength() + 1) * measure.GetRowLineSpacing();
             const int32_t half = StaffObstacles::AsPositions(measure, width) / 2;
-            obstacles.Add(measure, (from + to) / 2 - half, (from + to) / 2 + half, {top, bottom});
+            obstacles.Add(measure, (from + to) / 2 - half, (from + to) / 2 + half, extent);
         });
     }
 

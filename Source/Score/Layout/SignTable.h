@@ -11,8 +11,9 @@ constexpr int32_t GapBetweenSigns = Steps(1.5); ///< and between a sign and the 
 
 constexpr int32_t HeightOfPedalHook = Steps(3); ///< at the ends of a new pedal line
 
+constexpr int32_t HookOfTuplet = Steps(2); ///< from its bracket towards the notes
 /// From the notes to the bracket of a tuplet, or to its number where it has none.
-constexpr int32_t GapOfTuplet(bool hasBracket) { return hasBracket ? Steps(2.5) : Steps(0.5); }
+constexpr int32_t GapOfTuplet(bool hasBracket) { return (hasBracket ? HookOfTuplet : 0) + Steps(0.5); }
 
 // Numbers have no height of their own.
 constexpr Extent NumberOfBar = {Steps(4), Steps(1)}; ///< over the top line of the upper staff
@@ -21,6 +22,12 @@ constexpr Extent NumberOfLongRest = {HeightAt(14), HeightAt(9)};
 // The rhythm of a tablature stands beside its lines: so far from the outer ones.
 constexpr int32_t BeamOfTablature = Steps(5);
 constexpr int32_t RhythmOfTablature = Steps(5.5); ///< with the beams
+/// Beyond the frets on the outer line: over the staff for its first voice, under it for the others.
+constexpr Extent RhythmBeside(Extent lines, bool above)
+{
+    return above ? Extent{lines.top + RhythmOfTablature, lines.top + Steps(1)}
+                 : Extent{lines.bottom - Steps(1), lines.bottom - RhythmOfTablature};
+}
 
 // The diagram of a chord symbol is as large on all staves: in layout units, at its usual size.
 constexpr int32_t StringSpacing = 408;
@@ -43,10 +50,11 @@ struct Sign
 /// slurs and ties come first of all, the words that are sung last. A new kind of sign is a row here.
 constexpr Sign SignTable[] = {
     {tags::Tuplet, Steps(4), 0, 0}, // beyond its bracket
+    {tags::Breath, Steps(2), 0, 1},
     {tags::Trill, Steps(3), Steps(1), 2},
     {tags::Fermata, Steps(4), 0, 0}, // beyond the marks of its chord
     {tags::OctaveLine, Steps(3.75), Steps(1.5), 4},
-    {tags::Hairpin, Steps(2), Steps(2), 0},
+    {tags::Hairpin, Steps(2), Steps(2), 0}, // or as far as the user has opened it
     {tags::Crescendo, Steps(3.75), Steps(1), 0},
     {tags::Dynamic, Steps(3), Steps(1.5), 3},
     {tags::GuitarChord, 0, 0, 0}, // as large as its diagram and its name
@@ -70,6 +78,12 @@ constexpr const Sign& SignOf(RecordTag tag)
     while (sign->tag != tag)
         ++sign;
     return *sign;
+}
+
+/// Returns from where to where a sign of this kind reaches that stands at the height.
+constexpr Extent ExtentOfSign(RecordTag tag, int32_t height)
+{
+    return {height + SignOf(tag).above, height - SignOf(tag).below};
 }
 
 } // namespace vx

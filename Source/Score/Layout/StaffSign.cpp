@@ -5,7 +5,9 @@
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/SimpleMeasureChunk.h"
+#include "Score/Chunks/Spanners/HairpinChunkData.h"
 #include "Score/Chunks/Spanners/LongPedalChunkData.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/PageTexts.h"
@@ -69,6 +71,24 @@ struct TextBox
 
 } // namespace
 
+Sign SignOf(const CLongChunkData& line)
+{
+    Sign sign = SignOf(line.tag);
+    if (line.tag == tags::PedalLine)
+        sign.above = line.GetProperty(CLongPedalChunkData::HookHeight);
+    if (line.tag == tags::Hairpin)
+        sign.above = sign.below = std::max(sign.above, line.GetProperty(CHairpinChunkData::Opening));
+    return sign;
+}
+
+Extent ExtentOfTuplet(const CTupletChunkData& tuplet)
+{
+    const auto [lower, upper] =
+        std::minmax({CompleteHeight(tuplet.GetStartHeight()), CompleteHeight(tuplet.GetEndHeight())});
+    const int32_t reach = SignOf(tags::Tuplet).above;
+    return tuplet.IsBelow() ? Extent{upper, lower - reach} : Extent{upper + reach, lower};
+}
+
 Extent ReachOfText(const CTextChunk& text) { return TextBox(text).reach; }
 
 ChordSymbolSize::ChordSymbolSize(const CGuitarChordChunk& symbol)
@@ -128,10 +148,8 @@ StaffSign::StaffSign(CMeasureSimplePosChunk& mark) : mark(&mark)
 
 StaffSign::StaffSign(CLongChunkData& line) : line(&line)
 {
-    const Sign& sign = SignOf(line.tag);
+    const Sign sign = SignOf(line);
     reach = {sign.above, -sign.below};
-    if (line.tag == tags::PedalLine)
-        reach.top = line.GetProperty(CLongPedalChunkData::HookHeight);
     StaffObstacles::ForEachStretch(line, [&](const CMeasure& measure, int32_t from, int32_t to) {
         stretches.push_back({&measure, from, to});
     });

@@ -17,6 +17,8 @@ class CStaff;
 class CTempoMarkChunk;
 class CTempoSymbolChunk;
 class CTextChunk;
+class CTupletChunkData;
+struct Sign;
 
 /// A sign or a line beside a staff, whatever its kind: where it stands, and how large it is.
 class StaffSign
@@ -58,6 +60,12 @@ private:
     Extent reach;
     std::vector<Stretch> stretches;
 };
+
+/// Returns the row of SignTable for a line, with what the user has made larger: a hairpin's opening, a pedal's hooks.
+Sign SignOf(const CLongChunkData& line);
+
+/// Returns what the bracket of a tuplet takes with the number beyond it.
+Extent ExtentOfTuplet(const CTupletChunkData& tuplet);
 
 /// Returns how far the letters of a text, or its frame, reach from its height.
 Extent ReachOfText(const CTextChunk& text);

@@ -14,7 +14,6 @@ public:
     CString GetName() const override { return text; }
     void SetName(const CString& newText) override;
     void UpdateWidth() override { width = text.GetLength(); }
-    int32_t GetStepsAbove() const override { return 4; } ///< The letters stand on its height.
     uint32_t GetCommandId() const override;
 
     void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const override;

@@ -35,7 +35,6 @@ public:
     CString GetName() const override { return text; } ///< Empty when it shows the word of its kind.
     void SetName(const CString& newText) override;
     void UpdateWidth() override;
-    int32_t GetStepsAbove() const override { return 4; } ///< The letters stand on its height.
     uint32_t GetCommandId() const override;
 
     // On the page: Drawing/MarkDrawing.cpp

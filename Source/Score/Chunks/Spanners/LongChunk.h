@@ -68,7 +68,6 @@ public:
 protected:
     /// Adds the hit item over its stretch, between two heights. The last piece includes the end's extension.
     HitItem& AddBand(HitItemList& items, int32_t x, int32_t unit, uint32_t flags, int32_t lower, int32_t upper);
-    void AddWordBand(HitItemList& items, int32_t x, int32_t unit, uint32_t flags); ///< for a word on the base pitch
     SpannerWord GetWord(const HitItem& item, uint32_t drawFlags) const;
     PaintItem& AddHandle(PaintItemList& handles, int32_t x, int32_t height, int32_t kind); ///< that moves freely
     SpannerStretch GetStretch(const HitItem& item) const;

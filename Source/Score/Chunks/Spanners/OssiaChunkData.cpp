@@ -4,6 +4,7 @@
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Measure.h"
+#include "Score/ScoreUnits.h"
 
 #include <tuple>
 
@@ -17,6 +18,12 @@ class COssiaChunk : public CLongChunk
 {
 public:
     using CLongChunk::CLongChunk;
+
+    /// Its passage is clicked along the middle line: there is no sign of its own.
+    void AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags) override
+    {
+        AddBand(items, x, unit, flags, GetBasePitch() - HeightOfStep, GetBasePitch() + HeightOfStep);
+    }
 
     bool IsCommandEnabled(const HitItem&, const ToolQuery& tool) const override
     {

@@ -61,8 +61,8 @@ public:
     bool ChangeTupletData(CEditTransaction& transaction, int actual, int normal, const CString& newText);
     bool SetTupletRatioWithText(CEditTransaction& transaction, int actual, int normal); ///< With the usual text.
     void SetTupletParamWithUndo(CEditTransaction& transaction, Param end, int32_t height);
-    void PlaceBracket(CEditTransaction& transaction); ///< Level, clear of its notes and of the staff, on its side.
-    void PlaceAtNotes(CEditTransaction& transaction); ///< The same, but as close to them as it is usually printed.
+    /// Level, next to its notes or to the staff: on the side where it is, unless another is given.
+    void PlaceBracket(CEditTransaction& transaction, std::optional<bool> below = {});
     /// For a tuplet that was recognised: it takes the voice next to its bracket, and the ends that the beams suggest.
     void FitToBeams(CEditTransaction& transaction);
     void CopyAttributesWithUndo(CEditTransaction& transaction, const CLongChunkData& source) override;
