@@ -150,12 +150,16 @@ TEST_F(MisreadMeasure, IsDoubtfulWhereAVoiceEntersWithoutRestUnlessOthersExplain
         {"the other voice ends before it", "2:72 & 2:r 4:60 4:62", "4:48 4:50 4:52 4:50", 1, true},
         {"the other staff tells when each note of the bar begins", "4:r 4:72 2:74", "4:48 4:50 2:52", 0, false},
         {"it tells of only one", "4:r 4:72 2:74", "2:48 2:50", 0, true},
+        {"the held note is the first of a broken chord", "2:72 2:74 & 16:r 16:60 16:62 16:64 4:65 2:67", "1:48", 1,
+         false},
+        {"the held note is followed by a single one", "2:72 2:74 & 8:r 8:60 4:65 2:67", "1:48", 1, true},
     };
     for (const auto& [name, upper, lower, voiceOfRest, isDoubtful] : cases) {
         Write(1, "1:48 | " + lower + " | 1:48");
         Write(0, "1:72 | " + upper + " | 1:72");
         {
             const EditLevel level(edit, undo::Properties);
+            Measure(0, 1).AutoBeam(edit);
             EventAt(0).GetVoiceChunk(voiceOfRest)->DeleteWithUndo(edit);
             Measure(0, 1).DeleteEmptyVerticalEvents(edit);
         }
@@ -572,6 +576,65 @@ TEST_F(MisreadMeasure, IsNoneWhereAVoiceEndsBesideAnotherThatFillsTheBar)
             event->DeleteWithUndo(edit);
         }
         Measure(0, 0).CollectVerticalEvents().front()->DeleteWithUndo(edit);
+    }
+}
+
+TEST_F(MisreadMeasure, IsNoneWhereItsVoicesOrTheOtherHandGoOn)
+{
+    const struct
+    {
+        const char* name;
+        std::string upper, lower; ///< The page has none of their rests.
+        bool isFull;
+    } cases[] = {
+        {"one voice follows the other", "4:72 4:74 4:76 & 2:r 4:60 4:62", "1:48", true},
+        {"one of them stops between two eighths", "8:72 4:74 16:76 & 4.:r 8:60 2:62", "1:48", false},
+        {"the lower hand takes the melody", "4:72 4:74", "4:48 4:50 4:52 4:53 & 2:r 4:60 4:62", true},
+        {"the lower hand goes on as before", "4:72 4:74", "4:48 4:50 4:52 4:53 & 4:60 4:62 4:64 4:65", false},
+        {"the lower hand has but one voice", "4:72 4:74", "4:48 4:50 4:52 4:53", false},
+    };
+    for (const auto& [name, upper, lower, isFull] : cases) {
+        Write(0, "1:72 | " + upper);
+        Write(1, "1:48 | " + lower);
+        const EditLevel level(edit, undo::Properties);
+        for (const int staff : {0, 1}) {
+            for (CVerticalEventChunk* event : Measure(staff, 1).CollectVerticalEvents())
+                for (CDurationChunk* chunk : event->CollectVoices())
+                    if (chunk->tag == tags::Rest)
+                        chunk->DeleteWithUndo(edit);
+            Measure(staff, 1).DeleteEmptyVerticalEvents(edit);
+        }
+        Manager().UpdateTiming();
+        ASSERT_TRUE(Measure(0, 1).HasDurationError()) << name;
+        FillEndsOfVoices(edit, Manager());
+        EXPECT_EQ(Measure(0, 1).HasDurationError(), !isFull) << name;
+        for (const int staff : {0, 1})
+            for (const int bar : {0, 1})
+                for (CVerticalEventChunk* event : Measure(staff, bar).CollectVerticalEvents())
+                    event->DeleteWithUndo(edit);
+    }
+}
+
+/// A beam may begin with notes of the upper hand on the lower staff.
+TEST_F(MisreadMeasure, IsNotDoubtfulWhereTheOtherHandStandsInItsGap)
+{
+    for (const bool visits : {false, true}) {
+        Write(0, "1:72 | 4:72 4:74 2:76 | 1:72");
+        Write(1, std::string("1:48 | 2:r 8:48 8:50 ") + (visits ? "4:52" : "4:53") + " | 1:48");
+        const EditLevel level(edit, undo::Properties);
+        Measure(1, 1).CollectVerticalEvents().front()->DeleteWithUndo(edit);
+        if (visits)
+            for (const size_t index : {0, 1}) {
+                CNoteBaseChunk& note = *ChunkAt(index).GetFirstNote();
+                note.SetParam(CNoteBaseChunk::PositionParam,
+                              note.GetParam(CNoteBaseChunk::PositionParam) + OnStaffBelow);
+            }
+        Repaired();
+        EXPECT_EQ(Measure(1, 1).IsDoubtful(), !visits);
+        for (const int staff : {0, 1})
+            for (const int bar : {0, 1, 2})
+                for (CVerticalEventChunk* event : Measure(staff, bar).CollectVerticalEvents())
+                    event->DeleteWithUndo(edit);
     }
 }
 

@@ -174,20 +174,23 @@ void LeftoverGlyphPass::StoreUnread(const trevakin::SymbolData& glyph)
     const CRect rect = RectFromXYWH(glyph);
     const StaffLocData& staff = *set.NearestStaff(rect);
     if (staff.context.LineCount() == 5 && (IsLikeNote(rect, staff) || IsStrayAccidental(glyph, staff)) &&
-        !set.StandsBeforeMusic(staff.staffIndex, rect) && !set.IsExplained(rect))
+        !set.StandsBeforeMusic(staff.staffIndex, rect) && !set.StandsBehindMusic(staff.staffIndex, rect) &&
+        !set.IsExplained(rect))
         set.unread.AddRect(staff.staffIndex, rect);
 }
 
-/// It is as thick as a head. Within the lines that says enough; around them, where the letters of dynamics, fermatas
-/// and fingers stand, a note with its stem or its flag is the taller one.
+/// It is as thick as a head, and not as flat as a tie on a staff line. Within the lines that says enough; around them,
+/// where the letters of dynamics, fermatas and fingers stand, a note with its stem or its flag is the taller one.
 bool LeftoverGlyphPass::IsLikeNote(const CRect& glyph, const StaffLocData& staff) const
 {
     constexpr double ThicknessOfHead = 0.45, SmallestHead = 0.7, LowestNote = 1.5, FarthestOutside = 3; // spaces
     constexpr double LeastSlimness = 1.4, MostSlimness = 5; // a barline is slimmer
+    constexpr double LeastSlimnessOfHead = 2 / 3.;
     const StaffSegment lines = staff.context.LinesAt(glyph.Center().x);
     const int y = glyph.Center().y, outside = std::max(lines.Top() - y, y - lines.Bottom());
     const double s = staff.context.Space(), slimness = double(glyph.Height()) / glyph.Width();
-    const bool hasSizeOfHead = outside <= 0 && std::min(glyph.Width(), glyph.Height()) >= SmallestHead * s;
+    const bool hasSizeOfHead =
+        outside <= 0 && std::min(glyph.Width(), glyph.Height()) >= SmallestHead * s && slimness >= LeastSlimnessOfHead;
     const bool hasShapeOfNote = outside <= FarthestOutside * s && glyph.Height() >= LowestNote * s &&
                                 slimness >= LeastSlimness && slimness <= MostSlimness;
     return (hasSizeOfHead || hasShapeOfNote) && Thickness(glyph) >= ThicknessOfHead * s;

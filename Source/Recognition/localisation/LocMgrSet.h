@@ -159,6 +159,7 @@ public:
     bool ConsistsOfHeads(const CRect& word) const;
     bool StandsAtStartOfStaff(int staff, const CRect& glyph) const;
     bool StandsBeforeMusic(int staff, const CRect& glyph) const; ///< before the end of the clef and the key in its line
+    bool StandsBehindMusic(int staff, const CRect& glyph) const; ///< where a line announces the signatures of the next
     bool IsExplained(const CRect& glyph) const;                  ///< A located symbol has some of its ink.
 
     // Whether a rectangle meets such a symbol; it then becomes that symbol's (SymbolQueries.cpp)

@@ -160,6 +160,16 @@ bool CLocMgrSet::StandsBeforeMusic(int staff, const CRect& glyph) const
     return glyph.left < limit;
 }
 
+bool CLocMgrSet::StandsBehindMusic(int staff, const CRect& glyph) const
+{
+    int end = 0;
+    for (int i = 0; i < barlines.GetCount(); ++i)
+        if (const auto& line = barlines.BarlineAt(i); line.markerOnly && line.staff == staff)
+            end = std::max<int>(end, line.rect.right);
+    const std::vector<CLocStem>& stems = StaffData(staff).stems;
+    return end > 0 && glyph.left >= end && (stems.empty() || stems.front().stemRect.right < end);
+}
+
 void CLocMgrSet::TraceAllEndStrokes()
 {
     const std::vector<std::vector<int>> leastRuns =

@@ -204,33 +204,83 @@ void FillGapsBetweenHands(CEditTransaction& transaction, CSystemManager& manager
                     FillGaps(transaction, hands);
 }
 
+/// Whether one more voice begins there on a staff that has another one, and lasts to the end of the bar.
+static bool TakesFurtherVoice(const CMeasure& hand, int32_t time)
+{
+    const std::vector<TimedVoice> chunks = TimeVoices(hand);
+    const int32_t end = hand.GetMeasureLength();
+    const auto isOf = [](int voice) {
+        return [=](const TimedVoice& timed) { return timed.chunk->GetVoice() == voice; };
+    };
+    for (auto entry = chunks.begin(); entry != chunks.end(); ++entry) {
+        const int voice = entry->chunk->GetVoice();
+        if (!entry->chunk->HoldsNotes() || std::abs(entry->start - time) > TimedVoice::Tolerance)
+            continue;
+        const auto before = std::find_if(std::make_reverse_iterator(entry), chunks.rend(), isOf(voice)),
+                   last = std::find_if(chunks.rbegin(), chunks.rend(), isOf(voice));
+        const auto isBeside = [&](const TimedVoice& other) {
+            return other.chunk->GetVoice() != voice && other.Overlaps(entry->start, entry->end);
+        };
+        if ((before == chunks.rend() || !before->chunk->HoldsNotes()) && last->end >= end - TimedVoice::Tolerance &&
+            std::any_of(chunks.begin(), chunks.end(), isBeside))
+            return true;
+    }
+    return false;
+}
+
+/// A melody may go over to the other staff of a piano, where it is one voice more. Print has no rests for it then.
+static bool GoesOnInOtherHand(const CMeasure& measure, int32_t time)
+{
+    const CStaff& staff = measure.GetStaff();
+    const auto takesOver = [&](const CStaff* other) {
+        return other != nullptr && other->IsInGrandStaffWith(staff) &&
+               TakesFurtherVoice(*other->GetMeasure(measure.GetIndex()), time);
+    };
+    return time > 0 && (takesOver(staff.GetPrevStaff()) || takesOver(staff.GetNextStaff()));
+}
+
+/// Until when something sounds or rests in the measure all the time.
+static int32_t EndOfContent(std::vector<TimedVoice> chunks)
+{
+    std::stable_sort(chunks.begin(), chunks.end(), [](const auto& a, const auto& b) { return a.start < b.start; });
+    int32_t end = 0;
+    for (const TimedVoice& timed : chunks)
+        if (timed.start <= end + TimedVoice::Tolerance)
+            end = std::max(end, timed.end);
+    return end;
+}
+
+/// Voices need no rests while others go on: where all together fill the bar, nothing is missing.
 static void FillEndsOfVoices(CEditTransaction& transaction, CMeasure& measure)
 {
     constexpr int VoiceCount = CVerticalEventChunk::VoiceCount;
+    constexpr int32_t Eighth = DurationLength(duration::Eighth, 0);
     const int32_t length = measure.GetMeasureLength();
-    std::array<std::optional<int32_t>, VoiceCount> starts, ends;
-    for (const TimedVoice& timed : TimeVoices(measure)) {
-        const int voice = timed.chunk->GetVoice();
+    const std::vector<TimedVoice> chunks = TimeVoices(measure);
+    std::array<const TimedVoice*, VoiceCount> lasts{};
+    for (const TimedVoice& timed : chunks) {
+        const TimedVoice*& last = lasts[timed.chunk->GetVoice()];
         if (const CTupletChunkData* tuplet = timed.chunk->GetTuplet(0);
             tuplet != nullptr && tuplet->GetVoice() == CLongChunkData::AllVoices)
             return; // It would also hold the new rests.
-        if (ends[voice] && std::abs(timed.start - *ends[voice]) > TimedVoice::Tolerance)
-            return; // Something was not read.
-        if (!starts[voice])
-            starts[voice] = timed.start;
-        ends[voice] = timed.end;
+        if ((last != nullptr && std::abs(timed.start - last->end) > TimedVoice::Tolerance) ||
+            timed.end > length + TimedVoice::Tolerance)
+            return; // Something was misread.
+        last = &timed;
     }
-    const auto isWhole = [&](int voice) {
-        return starts[voice] == 0 && *ends[voice] >= length - TimedVoice::Tolerance;
+    const int32_t filled = EndOfContent(chunks);
+    if (filled < length - TimedVoice::Tolerance && !GoesOnInOtherHand(measure, filled))
+        return;
+    // Without a rest no voice falls silent between two eighths: there a note or a flag was misread.
+    const auto breaksOff = [&](const TimedVoice* last) {
+        const int32_t behind =
+            last != nullptr && last->chunk->HoldsNotes() && last->end != filled ? last->end % Eighth : 0;
+        return std::min(behind, Eighth - behind) > TimedVoice::Tolerance;
     };
-    const auto isTooLong = [&](const auto& end) { return end && *end > length + TimedVoice::Tolerance; };
-    bool anyIsWhole = false;
-    for (int voice = 0; voice < VoiceCount; ++voice)
-        anyIsWhole |= isWhole(voice);
-    if (!anyIsWhole || std::any_of(ends.begin(), ends.end(), isTooLong))
+    if (std::any_of(lasts.begin(), lasts.end(), breaksOff))
         return;
     for (int voice = 0; voice < VoiceCount; ++voice)
-        if (ends[voice] && !isWhole(voice))
+        if (lasts[voice] != nullptr)
             FillPausesOfVoice(transaction, measure, voice);
 }
 

@@ -11,6 +11,7 @@
 #include "Score/Finishing/MetreRepair.h"
 #include "Score/Measure.h"
 #include "Score/ProgramSettings.h"
+#include "Score/Staff.h"
 
 #include <algorithm>
 #include <array>
@@ -176,9 +177,9 @@ public:
         const size_t dated = std::count_if(moments.begin(), moments.end(), IsDated);
         for (size_t i = 0; i < moments.size(); ++i)
             if (rhythm.moments[i].silence > 0 && !(i == 0 && dated == moments.size()) && !HasWanderedBefore(i) &&
-                !(IsDated(moments[i]) && EntersBelowLongNote(rhythm, i)))
+                !FollowsHeldNote(rhythm, i) && !(IsDated(moments[i]) && EntersBelowLongNote(rhythm, i)))
                 return true;
-        return (rhythm.cost >= FarFetched && dated < moments.size()) ||
+        return (rhythm.cost - CostOfRepeats(rhythm) >= FarFetched && dated < moments.size()) ||
                (2 * dated < moments.size() && HasRival(rhythm, moments, groups, length));
     }
 
@@ -233,10 +234,63 @@ private:
     /// Whether another staff says when it begins.
     static bool IsDated(const RhythmMoment& moment) { return moment.earliest == moment.latest; }
 
+    /// What all tuplets but the first of each kind have cost: print hardly ever numbers them.
+    int CostOfRepeats(const Rhythm& rhythm) const
+    {
+        std::set<std::pair<int, int>> kinds;
+        int cost = 0;
+        for (size_t group = 0; group < groups.size(); ++group)
+            if (rhythm.tuplets[group] && !kinds.insert({groups[group].actual, groups[group].normal}).second)
+                cost += groups[group].costOfTuplet;
+        return cost;
+    }
+
     /// Whether a beam leads away to the other hand there, or comes back from it.
     bool HasWanderedBefore(size_t index) const
     {
-        return GoesOver(*columns[index].chunks[0]) || (index > 0 && GoesOver(*columns[index - 1].chunks[0]));
+        return GoesOver(*columns[index].chunks[0]) || (index > 0 && GoesOver(*columns[index - 1].chunks[0])) ||
+               IsVisitedBefore(index);
+    }
+
+    /// Whether notes of the other hand stand on this staff between the column and the one before.
+    bool IsVisitedBefore(size_t index) const
+    {
+        const int32_t from = index > 0 ? columns[index - 1].position : 0, to = columns[index].position;
+        const auto visits = [&](const CStaff* other, bool (CDurationChunk::*standsHere)() const) {
+            if (other == nullptr)
+                return false;
+            for (const CVerticalEventChunk* event : other->GetMeasure(measure.GetIndex())->CollectVerticalEvents())
+                for (const CDurationChunk* chunk : event->CollectVoices())
+                    if (event->GetPosition() >= from && event->GetPosition() < to && chunk->HoldsNotes() &&
+                        (chunk->*standsHere)())
+                        return true;
+            return false;
+        };
+        const CStaff& staff = measure.GetStaff();
+        return visits(staff.GetPrevStaff(), &CDurationChunk::IsAllOnStaffBelow) ||
+               visits(staff.GetNextStaff(), &CDurationChunk::IsAllOnStaffAbove);
+    }
+
+    /// The first note of a broken chord may be held, and stand for the first of the equal notes that fill its beat.
+    bool FollowsHeldNote(const Rhythm& rhythm, size_t index) const
+    {
+        constexpr int FewestNotes = 3;
+        const int32_t step = rhythm.moments[index].silence, begin = rhythm.moments[index].time - step;
+        const auto hasNote = [&](int32_t time, auto fits) {
+            for (size_t i = 0; i < moments.size(); ++i)
+                for (size_t n = 0; n < rhythm.moments[i].values.size(); ++n)
+                    if (std::abs(rhythm.moments[i].time - time) <= TimeTolerance &&
+                        columns[i].chunks[n]->HoldsNotes() &&
+                        fits(moments[i].sounds[n].values[rhythm.moments[i].values[n]].length))
+                        return true;
+            return false;
+        };
+        int count = 0;
+        for (int32_t time = begin + step; time < begin + Beat(); time += step, ++count)
+            if (!hasNote(time, [=](int32_t value) { return value == step; }))
+                return false;
+        return count >= FewestNotes && begin % Beat() == 0 &&
+               hasNote(begin, [&](int32_t value) { return value >= Beat(); });
     }
 
     /// Beside a note that fills the rest of the bar, print needs no rests for a voice that begins later.

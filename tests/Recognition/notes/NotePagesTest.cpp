@@ -309,9 +309,13 @@ TEST_F(NotePages, UnreadInkIsDoubtfulThatIsLikeANote)
         {{600, 130, 616, 175}, true, "a note with its flag above them"},
         {{600, 300, 630, 330}, false, "as wide as the letter of a dynamic"},
         {{600, 370, 616, 415}, false, "too far from the staff"},
+        {{600, 204, 636, 221}, false, "as flat as a tie"},
+        {{1220, 203, 1240, 222}, false, "behind the last barline, as a signature is"},
     };
     for (const auto& test : cases) {
         const std::vector<CRect> doubts = DoubtsAbout({270}, [&](DrawnPage& page) {
+            if (test.ink.right > 1200)
+                page.Staff(1200, 1270, 200);
             DrawOval(test.ink.Center(), test.ink.Width() / 2, test.ink.Height() / 2,
                      [&](const CRect& row) { page.Fill(row); });
         });
