@@ -348,27 +348,30 @@ TEST_F(InsertToolTest, AClickOnARestPutsTheNoteInItsPlace)
         size_t index;
         CommandId symbol;
         const char* after;
+        std::vector<int> asides = {-7, 0, 7}; ///< in pixels; the note need not hit it exactly
     } cases[] = {
         {"4:r 4:r 2:50", 1, PaletteNoteQuarter, "4:r 4:50 2:50"},
         {"2:r 2:50", 0, PaletteNote8th, "8:52 8:r 4:r 2:50"}, // The others stay at their times.
         {"4:r 4:50 2:50", 0, PaletteNoteHalf, "2:50 4:50 2:50!"},
         {"4:57 4:r 2:57 & 4:41 4:41 2:41", 1, PaletteNoteQuarter, "4:57 4:50 2:57 & 4:41 4:41 2:41"},
         {"2:57 2:r & 2:41", 1, PaletteNoteHalf, "2:57 2:52 & 2:41 2:r"}, // It has served both.
-        {"4.:r 8:50 2:50", 0, PaletteRestQuarter, "4:r 8:50 2:50!"},
+        {"4.:r 8:50 2:50", 0, PaletteRestQuarter, "4:r 8:50 2:50!", {0}},
     };
     for (const auto& row : cases) {
-        SCOPED_TRACE(row.before);
-        const size_t steps = History().UndoCount();
-        WriteShortScore(Edit(), Bars(), 1, std::string("1:r | 1:r | 1:r | ") + row.before);
-        for (const CVerticalEventChunk* event : Measure(1, 3).CollectVerticalEvents()) {
-            if (CDurationChunk* lower = event->GetVoiceChunk(1))
-                lower->FlipStem(Edit());
+        for (const int aside : row.asides) {
+            SCOPED_TRACE(row.before + std::string(", aside: ") + std::to_string(aside));
+            const size_t steps = History().UndoCount();
+            WriteShortScore(Edit(), Bars(), 1, std::string("1:r | 1:r | 1:r | ") + row.before);
+            for (const CVerticalEventChunk* event : Measure(1, 3).CollectVerticalEvents()) {
+                if (CDurationChunk* lower = event->GetVoiceChunk(1))
+                    lower->FlipStem(Edit());
+            }
+            ShowScore();
+            EXPECT_EQ(ListBar(1, 3), row.before);
+            Put({row.symbol}, PointOf(*Event(1, 3, row.index).GetVoiceChunk(0)) + QPoint(aside, 0));
+            EXPECT_EQ(ListBar(1, 3), row.after);
+            UndoBackTo(steps);
         }
-        ShowScore();
-        EXPECT_EQ(ListBar(1, 3), row.before);
-        Put({row.symbol}, PointOf(*Event(1, 3, row.index).GetVoiceChunk(0)));
-        EXPECT_EQ(ListBar(1, 3), row.after);
-        UndoBackTo(steps);
     }
 }
 

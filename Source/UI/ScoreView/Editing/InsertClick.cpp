@@ -256,12 +256,29 @@ private:
         const EditLevel step(transaction, undo::InsertNote);
         const bool isGrace = grace != CVerticalEventChunk::NoGrace;
         const auto headPlace = FindPlaceOfHead(HeadWidth(line.GetStaffSpace(), isGrace));
-        CVerticalEventChunk* event = isGrace ? InsertEvent(headPlace) : FindOrInsertEvent(headPlace, value, place);
+        CVerticalEventChunk* event = isGrace || !headPlace ? nullptr : FindRestBeside(*headPlace, place);
+        if (event == nullptr)
+            event = isGrace ? InsertEvent(headPlace) : FindOrInsertEvent(headPlace, value, place);
         if (event == nullptr)
             return;
         if (grace != CVerticalEventChunk::NoGrace)
             event->SetGraceWithUndo(transaction, grace);
         PutNoteInto(*event, value, place);
+    }
+
+    /// A note takes the place of a rest that the pointer or the grey head touches. Returns the event of that rest.
+    CVerticalEventChunk* FindRestBeside(const MeasurePosition& head, int32_t height) const
+    {
+        const int32_t width = head.measure->GetNominalClearance();
+        const CMeasure& measure = *head.measure;
+        if (context.IsHiddenMode() || line.GetStaff().IsTablature() || FindBarRest(measure) != nullptr)
+            return nullptr;
+        for (CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+            const int32_t distance = head.position - event->GetPosition();
+            if (distance > -width * 3 / 2 && distance < width && FindRestForNote(*event, height) != nullptr)
+                return event;
+        }
+        return nullptr;
     }
 
     /// A head on a barline belongs to the bar in which most of it lies.
