@@ -421,6 +421,37 @@ TEST_F(InsertToolTest, ANoteThatIsPutNearAGapFillsItAndMovesNothing)
     }
 }
 
+TEST_F(InsertToolTest, ANoteThatIsWrittenAgainReturnsToItsBeam)
+{
+    const struct
+    {
+        const char* music;
+        CommandId symbol;
+        size_t last;
+        int voice;
+    } cases[] = {
+        {"8t:50 8t:52 8t:53 2.:50", PaletteNote8th, 2, 0},
+        {"1:57 & 8t:41 8t:43 8t:45 2.:41", PaletteNote8th, 2, 1},
+        {"16:50 16:52 16:53 16:52 2.:50", PaletteNote16th, 3, 0},
+    };
+    for (const auto& row : cases) {
+        for (const size_t index : {size_t(0), row.last}) {
+            SCOPED_TRACE(row.music + std::string(", note ") + std::to_string(index));
+            const size_t steps = History().UndoCount();
+            WriteShortScore(Edit(), Bars(), 1, std::string("1:r | 1:r | 1:r | ") + row.music);
+            Measure(1, 3).AutoBeam(Edit());
+            ShowScore();
+            const auto stem = [&] { return static_cast<CStemChunk*>(Event(1, 3, index).GetVoiceChunk(row.voice)); };
+            const QPoint place = PointOf(*stem()->GetNote(0));
+            Erase({}, place);
+            Put({row.symbol}, place);
+            ASSERT_TRUE(stem()->HasBeam());
+            EXPECT_EQ(stem()->GetBeam()->GetStems().size(), row.last + 1);
+            UndoBackTo(steps);
+        }
+    }
+}
+
 TEST_F(InsertToolTest, ANewNoteBesideAnotherVoicePointsWhereItsOwnDoes)
 {
     WriteShortScore(Edit(), Bars(), 1, "1:r | 1:r | 1:r | 4:57 4:r 2:57 & 1:41");

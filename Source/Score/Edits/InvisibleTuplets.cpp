@@ -38,14 +38,18 @@ bool Contains(const List& all, const Item* one)
 
 int64_t WrittenLength(const CDurationChunk& chunk) { return DurationLength(chunk.GetDurationCode(), chunk.GetDots()); }
 
-/// Whether it has three eighths, or three of another value, when it is a triplet.
+/// Whether it has three eighths, or three of another value, when it is a triplet. Three quarters are no four dotted
+/// eighths.
 bool IsWhole(const CTupletChunkData& tuplet)
 {
     int64_t written = 0;
-    for (const CDurationChunk* member : tuplet.GetCovered())
+    int mostDots = 0;
+    for (const CDurationChunk* member : tuplet.GetCovered()) {
         written += WrittenLength(*member);
+        mostDots = std::max(mostDots, std::min(int(member->GetDots()), 1));
+    }
     for (int32_t code = duration::Breve; code <= duration::HundredTwentyEighth; ++code) {
-        for (const int dots : {0, 1}) {
+        for (int dots = 0; dots <= mostDots; ++dots) {
             if (AreEqual(written, int64_t{DurationLength(code, dots)} * tuplet.GetActualCount()))
                 return true;
         }

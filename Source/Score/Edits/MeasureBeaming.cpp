@@ -5,6 +5,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Edits/BeamsByHand.h"
 #include "Score/Measure.h"
 
@@ -154,11 +155,26 @@ void RebeamAround(CEditTransaction& transaction, CMeasure& measure, const StemGr
     }
 }
 
+/// The beam that all others of its tuplet have, or null.
+static CBeamChunkData* FindBeamOfTuplet(const CDurationChunk& stem)
+{
+    const CTupletChunkData* tuplet = stem.GetTuplet(0);
+    Stems others = tuplet == nullptr ? Stems() : tuplet->GetCovered();
+    others.erase(std::remove_if(others.begin(), others.end(),
+                                [&](const CDurationChunk* other) { return other == &stem || !other->HoldsNotes(); }),
+                 others.end());
+    return CommonBeam(others, 0, others.size());
+}
+
 void JoinBeamOfBeat(CEditTransaction& transaction, CDurationChunk& stem, bool mayBeginBeam)
 {
     FitIntoBeams(transaction, stem);
-    if (stem.HasBeam())
+    if (stem.HasBeam() || stem.GetDurationCode() < duration::Eighth)
         return;
+    if (CBeamChunkData* beam = FindBeamOfTuplet(stem)) {
+        beam->AssociateWithUndo(transaction, stem);
+        return beam->FitToStems(transaction);
+    }
     const CMeasure& measure = *stem.GetMeasure();
     for (Stems& run : DivideIntoRuns(CollectStems(measure, stem.GetVoice()), GetGrid(measure))) {
         const auto own = std::find(run.begin(), run.end(), &stem);

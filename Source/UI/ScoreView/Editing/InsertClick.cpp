@@ -269,13 +269,13 @@ private:
     /// A note takes the place of a rest that the pointer or the grey head touches. Returns the event of that rest.
     CVerticalEventChunk* FindRestBeside(const MeasurePosition& head, int32_t height) const
     {
-        const int32_t width = head.measure->GetNominalClearance();
+        const int32_t width = head.measure->GetLayoutClearance();
         const CMeasure& measure = *head.measure;
         if (context.IsHiddenMode() || line.GetStaff().IsTablature() || FindBarRest(measure) != nullptr)
             return nullptr;
         for (CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
             const int32_t distance = head.position - event->GetPosition();
-            if (distance > -width * 3 / 2 && distance < width && FindRestForNote(*event, height) != nullptr)
+            if (distance > -width * 3 / 2 && distance < width * 3 / 4 && FindRestForNote(*event, height) != nullptr)
                 return event;
         }
         return nullptr;
