@@ -455,10 +455,20 @@ void CLocMgrBeam::DropEmptyBeams()
 
 void CLocMgrBeam::AlignStemSides()
 {
-    for (const CLocBeamPage& beam : beams)
+    // A letter that hangs down to the beam has a stroke like a stem.
+    const auto isOfWord = [&](const Stem& stem) {
+        const CRect& stroke = RecordOf(stem).stemRect;
+        const int inset = set.StaffData(stem.staff).context.Space() / 4;
+        return set.LiesInSungWord(
+            {stroke.Center().x, stem.side == CLocStem::Lower ? stroke.top + inset : stroke.bottom - inset});
+    };
+    for (CLocBeamPage& beam : beams) {
+        if (const int lower = CountLower(beam); lower > 0 && lower < beam.stems.Count())
+            beam.stems.RemoveIf(isOfWord);
         if (const int lower = CountLower(beam); lower > 0 && lower < beam.stems.Count())
             for (const Stem& stem : beam.stems)
                 CountOuterBeamLines(RecordOf(stem), stem.side, set.StaffData(stem.staff).context);
+    }
 }
 
 void CLocMgrBeam::CarryLinesAcross()

@@ -29,6 +29,7 @@ public:
 
     void Run(bool onlyConfirm)
     {
+        const AccidentalsOfHeads byShape = heads;
         int chordLeft = heads[0].head.left;
         for (AccidentalOfHead& head : heads) {
             Confirm(head);
@@ -51,6 +52,8 @@ public:
             }
             searched = from;
         }
+        for (int i = 0; i < heads.Count(); ++i)
+            ConfirmBesideRow(heads[i], byShape[i]);
     }
 
 private:
@@ -73,6 +76,30 @@ private:
             }
     }
 
+    /// One that stands a little too high or too low for its head is seen from there, unless it is another head's.
+    void ConfirmBesideRow(AccidentalOfHead& head, const AccidentalOfHead& byShape) const
+    {
+        const auto isOfOther = [&](const AccidentalOfHead& other) {
+            return other.code != AccidentalCode::None && other.rect.Contains(byShape.rect.Center());
+        };
+        if (head.code != AccidentalCode::None || byShape.code == AccidentalCode::None ||
+            std::any_of(heads.begin(), heads.end(), isOfOther))
+            return;
+        const int right = std::min(byShape.rect.right + Pixels(0.2), head.head.left - Pixels(NearestMiddle));
+        const auto findAt = [&](double offset) {
+            for (const SpottedAccidental& spotted :
+                 spotter.Along(head.head.Center().y + Pixels(offset), {byShape.rect.left - Pixels(0.2), right}))
+                if (spotted.code == byShape.code && spotted.IsSure())
+                    return std::optional(spotted);
+            return std::optional<SpottedAccidental>();
+        };
+        for (const int side : {1, -1})
+            if (const auto spotted = findAt(side * 0.25); spotted && !findAt(side * 0.75)) { // else of the next row
+                Take(head, *spotted);
+                return;
+            }
+    }
+
     void Search(AccidentalOfHead& head, Span middles) const
     {
         const AccidentalSpotter::Row row = spotter.Along(head.head.Center().y, middles);
@@ -84,7 +111,8 @@ private:
     /// Old engravers punched many an accidental too high or too low. Only what nothing else has explained counts here.
     void SearchDisplaced(AccidentalOfHead& head) const
     {
-        const Span middles{head.head.left - Pixels(FarthestMiddle), head.head.left - Pixels(NearestMiddle)};
+        const Span middles{std::min(head.head.left, head.columnsLeft) - Pixels(FarthestMiddle),
+                           head.head.left - Pixels(NearestMiddle)};
         SpottedAccidental best;
         for (const double offset : {0., -0.25, 0.25, -0.5, 0.5})
             for (const SpottedAccidental& spotted : spotter.Along(head.head.Center().y + Pixels(offset), middles))
@@ -106,12 +134,13 @@ private:
             return spotted.weight >= LeastDisplacedWeight && spotted.code != AccidentalCode::DoubleSharp;
         const CRunLengthImage& image = staff.owner.Image();
         const CRect& rect = spotted.rect;
-        const int margin = Pixels(0.4);
+        const int lineThickness = staff.context.LineSum() / std::max(staff.context.LineCount(), 1);
+        const int margin = std::max(Pixels(0.4), lineThickness + 3);
         const auto isClear = [&](int top) { // of all but staff lines
             return image.ColumnProfile(image.Clipped({rect.left, top, rect.right, top + margin})).max < margin - 1;
         };
         return spotted.weight >= LeastDisplacedSharpWeight &&
-               image.ColumnProfile(image.Clipped(rect)).max >= Pixels(ShortestSharpStroke) &&
+               (spotted.IsPlain() || image.ColumnProfile(image.Clipped(rect)).max >= Pixels(ShortestSharpStroke)) &&
                isClear(rect.top - margin) && isClear(rect.bottom);
     }
 

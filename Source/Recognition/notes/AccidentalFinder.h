@@ -2,6 +2,8 @@
 
 #include "Recognition/notes/LocStem.h"
 
+#include <climits>
+
 namespace vx {
 
 struct StaffLocData;
@@ -11,6 +13,7 @@ struct AccidentalOfHead
 {
     CRect head; ///< the search begins at its left edge: for a head right of its stem, give that of the stem
     int position = 0;
+    int columnsLeft = INT_MAX; ///< where the accidentals of the chord begin that an earlier search has found
 
     int code = AccidentalCode::None;
     CRect rect;

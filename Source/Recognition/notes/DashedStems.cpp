@@ -14,11 +14,13 @@ constexpr double NarrowestRow = 0.7, WidestRow = 1.7; // of a head
 constexpr double LeastInCommon = 0.5;                 // of these rows
 constexpr double LowestHead = 0.65, HighestChord = 4; // in its middle column: thick barlines are longer
 constexpr double ShortestStem = 2, LongestStem = 4.5; // from the middle of the head
+constexpr double UsualStem = 3;                       // the same, where a word follows
 constexpr double WholeStem = 1.8;                     // of a known one, beyond the head
 constexpr double LongestGap = 1.2;
 constexpr double NearestBeam = 1.5; // to the middle of the head
 constexpr double WidestGapOfBeams = 0.6;
 constexpr double LeastBeam = 0.3, ReachOfBeam = 0.75; // its thickness, and to one side at least
+constexpr double LeastBeamToLine = 1.7;               // as often as thick as a staff line
 // Per cent of the rows that no staff line crosses
 constexpr int LeastInk = 35, LeastInkToBeam = 12;
 
@@ -29,7 +31,8 @@ class DashedStemSearch
 public:
     explicit DashedStemSearch(const StaffLocData& staff)
         : staff(staff), image(staff.owner.Image()), space(staff.context.Space()),
-          widest(std::max(staff.context.LineSum() / std::max(staff.context.LineCount(), 1) + 2, space / 4))
+          lineThickness(double(staff.context.LineSum()) / std::max(staff.context.LineCount(), 1)),
+          widest(std::max(int(lineThickness) + 2, space / 4))
     {}
 
     std::vector<CRect> Find() const
@@ -61,7 +64,7 @@ private:
     /// The box of a solid patch of the size of a head, whose middle lies in that row.
     CRect HeadAt(int x, int y) const
     {
-        const int dy = int(RowsFromMiddle * space);
+        const int dy = std::max(int(RowsFromMiddle * space), int(lineThickness / 2 + 2)); // clear of a line
         const Run upper = image.RowRunAt(x, y - dy), lower = image.RowRunAt(x, y + dy);
         const auto isRow = [&](const Run& run) {
             return run.black && run.Length() >= NarrowestRow * space && run.Length() <= WidestRow * space;
@@ -86,11 +89,18 @@ private:
     /// Strokes of letters above each other are dashes, too.
     bool LeadsThroughText(const CRect& head, const CRect& stem) const
     {
-        const int side = std::max(space / 3, 2), x = stem.Center().x;
+        const int x = stem.Center().x;
         for (const int y : {head.Center().y, stem.Center().y, stem.top, stem.bottom})
-            if (staff.owner.LiesInTextBesideStaff(CRect(CPoint(x - side / 2, y - side / 2), CSize(side, side))))
+            if (IsInWord({x, y}))
                 return true;
         return false;
+    }
+
+    bool IsInWord(CPoint point) const
+    {
+        const int side = std::max(space / 3, 2);
+        return staff.owner.LiesInTextBesideStaff(
+            CRect(CPoint(point.x - side / 2, point.y - side / 2), CSize(side, side)));
     }
 
     bool HasWholeStem(const CRect& head) const
@@ -128,6 +138,8 @@ private:
              y += towards) {
             const Run row = DarkRow(x, y);
             const bool isDash = row.black && row.Length() <= widest;
+            if (isDash && gap > 0 && std::abs(y - middle) >= UsualStem * space && IsInWord({x, y})) // beyond its end
+                break;
             meetsBeam = row.black && !isDash && std::abs(y - middle) >= NearestBeam * space && IsBeam(row, x, y);
             if (isDash || !row.black) // else a line of the staff
                 ++rows, ink += isDash, gap = isDash ? 0 : gap + 1;
@@ -163,10 +175,13 @@ private:
 
     bool IsBeam(const Run& row, int x, int y) const
     {
+        if (CRect letter(x, y, x + 1, y + 1); staff.owner.HasDynamicOrPedalAt(letter)) // an m is as wide and as dark
+            return false;
         const int reach = int(ReachOfBeam * space);
+        const double leastBeam = std::max(LeastBeam * space, LeastBeamToLine * lineThickness);
         for (const int side : {-1, 1})
             if (image.ColumnRunAt(x + side * reach, y).black &&
-                image.ColumnRunAt(x + side * reach / 2, y).Length() >= LeastBeam * space &&
+                image.ColumnRunAt(x + side * reach / 2, y).Length() >= leastBeam &&
                 (side < 0 ? x - row.start : row.end - x) >= reach)
                 return true;
         return false;
@@ -175,6 +190,7 @@ private:
     const StaffLocData& staff;
     const CRunLengthImage& image;
     const int space;
+    const double lineThickness;
     const int widest;
 };
 

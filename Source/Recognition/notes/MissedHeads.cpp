@@ -27,6 +27,7 @@ constexpr double ShortestFreeEnd = 1.5;                          // from the mid
 constexpr int LeastInk = 350, PlainlySolid = 700;
 constexpr int SameHeadOverlap = 250, LeastPartInText = 600;
 constexpr float SureMargin = 0.9f;
+constexpr float HollowMargin = 0.55f; // where the second network is sure: small half notes are hardly hollow in print
 
 /// The sides of half notes above each other seem to be a stem, which takes some of their heads.
 bool IsSideOfHalfNotes(const CLocStem& stem, const StaveParams& staff)
@@ -175,14 +176,15 @@ private:
     std::optional<CLocNote> AskNetworks(const NoteSlot& slot, int ink) const
     {
         const XYWHRect window = WindowAt(slot);
-        const auto isHead = [](const trevakin::SymbolData& answer) {
-            return answer.code != trevakin::SymbolCode::OtherSymbol && answer.margin >= SureMargin;
+        const auto isHead = [](const trevakin::SymbolData& answer, float leastMargin) {
+            return answer.code != trevakin::SymbolCode::OtherSymbol && answer.margin >= leastMargin;
         };
         const trevakin::SymbolData answer = engine.RecognizeNotehead(window);
         const bool isFilled = answer.code == trevakin::SymbolCode::FilledNotehead;
-        const bool mayBeSecond = !stem.notes.IsEmpty() && ink >= PlainlySolid;
-        if (!isHead(answer) || (!stem.notes.IsEmpty() && isFilled != stem.filledHeads) ||
-            (!mayBeSecond && !isHead(engine.RecognizeSolidNotehead(window))))
+        const bool mayBeSecond = !stem.notes.IsEmpty() && ink >= PlainlySolid && answer.margin >= SureMargin;
+        if (!isHead(answer, isFilled ? SureMargin : HollowMargin) ||
+            (!stem.notes.IsEmpty() && isFilled != stem.filledHeads) ||
+            (!mayBeSecond && !isHead(engine.RecognizeSolidNotehead(window), SureMargin)))
             return std::nullopt;
         const CLocNote head = CLocNote::In(slot, isFilled);
         return IsStrokeAcrossStem(head, stem, staff.context) ? std::nullopt : std::optional(head);

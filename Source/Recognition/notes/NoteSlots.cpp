@@ -24,6 +24,14 @@ LinesBeside LinesAlong(const CLocStem& stem, Interval rows, int headWidth, const
     const LinesBeside right = FindLinesBeside({x - inner, rows.first, x + outer, rows.last}, lines, staff, beams);
     if (left.ledgerCount != right.ledgerCount)
         return left.ledgerCount > right.ledgerCount ? left : right;
+    // A tie that begins beside the stem looks like a ledger line, but doesn't reach it.
+    const auto reachesStem = [&](const LinesBeside& side, int column) {
+        const auto hasInk = [&](int y) { return staff.image->BlackCount(CRect(column, y - 1, column + 2, y + 2)) > 0; };
+        return side.ledgerCount == 0 || (hasInk(side.extent.top) && hasInk(side.extent.bottom - 1));
+    };
+    const bool leftReaches = reachesStem(left, stem.stemRect.left - 3);
+    if (leftReaches != reachesStem(right, stem.stemRect.right + 1))
+        return leftReaches ? left : right;
     return left.rows.Count() <= right.rows.Count() ? left : right;
 }
 

@@ -81,8 +81,13 @@ int AttachAccidentals(CLocStem& stem, const StaffLocData& staff, bool isSecondLo
 {
     const auto order = stem.OrderedNotes();
     AccidentalsOfHeads heads;
+    int columnsLeft = INT_MAX;
+    for (const CLocNote& note : stem.notes)
+        if (note.HasAccidental())
+            columnsLeft = std::min(columnsLeft, note.accRect.left);
     for (const int index : order) {
         AccidentalOfHead head;
+        head.columnsLeft = columnsLeft;
         head.head = stem.notes[index].headRect;
         head.position = stem.notes[index].position;
         if (!stem.notes[index].leftOfStem)

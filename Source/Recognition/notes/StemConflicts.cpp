@@ -105,6 +105,8 @@ public:
             return TakeHeads(b, a);
         if (IsSideOfHeads(b, a))
             return TakeHeads(a, b);
+        if (a.pointsDown != b.pointsDown)
+            RemoveOddHeads(a, b), RemoveOddHeads(b, a);
         if (!SettleMisplacedHeads())
             return StemWithoutHeads();
         const int lead = StemSupport(a, b) - StemSupport(b, a);
@@ -150,6 +152,23 @@ private:
             }
         stem.UpdateBoundRect();
         return &stroke;
+    }
+
+    /// Where the heads of two voices touch, one stem may have been followed through a head of the other's. It is
+    /// filled, and those of its own are hollow, or the other way round.
+    static void RemoveOddHeads(CLocStem& stem, const CLocStem& other)
+    {
+        HeadSet odd;
+        for (int i = 0; i < stem.notes.Count(); ++i) {
+            const CLocNote& note = stem.notes[i];
+            const auto isSame = [&](const CLocNote& head) {
+                return head.position == note.position && head.filled == note.filled;
+            };
+            const int alike = note.filled ? stem.FilledNotes() : stem.notes.Count() - stem.FilledNotes();
+            odd[i] = alike == 1 && std::any_of(other.notes.begin(), other.notes.end(), isSame);
+        }
+        if (odd.count() == 1 && stem.notes.Count() > 1)
+            RemoveHeads(stem, odd);
     }
 
     bool HaveSharedHeads() const { return sharedPositions.first <= sharedPositions.last; }
@@ -317,6 +336,14 @@ CLocStem SplitStemAtRow(CLocStem& stem, int row)
     return lower;
 }
 
+/// The heads of a chord are all hollow or all filled. Where two half notes touch, one of them may look filled.
+void TurnHollowIfMostAre(CLocStem& stem)
+{
+    if (2 * stem.FilledNotes() < stem.notes.Count())
+        for (CLocNote& note : stem.notes)
+            note.filled = false;
+}
+
 /// The strokes of two letters, one below the other, look like the stem of the "o" beside them.
 bool JoinsTwoVerses(const CLocStem& stem, const StaffLocData& data)
 {
@@ -345,6 +372,7 @@ bool CheckStem(CLocStem& stem, const StaffLocData& data)
     const StaveParams& staff = data.context;
     stem.UpdateDirection();
     RemoveMisplacedHeads(stem);
+    TurnHollowIfMostAre(stem);
     stem.filledHeads = stem.FilledNotes() > 0;
     stem.RemoveNotesByFill(stem.filledHeads);
     if (stem.notes.IsEmpty() || HasHeadsAtFreeEnd(stem, staff) || IsTooShort(stem, staff) || JoinsTwoVerses(stem, data))

@@ -62,6 +62,25 @@ const BeamLine& ChooseEndSegment(const CLocStem& stem, CLocStem::End end, const 
     return PerMille(inkBeyond, columns.Size() * current.thickness) > MostInkBeyondBeam ? traced : current;
 }
 
+/// A beam of other stems looks like a head where it crosses this one or ends beside it. The only head of a stem is not
+/// doubted.
+void RemoveHeadsOnBeams(CLocStem& stem, const CLocMgrSet& page)
+{
+    const auto isOwn = [&](const CLocBeamPage::Stem& other) {
+        return page.StaffData(other.staff).stems[other.index].stemRect == stem.stemRect;
+    };
+    const auto isOnBeam = [&](const CLocNote& note) {
+        const CPoint middle = note.headRect.Center();
+        return std::any_of(page.beams.Beams().begin(), page.beams.Beams().end(), [&](const CLocBeamPage& beam) {
+            const int depth = middle.y - beam.YAt(middle.x);
+            return middle.x >= beam.x1 && middle.x <= beam.x2 && depth >= 0 && depth <= beam.thickness &&
+                   beam.stems.Count() > 1 && std::none_of(beam.stems.begin(), beam.stems.end(), isOwn);
+        });
+    };
+    if (stem.notes.Count() > 1 && !std::all_of(stem.notes.begin(), stem.notes.end(), isOnBeam))
+        stem.notes.RemoveIf(isOnBeam);
+}
+
 bool FindStemNotes(CLocStem& stem, const StaffLocData& staff)
 {
     staff.owner.StopIfCancelled();
@@ -80,6 +99,7 @@ bool FindStemNotes(CLocStem& stem, const StaffLocData& staff)
     }
     catch (const CLocExc_NoEmptyNote&) { // the choice is among those that had room
     }
+    RemoveHeadsOnBeams(stem, staff.owner);
     ChooseHeads(stem, staff.context);
     stem.UpdateNoteRects();
     stem.UpdateDirection();

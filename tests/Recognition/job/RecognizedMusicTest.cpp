@@ -173,6 +173,24 @@ TEST_F(RecognizedMusic, BlurredStrokesAcrossStemsAreNoHeads)
     EXPECT_EQ(ListShortScore(result.Part(), 0), "2:43 2:48 | 4:43 4:52 4:48 4:59 | 4:40 4:36 4:64 4:60 | 2:43+48 2:48");
 }
 
+TEST_F(RecognizedMusic, AFlatThatStandsTooLowForItsNoteIsReadInAChordToo)
+{
+    const CRecogItem page{TEST_DATA "/recognition/displaced-flats.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    EXPECT_EQ(ChordsOf(*result.Part().GetStaff(0)->GetMeasure(2))[1].second, (std::set<int>{46, 49, 55}));
+}
+
+TEST_F(RecognizedMusic, ThinStemsOfSmallPrintMayHaveGaps)
+{
+    const CRecogItem page{TEST_DATA "/recognition/broken-thin-stems.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    std::vector<int> keys;
+    for (const int bar : {0, 3, 5})
+        for (const auto& [length, chord] : ChordsOf(*result.Part().GetStaff(0)->GetMeasure(bar)))
+            keys.insert(keys.end(), chord.begin(), chord.end());
+    EXPECT_THAT(keys, ElementsAre(72, 67, 69, 65, 65, 64, 67, 69, 72, 67));
+}
+
 TEST_F(RecognizedMusic, WholeNotesHaveTremolosToo)
 {
     const CRecogItem page{TEST_DATA "/recognition/whole-tremolos.tif"};

@@ -78,11 +78,12 @@ TEST_F(DrawnStems, KeepOnlyTheHeadsThatSuitThem)
 {
     const std::tuple<int, int, const char*, const char*> cases[] = {
         {180, 260, "L130", "up 130"},
-        {180, 260, "L130 R131", "up 131 130"},      // a second
-        {160, 260, "L130 L132 R135", "up 132 130"}, // on the wrong side without a neighbour
-        {160, 260, "L130 l134", "up 130"},          // hollow among filled ones
-        {200, 280, "L136", "gone"},                 // at the free end
-        {228, 260, "L130", "gone"},                 // too short
+        {180, 260, "L130 R131", "up 131 130"},          // a second
+        {160, 260, "L130 L132 R135", "up 132 130"},     // on the wrong side without a neighbour
+        {160, 260, "L130 l134", "up 130"},              // hollow among filled ones
+        {160, 260, "l130 L132 l134", "up 134 132 130"}, // filled by the touch of its neighbour
+        {200, 280, "L136", "gone"},                     // at the free end
+        {228, 260, "L130", "gone"},                     // too short
     };
     for (const auto& [top, bottom, heads, left] : cases) {
         CLocStem stem = Stem(300, top, bottom, heads);
@@ -163,6 +164,10 @@ TEST_F(DrawnStems, ThatHaveFoundEachOthersHeadsDivideThem)
     down.notes[0].accidental = AccidentalCode::Sharp;
     EXPECT_EQ(ResolveStemPair(up, down, Staff().context), nullptr) << "a unison is in both voices";
     EXPECT_EQ(up.notes[0].accidental, AccidentalCode::Sharp);
+
+    up = Stem(825, 110, 185, "L137"), down = Stem(800, 181, 300, "R137 r134 r132");
+    EXPECT_EQ(ResolveStemPair(up, down, Staff().context), nullptr);
+    EXPECT_EQ(Heads(up) + ", " + Heads(down), "up 137, down 134 132") << "the quarter is not in the half notes' chord";
 
     CLocStem stroke = Stem(700, 232, 270, "R132");
     up = Stem(725, 170, 240, "L132");
@@ -269,6 +274,19 @@ TEST_F(DrawnStems, HaveHeadsThatLieFurtherFromTheStaffThanItsSpacesSay)
         ASSERT_NE(slot, stem.noteSlots.end()) << x;
         EXPECT_EQ(slot->position, position) << x;
     }
+}
+
+TEST_F(DrawnStems, HaveNoLedgerLineWhereATieBeginsBesideThem)
+{
+    page.Head({288, 170});
+    page.Fill({270, 179, 308, 181});
+    page.Fill({309, 173, 340, 175});
+    CLocStem stem = Stem(300, 110, 175);
+    MakeNoteSlots(stem, Staff().context);
+    const auto isOnHead = [](const NoteSlot& slot) {
+        return !slot.rightOfStem && std::abs(slot.rect.Center().y - 170) <= 2 && slot.position == 139;
+    };
+    EXPECT_TRUE(std::any_of(stem.noteSlots.begin(), stem.noteSlots.end(), isOnHead));
 }
 
 TEST_F(DrawnStems, OfHymnalsHaveAFlagForEachSpaceOfDarkBand)
