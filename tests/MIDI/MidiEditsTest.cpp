@@ -80,6 +80,13 @@ protected:
             {"control", OnAny<CMidiControlEvent>(
                             [this](auto& event) { event.SetControlWithUndo(edit, Below(2) * 64, Below(300)); })},
             {"program", OnAny<CMidiProgramChange>([this](auto& event) { event.SetProgramWithUndo(edit, Below(128)); })},
+            {"any value", OnAny<CMidiTrackEvent>([this](auto& event) {
+                 const auto value = event.CreateParam(Below(event.GetParamCount()));
+                 if (auto* number = dynamic_cast<CMidiNumericParam*>(value.get())) {
+                     number->SetValue(Below(200));
+                     number->Apply(edit);
+                 }
+             })},
             {"transpose", [this] { AnyTrack().TransposeNotesWithUndo(edit, Below(25) - 12, false); }},
             {"reassign", [this] { Part().ReassignInstruments(edit); }},
             {"metre", [this] { AnyMeasure().GetSystem().SetTimeSignatureWithUndo(edit, 2 + Below(5), 4 << Below(2)); }},

@@ -52,6 +52,15 @@ inline std::string ListEvent(const CMidiTrackEvent& event)
     return text;
 }
 
+/// What the event list shows of it, whether a file has that or not.
+inline std::string ListValues(const CMidiTrackEvent& event)
+{
+    std::string text = " |";
+    for (int column = param::Duration; column < event.GetParamCount(); ++column)
+        text += " " + std::to_string(event.GetParamValue(column, ValueMode::Original));
+    return text;
+}
+
 /// All bars, tracks and events of a model, a line for each, without ids.
 inline std::string ListModel(const CMidi& midi)
 {
@@ -65,7 +74,8 @@ inline std::string ListModel(const CMidi& midi)
         for (const auto& track : part->GetTracks()) {
             text += "track " + track->GetName().ToStdString() + "\n";
             for (const CMidiTrackEvent* event : track->CollectEvents()) {
-                text += std::string(part->FormatTime(event->GetAbsoluteTime())) + ListEvent(*event);
+                text +=
+                    std::string(part->FormatTime(event->GetAbsoluteTime())) + ListEvent(*event) + ListValues(*event);
                 text += event->GetMeasure()->RepeatsPrevious() ? " unheard\n" : "\n";
             }
         }

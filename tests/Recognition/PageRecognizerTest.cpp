@@ -55,6 +55,15 @@ INSTANTIATE_TEST_SUITE_P(Pages, CleanPage,
                                          "hymn", "choir", "quartet", "orchestra", "changing", "percussion", "tablature",
                                          "coda", "frets", "winged", "clefs-at-ends"));
 
+TEST(PageScore, CountsEachSignForItsKind)
+{
+    const PageReading page = PageReading::FromText("", "8G 3# G8 C3 2b drum 0 C 6/8\n", "");
+    const PageScore score = PageScore::Of(page, page);
+    EXPECT_EQ(score.clefs.expected, 4);
+    EXPECT_EQ(score.keys.expected, 3);
+    EXPECT_EQ(score.times.expected, 2);
+}
+
 TEST(PageRecognizer, ReadsNearlyAllOfDegradedPages)
 {
     PageScore total;

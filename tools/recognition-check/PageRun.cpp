@@ -2,6 +2,7 @@
 
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "Recognition/job/PageImages.h"
+#include "Score/Chunks/Signs/ClefKinds.h"
 
 #include <fstream>
 #include <map>
@@ -46,35 +47,20 @@ std::string FileText(const std::string& path)
     return text.str();
 }
 
-const char* WordOfClef(int kind)
+/// Its letter, with the line where it isn't the usual one, and an 8 where that stands: "G", "C3", "F8".
+std::string WordOfClef(int kind)
 {
-    switch (kind) {
-    case ClefCode::Treble:
-        return "G";
-    case ClefCode::Bass:
-        return "F";
-    case ClefCode::Soprano:
+    if (kind == ClefCode::Soprano)
         return "C1";
-    case ClefCode::MezzoSoprano:
-        return "C2";
-    case ClefCode::Alto:
-        return "C3";
-    case ClefCode::Tenor:
-        return "C4";
-    case ClefCode::TrebleOctaveHigher:
-        return "8G";
-    case ClefCode::TrebleOctaveLower:
-        return "G8";
-    case ClefCode::BassOctaveHigher:
-        return "8F";
-    case ClefCode::BassOctaveLower:
-        return "F8";
-    case ClefCode::Percussion:
-        return "drum";
-    case CClefChunk::Tablature:
-        return "TAB";
-    }
-    return "unknown";
+    const auto clef = std::find_if(std::begin(ClefKinds), std::end(ClefKinds),
+                                   [=](const ClefKind& known) { return known.kind == kind; });
+    if (clef == std::end(ClefKinds))
+        return "unknown";
+    if (!clef->HasPitches())
+        return clef->kind == CClefChunk::Percussion ? "drum" : clef->sign;
+    const bool isUsualLine = clef->LineNumber() == (clef->HasSign("G") ? 2 : clef->HasSign("F") ? 4 : 0);
+    return (clef->octaveChange > 0 ? "8" : "") + std::string(clef->sign) +
+           (isUsualLine ? "" : std::to_string(clef->LineNumber())) + (clef->octaveChange < 0 ? "8" : "");
 }
 
 std::vector<std::string> SignsOfStaff(const CLocMgrSet& set, int staff)
@@ -105,7 +91,8 @@ Tally PageScore::*KindOfSign(const std::string& word)
 {
     if (word == "C" || word == "cut" || word.find('/') != std::string::npos)
         return &PageScore::times;
-    return std::isdigit(word[0]) ? &PageScore::keys : &PageScore::clefs;
+    const bool isKey = word.find_first_not_of("0123456789#b") == std::string::npos; // clefs may begin with an 8
+    return isKey ? &PageScore::keys : &PageScore::clefs;
 }
 
 void CompareNotes(const std::vector<NoteWord>& expected, const std::vector<NoteWord>& found, PageScore& score)

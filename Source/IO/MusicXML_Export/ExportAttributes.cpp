@@ -159,8 +159,8 @@ void MusicXMLExporter::WriteClef(const CClefChunk* clef, std::optional<int> numb
     else {
         const ClefKind& written = GetClefKind(clef->GetKind());
         xml.WriteTextElement("sign", written.sign);
-        if (written.lineNumber != 0)
-            xml.WriteIntElement("line", written.lineNumber);
+        if (written.LineNumber() != 0)
+            xml.WriteIntElement("line", written.LineNumber());
         if (written.octaveChange != 0)
             xml.WriteIntElement("clef-octave-change", written.octaveChange);
     }

@@ -96,7 +96,7 @@ std::optional<CClefChunk::Kind> ReadClefKind(const CVXXmlElement& clef)
     for (const int64_t octaves : {ReadNumber(clef.GetChildText("clef-octave-change")).value_or(0), int64_t{0}}) {
         for (const ClefKind& known : ClefKinds) {
             const bool hasLine = known.HasPitches();
-            if (known.sign == sign && (known.lineNumber == line || !hasLine) && known.octaveChange == octaves)
+            if (known.sign == sign && (known.LineNumber() == line || !hasLine) && known.octaveChange == octaves)
                 return known.kind;
         }
     }

@@ -21,9 +21,12 @@ namespace {
 
 using Info = MidiParamInfo;
 
-/// Status, channel, time, duration, pitch, and five values that have no name of their own.
-constexpr TextId UsualTitles[] = {20708, 20711, 20709, 20710, 20718, 20712, 20713, 20714, 20715, 20716};
-static_assert(std::size(UsualTitles) == param::Data5 + 1);
+constexpr TextId StatusTitle = 20708;
+constexpr TextId TimeTitle = 20709;
+constexpr TextId DurationTitle = 20710;
+constexpr TextId ChannelTitle = 20711;
+constexpr TextId DataTitle = 20712; // then those of the next four
+constexpr TextId PitchTitle = 20718;
 
 constexpr TextId VoiceTitle = 25005;
 constexpr TextId PressureTitle = 25006;
@@ -50,6 +53,32 @@ constexpr int32_t SlowestTempo = BpmToMicroseconds(CMidiTempo::MostMicroseconds)
 constexpr int32_t FastestTempo = 0xFFFFFF;
 constexpr int32_t MostByte = 255;
 
+/// The title of a column where an event has none of its own for it.
+TextId UsualTitle(param::Column column)
+{
+    switch (column) {
+    case param::Status:
+        return StatusTitle;
+    case param::Channel:
+        return ChannelTitle;
+    case param::Time:
+        return TimeTitle;
+    case param::Duration:
+        return DurationTitle;
+    case param::Pitch:
+        return PitchTitle;
+    case param::Data1:
+    case param::Data2:
+    case param::Data3:
+    case param::Data4:
+    case param::Data5:
+        return DataTitle + (column - param::Data1);
+    case param::Count:
+        break;
+    }
+    return 0;
+}
+
 bool IsOnStaff(const CMidiTrackEvent& event)
 {
     return event.GetTrack() != nullptr && event.GetTrack()->GetStaff() != nullptr;
@@ -68,10 +97,10 @@ int32_t& FieldOf(MidiMetre& metre, int number)
 
 CString CMidiTrackEvent::GetParamText(int number) const
 {
-    if (number < 0 || number > param::Data5)
+    if (number < 0 || number >= param::Count)
         return {};
     const TextId own = number == param::Channel && IsOnStaff(*this) ? VoiceTitle : DescribeParam(number).title;
-    return StringTableText(own != 0 ? own : UsualTitles[number]);
+    return StringTableText(own != 0 ? own : UsualTitle(param::Column(number)));
 }
 
 CString CMidiTrackEvent::FormatParamValue(int number, ValueMode mode) const

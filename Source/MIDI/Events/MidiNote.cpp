@@ -75,18 +75,16 @@ void CMidiDurationEvent::Resort()
 // Notes
 
 CMidiNote::CMidiNote(int32_t id, int32_t key, int32_t velocity, int32_t offset, int32_t ticks)
-    : CMidiDurationEvent(id, status::NoteOn), key(DataByte(key)), velocity(DataByte(velocity)),
-      originalVelocity(DataByte(velocity)), offVelocity(DataByte(velocity)), originalOffVelocity(DataByte(velocity))
+    : CMidiDurationEvent(id, status::NoteOn)
 {
+    SetPitch(key);
+    SetVelocities(velocity, velocity, false);
+    SetOffVelocities(velocity, velocity, false);
     SetTimeOffsets(offset, offset);
     SetDurations(ticks, ticks);
 }
 
-CMidiNote::CMidiNote(const CMidiNote& other)
-    : CMidiDurationEvent(other), key(other.key), velocity(other.velocity), originalVelocity(other.originalVelocity),
-      offVelocity(other.offVelocity), originalOffVelocity(other.originalOffVelocity), voice(other.voice),
-      copiedNotation(other.copiedNotation)
-{}
+CMidiNote::CMidiNote(const CMidiNote& other) : CMidiDurationEvent(other), MidiNoteValues(other) {}
 
 CMidiNote::~CMidiNote()
 {
@@ -104,10 +102,7 @@ void CMidiNote::AssignFrom(const CMidiNote& other)
 {
     SetPrevOrnamentNote(nullptr);
     SetNextOrnamentNote(nullptr);
-    key = other.key;
-    voice = other.voice;
-    SetVelocities(other.velocity, other.originalVelocity, false);
-    SetOffVelocities(other.offVelocity, other.originalOffVelocity, false);
+    static_cast<MidiNoteValues&>(*this) = other;
     SetTimeOffsets(other.GetTimeOffset(), other.GetTimeOffset(ValueMode::Original));
     SetDurations(other.GetDuration(), other.GetDuration(ValueMode::Original));
     BindInstrument(other.GetInstrument());

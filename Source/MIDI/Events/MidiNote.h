@@ -83,9 +83,21 @@ struct NoteSound
     int32_t velocity;
 };
 
+/// What a copy of a note takes over, besides its times and its instrument.
+struct MidiNoteValues
+{
+    uint8_t key = 0;
+    uint8_t velocity = 0;
+    uint8_t originalVelocity = 0;
+    uint8_t offVelocity = 0;
+    uint8_t originalOffVelocity = 0;
+    int8_t voice = -1;
+    std::shared_ptr<const CopiedNotation> copiedNotation;
+};
+
 /// A note within one measure. What sounds across a barline or a tie is a chain of tied notes: the first one is played,
 /// and only the last one has an end event.
-class CMidiNote : public CMidiDurationEvent
+class CMidiNote : public CMidiDurationEvent, private MidiNoteValues
 {
 public:
     explicit CMidiNote(int32_t id, int32_t key = 0, int32_t velocity = 0, int32_t offset = 0, int32_t ticks = 0);
@@ -192,18 +204,11 @@ private:
     template <class Change>
     void ChangeTied(bool allTied, Change change);
 
-    uint8_t key;
-    uint8_t velocity;
-    uint8_t originalVelocity;
-    uint8_t offVelocity;
-    uint8_t originalOffVelocity;
-    int8_t voice = -1;
     CMidiNote* prevTied = nullptr;
     CMidiNote* nextTied = nullptr;
     CMidiNote* prevOrnament = nullptr;
     CMidiNote* nextOrnament = nullptr;
     std::vector<CMidiNoteGroup*> groups;
-    std::shared_ptr<const CopiedNotation> copiedNotation;
 };
 
 /// Inserts a free note at an offset of the measure. Null when it is refused.

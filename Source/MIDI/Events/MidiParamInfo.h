@@ -6,18 +6,23 @@
 
 namespace vx {
 
-/// The event list's columns, from left to right. An event has the first GetParamCount(), so shared ones stand first.
+/// The event list's columns, from left to right. An event has the first GetParamCount() of them: a new one stands
+/// before Data1, even if only notes have it.
 namespace param {
-constexpr int Status = 0;
-constexpr int Channel = 1; ///< the voice, on a track of a score
-constexpr int Time = 2;
-constexpr int Duration = 3;
-constexpr int Pitch = 4;
-constexpr int Data1 = 5; ///< this and the next four mean something else for each kind of event
-constexpr int Data2 = 6;
-constexpr int Data3 = 7;
-constexpr int Data4 = 8;
-constexpr int Data5 = 9;
+enum Column : int
+{
+    Status,
+    Channel, ///< the voice, on a track of a score
+    Time,
+    Duration,
+    Pitch,
+    Data1, ///< this and the next four mean something else for each kind of event
+    Data2,
+    Data3,
+    Data4,
+    Data5,
+    Count
+};
 } // namespace param
 
 /// What an event says about one of its values; CMidiParam shows and edits the value by it.

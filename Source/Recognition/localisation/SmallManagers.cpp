@@ -1,6 +1,7 @@
 #include "Recognition/localisation/SmallManagers.h"
 
 #include "Recognition/builder/ScoreBuilder.h"
+#include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
 
 namespace vx {
@@ -11,7 +12,35 @@ constexpr int Fingers = 5;
 constexpr int LeastFingersInUse = 3, LeastUses = 3;
 constexpr int FewestFingerings = 3;
 
+/// Null for what is no kind of the score.
+const ClefKind* FindClefKind(int kind)
+{
+    const auto found = std::find_if(std::begin(ClefKinds), std::end(ClefKinds),
+                                    [=](const ClefKind& known) { return known.kind == kind; });
+    return found == std::end(ClefKinds) ? nullptr : found;
+}
+
+bool HasSign(int kind, const char* sign)
+{
+    const ClefKind* known = FindClefKind(kind);
+    return known != nullptr && known->HasSign(sign);
+}
+
 } // namespace
+
+int ClefCode::WithoutOctave(int kind)
+{
+    const ClefKind* clef = FindClefKind(kind);
+    if (clef != nullptr && clef->octaveChange != 0)
+        for (const ClefKind& plain : ClefKinds)
+            if (plain.HasSign(clef->sign) && plain.line == clef->line && plain.octaveChange == 0)
+                return plain.kind;
+    return kind;
+}
+
+bool ClefCode::IsGClef(int kind) { return HasSign(kind, "G"); }
+bool ClefCode::IsFClef(int kind) { return HasSign(kind, "F"); }
+bool ClefCode::IsCClef(int kind) { return kind == Soprano || HasSign(kind, "C"); }
 
 void CLocMgrFingering::DropOtherDigits(const std::function<bool(const CRect&)>& standsAtNote)
 {

@@ -27,20 +27,17 @@ enum : int
     BassOctaveHigher = CClefChunk::BassUp,
     BassOctaveLower = CClefChunk::BassDown,
     Percussion = CClefChunk::Percussion,
-    Soprano = 12, ///< the C clef on the lowest line; the score has none, and shows its notes in the treble clef
+    /// The C clef on the lowest line. The score has none, and shows its notes in the treble clef.
+    Soprano = CClefChunk::AfterLast,
     KindBits = 0x7F,
     Change = 0x80, ///< added for a clef that does not stand at the start of its staff
 };
 
 /// The kind of clef that is printed, without its 8.
-constexpr int WithoutOctave(int kind)
-{
-    return kind == TrebleOctaveHigher || kind == TrebleOctaveLower ? int(Treble)
-           : kind == BassOctaveHigher || kind == BassOctaveLower   ? int(Bass)
-                                                                   : kind;
-}
-constexpr bool IsGClef(int kind) { return WithoutOctave(kind) == Treble; }
-constexpr bool IsCClef(int kind) { return (kind >= MezzoSoprano && kind <= Tenor) || kind == Soprano; }
+int WithoutOctave(int kind);
+bool IsGClef(int kind);
+bool IsFClef(int kind);
+bool IsCClef(int kind);
 } // namespace ClefCode
 
 class CLocMgrClef : public CLocMgr

@@ -509,7 +509,7 @@ static std::vector<FoundClef> DetectClefChanges(const CLocMgrSet& set, const Sta
     const CRunLengthImage& image = set.Image();
     const ClefScanner scanner(image, staff, left, right, ClefPlace::Change);
     const auto isLikely = [&](const FoundClef& clef) {
-        if (clef.kind == ClefCode::Bass)
+        if (ClefCode::IsFClef(clef.kind))
             return clef.score > InsideStaff && !HoldsStem(image, staff, clef.box);
         const bool isTreble = ClefCode::IsGClef(clef.kind);
         if (clef.score < Confirmed ||

@@ -89,10 +89,16 @@ const FlatSignatureRecognizer::Probes FlatProbes[] = {
 
 } // namespace
 
-FlatSignatureRecognizer::FlatSignatureRecognizer(const KeyStrokeMeter& meter, const KeyPositions& clef)
-    : KeySignatureRecognizer(meter), steps(clef.flats),
-      probes(*std::find_if(std::begin(FlatProbes), std::end(FlatProbes),
-                           [&](const Probes& row) { return row.clef.flats == clef.flats; }))
+std::vector<FlatSignatureRecognizer> FlatSignatureRecognizer::ForAllClefs(const KeyStrokeMeter& meter)
+{
+    std::vector<FlatSignatureRecognizer> all;
+    for (const Probes& probes : FlatProbes)
+        all.push_back({meter, probes});
+    return all;
+}
+
+FlatSignatureRecognizer::FlatSignatureRecognizer(const KeyStrokeMeter& meter, const Probes& probes)
+    : KeySignatureRecognizer(meter), steps(probes.clef.flats), probes(probes)
 {}
 
 std::optional<KeySignatureCandidate> FlatSignatureRecognizer::FindFirstPair(int x) const

@@ -1,6 +1,9 @@
 #pragma once
 
+#include "Score/Chunks/Signs/ClefKinds.h"
+
 #include <array>
+#include <optional>
 
 namespace vx {
 
@@ -14,15 +17,24 @@ struct KeyPositions
     KeySteps sharps, flats;
 };
 
-constexpr KeyPositions TrebleKeys{{0, 3, -1, 2, 5, 1, 4}, {4, 1, 5, 2, 6, 3, 7}};
-constexpr KeyPositions BassKeys{{2, 5, 1, 4, 7, 3, 6}, {6, 3, 7, 4, 8, 5, 9}};
-constexpr KeyPositions SopranoKeys{{5, 1, 4, 0, 3, -1, 2}, {2, 6, 3, 7, 4, 8, 5}};
-constexpr KeyPositions MezzoSopranoKeys{{3, 6, 2, 5, 1, 4, 0}, {7, 4, 8, 5, 2, -1, 3}};
-constexpr KeyPositions AltoKeys{{1, 4, 0, 3, 6, 2, 5}, {5, 2, 6, 3, 7, 4, 8}};
-constexpr KeyPositions TenorKeys{{6, 2, 5, 1, 4, 0, 3}, {3, 0, 4, 1, 5, 2, 6}};
+/// Those of the score, which counts from the bottom line.
+constexpr KeyPositions KeysOf(const ClefKind& clef)
+{
+    KeyPositions keys{};
+    for (size_t i = 0; clef.HasPitches() && i < MostKeyAccidentals; ++i)
+        keys.sharps[i] = 8 - clef.keys->sharps[i], keys.flats[i] = 8 - clef.keys->flats[i];
+    return keys;
+}
 
-/// Those under a ClefCode; null for a clef that takes no key signature.
-const KeyPositions* KeySignaturePositions(int clefKind);
+// The clefs whose keys are also looked for by themselves
+constexpr KeyPositions TrebleKeys = KeysOf(GetClefKind(CClefChunk::Treble));
+constexpr KeyPositions BassKeys = KeysOf(GetClefKind(CClefChunk::Bass));
+constexpr KeyPositions TenorKeys = KeysOf(GetClefKind(CClefChunk::Tenor));
+constexpr KeyPositions AltoKeys{{1, 4, 0, 3, 6, 2, 5}, {5, 2, 6, 3, 7, 4, 8}}; // as most printers have its sharps
+constexpr KeyPositions SopranoKeys{{5, 1, 4, 0, 3, -1, 2}, {2, 6, 3, 7, 4, 8, 5}};
+
+/// Those under a ClefCode; none for a clef that takes no key signature.
+std::optional<KeyPositions> KeySignaturePositions(int clefKind);
 
 enum class KeyAccidental
 {

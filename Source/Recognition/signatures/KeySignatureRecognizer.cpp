@@ -67,8 +67,8 @@ KeySignatureCandidates SweepKeySignatures(const StaffLocData& staff)
     run(all, BassSharpSignatureRecognizer(meter));
     for (const KeyPositions* clef : {&TenorKeys, &AltoKeys, &SopranoKeys})
         run(all, CClefSharpSignatureRecognizer(meter, *clef));
-    for (const KeyPositions* clef : {&TrebleKeys, &BassKeys, &TenorKeys, &AltoKeys, &SopranoKeys})
-        run(all, FlatSignatureRecognizer(meter, *clef));
+    for (const FlatSignatureRecognizer& ofClef : FlatSignatureRecognizer::ForAllClefs(meter))
+        run(all, ofClef);
     return ReconcileCandidates(std::move(all), [](const auto& candidate) { return candidate.CandidateBounds().x; });
 }
 

@@ -156,9 +156,11 @@ class FlatSignatureRecognizer : public KeySignatureRecognizer
 {
 public:
     struct Probes;
-    FlatSignatureRecognizer(const KeyStrokeMeter& meter, const KeyPositions& clef); ///< any but mezzo-soprano
+    /// One for each clef under which strokes alone tell the flats.
+    static std::vector<FlatSignatureRecognizer> ForAllClefs(const KeyStrokeMeter& meter);
 
 private:
+    FlatSignatureRecognizer(const KeyStrokeMeter& meter, const Probes& probes);
     std::optional<KeySignatureCandidate> FindFirstPair(int x) const override;
     void ExtendSignature(KeySignatureCandidate& candidate) const override;
     std::vector<XYWHRect> FindFlatCandidates(Span columns, int index, const XYWHRect& previous) const;

@@ -191,24 +191,16 @@ private:
     const double space;
 };
 
-const KeyPositions* KeySignaturePositions(int clefKind)
+std::optional<KeyPositions> KeySignaturePositions(int clefKind)
 {
-    switch (ClefCode::WithoutOctave(clefKind)) {
-    case ClefCode::Treble:
-        return &TrebleKeys;
-    case ClefCode::Bass:
-        return &BassKeys;
-    case ClefCode::Soprano:
-        return &SopranoKeys;
-    case ClefCode::MezzoSoprano:
-        return &MezzoSopranoKeys;
-    case ClefCode::Alto:
-        return &AltoKeys;
-    case ClefCode::Tenor:
-        return &TenorKeys;
-    default:
-        return nullptr;
-    }
+    if (clefKind == ClefCode::Soprano)
+        return SopranoKeys;
+    if (clefKind == ClefCode::Alto)
+        return AltoKeys;
+    for (const ClefKind& clef : ClefKinds)
+        if (clef.kind == clefKind && clef.HasPitches())
+            return KeysOf(clef);
+    return std::nullopt;
 }
 
 /// What its shape suggests, the network must at least think possible. A worn one it may find by itself.

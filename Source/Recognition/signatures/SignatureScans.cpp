@@ -126,7 +126,7 @@ private:
 
     Row ReadRow(KeyAccidental kind, bool ofFlats, int firstIndex, Span starts) const
     {
-        const KeyPositions* positions = KeySignaturePositions(clef);
+        const std::optional<KeyPositions> positions = KeySignaturePositions(clef);
         if (!positions)
             return {};
         Row row = reader.ScanAccidentalRow(kind, ofFlats ? positions->flats : positions->sharps, firstIndex, starts,

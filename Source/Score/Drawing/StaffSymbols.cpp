@@ -16,10 +16,10 @@ namespace {
 constexpr int MiddleLine = NotePositionAt(4);
 
 constexpr OctaveClef octaveClefs[] = {
-    {ClefGlyph::TrebleUp, ClefGlyph::Treble, 1.65, -4.35, -3.25},
-    {ClefGlyph::TrebleDown, ClefGlyph::Treble, 1.15, 4.05, 3.05},
-    {ClefGlyph::BassUp, ClefGlyph::Bass, 1, -1.15, -1.15},
-    {ClefGlyph::BassDown, ClefGlyph::Bass, 0.9, 4.6, 4.25},
+    {ClefGlyph::TrebleUp, ClefGlyph::Treble, "8", 1.65, -4.35, -3.25},
+    {ClefGlyph::TrebleDown, ClefGlyph::Treble, "8", 1.15, 4.05, 3.05},
+    {ClefGlyph::BassUp, ClefGlyph::Bass, "8", 1, -1.15, -1.15},
+    {ClefGlyph::BassDown, ClefGlyph::Bass, "8", 0.9, 4.6, 4.25},
 };
 constexpr double ReducedClef = 0.75;
 
@@ -100,7 +100,7 @@ void DrawClef(ScoreDrawContext& context, ClefGlyph glyph, int x, int position, b
     const double size = reduced ? ReducedClef : 1;
     context.UseStaffFonts(qRound(space * size));
     context.PutText(left + octave->right * space * size, y + (reduced ? octave->reducedDown : octave->down) * space,
-                    ScoreFont::OctaveDigit, "8");
+                    ScoreFont::OctaveDigit, octave->digits);
 }
 
 void DrawOutlinedText(ScoreDrawContext& context, int x, int position, const CString& text)

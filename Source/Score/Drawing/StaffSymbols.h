@@ -44,6 +44,7 @@ struct OctaveClef
 {
     ClefGlyph glyph;
     ClefGlyph plain;
+    const char* digits;
     double right;
     double down;
     double reducedDown;

@@ -1,6 +1,6 @@
 #include "Score/Edits/SharedDynamics.h"
 
-#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
@@ -38,7 +38,7 @@ int ProgramOf(const CMeasure& measure) { return measure.GetStaff().GetInstrument
 
 bool HasBassClef(const CMeasure& measure)
 {
-    return measure.GetStartClef() != nullptr && measure.GetStartClef()->GetKind() == CClefChunk::Bass;
+    return measure.GetStartClef() != nullptr && IsBassClef(measure.GetStartClef()->GetKind());
 }
 
 /// Returns the nearest element of the same kind that the test accepts, in the same bar of another staff under the

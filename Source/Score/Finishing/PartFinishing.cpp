@@ -5,7 +5,7 @@
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
-#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
@@ -431,7 +431,7 @@ private:
     static bool AreDuet(const CStaff& upper, const CStaff& lower)
     {
         const auto isHigh = [](const CMeasure* measure) {
-            return measure->GetStartClef() != nullptr && measure->GetStartClef()->GetKind() != CClefChunk::Bass;
+            return measure->GetStartClef() != nullptr && !IsBassClef(measure->GetStartClef()->GetKind());
         };
         return !upper.IsInGrandStaffWith(lower) &&
                std::all_of(lower.GetMeasures().begin(), lower.GetMeasures().end(), isHigh);

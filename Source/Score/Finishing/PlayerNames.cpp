@@ -2,7 +2,7 @@
 
 #include "MIDI/MidiInstrument.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
-#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Finishing/FinishingSteps.h"
 #include "Score/Instruments/InstrumentTable.h"
@@ -65,10 +65,7 @@ CClefChunk::Kind ClefOf(const CStaff& staff)
     return clef == nullptr ? CClefChunk::Treble : clef->GetKind();
 }
 
-bool HasOctaveClef(const CStaff& staff)
-{
-    return ClefOf(staff) >= CClefChunk::TrebleUp && ClefOf(staff) <= CClefChunk::BassDown;
-}
+bool HasOctaveClef(const CStaff& staff) { return GetClefKind(ClefOf(staff)).octaveChange != 0; }
 
 /// The letters of a choir, and what the French call a viola, only their neighbours explain.
 void ReadByCompany(std::vector<NamedStaff>& named, const InstrumentTable& instruments)
@@ -96,12 +93,16 @@ void ReadByCompany(std::vector<NamedStaff>& named, const InstrumentTable& instru
     }
 }
 
+bool IsLowerThanAltoClef(CClefChunk::Kind clef)
+{
+    return GetClefKind(clef).MiddleC() > GetClefKind(CClefChunk::Alto).MiddleC();
+}
+
 /// Who plays a staff among strings whose own name has not been read.
 const char* StringsOfClef(CClefChunk::Kind clef)
 {
-    return clef == CClefChunk::Alto                                ? "Viola"
-           : clef == CClefChunk::Bass || clef == CClefChunk::Tenor ? "Cello"
-                                                                   : "Violin";
+    const int middleC = GetClefKind(clef).WrittenMiddleC(), ofViola = GetClefKind(CClefChunk::Alto).WrittenMiddleC();
+    return middleC < ofViola ? "Violin" : middleC == ofViola ? "Viola" : "Cello";
 }
 
 void SetPlayer(CEditTransaction& transaction, CStaff& staff, const char* name)
@@ -160,10 +161,10 @@ void FindNamelessPlayers(CEditTransaction& transaction, CSystemManager& manager)
                       clef == CClefChunk::Treble && hasHighest ? "Violin II" : StringsOfClef(clef));
         else if (staves.size() != 2 && IsSung(*staff)) {
             SetPlayer(transaction, *staff,
-                      clef == CClefChunk::Bass         ? "Bass"
-                      : clef == CClefChunk::TrebleDown ? "Tenor"
-                      : hasHighest                     ? "Alto"
-                                                       : "Soprano");
+                      IsBassClef(clef)            ? "Bass"
+                      : IsLowerThanAltoClef(clef) ? "Tenor"
+                      : hasHighest                ? "Alto"
+                                                  : "Soprano");
         }
         hasHighest = true;
     }
@@ -191,7 +192,7 @@ void NamePlayers(CEditTransaction& transaction, CSystemManager& manager)
     for (size_t i = 0; i < named.size(); ++i) {
         auto& [staff, player] = named[i];
         if (player.instrument < 0 && IsSung(staff)) // a role
-            player = instruments.FindPlayer(ClefOf(staff) == CClefChunk::Bass ? "Bass" : "Soprano");
+            player = instruments.FindPlayer(IsBassClef(ClefOf(staff)) ? "Bass" : "Soprano");
         if (player.instrument < 0)
             continue;
         const bool isLeftHand = i > 0 && player.instrument == PianoRight &&

@@ -23,6 +23,7 @@
 #include <QScopedValueRollback>
 #include <QScrollArea>
 
+#include <algorithm>
 #include <array>
 #include <utility>
 
@@ -31,6 +32,26 @@ namespace vx {
 namespace {
 
 constexpr ColorRef EventListBackground = 0xF5EBFF; // only under dark texts
+
+struct ColumnHeader
+{
+    param::Column column;
+    QWidget* widget;
+    int share = 0; ///< of the width; the frame has one for all values in it
+};
+
+auto ListHeaders(const Ui::CMidiEventList& form)
+{
+    const std::array headers = {
+        ColumnHeader{param::Status, form.labelType, 4}, ColumnHeader{param::Channel, form.labelChannel, 2},
+        ColumnHeader{param::Time, form.labelTime, 3},   ColumnHeader{param::Duration, form.labelDuration, 3},
+        ColumnHeader{param::Pitch, form.labelPitch, 2}, ColumnHeader{param::Data1, form.frameP, 9},
+        ColumnHeader{param::Data2, form.labelP2},       ColumnHeader{param::Data3, form.labelP3},
+        ColumnHeader{param::Data4, form.labelP4},       ColumnHeader{param::Data5, form.labelP5},
+    };
+    static_assert(std::tuple_size_v<decltype(headers)> == param::Count, "each column has a header");
+    return headers;
+}
 
 /// The keys press a button that the user has reached with them. A click leaves the focus where it is: an editor whose
 /// text is no value would take it back from the button, and the space bar plays after a click.
@@ -64,6 +85,8 @@ int CMidiEventList::OnCreate(CreateRecord& record)
 {
     auto* page = new QWidget;
     form->setupUi(page);
+    for (const ColumnHeader& header : ListHeaders(*form))
+        form->headerLayout->setStretchFactor(header.widget, header.share);
     AssignControlIds(*page);
     page->setBackgroundRole(QPalette::Window);
     QPalette colours = page->palette();
@@ -125,18 +148,8 @@ void CMidiEventList::OnDestroy()
 
 const QWidget& CMidiEventList::GetColumnHeader(int column) const
 {
-    std::array<const QWidget*, MidiEventEditors::Count> headers;
-    headers[param::Status] = form->labelType;
-    headers[param::Channel] = form->labelChannel;
-    headers[param::Time] = form->labelTime;
-    headers[param::Duration] = form->labelDuration;
-    headers[param::Pitch] = form->labelPitch;
-    headers[param::Data1] = form->frameP;
-    headers[param::Data2] = form->labelP2;
-    headers[param::Data3] = form->labelP3;
-    headers[param::Data4] = form->labelP4;
-    headers[param::Data5] = form->labelP5;
-    return *headers[column];
+    const auto headers = ListHeaders(*form);
+    return *std::find_if(headers.begin(), headers.end(), [=](const auto& one) { return one.column == column; })->widget;
 }
 
 bool CMidiEventList::IsCancelPressed() const { return form->btnCancel->isDown(); }

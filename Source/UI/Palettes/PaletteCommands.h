@@ -17,6 +17,7 @@ struct CommandRange
 /// The families of symbols on the palettes.
 namespace symbols {
 
+/// A new symbol takes the next number, and All ends there.
 constexpr CommandRange All = {commands::PaletteNoteBreve, commands::PaletteRehearsalMark};
 constexpr CommandRange Notes = {commands::PaletteNoteBreve, commands::PaletteNote128th};
 constexpr CommandRange FlaggedNotes = {commands::PaletteNote8th, commands::PaletteNote128th};

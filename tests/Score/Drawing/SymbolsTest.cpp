@@ -2,6 +2,7 @@
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/TextData.h"
@@ -309,6 +310,17 @@ TEST_F(SymbolsTest, NotesLookAsStored)
         DrawArticulations(context, x + 9 * Space / 16, {NotePositionAt(7), NotePositionAt(1)}, &stack, {side});
     }
     EXPECT_TRUE(MatchesStoredPicture(sheet.image, "note-symbols"));
+}
+
+TEST_F(SymbolsTest, EveryClefHasItsSign)
+{
+    for (const ClefKind& clef : ClefKinds) {
+        for (const bool reduced : {false, true}) {
+            Sheet sheet(ScaleOfZoom(100), 12);
+            DrawClef(sheet.context, clef.glyph, 4 * Space, NotePositionAt(clef.line), reduced);
+            EXPECT_GT(InkMass(sheet.image).amount, 0) << "kind " << clef.kind;
+        }
+    }
 }
 
 TEST_F(SymbolsTest, OnlyDotsAndDashesStandBetweenTheLinesOfAStaff)

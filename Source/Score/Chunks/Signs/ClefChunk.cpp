@@ -18,7 +18,7 @@ constexpr int32_t StepOfMiddleC = 35;
 int32_t PositionOfMiddleC(CClefChunk::Kind kind)
 {
     const ClefKind& clef = GetClefKind(kind);
-    return clef.HasPitches() ? ReferenceStep + clef.middleC : 0;
+    return clef.HasPitches() ? ReferenceStep + clef.MiddleC() : 0;
 }
 
 } // namespace

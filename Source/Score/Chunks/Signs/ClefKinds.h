@@ -7,6 +7,7 @@
 
 #include <array>
 #include <iterator>
+#include <string_view>
 
 namespace vx {
 
@@ -32,16 +33,21 @@ struct ClefKind
     int above; ///< How far the small clef of a change reaches from its line.
     int below;
 
-    // Its notes
-    int middleC;
+    // Its notes. A G clef has its G on its line, and so on; the names are those of MusicXML.
+    const char* sign;
+    int octaveChange;      ///< Its notes sound so many octaves higher.
     const KeyLayout* keys; ///< null where notes have no pitch of their own
 
-    // In MusicXML
-    const char* sign;
-    int lineNumber; ///< 0 for none
-    int octaveChange;
-
-    bool HasPitches() const { return keys != nullptr; }
+    constexpr bool HasPitches() const { return keys != nullptr; }
+    constexpr bool HasSign(std::string_view name) const { return name == sign; }
+    /// Where middle C stands, in the octave that is written.
+    constexpr int WrittenMiddleC() const
+    {
+        return HasPitches() ? line + (HasSign("G") ? -4 : HasSign("F") ? 4 : 0) : 0;
+    }
+    constexpr int MiddleC() const { return WrittenMiddleC() - 7 * octaveChange; }
+    /// In MusicXML, where the lines count from 1; 0 for none.
+    constexpr int LineNumber() const { return HasPitches() ? line / 2 + 1 : HasSign("TAB") ? 5 : 0; }
 };
 
 namespace detail {
@@ -56,21 +62,59 @@ inline constexpr ClefKind::KeyLayout OnTenor = {{2, 6, 3, 7, 4, 8, 5}, {5, 8, 4,
 
 // clang-format off
 inline constexpr ClefKind ClefKinds[] = {
-    // kind, command,                                                 glyph, line, above, below,    middle C, keys,     MusicXML
-    {CClefChunk::Treble,       commands::PaletteTrebleClef,       ClefGlyph::Treble,     2, 7, 4,  -2, &detail::OnTreble,       "G", 2, 0},
-    {CClefChunk::Bass,         commands::PaletteBassClef,         ClefGlyph::Bass,       6, 2, 3,  10, &detail::OnBass,         "F", 4, 0},
-    {CClefChunk::MezzoSoprano, commands::PaletteMezzosopranoClef, ClefGlyph::C,          2, 3, 3,   2, &detail::OnMezzoSoprano, "C", 2, 0},
-    {CClefChunk::Alto,         commands::PaletteAltoClef,         ClefGlyph::C,          4, 3, 3,   4, &detail::OnAlto,         "C", 3, 0},
-    {CClefChunk::Tenor,        commands::PaletteTenorClef,        ClefGlyph::C,          6, 3, 3,   6, &detail::OnTenor,        "C", 4, 0},
-    {CClefChunk::TrebleUp,     commands::PaletteTrebleClef8Above, ClefGlyph::TrebleUp,   2, 8, 4,  -9, &detail::OnTreble,       "G", 2, 1},
-    {CClefChunk::TrebleDown,   commands::PaletteTrebleClef8Below, ClefGlyph::TrebleDown, 2, 7, 5,   5, &detail::OnTreble,       "G", 2, -1},
-    {CClefChunk::BassUp,       commands::PaletteBassClef8Above,   ClefGlyph::BassUp,     6, 4, 3,   3, &detail::OnBass,         "F", 4, 1},
-    {CClefChunk::BassDown,     commands::PaletteBassClef8Below,   ClefGlyph::BassDown,   6, 2, 5,  17, &detail::OnBass,         "F", 4, -1},
-    {CClefChunk::Percussion,   commands::PalettePercussionClef,   ClefGlyph::Percussion, 4, 2, 2,   0, nullptr,                 "percussion", 0, 0},
-    {CClefChunk::Tablature,    commands::PaletteTrebleClef,       ClefGlyph::Tablature,  6, 2, 6,   0, nullptr,                 "TAB", 5, 0},
+    // kind, command, glyph, line, above, below, sign, octaves, keys
+    {CClefChunk::Treble,       commands::PaletteTrebleClef,       ClefGlyph::Treble,       2, 7, 4,  "G", 0,  &detail::OnTreble},
+    {CClefChunk::Bass,         commands::PaletteBassClef,         ClefGlyph::Bass,         6, 2, 3,  "F", 0,  &detail::OnBass},
+    {CClefChunk::MezzoSoprano, commands::PaletteMezzosopranoClef, ClefGlyph::C,            2, 3, 3,  "C", 0,  &detail::OnMezzoSoprano},
+    {CClefChunk::Alto,         commands::PaletteAltoClef,         ClefGlyph::C,            4, 3, 3,  "C", 0,  &detail::OnAlto},
+    {CClefChunk::Tenor,        commands::PaletteTenorClef,        ClefGlyph::C,            6, 3, 3,  "C", 0,  &detail::OnTenor},
+    {CClefChunk::TrebleUp,     commands::PaletteTrebleClef8Above, ClefGlyph::TrebleUp,     2, 8, 4,  "G", 1,  &detail::OnTreble},
+    {CClefChunk::TrebleDown,   commands::PaletteTrebleClef8Below, ClefGlyph::TrebleDown,   2, 7, 5,  "G", -1, &detail::OnTreble},
+    {CClefChunk::BassUp,       commands::PaletteBassClef8Above,   ClefGlyph::BassUp,       6, 4, 3,  "F", 1,  &detail::OnBass},
+    {CClefChunk::BassDown,     commands::PaletteBassClef8Below,   ClefGlyph::BassDown,     6, 2, 5,  "F", -1, &detail::OnBass},
+    {CClefChunk::Percussion,   commands::PalettePercussionClef,   ClefGlyph::Percussion,   4, 2, 2,  "percussion", 0, nullptr},
+    {CClefChunk::Tablature,    commands::PaletteTrebleClef,       ClefGlyph::Tablature,    6, 2, 6,  "TAB", 0, nullptr},
 };
 // clang-format on
-static_assert(std::size(ClefKinds) == CClefChunk::AfterLast - 1, "each kind has its row");
+
+namespace detail {
+
+constexpr bool EachKindHasItsRow()
+{
+    int kind = CClefChunk::Treble;
+    for (const ClefKind& row : ClefKinds) {
+        if (row.kind != kind++)
+            return false;
+    }
+    return kind == CClefChunk::AfterLast;
+}
+
+/// The sharps stand on F C G D A E B, and the flats the other way round.
+constexpr bool HasItsKeys(const ClefKind& clef)
+{
+    constexpr int StepsFromC[] = {3, 0, 4, 1, 5, 2, 6};
+    for (int i = 0; clef.HasPitches() && i < 7; ++i) {
+        const auto stepOf = [&](int position) { return (position - clef.WrittenMiddleC() + 14) % 7; };
+        if (stepOf(clef.keys->sharps[i]) != StepsFromC[i] || stepOf(clef.keys->flats[i]) != StepsFromC[6 - i])
+            return false;
+    }
+    return true;
+}
+
+constexpr bool EachKindHasItsKeys()
+{
+    for (const ClefKind& row : ClefKinds) {
+        if (!HasItsKeys(row))
+            return false;
+    }
+    return true;
+}
+
+} // namespace detail
+
+static_assert(detail::EachKindHasItsRow(), "ClefKinds has a row for each CClefChunk::Kind, in the same order");
+static_assert(detail::EachKindHasItsKeys(),
+              "the sharps of each row stand on F C G D A E B, its flats on B E A D G C F");
 
 /// Files may hold kinds that this program doesn't know: they count as treble clefs.
 constexpr const ClefKind& GetClefKind(int kind)
@@ -81,6 +125,9 @@ constexpr const ClefKind& GetClefKind(int kind)
     }
     return ClefKinds[0];
 }
+
+/// Whether low notes are written in it, as in that of a left hand.
+constexpr bool IsBassClef(int kind) { return GetClefKind(kind).HasSign("F"); }
 
 constexpr const ClefKind* FindClefOfCommand(CommandId command)
 {

@@ -94,7 +94,7 @@ void CThumbKey::OnDraw(CDC& device)
     fonts.PutClef(int(octave != nullptr ? octave->plain : look.glyph), false, ClefX, yOfStep(look.line));
     if (octave != nullptr)
         fonts.PutText(ClefX + octave->right * Space, yOfStep(look.line) + octave->down * Space, ScoreFont::OctaveDigit,
-                      "8");
+                      octave->digits);
     device.SetTextColour(kind == TransposeOptions::Key ? Chosen : Faint);
     const auto& steps = CClefChunk::GetKeySignaturePositions(CClefChunk::Kind(clef), key < 0);
     for (int sign = 0; sign < std::abs(key); ++sign)

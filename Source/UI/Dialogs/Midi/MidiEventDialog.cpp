@@ -26,7 +26,7 @@ constexpr EditorPlace EditorPlaces[] = {
     {param::Pitch, 20886, 20964},   {param::Data1, 20965, 20966}, {param::Data2, 20967, 20968},
     {param::Data3, 20969, 20970},   {param::Data4, 20971, 20972}, {param::Data5, 20973, 20974},
 };
-static_assert(std::size(EditorPlaces) == MidiEventEditors::Count - 1); // the title tells the kind
+static_assert(std::size(EditorPlaces) == param::Count - 1, "each column but the first, which is the dialog's title");
 
 } // namespace
 

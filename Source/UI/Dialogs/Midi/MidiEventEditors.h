@@ -16,7 +16,7 @@ class CWnd;
 class MidiEventEditors
 {
 public:
-    static constexpr int Count = param::Data5 + 1;
+    static constexpr int Count = param::Count;
 
     MidiEventEditors(CMidiTrackEvent& event, ValueMode mode, CWnd& owner, int firstControlId);
     ~MidiEventEditors();

@@ -55,6 +55,16 @@ namespace {
 
 constexpr int32_t FarthestStepsFromStaff = 11;
 
+constexpr bool PaletteHasAllClefs()
+{
+    for (const ClefKind& clef : ClefKinds) {
+        if (!symbols::All.Contains(clef.command))
+            return false;
+    }
+    return true;
+}
+static_assert(PaletteHasAllClefs(), "a clef's command has the number behind symbols::All, which then ends there");
+
 /// The elements of a measure that the user can hide; chords, rests, signatures and spanners come on top.
 bool CanBeHidden(RecordTag tag)
 {
