@@ -433,6 +433,7 @@ TEST_F(InsertToolTest, ANoteThatIsWrittenAgainReturnsToItsBeam)
         {"8t:50 8t:52 8t:53 2.:50", PaletteNote8th, 2, 0},
         {"1:57 & 8t:41 8t:43 8t:45 2.:41", PaletteNote8th, 2, 1},
         {"16:50 16:52 16:53 16:52 2.:50", PaletteNote16th, 3, 0},
+        {"8:50 8:52 2.:50", PaletteNote8th, 1, 0},
     };
     for (const auto& row : cases) {
         for (const size_t index : {size_t(0), row.last}) {

@@ -7,6 +7,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <set>
 #include <tuple>
 #include <vector>
 
@@ -60,6 +61,8 @@ public:
         }
     };
     std::vector<GoneTuplet> goneTuplets;
+    /// By their ids: the chords that had a beam with a single other one, which a step has deleted. It may come back.
+    std::set<int32_t> chordsWithoutPartner;
 
     /// Returns how many undos and redos were incomplete because an atom failed. Each is a fault of the program.
     size_t GetFailureCount() const { return failures; }

@@ -18,6 +18,9 @@
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
+#include "Score/Operations/UndoHistory.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
 #include "Score/TimedVoice.h"
@@ -28,6 +31,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <optional>
+#include <set>
 #include <vector>
 
 namespace vx {
@@ -69,6 +73,22 @@ std::optional<bool> PointsDownWithItsVoice(const CStemChunk& stem)
 void ResetStem(CEditTransaction& transaction, CStemChunk& stem, bool down)
 {
     stem.ChangeStemHeight(transaction, down ? -stem.GetUsualLength() : stem.GetUsualLength());
+}
+
+std::set<int32_t>& ChordsWithoutPartner(const CDurationChunk& chord)
+{
+    return chord.GetMeasure()->GetScore().GetDocument().GetHistory().chordsWithoutPartner;
+}
+
+/// Whether the chord before or behind it had a beam with one that was in its place.
+bool ReplacesPartner(const CStemChunk& stem)
+{
+    const std::set<int32_t>& waiting = ChordsWithoutPartner(stem);
+    const auto waits = [&](bool behind) {
+        const CDurationChunk* neighbour = FindVoiceNeighbour(stem, stem.GetVoice(), behind);
+        return neighbour != nullptr && waiting.count(neighbour->GetId()) > 0;
+    };
+    return !waiting.empty() && (waits(false) || waits(true));
 }
 
 /// The buttons for the two ends of a beam take turns, so that pairs of notes are entered without choosing anew.
@@ -182,7 +202,7 @@ void NoteEdits::InsertNoteInto(CVerticalEventChunk& event, NoteValue value, int3
     const bool fillsPause = std::count(pausing.begin(), pausing.end(), voice) > 0 || stem.GetTuplet(0) != nullptr;
     const bool fillsBar = wasMarked && !event.GetMeasure()->HasDurationError();
     if (rest == nullptr && (fillsPause || fillsBar))
-        JoinBeamOfBeat(transaction, stem, fillsPause);
+        JoinBeamOfBeat(transaction, stem, fillsPause || ReplacesPartner(stem));
     else
         FitIntoBeams(transaction, stem);
     BeamAsPaletteSays(transaction, stem, palette);
@@ -328,6 +348,10 @@ void NoteEdits::Delete(CDurationChunk& chordOrRest)
     const BeamingAfterEdit beams(measure);
     const KeptPitches pitches(measure.GetSystem());
     const StemsBesideVoices stems(measure);
+    if (chordOrRest.HasBeam() && chordOrRest.GetBeam()->GetStems().size() == 2) {
+        for (const CDurationChunk* chord : chordOrRest.GetBeam()->GetStems())
+            ChordsWithoutPartner(chordOrRest).insert(chord->GetId());
+    }
     DeleteFromVoices(transaction, measure, {&chordOrRest});
     pitches.WriteAccidentals(transaction);
     if (!measure.GetStaff().IsTablature())
