@@ -96,15 +96,24 @@ ValueTable<MeasureParamSetting> RememberSpaces(const std::vector<SystemLine*>& l
     return spaces;
 }
 
-/// Brings the staves of each of these lines together. Returns how much height that saves.
+/// Brings the staves of each of these lines together. Returns how much height that saves. The first line stays as it is
+/// where it would go back to the page before, which lacks so much height for it.
 int64_t CloseUpEach(const std::vector<SystemLine*>& lines, size_t first, size_t last,
-                    const std::vector<StaffObstacles>& obstacles, RoomOfStaves least)
+                    const std::vector<StaffObstacles>& obstacles, RoomOfStaves least, int64_t& lackingBefore)
 {
     int64_t saved = 0;
     for (size_t i = first; i <= last; ++i) {
-        saved += FindNewHeight(*lines[i]);
+        const ValueTable<MeasureParamSetting> former = RememberSpaces(lines, i, i);
+        int64_t savedHere = FindNewHeight(*lines[i]);
         CloseUp(*lines[i], obstacles, least);
-        saved -= FindNewHeight(*lines[i]);
+        savedHere -= FindNewHeight(*lines[i]);
+        if (i == first && savedHere >= lackingBefore) {
+            former.Restore();
+            continue;
+        }
+        if (i == first)
+            lackingBefore -= savedHere;
+        saved += savedHere;
     }
     return saved;
 }
@@ -132,34 +141,40 @@ bool AreLinesApart(const std::vector<SystemLine*>& lines, size_t first, size_t l
 /// height that saves, or 0 when it would not be enough, or would leave the lines too near to each other: then they
 /// stay.
 int64_t MakeRoom(const std::vector<SystemLine*>& lines, size_t first, size_t last,
-                 const std::vector<StaffObstacles>& obstacles, int64_t missing)
+                 const std::vector<StaffObstacles>& obstacles, int64_t missing, int64_t& lackingBefore)
 {
     const ValueTable<MeasureParamSetting> former = RememberSpaces(lines, first, last);
+    const int64_t formerlyLacking = lackingBefore;
     int64_t saved = 0;
     for (const RoomOfStaves& tighter : TighterStaves) {
-        saved += CloseUpEach(lines, first, last, obstacles, tighter);
+        saved += CloseUpEach(lines, first, last, obstacles, tighter, lackingBefore);
         if (saved >= missing && AreLinesApart(lines, first, last, saved - missing))
             return saved;
     }
     former.Restore();
+    lackingBefore = formerlyLacking;
     return 0;
 }
 
 /// Where the lines of a page would not stand out, their staves move together, but not so far that the next line would
-/// come to this page, for which so much height is missing.
-void SetLinesApart(const std::vector<SystemLine*>& lines, size_t first, size_t last,
-                   const std::vector<StaffObstacles>& obstacles, int64_t freeHeight, int64_t missing)
+/// come to this page, for which so much height is missing. Returns how much is missing then.
+int64_t SetLinesApart(const std::vector<SystemLine*>& lines, size_t first, size_t last,
+                      const std::vector<StaffObstacles>& obstacles, int64_t freeHeight, int64_t missing,
+                      int64_t lackingBefore)
 {
     for (const RoomOfStaves& tighter : TighterStaves) {
         if (AreLinesApart(lines, first, last, freeHeight))
-            return;
+            break;
         const ValueTable<MeasureParamSetting> former = RememberSpaces(lines, first, last);
-        const int64_t saved = CloseUpEach(lines, first, last, obstacles, tighter);
-        if (saved >= missing)
-            return former.Restore();
+        const int64_t saved = CloseUpEach(lines, first, last, obstacles, tighter, lackingBefore);
+        if (saved >= missing) {
+            former.Restore();
+            break;
+        }
         freeHeight += saved;
         missing -= saved;
     }
+    return missing;
 }
 
 } // namespace
@@ -173,6 +188,7 @@ void CloseUpLinesOfPages(const CPart& part, const std::vector<SystemLine*>& line
     size_t page = 0;
     size_t firstOfPage = 0;
     int64_t used = 0;
+    int64_t lackingBefore = INT64_MAX; // on the page before, for the first line of this one
     for (size_t i = 0; i < lines.size(); ++i) {
         CSystem& bar = lines[i]->FirstBar();
         const int32_t overlap = i == 0 ? 0 : FindOverlap(*lines[i - 1], *lines[i], obstacles);
@@ -185,14 +201,16 @@ void CloseUpLinesOfPages(const CPart& part, const std::vector<SystemLine*>& line
         if (!opensPage && missing > 0) {
             const bool isWanted = static_cast<double>(missing) < Little * static_cast<double>(room) &&
                                   static_cast<double>(height) > Much * static_cast<double>(room);
-            const int64_t saved = isWanted ? MakeRoom(lines, firstOfPage, i, obstacles, missing) : 0;
+            const int64_t saved = isWanted ? MakeRoom(lines, firstOfPage, i, obstacles, missing, lackingBefore) : 0;
             used -= saved;
             opensPage = saved == 0;
         }
         if (opensPage && i != 0) {
             bar.SetParam(CSystem::TopOffset, 0);
-            SetLinesApart(lines, firstOfPage, i - 1, obstacles, room - used,
-                          bar.HasForcedBreak() ? INT64_MAX : missing);
+            const bool isForced = bar.HasForcedBreak();
+            const int64_t lacking = SetLinesApart(lines, firstOfPage, i - 1, obstacles, room - used,
+                                                  isForced ? INT64_MAX : missing, lackingBefore);
+            lackingBefore = isForced ? INT64_MAX : lacking + overlap;
             page = std::min(page + 1, pages.size() - 1);
         }
         if (opensPage)
@@ -200,7 +218,7 @@ void CloseUpLinesOfPages(const CPart& part, const std::vector<SystemLine*>& line
         used = opensPage ? height : used + height - overlap;
     }
     const int64_t room = pages[page]->GetContentHeight() - pages[page]->GetHeaderHeight();
-    SetLinesApart(lines, firstOfPage, lines.size() - 1, obstacles, room - used, INT64_MAX);
+    SetLinesApart(lines, firstOfPage, lines.size() - 1, obstacles, room - used, INT64_MAX, lackingBefore);
 }
 
 } // namespace vx
