@@ -1444,6 +1444,26 @@ TEST_F(ImportedPages, WordsMakeWayForAHairpinThatTheUserOpensAndComeBack)
     EXPECT_EQ(open(Steps(1)), before);
 }
 
+TEST_F(ImportedPages, WordsOfAnEnsembleAreAsSmallAsItsStavesLetThemBeRead)
+{
+    const Measures music = {Start(1) + Direction(Tag("words font-size='12'", "solo")) + Note("C5", 2, "half")};
+    std::vector<int32_t> heights;
+    for (const size_t staves : {1, 5, 18}) {
+        CScoreDocument ensemble;
+        CEditTransaction building(ensemble, nullptr);
+        const Text file = Score(std::vector<Measures>(staves, music));
+        ASSERT_TRUE(MusicXMLImporter(ensemble.GetScore(), progress).Import(building, MakeFile(file)));
+        const CScore& score = ensemble.GetScore();
+        const CStaff& staff = *score.GetParts().front()->GetSystemManager().GetStaff(0);
+        const auto& words = static_cast<const CTextChunk&>(*staff.GetMeasure(0)->FindChunkByTag(tags::Text));
+        heights.push_back(-score.textStyles.GetStyle(words.GetTextData().styleIndex).font.height);
+    }
+    EXPECT_EQ(heights[0], 16) << "96ths of an inch";
+    EXPECT_LT(heights[1], heights[0]);
+    EXPECT_LT(heights[2], heights[1]);
+    EXPECT_GE(heights[2], 9);
+}
+
 TEST_F(ImportedPages, WordsKeepClearOfAClefWithinTheBar)
 {
     Import({Start(1, Time("4", 4) + Clef("F", 4)) + Direction(Tag("words", "dolcissimo sempre")) +

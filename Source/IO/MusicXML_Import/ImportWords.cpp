@@ -5,6 +5,7 @@
 #include "IO/MusicXML_Import/XmlTexts.h"
 #include "IO/Xml/VXXmlDocument.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Layout/ETextStyleMgr.h"
@@ -98,6 +99,8 @@ CTempoSymbolChunk* MusicXMLImporter::ReadWords(const CVXXmlElement& direction, c
                                                MeasurePosition place, bool setsTempo)
 {
     const int32_t usual = CodeOf(TempoWords, text);
+    if (text == "z" && JoinDynamic(text, place))
+        return nullptr;
     if (usual == 0 && !setsTempo) {
         ReadText(direction, text, place);
         return nullptr;
@@ -107,6 +110,24 @@ CTempoSymbolChunk* MusicXMLImporter::ReadWords(const CVXXmlElement& direction, c
     if (usual == 0)
         word->SetName(CString(OnOneLine(text)));
     return word;
+}
+
+/// Some files write "fz" as an "f" with a word beside it. Returns whether there is such a mark, which is then complete.
+bool MusicXMLImporter::JoinDynamic(const std::string& letters, MeasurePosition place)
+{
+    for (const auto& chunk : place.measure->GetChunks()) {
+        if (chunk->tag != tags::Dynamic || chunk->GetPosition() != place.position)
+            continue;
+        auto& mark = static_cast<CDynaSymbolChunk&>(*chunk);
+        const char* usual = NameOf(Dynamics, mark.GetKind());
+        const std::string whole = (usual == nullptr ? "" : usual) + letters;
+        if (!mark.GetName().IsEmpty() || CodeOf(Dynamics, whole) == 0)
+            return false;
+        symbolsBelow.erase(&mark);
+        mark.DeleteWithUndo(*transaction);
+        return WriteDynamic(whole, place);
+    }
+    return false;
 }
 
 CTextChunk& MusicXMLImporter::ReadText(const CVXXmlElement& direction, const std::string& text, MeasurePosition place)
@@ -217,8 +238,8 @@ int32_t MusicXMLImporter::FindStyle(const tagETextStyle& wanted)
                (style.font.weight >= BoldWeight) == (wanted.font.weight >= BoldWeight) && style.frame == wanted.frame &&
                std::string_view(style.font.faceName) == wanted.font.faceName;
     };
-    for (size_t i = 0; i < styles.size(); ++i) {
-        if ((i == CETextStyleMgr::DefaultStyle || i >= CETextStyleMgr::FirstOwnStyle) && looksSo(styles[i]))
+    for (size_t i = CETextStyleMgr::FirstOwnStyle; i < styles.size(); ++i) {
+        if (looksSo(styles[i]))
             return static_cast<int32_t>(i);
     }
     styles.push_back(wanted);

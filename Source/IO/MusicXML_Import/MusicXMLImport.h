@@ -304,6 +304,7 @@ private:
     void EndOpenLines();
     void ReadDynamics(const CVXXmlElement& element, MeasurePosition place);
     bool WriteDynamic(const std::string& text, MeasurePosition place);
+    bool JoinDynamic(const std::string& letters, MeasurePosition place);
     int ReadMetronome(const CVXXmlElement& element, MeasurePosition place);
     void ReadSound(const CVXXmlElement& element, Time time);
     bool OpensPiece(Time time) const; ///< It is one of the current measure.

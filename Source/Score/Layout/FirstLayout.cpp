@@ -573,6 +573,19 @@ void GiveLastLinesCompany(CEditTransaction& transaction, CPart& part, const Symb
     PageFiller(transaction, part, sides, 0, 1).RunOnLastLines();
 }
 
+void FitWordsToStaves(CPart& part)
+{
+    constexpr int32_t Smallest = 9; // in 96ths of an inch, as all sizes of fonts, which are negative
+    ChooseStaffSize(part, 1);
+    const double size = part.GetSystemManager().GetStaff(0)->GetMeasure(0)->GetParam(CMeasure::LineSpacing) /
+                        double(CMeasure::DefaultLineSpacing);
+    std::vector<tagETextStyle>& styles = part.GetScore()->textStyles.styles;
+    for (size_t i = CETextStyleMgr::FirstOwnStyle; i < styles.size(); ++i) {
+        int32_t& height = styles[i].font.height;
+        height = std::max(height, std::min(static_cast<int32_t>(std::lround(height * size)), -Smallest));
+    }
+}
+
 void FitTextsToPaper(CPart& part, const PageFormat& former)
 {
     const double before = FindSizeForPaper(former);
