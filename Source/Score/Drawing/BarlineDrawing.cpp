@@ -69,7 +69,6 @@ int32_t FindEndOfEnding(const SystemLine& line, const CSystem& firstBar)
 /// Returns what a bar number over a barline has to keep clear of: arcs, and the first sign of a new key.
 std::vector<int> FindHeightsAtBarline(const StaffLine& line, const CBarlineChunk& barline, int x)
 {
-    constexpr int32_t HalfOfSign = 3 * HeightOfStep;
     std::vector<int> heights = FindArcsAt(line, x);
     const CMeasure& measure = *barline.GetFollowingBar()->GetMeasure(line.GetStaffIndex());
     if (!measure.BeginsKeySignature() || measure.GetStartClef() == nullptr)
@@ -81,7 +80,7 @@ std::vector<int> FindHeightsAtBarline(const StaffLine& line, const CBarlineChunk
                                                              shown.GetKind() == CKeySignatureChunk::Flats);
     const int first = naturals > 0 ? shown.GetCount() - naturals : 0;
     if (first < shown.GetCount())
-        heights.push_back(HeightAt(steps[static_cast<size_t>(first)]) + HalfOfSign);
+        heights.push_back(HeightAt(steps[static_cast<size_t>(first)]) + HalfOfAccidental);
     return heights;
 }
 

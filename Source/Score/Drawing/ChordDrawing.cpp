@@ -274,10 +274,10 @@ void CNoteChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit)
     const int32_t width = GetStem()->GetHeadWidth(unit);
     const int32_t height = position * HeightOfStep;
     items.Add(*this, stemX, height - Steps(1), leftOfStem ? stemX - width : stemX + width, height + Steps(1), stemX);
-    if (const int quarters = GetAccidentalExtents().width; quarters != 0) {
+    if (const AccidentalExtents sign = GetAccidentalExtents(); sign.width != 0) {
         const int32_t right = stemX + GetAccidentalRight(unit);
-        items.Add(*this, right - width * std::max(quarters, HeadQuarters) / HeadQuarters, height - Steps(3), right,
-                  height + Steps(3), right, HitItem::AccidentalArea);
+        items.Add(*this, right - width * std::max<int>(sign.width, HeadQuarters) / HeadQuarters,
+                  height - Steps(sign.below), right, height + Steps(sign.above), right, HitItem::AccidentalArea);
     }
 }
 

@@ -35,7 +35,8 @@ void TellTuplet(const CTupletChunkData& tuplet, const CMeasure& measure, int32_t
     if (tuplet.GetPieces().size() != 1)
         return tell(tags::Tuplet, from, to, number);
     if (measure.GetScore().GetDocument().GetPageInt(setting::TupletBracket) != setting::NoBracket)
-        tell(tags::Tuplet, from, to, {upper + HeightOfStep, lower - HeightOfStep});
+        tell(tags::Tuplet, from, to,
+             {upper + (tuplet.IsBelow() ? HookOfTuplet : 0), lower - (tuplet.IsBelow() ? 0 : HookOfTuplet)});
     const int32_t width = (tuplet.GetText().GetLength() + 1) * measure.GetRowLineSpacing();
     const int32_t half = StaffObstacles::AsPositions(measure, width) / 2;
     tell(tags::Tuplet, (from + to) / 2 - half, (from + to) / 2 + half, number);

@@ -11,6 +11,8 @@ constexpr int32_t GapBetweenSigns = Steps(1.5); ///< and between a sign and the 
 
 constexpr int32_t HeightOfPedalHook = Steps(3); ///< at the ends of a new pedal line
 
+constexpr int32_t HalfOfAccidental = Steps(3); ///< in a key signature, from its place
+
 constexpr int32_t HookOfTuplet = Steps(2); ///< from its bracket towards the notes
 /// From the notes to the bracket of a tuplet, or to its number where it has none.
 constexpr int32_t GapOfTuplet(bool hasBracket) { return (hasBracket ? HookOfTuplet : 0) + Steps(0.5); }
