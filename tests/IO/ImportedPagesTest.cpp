@@ -1444,6 +1444,36 @@ TEST_F(ImportedPages, WordsMakeWayForAHairpinThatTheUserOpensAndComeBack)
     EXPECT_EQ(open(Steps(1)), before);
 }
 
+/// It would fit on the page before then, whose lines would no longer stand out.
+TEST_F(ImportedPages, TheFirstLineOfAPageStaysThereWhenItsStavesMoveTogether)
+{
+    constexpr int BarCount = 57, BarsOfPassage = 4;
+    constexpr struct
+    {
+        int verses, rightOctave, leftOctave;
+    } Passages[] = {{0, 7, 3}, {0, 7, 3}, {1, 4, 3}, {0, 4, 3}, {1, 5, 3}, {3, 6, 2}, {3, 4, 3}, {0, 7, 3},
+                    {2, 7, 3}, {1, 6, 3}, {1, 7, 2}, {0, 5, 3}, {3, 5, 3}, {0, 5, 3}, {1, 7, 3}};
+    const auto fourNotes = [](int octave, int staff, const Text& words) {
+        Text notes;
+        for (int i = 0; i < 4; ++i)
+            notes += Note("C" + std::to_string(octave), 1, "quarter", Tag("staff", staff) + words, staff);
+        return notes;
+    };
+    Measures measures;
+    for (int bar = 0; bar < BarCount; ++bar) {
+        const auto& [verses, right, left] = Passages[bar / BarsOfPassage];
+        Text words;
+        for (int verse = 1; verse <= verses; ++verse)
+            words += Lyric(verse, "single", "la");
+        measures.push_back(fourNotes(5, 1, words) + Backup(4) + fourNotes(right, 2, "") + Backup(4) +
+                           fourNotes(left, 3, ""));
+    }
+    measures.front() =
+        Start(1, Time("4", 4), Tag("staves", 3) + Clef("G", 2) + Clef("G", 2, 2) + Clef("F", 4, 3)) + measures.front();
+    Import(measures);
+    ExpectLinesToStandOut();
+}
+
 TEST_F(ImportedPages, WordsOfAnEnsembleAreAsSmallAsItsStavesLetThemBeRead)
 {
     const Measures music = {Start(1) + Direction(Tag("words font-size='12'", "solo")) + Note("C5", 2, "half")};
