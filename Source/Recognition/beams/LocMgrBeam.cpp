@@ -21,7 +21,7 @@ namespace {
 constexpr int HomeShare = 650;     // of a beam with its stems that must lie on one side of the gap between two staves
 constexpr int JoinedOverlap = 400; // of a piece of a stem with the whole
 
-constexpr double LongestToAccidental = 2.5; // spaces, of what is no beam
+constexpr double LongestToAccidental = 3; // spaces, of what is no beam
 
 using Stem = CLocBeamPage::Stem;
 
@@ -491,25 +491,39 @@ void CLocMgrBeam::DropBeamsToAccidentals()
         StaffLocData& staff = set.StaffData(owner.staff);
         if (beam.stems.Count() < 2 || beam.Length() > LongestToAccidental * staff.context.Space())
             continue;
-        CLocStem alone = RecordOf(owner);
-        alone.ends[owner.side] = {};
-        alone.noteSlots.Clear();
-        FindProfileCandidates(alone, staff.context);
-        LocaliseStem(alone, staff);
-        const auto isOwnerOrStroke = [&](const Stem& stem) {
+        const auto readAlone = [&](const Stem& stem) {
+            CLocStem alone = RecordOf(stem);
+            alone.ends[stem.side] = {};
+            alone.noteSlots.Clear();
+            FindProfileCandidates(alone, set.StaffData(stem.staff).context);
+            LocaliseStem(alone, set.StaffData(stem.staff));
+            return alone;
+        };
+        std::vector<std::pair<Stem, CLocStem>> chords{{owner, readAlone(owner)}};
+        const auto isOwner = [&](const Stem& stem) { return stem.staff == owner.staff && stem.index == owner.index; };
+        const auto isStroke = [&](const Stem& stem) {
             const CRect& stroke = RecordOf(stem).stemRect;
             const int reach = staff.context.Space() / 4, x = stroke.Center().x;
-            return (stem.staff == owner.staff && stem.index == owner.index) ||
-                   std::any_of(alone.notes.begin(), alone.notes.end(), [&](const CLocNote& head) {
-                       return head.HasAccidental() && RectsOverlap(head.accRect, stroke) &&
-                              x >= head.accRect.left - reach && x < head.accRect.right + reach;
-                   });
+            const auto& heads = chords.front().second.notes;
+            return !isOwner(stem) && std::any_of(heads.begin(), heads.end(), [&](const CLocNote& head) {
+                return head.HasAccidental() && RectsOverlap(head.accRect, stroke) && x >= head.accRect.left - reach &&
+                       x < head.accRect.right + reach;
+            });
         };
-        if (!std::all_of(beam.stems.begin(), beam.stems.end(), isOwnerOrStroke))
+        // The chord before it may stand so close that the accidental touches its stem, too. A beam would lie at the
+        // end without heads.
+        const auto turnsAway = [&](const Stem& stem) {
+            const CLocStem& chord = chords.emplace_back(stem, readAlone(stem)).second;
+            return chord.valid && chord.pointsDown != (stem.side == CLocStem::Lower);
+        };
+        if (std::none_of(beam.stems.begin(), beam.stems.end(), isStroke) ||
+            !std::all_of(beam.stems.begin(), beam.stems.end(),
+                         [&](const Stem& stem) { return isOwner(stem) || isStroke(stem) || turnsAway(stem); }))
             continue;
         for (const Stem& stem : beam.stems)
             RecordOf(stem).ends[stem.side] = {};
-        RecordOf(owner) = alone;
+        for (const auto& [stem, chord] : chords)
+            RecordOf(stem) = chord;
         beam.stems.Clear();
     }
     DropEmptyBeams();

@@ -3,6 +3,7 @@
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/lines/StaffGauge.h"
 #include "Recognition/lines/ThinLines.h"
+#include "Recognition/localisation/LocMgrSet.h"
 
 #include <cstdlib>
 
@@ -19,6 +20,17 @@ bool IsCentred(int left, int right, int noteWidth)
     if (std::min(left, right) == 0)
         return std::max(left, right) <= 2 * noteWidth;
     return std::abs(left - right) <= 5 * std::min(std::abs(left), std::abs(right));
+}
+
+/// No tuplet goes on into the next bar. What looks like its halves are two slurs with a finger between them.
+bool HoldsBarline(const StaffGauge& gauge, Span columns)
+{
+    const CLocMgrBarline& barlines = gauge.set.barlines;
+    for (int i = 0; i < barlines.GetCount(); ++i)
+        if (const auto& line = barlines.BarlineAt(i); line.markerOnly && line.staff == gauge.index)
+            if (const int x = line.rect.Center().x; columns.first < x && x < columns.end)
+                return true;
+    return false;
 }
 
 } // namespace
@@ -73,7 +85,8 @@ bool CTuplet::JoinHalves(const CTuplet& other, const StaffGauge& gauge)
     const CTuplet &left = otherIsLeft ? other : *this, &right = otherIsLeft ? *this : other;
     if (side != other.side || !left.rightPart.IsEmpty() || !right.leftPart.IsEmpty() ||
         std::abs(total.Center().y - other.total.Center().y) >= 2 * gauge.beam ||
-        right.total.left - left.total.right >= WidestGap * gauge.noteWidth)
+        right.total.left - left.total.right >= WidestGap * gauge.noteWidth ||
+        HoldsBarline(gauge, {left.total.left, right.total.right}))
         return false;
 
     CTuplet whole = *this;
@@ -113,6 +126,8 @@ void CTuplet::CompleteFromOneSide(const StaffGauge& gauge)
             continue;
         const ArcSegment line = ExtendBracketLine(gauge, {run.start, y, run.end, y});
         const Span gap = dx > 0 ? Span{edge, line.from.x - 1} : Span{line.to.x, edge};
+        if (HoldsBarline(gauge, {std::min(half.left, line.from.x), std::max(half.right, line.to.x)}))
+            continue;
         const std::optional<LocatedNumber> found = ReadTupletNumber(gauge, GapRect(gap.Length()));
         if (!found)
             continue;

@@ -19,7 +19,8 @@ constexpr int MostBeamLevels = 5;
 constexpr double ShortestBracketSeed = 1, SureBracketSeed = 1.5, HookZone = 0.3; // widths of a head
 constexpr double ThickestBracket = 0.6, LongestHook = 1.5;                       // spaces
 constexpr double ShortestHook = 0.4;
-constexpr double ThickestHalf = 0.8; // beams
+constexpr double ThickestHalf = 0.8;      // beams
+constexpr int LeastStraightColumns = 750; // per mille
 
 bool IsInMiddle(const StaffGauge& staff, const CRect& number, Span columns)
 {
@@ -149,6 +150,18 @@ bool IsCrossed(const StaffGauge& staff, const ArcSegment& line)
     return false;
 }
 
+/// Whether the ink between its ends follows the line. That of a slur, whose ends look like hooks, bulges away.
+bool IsStraight(const StaffGauge& staff, const ArcSegment& line)
+{
+    const int reach = staff.line + 1;
+    int inked = 0;
+    for (int x = line.from.x; x < line.to.x; ++x) {
+        const Run run = staff.image.ColumnRunAt(x, line.YAt(x) - reach);
+        inked += run.black || run.end <= line.YAt(x) + reach;
+    }
+    return PerMille(inked, line.to.x - line.from.x) >= LeastStraightColumns;
+}
+
 /// Beyond the apex of a slur, and within the slur.
 std::array<CRect, 2> NumberBoxesAt(const StaffGauge& staff, const CArcheInfo& arc)
 {
@@ -205,7 +218,8 @@ bool CLongSymbolRecognizer::IsBracketLine(const StaffGauge& staff, const CRect& 
     if (seed.Width() < SureBracketSeed * staff.noteWidth && line.to.x - line.from.x > SureBracketSeed * staff.noteWidth)
         return false;
     const int hook = std::max(HookAt(staff, line, -1).extent, HookAt(staff, line, 1).extent);
-    return hook >= ShortestHook * staff.space && hook <= LongestHook * staff.space && !IsCrossed(staff, line);
+    return hook >= ShortestHook * staff.space && hook <= LongestHook * staff.space && !IsCrossed(staff, line) &&
+           IsStraight(staff, line);
 }
 
 /// From a seed on such a line.

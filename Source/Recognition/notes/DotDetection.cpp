@@ -9,7 +9,7 @@ namespace vx {
 namespace {
 
 constexpr int LeastAspectPerMille = 600; // of the shorter side to the longer one
-constexpr int SolidPerMille = 750;       // of its box; a free blob that is so black needs no network
+constexpr int SolidPerMille = 700;       // of its box; a free blob that is so black needs no network
 constexpr int MostRunsInRow = 50;
 
 class DotSearch

@@ -148,7 +148,9 @@ void FindSharedDots(CLocStem& stem, const StaffLocData& staff)
     const int width = HeadWidthOf(stem, staff.context);
     for (const int index : stem.OrderedNotes()) {
         const CLocNote& note = stem.notes[index];
-        const CRect band = DotBand(note, note.headRect.right + width / 10 - 1, (7 * width + 2) / 4);
+        CRect band = DotBand(note, note.headRect.right + width / 10 - 1, (7 * width + 2) / 4);
+        if (note.position % 2 == 0) // Old print puts its dots lower or higher than the middle of the space.
+            band.Grow(0, staff.context.Space() / 3);
         FixedList<XYWHRect, 10> known;
         for (const CLocStem& other : staff.stems)
             for (const CLocNote& head : other.notes)

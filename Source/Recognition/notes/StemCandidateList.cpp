@@ -40,9 +40,10 @@ bool Merge(CRect& entry, const CRect& stroke)
 
 bool ComesBefore(const CRect& a, const CRect& b) { return a.left != b.left ? a.left > b.left : a.top > b.top; }
 
+/// Of a stem that leans, a part is also found in the columns beside it.
 bool LiesInside(const CRect& inner, const CRect& outer)
 {
-    return inner.left >= outer.left && inner.top >= outer.top && inner.right <= outer.right &&
+    return inner.left < outer.right && outer.left < inner.right && inner.top >= outer.top &&
            inner.bottom <= outer.bottom;
 }
 

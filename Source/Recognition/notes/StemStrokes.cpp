@@ -16,7 +16,7 @@ constexpr double LongestReach = 1.1; // others are beams, or lines that cross th
 constexpr double ThinnestStroke = 0.33, ThickestStroke = 0.75;
 constexpr double ShortestArm = 0.25, LongestArm = 0.78; // to each side of a stem, in widths of a head
 constexpr double LeastOfLine = 1.7;                     // how much thicker a stroke is than a line of the staff
-constexpr double RoomBesideHeads = 0.15, RoomBesideBeams = 0.2;
+constexpr double RoomBesideHeads = 0.3, RoomBesideBeams = 0.2;
 
 class StrokesAcrossStem
 {

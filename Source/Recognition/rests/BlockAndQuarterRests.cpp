@@ -8,6 +8,7 @@ namespace vx {
 
 namespace {
 
+constexpr double LeastBendOfTie = 0.1; // spaces
 constexpr double LeastBlockScore = 0.85;
 constexpr double LeastQuarterScore = 0.835, HopelessQuarterScore = 0.7;
 constexpr double MostEmptyRows = 0.05; // of a quarter rest
@@ -34,6 +35,19 @@ std::optional<Span> CShapeAnalyzer::TakeOffLines(CRect& box) const
     while (box.top < box.bottom && isPaper(box.bottom - 1))
         --box.bottom;
     return room;
+}
+
+/// A tie that has joined a line of the staff looks like a block, but its free edge comes back to the line at both ends.
+bool CShapeAnalyzer::BendsToLine(const CRect& box, bool hangs) const
+{
+    const auto depthAt = [&](int x) {
+        const Run run = image.ColumnRunAt(x, box.Center().y);
+        return !run.black ? 0 : hangs ? run.end - box.top : box.bottom - run.start;
+    };
+    const int inset = box.Width() / 10, x = box.Center().x, eighth = std::max(box.Width() / 8, 1);
+    const int left = depthAt(box.left + inset), right = depthAt(box.right - 1 - inset);
+    const int middle = std::min({depthAt(x - eighth), depthAt(x), depthAt(x + eighth)}); // A speck may hang on one.
+    return std::max(left, right) < middle && 2 * middle - left - right >= 2 * LeastBendOfTie * s;
 }
 
 int CShapeAnalyzer::TestWholeHalfRest(CRect box) const
@@ -66,7 +80,9 @@ int CShapeAnalyzer::TestWholeHalfRest(CRect box) const
         {Spaces(box.Width()), 0.923, 1.96, 1.5},
         {density, 0.89, 1.01, 1},
     });
-    return sum / 3 <= LeastBlockScore ? RestKind::None : hangs ? RestKind::Whole : RestKind::Half;
+    if (sum / 3 <= LeastBlockScore || BendsToLine(box, hangs))
+        return RestKind::None;
+    return hangs ? RestKind::Whole : RestKind::Half;
 }
 
 /// The right or left half of several whole notes above each other is such a zigzag, but behind their holes follows the

@@ -40,6 +40,8 @@ FoundRest CShapeAnalyzer::RestByNetwork(const CLocMgrSet& set) const
         if (!isOnStaff || box.height > s || image.BlackPerMille(box) < LeastBarInk)
             return {};
         const int kind = KindOfBar(box);
+        if (BendsToLine(RectFromXYWH(box), kind == RestKind::Whole))
+            return {};
         return {kind, RectFromXYWH(box), kind == RestKind::Whole ? WholeRest : HalfRest};
     }
     case QuarterRestTop:

@@ -52,6 +52,7 @@ private:
     struct Hooks;
     std::optional<Span> TakeOffLines(CRect& box) const;
     int TestWholeHalfRest(CRect box) const; ///< the RestKind
+    bool BendsToLine(const CRect& box, bool hangs) const;
     bool IsHalfOfWholeNotes(const CRect& box) const;
     bool TestQuarterRest(CRect& box) const;
     double QuarterRestScore(const CRect& box) const;

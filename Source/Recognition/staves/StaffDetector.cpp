@@ -44,6 +44,25 @@ bool AreOneStaff(const DetectedStaff& a, const DetectedStaff& b)
     return smallestGap != INT_MAX && distance < 2 * smallestGap;
 }
 
+bool IsEven(const StaffSegment& lines)
+{
+    int least = INT_MAX, most = 0;
+    for (int i = 1; i < lines.lineCount; ++i) {
+        least = std::min(least, lines.lineY[i] - lines.lineY[i - 1]);
+        most = std::max(most, lines.lineY[i] - lines.lineY[i - 1]);
+    }
+    return most - least <= std::max(2, lines.spacing / 6);
+}
+
+/// Whether the lines turn there so sharply, as at the fold of a book, that a straight course would leave them.
+bool IsBentAt(const StaffSegment& lines, const StaffSegment& before, const StaffSegment& after)
+{
+    int away = 0;
+    for (int i = 0; i < lines.lineCount; ++i)
+        away += 2 * lines.lineY[i] - before.lineY[i] - after.lineY[i];
+    return 7 * std::abs(away) >= lines.lineCount * lines.spacing;
+}
+
 } // namespace
 
 void DetectedStaff::AddLine(DetectedLine& line)
@@ -593,19 +612,40 @@ StaffRecord CStaffDetector::FillStaffRecord(const DetectedStaff& staff) const
 
     const int lineCount = std::min(staff.LineCount(), MostStaffLines);
     const StaffTracer tracer(image, metrics);
-    int heights = 0;
-    record.segmentCount = MostStaffSegments;
-    for (int k = 0; k < MostStaffSegments; ++k) {
-        StaffSegment& segment = record.segments[k];
-        segment.x = staff.bounds.left + k * staff.bounds.Width() / (MostStaffSegments - 1);
-        segment.lineCount = lineCount;
-        segment.spacing = pageSpacing;
+    const auto linesAt = [&](int x) {
+        StaffSegment lines;
+        lines.x = x;
+        lines.lineCount = lineCount;
+        lines.spacing = pageSpacing;
         for (int i = 0; i < lineCount; ++i)
-            segment.lineY[i] = staff.RowOfLine(i, segment.x);
-        tracer.MakeExact(segment);
-        heights += segment.Height();
+            lines.lineY[i] = staff.RowOfLine(i, x);
+        tracer.MakeExact(lines);
+        return lines;
+    };
+    // Where paper curls up at an end, the last pieces of lines may have been missed, and a median of columns to one
+    // side misleads.
+    const auto endAt = [&](int x, const StaffSegment& inner) {
+        const StaffSegment lines = linesAt(x);
+        const std::optional<StaffSegment> followed = IsEven(inner) ? tracer.FollowTo(x, inner) : std::nullopt;
+        const bool isSteep = followed && 2 * std::abs(followed->Top() - inner.Top()) > pageSpacing;
+        return followed && (isSteep || !IsEven(lines)) ? *followed : lines;
+    };
+    std::array<StaffSegment, EvenStaffSegments> even;
+    for (int k = 0; k < EvenStaffSegments; ++k)
+        even[k] = linesAt(staff.bounds.left + k * staff.bounds.Width() / (EvenStaffSegments - 1));
+    even.front() = endAt(even.front().x, even[1]);
+    even.back() = endAt(even.back().x, even[EvenStaffSegments - 2]);
+    int heights = 0;
+    for (const StaffSegment& lines : even) {
+        heights += lines.Height();
+        if (record.segmentCount > 0) {
+            const StaffSegment before = record.Last(), between = linesAt((before.x + lines.x) / 2);
+            if (IsBentAt(between, before, lines))
+                record.segments[record.segmentCount++] = between;
+        }
+        record.segments[record.segmentCount++] = lines;
     }
-    record.space = lineCount > 1 ? std::max(1, heights / ((lineCount - 1) * MostStaffSegments)) : pageSpacing;
+    record.space = lineCount > 1 ? std::max(1, heights / ((lineCount - 1) * EvenStaffSegments)) : pageSpacing;
     return record;
 }
 

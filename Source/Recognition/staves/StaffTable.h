@@ -11,7 +11,8 @@ namespace vx {
 
 constexpr int MostStavesOnPage = 36;
 constexpr int MostStaffLines = 12;
-constexpr int MostStaffSegments = 9;
+constexpr int EvenStaffSegments = 9; // points at even distances, at which the lines of a staff are known
+constexpr int MostStaffSegments = 2 * EvenStaffSegments - 1; // with those where they bend
 
 /// Where the lines of a staff cross one column.
 struct StaffSegment

@@ -283,6 +283,22 @@ std::vector<DetectedLine> StaffTracer::Trace(const DetectedLine& seed) const
     return lines;
 }
 
+std::optional<StaffSegment> StaffTracer::FollowTo(int x, const StaffSegment& known) const
+{
+    std::vector<int> offsets;
+    for (int i = 0; i < known.lineCount; ++i)
+        offsets.push_back(known.lineY[i] - known.Top());
+    const std::vector<int> rows = Follow({known.x, known.Top()}, x < known.x ? -1 : 1, offsets);
+    const size_t distance = std::abs(x - known.x);
+    if (rows.size() <= distance)
+        return std::nullopt;
+    StaffSegment lines = known;
+    lines.x = x;
+    for (int i = 0; i < lines.lineCount; ++i)
+        lines.lineY[i] = rows[distance] + offsets[i];
+    return lines;
+}
+
 void StaffTracer::MakeExact(StaffSegment& lines) const
 {
     std::vector<int> bare;

@@ -30,6 +30,9 @@ public:
     /// other.
     void MakeExact(StaffSegment& lines) const;
 
+    /// The lines at a column to which they run on from where they are known.
+    std::optional<StaffSegment> FollowTo(int x, const StaffSegment& known) const;
+
 private:
     /// The course of one line: a row for each of its columns.
     struct Path

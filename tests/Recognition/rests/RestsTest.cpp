@@ -122,6 +122,18 @@ TEST_F(LooseGlyphs, ABlockIsTheRestOfTheLineThatItTouches)
         EXPECT_EQ(CShapeAnalyzer(set.StaffData(0).context, block).ClassifyRest().kind, kind) << block.left;
 }
 
+TEST_F(LooseGlyphs, ATieThatHasJoinedALineIsNoBlock)
+{
+    for (int x = -14; x < 14; ++x) {
+        const int depth = 12 - 7 * x * x / 196;
+        page.Fill({214 + x, 180, 215 + x, 180 + depth}); // it hangs below the staff
+        page.Fill({414 + x, 100 - depth, 415 + x, 100});
+    }
+    page.Runs();
+    for (const CRect& tie : {CRect(200, 180, 228, 192), CRect(400, 88, 428, 100)})
+        EXPECT_EQ(CShapeAnalyzer(set.StaffData(0).context, tie).ClassifyRest().kind, RestKind::None) << tie.left;
+}
+
 TEST_F(LooseGlyphs, AThickBlockThatNearlyFillsTheSpaceIsTheRestOfTheLineThatItTouches)
 {
     page.Fill({200, 120, 228, 137});

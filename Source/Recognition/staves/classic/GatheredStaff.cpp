@@ -303,7 +303,7 @@ std::optional<StaffRecord> GatheredStaff::MakeRecord() const
     size_t mostPoints = 0;
     for (const Line& line : lines)
         mostPoints = std::max(mostPoints, line.points.size());
-    const int perSide = std::clamp(int(mostPoints) / 2, 1, MostStaffSegments / 2);
+    const int perSide = std::clamp(int(mostPoints) / 2, 1, EvenStaffSegments / 2);
     record.segmentCount = 2 * perSide + 1;
     for (int index = 0; index < record.segmentCount; ++index) {
         const int fromEnd = std::min(index, 2 * perSide - index);
