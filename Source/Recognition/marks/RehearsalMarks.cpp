@@ -106,6 +106,26 @@ bool StandsAlone(const LineResult& line, size_t i)
            (i + 1 == line.size() || line[i + 1].rect.left - box.right > box.Height());
 }
 
+/// The capital of a mark that has been read as one word with the dynamics beside it, as in "Af"; null for other words.
+const SymbolResult* LetterAmongDynamics(const CLocMgrSet& set, const SymbolResult& word)
+{
+    constexpr std::string_view LettersOfDynamics = "mpPf";
+    const SymbolResult* mark = nullptr;
+    bool hasDynamic = false;
+    for (const SymbolResult& glyph : set.textEngine->SymbolResults()) {
+        if (glyph.Recognized.IsEmpty() || !Encloses(word.rect, glyph.rect))
+            continue;
+        const char letter = glyph.Recognized[0];
+        if (glyph.iItalic > 0 && LettersOfDynamics.find(letter) != LettersOfDynamics.npos)
+            hasDynamic = hasDynamic || IsLetterOfDynamic(set, glyph.rect);
+        else if (mark != nullptr || letter < 'A' || letter > 'Z')
+            return nullptr;
+        else
+            mark = &glyph;
+    }
+    return hasDynamic ? mark : nullptr;
+}
+
 /// From the first system to the last, and from left to right.
 std::vector<LoneLetter> FindLettersLikeMarks(const CLocMgrSet& set, const BarlineTable& barlines)
 {
@@ -114,13 +134,14 @@ std::vector<LoneLetter> FindLettersLikeMarks(const CLocMgrSet& set, const Barlin
         if (ReadsLikeVerse(line))
             continue;
         for (size_t i = 0; i < line.size(); ++i) {
-            const SymbolResult& word = line[i];
-            const char letter = word.Recognized.GetLength() == 1 ? ToCapital(word.Recognized[0]) : '\0';
-            if (letter < 'A' || letter > 'Z' || !StandsAlone(line, i) ||
-                set.rehearsalMarks.IsCovered(RectToXYWH(word.rect), LeastPartInFrame))
+            const bool isAlone = line[i].Recognized.GetLength() == 1;
+            const SymbolResult* const read = isAlone ? &line[i] : LetterAmongDynamics(set, line[i]);
+            const char letter = read != nullptr ? ToCapital(read->Recognized[0]) : '\0';
+            if (letter < 'A' || letter > 'Z' || (isAlone && !StandsAlone(line, i)) ||
+                set.rehearsalMarks.IsCovered(RectToXYWH(read->rect), LeastPartInFrame))
                 continue;
-            const LoneLetter mark{letter, set.StaffOfTempo(word.rect)->staffIndex, word.rect};
-            if (StandsLikeMark(set, barlines, mark) && !IsLetterOfDynamic(set, word.rect))
+            const LoneLetter mark{letter, set.StaffOfTempo(read->rect)->staffIndex, read->rect};
+            if (StandsLikeMark(set, barlines, mark) && !IsLetterOfDynamic(set, read->rect))
                 letters.push_back(mark);
         }
     }

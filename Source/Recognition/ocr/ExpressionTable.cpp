@@ -109,7 +109,7 @@ const Row* FindMisreadRow(const CString& text, bool hasPoint)
 
 } // namespace
 
-const ExpressionRow* LookupExpression(const CString& read)
+const ExpressionRow* LookupExpression(const CString& read, bool mayBeMisread)
 {
     CString text = read;
     ReplaceOcrMarks(text, false);
@@ -121,7 +121,7 @@ const ExpressionRow* LookupExpression(const CString& read)
     text.TrimStart();
     text.TrimEnd();
     const Row* const row = FindExpressionRow(text);
-    return row != nullptr ? row : FindMisreadRow(text, hasPoint);
+    return row != nullptr || !mayBeMisread ? row : FindMisreadRow(text, hasPoint);
 }
 
 } // namespace vx

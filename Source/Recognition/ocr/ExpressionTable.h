@@ -25,7 +25,8 @@ struct ExpressionRow
     const char* shown = ""; ///< empty: the word that its element shows anyway
 };
 
-/// Overlooks the marks of unread glyphs, and then also punctuation. Null for any other text.
-const ExpressionRow* LookupExpression(const CString& text);
+/// Overlooks the marks of unread glyphs, and then also punctuation; at last, a text may also be a misread one. Null for
+/// any other text.
+const ExpressionRow* LookupExpression(const CString& text, bool mayBeMisread = true);
 
 } // namespace vx

@@ -134,7 +134,12 @@ bool COcrInterpreter::InterpretExpressionPhrases(const Line& line)
             if ((length == 1 && IsInitial(line.words, size_t(start))) ||
                 (isBehindWord && DeniesNext(first[-1].Recognized)))
                 continue;
-            const ExpressionRow* const expression = LookupExpression(phrase.text);
+            // Words of several directions may resemble another one when they are taken together.
+            const bool areNear =
+                std::adjacent_find(first, end, [&](const SymbolResult& left, const SymbolResult& right) {
+                    return right.rect.left - left.rect.right > room;
+                }) == end;
+            const ExpressionRow* const expression = LookupExpression(phrase.text, areNear);
             if (expression != nullptr && expression->kind == ExpressionRow::Jump && length == 1 &&
                 (isBehindWord || (isBeforeWord && !EndsBar(*first, *end)))) // "A Fine Day"
                 continue;

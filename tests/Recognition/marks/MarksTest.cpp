@@ -325,6 +325,13 @@ TEST(Marks, LettersAndNumbersInFramesAboveASystemAreRehearsalMarksOfTheirBars)
                                             "15 P", "17 M"));
 }
 
+TEST(Marks, ARehearsalLetterMayTouchTheDynamicOfItsBar)
+{
+    const WordListing words = WordListing::Of(RecognizedScore({{{"", {TestPageFile("rehearsal-at-dynamics")}}}}).score);
+    EXPECT_THAT(words.texts, testing::ElementsAre("1.2 A", "1.4 B", "1.5 C", "1.6 D"));
+    EXPECT_EQ(words.expressions.size(), 6U);
+}
+
 TEST(Marks, LettersInTheirOrderOverBarlinesAreRehearsalMarksWithoutFrames)
 {
     const auto marksAmong = [](std::vector<std::pair<int, const char*>> letters) {

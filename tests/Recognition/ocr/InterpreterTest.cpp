@@ -368,6 +368,14 @@ TEST_F(Interpreter, ExpressionsBecomeTheirElementsUnlessTheyWereFoundAsSymbols)
     EXPECT_THAT(score.verses, IsEmpty());
 }
 
+TEST_F(Interpreter, WordsFarApartAreNoMisreadDirection)
+{
+    Print(120, "colla voce | | | rit.");
+    const WordListing score = Interpret();
+    EXPECT_THAT(score.expressions, ElementsAre("1.1 accelerando 9")) << "no \"poco rit.\"";
+    EXPECT_THAT(score.texts, ElementsAre("1.1 colla voce"));
+}
+
 TEST_F(Interpreter, ADynamicIsNoLetterOfItsDirection)
 {
     Print(300, "pespressivo | | | mfdolce | | | pianoforte");

@@ -65,9 +65,9 @@ TEST(StaffDetector, FindsAStaffWhoseLinesAreHiddenByBeams)
     EXPECT_EQ(table[0].LineCount(), 5);
     EXPECT_NEAR(table[0].xStart, 100, 2);
     EXPECT_NEAR(table[0].xEnd, 1500, 2);
-    for (const StaffSegment& segment : table[0].segments)
+    for (int x = 100; x < 1500; x += 50)
         for (int line = 0; line < 5; ++line)
-            EXPECT_NEAR(segment.lineY[line], 200 + 20 * line, 1);
+            EXPECT_NEAR(StaffLinesAt(table[0], x).lineY[line], 200 + 20 * line, 1);
 }
 
 TEST(StaffTracer, FollowsAStaffToBothEndsFromALineThatStraysIntoABeamInItsMiddle)
