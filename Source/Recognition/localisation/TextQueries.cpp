@@ -109,12 +109,6 @@ bool StandsAboveStaff(const CLocMgrSet& set, const CRect& word)
     return staff != nullptr && word.bottom <= staff->context.LinesAt(word.Center().x).OuterTop();
 }
 
-void RemoveFirstAt(CLocMgr& symbols, CRect rect)
-{
-    if (const int index = symbols.FindIntersecting(rect); index >= 0)
-        symbols.RemoveAt(index);
-}
-
 /// Of several words high above the first staff: "pp. 12 ff." are pages there.
 bool IsLineOfTitle(const CLocMgrSet& set, const LineResult& line)
 {
@@ -280,8 +274,12 @@ void CLocMgrSet::DropDynamicsInWords()
                             eraser.RestoreRect(found.rect);
                         return isLetter;
                     });
-            if (!MayBeTrill(word, trills) || (isSureWord && isSung)) // a row of trills reads like chords in C
-                RemoveFirstAt(trills, word.rect);
+            if (!MayBeTrill(word, trills) || (isSureWord && isSung))     // a row of trills reads like chords in C
+                trills.RemoveIf([&](const CLocMgr::TLocMgrData& trill) { // Fingers close above it are no part of it.
+                    const int shared = VerticalOverlap(RectToXYWH(trill.rect), RectToXYWH(word.rect));
+                    return RectsOverlap(trill.rect, word.rect) &&
+                           2 * shared >= std::min(trill.rect.Height(), word.rect.Height());
+                });
         }
     }
     trills.RemoveIf([&](const CLocMgr::TLocMgrData& trill) { // the letters of "8va"

@@ -19,7 +19,8 @@ namespace {
 
 // In spaces
 constexpr double WindowSide = 3, WindowStep = 0.2, RowStep = 0.3, GridStep = 0.4;
-constexpr double ShortestGlyph = 0.7, TallestGlyph = 4.5, WidestGlyph = 9;
+constexpr double ShortestGlyph = 0.7, TallestGlyph = 4.5, WidestGlyph = 9, TallestStem = 6;
+constexpr int LeastInkOfStem = 85;                  // per cent
 constexpr double NarrowestLetter = 0.75;            // from one middle to the next of the same kind
 constexpr double NarrowestGap = 0.5;                // from one middle to the next of another kind
 constexpr double FarthestLetter = 2;                // from one middle to the next
@@ -421,10 +422,15 @@ private:
     const int s;
 };
 
-/// The flag of a note looks like an f, but hangs on something.
+/// The flag of a note looks like an f, but hangs on a stem. Barlines are longer.
 bool HangsOnStem(const CRunLengthImage& image, const CRect& mark, int s)
 {
-    return image.Rows({mark.left, mark.top - s, mark.right, mark.top}).min > 0;
+    const int top = mark.top - s, bottom = mark.top + s / 3;
+    for (int x = mark.left; x < mark.right; ++x)
+        if (100 * image.ColumnBlackCount(x, top, bottom) >= LeastInkOfStem * (bottom - top) &&
+            image.ColumnRunAt(x, mark.top - s / 2).Length() <= TallestStem * s)
+            return true;
+    return false;
 }
 
 /// Close heads on ledger lines look like letters. Their stem ends deep among them, and not where a letter begins.
@@ -454,9 +460,6 @@ CRect AboveBaseline(const SpottedDynamic& mark)
 
 /// The end of an f that reaches far to the left is no letter before it.
 CRect WithoutTail(const SpottedDynamic& mark) { return mark.letters[0] == 'f' ? AboveBaseline(mark) : mark.rect; }
-
-/// In old print the letters tr are joined, and look like an f and a p.
-bool IsTrill(const CLocMgrSet& set, const CRect& mark) { return !TrillTest(set).Run(RectToXYWH(mark)).IsEmpty(); }
 
 bool StandsFarFromStaff(const StaveParams& staff, const CRect& glyph)
 {
@@ -510,6 +513,7 @@ void TakeDynamics(CLocMgrSet& set, std::vector<SpottedDynamic> spotted)
                    other.rect.top < mark.rect.bottom && mark.rect.top < other.rect.bottom;
         });
     };
+    const TrillTest trills(set);
     std::vector<CRect> seen;
     for (const SpottedDynamic& mark : spotted) {
         const StaffLocData* const staff = set.NearestStaff(mark.glyph);
@@ -522,9 +526,14 @@ void TakeDynamics(CLocMgrSet& set, std::vector<SpottedDynamic> spotted)
             (!mark.isOnBarline && HasLetterBefore(staff->context, WithoutTail(mark)) &&
              !isBesideMark(mark, mark.rect.left - reach)) ||
             (HasLetterBehind(staff->context, AboveBaseline(mark)) && !isBesideMark(mark, mark.rect.right + reach)) ||
-            IsTrill(set, mark.rect) ||
             (mark.letters == "f" && HangsOnStem(set.Image(), mark.rect, staff->context.Space())))
             continue;
+        // In old print the letters tr are joined, and look like an f and a p.
+        if (const XYWHRect trill = trills.Run(RectToXYWH(mark.rect)); !trill.IsEmpty()) {
+            if (!set.trills.Overlaps(trill))
+                set.trills.AddRect(set.StaffOfTrill(RectFromXYWH(trill))->staffIndex, trills.WithWave(trill));
+            continue;
+        }
         for (CDynamicSymbol* const other : set.dynamics.all)
             other->RemoveIf([&](const CLocMgr::TLocMgrData& taken) {
                 return taken.value == CDynamicSymbol::ReadByLetters ? MostlyOverlaps(taken.rect, mark.rect)

@@ -74,7 +74,7 @@ XYWHRect TrillTest::Run(const XYWHRect& candidate) const
 
     // The knob of the r may have come loose.
     const XYWHRect knob = LetterIn(ProbeBehind(box), box.height / 2, end);
-    if (const int least = std::max(2, (box.height + 4) / 8);
+    if (const int least = std::max(2, (box.height + 2) / 5); // specks are smaller
         knob.Area() >= least * least && PerMille(knob.width, knob.height) <= WidestKnob)
         box = Joined(box, knob);
 
@@ -138,6 +138,11 @@ XYWHRect TrillTest::LetterIn(XYWHRect probe, int largest, int end) const
     CRect around = RectFromXYWH(probe);
     around.Grow(largest + 1, largest + 1); // No ink beyond it can belong to a letter of that size.
     around.right = std::min(around.right, end);
+    for (int y = probe.CentreY(); y < around.bottom; ++y) // A letter may stand on a beam.
+        set.Image().ForEachBlackRunOfRow(y, probe.x, probe.Right(), [&](const vx::Run& run) {
+            if (run.Length() > largest + largest / 4)
+                around.bottom = std::min<int>(around.bottom, y);
+        });
     around = set.Image().Clipped(around);
     if (around.IsEmpty() || probe.Right() > end)
         return {};
@@ -156,7 +161,7 @@ XYWHRect TrillTest::FindR(const XYWHRect& t, int space, int end) const
         return {};
     const XYWHRect r = LetterIn(ProbeBehind(t), t.height, end);
     const bool standsBeside = r.x >= t.CentreX() && r.Right() <= t.CentreX() + LargestLetter(space) - t.width / 2 &&
-                              r.y >= t.y && r.Bottom() <= t.y + t.height * 6 / 5;
+                              r.y >= t.y && r.Bottom() <= t.y + t.height * 6 / 5 && 2 * r.height >= t.height;
     return standsBeside ? r : XYWHRect();
 }
 

@@ -112,15 +112,17 @@ TEST_F(LocMgrSet, GivesAStaffTheStemThatCrossesItHoweverCloseTheNextOneIs)
 
 TEST_F(LocMgrSet, KeepsATrillThatWasReadAsLettersAndNoneWithinAWord)
 {
-    const CRect trill(200, 60, 230, 90), pieceOfWord(400, 60, 430, 90), amongChords(200, 260, 230, 290);
+    const CRect trill(200, 60, 230, 90), pieceOfWord(400, 60, 430, 90), amongChords(200, 260, 230, 290),
+        underFingers(700, 60, 730, 90);
     ReadingOcr reader({{Word(trill, "cp"), Word({395, 60, 450, 90}, "for"), Word({460, 60, 520, 90}, "flute")},
+                       {Word({690, 25, 745, 65}, "(sss64")},
                        {Word(amongChords, "C"), Word({400, 260, 430, 290}, "G"), Word({600, 260, 630, 290}, "C")}});
     set.textEngine = &reader;
-    for (const CRect& rect : {trill, pieceOfWord, amongChords})
+    for (const CRect& rect : {trill, pieceOfWord, amongChords, underFingers})
         set.trills.AddRect(0, rect);
     set.EraseLocatedSymbols();
     set.DropDynamicsInWords();
-    ASSERT_EQ(set.trills.GetCount(), 2);
+    ASSERT_EQ(set.trills.GetCount(), 3);
     EXPECT_FALSE(set.trills.Overlaps(RectToXYWH(pieceOfWord)));
     set.DropWordsOfSigns();
     EXPECT_TRUE(set.trash.IsCovered(RectToXYWH(trill), 1000)); // so "cp" comes into no score

@@ -244,6 +244,12 @@ TEST(Marks, DynamicsThatNearlyTouchAreNoTextsAndAPOverABarlineIsNoRehearsalLette
         EXPECT_EQ(measure->FindChunkByTag(tags::Rehearsal), nullptr);
 }
 
+TEST(Marks, AnFBehindABarlineIsNoFlag)
+{
+    const RecognizedScore page(CRecogList{{{"", {TestPageFile("forte-behind-barline.coarse")}}}});
+    EXPECT_THAT(WordListing::Of(page.score).expressions, testing::IsSupersetOf({"1.2 dynamic 8", "1.3 dynamic 8"}));
+}
+
 TEST(Marks, AnRBeforeAnFIsNoOtherLetter)
 {
     const WordListing words = WordListing::Of(RecognizedScore({{{"", {TestPageFile("dynamics-reinforced")}}}}).score);
