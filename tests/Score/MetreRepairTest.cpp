@@ -101,6 +101,32 @@ TEST_F(MetreOfAPage, NeedNotBeFilledWhereASectionEndsThatBeganOnAnEarlierPage)
     }
 }
 
+TEST_F(MetreOfAPage, NeedNotBeFilledByABarThatGoesOnOverleaf)
+{
+    const int last = int(Manager().GetSystems().size()) - 1;
+    std::string before;
+    for (int bar = 0; bar < last; ++bar)
+        before += "4.:72 4.:72 | ";
+    const struct
+    {
+        const char* name;
+        std::string upperEnd, lowerEnd;
+        bool isCut;
+    } cases[] = {{"both hands stop behind a beat", "4.:72", "4.:48", true},
+                 {"only one of them does", "4.:72", "4.:48 8:48", false},
+                 {"both have lost an eighth", "4.:72 4:72", "4.:48 4:48", false}};
+    for (const auto& [name, upperEnd, lowerEnd, isCut] : cases) {
+        Write(before + upperEnd, before + lowerEnd);
+        const EditLevel level(edit, undo::Properties);
+        if (CTimeSignatureChunk* written = Manager().GetSystem(0)->GetTimeSignature().get())
+            written->DeleteWithUndo(edit);
+        AddUnwrittenMetre(edit, Manager());
+        EXPECT_EQ(CompletesUnseenUpbeat(*Manager().GetSystem(last)), isCut) << name;
+        EXPECT_FALSE(CompletesUnseenUpbeat(*Manager().GetSystem(last - 1)));
+        Clear();
+    }
+}
+
 TEST_F(MetreOfAPage, WhoseTripletsHaveNoNumbersIsThatOfTheOtherHand)
 {
     WriteShortScore(edit, Manager(), 1, "2:48 | 4:48 4:50 | 2:48");

@@ -184,13 +184,14 @@ void LeftoverGlyphPass::StoreUnread(const trevakin::SymbolData& glyph)
 bool LeftoverGlyphPass::IsLikeNote(const CRect& glyph, const StaffLocData& staff) const
 {
     constexpr double ThicknessOfHead = 0.45, SmallestHead = 0.7, LowestNote = 1.5, FarthestOutside = 3; // spaces
-    constexpr double LeastSlimness = 1.4, MostSlimness = 5; // a barline is slimmer
-    constexpr double LeastSlimnessOfHead = 2 / 3.;
+    constexpr double LeastSlimness = 1.4, MostSlimness = 5;           // a barline is slimmer
+    constexpr double LeastSlimnessOfHead = 2 / 3., HighestHead = 1.3; // that rests on an outer line
     const StaffSegment lines = staff.context.LinesAt(glyph.Center().x);
     const int y = glyph.Center().y, outside = std::max(lines.Top() - y, y - lines.Bottom());
     const double s = staff.context.Space(), slimness = double(glyph.Height()) / glyph.Width();
-    const bool hasSizeOfHead =
-        outside <= 0 && std::min(glyph.Width(), glyph.Height()) >= SmallestHead * s && slimness >= LeastSlimnessOfHead;
+    const bool hasSizeOfHead = outside <= (glyph.Height() <= HighestHead * s ? s / 2 : 0) &&
+                               std::min(glyph.Width(), glyph.Height()) >= SmallestHead * s &&
+                               slimness >= LeastSlimnessOfHead;
     const bool hasShapeOfNote = outside <= FarthestOutside * s && glyph.Height() >= LowestNote * s &&
                                 slimness >= LeastSlimness && slimness <= MostSlimness;
     return (hasSizeOfHead || hasShapeOfNote) && Thickness(glyph) >= ThicknessOfHead * s;

@@ -64,8 +64,8 @@ struct SectionEnd
 /// Sections end at repeat signs, at double and final barlines, and with the part.
 std::vector<SectionEnd> FindSectionEnds(const CSystemManager& manager);
 
-/// Whether the bar makes up for an upbeat on an earlier page, where the pages begin within a section: all its staves
-/// end early together, and the section ends with it.
+/// Whether the bar makes up for an upbeat on an earlier page, where the pages begin within a section, or goes on
+/// overleaf: all its staves end early together, and the section or the last page ends with it.
 bool CompletesUnseenUpbeat(const CSystem& bar);
 
 /// The number of a tuplet, or else something like a finger, with the ids of the chords and rests at it.

@@ -159,7 +159,9 @@ public:
             return std::nullopt;
         const std::optional<Rhythm> rhythm = FindRhythm(moments, groups, length);
         const int cost = !rhythm || rhythm->lacksNote ? RhythmMoment::Never : rhythm->cost;
-        if (!HasCompoundTime(measure) || cost <= UnmarkedTuplet)
+        const auto isPlain = [](const Column& column) { return column.chunks[0]->GetDots() == 0; };
+        if (!HasCompoundTime(measure) || cost <= UnmarkedTuplet ||
+            std::none_of(columns.begin(), columns.end(), isPlain))
             return rhythm;
         const auto readAlone = std::tuple(moments, groups, members);
         PutAllIntoDuplets();

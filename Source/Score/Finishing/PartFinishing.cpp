@@ -504,9 +504,11 @@ bool CompletesUnseenUpbeat(const CSystem& bar)
 {
     const auto endsSection = [](const CSystem& any) { return any.GetEndBarline()->GetKind() > CBarlineChunk::Single; };
     const CTimeSignatureChunk* metre = bar.GetTimeSignature().get();
-    if (metre == nullptr || !metre->IsHidden() || !endsSection(bar))
+    const bool goesOnOverleaf = bar.GetNextSystem() == nullptr && !endsSection(bar);
+    if (metre == nullptr || !metre->IsHidden() || !(goesOnOverleaf || endsSection(bar)))
         return false;
-    for (const CSystem* earlier = bar.GetPrevSystem(); earlier != nullptr; earlier = earlier->GetPrevSystem())
+    const CSystem* earlier = goesOnOverleaf ? nullptr : bar.GetPrevSystem();
+    for (; earlier != nullptr; earlier = earlier->GetPrevSystem())
         if (endsSection(*earlier))
             return false;
     int32_t length = 0;
@@ -518,7 +520,9 @@ bool CompletesUnseenUpbeat(const CSystem& bar)
             return false;
         length = measure->GetContentLength();
     }
-    return staves > 1 && length < metre->GetMeasureLength();
+    const int32_t beat = metre->GetMeasureLength() / metre->GetSignature().numerator *
+                         (HasCompoundTime(*bar.GetMeasures().front()) ? 3 : 1);
+    return staves > 1 && length < metre->GetMeasureLength() && !(goesOnOverleaf && length % beat != 0);
 }
 
 void CPart::FinishRecognition(CProgressInterface& progress)

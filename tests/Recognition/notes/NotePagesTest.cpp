@@ -305,6 +305,7 @@ TEST_F(NotePages, UnreadInkIsDoubtfulThatIsLikeANote)
         const char* what;
     } cases[] = {
         {{600, 205, 620, 220}, true, "a head between the lines"},
+        {{600, 182, 620, 200}, true, "a head on the upper one"},
         {{600, 300, 616, 345}, true, "a note with its flag below them"},
         {{600, 130, 616, 175}, true, "a note with its flag above them"},
         {{600, 300, 630, 330}, false, "as wide as the letter of a dynamic"},
