@@ -11,7 +11,7 @@
 
 namespace vx {
 
-TEST(Clef, EachKindPutsItsOwnNoteOnTheBottomLine)
+TEST(Clef, PutsItsOwnNoteOnTheBottomLine)
 {
     constexpr int32_t E4 = 37;
     constexpr int32_t G2 = 25;

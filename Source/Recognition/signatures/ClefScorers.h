@@ -19,8 +19,8 @@ enum class ClefPlace
     Change
 };
 
-// Each takes the columns of a glyph, with the outer lines of its staff as top and bottom. A G clef is measured where a
-// treble clef stands: to look for one on another line, move the candidate by as much.
+// Each takes the columns of a glyph, with the outer lines of its staff as top and bottom. G and F clefs are measured
+// where the treble and the bass clef stand: to look for one on another line, move the candidate by as much.
 ClefScore ScoreFClef(const CRunLengthImage& image, const StaffRecord& staff, const Rect16& candidate, ClefPlace place);
 ClefScore ScoreGClef(const CRunLengthImage& image, const Rect16& candidate, ClefPlace place);
 ClefScore ScoreCClef(const CRunLengthImage& image, const Rect16& candidate);

@@ -89,7 +89,8 @@ private:
         Profile flat = rows;
         const int clearance = std::max(1, std::min(image.Scale().unit, space / 4));
         for (int line = 0; line <= Spaces; ++line) {
-            const int row = lines.lineY[line] - y0, most = rows[line < Spaces ? row + clearance : row - clearance];
+            const int row = lines.lineY[line] - lines.Top(),
+                      most = rows[line < Spaces ? row + clearance : row - clearance];
             for (int i = std::max(0, row - clearance + 1); i < std::min(h, row + clearance); ++i)
                 flat.counts[i] = std::min(flat[i], most);
         }
