@@ -246,6 +246,16 @@ void LeftoverGlyphPass::StoreAccidental(const trevakin::SymbolData& glyph, Staff
     // A double sharp is as large as a head. Remains of a head with its slur resemble it.
     const bool isTooLarge =
         glyph.code == Code::DoubleSharp && std::max(glyph.width, glyph.height) > 3 * staff.context.Space() / 2;
+    // What is left of a long one, above or below the part that belongs to its row, is no further one.
+    const auto isRestOfIt = [&](const CLocNote& note) {
+        return note.HasAccidental() && RectsMeet(note.accRect, RectFromXYWH(glyph)) &&
+               std::abs(note.accRect.Center().x - glyph.CentreX()) < staff.context.Space() / 3;
+    };
+    const auto hasItsRest = [&](const CLocStem& stem) {
+        return std::any_of(stem.notes.begin(), stem.notes.end(), isRestOfIt);
+    };
+    if (std::any_of(staff.stems.begin(), staff.stems.end(), hasItsRest))
+        return;
     for (const AccidentalRule& rule : AccidentalRules) {
         if (rule.code != glyph.code || isTooLarge)
             continue;

@@ -18,6 +18,7 @@ constexpr double WidestGapOfFlats = 0.3; // of a double flat
 constexpr double WidestAccidental = 1.2;
 constexpr double ShortestSharpStroke = 1.6;
 constexpr double WidestClefAndKey = 9, FarthestKey = 1.25; // from the start of the staff, and above or below it
+constexpr int PositionsOfOne = 2;                          // between heads that cannot both have one in the same column
 constexpr float LeastDisplacedWeight = 3.2F, LeastDisplacedSharpWeight = 1.8F;
 
 class AccidentalCheck
@@ -166,16 +167,25 @@ private:
 
     bool Take(AccidentalOfHead& head, const SpottedAccidental& spotted) const
     {
+        // There is no room for two in one column before heads so close to each other.
         const auto isThisOne = [&](const AccidentalOfHead& other) {
-            return other.code != AccidentalCode::None && std::abs(other.position - head.position) <= 1 &&
+            return other.code != AccidentalCode::None && std::abs(other.position - head.position) <= PositionsOfOne &&
                    std::abs(other.rect.Center().x - spotted.rect.Center().x) < s / 3;
         };
+        const auto isPlainerThere = [&](const AccidentalOfHead& other) {
+            return isThisOne(other) &&
+                   (std::abs(other.position - head.position) <= 1 || other.weight >= spotted.weight);
+        };
         if (staff.owner.clefs.IsCovered(RectToXYWH(spotted.rect), 500) ||
-            staff.owner.arpeggios.AreMostOf(spotted.rect) || std::any_of(heads.begin(), heads.end(), isThisOne) ||
+            staff.owner.arpeggios.AreMostOf(spotted.rect) || std::any_of(heads.begin(), heads.end(), isPlainerThere) ||
             IsOfKey(spotted.rect) || IsQuarterRest(spotted))
             return false;
+        for (AccidentalOfHead& other : heads)
+            if (isThisOne(other))
+                other.code = AccidentalCode::None, other.rect = {};
         head.code = spotted.code;
         head.rect = spotted.rect;
+        head.weight = spotted.weight;
         if (head.code != AccidentalCode::Flat)
             return true;
         for (const SpottedAccidental& twin :

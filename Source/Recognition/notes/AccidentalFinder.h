@@ -17,6 +17,7 @@ struct AccidentalOfHead
 
     int code = AccidentalCode::None;
     CRect rect;
+    float weight = 0; ///< how plainly the network has seen it
 };
 
 /// The heads of one stem, from the top down.

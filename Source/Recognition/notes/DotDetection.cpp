@@ -157,6 +157,10 @@ CRect FindDotByNetwork(const CLocMgrSet& set, const StaveParams& staff, CPoint b
             if (!column.black || column.Length() <= s * 3 / 10 || column.Length() > s * 4 / 5 ||
                 image.BlackPerMille({x - core / 2, y - core / 2, core, core}) < 1000)
                 continue;
+            // A short tie between two heads is as thick as a dot, but wider.
+            const int width = image.RowRunAt(x, column.Middle()).Length();
+            if (4 * width >= 7 * column.Length() && width < 2 * s)
+                continue;
             const CPoint middle(x + s / 10, (column.Middle() + y) / 2);
             const trevakin::SymbolData answer =
                 set.engine->RecognizeDot({middle.x - side / 2, middle.y - side / 2, side, side});

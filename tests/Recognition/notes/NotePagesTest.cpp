@@ -5,6 +5,7 @@
 #include "Recognition/DrawnPage.h"
 #include "Recognition/RecognizedScore.h"
 #include "Recognition/neural/Trevakin.h"
+#include "Recognition/notes/DotDetection.h"
 #include "Recognition/notes/StemLocalisation.h"
 #include "Recognition/page/RegionFill.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
@@ -710,6 +711,37 @@ TEST_F(NotePages, DoNotDependOnWhatTheRecogniserHasReadBefore)
     const std::string first = read("notes-ledger");
     read("notes-piano.coarse"); // thin stems, small heads
     EXPECT_EQ(read("notes-ledger"), first);
+}
+
+TEST_F(NotePages, AShortTieBetweenTwoHeadsIsNoDot)
+{
+    DrawnPage page(600, 300);
+    StaffTable table;
+    table.staves = {page.Staff(20, 580, 91, 17)};
+    const auto draw = [&](int x, std::initializer_list<const char*> rows) {
+        page.Head({x - 14, 159});
+        int y = 147;
+        for (const char* row : rows) {
+            for (int column = 0; row[column] != 0; ++column)
+                if (row[column] == '#')
+                    page.Fill({CPoint(x + column, y), CSize(1, 1)});
+            ++y;
+        }
+    };
+    draw(100, {"........#######", "......############", "...################", "...##################",
+               ".####################", ".#########....########", ".#####...........######"});
+    page.Head({140, 159});
+    draw(300, {".......#####", "......#######", ".....#########", ".....#########", ".....#########", ".....#########",
+               "......#######", ".......#####"});
+    trevakin::Trevakin engine;
+    engine.SetPageImage(std::make_shared<trevakin::Image>(MakePageInkImage(page.Runs())));
+    engine.LoadNets();
+    CLocMgrSet set(page.Runs(), table);
+    set.engine = &engine;
+    set.SetUpStaffGeometry();
+    const auto findDot = [&](int x) { return FindDotByNetwork(set, set.StaffData(0).context, {x, 151}); };
+    EXPECT_TRUE(findDot(100).IsEmpty());
+    EXPECT_FALSE(findDot(300).IsEmpty());
 }
 
 TEST_F(NotePages, StavesAcrossAPictureEndWithoutHarm)
