@@ -197,6 +197,17 @@ private:
             lower.OverlapsStaff(ledgersOfUpper) != upper.OverlapsStaff(ledgersOfLower))
             return LowerIf(lower.OverlapsStaff(ledgersOfUpper));
 
+        // The ledger lines of the owner begin beside it.
+        if (above.ledgerCount > 0 && below.ledgerCount > 0) {
+            const int x = above.stemRect.Center().x;
+            const bool beginAtUpper =
+                           2 * (above.ledgerRect.top - upper.context.LinesAt(x).Bottom()) < 3 * upper.context.Space(),
+                       beginAtLower =
+                           2 * (lower.context.LinesAt(x).Top() - below.ledgerRect.bottom) < 3 * lower.context.Space();
+            if (beginAtUpper != beginAtLower)
+                return LowerIf(beginAtLower);
+        }
+
         const int middle = set.StaffGapY(upper.staffIndex, above.stemRect.left);
         int headsBelow = 0;
         for (int i = 0; i < count; ++i) {

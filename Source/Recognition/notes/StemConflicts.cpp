@@ -235,9 +235,16 @@ private:
         const CRect upper = up.stemRect, lower = down.stemRect;
         if (lower.top >= upper.bottom)
             return false;
-        if (const auto gap = FindWhiteGap(*staff.image, upper, upper.bottom, lower.top - OneSpace(staff), false))
+        // A stem that leans has half an empty row, too, but that is no gap beyond its outermost head.
+        const int space = OneSpace(staff);
+        const auto findGap = [&](const CRect& stem, int from, int to, int head) {
+            const auto clean = FindWhiteGap(*staff.image, stem, from, to, true);
+            return clean ? clean : FindWhiteGap(*staff.image, stem, from, head, false);
+        };
+        const int highest = up.notesRect.top + space / 2, lowest = down.notesRect.bottom - space / 2;
+        if (const auto gap = findGap(upper, upper.bottom, lower.top - space, std::max(lower.top - space, highest)))
             ClipStemToRange(up, upper.top, gap->first);
-        if (const auto gap = FindWhiteGap(*staff.image, lower, lower.top, upper.bottom + OneSpace(staff), false))
+        if (const auto gap = findGap(lower, lower.top, upper.bottom + space, std::min(upper.bottom + space, lowest)))
             ClipStemToRange(down, gap->last, lower.bottom);
         return up.stemRect != upper || down.stemRect != lower;
     }

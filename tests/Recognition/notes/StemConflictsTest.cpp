@@ -169,6 +169,14 @@ TEST_F(DrawnStems, ThatHaveFoundEachOthersHeadsDivideThem)
     EXPECT_EQ(ResolveStemPair(up, down, Staff().context), nullptr);
     EXPECT_EQ(Heads(up) + ", " + Heads(down), "up 137, down 134 132") << "the quarter is not in the half notes' chord";
 
+    up = Stem(225, 130, 255, "L133 L131"), down = Stem(200, 225, 320, "R133 R131");
+    page.Erase({225, 130, 228, 219});
+    page.Fill({230, 130, 232, 219});
+    page.Runs();
+    up.stemRect.right = 232;
+    EXPECT_EQ(ResolveStemPair(up, down, Staff().context), nullptr);
+    EXPECT_EQ(Heads(up) + ", " + Heads(down), "up 133, down 131") << "one that leans goes on to its head";
+
     CLocStem stroke = Stem(700, 232, 270, "R132");
     up = Stem(725, 170, 240, "L132");
     EXPECT_EQ(ResolveStemPair(up, stroke, Staff().context), &stroke);
@@ -246,6 +254,33 @@ TEST(StemsBetweenStaves, AreWholeWhereEachStaffHasFoundAPiece)
         EXPECT_EQ(std::count(strokes.begin(), strokes.end(), whole), 1) << staff;
         EXPECT_EQ(std::count(strokes.begin(), strokes.end(), staff == 0 ? asideAbove : asideBelow), 1) << staff;
     }
+}
+
+TEST(StemsBetweenStaves, BelongToTheStaffAtWhichTheirLedgerLinesBegin)
+{
+    DrawnPage page(1000, 600);
+    StaffTable table;
+    table.staves = {page.Staff(50, 950, 100), page.Staff(50, 950, 350)};
+    const CRect head(276, 241, 300, 259), stroke(300, 200, 303, 250);
+    page.Head(head.Center());
+    page.Fill(stroke);
+    for (const int y : {250, 270, 290, 310, 330})
+        page.Fill({268, y - 1, 308, y + 1});
+    CLocMgrSet set(page.Runs(), table);
+    set.SetUpStaffGeometry();
+    for (int staff = 0; staff < 2; ++staff) {
+        CLocStem stem = CLocStem::At(stroke);
+        stem.AddNote(CLocNote::In({head, false, staff == 0 ? 121 : 146}, true));
+        stem.valid = stem.shared = true;
+        stem.ledgerCount = staff == 0 ? 1 : 5;
+        stem.ledgerRect = {268, 250, 308, staff == 0 ? 251 : 331};
+        stem.UpdateBoundRect();
+        stem.UpdateDirection();
+        set.InsertStemRecord(staff, stem);
+    }
+    set.ResolveSharedStems();
+    EXPECT_EQ(set.StaffData(0).StemCount(), 0);
+    EXPECT_EQ(set.StaffData(1).StemCount(), 1);
 }
 
 TEST_F(DrawnStems, HaveLedgerLinesThatMayLieFurtherApartThanThoseOfTheStaff)
