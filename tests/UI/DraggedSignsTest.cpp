@@ -1,6 +1,7 @@
 // Signs that the user drags or deletes, and what hangs on them elsewhere.
 
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/HairpinChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
@@ -97,6 +98,32 @@ TEST_F(DraggedSigns, WhatTheHandsShareStaysTogether)
              EXPECT_FALSE(Measure(0, 2).FindChunkByTag(tags::Dynamic)->IsHidden());
          }},
     });
+}
+
+TEST_F(DraggedSigns, WordsMakeWayForTheOpenEndOfAHairpin)
+{
+    CLongChunkData::CreateWithUndo(Edit(), tags::Hairpin, CHairpinChunkData::Crescendo,
+                                   {&Measure(0, 1), PositionOf({0, 1, 0})}, {&Measure(0, 1), PositionOf({0, 1, 2})})
+        ->ChangeBasePitch(Edit(), HeightAt(-4));
+    CTextChunk& inserted = *CTextChunk::Insert(Edit(), Measure(0, 1), PositionOf({0, 1, 1}));
+    inserted.SetTextDataWithUndo(Edit(), TextData("dolce", 0));
+    inserted.SetPitchWithUndo(Edit(), HeightAt(-8));
+    ShowScore();
+    Run(NudgeTool);
+    const auto isLowerCorner = [&](const PaintItem& item) {
+        return item.GetChunk().tag == PieceTag(tags::Hairpin) && item.y < FindSpanner(tags::Hairpin)->GetBasePitch();
+    };
+    CheckRows({{"its lower corner goes down",
+                [&] {
+                    DragHandle(0, 1, isLowerCorner, {0, 1, 2, -12});
+                },
+                [&] {
+                    const CLongChunkData& hairpin = *FindSpanner(tags::Hairpin);
+                    const auto& words = static_cast<const CTextChunk&>(*Measure(0, 1).FindChunkByTag(tags::Text));
+                    const int32_t opening = hairpin.GetProperty(CHairpinChunkData::Opening);
+                    EXPECT_GT(opening, 4 * HeightOfStep);
+                    EXPECT_LT(words.GetPitch(), hairpin.GetBasePitch() - opening);
+                }}});
 }
 
 TEST_F(DraggedSigns, ASlurBelongsToTheNoteThatItsEndIsDroppedOn)

@@ -48,6 +48,14 @@ PaintItem* FindCounterpart(const StaffLine& staffLine, const HandleKey& key, Rec
     return nullptr;
 }
 
+/// Notes may, and the corners at the open end of a hairpin.
+bool MayReachSigns(const PaintItem& handle)
+{
+    const auto* piece = dynamic_cast<const CLongChunk*>(&handle.GetChunk());
+    return handle.GetChunk().tag == tags::Note ||
+           (handle.GetChunk().tag == PieceTag(tags::Hairpin) && handle.y != piece->GetData().GetBasePitch());
+}
+
 void DragInAllLines(const CPart& part, const PaintItem& model, CPoint target, CEditTransaction& transaction,
                     ScoreDrawContext& context)
 {
@@ -94,7 +102,7 @@ bool HandleDrag::Begin(const ViewPosition& position, bool draggedInAllLines)
     if (const auto* piece = dynamic_cast<const CLongChunk*>(&handle->GetChunk()))
         piece->GetData().HighlightCovered(true);
     context.GetTransaction().BeginOperation(undo::EditShape);
-    if (isNote) {
+    if (MayReachSigns(*handle)) {
         signs.emplace(context.GetActivePart());
         context.KeepInStep();
     }
