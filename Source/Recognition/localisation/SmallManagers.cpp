@@ -11,6 +11,7 @@ namespace {
 constexpr int Fingers = 5;
 constexpr int LeastFingersInUse = 3, LeastUses = 3;
 constexpr int FewestFingerings = 3;
+constexpr int WidestStepInRow = 4; // heights of a digit
 
 /// Null for what is no kind of the score.
 const ClefKind* FindClefKind(int kind)
@@ -53,7 +54,17 @@ void CLocMgrFingering::DropOtherDigits(const std::function<bool(const CRect&)>& 
         inUse += uses(finger) >= LeastUses;
     if (inUse >= LeastFingersInUse)
         return;
-    RemoveIf([&](const TLocMgrData& finger) { return finger.value == 0 || !standsAtNote(finger.rect); });
+    std::vector<CRect> sure;
+    for (const auto& record : records)
+        if (record->value != 0 && standsAtNote(record->rect))
+            sure.push_back(record->rect);
+    RemoveIf([&](const TLocMgrData& finger) { // unless it stands in a row with others
+        return std::none_of(sure.begin(), sure.end(), [&](const CRect& other) {
+            const int height = other.Height();
+            return std::abs(other.Center().x - finger.rect.Center().x) <= WidestStepInRow * height &&
+                   2 * std::abs(other.Center().y - finger.rect.Center().y) <= height;
+        });
+    });
     // A wedge looks like a 1, and a 3 may belong to a triplet.
     const auto most = std::max({uses(2), uses(4), uses(5)});
     if (GetCount() < FewestFingerings || most == 0 || most == GetCount())

@@ -15,6 +15,8 @@ constexpr int WidestLoneT = 750, WidestKnob = 1500, NarrowestTrill = 800, Widest
 constexpr int LeastInkAtTopLeft = 100; // per mille
 constexpr int LeastCoverByWord = 700;  // per mille
 
+constexpr double UsualWidth = 2.45; // spaces
+
 // The wavy line behind it, in spaces
 constexpr double ThickestWave = 0.8, HighestWave = 1.1, ShortestWave = 2;
 constexpr int FewestTurnsOfWave = 4;
@@ -63,8 +65,17 @@ XYWHRect TrillTest::Run(const XYWHRect& candidate) const
     const StaveParams* staff = StaffBelow(candidate);
     if (!staff)
         return {};
-    const int s = staff->Space();
-    const int end = StartOfWave(candidate, s);
+    const int s = staff->Space(), wave = StartOfWave(candidate, s);
+    const XYWHRect trill = RunUpTo(wave, candidate, *staff);
+    // The arm of the r may lead into the wave.
+    const int usualEnd = candidate.x + int(UsualWidth * s);
+    return trill.IsEmpty() && wave < usualEnd ? RunUpTo(usualEnd, candidate, *staff) : trill;
+}
+
+/// With its letters before that column.
+XYWHRect TrillTest::RunUpTo(int end, const XYWHRect& candidate, const StaveParams& staff) const
+{
+    const int s = staff.Space();
     XYWHRect box =
         LetterIn({candidate.x, candidate.y, (std::min(candidate.Right(), end) - candidate.x) / 2, candidate.height},
                  LargestLetter(s), end);
@@ -81,7 +92,7 @@ XYWHRect TrillTest::Run(const XYWHRect& candidate) const
     const int shape = PerMille(box.width, box.height), side = 2 * std::max(box.width, box.height);
     if (box.width < (3 * s + 2) / 4 || shape < NarrowestTrill || shape > WidestTrill || !HasWeightOfTrill(box))
         return {};
-    if (HasLetterBefore(*staff, RectFromXYWH(box)) || StandsWithinWord(box))
+    if (HasLetterBefore(staff, RectFromXYWH(box)) || StandsWithinWord(box))
         return {};
     XYWHRect square{box.CentreX() - side / 2, box.CentreY() - side / 2, side, side};
     set.ClipToPage(square);

@@ -19,6 +19,7 @@ public:
     CRect WithWave(const XYWHRect& trill) const;
 
 private:
+    XYWHRect RunUpTo(int end, const XYWHRect& candidate, const StaveParams& staff) const;
     const StaveParams* StaffBelow(const XYWHRect& candidate) const;
     int StartOfWave(const XYWHRect& candidate, int space) const;
     XYWHRect LetterIn(XYWHRect probe, int largest, int end) const;

@@ -50,6 +50,13 @@ CLocNote& CLocStem::NoteAt(int index)
     return notes[index];
 }
 
+bool CLocNote::IsUnisonWith(const CLocNote& other) const
+{
+    constexpr double SureScore = 0.995;
+    return position == other.position && staffShift == other.staffShift && leftOfStem != other.leftOfStem &&
+           filled == other.filled && std::min(score, other.score) >= SureScore;
+}
+
 void CLocStem::AddNote(const CLocNote& note)
 {
     if (!notes.Add(note))

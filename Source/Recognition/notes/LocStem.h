@@ -91,6 +91,8 @@ struct CLocNote
     CRect dotsRect;
     int staffShift = 0; ///< -1 or +1 when it belongs to the staff above or below, into which its stem reaches
 
+    /// Whether both stand on one stem, as C and C sharp do, and neither is a part of something beside it.
+    bool IsUnisonWith(const CLocNote& other) const;
     bool HasAccidental() const { return accidental != AccidentalCode::None; }
     void ClearAccidental() { accidental = AccidentalCode::None, accRect = {}; }
 };

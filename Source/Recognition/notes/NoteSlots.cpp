@@ -153,7 +153,7 @@ void RemoveDoubledHeads(CLocStem& stem)
         for (int l = k + 1; l < stem.notes.Count(); ++l) {
             const CLocNote &first = stem.notes[k], &second = stem.notes[l];
             if (first.position != second.position || first.leftOfStem == second.leftOfStem ||
-                (first.filled == second.filled && stem.notes.Count() != 2))
+                (first.filled == second.filled && stem.notes.Count() != 2) || first.IsUnisonWith(second))
                 continue;
             const bool isNearTop = first.headRect.top - stem.stemRect.top <= first.headRect.Height();
             const bool isNearBottom = stem.stemRect.bottom - first.headRect.bottom <= first.headRect.Height();
@@ -199,7 +199,7 @@ void KeepBestHeads(CLocStem& stem, const StaveParams& staff)
             const int distance = std::abs(taken.position - best->position);
             const int rows = std::abs(taken.headRect.Center().y - best->headRect.Center().y);
             return taken.leftOfStem == best->leftOfStem ? distance < 2 || 4 * rows < 3 * staff.Space()
-                                                        : distance == 0 && !mayBeTwoStems;
+                                                        : distance == 0 && !mayBeTwoStems && !taken.IsUnisonWith(*best);
         };
         if (std::none_of(stem.notes.begin(), stem.notes.end(), excludesIt))
             stem.notes.Add(*best);

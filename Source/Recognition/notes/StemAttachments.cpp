@@ -106,6 +106,13 @@ int AttachAccidentals(CLocStem& stem, const StaffLocData& staff, bool isSecondLo
         note.accRect = heads[i].rect;
         ++count;
     }
+    // Of a unison, as in C and C sharp, the other head is the natural one.
+    for (CLocNote& note : stem.notes)
+        if (!note.HasAccidental() && std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& other) {
+                return (other.accidental == AccidentalCode::Sharp || other.accidental == AccidentalCode::Flat) &&
+                       note.IsUnisonWith(other);
+            }))
+            note.accidental = AccidentalCode::Natural;
     stem.UpdateNoteRects();
     return count;
 }

@@ -51,8 +51,9 @@ bool RemoveMisplacedHeads(CLocStem& stem, HeadSet suspects = HeadSet().set())
         const CLocNote& note = stem.notes[index];
         const int distance =
             last && last->staffShift == note.staffShift ? std::abs(note.position - last->position) : INT_MAX;
-        misplaced[index] =
-            distance == 0 || (distance == 1 ? note.leftOfStem == last->leftOfStem : !IsOnFittingSide(note, stem));
+        misplaced[index] = distance == 0   ? !note.IsUnisonWith(*last)
+                           : distance == 1 ? note.leftOfStem == last->leftOfStem
+                                           : !IsOnFittingSide(note, stem);
         if (!misplaced[index])
             last = &note;
     }

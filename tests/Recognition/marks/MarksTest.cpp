@@ -92,6 +92,7 @@ TEST(Marks, ThoseOfOtherKindsAreNotReadAsNotes)
                  {"long-rests-alto", 96},
                  {"arpeggios-close.coarse", 100},
                  {"arpeggios-close.fine", 100},
+                 {"unisons-and-fingers", 100},
                  {"seconds", 100},
                  {"seconds.coarse", 99},
                  {"seconds.fine", 99}};
