@@ -11,9 +11,10 @@ namespace {
 constexpr double LeastBendOfTie = 0.1; // spaces
 constexpr double LeastBlockScore = 0.85;
 constexpr double LeastQuarterScore = 0.835, HopelessQuarterScore = 0.7;
-constexpr double MostEmptyRows = 0.05; // of a quarter rest
-constexpr double MostHoles = 0.6;      // of its rows
-constexpr double LongestHookRun = 1.3; // spaces; a longer one is a staff line
+constexpr double LowestOutsideStaff = 2.3; // spaces
+constexpr double MostEmptyRows = 0.05;     // of a quarter rest
+constexpr double MostHoles = 0.6;          // of its rows
+constexpr double LongestHookRun = 1.3;     // spaces; a longer one is a staff line
 
 } // namespace
 
@@ -128,6 +129,11 @@ bool CShapeAnalyzer::TestQuarterRest(CRect& result) const
     if (score >= HopelessQuarterScore && score <= LeastQuarterScore)
         score = QuarterRestScore(box = result);
     if (score <= LeastQuarterScore || IsHalfOfWholeNotes(box))
+        return false;
+
+    // That of a second voice may stand half outside the staff, but then nothing hides a part of it.
+    const bool sticksOut = box.bottom > lines.Bottom() + s / 2 || box.top < lines.Top() - s / 2;
+    if (sticksOut && box.Height() < LowestOutsideStaff * s)
         return false;
 
     CRect inner = box;
