@@ -135,8 +135,11 @@ bool AreStrings(const std::vector<CStaff*>& staves)
     constexpr size_t Fewest = 3, Most = 5;
     const auto isSung = [](const CStaff* staff) { return IsSung(*staff); };
     const auto depthOf = [](const CStaff* staff) {
-        const CClefChunk::Kind clef = ClefOf(*staff);
-        return clef == CClefChunk::Treble ? 0 : clef == CClefChunk::Alto ? 1 : clef == CClefChunk::Bass ? 2 : 3;
+        constexpr int OfNoString = 3;
+        const ClefKind& clef = GetClefKind(ClefOf(*staff));
+        if (clef.octaveChange != 0)
+            return OfNoString;
+        return clef.HasSign("G") ? 0 : clef.kind == CClefChunk::Alto ? 1 : clef.HasSign("F") ? 2 : OfNoString;
     };
     std::vector<int> depths;
     std::transform(staves.begin(), staves.end(), std::back_inserter(depths), depthOf);
@@ -158,7 +161,7 @@ void FindNamelessPlayers(CEditTransaction& transaction, CSystemManager& manager)
         const CClefChunk::Kind clef = ClefOf(*staff);
         if (areStrings)
             SetPlayer(transaction, *staff,
-                      clef == CClefChunk::Treble && hasHighest ? "Violin II" : StringsOfClef(clef));
+                      GetClefKind(clef).HasSign("G") && hasHighest ? "Violin II" : StringsOfClef(clef));
         else if (staves.size() != 2 && IsSung(*staff)) {
             SetPlayer(transaction, *staff,
                       IsBassClef(clef)            ? "Bass"
