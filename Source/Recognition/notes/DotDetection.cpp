@@ -60,13 +60,24 @@ private:
         const auto overlaps = [&](const XYWHRect& other) { return RectIntersectionArea(dot, other) > 0; };
         if (shorter < least || longer > most || PerMille(shorter, longer) < LeastAspectPerMille ||
             std::max(above.end, below.end) < Blob::ByItself || std::any_of(avoid, avoid + avoidCount, overlaps) ||
-            (dot.Right() > window.Right() && IsBehindStroke(dot)))
+            IsArch(dot) || (dot.Right() > window.Right() && IsBehindStroke(dot)))
             return {};
         const int ends = std::min(above.end, below.end);
         const bool isPlain =
             (ends == Blob::ByItself || (isBehindHead && ends == Blob::AtLine && StandsFree(dot, staff))) &&
             image.BlackPerMille(dot) >= SolidPerMille;
         return isPlain || IsDotAt(set, dot, staff.height) ? dot : XYWHRect();
+    }
+
+    /// A short tie between two heads is as black, but stands on two feet, or hangs from them.
+    bool IsArch(const XYWHRect& dot) const
+    {
+        const int third = dot.width / 3;
+        const auto hasFeet = [&](int y) {
+            return image.BlackCount(CRect(dot.x, y, dot.x + third, y + 1)) > 0 && !image.IsBlack(dot.CentreX(), y) &&
+                   image.BlackCount(CRect(dot.Right() - third, y, dot.Right(), y + 1)) > 0;
+        };
+        return dot.width > dot.height && (hasFeet(dot.y) || hasFeet(dot.Bottom() - 1));
     }
 
     /// Far from a head there may be the dots of a repeat, behind its barline.

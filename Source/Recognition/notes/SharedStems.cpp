@@ -197,13 +197,13 @@ private:
             lower.OverlapsStaff(ledgersOfUpper) != upper.OverlapsStaff(ledgersOfLower))
             return LowerIf(lower.OverlapsStaff(ledgersOfUpper));
 
-        // The ledger lines of the owner begin beside it.
-        if (above.ledgerCount > 0 && below.ledgerCount > 0) {
-            const int x = above.stemRect.Center().x;
-            const bool beginAtUpper =
-                           2 * (above.ledgerRect.top - upper.context.LinesAt(x).Bottom()) < 3 * upper.context.Space(),
-                       beginAtLower =
-                           2 * (lower.context.LinesAt(x).Top() - below.ledgerRect.bottom) < 3 * lower.context.Space();
+        // Far from both, the ledger lines of the owner begin beside it.
+        const int x = above.stemRect.Center().x;
+        const int upperEnd = upper.context.LinesAt(x).Bottom() + 3 * upper.context.Space() / 2,
+                  lowerEnd = lower.context.LinesAt(x).Top() - 3 * lower.context.Space() / 2;
+        if (above.ledgerCount > 0 && below.ledgerCount > 0 && above.notesRect.Center().y > upperEnd &&
+            below.notesRect.Center().y < lowerEnd) {
+            const bool beginAtUpper = above.ledgerRect.top<upperEnd, beginAtLower = below.ledgerRect.bottom> lowerEnd;
             if (beginAtUpper != beginAtLower)
                 return LowerIf(beginAtLower);
         }

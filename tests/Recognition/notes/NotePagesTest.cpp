@@ -733,6 +733,7 @@ TEST_F(NotePages, AShortTieBetweenTwoHeadsIsNoDot)
     page.Head({140, 159});
     draw(300, {".......#####", "......#######", ".....#########", ".....#########", ".....#########", ".....#########",
                "......#######", ".......#####"});
+    draw(500, {"....###", "...#####", "..#######", "..#######", ".#########", ".#########", ".##.....##"}); // shorter
     trevakin::Trevakin engine;
     engine.SetPageImage(std::make_shared<trevakin::Image>(MakePageInkImage(page.Runs())));
     engine.LoadNets();
@@ -742,6 +743,11 @@ TEST_F(NotePages, AShortTieBetweenTwoHeadsIsNoDot)
     const auto findDot = [&](int x) { return FindDotByNetwork(set, set.StaffData(0).context, {x, 151}); };
     EXPECT_TRUE(findDot(100).IsEmpty());
     EXPECT_FALSE(findDot(300).IsEmpty());
+    const auto findBlob = [&](int x) {
+        return FindDotInWindow(set, set.StaffData(0).context, {x, 143, 20, 15}, nullptr, 0, true);
+    };
+    EXPECT_TRUE(findBlob(500).IsEmpty());
+    EXPECT_FALSE(findBlob(300).IsEmpty());
 }
 
 TEST_F(NotePages, StavesAcrossAPictureEndWithoutHarm)
