@@ -394,6 +394,8 @@ TEST_F(InsertToolTest, ANoteThatIsPutNearAGapFillsItAndMovesNothing)
         {"4:57 4:55 2:57 & 4:41 4:43 2:41", {{1, 1}, {1, 0}}, PaletteNoteQuarter, "4:57 4:55 2:57 & 4:41 4:r 2:41"},
         {"4:57 4:55 2:57 & 4:41 4:43 2:41", {{1, 0}, {1, 1}}, PaletteNote8th, "4:57 4:r 2:57 & 4:41 8:43 8:r 2:41"},
         {"4:57 4:55 2:57 & 4:41 4:43 2:41", {{1, 1}}, PaletteNote8th, "4:57 4:55 2:57 & 4:41 8:43 8:r 2:41"},
+        {"4:57 4:55 2:57 & 4:41 4:43 2:41", {{0, 1}}, PaletteNoteHalf, "4:57 4:55 2:57 & 4:r 4:43 2:41 & 2:41!", 8},
+        {"4:57 4:55 2:57 & 4:41 4:43 2:41", {{1, 1}}, PaletteNoteHalf, "4:57 4:55 2:57 & 4:41 4:r 2:41 & 4:r 2:43!", 8},
         {"2:57 2:55 & 4:41 4:43 4:41 4:43", {{3, 1}}, PaletteNoteQuarter, "2:57 2:55 & 4:41 4:43 4:41 4:43"},
         {"4:57 4:r 2:57 & 4:41 4:43 2:41", {{1, 1}}, PaletteNoteQuarter, "4:57 4:r 2:57 & 4:41 4:43 2:41"},
         {"8:57 8:55 4:55 2:57 & 2:41 2:43", {{0, 0}}, PaletteNote8th, "8:57 8:55 4:55 2:57 & 2:41 2:43"},
@@ -450,6 +452,78 @@ TEST_F(InsertToolTest, ANoteThatIsWrittenAgainReturnsToItsBeam)
             EXPECT_EQ(stem()->GetBeam()->GetStems().size(), row.last + 1);
             UndoBackTo(steps);
         }
+    }
+}
+
+TEST_F(InsertToolTest, ANoteOfSeveralVoicesIsWrittenAgainAsItWas)
+{
+    const int last = int(Bars().GetSystems().size()) - 1;
+    const struct
+    {
+        const char* music;
+        int bar;
+        std::vector<int> asides = {0}; ///< in pixels
+    } cases[] = {
+        {"4:59 4:57 4:r 4:59 & 4:43 4:r 4:41 4:41", 3},
+        {"4:r 8t:57 8t:55 8t:53 4:55 4:59 & 4:40 4:r 4:41 4:r", 3},
+        {"4:57 8t:52 8t:53 8t:52 2:57 & 8t:45 8t:52 8t:53 4:41 2:41", 3},
+        {"8t:57 8t:52 8t:45 2.:50", 3}, // The last one is left alone.
+        {"4:52 & 4:48", 0, {-8, 0, 8}}, // an upbeat
+        {"4:57 4:55 4:57 & 4:41 4:43 4:45", last, {-8, 0, 8}},
+    };
+    const auto stemsOf = [&](int bar) {
+        std::vector<CStemChunk*> stems;
+        for (const CVerticalEventChunk* event : Measure(1, bar).CollectVerticalEvents()) {
+            for (CStemChunk* stem : event->CollectStems())
+                stems.push_back(stem);
+        }
+        return stems;
+    };
+    const auto describe = [&](int bar) {
+        std::string text = ListBar(1, bar) + ',';
+        for (const CStemChunk* stem : stemsOf(bar))
+            text += std::string(stem->IsStemDown() ? " down" : " up") + (stem->HasBeam() ? "-" : "");
+        return text;
+    };
+    for (const auto& row : cases) {
+        const size_t first = History().UndoCount();
+        const bool hasVoices = std::string(row.music).find('&') != std::string::npos;
+        std::string text;
+        for (int bar = 0; bar <= last; ++bar)
+            text += (bar == 0 ? "" : " | ") + std::string(bar == row.bar ? row.music
+                                                          : hasVoices    ? "1:57 & 1:41"
+                                                                         : "1:r");
+        for (int bar = 0; bar <= last; ++bar) {
+            while (Measure(1, bar).CountVerticalEvents() > 0)
+                Measure(1, bar).GetNextVerticalEvent(nullptr)->DeleteWithUndo(Edit());
+        }
+        WriteShortScore(Edit(), Bars(), 1, text);
+        if (row.bar != 3) // Upbeats and last bars are as long as their notes.
+            Bars().GetSystem(row.bar)->SetParamWithUndo(Edit(), CSystem::FollowMetre, 0);
+        Measure(1, row.bar).AutoBeam(Edit());
+        for (CStemChunk* stem : stemsOf(row.bar)) {
+            if (hasVoices && stem->IsStemDown() != (stem->GetVoice() == 1))
+                stem->FlipStem(Edit());
+        }
+        ShowScore();
+        const std::string before = describe(row.bar);
+        for (size_t index = 0; index < stemsOf(row.bar).size(); ++index) {
+            for (const int aside : row.asides) {
+                SCOPED_TRACE(row.music + std::string(", note ") + std::to_string(index) +
+                             ", aside: " + std::to_string(aside));
+                const size_t steps = History().UndoCount();
+                const CStemChunk& stem = *stemsOf(row.bar)[index];
+                if (stem.GetDots() > 0)
+                    continue;
+                const auto symbol = CommandId(PaletteNoteBreve + stem.GetDurationCode() - duration::Breve);
+                const QPoint place = PointOf(*stem.GetNote(0));
+                Erase({}, place);
+                Put({symbol}, place + QPoint(aside, 0));
+                EXPECT_EQ(describe(row.bar), before);
+                UndoBackTo(steps);
+            }
+        }
+        UndoBackTo(first);
     }
 }
 

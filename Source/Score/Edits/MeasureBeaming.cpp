@@ -166,12 +166,20 @@ static CBeamChunkData* FindBeamOfTuplet(const CDurationChunk& stem)
     return CommonBeam(others, 0, others.size());
 }
 
+/// A chord that comes to stand first would turn the whole beam.
+static void TurnLike(CEditTransaction& transaction, CDurationChunk& stem, const CDurationChunk& other)
+{
+    if ((stem.GetSignedLength() <= 0) != (other.GetSignedLength() <= 0))
+        stem.FlipStem(transaction, true);
+}
+
 void JoinBeamOfBeat(CEditTransaction& transaction, CDurationChunk& stem, bool mayBeginBeam)
 {
     FitIntoBeams(transaction, stem);
     if (stem.HasBeam() || stem.GetDurationCode() < duration::Eighth)
         return;
     if (CBeamChunkData* beam = FindBeamOfTuplet(stem)) {
+        TurnLike(transaction, stem, *beam->GetFirstStem());
         beam->AssociateWithUndo(transaction, stem);
         return beam->FitToStems(transaction);
     }
@@ -184,12 +192,15 @@ void JoinBeamOfBeat(CEditTransaction& transaction, CDurationChunk& stem, bool ma
         run.pop_back();
         CBeamChunkData* beam = run.front()->HasBeam() ? run.front()->GetBeam() : nullptr;
         if (beam != nullptr && beam->GetStems() == run) {
+            TurnLike(transaction, stem, *run.front());
             beam->AssociateWithUndo(transaction, stem);
             beam->FitToStems(transaction);
         }
         const bool isSung = stem.GetVerticalEvent()->CountLyricLines() > 0;
-        if (mayBeginBeam && beam == nullptr && run.size() == 1 && !isSung)
+        if (mayBeginBeam && beam == nullptr && run.size() == 1 && !isSung) {
+            TurnLike(transaction, stem, *run.front());
             BeamTogether(transaction, measure.GetStaff(), {run.front(), &stem});
+        }
     }
 }
 

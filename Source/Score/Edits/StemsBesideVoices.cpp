@@ -24,7 +24,25 @@ std::vector<TimedVoice> FindStems(const CMeasure& measure)
     return stems;
 }
 
+size_t CountVisibleVoices(const CMeasure& measure)
+{
+    std::set<int> voices;
+    for (const TimedVoice& timed : TimeVoices(measure)) {
+        if (!timed.chunk->IsHidden())
+            voices.insert(timed.chunk->GetVoice());
+    }
+    return voices.size();
+}
+
 } // namespace
+
+bool StandsAmongVoices(const CMeasure& measure)
+{
+    const CMeasure* before = measure.GetPrevSystemMeasure();
+    const CMeasure* after = measure.GetNextSystemMeasure();
+    return (before != nullptr || after != nullptr) && (before == nullptr || CountVisibleVoices(*before) > 1) &&
+           (after == nullptr || CountVisibleVoices(*after) > 1);
+}
 
 StemsBesideVoices::StemsBesideVoices(const CMeasure& measure) : measure(measure)
 {
@@ -50,14 +68,7 @@ StemsBesideVoices::StemsBesideVoices(const CMeasure& measure) : measure(measure)
 
 void StemsBesideVoices::TurnBackWhenAlone(CEditTransaction& transaction) const
 {
-    if (madeWay.empty())
-        return;
-    std::set<int> voices;
-    for (const TimedVoice& timed : TimeVoices(measure)) {
-        if (!timed.chunk->IsHidden())
-            voices.insert(timed.chunk->GetVoice());
-    }
-    if (voices.size() != 1)
+    if (madeWay.empty() || CountVisibleVoices(measure) != 1 || StandsAmongVoices(measure))
         return;
     for (const TimedVoice& timed : FindStems(measure)) {
         if (std::find(madeWay.begin(), madeWay.end(), timed.chunk) == madeWay.end())

@@ -8,7 +8,11 @@ class CDurationChunk;
 class CEditTransaction;
 class CMeasure;
 
-/// The stems of a voice make way for another one. They turn back when an edit leaves their voice alone in its measure.
+/// Whether the bars around a measure have several voices on its staff, so that one alone in it remains one of them.
+bool StandsAmongVoices(const CMeasure& measure);
+
+/// The stems of a voice make way for another one. They turn back when an edit leaves their voice alone in its measure,
+/// unless that stands among others with several.
 class StemsBesideVoices
 {
 public:

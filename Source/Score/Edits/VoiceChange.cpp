@@ -543,7 +543,43 @@ bool MoveToVoiceWithUndo(CEditTransaction& transaction, CNoteChunk& note, int vo
 
 namespace {
 
-void MoveLowerHalf(CEditTransaction& transaction, CStemChunk& chord, int voice)
+/// The chords that share a beam are neighbours there, and so are their lower halves.
+class BeamsOfHalves
+{
+public:
+    void Add(const CStemChunk& chord, CStemChunk& lower) { halves.emplace_back(&chord, &lower); }
+    void Make(CEditTransaction& transaction) const
+    {
+        std::vector<CDurationChunk*> joined;
+        for (auto half = halves.begin(); half != halves.end(); ++half) {
+            const auto& [chord, lower] = *half;
+            if (chord->HasBeam() && !lower->HasBeam())
+                joined.push_back(lower);
+            const auto next = std::next(half);
+            if (next != halves.end() && chord->HasBeam() && AreNeighbours(*chord, *next->first))
+                continue;
+            if (joined.size() > 1) {
+                CBeamChunkData& beam = CreateBeam(transaction, joined.front()->GetMeasure()->GetStaff());
+                for (CDurationChunk* stem : joined)
+                    beam.AssociateWithUndo(transaction, *stem);
+                beam.FitToStems(transaction);
+            }
+            joined.clear();
+        }
+    }
+
+private:
+    static bool AreNeighbours(const CStemChunk& chord, const CStemChunk& next)
+    {
+        const std::vector<CDurationChunk*>& stems = chord.GetBeam()->GetStems();
+        const auto own = std::find(stems.begin(), stems.end(), &chord);
+        return own != stems.end() && std::next(own) != stems.end() && *std::next(own) == &next;
+    }
+
+    std::vector<std::pair<const CStemChunk*, CStemChunk*>> halves;
+};
+
+CStemChunk& MoveLowerHalf(CEditTransaction& transaction, CStemChunk& chord, int voice)
 {
     if (chord.IsStemDown())
         chord.FlipStem(transaction);
@@ -552,6 +588,7 @@ void MoveLowerHalf(CEditTransaction& transaction, CStemChunk& chord, int voice)
         lower.FlipStem(transaction);
     while (lower.GetNotes().size() < chord.GetNotes().size())
         chord.GetNotes().front()->ChangeStemWithUndo(transaction, lower);
+    return lower;
 }
 
 /// Returns false when each voice has notes of its own there.
@@ -577,8 +614,12 @@ bool SplitTogether(CEditTransaction& transaction, const std::vector<CDurationChu
         const VoiceChange change(measure, chords, from, voice, true);
         if (!change.IsPossible())
             continue;
-        change.Run(transaction,
-                   [&](CDurationChunk& chord) { MoveLowerHalf(transaction, static_cast<CStemChunk&>(chord), voice); });
+        BeamsOfHalves beams;
+        change.Run(transaction, [&](CDurationChunk& chunk) {
+            auto& chord = static_cast<CStemChunk&>(chunk);
+            beams.Add(chord, MoveLowerHalf(transaction, chord, voice));
+        });
+        beams.Make(transaction);
         return true;
     }
     return false;

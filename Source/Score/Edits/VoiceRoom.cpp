@@ -7,6 +7,7 @@
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Edits/InvisibleTuplets.h"
+#include "Score/Edits/StemsBesideVoices.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/ScoreUpdates.h"
@@ -84,6 +85,8 @@ public:
     /// Of the events on both sides, the nearer one comes first.
     CVerticalEventChunk* FindGap(int32_t position, const NewChord& chord) const
     {
+        if (CVerticalEventChunk* touched = FindTouched(position); touched != nullptr && HasPauseAt(*touched))
+            return touched;
         if (FindBetween(position, chord).start)
             return nullptr;
         auto [first, second] = FindNeighbours(position);
@@ -263,6 +266,33 @@ private:
                (!OnlyKeepsTime(opening.voice) || IsSilent(start, end));
     }
 
+    /// The event whose heads a new one at this position would touch, or nearly so.
+    CVerticalEventChunk* FindTouched(int32_t position) const
+    {
+        const int32_t headWidth = measure.GetLayoutClearance();
+        CVerticalEventChunk* nearest = nullptr;
+        for (const TimedEvent& timed : events) {
+            const int32_t distance = position - timed.event->GetPosition();
+            if (distance > -headWidth * 2 && distance < headWidth * 5 / 4 &&
+                (nearest == nullptr || std::abs(distance) < std::abs(position - nearest->GetPosition())))
+                nearest = timed.event;
+        }
+        return nearest;
+    }
+
+    /// Whether a voice that plays in the measure pauses there without a sign, or one that plays around it is missing.
+    bool HasPauseAt(const CVerticalEventChunk& event) const
+    {
+        const std::vector<CDurationChunk*> chunks = event.CollectVoices();
+        const bool pauses = std::any_of(chunks.begin(), chunks.end(), [&](const CDurationChunk* chunk) {
+            return IsHiddenRest(*chunk) && !OnlyKeepsTime(chunk->GetVoice());
+        });
+        const auto isInUse = [](const Line& line) { return !line.empty(); };
+        const bool isAlone = chunks.size() == 1 && chunks.front()->HoldsNotes() &&
+                             std::count_if(lines.begin(), lines.end(), isInUse) == 1;
+        return pauses || (isAlone && !measure.HasDurationError() && StandsAmongVoices(measure));
+    }
+
     bool IsSilent(int32_t start, int32_t end) const
     {
         for (int voice = 0; voice < VoiceCount; ++voice) {
@@ -277,18 +307,26 @@ private:
     {
         const TimedVoice* before = nullptr;
         const TimedVoice* after = nullptr;
+        const TimedVoice* noteBefore = nullptr;
+        const TimedVoice* noteAfter = nullptr;
         for (const TimedVoice& timed : lines[voice]) {
             if (IsHiddenRest(*timed.chunk))
                 continue;
-            if (timed.start < start - Tolerance)
+            const bool isBefore = timed.start < start - Tolerance;
+            const bool isNote = timed.chunk->HoldsNotes();
+            if (isBefore) {
                 before = &timed;
-            else if (after == nullptr)
-                after = &timed;
+                noteBefore = isNote ? &timed : noteBefore;
+            }
+            else {
+                after = after == nullptr ? &timed : after;
+                noteAfter = noteAfter == nullptr && isNote ? &timed : noteAfter;
+            }
         }
         const bool fillsIt = (before == nullptr ? 0 : before->end) >= start - Tolerance &&
                              (after == nullptr ? GetRoom() : after->start) <= start + length + Tolerance;
         int steps = std::numeric_limits<int>::max();
-        for (const TimedVoice* neighbour : {before, after}) {
+        for (const TimedVoice* neighbour : {noteBefore, noteAfter}) {
             if (neighbour != nullptr)
                 steps = std::min(steps, StepsBetween(*neighbour->chunk, notePosition));
         }

@@ -498,6 +498,36 @@ TEST_F(ChordsTest, ARecognisedArcFindsTheHeadOnItsSide)
     EXPECT_EQ(stem.FindNoteNear({{200, 110}, false, false}).note, nullptr);
 }
 
+TEST_F(ChordsTest, EachVoiceOfDividedChordsHasTheirBeams)
+{
+    const auto divide = [&](std::vector<int> places) {
+        return [=] {
+            for (const int place : {0, 2, 4, 6, 8, 10})
+                Chord({0, 0, place}, Eighth, {1, 6});
+            Measure(0, 0).AutoBeam(edit);
+            for (const int place : places)
+                Stem({0, 0, place}).Select();
+            ScorePass(edit, Part()).SplitSelectedChords();
+        };
+    };
+    const auto expect = [&](std::vector<size_t> lowerBeams) {
+        return [=] {
+            std::vector<size_t> found;
+            for (const CVerticalEventChunk* event : Measure(0, 0).CollectVerticalEvents()) {
+                EXPECT_TRUE(event->GetVoiceChunk(0)->HasBeam());
+                const CDurationChunk* lower = event->GetVoiceChunk(1);
+                if (lower != nullptr && lower->IsBeamStart()) {
+                    found.push_back(lower->GetBeam()->GetStems().size());
+                    EXPECT_TRUE(lower->IsStemDown());
+                }
+            }
+            EXPECT_EQ(found, lowerBeams);
+        };
+    };
+    CheckEach({{"all of them", divide({0, 2, 4, 6, 8, 10}), expect({2, 2, 2})},
+               {"only some", divide({0, 2, 4, 8}), expect({2})}});
+}
+
 TEST_F(ChordsTest, EachVoiceOfDividedChordsHasTheirSlur)
 {
     const auto divide = [&](std::vector<int> heads) {

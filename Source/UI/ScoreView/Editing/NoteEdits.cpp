@@ -47,26 +47,43 @@ CStemChunk* FindOtherOfTwo(const CStemChunk& stem)
     return stems.size() != 2 ? nullptr : stems[stems[0] == &stem ? 1 : 0];
 }
 
-/// While another voice sounds, a new note has its stem on the same side as the one next to it in its own voice. Returns
-/// nothing where the stem goes by the note's height.
+/// In a measure of several voices a new note has its stem on the same side as the next one of its voice, also where the
+/// others pause. Returns nothing where the stem goes by the note's height: in a voice alone, and where the others pause
+/// when the stems of its voice do so too.
 std::optional<bool> PointsDownWithItsVoice(const CStemChunk& stem)
 {
-    const std::vector<TimedVoice> all = TimeVoices(*stem.GetMeasure());
+    std::vector<TimedVoice> chords = TimeVoices(*stem.GetMeasure());
+    const auto isUnseen = [&](const TimedVoice& timed) {
+        return timed.chunk != &stem && (!timed.chunk->HoldsNotes() || timed.chunk->IsHidden());
+    };
+    chords.erase(std::remove_if(chords.begin(), chords.end(), isUnseen), chords.end());
     const auto own =
-        std::find_if(all.begin(), all.end(), [&](const TimedVoice& timed) { return timed.chunk == &stem; });
-    const TimedVoice* nearest = nullptr;
-    bool soundsAlone = true;
-    for (const TimedVoice& timed : all) {
-        if (own == all.end() || !timed.chunk->HoldsNotes() || timed.chunk->IsHidden() || timed.chunk == &stem)
-            continue;
-        const bool isOwnVoice = timed.chunk->GetVoice() == stem.GetVoice();
-        soundsAlone &= isOwnVoice || !timed.Overlaps(own->start, own->end);
-        const bool isNearer =
-            nearest == nullptr || std::abs(timed.start - own->start) < std::abs(nearest->start - own->start);
-        if (isOwnVoice && isNearer && timed.chunk->GetDurationCode() >= duration::Half)
-            nearest = &timed;
-    }
-    return soundsAlone || nearest == nullptr ? std::nullopt : std::optional(nearest->chunk->IsStemDown());
+        std::find_if(chords.begin(), chords.end(), [&](const TimedVoice& timed) { return timed.chunk == &stem; });
+    if (own == chords.end())
+        return std::nullopt;
+    const auto isAlone = [&](const TimedVoice& chord) {
+        return std::none_of(chords.begin(), chords.end(), [&](const TimedVoice& other) {
+            return other.chunk->GetVoice() != chord.chunk->GetVoice() && other.Overlaps(chord.start, chord.end);
+        });
+    };
+    const auto find = [&](auto&& isWanted) {
+        const TimedVoice* nearest = nullptr;
+        for (const TimedVoice& timed : chords) {
+            const bool isNearer =
+                nearest == nullptr || std::abs(timed.start - own->start) < std::abs(nearest->start - own->start);
+            if (timed.chunk != &stem && timed.chunk->GetVoice() == stem.GetVoice() && isNearer &&
+                timed.chunk->GetDurationCode() >= duration::Half && isWanted(timed))
+                nearest = &timed;
+        }
+        return nearest == nullptr ? std::nullopt : std::optional(nearest->chunk->IsStemDown());
+    };
+    if (!isAlone(*own))
+        return find([](const TimedVoice&) { return true; });
+    const std::optional<bool> besideOthers = find([&](const TimedVoice& timed) { return !isAlone(timed); });
+    const bool goesByHeight = find([&](const TimedVoice& timed) {
+                                  return isAlone(timed) && timed.chunk->IsStemDown() != besideOthers;
+                              }).has_value();
+    return goesByHeight ? std::nullopt : besideOthers;
 }
 
 /// Gives it the usual length, or half of that for a grace note. Values without a stem get none.
