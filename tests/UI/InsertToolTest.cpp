@@ -31,6 +31,7 @@
 #include <QSpinBox>
 
 #include <algorithm>
+#include <array>
 #include <set>
 
 namespace vx {
@@ -524,6 +525,35 @@ TEST_F(InsertToolTest, ANoteOfSeveralVoicesIsWrittenAgainAsItWas)
             }
         }
         UndoBackTo(first);
+    }
+}
+
+TEST_F(InsertToolTest, BothVoicesOfABeatAreWrittenAgainInEitherOrder)
+{
+    constexpr const char* Music = "4:50 4:50 2:50 & 4:45 4:47 2:45";
+    WriteShortScore(Edit(), Bars(), 1, std::string("1:r | 1:r | 1:r | ") + Music);
+    const auto stemAt = [&](size_t index, int voice) {
+        return static_cast<CStemChunk*>(Event(1, 3, index).GetVoiceChunk(voice));
+    };
+    for (const size_t index : {0, 1, 2}) {
+        for (const int voice : {0, 1}) {
+            if (stemAt(index, voice)->IsStemDown() != (voice == 1))
+                stemAt(index, voice)->FlipStem(Edit());
+        }
+    }
+    ShowScore();
+    const std::array<QPoint, 2> places = {PointOf(*stemAt(1, 0)->GetNote(0)), PointOf(*stemAt(1, 1)->GetNote(0))};
+    for (const size_t first : {0, 1}) {
+        SCOPED_TRACE(first);
+        const size_t steps = History().UndoCount();
+        Erase({}, places[0]);
+        Erase({}, places[1]);
+        Put({PaletteNoteQuarter}, places[first]);
+        Put({PaletteNoteQuarter}, places[1 - first]);
+        EXPECT_EQ(ListBar(1, 3), Music);
+        EXPECT_FALSE(stemAt(1, 0)->IsStemDown());
+        EXPECT_TRUE(stemAt(1, 1)->IsStemDown());
+        UndoBackTo(steps);
     }
 }
 
