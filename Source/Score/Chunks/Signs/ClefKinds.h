@@ -38,7 +38,8 @@ struct ClefKind
     int octaveChange;      ///< Its notes sound so many octaves higher.
     const KeyLayout* keys; ///< null where notes have no pitch of their own
 
-    constexpr bool HasPitches() const { return keys != nullptr; }
+    /// The signs of other clefs are words. The keys would tell it, too, but are no constant under a sanitizer.
+    constexpr bool HasPitches() const { return sign[1] == '\0'; }
     constexpr bool HasSign(std::string_view name) const { return name == sign; }
     /// Where middle C stands, in the octave that is written.
     constexpr int WrittenMiddleC() const
