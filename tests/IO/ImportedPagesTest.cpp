@@ -1474,24 +1474,28 @@ TEST_F(ImportedPages, TheFirstLineOfAPageStaysThereWhenItsStavesMoveTogether)
     ExpectLinesToStandOut();
 }
 
-TEST_F(ImportedPages, WordsOfAnEnsembleAreAsSmallAsItsStavesLetThemBeRead)
+TEST_F(ImportedPages, WordsShrinkWhereTheStavesAreSmallerThanInTheFile)
 {
     const Measures music = {Start(1) + Direction(Tag("words font-size='12'", "solo")) + Note("C5", 2, "half")};
-    std::vector<int32_t> heights;
-    for (const size_t staves : {1, 5, 18}) {
+    const auto importWords = [&](size_t staves, const char* millimetres) {
         CScoreDocument ensemble;
         CEditTransaction building(ensemble, nullptr);
-        const Text file = Score(std::vector<Measures>(staves, music));
-        ASSERT_TRUE(MusicXMLImporter(ensemble.GetScore(), progress).Import(building, MakeFile(file)));
+        Text file = Score(std::vector<Measures>(staves, music));
+        file.insert(file.find("<part-list"),
+                    Tag("defaults", Tag("scaling", Tag("millimeters", millimetres) + Tag("tenths", "40"))));
+        EXPECT_TRUE(MusicXMLImporter(ensemble.GetScore(), progress).Import(building, MakeFile(file)));
         const CScore& score = ensemble.GetScore();
         const CStaff& staff = *score.GetParts().front()->GetSystemManager().GetStaff(0);
         const auto& words = static_cast<const CTextChunk&>(*staff.GetMeasure(0)->FindChunkByTag(tags::Text));
-        heights.push_back(-score.textStyles.GetStyle(words.GetTextData().styleIndex).font.height);
-    }
-    EXPECT_EQ(heights[0], 16) << "96ths of an inch";
-    EXPECT_LT(heights[1], heights[0]);
-    EXPECT_LT(heights[2], heights[1]);
-    EXPECT_GE(heights[2], 9);
+        return -score.textStyles.GetStyle(words.GetTextData().styleIndex).font.height;
+    };
+    constexpr int32_t AsWritten = 16; // 96ths of an inch
+    EXPECT_EQ(importWords(1, "7"), AsWritten);
+    EXPECT_EQ(importWords(5, "5"), AsWritten) << "The file's staves are as small.";
+    const int32_t ofFive = importWords(5, "7"), ofOrchestra = importWords(18, "7");
+    EXPECT_LT(ofFive, AsWritten);
+    EXPECT_LT(ofOrchestra, ofFive);
+    EXPECT_GE(ofOrchestra, 9);
 }
 
 TEST_F(ImportedPages, WordsKeepClearOfAClefWithinTheBar)

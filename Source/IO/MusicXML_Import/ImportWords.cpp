@@ -202,15 +202,25 @@ void MusicXMLImporter::ReadRehearsal(const CVXXmlElement& element, MeasurePositi
     symbolsBelow[&mark] = false;
 }
 
-/// What the file says of all words that say nothing else.
+/// What the file says of all words that say nothing else, and of the staves beside which they stand.
 void MusicXMLImporter::ReadUsualFont(const CVXXmlElement& root)
 {
     const CVXXmlElement* defaults = root.FindChild("defaults");
     const CVXXmlElement* font = defaults == nullptr ? nullptr : defaults->FindChild("word-font");
     pointsOfWords = font == nullptr ? 0 : ReadPoints(font->GetAttribute("font-size"));
+
+    constexpr double UsualStaff = 7, TenthsOfStaff = 40; // The height is in millimetres.
+    const CVXXmlElement* scaling = defaults == nullptr ? nullptr : defaults->FindChild("scaling");
+    const CVXXmlElement* millimetres = scaling == nullptr ? nullptr : scaling->FindChild("millimeters");
+    const CVXXmlElement* tenths = scaling == nullptr ? nullptr : scaling->FindChild("tenths");
+    if (millimetres == nullptr || tenths == nullptr)
+        return;
+    const double size = ReadPoints(millimetres->text) * TenthsOfStaff / ReadPoints(tenths->text) / UsualStaff;
+    if (std::isfinite(size) && size > 0)
+        sizeOfStaves = size;
 }
 
-/// Sizes are those of the usual staff.
+/// Sizes are those beside the file's staves: FitWordsToStaves follows.
 int32_t MusicXMLImporter::FindStyleOfWords(const CVXXmlElement& words)
 {
     constexpr int32_t Smallest = 11, Largest = 24; // pixels, of which an inch has 96

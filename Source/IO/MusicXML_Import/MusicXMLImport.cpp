@@ -599,7 +599,7 @@ void MusicXMLImporter::Finish()
     const bool namesLines = std::all_of(barEntries.begin(), barEntries.end(),
                                         [](const BarEntry& bar) { return bar.saysWhetherItOpensLine; });
     const auto isCancelled = [&] { return progress.IsProgressCancelled(); };
-    FitWordsToStaves(*part);
+    FitWordsToStaves(*part, sizeOfStaves);
     LayOutNewMusic(*transaction, *part, symbolsBelow, namesLines ? LinesOfFile : 0, isCancelled);
     if (isCancelled())
         return;

@@ -361,6 +361,7 @@ private:
     std::vector<NamedText> pageTexts;
     std::optional<bool> directionBelow; ///< Of the direction that is being read, when it says so.
     double pointsOfWords = 0;           ///< 0 for the program's own size.
+    double sizeOfStaves = 1;            ///< Of those in the file, where the usual staff is 1.
     int divisions = 4;                  ///< Of a quarter note.
     PartState current;
     MeasureState measure;

@@ -573,12 +573,12 @@ void GiveLastLinesCompany(CEditTransaction& transaction, CPart& part, const Symb
     PageFiller(transaction, part, sides, 0, 1).RunOnLastLines();
 }
 
-void FitWordsToStaves(CPart& part)
+void FitWordsToStaves(CPart& part, double sizeOfStaves)
 {
     constexpr int32_t Smallest = 9; // in 96ths of an inch, as all sizes of fonts, which are negative
     ChooseStaffSize(part, 1);
-    const double size = part.GetSystemManager().GetStaff(0)->GetMeasure(0)->GetParam(CMeasure::LineSpacing) /
-                        double(CMeasure::DefaultLineSpacing);
+    const int32_t space = part.GetSystemManager().GetStaff(0)->GetMeasure(0)->GetParam(CMeasure::LineSpacing);
+    const double size = std::min(space / (CMeasure::DefaultLineSpacing * sizeOfStaves), 1.0);
     std::vector<tagETextStyle>& styles = part.GetScore()->textStyles.styles;
     for (size_t i = CETextStyleMgr::FirstOwnStyle; i < styles.size(); ++i) {
         int32_t& height = styles[i].font.height;

@@ -43,9 +43,10 @@ void LayOutNewMusic(
     CEditTransaction& transaction, CPart& part, const SymbolSides& sides = {}, int barsPerLine = 0,
     const std::function<bool()>& isCancelled = [] { return false; });
 
-/// Words of a file have the size that suits the usual staff. Those of an ensemble, whose staves are smaller, shrink
-/// with them as long as they can be read. For music that is about to be laid out, before it gets its titles.
-void FitWordsToStaves(CPart& part);
+/// Words of a file suit its own staves, whose size is given (1 for the usual staff). Where the staves become smaller
+/// than those, as in a large ensemble, the words shrink with them as long as they can be read. For music that is about
+/// to be laid out, before it gets its titles.
+void FitWordsToStaves(CPart& part, double sizeOfStaves);
 
 /// On narrow paper LayOutNewMusic makes smaller staves. This gives titles, names and words the size that goes with
 /// them, when the part has had other paper.
