@@ -200,6 +200,27 @@ TEST_F(MisreadMeasure, IsDoubtfulWhenAnotherRepairIsAsLikely)
     }
 }
 
+/// A dotted note gets more room than its neighbours.
+TEST_F(MisreadMeasure, IsNotDoubtfulWithoutTheDotOfANoteThatStandsEvenlyInItsBeam)
+{
+    for (const bool isEven : {true, false}) {
+        Write(1, "1:48 | 1:48 | 1:48");
+        Write(0, std::string("1:72 | 8:72 8:74 8:76 8:77 ") + (isEven ? "2:79" : "2:81") + " | 1:72");
+        const EditLevel level(edit, undo::Properties);
+        JoinBeam({0, 1, 2, 3});
+        ChunkAt(1).ChangeDots(edit, 1, false);
+        if (!isEven)
+            EventAt(2).SetPosition(EventAt(2).GetPosition() + HeadWidth * PositionsInPixel);
+        Repaired();
+        EXPECT_FALSE(Measure(0, 1).HasDurationError());
+        EXPECT_EQ(Measure(0, 1).IsDoubtful(), !isEven);
+        for (const int staff : {0, 1})
+            for (const int bar : {0, 1, 2})
+                for (CVerticalEventChunk* event : Measure(staff, bar).CollectVerticalEvents())
+                    event->DeleteWithUndo(edit);
+    }
+}
+
 TEST_F(MisreadMeasure, IsReadByItsBeamsWhereNoOtherStaffHelps)
 {
     const struct

@@ -182,7 +182,7 @@ public:
                 !FollowsHeldNote(rhythm, i) && !(IsDated(moments[i]) && EntersBelowLongNote(rhythm, i)))
                 return true;
         return (rhythm.cost - CostOfRepeats(rhythm) >= FarFetched && dated < moments.size()) ||
-               (2 * dated < moments.size() && HasRival(rhythm, moments, groups, length));
+               (2 * dated < moments.size() && !OnlyLosesSpecks(rhythm) && HasRival(rhythm, moments, groups, length));
     }
 
     void Apply(const Rhythm& rhythm)
@@ -235,6 +235,41 @@ public:
 private:
     /// Whether another staff says when it begins.
     static bool IsDated(const RhythmMoment& moment) { return moment.earliest == moment.latest; }
+
+    /// Whether no more was taken back than dots of notes that stand as evenly as the others of their beam.
+    bool OnlyLosesSpecks(const Rhythm& rhythm) const
+    {
+        for (size_t i = 0; i < moments.size(); ++i) {
+            if (rhythm.moments[i].values.empty())
+                return false;
+            for (size_t n = 0; n < rhythm.moments[i].values.size(); ++n) {
+                const std::vector<RhythmValue>& values = moments[i].sounds[n].values;
+                const RhythmValue& taken = values[rhythm.moments[i].values[n]];
+                if (taken.code != values[0].code || taken.dots > values[0].dots ||
+                    (taken.dots < values[0].dots && !StandsInEvenBeam(*columns[i].chunks[n])))
+                    return false;
+            }
+        }
+        for (size_t group = 0; group < groups.size(); ++group)
+            if (rhythm.tuplets[group] && groups[group].costOfTuplet > 0)
+                return false;
+        return true;
+    }
+
+    static bool StandsInEvenBeam(const CDurationChunk& chunk)
+    {
+        const std::vector<CDurationChunk*> stems =
+            chunk.HasBeam() ? chunk.GetBeam()->GetStems() : std::vector<CDurationChunk*>();
+        int32_t narrowest = MeasureWidth, widest = 0;
+        for (size_t i = 1; i < stems.size(); ++i) {
+            const int32_t step =
+                stems[i]->GetVerticalEvent()->GetPosition() - stems[i - 1]->GetVerticalEvent()->GetPosition();
+            narrowest = std::min(narrowest, step), widest = std::max(widest, step);
+            if (stems[i]->GetDurationCode() != chunk.GetDurationCode() || stems[i]->GetMeasure() != chunk.GetMeasure())
+                return false;
+        }
+        return stems.size() > 2 && 5 * widest <= 6 * narrowest;
+    }
 
     /// What all tuplets but the first of each kind have cost: print hardly ever numbers them.
     int CostOfRepeats(const Rhythm& rhythm) const
