@@ -6,6 +6,7 @@
 #include "IO/MusicXML_Import/MusicXMLImport.h"
 #include "IO/MusicXmlComposer.h"
 #include "IO/XmlFiles.h"
+#include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
@@ -451,6 +452,21 @@ TEST_F(ImportedPages, HiddenNotesTakeNoRoom)
     }
     ASSERT_EQ(shown.size(), 3U);
     EXPECT_NEAR(shown[1] - shown[0], shown[2] - shown[1], 5);
+}
+
+/// For the sake of playing, such notes often double the chords of both hands.
+TEST_F(ImportedPages, AnArpeggioIsAsLongAsThePrintedChordBesideHiddenNotes)
+{
+    const Text arpeggio = Notations(Tag("arpeggiate"));
+    Text hidden = Note("C4", 4, "half", arpeggio, 2);
+    hidden.insert(5, " print-object='no'");
+    Import({Start(2) + Note("E5", 4, "half", arpeggio) + Note("+G5", 4, "half", arpeggio) + Backup(4) + hidden});
+    StaffLine& line = *Part().CollectLines().front()->FirstStaff();
+    line.EnsureDisplayItems();
+    const CArpeggioChunk* arpeggioOfChord = line.FirstMeasure().CollectVerticalEvents().front()->GetArpeggio();
+    ASSERT_NE(arpeggioOfChord, nullptr);
+    const HitItem& item = *arpeggioOfChord->GetFirstHandleItem();
+    EXPECT_EQ(std::pair(item.top, item.bottom), std::pair(HeightAt(6), HeightAt(10)));
 }
 
 /// Such as the rest of an inner voice over a low chord.

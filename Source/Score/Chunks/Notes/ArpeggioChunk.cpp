@@ -57,16 +57,21 @@ void CArpeggioChunk::SetRange(int32_t newTop, int32_t newBottom)
 
 CArpeggioChunk::Range CArpeggioChunk::GetShownRange() const
 {
-    std::vector<int32_t> outerNotes;
+    // Hidden chords often sound with others for the sake of playing: the line stands before those that are printed.
+    Range printed = {0, std::numeric_limits<int32_t>::max()};
+    Range hidden = printed;
     for (const CDurationChunk* chunk = nullptr; (chunk = verticalEvent->NextVoiceChunk(chunk)) != nullptr;) {
-        if (chunk->HoldsNotes())
-            outerNotes.insert(outerNotes.end(), {chunk->GetTopNotePosition(), chunk->GetBottomNotePosition()});
+        if (!chunk->HoldsNotes())
+            continue;
+        Range& outer = chunk->IsHidden() ? hidden : printed;
+        outer = {std::max(outer.top, chunk->GetTopNotePosition()),
+                 std::min(outer.bottom, chunk->GetBottomNotePosition())};
     }
-    if (outerNotes.empty())
-        outerNotes.push_back(NotePositionAt(4));
+    const Range notes = printed.top != 0  ? printed
+                        : hidden.top != 0 ? hidden
+                                          : Range{NotePositionAt(4), NotePositionAt(4)};
     const auto isNotePosition = [](int32_t end) { return end == LimitNotePosition(end); };
-    return {isNotePosition(top) ? top : *std::max_element(outerNotes.begin(), outerNotes.end()),
-            isNotePosition(bottom) ? bottom : *std::min_element(outerNotes.begin(), outerNotes.end())};
+    return {isNotePosition(top) ? top : notes.top, isNotePosition(bottom) ? bottom : notes.bottom};
 }
 
 uint32_t CArpeggioChunk::GetCommandId() const { return commands::PaletteArpeggio; }
