@@ -570,6 +570,67 @@ TEST_F(ImportedPages, ARestOverAChordLeavesRoomForTheSlurThatEndsThere)
     EXPECT_GT(findRest(1), findRest(2));
 }
 
+/// Whatever the numbers of the voices are.
+TEST_F(ImportedPages, TheRestOfTheHigherVoiceStandsOverTheLowerOne)
+{
+    Import({Start(1, Time("3", 4), Clef("F", 4)) + Note("B3", 2, "half", Tag("stem", "down")) +
+            Note("B3", 1, "quarter") + Backup(3) + Note("r", 1, "quarter", "", 2) + Note("D4", 2, "half", "", 2)});
+    const CDurationChunk* rest =
+        Part().GetSystemManager().GetSystem(0)->GetMeasure(0)->CollectVerticalEvents().front()->GetVoiceChunk(1);
+    ASSERT_EQ(rest->tag, tags::Rest);
+    EXPECT_GT(rest->GetBottom(), HeightAt(9));
+}
+
+TEST_F(ImportedPages, ARestMakesWayForTheSlurOfTheOtherHandOnItsStaff)
+{
+    const auto bar = [](const Text& slur) {
+        const auto note = [&](const Text& pitch, int staff, const Text& beam, const Text& end = "") {
+            const Text notations = slur.empty() || end.empty() ? "" : Notations(Tag("slur type='" + end + "'"));
+            return Note(pitch, 1, "eighth", Tag("staff", staff) + Beam(beam) + notations, 2);
+        };
+        return Note("r", 2, "quarter", Tag("staff", 1)) + Note("r", 2, "quarter", Tag("staff", 1)) + Backup(4) +
+               note("C3", 2, "begin", "start") + note("G3", 2, "continue") + note("C4", 1, "continue") +
+               note("E4", 1, "end", "stop");
+    };
+    Import({Start(2, Time("2", 4), Tag("staves", 2) + Clef("G", 2) + Clef("F", 4, 2)) + bar(""), bar("slur")});
+    const auto findRest = [&](int bar) {
+        return Part().GetSystemManager().GetSystem(bar)->GetMeasure(0)->CollectVerticalEvents().back();
+    };
+    EXPECT_GT(findRest(1)->GetBottom(), findRest(0)->GetBottom());
+}
+
+TEST_F(ImportedPages, ASlurPassesOverTheNotesOfAnotherVoiceUnderIt)
+{
+    const auto slur = [](const Text& type) { return Notations(Tag("slur placement='above' type='" + type + "'")); };
+    Import({Start(2, Time("4", 4)) + Note("A5", 6, "half.", Tag("stem", "down") + slur("start")) +
+            Note("C5", 2, "quarter", slur("stop")) + Backup(8) + Forward(5) +
+            Note("A5", 1, "eighth", Tag("stem", "up"), 2)});
+    const std::vector<CVerticalEventChunk*> events =
+        Part().GetSystemManager().GetSystem(0)->GetMeasure(0)->CollectVerticalEvents();
+    const auto& arc = static_cast<CSlurChunkData&>(*Part().GetSystemManager().GetStaff(0)->GetSpanners().front());
+    const CVerticalEventChunk& passed = *events.at(events.size() - 2);
+    const int32_t x = passed.GetLinearX() - events.front()->GetLinearX();
+    EXPECT_GT(SlurHeightAt(arc.GetPoints(), arc.GetTotalLength(), x), passed.GetTop());
+}
+
+/// Two slurs lead from chord to chord, and a lower voice stands under the second one.
+TEST_F(ImportedPages, ASlurUnderAChordEndsUnderTheLowerVoiceToo)
+{
+    const auto chord = [](const Text& type, const Text& pitch) {
+        const Text slurs =
+            Tag("slur number='1' placement='above' type='" + type + "'") + Tag("slur number='2' type='" + type + "'");
+        return Note(pitch, 1, "quarter", Tag("stem", "down") + Notations(slurs));
+    };
+    Import({Start(1) + chord("start", "E4") + chord("stop", "E5") + Backup(2) + Note("r", 1, "quarter", "", 2) +
+            Note("B3", 1, "quarter", Tag("stem", "up"), 2)});
+    std::vector<int32_t> ends;
+    for (const auto& slur : Part().GetSystemManager().GetStaff(0)->GetSpanners())
+        ends.push_back(static_cast<CSlurChunkData&>(*slur).GetPoints()[CSlurChunkData::End].y);
+    ASSERT_EQ(ends.size(), 2U);
+    EXPECT_GT(std::max(ends[0], ends[1]), HeightAt(8));
+    EXPECT_LT(std::min(ends[0], ends[1]), HeightAt(-4));
+}
+
 TEST_F(ImportedPages, NumbersOfTupletsHaveNoBracketsWhenTheFileWantsHardlyAny)
 {
     const auto triplet = [](const Text& bracket) {

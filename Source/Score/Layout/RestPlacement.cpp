@@ -5,6 +5,7 @@
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Layout/NoteExtents.h"
 #include "Score/Layout/SlurPlacement.h"
+#include "Score/Layout/SlursBetweenStaves.h"
 #include "Score/Measure.h"
 
 #include <algorithm>
@@ -82,6 +83,18 @@ Extent ExtentAtRest(const CDurationChunk& chord, const SymbolSides& sides)
     return extent;
 }
 
+/// A slur that passes over a guest leaves it far behind; one that begins or ends there has its room at the head.
+Extent WithPassingSlurs(const CDurationChunk& guest, Extent extent, const SymbolSides& sides)
+{
+    const CVerticalEventChunk& event = *guest.GetVerticalEvent();
+    const std::vector<CLongChunkData*> slurs = guest.GetSpanners(tags::Slur);
+    const bool isPassed = std::any_of(slurs.begin(), slurs.end(), [&](const CLongChunkData* spanner) {
+        const auto& slur = static_cast<const CSlurChunkData&>(*spanner);
+        return !slur.IsStartStemEvent(event) && !slur.IsEndStemEvent(event);
+    });
+    return isPassed ? WithSlursBetweenStaves(guest, extent, sides) : extent;
+}
+
 /// What does not stand at the rest only takes its half of the staff.
 OtherVoices FindOtherVoices(const CDurationChunk& rest, const std::vector<CVerticalEventChunk*>& events,
                             const SymbolSides& sides)
@@ -97,7 +110,7 @@ OtherVoices FindOtherVoices(const CDurationChunk& rest, const std::vector<CVerti
         const int32_t endOfStem = guest.IsStemDown() ? guest.GetBottom() : guest.GetTop();
         if (guest.HasBeam() && StaffFlagOf(endOfStem / HeightOfStep) != StaffFlagOf(guest.GetTopNotePosition()))
             extent.Unite(guest.IsStemDown() ? Extent{extent.bottom, HeightAt(-12)} : Extent{HeightAt(20), extent.top});
-        found.Include(extent);
+        found.Include(WithPassingSlurs(guest, extent, sides));
     });
     for (const CVerticalEventChunk* event : events) {
         for (const CDurationChunk* other : event->CollectVoices()) {
@@ -121,10 +134,37 @@ OtherVoices FindOtherVoices(const CDurationChunk& rest, const std::vector<CVerti
     return found;
 }
 
-/// Rests of the first and the third voice go up, those of the others down, by whole spaces. One that would end up far
-/// from the staff goes to the other side, when that is nearer and has no rest yet. Where its voice has the staff for
-/// itself, but for notes of the next one, it leaves the middle only when it must.
-int32_t FindPositionOfRest(const CDurationChunk& rest, const OtherVoices& others)
+/// Returns whether the notes of a voice lie above those that sound in the others meanwhile, or below; the first voice
+/// and the third count as upper ones where that isn't clear.
+bool IsUpperVoice(int voice, const std::vector<CVerticalEventChunk*>& events)
+{
+    std::vector<const CDurationChunk*> own;
+    std::vector<const CDurationChunk*> others;
+    for (const CVerticalEventChunk* event : events) {
+        for (const CDurationChunk* chunk : event->CollectVoices()) {
+            if (chunk->HoldsNotes() && !chunk->IsHidden() && chunk->IsAllOnOwnStaff() && chunk->GetGraceKind() == 0)
+                (chunk->GetVoice() == voice ? own : others).push_back(chunk);
+        }
+    }
+    bool isAbove = false;
+    bool isBelow = false;
+    for (const CDurationChunk* chord : own) {
+        for (const CDurationChunk* other : others) {
+            if (chord->GetStartTime() >= other->GetStartTime() + other->GetLength(true) ||
+                other->GetStartTime() >= chord->GetStartTime() + chord->GetLength(true))
+                continue;
+            isAbove |= chord->GetTopNotePosition() > other->GetTopNotePosition();
+            isBelow |= chord->GetBottomNotePosition() < other->GetBottomNotePosition();
+        }
+    }
+    return isAbove != isBelow ? isAbove : voice % 2 == 0;
+}
+
+/// Rests of upper voices go up, those of the others down, by whole spaces. One that would end up far from the staff
+/// goes to the other side, when that is nearer and has no rest yet. Where its voice has the staff for itself, but for
+/// notes of the next one, it leaves the middle only when it must.
+int32_t FindPositionOfRest(const CDurationChunk& rest, const OtherVoices& others,
+                           const std::vector<CVerticalEventChunk*>& events)
 {
     constexpr int32_t Middle = NotePositionAt(4);
     constexpr int32_t Far = 6;                                                  // steps more than on the other side
@@ -136,7 +176,7 @@ int32_t FindPositionOfRest(const CDurationChunk& rest, const OtherVoices& others
         const bool hasRoom = others.highest + clearance <= Middle || others.lowest - clearance >= Middle;
         return hasRoom ? Middle : fartherBelow > 0 ? above : below;
     }
-    const bool goesUp = rest.GetVoice() % 2 == 0;
+    const bool goesUp = IsUpperVoice(rest.GetVoice(), events);
     const bool isFar = (goesUp ? -fartherBelow : fartherBelow) > Far;
     return goesUp != (isFar && !others.haveRests) ? above : below;
 }
@@ -154,7 +194,7 @@ void PlaceRests(const CMeasure& measure, const SymbolSides& sides)
                 continue;
             const OtherVoices others = FindOtherVoices(*chunk, events, sides);
             if (!others.ShowNothing())
-                static_cast<CRestChunk*>(chunk)->SetPitch(FindPositionOfRest(*chunk, others));
+                static_cast<CRestChunk*>(chunk)->SetPitch(FindPositionOfRest(*chunk, others, events));
         }
     }
 }

@@ -212,11 +212,11 @@ private:
             below = grace - last.GetTopNotePosition() > FarthestHead;
         const bool passesStem = isGrace && last.IsStemDown() == below;
 
-        // One that leads from voice to voice begins and ends beyond all of them.
+        // Where another voice stands between the note and the slur, this passes over both.
         const auto heightAt = [&](const CDurationChunk& stem, const CDurationChunk* PlacedArc::*side) {
             int32_t outermost = HeightAtEnd(stem, side, below);
-            for (const CDurationChunk* other : slur.GetCovered()) {
-                if (other->GetVerticalEvent() == stem.GetVerticalEvent() && ShowsNotes(*other))
+            for (const CDurationChunk* other : stem.GetVerticalEvent()->CollectVoices()) {
+                if (ShowsNotes(*other) && other->IsAllOnOwnStaff())
                     outermost = below ? std::min(outermost, HeightAtEnd(*other, side, below))
                                       : std::max(outermost, HeightAtEnd(*other, side, below));
             }
@@ -299,6 +299,46 @@ bool SlurLiesBelow(const CSlurChunkData& slur, const SymbolSides& sides)
            });
 }
 
+namespace {
+
+/// A slur of one voice does not cover the notes that another one has under it, but passes over them all the same. What
+/// lies beyond its own notes is on its other side.
+void CollectOtherVoices(const CSlurChunkData& slur, const CMeasure& measure, bool below, const AddObstacle& add)
+{
+    if (slur.GetVoice() == CLongChunkData::AllVoices)
+        return;
+    const int outwards = below ? -1 : 1;
+    const auto headOf = [&](const CDurationChunk& stem) {
+        return outwards * (below ? stem.GetBottomNotePosition() : stem.GetTopNotePosition()) * HeightOfStep;
+    };
+    const std::vector<CDurationChunk*>& stems = slur.GetCovered();
+    const int32_t innerEnd = std::min(headOf(*stems.front()), headOf(*stems.back()));
+    const auto isBeyondAll = [&](const CDurationChunk& other) {
+        return std::all_of(stems.begin(), stems.end(),
+                           [&](const CDurationChunk* stem) { return headOf(*stem) < headOf(other); });
+    };
+    const CVerticalEventChunk& first = *stems.front()->GetVerticalEvent();
+    const CVerticalEventChunk& last = *stems.back()->GetVerticalEvent();
+    for (const auto& chunk : measure.GetChunks()) {
+        if (chunk->tag != tags::VerticalEvent ||
+            (first.GetMeasure() == &measure && chunk->GetPosition() <= first.GetPosition()) ||
+            (last.GetMeasure() == &measure && chunk->GetPosition() >= last.GetPosition()))
+            continue;
+        const auto& event = static_cast<const CVerticalEventChunk&>(*chunk);
+        for (int slot = 0; slot < CVerticalEventChunk::VoiceCount; ++slot) {
+            const CDurationChunk* other = slot == slur.GetVoice() ? nullptr : event.GetVoiceChunk(slot);
+            if (other == nullptr || !ShowsNotes(*other) || !other->IsAllOnOwnStaff())
+                continue;
+            const int32_t edge = ExtentOf(*other).On(below);
+            if (outwards * edge > innerEnd && !isBeyondAll(*other))
+                add(event.GetLinearX() + HeadWidth(measure.GetRowLineSpacing(), false) / 2,
+                    edge + outwards * SlurDistance);
+        }
+    }
+}
+
+} // namespace
+
 void CollectSlurSigns(const CSlurChunkData& slur, const CMeasure& measure,
                       const std::function<void(int32_t, int32_t, Extent)>& add)
 {
@@ -311,7 +351,8 @@ void CollectSlurSigns(const CSlurChunkData& slur, const CMeasure& measure,
             const int32_t width = CClefChunk::GetWidth(unit, true);
             const Extent extent = {clef.GetTopPosition() * HeightOfStep, clef.GetBottomPosition() * HeightOfStep};
             add(x + width / 3, x + width * 2 / 3, extent);
-            add(x, x + width, {extent.top - Steps(2), extent.bottom + Steps(2)}); // Its corners are round.
+            const int32_t corner = (extent.top - extent.bottom) / 6; // They are round.
+            add(x, x + width, {extent.top - corner, extent.bottom + corner});
         }
         if (chunk->tag != tags::VerticalEvent)
             continue;
@@ -329,6 +370,7 @@ void CollectSlurSigns(const CSlurChunkData& slur, const CMeasure& measure,
 void CollectSlurObstacles(const CSlurChunkData& slur, const CMeasure& measure, bool below,
                           const std::function<void(int32_t, int32_t)>& add)
 {
+    CollectOtherVoices(slur, measure, below, add);
     const int outwards = below ? -1 : 1;
     const int32_t head = HeadWidth(measure.GetRowLineSpacing(), false);
     const CDurationChunk& first = slur.GetStemAt(CSlurChunkData::Start);
