@@ -212,7 +212,21 @@ private:
         const bool standsFree = image.BlackCount(around) - image.BlackCount(raggedSign) <= s / MostSpecksPerSpace;
         // Between the arch and the bar of an "e" there is ink at the sides.
         const bool isOpen = image.BlackCount(CRect(sign.left, gap.Middle(), sign.right, gap.Middle() + 1)) == 0;
-        return areAlike && standsFree && isOpen ? std::optional(sign) : std::nullopt;
+        return areAlike && standsFree && isOpen && !AreLedgerLines(sign, across.Middle(), lower.Middle())
+                   ? std::optional(sign)
+                   : std::nullopt;
+    }
+
+    /// Those between a note and its staff go on at the same distance, with the head on the last one.
+    bool AreLedgerLines(const CRect& strokes, int upper, int lower) const
+    {
+        const auto isNextLine = [&](int y) {
+            const Run row = image.RowRunAt(strokes.Center().x, y);
+            return row.black && std::abs(row.start - strokes.left) <= s / 4 &&
+                   std::abs(row.end - strokes.right) <= s / 4;
+        };
+        const int distance = lower - upper;
+        return isNextLine(upper - distance) || isNextLine(lower + distance);
     }
 
     /// From end to end. The edge of old print is ragged, so one row may hold only a part of a stroke.

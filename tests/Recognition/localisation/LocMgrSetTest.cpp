@@ -196,6 +196,28 @@ TEST_F(LocMgrSet, TakesARoundGForNoLetterInACircle)
     }
 }
 
+/// Blurred print makes them thick, and the two that the head leaves free look like an equals sign between notes.
+TEST_F(LocMgrSet, TakesLedgerLinesForNoEqualsSign)
+{
+    ReadingOcr reader({});
+    set.textEngine = &reader;
+    const auto addNote = [&](CPoint head) {
+        page.Head(head);
+        page.Fill({head.x - 13, head.y, head.x - 10, 275});
+    };
+    const auto addLedgerLine = [&](int y) { page.Fill({400, y - 3, 440, y + 4}); };
+    addLedgerLine(205), addLedgerLine(225);
+    addNote({380, 215}), addNote({460, 215});
+    for (const bool isNote : {false, true}) {
+        if (isNote)
+            addLedgerLine(245), addNote({420, 245});
+        page.Runs();
+        HideNotesInText(set);
+        EXPECT_EQ(set.trash.GetCount() == 0, isNote);
+        set.trash.RemoveAll();
+    }
+}
+
 TEST_F(LocMgrSet, TellsATrillFromTheFirstLettersOfAWord)
 {
     const std::pair<const char*, bool> cases[] = {{"tr", true},      {"trmnn", true},   {"tre", false},
