@@ -106,12 +106,15 @@ std::vector<std::pair<int, int>> FindWordsAt(ScoreDrawContext& context, const Sy
     return words;
 }
 
-/// Where "D.S. al Coda" and the coda share a barline, the sign stands behind the words, until the user moves one.
-int32_t RoomBesideInstruction(const CJumpChunk& jump, int32_t unit)
+/// Returns how far from its barline a jump begins that the user has not moved. Where "D.S. al Coda" and the coda share
+/// a barline, the sign stands behind the words.
+int32_t UsualOffset(const CJumpChunk& jump, int32_t unit, bool opensLine, bool closesLine)
 {
     const CBarlineChunk* barline = jump.GetBarline();
-    if (barline == nullptr || !jump.IsSign() || jump.GetXOffset() != 0)
+    if (barline == nullptr || jump.GetXOffset() != 0 || opensLine)
         return 0;
+    if (!jump.IsSign())
+        return closesLine ? -jump.GetReach().right * unit : 0; // The margin stays free.
     const auto& jumps = barline->GetJumps();
     const bool isBesideWords = std::any_of(jumps.begin(), jumps.end(), [&](const auto& other) {
         return other->IsInstruction() && !other->IsHidden() && other->GetXOffset() == 0 &&
@@ -137,13 +140,6 @@ bool ShowsBarNumber(const CBarlineChunk& barline, bool opensLine, bool closesLin
 }
 
 // Barlines
-
-bool CBarlineChunk::IsAtLineStart() const
-{
-    const std::vector<HitItem*>& items = GetHandleItems();
-    return std::any_of(items.begin(), items.end(),
-                       [](const HitItem* item) { return item->Has(HitItem::FirstBarline); });
-}
 
 void CBarlineChunk::AddJumpDisplayItems(HitItemList& items, int32_t x, int32_t unit, bool opensLine, bool closesLine)
 {
@@ -279,7 +275,7 @@ void CJumpChunk::AddBarlineHitItem(HitItemList& items, int32_t barlineX, int32_t
     // Instructions end a line; the signs that they lead to begin one.
     if ((opensLine && IsInstruction()) || (closesLine && IsSign()))
         return;
-    const int32_t x = barlineX + xOffset + (opensLine ? 0 : RoomBesideInstruction(*this, unit));
+    const int32_t x = barlineX + xOffset + UsualOffset(*this, unit, opensLine, closesLine);
     const Reach reach = GetReach();
     const auto [top, bottom] = ExtentOfSign(tags::Jump, height);
     items.Add(*this, x - reach.left * unit, bottom, x + reach.right * unit, top, x);
@@ -298,9 +294,11 @@ void CJumpChunk::AddDisplayItems(PaintItemList& handles, const HitItem& item)
 
 void CJumpChunk::DragTo(const PaintItem& handle, int32_t x, int32_t toHeight, CEditTransaction& transaction)
 {
-    const int32_t room =
-        barline->IsAtLineStart() ? 0 : RoomBesideInstruction(*this, handle.GetStaffLine().GetStaffSpace());
-    transaction.Run<COpJumpSymbolPos>(*this, std::pair(toHeight, xOffset + room + x - handle.x));
+    const StaffLine& staffLine = handle.GetStaffLine();
+    const bool opensLine = barline->GetFollowingBar() == &staffLine.GetSystemLine().FirstBar();
+    const bool closesLine = barline->GetPrecedingBar() == &staffLine.GetSystemLine().LastBar();
+    const int32_t usual = UsualOffset(*this, staffLine.GetStaffSpace(), opensLine, closesLine);
+    transaction.Run<COpJumpSymbolPos>(*this, std::pair(toHeight, xOffset + usual + x - handle.x));
 }
 
 bool CJumpChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const

@@ -138,10 +138,10 @@ TEST_F(SignsOnPageTest, AreEditedAndDragged)
          [&] { EXPECT_EQ(Bar(1).GetNominalWidth(), 1); }},
         {"drag the end of a line", [&] { Drag(HandleOf(LayOut(0, Upper), tags::Barline, 3), 4000, 0); },
          [&] { EXPECT_NEAR(Bar(0).GetNominalWidth(), widths[0] * (lineWidth + 4000) / lineWidth, 2); }},
-        {"drag a jump", [&] { Drag(HandleOf(LayOut(0, Upper), tags::Jump), -700, 2); },
+        {"drag a jump that ends with its line", [&] { Drag(HandleOf(LayOut(0, Upper), tags::Jump), -700, 2); },
          [&] {
              const CJumpChunk& fine = *Barline(4).FindJumpByKind(CJumpChunk::Fine);
-             EXPECT_EQ(std::pair(fine.GetXOffset(), fine.GetPitch()), std::pair(-700, HeightAt(16)));
+             EXPECT_EQ(std::pair(fine.GetXOffset(), fine.GetPitch()), std::pair(-700 - Space, HeightAt(16)));
          }},
         {"drag a clef against a note", [&] { Drag(HandleOf(LayOut(0, Lower), tags::Clef), -99999, 0); },
          [&] { EXPECT_EQ(Measure(Lower, 1).GetChunks().front()->tag, tags::VerticalEvent); }},

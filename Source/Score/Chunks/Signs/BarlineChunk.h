@@ -100,7 +100,6 @@ public:
     bool RemoveAndMergeBars(CEditTransaction& transaction, bool keepPositions);
 
     // On the page: Drawing/BarlineDrawing.cpp
-    bool IsAtLineStart() const; ///< Known once its lines have their items.
     /// At a line break it stands twice, and each of its jumps belongs to one of the two places.
     void AddJumpDisplayItems(HitItemList& items, int32_t x, int32_t unit, bool opensLine, bool closesLine);
     void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const override;
