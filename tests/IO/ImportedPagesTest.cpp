@@ -63,6 +63,7 @@
 #include <algorithm>
 #include <functional>
 #include <iterator>
+#include <optional>
 #include <string>
 
 namespace vx {
@@ -397,7 +398,38 @@ TEST_F(ImportedPages, WordsThatLeadBackEndAtTheirBarline)
     const CMeasure& measure = *Part().GetSystemManager().GetSystem(1)->GetMeasure(0);
     CMeasureChunk* words = measure.FindNextChunkByTag(nullptr, tags::Text);
     ASSERT_NE(words, nullptr);
-    EXPECT_NEAR(StaffSign::Find(*words)->GetStretches().front().to, MeasureWidth, MeasureWidth / 20);
+    const std::optional<StaffSign> sign = StaffSign::Find(*words);
+    EXPECT_NEAR(sign->GetStretches().front().to, MeasureWidth, MeasureWidth / 20);
+    EXPECT_GT(sign->GetInnerEdge(), HeightAt(9)) << "They are no name, which may touch the staff.";
+}
+
+TEST_F(ImportedPages, WordsAtTheEndOfALineBeginEarlierThanRunIntoTheMargin)
+{
+    const Text note = Note("C5", 2, "half");
+    const Text bar = Tag("print new-system='no'") + note + note;
+    // The second ones are longer than their bar.
+    for (const char* words : {"con fuoco", "poco a poco animato e crescendo, ma non troppo"}) {
+        Import({Start(1, Time("4", 4)) + note + note, bar, bar, bar, bar,
+                Tag("print new-system='no'") + note + Direction(Tag("words", words), "placement='above'") + note,
+                Tag("print new-system='yes'") + note + note, bar, bar, bar, bar, bar});
+        StaffLine& line = *document.GetScore().GetParts().back()->CollectLines().front()->FirstStaff();
+        line.EnsureDisplayItems();
+        const CMeasureChunk* text = nullptr;
+        for (const CMeasure* measure : line.GetMeasures())
+            text = text == nullptr ? measure->FindChunkByTag(tags::Text) : text;
+        ASSERT_NE(text, nullptr);
+        EXPECT_NEAR(text->GetFirstHandleItem()->right, line.GetWidth(), line.GetStaffSpace()) << words;
+    }
+}
+
+TEST_F(ImportedPages, ARowOfFingeringsKeepsClearOfTheDotUnderIt)
+{
+    const Text fingers = Notations(Tag("technical", Tag("fingering", 1) + Tag("fingering", 3) + Tag("fingering", 2)));
+    Import({Start(2, Time("3", 4)) + Note("F5", 3, "quarter", Tag("dot") + fingers) +
+            Note("C5", 3, "quarter", Tag("dot"))});
+    CMeasure& measure = *Part().GetSystemManager().GetFirstSystem()->GetMeasure(0);
+    const StaffSign row(static_cast<CTextChunk&>(*measure.FindChunkByTag(tags::Text)));
+    EXPECT_GE(row.GetExtent().bottom, HeightAt(9) + Steps(1)) << "The dot stands in the space over its line.";
 }
 
 TEST_F(ImportedPages, LinesThatAreTooFullForTheirWordsAreBrokenAnew)

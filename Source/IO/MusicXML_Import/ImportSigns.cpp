@@ -420,8 +420,9 @@ void MusicXMLImporter::ReadDirection(const CVXXmlElement& element, Time time)
         current.dynamicLines.push_back(
             {tags::Crescendo, 0, crescendo, isUsual ? CString() : CString(words), place, directionBelow});
     }
-    else if (hasOwnWords && !words.empty()) { // Most end before the barline then.
-        wordsThatLeadBack.push_back(&ReadText(element, words, {&target, std::min(place.position, MeasureWidth / 8)}));
+    else if (hasOwnWords && !words.empty()) {
+        ReadText(element, words,
+                 {&target, MeasureWidth - 1}); // They end at the barline from which the music goes back.
     }
     else if (!words.empty()) {
         CTempoSymbolChunk* word = ReadWords(element, words, place, tempo != 0);

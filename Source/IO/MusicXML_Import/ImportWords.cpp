@@ -4,13 +4,10 @@
 #include "IO/MusicXML_Import/MusicXMLImport.h"
 #include "IO/MusicXML_Import/XmlTexts.h"
 #include "IO/Xml/VXXmlDocument.h"
-#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Layout/ETextStyleMgr.h"
-#include "Score/Layout/NoteExtents.h"
-#include "Score/Layout/StaffSign.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Score.h"
@@ -173,22 +170,6 @@ CTextChunk& MusicXMLImporter::WriteText(const std::string& text, int32_t style, 
     written.SetTextData(data);
     symbolsBelow[&written] = below;
     return written;
-}
-
-/// They end at the barline from which the music goes back, unless high notes stand there. Call it when the bars have
-/// their widths.
-void MusicXMLImporter::MoveToBarline(CTextChunk& words)
-{
-    CMeasure& bar = *words.GetMeasure();
-    const StaffSign sign(words);
-    const int32_t position = std::max(words.GetPosition() + MeasureWidth - sign.GetStretches().front().to, 1);
-    for (const CVerticalEventChunk* event : bar.CollectVerticalEvents()) {
-        for (const CDurationChunk* chunk : event->CollectVoices()) {
-            if (event->GetPosition() > position && ExtentOf(*chunk).top > sign.GetExtent().bottom)
-                return;
-        }
-    }
-    words.MoveToMeasure(*transaction, bar, position);
 }
 
 void MusicXMLImporter::ReadRehearsal(const CVXXmlElement& element, MeasurePosition place)

@@ -606,8 +606,6 @@ void MusicXMLImporter::Finish()
     WritePageTexts();
     const ScoreUpdates::Pause pause(&score);
     WriteSilentTempos();
-    for (CTextChunk* words : wordsThatLeadBack)
-        MoveToBarline(*words);
     part->KeepLoudnessBehindSforzati();
     part->ShareGrandStaffDynamics(*transaction); // They have their heights now, by which the hands know them.
 }

@@ -327,7 +327,6 @@ private:
     CTextChunk& ReadText(const CVXXmlElement& direction, const std::string& text, MeasurePosition place);
     CTextChunk& WriteText(const std::string& text, int32_t style, MeasurePosition place, bool below);
     void ChooseSidesOfHints();
-    void MoveToBarline(CTextChunk& words);
     void ReadRehearsal(const CVXXmlElement& element, MeasurePosition place);
     void ReadUsualFont(const CVXXmlElement& root);
     int32_t FindStyleOfWords(const CVXXmlElement& words);
@@ -352,7 +351,6 @@ private:
     std::map<std::tuple<int, Time, int>, CMeasure*> silentTempos;
     bool opensWithTempo = false; ///< So the score needs no default tempo.
     SymbolSides symbolsBelow;
-    std::vector<CTextChunk*> wordsThatLeadBack; ///< such as "M. D. C."
     struct NamedText
     {
         std::string text;

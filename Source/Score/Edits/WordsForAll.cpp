@@ -88,7 +88,9 @@ bool HaveSameWords(const TextData& a, const TextData& b)
 bool NamesPeopleOrWork(const TextData& text)
 {
     static const QRegularExpression name(QStringLiteral("\\s\\p{Lu}\\S*$|\\d{4}|\\b[Oo]p\\. ?\\d"));
-    return !IsTextForAll(text, false) && name.match(JoinLines(text)).hasMatch();
+    static const QRegularExpression daCapo(QStringLiteral("\\bD\\. ?[CS]\\.?\\s*$"));
+    const QString line = JoinLines(text);
+    return !IsTextForAll(text, false) && name.match(line).hasMatch() && !daCapo.match(line).hasMatch();
 }
 
 bool NamesPlayer(const TextData& text)

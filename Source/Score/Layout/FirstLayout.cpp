@@ -13,6 +13,7 @@
 #include "Score/Layout/FilledPages.h"
 #include "Score/Layout/LayoutValues.h"
 #include "Score/Layout/LineFiller.h"
+#include "Score/Layout/NewWords.h"
 #include "Score/Layout/RestPlacement.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
@@ -318,6 +319,7 @@ private:
         part.Paginate(false);
         {
             const CSystemManager::UpdatePause pause(part.GetSystemManager());
+            newWords.PutBack(transaction);
             for (size_t i = 0; i < bars.size() && !isCancelled(); ++i) {
                 const int32_t room = bars[i]->GetMeasure(0)->GetContentWidth();
                 if (!isEdited || std::exchange(spacedRooms[i], room) != room)
@@ -326,6 +328,7 @@ private:
         }
         if (isCancelled())
             return;
+        newWords.EndWithBars(transaction, part);
         PlaceSymbolHeights(part, sides);
         part.Paginate(false);
     }
@@ -452,6 +455,7 @@ private:
     CEditTransaction& transaction;
     CPart& part;
     const SymbolSides& sides;
+    NewWords newWords{sides};
     const std::function<bool()> isCancelled;
     const size_t barsPerLine; ///< 0 for as many as fit
     bool hasLinesOfFile;

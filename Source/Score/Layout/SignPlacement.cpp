@@ -63,6 +63,21 @@ void AddAccidentals(StaffObstacles& obstacles, const CMeasure& measure, const CS
     }
 }
 
+/// The dot of a note on a line stands higher than its head.
+void AddDots(StaffObstacles& obstacles, const CMeasure& measure, const CStemChunk& stem)
+{
+    constexpr int32_t HalfOfDot = Steps(0.5);
+    const int32_t staffSpace = measure.GetRowLineSpacing();
+    const auto [x, positions] = stem.FindDotPlaces(staffSpace);
+    const int32_t left = measure.PositionOfX(stem.GetX(staffSpace) + x);
+    const int32_t width = StaffObstacles::AsPositions(measure, stem.GetDots() * staffSpace * 3 / 4);
+    for (const int position : positions) {
+        if (StaffFlagOf(position) == PositionOnOwnStaff)
+            obstacles.Add(measure, left, left + width,
+                          {position * HeightOfStep + HalfOfDot, position * HeightOfStep - HalfOfDot});
+    }
+}
+
 /// A clef within the line reaches beyond its staff.
 void AddClefs(StaffObstacles& obstacles, const CMeasure& measure)
 {
@@ -92,8 +107,11 @@ void AddNotes(StaffObstacles& obstacles, const CMeasure& measure, const SymbolSi
             if (chunk->IsHidden())
                 continue;
             add(*chunk, ExtentOf(*chunk));
-            if (chunk->tag == tags::Stem)
-                AddAccidentals(obstacles, measure, static_cast<const CStemChunk&>(*chunk));
+            if (chunk->tag != tags::Stem)
+                continue;
+            AddAccidentals(obstacles, measure, static_cast<const CStemChunk&>(*chunk));
+            if (chunk->GetDots() > 0)
+                AddDots(obstacles, measure, static_cast<const CStemChunk&>(*chunk));
         }
     }
 }

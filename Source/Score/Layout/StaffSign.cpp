@@ -142,8 +142,10 @@ StaffSign::StaffSign(CMeasureSimplePosChunk& mark) : mark(&mark)
     }
     const TextBox box(*text);
     reach = box.reach;
-    AddStretch(measure, mark.GetPosition() - measure.GetLayoutClearance(),
-               mark.GetPosition() + StaffObstacles::AsPositions(measure, box.right));
+    const int32_t head = measure.GetLayoutClearance();
+    const int32_t ledgerLine = FindFingeredEvent(*text) == nullptr ? head / 2 : 0; // of the note behind the words
+    AddStretch(measure, mark.GetPosition() - head,
+               mark.GetPosition() + StaffObstacles::AsPositions(measure, box.right) + ledgerLine);
 }
 
 StaffSign::StaffSign(CLongChunkData& line) : line(&line)

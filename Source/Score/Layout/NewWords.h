@@ -1,0 +1,37 @@
+#pragma once
+
+#include "Score/Layout/FirstLayout.h"
+
+#include <cstdint>
+#include <vector>
+
+namespace vx {
+
+class CMeasure;
+class CTextChunk;
+
+/// The words of music that is being laid out. They begin at their notes, except at the end of a line, where they would
+/// run into the margin, and behind the last note of a bar: there they end with the bar.
+class NewWords
+{
+public:
+    explicit NewWords(const SymbolSides& sides) : sides(sides) {}
+
+    /// Call it whenever the notes have their places, and before anything gets its height.
+    void EndWithBars(CEditTransaction& transaction, const CPart& part);
+    /// Call it before the notes are spaced anew: words follow them from where they belong.
+    void PutBack(CEditTransaction& transaction);
+
+private:
+    struct Place
+    {
+        CTextChunk* words;
+        CMeasure* measure;
+        int32_t position;
+    };
+
+    const SymbolSides& sides;
+    std::vector<Place> moved; ///< where they belong
+};
+
+} // namespace vx
