@@ -1465,6 +1465,22 @@ TEST_F(ImportedPages, LinesStandOutFromTheirStavesAlsoOnALastPage)
     ExpectLinesToStandOut();
 }
 
+/// Its page is full, and the lines below can spare something.
+TEST_F(ImportedPages, ALineWhoseStavesStandFarApartStandsAsFarFromTheNextLine)
+{
+    const auto bar = [](const Text& right, const Text& left) {
+        return Note(right, 4, "whole", Tag("staff", 1)) + Backup(4) + Note(left, 4, "whole", Tag("staff", 2), 5);
+    };
+    Measures measures(60, bar("C5", "C3"));
+    measures.front() = Start(1, Time("4", 4), Tag("staves", 2) + Clef("G", 2) + Clef("F", 4, 2)) + bar("D3", "D5");
+    Import(measures);
+    const auto& lines = Part().GetPages().front()->GetLines();
+    const SystemLine &first = *lines[0], &second = *lines[1];
+    const int32_t foot = first.GetStaffLineY(*first.LastStaff());
+    EXPECT_GT(second.GetStaffLineY(*second.FirstStaff()) - foot,
+              (foot - first.GetStaffLineY(*first.FirstStaff())) * 11 / 10);
+}
+
 /// The verses under the uppermost staff hold it away from the others, however near those may move together.
 TEST_F(ImportedPages, LinesStandOutWhereAnotherOneWouldNearlyFitOnThePage)
 {

@@ -14,6 +14,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <utility>
 #include <vector>
 
 namespace vx {
@@ -42,14 +43,18 @@ struct GapsOnPage
         const auto findGap = [](const StaffLine& upper, const StaffLine& lower) {
             return upper.GetSpaceBelow() + lower.GetSpaceAbove();
         };
+        double widestBefore = 0;
         for (const auto& line : page.GetLines()) {
             const auto& staffLines = line->GetStaffLines();
+            double widest = 0;
             for (size_t i = 1; i < staffLines.size(); ++i)
-                widestInLine =
-                    std::max(widestInLine, findGap(*staffLines[i - 1], *staffLines[i]) +
-                                               Gaps::FindShare(*staffLines[i - 1], *staffLines[i]) * moreBetweenStaves);
+                widest = std::max(widest, findGap(*staffLines[i - 1], *staffLines[i]) +
+                                              Gaps::FindShare(*staffLines[i - 1], *staffLines[i]) * moreBetweenStaves);
+            widestInLine = std::max(widestInLine, widest);
+            const double widestBeside = std::max(std::exchange(widestBefore, widest), widest);
             if (line->IsFirstOnPage())
                 continue;
+            widestBesideLines.push_back(widestBeside);
             const SystemLine& before = *line->PreviousLine();
             betweenLines.push_back(findGap(*before.LastStaff(), *line->FirstStaff()) + before.GetLinePadding() +
                                    line->GetLinePadding() + line->GetSpaceBeforeLine());
@@ -58,6 +63,7 @@ struct GapsOnPage
 
     double widestInLine = 0;
     std::vector<int32_t> betweenLines;
+    std::vector<double> widestBesideLines; ///< Of each such pair, how far its own staves stand apart at most.
 };
 
 constexpr double Clearly = 1.2; // times as far as its staves does a line stand from the next one
@@ -125,23 +131,30 @@ int32_t FindMost(int32_t most, Function hasRoom)
 }
 
 /// Returns how much room each line but the first one gets before it. Those that would not stand out from the one before
-/// them get more than the others.
+/// them get more than the others. On a page without room for that, lines whose own staves are near to each other leave
+/// it to those whose staves are not.
 std::vector<int32_t> FindRoomBeforeLines(const ScorePage& page, Gaps gaps)
 {
+    constexpr int32_t Whole = 1000;
     const GapsOnPage found(page, gaps.betweenStaves);
-    const auto share = [&](int32_t usual, int32_t distance) {
+    const auto share = [&](int32_t usual, int32_t part, bool isSameForAll) {
         std::vector<int32_t> rooms;
-        for (const int32_t gap : found.betweenLines)
-            rooms.push_back(std::max(usual, distance - gap));
+        for (size_t i = 0; i < found.betweenLines.size(); ++i) {
+            const double widest = isSameForAll ? found.widestInLine : found.widestBesideLines[i];
+            const auto distance = static_cast<int32_t>(std::ceil(Clearly * widest * part / Whole));
+            rooms.push_back(std::max(usual, distance - found.betweenLines[i]));
+        }
         return rooms;
     };
     const int32_t free = FindFreeHeight(page) - static_cast<int32_t>(CountStaffGaps(page) * gaps.betweenStaves);
     const auto fit = [&](const std::vector<int32_t>& rooms) {
         return std::accumulate(rooms.begin(), rooms.end(), int64_t{0}) <= free;
     };
-    const int32_t distance = FindMost(static_cast<int32_t>(std::ceil(Clearly * found.widestInLine)),
-                                      [&](int32_t length) { return fit(share(0, length)); });
-    return share(FindMost(gaps.betweenLines, [&](int32_t length) { return fit(share(length, distance)); }), distance);
+    const bool isSameForAll = fit(share(0, static_cast<int32_t>(Whole / Clearly), true));
+    const int32_t part = FindMost(Whole, [&](int32_t wanted) { return fit(share(0, wanted, isSameForAll)); });
+    const int32_t usual =
+        FindMost(gaps.betweenLines, [&](int32_t length) { return fit(share(length, part, isSameForAll)); });
+    return share(usual, part, isSameForAll);
 }
 
 void WidenGaps(const ScorePage& page, Gaps gaps)
