@@ -72,6 +72,15 @@ void OrderVoices(Voices& voices)
     }
 }
 
+/// Returns whether the stems of two chords may be one line: they lead the same way, and the heads stand well apart.
+bool StandInLine(const CStemChunk& chord, const CStemChunk& other)
+{
+    constexpr int32_t LeastGap = 2; // steps
+    return chord.IsStemDown() == other.IsStemDown() && !chord.ShowsFlag() &&
+           (chord.GetTopNotePosition() + LeastGap <= other.GetBottomNotePosition() ||
+            other.GetTopNotePosition() + LeastGap <= chord.GetBottomNotePosition());
+}
+
 /// How far to the right each step of the own staff is taken by the voices placed so far.
 class Skyline
 {
@@ -94,9 +103,14 @@ public:
         // Between the heads of whole notes there is no stem that others could touch.
         const bool hasStem = stem.GetDurationCode() >= duration::Half;
         const Range range = Within(BottomStep(stem), TopStep(stem) + 1);
+        const auto continuesStem = [&](int32_t step) {
+            return At(step).stemOf != nullptr && At(step).edge == leftWidth + shift + StemWidth &&
+                   StandInLine(stem, *At(step).stemOf);
+        };
         for (int32_t step = range.first; hasStem && step <= range.last; ++step) {
             const CNoteChunk* note = stem.FindNoteAt(step);
-            if (At(step).edge > leftWidth + shift && (note == nullptr || note->IsLeftOfStem())) {
+            if (At(step).edge > leftWidth + shift && (note == nullptr || note->IsLeftOfStem()) &&
+                !continuesStem(step)) {
                 shift = At(step).edge - leftWidth + (shares ? 1 : 0);
                 shares = false;
             }
@@ -106,7 +120,7 @@ public:
 
         const int stemX = shift + leftWidth;
         if (hasStem || stem.HasLeftColumn())
-            Take(range, stemX + StemWidth);
+            Take(range, stemX + StemWidth, hasStem ? &stem : nullptr);
         TakeRightHeads(stem, stemX);
         if (stem.ShowsFlag())
             TakeFlag(stem, stemX);
@@ -147,6 +161,7 @@ private:
     {
         int edge = 0;
         const CStemChunk* headOf = nullptr; ///< The chord whose head makes the edge, if a head does.
+        const CStemChunk* stemOf = nullptr; ///< The same for a stem.
         bool isGapOfRest = false;           ///< Nothing is there but the room that one rest keeps free.
     };
     struct Range
@@ -159,10 +174,10 @@ private:
     Step& At(int32_t step) { return steps[step - lower]; }
     Range Within(int32_t first, int32_t last) const { return {std::max(first, lower), std::min(last, upper - 1)}; }
 
-    void Take(Range range, int edge)
+    void Take(Range range, int edge, const CStemChunk* stem = nullptr)
     {
         for (int32_t step = range.first; step <= range.last; ++step)
-            At(step) = {std::max(At(step).edge, edge), nullptr};
+            At(step) = {std::max(At(step).edge, edge), nullptr, At(step).edge <= edge ? stem : At(step).stemOf};
     }
 
     /// Returns the shift that the heads left of the stem need. The lowest ones may lie on heads that are there already.
