@@ -645,6 +645,28 @@ TEST_F(ImportedPages, ASlurPassesOverTheNotesOfAnotherVoiceUnderIt)
     EXPECT_GT(SlurHeightAt(arc.GetPoints(), arc.GetTotalLength(), x), passed.GetTop());
 }
 
+TEST_F(ImportedPages, ATrillStandsClearOfASlurThatRisesSteeplyUnderIt)
+{
+    const Text trill = Notations(Tag("ornaments", Tag("trill-mark")));
+    const auto slur = [](const Text& type) { return Notations(Tag("slur placement='above' type='" + type + "'")); };
+    Import({Start(4, Time("1", 4)) + Note("D4", 1, "16th", Beam("begin") + slur("start")) +
+            Note("D4", 1, "16th", Beam("continue") + trill) + Note("A5", 1, "16th", Beam("continue")) +
+            Note("C6", 1, "16th", Beam("end") + slur("stop"))});
+    const CMeasure& measure = *Part().GetSystemManager().GetSystem(0)->GetMeasure(0);
+    const CSlurChunkData* arc = nullptr;
+    const CLongChunkData* sign = nullptr;
+    for (const auto& spanner : Part().GetSystemManager().GetStaff(0)->GetSpanners()) {
+        if (spanner->tag == tags::Slur)
+            arc = static_cast<const CSlurChunkData*>(spanner.get());
+        if (spanner->tag == tags::Trill)
+            sign = spanner.get();
+    }
+    ASSERT_TRUE(arc != nullptr && sign != nullptr);
+    const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
+    const int32_t right = events[1]->GetLinearX() - events[0]->GetLinearX() + 2 * measure.GetRowLineSpacing();
+    EXPECT_GT(sign->GetBasePitch() - Steps(1.5), SlurHeightAt(arc->GetPoints(), arc->GetTotalLength(), right));
+}
+
 /// Two slurs lead from chord to chord, and a lower voice stands under the second one.
 TEST_F(ImportedPages, ASlurUnderAChordEndsUnderTheLowerVoiceToo)
 {

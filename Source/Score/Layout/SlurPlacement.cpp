@@ -153,6 +153,8 @@ private:
     void AddArc(const ArcStretch& stretch, const ArcPoints& points, bool below)
     {
         constexpr int32_t HalfThickness = Steps(0.25);
+        constexpr int32_t GentleRise =
+            Steps(0.75); // from the middle of a stretch to its end: the gap to signs allows it
         for (const ArcPiece& piece : stretch.pieces) {
             const int32_t step = piece.measure->GetRowLineSpacing() * 3 / 2;
             const int count = std::max(static_cast<int>(piece.length / step), 2);
@@ -160,9 +162,11 @@ private:
                 const double x = piece.length * (i + 0.5) / count;
                 const auto height = static_cast<int32_t>(SlurHeightAt(points, stretch.length, piece.from + x));
                 const int32_t inMeasure = piece.startX + static_cast<int32_t>(x);
-                pointsOfArcs[piece.measure->GetIndex()].push_back({inMeasure, height, below});
-                takeRoom(*piece.measure, inMeasure - step / 2, inMeasure + step / 2,
-                         {height + HalfThickness, height - HalfThickness});
+                auto& pointsOfBar = pointsOfArcs[piece.measure->GetIndex()];
+                const int32_t rise = i == 0 ? 0 : std::abs(height - pointsOfBar.back().height);
+                const int32_t reach = HalfThickness + std::max(rise / 2 - GentleRise, 0);
+                pointsOfBar.push_back({inMeasure, height, below});
+                takeRoom(*piece.measure, inMeasure - step / 2, inMeasure + step / 2, {height + reach, height - reach});
             }
         }
     }

@@ -34,17 +34,18 @@ struct Weights
 /// The control points lie so far inwards from the ends.
 Weights WeightsAt(double x, double length, double firstX, double secondX)
 {
+    const double linear = 3 * firstX;
+    const double quadratic = 3 * (length - secondX) - 2 * linear;
+    const double cubic = length - linear - quadratic;
     double before = 0;
     double behind = 1;
-    Weights weights = {};
+    double t = 0;
     for (int halving = 0; halving < 12; ++halving) {
-        const double t = (before + behind) / 2;
-        const double rest = 1 - t;
-        weights = {rest * rest * rest, 3 * rest * rest * t, 3 * rest * t * t, t * t * t};
-        const double reached = weights.first * firstX + weights.second * (length - secondX) + weights.end * length;
-        (reached < x ? before : behind) = t;
+        t = (before + behind) / 2;
+        (((cubic * t + quadratic) * t + linear) * t < x ? before : behind) = t;
     }
-    return weights;
+    const double rest = 1 - t;
+    return {rest * rest * rest, 3 * rest * rest * t, 3 * rest * t * t, t * t * t};
 }
 
 struct Constraint

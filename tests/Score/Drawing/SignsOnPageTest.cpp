@@ -1,3 +1,4 @@
+#include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
@@ -10,6 +11,7 @@
 #include "Score/Chunks/Spanners/OssiaChunkData.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/DocumentSettings.h"
 #include "Score/Drawing/NoteEntryCursor.h"
 #include "Score/Drawing/PageFixture.h"
 #include "Score/Layout/LayoutRenewal.h"
@@ -245,6 +247,23 @@ TEST_F(PageFixture, ABarlineIsInterruptedByWordsBetweenItsStaves)
                                                            {&Measure(0, 0), NearEnd}, {&Measure(0, 1), NearEnd});
     word.SetBasePitch(Between);
     EXPECT_GT(countGone(), 5);
+}
+
+/// What changes with its style is the line.
+TEST_F(PageFixture, ALineFollowsAVoiceToTheOtherStaffFromNotesButNotFromRests)
+{
+    BuildPart(2, 4);
+    const auto looksWith = [&](int32_t style) {
+        document.SetPageInt(setting::CrossStaffLine, style);
+        return Picture();
+    };
+    const auto showsLine = [&] { return looksWith(setting::SolidLine) != looksWith(setting::DottedLine); };
+    const CStemChunk& guest = Write(Measure(1, 0), 2, duration::Quarter, {60});
+    guest.GetNotes().front()->SetPositionWithUndo(edit, NotePositionAt(-4) + PositionOnStaffAbove - PositionOnOwnStaff);
+    InsertRest(edit, InsertVerticalEvent(edit, Measure(1, 0), 20000), 0, duration::Quarter);
+    EXPECT_FALSE(showsLine());
+    Write(Measure(1, 0), 0, duration::Quarter, {64});
+    EXPECT_TRUE(showsLine());
 }
 
 TEST_F(PageFixture, AnEndingHasOneLineOverAllItsBars)
