@@ -248,8 +248,11 @@ CHairpinChunkData* CScoreBuilder::AddHairpin(int cursor, CRect& rect, bool cresc
     return hairpin;
 }
 
-CTrillChunkData* CScoreBuilder::AddTrill(int cursor, const CRect& rect)
+CTrillChunkData* CScoreBuilder::AddTrill(int cursor, CRect rect)
 {
+    // A wavy line is drawn a head's width beyond its end marker; the letters alone are narrower than any with a line.
+    const int space = CursorStaff(cursor).Space(), letters = 2 * space, head = HeadWidth(space, false);
+    rect.right = std::max(std::min(rect.right, rect.left + letters), rect.right - head);
     return AddLine(cursor, rect, std::make_unique<CTrillChunkData>(NextId()));
 }
 

@@ -66,14 +66,26 @@ bool AreSurelyChords(const LineResult& line)
            (line.size() >= FewestSureChords && !std::all_of(line.begin(), line.end(), isSame));
 }
 
+/// Whether it is what an engine makes of a trill, or of several in a row.
+bool IsMisreadTrill(const SymbolResult& word, const CLocMgr& trills)
+{
+    int covered = 0, count = 0;
+    for (int i = 0; i < trills.GetCount(); ++i)
+        if (CRect common = trills.GetAt(i).rect;
+            common.IntersectWith(word.rect) && 2 * common.Height() >= word.rect.Height())
+            covered += common.Width(), ++count;
+    return CountLetters(word.Recognized) <= LongestMisreadTrill * count &&
+           PerMille(covered, word.rect.Width()) >= LeastPartInText;
+}
+
 /// Whether a trill that was found there is no letters of a longer word.
 bool MayBeTrill(const SymbolResult& word, const CLocMgr& trills)
 {
     const CString& text = word.Recognized;
     if (text.Find("tr") == 0 || text.Find("Tr") == 0)
         return text.FindAnyOf(Vowels) < 0;
-    return CountLetters(text) <= LongestMisreadTrill &&
-           (text.FindAnyOf(NeverReadFromTrill) < 0 || trills.IsCovered(RectToXYWH(word.rect), LeastPartInText));
+    return (CountLetters(text) <= LongestMisreadTrill && text.FindAnyOf(NeverReadFromTrill) < 0) ||
+           IsMisreadTrill(word, trills);
 }
 
 /// Whether a mark is a letter of the word, as the "mp" of "tempo" and the last one of "Eichendorff" are. One that
@@ -244,7 +256,10 @@ void CLocMgrSet::DropDynamicsInWords()
 {
     const bool hasChords = std::any_of(TextLines().begin(), TextLines().end(), AreSurelyChords);
     for (const LineResult& line : TextLines()) {
-        const bool isSung = ReadsLikeVerse(line), isSurelyText = isSung || AreSurelyChords(line);
+        const int misread = int(std::count_if(line.begin(), line.end(),
+                                              [&](const SymbolResult& word) { return IsMisreadTrill(word, trills); }));
+        const bool isSung = ReadsLikeVerse(line) && 2 * misread <= int(line.size());
+        const bool isSurelyText = isSung || AreSurelyChords(line);
         const bool isOfTitle = IsLineOfTitle(*this, line);
         for (size_t i = 0; i < line.size(); ++i) {
             const SymbolResult& word = line[i];
@@ -316,7 +331,8 @@ void CLocMgrSet::DropWordsOfSigns()
     for (LineResult& line : lines) {
         const bool areChords = AreSurelyChords(line);
         const auto isSign = [&](const SymbolResult& word) {
-            return !(areChords && IsAltered(word) && IsChordName(word.Recognized)) && isExplained(word.rect);
+            return !(areChords && IsAltered(word) && IsChordName(word.Recognized)) &&
+                   (IsMisreadTrill(word, trills) || isExplained(word.rect));
         };
         const auto signs = std::stable_partition(line.begin(), line.end(), std::not_fn(isSign));
         for (auto word = signs; word != line.end(); ++word)

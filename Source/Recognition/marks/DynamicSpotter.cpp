@@ -513,7 +513,14 @@ void TakeDynamics(CLocMgrSet& set, std::vector<SpottedDynamic> spotted)
                    other.rect.top < mark.rect.bottom && mark.rect.top < other.rect.bottom;
         });
     };
-    const TrillTest trills(set);
+    const TrillTest test(set);
+    // In old print the letters tr are joined, and look like an f and a p.
+    const auto isTrill = [&](const CRect& mark) {
+        const XYWHRect trill = test.Run(RectToXYWH(mark));
+        if (!trill.IsEmpty() && !set.trills.Overlaps(trill))
+            set.trills.AddRect(set.StaffOfTrill(RectFromXYWH(trill))->staffIndex, test.WithWave(trill));
+        return !trill.IsEmpty();
+    };
     std::vector<CRect> seen;
     for (const SpottedDynamic& mark : spotted) {
         const StaffLocData* const staff = set.NearestStaff(mark.glyph);
@@ -528,12 +535,8 @@ void TakeDynamics(CLocMgrSet& set, std::vector<SpottedDynamic> spotted)
             (HasLetterBehind(staff->context, AboveBaseline(mark)) && !isBesideMark(mark, mark.rect.right + reach)) ||
             (mark.letters == "f" && HangsOnStem(set.Image(), mark.rect, staff->context.Space())))
             continue;
-        // In old print the letters tr are joined, and look like an f and a p.
-        if (const XYWHRect trill = trills.Run(RectToXYWH(mark.rect)); !trill.IsEmpty()) {
-            if (!set.trills.Overlaps(trill))
-                set.trills.AddRect(set.StaffOfTrill(RectFromXYWH(trill))->staffIndex, trills.WithWave(trill));
+        if (isTrill(mark.rect))
             continue;
-        }
         for (CDynamicSymbol* const other : set.dynamics.all)
             other->RemoveIf([&](const CLocMgr::TLocMgrData& taken) {
                 return taken.value == CDynamicSymbol::ReadByLetters ? MostlyOverlaps(taken.rect, mark.rect)
@@ -542,6 +545,9 @@ void TakeDynamics(CLocMgrSet& set, std::vector<SpottedDynamic> spotted)
         kind->Add(staff->staffIndex, mark.rect, CDynamicSymbol::ReadByLetters);
         seen.push_back(mark.rect);
     }
+    set.dynamics.fp.RemoveIf([&](const CLocMgr::TLocMgrData& mark) {
+        return mark.value != CDynamicSymbol::ReadByLetters && isTrill(mark.rect);
+    });
     for (CDynamicSymbol* const kind : set.dynamics.all)
         kind->RemoveIf([&](const CLocMgr::TLocMgrData& mark) {
             return HoldsEndOfStem(set.Image(), mark.rect, set.StaffData(mark.staff).context.Space());

@@ -18,8 +18,9 @@ constexpr int LeastCoverByWord = 700;  // per mille
 constexpr double UsualWidth = 2.45; // spaces
 
 // The wavy line behind it, in spaces
-constexpr double ThickestWave = 0.8, HighestWave = 1.1, ShortestWave = 2;
-constexpr int FewestTurnsOfWave = 4;
+constexpr double ThickestWave = 0.8, HighestWave = 1.1, ShortestWave = 1;
+constexpr double ShortestTouchingWave = 2; // anything may touch a letter
+constexpr int FewestTurnsOfWave = 3;
 
 XYWHRect Joined(const XYWHRect& a, const XYWHRect& b)
 {
@@ -62,29 +63,33 @@ int EndOfWave(const CRunLengthImage& image, CPoint start, int space)
 
 XYWHRect TrillTest::Run(const XYWHRect& candidate) const
 {
-    const StaveParams* staff = StaffBelow(candidate);
+    const XYWHRect free = PartAboveStaff(candidate);
+    const StaveParams* staff = StaffBelow(free);
     if (!staff)
         return {};
-    const int s = staff->Space(), wave = StartOfWave(candidate, s);
-    const XYWHRect trill = RunUpTo(wave, candidate, *staff);
+    const int s = staff->Space(), wave = StartOfWave(free, s);
+    XYWHRect trill = RunWithin({0, wave}, free, *staff);
     // The arm of the r may lead into the wave.
-    const int usualEnd = candidate.x + int(UsualWidth * s);
-    return trill.IsEmpty() && wave < usualEnd ? RunUpTo(usualEnd, candidate, *staff) : trill;
+    if (const int usualEnd = free.x + int(UsualWidth * s); trill.IsEmpty() && wave < usualEnd)
+        trill = RunWithin({0, usualEnd}, free, *staff);
+    if (const int top = BottomOfFinger(free, s); trill.IsEmpty() && top > free.y)
+        trill = RunWithin({top, wave}, {free.x, top, free.width, free.Bottom() - top}, *staff);
+    return trill;
 }
 
-/// With its letters before that column.
-XYWHRect TrillTest::RunUpTo(int end, const XYWHRect& candidate, const StaveParams& staff) const
+/// With its letters within those borders.
+XYWHRect TrillTest::RunWithin(Borders borders, const XYWHRect& candidate, const StaveParams& staff) const
 {
     const int s = staff.Space();
-    XYWHRect box =
-        LetterIn({candidate.x, candidate.y, (std::min(candidate.Right(), end) - candidate.x) / 2, candidate.height},
-                 LargestLetter(s), end);
+    XYWHRect box = LetterIn(
+        {candidate.x, candidate.y, (std::min(candidate.Right(), borders.right) - candidate.x) / 2, candidate.height},
+        LargestLetter(s), borders);
     if (box.height < s)
         return {};
-    box = Joined(box, FindR(box, s, end));
+    box = Joined(box, FindR(box, s, borders));
 
     // The knob of the r may have come loose.
-    const XYWHRect knob = LetterIn(ProbeBehind(box), box.height / 2, end);
+    const XYWHRect knob = LetterIn(ProbeBehind(box), box.height / 2, borders);
     if (const int least = std::max(2, (box.height + 2) / 5); // specks are smaller
         knob.Area() >= least * least && PerMille(knob.width, knob.height) <= WidestKnob)
         box = Joined(box, knob);
@@ -94,9 +99,12 @@ XYWHRect TrillTest::RunUpTo(int end, const XYWHRect& candidate, const StaveParam
         return {};
     if (HasLetterBefore(staff, RectFromXYWH(box)) || StandsWithinWord(box))
         return {};
-    XYWHRect square{box.CentreX() - side / 2, box.CentreY() - side / 2, side, side};
-    set.ClipToPage(square);
-    return set.engine->RecognizeTrill(square).code == trevakin::SymbolCode::Trill ? box : XYWHRect();
+    const auto looksLikeTrill = [&](int size) {
+        XYWHRect square{box.CentreX() - size / 2, box.CentreY() - size / 2, size, size};
+        set.ClipToPage(square);
+        return set.engine->RecognizeTrill(square).code == trevakin::SymbolCode::Trill;
+    };
+    return looksLikeTrill(side) || (borders.top > 0 && looksLikeTrill(side * 7 / 8)) ? box : XYWHRect();
 }
 
 CRect TrillTest::WithWave(const XYWHRect& trill) const
@@ -110,6 +118,29 @@ CRect TrillTest::WithWave(const XYWHRect& trill) const
                 all.right = end;
         });
     return all;
+}
+
+/// A slur that begins at the foot of the letters may be one glyph with them, and reach into the staff.
+XYWHRect TrillTest::PartAboveStaff(XYWHRect candidate) const
+{
+    for (const int staff : set.StavesOverlapping(candidate)) {
+        const int top = set.StaffData(staff).context.LinesAt(candidate.CentreX()).OuterTop();
+        candidate.height = std::min(candidate.height, top - 1 - candidate.y);
+    }
+    return candidate;
+}
+
+/// The row where the letters may begin below a finger that touches them; the top of a glyph that is not high enough.
+int TrillTest::BottomOfFinger(const XYWHRect& candidate, int space) const
+{
+    const int least = 5 * space / 4;
+    int row = candidate.y, narrowest = std::max(2, space / 6) + 1;
+    if (candidate.height > LargestLetter(space) && candidate.height < 2 * LargestLetter(space))
+        for (int y = candidate.y + least; y < candidate.Bottom() - least; ++y)
+            if (const int ink = set.Image().BlackCount(CRect{candidate.x, y, candidate.Right(), y + 1});
+                ink < narrowest)
+                narrowest = ink, row = y;
+    return row;
 }
 
 /// Null for a candidate that touches a staff, or lies below the last one.
@@ -133,29 +164,35 @@ int TrillTest::StartOfWave(const XYWHRect& candidate, int space) const
         int runs = 0;
         image.ForEachBlackRunOfColumn(x, candidate.y, candidate.Bottom(),
                                       [&](const vx::Run& run) { only = run, ++runs; });
-        if (runs == 1 && EndOfWave(image, {x, only->Middle()}, space) - x >= ShortestWave * space)
+        if (runs == 1 && EndOfWave(image, {x, only->Middle()}, space) - x >= ShortestTouchingWave * space)
             return x;
     }
     return image.Width();
 }
 
-/// The box of the ink that is nearest to the middle of a probe, up to a column; empty when that is larger than a
+/// The box of the ink that is nearest to the middle of a probe, within the borders; empty when that is larger than a
 /// letter.
-XYWHRect TrillTest::LetterIn(XYWHRect probe, int largest, int end) const
+XYWHRect TrillTest::LetterIn(XYWHRect probe, int largest, Borders borders) const
 {
     set.ClipToPage(probe);
     if (probe.IsEmpty() || largest <= 0)
         return {};
     CRect around = RectFromXYWH(probe);
     around.Grow(largest + 1, largest + 1); // No ink beyond it can belong to a letter of that size.
-    around.right = std::min(around.right, end);
-    for (int y = probe.CentreY(); y < around.bottom; ++y) // A letter may stand on a beam.
-        set.Image().ForEachBlackRunOfRow(y, probe.x, probe.Right(), [&](const vx::Run& run) {
-            if (run.Length() > largest + largest / 4)
-                around.bottom = std::min<int>(around.bottom, y);
-        });
+    around.right = std::min(around.right, borders.right);
+    around.top = std::max(around.top, borders.top);
+    const auto longestRun = [&](int y) {
+        int longest = 0;
+        set.Image().ForEachBlackRunOfRow(y, probe.x, probe.x + largest,
+                                         [&](const vx::Run& run) { longest = std::max(longest, run.Length()); });
+        return longest;
+    };
+    for (int y = probe.CentreY(); y < around.bottom; ++y) // A letter may stand on a beam, whose edge may be uneven.
+        if (longestRun(y) > largest + largest / 4)
+            for (around.bottom = y; y - around.bottom < largest / 8 && longestRun(around.bottom - 1) > largest / 4;)
+                --around.bottom;
     around = set.Image().Clipped(around);
-    if (around.IsEmpty() || probe.Right() > end)
+    if (around.IsEmpty() || probe.Right() > borders.right)
         return {};
     const trevakin::Image ink = MakeInkImage(set.Image(), around);
     const std::optional<CPoint> seed =
@@ -166,11 +203,11 @@ XYWHRect TrillTest::LetterIn(XYWHRect probe, int largest, int end) const
     return letter;
 }
 
-XYWHRect TrillTest::FindR(const XYWHRect& t, int space, int end) const
+XYWHRect TrillTest::FindR(const XYWHRect& t, int space, Borders borders) const
 {
     if (PerMille(t.width, t.height) > WidestLoneT)
         return {};
-    const XYWHRect r = LetterIn(ProbeBehind(t), t.height, end);
+    const XYWHRect r = LetterIn(ProbeBehind(t), t.height, borders);
     const bool standsBeside = r.x >= t.CentreX() && r.Right() <= t.CentreX() + LargestLetter(space) - t.width / 2 &&
                               r.y >= t.y && r.Bottom() <= t.y + t.height * 6 / 5 && 2 * r.height >= t.height;
     return standsBeside ? r : XYWHRect();

@@ -19,11 +19,19 @@ public:
     CRect WithWave(const XYWHRect& trill) const;
 
 private:
-    XYWHRect RunUpTo(int end, const XYWHRect& candidate, const StaveParams& staff) const;
+    /// Where the letters touch other signs, they are looked for below a row and before a column.
+    struct Borders
+    {
+        int top, right;
+    };
+
+    XYWHRect RunWithin(Borders borders, const XYWHRect& candidate, const StaveParams& staff) const;
+    XYWHRect PartAboveStaff(XYWHRect candidate) const;
+    int BottomOfFinger(const XYWHRect& candidate, int space) const;
     const StaveParams* StaffBelow(const XYWHRect& candidate) const;
     int StartOfWave(const XYWHRect& candidate, int space) const;
-    XYWHRect LetterIn(XYWHRect probe, int largest, int end) const;
-    XYWHRect FindR(const XYWHRect& t, int space, int end) const;
+    XYWHRect LetterIn(XYWHRect probe, int largest, Borders borders) const;
+    XYWHRect FindR(const XYWHRect& t, int space, Borders borders) const;
     bool StandsWithinWord(const XYWHRect& box) const;
     bool HasWeightOfTrill(const XYWHRect& box) const;
 

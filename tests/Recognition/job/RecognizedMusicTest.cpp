@@ -591,11 +591,15 @@ TEST_F(RecognizedMusic, PedalLinesWithOneChangeAreWhole)
 TEST_F(RecognizedMusic, TrillsReachAsFarAsTheirWavyLines)
 {
     const RecognizedScore result({{{"", {TestPageFile("trills-waved")}}}});
-    std::vector<size_t> chords;
+    std::vector<std::pair<size_t, bool>> trills; // how many chords, and whether the line leaves the first one
     for (const auto& spanner : result.Part().GetStaff(0)->GetSpanners())
-        if (spanner->tag == tags::Trill)
-            chords.push_back(spanner->GetCovered().size());
-    EXPECT_THAT(chords, testing::UnorderedElementsAre(1, 1, 2));
+        if (spanner->tag == tags::Trill) {
+            const CLongChunkEnd &start = *spanner->GetStartMarker(), &end = *spanner->GetEndMarker();
+            const int head = start.GetMeasure()->GetNominalClearance();
+            trills.emplace_back(spanner->GetCovered().size(), start.GetMeasure() != end.GetMeasure() ||
+                                                                  end.GetPosition() - start.GetPosition() > 2 * head);
+        }
+    EXPECT_THAT(trills, testing::UnorderedElementsAre(std::pair(1, true), std::pair(1, false), std::pair(2, true)));
 }
 
 TEST_F(RecognizedMusic, MarksAboveASingerAreHisAlsoCloseBelowAPiano)

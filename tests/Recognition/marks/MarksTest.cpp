@@ -188,6 +188,29 @@ TEST(Marks, ATrillIsNoDynamicWhateverItsLettersLookLike)
     EXPECT_EQ(dynamics, 0);
 }
 
+std::vector<CRect> TrillsOn(ToolkitImage page)
+{
+    std::vector<CRect> found;
+    RunPage(std::move(page), [&](const char*, const CPageRecognizer& recognizer, const ToolkitImage&) {
+        const CLocMgr& trills = recognizer.Symbols().trills;
+        found.clear(); // by the pass before
+        for (int i = 0; i < trills.GetCount(); ++i)
+            found.push_back(trills.GetAt(i).rect);
+    });
+    return found;
+}
+
+TEST(Marks, TrillsAreFoundBelowFingersThatTouchThem)
+{
+    const std::vector<CRect> free = TrillsOn(TestPage("trills"));
+    ToolkitImage fingered = TestPage("trills");
+    for (const CRect& trill : free) {
+        constexpr int Height = 26;
+        SetImageBits(fingered, trill.left + trill.Width() / 3, trill.top - Height, trill.Width() / 3, Height, false);
+    }
+    EXPECT_EQ(TrillsOn(std::move(fingered)).size(), free.size());
+}
+
 /// The tools of the palette that would make the signs of a staff; a bar ends with 0.
 std::vector<uint32_t> SignsOf(const CStaff& staff, RecordTag tag)
 {

@@ -290,8 +290,12 @@ TEST_F(MarksTest, RecognisedTupletsAndTrillsAreFittedToTheirNotes)
         tuplet.DeleteWithUndo(edit);
     }
 
-    CLongChunkData::CreateWithUndo(edit, tags::Trill, 0, After({0, 0, 6}), After({0, 0, 11}));
     const auto trill = [&]() -> CTrillChunkData& { return Last<CTrillChunkData>(); };
+    CLongChunkData::CreateWithUndo(edit, tags::Trill, 0, After({0, 0, 6}), After({0, 0, 11}));
+    Staff(0).RefreshTrillsAndTuplets(edit);
+    EXPECT_GT(trill().GetCovered().size(), 1U) << "a wavy line stays as long as it is";
+    trill().DeleteWithUndo(edit);
+    CLongChunkData::CreateWithUndo(edit, tags::Trill, 0, After({0, 0, 6}), After({0, 0, 6}));
     CheckEach({
         {"snap", [&] { Staff(0).RefreshTrillsAndTuplets(edit); },
          [&] {
