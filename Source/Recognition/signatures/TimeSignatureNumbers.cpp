@@ -151,6 +151,15 @@ static bool AreWholeNotes(const StaveParams& staff, const StaffSegment& lines, i
     });
 }
 
+Rect16 WholeNumbers(const StaveParams& staff, const Rect16& box)
+{
+    const StaffSegment lines = staff.LinesAt(box.Center().x);
+    Rect16 whole = box;
+    for (const int top : {0, 2})
+        whole.UnionWith(WholeNumber(staff, lines, top, box));
+    return whole;
+}
+
 std::optional<TimeReading> ReadTimeSignatureNumbers(const StaveParams& staff, const Rect16& box)
 {
     if (HasLedgerLines(staff, {box.left, box.right}))

@@ -58,7 +58,7 @@ public:
         // The first dark columns between the second and the fourth line may be the back of a C.
         const Span around{std::max(columns.first, first - h / 4), first + h / 2};
         const Profile ink = Columns(around, y[1], y[3]), tall = Columns(around, y[1] - eighth, y[3] + eighth);
-        int level = std::min(ink[first - around.first] + 1, ink.max - ink.max / 4);
+        int level = std::min(ink[first - around.first] + 1, 3 * ink.max / 4);
         const Span back = ink[first - around.first] > level ? NextStroke(ink, first - around.first, level)
                                                             : Span{first - around.first, first - around.first};
         const int tallHeight = y[3] - y[1] + 2 * eighth;
@@ -236,9 +236,10 @@ private:
             return std::nullopt;
         // The 1 and the 6 of a 16 may make strokes through the staff together with the number above them.
         const std::optional<TimeReading> value = ReadTimeSignatureNumbers(staff, box);
-        return value && (value->denominator == 16 || TimeSignatureStrokeTest(digits))
-                   ? std::optional(ScannedTime{*value, box})
-                   : std::nullopt;
+        if (!value || (value->denominator != 16 && !TimeSignatureStrokeTest(digits)))
+            return std::nullopt;
+        const bool isWide = std::max(value->numerator, value->denominator) >= 10;
+        return ScannedTime{*value, isWide ? WholeNumbers(staff, box) : box};
     }
 
     /// False for one or two thin strokes through the staff, such as a barline.
@@ -336,6 +337,20 @@ bool NetworkSeesCutTime(const CLocMgrSet& set, const StaveParams& staff, const R
     return set.engine->RecognizeSemicircleTimeSign(square).code == trevakin::SymbolCode::CutTime;
 }
 
+/// In tight print the place where a signature is looked for may lie within it.
+int StartOfPaper(const StaveParams& staff, int behind, int x)
+{
+    const StaffSegment lines = staff.LinesAt(x);
+    const int mostInk = staff.LineSum() + staff.image->Scale().unit;
+    const auto isInked = [&](int column) {
+        return staff.image->ColumnBlackCount(column, lines.OuterTop(), lines.OuterBottom()) > mostInk;
+    };
+    int start = x;
+    while (start > behind && isInked(start))
+        --start;
+    return start > behind ? start : x;
+}
+
 } // namespace
 
 std::optional<ScannedTime> TimeSignatureAt(const StaveParams& staff, int behind)
@@ -343,8 +358,8 @@ std::optional<ScannedTime> TimeSignatureAt(const StaveParams& staff, int behind)
     const int u = staff.image->Scale().unit;
     if (staff.LineCount() != 5)
         return std::nullopt;
-    return TimePlace(staff, behind)
-        .Read({behind + 2 * u, std::min(behind + 2 * staff.height, staff.image->Width() - u)});
+    const int end = std::min(behind + 2 * staff.height, staff.image->Width() - u);
+    return TimePlace(staff, behind).Read({StartOfPaper(staff, behind, behind + 2 * u), end});
 }
 
 bool TimeSignatureInKeyScan(const StaveParams& staff, const Rect16& accidental)

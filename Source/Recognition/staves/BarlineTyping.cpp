@@ -12,8 +12,9 @@ namespace vx {
 namespace {
 
 constexpr int LeastInkedPercent = 70, LeastBarePercent = 60; // of a damaged stroke that other staves vouch for
-constexpr int WidestCourtesySigns = 4; // staff heights; a longer end of a staff is a bar that lacks its barline
-constexpr int NarrowestBar = 3;        // spaces
+constexpr int WidestCourtesySigns = 4;    // staff heights; a longer end of a staff is a bar that lacks its barline
+constexpr int NarrowestBar = 3;           // spaces
+constexpr double WidestGapOfLines = 0.75; // of one barline, in spaces
 
 struct WidthCluster
 {
@@ -89,6 +90,11 @@ public:
         AddOpeningLine();
         for (size_t first = FirstAfterOpening(), end; first < leader.size(); first = end) {
             end = LastLineOfBarline(leader, first, staff) + 1;
+            if (HasNumbersBehind(first, end)) {
+                typed.push_back({system.first, leader[first].x0 - staff.First().x, BarlineStyle::Single});
+                AddBarline(first, first);
+                continue;
+            }
             const BarlineStyle style = StyleOfLines(leader[first], leader[end - 1], int(end - first), staff.space);
             if ((style == BarlineStyle::Single && IsSign(leader[first])) || AreNumbers(first, end) ||
                 IsBackOfClef(first, end))
@@ -117,12 +123,17 @@ private:
         }
     }
 
+    /// Then no gap tells barlines from signs that all staves have at one place.
+    bool AreStavesApart() const { return !(staff.barlineLinks & StaffLink::Line); }
+
     /// On a staff alone, accidentals or digits above each other pass for a line. But no bar is so narrow, and no
     /// thick line stands by itself.
     bool IsSign(const BarlineEntry& line) const
     {
-        const bool isThick = line.Is(StrokeKind::Thick) && line.Width() > staff.space / 2;
-        return system.Count() == 1 && (IsBehindBarline(line) || isThick) && staff.xEnd - line.x1 > staff.space;
+        const bool isThick = line.Is(StrokeKind::Thick);
+        const bool isSign = system.Count() == 1 ? IsBehindBarline(line) || (isThick && line.Width() > staff.space / 2)
+                                                : AreStavesApart() && isThick && IsBehindBarline(line);
+        return isSign && staff.xEnd - line.x1 > staff.space;
     }
 
     bool IsBehindBarline(const BarlineEntry& line) const
@@ -135,7 +146,17 @@ private:
     bool AreNumbers(size_t first, size_t end) const
     {
         const bool areThick = leader[first].kind == StrokeKind::Thick && leader[end - 1].kind == StrokeKind::Thick;
-        return system.Count() == 1 && end - first == 2 && (areThick || IsBehindBarline(leader[first])) &&
+        return AreStavesApart() && end - first == 2 && (areThick || IsBehindBarline(leader[first])) &&
+               staff.xEnd - leader[end - 1].x1 > staff.space;
+    }
+
+    /// In tight print they stand as close behind a barline as if they were lines of it.
+    bool HasNumbersBehind(size_t first, size_t end) const
+    {
+        const auto isThick = [](const BarlineEntry& line) { return line.Is(StrokeKind::Thick); };
+        return AreStavesApart() && end - first > 1 && !isThick(leader[first]) &&
+               leader[first + 1].x0 - leader[first].x1 > WidestGapOfLines * staff.space &&
+               std::any_of(leader.begin() + first + 1, leader.begin() + end, isThick) &&
                staff.xEnd - leader[end - 1].x1 > staff.space;
     }
 
