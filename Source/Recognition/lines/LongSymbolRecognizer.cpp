@@ -7,6 +7,7 @@
 #include "Recognition/lines/ThinStrokes.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/Articulations.h"
+#include "Recognition/notes/LooseTremolos.h"
 #include "Recognition/notes/StemStrokes.h"
 
 #include <cmath>
@@ -114,6 +115,21 @@ void GiveToItsNotes(CArcheInfo& arc, const StaffGauge& staff)
         arc.staff = other->index;
 }
 
+/// The strokes between two notes are as long as a slur between them, and almost as thin in small print.
+void DropArcsInTremolos(const CLocMgrSet& set, std::vector<CArcheInfo>& arcs)
+{
+    for (int staff = 0; staff < set.StaffCount(); ++staff)
+        for (const LooseTremolo& tremolo : FindLooseTremolos(set.UnerasedImage(), set.StaffData(staff))) {
+            CRect strokes = tremolo.rect;
+            strokes.Grow(2, 2);
+            const auto isStroke = [&](const CArcheInfo& arc) {
+                const CPoint middle((arc.start.x + arc.end.x) / 2, (arc.start.y + arc.end.y) / 2);
+                return strokes.Contains(middle) && (strokes.Contains(arc.start) || strokes.Contains(arc.end));
+            };
+            arcs.erase(std::remove_if(arcs.begin(), arcs.end(), isStroke), arcs.end());
+        }
+}
+
 } // namespace
 
 void CLongSymbolRecognizer::FindOnPage()
@@ -156,6 +172,7 @@ void CLongSymbolRecognizer::FindOnPage()
             arcs.erase(arcs.begin() + i);
     RemoveArcPairs();
     DropHairpinsOnHeads();
+    DropArcsInTremolos(set, arcs);
     ReadNarrowHairpinsAsAccents();
     if (set.options.tuplets)
         CompleteTuplets();

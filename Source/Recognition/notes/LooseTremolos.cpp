@@ -2,6 +2,7 @@
 
 #include "Score/ScoreUnits.h"
 
+#include <algorithm>
 #include <optional>
 
 namespace vx {
@@ -11,10 +12,12 @@ namespace {
 constexpr int FewestStrokes = 2, MostStrokes = 4; // between quarters, a single one may be a rest
 
 // In spaces
-constexpr double ShortestWay = 1.8, LongestWay = 20; // from note to note
+constexpr double ShortestWay = 1.1, LongestWay = 30; // from note to note
 constexpr double ThinnestStroke = 0.3, ThickestStroke = 0.85;
 constexpr double ShortestStroke = 0.6;
+constexpr double LeastOfLongest = 0.75;               // strokes of one tremolo
 constexpr double NearestEnd = 0.1, FarthestEnd = 1.5; // of a stroke, from its notes; it may reach over whole ones
+constexpr double LeastOfWay = 0.45;                   // of a stroke that ends farther from them
 constexpr int ReachBesideHeads = 3;
 
 class StrokeFinder
@@ -37,20 +40,36 @@ public:
             both.Grow(0, ReachBesideHeads * s);
         else
             both.UnionWith(first.stemRect), both.UnionWith(second.stemRect);
-        LooseTremolo tremolo{&first, &second, 0, {}};
-        const int x = (way.first + way.end) / 2;
-        image.ForEachBlackRunOfColumn(x, both.top, both.bottom, [&](const Run& run) {
-            if (const CRect stroke = StrokeAt(x, run, way, first.stemless ? -FarthestEnd : NearestEnd);
-                !stroke.IsEmpty())
-                ++tremolo.strokes, tremolo.rect.UnionWith(stroke);
-        });
-        return tremolo.strokes >= (first.stemless ? 1 : FewestStrokes) && tremolo.strokes <= MostStrokes
-                   ? std::optional(tremolo)
-                   : std::nullopt;
+        // Those of whole notes may end before the middle of the way.
+        for (const int x : {(way.first + way.end) / 2, way.first + way.Length() / 4})
+            if (const std::vector<CRect> strokes = StrokesAt(x, way, both, first.stemless);
+                int(strokes.size()) >= (first.stemless ? 1 : FewestStrokes) && int(strokes.size()) <= MostStrokes) {
+                LooseTremolo tremolo{&first, &second, int(strokes.size()), {}};
+                for (const CRect& stroke : strokes)
+                    tremolo.rect.UnionWith(stroke);
+                return tremolo;
+            }
+        return std::nullopt;
     }
 
 private:
     static const CRect& SideOf(const CLocStem& note) { return note.stemless ? note.notesRect : note.stemRect; }
+
+    /// They are equally long: what is shorter is the edge of a head.
+    std::vector<CRect> StrokesAt(int x, Span way, const CRect& both, bool mayReachOverNotes) const
+    {
+        std::vector<CRect> strokes;
+        int longest = 0;
+        image.ForEachBlackRunOfColumn(x, both.top, both.bottom, [&](const Run& run) {
+            if (const CRect stroke = StrokeAt(x, run, way, mayReachOverNotes ? -FarthestEnd : NearestEnd);
+                !stroke.IsEmpty())
+                strokes.push_back(stroke), longest = std::max(longest, stroke.Width());
+        });
+        strokes.erase(std::remove_if(strokes.begin(), strokes.end(),
+                                     [&](const CRect& stroke) { return stroke.Width() < LeastOfLongest * longest; }),
+                      strokes.end());
+        return strokes;
+    }
 
     bool IsThick(const Run& run) const
     {
@@ -61,22 +80,28 @@ private:
     {
         if (!IsThick(run))
             return {};
-        const std::optional<int> left = EndOf(x, run, -1), right = EndOf(x, run, +1);
-        const auto isNear = [&](int gap) { return gap >= nearestEnd * s && gap <= FarthestEnd * s; };
-        if (!left || !right || *right - *left < ShortestStroke * s || !isNear(*left - way.first) ||
-            !isNear(way.end - *right))
+        const std::optional<CRect> first = EndOf(x, run, -1), last = EndOf(x, run, +1);
+        if (!first || !last || last->right - first->left < ShortestStroke * s)
             return {};
-        return {*left, run.start, *right, run.end};
+        const bool spansWay = last->right - first->left >= LeastOfWay * way.Length();
+        const auto isNear = [&](int gap) { return gap >= nearestEnd * s && (spansWay || gap <= FarthestEnd * s); };
+        if (!isNear(first->left - way.first) || !isNear(way.end - last->right))
+            return {};
+        CRect stroke = *first;
+        stroke.UnionWith(*last);
+        return stroke;
     }
 
-    /// Nothing when the ink leads to a stem, as a beam does, or gets as thick as a head.
-    std::optional<int> EndOf(int x, Run run, int step) const
+    /// The last column; nothing when the ink leads to a stem, as a beam does, or gets as thick as a head.
+    std::optional<CRect> EndOf(int x, Run run, int step) const
     {
+        CRect column;
         while (IsThick(run)) {
+            column = {x, run.start, x + 1, run.end};
             x += step;
             run = image.ColumnRunAt(x, run.Middle());
         }
-        return run.black && run.Length() > ThickestStroke * s ? std::nullopt : std::optional(x);
+        return run.black && run.Length() > ThickestStroke * s ? std::nullopt : std::optional(column);
     }
 
     const CRunLengthImage& image;
@@ -88,7 +113,7 @@ bool MayHaveTremolo(const CLocStem& note)
 {
     const int code = note.DurationCode(note.FreeEnd());
     return !note.notes.IsEmpty() && !note.HasBeams() &&
-           (note.stemless ? code == duration::Whole : code == duration::Quarter);
+           (note.stemless ? code == duration::Whole : code == duration::Half || code == duration::Quarter);
 }
 
 } // namespace

@@ -122,11 +122,13 @@ private:
         return false;
     }
 
+    /// The strokes of a tremolo hide the middle of a stem.
     bool IsPlainStem() const
     {
         return stem.stemRect.Height() >= ShortestStem * space &&
-               engine.RecognizeStemMiddle(SquareAround(stem.stemRect, 3 * space)).code ==
-                   trevakin::SymbolCode::StemMiddle;
+               (engine.RecognizeStemMiddle(SquareAround(stem.stemRect, 3 * space)).code ==
+                    trevakin::SymbolCode::StemMiddle ||
+                HasTremoloStrokes(stem.stemRect, staff.context));
     }
 
     bool MayHoldHead(const NoteSlot& slot) const

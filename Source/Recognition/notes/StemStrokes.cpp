@@ -7,7 +7,7 @@ namespace vx {
 
 namespace {
 
-constexpr int MostStrokes = 4;
+constexpr int MostStrokes = 4, FewestWithoutHead = 2;
 constexpr double Slopes[] = {0, 0.2, 0.35, 0.5}; // rows for each column; under beams they are level
 
 // In spaces
@@ -34,13 +34,13 @@ public:
             const int first = y;
             while (y < bottom && Reaches(y, int(SureReach * s)))
                 ++y;
-            const int thickness = y - first, reach = int(std::ceil(LongestReach * s)), middle = (first + y) / 2;
+            const int thickness = y - first, middle = (first + y) / 2;
             if (thickness < std::max(ThinnestStroke * s, LeastOfLine * line)) // a line of the staff
                 continue;
-            if (thickness > ThickestStroke * s || GoesOn(stem.left - reach, middle) ||
-                GoesOn(stem.right - 1 + reach, middle))
+            if (thickness > ThickestStroke * s || GoesOn(stem.left, -1, middle) || GoesOn(stem.right - 1, +1, middle))
                 return {};
             ++strokes.count;
+            const int reach = int(std::ceil(LongestReach * s));
             strokes.rect.UnionWith({stem.left - reach, first, stem.right + reach, y});
         }
         return strokes.count <= MostStrokes ? strokes : StemStrokes();
@@ -50,11 +50,15 @@ private:
     int RowAt(int x, int y) const { return y - int(std::lround(slope * (x - stem.Center().x))); }
     bool IsInk(int x, int y) const { return image.IsBlack(x, RowAt(x, y)); }
 
-    /// The lines of the staff do, too.
-    bool GoesOn(int x, int y) const
+    /// A barline or a note behind the end of a stroke is none of it, nor are the lines of the staff.
+    bool GoesOn(int edge, int step, int y) const
     {
-        const Run ink = image.ColumnRunAt(x, RowAt(x, y));
-        return ink.black && ink.Length() > line + 2;
+        for (int distance = int(std::ceil(LongestReach * s)); distance > SureReach * s; --distance) {
+            const int x = edge + distance * step;
+            if (const Run ink = image.ColumnRunAt(x, RowAt(x, y)); !ink.black || ink.Length() <= line + 2)
+                return false;
+        }
+        return true;
     }
 
     bool Reaches(int y, int reach) const
@@ -136,6 +140,20 @@ private:
     const int x;
 };
 
+/// At the slope that shows most of them.
+StemStrokes FindSlantedStrokes(const CRunLengthImage& image, const StaveParams& staff, const CRect& stem, Span rows,
+                               bool mayBeLevel)
+{
+    StemStrokes best;
+    for (const double slope : Slopes)
+        if (slope == 0 && !mayBeLevel)
+            continue;
+        else if (const StemStrokes strokes = StrokesAcrossStem(image, staff, stem, slope).Find(rows.first, rows.end);
+                 strokes.count > best.count)
+            best = strokes;
+    return best;
+}
+
 StemStrokes FindStrokesOfWholeNote(const CRunLengthImage& image, const StaveParams& staff, const CRect& notes)
 {
     const StrokesBesideHead finder(image, staff, notes.Center().x);
@@ -164,14 +182,12 @@ StemStrokes FindStemStrokes(const CRunLengthImage& image, const StaveParams& sta
         top = std::max(upper.lastBeamY[0], upper.lastBeamY[1]) + room;
     if (lower.HasBeams())
         bottom = std::min(lower.lastBeamY[0], lower.lastBeamY[1]) - room;
-    StemStrokes best;
-    for (const double slope : Slopes)
-        if (slope == 0 && !stem.HasBeams())
-            continue;
-        else if (const StemStrokes strokes = StrokesAcrossStem(image, staff, stem.stemRect, slope).Find(top, bottom);
-                 strokes.count > best.count)
-            best = strokes;
-    return best;
+    return FindSlantedStrokes(image, staff, stem.stemRect, {top, bottom}, stem.HasBeams());
+}
+
+bool HasTremoloStrokes(const CRect& stem, const StaveParams& staff)
+{
+    return FindSlantedStrokes(*staff.image, staff, stem, {stem.top, stem.bottom}, false).count >= FewestWithoutHead;
 }
 
 bool IsStrokeAcrossStem(const CLocNote& head, const CLocStem& stem, const StaveParams& staff)

@@ -151,6 +151,56 @@ TEST_F(RecognizedMusic, StrokesAcrossStemsAreTremolosInSmallPrintToo)
     }
 }
 
+TEST_F(RecognizedMusic, AHalfNoteWhoseStemIsFullOfStrokesKeepsItsHead)
+{
+    const CRecogItem page{TEST_DATA "/recognition/half-notes-with-strokes.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    EXPECT_EQ(ListShortScore(result.Part(), 0), "2:67 2:65 | 2:64+67 2:62+65 | 4:60 4:64 2:65");
+}
+
+TEST_F(RecognizedMusic, TheStrokesOfATremoloNeedNotReachItsNotes)
+{
+    const CRecogItem page{TEST_DATA "/recognition/strokes-between-notes.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    std::vector<int> between, across;
+    for (const auto& spanner : result.Part().GetStaff(0)->GetSpanners()) {
+        ASSERT_EQ(spanner->tag, tags::Tremolo);
+        between.push_back(static_cast<const CLongTremoloChunkData&>(*spanner).GetStrokes());
+    }
+    for (const CMeasure* measure : result.Part().GetStaff(0)->GetMeasures())
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            for (const CStemChunk* stem : event->CollectStems())
+                if (const int strokes = stem->GetArticulations().tremoloStrokes)
+                    across.push_back(strokes);
+    EXPECT_THAT(between, testing::UnorderedElementsAre(3, 3, 3, 2, 2, 2));
+    EXPECT_THAT(across, ElementsAre(2, 2, 2, 1)); // that right behind a barline too
+}
+
+TEST_F(RecognizedMusic, TheNumbersOfSixteenthsAreNoBarlinesWhereNoneCrossesTheGap)
+{
+    for (const char* file :
+         {TEST_DATA "/recognition/sixteenths-apart-small.tif", TEST_DATA "/recognition/sixteenths-apart-tight.tif"}) {
+        const RecognizedScore result({{{"", {CRecogItem{file}}}}});
+        EXPECT_EQ(ListShortScore(result.Part(), 0), "16:72 16:74 16:76 16:77 16:76 16:74 | 4.:72 | 16:72 16:74 16:76 | "
+                                                    "8:76 16:74 | 8.:72 8.:77 8.:76 | 4.:72 4.:72 | 8.:72")
+            << file;
+        std::vector<bool> begins;
+        for (const auto& bar : result.Part().GetSystems())
+            begins.push_back(bar->BeginsTimeSignature());
+        EXPECT_THAT(begins, ElementsAre(true, false, true, false, true, true, true)) << file;
+    }
+}
+
+TEST_F(RecognizedMusic, ACommonTimeRightBehindADoubleBarlineIsRead)
+{
+    const CRecogItem page{TEST_DATA "/recognition/common-time-at-barline.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    std::vector<bool> begins;
+    for (const auto& bar : result.Part().GetSystems())
+        begins.push_back(bar->BeginsTimeSignature());
+    EXPECT_THAT(begins, ElementsAre(true, false, true, false, true, true, true, false, true));
+}
+
 TEST_F(RecognizedMusic, AKeyThatStandsBeforeARepeatHoldsFromThere)
 {
     const CRecogItem page{TEST_DATA "/recognition/key-before-repeat.tif"};
