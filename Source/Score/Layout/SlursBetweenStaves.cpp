@@ -106,8 +106,10 @@ std::vector<SlurObstacle> FindObstaclesBetweenStaves(const CSlurChunkData& slur,
                 stem->GetVerticalEvent() == first.GetVerticalEvent())
                 continue;
             const int32_t x = stem->GetVerticalEvent()->GetLinearX();
+            // A stem on the side of the slur ends beside its head.
+            const double edgeX = stem->IsStemDown() != below ? x + head / 2.0 : below ? x : x + head;
             if (stem->GetVerticalEvent() != last.GetVerticalEvent())
-                add(x + head / 2.0, heights.ExtentOf(*stem).On(below) + outwards * SlurDistance);
+                add(edgeX, heights.ExtentOf(*stem).On(below) + outwards * SlurDistance);
             for (const auto& note : static_cast<const CStemChunk*>(stem)->GetNotes()) {
                 const CNoteChunk::AccidentalExtents sign = note->GetAccidentalExtents();
                 if (sign.width != 0)
