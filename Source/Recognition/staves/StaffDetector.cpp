@@ -11,9 +11,10 @@ namespace vx {
 
 namespace {
 
-constexpr int UsualSpacing = 20;    // pixels, for a page that gives no other
-constexpr int LongestWayToBeam = 2; // spaces; a staff of one line stands farther from its neighbours
-constexpr int ContentEdge = 5;      // pixels; a single line nearer to the edge is a frame or a shadow
+constexpr int UsualSpacing = 20;        // pixels, for a page that gives no other
+constexpr int LongestWayToBeam = 2;     // spaces; a staff of one line stands farther from its neighbours
+constexpr int LeastStaffUnderBeams = 3; // it is at least this part of the page's width
+constexpr int ContentEdge = 5;          // pixels; a single line nearer to the edge is a frame or a shadow
 
 bool Within(int a, int b, int tolerance) { return std::abs(a - b) <= tolerance; }
 bool Nearer(int a, int b, int limit) { return std::abs(a - b) < limit; }
@@ -423,11 +424,15 @@ void CStaffDetector::RepairStaves()
             Dissolve(staff);
     RemoveEmptyStaves();
 
+    FindStavesUnderBeams(tracer);
+
     std::vector<const DetectedLine*> seeds;
     for (const DetectedLine& line : lines)
         if (!line.owner && !line.segments.empty())
             seeds.push_back(&line);
-    std::stable_sort(seeds.begin(), seeds.end(), [](auto a, auto b) { return a->bounds.Width() > b->bounds.Width(); });
+    // The longest first, and of those the straightest: the others follow a beam for a while.
+    const auto worth = [](const DetectedLine* line) { return line->bounds.Width() - 20 * line->bounds.Height(); };
+    std::stable_sort(seeds.begin(), seeds.end(), [&](auto a, auto b) { return worth(a) > worth(b); });
     const auto isTaken = [&](const DetectedLine& line) {
         const int x = line.bounds.Center().x;
         return std::any_of(staves.begin(), staves.end(),
@@ -439,14 +444,53 @@ void CStaffDetector::RepairStaves()
         std::vector<DetectedLine> traced = tracer.Trace(*seed);
         if (traced.empty() || std::any_of(traced.begin(), traced.end(), isTaken) || IsSmallExtraStaff(traced))
             continue;
-        DetectedStaff& staff = NewStaff();
-        for (DetectedLine& line : traced)
-            staff.AddLine(tracedLines.emplace_back(std::move(line)));
+        AddTracedStaff(std::move(traced));
     }
     for (DetectedStaff& staff : staves)
         if (!tracer.StandsOut(staff))
             Dissolve(staff);
     RemoveEmptyStaves();
+}
+
+void CStaffDetector::AddTracedStaff(std::vector<DetectedLine> traced)
+{
+    DetectedStaff& staff = NewStaff();
+    for (DetectedLine& line : traced)
+        staff.AddLine(tracedLines.emplace_back(std::move(line)));
+}
+
+/// Where the beams of short notes lie in a staff from bar to bar, they are taken for its lines, or hide so many that
+/// none is found.
+void CStaffDetector::FindStavesUnderBeams(const StaffTracer& tracer)
+{
+    const std::vector<BareSpot> spots = tracer.FindBareSpots();
+    for (DetectedStaff& staff : staves)
+        if (IsContradicted(staff, spots))
+            Dissolve(staff);
+    RemoveEmptyStaves();
+    for (const BareSpot& spot : spots) {
+        const auto isThere = [&](const DetectedStaff& staff) {
+            return staff.Covers(spot.x, spot.rows[FullStaffLines / 2], 3 * metrics.spacing);
+        };
+        if (std::any_of(staves.begin(), staves.end(), isThere))
+            continue;
+        if (std::vector<DetectedLine> traced = tracer.Trace(spot);
+            !traced.empty() && LeastStaffUnderBeams * traced[0].bounds.Width() >= content.Width())
+            AddTracedStaff(std::move(traced));
+    }
+}
+
+/// Whether its lines are beams: where nothing but lines is printed, they lie elsewhere.
+bool CStaffDetector::IsContradicted(const DetectedStaff& staff, const std::vector<BareSpot>& spots) const
+{
+    int right = 0, wrong = 0;
+    for (const BareSpot& spot : spots)
+        if (staff.Covers(spot.x, spot.rows[FullStaffLines / 2], 0)) {
+            const int error = std::max(std::abs(staff.lines.front()->RowAt(spot.x) - spot.rows.front()),
+                                       std::abs(staff.lines.back()->RowAt(spot.x) - spot.rows.back()));
+            ++(4 * error <= metrics.spacing ? right : wrong);
+        }
+    return wrong > right;
 }
 
 /// Some of the lines of a staff are no staff of their own. The thick bars of long rests may have kept them from the

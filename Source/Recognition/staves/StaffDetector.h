@@ -3,6 +3,7 @@
 #include "Recognition/staves/StaffMetrics.h"
 #include "Recognition/staves/StaffTable.h"
 
+#include <array>
 #include <list>
 #include <vector>
 
@@ -12,6 +13,7 @@ constexpr int FullStaffLines = 5;
 constexpr int MostLinesOfOneStaff = 6; ///< more are two staves
 
 struct DetectedStaff;
+class StaffTracer;
 
 /// What may be one line of a staff: a chain of thin rectangles from left to right.
 struct DetectedLine
@@ -51,6 +53,14 @@ struct DetectedStaff
     int LargestGap() const { return Gap(AboveLargestGap()); }
 };
 
+/// A few columns in which nothing but the five lines of a staff is printed: behind a barline, before a clef. They tell
+/// where a staff is whose lines lie under beams elsewhere.
+struct BareSpot
+{
+    int x = 0;
+    std::array<int, FullStaffLines> rows{};
+};
+
 /// Finds staves of one to six lines, also side by side, from the bottom up: thin pieces of ink in narrow strips of the
 /// page, lines of pieces, staves of lines. It lives for one page.
 class CStaffDetector
@@ -88,6 +98,9 @@ private:
     DetectedLine* FindFreeLine(const DetectedStaff& staff, int row, int farthest);
     void MergeStaves();
     void RepairStaves();
+    void AddTracedStaff(std::vector<DetectedLine> traced);
+    void FindStavesUnderBeams(const StaffTracer& tracer);
+    bool IsContradicted(const DetectedStaff& staff, const std::vector<BareSpot>& spots) const;
     bool IsPartOfStaff(const DetectedStaff& staff) const;
     bool IsSmallExtraStaff(const std::vector<DetectedLine>& staff) const;
     void GroupStaves();

@@ -7,11 +7,14 @@ namespace vx {
 namespace {
 
 constexpr int SampleStep = 3;           // columns
+constexpr int LeastBareColumns = 3;     // that are looked at, one after the other
 constexpr int LeastTracedLines = 4;     // fewer may be ledger lines
 constexpr int LeastInkPercent = 45;     // along a staff line, however badly it is printed
 constexpr int LeastRelativeInk = 85;    // per cent of the staff's median line; ledger lines have less
 constexpr int LeastSingleLineInk = 90;  // per cent; the feet of a line of words have less
-constexpr int LeastBarePercent = 15;    // of a line is free of symbols
+constexpr int LeastBarePercent = 15;    // of a line is free of symbols,
+constexpr int LeastFreePercent = 3;     // or so little where beams lie on it from bar to bar,
+constexpr int LeastBareOfFree = 70;     // if it shows in nearly all of that
 constexpr int LeastLeadOverSpaces = 20; // per cent of the columns
 constexpr int CourseForSlope = 8;       // spacings of a bent staff that tell how steeply it goes on
 constexpr int LongestHole = 2;          // spacings in which most lines of a staff are missing
@@ -24,6 +27,21 @@ int Median(std::vector<int> values)
     const auto middle = values.begin() + values.size() / 2;
     std::nth_element(values.begin(), middle, values.end());
     return *middle;
+}
+
+/// How far the lines have strayed together, if enough of them show. Beams may leave two; slits between beams look like
+/// lines that stray alone.
+std::optional<double> CommonError(const std::vector<int>& errors, int lineCount)
+{
+    if (int(errors.size()) < std::min(2, lineCount))
+        return std::nullopt;
+    const int middle = Median(errors);
+    int sum = 0, count = 0;
+    for (const int error : errors)
+        if (std::abs(error - middle) <= 1)
+            sum += error, ++count;
+    const bool isMost = 2 * int(errors.size()) > lineCount;
+    return isMost || count == int(errors.size()) ? std::optional(double(sum) / count) : std::nullopt;
 }
 
 /// How much of a line must be printed for it to count as one of so many, beside lines that have these shares.
@@ -75,10 +93,19 @@ bool StaffTracer::HasInk(int x, int y) const
 
 int StaffTracer::InkPercent(const Path& path, int offset) const
 {
-    int samples = 0, inked = 0;
-    for (size_t i = 0; i < path.rows.size(); i += SampleStep, ++samples)
-        inked += HasInk(path.left + int(i), path.rows[i] + offset);
-    return 100 * inked / std::max(samples, 1);
+    const int slack = std::max(1, metrics.spacing / 10);
+    int samples = 0, bare = 0, covered = 0;
+    for (size_t i = 0; i < path.rows.size(); i += SampleStep, ++samples) {
+        const int row = path.rows[i] + offset;
+        bool isThin = false, isThick = false;
+        image.ForEachBlackRunOfColumn(path.left + int(i), row - slack, row + slack + 1,
+                                      [&](const Run& run) { (metrics.IsThin(run) ? isThin : isThick) = true; });
+        bare += isThin, covered += isThick && !isThin;
+    }
+    // A row of beams is none.
+    const int free = samples - covered, shown = 100 * bare / std::max(free, 1);
+    const int inked = 100 * (bare + covered) / std::max(samples, 1);
+    return 100 * free >= LeastFreePercent * samples ? std::min(inked, 2 * shown) : inked;
 }
 
 int StaffTracer::InkPercentOfString(const Path& path) const
@@ -156,22 +183,30 @@ bool StaffTracer::StandsOut(const DetectedStaff& staff) const
 std::vector<int> StaffTracer::ParallelLines(const Path& path) const
 {
     const int reach = 9 * metrics.spacing; // five wide spaces of tablature
-    Profile bare;
+    Profile bare, thick; // by rows: in how many columns a thin piece lies there, in how many thick ink covers it
     bare.counts.resize(2 * reach + 1);
+    thick.counts.resize(bare.counts.size());
     int samples = 0;
     for (size_t i = 0; i < path.rows.size(); i += SampleStep, ++samples) {
         const int top = path.rows[i] - reach;
         image.ForEachBlackRunOfColumn(path.left + int(i), top, top + bare.Size(), [&](const Run& run) {
-            if (const int row = run.Middle() - top; metrics.IsThin(run) && row >= 0 && row < bare.Size())
+            if (!metrics.IsThin(run))
+                for (int row = std::max(run.start - top, 0); row < std::min(run.end - top, thick.Size()); ++row)
+                    ++thick.counts[row];
+            else if (const int row = run.Middle() - top; row >= 0 && row < bare.Size())
                 ++bare.counts[row];
         });
     }
     const auto around = [&](int row) { return bare[row - 1] + bare[row] + bare[row + 1]; };
     const auto weight = [&](int row) { return around(row) + bare[row]; };
+    const auto isBetweenBeams = [&](int row) {
+        const int free = samples - thick[row];
+        return 100 * free >= LeastFreePercent * samples && 100 * around(row) >= LeastBareOfFree * free;
+    };
     const int apart = std::max(2, metrics.spacing / 3);
     std::vector<int> peaks;
     for (int row = 0; row < bare.Size(); ++row) {
-        bool isPeak = 100 * around(row) >= LeastBarePercent * samples;
+        bool isPeak = 100 * around(row) >= LeastBarePercent * samples || isBetweenBeams(row);
         for (int distance = 1; isPeak && distance <= apart; ++distance)
             isPeak = weight(row) > weight(row - distance) && weight(row) >= weight(row + distance);
         if (isPeak)
@@ -221,7 +256,7 @@ std::vector<int> StaffTracer::Follow(CPoint start, int direction, const std::vec
     const int longestHole = lineCount > FullStaffLines
                                 ? LongestHoleForChord * (offsets.back() - offsets.front()) / (lineCount - 1)
                                 : LongestHole * metrics.spacing;
-    std::vector<int> rows;
+    std::vector<int> rows, errors;
     size_t printed = 0;
     int inARow = 0;             // columns in which most lines show: a few may be a letter or a bracket
     std::vector<double> course; // the rows, exactly
@@ -229,16 +264,17 @@ std::vector<int> StaffTracer::Follow(CPoint start, int direction, const std::vec
     for (int x = start.x; x >= 0 && x < image.Width() && int(rows.size() - printed) <= longestHole; x += direction) {
         const int row = int(std::lround(y));
         rows.push_back(row);
-        int inked = 0, bare = 0, error = 0;
+        int inked = 0;
+        errors.clear();
         for (const int offset : offsets) {
             inked += HasInk(x, row + offset);
             image.ForEachBlackRunOfColumn(x, row + offset - slack, row + offset + slack, [&](const Run& run) {
                 if (metrics.IsThin(run) && std::abs(run.Middle() - row - offset) <= slack)
-                    ++bare, error += run.Middle() - row - offset;
+                    errors.push_back(run.Middle() - row - offset);
             });
         }
-        if (2 * bare > lineCount) // also where the lines have bent away from the rows that are looked at
-            y += (row + double(error) / bare - y) / metrics.spacing;
+        if (const std::optional<double> error = CommonError(errors, lineCount))
+            y += (row + *error - y) / metrics.spacing; // also where the lines have bent away from the rows looked at
         course.push_back(y);
         if (const size_t lookBack = CourseForSlope * metrics.spacing; course.size() > lookBack)
             y += (y - course[course.size() - 1 - lookBack]) / lookBack; // also behind a clef, which hides them
@@ -259,18 +295,27 @@ std::vector<DetectedLine> StaffTracer::Trace(const DetectedLine& seed) const
     if (int(offsets.size()) < LeastTracedLines - 1)
         return {};
 
-    const CPoint start = StartOn(path, offsets);
-    const std::vector<int> leftPart = Follow({start.x - 1, start.y}, -1, offsets),
-                           rightPart = Follow(start, +1, offsets);
-    path = {start.x - int(leftPart.size()), {leftPart.rbegin(), leftPart.rend()}};
-    path.rows.insert(path.rows.end(), rightPart.begin(), rightPart.end());
+    path = FollowBothWays(StartOn(path, offsets), offsets);
     if (int(path.rows.size()) < seed.bounds.Width() / 2)
         return {};
     offsets = ParallelLines(path);
     DropFaintOuterLines(path, offsets);
     if (int(offsets.size()) < LeastTracedLines || int(offsets.size()) > MostLinesOfOneStaff)
         return {};
+    return LinesBeside(path, offsets);
+}
 
+StaffTracer::Path StaffTracer::FollowBothWays(CPoint start, const std::vector<int>& offsets) const
+{
+    const std::vector<int> leftPart = Follow({start.x - 1, start.y}, -1, offsets),
+                           rightPart = Follow(start, +1, offsets);
+    Path path{start.x - int(leftPart.size()), {leftPart.rbegin(), leftPart.rend()}};
+    path.rows.insert(path.rows.end(), rightPart.begin(), rightPart.end());
+    return path;
+}
+
+std::vector<DetectedLine> StaffTracer::LinesBeside(const Path& path, const std::vector<int>& offsets) const
+{
     std::vector<DetectedLine> lines(offsets.size());
     for (size_t i = 0; i < lines.size(); ++i) {
         for (int x = path.left; x < path.Right(); x += metrics.spacing) {
@@ -281,6 +326,70 @@ std::vector<DetectedLine> StaffTracer::Trace(const DetectedLine& seed) const
         lines[i].UpdateBounds();
     }
     return lines;
+}
+
+std::vector<BareSpot> StaffTracer::FindBareSpots() const
+{
+    struct Stretch
+    {
+        BareSpot end;
+        int columns = 1;
+    };
+    const auto goesOn = [](const BareSpot& a, const BareSpot& b) {
+        return std::abs(a.rows.front() - b.rows.front()) <= 1 && std::abs(a.rows.back() - b.rows.back()) <= 1;
+    };
+    std::vector<BareSpot> spots;
+    std::vector<Stretch> before;
+    for (int x = 0; x < image.Width(); x += SampleStep) {
+        std::vector<Stretch> here;
+        for (const BareSpot& spot : BareStavesAt(x)) {
+            Stretch& stretch = here.emplace_back(Stretch{spot});
+            for (const Stretch& earlier : before)
+                if (goesOn(earlier.end, spot))
+                    stretch.columns = earlier.columns + 1;
+            if (stretch.columns == LeastBareColumns)
+                spots.push_back(spot);
+        }
+        before = std::move(here);
+    }
+    return spots;
+}
+
+/// The places of a column with five thin pieces of ink at even distances, and no sixth.
+std::vector<BareSpot> StaffTracer::BareStavesAt(int x) const
+{
+    const int slack = std::max(1, metrics.spacing / 10);
+    std::vector<Run> runs;
+    image.ForEachBlackRunOfColumn(x, 0, image.Height(), [&](const Run& run) { runs.push_back(run); });
+    std::vector<BareSpot> found;
+    for (size_t first = 0, last = FullStaffLines - 1; last < runs.size(); ++first, ++last) {
+        const int spacing = (runs[last].Middle() - runs[first].Middle()) / (FullStaffLines - 1);
+        const auto isLineAbove = [&](size_t i) {
+            return std::abs(runs[i + 1].Middle() - runs[i].Middle() - spacing) <= slack;
+        };
+        bool isStaff = 2 * spacing > metrics.spacing && spacing < 2 * metrics.spacing &&
+                       !(first > 0 && isLineAbove(first - 1)) && !(last + 1 < runs.size() && isLineAbove(last));
+        for (size_t i = first; isStaff && i <= last; ++i)
+            isStaff = metrics.IsThin(runs[i]) && (i == last || isLineAbove(i));
+        if (!isStaff)
+            continue;
+        BareSpot& spot = found.emplace_back(BareSpot{x, {}});
+        for (size_t i = first; i <= last; ++i)
+            spot.rows[i - first] = runs[i].Middle();
+    }
+    return found;
+}
+
+std::vector<DetectedLine> StaffTracer::Trace(const BareSpot& spot) const
+{
+    std::vector<int> offsets;
+    for (const int row : spot.rows)
+        offsets.push_back(row - spot.rows[0]);
+    const Path path = FollowBothWays({spot.x, spot.rows[0]}, offsets);
+    for (const int offset : offsets)
+        if (InkPercent(path, offset) < LeastInkPercent)
+            return {};
+    return LinesBeside(path, offsets);
 }
 
 std::optional<StaffSegment> StaffTracer::FollowTo(int x, const StaffSegment& known) const

@@ -26,6 +26,10 @@ public:
     /// The lines of the staff that a piece of line belongs to, from the top down; none when there is no such staff.
     std::vector<DetectedLine> Trace(const DetectedLine& seed) const;
 
+    std::vector<BareSpot> FindBareSpots() const;
+    /// The lines that run on from there on both sides; none where they are faint.
+    std::vector<DetectedLine> Trace(const BareSpot& spot) const;
+
     /// Moves each line onto the bare ink near it. One that symbols cover there keeps its distance from the nearest
     /// other.
     void MakeExact(StaffSegment& lines) const;
@@ -43,6 +47,7 @@ private:
         int Right() const { return left + int(rows.size()); }
     };
 
+    std::vector<BareSpot> BareStavesAt(int x) const;
     static Path PathOf(const DetectedLine& line, int left, int right);
     std::optional<int> BareRow(int x, int guess) const;
     bool HasInk(int x, int y) const;
@@ -52,6 +57,8 @@ private:
     void DropFaintOuterLines(const Path& path, std::vector<int>& offsets) const;
     CPoint StartOn(const Path& path, const std::vector<int>& offsets) const;
     std::vector<int> Follow(CPoint start, int direction, const std::vector<int>& offsets) const;
+    Path FollowBothWays(CPoint start, const std::vector<int>& offsets) const;
+    std::vector<DetectedLine> LinesBeside(const Path& path, const std::vector<int>& offsets) const;
 
     const CRunLengthImage& image;
     const StaffMetrics metrics;

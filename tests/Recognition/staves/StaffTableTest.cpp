@@ -70,6 +70,26 @@ TEST(StaffDetector, FindsAStaffWhoseLinesAreHiddenByBeams)
             EXPECT_NEAR(StaffLinesAt(table[0], x).lineY[line], 200 + 20 * line, 1);
 }
 
+TEST(StaffDetector, FindsStavesWhoseLinesShowOnlyBetweenTheGroupsOfShortNotes)
+{
+    DrawnPage page(2300, 900);
+    const int tops[] = {200, 450, 700};
+    for (const int top : tops) {
+        page.Staff(100, 2200, top);
+        for (int start = 130; start < 2200 && top < 700; start += 500)
+            for (const int beam : {18, 34, 50}) // evenly spaced like lines, but closer
+                page.Fill({start, top + beam, std::min(start + 470, 2190), top + beam + 10});
+    }
+    const StaffTable table = Detect(page);
+    ASSERT_EQ(table.Count(), 3);
+    for (int staff = 0; staff < 3; ++staff) {
+        EXPECT_NEAR(table[staff].xEnd, 2200, 2);
+        for (int x = 100; x < 2200; x += 50)
+            for (int line = 0; line < 5; ++line)
+                EXPECT_NEAR(StaffLinesAt(table[staff], x).lineY[line], tops[staff] + 20 * line, 2);
+    }
+}
+
 TEST(StaffTracer, FollowsAStaffToBothEndsFromALineThatStraysIntoABeamInItsMiddle)
 {
     DrawnPage page(2400, 500);
