@@ -433,11 +433,7 @@ void CStaffDetector::RepairStaves()
     // The longest first, and of those the straightest: the others follow a beam for a while.
     const auto worth = [](const DetectedLine* line) { return line->bounds.Width() - 20 * line->bounds.Height(); };
     std::stable_sort(seeds.begin(), seeds.end(), [&](auto a, auto b) { return worth(a) > worth(b); });
-    const auto isTaken = [&](const DetectedLine& line) {
-        const int x = line.bounds.Center().x;
-        return std::any_of(staves.begin(), staves.end(),
-                           [&](const DetectedStaff& staff) { return staff.Covers(x, line.RowAt(x), metrics.spacing); });
-    };
+    const auto isTaken = [&](const DetectedLine& line) { return LiesInStaff(line); };
     for (const DetectedLine* seed : seeds) {
         if (isTaken(*seed))
             continue;
@@ -450,6 +446,13 @@ void CStaffDetector::RepairStaves()
         if (!tracer.StandsOut(staff))
             Dissolve(staff);
     RemoveEmptyStaves();
+}
+
+bool CStaffDetector::LiesInStaff(const DetectedLine& line) const
+{
+    const int x = line.bounds.Center().x;
+    return std::any_of(staves.begin(), staves.end(),
+                       [&](const DetectedStaff& staff) { return staff.Covers(x, line.RowAt(x), metrics.spacing); });
 }
 
 void CStaffDetector::AddTracedStaff(std::vector<DetectedLine> traced)
@@ -470,12 +473,14 @@ void CStaffDetector::FindStavesUnderBeams(const StaffTracer& tracer)
     RemoveEmptyStaves();
     for (const BareSpot& spot : spots) {
         const auto isThere = [&](const DetectedStaff& staff) {
-            return staff.Covers(spot.x, spot.rows[FullStaffLines / 2], 3 * metrics.spacing);
+            return staff.Covers(spot.x, spot.rows[FullStaffLines / 2], 0);
         };
         if (std::any_of(staves.begin(), staves.end(), isThere))
             continue;
-        if (std::vector<DetectedLine> traced = tracer.Trace(spot);
-            !traced.empty() && LeastStaffUnderBeams * traced[0].bounds.Width() >= content.Width())
+        std::vector<DetectedLine> traced = tracer.Trace(spot);
+        const auto isTaken = [&](const DetectedLine& line) { return LiesInStaff(line); };
+        if (!traced.empty() && LeastStaffUnderBeams * traced[0].bounds.Width() >= content.Width() &&
+            std::none_of(traced.begin(), traced.end(), isTaken))
             AddTracedStaff(std::move(traced));
     }
 }
@@ -483,13 +488,22 @@ void CStaffDetector::FindStavesUnderBeams(const StaffTracer& tracer)
 /// Whether its lines are beams: where nothing but lines is printed, they lie elsewhere.
 bool CStaffDetector::IsContradicted(const DetectedStaff& staff, const std::vector<BareSpot>& spots) const
 {
+    const int slack = metrics.spacing / 4;
     int right = 0, wrong = 0;
-    for (const BareSpot& spot : spots)
-        if (staff.Covers(spot.x, spot.rows[FullStaffLines / 2], 0)) {
-            const int error = std::max(std::abs(staff.lines.front()->RowAt(spot.x) - spot.rows.front()),
-                                       std::abs(staff.lines.back()->RowAt(spot.x) - spot.rows.back()));
-            ++(4 * error <= metrics.spacing ? right : wrong);
-        }
+    for (const BareSpot& spot : spots) {
+        const auto liesThere = [&](const DetectedLine* line) {
+            const int row = line->RowAt(spot.x);
+            return row >= spot.rows.front() - slack && row <= spot.rows.back() + slack;
+        };
+        if (spot.x < staff.bounds.left || spot.x >= staff.bounds.right ||
+            std::none_of(staff.lines.begin(), staff.lines.end(), liesThere))
+            continue;
+        const auto isLineOfStaff = [&](int row) {
+            return std::any_of(staff.lines.begin(), staff.lines.end(),
+                               [&](const DetectedLine* line) { return std::abs(line->RowAt(spot.x) - row) <= slack; });
+        };
+        ++(std::all_of(spot.rows.begin(), spot.rows.end(), isLineOfStaff) ? right : wrong);
+    }
     return wrong > right;
 }
 

@@ -98,6 +98,7 @@ private:
     DetectedLine* FindFreeLine(const DetectedStaff& staff, int row, int farthest);
     void MergeStaves();
     void RepairStaves();
+    bool LiesInStaff(const DetectedLine& line) const;
     void AddTracedStaff(std::vector<DetectedLine> traced);
     void FindStavesUnderBeams(const StaffTracer& tracer);
     bool IsContradicted(const DetectedStaff& staff, const std::vector<BareSpot>& spots) const;

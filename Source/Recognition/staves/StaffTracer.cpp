@@ -367,8 +367,10 @@ std::vector<BareSpot> StaffTracer::BareStavesAt(int x) const
         const auto isLineAbove = [&](size_t i) {
             return std::abs(runs[i + 1].Middle() - runs[i].Middle() - spacing) <= slack;
         };
+        const auto isFree = [&](int row) { return row < slack || !image.ColumnRunAt(x, row).black; };
         bool isStaff = 2 * spacing > metrics.spacing && spacing < 2 * metrics.spacing &&
-                       !(first > 0 && isLineAbove(first - 1)) && !(last + 1 < runs.size() && isLineAbove(last));
+                       !(first > 0 && isLineAbove(first - 1)) && !(last + 1 < runs.size() && isLineAbove(last)) &&
+                       isFree(runs[first].Middle() - spacing) && isFree(runs[last].Middle() + spacing);
         for (size_t i = first; isStaff && i <= last; ++i)
             isStaff = metrics.IsThin(runs[i]) && (i == last || isLineAbove(i));
         if (!isStaff)
