@@ -14,6 +14,8 @@ namespace {
 
 // In spaces
 constexpr double LowestHead = 0.5, HighestHead = 1.5;     // the ink of a single one in a column
+constexpr double LowestPair = 1.8, HighestPair = 2.4;     // the same of two that touch
+constexpr double HalfOfHead = 0.55;                       // its height
 constexpr double ClearlyOff = 0.3;                        // its middle from that of its position
 constexpr double NearestLine = 0.85, FarthestLine = 1.75; // from one ledger line to the next
 constexpr double OnLine = 0.2, LeastBeyondLine = 0.4;     // the middle of a head from the last ledger line before it
@@ -24,23 +26,23 @@ class HeadGauge
 {
 public:
     HeadGauge(const CLocStem& stem, const CLocNote& note, const StaveParams& staff)
-        : image(*staff.image), stem(stem.stemRect), note(note), head(note.headRect), space(staff.Space()),
-          lines(staff.LinesAt(head.Center().x))
+        : image(*staff.image), stem(stem.stemRect), notes(stem.notes), note(note), head(note.headRect),
+          space(staff.Space()), headWidth(staff.filledHeadWidth.Mean()), lines(staff.LinesAt(head.Center().x))
     {}
 
-    /// The row around which the ink of a filled head lies; none where it touches another one.
+    /// The row around which the ink of a filled head lies. Its box may have taken in only the upper or lower part.
     std::optional<int> MiddleOfInk() const
     {
-        std::vector<int> middles;
         const int quarter = head.Width() / 4;
-        for (int x = head.left + quarter; x < head.right - quarter; ++x)
-            if (const Run run = image.ColumnRunAt(x, head.Center().y);
-                run.black && run.Length() > LowestHead * space && run.Length() < HighestHead * space)
-                middles.push_back(run.Middle());
-        if (!note.filled || middles.empty() || 2 * int(middles.size()) < head.Width() - 2 * quarter)
-            return std::nullopt;
-        std::sort(middles.begin(), middles.end());
-        return middles[middles.size() / 2];
+        const Span columns{head.left + quarter, head.right - quarter};
+        const auto isInk = [&](int row) {
+            return 2 * image.BlackCount(CRect(columns.first, row, columns.end, row + 1)) >= columns.Length();
+        };
+        if (note.filled)
+            for (const int offset : {0, -space / 3, space / 3})
+                if (const int row = head.Center().y + offset; isInk(row))
+                    return MiddleOfInkAt(row, columns);
+        return std::nullopt;
     }
 
     int PositionAt(int middle) const
@@ -54,6 +56,40 @@ public:
     }
 
 private:
+    std::optional<int> MiddleOfInkAt(int row, const Span& columns) const
+    {
+        std::vector<int> middles;
+        for (int x = columns.first; x < columns.end; ++x)
+            if (const Run run = image.ColumnRunAt(x, row); run.black && run.Length() > LowestHead * space) {
+                if (run.Length() < HighestHead * space)
+                    middles.push_back(run.Middle());
+                else if (const std::optional<int> middle = MiddleInPair(run))
+                    middles.push_back(*middle);
+            }
+        if (middles.empty() || 2 * int(middles.size()) < columns.Length())
+            return std::nullopt;
+        std::sort(middles.begin(), middles.end());
+        return middles[middles.size() / 2];
+    }
+
+    /// Heads of a third touch, and a ledger line may lengthen their run at one end.
+    std::optional<int> MiddleInPair(const Run& run) const
+    {
+        if (run.Length() < LowestPair * space || run.Length() > HighestPair * space)
+            return std::nullopt;
+        const int half = int(HalfOfHead * space), own = head.Center().y;
+        for (const CLocNote& other : notes) {
+            const int steps = std::abs(other.position - note.position), otherY = other.headRect.Center().y;
+            if (other.leftOfStem != note.leftOfStem || (steps != 2 && steps != 3) || otherY < run.start ||
+                otherY >= run.end)
+                continue;
+            const int lower = other.position < note.position ? 0 : space, byTop = run.start + half + lower,
+                      byBottom = run.end - 1 - half - space + lower;
+            return std::abs(byTop - own) < std::abs(byBottom - own) ? byTop : byBottom;
+        }
+        return std::nullopt;
+    }
+
     /// Counts the lines that stick out beside the head. Without any it stands next to the staff or on its outer line.
     std::optional<int> PositionByLedgerLines(int middle) const
     {
@@ -95,7 +131,9 @@ private:
                 columns += image.BlackCount(CRect(x, y - 1, x + 1, y + 1)) > 0;
             return columns >= length - (length > 3);
         };
-        return isInk(std::min(head.left, stem.left) - length - 1) || isInk(std::max(head.right, stem.right) + 1);
+        const int width = note.filled ? headWidth : 0; // its box may be narrower than the head
+        return isInk(std::min(head.left, note.leftOfStem ? stem.left - width : stem.left) - length - 1) ||
+               isInk(std::max(head.right, note.leftOfStem ? stem.right : stem.right + width) + 1);
     }
 
     /// The ends of a line, however short they are, make a row wider than those above and below it.
@@ -111,9 +149,10 @@ private:
 
     const CRunLengthImage& image;
     const CRect& stem;
+    const FixedList<CLocNote, CLocStem::MostNotes>& notes;
     const CLocNote& note;
     const CRect& head;
-    const int space;
+    const int space, headWidth;
     const StaffSegment lines;
 };
 

@@ -134,6 +134,38 @@ TEST_F(DrawnStems, HaveTheirHeadsWhereTheInkIs)
     }
 }
 
+/// Where a smear or a neighbour has cut off a part of their boxes.
+TEST_F(DrawnStems, HaveTheirHeadsWhereTheInkIsThoughTheirBoxesHoldOnlyAPart)
+{
+    struct Case
+    {
+        const char* name;
+        std::vector<int> heads, ledgerLines;
+        CRect box; ///< from the right side of the stem, where the first head is drawn
+        int found, position;
+    };
+    const Case cases[] = {{"lower edge", {240}, {}, {0, 241, 22, 259}, 131, 132},
+                          {"left half", {127}, {177, 152, 127}, {0, 118, 15, 136}, 141, 142},
+                          {"upper edge of two that touch", {230, 250}, {}, {0, 212, 22, 230}, 134, 133}};
+    int x = 100;
+    for (const auto& [name, heads, ledgerLines, box, found, position] : cases) {
+        for (const int y : ledgerLines)
+            page.Fill({x - 20, y - 1, x + 20, y + 1});
+        for (const int y : heads)
+            page.Head({x, y});
+        page.Fill({x - 8, heads.front(), x + 8, heads.back()});
+        CLocStem stem = Stem(x - 14, heads.front(), heads.back() + 70);
+        for (const int y : heads) {
+            CRect place = y == heads.front() ? box : CRect(0, y - 9, 22, y + 9);
+            place.Offset(x - 11, 0);
+            stem.AddNote(CLocNote::In({place, true, y == heads.front() ? found : 132 + (240 - y) / 10}, true));
+        }
+        SettleHeadPositions(stem, Staff().context);
+        EXPECT_TRUE(stem.HasPosition(position)) << name;
+        x += 100;
+    }
+}
+
 TEST_F(DrawnStems, OfTwoVoicesInOneLineAreSplitBetweenTheirHeads)
 {
     const std::tuple<const char*, const char*, const char*> cases[] = {
