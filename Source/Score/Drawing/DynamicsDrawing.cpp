@@ -91,7 +91,9 @@ public:
 protected:
     bool Grows() const { return GetData().GetKind() == CRelativeDynamicChunkData::Crescendo; }
 
-    /// Returns how much shorter it gets at its two ends, where dynamic marks stand at its own height.
+    bool IsBeside(int32_t height) const { return std::abs(height - GetBasePitch()) <= 2 * HeightOfStep; }
+
+    /// Returns how much shorter it gets at its two ends, where dynamic marks stand at its own height, or a word begins.
     std::pair<int32_t, int32_t> FindRoomForMarks(int32_t unit) const
     {
         const CMeasureChunk* start = GetData().GetStartMarker();
@@ -99,8 +101,7 @@ protected:
         std::pair<int32_t, int32_t> room = {0, 0};
         const auto forEachMarkAt = [&](const CMeasureChunk& marker, auto function) {
             for (const auto& chunk : marker.GetMeasure()->GetChunks()) {
-                if (chunk->tag == tags::Dynamic && !chunk->IsHidden() &&
-                    std::abs(chunk->GetPitch() - GetBasePitch()) <= 2 * HeightOfStep)
+                if (chunk->tag == tags::Dynamic && !chunk->IsHidden() && IsBeside(chunk->GetPitch()))
                     function(static_cast<const CDynaSymbolChunk&>(*chunk), chunk->GetLinearX() - marker.GetLinearX());
             }
         };
@@ -114,6 +115,14 @@ protected:
             if (x > -3 * unit)
                 room.second = std::max(room.second, unit * 7 / 4 - x);
         });
+        for (const auto& chunk : end->GetMeasure()->GetChunks()) {
+            const CLongChunkData* word = chunk->tag == StartMarkerTag(tags::Crescendo)
+                                             ? static_cast<const CLongChunkEnd&>(*chunk).GetData()
+                                             : nullptr;
+            const int32_t x = chunk->GetLinearX() - end->GetLinearX();
+            if (word != nullptr && !word->IsHidden() && IsBeside(word->GetBasePitch()) && std::abs(x) < 3 * unit)
+                room.second = std::max(room.second, 2 * unit - x);
+        }
         return room;
     }
 

@@ -148,7 +148,8 @@ private:
         Add(kind, side);
     }
 
-    /// A dot or a dash would vanish on a line: it goes into the space on the side of the notes.
+    /// A dot or a dash would vanish on a line: it goes into the space on the side of the notes. Beyond the staff it has
+    /// no reason to stand off.
     void AddFlat(Articulation kind, int side)
     {
         if (side == 0)
@@ -156,7 +157,8 @@ private:
         int& position = side < 0 ? above : below;
         const int outward = side < 0 ? 1 : -1;
         const bool onLine = (position - topLine) % 2 == 0;
-        Put(onLine ? position - outward : position, kind, side < 0);
+        const bool isOutside = side < 0 ? StepOf(position) - 1 > TopLineStep : StepOf(position) + 1 < ReferenceStep;
+        Put(onLine || isOutside ? position - outward : position, kind, side < 0);
         position += 2 * outward;
         (side < 0 ? edges.above : edges.below) = position - outward;
     }
@@ -177,9 +179,8 @@ private:
     /// The next mark will stand so many steps from the staff at least.
     void LeaveStaff(int side, int stepsAbove = 3, int stepsBelow = 3)
     {
-        constexpr int TopLine = ReferenceStep + 8;
         if (side < 0)
-            above += std::max(0, TopLine + stepsAbove - StepOf(above));
+            above += std::max(0, TopLineStep + stepsAbove - StepOf(above));
         else
             below -= std::max(0, StepOf(below) - (ReferenceStep - stepsBelow));
     }
@@ -212,6 +213,8 @@ private:
             LeaveStaff(side, 1, 2);
         AddOrnament(Articulation::Turn, side, upperAccidental, lowerAccidental);
     }
+
+    static constexpr int TopLineStep = ReferenceStep + 8;
 
     ScoreDrawContext* context;
     double x;

@@ -388,6 +388,26 @@ TEST_F(PageFixture, AHairpinOpensBeforeTheEndOfItsFirstLine)
     EXPECT_LT(openings.front(), openings.back());
 }
 
+TEST_F(PageFixture, AHairpinEndsBeforeTheWordThatFollowsIt)
+{
+    BuildPart(1, 4);
+    const auto paintWith = [&](RecordTag tag, int32_t from, int32_t to) {
+        CLongChunkData::CreateWithUndo(edit, tag, CRelativeDynamicChunkData::Crescendo, {&Measure(0, 1), from},
+                                       {&Measure(0, 1), to})
+            ->SetBasePitch(HeightAt(-6));
+        Part().Relayout();
+        return PagePrinter(score, 150).Render(0);
+    };
+    const QImage alone = paintWith(tags::Hairpin, 0, MeasureWidth / 2);
+    const QImage withWord = paintWith(tags::Crescendo, MeasureWidth / 2, MeasureWidth);
+    int gone = 0;
+    for (int y = 0; y < alone.height(); ++y) {
+        for (int x = 0; x < alone.width(); ++x)
+            gone += InkAt(alone, x, y) > 0.5 && InkAt(withWord, x, y) < 0.5;
+    }
+    EXPECT_GT(gone, 5);
+}
+
 TEST_F(PageFixture, ALongPdfFileHasAllPagesInTheirOrder)
 {
     constexpr int Pages = 35;

@@ -15,6 +15,7 @@
 #include "Score/Drawing/StaffSymbols.h"
 #include "StoredPicture.h"
 
+#include <cmath>
 #include <set>
 
 using namespace vx;
@@ -338,6 +339,22 @@ TEST_F(SymbolsTest, OnlyDotsAndDashesStandBetweenTheLinesOfAStaff)
     }
 }
 
+TEST_F(SymbolsTest, DotsBeyondTheStaffStandEquallyFarFromTheirNotes)
+{
+    for (const int8_t side : {-1, 1}) {
+        StemArticulations marks;
+        marks.staccato = side;
+        for (const int step : {0, 1}) {
+            const int note = side < 0 ? NotePositionAt(8 + step) : NotePositionAt(-step);
+            Sheet sheet(ScaleOfZoom(400), 12);
+            DrawArticulations(sheet.context, 6 * Space, FindStartOfMarks(note * HeightOfStep, note * HeightOfStep),
+                              &marks, {});
+            const double distance = std::abs(InkMass(sheet.image).middle.y() - sheet.context.InkYOfPosition(note));
+            EXPECT_NEAR(distance / sheet.context.GetLineSpacing(), 1, 0.2) << note;
+        }
+    }
+}
+
 /// Slurs pass over them by this.
 TEST_F(SymbolsTest, MarksReachAsFarAsTheirInk)
 {
@@ -359,7 +376,7 @@ TEST_F(SymbolsTest, MarksReachAsFarAsTheirInk)
             const double beyond = side < 0 ? sheet.context.InkYOfPosition(ends.above) - ink.top()
                                            : ink.bottom() - sheet.context.InkYOfPosition(ends.below);
             EXPECT_LT(beyond / sheet.context.GetLineSpacing(), 0.3) << int(side);
-            EXPECT_GT(beyond / sheet.context.GetLineSpacing(), -0.8) << int(side);
+            EXPECT_GT(beyond / sheet.context.GetLineSpacing(), -1) << int(side);
         }
     }
 }
