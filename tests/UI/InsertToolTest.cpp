@@ -325,6 +325,8 @@ TEST_F(InsertToolTest, WhatIsClickedIsMeantWhicheverStaffIsNearer)
     AddNote({1, 3, 2, 3}).HideWithUndo(Edit(), true); // It plays what the other one shows.
     CDynaSymbolChunk& dynamic = InsertDynamic(Edit(), Measure(0, 3), CDynaSymbolChunk::F, PositionOf({0, 3, 0}));
     dynamic.SetPitch(HeightAt(12 + OnStaffBelow));
+    CVerticalEventChunk& pause = InsertVerticalEvent(Edit(), Measure(1, 3), PositionOf({1, 3, 3}));
+    InsertRest(Edit(), pause, 0, duration::Quarter)->SetPitch(NotePositionAt(16));
     ShowScore();
     ASSERT_GT(PointOf(low).y(), (PointOf({0, 3, 1, 0}).y() + PointOf({1, 3, 1, 8}).y()) / 2);
     CheckRows({{"another value", [&] { Put({PaletteNoteHalf}, PointOf(*Stem(0, 3, 0).GetNote(0))); },
@@ -335,6 +337,9 @@ TEST_F(InsertToolTest, WhatIsClickedIsMeantWhicheverStaffIsNearer)
                     EXPECT_EQ(Stem(0, 3, 1).GetDurationCode(), duration::Half);
                     EXPECT_EQ(Event(1, 3, 0).CountVoices(), 1);
                 }},
+               {"a note in the place of a high rest",
+                [&] { Put({PaletteNoteQuarter}, PointOf(*Event(1, 3, 1).GetVoiceChunk(0))); },
+                [&] { EXPECT_EQ(Event(1, 3, 1).GetVoiceChunk(0)->tag, tags::Stem); }},
                {"an accidental", [&] { Put({PaletteSharp}, PointOf(*Stem(0, 3, 1).GetNote(0))); },
                 [&] { EXPECT_EQ(Stem(0, 3, 1).GetNote(0)->GetAccidental(), CNoteChunk::Sharp); }},
                {"a dynamic that is deleted", [&] { Erase({}, PointOf(*Sign<>(0, 3, tags::Dynamic))); },

@@ -151,6 +151,19 @@ bool IsOnHead(const HitItem& chord, int32_t x, const HeightOnPage& height)
            });
 }
 
+/// Whether the item is the column of an event, and one of its rests lies there.
+bool IsOnRest(const HitItem& column, int32_t x, const HeightOnPage& height)
+{
+    const auto* event = dynamic_cast<const CVerticalEventChunk*>(&column.GetChunk());
+    const std::vector<CDurationChunk*> voices =
+        event == nullptr ? std::vector<CDurationChunk*>() : event->CollectVoices();
+    const StaffLine& line = column.GetStaffLine();
+    return std::any_of(voices.begin(), voices.end(), [&](const CDurationChunk* voice) {
+        const HitItem* rest = voice->tag == tags::Rest ? voice->FindHandleItem(&line) : nullptr;
+        return rest != nullptr && rest->Contains(x - line.GetRect().left, height);
+    });
+}
+
 /// What is put in or pasted goes to the staff that the mouse is nearest to, and so does a head beside the others. All
 /// other tools work on what is drawn under the mouse, whichever staff it belongs to. So does another value for a note
 /// or a rest.
@@ -371,10 +384,15 @@ const HitItem* ScoreContext::FindItemAround(StaffLine& nearest, const ViewPositi
     const auto own = std::find(staffLines.begin(), staffLines.end(), &nearest);
     const auto tryNeighbour = [&](StaffLine& neighbour) {
         const HitItem* item = FindItemOn(neighbour, position, tool);
-        if (item == nullptr || item->GetChunk().tag == tags::VerticalEvent || item->Has(HitItem::Barline) ||
-            !IsBetterHit(*item, best))
+        if (item == nullptr || item->Has(HitItem::Barline) || !IsBetterHit(*item, best))
             return;
         const HeightOnPage height = drawContext.HeightOfDeviceY(position.device.y, true);
+        if (item->GetChunk().tag == tags::VerticalEvent) {
+            // A note takes the place of the rest that is clicked, though that may stand nearer to the other staff.
+            if (symbols::Notes.Contains(tool.command) && IsOnRest(*item, position.logical.x, height))
+                best = item;
+            return;
+        }
         if (ReachOf(tool) == Reach::AllAround || IsOnHead(*item, position.logical.x, height))
             best = item;
     };
