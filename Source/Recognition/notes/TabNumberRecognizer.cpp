@@ -78,6 +78,7 @@ public:
             return best;
         };
         const int above = edge(-1), below = edge(1), height = above + below - 1;
+        columns = WithFoot(columns, y - above + 1, y + below);
         if (CrossesSpace(rows, reach) || LiesOnBeam(columns, y) || StartsAtStem(columns, y) ||
             height < LowestDigit * spacing || height > HighestDigit * spacing ||
             columns.Length() < NarrowestDigit * spacing || columns.Length() > spacing)
@@ -95,6 +96,23 @@ private:
             if (image.ColumnBlackCount(start - 1, y - spacing / 2, y + spacing / 2) == 0)
                 return start;
         return x;
+    }
+
+    /// That of a 1 may be thinner than a row, and lie below those in which digits are looked for.
+    Span WithFoot(Span columns, int top, int bottom) const
+    {
+        const auto isInked = [&](int x) {
+            bool found = false;
+            image.ForEachBlackRunOfColumn(x, top, bottom, [&](const Run& run) { found |= !IsLine(run, x); });
+            return found;
+        };
+        const int farthest = columns.Length() < spacing / 4 ? spacing / 6 : 0;
+        const Span reach{columns.first - farthest, columns.end + farthest};
+        while (columns.first > reach.first && isInked(columns.first - 1))
+            --columns.first;
+        while (columns.end < reach.end && isInked(columns.end))
+            ++columns.end;
+        return columns;
     }
 
     /// Like a stem, or the two of a half note: as wide on both sides of the line, and on one up to the next string.

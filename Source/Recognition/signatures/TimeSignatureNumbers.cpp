@@ -9,7 +9,7 @@ namespace {
 constexpr int Numerators[] = {1, 2, 3, 4, 5, 6, 8, 9, 12}, Denominators[] = {2, 4, 8, 16};
 constexpr int MisreadEights[] = {3, 6, 9};
 constexpr double WidestDigit = 1.15;                              // of its height
-constexpr double WidestEight = 1.6;                               // spaces
+constexpr double WidestEight = 1.6, WidestWholeNote = 2.4;        // spaces
 constexpr double ShortestLedgerLine = 1.5, LongestLedgerLine = 3; // spaces
 
 template <size_t Size>
@@ -139,16 +139,24 @@ static Rect16 WholeNumber(const StaveParams& staff, const StaffSegment& lines, i
     return box;
 }
 
-/// Four whole notes above each other have the rings of 8/8, but they are wider.
+/// Whole notes above each other have the rings and bows of numbers, but they are wider. A line may run through one.
 static bool AreWholeNotes(const StaveParams& staff, const StaffSegment& lines, int x)
 {
+    constexpr int FewestRings = 2;
     const CRunLengthImage& image = *staff.image;
-    return std::all_of(lines.lineY.begin(), lines.lineY.begin() + 4, [&](const int& line) {
-        const int y = (line + (&line)[1]) / 2;
-        const Run hole = image.RowRunAt(x, y);
-        return !hole.black &&
-               image.RowRunAt(hole.end, y).end - image.RowRunAt(hole.start - 1, y).start > WidestEight * staff.Space();
-    });
+    const int s = staff.Space();
+    const auto isRing = [&](int y) {
+        const Run hole = image.RowRunAt(x, y), height = image.ColumnRunAt(x, y);
+        const int width = image.RowRunAt(hole.end, y).end - image.RowRunAt(hole.start - 1, y).start;
+        return !hole.black && height.Length() < s && width > WidestEight * s && width < WidestWholeNote * s;
+    };
+    int rings = 0;
+    for (int line = 0; line < lines.lineCount; ++line) {
+        const int y = lines.lineY[line];
+        rings += isRing(y - s / 5) && isRing(y + s / 5);
+        rings += line + 1 < lines.lineCount && isRing((y + lines.lineY[line + 1]) / 2);
+    }
+    return rings >= FewestRings;
 }
 
 Rect16 WholeNumbers(const StaveParams& staff, const Rect16& box)
@@ -176,7 +184,8 @@ std::optional<TimeReading> ReadTimeSignatureNumbers(const StaveParams& staff, co
     int lower = read(2, {box.left, middle, box.right, box.bottom});
     if (IsAmong(lower, MisreadEights))
         lower = 8;
-    if (!IsAmong(upper, Numerators) || !IsAmong(lower, Denominators) || AreWholeNotes(staff, lines, box.Center().x))
+    if (!IsAmong(upper, Numerators) || !IsAmong(lower, Denominators) ||
+        (lower < 10 && AreWholeNotes(staff, lines, box.Center().x)))
         return std::nullopt;
     return TimeReading{upper, lower};
 }

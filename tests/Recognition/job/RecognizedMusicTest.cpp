@@ -201,6 +201,26 @@ TEST_F(RecognizedMusic, ACommonTimeRightBehindADoubleBarlineIsRead)
     EXPECT_THAT(begins, ElementsAre(true, false, true, false, true, true, true, false, true));
 }
 
+TEST_F(RecognizedMusic, WholeNotesBehindABarlineAreNoTimeSignature)
+{
+    const CRecogItem page{TEST_DATA "/recognition/whole-chords-at-barlines.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    EXPECT_EQ(ListShortScore(result.Part(), 0),
+              "1:48+55+64 | 1:52+59+64 | 1:55+62+67 | 1:52+59+64 | 1:50+59+64 | 1:52+59+62 | 1:52+59+65 | 1:53+59+64 | "
+              "1:52+60+64 | 1:52+59+64");
+}
+
+TEST_F(RecognizedMusic, TheThinOneOfAFretIsReadToo)
+{
+    const CRecogItem page{TEST_DATA "/recognition/frets-at-barlines.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    const CStaff& tablature = *result.Part().GetStaff(1);
+    const auto firstKey = [&](int bar) { return *ChordsOf(*tablature.GetMeasure(bar)).front().second.rbegin(); };
+    constexpr int HighestString = 76;
+    EXPECT_EQ(firstKey(2), HighestString + 12);
+    EXPECT_EQ(firstKey(5), HighestString + 12);
+}
+
 TEST_F(RecognizedMusic, AKeyThatStandsBeforeARepeatHoldsFromThere)
 {
     const CRecogItem page{TEST_DATA "/recognition/key-before-repeat.tif"};
