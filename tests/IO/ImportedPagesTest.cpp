@@ -1381,17 +1381,27 @@ TEST_F(ImportedPages, ATieBeginsBehindTheDotThatStandsAtItsHeight)
 TEST_F(ImportedPages, TheTieOfAnInnerNoteEndsBeforeTheHeadBesideIt)
 {
     const auto chord = [](const Text& tie) {
-        return Note("F4", 2, "half", Tie(tie)) + Note("+G4", 2, "half", Tie(tie)) + Note("+B4", 2, "half", Tie(tie));
+        return Note("F4", 1, "16th", Tie(tie)) + Note("+G4", 1, "16th", Tie(tie)) + Note("+B4", 1, "16th", Tie(tie));
     };
-    Import({Start(1, Time("4", 4)) + chord("start") + chord("stop")});
-    StaffLine& line = *Part().CollectLines().front()->FirstStaff();
-    line.EnsureDisplayItems();
-    const CMeasure& measure = *line.GetMeasures().front();
-    const CStemChunk& stem = *measure.CollectVerticalEvents().back()->CollectStems().front();
-    ASSERT_FALSE(stem.IsStemDown());
-    const int32_t middleOfHead = measure.GetDrawnX() + stem.GetX() - HeadWidth(line.GetStaffSpace(), false) / 2;
-    EXPECT_TRUE(FindArcsAt(line, middleOfHead).empty());
-    EXPECT_EQ(FindArcsAt(line, middleOfHead - 2 * line.GetStaffSpace()).size(), 3U);
+    for (const int others : {0, 12}) { // The more notes a bar has, the nearer they stand.
+        Text music = chord("start") + chord("stop");
+        for (int i = 0; i < others; ++i)
+            music += Note("C4", 1, "16th");
+        CScoreDocument own;
+        CEditTransaction building(own, nullptr);
+        Measures measures(8, music);
+        measures.front() = Start(4, Time("2", 4)) + music;
+        ASSERT_TRUE(MusicXMLImporter(own.GetScore(), progress).Import(building, MakeFile(Score({measures}))));
+        StaffLine& line = *own.GetScore().GetParts().front()->CollectLines().front()->FirstStaff();
+        line.EnsureDisplayItems();
+        const CMeasure& measure = *line.GetMeasures().front();
+        const CStemChunk& stem = *measure.CollectVerticalEvents().at(1)->CollectStems().front();
+        ASSERT_FALSE(stem.IsStemDown());
+        const int32_t head = HeadWidth(line.GetStaffSpace(), false);
+        const int32_t middleOfHead = measure.GetDrawnX() + stem.GetX() - head / 2;
+        EXPECT_TRUE(FindArcsAt(line, middleOfHead).empty()) << others;
+        EXPECT_EQ(FindArcsAt(line, middleOfHead - head).size(), 3U) << others;
+    }
 }
 
 TEST_F(ImportedPages, ASlurToTheOtherStaffPassesOverTheUpperVoiceWhereItBegins)

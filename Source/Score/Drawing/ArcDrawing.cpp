@@ -219,9 +219,10 @@ public:
             right = std::min(right, end);
         if (const int32_t start = first.left + RoomOfDots(unit); startsHere && start < right - 2 * unit)
             left = std::max(left, start);
-        if (endsHere && right > left + 2 * unit && MeetsHeadBeside(*tie.GetEndNote(), false))
+        const int32_t withHead = unit * 7 / 4; // Without it an arc is left that can be seen.
+        if (endsHere && right > left + withHead && MeetsHeadBeside(*tie.GetEndNote(), false))
             right = std::min(right, last.right - inset(true));
-        if (startsHere && right > left + 2 * unit && MeetsHeadBeside(*tie.GetStartNote(), true))
+        if (startsHere && right > left + withHead && MeetsHeadBeside(*tie.GetStartNote(), true))
             left = std::max(left, first.left + inset(true));
         const int32_t length = std::max(right - left, 0);
         const int32_t bend = tie.ArcHeight(unit, last.right - (startsHere ? first.left : left));
