@@ -344,11 +344,11 @@ void FindOctave(const CRunLengthImage& image, const StaffRecord& staff, FoundCle
                       FindEight(image, s, clef.box, {lines.Top() - 7 * s / 4, lines.Top()}));
 }
 
-/// Whether an upright stroke crosses a row that is as long as the stem of a chord.
-bool HasStrokeIn(const CRunLengthImage& image, const StaffRecord& staff, Span columns, int row)
+/// Whether an upright stroke crosses a row that is longer than so many half spaces: seven of them are a stem.
+bool HasStrokeIn(const CRunLengthImage& image, const StaffRecord& staff, Span columns, int row, int halfSpaces = 7)
 {
     for (int x = columns.first; x < columns.end; ++x)
-        if (const Run run = image.ColumnRunAt(x, row); run.black && 2 * run.Length() > 7 * staff.space)
+        if (const Run run = image.ColumnRunAt(x, row); run.black && 2 * run.Length() > halfSpaces * staff.space)
             return true;
     return false;
 }
@@ -364,6 +364,12 @@ bool EndsWithStroke(const CRunLengthImage& image, const StaffRecord& staff, cons
 bool HoldsStem(const CRunLengthImage& image, const StaffRecord& staff, const CRect& clef)
 {
     return HasStrokeIn(image, staff, {clef.left - staff.space / 4, clef.right}, clef.Center().y);
+}
+
+/// A half third with its sharp and dots looks like a treble clef, too, but few of those have so long a stroke.
+bool HoldsStemOfThird(const CRunLengthImage& image, const StaffRecord& staff, const CRect& clef)
+{
+    return HasStrokeIn(image, staff, {clef.left, clef.right}, clef.Center().y, 8);
 }
 
 /// The tail of every treble clef does; the numbers of a time signature do not.
@@ -512,8 +518,9 @@ static std::vector<FoundClef> DetectClefChanges(const CLocMgrSet& set, const Sta
         if (ClefCode::IsFClef(clef.kind))
             return clef.score > InsideStaff && !HoldsStem(image, staff, clef.box);
         const bool isTreble = ClefCode::IsGClef(clef.kind);
-        if (clef.score < Confirmed ||
-            (clef.score < (isTreble ? GWithoutNetwork : InsideStaff) && !IsClefToNetwork(*set.engine, staff, clef)))
+        const bool isPlain = isTreble ? clef.score >= GWithoutNetwork && !HoldsStemOfThird(image, staff, clef.box)
+                                      : clef.score >= InsideStaff;
+        if (clef.score < Confirmed || (!isPlain && !IsClefToNetwork(*set.engine, staff, clef)))
             return false;
         const int pastTrimmedStem = std::min(clef.box.right + staff.space / 3, right - staff.space / 4);
         return isTreble ? ReachesBelowStaff(image, staff, clef.box) &&

@@ -12,6 +12,7 @@ namespace vx {
 namespace {
 
 constexpr int LeastInkedPercent = 70, LeastBarePercent = 60; // of a damaged stroke that other staves vouch for
+constexpr int LeastBareOfBarline = 50;                       // per cent of the rows, however badly it is printed
 constexpr int WidestCourtesySigns = 4;    // staff heights; a longer end of a staff is a bar that lacks its barline
 constexpr int NarrowestBar = 3;           // spaces
 constexpr double WidestGapOfLines = 0.75; // of one barline, in spaces
@@ -254,17 +255,25 @@ void AlignSystemBarlines(const CRunLengthImage& image, const StaffTable& table, 
                    rows.width <= model.Width() * 3 / 2 + 2 && !IsStem(image, table[staff], modelOn(staff)) &&
                    !IsChordOfNumbers(image, table[staff], modelOn(staff));
         };
-        int agreeing = 0;
+        // Players in unison have a stem at the same place; the others show that there is no line.
+        const auto deniesIt = [&](int staff) {
+            return StrokeRows::Of(image, table[staff], modelOn(staff)).barePercent < LeastBareOfBarline;
+        };
+        int agreeing = 0, denying = 0;
         for (int i = system.first; i < system.end; ++i)
-            agreeing += hasIt(i) || hasItDamaged(i);
+            if (hasIt(i) || hasItDamaged(i))
+                ++agreeing;
+            else
+                denying += deniesIt(i);
+        const bool isBarline = agreeing >= quorum && agreeing > denying;
         for (int i = system.first; i < system.end; ++i) {
             BarlineRow& row = barlines[i];
-            if (agreeing < quorum && hasIt(i))
+            if (!isBarline && hasIt(i))
                 row.erase(row.begin() + index);
-            if (agreeing >= quorum && !hasIt(i))
+            if (isBarline && !hasIt(i))
                 row.insert(row.begin() + index, modelOn(i));
         }
-        index += agreeing >= quorum;
+        index += isBarline;
     }
 }
 

@@ -34,5 +34,26 @@ TEST(BarlineSearch, FindsTheLinesThatCloseASystemOrASectionWhenOnlyTheyStopAtIts
                                              BarlineStyle::Single, BarlineStyle::Final));
 }
 
+TEST(BarlineSearch, TwoOfFourStavesWithAStemAtTheSamePlaceHaveNoBarlineThere)
+{
+    DrawnPage page(1800, 1100);
+    for (const int top : {200, 400, 600, 800}) {
+        page.Staff(100, 1700, top);
+        for (const int x : {600, 1100, 1697})
+            page.Fill({x, top - 1, x + 3, top + 81});
+        if (top < 600)
+            page.Fill({850, top - 1, 853, top + 81});
+    }
+    page.Fill({100, 199, 103, 881});
+    const CRunLengthImage& image = page.Runs();
+    CStaffDetector detector(image, StaffMetrics::Of(image));
+    StaffTable table;
+    ASSERT_TRUE(detector.Detect());
+    detector.FillStaffTable(table);
+    GroupStaves(image, table);
+    ASSERT_EQ(table.Systems().size(), 1U);
+    EXPECT_EQ(FindBarlines(image, table).onStaves[0].size(), 4U);
+}
+
 } // namespace
 } // namespace vx
