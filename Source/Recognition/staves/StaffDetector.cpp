@@ -249,6 +249,16 @@ void CStaffDetector::SplitStaves()
     RemoveEmptyStaves();
 }
 
+/// The letters before a staff of one line stand in its row, and seem to continue it.
+static void CutOffName(DetectedStaff& staff, const CRect& fullStaves)
+{
+    constexpr int LongestName = 8; // a part of the width of the staves
+    const int tolerance = fullStaves.Width() / 200 + 1, name = fullStaves.left - staff.bounds.left;
+    if (staff.LineCount() == 1 && name > 0 && LongestName * name < fullStaves.Width() &&
+        Within(staff.bounds.right, fullStaves.right, tolerance))
+        staff.ClipTo({fullStaves.left, staff.bounds.top, staff.bounds.right, staff.bounds.bottom});
+}
+
 /// Drops what has fewer lines than a full staff and other ends than any, and what is far too wide-meshed.
 bool CStaffDetector::FilterStaves()
 {
@@ -260,6 +270,7 @@ bool CStaffDetector::FilterStaves()
         return false;
     const int limit = allFull.Width() / 20 + 1;
     for (DetectedStaff& staff : staves) {
+        CutOffName(staff, allFull);
         const auto vouchesFor = [&](const DetectedStaff& full) {
             return IsFull(full) && HaveSameEnds(full.bounds, staff.bounds, limit);
         };

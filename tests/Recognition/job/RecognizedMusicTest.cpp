@@ -221,6 +221,14 @@ TEST_F(RecognizedMusic, TheThinOneOfAFretIsReadToo)
     EXPECT_EQ(firstKey(5), HighestString + 12);
 }
 
+TEST_F(RecognizedMusic, AStaffOfOneLineEndsBeforeItsName)
+{
+    const CRecogItem page{TEST_DATA "/recognition/line-above-drums.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    ASSERT_EQ(result.Part().GetStaves().size(), 2U);
+    EXPECT_EQ(result.Part().GetStaff(0)->GetMeasure(0)->GetVisibleLineCount(), 1);
+}
+
 TEST_F(RecognizedMusic, AKeyThatStandsBeforeARepeatHoldsFromThere)
 {
     const CRecogItem page{TEST_DATA "/recognition/key-before-repeat.tif"};
