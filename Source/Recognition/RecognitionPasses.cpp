@@ -119,7 +119,11 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, std::future<t
         {"fingerings", [&] { symbols.AddFingerings(), symbols.DropFingeringsOnTabNumbers(); }},
         {"fingers or tuplets", [&] { symbols.DropFingeringsOnArcs(); }},
         // These take back what the text explains.
-        {"marks in text", [&] { symbols.DropMarksInText(), symbols.FindDotsUnderFingerings(); }},
+        {"marks in text",
+         [&] {
+             symbols.DropAccentsOnBows(), symbols.DropMarksInText(), symbols.DropSpecksAmongDots(),
+                 symbols.FindDotsUnderFingerings();
+         }},
         {"dynamics in words", [&] { symbols.DropDynamicsInWords(), symbols.GiveDynamicsToStaves(); }},
         {"words of signs", [&] { symbols.DropWordsOfSigns(); }},
         {"leftovers", [&] { leftovers.get()->Run(unexplained); }},

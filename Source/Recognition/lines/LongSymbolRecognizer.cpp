@@ -171,6 +171,8 @@ void CLongSymbolRecognizer::FindOnPage()
             }))
             arcs.erase(arcs.begin() + i);
     RemoveArcPairs();
+    for (const StaffGauge& staff : staves)
+        FindSlursOfGraceNotes(staff);
     DropHairpinsOnHeads();
     DropArcsInTremolos(set, arcs);
     ReadNarrowHairpinsAsAccents();

@@ -151,6 +151,7 @@ public:
     std::vector<XYWHRect> ResolveSymbolConflicts();
     void AddFingerings(); ///< the digits that stand alone, and in no bracket or slur of a tuplet
     void DropFingeringsOnTabNumbers();
+    void DropSpecksAmongDots();     ///< and what else looks like a staccato dot
     void FindDotsUnderFingerings(); ///< staccato dots that touch them
     void DropFingeringsOnArcs();    ///< decides whether a digit over a beam is a finger or a tuplet
 
@@ -189,6 +190,7 @@ public:
     bool LiesInWord(const CRect& glyph) const;            ///< as one letter of several
     bool LiesInTextBesideStaff(const CRect& glyph) const; ///< as one letter or digit of several
     bool LiesInSungWord(CPoint point) const;
+    void DropAccentsOnBows();   ///< An up-bow of the next staff looks like an accent below.
     void DropMarksInText();     ///< The foot of a 2 looks like a tenuto, an A like a strong accent.
     void DropDynamicsInWords(); ///< and trills: many letters look like them
     void DropWordsOfSigns();    ///< The engine reads letters into marks, stems and ledger lines, too.

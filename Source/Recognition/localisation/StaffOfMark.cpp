@@ -1,6 +1,7 @@
 // To which staff a dynamic, a hairpin or a word belongs that stands between two of them.
 
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/marks/Articulations.h"
 #include "Recognition/ocr/LineKinds.h"
 
 namespace vx {
@@ -9,6 +10,8 @@ namespace {
 
 constexpr int MuchNearer = 4;          // times: then even a mark on the unusual side belongs to that staff
 constexpr int FarthestAboveSinger = 4; // spaces
+constexpr double TallestAccent = 1.75; // spaces
+constexpr int FarthestBow = 6;         // spaces above its note
 constexpr double ClearlyNearer = 1.35; // times: the same for words, many of which do stand above their staff
 constexpr int FarthestVerse = 9;       // spaces below its staff; farther down are other verses, or the foot of the page
 
@@ -120,6 +123,32 @@ StaffLocData* CLocMgrSet::StaffOfTrill(const CRect& mark) const
 {
     const auto [above, below] = StavesAround(mark);
     return MuchNearer * DistanceToMusic(*above, mark) < DistanceToMusic(*below, mark) ? above : below;
+}
+
+void CLocMgrSet::DropAccentsOnBows()
+{
+    const auto heightOf = [](const CLocStem& stem) {
+        return stem.stemless ? stem.notesRect : BoundsOf(stem.notesRect, stem.stemRect);
+    };
+    const auto standsOn = [&](const CRect& mark, const CLocStem& note, int most) {
+        const CRect box = heightOf(note);
+        return !note.notes.IsEmpty() && std::abs(mark.Center().x - note.notesRect.Center().x) <= mark.Width() / 2 &&
+               box.top >= mark.bottom && box.top - mark.bottom < most;
+    };
+    for (const auto& staff : staffData)
+        for (CLocStem& stem : staff->stems) {
+            const CRect& accent = stem.markRects[MarkIndex(NoteMark::StrongAccentBelow)];
+            const int s = staff->context.Space(); // accents are smaller than bows
+            const int most =
+                accent.Height() >= TallestAccent * s ? FarthestBow * s : accent.top - heightOf(stem).bottom;
+            const auto isBowOf = [&](const auto& other) {
+                return other->staffIndex > staff->staffIndex &&
+                       std::any_of(other->stems.begin(), other->stems.end(),
+                                   [&](const CLocStem& below) { return standsOn(accent, below, most); });
+            };
+            if (stem.marks & NoteMark::StrongAccentBelow && std::any_of(staffData.begin(), staffData.end(), isBowOf))
+                stem.marks &= ~NoteMark::StrongAccentBelow, stem.UpdateBoundRect();
+        }
 }
 
 void CLocMgrSet::GiveDynamicsToStaves()

@@ -20,6 +20,11 @@ constexpr double RoomBelowDigit = 0.4;      // when the dot has not been taken a
 
 constexpr int SmallestSpot = 4; // pixels; a smaller one may be any stroke
 
+// Staccato dots are about as large as those behind the notes.
+constexpr size_t FewestDots = 5;
+constexpr int SpeckPerMille = 550;
+constexpr double LongestTail = 0.6; // spaces; a stroke that goes on beyond a dot is the digit 1
+
 /// The first solid square of that side, from the bottom up.
 std::optional<CRect> FindSpot(const CRunLengthImage& image, const CRect& box, int side)
 {
@@ -31,6 +36,57 @@ std::optional<CRect> FindSpot(const CRunLengthImage& image, const CRect& box, in
 }
 
 } // namespace
+
+void CLocMgrSet::DropSpecksAmongDots()
+{
+    const CRunLengthImage& page = UnerasedImage();
+    constexpr std::uint32_t Staccatos[] = {NoteMark::StaccatoAbove, NoteMark::StaccatoBelow};
+    std::vector<int> dotsOfLength, staccatos; // how much ink they have
+    for (const auto& staff : staffData)
+        for (const CLocStem& stem : staff->stems) {
+            for (const CLocNote& note : stem.notes)
+                if (note.dots == 1)
+                    dotsOfLength.push_back(page.BlackCount(note.dotsRect));
+            for (const std::uint32_t mark : Staccatos)
+                if (stem.marks & mark)
+                    staccatos.push_back(page.BlackCount(stem.markRects[MarkIndex(mark)]));
+        }
+    if (staccatos.empty())
+        return;
+    const auto rankedAt = [](std::vector<int>& sizes, size_t rank) {
+        std::nth_element(sizes.begin(), sizes.begin() + rank, sizes.end());
+        return sizes[rank];
+    };
+    // Where there are many, the larger ones are surely dots.
+    int usual = dotsOfLength.size() < FewestDots ? 0 : rankedAt(dotsOfLength, dotsOfLength.size() / 2);
+    if (staccatos.size() >= FewestDots)
+        usual = std::min(usual, rankedAt(staccatos, staccatos.size() * 3 / 4));
+
+    const auto isNone = [&](const CRect& dot, const StaveParams& staff, int outward) {
+        const int s = staff.Space(), ink = page.BlackCount(dot);
+        const Run column = page.ColumnRunAt(dot.Center().x, dot.Center().y);
+        const int beyond = outward < 0 ? dot.top - column.start : column.end - dot.bottom;
+        CRect around = dot;
+        around.Grow(1, 1);
+        const auto endsThere = [&](const CArcheInfo& arc) {
+            const auto isNear = [&](CPoint end) {
+                return std::abs(end.x - dot.Center().x) <= s && std::abs(end.y - dot.Center().y) <= s;
+            };
+            return !arc.IsHairpin() && (isNear(arc.start) || isNear(arc.end));
+        };
+        const std::vector<CArcheInfo>& arcs = longSymbols.Arcs();
+        if (2 * dot.Width() >= 3 * dot.Height() && page.BlackCount(around) > ink &&
+            std::any_of(arcs.begin(), arcs.end(), endsThere))
+            return true; // what a slur has left beyond a line of the staff
+        return ink < SpeckPerMille * usual / 1000 || (column.black && beyond > LongestTail * s);
+    };
+    for (const auto& staff : staffData)
+        for (CLocStem& stem : staff->stems)
+            for (const std::uint32_t mark : Staccatos)
+                if (stem.marks & mark &&
+                    isNone(stem.markRects[MarkIndex(mark)], staff->context, mark == NoteMark::StaccatoAbove ? -1 : 1))
+                    stem.marks &= ~mark, stem.UpdateBoundRect();
+}
 
 void CLocMgrSet::FindDotsUnderFingerings()
 {

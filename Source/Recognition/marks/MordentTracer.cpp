@@ -2,6 +2,7 @@
 
 #include "Recognition/marks/Articulations.h"
 
+#include <array>
 #include <optional>
 
 namespace vx {
@@ -9,7 +10,7 @@ namespace vx {
 namespace {
 
 // In spaces
-constexpr double SearchReach = 2.7, WidestSign = 2.5, TallestSign = 2.1, Roughness = 0.05;
+constexpr double SearchReach = 2.7, WidestSign = 3.2, TallestSign = 2.1, Roughness = 0.05;
 constexpr double LeastScore = 0.89;
 constexpr double StrokeFrom = 0.35, StrokeUpTo = 0.6; // of the width
 
@@ -252,15 +253,17 @@ bool CMordentTracer::EraseMiddleStroke()
     return true;
 }
 
-/// Each outline of the sign has three peaks and three valleys.
+/// Each outline of the sign has three peaks and three valleys, that of a long one four.
 double CMordentTracer::ZigzagScore() const
 {
     const Contour top(runs, &Run::start, staff.Space()), bottom(runs, &Run::end, staff.Space());
+    const std::array lists = {&top.peaks, &top.valleys, &bottom.peaks, &bottom.valleys};
+    const bool isLong = std::all_of(lists.begin(), lists.end(), [](const Extrema* list) { return list->size() == 4; });
     double mean = 0;
-    for (const Extrema* list : {&top.peaks, &top.valleys, &bottom.peaks, &bottom.valleys}) {
+    for (const Extrema* list : lists) {
         if (list->size() < 2 || list->size() > 4)
             return 0;
-        mean += list->size() == 3 ? 0.25 : 0.125;
+        mean += list->size() == 3 || isLong ? 0.25 : 0.125;
     }
     const double order = OrderScore(top, bottom);
     return order < 0.5 ? 0 : (order + mean) / 2;

@@ -153,6 +153,22 @@ bool COcrInterpreter::IsCloseToStaff(const SymbolResult& word) const
            FarthestWordOfBar * staff.context.Space();
 }
 
+/// A Roman numeral with a point above the beginning of a system.
+bool COcrInterpreter::IsNumberOfMovement(const Phrase& phrase) const
+{
+    const std::string text = phrase.text.ToStdString();
+    if (text.size() < 2 || text.find_first_not_of("IVX") != text.size() - 1 || text.back() != '.')
+        return false;
+    const StaffLocData& staff = *symbols.StaffOfWord(phrase.box);
+    const StaffRecord& record = symbols.Staves()[staff.staffIndex];
+    const int space = record.space, x = phrase.box.Center().x;
+    const auto overlaps = [&](const CEnding& ending) { return RectsOverlap(ending.rect, phrase.box); };
+    const std::vector<CEnding>& endings = symbols.longSymbols.Endings();
+    return (record.flags & StaffLink::Above) == 0 && x < record.xStart + (record.xEnd - record.xStart) / 5 &&
+           phrase.box.bottom < staff.context.LinesAt(x).Top() && phrase.box.Height() >= space &&
+           std::none_of(endings.begin(), endings.end(), overlaps);
+}
+
 /// Where the user wants no lyrics, they are texts: no word of them is too short, and none is a sign.
 void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords, bool isSung)
 {
@@ -172,7 +188,7 @@ void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords, bool is
         if (!direction.IsEmpty())
             phrase.text = phrase.marked = direction;
         // Among chords, a letter and a digit are a chord that has no form here, or one that has lost its start.
-        const bool isText = isCopyright || !direction.IsEmpty() || HasWord(phrase.text) ||
+        const bool isText = isCopyright || !direction.IsEmpty() || HasWord(phrase.text) || IsNumberOfMovement(phrase) ||
                             (isSung && CountLetters(phrase.text) > 0) ||
                             (amongChords && phrase.text.FindAnyOf("ABCDEFGH") == 0 &&
                              (CountLettersAndDigits(phrase.text) > 1 || phrase.text.FindAnyOf("#%?") > 0)) ||

@@ -8,6 +8,7 @@ class CLocMgrSet;
 class CScoreBuilder;
 class CVerticalEventChunk;
 struct ExpressionRow;
+struct Phrase;
 
 /// Puts the lines of text that an engine has read into the page's score, which has its notes by then. A line is tried
 /// as chord symbols, as expressions, as a verse of lyrics and as plain text, in this order; each takes the words that
@@ -41,6 +42,7 @@ private:
     void InterpretLine(const Line& line);
     bool BelongTogether(const SymbolResult& left, const SymbolResult& right, int widestGap) const;
     bool IsCloseToStaff(const SymbolResult& word) const;
+    bool IsNumberOfMovement(const Phrase& phrase) const;
     void InterpretTexts(const Line& line, bool amongChords, bool isSung);
 
     // OcrInterpreterChords.cpp

@@ -76,6 +76,20 @@ TEST_F(LongSymbols, InAGapBelongToTheStaffOfTheirNotesUnlessTheOtherIsFourTimesA
     EXPECT_EQ(lower.StaffForSymbol(-1, {600, 700}), 1) << "there is no other";
 }
 
+TEST_F(LongSymbols, ASlurFromASmallNoteMayEndInTheMiddleOfItsCurve)
+{
+    set.graceNotes.AddGroup(0, {400, 180, 420, 250}, 0, false);
+    CLocStem& stem = set.StaffData(0).stems.emplace_back();
+    stem.notes.Add({});
+    stem.notesRect = {444, 250, 470, 270}, stem.stemRect = {467, 190, 470, 260};
+    Stroke({409, 264}, {434, 276}, 2);
+    ASSERT_EQ(Find().Arcs().size(), 1U);
+    const CArcheInfo& slur = set.longSymbols.Arcs().front();
+    EXPECT_TRUE(slur.convexDown);
+    EXPECT_LT(slur.start.x, 420);
+    EXPECT_GE(slur.end.x, 444);
+}
+
 TEST_F(LongSymbols, ATrillInAGapBelongsToTheStaffBelowItUnlessItClingsToTheUpperOne)
 {
     EXPECT_EQ(set.StaffOfTrill({600, 340, 640, 370})->staffIndex, 1);

@@ -102,6 +102,48 @@ TEST_F(LocMgrSet, TakesTheLettersOfChordNamesForNoMarks)
     }
 }
 
+TEST_F(LocMgrSet, TakesAnUpBowOfTheNextStaffForNoAccentBelow)
+{
+    for (const auto& [top, stays] :
+         {std::pair(200, true), {250, false}}) { // close below the upper note, and above the lower one
+        CLocStem& upper = set.StaffData(0).stems.emplace_back();
+        upper.notes.Add({});
+        upper.notesRect = {400, 150, 426, 170}, upper.stemRect = {400, 160, 403, 190};
+        upper.marks = NoteMark::StrongAccentBelow;
+        upper.markRects[MarkIndex(NoteMark::StrongAccentBelow)] = {402, top, 424, top + 30};
+        CLocStem& lower = set.StaffData(1).stems.emplace_back();
+        lower.notes.Add({}), lower.notesRect = {400, 340, 426, 360}, lower.stemRect = {423, 290, 426, 350};
+        set.DropAccentsOnBows();
+        EXPECT_EQ(set.StaffData(0).stems.back().marks != 0, stays) << top;
+    }
+}
+
+TEST_F(LocMgrSet, TellsStaccatoDotsFromSpecksAndFromTheTopOfADigit)
+{
+    constexpr CSize Dot(9, 9);
+    const auto add = [&](int x, CSize size, int tail) {
+        CLocStem& stem = set.StaffData(0).stems.emplace_back();
+        stem.notes.Add({});
+        CLocNote& note = stem.notes[0];
+        note.dots = 1, note.dotsRect = {x + 40, 120, x + 40 + Dot.cx, 120 + Dot.cy};
+        page.Fill(note.dotsRect);
+        const CRect mark(x, 210, x + size.cx, 210 + size.cy);
+        page.Fill(mark), page.Fill({mark.right - size.cx * 2 / 3, mark.top, mark.right, mark.bottom + tail});
+        stem.marks = NoteMark::StaccatoBelow;
+        stem.markRects[MarkIndex(NoteMark::StaccatoBelow)] = mark;
+    };
+    for (int x = 100; x < 600; x += 100)
+        add(x, Dot, 0);
+    add(600, {4, 5}, 0);
+    add(700, Dot, 20);
+    page.Runs();
+    set.DropSpecksAmongDots();
+    std::vector<bool> stay;
+    for (const CLocStem& stem : set.StaffData(0).stems)
+        stay.push_back(stem.marks != 0);
+    EXPECT_THAT(stay, ElementsAre(true, true, true, true, true, false, false));
+}
+
 TEST_F(LocMgrSet, GivesAStaffTheStemThatCrossesItHoweverCloseTheNextOneIs)
 {
     page.Fill({400, 20, 403, 250});

@@ -211,6 +211,22 @@ TEST(Marks, TrillsAreFoundBelowFingersThatTouchThem)
     EXPECT_EQ(TrillsOn(std::move(fingered)).size(), free.size());
 }
 
+TEST(Marks, InvertedMordentsMayHaveOneTurnMore)
+{
+    int inverted = 0, others = 0;
+    RunPage(TestPage("mordents-long"), [&](const char*, const CPageRecognizer& recognizer, const ToolkitImage&) {
+        inverted = others = 0;
+        if (recognizer.Symbols().StaffCount() == 0)
+            return;
+        for (const CLocStem& stem : recognizer.Symbols().StaffData(0).stems) {
+            inverted += (stem.marks & NoteMark::InvertedMordentAbove) != 0;
+            others += (stem.marks & NoteMark::MordentAbove) != 0;
+        }
+    });
+    EXPECT_EQ(inverted, 5);
+    EXPECT_EQ(others, 1);
+}
+
 /// The tools of the palette that would make the signs of a staff; a bar ends with 0.
 std::vector<uint32_t> SignsOf(const CStaff& staff, RecordTag tag)
 {
