@@ -21,7 +21,7 @@ constexpr double LeastCertainty = -0.5, CertainUpperHead = 0.8;
 constexpr double ShortestStem = 1.3, LongestStem = 4.8, ShortestStemOfChord = 3, LongestStemOfChord = 9;
 constexpr double WidestStem = 0.25;
 constexpr double SameStem = 0.85;      // of its longest column
-constexpr double LongestEnd = 0.7;     // of a stem below its head: the stroke of an accidental goes on further
+constexpr double LongestEnd = 0.85;    // of a stem below its head: the stroke of an accidental goes on further
 constexpr double MostInkBehind = 0.25; // a stem, beside its head
 // Of beams
 constexpr double NarrowestStep = 0.5, WidestStep = 6, SteepestStep = 1.5;

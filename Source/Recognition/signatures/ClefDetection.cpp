@@ -372,6 +372,12 @@ bool HoldsStemOfThird(const CRunLengthImage& image, const StaffRecord& staff, co
     return HasStrokeIn(image, staff, {clef.left, clef.right}, clef.Center().y, 8);
 }
 
+/// It may be as short as that of a clef, but no clef begins with a stroke.
+bool BeginsWithStem(const CRunLengthImage& image, const StaffRecord& staff, const CRect& clef)
+{
+    return HasStrokeIn(image, staff, {clef.left - staff.space / 4, clef.left + clef.Width() / 4}, clef.Center().y, 6);
+}
+
 /// The tail of every treble clef does; the numbers of a time signature do not.
 bool ReachesBelowStaff(const CRunLengthImage& image, const StaffRecord& staff, const CRect& clef)
 {
@@ -523,7 +529,7 @@ static std::vector<FoundClef> DetectClefChanges(const CLocMgrSet& set, const Sta
         if (clef.score < Confirmed || (!isPlain && !IsClefToNetwork(*set.engine, staff, clef)))
             return false;
         const int pastTrimmedStem = std::min(clef.box.right + staff.space / 3, right - staff.space / 4);
-        return isTreble ? ReachesBelowStaff(image, staff, clef.box) &&
+        return isTreble ? ReachesBelowStaff(image, staff, clef.box) && !BeginsWithStem(image, staff, clef.box) &&
                               !EndsWithStroke(image, staff, clef.box, pastTrimmedStem)
                         : !EndsWithStroke(image, staff, clef.box, clef.box.right);
     };

@@ -701,6 +701,12 @@ TEST_F(RecognizedMusic, NotesInEquationsAndMetronomeMarksDoNotSound)
     EXPECT_EQ(ListShortScore(result.Part(), 0), "4:72 4:74 4:76 4:72 | 4:72 4:74 4:76 4:72");
 }
 
+TEST_F(RecognizedMusic, ADottedThirdOfHalfNotesIsNoTrebleClef)
+{
+    const RecognizedScore result({{{"", {TestPageFile("tied-third")}}}});
+    EXPECT_THAT(ListShortScore(result.Part(), 0), testing::EndsWith(" | 2.:69+73~ | 2:69+73 4:r"));
+}
+
 TEST_F(RecognizedMusic, PagesOfABookInATitleAreNoDynamics)
 {
     EXPECT_THAT(WordListing::Of(RecognizedScore({{{"", {TestPageFile("titles")}}}}).score).expressions, ElementsAre());
