@@ -74,21 +74,25 @@ TEST_F(MetreOfAPage, FromTheMiddleOfAPieceIsFoundByItsMeasures)
 
 TEST_F(MetreOfAPage, NeedNotBeFilledWhereASectionEndsThatBeganOnAnEarlierPage)
 {
+    const std::string whole = "2.:60 | 2.:60 | 2.:60 | ", cut = "2.:60 | 4:60 | 2:60 | ";
     const struct
     {
         const char* name;
-        std::string lowerEnd;
+        std::string upper, lower;
         int firstFinalBarline;
         bool isComplete;
-    } cases[] = {{"the upbeat stands on an earlier page", "4:48 4:50", 3, true},
-                 {"only one hand ends early", "2.:48", 3, false},
-                 {"the section began on this page", "4:48 4:50", 1, false}};
-    for (const auto& [name, lowerEnd, firstFinalBarline, isComplete] : cases) {
-        Write("2.:72 | 2.:72 | 2.:72 | 2:72", "2.:48 | 2.:48 | 2.:48 | " + lowerEnd);
+    } cases[] = {{"the upbeat stands on an earlier page", whole + "2:60", whole + "4:60 4:62", 3, true},
+                 {"only one hand ends early", whole + "2:60", whole + "2.:60", 3, false},
+                 {"the section began on this page", whole + "2:60", whole + "4:60 4:62", 1, false},
+                 {"a double barline cuts a bar in two", cut + "2:60", cut + "4:60 4:62", 1, true}};
+    for (const auto& [name, upper, lower, firstFinalBarline, isComplete] : cases) {
+        Write(whole + "2.:60", whole + "2.:60");
         const EditLevel level(edit, undo::Properties);
         if (CTimeSignatureChunk* written = Manager().GetSystem(0)->GetTimeSignature().get())
             written->DeleteWithUndo(edit);
         AddUnwrittenMetre(edit, Manager());
+        Clear();
+        Write(upper, lower);
         const auto setKind = [&](int bar, int kind) {
             Manager().GetSystem(bar)->GetEndBarline()->SetParamWithUndo(edit, CBarlineChunk::KindParam, kind);
         };

@@ -504,12 +504,18 @@ bool CompletesUnseenUpbeat(const CSystem& bar)
 {
     const auto endsSection = [](const CSystem& any) { return any.GetEndBarline()->GetKind() > CBarlineChunk::Single; };
     const CTimeSignatureChunk* metre = bar.GetTimeSignature().get();
+    // Such as that between verse and refrain, before an upbeat: the music goes on in the same count.
+    const auto isCutInTwo = [=](const CSystem& any) {
+        const CSystem* next = any.GetNextSystem();
+        return next != nullptr && any.GetContentLength() > 0 && next->GetContentLength() > 0 &&
+               any.GetContentLength() + next->GetContentLength() == metre->GetMeasureLength();
+    };
     const bool goesOnOverleaf = bar.GetNextSystem() == nullptr && !endsSection(bar);
     if (metre == nullptr || !metre->IsHidden() || !(goesOnOverleaf || endsSection(bar)))
         return false;
     const CSystem* earlier = goesOnOverleaf ? nullptr : bar.GetPrevSystem();
     for (; earlier != nullptr; earlier = earlier->GetPrevSystem())
-        if (endsSection(*earlier))
+        if (endsSection(*earlier) && !isCutInTwo(*earlier))
             return false;
     int32_t length = 0;
     int staves = 0;
