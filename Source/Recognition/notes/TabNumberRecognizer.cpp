@@ -231,13 +231,29 @@ void TabNumberRecognizer::ScanLine(int staff, int line, int left, int right)
     }
 }
 
+/// A piece of the string with paper on both sides. Where strings end before the numbers, it parts two of them.
+static bool HasStringBetween(const CRunLengthImage& image, const CRect& left, const CRect& right, int y)
+{
+    bool hasPaper = false, hasString = false;
+    for (int x = left.right; x < right.left; ++x) {
+        const bool isPaper = image.ColumnBlackCount(x, y - 1, y + 2) == 0;
+        if (isPaper && hasString)
+            return true;
+        hasPaper |= isPaper;
+        hasString |= hasPaper && !isPaper;
+    }
+    return false;
+}
+
 /// One that closely follows a 1 or a 2 makes a number with it: no neck has more than 24 frets.
 void TabNumberRecognizer::AddDigit(int staff, int line, const CRect& box, int digit)
 {
     auto* last = records.empty() ? nullptr : static_cast<Number*>(records.back().get());
     const auto isNextTo = [&](int widestGap) {
         return last->staff == staff && last->line == line && box.left >= last->rect.right &&
-               box.left - last->rect.right < widestGap;
+               box.left - last->rect.right < widestGap &&
+               !HasStringBetween(set.Image(), last->rect, box,
+                                 StaffLineY(StaffLinesAt(set.Staves()[staff], box.left), line));
     };
     // A 1 without serifs is narrower than the gap beside it.
     const auto followsOne = [&] {

@@ -221,6 +221,16 @@ TEST_F(RecognizedMusic, TheThinOneOfAFretIsReadToo)
     EXPECT_EQ(firstKey(5), HighestString + 12);
 }
 
+TEST_F(RecognizedMusic, APieceOfTheStringPartsTwoFrets)
+{
+    const CRecogItem page{TEST_DATA "/recognition/close-frets.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    std::vector<int> keys;
+    for (const auto& [length, chord] : ChordsOf(*result.Part().GetStaff(1)->GetMeasure(0)))
+        keys.insert(keys.end(), chord.begin(), chord.end());
+    EXPECT_THAT(keys, ElementsAre(76, 77, 76, 74, 72, 71, 69, 67));
+}
+
 TEST_F(RecognizedMusic, AStaffOfOneLineEndsBeforeItsName)
 {
     const CRecogItem page{TEST_DATA "/recognition/line-above-drums.tif"};
