@@ -1358,6 +1358,11 @@ TEST_F(MusicXml, WhatStandsAtNotesComesBackToThem)
           quarter + Note("D5", 1, "quarter", ornaments(Tag("wavy-line type='stop'")))},
          {"step=C", "trill-mark=", "accidental-mark=flat", "step=D", "trill-mark=", "wavy-line start 1", "step=C",
           "wavy-line continue", "step=D", "wavy-line stop 1"}},
+        {{Start(1) + Note("C5", 2, "half", ornaments(Tag("trill-mark"))),
+          Note("D5", 2, "half",
+               ornaments(Tag("trill-mark") + Tag("wavy-line type='start'") + Tag("wavy-line type='stop'"))),
+          half},
+         {"step=C", "trill-mark=", "step=D", "trill-mark=", "wavy-line start 1", "wavy-line stop 1", "step=C"}},
         {{Start(1) + Note("C5", 1, "quarter", Notations(Tag("glissando type='start'"))) +
               Note("G5", 1, "quarter", Notations(Tag("glissando type='stop'"))),
           quarter + Note("C5", 1, "quarter", Notations(Tag("articulations", Tag("breath-mark")))), half},

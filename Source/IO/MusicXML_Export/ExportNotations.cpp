@@ -257,10 +257,19 @@ void MusicXMLExporter::WriteTrill(const CLongChunkData& trill, const CStemChunk&
         xml.WriteEmptyElement("trill-mark");
         WriteAccidentalMark(static_cast<const CTrillChunkData&>(trill).GetAccidental(), "above");
     }
-    if (starts && stops)
-        return;
     SpannerNumberPool& pool = current.trills;
     const int32_t id = trill.GetId();
+    if (starts && stops) {
+        if (!static_cast<const CTrillChunkData&>(trill).HasLine())
+            return;
+        const int number = pool.Allocate(id);
+        for (const char* type : {"start", "stop"}) {
+            if (number != 0)
+                xml.WriteEmptyElement("wavy-line", {{"type", type}, {"number", number}});
+        }
+        pool.Release(id);
+        return;
+    }
     if (const int number = starts ? pool.Allocate(id) : stops ? pool.Release(id) : pool.Find(id))
         xml.WriteEmptyElement("wavy-line", {{"type", starts  ? "start"
                                                      : stops ? "stop"

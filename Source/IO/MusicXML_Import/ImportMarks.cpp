@@ -113,14 +113,20 @@ void MusicXMLImporter::WriteTrills(const Chord& chord)
         return;
     const OpenTrill trill = {chord.written, chord.trillAccidental};
     const auto start = findEnd(SpannerEnd::Start);
-    if (start == chord.wavyLines.end() || (stop != chord.wavyLines.end() && stop->number == start->number))
+    if (start == chord.wavyLines.end())
         return WriteTrill(trill, *chord.written);
+    if (stop != chord.wavyLines.end() && stop->number == start->number) {
+        const Time end = chord.GetEnd(); // The line is drawn a little beyond its end, but not into the next note.
+        return WriteTrill(trill, *chord.written,
+                          (measure.grid.GetPositionBefore(end) + measure.grid.GetClefPosition(end)) / 2);
+    }
     const OpenTrill before = std::exchange(current.trills[start->number - 1], trill);
     if (before.first != nullptr)
         WriteTrill(before, *before.first);
 }
 
-void MusicXMLImporter::WriteTrill(const OpenTrill& open, const CDurationChunk& last)
+/// The line ends at the last note, or at a place behind it in its bar.
+void MusicXMLImporter::WriteTrill(const OpenTrill& open, const CDurationChunk& last, std::optional<int32_t> lineEnd)
 {
     const bool goesOn =
         &last.GetMeasure()->GetStaff() == &open.first->GetMeasure()->GetStaff() &&
@@ -128,7 +134,7 @@ void MusicXMLImporter::WriteTrill(const OpenTrill& open, const CDurationChunk& l
     const CDurationChunk& end = goesOn ? last : *open.first;
     auto* trill = static_cast<CTrillChunkData*>(CLongChunkData::CreateWithUndo(
         *transaction, tags::Trill, 0, {open.first->GetMeasure(), open.first->GetPosition() - 1},
-        {end.GetMeasure(), end.GetPosition() + 1}));
+        {end.GetMeasure(), std::max(lineEnd.value_or(0), end.GetPosition() + 1)}));
     trill->SetVoice(open.first->GetVoice());
     trill->SetAccidental(open.accidental);
     symbolsBelow[trill] = false;

@@ -105,7 +105,7 @@ void MusicXMLImporter::WriteMeasure()
     for (const Sign& sign : measure.signs)
         measure.grid.AddMoment(sign.time);
     for (const Chord* chord : chords) {
-        if (chord->hasBreath)
+        if (chord->hasBreath || chord->wavyLines.size() > 1)
             measure.grid.AddMoment(chord->GetEnd());
     }
     measure.grid.Spread(length);

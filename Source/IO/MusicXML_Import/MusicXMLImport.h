@@ -257,7 +257,7 @@ private:
     void WriteArpeggios(const std::vector<Chord*>& chords);
     void WriteGlissandi(const Chord& chord);
     void WriteTrills(const Chord& chord);
-    void WriteTrill(const OpenTrill& open, const CDurationChunk& last);
+    void WriteTrill(const OpenTrill& open, const CDurationChunk& last, std::optional<int32_t> lineEnd = {});
     void WriteFingerings(const Chord& chord);
 
     // What joins notes: ImportSpanners.cpp

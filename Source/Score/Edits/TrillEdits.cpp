@@ -40,9 +40,9 @@ void CTrillChunkData::SnapToNote(CEditTransaction& transaction)
     const CVerticalEventChunk* event = measure.FindNearestVerticalEvent(start.GetPosition(), 0);
     if (event == nullptr || std::abs(event->GetPosition() - start.GetPosition()) > measure.GetNominalClearance())
         return;
-    const int32_t length = GetEndMarker()->GetPosition() - start.GetPosition();
+    const bool hasLine = HasLine();
     start.SetPositionWithUndo(transaction, event->GetPosition() - 1);
-    if (GetEndMarker()->GetMeasure() == &measure && length <= 2 * measure.GetNominalClearance())
+    if (!hasLine)
         GetEndMarker()->SetPositionWithUndo(transaction, event->GetPosition() + 1);
 }
 

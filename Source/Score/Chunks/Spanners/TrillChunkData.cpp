@@ -3,6 +3,8 @@
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
 #include "Framework/IO/PropertiesOwner.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Measure.h"
 #include "Score/ProgramSettings.h"
 
 namespace vx {
@@ -21,6 +23,13 @@ void CTrillChunkData::SetAccidental(uint8_t value)
 {
     accidental = value;
     Refresh();
+}
+
+bool CTrillChunkData::HasLine() const
+{
+    const CLongChunkEnd &start = *GetStartMarker(), &end = *GetEndMarker();
+    const CMeasure& measure = *start.GetMeasure();
+    return end.GetMeasure() != &measure || end.GetPosition() - start.GetPosition() > 2 * measure.GetNominalClearance();
 }
 
 void CTrillChunkData::ReadBody(CEnfInStream& stream)

@@ -23,6 +23,8 @@ public:
     uint8_t GetAccidental() const { return accidental; } ///< Returns the CNoteChunk::Accidental of the upper note.
     void SetAccidental(uint8_t value);
 
+    bool HasLine() const; ///< Returns whether a wavy line leads on behind the sign and its note; only when complete.
+
     // Edits: Edits/TrillEdits.cpp
     void ChangeTrillSpeed(CEditTransaction& transaction, uint16_t notesInQuarter);
     void ChangeTrillAccidental(CEditTransaction& transaction, uint8_t code);
