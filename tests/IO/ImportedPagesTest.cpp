@@ -403,6 +403,16 @@ TEST_F(ImportedPages, WordsThatLeadBackEndAtTheirBarline)
     EXPECT_GT(sign->GetInnerEdge(), HeightAt(9)) << "They are no name, which may touch the staff.";
 }
 
+TEST_F(ImportedPages, WordsBehindTheLastNoteBeginWithTheNextBar)
+{
+    const Text bar = Note("C5", 2, "half") + Note("C5", 2, "half");
+    Import({Start(1, Time("4", 4)) + bar, bar + Direction(Tag("words", "pizz."), "placement='above'"), bar, bar});
+    const CMeasure& measure = *Part().GetSystemManager().GetSystem(1)->GetMeasure(0);
+    const CMeasureChunk* words = measure.FindChunkByTag(tags::Text);
+    ASSERT_NE(words, nullptr);
+    EXPECT_NEAR(words->GetPosition(), MeasureWidth, MeasureWidth / 20);
+}
+
 TEST_F(ImportedPages, WordsAtTheEndOfALineBeginEarlierThanRunIntoTheMargin)
 {
     const Text note = Note("C5", 2, "half");

@@ -156,6 +156,16 @@ TEST(WordsForAll, AreNoNamesOfPeopleOrWorks)
         EXPECT_FALSE(NamesPeopleOrWork(TextData(words, 0))) << words;
 }
 
+TEST(WordsForAll, LeadBackOrEndThePiece)
+{
+    for (const char* words : {"Fine", "M. D. C.", "D.C. al Fine", "D.S. e poi la Coda", "Menuetto da capo"}) {
+        EXPECT_TRUE(LeadsBackOrEnds(TextData(words, 0))) << words;
+        EXPECT_FALSE(NamesPeopleOrWork(TextData(words, 0))) << words;
+    }
+    for (const char* words : {"poco a poco accelerando al fine", "D. C. Miller", "pizz.", ""})
+        EXPECT_FALSE(LeadsBackOrEnds(TextData(words, 0))) << words;
+}
+
 TEST_F(ScannedPages, KeepTitlesInTheMiddleAlthoughTheirLettersAreNarrower)
 {
     CMeasure& first = Measure(0, 0);

@@ -74,8 +74,8 @@ public:
 private:
     void AddMarks(const StemArticulations& marks)
     {
-        AddFlat(Articulation::Tenuto, marks.tenuto);
-        AddFlat(Articulation::Staccato, marks.staccato);
+        AddFlat(Articulation::Tenuto, marks.tenuto, false);
+        AddFlat(Articulation::Staccato, marks.staccato, marks.staccato != marks.tenuto);
         AddOutside(Articulation::Accent, marks.accent);
         AddOutside(Articulation::SoftAccent, marks.softAccent);
         AddMordent(marks.mordent, marks.upperAccidental);
@@ -148,9 +148,9 @@ private:
         Add(kind, side);
     }
 
-    /// A dot or a dash would vanish on a line: it goes into the space on the side of the notes. Beyond the staff it has
-    /// no reason to stand off.
-    void AddFlat(Articulation kind, int side)
+    /// A dot or a dash would vanish on a line: it goes into the space on the side of the notes. Beyond the staff a dot
+    /// has no reason to stand off, but a dash in the place of the next ledger line would look like one.
+    void AddFlat(Articulation kind, int side, bool isCloseOutside)
     {
         if (side == 0)
             return;
@@ -158,7 +158,7 @@ private:
         const int outward = side < 0 ? 1 : -1;
         const bool onLine = (position - topLine) % 2 == 0;
         const bool isOutside = side < 0 ? StepOf(position) - 1 > TopLineStep : StepOf(position) + 1 < ReferenceStep;
-        Put(onLine || isOutside ? position - outward : position, kind, side < 0);
+        Put(onLine || (isOutside && isCloseOutside) ? position - outward : position, kind, side < 0);
         position += 2 * outward;
         (side < 0 ? edges.above : edges.below) = position - outward;
     }

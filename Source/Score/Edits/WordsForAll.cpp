@@ -88,9 +88,15 @@ bool HaveSameWords(const TextData& a, const TextData& b)
 bool NamesPeopleOrWork(const TextData& text)
 {
     static const QRegularExpression name(QStringLiteral("\\s\\p{Lu}\\S*$|\\d{4}|\\b[Oo]p\\. ?\\d"));
-    static const QRegularExpression daCapo(QStringLiteral("\\bD\\. ?[CS]\\.?\\s*$"));
-    const QString line = JoinLines(text);
-    return !IsTextForAll(text, false) && name.match(line).hasMatch() && !daCapo.match(line).hasMatch();
+    return !IsTextForAll(text, false) && name.match(JoinLines(text)).hasMatch() && !LeadsBackOrEnds(text);
+}
+
+bool LeadsBackOrEnds(const TextData& text)
+{
+    static const QRegularExpression words(QStringLiteral("\\bD\\. ?[CS]\\.?(\\s*$|\\s+(al|e|sin|senza)\\b)|"
+                                                         "\\b(da capo|dal segno)\\b|^\\W*fine\\W*$"),
+                                          QRegularExpression::CaseInsensitiveOption);
+    return words.match(JoinLines(text)).hasMatch();
 }
 
 bool NamesPlayer(const TextData& text)

@@ -24,6 +24,9 @@ bool BeginsPassage(const TextData& text, bool standsAboveScore);
 /// "F. Schubert (1797-1828)" and "Op. 7" do.
 bool NamesPeopleOrWork(const TextData& text);
 
+/// Returns whether the music goes back or ends behind a text, as it does at "M. D. C.", "D.S. al Fine" and "Fine".
+bool LeadsBackOrEnds(const TextData& text);
+
 /// Returns whether a text ends like the name of a player's part: "Violin I", "Horn in F".
 bool NamesPlayer(const TextData& text);
 

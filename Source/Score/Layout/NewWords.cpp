@@ -1,6 +1,7 @@
 #include "Score/Layout/NewWords.h"
 
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Edits/WordsForAll.h"
 #include "Score/Layout/Fingerings.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
@@ -18,19 +19,25 @@ namespace vx {
 
 namespace {
 
-bool StandsBehindNotes(const CTextChunk& words)
+/// Other words behind the last note speak of the next bar, and begin there.
+bool EndsWithItsBar(const CTextChunk& words)
 {
     constexpr int32_t NearBarline = MeasureWidth / 100;
-    return words.GetPosition() >= MeasureWidth - NearBarline;
+    return words.GetPosition() >= MeasureWidth - NearBarline && LeadsBackOrEnds(words.GetTextData());
 }
 
-/// Returns how far beyond its last bar a line may hold words: a short one up to the margin of the page.
+/// Returns how far beyond a bar its line may hold words: over the following bars, and a short one up to the margin of
+/// the page.
 int32_t FindRoomBehind(const CSystem& bar)
 {
     const SystemLine* line = bar.GetPart().FindSystemLineOfBar(bar);
     if (line == nullptr)
         return 0;
-    return std::max(line->GetPage().GetContentWidth() - line->GetLeftIndent() - line->FirstStaff()->GetWidth(), 0);
+    int32_t room =
+        std::max(line->GetPage().GetContentWidth() - line->GetLeftIndent() - line->FirstStaff()->GetWidth(), 0);
+    for (const CSystem* next = bar.GetNextSystem(); next != nullptr && !next->OpensLine(); next = next->GetNextSystem())
+        room += next->GetWidth();
+    return room;
 }
 
 /// Returns how far the words would run into the margin, or else beyond the barline, in layout units. A new key or metre
@@ -38,8 +45,8 @@ int32_t FindRoomBehind(const CSystem& bar)
 int32_t FindExcess(CTextChunk& words)
 {
     const CMeasure& measure = *words.GetMeasure();
-    const int32_t end = StandsBehindNotes(words) ? measure.XOfPosition(MeasureWidth)
-                                                 : measure.GetSystemWidth() + FindRoomBehind(measure.GetSystem());
+    const int32_t end = EndsWithItsBar(words) ? measure.XOfPosition(MeasureWidth)
+                                              : measure.GetSystemWidth() + FindRoomBehind(measure.GetSystem());
     return measure.XOfPosition(StaffSign(words).GetStretches().front().to) - end;
 }
 
@@ -61,12 +68,10 @@ void NewWords::EndWithBars(CEditTransaction& transaction, const CPart& part)
 {
     for (const auto& staff : part.GetSystemManager().GetStaves()) {
         for (const CMeasure* measure : staff->GetMeasures()) {
-            const CSystem* next = measure->GetSystem().GetNextSystem();
-            const bool endsLine = next == nullptr || next->OpensLine();
             for (const auto& chunk : measure->GetChunks()) {
                 auto* words = chunk->tag == tags::Text ? static_cast<CTextChunk*>(chunk.get()) : nullptr;
-                if (words != nullptr && (endsLine || StandsBehindNotes(*words)) && sides.count(words) != 0 &&
-                    FindFingeredEvent(*words) == nullptr && FindExcess(*words) > 0)
+                if (words != nullptr && sides.count(words) != 0 && FindFingeredEvent(*words) == nullptr &&
+                    FindExcess(*words) > 0)
                     moved.push_back({words, words->GetMeasure(), words->GetPosition()});
             }
         }

@@ -10,8 +10,8 @@ namespace vx {
 class CMeasure;
 class CTextChunk;
 
-/// The words of music that is being laid out. They begin at their notes, except at the end of a line, where they would
-/// run into the margin, and behind the last note of a bar: there they end with the bar.
+/// The words of music that is being laid out. They begin at their notes, except where they would run into the margin.
+/// Those that lead back or end the piece, such as "M. D. C.", end with their bar.
 class NewWords
 {
 public:

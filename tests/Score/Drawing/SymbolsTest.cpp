@@ -355,6 +355,24 @@ TEST_F(SymbolsTest, DotsBeyondTheStaffStandEquallyFarFromTheirNotes)
     }
 }
 
+TEST_F(SymbolsTest, DashesBeyondTheStaffStandBetweenThePlacesOfLedgerLines)
+{
+    for (const int8_t side : {-1, 1}) {
+        StemArticulations marks;
+        marks.tenuto = side;
+        for (const int step : {0, 1, 2, 3}) {
+            const int note = side < 0 ? NotePositionAt(8 + step) : NotePositionAt(-step);
+            Sheet sheet(ScaleOfZoom(400), 12);
+            DrawArticulations(sheet.context, 6 * Space, FindStartOfMarks(note * HeightOfStep, note * HeightOfStep),
+                              &marks, {});
+            const double fromLine = std::abs(InkMass(sheet.image).middle.y() -
+                                             sheet.context.InkYOfPosition(NotePositionAt(side < 0 ? 8 : 0))) /
+                                    sheet.context.GetLineSpacing();
+            EXPECT_NEAR(fromLine - std::floor(fromLine), 0.5, 0.2) << note;
+        }
+    }
+}
+
 /// Slurs pass over them by this.
 TEST_F(SymbolsTest, MarksReachAsFarAsTheirInk)
 {
