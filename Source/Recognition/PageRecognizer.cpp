@@ -24,10 +24,11 @@ namespace {
 constexpr double LowestStaff = 4, UsualStaff = 7, HighestStaff = 10;
 constexpr double MillimetresPerInch = 25.4;
 
-constexpr int LinesOfTablature = 6;
+constexpr int LinesOfTablature = 6, LinesOfBassTablature = 4;
 constexpr double SpaceOfTablature = 1.5; // of the space in other staves
 
-/// In pixels, as if all staves had five lines. Tablatures only count where there is nothing else.
+/// In pixels, as if all staves had five lines. Tablatures only count where there is nothing else. Four lines may be one
+/// for a bass, or percussion.
 double MedianStaffHeight(const StaffTable& table)
 {
     std::vector<double> heights, tablatures;
@@ -36,6 +37,8 @@ double MedianStaffHeight(const StaffTable& table)
         const double height = lines.lineCount > 1 ? 4.0 * lines.Height() / (lines.lineCount - 1) : 4.0 * staff.space;
         if (lines.lineCount == LinesOfTablature)
             tablatures.push_back(height / SpaceOfTablature);
+        else if (lines.lineCount == LinesOfBassTablature)
+            tablatures.push_back(height);
         else
             heights.push_back(height);
     }

@@ -188,6 +188,22 @@ TEST(PageRecognizer, TakesTheResolutionFromTheStavesWhenTheStatedOneIsAbsurd)
     }
 }
 
+TEST(PageRecognizer, KeepsTheResolutionAboveTheWiderLinesOfABassTablature)
+{
+    DrawnPage page(2480, 1600);
+    for (int top = 200; top < 1400; top += 600) {
+        page.Staff(200, 2280, top, 24);
+        page.Staff(200, 2280, top + 250, 36, 4);
+    }
+    int dpi = 0, staves = 0;
+    RunPage(std::move(page.bitmap), [&](const char*, const CPageRecognizer& recognizer, const ToolkitImage&) {
+        dpi = recognizer.Image().Scale().dpi;
+        staves = recognizer.Staves().Count();
+    });
+    EXPECT_EQ(staves, 4);
+    EXPECT_EQ(dpi, 300);
+}
+
 TEST(PageRecognizer, KeepsTheFirstStavesOfAnOverfullPage)
 {
     DrawnPage page(1200, 4200);
