@@ -320,6 +320,16 @@ bool CLocMgrKeySign::ShowsKeyAtStart(const StaffRange& system) const
     });
 }
 
+/// Whether all lines before this one show their key, and none from here on does: some printers change to C without
+/// naturals. A single line, or a single staff, may have lost its key.
+bool CLocMgrKeySign::EndsKeyAt(const std::vector<StaffRange>& systems, size_t index) const
+{
+    const auto shows = [&](const StaffRange& system) { return ShowsKeyAtStart(system); };
+    const auto here = systems.begin() + index;
+    return index >= 2 && systems.size() - index >= 2 && systems[index].Count() >= 2 &&
+           std::all_of(systems.begin(), here, shows) && std::none_of(here, systems.end(), shows);
+}
+
 void CLocMgrKeySign::EmitAll(CScoreBuilder& builder, int cursor)
 {
     CLocMgr::EmitAll(builder, cursor);
@@ -327,13 +337,15 @@ void CLocMgrKeySign::EmitAll(CScoreBuilder& builder, int cursor)
     for (size_t i = 0; i < systems.size(); ++i) {
         const bool mayBeginPiece =
             i == 0 || (set.barlines.ClosesSection(systems[i - 1].first) && ShowsKeyAtStart(systems[i - 1]));
-        if (!mayBeginPiece || ShowsKeyAtStart(systems[i]))
+        const bool isOver = EndsKeyAt(systems, i);
+        if ((!mayBeginPiece && !isOver) || ShowsKeyAtStart(systems[i]))
             continue;
         for (int staff = systems[i].first; staff < systems[i].end; ++staff) {
             const StaffRecord& lines = set.Staves()[staff];
             const CRect header(lines.xStart, lines.First().Top(), lines.xStart + LatestStart * lines.space,
                                lines.First().Bottom());
-            if (set.timeSignatures.HasEntryInColumn(staff, header) && builder.SetCursorToStaff(cursor, staff))
+            if ((isOver || set.timeSignatures.HasEntryInColumn(staff, header)) &&
+                builder.SetCursorToStaff(cursor, staff))
                 builder.AddKeySignature(cursor, {header.left, header.top, header.left + lines.space, header.bottom},
                                         CKeySignatureChunk::Sharps, 0);
         }

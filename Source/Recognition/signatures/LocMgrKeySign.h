@@ -55,6 +55,8 @@ public:
     /// The last accidentals of a worn key signature are easily missed. Gives them back to a staff where the same staff
     /// of most systems has them, and so do its neighbours.
     void CompleteWornKeys();
+    /// Whether the piece goes on in C from a line on.
+    bool EndsKeyAt(const std::vector<StaffRange>& systems, size_t index) const;
 
 private:
     bool ShowsKeyAtStart(const StaffRange& system) const;

@@ -5,12 +5,16 @@
 #include "Recognition/staves/BarlineSearch.h"
 
 #include "Recognition/staves/RunClassifiers.h"
+#include "Recognition/staves/SystemGeometry.h"
 
 #include <algorithm>
 
 namespace vx {
 
 namespace {
+
+constexpr int FullStaffLines = 5;
+constexpr int NearestToDottedLine = 3; // spaces to another barline
 
 class BarlineSearch
 {
@@ -47,7 +51,79 @@ private:
         else {
             AddClosingLines(system);
         }
+        AddDottedLines(system);
         ClusterBarlineWidths(system, u, barlines.onStaves);
+    }
+
+    /// A dotted or dashed barline parts a bar, or announces a new key. It must cross all staves of the system.
+    void AddDottedLines(const StaffRange& system)
+    {
+        const SystemGeometry geometry(table, system, u);
+        std::vector<BarlineRow> dotted;
+        for (int i = system.first; i < system.end; ++i)
+            dotted.push_back(DottedLines(table[i]));
+        for (const BarlineEntry& first : dotted[0]) {
+            BarlineRow line;
+            for (int i = system.first; i < system.end; ++i) {
+                const int x = first.x0 + geometry.Shift(i, first.x0);
+                const auto isThere = [&](const BarlineEntry& other) { return std::abs(other.x0 - x) <= 2 * u; };
+                const auto isNear = [&](const BarlineEntry& other) {
+                    return std::abs(other.x0 - x) < NearestToDottedLine * table[i].space;
+                };
+                const BarlineRow &known = barlines.onStaves[i], &row = dotted[i - system.first];
+                const auto found = std::find_if(row.begin(), row.end(), isThere);
+                if (found == row.end() || std::any_of(known.begin(), known.end(), isNear))
+                    break;
+                line.push_back(*found);
+            }
+            if (int(line.size()) < system.Count())
+                continue;
+            for (int i = system.first; i < system.end; ++i) {
+                BarlineRow& known = barlines.onStaves[i];
+                const BarlineEntry& stroke = line[i - system.first];
+                const auto isBehind = [&](const BarlineEntry& other) { return other.x0 > stroke.x0; };
+                known.insert(std::find_if(known.begin(), known.end(), isBehind), stroke);
+            }
+        }
+    }
+
+    /// The columns of dots or dashes in every space of a staff, with nothing but its lines beside them.
+    BarlineRow DottedLines(const StaffRecord& staff)
+    {
+        BarlineRow row;
+        if (staff.LineCount() != FullStaffLines)
+            return row;
+        const int s = staff.space, widest = std::max(4, s / 4), room = s / 2;
+        const Rect16 band = StaffBand(staff);
+        image.ColumnProfile(band, columns);
+        const int bare = staff.lineSum + std::max(1, s / 10);
+        for (const ColumnRun& run : ColumnRuns(band, staff.lineSum + s / 2)) {
+            const auto isBare = [&](int from, int to) {
+                for (int x = std::max(0, from - band.left); x < std::min(to - band.left, columns.Size()); ++x)
+                    if (columns[x] > bare)
+                        return false;
+                return true;
+            };
+            if (run.width <= widest && run.x > staff.xStart + 4 * s && run.End() < staff.xEnd - 2 * s &&
+                isBare(run.x - room, run.x - 1) && isBare(run.End() + 1, run.End() + room) && IsDotted(staff, run))
+                row.push_back({run.x, band.top, run.End(), band.bottom, StrokeKind::Thin});
+        }
+        return row;
+    }
+
+    bool IsDotted(const StaffRecord& staff, const ColumnRun& run) const
+    {
+        const StaffSegment lines = StaffLinesAt(staff, run.x);
+        const int toSpace = staff.lineSum / lines.lineCount / 2 + 2, x = run.x + run.width / 2;
+        for (int i = 0; i + 1 < lines.lineCount; ++i) {
+            const int top = lines.lineY[i] + toSpace, bottom = lines.lineY[i + 1] - toSpace;
+            int ink = 0;
+            image.ForEachBlackRunOfColumn(
+                x, top, bottom, [&](const auto& dot) { ink += std::min(dot.end, bottom) - std::max(dot.start, top); });
+            if (5 * ink < bottom - top || 5 * ink > 4 * (bottom - top))
+                return false;
+        }
+        return true;
     }
 
     /// The lines that close a system or a section may stop at the gaps that its other barlines cross. Without those at

@@ -78,6 +78,20 @@ TEST_F(SignatureSources, AWornKeyIsCompletedOnlyWhereItsNeighboursVouchForIt)
     }
 }
 
+TEST_F(SignatureSources, AKeyIsOverWhereNoStaffShowsItAnyLonger)
+{
+    const StaffRecord upper = table[0], lower = table[1];
+    table.staves = {upper, lower, upper, lower, upper, lower, upper, lower};
+    set.SetUpStaffGeometry();
+    for (const int staff : {0, 1, 2, 3})
+        set.keySignatures.AddOrReplace(staff, true, Accidentals(1, 120));
+    const auto endsAt = [&](size_t line) { return set.keySignatures.EndsKeyAt(table.Systems(), line); };
+    EXPECT_TRUE(endsAt(2));
+    EXPECT_FALSE(endsAt(1) || endsAt(3));
+    set.keySignatures.AddOrReplace(7, true, Accidentals(1, 120)); // it was only lost in between
+    EXPECT_FALSE(endsAt(2));
+}
+
 TEST_F(SignatureSources, WhatIsLeftOfAWornKeyIsNoRest)
 {
     table.staves = {page.Staff(50, 950, 100), page.Staff(50, 950, 300), page.Staff(50, 950, 500)};

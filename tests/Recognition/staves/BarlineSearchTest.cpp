@@ -55,5 +55,34 @@ TEST(BarlineSearch, TwoOfFourStavesWithAStemAtTheSamePlaceHaveNoBarlineThere)
     EXPECT_EQ(FindBarlines(image, table).onStaves[0].size(), 4U);
 }
 
+TEST(BarlineSearch, FindsTheDottedAndTheDashedLineThatCrossAllStaves)
+{
+    DrawnPage page(1800, 700);
+    page.Fill({100, 199, 103, 481});
+    for (const int top : {200, 400}) {
+        page.Staff(100, 1700, top);
+        for (const int x : {900, 1697})
+            page.Fill({x, top - 1, x + 3, top + 81});
+        for (int y = top + 2; y < top + 80; y += 7)
+            page.Fill({500, y, 503, y + 3});
+        for (int y = top + 5; y < top + 80; y += 20)
+            page.Fill({1300, y, 1303, y + 10});
+        if (top == 200) // dots on one staff only
+            for (int y = top + 2; y < top + 80; y += 7)
+                page.Fill({700, y, 703, y + 3});
+    }
+    const CRunLengthImage& image = page.Runs();
+    CStaffDetector detector(image, StaffMetrics::Of(image));
+    StaffTable table;
+    ASSERT_TRUE(detector.Detect());
+    detector.FillStaffTable(table);
+    GroupStaves(image, table);
+    std::vector<int> places;
+    const PageBarlines barlines = FindBarlines(image, table);
+    for (const BarlineEntry& barline : barlines.onStaves[0])
+        places.push_back(barline.x0 / 10);
+    EXPECT_THAT(places, testing::ElementsAre(10, 50, 90, 130, 169));
+}
+
 } // namespace
 } // namespace vx
