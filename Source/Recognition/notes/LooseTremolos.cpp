@@ -24,7 +24,7 @@ class StrokeFinder
 {
 public:
     StrokeFinder(const CRunLengthImage& image, const StaveParams& staff)
-        : image(image), s(staff.Space()),
+        : image(image), staff(staff), s(staff.Space()),
           thinnest(std::max(int(ThinnestStroke * s), 2 * staff.LineSum() / std::max(staff.LineCount(), 1)))
     {}
 
@@ -43,7 +43,8 @@ public:
         // Those of whole notes may end before the middle of the way.
         for (const int x : {(way.first + way.end) / 2, way.first + way.Length() / 4})
             if (const std::vector<CRect> strokes = StrokesAt(x, way, both, first.stemless);
-                int(strokes.size()) >= (first.stemless ? 1 : FewestStrokes) && int(strokes.size()) <= MostStrokes) {
+                int(strokes.size()) >= (first.stemless ? 1 : FewestStrokes) && int(strokes.size()) <= MostStrokes &&
+                !CrossesBarline(way)) {
                 LooseTremolo tremolo{&first, &second, int(strokes.size()), {}};
                 for (const CRect& stroke : strokes)
                     tremolo.rect.UnionWith(stroke);
@@ -53,6 +54,18 @@ public:
     }
 
 private:
+    /// What looks like a stroke there is a tie along a line of the staff.
+    bool CrossesBarline(Span way) const
+    {
+        for (int x = way.first; x < way.end; ++x) {
+            const StaffSegment lines = staff.LinesAt(x);
+            const Run run = image.ColumnRunAt(x, (lines.Top() + lines.Bottom()) / 2);
+            if (run.black && run.start <= lines.Top() && run.end >= lines.Bottom())
+                return true;
+        }
+        return false;
+    }
+
     static const CRect& SideOf(const CLocStem& note) { return note.stemless ? note.notesRect : note.stemRect; }
 
     /// They are equally long: what is shorter is the edge of a head.
@@ -105,6 +118,7 @@ private:
     }
 
     const CRunLengthImage& image;
+    const StaveParams& staff;
     const int s;
     const int thinnest; ///< of a stroke: lines of the staff are thinner
 };

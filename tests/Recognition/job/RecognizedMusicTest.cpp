@@ -176,6 +176,15 @@ TEST_F(RecognizedMusic, TheStrokesOfATremoloNeedNotReachItsNotes)
     EXPECT_THAT(across, ElementsAre(2, 2, 2, 1)); // that right behind a barline too
 }
 
+TEST_F(RecognizedMusic, ATieAlongALineOfTheStaffIsNoTremolo)
+{
+    const CRecogItem page{TEST_DATA "/recognition/tied-whole-notes.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    EXPECT_EQ(ListShortScore(result.Part(), 0), "1:72~ | 1:72~ | 1:72 | 1:69~ | 1:69");
+    for (const auto& spanner : result.Part().GetStaff(0)->GetSpanners())
+        EXPECT_NE(spanner->tag, tags::Tremolo);
+}
+
 TEST_F(RecognizedMusic, TheNumbersOfSixteenthsAreNoBarlinesWhereNoneCrossesTheGap)
 {
     for (const char* file :
