@@ -9,6 +9,16 @@
 namespace vx {
 namespace {
 
+StaffTable FindSystems(const CRunLengthImage& image)
+{
+    CStaffDetector detector(image, StaffMetrics::Of(image));
+    EXPECT_TRUE(detector.Detect());
+    StaffTable table;
+    detector.FillStaffTable(table);
+    GroupStaves(image, table);
+    return table;
+}
+
 TEST(BarlineSearch, FindsTheLinesThatCloseASystemOrASectionWhenOnlyTheyStopAtItsGap)
 {
     DrawnPage page(1800, 700);
@@ -21,11 +31,7 @@ TEST(BarlineSearch, FindsTheLinesThatCloseASystemOrASectionWhenOnlyTheyStopAtIts
         page.Fill({1690, top - 1, 1700, top + 81});
     }
     const CRunLengthImage& image = page.Runs();
-    CStaffDetector detector(image, StaffMetrics::Of(image));
-    StaffTable table;
-    ASSERT_TRUE(detector.Detect());
-    detector.FillStaffTable(table);
-    GroupStaves(image, table);
+    StaffTable table = FindSystems(image);
     PageBarlines strokes = FindBarlines(image, table);
     std::vector<BarlineStyle> styles;
     for (const TypedBarline& barline : TypeSystemBarlines(table, image.Scale(), strokes.onStaves))
@@ -46,11 +52,7 @@ TEST(BarlineSearch, TwoOfFourStavesWithAStemAtTheSamePlaceHaveNoBarlineThere)
     }
     page.Fill({100, 199, 103, 881});
     const CRunLengthImage& image = page.Runs();
-    CStaffDetector detector(image, StaffMetrics::Of(image));
-    StaffTable table;
-    ASSERT_TRUE(detector.Detect());
-    detector.FillStaffTable(table);
-    GroupStaves(image, table);
+    StaffTable table = FindSystems(image);
     ASSERT_EQ(table.Systems().size(), 1U);
     EXPECT_EQ(FindBarlines(image, table).onStaves[0].size(), 4U);
 }
@@ -72,11 +74,7 @@ TEST(BarlineSearch, FindsTheDottedAndTheDashedLineThatCrossAllStaves)
                 page.Fill({700, y, 703, y + 3});
     }
     const CRunLengthImage& image = page.Runs();
-    CStaffDetector detector(image, StaffMetrics::Of(image));
-    StaffTable table;
-    ASSERT_TRUE(detector.Detect());
-    detector.FillStaffTable(table);
-    GroupStaves(image, table);
+    StaffTable table = FindSystems(image);
     std::vector<int> places;
     const PageBarlines barlines = FindBarlines(image, table);
     for (const BarlineEntry& barline : barlines.onStaves[0])
