@@ -13,6 +13,13 @@ constexpr size_t BannerWidth = 59;
 /// Always with a full stop, whatever the user's locale says.
 std::string FormatReal(double number, int decimals) { return QByteArray::number(number, 'f', decimals).toStdString(); }
 
+/// Whether a text has it as it is. Nearly all characters are plain.
+bool IsPlain(char character)
+{
+    return character >= ' ' && character <= '~' && character != '"' && character != '&' && character != '\'' &&
+           character != '<' && character != '>';
+}
+
 /// Returns how many bytes the character has that begins with a byte above 127; 0 when XML cannot hold it.
 size_t LengthOfWideCharacter(const char* bytes)
 {
@@ -136,7 +143,13 @@ void CVXXmlWriter::EndStartTag()
 
 void CVXXmlWriter::WriteText(const char* content)
 {
-    while (*content != '\0') {
+    while (true) {
+        const char* const start = content;
+        while (IsPlain(*content))
+            ++content;
+        text.append(start, content);
+        if (*content == '\0')
+            return;
         if (static_cast<uint8_t>(*content) < 0x80) {
             WriteChar(*content++);
             continue;

@@ -81,7 +81,7 @@ void EnlargeLyrics(CScore& score, double size)
 /// A system of many staves gets smaller ones, so that it fits on the page.
 void ChooseStaffSize(CPart& part, double factor)
 {
-    const CSystemManager& manager = part.GetSystemManager();
+    CSystemManager& manager = part.GetSystemManager();
     const PageFormat page = part.pageSetup.GetPageFormat(0);
     const int32_t height = page.height - page.topMargin - page.bottomMargin;
     const auto shown =
@@ -96,6 +96,7 @@ void ChooseStaffSize(CPart& part, double factor)
                           100;
     const int32_t fitting = std::clamp(height / (std::max(shown, 1) * RoomOfStaff), SmallestStaffSpace, usual);
     const int32_t space = std::max(static_cast<int32_t>(fitting * factor * FindSizeForPaper(page)), SmallestStaffSpace);
+    const CSystemManager::UpdatePause pause(manager);
     for (const auto& staff : manager.GetStaves()) {
         for (CMeasure* measure : staff->GetMeasures())
             measure->SetParam(CMeasure::LineSpacing, staff->IsTablature() ? space * TablaturePercent / 100 : space);

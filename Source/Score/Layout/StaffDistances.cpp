@@ -5,6 +5,7 @@
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/System.h"
+#include "Score/SystemManager.h"
 
 #include <algorithm>
 #include <vector>
@@ -75,6 +76,7 @@ void ShrinkToPage(const SystemLine& line, int32_t room)
     const double factor = static_cast<double>(room - around) / static_cast<double>(FindNewHeight(line) - around);
     if (factor >= 1 || factor < Smallest)
         return;
+    const CSystemManager::UpdatePause pause(line.FirstBar().GetManager());
     for (const auto& staffLine : line.GetStaffLines()) {
         for (CMeasure* measure : staffLine->GetMeasures()) {
             for (const CMeasure::Param param : {CMeasure::LineSpacing, CMeasure::SpaceAbove, CMeasure::SpaceBelow})

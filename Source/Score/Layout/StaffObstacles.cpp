@@ -84,7 +84,10 @@ StaffObstacles::Profile StaffObstacles::GetProfile(const CMeasure& measure, bool
     };
     for (const Obstacle& obstacle : obstacles[measure.GetIndex()]) {
         const int32_t reach = below ? lines.bottom - obstacle.extent.bottom : obstacle.extent.top - lines.top;
-        for (int32_t column = columnAt(obstacle.from); reach > 0 && column <= columnAt(obstacle.to); ++column)
+        if (reach <= 0)
+            continue;
+        const int32_t end = columnAt(obstacle.to);
+        for (int32_t column = columnAt(obstacle.from); column <= end; ++column)
             profile[column] = std::max(profile[column], reach);
     }
     return profile;
