@@ -184,6 +184,44 @@ bool IsMostlySet(const ToolkitImage& image)
     return 2 * light >= int64_t(width) * height;
 }
 
+/// Fills a new image of the same size and kind with pieces of the rows of an old one, and with paper where none come.
+class PixelMover
+{
+public:
+    PixelMover(const ToolkitImage& source, ToolkitImage& destination)
+        : source(source), destination(destination), isBilevel(ImageBitCount(source) == 1),
+          paperIsSet(IsMostlySet(source))
+    {
+        if (!isBilevel && paperIsSet)
+            std::fill(destination.dib.begin() + destination.bitsOffset, destination.dib.end(), 255);
+    }
+
+    /// Fills the columns from start to end - 1 of a row, as far as the old row reaches when it begins at a column.
+    void MovePiece(int fromY, int toY, int start, int end, int left)
+    {
+        if (fromY < 0 || fromY >= ImageHeight(source))
+            return;
+        const uint8_t* from = ImageRow(source, fromY);
+        uint8_t* to = ImageRow(destination, toY);
+        const int first = std::max(start, left), last = std::min(end, left + ImageWidth(source));
+        if (isBilevel)
+            AddBits(to, first, from, first - left, last - first, paperIsSet);
+        else if (first < last)
+            std::copy(from + first - left, from + last - left, to + first);
+    }
+
+    void Finish()
+    {
+        if (isBilevel && paperIsSet)
+            InvertImage(destination); // until now a set bit was ink
+    }
+
+private:
+    const ToolkitImage& source;
+    ToolkitImage& destination;
+    const bool isBilevel, paperIsSet;
+};
+
 bool CanRotate(const ToolkitImage& image)
 {
     const PixelType type = ImageType(image);
@@ -222,10 +260,7 @@ int ShearRotate(ToolkitImage& image, double degrees)
     MoveImageOrigin(image, turned, (width - width * c + height * s) / 2, (height - width * s - height * c) / 2,
                     -degrees * Pi / 180);
 
-    const bool bilevel = ImageBitCount(image) == 1;
-    const bool paperIsSet = IsMostlySet(image);
-    if (!bilevel && paperIsSet)
-        std::fill(turned.dib.begin() + turned.bitsOffset, turned.dib.end(), 255);
+    PixelMover mover(image, turned);
 
     // Three shears make a turn: rows move sideways, then columns up or down, then rows again.
     const double slant = std::tan(degrees * Pi / 360);
@@ -236,7 +271,6 @@ int ShearRotate(ToolkitImage& image, double degrees)
         columnShift[x + margin] = int(std::lround((x - width / 2) * s));
 
     ShareWork(height, [&](int y) {
-        uint8_t* to = ImageRow(turned, y);
         const int shift = rowShift(y);
         const int* down = columnShift.data() + margin - shift;
         for (int start = 0, end = 0; start < width; start = end) {
@@ -244,20 +278,37 @@ int ShearRotate(ToolkitImage& image, double degrees)
             while (end < width && down[end] == down[start])
                 ++end;
             const int fromY = y - down[start];
-            if (fromY < 0 || fromY >= height)
-                continue;
-            const uint8_t* from = ImageRow(image, fromY);
-            const int toLeft = shift + rowShift(fromY);
-            const int first = std::max(start, toLeft), last = std::min(end, toLeft + width);
-            if (bilevel)
-                AddBits(to, first, from, first - toLeft, last - first, paperIsSet);
-            else if (first < last)
-                std::copy(from + first - toLeft, from + last - toLeft, to + first);
+            mover.MovePiece(fromY, y, start, end, shift + rowShift(fromY));
         }
     });
-    if (bilevel && paperIsSet)
-        InvertImage(turned);
+    mover.Finish();
     image = std::move(turned);
+    return ImageOk;
+}
+
+int MoveWithinColumns(ToolkitImage& image, const std::function<void(int y, std::vector<int>& drops)>& dropsOfRow)
+{
+    if (!CanRotate(image))
+        return ImageNotSupported;
+    const int width = ImageWidth(image), height = ImageHeight(image);
+    ToolkitImage moved;
+    if (const int result = CreateImage(moved, height, width, ImageType(image)); result != ImageOk)
+        return result;
+    CopyImageResolution(moved, image);
+    MoveImageOrigin(image, moved, 0, 0, 0);
+
+    PixelMover mover(image, moved);
+    ShareWork(height, [&](int y) {
+        std::vector<int> drops(width);
+        dropsOfRow(y, drops);
+        for (int start = 0, end = 0; start < width; start = end) {
+            while (end < width && drops[end] == drops[start])
+                ++end;
+            mover.MovePiece(y + drops[start], y, start, end, 0);
+        }
+    });
+    mover.Finish();
+    image = std::move(moved);
     return ImageOk;
 }
 

@@ -83,11 +83,14 @@ PageOutcome CPageRecognizer::ReadPage(RecogPageRequest& request, CProgressInterf
     const auto isAskew = [&](int skew) { return (request.skew = skew) != 0; };
     if (request.deskewAllowed && isAskew(MeasureSkewOfLines(image, metrics)))
         return PageOutcome::Askew;
+    if (request.straighteningAllowed && !(request.bend = PageBend::Of(image, metrics)).IsFlat())
+        return PageOutcome::Bent;
     std::future<trevakin::Image> picture = WorkAhead([&] { return EngineImage(request, image); });
     if (!FindStaves(metrics))
         return PageOutcome::NoStaves;
     if (request.deskewAllowed && isAskew(staves.pageSkew))
         return PageOutcome::Askew;
+    PassDone("staves");
     request.tooManyStaves = staves.overflowed;
     FindBarlines();
     if (request.builder != nullptr) {
@@ -125,7 +128,6 @@ bool CPageRecognizer::FindStaves(const StaffMetrics& metrics)
         if (!ClassicFindStaves(image, metrics, staves))
             return false;
     }
-    PassDone("staves");
     return true;
 }
 

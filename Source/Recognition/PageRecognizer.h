@@ -3,6 +3,7 @@
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/neural/LearnedNet.h"
 #include "Recognition/staves/BarlineSearch.h"
+#include "Recognition/staves/PageBend.h"
 #include "Score/PageImageList.h"
 
 #include <functional>
@@ -20,11 +21,13 @@ struct RecogPageRequest
     const DibHeader* bitmap = nullptr;  ///< bilevel, with square pixels; a clear bit is ink
     const ToolkitImage* grey = nullptr; ///< the same page for the networks; without it they see the bitmap
     bool deskewAllowed = true;
+    bool straighteningAllowed = true;
     CScoreBuilder* builder = nullptr; ///< has begun a part; without one the page is only looked at
     PageImage source;                 ///< for the score to remember
 
     // Answered by the recogniser
     int skew = 0;               ///< with PageOutcome::Askew: turn the page by DeskewAngle(skew) and ask once more
+    PageBend bend;              ///< with PageOutcome::Bent: Straighten the page and ask once more
     bool tooManyStaves = false; ///< only the first MostStavesOnPage were read
 };
 
@@ -32,6 +35,7 @@ enum class PageOutcome
 {
     Recognized,
     Askew,
+    Bent,
     NoStaves,
     TooLarge, ///< a side is longer than LargestPageSide
     Cancelled,

@@ -125,23 +125,29 @@ TEST(PageRecognizer, ReadsATurnedPageLikeTheStraightOne)
     }
 }
 
-TEST(PageRecognizer, KeepsSystemsTogetherOnAPageThatIsBentAtItsSpine)
+TEST(PageRecognizer, ReadsAPageThatIsBentAtItsSpineLikeTheFlatOne)
 {
     constexpr int HighestBend = 40; // pixels, at the very edge
     for (const char* name : {"piano", "quartet", "hymn"}) {
         const ToolkitImage flat = TestPage(name);
+        const PageReading expected = Read(TestPage(name));
         CRunLengthImage printed;
         printed.Rebuild(PageBitmapInfo::OfDib(flat.Header()));
         const int width = printed.Width(), height = printed.Height(), bentPart = width / 4;
-        DrawnPage bent(width, height);
-        for (int x = 0; x < width; ++x) {
-            const double part = std::max(0., 1 - double(x) / bentPart);
-            const int rise = int(std::lround(HighestBend * part * part));
-            printed.ForEachBlackRunOfColumn(x, rise, height, [&](const auto& run) {
-                bent.Fill({x, std::max(0, run.start - rise), x + 1, run.end - rise});
-            });
+        for (const double atBottom : {1., -0.5}) { // of the bend at the top
+            DrawnPage bent(width, height);
+            for (int x = 0; x < width; ++x) {
+                const double part = std::max(0., 1 - double(x) / bentPart);
+                printed.ForEachBlackRunOfColumn(x, 0, height, [&](const auto& run) {
+                    const double bend = HighestBend * (1 + (atBottom - 1) * run.start / height);
+                    const int rise = int(std::lround(bend * part * part));
+                    bent.Fill({x, std::max(0, run.start - rise), x + 1, std::min(height, run.end - rise)});
+                });
+            }
+            const PageReading found = Read(std::move(bent.bitmap));
+            EXPECT_EQ(found.BarsText(), expected.BarsText()) << name << atBottom;
+            EXPECT_EQ(found.NotesText(), expected.NotesText()) << name << atBottom;
         }
-        EXPECT_EQ(Read(std::move(bent.bitmap)).BarsText(), Expected(QLatin1String(name)).BarsText()) << name;
     }
 }
 

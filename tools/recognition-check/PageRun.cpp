@@ -125,10 +125,7 @@ PageOutcome RunPage(ToolkitImage page, const PassObserver& observer)
     recognizer.Options().pedals = recognizer.Options().bowingMarks = true;
     CProgressInterface progress;
     RecogPageRequest request;
-    recognizer.onPassDone = [&](const char* pass) {
-        if (recognizer.Staves().pageSkew == 0 || !request.deskewAllowed)
-            observer(pass, recognizer, images.bilevel);
-    };
+    recognizer.onPassDone = [&](const char* pass) { observer(pass, recognizer, images.bilevel); };
     return images.Recognize(recognizer, request, progress);
 }
 

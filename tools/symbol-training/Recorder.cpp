@@ -38,7 +38,7 @@ std::vector<XYWHRect> RecordQuestions(const Scene& scene, trevakin::NetId id)
     };
     RecogPageRequest request;
     request.bitmap = &page.Header();
-    request.deskewAllowed = false;
+    request.deskewAllowed = request.straighteningAllowed = false;
     CProgressInterface progress;
     recognizer.ProcessPage(request, progress);
     return windows;

@@ -41,11 +41,18 @@ PageOutcome PageImages::Recognize(CPageRecognizer& recognizer, RecogPageRequest&
         request.grey = grey.IsEmpty() ? nullptr : &grey;
         return recognizer.ProcessPage(request, progress);
     };
-    request.deskewAllowed = true;
-    if (const PageOutcome outcome = readAfter(StretchToSquarePixels); outcome != PageOutcome::Askew)
-        return outcome;
-    request.deskewAllowed = false;
-    return readAfter([angle = DeskewAngle(request.skew)](ToolkitImage& page) { return ShearRotate(page, angle); });
+    request.deskewAllowed = request.straighteningAllowed = true;
+    PageOutcome outcome = readAfter(StretchToSquarePixels);
+    if (outcome == PageOutcome::Askew) {
+        request.deskewAllowed = false;
+        outcome =
+            readAfter([angle = DeskewAngle(request.skew)](ToolkitImage& page) { return ShearRotate(page, angle); });
+    }
+    if (outcome == PageOutcome::Bent) {
+        request.deskewAllowed = request.straighteningAllowed = false;
+        outcome = readAfter([bend = request.bend](ToolkitImage& page) { return Straighten(page, bend); });
+    }
+    return outcome;
 }
 
 } // namespace vx

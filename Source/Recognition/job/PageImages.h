@@ -12,7 +12,7 @@ struct PageImages
 {
     bool LoadImages(const CRecogItem& item); ///< false when the file does not give the page
 
-    /// Fills in the images of the request. A page that lies askew is straightened and read once more.
+    /// Fills in the images of the request. A page that lies askew or is bent is straightened and read once more.
     PageOutcome Recognize(CPageRecognizer& recognizer, RecogPageRequest& request, CProgressInterface& progress);
 
     ToolkitImage bilevel; ///< a set bit is paper

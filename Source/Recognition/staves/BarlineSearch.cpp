@@ -13,7 +13,7 @@ namespace vx {
 
 namespace {
 
-constexpr int FullStaffLines = 5;
+constexpr int UsualLineCount = 5;
 constexpr int NearestToDottedLine = 3; // spaces to another barline
 
 class BarlineSearch
@@ -91,7 +91,7 @@ private:
     BarlineRow DottedLines(const StaffRecord& staff)
     {
         BarlineRow row;
-        if (staff.LineCount() != FullStaffLines)
+        if (staff.LineCount() != UsualLineCount)
             return row;
         const int s = staff.space, widest = std::max(4, s / 4), room = s / 2;
         const Rect16 band = StaffBand(staff);

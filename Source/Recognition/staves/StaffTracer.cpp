@@ -382,16 +382,27 @@ std::vector<BareSpot> StaffTracer::BareStavesAt(int x) const
     return found;
 }
 
-std::vector<DetectedLine> StaffTracer::Trace(const BareSpot& spot) const
+/// The distances of the lines from the top one.
+static std::vector<int> OffsetsOf(const BareSpot& spot)
 {
     std::vector<int> offsets;
     for (const int row : spot.rows)
         offsets.push_back(row - spot.rows[0]);
+    return offsets;
+}
+
+StaffTracer::Path StaffTracer::CourseOf(const BareSpot& spot) const
+{
+    const std::vector<int> offsets = OffsetsOf(spot);
     const Path path = FollowBothWays({spot.x, spot.rows[0]}, offsets);
-    for (const int offset : offsets)
-        if (InkPercent(path, offset) < LeastInkPercent)
-            return {};
-    return LinesBeside(path, offsets);
+    const auto isFaint = [&](int offset) { return InkPercent(path, offset) < LeastInkPercent; };
+    return std::any_of(offsets.begin(), offsets.end(), isFaint) ? Path() : path;
+}
+
+std::vector<DetectedLine> StaffTracer::Trace(const BareSpot& spot) const
+{
+    const Path path = CourseOf(spot);
+    return path.rows.empty() ? std::vector<DetectedLine>() : LinesBeside(path, OffsetsOf(spot));
 }
 
 std::optional<StaffSegment> StaffTracer::FollowTo(int x, const StaffSegment& known) const

@@ -30,14 +30,6 @@ public:
     /// The lines that run on from there on both sides; none where they are faint.
     std::vector<DetectedLine> Trace(const BareSpot& spot) const;
 
-    /// Moves each line onto the bare ink near it. One that symbols cover there keeps its distance from the nearest
-    /// other.
-    void MakeExact(StaffSegment& lines) const;
-
-    /// The lines at a column to which they run on from where they are known.
-    std::optional<StaffSegment> FollowTo(int x, const StaffSegment& known) const;
-
-private:
     /// The course of one line: a row for each of its columns.
     struct Path
     {
@@ -47,6 +39,17 @@ private:
         int Right() const { return left + int(rows.size()); }
     };
 
+    /// How the top line runs on from there; an empty path where the lines are faint.
+    Path CourseOf(const BareSpot& spot) const;
+
+    /// Moves each line onto the bare ink near it. One that symbols cover there keeps its distance from the nearest
+    /// other.
+    void MakeExact(StaffSegment& lines) const;
+
+    /// The lines at a column to which they run on from where they are known.
+    std::optional<StaffSegment> FollowTo(int x, const StaffSegment& known) const;
+
+private:
     std::vector<BareSpot> BareStavesAt(int x) const;
     static Path PathOf(const DetectedLine& line, int left, int right);
     std::optional<int> BareRow(int x, int guess) const;
