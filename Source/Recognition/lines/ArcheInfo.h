@@ -59,6 +59,7 @@ struct CArcheInfo : RecogArc
     bool handled = false;      ///< it is in the score
     bool followed = false;     ///< its stroke has been followed from one end to the other
     bool betweenNotes = false; ///< a tie that was looked for between two heads
+    bool alongLine = false;    ///< one of those, which lies in a line of the staff: it can't be a slur
 };
 
 } // namespace vx

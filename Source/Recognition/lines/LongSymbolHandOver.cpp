@@ -54,7 +54,7 @@ bool CLongSymbolRecognizer::IsDuplicateHairpin(const CArcheInfo& hairpin) const
 /// A tiny arc, and one among the ties of a chord, is a tie whose notes were not found.
 bool CLongSymbolRecognizer::MayBeSlur(const CArcheInfo& arc) const
 {
-    if (arc.innerRect.Width() <= set.Staves()[arc.staff].space)
+    if (arc.alongLine || arc.innerRect.Width() <= set.Staves()[arc.staff].space)
         return false;
     bool above = false, below = false;
     for (const CArcheInfo& tie : arcs)

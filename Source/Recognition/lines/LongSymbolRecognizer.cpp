@@ -165,6 +165,8 @@ void CLongSymbolRecognizer::FindOnPage()
     for (size_t i = 0; i < staves.size(); ++i)
         TakeThinStrokes(staves[i], strokes[i]);
     DropStrayArcs();
+    for (const StaffGauge& staff : staves)
+        FindTiesAlongLines(staff);
     for (size_t i = arcs.size(); i-- > 0;)
         if (std::any_of(arcs.begin(), arcs.end(), [&](CArcheInfo& arc) {
                 return &arc != &arcs[i] && TakeRest(arc, arcs[i], set.Staves()[arc.staff].space);

@@ -102,6 +102,7 @@ private:
     void FindNoteheadTies(const StaffGauge& staff);
     void FindTieBetween(const StaffGauge& staff, const XYWHRect& left, const XYWHRect& right, Pass pass);
     void FindSlursOfGraceNotes(const StaffGauge& staff); // GraceSlurs.cpp
+    void FindTiesAlongLines(const StaffGauge& staff);    // TiesAlongLines.cpp
 
     // What has no seed: StrokeSymbols.cpp
     void TakeThinStrokes(const StaffGauge& staff, std::vector<ThinStroke>& strokes);

@@ -185,6 +185,14 @@ TEST_F(RecognizedMusic, ATieAlongALineOfTheStaffIsNoTremolo)
         EXPECT_NE(spanner->tag, tags::Tremolo);
 }
 
+TEST_F(RecognizedMusic, FlatTiesAreSeenInTheLinesOfTheStaff)
+{
+    const CRecogItem page{TEST_DATA "/recognition/ties-along-lines.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    EXPECT_EQ(ListShortScore(result.Part(), 0), "1:65~ | 1:65 | 2:65 2:65 | 2:71 2:71~ | 2:71 2:71 | 1:72~ | 1:72 | "
+                                                "1:72 | 4:69 4:69 4:69 4:69~ | 4:69 4:69 2:69");
+}
+
 TEST_F(RecognizedMusic, TheNumbersOfSixteenthsAreNoBarlinesWhereNoneCrossesTheGap)
 {
     for (const char* file :
