@@ -189,7 +189,8 @@ void OctaveLineRecogniser::ScanBand(int staff, const CRect& band)
 }
 
 /// A hook points at its staff. Some printers turn it away from the system, which shows where no other staff is near. A
-/// line between two staves that both have found belongs to the nearer one.
+/// line between two staves that both have found belongs to the nearer one. Without a hook, a line between two systems
+/// mostly stands above the high notes of the lower one, and may be far from its staff.
 void OctaveLineRecogniser::FilterLines()
 {
     const StaffTable& table = set.Staves();
@@ -202,9 +203,14 @@ void OctaveLineRecogniser::FilterLines()
                (other >= 0 && other < table.Count() &&
                 DistanceFromMiddle(table[other], line.rect) < 2 * DistanceFromMiddle(table[line.staff], line.rect));
     });
-    const auto distanceOf = [&](const TLocMgrData& line) {
-        return DistanceFromMiddle(set.Staves()[line.staff], line.rect);
-    };
+    for (const auto& line : records) {
+        const int next = line->staff + 1;
+        if (line->value == None && next < table.Count() && next == set.SystemOfStaff(line->staff).end &&
+            line->rect.top > StaffLinesAt(table[line->staff], line->rect.left).Bottom() &&
+            DistanceFromMiddle(table[next], line->rect) < 2 * DistanceFromMiddle(table[line->staff], line->rect))
+            line->staff = next;
+    }
+    const auto distanceOf = [&](const TLocMgrData& line) { return DistanceFromMiddle(table[line.staff], line.rect); };
     for (int i = GetCount() - 1; i >= 0; --i) {
         const TLocMgrData& line = GetAt(i);
         const auto isBetter = [&](const auto& other) {

@@ -19,10 +19,10 @@ public:
     using CLocMgr::CLocMgr;
 
     void Run();
+    void FilterLines(); ///< leaves each to one staff
 
 private:
     void ScanBand(int staff, const CRect& band);
-    void FilterLines();
     void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;
 };
 
