@@ -321,12 +321,12 @@ bool CLocMgrKeySign::ShowsKeyAtStart(const StaffRange& system) const
 }
 
 /// Whether all lines before this one show their key, and none from here on does: some printers change to C without
-/// naturals. A single line, or a single staff, may have lost its key.
+/// naturals. A single line, or a single staff, may have lost its key, and so may two against one.
 bool CLocMgrKeySign::EndsKeyAt(const std::vector<StaffRange>& systems, size_t index) const
 {
     const auto shows = [&](const StaffRange& system) { return ShowsKeyAtStart(system); };
     const auto here = systems.begin() + index;
-    return index >= 2 && systems.size() - index >= 2 && systems[index].Count() >= 2 &&
+    return index >= 1 && systems.size() - index >= 2 && systems.size() >= 4 && systems[index].Count() >= 2 &&
            std::all_of(systems.begin(), here, shows) && std::none_of(here, systems.end(), shows);
 }
 

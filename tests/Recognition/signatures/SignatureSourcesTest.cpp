@@ -90,6 +90,10 @@ TEST_F(SignatureSources, AKeyIsOverWhereNoStaffShowsItAnyLonger)
     EXPECT_FALSE(endsAt(1) || endsAt(3));
     set.keySignatures.AddOrReplace(7, true, Accidentals(1, 120)); // it was only lost in between
     EXPECT_FALSE(endsAt(2));
+    set.keySignatures.RemoveAll();
+    for (const int staff : {0, 1})
+        set.keySignatures.AddOrReplace(staff, true, Accidentals(1, 120));
+    EXPECT_TRUE(endsAt(1));
 }
 
 TEST_F(SignatureSources, WhatIsLeftOfAWornKeyIsNoRest)
