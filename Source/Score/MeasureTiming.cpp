@@ -189,6 +189,8 @@ private:
 class VoiceEnds
 {
 public:
+    explicit VoiceEnds(int32_t measureLength) : measureLength(measureLength) {}
+
     /// False when a voice has a gap before the event, or has not ended yet.
     bool Add(const CVerticalEventChunk& event)
     {
@@ -199,12 +201,15 @@ public:
             if (chunk == nullptr)
                 continue;
             std::optional<int64_t>& end = ends[voice];
-            const int32_t length = chunk->GetLength(true);
+            // A whole rest lasts as long as the measure, also where only one of its voices is silent.
+            const bool restsThroughout = !end && IsLongRest(*chunk) && chunk->GetDurationCode() == duration::Whole;
+            const int32_t length =
+                restsThroughout ? std::min(chunk->GetLength(true), measureLength) : chunk->GetLength(true);
             // One rest serves all voices that pause together.
             const bool servesAll =
                 voice == 0 && chunk->tag == tags::Rest && event.CountVoices() == 1 && AllEndWithFirst();
             if (IsLongRest(*chunk)) {
-                hasWholeRest |= !end && chunk->GetDurationCode() == duration::Whole;
+                hasWholeRest |= restsThroughout;
                 const int64_t restStart = end.value_or(0);
                 if (servesAll) {
                     SetAll(restStart);
@@ -260,6 +265,7 @@ private:
         int64_t end = -1;
     };
 
+    const int32_t measureLength;
     std::array<std::optional<int64_t>, VoiceCount> ends;
     SharedRest sharedRest; ///< A long one. The other voices have paused with it, or go on beside it.
     int eventCount = 0;
@@ -342,7 +348,7 @@ std::vector<RestValue> SplitIntoRests(int32_t start, int32_t end)
 
 CMeasure::VoiceFit CMeasure::CheckVoiceLengths(int32_t expectedLength) const
 {
-    VoiceEnds ends;
+    VoiceEnds ends(expectedLength);
     for (const auto& chunk : chunks) {
         const auto* event =
             chunk->tag == tags::VerticalEvent ? static_cast<CVerticalEventChunk*>(chunk.get()) : nullptr;

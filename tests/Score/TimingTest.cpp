@@ -145,6 +145,7 @@ TEST_F(TimingTest, OnlyBarsThatDoNotAddUpAreMarked)
         {"too long", 3, {{0, Half}, {8, Half}}, true},
         {"whole rest in a shorter bar", 3, {{7, Whole, 0, Silent}}, false},
         {"whole rest in a longer bar", 5, {{7, Whole, 0, Silent}}, false},
+        {"whole rest of one voice in a shorter bar", 3, {{0, Half, 0, Sung, 1}, {7, Whole, 1, Silent}}, false},
         {"whole note in a shorter bar", 3, {{0, Whole}}, true},
         {"whole rest and a note", 5, {{0, Whole, 0, Silent}, {12, Quarter}}, false},
         {"second voice ends early", 4, {{0, Whole}, {0, Half, 1}}, true},
