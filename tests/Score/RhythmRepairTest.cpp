@@ -74,6 +74,8 @@ TEST_F(MisreadMeasure, GetsTheRhythmThatItsMetreAndTheOtherStaffDemand)
          }},
         {"a second dot is missing", "2..:72 8:74", [&] { ChunkAt(0).ChangeDots(edit, 1, false); }},
         {"half a rest", "2:72 2:r", [&] { ChunkAt(1).SetDurationCodeWithUndo(edit, duration::Whole); }},
+        {"a sixteenth rest was taken for a quarter", "4:72 16:r 16:74 16:76 16:77 2:72",
+         [&] { ChunkAt(1).SetDurationCodeWithUndo(edit, duration::Quarter); }},
         {"two notes that stand close are taken for a chord of two voices", "4:72 4:74 4:72 4:71",
          [&] {
              CDurationChunk& second = ChunkAt(1);

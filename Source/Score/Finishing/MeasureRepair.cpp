@@ -29,7 +29,7 @@ namespace {
 constexpr int MissedDot = 4, MissedDotInBeam = 5, DotOfPair = 2, MissedDotOfRest = 7, InventedDot = 5, MissedFlag = 4,
               MissedFlags = 7, InventedFlag = 6, MissedLine = 5, InventedLine = 6, SecondDot = 4, MissedBeam = 1,
               MiscountedLines = 8, FurtherBeam = 1, WrongFill = 9;
-constexpr int WrongRest = 5, WrongBlockRest = 3, InventedRest = 7, SmallNote = 6;
+constexpr int WrongRest = 5, SlimRest = 6, WrongBlockRest = 3, InventedRest = 7, SmallNote = 6;
 constexpr int UnmarkedTuplet = 2, FurtherTuplet = 1, LongRun = 3, IgnoredNumber = 1, InventedTuplet = 4;
 constexpr int SecondVoice = 4, SilentVoice = 9, SilentHand = 6, ShortBeam = 1;
 constexpr int FarFetched = 9; // Nearly all rhythms that cost so much are wrong.
@@ -172,16 +172,22 @@ public:
         return rhythm;
     }
 
-    /// A voice that enters without a rest may lack a note. Otherwise the other staves decide between rhythms that are
-    /// about as likely as each other.
+    /// A voice that enters without a rest may lack a note.
+    bool MayLackNote(const Rhythm& rhythm) const
+    {
+        const bool allAreDated = std::all_of(moments.begin(), moments.end(), IsDated);
+        for (size_t i = 0; i < moments.size(); ++i)
+            if (rhythm.moments[i].silence > 0 && !(i == 0 && allAreDated) && !HasWanderedBefore(i) &&
+                !FollowsHeldNote(rhythm, i) && !(IsDated(moments[i]) && EntersBelowLongNote(rhythm, i)))
+                return true;
+        return false;
+    }
+
+    /// The other staves decide between rhythms that are about as likely as each other.
     bool IsDoubtful(const Rhythm& rhythm) const
     {
         const size_t dated = std::count_if(moments.begin(), moments.end(), IsDated);
-        for (size_t i = 0; i < moments.size(); ++i)
-            if (rhythm.moments[i].silence > 0 && !(i == 0 && dated == moments.size()) && !HasWanderedBefore(i) &&
-                !FollowsHeldNote(rhythm, i) && !(IsDated(moments[i]) && EntersBelowLongNote(rhythm, i)))
-                return true;
-        return (rhythm.cost - CostOfRepeats(rhythm) >= FarFetched && dated < moments.size()) ||
+        return MayLackNote(rhythm) || (rhythm.cost - CostOfRepeats(rhythm) >= FarFetched && dated < moments.size()) ||
                (2 * dated < moments.size() && !OnlyLosesSpecks(rhythm) && HasRival(rhythm, moments, groups, length));
     }
 
@@ -833,6 +839,8 @@ private:
                 add(code + 1, dots, WrongRest);
             if (code > duration::Quarter)
                 add(code - 1, dots, WrongRest);
+            if (code == duration::Quarter || code == duration::Sixteenth) // Both are tall and slim.
+                add(duration::Quarter + duration::Sixteenth - code, dots, SlimRest);
             if (chunk.GetVerticalEvent()->CountVoices() > 1)
                 values.push_back({code, dots, 0, InventedRest});
         }
@@ -1054,6 +1062,7 @@ bool MeasureRepair::Read() { return search->Read(); }
 HandToRead MeasureRepair::AsHand() const { return search->AsHand(); }
 std::optional<Rhythm> MeasureRepair::Find() { return search->Find(); }
 bool MeasureRepair::IsDoubtful(const Rhythm& rhythm) const { return search->IsDoubtful(rhythm); }
+bool MeasureRepair::MayLackNote(const Rhythm& rhythm) const { return search->MayLackNote(rhythm); }
 void MeasureRepair::Apply(const Rhythm& rhythm) { search->Apply(rhythm); }
 
 } // namespace vx

@@ -42,6 +42,7 @@ public:
     std::optional<Rhythm> Find(); ///< reads, too; nothing where no rhythm makes sense
     /// Whether it is no more than a guess, so that the user should look at the measure.
     bool IsDoubtful(const Rhythm& rhythm) const;
+    bool MayLackNote(const Rhythm& rhythm) const; ///< as a voice enters without a rest
     void Apply(const Rhythm& rhythm);
 
 private:

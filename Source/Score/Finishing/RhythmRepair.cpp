@@ -94,15 +94,21 @@ int CostOf(const std::vector<std::pair<int, CMeasure*>>& repairs, const CMeasure
 }
 
 /// Both hands of a piano together, if that is no dearer than one by one.
-bool RepairHands(std::array<MeasureRepair, 2> hands, int32_t length, int32_t headWidth, int costApart)
+bool RepairHands(std::array<MeasureRepair, 2> hands, const std::array<CMeasure*, 2>& measures, int32_t length,
+                 int costApart)
 {
     if (!hands[0].Read() || !hands[1].Read())
         return false;
-    const auto rhythms = FindRhythmOfHands({hands[0].AsHand(), hands[1].AsHand()}, length, headWidth);
+    const auto rhythms =
+        FindRhythmOfHands({hands[0].AsHand(), hands[1].AsHand()}, length, measures[0]->GetNominalClearance());
     if (!rhythms || (*rhythms)[0].lacksNote || (*rhythms)[0].cost > costApart)
         return false;
-    for (const size_t hand : {0, 1})
+    for (const size_t hand : {0, 1}) {
+        const bool mayLackNote = hands[hand].MayLackNote((*rhythms)[hand]);
         hands[hand].Apply((*rhythms)[hand]);
+        if (mayLackNote)
+            measures[hand]->SetDoubtful();
+    }
     return true;
 }
 
@@ -128,7 +134,7 @@ void RepairBar(CEditTransaction& transaction, const CSystem& bar, int32_t length
                 below != nullptr && upper->GetStaff().IsInGrandStaffWith(*below))
                 if (CMeasure* lower = below->GetMeasure(upper->GetIndex());
                     std::count(faulty.begin(), faulty.end(), lower) > 0 && CostOf(order, lower) > 0 &&
-                    RepairHands({repairOf(upper), repairOf(lower)}, length, upper->GetNominalClearance(),
+                    RepairHands({repairOf(upper), repairOf(lower)}, {upper, lower}, length,
                                 upperCost + CostOf(order, lower)))
                     for (CMeasure* hand : {upper, lower}) {
                         AddTimes(*hand, times);
