@@ -234,8 +234,18 @@ void CLocMgrSet::DropMarksInText()
         around.Grow(1, 1);
         return isDot && UnerasedImage().BlackCount(around) == UnerasedImage().BlackCount(rect);
     };
+    // Close below a tempo word, the bow of the first notes has been read as the tail of a letter.
+    const auto isBowUnderLetter = [&](const CRect& rect, int mark) {
+        const bool isBow = mark == MarkIndex(NoteMark::DownBow) || mark == MarkIndex(NoteMark::UpBow);
+        return isBow && std::any_of(texts.begin(), texts.end(), [&](const CRect& text) {
+                   const CRect above(rect.left, text.top, rect.right, rect.top - 1);
+                   return PartInside(rect, text) >= LeastPartInText && above.Height() > rect.Height() &&
+                          text.Width() > 3 * rect.Width() && UnerasedImage().BlackCount(above) > 0;
+               });
+    };
     const auto liesInText = [&](const CRect& rect, int mark) {
-        return liesIn(rect, texts) || (liesIn(rect, letters) && !isFreeDot(rect, mark));
+        return (liesIn(rect, texts) && !isBowUnderLetter(rect, mark)) ||
+               (liesIn(rect, letters) && !isFreeDot(rect, mark));
     };
     const auto liesInMordent = [](const CLocStem& stem, int mark) { // which has a dot for whoever sees only its middle
         constexpr std::uint32_t Mordents[] = {NoteMark::MordentAbove, NoteMark::MordentBelow,

@@ -31,29 +31,35 @@ void ReachTowardsBarline(SearchZones& zones, const CRunLengthImage& image, const
     zones.above.right = zones.staff.right = zones.below.right = right;
 }
 
-/// The row below the legs of a down bow over the staff, which are joined by a thick bar; 0 when two strokes are no such
-/// legs. A stem may go on below either of them.
-int EndOfDownBow(const StaveParams& params, const CRect& left, const CRect& right)
+/// The row below the legs of a down bow over the staff, which are joined by a thick bar; 0 when a stroke is none of
+/// them. A stem may go on below it, so the other one need not have been found as a stroke.
+int EndOfDownBow(const StaveParams& params, const CRect& leg)
 {
     const CRunLengthImage& image = *params.image;
-    const int s = params.Space(), distance = right.left - left.left, middle = (left.left + right.right) / 2;
-    const int top = std::max(left.top, right.top);
-    if (distance < s || distance > 2 * s || std::abs(left.top - right.top) > s / 4 ||
-        top > params.LinesAt(middle).Top())
+    const int s = params.Space(), x = leg.Center().x, row = leg.top + s / 6;
+    const Run bar = image.RowRunAt(x, row);
+    const bool isAtEnd = std::min(x - bar.start, bar.end - x) <= s / 4;
+    if (!bar.black || !isAtEnd || bar.Length() < s || 4 * bar.Length() > 9 * s ||
+        leg.top > params.LinesAt(bar.Middle()).Top())
         return 0;
-    const Run thickness = image.ColumnRunAt(middle, top + s / 6);
-    const bool isThick = thickness.black && 4 * thickness.Length() >= s && 8 * thickness.Length() <= 7 * s;
-    if (!isThick || std::abs(thickness.start - top) > s / 4)
+    const Run thickness = image.ColumnRunAt(bar.Middle(), row);
+    const bool isThick = 4 * thickness.Length() >= s && 8 * thickness.Length() <= 7 * s;
+    if (!isThick || std::abs(thickness.start - leg.top) > s / 4)
         return 0;
-    const Run bar = image.RowRunAt(middle, thickness.Middle());
-    const Run paper = image.RowRunAt(middle, thickness.end + s / 4);
-    const bool joinsLegs = bar.start >= left.left - s / 4 && bar.end <= right.right + s / 4;
-    const bool liesBetween = !paper.black && paper.start >= left.left && paper.start <= left.right + s / 4 &&
-                             paper.end >= right.left - s / 4 && paper.end <= right.right;
-    if (!joinsLegs || !liesBetween)
+    const int below = thickness.end + s / 4;
+    const Run paper = image.RowRunAt(bar.Middle(), below);
+    const bool liesBetweenLegs = !paper.black && paper.start > bar.start && paper.start <= bar.start + s / 2 &&
+                                 paper.end < bar.end && paper.end >= bar.end - s / 2;
+    if (!liesBetweenLegs)
         return 0;
-    const int end = std::min(image.ColumnRunAt(left.Center().x, thickness.Middle()).end,
-                             image.ColumnRunAt(right.Center().x, thickness.Middle()).end);
+    const auto endOfLeg = [&](int left) { // an edge may be ragged
+        int end = 0;
+        for (int column = left; column <= left + s / 6; ++column)
+            if (const Run run = image.ColumnRunAt(column, below); run.black)
+                end = std::max(end, run.end);
+        return end;
+    };
+    const int end = std::min(endOfLeg(bar.start), endOfLeg(bar.end - 1 - s / 6));
     const int height = end - thickness.start; // two notes under a beam are taller
     return 4 * height >= 3 * s && 4 * height <= 7 * s ? end : 0;
 }
@@ -62,17 +68,13 @@ int EndOfDownBow(const StaveParams& params, const CRect& left, const CRect& righ
 void CutOffDownBows(StaffLocData& staff)
 {
     const CRunLengthImage& image = *staff.context.image;
-    std::vector<int> ends(staff.stems.size());
-    for (size_t left = 0; left < ends.size(); ++left)
-        for (size_t right = 0; right < ends.size(); ++right)
-            if (const int end = EndOfDownBow(staff.context, staff.stems[left].stemRect, staff.stems[right].stemRect))
-                ends[left] = ends[right] = end;
-    for (int i = int(ends.size()) - 1; i >= 0; --i) {
-        if (ends[i] == 0)
-            continue;
+    for (int i = staff.StemCount() - 1; i >= 0; --i) {
         CRect& stem = staff.stems[i].stemRect;
-        const Run below = image.ColumnRunAt(stem.Center().x, ends[i]);
-        const int top = below.black ? ends[i] : below.end;
+        const int end = EndOfDownBow(staff.context, stem);
+        if (end == 0)
+            continue;
+        const Run below = image.ColumnRunAt(stem.Center().x, end);
+        const int top = below.black ? end : below.end;
         if (stem.bottom - top < ShortestStemBelowBow * staff.context.Space())
             staff.RemoveStemAt(i);
         else

@@ -183,7 +183,9 @@ TEST_F(NotePages, BeamsOfFourLinesJoinAllTheirStems)
 
 TEST_F(NotePages, TheLegsOfDownBowsAreNoStems)
 {
-    EXPECT_EQ(Read("down-bows").NotesText(), Expected("down-bows").NotesText());
+    const PageReading found = Read("down-bows"), expected = Expected("down-bows");
+    EXPECT_EQ(found.NotesText(), expected.NotesText());
+    EXPECT_EQ(found.SymbolsText(), expected.SymbolsText()); // also where the stem reaches up to them
 }
 
 /// As printed about 1800: thin circles, whose stems are at their right even when they hang down.
