@@ -284,6 +284,22 @@ TEST_F(ScannedPages, KeepTheirTitlesWhateverHappensToTheMusicBelow)
     EXPECT_EQ(ListTexts(), "") << "nothing is left that they would belong to";
 }
 
+TEST_F(ScannedPages, HaveATitleAlsoCloseAboveTheFirstStaff)
+{
+    Text("Title").SetPitch(HeightAt(17));
+    const int32_t before = Measure(0, 0).GetSystem().GetWidth();
+    for (const auto& [style, isTitle] :
+         {std::pair(CETextStyleMgr::DefaultStyle, false), {CETextStyleMgr::TitleStyle, true}}) {
+        CTextChunk& text = Text("Title");
+        text.SetTextData(TextData("Title", style));
+        const int32_t width = CTextDataDrawer(text.GetTextData(), score.textStyles, 100).GetMaxLineWidth();
+        text.SetPosition(Measure(0, 1).PositionOfX((Width - width) / 2 - Margin - before));
+        Part().Relayout();
+        EXPECT_EQ(FindPrintedHeadings(Part()).title == &text, isTitle) << style;
+        EXPECT_EQ(BelongsToPage(text), isTitle) << style;
+    }
+}
+
 TEST_F(ScannedPages, KnowTheFootFromTheVersesOverIt)
 {
     AddText(Measure(1, 0), -9, "silent");

@@ -79,12 +79,30 @@ bool MayHaveTitle(const SystemLine& line) { return BeginsMusic(line) || line.Get
 
 constexpr int32_t HighestDirection = HeightAt(32);
 
+/// In layout units, from one line of words to the next.
+double GetLinePitch(const CTextChunk& text, int style)
+{
+    constexpr double InLayoutUnits = 100;
+    return CTextDataDrawer::GetLinePitch(text.GetMeasure()->GetScore().textStyles.GetStyle(style), InLayoutUnits);
+}
+
+/// Where no notes reach far up, some print sets the title right above the staff. Its size and its place tell it.
+bool IsTitleCloseToStaff(const PlacedText& placed, const StaffLine& staffLine)
+{
+    constexpr double SmallestTitle = 1.3; // by ordinary words
+    const SystemLine& line = staffLine.GetSystemLine();
+    const CTextChunk& text = *placed.text;
+    return BeginsMusic(line) && (placed.box.top + placed.box.bottom) / 2 < line.GetStaffLineY(staffLine) &&
+           StandsInMiddle(placed.box, line.GetPage()) &&
+           GetLinePitch(text, text.GetTextData().styleIndex) >=
+               SmallestTitle * GetLinePitch(text, CETextStyleMgr::DefaultStyle);
+}
+
 /// "Not fast" and "Intro" begin over the first note or the metre, in letters like those of other words. They belong to
 /// the music, though high notes may push them as far up as titles stand.
 bool IsDirectionAtStart(const CTextChunk& text, const SystemLine& line)
 {
     constexpr double TallestLetters = 3.5, RoomOfMetre = 5, WidthOfNote = 2; // staff spaces
-    constexpr double InLayoutUnits = 100;
     const CMeasure& measure = *text.GetMeasure();
     const CMeasureChunk* note = measure.FindChunkByTag(tags::VerticalEvent);
     if (!BeginsMusic(line) || &measure.GetSystem() != &line.FirstBar() || note == nullptr ||
@@ -92,8 +110,8 @@ bool IsDirectionAtStart(const CTextChunk& text, const SystemLine& line)
         return false;
     const double space = measure.GetParam(CMeasure::LineSpacing);
     const double behindNote = (text.GetLinearX() - note->GetLinearX()) / space;
-    const CTextDataDrawer drawer(text.GetTextData(), measure.GetScore().textStyles, InLayoutUnits);
-    return behindNote >= -RoomOfMetre && behindNote <= WidthOfNote && drawer.GetLinePitch() <= TallestLetters * space &&
+    return behindNote >= -RoomOfMetre && behindNote <= WidthOfNote &&
+           GetLinePitch(text, text.GetTextData().styleIndex) <= TallestLetters * space &&
            IsTextForAll(text.GetTextData(), true) && !NamesPeopleOrWork(text.GetTextData());
 }
 
@@ -116,6 +134,7 @@ bool IsHead(const PlacedText& placed, const StaffLine& staffLine)
     const bool beginsMusic = BeginsMusic(line);
     const bool isUnderHeadings = StandsUnderHeadings(placed.box, line);
     const bool standsThere = (MayHaveTitle(line) && placed.text->StandsInHeader() && !isUnderHeadings) ||
+                             (!isUnderHeadings && IsTitleCloseToStaff(placed, staffLine)) ||
                              (beginsMusic && IsNameAtEndOfLine(placed, staffLine)) ||
                              (placed.box.bottom <= OuterEdge && above >= LeastAboveStaff * staffLine.GetStaffSpace());
     return standsThere && !IsDirectionAtStart(*placed.text, line);
@@ -308,11 +327,7 @@ PrintedHeadings FindPrintedHeadings(const CPart& part)
 {
     const ScorePage& page = *part.FirstPage();
     const int32_t middle = page.GetSize().cx / 2;
-    const auto letterHeight = [&](const CTextChunk& text) {
-        constexpr double InLayoutUnits = 100;
-        const tagETextStyle& style = part.GetScore()->textStyles.GetStyle(text.GetTextData().styleIndex);
-        return CTextDataDrawer::GetLinePitch(style, InLayoutUnits);
-    };
+    const auto letterHeight = [](const CTextChunk& text) { return GetLinePitch(text, text.GetTextData().styleIndex); };
     const auto isHigher = [](const CTextChunk& text, const CTextChunk* other) {
         return other == nullptr || text.GetPitch() > other->GetPitch();
     };
