@@ -176,6 +176,11 @@ void CScoreBuilder::DescribeMeasure(CMeasure& measure, const StaffRecord& row)
                        pageFormat.height - ToUnits(lines.bottom) < measure.GetParam(CMeasure::LineSpacing);
     const int known = before != nullptr ? before->GetLineCount() : CMeasure::DefaultLineCount;
     measure.SetStaffLineCount(count > 0 && !isCut ? count : known);
+    if (count == 2 && !isCut) { // one space apart, as printed: those of new staves have two spaces between them
+        measure.SetParam(CMeasure::LineCount, count);
+        measure.SetParam(CMeasure::HiddenLines, 0);
+        measure.SetParam(CMeasure::TopLinePosition, ReferenceStep + CMeasure::DefaultLineCount - count);
+    }
 }
 
 /// Two staves share the gap between them. The first and the last one get all up to the edge of the page.

@@ -8,7 +8,8 @@ NoteheadSizePair NoteheadSizePair::Of(const StaffRecord& staff)
 {
     if (staff.LineCount() < 3)
         return {staff.space + (staff.space + 1) / 2, staff.space + (staff.space + 2) / 4};
-    const int height = staff.First().Height(), space = (height + 2) / 4;
+    const int height = 4 * staff.First().Height() / (staff.LineCount() - 1),
+              space = (height + 2) / 4; // as of five lines
     return {space + (height + 16) / 32, space + (height + 8) / 16};
 }
 
@@ -29,8 +30,9 @@ void StaveParams::Build(const StaffRecord& staff, const CRunLengthImage& page, N
 
     // A beam is about half a space thick, and clearly thicker than a line.
     const int lines = staff.LineCount();
-    const int halfSpace = lines > 2 ? (height + lines - 1) / (2 * lines - 2) : (staff.space + 1) / 2;
-    const int thinnest = lines > 2 ? (height + lines) / (2 * lines) : 2 * staff.space / 5;
+    const bool hasMargin = staff.First().Margin() > 0; // which is part of its height
+    const int halfSpace = hasMargin ? (staff.space + 1) / 2 : (height + lines - 1) / (2 * lines - 2);
+    const int thinnest = hasMargin ? 2 * staff.space / 5 : (height + lines) / (2 * lines);
     ResetBeamThickness((halfSpace + (3 * std::max(staff.lineSum, thinnest) + 2) / 5 + 2) / 2);
 }
 
@@ -48,7 +50,7 @@ void StaveParams::AddBeamThickness(int thickness, int lines) { beamThickness.Add
 int StaveParams::MinBeamRun() const
 {
     const int lines = LineCount();
-    const int quarterSpace = lines < 3 ? (Space() + 2) / 4 : (height + 2 * lines - 2) / (4 * lines - 4);
+    const int quarterSpace = lines < 4 ? (Space() + 2) / 4 : (height + 2 * lines - 2) / (4 * lines - 4);
     return std::max({quarterSpace, (3 * LineSum() + 5) / 10, (beamThickness.Mean() + 1) / 2});
 }
 

@@ -125,6 +125,20 @@ TEST_F(RecognizedMusic, APercussionClefMakesNoTablatureOfFourLines)
     EXPECT_THAT(lengths, ElementsAre(8, 8, 8, 8, 4, 4, 2, 2));
 }
 
+TEST_F(RecognizedMusic, DrumsOnTwoLinesStandOnThem)
+{
+    const RecognizedScore result({{{"", {TestPageFile("drums-on-four-lines")}}}});
+    std::vector<int> steps; // above the lower line
+    for (const CMeasure* measure : result.Part().GetStaff(2)->GetMeasures()) {
+        EXPECT_EQ(measure->GetLineCount(), 2) << "with none that is hidden between them";
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            for (const CNoteBaseChunk* note : event->CollectNotes())
+                steps.push_back(StepOf(static_cast<const CNoteChunk*>(note)->GetPosition()) -
+                                measure->GetTopLinePosition());
+    }
+    EXPECT_THAT(steps, ElementsAre(2, 2, 0, 0, 2, 0, 0, 4));
+}
+
 TEST_F(RecognizedMusic, NotesWithStrokesBetweenThemAreTremolos)
 {
     const RecognizedScore result({{{"", {TestPageFile("tremolos")}}}});
