@@ -11,6 +11,7 @@
 #include "Recognition/marks/NotesInText.h"
 #include "Recognition/marks/PartNames.h"
 #include "Recognition/marks/RehearsalMarks.h"
+#include "Recognition/marks/TrillTest.h"
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/notes/CueNotes.h"
 #include "Recognition/notes/StemLocalisation.h"
@@ -116,6 +117,7 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, std::future<t
         {"arpeggios",
          [&] { FindShortArpeggios(symbols), symbols.barlines.RemoveBarlinesOn(symbols.arpeggios.Rects()); }},
         {"long symbols", [&] { symbols.longSymbols.FindOnPage(); }},
+        {"trills", [&] { FindTrillsThatGoOn(symbols); }},
         {"fingerings", [&] { symbols.AddFingerings(), symbols.DropFingeringsOnTabNumbers(); }},
         {"fingers or tuplets", [&] { symbols.DropFingeringsOnArcs(); }},
         // These take back what the text explains.

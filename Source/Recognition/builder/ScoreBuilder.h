@@ -189,7 +189,7 @@ public:
     CAll8ChunkData* AddOctaveLine(int cursor, CRect rect);
     CCrescendoChunkData* AddCrescendo(int cursor, const CRect& rect, int kind);
     CHairpinChunkData* AddHairpin(int cursor, CRect& rect, bool crescendo); ///< widens the rectangle to the left
-    CTrillChunkData* AddTrill(int cursor, CRect rect);
+    CTrillChunkData* AddTrill(int cursor, CRect rect, HooklessEnds cut = {});
     struct PrintedTuplet
     {
         int number;

@@ -248,12 +248,21 @@ CHairpinChunkData* CScoreBuilder::AddHairpin(int cursor, CRect& rect, bool cresc
     return hairpin;
 }
 
-CTrillChunkData* CScoreBuilder::AddTrill(int cursor, CRect rect)
+CTrillChunkData* CScoreBuilder::AddTrill(int cursor, CRect rect, HooklessEnds cut)
 {
-    // A wavy line is drawn a head's width beyond its end marker; the letters alone are narrower than any with a line.
-    const int space = CursorStaff(cursor).Space(), letters = 2 * space, head = HeadWidth(space, false);
-    rect.right = std::max(std::min(rect.right, rect.left + letters), rect.right - head);
-    return AddLine(cursor, rect, std::make_unique<CTrillChunkData>(NextId()));
+    // A wavy line is drawn a head's width beyond its end marker. The letters alone are narrower than any with a line,
+    // and end where they begin: in a bar with signatures, whose positions lie closer, their width would pass for a
+    // line.
+    const int space = CursorStaff(cursor).Space(), letters = 9 * space / 4;
+    rect.right -= HeadWidth(space, false);
+    if (rect.Width() <= letters)
+        rect.right = rect.left;
+    CTrillChunkData* trill = AddLine(cursor, rect, std::make_unique<CTrillChunkData>(NextId()));
+    if (trill != nullptr && cut.left)
+        trill->GetStartMarker()->SetPosition(broken_spanner::Start);
+    if (trill != nullptr && cut.right)
+        trill->GetEndMarker()->SetPosition(broken_spanner::End);
+    return trill;
 }
 
 CLongPedalChunkData* CScoreBuilder::AddLongPedal(int cursor, const CRect& rect, const std::vector<int>& changeColumns,

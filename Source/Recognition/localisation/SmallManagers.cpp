@@ -135,7 +135,8 @@ void CLocMgrUnread::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
 
 void CLocMgrTrill::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
 {
-    builder.AddTrill(cursor, GetAt(index).rect);
+    const int value = GetAt(index).value;
+    builder.AddTrill(cursor, GetAt(index).rect, {(value & ComesFromLineBefore) != 0, (value & GoesOnInNextLine) != 0});
 }
 
 void CLocMgrRehearsalMarks::EmitSymbol(int index, CScoreBuilder& builder, int cursor)

@@ -100,10 +100,19 @@ class CLocMgrUnread : public CLocMgr
     void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;
 };
 
+/// The value has the ends at which it is cut by the end of a line.
 class CLocMgrTrill : public CLocMgr
 {
+public:
+    enum Cut
+    {
+        GoesOnInNextLine = 1,
+        ComesFromLineBefore = 2,
+    };
+
     using CLocMgr::CLocMgr;
 
+private:
     void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;
 };
 

@@ -22,6 +22,9 @@ constexpr double ThickestWave = 0.8, HighestWave = 1.1, ShortestWave = 1;
 constexpr double ShortestTouchingWave = 2; // anything may touch a letter
 constexpr int FewestTurnsOfWave = 3;
 
+// The same above the start of a line, without letters
+constexpr int ShortestWaveAlone = 3, HighestWaveAboveStaff = 9, WidestStartOfLine = 20, FarthestWaveFromEnd = 3;
+
 XYWHRect Joined(const XYWHRect& a, const XYWHRect& b)
 {
     CRect both;
@@ -59,7 +62,49 @@ int EndOfWave(const CRunLengthImage& image, CPoint start, int space)
     return turns >= FewestTurnsOfWave ? x : start.x;
 }
 
+/// The wavy line above the start of a staff, behind its clef and key; empty without one.
+CRect WaveAtStartOfLine(const CLocMgrSet& set, int staff)
+{
+    const StaveParams& params = set.StaffData(staff).context;
+    const int s = params.Space();
+    for (int x = params.record->xStart + s; x < params.record->xStart + WidestStartOfLine * s; ++x) {
+        const int top = params.LinesAt(x).Top();
+        int end = x;
+        CRect wave;
+        set.UnerasedImage().ForEachBlackRunOfColumn(
+            x, top - HighestWaveAboveStaff * s, top - s / 2, [&](const Run& run) {
+                if (const int reach = EndOfWave(set.UnerasedImage(), {x, run.Middle()}, s); reach > end)
+                    end = reach, wave = {x, run.Middle() - s / 2, end, run.Middle() + s / 2};
+            });
+        if (end - x >= ShortestWaveAlone * s && !set.StandsBeforeMusic(staff, wave))
+            return wave;
+    }
+    return {};
+}
+
 } // namespace
+
+void FindTrillsThatGoOn(CLocMgrSet& set)
+{
+    const std::vector<StaffRange> systems = set.Staves().Systems();
+    for (size_t i = 0; i + 1 < systems.size(); ++i)
+        for (int rank = 0; rank < systems[i].Count() && systems[i].Count() == systems[i + 1].Count(); ++rank) {
+            const int staff = systems[i].first + rank, next = systems[i + 1].first + rank;
+            const int s = set.Staves()[staff].space, end = set.Staves()[staff].xEnd;
+            for (int index = 0; index < set.trills.GetCount(); ++index) {
+                CLocMgr::TLocMgrData& trill = set.trills.GetAt(index);
+                if (trill.staff != staff || trill.rect.Width() < ShortestWaveAlone * s ||
+                    trill.rect.right < end - FarthestWaveFromEnd * s)
+                    continue;
+                if (const CRect wave = WaveAtStartOfLine(set, next);
+                    !wave.IsEmpty() && !set.trills.Overlaps(RectToXYWH(wave))) { // one that has letters is another
+                    trill.value |= CLocMgrTrill::GoesOnInNextLine;
+                    set.trills.Add(next, wave, CLocMgrTrill::ComesFromLineBefore);
+                    break;
+                }
+            }
+        }
+}
 
 XYWHRect TrillTest::Run(const XYWHRect& candidate) const
 {

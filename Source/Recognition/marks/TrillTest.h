@@ -38,4 +38,7 @@ private:
     const CLocMgrSet& set;
 };
 
+/// The wavy line of a trill may go on in the next line, without letters.
+void FindTrillsThatGoOn(CLocMgrSet& set);
+
 } // namespace vx

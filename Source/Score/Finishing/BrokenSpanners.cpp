@@ -52,7 +52,8 @@ bool HasPartner(const CNoteChunk& note, bool isFirst)
 
 bool MayBeCut(const CLongChunkData& spanner)
 {
-    return spanner.tag == tags::Slur || spanner.tag == tags::Hairpin || spanner.tag == tags::PedalLine;
+    return spanner.tag == tags::Slur || spanner.tag == tags::Hairpin || spanner.tag == tags::PedalLine ||
+           spanner.tag == tags::Trill;
 }
 
 CLongChunkEnd& MarkerAt(const CLongChunkData& spanner, bool end)

@@ -24,8 +24,8 @@ class CVerticalEventChunk;
 /// signatures that announce those of the next line. Each joins its neighbour.
 void MergeSignatureOnlyBars(CEditTransaction& transaction, CSystemManager& manager);
 
-/// A slur, a hairpin or a pedal line that goes on in the next line comes from the page in two halves. The first one
-/// ends at the very end of its measure, and the second one begins at the very start of the next.
+/// A slur, a hairpin, a trill or a pedal line that goes on in the next line comes from the page in two halves. The
+/// first one ends at the very end of its measure, and the second one begins at the very start of the next.
 namespace broken_spanner {
 constexpr int32_t Start = 0, End = MeasureWidth - 1; // positions
 }

@@ -374,6 +374,17 @@ TEST_F(ScoreBuilder, AKeyAndAMetreAnnouncedTogetherAreNoBar)
     EXPECT_EQ(part.GetFirstSystem()->GetEndBarline()->GetKind(), CBarlineChunk::Double);
 }
 
+TEST_F(ScoreBuilder, ATrillWithoutAWavyLineHasNoneInABarWithSignatures)
+{
+    AddPage({{200}}, "clef 0 110 170 165 310 1\n key 0 180 170 300 250 7\n time 0 310 200 350 280 4 4\n"
+                     "note 0 380 230 405 250 2 0 0\n trill 0 370 150 418 190\n barline 0 900 0 0 0 1\n"
+                     "note 0 1000 230 1025 250 2 0 0\n trill 0 990 150 1070 190\n barline 0 1500 0 0 0 1\n");
+    std::vector<bool> lines;
+    for (const auto& spanner : Finish().GetStaff(0)->GetSpanners())
+        lines.push_back(spanner->GetEndMarker()->GetPosition() > spanner->GetStartMarker()->GetPosition() + 2);
+    EXPECT_THAT(lines, testing::UnorderedElementsAre(false, true));
+}
+
 TEST_F(ScoreBuilder, NeighbouringEndingsShareOutThePassesOfTheirRepeat)
 {
     // Pairs of endings with a bar between them: "1.2." and nothing read, "1." and "3.", "1." and "1.2.", "1.3." and

@@ -718,7 +718,8 @@ TEST_F(RecognizedMusic, TrillsReachAsFarAsTheirWavyLines)
             trills.emplace_back(spanner->GetCovered().size(), start.GetMeasure() != end.GetMeasure() ||
                                                                   end.GetPosition() - start.GetPosition() > 2 * head);
         }
-    EXPECT_THAT(trills, testing::UnorderedElementsAre(std::pair(1, true), std::pair(1, false), std::pair(2, true)));
+    EXPECT_THAT(trills, testing::UnorderedElementsAre(std::pair(1, true), std::pair(1, false), std::pair(2, true),
+                                                      std::pair(2, true)));
 }
 
 TEST_F(RecognizedMusic, MarksAboveASingerAreHisAlsoCloseBelowAPiano)
