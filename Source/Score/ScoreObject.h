@@ -67,9 +67,9 @@ protected:
     // Between ReadBody and ResolveLinks, the ids of other objects are kept in rows that each class names. Row 0 holds
     // the id of the owner.
     static constexpr size_t OwnerLink = 0;
-    void SetLink(size_t row, int32_t linkedId) { SetLinks(row, {linkedId}); }
-    void SetLinks(size_t row, std::vector<int32_t> ids);
-    int32_t GetLink(size_t row) const; ///< Returns the first id of the row, or 0.
+    void SetLink(size_t row, int32_t linkedId);
+    void SetLinks(size_t row, std::vector<int32_t> ids); ///< Of any row but the owner's.
+    int32_t GetLink(size_t row) const;                   ///< Returns the first id of the row, or 0.
     const std::vector<int32_t>& GetLinks(size_t row) const;
 
     bool selected = false;
@@ -82,6 +82,7 @@ private:
     friend class LoadedObjects;
 
     int32_t id;
+    int32_t ownerId = 0; ///< Most objects have no other link, and need no memory for links then.
     std::vector<std::vector<int32_t>> links;
 };
 

@@ -45,25 +45,6 @@ void CEnfInStream::ReadHeader()
     version = Read<uint16_t>();
 }
 
-const uint8_t* CEnfInStream::Take(size_t size)
-{
-    if (size > GetBytesLeft()) {
-        position = bytes.size();
-        failed = true;
-        return nullptr;
-    }
-    const uint8_t* taken = bytes.data() + position;
-    position += size;
-    return taken;
-}
-
-void CEnfInStream::ReadBytes(void* value, size_t size)
-{
-    ReadRaw(value, size);
-    auto* first = static_cast<uint8_t*>(value);
-    std::reverse(first, first + size);
-}
-
 void CEnfInStream::ReadRaw(void* destination, size_t size)
 {
     if (const uint8_t* source = Take(size))

@@ -2,6 +2,7 @@
 
 #include "Framework/Core/String.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <memory>
 #include <type_traits>
@@ -45,12 +46,12 @@ public:
         }
         else {
             T value{};
-            ReadBytes(&value, sizeof value);
+            if (const uint8_t* source = Take(sizeof value))
+                std::reverse_copy(source, source + sizeof value, reinterpret_cast<uint8_t*>(&value));
             return value;
         }
     }
-    void ReadBytes(void* value, size_t size); ///< the bytes in reverse order
-    void ReadRaw(void* bytes, size_t size);   ///< the bytes in their order
+    void ReadRaw(void* bytes, size_t size); ///< the bytes in their order
 
     // Texts, always given in UTF-8. A stored text ends at its first NUL, if it has one.
     CString ReadString();
@@ -91,7 +92,18 @@ public:
     const std::shared_ptr<EnfReadContext> context;
 
 private:
-    const uint8_t* Take(size_t size); ///< null when there are fewer bytes
+    /// Null when there are fewer bytes.
+    const uint8_t* Take(size_t size)
+    {
+        if (size > GetBytesLeft()) {
+            position = bytes.size();
+            failed = true;
+            return nullptr;
+        }
+        const uint8_t* taken = bytes.data() + position;
+        position += size;
+        return taken;
+    }
 
     CString fileName;
     std::vector<uint8_t> bytes;

@@ -41,7 +41,8 @@ void CEnfOutStream::EndRecord()
 void CEnfOutStream::WriteBytes(const void* value, size_t size)
 {
     const auto* first = static_cast<const uint8_t*>(value);
-    bytes.insert(bytes.end(), std::make_reverse_iterator(first + size), std::make_reverse_iterator(first));
+    while (size > 0)
+        bytes.push_back(first[--size]);
 }
 
 void CEnfOutStream::WriteRaw(const void* source, size_t size)

@@ -72,6 +72,7 @@ bool LoadedObjects::AffordMeasures(size_t count)
 ScoreObjectList LoadedObjects::GetObjects() const
 {
     ScoreObjectList objects;
+    objects.reserve(entries.size());
     for (const Entry& entry : entries) {
         if (entry.object != nullptr && !entry.isStanding)
             objects.push_back(entry.object);
