@@ -12,6 +12,7 @@
 #include "Score/System.h"
 
 #include <algorithm>
+#include <functional>
 #include <vector>
 
 namespace vx {
@@ -120,6 +121,10 @@ bool IsBetweenEnds(const CSlurChunkData& slur, const CDurationChunk& chunk)
 
 bool EndsOnOtherStaff(const CSlurChunkData& slur)
 {
+    const std::vector<CDurationChunk*>& stems = slur.GetCovered();
+    // Nearly all slurs cover no such chord, and need not tell at which ones they end.
+    if (std::all_of(stems.begin(), stems.end(), std::mem_fn(&CDurationChunk::IsAllOnOwnStaff)))
+        return false;
     return !slur.GetStemAt(CSlurChunkData::Start).IsAllOnOwnStaff() ||
            !slur.GetStemAt(CSlurChunkData::End).IsAllOnOwnStaff();
 }

@@ -232,7 +232,7 @@ Extent WithSlursBetweenStaves(const CDurationChunk& chunk, Extent extent, const 
     for (const CLongChunkData* spanner : chunk.GetSpanners(tags::Slur)) {
         const auto& slur = static_cast<const CSlurChunkData&>(*spanner);
         const bool mayLeadThere = EndsOnOtherStaff(slur) || VisitsStaff(slur, true) || VisitsStaff(slur, false);
-        if (slur.IsHidden() || !IsBetweenEnds(slur, chunk) || !mayLeadThere)
+        if (!mayLeadThere || slur.IsHidden() || !IsBetweenEnds(slur, chunk))
             continue;
         const bool below = SlurLiesBelow(slur, sides);
         if (!LeadsToOtherStaff(slur, below))
