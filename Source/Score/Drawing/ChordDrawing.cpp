@@ -191,7 +191,7 @@ CStemChunk::DotPlaces CStemChunk::FindDotPlaces(int32_t staffSpace) const
                            });
     int32_t taken = hasRightColumn || meetsFlag ? unit : 0; // from the stem
     for (const CNoteChunk* other : others) {
-        const auto meetsHead = [&](int space) { return std::abs(space - other->GetPosition()) <= 1; };
+        const auto meetsHead = [&](int space) { return std::abs(space - other->GetPosition()) <= 2; };
         const int32_t otherStem = other->GetStem()->GetX(staffSpace) - GetX(staffSpace);
         if (std::any_of(spaces.begin(), spaces.end(), meetsHead))
             taken = std::max(taken, otherStem + (other->IsLeftOfStem() ? 0 : unit));
@@ -215,6 +215,10 @@ void CStemChunk::DrawVoiceLines(ScoreDrawContext& context, const HitItem& item, 
             continue;
         const CPoint here(item.anchor, nearEdge(*this, !above));
         const CPoint there(other->anchor, nearEdge(*neighbour, above));
+        // Where one ends at the height at which the other begins, a stroke between them would look like another sign.
+        const double rise = context.InkYOfHeight(there.y) - context.InkYOfHeight(here.y);
+        if ((above ? rise : -rise) < context.GetLineSpacing())
+            continue;
         const CPoint from = forward ? here : there;
         const CPoint to = forward ? there : here;
         DrawVoiceLine(context, from.x, from.y, to.x, to.y, dashed, GetVoice(), drawFlags);

@@ -250,7 +250,7 @@ TEST_F(PageFixture, ABarlineIsInterruptedByWordsBetweenItsStaves)
 }
 
 /// What changes with its style is the line.
-TEST_F(PageFixture, ALineFollowsAVoiceToTheOtherStaffFromNotesButNotFromRests)
+TEST_F(PageFixture, ALineFollowsAVoiceToTheOtherStaffWhereNotesStandApart)
 {
     BuildPart(2, 4);
     const auto looksWith = [&](int32_t style) {
@@ -262,8 +262,10 @@ TEST_F(PageFixture, ALineFollowsAVoiceToTheOtherStaffFromNotesButNotFromRests)
     guest.GetNotes().front()->SetPositionWithUndo(edit, NotePositionAt(-4) + PositionOnStaffAbove - PositionOnOwnStaff);
     InsertRest(edit, InsertVerticalEvent(edit, Measure(1, 0), 20000), 0, duration::Quarter);
     EXPECT_FALSE(showsLine());
-    Write(Measure(1, 0), 0, duration::Quarter, {64});
+    const CStemChunk& host = Write(Measure(1, 0), 0, duration::Quarter, {64});
     EXPECT_TRUE(showsLine());
+    host.GetNotes().front()->SetPositionWithUndo(edit, NotePositionAt(24));
+    EXPECT_FALSE(showsLine()) << "The chords stand at one height.";
 }
 
 TEST_F(PageFixture, AnEndingHasOneLineOverAllItsBars)

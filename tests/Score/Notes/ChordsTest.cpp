@@ -104,6 +104,26 @@ TEST_F(ChordsTest, VoicesShiftOnlyWhereTheyCollide)
     EXPECT_EQ(Chord({0, 1, 4}, Quarter, {4}, Down).GetShift(), 5);
 }
 
+TEST_F(ChordsTest, HeadsOfTwoVoicesInSecondsShareOnePlaceOrStandApart)
+{
+    int place = 0;
+    for (const int32_t lowerCode : {Quarter, Half}) {
+        for (const int upperStep : {2, 3, 4, 5, 6}) {
+            const At at = {0, 0, place++};
+            const CStemChunk& upper = Chord(at, Quarter, {upperStep, upperStep + 1});
+            const CStemChunk& lower = Chord(at, lowerCode, {3, 4}, Down);
+            for (const auto& note : upper.GetNotes()) {
+                for (const auto& other : lower.GetNotes()) {
+                    const int32_t steps = std::abs(note->GetPosition() - other->GetPosition());
+                    const int32_t distance = std::abs(note->GetColumn() - other->GetColumn());
+                    EXPECT_TRUE(steps > 1 || distance >= HeadQuarters || (steps == 0 && distance == 0))
+                        << "from step " << upperStep << ", " << steps << " and " << distance << " apart";
+                }
+            }
+        }
+    }
+}
+
 TEST_F(ChordsTest, ANoteInsideTheChordOfAnotherVoiceNeverPushesItFarFromItsBeat)
 {
     const auto shifts = [&](At at, int32_t innerCode) {

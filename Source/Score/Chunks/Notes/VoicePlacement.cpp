@@ -122,6 +122,10 @@ public:
         if (hasStem || stem.HasLeftColumn())
             Take(range, stemX + StemWidth, hasStem ? &stem : nullptr);
         TakeRightHeads(stem, stemX);
+        for (const auto& note : stem.GetNotes()) {
+            if (note->IsLeftOfStem() && Holds(note->GetPosition()))
+                At(note->GetPosition()).edgeOfLeftHead = stemX;
+        }
         if (stem.ShowsFlag())
             TakeFlag(stem, stemX);
     }
@@ -160,6 +164,7 @@ private:
     struct Step
     {
         int edge = 0;
+        int edgeOfLeftHead = 0;             ///< Of one left of its stem, which does not take the steps beside it.
         const CStemChunk* headOf = nullptr; ///< The chord whose head makes the edge, if a head does.
         const CStemChunk* stemOf = nullptr; ///< The same for a stem.
         bool isGapOfRest = false;           ///< Nothing is there but the room that one rest keeps free.
@@ -177,10 +182,12 @@ private:
     void Take(Range range, int edge, const CStemChunk* stem = nullptr)
     {
         for (int32_t step = range.first; step <= range.last; ++step)
-            At(step) = {std::max(At(step).edge, edge), nullptr, At(step).edge <= edge ? stem : At(step).stemOf};
+            At(step) = {std::max(At(step).edge, edge), At(step).edgeOfLeftHead, nullptr,
+                        At(step).edge <= edge ? stem : At(step).stemOf};
     }
 
-    /// Returns the shift that the heads left of the stem need. The lowest ones may lie on heads that are there already.
+    /// Returns the shift that the heads left of the stem need. The lowest ones may lie on heads that are there already,
+    /// but none beside one that is a second away.
     int ClearLeftHeads(const CStemChunk& stem, bool& shares)
     {
         int shift = 0;
@@ -190,10 +197,11 @@ private:
                 continue;
             const Step& step = At(note->GetPosition());
             shares = !blocked && step.headOf != nullptr && step.headOf->CanShareHeadWith(stem);
-            if (!shares) {
+            if (!shares)
                 blocked = true;
-                shift = std::max(shift, step.edge);
-            }
+            shift = std::max(shift, shares ? step.headOf->FindNoteAt(note->GetPosition())->GetColumn() : step.edge);
+            for (const int32_t neighbour : {note->GetPosition() - 1, note->GetPosition() + 1})
+                shift = std::max(shift, Holds(neighbour) ? At(neighbour).edgeOfLeftHead : 0);
         }
         return shift;
     }
