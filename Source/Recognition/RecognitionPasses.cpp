@@ -49,7 +49,8 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, std::future<t
     symbols.textEngine = textEngine.get();
     symbols.SetUpStaffGeometry();
 
-    std::future<std::unique_ptr<LeftoverGlyphPass>> leftovers;
+    std::future<std::unique_ptr<LeftoverGlyphPass>> leftoversInWork;
+    std::unique_ptr<LeftoverGlyphPass> leftovers;
     std::vector<XYWHRect> unexplained;
 
     struct Pass
@@ -105,7 +106,7 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, std::future<t
         // This needs all that has been located. What follows reads the erased page.
         {"erasing",
          [&] {
-             leftovers = WorkAhead([this, remainder = symbols.EraseLocatedSymbols()] {
+             leftoversInWork = WorkAhead([this, remainder = symbols.EraseLocatedSymbols()] {
                  return std::make_unique<LeftoverGlyphPass>(symbols, remainder);
              });
          }},
@@ -113,6 +114,7 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, std::future<t
         {"repeated rests", [&] { FindRepeatedRests(symbols, unexplained), FindCueRests(symbols, unexplained); }},
         {"silent measures", [&] { FindRestsOfSilentMeasures(symbols, barlines.onStaves); }},
         {"worn keys", [&] { symbols.keySignatures.CompleteWornKeys(); }},
+        {"freed signs", [&] { leftovers = leftoversInWork.get(), leftovers->FindFreedSigns(); }},
         // These need the notes and the rests, and digits the brackets of the tuplets.
         {"arpeggios",
          [&] { FindShortArpeggios(symbols), symbols.barlines.RemoveBarlinesOn(symbols.arpeggios.Rects()); }},
@@ -128,7 +130,7 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, std::future<t
          }},
         {"dynamics in words", [&] { symbols.DropDynamicsInWords(), symbols.GiveDynamicsToStaves(); }},
         {"words of signs", [&] { symbols.DropWordsOfSigns(); }},
-        {"leftovers", [&] { leftovers.get()->Run(unexplained); }},
+        {"leftovers", [&] { leftovers->Run(unexplained); }},
         {"doubtful chords", [&] { MarkDoubtfulChords(symbols); }},
     };
 

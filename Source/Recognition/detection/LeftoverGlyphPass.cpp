@@ -1,11 +1,17 @@
 #include "Recognition/detection/LeftoverGlyphPass.h"
 
 #include "Framework/Threads/SharedWork.h"
+#include "Recognition/detection/CandidateSegmentation.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/marks/DynamicSpotter.h"
+#include "Recognition/marks/TrillTest.h"
 #include "Recognition/neural/ImageOperations.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
 
+#include <QScopeGuard>
+
+#include <climits>
 #include <set>
 #include <tuple>
 
@@ -18,7 +24,7 @@ namespace Code = trevakin::SymbolCode;
 constexpr float LeastMargin = 0.5f;
 constexpr double LeastBarInItsSpace = 0.7; // of its height
 constexpr int LeastPartOfWholeNotes = 700; // per mille, of a rest that is none
-constexpr int Ink = 0, Paper = 255;
+constexpr int Ink = 0;
 
 /// All in spaces.
 struct RestRule
@@ -87,6 +93,13 @@ bool LiesOnWholeNotes(const StaffLocData& staff, const CRect& rest)
     });
 }
 
+CPageEraser WithoutStaffLines(CPageEraser page, const StaffLineSlices& lines)
+{
+    lines.SlicesInRect({0, 0, INT_MAX, INT_MAX}, [&](const XYWHRect& slice) { page.EraseRect(RectFromXYWH(slice)); });
+    page.RebuildRuns();
+    return page;
+}
+
 } // namespace
 
 StaffLineSlices::StaffLineSlices(const CLocMgrSet& set)
@@ -111,10 +124,90 @@ StaffLineSlices::StaffLineSlices(const CLocMgrSet& set)
         }
 }
 
-LeftoverGlyphPass::LeftoverGlyphPass(CLocMgrSet& set, const CPageEraser& remainder)
-    : set(set), ink(remainder.InkImage()), slices(set)
+LeftoverGlyphPass::LeftoverGlyphPass(CLocMgrSet& set, CPageEraser remainder)
+    : set(set), slices(set), page(WithoutStaffLines(std::move(remainder), slices)), ink(page.InkImage())
+{}
+
+void LeftoverGlyphPass::FindFreedSigns()
 {
-    slices.SlicesInRect(trevakin::ImageExtent(ink), [&](const XYWHRect& slice) { FillImageRect(ink, slice, Paper); });
+    constexpr double LowestLetter = 1.2, TallestLetter = 4, NarrowestLetter = 0.7; // spaces
+    const CLocMgrSet::ShownPage alone(set, page.Runs());
+    trevakin::Trevakin engine = *set.engine;
+    engine.onQuestion = nullptr;
+    engine.SetPageImage(std::make_shared<trevakin::Image>(ink));
+    const trevakin::Trevakin* const printed = std::exchange(set.engine, &engine);
+    const auto showPrinted = qScopeGuard([&] { set.engine = printed; });
+
+    const std::vector<Rect16> glyphs = FreeGlyphs();
+    AddFreedDigits(glyphs);
+
+    std::vector<Rect16> tall; // Each of these signs has a tall letter.
+    std::copy_if(glyphs.begin(), glyphs.end(), std::back_inserter(tall), [&](const Rect16& glyph) {
+        const int s = set.NearestStaff(glyph)->context.Space();
+        const auto& digits = set.singleDigits.Digits();
+        return glyph.Height() >= LowestLetter * s && glyph.Height() <= TallestLetter * s &&
+               glyph.Width() >= NarrowestLetter * s && !set.LiesInWord(glyph) &&
+               std::none_of(digits.begin(), digits.end(),
+                            [&](const auto& digit) { return RectsOverlap(RectFromXYWH(digit.box), glyph); });
+    });
+    TakeDynamics(set, SpotDynamics(set, tall));
+    const TrillTest test(set);
+    const std::vector<XYWHRect> trills =
+        ShareResults(int(tall.size()), [&](int i) { return test.Run(RectToXYWH(tall[i])); });
+    for (const XYWHRect& trill : trills)
+        if (!trill.IsEmpty() && !set.trills.Overlaps(trill))
+            set.trills.AddRect(set.StaffOfTrill(RectFromXYWH(trill))->staffIndex, test.WithWave(trill));
+}
+
+/// Scraps look like digits, too, but all fingers of a page have one size.
+void LeftoverGlyphPass::AddFreedDigits(const std::vector<Rect16>& glyphs)
+{
+    constexpr size_t FewestKnown = 5;
+    constexpr double Lowest = 0.9, Highest = 1.15; // of the usual height
+    std::vector<int> heights;
+    for (const SingleDigitList::Digit& digit : set.singleDigits.Digits())
+        heights.push_back(digit.box.height);
+    if (heights.size() < FewestKnown)
+        return;
+    std::sort(heights.begin(), heights.end());
+    const int usual = heights[heights.size() / 2];
+    const auto isMark = [&](const Rect16& glyph) { // A strong accent loses its thin side with a staff line.
+        const StaffLocData& staff = *set.NearestStaff(glyph);
+        return std::any_of(staff.stems.begin(), staff.stems.end(), [&](const CLocStem& stem) {
+            for (int mark = 0; mark < CLocStem::MarkKinds; ++mark)
+                if (stem.marks >> mark & 1 &&
+                    2 * RectIntersectionArea(stem.markRects[mark], glyph) > glyph.Width() * glyph.Height())
+                    return true;
+            return false;
+        });
+    };
+    for (const Rect16& glyph : glyphs) {
+        const auto& known = set.singleDigits.Digits();
+        if (glyph.Height() >= Lowest * usual && glyph.Height() <= Highest * usual && !isMark(glyph) &&
+            std::none_of(known.begin(), known.end(),
+                         [&](const auto& digit) { return RectsOverlap(RectFromXYWH(digit.box), glyph); }))
+            set.singleDigits.TryAdd(RectToXYWH(glyph), set.NearestStaff(glyph)->staffIndex);
+    }
+}
+
+/// Around the staves, each with all the ink that hangs together.
+std::vector<Rect16> LeftoverGlyphPass::FreeGlyphs()
+{
+    constexpr int LargestGlyph = 5; // spaces
+    std::vector<Rect16> glyphs;
+    for (const Rect16& piece : CollectCandidates(page.Runs(), set.Staves(), false)) {
+        const int largest = LargestGlyph * set.NearestStaff(piece)->context.Space();
+        if (const std::optional<CPoint> seed = FindZeroFromTop(ink, RectToXYWH(piece)))
+            if (const XYWHRect box = fill.Fill(*seed, {largest, largest});
+                !box.IsEmpty() && !set.trills.Overlaps(box) && !set.rests.Overlaps(box))
+                glyphs.push_back(RectFromXYWH(box));
+    }
+    const auto isBefore = [](const Rect16& a, const Rect16& b) {
+        return std::tie(a.left, a.top, a.right, a.bottom) < std::tie(b.left, b.top, b.right, b.bottom);
+    };
+    std::sort(glyphs.begin(), glyphs.end(), isBefore);
+    glyphs.erase(std::unique(glyphs.begin(), glyphs.end()), glyphs.end());
+    return glyphs;
 }
 
 void LeftoverGlyphPass::Run(const std::vector<XYWHRect>& candidates)

@@ -1,12 +1,12 @@
 #pragma once
 
 #include "Recognition/neural/SymbolData.h"
+#include "Recognition/page/PageEraser.h"
 #include "Recognition/page/RegionFill.h"
 
 namespace vx {
 
 class CLocMgrSet;
-class CPageEraser;
 struct StaffLocData;
 
 /// The black of the staff lines in each column where nothing thick crosses them.
@@ -45,11 +45,15 @@ class LeftoverGlyphPass
 public:
     /// The remainder is the erased page on which the staff lines have not been drawn again. To prepare it takes a
     /// while, and needs nothing that later passes find.
-    LeftoverGlyphPass(CLocMgrSet& set, const CPageEraser& remainder);
+    LeftoverGlyphPass(CLocMgrSet& set, CPageEraser remainder);
 
+    /// Dynamics, trills and digits that touch notes, beams or staff lines are hard to read. Now they stand alone.
+    void FindFreedSigns();
     void Run(const std::vector<XYWHRect>& candidates);
 
 private:
+    std::vector<Rect16> FreeGlyphs();
+    void AddFreedDigits(const std::vector<Rect16>& glyphs);
     XYWHRect Refine(const XYWHRect& candidate);
     void StoreRest(const trevakin::SymbolData& glyph, const StaffLocData& staff);
     void StoreAccidental(const trevakin::SymbolData& glyph, StaffLocData& staff);
@@ -60,9 +64,10 @@ private:
     int Thickness(const CRect& glyph) const;
 
     CLocMgrSet& set;
+    const StaffLineSlices slices;
+    CPageEraser page; ///< without the staff lines
     trevakin::Image ink;
     RegionFill fill{ink};
-    const StaffLineSlices slices;
 };
 
 } // namespace vx

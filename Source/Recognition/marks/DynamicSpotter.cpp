@@ -19,7 +19,7 @@ namespace {
 
 // In spaces
 constexpr double WindowSide = 3, WindowStep = 0.2, RowStep = 0.3, GridStep = 0.4;
-constexpr double ShortestGlyph = 0.7, TallestGlyph = 4.5, WidestGlyph = 9, TallestStem = 6;
+constexpr double ShortestGlyph = 0.7, TallestGlyph = 4.5, WidestGlyph = 9, TallestStem = 6, ShortestF = 1.65;
 constexpr int LeastInkOfStem = 85;                  // per cent
 constexpr double NarrowestLetter = 0.75;            // from one middle to the next of the same kind
 constexpr double NarrowestGap = 0.5;                // from one middle to the next of another kind
@@ -425,7 +425,7 @@ private:
 /// The flag of a note looks like an f, but hangs on a stem. Barlines are longer.
 bool HangsOnStem(const CRunLengthImage& image, const CRect& mark, int s)
 {
-    const int top = mark.top - s, bottom = mark.top + s / 3;
+    const int top = mark.top - s, bottom = mark.Center().y;
     for (int x = mark.left; x < mark.right; ++x)
         if (100 * image.ColumnBlackCount(x, top, bottom) >= LeastInkOfStem * (bottom - top) &&
             image.ColumnRunAt(x, mark.top - s / 2).Length() <= TallestStem * s)
@@ -433,15 +433,16 @@ bool HangsOnStem(const CRunLengthImage& image, const CRect& mark, int s)
     return false;
 }
 
-/// Close heads on ledger lines look like letters. Their stem ends deep among them, and not where a letter begins.
-bool HoldsEndOfStem(const CRunLengthImage& image, const CRect& mark, int s)
+/// Close heads on ledger lines look like letters. Their stem ends deep among them, and not where a letter begins. So
+/// may a worn barline between the staves.
+bool HoldsEndOfStem(const CLocMgrSet& set, const CRect& mark, int s)
 {
     const int depth = int(LeastDepthOfStem * mark.Height()), freeEnd = int(ShortestFreeStem * s);
     const auto endsInside = [&](int x, int y) {
-        const Run run = image.ColumnRunAt(x, y);
+        const Run run = set.Image().ColumnRunAt(x, y);
         const bool fromAbove = run.start <= mark.top - freeEnd && run.end <= mark.bottom + 1,
                    fromBelow = run.end >= mark.bottom + freeEnd && run.start >= mark.top - 1;
-        return run.black && (fromAbove || fromBelow);
+        return run.black && (fromAbove || fromBelow) && !set.barlines.Overlaps({x - 1, run.start, 3, run.Length()});
     };
     for (int x = mark.left; x < mark.right; ++x)
         if (endsInside(x, mark.top + depth) || endsInside(x, mark.bottom - 1 - depth))
@@ -472,12 +473,21 @@ bool StandsFarFromStaff(const StaveParams& staff, const CRect& glyph)
 std::vector<SpottedDynamic> SpotDynamics(const CLocMgrSet& set)
 {
     std::vector<Rect16> glyphs = CollectCandidates(set.Image(), set.Staves(), false);
+    const auto isTooTall = [&](const Rect16& glyph) {
+        return glyph.Height() > TallestGlyph * set.NearestStaff(glyph)->context.Space();
+    };
+    glyphs.erase(std::remove_if(glyphs.begin(), glyphs.end(), isTooTall), glyphs.end());
+    return SpotDynamics(set, std::move(glyphs));
+}
+
+std::vector<SpottedDynamic> SpotDynamics(const CLocMgrSet& set, std::vector<Rect16> glyphs)
+{
     const auto isNone = [&](const Rect16& glyph) {
         const StaveParams& staff = set.NearestStaff(glyph)->context;
         const int s = staff.Space();
-        return glyph.Height() < ShortestGlyph * s || glyph.Height() > TallestGlyph * s ||
-               glyph.Width() > WidestGlyph * s || StandsFarFromStaff(staff, glyph) ||
-               set.LiesInSungWord(CRect(glyph).Center()) || set.trash.Overlaps(RectToXYWH(glyph));
+        return glyph.Height() < ShortestGlyph * s || glyph.Width() > WidestGlyph * s ||
+               StandsFarFromStaff(staff, glyph) || set.LiesInSungWord(CRect(glyph).Center()) ||
+               set.trash.Overlaps(RectToXYWH(glyph));
     };
     glyphs.erase(std::remove_if(glyphs.begin(), glyphs.end(), isNone), glyphs.end());
     return ShareResults(int(glyphs.size()), [&](int i) {
@@ -525,14 +535,18 @@ void TakeDynamics(CLocMgrSet& set, std::vector<SpottedDynamic> spotted)
     for (const SpottedDynamic& mark : spotted) {
         const StaffLocData* const staff = set.NearestStaff(mark.glyph);
         const int reach = int(ReachOfNeighbour * staff->context.Space());
+        StaveParams printed = staff->context; // Other letters of its word may have been taken for notes, and erased.
+        printed.image = &set.UnerasedImage();
         const auto isThere = [&](const CRect& other) { return RectsOverlap(other, mark.glyph); };
         CDynamicSymbol* kind = set.dynamics.Find(mark.letters);
         if (kind == nullptr) // a slanted letter may show twice
             kind = set.dynamics.Find(WithoutDoubles(mark.letters));
-        if (kind == nullptr || std::any_of(seen.begin(), seen.end(), isThere) ||
-            (!mark.isOnBarline && HasLetterBefore(staff->context, WithoutTail(mark)) &&
+        const bool isStunted =
+            mark.letters.find('f') != std::string::npos && mark.rect.Height() < ShortestF * staff->context.Space();
+        if (kind == nullptr || isStunted || std::any_of(seen.begin(), seen.end(), isThere) ||
+            (!mark.isOnBarline && HasLetterBefore(printed, WithoutTail(mark)) &&
              !isBesideMark(mark, mark.rect.left - reach)) ||
-            (HasLetterBehind(staff->context, AboveBaseline(mark)) && !isBesideMark(mark, mark.rect.right + reach)) ||
+            (HasLetterBehind(printed, AboveBaseline(mark)) && !isBesideMark(mark, mark.rect.right + reach)) ||
             (mark.letters == "f" && HangsOnStem(set.Image(), mark.rect, staff->context.Space())))
             continue;
         if (isTrill(mark.rect))
@@ -550,7 +564,7 @@ void TakeDynamics(CLocMgrSet& set, std::vector<SpottedDynamic> spotted)
     });
     for (CDynamicSymbol* const kind : set.dynamics.all)
         kind->RemoveIf([&](const CLocMgr::TLocMgrData& mark) {
-            return HoldsEndOfStem(set.Image(), mark.rect, set.StaffData(mark.staff).context.Space());
+            return HoldsEndOfStem(set, mark.rect, set.StaffData(mark.staff).context.Space());
         });
 }
 

@@ -21,6 +21,7 @@ struct SpottedDynamic
 /// Reads dynamic marks letter by letter. The shapes of whole marks are those of today's fonts; in old print, and in
 /// rows such as ppp, only the letters are the same.
 std::vector<SpottedDynamic> SpotDynamics(const CLocMgrSet& set);
+std::vector<SpottedDynamic> SpotDynamics(const CLocMgrSet& set, std::vector<Rect16> glyphs); ///< only at those
 /// Whether a letter is shaped like those of dynamic marks, as the p of one is unlike any other P.
 bool IsLetterOfDynamic(const CLocMgrSet& set, const CRect& letter);
 /// Adds them, when the shapes have been tried. A mark that was read by its letters replaces what its shape was taken

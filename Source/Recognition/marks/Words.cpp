@@ -7,6 +7,7 @@ namespace {
 // In spaces
 constexpr double NeighbourReach = 0.45;
 constexpr double ShortestLetterStroke = 0.35, LongestLetterStroke = 2.1;
+constexpr double WidestRow = 3; // of letters that touch; worn lines are as thick as letters, but longer
 constexpr double WidestGapInStem = 0.35;
 constexpr double LeastLetterInk = 1.2; // the strokes of all columns, put end to end
 
@@ -33,7 +34,7 @@ bool HasLetterStrokes(const StaveParams& staff, int left, const CRect& glyph)
     for (int x = left; x < left + NeighbourReach * s; ++x)
         staff.image->ForEachBlackRunOfColumn(x, glyph.top, glyph.bottom, [&](const Run& run) {
             if (run.Length() >= ShortestLetterStroke * s && run.Length() <= LongestLetterStroke * s &&
-                !isOfStem(x, run.Middle()))
+                staff.image->RowRunAt(x, run.Middle()).Length() <= WidestRow * s && !isOfStem(x, run.Middle()))
                 ink += std::min(run.end, glyph.bottom) - std::max(run.start, glyph.top);
         });
     return ink >= LeastLetterInk * s;

@@ -211,6 +211,11 @@ TEST(Marks, TrillsAreFoundBelowFingersThatTouchThem)
     EXPECT_EQ(TrillsOn(std::move(fingered)).size(), free.size());
 }
 
+TEST(Marks, DynamicsAndTrillsMayTouchTheLinesOfAStaff)
+{
+    EXPECT_EQ(FoundOn("dynamics-crowded").SymbolsText(), "2 f\n1 mf\n1 p\n2 tr\n");
+}
+
 TEST(Marks, InvertedMordentsMayHaveOneTurnMore)
 {
     int inverted = 0, others = 0;
