@@ -15,17 +15,16 @@ class GlyphFeatureExtractor
 public:
     static constexpr int FeatureCount = 183;
 
-    void SetPicture(CPictureInterface* newPicture) { picture = newPicture; } ///< stays the caller's
+    void SetPicture(GridPicture* newPicture) { picture = newPicture; } ///< stays the caller's
 
-    /// Measures the picture, which has to show its grid.
-    void Compute();
+    void Compute(); ///< measures the grid of the picture
 
     /// Writes the first features, one more than the limit says where there are as many, and the glyph's size in the
     /// image. The picture shows its grid afterwards.
     void BuildFeatureVector(int limit, CVector& features, int& rawWidth, int& rawHeight) const;
 
 private:
-    CPictureInterface* picture = nullptr;
+    GridPicture* picture = nullptr;
     CVector measured{FeatureCount}; // all but the first
 };
 

@@ -3,13 +3,9 @@
 #include "Recognition/detection/RoundFeature.h"
 
 #include <cmath>
+#include <vector>
 
 namespace vx {
-
-int CNormalizedPictureInterface::GetPixel(int x, int y) const
-{
-    return normalized ? GetGridPixel(grid, x, y) : GetRawPixel(x, y);
-}
 
 void CNormalizedPictureInterface::Attach(const CImage* newImage, const CRect& box, int x, int y)
 {
@@ -21,7 +17,7 @@ void CNormalizedPictureInterface::Attach(const CImage* newImage, const CRect& bo
 void CNormalizedPictureInterface::AttachScaled(const CImage* newImage, const CRect& box, int x, int y)
 {
     SetRectangle(newImage, x, y, box.Width(), box.Height());
-    StretchTo(grid);
+    Stretch();
 }
 
 bool CNormalizedPictureInterface::Prepare()
@@ -51,32 +47,48 @@ void CNormalizedPictureInterface::TrimRows()
 
 void CNormalizedPictureInterface::FillGrid()
 {
+    struct InkOfRow
+    {
+        int y, first, last;
+    };
+    std::vector<InkOfRow> rows;
     const int width = RawWidth(), height = RawHeight();
     double ink = 0, sumX = 0, sumY = 0;
-    for (int x = 0; x < width; ++x)
-        for (int y = 0; y < height; ++y)
+    for (int y = 0; y < height; ++y) {
+        InkOfRow row{y, width, -1};
+        int inRow = 0, sumInRow = 0;
+        for (int x = 0; x < width; ++x)
             if (GetRawPixel(x, y) == 1) {
-                ++ink;
-                sumX += x;
-                sumY += y;
+                ++inRow;
+                sumInRow += x;
+                row.first = std::min(row.first, x);
+                row.last = x;
             }
+        if (inRow == 0)
+            continue;
+        rows.push_back(row);
+        ink += inRow;
+        sumX += sumInRow;
+        sumY += double(inRow) * y;
+    }
     inkDensity = ink / (double(width) * height);
     const int centreX = ink > 0 ? RoundFeature(sumX / ink) : 0;
     const int centreY = ink > 0 ? RoundFeature(sumY / ink) : 0;
 
     int farthest = 0; // squared
-    for (int x = 0; x < width; ++x)
-        for (int y = 0; y < height; ++y)
-            if (GetRawPixel(x, y) == 1)
-                farthest = std::max(farthest, (centreX - x) * (centreX - x) + (centreY - y) * (centreY - y));
+    for (const InkOfRow& row : rows)
+        for (const int x : {row.first, row.last})
+            farthest = std::max(farthest, (centreX - x) * (centreX - x) + (centreY - row.y) * (centreY - row.y));
 
     const double scale = (2 * std::floor(std::sqrt(farthest)) + 2) / GlyphGridSize;
     std::array<int, GlyphGridSize> offsets; // from the centre
     for (int i = 0; i < GlyphGridSize; ++i)
         offsets[i] = RoundFeature((i - GlyphGridSize / 2) * scale);
-    for (int x = 0; x < GlyphGridSize; ++x)
+    for (int x = 0; x < GlyphGridSize; ++x) {
+        grid[x] = 0;
         for (int y = 0; y < GlyphGridSize; ++y)
-            grid[x][y] = GetRawPixel(centreX + offsets[x], centreY + offsets[y]) == 1;
+            grid[x] |= std::uint64_t(GetRawPixel(centreX + offsets[x], centreY + offsets[y]) == 1) << y;
+    }
 }
 
 } // namespace vx

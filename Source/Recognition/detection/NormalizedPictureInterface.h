@@ -5,7 +5,7 @@
 namespace vx {
 
 /// A glyph that can also be seen normalised: on a grid of one size, its centre of mass in the middle, as large as fits.
-class CNormalizedPictureInterface : public CPictureInterface
+class CNormalizedPictureInterface : public GridPicture
 {
 public:
     /// Shows the part of the image at (x, y) that is as large as the box. Rows without a glyph's ink above and below
@@ -15,12 +15,6 @@ public:
     virtual void AttachScaled(const CImage* newImage, const CRect& box, int x, int y);
     bool Prepare() override;
 
-    /// Chooses what all reading operations show: the grid, or the image as it is.
-    void SetNormalized(bool value) { normalized = value; }
-    int GetPixel(int x, int y) const override;
-    int Width() const override { return normalized ? GlyphGridSize : RawWidth(); }
-    int Height() const override { return normalized ? GlyphGridSize : RawHeight(); }
-
     /// The share of ink in the glyph's rectangle.
     double InkDensity() const { return inkDensity; }
 
@@ -28,8 +22,6 @@ private:
     void TrimRows();
     void FillGrid();
 
-    GlyphGrid grid{};
-    bool normalized = true;
     double inkDensity = 0;
 };
 

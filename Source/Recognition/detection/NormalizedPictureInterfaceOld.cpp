@@ -2,11 +2,6 @@
 
 namespace vx {
 
-int CNormalizedPictureInterfaceOld::GetPixel(int x, int y) const
-{
-    return normalized ? GetGridPixel(grid, x, y) : GetRawPixel(x, y);
-}
-
 void CNormalizedPictureInterfaceOld::Attach(const CImage* newImage)
 {
     SetRectangle(newImage, 0, 0, newImage ? newImage->Width() : 0, newImage ? newImage->Height() : 0);
@@ -15,7 +10,7 @@ void CNormalizedPictureInterfaceOld::Attach(const CImage* newImage)
 
 bool CNormalizedPictureInterfaceOld::Prepare()
 {
-    StretchTo(grid);
+    Stretch();
     return true;
 }
 

@@ -4,32 +4,29 @@
 
 namespace vx {
 
-void CPictureInterface::SetRectangle(const CImage* newImage, int x, int y, int width, int height)
+void CPictureInterface::SetRectangle(const CImage* image, int x, int y, int width, int height)
 {
-    image = newImage;
+    onImage = {};
+    if (image != nullptr && !image->IsEmpty()) {
+        onImage = {0, 0, image->Width(), image->Height()};
+        topRow = image->RowPointer(0);
+        rowStep = image->RowStep();
+    }
     left = x;
     top = y;
     right = x + width - 1;
     bottom = y + height - 1;
 }
 
-int CPictureInterface::GetRawPixel(int x, int y) const
+int GridPicture::GetPixel(int x, int y) const
 {
-    x += left;
-    y += top;
-    const bool inRectangle = x >= left && x <= right && y >= top && y <= bottom;
-    if (!image || !inRectangle || x < 0 || y < 0 || x >= image->Width() || y >= image->Height())
-        return -1;
-    return image->GetPixel(x, y) != 0;
-}
-
-int CPictureInterface::GetGridPixel(const GlyphGrid& grid, int x, int y)
-{
+    if (!normalized)
+        return GetRawPixel(x, y);
     const bool inside = x >= 0 && x < GlyphGridSize && y >= 0 && y < GlyphGridSize;
-    return inside ? grid[x][y] : -1;
+    return inside ? int(grid[x] >> y & 1) : -1;
 }
 
-void CPictureInterface::StretchTo(GlyphGrid& grid) const
+void GridPicture::Stretch()
 {
     const double stepX = RawWidth() / double(GlyphGridSize), stepY = RawHeight() / double(GlyphGridSize);
     std::array<int, GlyphGridSize> rows;
@@ -37,8 +34,9 @@ void CPictureInterface::StretchTo(GlyphGrid& grid) const
         rows[y] = RoundFeature(stepY * y);
     for (int x = 0; x < GlyphGridSize; ++x) {
         const int column = RoundFeature(stepX * x);
+        grid[x] = 0;
         for (int y = 0; y < GlyphGridSize; ++y)
-            grid[x][y] = GetRawPixel(column, rows[y]) != 0;
+            grid[x] |= std::uint64_t(GetRawPixel(column, rows[y]) != 0) << y;
     }
 }
 

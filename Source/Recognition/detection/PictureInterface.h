@@ -3,15 +3,17 @@
 #include "ImageEditor/Image.h"
 
 #include <array>
+#include <cstdint>
 
 namespace vx {
 
-/// What a glyph looks like in the one size that the classifiers know: 1 for ink. Addressed [x][y].
+/// What a glyph looks like in the one size that the classifiers know: its columns, with a set bit for ink and the top
+/// in the lowest one.
 constexpr int GlyphGridSize = 64;
-using GlyphGrid = std::array<std::array<int, GlyphGridSize>, GlyphGridSize>;
+using GlyphGrid = std::array<std::uint64_t, GlyphGridSize>;
 
 /// One rectangle of a bilevel image, as the glyph classifiers read it. The image stays the caller's and must outlive
-/// every read.
+/// every read; its pixels may change meanwhile, but not its size.
 class CPictureInterface
 {
 public:
@@ -34,42 +36,46 @@ public:
     int Right() const { return right; }
     int Bottom() const { return bottom; }
 
-    int PixelAt(CPoint point) const { return GetPixel(point.x, point.y); }
-
 protected:
-    void SetRectangle(const CImage* newImage, int x, int y, int width, int height);
-    int GetRawPixel(int x, int y) const;
-    static int GetGridPixel(const GlyphGrid& grid, int x, int y);
-    /// Fits the whole rectangle to the grid, whatever its proportions. Places without a pixel count as ink.
-    void StretchTo(GlyphGrid& grid) const;
+    void SetRectangle(const CImage* image, int x, int y, int width, int height);
+    int GetRawPixel(int x, int y) const
+    {
+        x += left;
+        y += top;
+        const bool inRectangle = x >= left && x <= right && y >= top && y <= bottom;
+        return inRectangle && onImage.Contains({x, y}) ? topRow[y * rowStep + x / 8U] >> (7 - x % 8U) & 1 : -1;
+    }
     int RawWidth() const { return std::max(1, right - left); }
     int RawHeight() const { return std::max(1, bottom - top); }
 
-    const CImage* image = nullptr;
     int left = 0, top = 0, right = 0, bottom = 0;
+
+private:
+    CRect onImage; ///< all of its pixels
+    const std::uint8_t* topRow = nullptr;
+    std::ptrdiff_t rowStep = 0;
 };
 
-/// Pixels of one value in a row. At a place without a pixel the value is -1 and the length 0.
-struct PixelRun
+/// A picture that can also be seen on the grid.
+class GridPicture : public CPictureInterface
 {
-    int value;
-    CPoint first;
-    CPoint end; // just past the last pixel
-    int length;
-};
+public:
+    /// Chooses what all reading operations show: the grid, or the image as it is.
+    void SetNormalized(bool value) { normalized = value; }
+    const GlyphGrid& Grid() const { return grid; }
 
-/// The run through a point of a picture, along a step and back.
-template <class Picture>
-PixelRun RunThrough(const Picture& picture, CPoint point, CSize step)
-{
-    PixelRun run{picture.PixelAt(point), point, point, 0};
-    if (run.value == -1)
-        return run;
-    for (; picture.PixelAt(run.end) == run.value; run.end += step)
-        ++run.length;
-    for (; picture.PixelAt(run.first - step) == run.value; run.first -= step)
-        ++run.length;
-    return run;
-}
+    int GetPixel(int x, int y) const override;
+    int Width() const override { return normalized ? GlyphGridSize : RawWidth(); }
+    int Height() const override { return normalized ? GlyphGridSize : RawHeight(); }
+
+protected:
+    /// Fits the whole rectangle to the grid, whatever its proportions. Places without a pixel count as ink.
+    void Stretch();
+
+    GlyphGrid grid{};
+
+private:
+    bool normalized = true;
+};
 
 } // namespace vx

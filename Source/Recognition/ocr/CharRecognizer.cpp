@@ -374,7 +374,6 @@ bool CCharRecognizer::IsDash() const
 void CCharRecognizer::MeasureFeatures()
 {
     int width = 0, height = 0;
-    picture.SetNormalized(true);
     glyphFeatures.Compute();
     glyphFeatures.BuildFeatureVector(features.Size(), features, width, height);
     picture.SetNormalized(false);

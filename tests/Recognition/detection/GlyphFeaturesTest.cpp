@@ -64,23 +64,6 @@ TEST(NormalizedPictureInterface, ABoxWithoutInkOrPartlyOffTheImageIsWhite)
     }
 }
 
-TEST(CPictureInterface, FollowsRunsBothWays)
-{
-    const CImage image = ImageWithInk(64, 64, {20, 10, 30, 50});
-    CNormalizedPictureInterfaceOld picture;
-    picture.Attach(&image);
-    picture.SetNormalized(false);
-    const PixelRun row = RunThrough(picture, {25, 15}, {1, 0}), rise = RunThrough(picture, {25, 15}, {1, -1});
-    EXPECT_EQ(row.first, CPoint(20, 15));
-    EXPECT_EQ(row.end, CPoint(30, 15));
-    EXPECT_EQ(row.length, 10);
-    EXPECT_EQ(rise.first, CPoint(20, 20));
-    EXPECT_EQ(rise.length, 10);
-    EXPECT_EQ(RunThrough(picture, {25, 15}, {0, 1}).length, 40);
-    EXPECT_EQ(RunThrough(picture, {0, 0}, {1, 1}).value, 0);
-    EXPECT_EQ(RunThrough(picture, {64, 0}, {1, 0}).length, 0);
-}
-
 /// The features of a picture that shows the image one to one. (The last row and column are stretched from inside.)
 static std::vector<int> FeaturesOf(const CImage& image, int limit = 183)
 {
@@ -136,6 +119,19 @@ TEST(GlyphFeatureExtractor, FindsWhereAStrokeIs)
     EXPECT_EQ(stroke[143 + 1], 38); // from the right
     EXPECT_EQ(stroke[151 + 6], 16); // the column projection, 2 * 32 / 4
     EXPECT_EQ(stroke[167 + 2], 2);
+}
+
+TEST(GlyphFeatureExtractor, FollowsSlantedStrokes)
+{
+    for (const bool rises : {false, true}) {
+        CImage image(65, 65);
+        for (int i = 0; i < 30; ++i)
+            image.SetPixel(2 + i, rises ? 61 - i : 32 + i, 1);
+        const std::vector<int> stroke = FeaturesOf(image);
+        const std::vector<int> longest(stroke.begin() + 1, stroke.begin() + 5);
+        EXPECT_EQ(longest, (rises ? std::vector{1, 1, 1, 30} : std::vector{1, 1, 30, 1}));
+        EXPECT_EQ(stroke[85 + (rises ? 3 : 2)], 100); // all of the first column band has this direction
+    }
 }
 
 TEST(GlyphFeatureExtractor, ReportsTheGlyphsOwnSizeAndKeepsToTheLimit)
