@@ -172,13 +172,12 @@ bool CLocMgrSet::HasVerseAbove(const CRect& mark, const StaffLocData& staff) con
 bool CLocMgrSet::IsSung(const StaffLocData& staff) const
 {
     return std::any_of(TextLines().begin(), TextLines().end(), [&](const LineResult& line) {
-        if (!ReadsLikeVerse(line))
-            return false;
         const CPoint centre = BoundsOfLine(line).Center();
-        const auto next = NeighboursAt(staff.staffIndex, 1, centre.x);
         const int distance = centre.y - staff.context.LinesAt(centre.x).OuterBottom();
-        return distance > 0 && distance <= FarthestVerse * staff.context.Space() &&
-               (next.IsEmpty() || centre.y < next[0]->context.LinesAt(centre.x).OuterTop());
+        if (distance <= 0 || distance > FarthestVerse * staff.context.Space())
+            return false;
+        const auto next = NeighboursAt(staff.staffIndex, 1, centre.x);
+        return (next.IsEmpty() || centre.y < next[0]->context.LinesAt(centre.x).OuterTop()) && ReadsLikeVerse(line);
     });
 }
 

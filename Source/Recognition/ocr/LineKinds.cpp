@@ -133,11 +133,11 @@ bool ReadsLikeDirections(const LineResult& words)
 bool ReadsLikeVerse(const LineResult& words)
 {
     const SymbolList pieces = SyllablesOf(words);
-    const auto expressions = std::count_if(words.begin(), words.end(), [](const SymbolResult& word) {
-        return LookupExpression(word.Recognized) != nullptr;
-    });
     const int needed = HasHyphenBetweenSyllables(pieces) ? FewestSyllablesWithHyphen : FewestSyllablesOfVerse;
-    return CountSingable(pieces) - expressions >= needed && !ReadsLikeDirections(words);
+    const int spare = CountSingable(pieces) - needed;
+    const auto isExpression = [](const SymbolResult& word) { return LookupExpression(word.Recognized) != nullptr; };
+    return spare >= 0 && std::count_if(words.begin(), words.end(), isExpression) <= spare &&
+           !ReadsLikeDirections(words);
 }
 
 bool NamesTechnique(const CString& phrase)
