@@ -55,10 +55,12 @@ public:
             if (widest < LeastHalfWidth * space || widest > MostHalfWidth * space)
                 continue;
             for (double halfWidth = widest; halfWidth <= widest + 1; halfWidth += 0.5)
-                for (int halfHeight = least; halfHeight <= most; ++halfHeight)
-                    if (const double deviation = Deviation(middle, halfWidth, halfHeight) / space;
-                        deviation < (best ? best->deviation : mostDeviation))
+                for (int halfHeight = least; halfHeight <= most; ++halfHeight) {
+                    const double limit = best ? best->deviation : mostDeviation;
+                    if (const double deviation = Deviation(middle, halfWidth, halfHeight, limit * space) / space;
+                        deviation < limit)
                         best = Diamond{top + middle, halfWidth, halfHeight, deviation};
+                }
         }
         return best;
     }
@@ -81,11 +83,13 @@ private:
         return width;
     }
 
-    double Deviation(int middle, double halfWidth, int halfHeight) const
+    /// Of the edges, on average. One that exceeds the most is not exact.
+    double Deviation(int middle, double halfWidth, int halfHeight, double most) const
     {
+        const double mostSum = most * (2 * halfHeight - 1);
         double sum = 0;
         int known = 0;
-        for (int distance = -halfHeight + 1; distance < halfHeight; ++distance) {
+        for (int distance = -halfHeight + 1; distance < halfHeight && sum <= mostSum; ++distance) {
             const int i = middle + distance;
             if (i < 0 || i >= int(rows.size()) || rows[i].isLine)
                 continue;
