@@ -70,15 +70,9 @@ using Floats = float __attribute__((vector_size(Lanes * sizeof(float))));
 
 constexpr int VectorsFor(int count) { return (count + Lanes - 1) / Lanes; }
 
-/// The factor is one number for all lanes, or one for each.
-template <class Factor>
-[[gnu::always_inline]] inline void AddProduct(Floats& sum, const float* factors, const float* values)
+[[gnu::always_inline]] inline void Load(Floats& floats, const float* values)
 {
-    Factor factor;
-    Floats value;
-    std::memcpy(&factor, factors, sizeof factor);
-    std::memcpy(&value, values, sizeof value);
-    sum += factor * value;
+    std::memcpy(&floats, values, sizeof floats);
 }
 
 /// The hyperbolic tangent as a continued fraction, which is right to the fifth decimal.
@@ -93,58 +87,108 @@ template <class Factor>
         (34459425.0F + q * (16216200.0F + q * (945945.0F + q * (13860.0F + q * 45.0F))));
 }
 
-/// One layer of kernels. The sums of all places of an output map grow side by side.
+/// The same to the last decimal but one: that of half the number is exact enough where it is not close to 1, and there
+/// its error vanishes.
+[[gnu::always_inline]] inline void SquashExactly(Floats& x)
+{
+    x *= 0.5F;
+    Squash(x);
+    x = (x + x) / (1 + x * x);
+}
+
+/// One layer of kernels. The sums of all places of two output maps grow side by side.
 template <int inMaps, int inSize, int outMaps, int outSize>
 [[gnu::always_inline]] inline void RunKernels(const float* weights, const float* input, float* output)
 {
     constexpr int Places = outSize * outSize, Inputs = inMaps * Kernel * Kernel;
     constexpr int Together = 4, Padded = (VectorsFor(Places) + Together - 1) / Together * Together * Lanes;
+    constexpr int MapsTogether = 2;
+    static_assert(outMaps % MapsTogether == 0);
     const float* biases = weights + outMaps * Inputs;
 
-    alignas(sizeof(Floats)) float windows[Inputs][Padded] = {};
+    // A window steps over every other line, so those that it meets one after the other are brought together.
+    float lines[inMaps * inSize][Stride][(inSize + Stride - 1) / Stride];
+    for (int column = 0; column < inMaps * inSize; ++column)
+        for (int line = 0; line < inSize; ++line)
+            lines[column][line % Stride][line / Stride] = input[column * inSize + line];
+
+    alignas(sizeof(Floats)) float windows[Inputs][Padded];
     int row = 0;
     for (int map = 0; map < inMaps; ++map)
         for (int x = 0; x < Kernel; ++x)
-            for (int y = 0; y < Kernel; ++y, ++row)
+            for (int y = 0; y < Kernel; ++y, ++row) {
                 for (int column = 0; column < outSize; ++column)
-                    for (int line = 0; line < outSize; ++line)
-                        windows[row][column * outSize + line] =
-                            input[(map * inSize + column * Stride + x) * inSize + line * Stride + y];
+                    std::memcpy(&windows[row][column * outSize],
+                                &lines[map * inSize + column * Stride + x][y % Stride][y / Stride],
+                                outSize * sizeof(float));
+                std::memset(&windows[row][Places], 0, (Padded - Places) * sizeof(float));
+            }
 
-    for (int map = 0; map < outMaps; ++map)
+    for (int map = 0; map < outMaps; map += MapsTogether)
         for (int first = 0; first < Places; first += Together * Lanes) {
-            Floats sums[Together] = {};
+            Floats sums[MapsTogether][Together] = {};
             for (int i = 0; i < Inputs; ++i) {
 #pragma GCC unroll 4
-                for (int k = 0; k < Together; ++k)
-                    AddProduct<float>(sums[k], &weights[map * Inputs + i], &windows[i][first + k * Lanes]);
+                for (int k = 0; k < Together; ++k) {
+                    Floats values;
+                    Load(values, &windows[i][first + k * Lanes]);
+#pragma GCC unroll 2
+                    for (int m = 0; m < MapsTogether; ++m)
+                        sums[m][k] += weights[(map + m) * Inputs + i] * values;
+                }
             }
-            for (Floats& sum : sums)
-                Squash(sum += biases[map]);
-            std::memcpy(output + map * Places + first, sums,
-                        std::min(Together * Lanes, Places - first) * sizeof(float));
+            for (int m = 0; m < MapsTogether; ++m) {
+                for (Floats& sum : sums[m])
+                    Squash(sum += biases[map + m]);
+                std::memcpy(output + (map + m) * Places + first, sums[m],
+                            std::min(Together * Lanes, Places - first) * sizeof(float));
+            }
         }
+}
+
+/// Adds up the inputs of some neurons that follow each other.
+template <int neurons>
+[[gnu::always_inline]] inline void SumInputs(const float* weights, int inputs, const float* input, float* results)
+{
+    constexpr int Together = 4;
+    Floats sums[neurons][Together] = {};
+    int i = 0;
+    for (; i + Together * Lanes <= inputs; i += Together * Lanes) {
+#pragma GCC unroll 4
+        for (int k = 0; k < Together; ++k) {
+            Floats values, factors;
+            Load(values, input + i + k * Lanes);
+#pragma GCC unroll 2
+            for (int n = 0; n < neurons; ++n) {
+                Load(factors, weights + n * (inputs + 1) + i + k * Lanes);
+                sums[n][k] += factors * values;
+            }
+        }
+    }
+    for (int n = 0; n < neurons; ++n, weights += inputs + 1) {
+        const Floats lanes = (sums[n][0] + sums[n][1]) + (sums[n][2] + sums[n][3]);
+        results[n] = weights[inputs];
+        for (int lane = 0; lane < Lanes; ++lane)
+            results[n] += lanes[lane];
+        for (int rest = i; rest < inputs; ++rest)
+            results[n] += weights[rest] * input[rest];
+    }
 }
 
 [[gnu::always_inline]] inline void RunFullLayer(const float* weights, int inputs, int outputs, const float* input,
                                                 float* output)
 {
-    constexpr int Together = 4;
-    for (int neuron = 0; neuron < outputs; ++neuron, weights += inputs + 1) {
-        Floats sums[Together] = {};
-        int i = 0;
-        for (; i + Together * Lanes <= inputs; i += Together * Lanes) {
-#pragma GCC unroll 4
-            for (int k = 0; k < Together; ++k)
-                AddProduct<Floats>(sums[k], weights + i + k * Lanes, input + i + k * Lanes);
-        }
-        const Floats lanes = (sums[0] + sums[1]) + (sums[2] + sums[3]);
-        float sum = weights[inputs];
-        for (int lane = 0; lane < Lanes; ++lane)
-            sum += lanes[lane];
-        for (; i < inputs; ++i)
-            sum += weights[i] * input[i];
-        output[neuron] = std::tanh(sum);
+    int neuron = 0;
+    for (; neuron + 2 <= outputs; neuron += 2)
+        SumInputs<2>(weights + neuron * (inputs + 1), inputs, input, output + neuron);
+    if (neuron < outputs)
+        SumInputs<1>(weights + neuron * (inputs + 1), inputs, input, output + neuron);
+    for (int first = 0; first < outputs; first += Lanes) {
+        const std::size_t size = std::min(Lanes, outputs - first) * sizeof(float);
+        Floats sums{};
+        std::memcpy(&sums, output + first, size);
+        SquashExactly(sums);
+        std::memcpy(output + first, &sums, size);
     }
 }
 
