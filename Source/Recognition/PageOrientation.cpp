@@ -18,6 +18,14 @@ struct StartsOfStaves
     std::ptrdiff_t clefs;
 };
 
+StartsOfStaves CountStarts(const CRunLengthImage& page, const StaffTable& table)
+{
+    const std::vector<StaffRecord>& staves = table.staves;
+    return {table.Count(), std::count_if(staves.begin(), staves.end(), [&](const StaffRecord& staff) {
+                return DetectStartClef(page, staff).kind != ClefCode::None;
+            })};
+}
+
 StartsOfStaves CountStarts(const ToolkitImage& page)
 {
     CRunLengthImage image;
@@ -29,19 +37,23 @@ StartsOfStaves CountStarts(const ToolkitImage& page)
         return {};
     StaffTable table;
     detector.FillStaffTable(table);
-    const std::vector<StaffRecord>& staves = table.staves;
-    return {table.Count(), std::count_if(staves.begin(), staves.end(), [&](const StaffRecord& staff) {
-                return DetectStartClef(image, staff).kind != ClefCode::None;
-            })};
+    return CountStarts(image, table);
 }
 
+bool LackClefs(const StartsOfStaves& starts) { return 2 * starts.clefs < starts.staves; }
+
 } // namespace
+
+bool MayLieUpsideDown(const CRunLengthImage& page, const StaffTable& staves)
+{
+    return LackClefs(CountStarts(page, staves));
+}
 
 bool LiesUpsideDown(const ToolkitImage& page)
 {
     const StartsOfStaves now = CountStarts(page);
     ToolkitImage turned;
-    if (2 * now.clefs >= now.staves || CopyImage(turned, page) != ImageOk || RotateImageInPlace(turned, 180) != ImageOk)
+    if (!LackClefs(now) || CopyImage(turned, page) != ImageOk || RotateImageInPlace(turned, 180) != ImageOk)
         return false;
     // Some pages have clefs only on their first staves. And where there is none, a few notes may look like one.
     const StartsOfStaves then = CountStarts(turned);

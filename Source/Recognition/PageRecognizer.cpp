@@ -2,6 +2,7 @@
 
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "Framework/Threads/SharedWork.h"
+#include "Recognition/PageOrientation.h"
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/neural/ImageOperations.h"
 #include "Recognition/neural/PageImage.h"
@@ -88,6 +89,8 @@ PageOutcome CPageRecognizer::ReadPage(RecogPageRequest& request, CProgressInterf
     std::future<trevakin::Image> picture = WorkAhead([&] { return EngineImage(request, image); });
     if (!FindStaves(metrics))
         return PageOutcome::NoStaves;
+    if (request.turningAllowed && MayLieUpsideDown(image, staves))
+        return PageOutcome::MayLieUpsideDown;
     if (request.deskewAllowed && isAskew(staves.pageSkew))
         return PageOutcome::Askew;
     PassDone("staves");

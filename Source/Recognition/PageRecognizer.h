@@ -22,6 +22,7 @@ struct RecogPageRequest
     const ToolkitImage* grey = nullptr; ///< the same page for the networks; without it they see the bitmap
     bool deskewAllowed = true;
     bool straighteningAllowed = true;
+    bool turningAllowed = false;
     CScoreBuilder* builder = nullptr; ///< has begun a part; without one the page is only looked at
     PageImage source;                 ///< for the score to remember
 
@@ -36,6 +37,7 @@ enum class PageOutcome
     Recognized,
     Askew,
     Bent,
+    MayLieUpsideDown, ///< only when turning is allowed: see to it, and ask once more
     NoStaves,
     TooLarge, ///< a side is longer than LargestPageSide
     Cancelled,

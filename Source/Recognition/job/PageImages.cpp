@@ -34,12 +34,18 @@ PageOutcome PageImages::Recognize(CPageRecognizer& recognizer, RecogPageRequest&
         return change(bilevel) == ImageOk && (grey.IsEmpty() || change(grey) == ImageOk);
     };
     const auto turnRound = [](ToolkitImage& page) { return RotateImageInPlace(page, 180); };
-    const auto readAfter = [&](auto change) {
-        if (!succeeds(change) || (LiesUpsideDown(bilevel) && !succeeds(turnRound)))
-            return PageOutcome::TooLarge;
+    const auto read = [&](bool turningAllowed) {
         request.bitmap = &bilevel.Header();
         request.grey = grey.IsEmpty() ? nullptr : &grey;
+        request.turningAllowed = turningAllowed;
         return recognizer.ProcessPage(request, progress);
+    };
+    const auto readAfter = [&](auto change) {
+        if (!succeeds(change))
+            return PageOutcome::TooLarge;
+        if (const PageOutcome outcome = read(true); outcome != PageOutcome::MayLieUpsideDown)
+            return outcome;
+        return LiesUpsideDown(bilevel) && !succeeds(turnRound) ? PageOutcome::TooLarge : read(false);
     };
     request.deskewAllowed = request.straighteningAllowed = true;
     PageOutcome outcome = readAfter(StretchToSquarePixels);
