@@ -80,9 +80,15 @@ public:
     }
 };
 
+const CSVM& BuiltInTree()
+{
+    static const CSVM tree = BuildSvmTree(BuiltInOcrModels());
+    return tree;
+}
+
 } // namespace
 
-CCharRecognizer::CCharRecognizer() : models(BuiltInOcrModels()), tree(BuildSvmTree(models))
+CCharRecognizer::CCharRecognizer() : models(BuiltInOcrModels()), tree(BuiltInTree())
 {
     picture.SetNormalized(false);
     glyphFeatures.SetPicture(&picture);
@@ -92,6 +98,12 @@ void CCharRecognizer::SetReferenceImage(const CImage* image, int x, int y)
 {
     referenceImage = image;
     offset = {x, y};
+}
+
+void CCharRecognizer::ShareReferenceImageOf(const CCharRecognizer& other)
+{
+    referenceImage = other.referenceImage;
+    offset = other.offset;
 }
 
 double CCharRecognizer::RecognizeGroup(const CImage& image, const CRect& box, SymbolResult& result, bool allowSplit)

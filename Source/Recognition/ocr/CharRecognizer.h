@@ -25,6 +25,7 @@ public:
     /// The image in which the boxes lie from now on, and where it lies on the page. It may show ink that a glyph has
     /// lost, and stays the caller's.
     void SetReferenceImage(const CImage* image, int x, int y);
+    void ShareReferenceImageOf(const CCharRecognizer& other);
 
     /// Reads the glyph that fills the image as one or more characters, and adds them to the results. The caller gives
     /// the result the glyph's ink and umlaut; it comes back as the character, or as "*" when there were several.
@@ -79,7 +80,7 @@ private:
     void PlaceResults(bool accept, SymbolResult& result);
 
     const OcrModels& models;
-    const CSVM tree;
+    const CSVM& tree;
     CNormalizedPictureInterface picture; // shows the glyph's own pixels, except while it is measured
     int lostRows = 0;                    // nearly empty ones, which have been cut off the glyph
     GlyphFeatureExtractor glyphFeatures;

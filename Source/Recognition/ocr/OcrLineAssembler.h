@@ -2,6 +2,8 @@
 
 #include "Recognition/ocr/TextLineState.h"
 
+#include <optional>
+
 namespace vx {
 
 class CCharRecognizer;
@@ -21,6 +23,8 @@ public:
     void Run(const CProgressInterface* progress = nullptr);
 
 private:
+    struct TouchingParts;
+
     // OcrLineAssembler.cpp
     void BuildLines();
     void JoinLineBehind(SymbolResult& glyph);
@@ -38,9 +42,9 @@ private:
     // OcrLineAssemblerChords.cpp
     void FixSignsOfChords();
     void TakeIn(size_t index);
-    void CutSignsApart(size_t index);
+    void CutSignsApart();
+    std::optional<TouchingParts> FindTouchingParts(size_t index) const;
     size_t EndOfGlyph(size_t first) const;
-    SymbolList CutIntoParts(const SymbolResult& whole, const CString& before, const CString& after, int most) const;
     void ReadTriangle(size_t index);
 
     // OcrLineAssemblerLetters.cpp

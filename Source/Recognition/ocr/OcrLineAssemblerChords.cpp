@@ -1,10 +1,13 @@
 // The signs of chord symbols: what is left of worn ones, and those that touch their neighbours.
 
+#include "Framework/Threads/SharedWork.h"
 #include "Recognition/ocr/CharRecognizer.h"
 #include "Recognition/ocr/OcrLineAssembler.h"
 
 #include <algorithm>
 #include <cstdlib>
+#include <map>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -85,6 +88,53 @@ bool MayBeSeveralParts(const SymbolResult& glyph, const CString& before, const C
     return isWide || isLikeBass || isUnread || isRootWithSharp || (isBehindRoot && (text == "ff" || isSignBeforeBass));
 }
 
+/// Where the least ink joins them, and so that they make a part of a name between what stands beside them; else empty.
+SymbolList CutIntoParts(CCharRecognizer& recognizer, const SymbolResult& whole, const CString& before,
+                        const CString& after, int most)
+{
+    const auto partAt = [&](int left, int right) {
+        SymbolResult part = whole;
+        const SymbolResult piece = recognizer.ReadPiece({left, whole.rect.top, right, whole.rect.bottom});
+        part.rect = piece.rect;
+        // A stroke may hold the foot of its neighbour.
+        const bool isWornStroke = piece.Recognized.IsEmpty() && piece.Alternative == "/";
+        part.Recognized = isWornStroke ? piece.Alternative : piece.Recognized;
+        if (part.Recognized != "/" && part.rect.Width() < NarrowestSign * whole.rect.Height())
+            part.Recognized = "";
+        part.Group = SymbolGroup::SecondReading;
+        part.Guess = part.Alternative = "";
+        part.isSure = false;
+        return part;
+    };
+    const CRect& box = whole.rect;
+    std::vector<std::pair<int, int>> columns; // with their ink
+    for (int column = box.left + FewestColumnsOfSign; column < box.right - FewestColumnsOfSign; ++column)
+        columns.emplace_back(recognizer.CountReferenceInk({column, box.top, column + 1, box.bottom}), column);
+    std::sort(columns.begin(), columns.end());
+    for (const auto& [ink, column] : columns) {
+        const bool isNarrow = column - box.left < NarrowestSign * box.Height();
+        if (isNarrow && !MayFollowInName(before, "/"))
+            continue;
+        const SymbolResult first = partAt(box.left, column);
+        if (!MayFollowInName(before, first.Recognized))
+            continue;
+        const SymbolResult last = partAt(column, box.right);
+        if (MayFollowInName(first.Recognized, last.Recognized) &&
+            (last.Recognized != "/" || MayFollowInName(last.Recognized, after)))
+            return {first, last};
+        if (most <= 2)
+            continue;
+        SymbolResult rest = whole;
+        rest.rect.left = column;
+        SymbolList parts = CutIntoParts(recognizer, rest, first.Recognized, after, most - 1);
+        if (!parts.empty()) {
+            parts.insert(parts.begin(), first);
+            return parts;
+        }
+    }
+    return {};
+}
+
 } // namespace
 
 void COcrLineAssembler::FixSignsOfChords()
@@ -104,8 +154,7 @@ void COcrLineAssembler::FixSignsOfChords()
             MakeSign(symbols[i], "#");
             TakeIn(i);
         }
-    for (size_t i = 0; i < symbols.size(); ++i)
-        CutSignsApart(i);
+    CutSignsApart();
     for (size_t i = 0; i < symbols.size(); ++i)
         if (symbols[i].Recognized == "A" || symbols[i].IsRejected())
             ReadTriangle(i);
@@ -137,9 +186,53 @@ void COcrLineAssembler::TakeIn(size_t index)
     symbols.erase(symbols.begin() + long(index) + 1);
 }
 
+/// A glyph that may be several parts of a name, and the characters between which it stands.
+struct COcrLineAssembler::TouchingParts
+{
+    SymbolResult whole;
+    CString before, after;
+    size_t end; ///< of its pieces, when it has been cut in the wrong places
+
+    auto Key() const
+    {
+        const CRect& box = whole.rect;
+        return std::tuple(box.left, box.top, box.right, box.bottom, before, after);
+    }
+};
+
 /// In "F#maj7" the sharp may touch the triangle, in "A#" its letter, and in "Bb/D" the stroke both of its neighbours.
 /// Read as one glyph, they would make another chord.
-void COcrLineAssembler::CutSignsApart(size_t index)
+void COcrLineAssembler::CutSignsApart()
+{
+    // That takes many readings, so it is tried side by side first. Only few glyphs get other neighbours by a cut.
+    std::vector<TouchingParts> glyphs;
+    for (size_t i = 0; i < symbols.size(); ++i)
+        if (const std::optional<TouchingParts> glyph = FindTouchingParts(i))
+            glyphs.push_back(*glyph);
+    const auto cut = [&](const TouchingParts& glyph) {
+        CCharRecognizer reader;
+        reader.ShareReferenceImageOf(recognizer);
+        return CutIntoParts(reader, glyph.whole, glyph.before, glyph.after, MostTouchingParts);
+    };
+    const std::vector<SymbolList> cuts = ShareResults(int(glyphs.size()), [&](int i) { return cut(glyphs[i]); });
+    std::map<decltype(glyphs[0].Key()), const SymbolList*> known;
+    for (size_t i = 0; i < glyphs.size(); ++i)
+        known[glyphs[i].Key()] = &cuts[i];
+
+    for (size_t i = 0; i < symbols.size(); ++i) {
+        const std::optional<TouchingParts> glyph = FindTouchingParts(i);
+        if (!glyph)
+            continue;
+        const auto found = known.find(glyph->Key());
+        const SymbolList parts = found != known.end() ? *found->second : cut(*glyph);
+        if (parts.size() < 2)
+            continue;
+        symbols.erase(symbols.begin() + long(i), symbols.begin() + long(glyph->end));
+        symbols.insert(symbols.begin() + long(i), parts.begin(), parts.end());
+    }
+}
+
+std::optional<COcrLineAssembler::TouchingParts> COcrLineAssembler::FindTouchingParts(size_t index) const
 {
     const size_t end = EndOfGlyph(index);
     SymbolResult none;
@@ -158,19 +251,14 @@ void COcrLineAssembler::CutSignsApart(size_t index)
         whole.rect.UnionWith(symbols[piece].rect);
     if (end == index + 1 && !MayBeSeveralParts(whole, before.Recognized, after.Recognized.Left(1),
                                                IsCapitalHeight(LineOf(whole), whole.rect)))
-        return;
+        return std::nullopt;
     if (end > index + 1) // pieces have lost the rows that they hardly fill
         for (const SymbolResult& other : {before, after})
             if (!other.Recognized.IsEmpty()) {
                 whole.rect.top = std::min(whole.rect.top, other.rect.top);
                 whole.rect.bottom = std::max(whole.rect.bottom, other.rect.bottom);
             }
-    const SymbolList parts =
-        CutIntoParts(whole, before.Recognized.Right(1), after.Recognized.Left(1), MostTouchingParts);
-    if (parts.size() < 2)
-        return;
-    symbols.erase(symbols.begin() + long(index), symbols.begin() + long(end));
-    symbols.insert(symbols.begin() + long(index), parts.begin(), parts.end());
+    return TouchingParts{whole, before.Recognized.Right(1), after.Recognized.Left(1), end};
 }
 
 /// The characters up to there are pieces of a glyph that could not be read as a whole. Only among chords they may have
@@ -190,50 +278,6 @@ size_t COcrLineAssembler::EndOfGlyph(size_t first) const
     while (mayBeChord && end < symbols.size() && isPiece(symbols[end - 1], symbols[end]))
         ++end;
     return end;
-}
-
-/// Where the least ink joins them, and so that they make a part of a name between what stands beside them; else empty.
-SymbolList COcrLineAssembler::CutIntoParts(const SymbolResult& whole, const CString& before, const CString& after,
-                                           int most) const
-{
-    const auto partAt = [&](int left, int right) {
-        SymbolResult part = whole;
-        const SymbolResult piece = recognizer.ReadPiece({left, whole.rect.top, right, whole.rect.bottom});
-        part.rect = piece.rect;
-        // A stroke may hold the foot of its neighbour.
-        const bool isWornStroke = piece.Recognized.IsEmpty() && piece.Alternative == "/";
-        part.Recognized = isWornStroke ? piece.Alternative : piece.Recognized;
-        if (part.Recognized != "/" && part.rect.Width() < NarrowestSign * whole.rect.Height())
-            part.Recognized = "";
-        part.Group = SymbolGroup::SecondReading;
-        part.Guess = part.Alternative = "";
-        part.isSure = false;
-        return part;
-    };
-    const CRect& box = whole.rect;
-    std::vector<std::pair<int, int>> columns; // with their ink
-    for (int column = box.left + FewestColumnsOfSign; column < box.right - FewestColumnsOfSign; ++column)
-        columns.emplace_back(recognizer.CountReferenceInk({column, box.top, column + 1, box.bottom}), column);
-    std::sort(columns.begin(), columns.end());
-    for (const auto& [ink, column] : columns) {
-        const SymbolResult first = partAt(box.left, column);
-        if (!MayFollowInName(before, first.Recognized))
-            continue;
-        const SymbolResult last = partAt(column, box.right);
-        if (MayFollowInName(first.Recognized, last.Recognized) &&
-            (last.Recognized != "/" || MayFollowInName(last.Recognized, after)))
-            return {first, last};
-        if (most <= 2)
-            continue;
-        SymbolResult rest = whole;
-        rest.rect.left = column;
-        SymbolList parts = CutIntoParts(rest, first.Recognized, after, most - 1);
-        if (!parts.empty()) {
-            parts.insert(parts.begin(), first);
-            return parts;
-        }
-    }
-    return {};
 }
 
 } // namespace vx
