@@ -264,6 +264,7 @@ void CLocMgrSet::DropMarksInText()
 
 void CLocMgrSet::DropDynamicsInWords()
 {
+    bool isChanged = false; // the erased page
     const bool hasChords = std::any_of(TextLines().begin(), TextLines().end(), AreSurelyChords);
     for (const LineResult& line : TextLines()) {
         const int misread = int(std::count_if(line.begin(), line.end(),
@@ -296,7 +297,7 @@ void CLocMgrSet::DropDynamicsInWords()
                                                   : (isKnown || (isLong && IsLetterOf(word, found.rect))) &&
                                                         PartInside(found.rect, word.rect) >= LeastPartInText;
                         if (isLetter)
-                            eraser.RestoreRect(found.rect);
+                            eraser.RestoreRect(found.rect), isChanged = true;
                         return isLetter;
                     });
             if (!MayBeTrill(word, trills) || (isSureWord && isSung))     // a row of trills reads like chords in C
@@ -315,7 +316,8 @@ void CLocMgrSet::DropDynamicsInWords()
             mark->RemoveIf([&](const CLocMgr::TLocMgrData& found) {
                 return found.value != CDynamicSymbol::ReadByLetters && RectsOverlap(found.rect, ending.numbersRect);
             });
-    eraser.RebuildRuns();
+    if (isChanged)
+        eraser.RebuildRuns();
 }
 
 void CLocMgrSet::DropWordsOfSigns()

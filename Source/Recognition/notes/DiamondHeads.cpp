@@ -34,6 +34,8 @@ public:
                     const Interval ink = rightOfStem ? Interval{run.start - edge, run.end - edge}
                                                      : Interval{edge - run.end, edge - run.start};
                     rows[i].ink.Add({std::max(ink.first, 0), ink.last});
+                    if (ink.last <= 2 * MostHalfWidth * space)
+                        rows[i].width = std::max(rows[i].width, ink.last);
                 });
     }
 
@@ -69,6 +71,7 @@ private:
     struct Row
     {
         FixedList<Interval, 8> ink;
+        int width = 0; ///< of what is no longer than a diamond
         bool isLine = false;
     };
 
@@ -77,9 +80,8 @@ private:
     {
         int width = 0;
         for (int i = std::max(middle - reach, 0); i <= std::min(middle + reach, int(rows.size()) - 1); ++i)
-            for (const Interval& ink : rows[i].ink)
-                if (!rows[i].isLine && ink.last <= 2 * MostHalfWidth * space)
-                    width = std::max(width, ink.last);
+            if (!rows[i].isLine)
+                width = std::max(width, rows[i].width);
         return width;
     }
 

@@ -13,16 +13,29 @@ namespace {
 constexpr int WordBits = 32;
 constexpr int LongestBand = 10000; // columns
 
-/// 32 pixels of a row, the leftmost in the highest bit, with ink set. Outside the page there is none.
-std::uint32_t InkWord(const PageBitmapInfo& bitmap, int x, int y)
+/// A row of the page in words of 32 pixels, the leftmost in the highest bit, with ink set. Outside the page there is
+/// none.
+class InkOfRow
 {
-    if (y < 0 || y >= bitmap.height || x >= bitmap.width)
-        return 0;
-    const std::uint8_t* bytes = bitmap.Row(y) + x / 8;
-    const std::uint32_t ink = ~(std::uint32_t(bytes[0]) << 24 | bytes[1] << 16 | bytes[2] << 8 | bytes[3]);
-    const int padding = x + WordBits - bitmap.width;
-    return padding > 0 ? ink >> padding << padding : ink;
-}
+public:
+    InkOfRow(const PageBitmapInfo& bitmap, int y)
+        : width(y < bitmap.height ? bitmap.width : 0), row(width > 0 ? bitmap.Row(y) : nullptr)
+    {}
+
+    std::uint32_t WordAt(int x) const
+    {
+        if (x >= width)
+            return 0;
+        const std::uint8_t* bytes = row + x / 8;
+        const std::uint32_t ink = ~(std::uint32_t(bytes[0]) << 24 | bytes[1] << 16 | bytes[2] << 8 | bytes[3]);
+        const int padding = x + WordBits - width;
+        return padding > 0 ? ink >> padding << padding : ink;
+    }
+
+private:
+    const int width;
+    const std::uint8_t* const row;
+};
 
 /// Calls visit with the column of every set bit, from the left.
 template <class Visit>
@@ -55,9 +68,10 @@ void ShareRanges(int firstCount, VisitFirst visitFirst, int secondCount, VisitSe
 template <class Visit>
 void ForEachChangedWord(const PageBitmapInfo& bitmap, int y, Visit visit)
 {
+    const InkOfRow row(bitmap, y);
     std::uint32_t before = 0;
     for (int x = 0; x <= bitmap.width; x += WordBits) {
-        const std::uint32_t ink = InkWord(bitmap, x, y);
+        const std::uint32_t ink = row.WordAt(x);
         visit(ink ^ (ink >> 1 | before << (WordBits - 1)), x);
         before = ink;
     }
@@ -69,12 +83,14 @@ template <class Visit>
 void ForEachVerticalChange(const PageBitmapInfo& bitmap, int firstWord, int endWord, Visit visit)
 {
     std::vector<std::uint32_t> above(endWord - firstWord);
-    for (int y = 0; y <= bitmap.height; ++y)
+    for (int y = 0; y <= bitmap.height; ++y) {
+        const InkOfRow row(bitmap, y);
         for (int word = firstWord; word < endWord; ++word) {
-            const std::uint32_t ink = InkWord(bitmap, word * WordBits, y);
+            const std::uint32_t ink = row.WordAt(word * WordBits);
             ForEachBit(ink ^ above[word - firstWord], word * WordBits, [&](int column) { visit(column, y); });
             above[word - firstWord] = ink;
         }
+    }
 }
 
 /// Counts the lines from firstLine on, each between from and to. Where there is room for the counts they are kept.
