@@ -62,20 +62,29 @@ const float* TakeLayer(const float*& position, const std::array<float, size>& he
     return values;
 }
 
-// The layers work on eight numbers at once. Every sum has its fixed order, and no product is fused with a sum, so a
-// processor with wide vector instructions gives the same answers to the last bit as one without.
+// The layers work on as many numbers at once as the processor can. Every sum has its fixed order, and no product is
+// fused with a sum, so all processors give the same answers to the last bit.
 
-constexpr int Lanes = 8;
-using Floats = float __attribute__((vector_size(Lanes * sizeof(float))));
+template <int count>
+struct Vector
+{
+    using Floats __attribute__((vector_size(count * sizeof(float)))) = float;
+};
 
-constexpr int VectorsFor(int count) { return (count + Lanes - 1) / Lanes; }
+constexpr int Block = 32; ///< numbers whose sums grow side by side
+constexpr int Lanes = 8;  ///< sums of a neuron, in the end
 
+template <class Floats>
+constexpr int CountOf = sizeof(Floats) / sizeof(float);
+
+template <class Floats>
 [[gnu::always_inline]] inline void Load(Floats& floats, const float* values)
 {
     std::memcpy(&floats, values, sizeof floats);
 }
 
 /// The hyperbolic tangent as a continued fraction, which is right to the fifth decimal.
+template <class Floats>
 [[gnu::always_inline]] inline void Squash(Floats& x)
 {
     constexpr float Saturated = 6.29F;
@@ -89,6 +98,7 @@ constexpr int VectorsFor(int count) { return (count + Lanes - 1) / Lanes; }
 
 /// The same to the last decimal but one: that of half the number is exact enough where it is not close to 1, and there
 /// its error vanishes.
+template <class Floats>
 [[gnu::always_inline]] inline void SquashExactly(Floats& x)
 {
     x *= 0.5F;
@@ -97,11 +107,11 @@ constexpr int VectorsFor(int count) { return (count + Lanes - 1) / Lanes; }
 }
 
 /// One layer of kernels. The sums of all places of two output maps grow side by side.
-template <int inMaps, int inSize, int outMaps, int outSize>
+template <class Floats, int inMaps, int inSize, int outMaps, int outSize>
 [[gnu::always_inline]] inline void RunKernels(const float* weights, const float* input, float* output)
 {
     constexpr int Places = outSize * outSize, Inputs = inMaps * Kernel * Kernel;
-    constexpr int Together = 4, Padded = (VectorsFor(Places) + Together - 1) / Together * Together * Lanes;
+    constexpr int Padded = (Places + Block - 1) / Block * Block, Vectors = Block / CountOf<Floats>;
     constexpr int MapsTogether = 2;
     static_assert(outMaps % MapsTogether == 0);
     const float* biases = weights + outMaps * Inputs;
@@ -112,7 +122,7 @@ template <int inMaps, int inSize, int outMaps, int outSize>
         for (int line = 0; line < inSize; ++line)
             lines[column][line % Stride][line / Stride] = input[column * inSize + line];
 
-    alignas(sizeof(Floats)) float windows[Inputs][Padded];
+    alignas(Floats) float windows[Inputs][Padded];
     int row = 0;
     for (int map = 0; map < inMaps; ++map)
         for (int x = 0; x < Kernel; ++x)
@@ -125,13 +135,13 @@ template <int inMaps, int inSize, int outMaps, int outSize>
             }
 
     for (int map = 0; map < outMaps; map += MapsTogether)
-        for (int first = 0; first < Places; first += Together * Lanes) {
-            Floats sums[MapsTogether][Together] = {};
+        for (int first = 0; first < Places; first += Block) {
+            Floats sums[MapsTogether][Vectors] = {};
             for (int i = 0; i < Inputs; ++i) {
 #pragma GCC unroll 4
-                for (int k = 0; k < Together; ++k) {
+                for (int k = 0; k < Vectors; ++k) {
                     Floats values;
-                    Load(values, &windows[i][first + k * Lanes]);
+                    Load(values, &windows[i][first + k * CountOf<Floats>]);
 #pragma GCC unroll 2
                     for (int m = 0; m < MapsTogether; ++m)
                         sums[m][k] += weights[(map + m) * Inputs + i] * values;
@@ -141,50 +151,53 @@ template <int inMaps, int inSize, int outMaps, int outSize>
                 for (Floats& sum : sums[m])
                     Squash(sum += biases[map + m]);
                 std::memcpy(output + (map + m) * Places + first, sums[m],
-                            std::min(Together * Lanes, Places - first) * sizeof(float));
+                            std::min(Block, Places - first) * sizeof(float));
             }
         }
 }
 
 /// Adds up the inputs of some neurons that follow each other.
-template <int neurons>
+template <class Floats, int neurons>
 [[gnu::always_inline]] inline void SumInputs(const float* weights, int inputs, const float* input, float* results)
 {
-    constexpr int Together = 4;
-    Floats sums[neurons][Together] = {};
+    constexpr int Vectors = Block / CountOf<Floats>;
+    Floats sums[neurons][Vectors] = {};
     int i = 0;
-    for (; i + Together * Lanes <= inputs; i += Together * Lanes) {
+    for (; i + Block <= inputs; i += Block) {
 #pragma GCC unroll 4
-        for (int k = 0; k < Together; ++k) {
+        for (int k = 0; k < Vectors; ++k) {
             Floats values, factors;
-            Load(values, input + i + k * Lanes);
+            Load(values, input + i + k * CountOf<Floats>);
 #pragma GCC unroll 2
             for (int n = 0; n < neurons; ++n) {
-                Load(factors, weights + n * (inputs + 1) + i + k * Lanes);
+                Load(factors, weights + n * (inputs + 1) + i + k * CountOf<Floats>);
                 sums[n][k] += factors * values;
             }
         }
     }
     for (int n = 0; n < neurons; ++n, weights += inputs + 1) {
-        const Floats lanes = (sums[n][0] + sums[n][1]) + (sums[n][2] + sums[n][3]);
+        Vector<Lanes>::Floats parts[Block / Lanes];
+        std::memcpy(parts, sums[n], sizeof parts);
+        parts[0] = (parts[0] + parts[1]) + (parts[2] + parts[3]);
         results[n] = weights[inputs];
         for (int lane = 0; lane < Lanes; ++lane)
-            results[n] += lanes[lane];
+            results[n] += parts[0][lane];
         for (int rest = i; rest < inputs; ++rest)
             results[n] += weights[rest] * input[rest];
     }
 }
 
+template <class Floats>
 [[gnu::always_inline]] inline void RunFullLayer(const float* weights, int inputs, int outputs, const float* input,
                                                 float* output)
 {
     int neuron = 0;
     for (; neuron + 2 <= outputs; neuron += 2)
-        SumInputs<2>(weights + neuron * (inputs + 1), inputs, input, output + neuron);
+        SumInputs<Floats, 2>(weights + neuron * (inputs + 1), inputs, input, output + neuron);
     if (neuron < outputs)
-        SumInputs<1>(weights + neuron * (inputs + 1), inputs, input, output + neuron);
-    for (int first = 0; first < outputs; first += Lanes) {
-        const std::size_t size = std::min(Lanes, outputs - first) * sizeof(float);
+        SumInputs<Floats, 1>(weights + neuron * (inputs + 1), inputs, input, output + neuron);
+    for (int first = 0; first < outputs; first += CountOf<Floats>) {
+        const std::size_t size = std::min(CountOf<Floats>, outputs - first) * sizeof(float);
         Floats sums{};
         std::memcpy(&sums, output + first, size);
         SquashExactly(sums);
@@ -194,29 +207,40 @@ template <int neurons>
 
 using Layers = std::array<const float*, 4>;
 
+template <int count>
 [[gnu::always_inline]] inline void RunLayers(const Layers& layers, const float* input, int classes, float* scores)
 {
+    using Floats = typename Vector<count>::Floats;
     float output1[Maps1 * Size1 * Size1], output2[Outputs2], output3[Outputs3];
-    RunKernels<1, Input, Maps1, Size1>(layers[0], input, output1);
-    RunKernels<Maps1, Size1, Maps2, Size2>(layers[1], output1, output2);
-    RunFullLayer(layers[2], Outputs2, Outputs3, output2, output3);
-    RunFullLayer(layers[3], Outputs3, classes, output3, scores);
+    RunKernels<Floats, 1, Input, Maps1, Size1>(layers[0], input, output1);
+    RunKernels<Floats, Maps1, Size1, Maps2, Size2>(layers[1], output1, output2);
+    RunFullLayer<Floats>(layers[2], Outputs2, Outputs3, output2, output3);
+    RunFullLayer<Floats>(layers[3], Outputs3, classes, output3, scores);
 }
 
 #if defined(__x86_64__)
+// With these vectors come instructions that fuse products and sums.
+[[gnu::target("avx512f"), gnu::optimize("fp-contract=off")]] void
+RunLayersWidest(const Layers& layers, const float* input, int classes, float* scores)
+{
+    RunLayers<16>(layers, input, classes, scores);
+}
+
 [[gnu::target("avx2")]] void RunLayersWide(const Layers& layers, const float* input, int classes, float* scores)
 {
-    RunLayers(layers, input, classes, scores);
+    RunLayers<8>(layers, input, classes, scores);
 }
 #endif
 
 void RunOnThisProcessor(const Layers& layers, const float* input, int classes, float* scores)
 {
 #if defined(__x86_64__)
+    if (__builtin_cpu_supports("avx512f"))
+        return RunLayersWidest(layers, input, classes, scores);
     if (__builtin_cpu_supports("avx2"))
         return RunLayersWide(layers, input, classes, scores);
 #endif
-    RunLayers(layers, input, classes, scores);
+    RunLayers<4>(layers, input, classes, scores);
 }
 
 } // namespace
