@@ -47,23 +47,28 @@ public:
         double deviation = 0;
     };
 
-    /// The row of the page in whose neighbourhood the outline has straight edges that meet in points.
-    std::optional<Diamond> FindDiamond(double mostDeviation) const
+    /// Where the outline has straight edges that meet in points. Rows in which none may stand are only looked at when
+    /// one has been found elsewhere: theirs may be more like it.
+    template <class MayStand>
+    std::optional<Diamond> FindDiamond(double mostDeviation, MayStand mayStandInRow) const
     {
-        std::optional<Diamond> best;
+        std::vector<std::pair<int, double>> middles; // with half of their widths
         const int least = int(LeastHalfHeight * space), most = int(MostHalfHeight * space + 1);
-        for (int middle = least; middle < int(rows.size()) - least; ++middle) {
-            const double widest = WidthAt(middle, space / 6) / 2.0;
-            if (widest < LeastHalfWidth * space || widest > MostHalfWidth * space)
-                continue;
-            for (double halfWidth = widest; halfWidth <= widest + 1; halfWidth += 0.5)
+        for (int middle = least; middle < int(rows.size()) - least; ++middle)
+            if (const double widest = WidthAt(middle, space / 6) / 2.0;
+                widest >= LeastHalfWidth * space && widest <= MostHalfWidth * space)
+                middles.emplace_back(middle, widest);
+        const auto others = std::stable_partition(
+            middles.begin(), middles.end(), [&](const auto& middle) { return mayStandInRow(top + middle.first); });
+        std::optional<Diamond> best;
+        for (auto place = middles.begin(); place != (best ? middles.end() : others); ++place)
+            for (double halfWidth = place->second; halfWidth <= place->second + 1; halfWidth += 0.5)
                 for (int halfHeight = least; halfHeight <= most; ++halfHeight) {
                     const double limit = best ? best->deviation : mostDeviation;
-                    if (const double deviation = Deviation(middle, halfWidth, halfHeight, limit * space) / space;
+                    if (const double deviation = Deviation(place->first, halfWidth, halfHeight, limit * space) / space;
                         deviation < limit)
-                        best = Diamond{top + middle, halfWidth, halfHeight, deviation};
+                        best = Diamond{top + place->first, halfWidth, halfHeight, deviation};
                 }
-        }
         return best;
     }
 
@@ -111,11 +116,30 @@ private:
     int space;
 };
 
+/// The other notes of the chord stand on the same side, and far enough away for both to be seen.
+bool SuitsChord(int position, bool leftOfStem, const CLocStem& chord)
+{
+    return std::all_of(chord.notes.begin(), chord.notes.end(), [&](const CLocNote& note) {
+        return std::abs(note.position - position) >= (note.leftOfStem == leftOfStem ? 2 : 1);
+    });
+}
+
+bool IsAtEndOfStem(int row, bool leftOfStem, const CLocStem& stem, int space)
+{
+    const int end = leftOfStem ? stem.stemRect.bottom : stem.stemRect.top;
+    return std::abs(row - end) <= space / 2 && stem.stemRect.Height() >= ShortestBareStem * space;
+}
+
 std::optional<CLocNote> FindDiamondBeside(const CLocStem& stem, bool rightOfStem, const StaffLocData& staff)
 {
+    const auto mayStandInRow = [&](int row) {
+        const CRect place(stem.stemRect.left, row, stem.stemRect.right, row);
+        return stem.notes.IsEmpty() ? IsAtEndOfStem(row, !rightOfStem, stem, staff.context.Space())
+                                    : SuitsChord(StaffPositionOf(staff.context, place), !rightOfStem, stem);
+    };
     const auto diamond = Outline(stem.stemRect, rightOfStem, staff.context)
-                             .FindDiamond(stem.notes.IsEmpty() ? MostOfLoneOne : MostDeviation);
-    if (!diamond)
+                             .FindDiamond(stem.notes.IsEmpty() ? MostOfLoneOne : MostDeviation, mayStandInRow);
+    if (!diamond || !mayStandInRow(diamond->middle))
         return std::nullopt;
     const int width = int(2 * diamond->halfWidth), height = diamond->halfHeight;
     const int left = rightOfStem ? stem.stemRect.right : stem.stemRect.left - width;
@@ -129,21 +153,6 @@ std::optional<CLocNote> FindDiamondBeside(const CLocStem& stem, bool rightOfStem
     const int ink = staff.owner.Image().BlackPerMille(RectToXYWH(inside));
     note.isDiamond = true;
     return ink >= LeastInk && ink <= MostInk ? std::optional(note) : std::nullopt;
-}
-
-/// The other notes of the chord stand on the same side, and far enough away for both to be seen.
-bool SuitsChord(const CLocNote& diamond, const CLocStem& chord)
-{
-    return std::all_of(chord.notes.begin(), chord.notes.end(), [&](const CLocNote& note) {
-        return std::abs(note.position - diamond.position) >= (note.leftOfStem == diamond.leftOfStem ? 2 : 1);
-    });
-}
-
-bool IsAtEndOfStem(const CLocNote& diamond, const CLocStem& stem, int space)
-{
-    const int end = diamond.leftOfStem ? stem.stemRect.bottom : stem.stemRect.top;
-    return std::abs(diamond.headRect.Center().y - end) <= space / 2 &&
-           stem.stemRect.Height() >= ShortestBareStem * space;
 }
 
 /// Alone it is a half note, unless a flag or a beam says that it isn't.
@@ -167,9 +176,7 @@ void FindDiamondHeads(const CLocMgrSet& page)
         StaffLocData& staff = page.StaffData(index);
         for (CLocStem& stem : staff.stems)
             for (const bool rightOfStem : {false, true})
-                if (const auto diamond = FindDiamondBeside(stem, rightOfStem, staff);
-                    diamond && (stem.notes.IsEmpty() ? IsAtEndOfStem(*diamond, stem, staff.context.Space())
-                                                     : SuitsChord(*diamond, stem)))
+                if (const auto diamond = FindDiamondBeside(stem, rightOfStem, staff))
                     found.push_back({&stem, *diamond});
         return found;
     });

@@ -245,6 +245,7 @@ void FillStaffStems(StaffLocData& staff, const StemCandidateList& narrow, const 
         throw CLocExc_BadStaveParams();
     for (const CRect& stroke : wide.Entries())
         staff.candidateRects.push_back(RectToXYWH(stroke));
+    staff.stems.reserve(narrow.Entries().size() + wide.Entries().size());
     for (const CRect& stroke : NearestStrokes(staff, narrow.Entries()))
         staff.InsertStemAt(staff.StemCount(), CLocStem::At(stroke));
 
