@@ -38,6 +38,13 @@ std::vector<Span> AverageSpans(int sourceSize, int targetSize)
     return spans;
 }
 
+/// The compiler is asked to add many at once, as most questions to the networks begin here.
+[[gnu::optimize("O3")]] void AddRow(const std::uint8_t* row, std::uint32_t* sums, int width)
+{
+    for (int x = 0; x < width; ++x)
+        sums[x] += row[x];
+}
+
 Image AverageBoxes(const Image& source, int width, int height)
 {
     Image result = CreateImage(width, height, ImageType::Grey);
@@ -46,11 +53,8 @@ Image AverageBoxes(const Image& source, int width, int height)
     std::vector<std::uint32_t> columnSums(source.width);
     for (int y = 0; y < height; ++y) {
         std::fill(columnSums.begin(), columnSums.end(), 0);
-        for (int sourceY = rows[y].start; sourceY < rows[y].end; ++sourceY) {
-            const std::uint8_t* row = source.Row(sourceY);
-            for (int x = 0; x < source.width; ++x)
-                columnSums[x] += row[x];
-        }
+        for (int sourceY = rows[y].start; sourceY < rows[y].end; ++sourceY)
+            AddRow(source.Row(sourceY), columnSums.data(), source.width);
         std::uint8_t* target = result.Row(y);
         for (int x = 0; x < width; ++x) {
             std::uint64_t sum = 0;
