@@ -70,8 +70,10 @@ int ColumnsInBeams(const StaffGauge& staff, const ThinStroke& stroke)
     const auto isInBeam = [&](ThinStroke::Point point) {
         const std::vector<CLocBeamPage>& beams = staff.set.beams.Beams();
         return std::any_of(beams.begin(), beams.end(), [&](const CLocBeamPage& beam) {
+            if (point.x < beam.x1 || point.x > beam.x2)
+                return false;
             const double depth = point.y - beam.YAt(point.x);
-            return beam.x1 <= point.x && point.x <= beam.x2 && 0 <= depth && depth < beam.thickness;
+            return 0 <= depth && depth < beam.thickness;
         });
     };
     return int(std::count_if(stroke.points.begin(), stroke.points.end(), isInBeam));

@@ -1,6 +1,7 @@
 // Finds the arpeggios of the printed page before anything else does: the waves beside a close chord look like parts of
 // clefs, rests and sharps.
 
+#include "Framework/Threads/SharedWork.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/Arpeggios.h"
 #include "Recognition/neural/SymbolCodes.h"
@@ -172,24 +173,29 @@ void FindArpeggios(CLocMgrSet& set)
     {
         CRect rect;
         int staff;
+        CPoint start; ///< a place in it, from which it was traced
     };
-    std::vector<Line> lines;
-    for (int index = 0; index < set.StaffCount(); ++index) {
+    const auto onStaves = ShareResults(set.StaffCount(), [&](int index) {
+        std::vector<Line> found;
         const StaveParams& staff = set.StaffData(index).context;
         if (staff.LineCount() != 5)
-            continue;
+            return found;
         const WavyLineTracer tracer(staff);
         const int s = staff.Space(), left = staff.record->xStart + 2 * s;
         const StaffSegment middle = staff.LinesAt((left + staff.record->xEnd) / 2);
         for (int y = middle.Top() - FarthestFromStaff * s; y < middle.Bottom() + FarthestFromStaff * s; y += s / 2)
             set.Image().ForEachBlackRunOfRow(y, left, staff.record->xEnd, [&](const Run& run) {
-                const auto holdsRun = [&](const Line& line) { return line.rect.Contains({run.Middle(), y}); };
-                if (!tracer.IsThin(run) || std::any_of(lines.begin(), lines.end(), holdsRun))
-                    return;
-                if (const std::optional<CRect> line = tracer.LineThrough(run, y))
-                    lines.push_back({*line, index});
+                if (const std::optional<CRect> line = tracer.IsThin(run) ? tracer.LineThrough(run, y) : std::nullopt)
+                    found.push_back({*line, index, {run.Middle(), y}});
             });
-    }
+        return found;
+    });
+    std::vector<Line> lines;
+    for (const std::vector<Line>& found : onStaves)
+        for (const Line& line : found)
+            if (std::none_of(lines.begin(), lines.end(),
+                             [&](const Line& known) { return known.rect.Contains(line.start); }))
+                lines.push_back(line);
     const auto isSide = [&](const Line& line) { return IsSideOfHeads(set, line.rect, line.staff); };
     lines.erase(std::remove_if(lines.begin(), lines.end(), isSide), lines.end());
     // Two beside each other are the sides of whole notes.
