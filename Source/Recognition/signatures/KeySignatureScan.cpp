@@ -4,7 +4,6 @@
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/signatures/AccidentalScorer.h"
-#include "Recognition/signatures/AccidentalSpotter.h"
 #include "Recognition/signatures/TimeSignatureScan.h"
 
 #include <cmath>
@@ -209,9 +208,8 @@ std::optional<XYWHRect> KeySignatureScan::TestAccidentalAt(KeyAccidental kind, i
 {
     const int y = StaffStepY(staff.LinesAt(starts.first), step);
     const std::optional<XYWHRect> box = FindByShape(kind, step, starts);
-    const AccidentalSpotter spotter(staff, engine);
     const Span middles{starts.first, starts.end + 2 * s / 3};
-    for (const SpottedAccidental& spotted : spotter.Along(y, middles)) {
+    for (const SpottedAccidental& spotted : SpottedAlong(y, middles)) {
         if (spotted.code != CodeOf(kind))
             continue;
         if (box && std::abs(box->CentreX() - spotted.rect.Center().x) < s / 2)
@@ -222,10 +220,18 @@ std::optional<XYWHRect> KeySignatureScan::TestAccidentalAt(KeyAccidental kind, i
     if (!mayStandHigh || kind == KeyAccidental::Natural)
         return std::nullopt;
     for (const double rise : RisesOfPunchedSigns)
-        for (const SpottedAccidental& spotted : spotter.Along(y - int(std::lround(rise * s)), middles))
+        for (const SpottedAccidental& spotted : SpottedAlong(y - int(std::lround(rise * s)), middles))
             if (spotted.code == CodeOf(kind) && spotted.IsPlain() && (step < 0 || rise < MostRiseInStaff))
                 return RectToXYWH(spotted.rect);
     return std::nullopt;
+}
+
+const AccidentalSpotter::Row& KeySignatureScan::SpottedAlong(int y, Span middles) const
+{
+    const auto [row, isNew] = known.try_emplace({y, middles.first, middles.end});
+    if (isNew)
+        row->second = AccidentalSpotter(staff, engine).Along(y, middles);
+    return row->second;
 }
 
 bool KeySignatureScan::IsConfirmed(KeyAccidental kind, const XYWHRect& box) const
@@ -363,12 +369,11 @@ bool KeySignatureScan::StandsInColumnsOfChord(const XYWHRect& accidental) const
     const StaffSegment lines = staff.LinesAt(accidental.Right());
     const Span column{accidental.Right() + 1, accidental.Right() + s * 2 / 3};
     const Span middles{column.first, column.end + s / 2};
-    const AccidentalSpotter spotter(staff, engine);
     const auto holdsAccidental = [&](int top, int bottom, int firstStep) {
         if (image.Columns({column.first, top, column.end, bottom}).max < s)
             return false;
         for (int step = firstStep; step < firstStep + StepsBesideStaff; ++step) {
-            const AccidentalSpotter::Row row = spotter.Along(StaffStepY(lines, step), middles);
+            const AccidentalSpotter::Row& row = SpottedAlong(StaffStepY(lines, step), middles);
             if (std::any_of(row.begin(), row.end(), std::mem_fn(&SpottedAccidental::IsSure)))
                 return true;
         }

@@ -1,9 +1,12 @@
 #pragma once
 
 #include "Recognition/localisation/StaveParams.h"
+#include "Recognition/signatures/AccidentalSpotter.h"
 #include "Recognition/signatures/KeyPositions.h"
 
+#include <map>
 #include <optional>
+#include <tuple>
 
 namespace vx {
 
@@ -11,7 +14,8 @@ namespace trevakin {
 class Trevakin;
 }
 
-/// Reads rows of accidentals on one five-line staff. Each is looked for only at the place where the key demands it.
+/// Reads rows of accidentals on one five-line staff, for one thread. Each is looked for only at the place where the key
+/// demands it.
 class KeySignatureScan
 {
 public:
@@ -36,6 +40,8 @@ private:
     class Place;
 
     std::optional<XYWHRect> TestAccidentalAt(KeyAccidental kind, int step, Span starts, bool mayStandHigh) const;
+    /// What the network sees in a row. Keys of several kinds and clefs begin in the same rows.
+    const AccidentalSpotter::Row& SpottedAlong(int y, Span middles) const;
     std::optional<XYWHRect> FindByShape(KeyAccidental kind, int step, Span starts) const;
     std::optional<XYWHRect> LocateFlat(Span columns, int step) const;
     bool StandsInColumnsOfChord(const XYWHRect& accidental) const;
@@ -46,6 +52,7 @@ private:
     const StaveParams& staff;
     const trevakin::Trevakin& engine;
     const int s;
+    mutable std::map<std::tuple<int, int, int>, AccidentalSpotter::Row> known; ///< by the row and its columns
 };
 
 } // namespace vx
