@@ -2,6 +2,7 @@
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Finishing/FinishingSteps.h"
 #include "Score/Measure.h"
 #include "Score/System.h"
@@ -93,6 +94,20 @@ void JoinWithNext(CEditTransaction& transaction, CSystem& bar)
     bar.GetEndBarline()->RemoveAndMergeBars(transaction, true);
 }
 
+/// Nothing follows that its signs could hold for.
+void JoinLastWithPrevious(CEditTransaction& transaction, CSystem& bar)
+{
+    if (bar.BeginsTimeSignature())
+        std::shared_ptr(bar.GetTimeSignature())->DeleteWithUndo(transaction);
+    for (const auto& measure : bar.GetMeasures()) {
+        if (measure->BeginsKeySignature())
+            std::shared_ptr(measure->GetKeySignature())->DeleteWithUndo(transaction);
+        measure->DeleteChunksByTag(transaction, tags::Clef);
+    }
+    UniteBarlines(bar, *bar.GetEndBarline(), *bar.GetStartBarline());
+    bar.GetStartBarline()->RemoveAndMergeBars(transaction, true);
+}
+
 /// Its signs hold from the next bar on. If that begins a line, they announce its key.
 void JoinWithPrevious(CEditTransaction& transaction, CSystem& bar)
 {
@@ -138,6 +153,17 @@ void MergeSignatureOnlyBars(CEditTransaction& transaction, CSystemManager& manag
             --index;
         }
     }
+
+    // The last line may announce what follows on a page that is not there. Its metre is not written into the score.
+    if (manager.GetSystemCount() < 2)
+        return;
+    CSystem& last = *manager.GetSystem(manager.GetSystemCount() - 1);
+    Contents signs(last);
+    const bool isEmpty = !signs.hasMusic && !signs.hasStrayNote && !signs.opensLine && !last.AnyMeasureRepeatsLast();
+    const bool announces = signs.hasKey || signs.hasTime;
+    signs.hasTime = true;
+    if (isEmpty && announces && signs.CouldFill(last, signs.hasClef))
+        JoinLastWithPrevious(transaction, last);
 }
 
 } // namespace vx
