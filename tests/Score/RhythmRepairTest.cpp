@@ -367,6 +367,28 @@ TEST_F(MisreadMeasure, OfCompoundTimeMayGoInDupletsWithAllItsVoices)
     }
 }
 
+TEST_F(MisreadMeasure, OfCompoundTimeHasTripletsOfSixteenthsWhereABeamEndsInThemOrANumberSaysSo)
+{
+    {
+        const EditLevel level(edit, undo::Properties);
+        Manager().GetSystem(0)->SetTimeSignatureWithUndo(edit, 6, 8);
+    }
+    Write(0, "2.:72 | 8:72 8:74 16:76 16:77 16:76 4.:74 | 2.:72");
+    JoinBeam({0, 1, 2, 3, 4});
+    EXPECT_EQ(Repaired(), "8:72 8:74 16t:76 16t:77 16t:76 4.:74");
+    {
+        const EditLevel level(edit, undo::Properties);
+        ChunkAt(2).GetTuplet(0)->DeleteWithUndo(edit);
+        for (const int bar : {0, 1, 2})
+            for (CVerticalEventChunk* event : Measure(0, bar).CollectVerticalEvents())
+                event->DeleteWithUndo(edit);
+    }
+    Write(0, "2.:72 | 16:72 16:74 16:76 4:77 4.:74 | 2.:72");
+    JoinBeam({0, 1, 2});
+    numbers = {{3, 2, {ChunkAt(0).GetId(), ChunkAt(1).GetId(), ChunkAt(2).GetId()}}};
+    EXPECT_EQ(Repaired(), "16t:72 16t:74 16t:76 4:77 4.:74");
+}
+
 TEST_F(MisreadMeasure, HasNoTripletWhereAFourthNoteStandsAsCloseToItsBeam)
 {
     const EditLevel level(edit, undo::Properties);

@@ -448,18 +448,18 @@ private:
             if (value == 5 && notes.size() == 5)
                 if (CDurationChunk* rest = RestBefore(first, notes[0]->GetDurationCode()))
                     notes.insert(notes.begin(), rest), value = 6;
-            if (const int normal = FillsBarInDuplets(notes) ? value * 3 / 2 : NormalCount(value);
+            if (const int normal = FillsBarInDuplets(notes) ? value * 3 / 2 : NormalCount(value, *notes[0]);
                 normal > 0 && HoldsSoMany(notes, value))
                 AddGroups(notes, notes.size(), {value, normal, 0, IgnoredNumber});
         }
     }
 
     /// The usual one for a number in this metre; 0 when it makes no sense there.
-    int NormalCount(int number) const
+    int NormalCount(int number, const CDurationChunk& first) const
     {
         int normal = HasCompoundTime(measure) ? 3 : 2;
         if (HasCompoundTime(measure) && number == 3)
-            return 0;
+            return first.GetDurationCode() > duration::Eighth ? 2 : 0; // Three eighths are a beat as they are.
         while (2 * normal < number)
             normal *= 2;
         return number > normal || HasCompoundTime(measure) ? normal : 0;
@@ -491,7 +491,7 @@ private:
                 const size_t size = notes.size() % 6 == 0 ? 6 : notes.size() % 3 == 0 ? 3 : 0;
                 if (const int room = RoomForRun(notes); room > 0)
                     AddGroups(notes, notes.size(), {int(notes.size()), room, LongRun, 0});
-                else if (!isCompound && size > 0)
+                else if ((!isCompound && size > 0) || (size == 3 && EndBeamOfEighths(notes)))
                     AddGroups(notes, size, {int(size), int(size) / 3 * 2, CostOfTriplets(*first), 0});
                 else if (isCompound && notes.size() % 2 == 0)
                     AddGroups(notes, 2, {2, 3, UnmarkedTuplet, 0});
@@ -521,6 +521,15 @@ private:
                 SumOf(notes) == SumOf(members[group]))
                 AddGroups(notes, notes.size(), {groups[group].actual, groups[group].normal, 0, 0});
         }
+    }
+
+    /// Whether a beam goes over from eighths to these shorter notes.
+    static bool EndBeamOfEighths(const std::vector<CDurationChunk*>& notes)
+    {
+        if (!notes.front()->HasBeam() || notes.front()->GetDurationCode() <= duration::Eighth)
+            return false;
+        const std::vector<CDurationChunk*>& stems = notes.front()->GetBeam()->GetStems();
+        return stems.back() == notes.back() && stems.front()->GetDurationCode() == duration::Eighth;
     }
 
     int CostOfTriplets(const CDurationChunk& first) const
