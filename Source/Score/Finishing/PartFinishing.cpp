@@ -212,6 +212,17 @@ public:
                             measure->SetDoubtful();
     }
 
+    /// Grace notes lead to a note. Where a measure holds nothing else, that note was missed.
+    void DoubtLoneGraceNotes()
+    {
+        for (const auto& staff : manager.GetStaves())
+            for (CMeasure* measure : staff->GetMeasures())
+                if (const auto events = measure->CollectVerticalEvents();
+                    !events.empty() && std::all_of(events.begin(), events.end(),
+                                                   [](const CVerticalEventChunk* event) { return event->IsGrace(); }))
+                    measure->SetDoubtful();
+    }
+
     void UpdateVoicesFromFirstBar()
     {
         for (const auto& staff : manager.GetStaves())
@@ -547,6 +558,7 @@ void CPart::FinishRecognition(CProgressInterface& progress)
     finisher.EndUpbeatsWithTheirNotes();
     ReviewUnmarkedTriplets(transaction, *systemManager, finisher.GetDoubtfulNumbers());
     finisher.DoubtImpureOctaves();
+    finisher.DoubtLoneGraceNotes();
     FillEndsOfVoices(transaction, *systemManager);
     for (const auto& bar : systemManager->GetSystems()) {
         if (BeginsMovement(*bar))

@@ -535,6 +535,15 @@ TEST_F(ScoreBuilder, AnOctaveWithTwoAccidentalsIsDoubtful)
     EXPECT_FALSE(staff.GetMeasure(1)->IsDoubtful());
 }
 
+TEST_F(ScoreBuilder, AMeasureWithNothingButGraceNotesIsDoubtful)
+{
+    AddPage({{200}}, "clef 0 110 170 165 310 1\n grace 0 250 230 265 245\n note 0 300 230 325 250 2 0 0\n"
+                     "barline 0 900 0 0 0 1\n grace 0 1000 230 1015 245\n barline 0 1500 0 0 0 1");
+    const CStaff& staff = *Finish().GetStaff(0);
+    EXPECT_FALSE(staff.GetMeasure(0)->IsDoubtful());
+    EXPECT_TRUE(staff.GetMeasure(1)->IsDoubtful());
+}
+
 TEST_F(ScoreBuilder, AMelodySoundsAsItIsWritten)
 {
     AddPage({{200}}, "clef 0 110 170 165 310 1\n note 0 300 230 325 250 2 0 0");
