@@ -162,6 +162,25 @@ void FindFlags(CLocStem& stem, const StaffLocData& staff)
             stem.pointsDown ? stem.stemRect.bottom : stem.stemRect.top;
 }
 
+/// A dotted barline has a dot in every space of the staff, and one of them stands where that of the last note before it
+/// would. A chord has no more dots than heads.
+void DropDotsOfBarline(CLocStem& stem, const StaveParams& staff)
+{
+    const auto isInEverySpace = [&](const CRect& dot) {
+        const int x = dot.Center().x;
+        const StaffSegment lines = staff.LinesAt(x);
+        for (int i = 0; i + 1 < lines.lineCount; ++i) {
+            const Run ink = staff.image->ColumnRunAt(x, (lines.lineY[i] + lines.lineY[i + 1]) / 2);
+            if (!ink.black || ink.Length() >= staff.Space())
+                return false;
+        }
+        return lines.lineCount > stem.notes.Count() + 1;
+    };
+    for (CLocNote& note : stem.notes)
+        if (note.dots > 0 && isInEverySpace(note.dotsRect))
+            note.dots = 0, note.dotsRect = {};
+}
+
 /// Finds what belongs to its heads.
 void CompleteStem(CLocStem& stem, StaffLocData& staff)
 {
@@ -173,6 +192,7 @@ void CompleteStem(CLocStem& stem, StaffLocData& staff)
     FindDots(stem, staff);
     FindSharedDots(stem, staff);
     FindHiddenDots(stem, staff);
+    DropDotsOfBarline(stem, staff.context);
     if (!stem.HasBeams() && (stem.LeftNotes() == 0 || stem.RightNotes() == 0))
         CutFreeEnd(stem, staff.context);
     if (stem.filledHeads && !stem.HasBeams())

@@ -207,6 +207,14 @@ TEST_F(RecognizedMusic, FlatTiesAreSeenInTheLinesOfTheStaff)
                                                 "1:72 | 4:69 4:69 4:69 4:69~ | 4:69 4:69 2:69");
 }
 
+TEST_F(RecognizedMusic, ADottedBarlineDotsNoNote)
+{
+    const CRecogItem page{TEST_DATA "/recognition/dotted-barlines.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    EXPECT_EQ(ListShortScore(result.Part(), 0),
+              "4:72 4:74 4:76 4:77 4:79 | 2:79 2.:77 | 2.:76 4:74 4:72 | 4:69 4:65+69 2.:65+69");
+}
+
 TEST_F(RecognizedMusic, TheNumbersOfSixteenthsAreNoBarlinesWhereNoneCrossesTheGap)
 {
     for (const char* file :
