@@ -70,7 +70,7 @@ void CLocMgrRest::AddRest(int staff, const CRect& rect, int kind, int code)
     const XYWHRect box = RectToXYWH(rect);
     const bool isDot = code != 0 && kind <= RestKind::Half && box.width > halfSpace && box.width < LargestFatDot * s &&
                        10 * box.height >= 9 * box.width;
-    if (isDot || (kind == RestKind::Quarter && IsMadeOfFingers(box, staff)))
+    if (isDot || (kind == RestKind::Quarter && IsMadeOfFingers(box, staff)) || LiesBeyondBeam(rect, staff))
         return;
     for (int i = 0; i < GetCount(); ++i) {
         Record& rest = RestAt(i);
@@ -90,6 +90,22 @@ void CLocMgrRest::AddRest(int staff, const CRect& rect, int kind, int code)
             return;
     }
     Append<Record>(staff, rect, kind).code = code;
+}
+
+/// Outside the staff, and on the far side of the beam of the notes there, stand fingers: a 5 looks like a short rest.
+bool CLocMgrRest::LiesBeyondBeam(const CRect& rect, int staff) const
+{
+    const int x = rect.Center().x;
+    const StaffSegment lines = set.StaffData(staff).context.LinesAt(x);
+    const std::vector<CLocBeamPage>& beams = set.beams.Beams();
+    return std::any_of(beams.begin(), beams.end(), [&](const CLocBeamPage& beam) {
+        if (x <= beam.x1 || x >= beam.x2 || beam.stems.IsEmpty())
+            return false;
+        const auto [home, side] = beam.StaffAndSide();
+        const int outer = beam.YAt(x);
+        return home == staff && (side == CLocStem::Upper ? rect.bottom <= std::min(outer, lines.Top())
+                                                         : rect.top >= std::max(outer, lines.Bottom()));
+    });
 }
 
 int CLocMgrRest::CountDots(const TLocMgrData& rest) const

@@ -47,6 +47,7 @@ protected:
 
 private:
     bool IsMadeOfFingers(const XYWHRect& box, int staff) const;
+    bool LiesBeyondBeam(const CRect& rect, int staff) const;
 };
 
 } // namespace vx

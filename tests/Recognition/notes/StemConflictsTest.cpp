@@ -256,6 +256,20 @@ TEST_F(DrawnStems, StayWithTheirBeamsWhenOthersComeAndGo)
     EXPECT_THAT(joined(), ElementsAre(ElementsAre(300)));
 }
 
+TEST_F(DrawnStems, HaveFingersAndNoRestsBeyondTheirBeam)
+{
+    page.Fill({300, 150, 403, 160});
+    Staff().stems = {Stem(400, 150, 250, "L132"), Stem(300, 150, 250, "L132")};
+    set.TraceAllEndStrokes();
+    set.beams.Complete();
+    const CRect finger(340, 110, 355, 140), belowHeads(340, 300, 355, 330), besideBeam(500, 110, 515, 140);
+    for (const CRect& glyph : {finger, belowHeads, besideBeam})
+        set.rests.AddRest(0, glyph, RestKind::Eighth);
+    ASSERT_EQ(set.rests.GetCount(), 2);
+    EXPECT_EQ(set.rests.GetAt(0).rect, belowHeads);
+    EXPECT_EQ(set.rests.GetAt(1).rect, besideBeam);
+}
+
 TEST_F(DrawnStems, AreOneWhereTwoPiecesHaveGrownToTheSameStroke)
 {
     for (int piece = 0; piece < 2; ++piece)
