@@ -183,11 +183,23 @@ public:
         return false;
     }
 
+    /// A small note has a small head or a short stem. Where only the lack of time speaks for one, it may as well be
+    /// another misreading.
+    bool MakesGraceNote(const Rhythm& rhythm) const
+    {
+        for (size_t i = 0; i < moments.size(); ++i)
+            if (rhythm.moments[i].values.empty() && columns[i].chunks[0]->tag != tags::Rest &&
+                !HasShortStem(*columns[i].chunks[0]))
+                return true;
+        return false;
+    }
+
     /// The other staves decide between rhythms that are about as likely as each other.
     bool IsDoubtful(const Rhythm& rhythm) const
     {
         const size_t dated = std::count_if(moments.begin(), moments.end(), IsDated);
-        return MayLackNote(rhythm) || (rhythm.cost - CostOfRepeats(rhythm) >= FarFetched && dated < moments.size()) ||
+        return MayLackNote(rhythm) || MakesGraceNote(rhythm) ||
+               (rhythm.cost - CostOfRepeats(rhythm) >= FarFetched && dated < moments.size()) ||
                (2 * dated < moments.size() && !OnlyLosesSpecks(rhythm) && HasRival(rhythm, moments, groups, length));
     }
 
@@ -764,8 +776,12 @@ private:
         const CDurationChunk& chunk = *column.chunks[0];
         return column.event->CountVoices() == 1 && chunk.GetFirstNote() == chunk.GetLastNote() && !chunk.HasBeam() &&
                chunk.GetDurationCode() >= duration::Half && chunk.GetDots() == 0 &&
-               next - column.position < 3 * headWidth &&
-               (!isDated || std::abs(chunk.GetSignedLength()) < 7 * HeightOfStep);
+               next - column.position < 3 * headWidth && (!isDated || HasShortStem(chunk));
+    }
+    static bool HasShortStem(const CDurationChunk& chunk)
+    {
+        constexpr int LongestOfSmallNote = 6; // steps; others have seven at least
+        return std::abs(chunk.GetSignedLength()) < LongestOfSmallNote * HeightOfStep;
     }
 
     /// Whether its stem stands between those of a beam, on the same side of the heads. Then it probably touches it.
