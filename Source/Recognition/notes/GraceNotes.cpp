@@ -246,11 +246,21 @@ void CLocMgrGraceNotes::EmitAll(CScoreBuilder& builder, int cursor)
 
 void CLocMgrGraceNotes::MarkOccupied(CPageEraser& eraser) const
 {
+    // The last of several notes under one beam has no flag, and right behind it stands its main note.
+    const auto endsBeam = [&](const Record& note) {
+        int before = 0, behind = 0;
+        for (int i = 0; i < GetCount(); ++i)
+            if (const Record& other = NoteAt(i); other.beam == note.beam) {
+                before += other.rect.right < note.rect.right;
+                behind += other.rect.right > note.rect.right;
+            }
+        return note.beam != 0 && before > 0 && behind == 0;
+    };
     for (int i = 0; i < GetCount(); ++i) {
         const Record& note = NoteAt(i);
         eraser.EraseRect(note.rect);
         eraser.EraseRect(note.accRect);
-        if (note.code > QuarterCode) {
+        if (note.code > QuarterCode && !endsBeam(note)) {
             CRect flags = note.rect;
             flags.right += int(WidestFlag * set.StaffData(note.staff).context.Space());
             flags.bottom -= flags.Height() / 4;

@@ -215,6 +215,19 @@ TEST_F(RecognizedMusic, ADottedBarlineDotsNoNote)
               "4:72 4:74 4:76 4:77 4:79 | 2:79 2.:77 | 2.:76 4:74 4:72 | 4:69 4:65+69 2.:65+69");
 }
 
+TEST_F(RecognizedMusic, AWholeNoteRightBehindTheBeamOfItsGraceNotesIsRead)
+{
+    const CRecogItem page{TEST_DATA "/recognition/graces-before-whole-notes.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    std::vector<int> wholeNotes;
+    for (const CMeasure* measure : result.Part().GetStaff(0)->GetMeasures())
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            for (const CDurationChunk* chord : event->CollectVoices())
+                if (chord->GetDurationCode() == duration::Whole)
+                    wholeNotes.push_back(chord->GetFirstNote()->GetMidiKey());
+    EXPECT_THAT(wholeNotes, ElementsAre(81, 76, 81));
+}
+
 TEST_F(RecognizedMusic, TheNumbersOfSixteenthsAreNoBarlinesWhereNoneCrossesTheGap)
 {
     for (const char* file :
