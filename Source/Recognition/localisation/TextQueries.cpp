@@ -234,13 +234,16 @@ void CLocMgrSet::DropMarksInText()
         around.Grow(1, 1);
         return isDot && UnerasedImage().BlackCount(around) == UnerasedImage().BlackCount(rect);
     };
-    // Close below a tempo word, the bow of the first notes has been read as the tail of a letter.
+    // Close below a tempo word, the bow of the first notes has been read as the tail of a letter. No others stand
+    // beside it: an n among them is none.
     const auto isBowUnderLetter = [&](const CRect& rect, int mark) {
         const bool isBow = mark == MarkIndex(NoteMark::DownBow) || mark == MarkIndex(NoteMark::UpBow);
         return isBow && std::any_of(texts.begin(), texts.end(), [&](const CRect& text) {
                    const CRect above(rect.left, text.top, rect.right, rect.top - 1);
+                   const CRect line(text.left, rect.top, text.right, rect.bottom);
                    return PartInside(rect, text) >= LeastPartInText && above.Height() > rect.Height() &&
-                          text.Width() > 3 * rect.Width() && UnerasedImage().BlackCount(above) > 0;
+                          text.Width() > 3 * rect.Width() && UnerasedImage().BlackCount(above) > 0 &&
+                          UnerasedImage().BlackCount(line) < 2 * UnerasedImage().BlackCount(rect);
                });
     };
     const auto liesInText = [&](const CRect& rect, int mark) {
