@@ -93,10 +93,10 @@ private:
         BarlineRow row;
         if (staff.LineCount() != UsualLineCount)
             return row;
-        const int s = staff.space, widest = std::max(4, s / 4), room = s / 2;
+        const int s = staff.space, widest = std::max(4, s * 3 / 5), room = s / 3;
         const Rect16 band = StaffBand(staff);
         image.ColumnProfile(band, columns);
-        const int bare = staff.lineSum + std::max(1, s / 10);
+        const int bare = staff.lineSum + std::max(1, s / 3); // thick lines are uneven
         for (const ColumnRun& run : ColumnRuns(band, staff.lineSum + s / 2)) {
             const auto isBare = [&](int from, int to) {
                 for (int x = std::max(0, from - band.left); x < std::min(to - band.left, columns.Size()); ++x)
@@ -104,23 +104,33 @@ private:
                         return false;
                 return true;
             };
+            // The dots of a chord that fills the staff
+            const auto isBehindHeads = [&] {
+                const auto heads = columns.StretchesAtLeast(staff.lineSum + 2 * s);
+                return std::any_of(heads.begin(), heads.end(), [&](const Span& dark) {
+                    return dark.Length() >= s / 2 && band.left + dark.end > run.x - s && band.left + dark.end <= run.x;
+                });
+            };
             if (run.width <= widest && run.x > staff.xStart + 4 * s && run.End() < staff.xEnd - 2 * s &&
-                isBare(run.x - room, run.x - 1) && isBare(run.End() + 1, run.End() + room) && IsDotted(staff, run))
-                row.push_back({run.x, band.top, run.End(), band.bottom, StrokeKind::Thin});
+                isBare(run.x - room, run.x - 1) && isBare(run.End() + 1, run.End() + room) && IsDotted(staff, run) &&
+                !isBehindHeads())
+                row.push_back({run.x, band.top, run.End(), band.bottom, StrokeKind::Thin | StrokeKind::Dotted});
         }
         return row;
     }
 
+    /// Each space holds some ink and some paper.
     bool IsDotted(const StaffRecord& staff, const ColumnRun& run) const
     {
         const StaffSegment lines = StaffLinesAt(staff, run.x);
-        const int toSpace = staff.lineSum / lines.lineCount / 2 + 2, x = run.x + run.width / 2;
+        const int toSpace = staff.lineSum / lines.lineCount / 2 + 1, x = run.x + run.width / 2;
+        const int leastPaper = std::max(2, staff.space / 8);
         for (int i = 0; i + 1 < lines.lineCount; ++i) {
-            const int top = lines.lineY[i] + toSpace, bottom = lines.lineY[i + 1] - toSpace;
+            const int top = lines.lineY[i] + toSpace, bottom = lines.lineY[i + 1] - toSpace + 1;
             int ink = 0;
             image.ForEachBlackRunOfColumn(
                 x, top, bottom, [&](const auto& dot) { ink += std::min(dot.end, bottom) - std::max(dot.start, top); });
-            if (5 * ink < bottom - top || 5 * ink > 4 * (bottom - top))
+            if (5 * ink < bottom - top || bottom - top - ink < leastPaper)
                 return false;
         }
         return true;

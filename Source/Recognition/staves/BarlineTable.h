@@ -17,6 +17,7 @@ enum : int
     Opening = 8,       ///< the line at the start of the staff
     DotsBefore = 0x10, ///< those of a repeat sign
     DotsAfter = 0x20,
+    Dotted = 0x40, ///< made of dots or dashes
 };
 }
 
@@ -43,9 +44,11 @@ using BarlineRow = std::vector<BarlineEntry>;
 /// A row for each staff of the staff table.
 using BarlineTable = std::vector<BarlineRow>;
 
-/// What a barline looks like. The score knows the styles by the same numbers.
+/// What a barline looks like. The score knows the styles by the same numbers, and hides a dotted barline until the part
+/// is finished.
 enum class BarlineStyle
 {
+    Dotted,
     Single = 1,
     Double,
     Final,

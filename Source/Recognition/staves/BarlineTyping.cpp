@@ -29,7 +29,7 @@ std::vector<WidthCluster> ClusterWidths(const StaffRange& system, int u, const B
     std::vector<WidthCluster> clusters;
     for (int i = system.first; i < system.end; ++i)
         for (const BarlineEntry& stroke : barlines[i]) {
-            if (stroke.kind == StrokeKind::None)
+            if (stroke.kind == StrokeKind::None || stroke.Is(StrokeKind::Dotted))
                 continue;
             const auto alike = std::find_if(clusters.begin(), clusters.end(), [&](const WidthCluster& cluster) {
                 return std::abs(cluster.mean - stroke.Width()) < tolerance;
@@ -71,6 +71,8 @@ BarlineStyle StyleOfLines(const BarlineEntry& first, const BarlineEntry& last, i
         return lineCount > 2 ? BarlineStyle::EndAndStartRepeat : BarlineStyle::Double;
     if (dotsBefore || dotsAfter)
         return dotsBefore ? BarlineStyle::EndRepeat : BarlineStyle::StartRepeat;
+    if (first.Is(StrokeKind::Dotted) && lineCount == 1)
+        return BarlineStyle::Dotted;
     if (lineCount == 1) // a very wide one is two that have run into each other
         return first.Width() >= space ? BarlineStyle::Final : BarlineStyle::Single;
     return first.Is(StrokeKind::Thin) ? BarlineStyle::Final : BarlineStyle::Double;
@@ -102,7 +104,7 @@ public:
                 continue;
             const bool closesSystem = end == leader.size() &&
                                       staff.xEnd - leader[first].x1 < WidestCourtesySigns * staff.Last().OuterHeight();
-            if (style != BarlineStyle::Single || !closesSystem)
+            if ((style != BarlineStyle::Single && style != BarlineStyle::Dotted) || !closesSystem)
                 typed.push_back({system.first, leader[first].x0 - staff.First().x, style});
             AddBarline(first, end - 1);
         }
@@ -281,6 +283,8 @@ void ClusterBarlineWidths(const StaffRange& system, int u, BarlineTable& barline
 {
     const int widestThin = WidestThinLine(ClusterWidths(system, u, barlines), u);
     for (size_t index = 0; index < barlines[system.first].size(); ++index) {
+        if (barlines[system.first][index].Is(StrokeKind::Dotted))
+            continue;
         const int wide =
             CountStaves(system, barlines, index, [&](const BarlineEntry& line) { return line.Width() > widestThin; });
         for (int i = system.first; i < system.end; ++i)

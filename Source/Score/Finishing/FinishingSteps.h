@@ -24,6 +24,10 @@ class CVerticalEventChunk;
 /// signatures that announce those of the next line. Each joins its neighbour.
 void MergeSignatureOnlyBars(CEditTransaction& transaction, CSystemManager& manager);
 
+/// A dotted barline comes from the page as one that is not drawn. Within a bar it goes, so that accidentals hold beyond
+/// it. It stays as a plain one where the key changes, and between whole bars. The metre must be known.
+void SettleDottedBarlines(CEditTransaction& transaction, CSystemManager& manager);
+
 /// A slur, a hairpin, a trill or a pedal line that goes on in the next line comes from the page in two halves. The
 /// first one ends at the very end of its measure, and the second one begins at the very start of the next.
 namespace broken_spanner {
@@ -61,7 +65,7 @@ struct SectionEnd
     CSystem* end;
     CSystem* upbeat;
 };
-/// Sections end at repeat signs, at double and final barlines, and with the part.
+/// Sections end at repeat signs, at double and final barlines, where the key changes, and with the part.
 std::vector<SectionEnd> FindSectionEnds(const CSystemManager& manager);
 
 /// Whether the bar makes up for an upbeat on an earlier page, where the pages begin within a section, or goes on

@@ -45,6 +45,12 @@ constexpr int UpperPianoPan = 114, LowerPianoPan = 14;
 
 constexpr uint32_t UnnumberedEnding = 0xFF;
 
+bool BeginsKey(const CSystem& bar)
+{
+    return std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(),
+                       [](const auto& measure) { return measure->BeginsKeySignature(); });
+}
+
 uint32_t LowestPass(uint32_t passes) { return passes & -passes; }
 
 /// Each pass of a repeat takes exactly one of two neighbouring endings. That makes up for a digit that was not read, or
@@ -132,6 +138,7 @@ public:
         ExtendAccidentalsToOctaves();
         GiveSharedDotsToLongerNotes(transaction, manager);
         AddUnwrittenMetre(transaction, manager);
+        SettleDottedBarlines(transaction, manager);
         progress.PushProgressRange(manager.GetStaffCount());
         for (const auto& staff : manager.GetStaves()) {
             RebindTies(*staff);
@@ -500,8 +507,11 @@ std::vector<SectionEnd> FindSectionEnds(const CSystemManager& manager)
     for (const auto& bar : manager.GetSystems()) {
         const CBarlineChunk& end = *bar->GetEndBarline();
         CSystem* next = bar->GetNextSystem();
-        if (end.GetKind() <= CBarlineChunk::Single && next != nullptr)
+        if (end.GetKind() <= CBarlineChunk::Single && next != nullptr) {
+            if (BeginsKey(*next))
+                sections.push_back({bar.get(), next});
             continue;
+        }
         for (CSystem* upbeat : {next != nullptr ? next : first, sectionStart})
             if (upbeat != bar.get())
                 sections.push_back({bar.get(), upbeat});

@@ -127,6 +127,14 @@ void JoinWithPrevious(CEditTransaction& transaction, CSystem& bar)
     bar.GetStartBarline()->RemoveAndMergeBars(transaction, true);
 }
 
+void JoinPartsOfBar(CEditTransaction& transaction, CSystem& first, CSystem& second)
+{
+    const int32_t width = first.GetNominalWidth() + second.GetNominalWidth();
+    first.JoinWithUndo(transaction, second, false);
+    first.ResizeWithUndo(transaction, width);
+    second.DeleteWithStartBarline(transaction);
+}
+
 } // namespace
 
 void MergeSignatureOnlyBars(CEditTransaction& transaction, CSystemManager& manager)
@@ -164,6 +172,29 @@ void MergeSignatureOnlyBars(CEditTransaction& transaction, CSystemManager& manag
     signs.hasTime = true;
     if (isEmpty && announces && signs.CouldFill(last, signs.hasClef))
         JoinLastWithPrevious(transaction, last);
+}
+
+void SettleDottedBarlines(CEditTransaction& transaction, CSystemManager& manager)
+{
+    for (int index = 0; index + 1 < manager.GetSystemCount(); ++index) {
+        CSystem &bar = *manager.GetSystem(index), &next = *bar.GetNextSystem();
+        if (bar.GetEndBarline()->GetKind() != CBarlineChunk::None)
+            continue;
+        const CTimeSignatureChunk* metre = bar.GetTimeSignature().get();
+        const auto beginsKey = [](const auto& measure) { return measure->BeginsKeySignature(); };
+        const bool makeUpOne = metre != nullptr && next.GetTimeSignature().get() == metre &&
+                               bar.GetContentLength() + next.GetContentLength() <= metre->GetMeasureLength();
+        if (makeUpOne && std::none_of(next.GetMeasures().begin(), next.GetMeasures().end(), beginsKey)) {
+            const CBarlineChunk::Kind end = next.GetEndBarline()->GetKind();
+            JoinPartsOfBar(transaction, bar, next);
+            bar.GetEndBarline()->SetParam(CBarlineChunk::KindParam, end);
+            manager.UpdateTiming();
+            --index; // It may have more parts.
+        }
+        else {
+            bar.GetEndBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::Single);
+        }
+    }
 }
 
 } // namespace vx

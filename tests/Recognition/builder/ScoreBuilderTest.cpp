@@ -468,6 +468,23 @@ TEST_F(ScoreBuilder, ABarThatARepeatSignCutsInTwoIsPlayedAsOne)
     EXPECT_THAT(followMetre, ElementsAre(1, 0, 0, 1));
 }
 
+TEST_F(ScoreBuilder, ADottedBarlineCutsABarOnlyWhereTheKeyChanges)
+{
+    // Within a bar, where a sharp holds on behind it; in a bar with a new key; between whole bars
+    AddPage({{200}}, "time 0 150 200 190 280 4 4\n note 0 300 230 325 250 3 0 128\n barline 0 450 0 0 0 0\n"
+                     "note 0 500 230 525 250 3 0 0\n barline 0 700 0 0 0 1\n note 0 800 230 825 250 3 0 0\n"
+                     "barline 0 950 0 0 0 0\n key 0 960 170 985 250 1\n note 0 1100 230 1125 250 3 0 0\n"
+                     "barline 0 1300 0 0 0 1\n note 0 1400 230 1425 250 2 0 0\n barline 0 1600 0 0 0 0\n"
+                     "note 0 1700 230 1725 250 2 0 0\n");
+    const CSystemManager& part = Finish();
+
+    EXPECT_THAT(DescribeStaff(score, 0), ElementsAre("72/3 72/3", "71/3", "key1 71/3", "71/2", "71/2"));
+    for (const auto& bar : part.GetSystems()) {
+        EXPECT_FALSE(bar->AnyDurationError()) << bar->GetIndex();
+        EXPECT_NE(bar->GetEndBarline()->GetKind(), CBarlineChunk::None) << bar->GetIndex();
+    }
+}
+
 TEST_F(ScoreBuilder, AShortBarBeforeARepeatSignStaysAsItIsPrinted)
 {
     AddPage({{200}}, "time 0 150 200 190 280 2 4\n note 0 300 230 325 250 5 0 0\n barline 0 400 0 0 0 1\n"

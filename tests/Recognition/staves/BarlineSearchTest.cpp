@@ -69,6 +69,11 @@ TEST(BarlineSearch, FindsTheDottedAndTheDashedLineThatCrossAllStaves)
             page.Fill({500, y, 503, y + 3});
         for (int y = top + 5; y < top + 80; y += 20)
             page.Fill({1300, y, 1303, y + 10});
+        for (int y = top + 10; y < top + 80; y += 20) { // large dots, and those of a chord
+            page.Fill({1100, y - 5, 1110, y + 5});
+            page.Fill({1488, y - 6, 1512, y + 6});
+            page.Fill({1523, y - 4, 1531, y + 4});
+        }
         if (top == 200) // dots on one staff only
             for (int y = top + 2; y < top + 80; y += 7)
                 page.Fill({700, y, 703, y + 3});
@@ -79,7 +84,7 @@ TEST(BarlineSearch, FindsTheDottedAndTheDashedLineThatCrossAllStaves)
     const PageBarlines barlines = FindBarlines(image, table);
     for (const BarlineEntry& barline : barlines.onStaves[0])
         places.push_back(barline.x0 / 10);
-    EXPECT_THAT(places, testing::ElementsAre(10, 50, 90, 130, 169));
+    EXPECT_THAT(places, testing::ElementsAre(10, 50, 90, 110, 130, 169));
 }
 
 } // namespace
