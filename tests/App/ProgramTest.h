@@ -198,6 +198,11 @@ protected:
         const auto* box = qobject_cast<QMessageBox*>(window);
         if (box != nullptr)
             messages.append(box->text());
+        // On a full disk this one comes whenever the settings are stored next, between any others.
+        if (box != nullptr && box->text().startsWith(QLatin1String("Your settings cannot be stored"))) {
+            window->close();
+            return;
+        }
         if (replies.empty()) {
             EXPECT_NE(box, nullptr) << "nobody expects " << window->windowTitle().toStdString();
             window->close();
