@@ -176,9 +176,7 @@ TEST_F(ScanningTest, ThreePagesAreSavedInGroup4AndOfferedForRecognition)
 
 TEST_F(ScanningTest, AFailedOrCancelledScanKeepsThePagesBeforeIt)
 {
-#ifdef __SANITIZE_THREAD__
-    GTEST_SKIP() << "The sanitiser ends the program when a thread is cancelled within SANE, which it does not see.";
-#endif
+    SKIP_WHERE_THREADS_ARE_WATCHED();
     StartWith("test:0");
     app->SetInt(app_setting::ScanResolution, 150);
     const CImageDoc& document = ScanIntoEditor({

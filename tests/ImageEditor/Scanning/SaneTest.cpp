@@ -95,9 +95,7 @@ TEST_F(Sane, AFileArrivesPixelForPixelInOnePassAndInThree)
 
 TEST_F(Sane, FailuresHaveAReasonAndTheNextScanWorks)
 {
-#ifdef __SANITIZE_THREAD__
-    GTEST_SKIP() << "The sanitiser ends the program when a thread that it does not see leaves SANE's test device.";
-#endif
+    SKIP_WHERE_THREADS_ARE_WATCHED();
     Apply(ScannerColourMode::Greyscale, 8);
     const std::pair<const char*, const char*> reasons[] = {
         {"SANE_STATUS_JAMMED", "jammed"},
@@ -118,6 +116,7 @@ TEST_F(Sane, FailuresHaveAReasonAndTheNextScanWorks)
 
 TEST_F(Sane, OneHandOverServesOneScanWhichCanBeCancelledInMidPage)
 {
+    SKIP_WHERE_THREADS_ARE_WATCHED();
     Apply(ScannerColourMode::Greyscale, 8, 150);
     CScannerDeviceManagerPimpl& service = scanners.GetService();
     float cancelAt = 40, reached = 0;
@@ -147,6 +146,7 @@ TEST_F(Sane, OthersThanItsDriversMayStillHaveTheirThreadsCancelledAtOnce)
 
 TEST_F(Sane, TheProgressDialogCancelsASlowScan)
 {
+    SKIP_WHERE_THREADS_ARE_WATCHED();
     Apply(ScannerColourMode::Greyscale, 8, 1200);
     ASSERT_TRUE(scanners.GetDevice().SetNumber("read-limit", 1)); // 89 million reads of one byte
     const WhenModal user([](QWidget& window) { window.close(); });

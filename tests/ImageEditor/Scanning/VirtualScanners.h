@@ -10,6 +10,14 @@
 #include <dlfcn.h>
 #include <link.h>
 
+/// For tests in which a thread of SANE's is cancelled or fails in the middle of a page: the thread sanitiser, which
+/// does not see SANE's own work, may end the program then.
+#ifdef __SANITIZE_THREAD__
+#define SKIP_WHERE_THREADS_ARE_WATCHED() GTEST_SKIP() << "The thread sanitiser may end the program here."
+#else
+#define SKIP_WHERE_THREADS_ARE_WATCHED() static_cast<void>(0)
+#endif
+
 namespace vx {
 
 /// While it lives, the program scans with the real SANE library and these of its drivers: "pnm" reads a file, "test"
