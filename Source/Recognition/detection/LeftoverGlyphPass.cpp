@@ -157,6 +157,7 @@ void LeftoverGlyphPass::FindFreedSigns()
     for (const XYWHRect& trill : trills)
         if (!trill.IsEmpty() && !set.trills.Overlaps(trill))
             set.trills.AddRect(set.StaffOfTrill(RectFromXYWH(trill))->staffIndex, test.WithWave(trill));
+    set.singleDigits.FindAtNotes();
 }
 
 /// Scraps look like digits, too, but all fingers of a page have one size.

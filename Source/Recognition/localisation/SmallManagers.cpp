@@ -1,6 +1,7 @@
 #include "Recognition/localisation/SmallManagers.h"
 
 #include "Recognition/builder/ScoreBuilder.h"
+#include "Recognition/marks/FingersInUse.h"
 #include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
 
@@ -8,8 +9,6 @@ namespace vx {
 
 namespace {
 
-constexpr int Fingers = 5;
-constexpr int LeastFingersInUse = 3, LeastUses = 3;
 constexpr int FewestFingerings = 3;
 constexpr int WidestStepInRow = 4; // heights of a digit
 
@@ -49,10 +48,10 @@ void CLocMgrFingering::DropOtherDigits(const std::function<bool(const CRect&)>& 
         return std::count_if(records.begin(), records.end(),
                              [&](const auto& record) { return record->value == finger; });
     };
-    int inUse = 0;
-    for (int finger = 1; finger <= Fingers; ++finger)
-        inUse += uses(finger) >= LeastUses;
-    if (inUse >= LeastFingersInUse)
+    std::vector<int> fingers;
+    for (const auto& record : records)
+        fingers.push_back(record->value);
+    if (AreFingerings(fingers))
         return;
     std::vector<CRect> sure;
     for (const auto& record : records)

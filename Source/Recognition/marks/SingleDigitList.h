@@ -21,6 +21,7 @@ public:
     explicit SingleDigitList(const CLocMgrSet& set) : set(set) {}
 
     bool TryAdd(XYWHRect box, int staff); ///< when it has the size of one and the network reads it
+    void FindAtNotes();                   ///< those that are no glyphs of their own
     int Read(const XYWHRect& box) const;  ///< only asks the network, which knows 0 to 5; -1 for anything else
     static XYWHRect SquareAround(const XYWHRect& box); ///< what the network sees
     const std::vector<Digit>& Digits() const { return digits; }

@@ -549,6 +549,14 @@ TEST_F(RecognizedMusic, NumbersOfFingersAreNoDoubleSharps)
               "4:78 4:79 4:80 4:81");
 }
 
+TEST_F(RecognizedMusic, FingersAreReadThatAreWornThroughOrTouchASlur)
+{
+    const CRecogItem page{TEST_DATA "/recognition/worn-fingers.tif"};
+    EXPECT_THAT(WordListing::Of(RecognizedScore({{{"", {page}}}}).score).texts,
+                ElementsAre("1.1 1", "1.1 2", "1.1 3", "1.1 4", "1.2 5", "1.2 4", "1.2 3", "1.2 2", "1.3 3", "1.3 4",
+                            "1.3 5", "1.3 3", "1.4 2", "1.4 4", "1.4 3", "1.4 1", "1.5 2", "1.5 3", "1.5 4", "1.5 5"));
+}
+
 TEST_F(RecognizedMusic, LookAlikesAndUnmarkedTripletsAreReadAsAMusicianWould)
 {
     for (const char* page : {"tenor", "tenor.turn-thin"}) {
