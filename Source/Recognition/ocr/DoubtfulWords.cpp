@@ -329,6 +329,28 @@ bool ReadsTheSame(const SymbolResult& word, const SymbolList& opinion)
            !HasSignInside(WithoutPunctuation(std::string_view(word.Recognized)));
 }
 
+/// A finger printed close behind a direction, as in "legato 4", is no letter of it.
+SymbolList WithFingerApart(SymbolList opinion, const CRect& word)
+{
+    const CString text = opinion.empty() ? CString() : opinion.back().Recognized;
+    const int length = text.FindAnyOf("12345");
+    if (length <= 0 || !IsMusicTerm(text.Left(length)))
+        return opinion;
+    const CRect whole = opinion.size() == 1 ? word : opinion.back().rect;
+    SymbolResult &direction = opinion.back(), finger = direction;
+    direction.Recognized = text.Left(length), finger.Recognized = text.MidFrom(length).Left(1);
+    direction.rect = finger.rect = whole;
+    direction.rect.right = finger.rect.left = whole.left + length * whole.Width() / (length + 1);
+    opinion.push_back(finger);
+    return opinion;
+}
+
+bool IsFingerBehind(const SymbolList& words, const SymbolResult& word)
+{
+    return &word == &words.back() && words.size() > 1 && word.Recognized.GetLength() == 1 &&
+           word.Recognized.FindAnyOf("12345") == 0;
+}
+
 bool AreOfOneLength(const CString& own, const CString& text)
 {
     const int first = CountCharacters(own), second = CountCharacters(text);
@@ -364,7 +386,8 @@ LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion, co
     }
     LineResult chosen;
     CString all;
-    for (const SymbolResult& part : opinion) {
+    const SymbolList parts = WithFingerApart(opinion, word.rect);
+    for (const SymbolResult& part : parts) {
         SymbolResult& read = chosen.emplace_back(word);
         read.Recognized = part.Recognized;
         SimplifyTypography(read.Recognized);
@@ -372,9 +395,9 @@ LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion, co
             JoinOe(read.Recognized);
         const bool isSure = !part.SureLetters.IsEmpty() && read.Recognized.Find("ii") < 0; // a "ü"
         const bool isSyllable = IsPartOfKnownWord(read.Recognized, rest);
-        if (IsChordName(read.Recognized)
-                ? !IsNameOfThatChord(word.Recognized, read.Recognized)
-                : !isSure && !isSyllable && !IsKnownWord(read.Recognized) && !ReadAsTerm(read.Recognized))
+        if (IsChordName(read.Recognized) ? !IsNameOfThatChord(word.Recognized, read.Recognized)
+                                         : !isSure && !isSyllable && !IsKnownWord(read.Recognized) &&
+                                               !IsFingerBehind(parts, part) && !ReadAsTerm(read.Recognized))
             return {word};
         if (IsKnownWord(word.Recognized) && !HasSignInside(std::string_view(word.Recognized)) && !isSyllable &&
             !(isSure && IsKnownWord(read.Recognized)))
@@ -383,7 +406,7 @@ LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion, co
             TakeOverCapitals(word, read.Recognized, isSure);
         read.SureLetters = CString('!', read.Recognized.GetLength());
         read.iItalic = word.iItalic * CountCharacters(read.Recognized) / std::max(1, CountCharacters(word.Recognized));
-        if (opinion.size() > 1)
+        if (parts.size() > 1)
             read.rect = part.rect;
         all += read.Recognized;
     }

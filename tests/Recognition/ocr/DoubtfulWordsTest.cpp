@@ -173,6 +173,15 @@ TEST(DoubtfulWords, MayBeSeveral)
     EXPECT_EQ(chosen[1].rect.left, 180);
 }
 
+TEST(DoubtfulWords, EndBeforeAFingerThatStandsCloseBehindThem)
+{
+    const LineResult chosen = ChooseReading(Word("Icgwto4", ""), {Word("legato4g", "")});
+    ASSERT_EQ(chosen.size(), 2u);
+    EXPECT_STREQ(chosen[0].Recognized, "legato");
+    EXPECT_STREQ(chosen[1].Recognized, "4");
+    EXPECT_EQ(chosen[0].rect.right, chosen[1].rect.left);
+}
+
 TEST(MarksAbove, AccentsMayReachBeyondSlantedLettersButDotsBelongToTheNeighbour)
 {
     const auto markOf = [](std::initializer_list<const char*> rows) {
