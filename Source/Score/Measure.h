@@ -78,6 +78,10 @@ public:
     size_t GetIndexOf(const CMeasureChunk& chunk) const;
     /// Takes an element out and hands it to the caller.
     std::unique_ptr<CMeasureChunk> RemoveChunk(CMeasureChunk& chunk);
+    static constexpr size_t BehindOthers = SIZE_MAX; ///< the index behind those that have the same position
+    /// Gives one of its elements another position, and an index among the others. Not for clefs, which concern the
+    /// staff.
+    void MoveChunk(CMeasureChunk& chunk, int32_t position, size_t index);
     void DeleteAllChunks();
     void MoveAllChunksTo(CMeasure& other);
     /// Call it after giving an element another position.
@@ -100,8 +104,10 @@ public:
     CMeasureChunk* FindFirstNonClef(RecordTag wanted) const;
     CMeasureChunk* FindFirstSelected(RecordTag wanted) const;
     CChunk* FindChunkById(int32_t chunkId) const; ///< Also finds the key signature in force.
-    bool IsEmpty() const;                         ///< Clefs, MIDI texts and spanners do not count as contents.
-    bool HasSelection(RecordTag wanted) const;    ///< Also asks what the elements own, and the key signature.
+    /// The same for an element that probably stands at this position: quick in a bar of thousands of notes.
+    CMeasureChunk* FindChunkNear(int32_t position, int32_t chunkId) const;
+    bool IsEmpty() const;                      ///< Clefs, MIDI texts and spanners do not count as contents.
+    bool HasSelection(RecordTag wanted) const; ///< Also asks what the elements own, and the key signature.
 
     // Vertical events. These return null when there is none. Given null to begin with, Next searches from the start of
     // the measure and Prev from its end.

@@ -23,6 +23,20 @@ bool StandsBefore(const std::unique_ptr<CMeasureChunk>& a, const std::unique_ptr
     return a->GetPosition() < b->GetPosition();
 }
 
+/// Returns the index of an element, or the number of all when it is not there. The position that it has, or should
+/// have, spares the search in a bar of thousands of notes.
+template <class IsWanted>
+size_t FindIndex(const std::vector<std::unique_ptr<CMeasureChunk>>& chunks, int32_t position, const IsWanted& isWanted)
+{
+    auto found = std::lower_bound(chunks.begin(), chunks.end(), position,
+                                  [](const auto& chunk, int32_t wanted) { return chunk->GetPosition() < wanted; });
+    while (found != chunks.end() && (*found)->GetPosition() == position && !isWanted(**found))
+        ++found;
+    if (found == chunks.end() || !isWanted(**found))
+        found = std::find_if(chunks.begin(), chunks.end(), [&](const auto& chunk) { return isWanted(*chunk); });
+    return static_cast<size_t>(found - chunks.begin());
+}
+
 } // namespace
 
 // In and out
@@ -47,13 +61,12 @@ CMeasureChunk& CMeasure::InsertChunk(std::unique_ptr<CMeasureChunk> chunk, size_
 
 size_t CMeasure::GetIndexOf(const CMeasureChunk& chunk) const
 {
-    const auto found = std::find_if(chunks.begin(), chunks.end(), [&](const auto& own) { return own.get() == &chunk; });
-    return found - chunks.begin();
+    return FindIndex(chunks, chunk.GetPosition(), [&](const CMeasureChunk& own) { return &own == &chunk; });
 }
 
 std::unique_ptr<CMeasureChunk> CMeasure::RemoveChunk(CMeasureChunk& chunk)
 {
-    const auto found = std::find_if(chunks.begin(), chunks.end(), [&](const auto& own) { return own.get() == &chunk; });
+    const auto found = chunks.begin() + static_cast<std::ptrdiff_t>(GetIndexOf(chunk));
     if (found == chunks.end())
         return nullptr;
     IScoreMidiLink::Tell(&IScoreMidiLink::ChunkRemoving, chunk);
@@ -67,6 +80,28 @@ std::unique_ptr<CMeasureChunk> CMeasure::RemoveChunk(CMeasureChunk& chunk)
         PassOnDynamic();
     ContentsChanged();
     return removed;
+}
+
+void CMeasure::MoveChunk(CMeasureChunk& chunk, int32_t position, size_t index)
+{
+    const auto from = chunks.begin() + static_cast<std::ptrdiff_t>(GetIndexOf(chunk));
+    const auto next = std::next(from);
+    chunk.SetPosition(position);
+    auto to = chunks.begin() + static_cast<std::ptrdiff_t>(std::min(index, chunks.size() - 1));
+    if (index == BehindOthers) {
+        const bool goesRight = next != chunks.end() && !StandsBefore(*from, *next);
+        to = goesRight ? std::prev(std::upper_bound(next, chunks.end(), *from, StandsBefore))
+                       : std::upper_bound(chunks.begin(), from, *from, StandsBefore);
+    }
+    if (to < from)
+        std::rotate(to, from, next);
+    else
+        std::rotate(from, next, std::next(to));
+    chunk.SetMeasure(this); // A pedal line tells other staves.
+    if (chunk.tag == tags::Dynamic)
+        PassOnDynamic();
+    ContentsChanged();
+    IScoreMidiLink::Tell(&IScoreMidiLink::MeasureChanged, *this);
 }
 
 void CMeasure::DeleteAllChunks()
@@ -156,6 +191,13 @@ CChunk* CMeasure::FindChunkById(int32_t chunkId) const
             return chunk.get();
     }
     return nullptr;
+}
+
+CMeasureChunk* CMeasure::FindChunkNear(int32_t position, int32_t chunkId) const
+{
+    const size_t index =
+        FindIndex(chunks, position, [&](const CMeasureChunk& chunk) { return chunk.GetId() == chunkId; });
+    return index == chunks.size() ? nullptr : chunks[index].get();
 }
 
 CClefChunk* CMeasure::GetClefAt(int32_t position) const

@@ -2,8 +2,10 @@
 
 #include "Framework/Core/String.h"
 
-#include <algorithm>
+#include <QtEndian>
+
 #include <cstdint>
+#include <cstring>
 #include <memory>
 #include <type_traits>
 #include <vector>
@@ -46,8 +48,10 @@ public:
         }
         else {
             T value{};
-            if (const uint8_t* source = Take(sizeof value))
-                std::reverse_copy(source, source + sizeof value, reinterpret_cast<uint8_t*>(&value));
+            if (const uint8_t* source = Take(sizeof value)) {
+                const auto stored = qFromBigEndian<typename QIntegerForSizeof<T>::Unsigned>(source);
+                std::memcpy(&value, &stored, sizeof value);
+            }
             return value;
         }
     }

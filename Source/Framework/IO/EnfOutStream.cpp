@@ -6,6 +6,7 @@
 #include "Framework/Platform/Log.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace vx {
 
@@ -26,29 +27,30 @@ void CEnfOutStream::BeginRecord(uint32_t tag, uint32_t id)
     Write<uint32_t>(id);
 }
 
+void CEnfOutStream::MakeRoom(size_t size)
+{
+    constexpr size_t SeveralFields = 64;
+    const size_t added = recordStart == NoRecord ? size : size + SeveralFields;
+    bytes.resize(bytes.size() - room + added);
+    room = added;
+}
+
 void CEnfOutStream::EndRecord()
 {
+    bytes.resize(bytes.size() - std::exchange(room, 0));
     // Only 16 bits of the length are stored. Readers find the end of a longer record all the same, but take a length
     // of 0 for damage.
     if ((bytes.size() - recordStart) % 0x10000 == 0)
-        Write<uint8_t>(0);
+        bytes.push_back(0);
     const size_t length = bytes.size() - recordStart;
     bytes[recordStart + LengthOffset] = static_cast<uint8_t>(length >> 8);
     bytes[recordStart + LengthOffset + 1] = static_cast<uint8_t>(length);
     recordStart = NoRecord;
 }
 
-void CEnfOutStream::WriteBytes(const void* value, size_t size)
-{
-    const auto* first = static_cast<const uint8_t*>(value);
-    while (size > 0)
-        bytes.push_back(first[--size]);
-}
-
 void CEnfOutStream::WriteRaw(const void* source, size_t size)
 {
-    const auto* first = static_cast<const uint8_t*>(source);
-    bytes.insert(bytes.end(), first, first + size);
+    std::copy_n(static_cast<const uint8_t*>(source), size, Extend(size));
 }
 
 void CEnfOutStream::WriteString(const CString& text)

@@ -2,7 +2,10 @@
 
 #include "Framework/Core/String.h"
 
+#include <QtEndian>
+
 #include <cstdint>
+#include <cstring>
 #include <type_traits>
 #include <vector>
 
@@ -31,10 +34,12 @@ public:
     void Write(std::common_type_t<T> value)
     {
         static_assert(std::is_arithmetic_v<T> || std::is_enum_v<T>);
-        WriteBytes(&value, sizeof value);
+        typename QIntegerForSizeof<T>::Unsigned stored;
+        std::memcpy(&stored, &value, sizeof stored);
+        stored = qToBigEndian(stored);
+        std::memcpy(Extend(sizeof stored), &stored, sizeof stored);
     }
-    void WriteBytes(const void* value, size_t size); ///< the bytes in reverse order
-    void WriteRaw(const void* bytes, size_t size);   ///< the bytes in their order
+    void WriteRaw(const void* bytes, size_t size); ///< the bytes in their order
 
     // With their length in front: at most 65535 bytes. A longer text is cut, a longer block fails the stream.
     void WriteString(const CString& text);
@@ -46,14 +51,26 @@ public:
     /// Puts everything into the file in one step, or leaves the old file as it is and answers false.
     bool SaveFile();
 
-    const std::vector<uint8_t>& GetBytes() const { return bytes; }
+    const std::vector<uint8_t>& GetBytes() const { return bytes; } ///< not within a record
     bool HasFailed() const { return failed; }
 
 private:
     static constexpr size_t NoRecord = static_cast<size_t>(-1);
 
+    /// Returns the place of so many more bytes.
+    uint8_t* Extend(size_t size)
+    {
+        if (room < size)
+            MakeRoom(size);
+        uint8_t* place = bytes.data() + (bytes.size() - room);
+        room -= size;
+        return place;
+    }
+    void MakeRoom(size_t size);
+
     CString fileName;
     std::vector<uint8_t> bytes;
+    size_t room = 0; ///< at their end, for more of the record
     size_t recordStart = NoRecord;
     bool failed = false;
 };

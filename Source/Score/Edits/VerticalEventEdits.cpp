@@ -156,9 +156,9 @@ private:
 CVerticalEventChunk& InsertVerticalEvent(CEditTransaction& transaction, CMeasure& measure, int32_t position)
 {
     const int32_t id = transaction.NextObjectId();
-    transaction.Run<COpMeasureChunkIns>(
-        ChunkPlace{ScoreIdPath::To(measure), tags::VerticalEvent, id, std::clamp(position, 0, MeasureWidth), 0});
-    return static_cast<CVerticalEventChunk&>(*measure.FindChunkById(id));
+    position = std::clamp(position, 0, MeasureWidth);
+    transaction.Run<COpMeasureChunkIns>(ChunkPlace{ScoreIdPath::To(measure), tags::VerticalEvent, id, position, 0});
+    return static_cast<CVerticalEventChunk&>(*measure.FindChunkNear(position, id));
 }
 
 void CVerticalEventChunk::SetGraceWithUndo(CEditTransaction& transaction, Grace kind)

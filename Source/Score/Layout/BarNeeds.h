@@ -90,6 +90,14 @@ protected:
         return static_cast<size_t>(found - columns.begin());
     }
 
+    /// The same for a time that is not far behind a column.
+    size_t FindColumnFrom(size_t index, int32_t time) const
+    {
+        while (index < columns.size() && columns[index].time < time)
+            ++index;
+        return index;
+    }
+
     bool HasColumn(int32_t time) const
     {
         const size_t index = FindColumn(time);

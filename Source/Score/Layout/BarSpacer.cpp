@@ -301,17 +301,20 @@ private:
         for (size_t column = 0; column < columns.size(); ++column)
             rooms.push_back(rooms.back() + gaps[column + 1].elastic);
         for (const EqualNotes& run : runs) {
+            if (run.count == 1)
+                continue;
             double previous = WidestBar;
-            for (int32_t i = 0; run.count > 1 && i < run.count; ++i) {
-                const int32_t start = run.first.start + i * run.first.length;
-                const size_t first = FindColumn(start), last = FindColumn(start + run.first.length);
+            size_t first = FindColumn(run.first.start);
+            size_t last = FindColumnFrom(first, run.first.start + run.first.length);
+            for (int32_t i = 0; i < run.count; ++i) {
+                const size_t end = FindColumnFrom(last, run.first.start + (i + 2) * run.first.length);
                 const double room = rooms[last] - rooms[first];
-                const double next =
-                    i + 1 == run.count ? WidestBar : rooms[FindColumn(start + 2 * run.first.length)] - rooms[last];
+                const double next = i + 1 == run.count ? WidestBar : rooms[end] - rooms[last];
                 const double factor = LeastShare * std::min(previous, next) / room;
                 for (size_t gap = first; gap < last && factor > 1; ++gap)
                     gaps[gap + 1].elastic = std::max(gaps[gap + 1].elastic, factor * (rooms[gap + 1] - rooms[gap]));
                 previous = room;
+                first = std::exchange(last, end);
             }
         }
     }

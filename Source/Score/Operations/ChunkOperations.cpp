@@ -81,7 +81,7 @@ bool ChunkPlace::Restore(CScore& score, LoadedObjects& loaded) const
 bool ChunkPlace::Remove(CScore& score, CEnfOutStream& kept) const
 {
     auto* owner = measure.Find<CMeasure>(score);
-    auto* chunk = owner == nullptr ? nullptr : dynamic_cast<CMeasureChunk*>(owner->FindChunkById(id));
+    auto* chunk = owner == nullptr ? nullptr : owner->FindChunkNear(position, id);
     if (chunk == nullptr)
         return false;
     chunk->Write(kept, false);
@@ -95,7 +95,7 @@ CMeasureChunk* InsertChunk(CEditTransaction& transaction, CMeasure& measure, Rec
 {
     const int32_t id = transaction.NextObjectId();
     transaction.Run<COpMeasureChunkIns>(ChunkPlace{ScoreIdPath::To(measure), tag, id, position, 0, kind});
-    return dynamic_cast<CMeasureChunk*>(measure.FindChunkById(id));
+    return measure.FindChunkNear(position, id);
 }
 
 namespace {
@@ -142,7 +142,7 @@ CMeasureChunk* InsertCopyOfChunk(CEditTransaction& transaction, CMeasure& measur
 {
     const int32_t id = transaction.NextObjectId();
     transaction.Run<COpMeasureChunkCopy>(model, ChunkPlace{ScoreIdPath::To(measure), model.tag, id, position, 0});
-    return dynamic_cast<CMeasureChunk*>(measure.FindChunkById(id));
+    return measure.FindChunkNear(position, id);
 }
 
 // Spanners
@@ -194,7 +194,7 @@ COpMeasureChunkMove::COpMeasureChunkMove(const CMeasureChunk& chunk, int32_t pos
 COpMeasureChunkMove::COpMeasureChunkMove(const CMeasureChunk& chunk, const CMeasure& target, int32_t position)
     : chunkId(chunk.GetId()), from{ScoreIdPath::To(*chunk.GetMeasure()), chunk.GetPosition(),
                                    chunk.GetMeasure()->GetIndexOf(chunk)},
-      to{ScoreIdPath::To(target), position, BehindOthers}
+      to{ScoreIdPath::To(target), position, CMeasure::BehindOthers}
 {}
 
 COpMeasureChunkMove::COpMeasureChunkMove(int32_t chunkId, Place from, Place to) : chunkId(chunkId), from(from), to(to)
@@ -204,16 +204,20 @@ bool COpMeasureChunkMove::Execute()
 {
     auto* source = from.measure.Find<CMeasure>(*score);
     auto* target = to.measure == from.measure ? source : to.measure.Find<CMeasure>(*score);
-    auto* chunk = source == nullptr ? nullptr : dynamic_cast<CMeasureChunk*>(source->FindChunkById(chunkId));
+    auto* chunk = source == nullptr ? nullptr : source->FindChunkNear(from.position, chunkId);
     if (chunk == nullptr || target == nullptr)
         return false;
+    if (source == target && chunk->tag != tags::Clef) {
+        source->MoveChunk(*chunk, to.position, to.inList);
+        return true;
+    }
     // A clef goes on holding for what follows, however far that reaches: the staff looks at it in its new place only.
     CStaff& staff = source->GetStaff();
     const bool staysOnStaff = chunk->tag == tags::Clef && &staff == &target->GetStaff();
     const bool endsPause = staysOnStaff && staff.SuspendUpdates();
     std::unique_ptr<CMeasureChunk> moved = source->RemoveChunk(*chunk);
     moved->SetPosition(to.position);
-    if (to.inList == BehindOthers)
+    if (to.inList == CMeasure::BehindOthers)
         target->AddChunk(std::move(moved));
     else
         target->InsertChunk(std::move(moved), to.inList);

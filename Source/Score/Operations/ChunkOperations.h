@@ -73,7 +73,6 @@ private:
         int32_t position;
         size_t inList; ///< The index, which orders elements that have the same position.
     };
-    static constexpr size_t BehindOthers = SIZE_MAX;
 
     COpMeasureChunkMove(int32_t chunkId, Place from, Place to);
 

@@ -184,12 +184,13 @@ void CNoteChunk::WriteBody(CEnfOutStream& stream, bool) const
     const auto writeId = [&](const CScoreObject* object) {
         stream.Write<int32_t>(object == nullptr ? 0 : object->GetId());
     };
+    const int alteration = ComputeAlteration();
     writeId(GetStem());
     stream.Write<int32_t>(position);
     stream.Write<uint8_t>(accidental);
     stream.Write<int8_t>(static_cast<int8_t>(ComputeDiatonicStep()));
-    stream.Write<int8_t>(static_cast<int8_t>(ComputeAlteration()));
-    stream.Write<uint8_t>(static_cast<uint8_t>(GetMidiKey()));
+    stream.Write<int8_t>(static_cast<int8_t>(alteration));
+    stream.Write<uint8_t>(static_cast<uint8_t>(GetMidiKeyWith(alteration)));
     stream.Write<uint16_t>(4);
     writeId(GetIncomingTie());
     writeId(GetOutgoingTie());

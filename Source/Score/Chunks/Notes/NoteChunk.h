@@ -144,6 +144,9 @@ private:
     static constexpr int32_t HeadHandle = 6;
 
     const CNoteChunk& GetFirstOfChain() const;
+    int GetMidiKeyWith(int alteration) const; ///< The same as GetMidiKey, where the alteration is known.
+    /// Without an alteration it finds the one in force.
+    int FindMidiKey(int32_t otherPosition, std::optional<int> alteration) const;
     int32_t GetAccidentalRight(int32_t unit) const;
 
     int32_t position;

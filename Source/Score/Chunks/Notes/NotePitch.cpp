@@ -75,9 +75,11 @@ private:
         bool found = false;
         for (int voice = 0; voice < CVerticalEventChunk::VoiceCount; ++voice) {
             const CDurationChunk* chunk = event.GetVoiceChunk(voice);
-            if (chunk == nullptr || chunk->tag != tags::Stem)
+            const auto* stem =
+                chunk != nullptr && chunk->tag == tags::Stem ? static_cast<const CStemChunk*>(chunk) : nullptr;
+            if (stem == nullptr || !stem->HasAccidentals())
                 continue;
-            for (const auto& note : static_cast<const CStemChunk*>(chunk)->GetNotes()) {
+            for (const auto& note : stem->GetNotes()) {
                 const std::optional<int> written = CNoteChunk::AlterationOf(note->GetAccidental());
                 if (written && note.get() != ignored && event.GetMeasureForStaff(note->GetPosition()) == &shownIn &&
                     DiatonicStepAt(event, note->GetPosition()) == diatonicStep) {
@@ -184,7 +186,18 @@ int CNoteChunk::GetMidiKey() const
     return first.ComputeMidiKey(first.position, first.accidental);
 }
 
+int CNoteChunk::GetMidiKeyWith(int alteration) const
+{
+    const CNoteChunk& first = GetFirstOfChain();
+    return first.FindMidiKey(first.position, alteration);
+}
+
 int CNoteChunk::ComputeMidiKey(int32_t otherPosition, uint8_t otherAccidental) const
+{
+    return FindMidiKey(otherPosition, AlterationOf(otherAccidental));
+}
+
+int CNoteChunk::FindMidiKey(int32_t otherPosition, std::optional<int> alteration) const
 {
     constexpr int HighestKey = 127;
     if (GetMeasure() == nullptr)
@@ -201,9 +214,8 @@ int CNoteChunk::ComputeMidiKey(int32_t otherPosition, uint8_t otherAccidental) c
     const int32_t step = DiatonicStepAt(event, otherPosition);
     if (step < 0)
         return 0;
-    const std::optional<int> written = AlterationOf(otherAccidental);
     const int key = KeyOfDiatonicStep(step + StepsInOctave * GetStem()->GetOctaveShift()) +
-                    (written ? *written : event.GetAlterationAt(otherPosition));
+                    (alteration ? *alteration : event.GetAlterationAt(otherPosition));
     return std::clamp(key, 0, HighestKey);
 }
 

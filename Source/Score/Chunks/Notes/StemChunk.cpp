@@ -106,6 +106,8 @@ void CStemChunk::SortNotes()
         lowestNote = notes.front()->GetPosition();
         highestNote = notes.back()->GetPosition();
     }
+    hasAccidentals = std::any_of(notes.begin(), notes.end(),
+                                 [](const auto& note) { return note->GetAccidental() != CNoteChunk::NoAccidental; });
 }
 
 /// Goes through the notes towards the end of the stem, and pushes over each head that would touch the one before.

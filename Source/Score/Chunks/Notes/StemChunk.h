@@ -35,6 +35,7 @@ public:
     NearestNote FindNoteNear(const ArcEnd& end) const;
     bool HasTieOut() const;
     int GetOctaveShift() const; ///< By the octave lines over and under it.
+    bool HasAccidentals() const { return hasAccidentals; }
 
     // Heads stand left of a stem that points up and right of one that points down, unless a second pushes them over.
     bool HasLeftColumn() const { return hasLeftColumn; }
@@ -186,6 +187,7 @@ private:
     std::vector<std::unique_ptr<CNoteChunk>> notes;
     int32_t lowestNote = NotePositionAt(4);
     int32_t highestNote = NotePositionAt(4);
+    bool hasAccidentals = false;
     bool hasLeftColumn = false;
     bool hasRightColumn = false;
     bool touchesHeads = false;
