@@ -7,6 +7,7 @@
 #include "Recognition/signatures/KeySignatureScan.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 
+#include <climits>
 #include <map>
 
 namespace vx {
@@ -22,6 +23,8 @@ constexpr int WidestGapBehindNaturals = 3, WidestGapBeforeKey = 2;
 constexpr int WidestGapBeforeTime = 2;
 constexpr int WidthOfClef = 4; // for one that has not been read
 constexpr int LatestStart = 7; // of a key or time behind a clef
+constexpr double WidestGapBehindClef = 1.1, WidestGapInKey = 1.3;
+constexpr int WidestCourtesySigns = 8;
 
 std::vector<CRect> RectsOf(const KeySignatureCandidate& candidate)
 {
@@ -82,10 +85,14 @@ public:
         for (int i = 0; i < keys.GetCount(); ++i) {
             Entry& entry = keys.EntryAt(i);
             const StaffRecord& staff = set.Staves()[entry.staff];
-            if (entry.rect.left < staff.xStart + LatestStart * staff.space && entry.naturals.empty())
+            const bool isAtStart = entry.rect.left < staff.xStart + LatestStart * staff.space;
+            const int system = set.SystemOfStaff(entry.staff).first;
+            if (isAtStart)
                 entries[entry.staff] = &entry;
-            else
-                changing.push_back(set.SystemOfStaff(entry.staff).first);
+            if (!isAtStart)
+                changing.push_back(system);
+            else if (!entry.naturals.empty() && system > 0) // No sign has announced it.
+                changing.push_back(set.SystemOfStaff(system - 1).first);
         }
         for (const StaffRange& system : systems)
             if (set.barlines.ClosesSection(system.first))
@@ -95,14 +102,16 @@ public:
     Entry* EntryOf(int staff) const { return entries[staff]; }
     int FifthsOf(int staff) const { return entries[staff] ? entries[staff]->Fifths() : 0; }
 
-    /// From the start of the staff to the last sign of such a key, where it was read.
-    int WidthOf(int fifths) const
+    /// From the start of the staff to the last sign of such a key, where it was read: the least and the most.
+    Span WidthsOf(int fifths) const
     {
-        int widest = 0;
+        Span widths{INT_MAX, 0};
         for (int staff = 0; staff < int(entries.size()); ++staff)
-            if (entries[staff] && entries[staff]->Fifths() == fifths)
-                widest = std::max(widest, entries[staff]->rect.right - staves[staff].xStart);
-        return widest;
+            if (entries[staff] && entries[staff]->Fifths() == fifths && entries[staff]->naturals.empty()) {
+                const int width = entries[staff]->rect.right - staves[staff].xStart;
+                widths = {std::min(widths.first, width), std::max(widths.end, width)};
+            }
+        return widths;
     }
 
     /// The key that a staff should have; its own when there is no better one.
@@ -296,9 +305,14 @@ void CLocMgrKeySign::CompleteWornKeys()
     for (int staff = 0; staff < set.StaffCount(); ++staff)
         likely.push_back(set.Staves()[staff].LineCount() == 5 ? read.LikelyFifths(staff) : read.FifthsOf(staff));
     for (int staff = 0; staff < set.StaffCount(); ++staff) {
-        if (likely[staff] == read.FifthsOf(staff))
-            continue;
         const StaffRecord& lines = set.Staves()[staff];
+        const Entry* own = read.EntryOf(staff);
+        const auto isWhole = [&] { // Nothing stands where a longer one would end.
+            return own->rect.right - lines.xStart < read.WidthsOf(likely[staff]).first &&
+                   IsBareBehind(staff, own->rect.right, WidestGapInKey);
+        };
+        if (likely[staff] == read.FifthsOf(staff) || (own ? isWhole() : LacksKeyAtStart(staff)))
+            continue;
         const int left = lines.xStart + WidthOfClef * lines.space;
         Entry& entry = read.EntryOf(staff)
                            ? *read.EntryOf(staff)
@@ -307,7 +321,7 @@ void CLocMgrKeySign::CompleteWornKeys()
         entry.flat = likely[staff] < 0;
         entry.accidentals.resize(std::abs(likely[staff])); // where they stand is not known
         // What is left of a worn sign may look like a rest.
-        const int end = lines.xStart + read.WidthOf(likely[staff]);
+        const int end = lines.xStart + read.WidthsOf(likely[staff]).end;
         set.rests.RemoveIf([&](const TLocMgrData& rest) { return rest.staff == staff && rest.rect.Center().x < end; });
     }
 }
@@ -320,14 +334,68 @@ bool CLocMgrKeySign::ShowsKeyAtStart(const StaffRange& system) const
     });
 }
 
-/// Whether all lines before this one show their key, and none from here on does: some printers change to C without
-/// naturals. A single line, or a single staff, may have lost its key, and so may two against one.
+/// Whether a staff has nothing but its lines behind a column, where the first or the next sign of a key would stand.
+bool CLocMgrKeySign::IsBareBehind(int staff, int x, double width) const
+{
+    const StaveParams& context = set.StaffData(staff).context;
+    const int s = context.Space();
+    const StaffSegment lines = context.LinesAt(x);
+    CRect place(x, lines.Top() - s, x + int(width * s), lines.Bottom() + s);
+    while (place.Width() > 0 && set.timeSignatures.HasElementAt(place))
+        --place.right;
+    const Profile ink = set.UnerasedImage().Columns(place);
+    return ink.max <= context.LineSum() + s * 2 / 3;
+}
+
+/// Whether the staff begins with a clef that no sign follows.
+bool CLocMgrKeySign::LacksKeyAtStart(int staff) const
+{
+    for (int i = 0; i < set.clefs.GetCount(); ++i)
+        if (const TLocMgrData& clef = set.clefs.GetAt(i); clef.staff == staff && !(clef.value & ClefCode::Change))
+            return IsBareBehind(staff, clef.rect.right + set.Staves()[staff].space / 5, WidestGapBehindClef);
+    return false;
+}
+
+/// Some printers change to C without naturals. Then a line shows no key, while the line before it does. So may a line
+/// that has lost its key, or a lead sheet that shows it only once.
 bool CLocMgrKeySign::EndsKeyAt(const std::vector<StaffRange>& systems, size_t index) const
 {
     const auto shows = [&](const StaffRange& system) { return ShowsKeyAtStart(system); };
+    if (index == 0 || shows(systems[index]) || !shows(systems[index - 1]))
+        return false;
+    const StaffRange& system = systems[index];
     const auto here = systems.begin() + index;
-    return index >= 1 && systems.size() - index >= 2 && systems.size() >= 4 && systems[index].Count() >= 2 &&
+    const bool isRepeated = index >= 2 && shows(systems[index - 2]);
+    int lacking = 0;
+    for (int staff = system.first; staff < system.end; ++staff)
+        lacking += LacksKeyAtStart(staff);
+    if ((isRepeated || system.Count() >= 2 || set.barlines.ClosesSection(systems[index - 1].first)) &&
+        2 * lacking > system.Count())
+        return true;
+    return systems.size() - index >= 2 && systems.size() >= 4 && system.Count() >= 2 &&
            std::all_of(systems.begin(), here, shows) && std::none_of(here, systems.end(), shows);
+}
+
+/// A key that the next line no longer shows has ended at the last double barline of this one, if it has any.
+void CLocMgrKeySign::EndKeyWithin(const StaffRange& system, CScoreBuilder& builder, int cursor) const
+{
+    const StaffRecord& first = set.Staves()[system.first];
+    int last = 0;
+    for (int i = 0; i < set.barlines.GetCount(); ++i)
+        if (const CLocMgrBarline::Record& barline = set.barlines.BarlineAt(i);
+            !barline.markerOnly && barline.staff == system.first &&
+            BarlineStyle(barline.value) != BarlineStyle::Single &&
+            BarlineStyle(barline.value) != BarlineStyle::StartRepeat)
+            last = std::max(last, first.First().x + barline.rect.left);
+    const auto isBehind = [&](const auto& key) { return system.Contains(key->staff) && key->rect.right > last; };
+    if (last == 0 || first.xEnd - last < WidestCourtesySigns * first.space ||
+        std::any_of(records.begin(), records.end(), isBehind))
+        return;
+    for (int staff = system.first; staff < system.end; ++staff)
+        if (builder.SetCursorToStaff(cursor, staff))
+            builder.AddKeySignature(
+                cursor, {last + first.space, first.First().Top(), last + 2 * first.space, first.First().Bottom()},
+                CKeySignatureChunk::Sharps, 0);
 }
 
 void CLocMgrKeySign::EmitAll(CScoreBuilder& builder, int cursor)
@@ -338,6 +406,8 @@ void CLocMgrKeySign::EmitAll(CScoreBuilder& builder, int cursor)
         const bool mayBeginPiece =
             i == 0 || (set.barlines.ClosesSection(systems[i - 1].first) && ShowsKeyAtStart(systems[i - 1]));
         const bool isOver = EndsKeyAt(systems, i);
+        if (isOver)
+            EndKeyWithin(systems[i - 1], builder, cursor);
         if ((!mayBeginPiece && !isOver) || ShowsKeyAtStart(systems[i]))
             continue;
         for (int staff = systems[i].first; staff < systems[i].end; ++staff) {

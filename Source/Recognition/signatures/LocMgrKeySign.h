@@ -60,6 +60,9 @@ public:
 
 private:
     bool ShowsKeyAtStart(const StaffRange& system) const;
+    bool IsBareBehind(int staff, int x, double width) const;
+    bool LacksKeyAtStart(int staff) const;
+    void EndKeyWithin(const StaffRange& system, CScoreBuilder& builder, int cursor) const;
     bool AreNaturalsOfChord(int staff, const KeySignatureCandidate& naturals) const;
     /// On a staff alone, a single accidental that takes back a key must come with naturals. Where the key at the start
     /// was not read, only the other staves of the page can tell that there is one.

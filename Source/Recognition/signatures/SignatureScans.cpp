@@ -207,7 +207,11 @@ private:
             key = ScanKeySignature(Starts(naturals.back().Right(), WidestGapAfterNaturals));
         else if (!key.row.empty()) // older print cancels behind the new key
             naturals = isStart ? Row() : ScanKeyCancellation(Starts(key.row.back().Right(), 1), false);
-        if (key.row.empty() && (isStart || int(naturals.size()) < (std::abs(fifths) + 1) / 2 + (std::abs(fifths) == 2)))
+        const auto cancelTooLittle = [&] {
+            return isStart ? naturals.size() == 1 && !reader.HasSpaceBehind(RectFromXYWH(naturals[0]))
+                           : int(naturals.size()) < (std::abs(fifths) + 1) / 2 + (std::abs(fifths) == 2);
+        };
+        if (key.row.empty() && cancelTooLittle())
             naturals.clear();
 
         Entry entry(staffIndex, {});
@@ -266,8 +270,10 @@ SystemSignatures ReadSystem(const CLocMgrSet& set, const StaffRange& system, con
                     entries[i] = staves[i].FindSignatureBefore(barlineOf(i));
 
         // A key changes on all staves at once, the accidentals of notes do not.
+        // Nor do those of notes stand at the start of all staves.
         const int found = countFound();
-        const bool isOfSystem = barline == 0 || 2 * found > keyedStaves;
+        const bool hasKey = std::any_of(entries.begin(), entries.end(), std::mem_fn(&Entry::Count));
+        const bool isOfSystem = (barline == 0 && hasKey) || 2 * found > keyedStaves;
         std::vector<int> ends;
         for (int i = 0; i < system.Count(); ++i) {
             if (entries[i].IsSure() || (isOfSystem && entries[i].SignCount() > 0)) {

@@ -31,6 +31,13 @@ protected:
 
     DrawnPage page{1000, 600};
     StaffTable table;
+    /// What is left of worn signs behind the clefs of all staves.
+    void DrawRemains()
+    {
+        page.Fill({120, 90, 300, 550});
+        page.Runs();
+    }
+
     CLocMgrSet set{page.Runs(), table};
 };
 
@@ -52,6 +59,7 @@ TEST_F(SignatureSources, ASweptKeyReplacesAKnownOneUnlessThatGoesOnWithoutAGap)
 
 TEST_F(SignatureSources, AWornKeyIsCompletedOnlyWhereItsNeighboursVouchForIt)
 {
+    DrawRemains();
     using Keys = std::vector<int>; // in fifths, of lines with one staff each
     const std::pair<Keys, Keys> cases[] = {
         {{3, 2, 3, 0, 3}, {3, 3, 3, 3, 3}},
@@ -78,6 +86,33 @@ TEST_F(SignatureSources, AWornKeyIsCompletedOnlyWhereItsNeighboursVouchForIt)
     }
 }
 
+TEST_F(SignatureSources, AKeyWithNothingBehindItIsWhole)
+{
+    table.staves.assign(5, page.Staff(50, 950, 100));
+    set.SetUpStaffGeometry();
+    for (int staff = 0; staff < 5; ++staff)
+        set.keySignatures.AddOrReplace(staff, true, Accidentals(staff == 0 ? 2 : 3, 120));
+    set.keySignatures.CompleteWornKeys();
+    EXPECT_EQ(set.keySignatures.EntryAt(0).Fifths(), -2);
+}
+
+TEST_F(SignatureSources, AKeyEndsBeforeALineThatHasNothingBehindItsClef)
+{
+    table.staves.clear();
+    for (const int top : {50, 200, 350, 500})
+        table.staves.push_back(page.Staff(50, 950, top));
+    set.SetUpStaffGeometry();
+    for (int staff = 0; staff < 4; ++staff)
+        set.clefs.Add(staff, {60, 40 + 150 * staff, 110, 140 + 150 * staff}, ClefCode::Treble);
+    for (const int staff : {0, 1, 3})
+        set.keySignatures.AddOrReplace(staff, true, Accidentals(1, 120));
+    const auto endsAtThird = [&] { return set.keySignatures.EndsKeyAt(table.Systems(), 2); };
+    EXPECT_TRUE(endsAtThird());
+    page.Fill({122, 350, 125, 400}); // the stroke of a worn flat
+    page.Runs();
+    EXPECT_FALSE(endsAtThird());
+}
+
 TEST_F(SignatureSources, AKeyIsOverWhereNoStaffShowsItAnyLonger)
 {
     const StaffRecord upper = table[0], lower = table[1];
@@ -99,6 +134,7 @@ TEST_F(SignatureSources, AKeyIsOverWhereNoStaffShowsItAnyLonger)
 TEST_F(SignatureSources, WhatIsLeftOfAWornKeyIsNoRest)
 {
     table.staves = {page.Staff(50, 950, 100), page.Staff(50, 950, 300), page.Staff(50, 950, 500)};
+    DrawRemains();
     set.SetUpStaffGeometry();
     for (const auto& [staff, fifths] : {std::pair(0, 3), std::pair(1, 1), std::pair(2, 3)})
         set.keySignatures.AddOrReplace(staff, false, Accidentals(fifths, 120));
