@@ -221,10 +221,17 @@ CAccelerandoChunkData* CScoreBuilder::AddAccelerando(int cursor, const CRect& re
 
 CAll8ChunkData* CScoreBuilder::AddOctaveLine(int cursor, CRect rect)
 {
-    // The 8 stands over the first head, whose event is at its left edge, or between that and the barline.
-    const int head = rect.left - CursorStaff(cursor).Space() * 3 / 4;
-    if (MeasureAt(cursor, head).bar == MeasureAt(cursor, rect.left).bar)
-        rect.left = head;
+    // The 8 stands over the first chord or a little before it, but never before the barline in front of that.
+    const int space = CursorStaff(cursor).Space(), eight = rect.left;
+    const CSystem* bar = MeasureAt(cursor, eight).bar;
+    int nearest = 2 * space;
+    for (const CVerticalEventChunk* event : CollectVerticalEvents(cursor)) {
+        const RecogRect printed = event->GetRecogRect();
+        const int distance = std::abs(printed.rect.left - eight);
+        if (printed.IsRecognized() && distance < nearest &&
+            (printed.rect.left >= eight || &event->GetMeasure()->GetSystem() == bar))
+            nearest = distance, rect.left = printed.rect.left - space / 4;
+    }
     CAll8ChunkData* line = AddLine(cursor, rect, std::make_unique<CAll8ChunkData>(NextId()));
     if (line != nullptr && line->GetBasePitch() <= HeightAt(4))
         line->SetKind(CAll8ChunkData::OctaveDown);

@@ -517,6 +517,21 @@ TEST_F(ScoreBuilder, AnSfLeavesBothHandsAsLoudAsTheyWere)
     EXPECT_THAT(volumes, testing::Each(volumes.front()));
 }
 
+TEST_F(ScoreBuilder, AnOctaveLineBeginsWithTheChordThatIsNearestToIts8)
+{
+    std::ostringstream sketch;
+    for (int left = 600; left < 760; left += 40)
+        sketch << "stem 0 " << left + 22 << " 170 " << left + 25 << " 240 0 0\n"
+               << "head 0 " << left << " 230 " << left + 25 << " 250 0\n";
+    sketch << "octave 0 625 130 700 150\n";
+    AddPage({{200}}, sketch.str().c_str());
+
+    std::vector<int> keys;
+    for (const CVerticalEventChunk* event : Finish().GetStaff(0)->GetMeasure(0)->CollectVerticalEvents())
+        keys.push_back(event->CollectNotes().front()->GetMidiKey());
+    EXPECT_THAT(keys, ElementsAre(71, 83, 83, 71));
+}
+
 TEST_F(ScoreBuilder, AnAccidentalHoldsInAllOctavesWhereTheEngraverNeverRepeatsIt)
 {
     // In A major, each bar has a C natural and the C above it. The lower staff repeats the sign once.
