@@ -25,6 +25,8 @@ constexpr float LeastMargin = 0.5f;
 constexpr double LeastBarInItsSpace = 0.7; // of its height
 constexpr int LeastPartOfWholeNotes = 700; // per mille, of a rest that is none
 constexpr int Ink = 0;
+constexpr double ThicknessOfHead = 0.45; // spaces
+constexpr double LeastInkOfSign = 0.25;  // of a square space
 
 /// All in spaces.
 struct RestRule
@@ -93,11 +95,33 @@ bool LiesOnWholeNotes(const StaffLocData& staff, const CRect& rest)
     });
 }
 
-CPageEraser WithoutStaffLines(CPageEraser page, const StaffLineSlices& lines)
+void EraseStaffLines(CPageEraser& page, const StaffLineSlices& lines)
 {
     lines.SlicesInRect({0, 0, INT_MAX, INT_MAX}, [&](const XYWHRect& slice) { page.EraseRect(RectFromXYWH(slice)); });
+}
+
+CPageEraser WithoutStaffLines(CPageEraser page, const StaffLineSlices& lines)
+{
+    EraseStaffLines(page, lines);
     page.RebuildRuns();
     return page;
+}
+
+/// Whether it is large enough for what a head or the bar of a rest has left. Close to the lines that says enough;
+/// farther out, where dynamics, hairpins and words stand, it has to be a whole head, or taller than wide.
+bool MayBeOfNote(const InkPiece& piece, const StaveParams& staff)
+{
+    constexpr double LeastArea = 0.4, SmallestSide = 0.6, Near = 1.1, Farthest = 3; // spaces
+    constexpr double LeastSlimness = 1.4, MostSlimness = 7;                         // a barline is slimmer
+    constexpr double LowestHead = 0.8, HighestHead = 1.3, WidestHead = 1.8;         // spaces
+    const StaffSegment lines = staff.LinesAt(piece.rect.Center().x);
+    const int y = piece.rect.Center().y, outside = std::max(lines.Top() - y, y - lines.Bottom());
+    const double s = staff.Space(), width = piece.rect.Width() / s, height = piece.rect.Height() / s;
+    const bool isWholeHead = height >= LowestHead && height <= HighestHead && width <= WidestHead;
+    return piece.area >= LeastArea * s * s && std::min(width, height) >= SmallestSide &&
+           height <= MostSlimness * width &&
+           KindOfRestBar(RectToXYWH(piece.rect), staff) != RestKind::Whole && // which an empty bar gets
+           (outside <= Near * s || (outside <= Farthest * s && (isWholeHead || height >= LeastSlimness * width)));
 }
 
 } // namespace
@@ -241,6 +265,7 @@ void LeftoverGlyphPass::Run(const std::vector<XYWHRect>& candidates)
     }
     for (const trevakin::SymbolData& glyph : answers)
         StoreUnread(glyph);
+    FindUnreadRemains();
 }
 
 /// The box of the ink that hangs on the candidate's first pixel, also across the staff lines that have been taken out.
@@ -267,8 +292,7 @@ void LeftoverGlyphPass::StoreUnread(const trevakin::SymbolData& glyph)
 {
     const CRect rect = RectFromXYWH(glyph);
     const StaffLocData& staff = *set.NearestStaff(rect);
-    if (staff.context.LineCount() == 5 && (IsLikeNote(rect, staff) || IsStrayAccidental(glyph, staff)) &&
-        !set.StandsBeforeMusic(staff.staffIndex, rect) && !set.StandsBehindMusic(staff.staffIndex, rect) &&
+    if ((IsLikeNote(rect, staff) || IsStrayAccidental(glyph, staff)) && IsAmongMusic(rect, staff) &&
         !set.IsExplained(rect))
         set.unread.AddRect(staff.staffIndex, rect);
 }
@@ -277,9 +301,9 @@ void LeftoverGlyphPass::StoreUnread(const trevakin::SymbolData& glyph)
 /// where the letters of dynamics, fermatas and fingers stand, a note with its stem or its flag is the taller one.
 bool LeftoverGlyphPass::IsLikeNote(const CRect& glyph, const StaffLocData& staff) const
 {
-    constexpr double ThicknessOfHead = 0.45, SmallestHead = 0.7, LowestNote = 1.5, FarthestOutside = 3; // spaces
-    constexpr double LeastSlimness = 1.4, MostSlimness = 5;           // a barline is slimmer
-    constexpr double LeastSlimnessOfHead = 2 / 3., HighestHead = 1.3; // that rests on an outer line
+    constexpr double SmallestHead = 0.7, LowestNote = 1.5, FarthestOutside = 3; // spaces
+    constexpr double LeastSlimness = 1.4, MostSlimness = 5;                     // a barline is slimmer
+    constexpr double LeastSlimnessOfHead = 2 / 3., HighestHead = 1.3;           // that rests on an outer line
     const StaffSegment lines = staff.context.LinesAt(glyph.Center().x);
     const int y = glyph.Center().y, outside = std::max(lines.Top() - y, y - lines.Bottom());
     const double s = staff.context.Space(), slimness = double(glyph.Height()) / glyph.Width();
@@ -288,7 +312,44 @@ bool LeftoverGlyphPass::IsLikeNote(const CRect& glyph, const StaffLocData& staff
                                slimness >= LeastSlimnessOfHead;
     const bool hasShapeOfNote = outside <= FarthestOutside * s && glyph.Height() >= LowestNote * s &&
                                 slimness >= LeastSlimness && slimness <= MostSlimness;
-    return (hasSizeOfHead || hasShapeOfNote) && Thickness(glyph) >= ThicknessOfHead * s;
+    return (hasSizeOfHead || hasShapeOfNote) && ThicknessOfInk(ink, glyph) >= ThicknessOfHead * s;
+}
+
+/// What was printed must be explained by what was read. Once all of that is erased, the lost notes, rests and
+/// accidentals stay, though they touched other symbols.
+void LeftoverGlyphPass::FindUnreadRemains()
+{
+    CPageEraser remainder;
+    remainder.Attach(set.UnerasedImage());
+    EraseStaffLines(remainder, slices);
+    set.EraseAllSymbols(remainder);
+    const trevakin::Image left = remainder.InkImage();
+    for (const InkPiece& piece : FindInkPieces(left))
+        if (const StaffLocData* staff = set.NearestStaff(piece.rect);
+            staff && piece.area >= LeastInkOfSign * staff->context.Space() * staff->context.Space() &&
+            IsAmongMusic(piece.rect, *staff) && !set.OverlapsText(RectToXYWH(piece.rect)) &&
+            ((MayBeOfNote(piece, staff->context) &&
+              ThicknessOfInk(left, piece.rect) >= ThicknessOfHead * staff->context.Space()) ||
+             IsRestOrAccidental(piece.rect, *staff)))
+            set.unread.AddRect(staff->staffIndex, piece.rect);
+}
+
+/// Of what is thinner than a head, the network has to know the shape.
+bool LeftoverGlyphPass::IsRestOrAccidental(const CRect& rect, const StaffLocData& staff) const
+{
+    constexpr float LeastMarginOfSign = 0.9f;
+    constexpr double Narrowest = 0.55, Lowest = 1; // spaces
+    const int s = staff.context.Space();
+    if (rect.Width() < Narrowest * s || rect.Height() < Lowest * s || !staff.InStaffBand(rect, s / 2))
+        return false;
+    const trevakin::SymbolData glyph = *set.engine->RecognizeMusicalSymbol(RectToXYWH(rect));
+    return glyph.margin >= LeastMarginOfSign && glyph.code >= Code::QuarterRest && glyph.code <= Code::DoubleFlat;
+}
+
+bool LeftoverGlyphPass::IsAmongMusic(const CRect& rect, const StaffLocData& staff) const
+{
+    return staff.context.LineCount() == 5 && !set.StandsBeforeMusic(staff.staffIndex, rect) &&
+           !set.StandsBehindMusic(staff.staffIndex, rect);
 }
 
 /// Also one of a small note.
@@ -305,19 +366,6 @@ bool LeftoverGlyphPass::IsStrayAccidental(const trevakin::SymbolData& glyph, con
            glyph.height >= Lowest * s && glyph.height <= Highest * s && outside <= FarthestOutside * s &&
            std::none_of(small.begin(), small.end(),
                         [&](const CRect& rect) { return RectsOverlap(rect, RectFromXYWH(glyph)); });
-}
-
-/// The side of the largest black square in it.
-int LeftoverGlyphPass::Thickness(const CRect& glyph) const
-{
-    int largest = 0;
-    std::vector<int> above(glyph.Width() + 1), here(glyph.Width() + 1); // the largest that ends at each column
-    for (int y = glyph.top; y < glyph.bottom; ++y, std::swap(above, here))
-        for (int i = 1; i <= glyph.Width(); ++i) {
-            here[i] = ink.Row(y)[glyph.left + i - 1] == Ink ? 1 + std::min({above[i - 1], above[i], here[i - 1]}) : 0;
-            largest = std::max(largest, here[i]);
-        }
-    return largest;
 }
 
 void LeftoverGlyphPass::StoreRest(const trevakin::SymbolData& glyph, const StaffLocData& staff)

@@ -38,8 +38,8 @@ private:
 };
 
 /// Shows the network of musical symbols the glyphs that no other pass has explained, and keeps what it is sure of:
-/// rests, the accidentals of notes, and pedal marks. What else is as thick as a head has not been read, nor has the
-/// note of an accidental that stands alone.
+/// rests, the accidentals of notes, and pedal marks. What then stays on the page has not been read, nor has the note of
+/// an accidental that stands alone.
 class LeftoverGlyphPass
 {
 public:
@@ -59,9 +59,11 @@ private:
     void StoreAccidental(const trevakin::SymbolData& glyph, StaffLocData& staff);
     void StorePedal(const trevakin::SymbolData& glyph, const StaffLocData& staff);
     void StoreUnread(const trevakin::SymbolData& glyph);
+    void FindUnreadRemains();
     bool IsLikeNote(const CRect& glyph, const StaffLocData& staff) const;
+    bool IsRestOrAccidental(const CRect& rect, const StaffLocData& staff) const;
     bool IsStrayAccidental(const trevakin::SymbolData& glyph, const StaffLocData& staff) const;
-    int Thickness(const CRect& glyph) const;
+    bool IsAmongMusic(const CRect& rect, const StaffLocData& staff) const;
 
     CLocMgrSet& set;
     const StaffLineSlices slices;

@@ -12,6 +12,7 @@
 namespace vx {
 
 class CLocMgrSet;
+class CPageEraser;
 struct ThinStroke;
 
 /// The bracket over the bars of a first or second ending.
@@ -41,6 +42,7 @@ public:
     const std::vector<CArcheInfo>& Arcs() const { return arcs; } ///< with the hairpins
     const std::vector<CTuplet>& Tuplets() const { return tuplets; }
     const std::vector<CEnding>& Endings() const { return endings; }
+    void MarkOccupied(CPageEraser& eraser) const; ///< erases them (SymbolErasure.cpp)
 
     // Into the score: LongSymbolHandOver.cpp
     void HandOverAll(CScoreBuilder& builder, int cursor);

@@ -149,6 +149,7 @@ public:
     CPageEraser EraseLocatedSymbols();
     /// Returns the glyphs of the erased page that are still unexplained.
     std::vector<XYWHRect> ResolveSymbolConflicts();
+    void EraseAllSymbols(CPageEraser& page) const; ///< With the lines of the staves gone, what stays was not read.
     void AddFingerings(); ///< the digits that stand alone, and in no bracket or slur of a tuplet
     void DropFingeringsOnTabNumbers();
     void DropSpecksAmongDots();     ///< and what else looks like a staccato dot

@@ -32,6 +32,25 @@ bool StandsLikeFingering(const CRect& digit, const CLocStem& stem, double space)
            gap <= FarthestFromStem * space;
 }
 
+/// From stem to stem, with a margin that counts in lines of the beam.
+void EraseBeam(const CLocMgrSet& set, CLocBeamPage beam, double margin, CPageEraser& eraser)
+{
+    const auto recordOf = [&](const CLocBeamPage::Stem& stem) -> const CLocStem& {
+        return set.StemRecordOf(stem.staff, stem.index);
+    };
+    std::sort(beam.stems.begin(), beam.stems.end(),
+              [&](const auto& a, const auto& b) { return recordOf(a).stemRect.left < recordOf(b).stemRect.left; });
+    for (int i = 1; i < beam.stems.Count(); ++i) {
+        const CLocBeamPage::Stem &first = beam.stems[i - 1], &second = beam.stems[i];
+        const std::optional<Interval> from = BeamSpan(recordOf(first), first.side, StemEnd::Right),
+                                      to = BeamSpan(recordOf(second), second.side, StemEnd::Left);
+        const int rows = int(margin * set.StaffData(first.staff).context.beamThickness.Mean());
+        if (from && to)
+            eraser.EraseBand(recordOf(first).stemRect.right, {from->first - rows, from->last + rows},
+                             recordOf(second).stemRect.left, {to->first - rows, to->last + rows});
+    }
+}
+
 } // namespace
 
 CLocMgrSet::ShownPage::ShownPage(CLocMgrSet& set, const CRunLengthImage& page) : set(set), before(set.Image())
@@ -80,6 +99,40 @@ void CLocMgrSet::EraseStems()
                 if (stem.marks & mordent)
                     eraser.EraseRect(stem.markRects[MarkIndex(mordent)]);
         }
+}
+
+void CLocMgrSet::EraseAllSymbols(CPageEraser& page) const
+{
+    for (const auto& staff : staffData) {
+        const int s = staff->context.Space();
+        for (const CLocStem& stem : staff->stems) {
+            for (const CRect& rect : RectsToErase(stem, staff->context))
+                page.EraseRect(rect);
+            if (stem.tremoloStrokes > 0) {
+                CRect strokes = stem.stemless ? stem.boundRect : stem.stemRect;
+                strokes.Grow(s, stem.stemless ? 2 * s : 0);
+                page.EraseRect(strokes);
+            }
+            if (stem.dots > 0)
+                for (const CLocNote& note : stem.notes)
+                    page.EraseRect(note.dotsRect);
+            for (int mark = 0; mark < CLocStem::MarkKinds; ++mark)
+                if (stem.marks >> mark & 1)
+                    page.EraseRect(stem.markRects[mark]);
+        }
+    }
+    for (const CLocMgr* kind : managers)
+        kind->MarkOccupied(page);
+    for (const CLocBeamPage& beam : beams.Beams())
+        EraseBeam(*this, beam, 1, page);
+    for (int i = 0; i < clefs.GetCount(); ++i) { // The small ones inside a line end outside their boxes, too.
+        CRect rect = clefs.GetAt(i).rect;
+        rect.Grow(0, StaffData(clefs.GetAt(i).staff).context.Space());
+        page.EraseRect(rect);
+    }
+    for (const Rect16& arpeggio : arpeggios.Rects())
+        page.EraseRect(arpeggio);
+    longSymbols.MarkOccupied(page);
 }
 
 /// Those that stood too close to another symbol to be seen before.
@@ -200,19 +253,32 @@ void CLocMgrBarline::MarkOccupied(CPageEraser& eraser) const
 
 void CLocMgrBeam::MarkOccupied(CPageEraser& eraser) const
 {
-    for (CLocBeamPage beam : beams) {
-        std::sort(beam.stems.begin(), beam.stems.end(),
-                  [&](const auto& a, const auto& b) { return RecordOf(a).stemRect.left < RecordOf(b).stemRect.left; });
-        for (int i = 1; i < beam.stems.Count(); ++i) {
-            const CLocBeamPage::Stem &first = beam.stems[i - 1], &second = beam.stems[i];
-            const std::optional<Interval> from = BeamSpan(RecordOf(first), first.side, StemEnd::Right),
-                                          to = BeamSpan(RecordOf(second), second.side, StemEnd::Left);
-            const int margin = set.StaffData(first.staff).context.beamThickness.Mean() / 3;
-            if (from && to)
-                eraser.EraseBand(RecordOf(first).stemRect.right, {from->first - margin, from->last + margin},
-                                 RecordOf(second).stemRect.left, {to->first - margin, to->last + margin});
+    for (const CLocBeamPage& beam : beams)
+        EraseBeam(set, beam, 1 / 3., eraser);
+}
+
+void CLongSymbolRecognizer::MarkOccupied(CPageEraser& eraser) const
+{
+    for (const CArcheInfo& arc : arcs) {
+        const int margin = set.StaffData(arc.staff).context.Space() / 3;
+        const auto rowsOf = [=](int first, int last) { return Span{first - margin, last + margin + 1}; };
+        if (arc.IsHairpin()) {
+            const int left = arc.apexRect.left, right = arc.apexRect.right;
+            eraser.EraseBand(left, rowsOf(arc.upperLine.YAt(left), arc.lowerLine.YAt(left)), right,
+                             rowsOf(arc.upperLine.YAt(right), arc.lowerLine.YAt(right)));
+            continue;
         }
+        const CRect& apex = arc.apexRect;
+        const Span top = rowsOf(apex.top, apex.bottom);
+        eraser.EraseBand(arc.start.x, rowsOf(arc.start.y, arc.start.y), apex.left, top);
+        eraser.EraseBand(apex.left, top, apex.right, top);
+        eraser.EraseBand(apex.right, top, arc.end.x, rowsOf(arc.end.y, arc.end.y));
     }
+    for (const CTuplet& tuplet : tuplets)
+        for (const CRect& part : {tuplet.leftPart, tuplet.rightPart, tuplet.numberRect})
+            eraser.EraseRect(part);
+    for (const CEnding& ending : endings)
+        eraser.EraseRect(ending.numbersRect);
 }
 
 void CLocMgrSet::DropFingeringsOnTabNumbers()

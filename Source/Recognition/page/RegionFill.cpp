@@ -2,6 +2,8 @@
 
 #include "ImageEditor/Image.h"
 
+#include <cstring>
+
 namespace vx {
 
 namespace {
@@ -23,6 +25,84 @@ std::optional<CPoint> FindZeroByRows(const trevakin::Image& image, const XYWHRec
     }
     return std::nullopt;
 }
+
+/// Puts the runs of row after row together.
+class PieceAssembly
+{
+public:
+    static constexpr int Ink = 0, Paper = 255;
+
+    void AddRow(const trevakin::Image& image, int y)
+    {
+        before.swap(here);
+        here.clear();
+        size_t above = 0; // the first run of the row before that may still touch
+        const std::uint8_t *const row = image.Row(y), *const end = row + image.width;
+        for (const std::uint8_t* from = row; from != end;) {
+            from = Find(from, end, Ink);
+            if (from == end)
+                break;
+            const std::uint8_t* const to = Find(from, end, Paper);
+            const int left = int(from - row), right = int(to - row);
+            while (above < before.size() && before[above].right < left)
+                ++above;
+            int piece = -1;
+            for (size_t i = above; i < before.size() && before[i].left <= right; ++i)
+                piece = piece < 0 ? Root(before[i].piece) : Join(piece, Root(before[i].piece));
+            if (piece < 0) {
+                piece = int(pieces.size());
+                pieces.push_back({{left, y, right, y + 1}, 0});
+                parents.push_back(piece);
+            }
+            pieces[piece].rect.UnionWith({left, y, right, y + 1});
+            pieces[piece].area += right - left;
+            here.push_back({left, right, piece});
+            from = to;
+        }
+    }
+
+    std::vector<InkPiece> Take() const
+    {
+        std::vector<InkPiece> whole;
+        for (size_t i = 0; i < pieces.size(); ++i)
+            if (parents[i] == int(i))
+                whole.push_back(pieces[i]);
+        return whole;
+    }
+
+private:
+    struct Run
+    {
+        int left, right, piece;
+    };
+
+    static const std::uint8_t* Find(const std::uint8_t* from, const std::uint8_t* end, int value)
+    {
+        const void* const found = std::memchr(from, value, end - from);
+        return found != nullptr ? static_cast<const std::uint8_t*>(found) : end;
+    }
+
+    int Root(int piece)
+    {
+        while (parents[piece] != piece)
+            piece = parents[piece] = parents[parents[piece]];
+        return piece;
+    }
+
+    int Join(int piece, int other)
+    {
+        if (piece != other) {
+            parents[other] = piece;
+            pieces[piece].rect.UnionWith(pieces[other].rect);
+            pieces[piece].area += pieces[other].area;
+        }
+        return piece;
+    }
+
+    std::vector<Run> before, here; ///< from left to right
+    std::vector<InkPiece> pieces;
+    std::vector<int> parents; ///< by piece: itself, or one that has taken it in
+};
 
 } // namespace
 
@@ -132,6 +212,28 @@ trevakin::Image MakeInkImage(const CRunLengthImage& page, const CRect& area)
             std::fill(image.Row(y) + first, image.Row(y) + end, 0);
         });
     return image;
+}
+
+std::vector<InkPiece> FindInkPieces(const trevakin::Image& image)
+{
+    PieceAssembly assembly;
+    for (int y = 0; y < image.height; ++y)
+        assembly.AddRow(image, y);
+    return assembly.Take();
+}
+
+int ThicknessOfInk(const trevakin::Image& image, const CRect& part)
+{
+    int largest = 0;
+    std::vector<int> above(part.Width() + 1), here(part.Width() + 1); // the largest that ends at each column
+    for (int y = part.top; y < part.bottom; ++y, std::swap(above, here))
+        for (int i = 1; i <= part.Width(); ++i) {
+            here[i] = image.Row(y)[part.left + i - 1] == PieceAssembly::Ink
+                          ? 1 + std::min({above[i - 1], above[i], here[i - 1]})
+                          : 0;
+            largest = std::max(largest, here[i]);
+        }
+    return largest;
 }
 
 } // namespace vx

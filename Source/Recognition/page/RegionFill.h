@@ -38,6 +38,17 @@ private:
     std::vector<Entry> queue;
 };
 
+/// Ink that hangs together.
+struct InkPiece
+{
+    CRect rect;
+    int area = 0; ///< its pixels
+};
+/// All pieces of a bilevel image, with 0 for ink and 255 for paper.
+std::vector<InkPiece> FindInkPieces(const trevakin::Image& image);
+/// The side of the largest black square in a part of such an image.
+int ThicknessOfInk(const trevakin::Image& image, const CRect& part);
+
 // The first pixel of value 0 in the part of a box that lies in the image
 std::optional<CPoint> FindZeroFromTop(const trevakin::Image& image, const XYWHRect& box);
 std::optional<CPoint> FindZeroFromBottom(const trevakin::Image& image, const XYWHRect& box);

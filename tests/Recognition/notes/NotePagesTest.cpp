@@ -313,7 +313,8 @@ TEST_F(NotePages, UnreadInkIsDoubtfulThatIsLikeANote)
         {{600, 130, 616, 175}, true, "a note with its flag above them"},
         {{600, 300, 630, 330}, false, "as wide as the letter of a dynamic"},
         {{600, 370, 616, 415}, false, "too far from the staff"},
-        {{600, 204, 636, 221}, false, "as flat as a tie"},
+        {{590, 206, 650, 214}, false, "as flat as a tie"},
+        {{556, 282, 576, 299}, true, "a head that nearly touches that of a chord"},
         {{1220, 203, 1240, 222}, false, "behind the last barline, as a signature is"},
     };
     for (const auto& test : cases) {
