@@ -175,6 +175,26 @@ TEST_F(MisreadMeasure, IsDoubtfulWhereAVoiceEntersWithoutRestUnlessOthersExplain
     }
 }
 
+TEST_F(MisreadMeasure, IsDoubtfulWhereANoteWithAnOrdinaryStemBecomesSmall)
+{
+    for (const int steps : {5, 7}) {
+        Write(1, "1:48 | 1:48 | 1:48");
+        Write(0, "1:72 | 4:79 1:77 | 1:72");
+        static_cast<CStemChunk&>(ChunkAt(0)).SetStemLength(steps * HeightOfStep);
+        const int32_t beat = EventAt(1).GetPosition();
+        EventAt(0).SetPosition(beat - 2 * Measure(0, 1).GetNominalClearance());
+        Measure(1, 1).CollectVerticalEvents().front()->SetPosition(beat);
+        Repaired();
+        EXPECT_TRUE(EventAt(0).IsGrace()) << steps;
+        EXPECT_EQ(Measure(0, 1).IsDoubtful(), steps == 7);
+        const EditLevel level(edit, undo::Properties);
+        for (const int staff : {0, 1})
+            for (const int bar : {0, 1, 2})
+                for (CVerticalEventChunk* event : Measure(staff, bar).CollectVerticalEvents())
+                    event->DeleteWithUndo(edit);
+    }
+}
+
 TEST_F(MisreadMeasure, IsDoubtfulWhenAnotherRepairIsAsLikely)
 {
     const struct
@@ -506,6 +526,27 @@ TEST_F(MisreadMeasure, OfBothHandsOfAPianoIsRepairedByWhatStandsAboveOneAnother)
     };
     EXPECT_EQ(timesOf(0), (std::vector{2, 5, 6}));
     EXPECT_EQ(timesOf(1), (std::vector{0, 6}));
+}
+
+TEST_F(MisreadMeasure, OfAPianoIsDoubtfulWhereItsRhythmLeavesAGap)
+{
+    for (const bool lacksNote : {false, true}) {
+        Write(0, "1:72 | 4:72 4.:74 8:76 4:77 | 1:72");
+        Write(1, "1:48 | 2.:48 4:50 & 4:60 | 1:48");
+        const EditLevel level(edit, undo::Properties);
+        ChunkAt(1).ChangeDots(edit, 0, false);
+        if (lacksNote)
+            EventAt(0).DeleteWithUndo(edit);
+        for (CDurationChunk* chunk : Measure(1, 1).CollectVerticalEvents()[0]->CollectVoices())
+            chunk->ChangeDots(edit, 0, false);
+        Repaired();
+        EXPECT_FALSE(Measure(0, 1).HasDurationError());
+        EXPECT_EQ(Measure(0, 1).IsDoubtful(), lacksNote);
+        for (const int staff : {0, 1})
+            for (const int bar : {0, 1, 2})
+                for (CVerticalEventChunk* event : Measure(staff, bar).CollectVerticalEvents())
+                    event->DeleteWithUndo(edit);
+    }
 }
 
 TEST_F(MisreadMeasure, OfAPianoLosesARestThatWasOnlyASpeckBehindAGap)
