@@ -116,6 +116,8 @@ int NumberIn(CLocMgrSet& set, const CRect& box)
     int number = 0;
     for (const SymbolResult& symbol : reader.SymbolResults()) {
         const int read = DigitOf(symbol.Recognized[0]), digit = read >= 0 ? read : DigitOf(symbol.Alternative[0]);
+        if (number == 0 && 3 * symbol.rect.Height() < box.Height()) // dirt
+            continue;
         if (digit < 0 || number > FastestTempo)
             break; // a bracket, or the dash before the faster of two tempos
         number = 10 * number + digit;
@@ -147,8 +149,9 @@ CRect WordsBefore(const CLocMgrSet& set, const CRect& note, int space)
 }
 
 /// A bracket may stand before the note, and where a word touches it, its head has been read as a full stop or the like.
-void TakeNoteFromWords(CLocMgrSet& set, const CRect& note, int space)
+void TakeMarkFromWords(CLocMgrSet& set, const MetronomeSigns& signs, int space)
 {
+    const CRect& note = signs.note;
     const auto isOfNote = [&](const SymbolResult& word) {
         const int last = word.Recognized.GetLength() - 1, reach = word.rect.right - note.left;
         return last >= 0 && std::ispunct(static_cast<unsigned char>(word.Recognized[last])) &&
@@ -156,13 +159,17 @@ void TakeNoteFromWords(CLocMgrSet& set, const CRect& note, int space)
                reach > (word.Recognized[last] == '(' ? -space : space / 4);
     };
     for (LineResult& line : set.textEngine->LineResults()) {
-        for (SymbolResult& word : line)
+        for (SymbolResult& word : line) {
+            if (word.rect.left < note.left && word.rect.right > signs.number.left && word.rect.top < note.bottom &&
+                word.rect.bottom > note.top && word.Recognized.Left(1) == "(" && CountLetters(word.Recognized) == 0)
+                word.Recognized.Clear(); // all of the mark, in its brackets
             while (isOfNote(word)) {
                 const int last = word.Recognized.GetLength() - 1;
                 word.Recognized = word.Recognized.Left(last);
                 word.SureLetters = word.SureLetters.Left(last);
                 word.rect.right = std::min(word.rect.right, note.left);
             }
+        }
         line.erase(std::remove_if(line.begin(), line.end(),
                                   [](const SymbolResult& word) { return word.Recognized.IsEmpty(); }),
                    line.end());
@@ -194,7 +201,7 @@ bool ReadMetronomeMark(CLocMgrSet& set, int staff, MetronomeSigns& signs)
     if (number < SlowestTempo || number > FastestTempo)
         return false;
 
-    TakeNoteFromWords(set, note, space);
+    TakeMarkFromWords(set, signs, space);
     // Behind words it would begin a few notes too late, so it goes above them.
     const CRect words = WordsBefore(set, note, space);
     const CRect place = words.IsEmpty() ? BoundsOf(note, signs.number) : PlaceAbove(set, words, space);

@@ -131,6 +131,15 @@ QString LettersOf(const CString& text)
 /// A word by itself does not show how tall its letters are.
 void TakeOverCapitals(const SymbolResult& from, CString& text, bool isSure)
 {
+    if (const int bracket = from.Recognized.Find("("); text.Left(1) == "(" && bracket >= 0 && bracket < 2) {
+        SymbolResult inside = from;
+        inside.Recognized = from.Recognized.MidFrom(bracket + 1);
+        inside.SureLetters = from.SureLetters.MidFrom(bracket + 1);
+        text = text.MidFrom(1);
+        TakeOverCapitals(inside, text, isSure);
+        text = "(" + text;
+        return;
+    }
     const std::string_view own(from.Recognized);
     const auto small = std::count_if(own.begin(), own.end(), IsSmallLetter);
     const auto capitals = std::count_if(own.begin(), own.end(), IsCapitalLetter);
@@ -229,6 +238,18 @@ bool ReadAsTerm(CString& text)
     if (isTerm)
         text = term;
     return isTerm;
+}
+
+/// Around the first word in a bracket, dirt looks like dashes and quotation marks.
+CString WithoutDirtAtBracket(const CString& text)
+{
+    constexpr std::string_view Dirt = "-_'\".,:;\\";
+    std::string_view word(text);
+    const size_t bracket = word.find('(');
+    if (bracket == word.npos || word.find_first_not_of(Dirt) != bracket || word.find(')') != word.npos)
+        return text;
+    word.remove_prefix(bracket);
+    return std::string(word.substr(0, word.find_last_not_of("-_'\"") + 1));
 }
 
 /// How many letters they share at their ends.
@@ -351,10 +372,13 @@ bool IsFingerBehind(const SymbolList& words, const SymbolResult& word)
            word.Recognized.FindAnyOf("12345") == 0;
 }
 
-bool AreOfOneLength(const CString& own, const CString& text)
+/// Beside the letters that our own engine has read there may be room for others.
+bool AreOfOneLength(const SymbolResult& own, const CString& text)
 {
-    const int first = CountCharacters(own), second = CountCharacters(text);
-    return 2 * std::min(first, second) > std::max(first, second);
+    const int letters = CountCharacters(text), read = CountCharacters(own.Recognized),
+              room = int(own.rect.Width() / SmallLetterHeight(own));
+    const auto isLike = [&](int count) { return 2 * std::min(letters, count) > std::max(letters, count); };
+    return isLike(read) || (room > read && isLike(room));
 }
 
 } // namespace
@@ -391,12 +415,18 @@ LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion, co
         SymbolResult& read = chosen.emplace_back(word);
         read.Recognized = part.Recognized;
         SimplifyTypography(read.Recognized);
+        for (const auto& [brace, bracket] : {std::pair('{', "("), std::pair('}', ")")})
+            if (word.Recognized.Find(bracket) >= 0)
+                read.Recognized.ReplaceChar(brace, bracket[0]);
+        read.Recognized = WithoutDirtAtBracket(read.Recognized);
         if (word.Recognized.Find("oe") < 0) // the library does not know the French letter
             JoinOe(read.Recognized);
         const bool isSure = !part.SureLetters.IsEmpty() && read.Recognized.Find("ii") < 0; // a "ü"
         const bool isSyllable = IsPartOfKnownWord(read.Recognized, rest);
+        const bool isAbbreviation =
+            read.Recognized.Right(1) == "." && IsAbbreviatedTerm(read.Recognized.Left(read.Recognized.GetLength() - 1));
         if (IsChordName(read.Recognized) ? !IsNameOfThatChord(word.Recognized, read.Recognized)
-                                         : !isSure && !isSyllable && !IsKnownWord(read.Recognized) &&
+                                         : !isSure && !isSyllable && !isAbbreviation && !IsKnownWord(read.Recognized) &&
                                                !IsFingerBehind(parts, part) && !ReadAsTerm(read.Recognized))
             return {word};
         if (IsKnownWord(word.Recognized) && !HasSignInside(std::string_view(word.Recognized)) && !isSyllable &&
@@ -412,7 +442,7 @@ LineResult ChooseReading(const SymbolResult& word, const SymbolList& opinion, co
     }
     // What was read as one letter may be two that touch.
     const bool arePair = CountCharacters(word.Recognized) == 1 && CountCharacters(all) == 2 && IsSureOf(opinion);
-    if (chosen.empty() || (!arePair && !AreOfOneLength(word.Recognized, all) && !IsPartOfKnownWord(all, rest)) ||
+    if (chosen.empty() || (!arePair && !AreOfOneLength(word, all) && !IsPartOfKnownWord(all, rest)) ||
         (chosen.size() > 1 && IsChordName(chosen[0].Recognized)))
         return {word};
     return chosen;
@@ -451,6 +481,38 @@ LineResult ChooseUnreadWord(const SymbolResult& word, const SymbolList& opinion)
     return {read};
 }
 
+/// One small letter right before "tempo" is an "a", whatever an engine makes of a heavy one.
+bool IsLetterBeforeTempo(const SymbolResult& unread, const SymbolResult& next)
+{
+    constexpr double LowestLetter = 0.75, TallestLetter = 1.3, WidestLetter = 1.5, WidestGap = 1.2; // small letters
+    const double small = SmallLetterHeight(next);
+    const CRect &box = unread.rect, &tempo = next.rect;
+    return WithoutPunctuation(std::string_view(next.Recognized)) == "tempo" && box.Height() >= LowestLetter * small &&
+           box.Height() <= TallestLetter * small && box.Width() >= LowestLetter * small &&
+           box.Width() <= WidestLetter * small && tempo.left - box.right <= WidestGap * small && box.top > tempo.top &&
+           box.bottom <= tempo.bottom;
+}
+
+/// Signs beside a word, such as the bracket of a metronome mark, have been taken away from its end since it was shown.
+bool HasLostEnd(const SymbolResult& word, const SymbolResult& shown)
+{
+    return word.rect.TopLeft() == shown.rect.TopLeft() && shown.Recognized.Find(word.Recognized) == 0 &&
+           WithoutPunctuation(std::string_view(shown.Recognized)) ==
+               WithoutPunctuation(std::string_view(word.Recognized));
+}
+
+void TakeOverLostEnd(const SymbolResult& word, const SymbolResult& shown, LineResult& chosen)
+{
+    if (chosen.empty())
+        return;
+    SymbolResult& last = chosen.back();
+    for (int lost = shown.Recognized.GetLength() - word.Recognized.GetLength();
+         lost > 0 && !last.Recognized.IsEmpty() && !IsLetterByte(last.Recognized.Right(1)[0]); --lost)
+        last.Recognized = last.Recognized.Left(last.Recognized.GetLength() - 1);
+    last.SureLetters = last.SureLetters.Left(last.Recognized.GetLength());
+    last.rect.right = std::min(last.rect.right, word.rect.right);
+}
+
 /// Shows words of the page to the library.
 class DoubtfulWords::Reader
 {
@@ -470,17 +532,34 @@ public:
             reading.chosen = ChooseUnreadWord(reading.word, Read(reading.word, {0, 0}));
             return;
         }
+        SymbolList together; // how the pieces read beside each other
         if (!reading.whole.rect.IsEmpty()) {
-            const SymbolList opinion = Read(reading.whole, MissingRoom(reading.whole));
-            reading.chosen = ChooseWholeWord(reading.whole, reading.own, opinion);
+            const auto [above, below] = MissingRoom(reading.whole);
+            together = Read(reading.whole, {above, below});
+            reading.chosen = ChooseWholeWord(reading.whole, reading.own, together);
             if (!reading.chosen.empty())
                 return;
+            SymbolResult taller = reading.whole;
+            taller.rect = WithTallerInk(page, taller.rect, reading.word);
+            if (const int more = taller.rect.Height() - reading.whole.rect.Height(); more > 0) {
+                const SymbolList opinion =
+                    Read(taller, {std::max(0, above - (reading.whole.rect.top - taller.rect.top)),
+                                  std::max(0, below - (taller.rect.bottom - reading.whole.rect.bottom))});
+                reading.chosen = ChooseWholeWord(reading.whole, reading.own, opinion);
+                if (!reading.chosen.empty())
+                    return;
+            }
+            const auto isDirt = [](const SymbolResult& word) { return CountLettersAndDigits(word.Recognized) == 0; };
+            together.erase(std::remove_if(together.begin(), together.end(), isDirt), together.end());
         }
-        for (const SymbolResult& piece : reading.own) {
+        for (size_t i = 0; i < reading.own.size(); ++i) {
+            const SymbolResult& piece = reading.own[i];
             const bool isWorthIt = piece.rect == reading.word.rect || IsDoubtful(piece) || MayBeMisread(piece);
             const bool isWhole = reading.own.size() == 1;
-            const LineResult chosen =
+            LineResult chosen =
                 isWorthIt ? ChooseWord(piece, isWhole ? reading.rest : RestOfWord()) : LineResult{piece};
+            if (isWorthIt && !isWhole && together.size() == reading.own.size() && IsSameWord(chosen, piece))
+                chosen = ChooseReading(piece, {together[i]});
             reading.chosen.insert(reading.chosen.end(), chosen.begin(), chosen.end());
         }
     }
@@ -495,15 +574,23 @@ private:
         return opinion.words;
     }
 
+    /// A reading that nothing confirms may do so when the words beside it are known.
+    static LineResult WithOpinion(LineResult chosen, const SymbolResult& word, const SymbolList& opinion)
+    {
+        if (IsSameWord(chosen, word) && opinion.size() == 1)
+            chosen[0].Alternative = opinion[0].Recognized;
+        return chosen;
+    }
+
     LineResult ChooseWord(const SymbolResult& word, const RestOfWord& rest)
     {
         const std::pair<int, int> room = MissingRoom(word);
         const SymbolList opinion = Read(word, room);
-        const LineResult chosen = ChooseReading(word, opinion, rest);
+        const LineResult chosen = WithOpinion(ChooseReading(word, opinion, rest), word, opinion);
         if (IsSureOf(opinion) || room == std::pair(0, 0) || !IsDoubtful(word))
             return chosen;
         const SymbolList other = Read(word, {0, 0});
-        const LineResult chosenOfOther = ChooseReading(word, other, rest);
+        const LineResult chosenOfOther = WithOpinion(ChooseReading(word, other, rest), word, other);
         const bool isBetter =
             IsSureOf(other) ? !IsSameWord(chosenOfOther, word) : IsBetter(chosenOfOther, chosen, word);
         return isBetter ? chosenOfOther : chosen;
@@ -568,7 +655,7 @@ void DoubtfulWords::ReadAgain(const OcrPageImages& page, VXPix mask, const std::
 void DoubtfulWords::PutInto(std::vector<LineResult>& lines)
 {
     Wait();
-    for (const Reading& reading : readings)
+    for (Reading& reading : readings)
         for (LineResult& line : lines) {
             auto word = line.end();
             if (reading.own.empty()) { // it stands in no line yet
@@ -576,14 +663,22 @@ void DoubtfulWords::PutInto(std::vector<LineResult>& lines)
                     continue;
                 word = std::find_if(line.begin(), line.end(),
                                     [&](const SymbolResult& each) { return each.rect.left > reading.word.rect.left; });
+                if (reading.chosen.empty() && word != line.end() && IsLetterBeforeTempo(reading.word, *word)) {
+                    reading.chosen = {reading.word};
+                    reading.chosen[0].Recognized = "a";
+                    reading.chosen[0].SureLetters = "!";
+                    reading.chosen[0].Group = SymbolGroup::SecondReading;
+                }
             }
             else {
                 word = std::search(line.begin(), line.end(), reading.own.begin(), reading.own.end(),
                                    [](const SymbolResult& each, const SymbolResult& own) {
-                                       return each.rect == own.rect && each.Recognized == own.Recognized;
+                                       return (each.rect == own.rect && each.Recognized == own.Recognized) ||
+                                              HasLostEnd(each, own);
                                    });
                 if (word == line.end())
                     continue;
+                TakeOverLostEnd(word[long(reading.own.size()) - 1], reading.own.back(), reading.chosen);
                 word = line.erase(word, word + long(reading.own.size()));
             }
             line.insert(word, reading.chosen.begin(), reading.chosen.end());

@@ -82,15 +82,24 @@ constexpr Row ExpressionTable[] = {
     {"8vb", Row::OctaveLine, CAll8ChunkData::OctaveDown, ExactCase},
 };
 
+/// They count only as they are printed: too many words are like them.
+constexpr Row ShortForms[] = {
+    {"cres", Row::Crescendo, CCrescendoChunkData::Crescendo, AnyCase, "cres."},
+};
+
 const Row* FindExpressionRow(CString text)
 {
     text.ReplaceAll("  ", " ");
     text.TrimStart();
     text.TrimEnd();
+    const auto isText = [&](const Row& row) {
+        return row.exactCase ? text == row.text : text.CompareIgnoreCase(row.text) == 0;
+    };
     for (const Row& row : ExpressionTable)
-        if (row.exactCase ? text == row.text : text.CompareIgnoreCase(row.text) == 0)
+        if (isText(row))
             return &row;
-    return nullptr;
+    const auto shortForm = std::find_if(std::begin(ShortForms), std::end(ShortForms), isText);
+    return shortForm != std::end(ShortForms) ? shortForm : nullptr;
 }
 
 /// Tempos have been put right with the other terms. No other word is like the rest, if it is long enough or has the

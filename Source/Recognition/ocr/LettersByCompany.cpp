@@ -117,12 +117,33 @@ void ReadUsualDirections(LineResult& words)
             if (words[next].rect.left - words[next - 1].rect.right > words[next].rect.Height())
                 break;
             direction.push_back(words[next].Recognized);
-            if (const std::optional<MeantWord> meant = FindMisreadWord(direction)) {
+            std::optional<MeantWord> meant = FindMisreadWord(direction);
+            for (size_t place = 0; place < direction.size() && !meant; ++place) // as the other engine has read it
+                if (const CString& other = words[first + place].Alternative; !other.IsEmpty()) {
+                    const CString own = std::exchange(direction[place], other);
+                    meant = FindMisreadWord(direction);
+                    direction[place] = own;
+                }
+            if (meant) {
                 words[first + meant->place].Recognized = meant->text;
                 words[first + meant->place].SureLetters = CString('!', meant->text.GetLength());
             }
         }
     }
+}
+
+/// Of "Molto moderato" in small capitals only the first letter is as tall as a capital.
+void ReadSmallCapitals(LineResult& words)
+{
+    const auto hasSmallLetters = [](const CString& word) {
+        const std::string_view text(word);
+        return std::count_if(text.begin(), text.end(), IsSmallLetter) > 1;
+    };
+    for (size_t i = 1; i < words.size(); ++i)
+        if (const CString term = std::string(WithoutPunctuation(std::string_view(words[i].Recognized)));
+            IsMusicTerm(term) && !hasSmallLetters(term) && hasSmallLetters(words[i - 1].Recognized) &&
+            words[i].rect.left - words[i - 1].rect.right <= words[i].rect.Height())
+            words[i].Recognized.ToLower();
 }
 
 } // namespace
@@ -197,6 +218,7 @@ void ReadByCompany(LineResult& words, bool isSung)
 void ReadDirections(LineResult& words)
 {
     ReadUsualDirections(words);
+    ReadSmallCapitals(words);
     for (size_t i = 0; i < words.size(); ++i)
         if (CString& word = words[i].Recognized; word == "piu" || word == "Piu")
             word = word.Left(2) + "ù";

@@ -44,8 +44,8 @@ constexpr std::string_view Terms[] = {
 };
 
 constexpr std::string_view Abbreviations[] = {
-    "accel", "cresc", "decresc", "dim",   "dimin", "espr",   "espress", "leg",  "legg",  "sord",   "marc",
-    "ped",   "pizz",  "rall",    "riten", "rit",   "ritard", "sfz",     "sost", "stacc", "string", "ten",
+    "accel", "cres", "cresc", "decresc", "dim", "dimin",  "espr", "espress", "leg",   "legg",   "sord", "marc",
+    "ped",   "pizz", "rall",  "riten",   "rit", "ritard", "sfz",  "sost",    "stacc", "string", "ten",
 };
 
 constexpr std::string_view Tempos[] = {
@@ -58,14 +58,14 @@ constexpr std::string_view Tempos[] = {
 constexpr double MostCostInDirection = 0.5; // for each word
 
 constexpr const char* Directions[] = {
-    "1st time only", "2nd time only",   "ad lib.",         "ad libitum",      "col legno",  "colla parte",
-    "colla voce",    "con anima",       "con brio",        "con espressione", "con fuoco",  "con moto",
-    "con Ped.",      "con sord.",       "con sordino",     "con spirito",     "due corde",  "etwas langsamer",
-    "hold back",     "etwas schneller", "im Zeitmaß",      "meno mosso",      "mezza voce", "mit Ausdruck",
-    "molto rall.",   "molto rit.",      "more slowly",     "non troppo",      "più mosso",  "poco rall.",
-    "poco rit.",     "sempre legato",   "sempre stacc.",   "sempre staccato", "senza Ped.", "senza rit.",
-    "senza sord.",   "senza sordino",   "sotto voce",      "sul ponticello",  "sul tasto",  "tempo primo",
-    "tre corde",     "una corda",       "with expression", "with feeling",
+    "1st time only",  "2nd time only",   "ad lib.",       "ad libitum",      "col legno",       "colla parte",
+    "colla voce",     "con anima",       "con brio",      "con espressione", "con fuoco",       "con moto",
+    "con Ped.",       "con sord.",       "con sordino",   "con spirito",     "due corde",       "etwas langsamer",
+    "hold back",      "etwas schneller", "im Zeitmaß",    "meno mosso",      "mezza voce",      "mit Ausdruck",
+    "molto moderato", "molto rall.",     "molto rit.",    "more slowly",     "non troppo",      "più mosso",
+    "poco rall.",     "poco rit.",       "sempre legato", "sempre stacc.",   "sempre staccato", "senza Ped.",
+    "senza rit.",     "senza sord.",     "senza sordino", "sotto voce",      "sul ponticello",  "sul tasto",
+    "tempo primo",    "tre corde",       "una corda",     "with expression", "with feeling",
 };
 
 bool IsLetter(char byte) { return CountLetters(std::string{byte}.c_str()) == 1; }

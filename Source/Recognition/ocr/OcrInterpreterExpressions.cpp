@@ -117,7 +117,7 @@ bool COcrInterpreter::InterpretExpressionPhrases(const Line& line)
     for (int length = LongestPhrase; length > 0; --length)
         for (int start = 0; start + length <= count; ++start) {
             const auto first = line.words.begin() + start, end = first + length;
-            if (CountLettersAndDigits(first->Recognized) == 0 ||
+            if (CountLettersAndDigits(first->Recognized) == 0 || CountLettersAndDigits(end[-1].Recognized) == 0 ||
                 std::any_of(first, end, [](const SymbolResult& word) { return word.bInserted; }))
                 continue;
             Phrase phrase;

@@ -50,4 +50,26 @@ CRect ExtentOfWord(const OcrPageImages& page, const SymbolResult& word)
     return extent;
 }
 
+CRect WithTallerInk(const OcrPageImages& page, const CRect& extent, const SymbolResult& word)
+{
+    const PageBitmapInfo bitmap = PageBitmapInfo::OfDib(*page.bitmap);
+    const auto isBlack = [&](int x, int y) {
+        return x >= 0 && x < bitmap.width && (bitmap.Row(y)[x / 8] & (0x80 >> x % 8)) == 0;
+    };
+    const auto goesOn = [&](int row, int step) {
+        for (int x = extent.left; x < extent.right; ++x)
+            if ((x < word.rect.left || x >= word.rect.right) && isBlack(x, row + step) &&
+                (isBlack(x - 1, row) || isBlack(x, row) || isBlack(x + 1, row)))
+                return true;
+        return false;
+    };
+    const double small = SmallLetterHeight(word);
+    CRect all = extent;
+    while (all.top > 0 && extent.top - all.top < RoomAbove * small && goesOn(all.top, -1))
+        --all.top;
+    while (all.bottom < bitmap.height && all.bottom - extent.bottom < RoomBelow * small && goesOn(all.bottom - 1, 1))
+        ++all.bottom;
+    return all;
+}
+
 } // namespace vx

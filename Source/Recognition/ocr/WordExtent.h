@@ -17,5 +17,7 @@ std::pair<int, int> MissingRoom(const SymbolResult& word);
 /// The word with all ink beside it, up to the next spaces: letters that could not be read, or pieces that are taken for
 /// words of their own.
 CRect ExtentOfWord(const OcrPageImages& page, const SymbolResult& word);
+/// That extent with all rows of the ink beside the word, which may be taller or deeper.
+CRect WithTallerInk(const OcrPageImages& page, const CRect& extent, const SymbolResult& word);
 
 } // namespace vx

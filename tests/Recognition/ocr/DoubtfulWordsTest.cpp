@@ -75,6 +75,9 @@ TEST(DoubtfulWords, TakeTheOtherReadingWhenItIsSureOrInAList)
         {"Fraulein", "Fräulein", Sure, "Fräulein"}, // unless only the other reading is a word
         {"Wüllner", "Wiillner", Sure, "Wüllner"},
         {"i9npre", "Eempre", Unsure, "sempre"}, // nearly a word that musicians use
+        {"^res.", "cres.", Unsure, "cres."},
+        {"^res", "cres", Unsure, "^res"},
+        {"~(Mozro'", "-{MOLTO\"", Unsure, "(Molto"}, // dirt around a bracket
         {"ver*iebung", "Verschiebung", Sure, "Verschiebung"},
         {"*race", "rd", Sure, "*race"},
         {"AnllG", "Am/G", Sure, "Am/G"},

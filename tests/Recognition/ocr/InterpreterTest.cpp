@@ -128,6 +128,7 @@ TEST(Expressions, AreKnownInSpiteOfAMisreadLetter)
     for (const char* text : {"cresc.", "crese.", "eresc", "resc,", "cres'c.", "cre*sc"})
         EXPECT_STREQ(LookupExpression(text) != nullptr ? LookupExpression(text)->shown : "none", "cresc.") << text;
     EXPECT_STREQ(LookupExpression("dimln.")->shown, "dimin.");
+    EXPECT_STREQ(LookupExpression("cres.")->shown, "cres.") << "unlike what only resembles it";
     const std::pair<const char*, const char*> jumps[] = {
         {"D.C. a1 Fine", "DC al Fine"}, {"D. C. d Fine", "DC al Fine"}, {"D S. al C da", "DS al Coda"},
         {"S al Coda", "DS al Coda"},    {"D.X. Al Coda", "DS al Coda"}, {"ToCoda", "To Coda"},
