@@ -63,13 +63,24 @@ private:
             if (const Run run = image.ColumnRunAt(x, row); run.black && run.Length() > LowestHead * space) {
                 if (run.Length() < HighestHead * space)
                     middles.push_back(run.Middle());
-                else if (const std::optional<int> middle = MiddleInPair(run))
+                else if (const std::optional<int> middle =
+                             run.Length() < LowestPair * space ? MiddleBesideLine(run) : MiddleInPair(run))
                     middles.push_back(*middle);
             }
         if (middles.empty() || 2 * int(middles.size()) < columns.Length())
             return std::nullopt;
         std::sort(middles.begin(), middles.end());
         return middles[middles.size() / 2];
+    }
+
+    /// A ledger line on which the head hangs or stands lengthens its run.
+    std::optional<int> MiddleBesideLine(const Run& run) const
+    {
+        if (run.end > lines.Top() && run.start < lines.Bottom())
+            return std::nullopt;
+        const int half = int(HalfOfHead * space);
+        const bool isAbove = SticksOut(run.start + 1), isBelow = SticksOut(run.end - 1);
+        return isAbove == isBelow ? std::nullopt : std::optional(isAbove ? run.end - 1 - half : run.start + half);
     }
 
     /// Heads of a third touch, and a ledger line may lengthen their run at one end.
@@ -167,10 +178,12 @@ void SettleHeadPositions(CLocStem& stem, const StaveParams& staff)
         const std::optional<int> ink = gauge.MiddleOfInk();
         const int middle = ink.value_or(note.headRect.Center().y);
         const int position = gauge.PositionAt(middle);
-        if (position == note.position || stem.HasPosition(position))
+        const int offset = middle - note.headRect.Center().y;
+        if (position != note.position && !stem.HasPosition(position))
+            note.position = position;
+        else if (position != note.position || std::abs(offset) <= ClearlyOff * staff.Space())
             continue;
-        note.position = position;
-        note.headRect.Offset(0, middle - note.headRect.Center().y);
+        note.headRect.Offset(0, offset); // Ledger lines may be farther apart than those of the staff.
     }
 }
 
