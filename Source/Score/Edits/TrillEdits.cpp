@@ -1,5 +1,6 @@
 // Undoable edits of trills.
 
+#include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Edits/UndoTexts.h"
@@ -7,6 +8,7 @@
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/MarkedSpannerOperations.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 namespace vx {
@@ -44,6 +46,17 @@ void CTrillChunkData::SnapToNote(CEditTransaction& transaction)
     start.SetPositionWithUndo(transaction, event->GetPosition() - 1);
     if (!hasLine)
         GetEndMarker()->SetPositionWithUndo(transaction, event->GetPosition() + 1);
+
+    // It belongs to the outer chord on its side.
+    const VoiceList<CStemChunk> stems = event->CollectStems();
+    if (stems.empty())
+        return;
+    const auto isLower = [](const CStemChunk* a, const CStemChunk* b) {
+        return a->GetTopNotePosition() < b->GetTopNotePosition();
+    };
+    const auto [lowest, highest] = std::minmax_element(stems.begin(), stems.end(), isLower);
+    const bool isBelow = GetBasePitch() < (*lowest)->GetBottomNotePosition() * HeightOfStep;
+    ChangeVoice(transaction, (isBelow ? *lowest : *highest)->GetVoice());
 }
 
 } // namespace vx
