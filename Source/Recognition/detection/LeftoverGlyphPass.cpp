@@ -2,8 +2,11 @@
 
 #include "Framework/Threads/SharedWork.h"
 #include "Recognition/detection/CandidateSegmentation.h"
+#include "Recognition/lines/StaffGauge.h"
+#include "Recognition/lines/ThinStrokes.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/DynamicSpotter.h"
+#include "Recognition/marks/RepeatedDigits.h"
 #include "Recognition/marks/TrillTest.h"
 #include "Recognition/neural/ImageOperations.h"
 #include "Recognition/neural/SymbolCodes.h"
@@ -12,6 +15,7 @@
 #include <QScopeGuard>
 
 #include <climits>
+#include <cmath>
 #include <set>
 #include <tuple>
 
@@ -156,6 +160,9 @@ void LeftoverGlyphPass::FindFreedSigns()
 {
     constexpr double LowestLetter = 1.2, TallestLetter = 4, NarrowestLetter = 0.7; // spaces
     const CLocMgrSet::ShownPage alone(set, page.Runs());
+    EraseSlurs();
+    const trevakin::Image withSlurs = std::exchange(ink, page.InkImage());
+    const auto showSlurs = qScopeGuard([&] { ink = withSlurs; });
     trevakin::Trevakin engine = *set.engine;
     engine.onQuestion = nullptr;
     engine.SetPageImage(std::make_shared<trevakin::Image>(ink));
@@ -164,6 +171,7 @@ void LeftoverGlyphPass::FindFreedSigns()
 
     const std::vector<Rect16> glyphs = FreeGlyphs();
     AddFreedDigits(glyphs);
+    const std::vector<XYWHRect> sureDigits = FindRepeatedDigits(set);
 
     std::vector<Rect16> tall; // Each of these signs has a tall letter.
     std::copy_if(glyphs.begin(), glyphs.end(), std::back_inserter(tall), [&](const Rect16& glyph) {
@@ -181,7 +189,43 @@ void LeftoverGlyphPass::FindFreedSigns()
     for (const XYWHRect& trill : trills)
         if (!trill.IsEmpty() && !set.trills.Overlaps(trill))
             set.trills.AddRect(set.StaffOfTrill(RectFromXYWH(trill))->staffIndex, test.WithWave(trill));
-    set.singleDigits.FindAtNotes();
+    set.singleDigits.FindAtNotes(sureDigits);
+}
+
+/// Digits and trills that touch one would be a single glyph with it.
+void LeftoverGlyphPass::EraseSlurs()
+{
+    constexpr int FarthestSlur = 8, ShortestSlur = 5; // spaces
+    constexpr double LeastBulge = 0.4;                // likewise; brackets and hairpins are straight
+    const auto slursAt = [&](int index) {
+        const StaffRecord& staff = set.Staves()[index];
+        const int reach = FarthestSlur * staff.space;
+        int top = std::min(staff.First().Top(), staff.Last().Top()) - reach,
+            bottom = std::max(staff.First().Bottom(), staff.Last().Bottom()) + reach;
+        if (index > 0) // up to the middle between two staves
+            top = std::max(top, (set.Staves()[index - 1].First().Bottom() + staff.First().Top()) / 2);
+        if (index + 1 < set.StaffCount())
+            bottom = std::min(bottom, (staff.First().Bottom() + set.Staves()[index + 1].First().Top()) / 2);
+        std::vector<ThinStroke> slurs =
+            FindThinStrokes(StaffGauge(set, index), set.Image().Clipped({staff.xStart, top, staff.xEnd, bottom}));
+        slurs.erase(std::remove_if(slurs.begin(), slurs.end(),
+                                   [&](const ThinStroke& stroke) {
+                                       return stroke.Width() < ShortestSlur * staff.space ||
+                                              std::abs(stroke.Bulge()) < LeastBulge * staff.space;
+                                   }),
+                    slurs.end());
+        return slurs;
+    };
+    for (const std::vector<ThinStroke>& slurs : ShareResults(set.StaffCount(), slursAt))
+        for (const ThinStroke& slur : slurs)
+            for (const ThinStroke::Point& point : slur.points) {
+                const int y = int(std::lround(point.y)), half = slur.thickness / 2 + 1;
+                const vx::Run run = page.Runs().ColumnRunAt(point.x, y);
+                const bool isAlone = run.black && run.Length() <= slur.thickness + half;
+                page.EraseRect(isAlone ? CRect(point.x, run.start, point.x + 1, run.end)
+                                       : CRect(point.x, y - half, point.x + 1, y + half + 1));
+            }
+    page.RebuildRuns();
 }
 
 /// Scraps look like digits, too, but all fingers of a page have one size.
@@ -215,17 +259,25 @@ void LeftoverGlyphPass::AddFreedDigits(const std::vector<Rect16>& glyphs)
     }
 }
 
-/// Around the staves, each with all the ink that hangs together.
+/// Around the staves, each with all the ink that hangs together. A piece may hold several, as a trill and the bracket
+/// around its fingers.
 std::vector<Rect16> LeftoverGlyphPass::FreeGlyphs()
 {
     constexpr int LargestGlyph = 5; // spaces
     std::vector<Rect16> glyphs;
     for (const Rect16& piece : CollectCandidates(page.Runs(), set.Staves(), false)) {
         const int largest = LargestGlyph * set.NearestStaff(piece)->context.Space();
-        if (const std::optional<CPoint> seed = FindZeroFromTop(ink, RectToXYWH(piece)))
-            if (const XYWHRect box = fill.Fill(*seed, {largest, largest});
-                !box.IsEmpty() && !set.trills.Overlaps(box) && !set.rests.Overlaps(box))
-                glyphs.push_back(RectFromXYWH(box));
+        std::vector<CRect> seen;
+        for (int y = piece.top; y < piece.bottom; ++y)
+            for (int x = piece.left; x < piece.right; ++x) {
+                const auto holdsIt = [&](const CRect& glyph) { return glyph.Contains(CPoint(x, y)); };
+                if (ink.Row(y)[x] != Ink || std::any_of(seen.begin(), seen.end(), holdsIt))
+                    continue;
+                const XYWHRect box = fill.Fill({x, y}, {largest, largest});
+                seen.push_back(box.IsEmpty() ? CRect(x, y, piece.right, y + 1) : RectFromXYWH(box));
+                if (!box.IsEmpty() && !set.trills.Overlaps(box) && !set.rests.Overlaps(box))
+                    glyphs.push_back(RectFromXYWH(box));
+            }
     }
     const auto isBefore = [](const Rect16& a, const Rect16& b) {
         return std::tie(a.left, a.top, a.right, a.bottom) < std::tie(b.left, b.top, b.right, b.bottom);

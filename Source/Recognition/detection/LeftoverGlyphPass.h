@@ -52,6 +52,7 @@ public:
     void Run(const std::vector<XYWHRect>& candidates);
 
 private:
+    void EraseSlurs();
     std::vector<Rect16> FreeGlyphs();
     void AddFreedDigits(const std::vector<Rect16>& glyphs);
     XYWHRect Refine(const XYWHRect& candidate);
@@ -67,7 +68,7 @@ private:
 
     CLocMgrSet& set;
     const StaffLineSlices slices;
-    CPageEraser page; ///< without the staff lines
+    CPageEraser page; ///< without the staff lines, and then without slurs
     trevakin::Image ink;
     RegionFill fill{ink};
 };

@@ -123,6 +123,12 @@ const CTuplet* CLongSymbolRecognizer::FindUsableTupletAt(const CRect& digit) con
     return nullptr;
 }
 
+bool CLongSymbolRecognizer::HasSureTupletAt(const CRect& digit) const
+{
+    const CTuplet* const tuplet = FindUsableTupletAt(digit);
+    return tuplet != nullptr && !IsDoubtfulTuplet(size_t(tuplet - tuplets.data()));
+}
+
 void CLongSymbolRecognizer::RemoveBeamGroupTupletAt(const CRect& digit)
 {
     if (const CTuplet* tuplet = FindUsableTupletAt(digit);

@@ -48,6 +48,7 @@ public:
     void HandOverAll(CScoreBuilder& builder, int cursor);
     bool IsUsableTuplet(size_t index) const;                     ///< it will go there
     const CTuplet* FindUsableTupletAt(const CRect& digit) const; ///< whose number that is; null when there is none
+    bool HasSureTupletAt(const CRect& digit) const;              ///< that digit is no finger
     void RemoveBeamGroupTupletAt(const CRect& digit);            ///< unless the digit is italic
 
 private:

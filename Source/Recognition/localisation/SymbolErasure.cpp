@@ -170,7 +170,8 @@ void CLocMgrSet::AddFingerings()
         const CRect rect = RectFromXYWH(digit.box);
         if (belongsToDiagram(rect))
             continue;
-        if (const CTuplet* tuplet = longSymbols.FindUsableTupletAt(rect); !tuplet || tuplet->kind == CTuplet::OverBeam)
+        if (const CTuplet* tuplet = longSymbols.FindUsableTupletAt(rect);
+            !tuplet || tuplet->kind == CTuplet::OverBeam || !longSymbols.HasSureTupletAt(rect))
             fingerings.Add(StaffOfWord(rect)->staffIndex, rect, digit.value);
     }
 }
@@ -202,8 +203,8 @@ void CLocMgrSet::DropFingeringsOnArcs()
             for (const CRect& digit : digits)
                 longSymbols.RemoveBeamGroupTupletAt(digit);
     }
-    fingerings.RemoveIf(
-        [&](const CLocMgr::TLocMgrData& finger) { return longSymbols.FindUsableTupletAt(finger.rect); });
+    fingerings.RemoveIf( // A doubtful number stays in both until its measure tells which one it is.
+        [&](const CLocMgr::TLocMgrData& finger) { return longSymbols.HasSureTupletAt(finger.rect); });
     fingerings.DropOtherDigits([&](const CRect& digit) {
         const auto [staff, index] = nearestStem(digit.Center());
         return staff >= 0 &&

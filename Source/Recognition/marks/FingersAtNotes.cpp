@@ -215,7 +215,7 @@ bool IsLetter(const CLocMgrSet& set, const CRect& glyph, int value)
 
 } // namespace
 
-void SingleDigitList::FindAtNotes()
+void SingleDigitList::FindAtNotes(const std::vector<XYWHRect>& sure)
 {
     std::vector<int> heights, values;
     std::map<int, std::vector<int>> inks; // by their values
@@ -247,9 +247,14 @@ void SingleDigitList::FindAtNotes()
                set.Image().BlackCount(box) >= (mayBeStroke ? LeastPartOfStroke : LeastPartOfInk) * median(inks[value]);
     };
     FingerSearch search(set, median(heights));
-    digits.erase(
-        std::remove_if(digits.begin(), digits.end(), [&](const Digit& digit) { return search.IsScrap(digit); }),
-        digits.end());
+    const auto isSure = [&](const Digit& digit) {
+        return std::any_of(sure.begin(), sure.end(), [&](const XYWHRect& box) {
+            return 2 * RectIntersectionArea(RectFromXYWH(box), RectFromXYWH(digit.box)) > digit.box.Area();
+        });
+    };
+    digits.erase(std::remove_if(digits.begin(), digits.end(),
+                                [&](const Digit& digit) { return !isSure(digit) && search.IsScrap(digit); }),
+                 digits.end());
     for (const FoundFinger& finger : search.Find(isKnown)) {
         const XYWHRect box = search.BoxAt(finger.place);
         const CRect rect = RectFromXYWH(box);

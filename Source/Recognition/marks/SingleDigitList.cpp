@@ -5,6 +5,7 @@
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/ocr/OcrTexts.h"
+#include "Recognition/ocr/OcrWordCorrector.h"
 
 namespace vx {
 
@@ -67,15 +68,50 @@ bool SingleDigitList::TryAdd(XYWHRect box, int staff)
 {
     if (const int s = set.StaffData(staff).context.Space(); box.width < s / 3)
         box = WithThinEnds(set.Image(), box, s);
-    if (!set.IsInsidePage(box) || !HasSizeOfDigit(box, set.StaffData(staff).context.Space()) ||
-        set.StandsAtStartOfStaff(staff, RectFromXYWH(box)) || SharesColumnWithSignature(box, staff) ||
-        CoveredByText(box) || IsPartOfWord(set.StaffData(staff).context, RectFromXYWH(box)) ||
-        IsHookOfBracket(set.Image(), box, set.StaffData(staff).context.Space()))
-        return false;
-    const int value = Read(box);
+    const bool mayStandThere =
+        MayStandAt(box, staff) && !CoveredByText(box) && !IsPartOfWord(set.StaffData(staff).context, RectFromXYWH(box));
+    const int value = mayStandThere ? Read(box) : -1;
     if (value >= 0)
         digits.push_back({box, value});
     return value >= 0;
+}
+
+bool SingleDigitList::TakeKnown(const XYWHRect& box, int value, int staff, const CRect& row)
+{
+    if (!MayStandAt(box, staff) || LiesInKnownWord(box) || IsPartOfWord(set.StaffData(staff).context, row))
+        return false;
+    const auto isThere = [&](const Digit& digit) {
+        return 2 * RectIntersectionArea(RectFromXYWH(digit.box), RectFromXYWH(box)) > box.Area();
+    };
+    digits.erase(std::remove_if(digits.begin(), digits.end(), isThere), digits.end());
+    digits.push_back({box, value});
+    return true;
+}
+
+void SingleDigitList::DropLowerThan(double height)
+{
+    digits.erase(
+        std::remove_if(digits.begin(), digits.end(), [=](const Digit& digit) { return digit.box.height < height; }),
+        digits.end());
+}
+
+bool SingleDigitList::MayStandAt(const XYWHRect& box, int staff) const
+{
+    const StaveParams& context = set.StaffData(staff).context;
+    return set.IsInsidePage(box) && HasSizeOfDigit(box, context.Space()) &&
+           !set.StandsAtStartOfStaff(staff, RectFromXYWH(box)) && !SharesColumnWithSignature(box, staff) &&
+           !IsHookOfBracket(set.Image(), box, context.Space());
+}
+
+/// The engines make words of several digits in a row, too, but those are in no list.
+bool SingleDigitList::LiesInKnownWord(const XYWHRect& box) const
+{
+    const auto isSuch = [&](const SymbolResult& word) {
+        return CountLetters(word.Recognized) > 1 && IsKnownWord(word.Recognized) &&
+               2 * RectIntersectionArea(word.rect, RectFromXYWH(box)) > box.Area();
+    };
+    return std::any_of(set.TextLines().begin(), set.TextLines().end(),
+                       [&](const LineResult& line) { return std::any_of(line.begin(), line.end(), isSuch); });
 }
 
 XYWHRect SingleDigitList::SquareAround(const XYWHRect& box)
@@ -110,7 +146,7 @@ bool SingleDigitList::SharesColumnWithSignature(const XYWHRect& box, int staff) 
          std::initializer_list<const CLocMgr*>{&set.clefs, &set.keySignatures, &set.timeSignatures})
         for (int i = 0; i < kind->GetCount(); ++i)
             if (const auto& sign = kind->GetAt(i);
-                sign.staff == staff && HorizontalOverlap(box, RectToXYWH(sign.rect)) > 0)
+                sign.staff == staff && 2 * HorizontalOverlap(box, RectToXYWH(sign.rect)) > box.width)
                 return true;
     return false;
 }

@@ -21,13 +21,20 @@ public:
     explicit SingleDigitList(const CLocMgrSet& set) : set(set) {}
 
     bool TryAdd(XYWHRect box, int staff); ///< when it has the size of one and the network reads it
-    void FindAtNotes();                   ///< those that are no glyphs of their own
-    int Read(const XYWHRect& box) const;  ///< only asks the network, which knows 0 to 5; -1 for anything else
+    /// Those that are no glyphs of their own. What the network takes for scraps goes, unless it is among the sure ones.
+    void FindAtNotes(const std::vector<XYWHRect>& sure = {});
+    /// For one whose shape tells its value. It takes the place of what was read there. The row is that of all digits
+    /// beside it.
+    bool TakeKnown(const XYWHRect& box, int value, int staff, const CRect& row);
+    void DropLowerThan(double height);   ///< scraps, where all others have one size
+    int Read(const XYWHRect& box) const; ///< only asks the network, which knows 0 to 5; -1 for anything else
     static XYWHRect SquareAround(const XYWHRect& box); ///< what the network sees
     const std::vector<Digit>& Digits() const { return digits; }
     void Clear() { digits.clear(); }
 
 private:
+    bool MayStandAt(const XYWHRect& box, int staff) const;
+    bool LiesInKnownWord(const XYWHRect& box) const;
     bool CoveredByText(const XYWHRect& box) const;
     bool SharesColumnWithSignature(const XYWHRect& box, int staff) const;
 

@@ -72,6 +72,9 @@ std::vector<SectionEnd> FindSectionEnds(const CSystemManager& manager);
 /// overleaf: all its staves end early together, and the section or the last page ends with it.
 bool CompletesUnseenUpbeat(const CSystem& bar);
 
+/// Shows the number of a tuplet that was hidden while it might be a finger. The text of that finger goes.
+void ShowTupletNumber(CEditTransaction& transaction, CTupletChunkData& tuplet);
+
 /// The number of a tuplet, or else something like a finger, with the ids of the chords and rests at it.
 struct DoubtfulNumber
 {

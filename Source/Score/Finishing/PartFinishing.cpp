@@ -360,7 +360,7 @@ private:
             const int without = misfitWith(actual), with = misfitWith(normal);
             const bool isDuplet = actual == 2 && HasCompoundTime(measure) && with == 0;
             if (with < without && (actual == 3 || isDuplet)) {
-                tuplet->SetHidden(false);
+                ShowTupletNumber(transaction, *tuplet);
                 continue;
             }
             DoubtfulNumber number{actual, normal, {}};

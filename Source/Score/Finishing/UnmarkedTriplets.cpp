@@ -3,6 +3,7 @@
 
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
@@ -196,6 +197,28 @@ static bool HasNumber(const CTupletChunkData& tuplet, const std::vector<Doubtful
     });
 }
 
+void ShowTupletNumber(CEditTransaction& transaction, CTupletChunkData& tuplet)
+{
+    tuplet.SetHidden(false);
+    const std::vector<CDurationChunk*>& covered = tuplet.GetCovered();
+    if (covered.empty())
+        return;
+    const int32_t first = covered.front()->GetVerticalEvent()->GetLinearX(),
+                  last = covered.back()->GetVerticalEvent()->GetLinearX();
+    const std::u32string number(1, char32_t(U'0' + tuplet.GetActualCount()));
+    CTextChunk* finger = nullptr;
+    int32_t least = (last - first) / 4;
+    for (const auto& chunk : tuplet.GetStartMarker()->GetMeasure()->GetChunks()) {
+        auto* const text = chunk->tag == tags::Text ? static_cast<CTextChunk*>(chunk.get()) : nullptr;
+        if (text == nullptr || text->GetTextData().lines.size() != 1 || text->GetTextData().lines[0] != number)
+            continue;
+        if (const int32_t distance = std::abs(text->GetLinearX() - (first + last) / 2); distance <= least)
+            finger = text, least = distance;
+    }
+    if (finger != nullptr)
+        finger->DeleteWithUndo(transaction);
+}
+
 void ReviewUnmarkedTriplets(CEditTransaction& transaction, CSystemManager& manager,
                             const std::vector<DoubtfulNumber>& numbers)
 {
@@ -216,7 +239,7 @@ void ReviewUnmarkedTriplets(CEditTransaction& transaction, CSystemManager& manag
             anyIsPrinted = true;
             if (isUnmarked &&
                 (HasNumber(*tuplet, numbers) || tuplet->GetStartMarker()->GetMeasure()->HasDurationError()))
-                tuplet->SetHidden(false);
+                ShowTupletNumber(transaction, *tuplet);
         }
     for (CTupletChunkData* tuplet : hidden) {
         CMeasure& measure = *tuplet->GetStartMarker()->GetMeasure();
@@ -233,7 +256,7 @@ void ReviewUnmarkedTriplets(CEditTransaction& transaction, CSystemManager& manag
             continue;
         }
         tuplet->SetRatio(actual, normal, tuplet->GetText());
-        tuplet->SetHidden(false);
+        ShowTupletNumber(transaction, *tuplet);
         measure.UpdateTiming();
     }
 }

@@ -211,6 +211,44 @@ TEST(Marks, TrillsAreFoundBelowFingersThatTouchThem)
     EXPECT_EQ(TrillsOn(std::move(fingered)).size(), free.size());
 }
 
+struct Fingers
+{
+    std::vector<int> values;
+    std::vector<CRect> gaps; ///< in the rows of every third one, between its strokes
+};
+
+Fingers FingersOn(ToolkitImage page)
+{
+    Fingers found;
+    RunPage(std::move(page), [&](const char*, const CPageRecognizer& recognizer, const ToolkitImage&) {
+        const CLocMgr& fingers = recognizer.Symbols().fingerings;
+        found = {};
+        for (int i = 0; i < fingers.GetCount(); ++i) {
+            const CRect& digit = fingers.GetAt(i).rect;
+            found.values.push_back(fingers.GetAt(i).value);
+            for (int y = digit.top; i % 3 == 0 && y < digit.bottom; ++y) {
+                int end = digit.right;
+                recognizer.Image().ForEachBlackRunOfRow(y, digit.left, digit.right, [&](const Run& run) {
+                    if (run.start > end)
+                        found.gaps.emplace_back(end, y, run.start, y + 1);
+                    end = run.end;
+                });
+            }
+        }
+    });
+    std::sort(found.values.begin(), found.values.end());
+    return found;
+}
+
+TEST(Marks, FingersWhoseBowlsAreFullOfInkAreReadByTheOthers)
+{
+    const Fingers clean = FingersOn(TestPage("fingered-small"));
+    ToolkitImage worn = TestPage("fingered-small");
+    for (const CRect& gap : clean.gaps)
+        SetImageBits(worn, gap.left, gap.top, gap.Width(), 1, false);
+    EXPECT_EQ(FingersOn(std::move(worn)).values, clean.values);
+}
+
 TEST(Marks, DynamicsAndTrillsMayTouchTheLinesOfAStaff)
 {
     EXPECT_EQ(FoundOn("dynamics-crowded").SymbolsText(), "2 f\n1 mf\n1 p\n2 tr\n");
