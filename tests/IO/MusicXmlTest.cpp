@@ -1369,8 +1369,8 @@ TEST_F(MusicXml, WhatStandsAtNotesComesBackToThem)
          {"glissando start", "step=G", "glissando stop", "step=C", "step=C", "breath-mark"}},
         {{Start(1) + Note("C5", 2, "half", technical(Tag("fingering", 1))) +
               Note("+E5", 2, "half", technical(Tag("fingering", 3))),
-          Note("C5", 2, "half", technical(Tag("fingering placement='below'", 2))) + Note("+E5", 2, "half")},
-         {"step=C", "fingering=1", "step=E", "fingering=3", "step=C", "fingering=2", "step=E"}},
+          Note("C5", 2, "half", technical(Tag("fingering placement='below'", 0))) + Note("+E5", 2, "half")},
+         {"step=C", "fingering=1", "step=E", "fingering=3", "step=C", "fingering=0", "step=E"}},
         {{Start(1) +
           Note("C5", 4, "whole", technical(Tag("fingering", 1) + Tag("fingering", 3) + Tag("fingering", 2)))},
          {"fingering=1", "fingering=3", "fingering=2"}},

@@ -15,9 +15,11 @@ namespace vx {
 
 namespace {
 
-/// "3", or "21" for one finger after the other on the same key, or "1 3 2" for an ornament.
+/// "3", or "21" for one finger after the other on the same key, or "1 3 2" for an ornament. An open string is a 0.
 bool NamesFingers(const std::u32string& line)
 {
+    if (line == U"0")
+        return true;
     constexpr size_t MostTogether = 2;
     const size_t step = line.size() > MostTogether ? 2 : 1;
     for (size_t i = 0; i < line.size(); ++i) {
