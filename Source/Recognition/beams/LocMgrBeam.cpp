@@ -25,6 +25,8 @@ constexpr double LongestToAccidental = 3; // spaces, of what is no beam
 
 using Stem = CLocBeamPage::Stem;
 
+constexpr int WidestPairOfHeads = 2; // spaces
+
 int ShortestLongBeam(const StaveParams& staff) { return (5 * staff.Space() + 1) / 2; }
 
 bool AreAlike(int a, int b) { return (5 * a + 3) / 6 < b && b < (7 * a + 3) / 6; }
@@ -348,7 +350,8 @@ void CLocMgrBeam::DropShortBeams()
     DropEmptyBeams();
 }
 
-/// Of two lines that hold the same stem, the outer one stays.
+/// Of two lines that hold the same stem, the outer one stays. Where stems stand close, their heads touch and look like
+/// a beam, too: it joins stems that have a longer one at their other ends.
 void CLocMgrBeam::MergeShared()
 {
     for (size_t k = 0; k < beams.size(); ++k)
@@ -372,6 +375,16 @@ void CLocMgrBeam::MergeShared()
             }
             inner.stems.Clear();
         }
+    for (CLocBeamPage& heads : beams) {
+        const auto joinsAll = [&](const CLocBeamPage& beam) {
+            return beam.stems.Count() > heads.stems.Count() &&
+                   std::all_of(heads.stems.begin(), heads.stems.end(),
+                               [&](const Stem& stem) { return beam.HasStem(stem.staff, stem.index); });
+        };
+        if (heads.Length() < WidestPairOfHeads * StaveParamsOf(heads).Space() &&
+            std::any_of(beams.begin(), beams.end(), joinsAll))
+            heads.stems.Clear();
+    }
     DropEmptyBeams();
 }
 

@@ -469,12 +469,15 @@ private:
     /// The usual one for a number in this metre; 0 when it makes no sense there.
     int NormalCount(int number, const CDurationChunk& first) const
     {
-        int normal = HasCompoundTime(measure) ? 3 : 2;
-        if (HasCompoundTime(measure) && number == 3)
-            return first.GetDurationCode() > duration::Eighth ? 2 : 0; // Three eighths are a beat as they are.
+        // Three eighths are a beat as they are. Each of them is divided as in any other metre.
+        const bool isPartOfBeat = first.GetDurationCode() > (number == 3 ? duration::Eighth : duration::Sixteenth);
+        const bool inThrees = HasCompoundTime(measure) && !isPartOfBeat;
+        if (inThrees && number == 3)
+            return 0;
+        int normal = inThrees ? 3 : 2;
         while (2 * normal < number)
             normal *= 2;
-        return number > normal || HasCompoundTime(measure) ? normal : 0;
+        return number > normal || inThrees ? normal : 0;
     }
 
     /// Where the number of a tuplet may be missing: at equal notes under a beam, and the rest that may stand before

@@ -557,6 +557,17 @@ TEST_F(RecognizedMusic, FingersAreReadThatAreWornThroughOrTouchASlur)
                             "1.3 5", "1.3 3", "1.4 2", "1.4 4", "1.4 3", "1.4 1", "1.5 2", "1.5 3", "1.5 4", "1.5 5"));
 }
 
+TEST_F(RecognizedMusic, HeadsThatTouchAreNoBeamAndFiveNotesTakeTheTimeOfAnEighth)
+{
+    const CRecogItem page{TEST_DATA "/recognition/quintuplet-of-touching-heads.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    std::vector<int> keys, lengths;
+    for (const auto& [length, chord] : ChordsOf(*result.Part().GetStaff(0)->GetMeasure(0)))
+        keys.push_back(*chord.begin()), lengths.push_back((length * 10 + QuarterNote / 2) / QuarterNote);
+    EXPECT_THAT(keys, ElementsAre(67, 63, 65, 67, 68, 70, 72, 74, 75, 77, 74));
+    EXPECT_THAT(lengths, ElementsAre(15, 5, 5, 5, 1, 1, 1, 1, 1, 5, 5));
+}
+
 TEST_F(RecognizedMusic, LookAlikesAndUnmarkedTripletsAreReadAsAMusicianWould)
 {
     for (const char* page : {"tenor", "tenor.turn-thin"}) {
