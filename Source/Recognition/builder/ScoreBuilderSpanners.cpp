@@ -98,6 +98,21 @@ const CVerticalEventChunk* ChordAt(const std::vector<CVerticalEventChunk*>& even
     return nearest;
 }
 
+/// From the same chord to the same chord; none for the first of them. A staff line close to a slur looks like a second
+/// one.
+CSlurChunkData* FindSlur(const MeasurePosition& start, const MeasurePosition& end, bool below)
+{
+    const auto standsAt = [](const CLongChunkEnd* marker, const MeasurePosition& place) {
+        return marker != nullptr && marker->GetMeasure() == place.measure && marker->GetPosition() == place.position;
+    };
+    for (const auto& spanner : start.measure->GetStaff().GetSpanners())
+        if (auto* slur = dynamic_cast<CSlurChunkData*>(spanner.get()); slur != nullptr && slur->IsBelow() == below &&
+                                                                       standsAt(slur->GetStartMarker(), start) &&
+                                                                       standsAt(slur->GetEndMarker(), end))
+            return slur;
+    return nullptr;
+}
+
 /// Whether the arc reaches no farther than this one chord, as the bowl of a letter does under its note.
 bool LiesAt(const CRect& chord, const RecogArc& arc, int space)
 {
@@ -150,6 +165,18 @@ bool MayBeTied(const CNoteChunk& start, const CNoteChunk& end, const std::vector
            !SkipsNotes(start, end, events);
 }
 
+/// Whether the arc begins or ends at a note of the chord that lies farther out: then it is no tie of this one.
+bool BelongsToOuterNote(const CNoteChunk& note, const RecogArc& arc, bool isStart)
+{
+    const int y = (isStart ? arc.start : arc.end).y, side = arc.convexDown ? 1 : -1;
+    const int own = note.GetRecogRect().rect.Center().y;
+    const std::vector<CNoteBaseChunk*> chord = note.GetVerticalEvent()->CollectNotes();
+    return std::any_of(chord.begin(), chord.end(), [&](const CNoteBaseChunk* other) {
+        const int middle = other->GetRecogRect().rect.Center().y;
+        return side * (middle - own) > 0 && side * (y - middle) >= 0;
+    });
+}
+
 /// The note at the other end of a level arc that could be tied to this one, though another may be nearer to that end.
 CNoteChunk* FindTiePartner(const CNoteChunk* note, const RecogArc& arc, bool isStart, int space,
                            const std::vector<CVerticalEventChunk*>& events)
@@ -162,6 +189,7 @@ CNoteChunk* FindTiePartner(const CNoteChunk* note, const RecogArc& arc, bool isS
             for (const CStemChunk* stem : event->CollectStems())
                 if (CNoteChunk* other = stem->FindNoteAt(note->GetPosition());
                     IsFreeForTie(other, isStart) && other->IsNearRecognisedPoint(end) &&
+                    !BelongsToOuterNote(*other, arc, isStart) &&
                     (isStart ? MayBeTied(*other, *note, events) : MayBeTied(*note, *other, events)))
                     return other;
     return nullptr;
@@ -375,6 +403,8 @@ CSlurChunkData* CScoreBuilder::AddSlur(int cursor, const RecogArc& arc)
         return nullptr;
     const auto start = markerAt(left, first != last ? first : nullptr, -1),
                end = markerAt(right, first != last ? last : nullptr, 1);
+    if (CSlurChunkData* const same = first != last ? FindSlur(start, end, arc.convexDown) : nullptr)
+        return same;
     CSlurChunkData& slur = AddToStaffOf(*start.measure, std::make_unique<CSlurChunkData>(NextId()));
     AddMarkers(slur, *start.measure, start.position, *end.measure, end.position);
     MarkBrokenEnds(cursor, slur, arc.start.x, arc.end.x);

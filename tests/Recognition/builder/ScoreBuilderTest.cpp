@@ -576,6 +576,16 @@ TEST_F(ScoreBuilder, AMeasureWithNothingButGraceNotesIsDoubtful)
     EXPECT_TRUE(staff.GetMeasure(1)->IsDoubtful());
 }
 
+TEST_F(ScoreBuilder, ASlurFromTheUpperNoteOfAChordTiesNoLowerOne)
+{
+    AddPage({{200}}, "clef 0 110 170 165 310 1\n stem 0 300 210 303 300 0 0\n head 0 300 200 325 220 0\n"
+                     "head 0 300 220 325 240 0\n stem 0 600 230 603 320 0 0\n head 0 600 220 625 240 0\n"
+                     "head 0 600 240 625 260 0\n barline 0 900 0 0 0 1\n slur 0 328 180 598 203 1");
+    const std::string measure = DescribeStaff(score, 0).at(0);
+    EXPECT_EQ(measure.find('~'), measure.npos) << measure;
+    EXPECT_NE(measure.find("sl"), measure.npos) << measure;
+}
+
 TEST_F(ScoreBuilder, AMelodySoundsAsItIsWritten)
 {
     AddPage({{200}}, "clef 0 110 170 165 310 1\n note 0 300 230 325 250 2 0 0");
