@@ -550,14 +550,18 @@ static std::vector<FoundClef> DetectClefChanges(const CLocMgrSet& set, const Sta
     return changes;
 }
 
-/// The clefs of one staff as its ink shows them: first that at its start, then the changes.
-static std::vector<FoundClef> ReadClefs(const CLocMgrSet& set, const StaffRecord& staff, FoundClef start,
-                                        const BarlineRow& barlines)
+/// The clefs of one staff as its ink shows them: first that at its start, then the changes. On a staff alone, the
+/// strokes of a C clef pass for a barline. In a system, the other staves have vouched for that: a clef stands behind
+/// it.
+static std::vector<FoundClef> ReadClefs(const CLocMgrSet& set, int index, FoundClef start, const BarlineRow& barlines)
 {
+    const StaffRecord& staff = set.Staves()[index];
+    const bool isAlone = set.SystemOfStaff(index).Count() == 1;
     FindOctave(set.Image(), staff, start, ClefPlace::Start);
     std::vector<FoundClef> clefs{start};
     for (size_t i = 0; staff.LineCount() == 5 && i < barlines.size(); ++i) {
-        const int left = std::max({barlines[i].x0 - staff.space / 2, start.box.right, staff.xStart + 4 * staff.space});
+        const int behind = isAlone ? barlines[i].x0 - staff.space / 2 : barlines[i].x1;
+        const int left = std::max({behind, start.box.right, staff.xStart + 4 * staff.space});
         const int right = i + 1 < barlines.size() ? barlines[i + 1].x0 : staff.xEnd;
         if (right - left < 2 * staff.space)
             continue;
@@ -574,7 +578,7 @@ void FindClefs(CLocMgrSet& set, const BarlineTable& barlines)
     const std::vector<FoundClef> starts = DetectStartClefs(set);
     std::vector<std::vector<FoundClef>> found(starts.size());
     ShareWork(int(found.size()),
-              [&](int index) { found[index] = ReadClefs(set, set.Staves()[index], starts[index], barlines[index]); });
+              [&](int index) { found[index] = ReadClefs(set, index, starts[index], barlines[index]); });
     SpreadOctaveClefs(set, barlines, found);
     for (int index = 0; index < int(found.size()); ++index) {
         const FoundClef& start = found[index].front();
