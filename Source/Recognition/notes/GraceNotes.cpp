@@ -55,6 +55,7 @@ public:
 
     void Run(const std::vector<SmallNote>& notes)
     {
+        all = &notes;
         for (auto first = notes.begin(), end = first; first != notes.end(); first = end) {
             std::vector<int> lines; // of the beam, behind each note
             for (end = first + 1; end != notes.end(); ++end)
@@ -153,12 +154,13 @@ private:
     void TakeAccidental(const SmallNote& note, CLocMgrGraceNotes::Record& record)
     {
         const SpottedAccidental accidental = FindSmallAccidental(note, staff);
+        const auto isChord = [&](const SmallNote& other) { return other.Box().Contains(accidental.rect.Center()); };
+        if (accidental.code == AccidentalCode::None || std::any_of(all->begin(), all->end(), isChord))
+            return;
         record.accidental = accidental.code;
         record.accRect = accidental.rect;
-        if (accidental.code != AccidentalCode::None)
-            RemoveStems([&](const CLocStem& stem) {
-                return stem.notes.IsEmpty() && RectsOverlap(stem.stemRect, accidental.rect);
-            });
+        RemoveStems(
+            [&](const CLocStem& stem) { return stem.notes.IsEmpty() && RectsOverlap(stem.stemRect, accidental.rect); });
     }
 
     CLocMgrGraceNotes::Record* Take(const SmallNote& note, bool isLong, int flags)
@@ -166,6 +168,10 @@ private:
         RemoveStems([&](const CLocStem& stem) { return MostlyOverlaps(stem.stemRect, note.stem); });
         auto* record = set.graceNotes.AddGroup(staff.staffIndex, note.Box(), PositionOf(note, staff.context), isLong);
         if (record != nullptr) {
+            for (CLocStem& stem : staff.stems)
+                for (CLocNote& head : stem.notes)
+                    if (head.HasAccidental() && note.Box().Contains(head.accRect.Center()))
+                        head.ClearAccidental();
             record->code = CLocMgrGraceNotes::QuarterCode + flags;
             TakeAccidental(note, *record);
             for (const SmallNote& head : FindUpperHeads(note, staff, sizes))
@@ -178,6 +184,7 @@ private:
     CLocMgrSet& set;
     const CueBars& cues;
     const HeadSizes& sizes;
+    const std::vector<SmallNote>* all = nullptr; // of the staff
 };
 
 } // namespace

@@ -19,18 +19,24 @@ constexpr int MostRowsBeforeLine = 2;                     // where it slopes
 constexpr double LowestInSpace = 0.52;
 constexpr double LineBesideHead = 0.15; // at least
 constexpr double LeastEdge = 0.27, MostWidth = 1.7;
+constexpr double UsualLine = 0.12;                                            // its thickness in clean print
 constexpr double NarrowestHead = 0.33, LowestHead = 0.46, HighestHead = 0.97; // The bars of an accidental are lower.
 // Of the area of a full head
-constexpr double LeastArea = 0.15, MostArea = 0.72;
+constexpr double LeastArea = 0.15, MostArea = 0.72, LeftByCut = 0.8;
 
 constexpr float SureMargin = 0.8F;
+constexpr double CertainInHeavyPrint = 0.7;         // where small heads are as high as full ones elsewhere
 constexpr double WindowSizes[] = {0.7, 0.82, 0.95}; // of its height
 
-int LineThickness(const StaveParams& staff) { return staff.LineSum() / std::max(staff.LineCount(), 1); }
+double LineThickness(const StaveParams& staff) { return double(staff.LineSum()) / std::max(staff.LineCount(), 1); }
+
+/// So much more ink than clean print has on both sides of a stroke together.
+double ExcessOfInk(const StaveParams& staff) { return std::max(0.0, LineThickness(staff) - UsualLine * staff.Space()); }
 
 /// A head in a space may touch the lines above and below it: leaves out the rows that go on beside it.
-void CutLinesOff(CRect& head, bool isLeftOfStroke, const StaveParams& staff)
+void CutLinesOff(HeadPatch& patch, bool isLeftOfStroke, const StaveParams& staff)
 {
+    CRect& head = patch.rect;
     const int reach = int(LineBesideHead * staff.Space());
     const auto isLine = [&](int y) {
         const Run run = staff.image->RowRunAt(head.Center().x, y);
@@ -47,8 +53,11 @@ void CutLinesOff(CRect& head, bool isLeftOfStroke, const StaveParams& staff)
         return y;
     };
     const int top = innerEdge(head.top, 1), bottom = innerEdge(head.bottom - 1, -1) + 1;
-    if (bottom - top >= LowestInSpace * staff.Space()) // One on a line may lie a little beside it.
-        head.top = top, head.bottom = bottom;
+    if (head.Height() == bottom - top || bottom - top < LowestInSpace * staff.Space())
+        return; // One on a line may lie a little beside it.
+    head.top = top, head.bottom = bottom;
+    patch.area = double(staff.image->BlackCount(head)) / (head.Height() * staff.Space());
+    patch.isCut = true;
 }
 
 } // namespace
@@ -70,13 +79,13 @@ std::optional<HeadPatch> FindHeadPatch(const CRect& stroke, CLocStem::End end, c
     if (!middle.black)
         return std::nullopt;
 
-    const double leastEdge = std::max(LeastEdge * space, LineThickness(staff) + 2.0);
+    const double leastEdge = std::max(LeastEdge * space, std::floor(LineThickness(staff)) + 2);
     HeadPatch patch{{first, middle.start, first + 1, middle.end}};
     for (int x = first, y = middle.Middle(), area = 0; std::abs(x - first) <= MostWidth * space; x += outwards) {
         const Run run = image.ColumnRunAt(x, y);
         if (!run.black || run.Length() < leastEdge) {
             patch.area = double(area) / (space * space);
-            CutLinesOff(patch.rect, isLower, staff);
+            CutLinesOff(patch, isLower, staff);
             return patch;
         }
         if (run.Length() <= MostHeight * space) // no stroke of something else
@@ -94,23 +103,30 @@ std::optional<HeadPatch> FindHeadPatch(const CRect& stroke, CLocStem::End end, c
 
 HeadSizes::HeadSizes(const CLocMgrSet& page)
 {
-    std::vector<double> areas;
+    std::vector<double> areas[2];
     for (int index = 0; index < page.StaffCount(); ++index) {
         const StaffLocData& staff = page.StaffData(index);
         for (const CLocStem& stem : staff.stems)
             if (!stem.notes.IsEmpty() && stem.filledHeads)
                 if (const auto head = FindHeadPatch(stem.stemRect, stem.pointsDown ? CLocStem::Upper : CLocStem::Lower,
                                                     staff.context))
-                    areas.push_back(head->area);
+                    areas[head->isCut].push_back(head->area);
     }
-    std::sort(areas.begin(), areas.end());
-    if (!areas.empty()) // Even a page with many small notes has some full ones.
-        fullArea = areas[areas.size() * 4 / 5];
+    for (const bool isCut : {false, true}) {
+        std::vector<double>& own = areas[isCut];
+        std::sort(own.begin(), own.end());
+        if (!own.empty()) // Even a page with many small notes has some full ones.
+            fullAreas[isCut] = own[own.size() * 4 / 5];
+    }
+    // But they may all be of one kind.
+    fullAreas[false] = std::max(fullAreas[false], fullAreas[true]);
+    fullAreas[true] = std::max(fullAreas[true], LeftByCut * fullAreas[false]);
 }
 
 bool HeadSizes::IsSmall(const HeadPatch& head) const
 {
-    return head.area >= LeastArea * fullArea && head.area <= MostArea * fullArea;
+    const double full = fullAreas[head.isCut];
+    return head.area >= LeastArea * full && head.area <= MostArea * full;
 }
 
 bool IsPlainlyHollow(const CLocNote& head, const StaffLocData& staff)
@@ -127,7 +143,7 @@ double CertaintyOfSmallHead(const HeadPatch& head, const StaffLocData& staff)
 {
     const double space = staff.context.Space();
     if (head.rect.Width() < NarrowestHead * space || head.rect.Height() < LowestHead * space ||
-        head.rect.Height() > HighestHead * space)
+        head.rect.Height() > HighestHead * space + ExcessOfInk(staff.context))
         return -1;
     double sum = 0;
     for (const double size : WindowSizes) {
@@ -136,7 +152,8 @@ double CertaintyOfSmallHead(const HeadPatch& head, const StaffLocData& staff)
              {staff.owner.engine->RecognizeNotehead(window), staff.owner.engine->RecognizeSolidNotehead(window)})
             sum += answer.code == trevakin::SymbolCode::FilledNotehead ? answer.margin : -answer.margin;
     }
-    return sum / (2 * std::size(WindowSizes));
+    const double certainty = sum / (2 * std::size(WindowSizes));
+    return head.rect.Height() > HighestHead * space && certainty < CertainInHeavyPrint ? -1 : certainty;
 }
 
 } // namespace vx

@@ -9,8 +9,9 @@ namespace vx {
 /// A solid patch beside the end of a stroke, which may be a filled head.
 struct HeadPatch
 {
-    CRect rect;      ///< without the stroke
-    double area = 0; ///< in square spaces, with the staff lines that touch it
+    CRect rect;         ///< without the stroke
+    double area = 0;    ///< in square spaces; as if it filled its space when lines of the staff were cut off it
+    bool isCut = false; ///< that is so
 };
 
 /// The one left of the lower end, or right of the upper end.
@@ -25,7 +26,7 @@ public:
     bool IsSmall(const HeadPatch& head) const;
 
 private:
-    double fullArea = 0;
+    double fullAreas[2]{}; // of whole and of cut patches
 };
 
 /// Whether both networks see a hollow head of full size. One of them takes many a small filled one for that.

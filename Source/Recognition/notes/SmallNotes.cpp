@@ -19,7 +19,7 @@ namespace {
 constexpr double LeastCertainty = -0.5, CertainUpperHead = 0.8;
 // In spaces
 constexpr double ShortestStem = 1.3, LongestStem = 4.8, ShortestStemOfChord = 3, LongestStemOfChord = 9;
-constexpr double WidestStem = 0.25;
+constexpr double WidestStem = 0.25, HighestAccidental = 3.2;
 constexpr double SameStem = 0.85;      // of its longest column
 constexpr double LongestEnd = 0.85;    // of a stem below its head: the stroke of an accidental goes on further
 constexpr double MostInkBehind = 0.25; // a stem, beside its head
@@ -84,18 +84,21 @@ CRect StemIn(const CRect& stroke, const StaveParams& staff)
     return stem;
 }
 
-/// Of a signature or an accidental.
-bool IsOfSign(const CRect& patch, const StaffLocData& staff)
+/// Of a signature or an accidental. Two small heads a third apart look like a sharp, but no accidental is as high as
+/// their stem.
+bool IsOfSign(const SmallNote& small, const StaffLocData& staff)
 {
     const CLocMgrSet& set = staff.owner;
-    CRect signature = patch;
+    CRect signature = small.head;
+    const bool isNoAccidental =
+        small.certainty >= CertainUpperHead && small.stem.Height() > HighestAccidental * staff.context.Space();
     return set.keySignatures.HasIntersecting(signature) || set.timeSignatures.HasIntersecting(signature) ||
            set.clefs.HasIntersecting(signature) ||
-           std::any_of(staff.stems.begin(), staff.stems.end(), [&](const CLocStem& stem) {
+           (!isNoAccidental && std::any_of(staff.stems.begin(), staff.stems.end(), [&](const CLocStem& stem) {
                return std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
-                   return note.HasAccidental() && RectsOverlap(note.accRect, patch);
+                   return note.HasAccidental() && RectsOverlap(note.accRect, small.head);
                });
-           });
+           }));
 }
 
 /// Then the stroke is none of the stem, but goes through the head, or through the lines of a tremolo.
@@ -129,11 +132,11 @@ std::optional<SmallNote> FindSmallNote(CRect stroke, const StaffLocData& staff, 
         return std::nullopt;
     stroke.bottom = std::min(stroke.bottom, head->rect.bottom);
     if (stroke.Height() < ShortestStem * space || stroke.Height() > LongestStemOfChord * space ||
-        IsOfSign(head->rect, staff) || GoesOnBehind(stroke, head->rect, staff.context) ||
-        IsNearerToOtherStaff(head->rect, staff))
+        GoesOnBehind(stroke, head->rect, staff.context) || IsNearerToOtherStaff(head->rect, staff))
         return std::nullopt;
     const SmallNote note{stroke, head->rect, CertaintyOfSmallHead(*head, staff)};
-    if (note.certainty < LeastCertainty || FreeLength(note, staff, sizes) > LongestStem * space)
+    if (note.certainty < LeastCertainty || IsOfSign(note, staff) ||
+        FreeLength(note, staff, sizes) > LongestStem * space)
         return std::nullopt;
     return note;
 }
@@ -193,14 +196,15 @@ std::vector<SmallNote> FindUpperHeads(const SmallNote& lowest, const StaffLocDat
     const int space = staff.context.Space();
     std::vector<SmallNote> heads;
     CRect stem = lowest.stem;
+    int below = lowest.head.top; // the top of the last head
     for (stem.bottom = lowest.head.top; stem.Height() > ShortestStem * space; stem.bottom -= std::max(space / 2, 1)) {
         const std::optional<HeadPatch> head = FindHeadPatch(stem, CLocStem::Lower, staff.context);
-        if (!head || !sizes.IsSmall(*head) || head->rect.bottom > stem.bottom + space / 4 ||
+        if (!head || !sizes.IsSmall(*head) || head->rect.bottom > below + space / 4 ||
             head->rect.top < lowest.stem.top + space || GoesOnBehind(stem, head->rect, staff.context))
             continue;
         if (const double certainty = CertaintyOfSmallHead(*head, staff); certainty >= CertainUpperHead) {
             heads.push_back({lowest.stem, head->rect, certainty});
-            stem.bottom = head->rect.top + space / 2;
+            stem.bottom = below = head->rect.top;
         }
     }
     return heads;

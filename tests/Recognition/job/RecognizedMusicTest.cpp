@@ -215,6 +215,30 @@ TEST_F(RecognizedMusic, ADottedBarlineDotsNoNote)
               "4:72 4:74 4:76 4:77 4:79 | 2:79 2.:77 | 2.:76 4:74 4:72 | 4:69 4:65+69 2.:65+69");
 }
 
+TEST_F(RecognizedMusic, GraceNotesAreReadInChordsAndInHeavyPrint)
+{
+    const auto read = [](const char* file) {
+        const RecognizedScore result({{{"", {CRecogItem{file}}}}});
+        std::string text;
+        for (const CMeasure* measure : result.Part().GetStaff(0)->GetMeasures()) {
+            text += text.empty() ? "" : " |";
+            for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+                for (const CStemChunk* chord : event->CollectStems())
+                    for (const auto& note : chord->GetNotes())
+                        text += (note.get() != chord->GetFirstNote() ? "+"
+                                 : event->IsGrace()                  ? " ^"
+                                                                     : " ") +
+                                std::to_string(note->GetMidiKey());
+        }
+        return text;
+    };
+    EXPECT_EQ(read(TEST_DATA "/recognition/grace-chords.tif"),
+              " 72 ^72+76 74 72 ^67+71 69 | 65 74 ^72+76 ^74+77 76 72 | 64 ^60+64+67 72 ^69 ^71 72 67 | "
+              "^67 ^65 ^64 62 65 69 72");
+    EXPECT_EQ(read(TEST_DATA "/recognition/graces-in-heavy-print.tif"),
+              " ^72 ^74 76 72 67 69 | ^67 ^69 ^71 72 69 ^76 ^74 72 67 | 65 67 69 ^69 ^71 72 | ^69 67 69 ^72 71 67");
+}
+
 TEST_F(RecognizedMusic, AWholeNoteRightBehindTheBeamOfItsGraceNotesIsRead)
 {
     const CRecogItem page{TEST_DATA "/recognition/graces-before-whole-notes.tif"};
