@@ -268,9 +268,11 @@ bool CStaffDetector::FilterStaves()
             allFull.UnionWith(staff.bounds);
     if (allFull.IsEmpty())
         return false;
-    const int limit = allFull.Width() / 20 + 1;
     for (DetectedStaff& staff : staves) {
         CutOffName(staff, allFull);
+        // A hairpin may be nearly as long as the staves around it, but begins and ends among their notes.
+        const int limit =
+            std::min(allFull.Width() / 20 + 1, staff.LineCount() <= 2 ? 2 * metrics.spacing : allFull.Width());
         const auto vouchesFor = [&](const DetectedStaff& full) {
             return IsFull(full) && HaveSameEnds(full.bounds, staff.bounds, limit);
         };

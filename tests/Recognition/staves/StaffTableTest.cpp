@@ -70,6 +70,19 @@ TEST(StaffDetector, FindsAStaffWhoseLinesAreHiddenByBeams)
             EXPECT_NEAR(StaffLinesAt(table[0], x).lineY[line], 200 + 20 * line, 1);
 }
 
+TEST(StaffDetector, TellsAStaffOfOneLineFromAHairpinThatIsNearlyAsLong)
+{
+    for (const auto& [left, staves] : {std::pair(100, 3), {190, 2}}) {
+        DrawnPage page(2300, 600);
+        for (const int top : {100, 400})
+            page.Staff(100, 2200, top);
+        page.Fill({left, 289, 2300 - left, 291});
+        for (int x = 300; x < 2000; x += 200) // stems, or the points of other hairpins
+            page.Fill({x, 270, x + 3, 290});
+        EXPECT_EQ(Detect(page).Count(), staves) << left;
+    }
+}
+
 TEST(StaffDetector, FindsStavesWhoseLinesShowOnlyBetweenTheGroupsOfShortNotes)
 {
     DrawnPage page(2300, 900);
