@@ -258,6 +258,13 @@ void CStaff::ResumeUpdates()
     ChainClefs();
 }
 
+void CStaff::ResumeUpdates(int from, int to)
+{
+    autoUpdate = true;
+    ChainClefsFrom(std::min(from, to));
+    ChainClefsFrom(std::max(from, to));
+}
+
 void CStaff::ChainKeySignatures()
 {
     std::shared_ptr<CKeySignatureChunk> inForce;

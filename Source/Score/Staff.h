@@ -126,6 +126,8 @@ public:
     // ChainClefs does nothing between these two, which saves time when many clefs change.
     bool SuspendUpdates() { return std::exchange(autoUpdate, false); } ///< Returns whether they went on until now.
     void ResumeUpdates();
+    /// The same when a clef has only gone from one bar to another.
+    void ResumeUpdates(int from, int to);
 
     // Edits
     void SetNamesWithUndo(CEditTransaction& transaction, const CString& newName, const CString& newShortName);

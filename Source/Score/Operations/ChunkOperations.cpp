@@ -222,7 +222,7 @@ bool COpMeasureChunkMove::Execute()
     else
         target->InsertChunk(std::move(moved), to.inList);
     if (endsPause)
-        staff.ResumeUpdates();
+        staff.ResumeUpdates(source->GetIndex(), target->GetIndex());
     else
         StaffChanged(*target, chunk->tag);
     return true;
