@@ -44,6 +44,11 @@ TEST_F(UndoOfElements, IsExactAfterSeveralEditsInOneStep)
              Bar(0).DeleteWithUndo(edit);
              Bar(0).DeleteWithUndo(edit);
          }},
+        {"the last bar deleted, where an octave line begins that ends before it",
+         [&] {
+             CLongChunkData::CreateWithUndo(edit, tags::OctaveLine, 1, {&Measure(1, 3), 0}, {&Measure(1, 0), 0});
+             Bar(3).DeleteWithUndo(edit);
+         }},
         {"two marks moved in turns to one position",
          [&] {
              CMeasureChunk& text = *Measure(1, 0).FindChunkByTag(tags::Text);

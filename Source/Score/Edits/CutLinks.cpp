@@ -123,14 +123,16 @@ void ShortenOctaveLines(CEditTransaction& transaction, const CMeasure& measure)
             lines.push_back(&piece->GetData());
     }
     for (const CLongChunkData* line : lines) {
-        const bool beginsHere = line->GetStartMarker()->GetMeasure() == &measure;
-        const bool endsHere = line->GetEndMarker()->GetMeasure() == &measure;
-        if (beginsHere && !endsHere) {
+        const CMeasure* start = line->GetStartMarker()->GetMeasure();
+        const CMeasure* end = line->GetEndMarker()->GetMeasure();
+        if (end->GetIndex() <= start->GetIndex()) // One that ends before its start goes with either bar.
+            continue;
+        if (start == &measure) {
             CMeasure& next = *measure.GetNextSystemMeasure();
             const CMeasureChunk* first = next.FindChunkByTag(tags::VerticalEvent);
             line->GetStartMarker()->MoveToMeasure(transaction, next, first == nullptr ? 0 : first->GetPosition() - 1);
         }
-        else if (endsHere && !beginsHere) {
+        else if (end == &measure) {
             CMeasure& previous = *measure.GetPrevSystemMeasure();
             const CMeasureChunk* last = previous.FindLastChunkByTag(tags::VerticalEvent);
             line->GetEndMarker()->MoveToMeasure(transaction, previous,
