@@ -1,12 +1,15 @@
 #include "Score/ScoreUpdates.h"
 
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Measure.h"
 #include "Score/Score.h"
 #include "Score/ScoreMidiLink.h"
 #include "Score/System.h"
+#include "Score/SystemManager.h"
 
 #include <algorithm>
+#include <map>
 #include <utility>
 
 namespace vx {
@@ -21,6 +24,22 @@ void KeepEachOnce(std::vector<Object*>& objects)
         return a->GetId() != b->GetId() ? a->GetId() < b->GetId() : std::less<>()(a, b);
     });
     objects.erase(std::unique(objects.begin(), objects.end()), objects.end());
+}
+
+/// Barlines that came during the pause have no number yet.
+void NumberNewBars(const std::vector<CSystem*>& changed)
+{
+    std::map<CSystemManager*, int> firstNew;
+    for (const CSystem* bar : changed) {
+        for (const auto& barline : {bar->GetStartBarline(), bar->GetEndBarline()}) {
+            if (barline == nullptr || barline->GetBarNumber() != 0)
+                continue;
+            int& first = firstNew.emplace(&bar->GetManager(), bar->GetIndex()).first->second;
+            first = std::min(first, bar->GetIndex());
+        }
+    }
+    for (const auto& [manager, first] : firstNew)
+        manager->RenumberBars(first);
 }
 
 } // namespace
@@ -70,6 +89,7 @@ void ScoreUpdates::Run()
     KeepEachOnce(bars);
     for (CSystem* bar : bars)
         bar->CheckLengths();
+    NumberNewBars(bars);
     for (CLongChunkData* spanner : spanners)
         spanner->LayoutPieces();
 

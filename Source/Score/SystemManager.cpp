@@ -188,7 +188,11 @@ void CSystemManager::FinishNewBar(CSystem& bar)
     const CSystem* previous = bar.GetPrevSystem();
     if (previous != nullptr && bar.GetTimeSignature() == nullptr)
         bar.AttachTimeSignature(previous->GetTimeSignature());
-    RenumberBars(bar.GetIndex());
+    // Where many bars come at once, the end of the pause numbers them all.
+    if (part.GetScore() != nullptr && part.GetScore()->GetUpdates().IsPaused())
+        bar.ContentsChanged();
+    else
+        RenumberBars(bar.GetIndex());
     IScoreMidiLink::Tell(&IScoreMidiLink::BarAdded, bar);
 }
 

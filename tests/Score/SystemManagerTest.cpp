@@ -94,6 +94,20 @@ TEST(SystemManager, StavesComeAndGoInEveryBar)
     EXPECT_EQ(fixture.GetStaff(1).GetId(), last);
 }
 
+TEST(SystemManager, BarsThatComeTogetherAreAllNumbered)
+{
+    PartFixture fixture(1, 3);
+    {
+        const CSystemManager::UpdatePause pause(fixture.GetManager());
+        for (const int index : {2, 0, 0, 6})
+            fixture.GetManager().CreateBar(index, CSystem::DefaultWidth, CBarlineChunk::Single);
+    }
+    ASSERT_EQ(fixture.GetManager().GetSystemCount(), 7);
+    for (int bar = 0; bar < 7; ++bar)
+        EXPECT_EQ(fixture.GetBar(bar).GetBarNumber(), bar + 1);
+    EXPECT_EQ(fixture.GetBar(6).GetEndBarline()->GetBarNumber(), 8);
+}
+
 TEST(SystemManager, MultiRestsCountAsTheirBars)
 {
     PartFixture fixture(1, 3);
