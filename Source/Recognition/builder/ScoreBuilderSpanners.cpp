@@ -99,16 +99,21 @@ const CVerticalEventChunk* ChordAt(const std::vector<CVerticalEventChunk*>& even
 }
 
 /// From the same chord to the same chord; none for the first of them. A staff line close to a slur looks like a second
-/// one.
-CSlurChunkData* FindSlur(const MeasurePosition& start, const MeasurePosition& end, bool below)
+/// one, but does not run beside it all the way, as the slurs of two parts on one staff do.
+CSlurChunkData* FindSlur(const MeasurePosition& start, const MeasurePosition& end, bool below, int32_t startHeight,
+                         int32_t endHeight, int32_t space)
 {
     const auto standsAt = [](const CLongChunkEnd* marker, const MeasurePosition& place) {
         return marker != nullptr && marker->GetMeasure() == place.measure && marker->GetPosition() == place.position;
     };
+    const auto runsBeside = [&](const CSlurChunkData& slur) {
+        const int32_t atStart = slur.GetEndHeight(true) - startHeight, atEnd = slur.GetEndHeight(false) - endHeight;
+        return std::abs(atStart - atEnd) < space / 4 && std::abs(atStart + atEnd) / 2 >= space / 4;
+    };
     for (const auto& spanner : start.measure->GetStaff().GetSpanners())
-        if (auto* slur = dynamic_cast<CSlurChunkData*>(spanner.get()); slur != nullptr && slur->IsBelow() == below &&
-                                                                       standsAt(slur->GetStartMarker(), start) &&
-                                                                       standsAt(slur->GetEndMarker(), end))
+        if (auto* slur = dynamic_cast<CSlurChunkData*>(spanner.get());
+            slur != nullptr && slur->IsBelow() == below && standsAt(slur->GetStartMarker(), start) &&
+            standsAt(slur->GetEndMarker(), end) && !runsBeside(*slur))
             return slur;
     return nullptr;
 }
@@ -403,7 +408,10 @@ CSlurChunkData* CScoreBuilder::AddSlur(int cursor, const RecogArc& arc)
         return nullptr;
     const auto start = markerAt(left, first != last ? first : nullptr, -1),
                end = markerAt(right, first != last ? last : nullptr, 1);
-    if (CSlurChunkData* const same = first != last ? FindSlur(start, end, arc.convexDown) : nullptr)
+    const int startHeight = HeightOfRow(cursor, arc.start.y), endHeight = HeightOfRow(cursor, arc.end.y);
+    const int spaceHeight = std::abs(HeightOfRow(cursor, arc.start.y + space) - startHeight);
+    if (CSlurChunkData* const same =
+            first != last ? FindSlur(start, end, arc.convexDown, startHeight, endHeight, spaceHeight) : nullptr)
         return same;
     CSlurChunkData& slur = AddToStaffOf(*start.measure, std::make_unique<CSlurChunkData>(NextId()));
     AddMarkers(slur, *start.measure, start.position, *end.measure, end.position);
@@ -411,7 +419,6 @@ CSlurChunkData* CScoreBuilder::AddSlur(int cursor, const RecogArc& arc)
 
     const int apexX = (arc.apexRect.left + arc.apexRect.right) / 2;
     const int apex = HeightOfRow(cursor, arc.convexDown ? arc.innerRect.bottom : arc.innerRect.top);
-    const int startHeight = HeightOfRow(cursor, arc.start.y), endHeight = HeightOfRow(cursor, arc.end.y);
     slur.SetPoint(CSlurChunkData::Start, {0, startHeight});
     slur.SetPoint(CSlurChunkData::FirstControl, {ToUnits(right - apexX) / 3, apex - startHeight});
     slur.SetPoint(CSlurChunkData::SecondControl, {ToUnits(apexX - left) / 3, apex - endHeight});

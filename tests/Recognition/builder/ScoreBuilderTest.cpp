@@ -586,6 +586,15 @@ TEST_F(ScoreBuilder, ASlurFromTheUpperNoteOfAChordTiesNoLowerOne)
     EXPECT_NE(measure.find("sl"), measure.npos) << measure;
 }
 
+TEST_F(ScoreBuilder, TwoPartsMayHaveSlursBesideEachOtherButNoneIsReadTwice)
+{
+    AddPage({{200}}, "clef 0 110 170 165 310 1\n note 0 300 200 325 220 2 0 0\n note 0 600 220 625 240 2 0 0\n"
+                     "barline 0 900 0 0 0 1\n note 0 1000 200 1025 220 2 0 0\n note 0 1300 220 1325 240 2 0 0\n"
+                     "barline 0 1600 0 0 0 1\n slur 0 328 180 598 203 1\n slur 0 328 182 598 205 1\n"
+                     "slur 0 1028 180 1298 203 1\n slur 0 1028 170 1298 193 1");
+    EXPECT_THAT(DescribeStaff(score, 0), ElementsAre("clef slu[ 76/2 72/2 slu]", "slu[ slu[ 76/2 72/2 slu] slu]", ""));
+}
+
 TEST_F(ScoreBuilder, AMelodySoundsAsItIsWritten)
 {
     AddPage({{200}}, "clef 0 110 170 165 310 1\n note 0 300 230 325 250 2 0 0");
