@@ -77,6 +77,8 @@ TEST_F(SynthesiserTest, AScoreIsHeardInAWaveFile)
     std::vector<qint64> ends;
     midi.Play();
     ASSERT_NE(GetNativeDevice(0), nullptr);
+    while (AreSoundDevicesOpening()) // Until then ticks are left out, and here no others come.
+        QThread::msleep(5);
     for (size_t note = 0; note < keys.size(); ++note) {
         timer.Pass(300);
         ends.push_back(QFileInfo(path).size() + SampleRate * FrameSize * 3 / 10);
