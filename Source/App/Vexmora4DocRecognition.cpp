@@ -106,7 +106,7 @@ bool CVexmora4Doc::RecognizeIntoDocument()
                                      [&](CMultithreadProgressDlg& dialog) { return job.Run(dialog); });
     if (!progress.Run())
         return false;
-    MakeRoomForDiagrams(*this);
+    MakeRoomForUnprinted(*this);
     CentreTitles(*this);
 
     BecomeScoreDocument();

@@ -1,10 +1,11 @@
-// Recognised chord names get diagrams, for which the printed page had no room.
+// Recognised chord names get diagrams, and tablatures their rhythm, for which the printed page had no room.
 
 #include "Score/Edits/DiagramRoom.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Edits/PageTexts.h"
-#include "Score/Layout/NoteExtents.h"
+#include "Score/Layout/SignTable.h"
+#include "Score/Layout/StaffSign.h"
 #include "Score/LayoutFixture.h"
 #include "Score/WithFonts.h"
 
@@ -62,7 +63,7 @@ TEST_F(RoomForDiagrams, IsMadeOnThePageWhileItsFootStays)
     ASSERT_EQ(Breaks(), "2 2");
     ASSERT_EQ(FindFoot(*Part().FirstPage()).size(), 1u);
     const int32_t foot = FindFoot(*Part().FirstPage()).front().box.top;
-    MakeRoomForDiagrams(document);
+    MakeRoomForUnprinted(document);
     EXPECT_EQ(Breaks(), "2 2");
     StaffLine& first = *Line(0).FirstStaff();
     EXPECT_GT(ItemOf(*tempo, first).top, ItemOf(*symbols[0], first).bottom) << "the diagram lies on the tempo";
@@ -76,8 +77,77 @@ TEST_F(RoomForDiagrams, IsTakenFromTheNextPageWhenThereIsNone)
 {
     PrintPage(17000);
     ASSERT_EQ(Breaks(), "2 2");
-    MakeRoomForDiagrams(document);
+    MakeRoomForUnprinted(document);
     EXPECT_EQ(Breaks(), "2 | 2");
+}
+
+/// A page that was printed without the rhythm of its tablatures: they stand close below what is above them.
+class RoomForRhythm : public WithFonts, public LayoutFixture
+{
+protected:
+    static constexpr int32_t Width = 30000;
+    static constexpr int32_t RoomOfRhythm = RhythmOfTablature * StaffSpace / Steps(2);
+
+    void PrintPage(int staves, int tablature, int lines = 1, int32_t betweenLines = 0)
+    {
+        BuildPart(staves, lines, Width);
+        int32_t height = betweenLines * (lines - 1);
+        for (int line = 0; line < lines; ++line) {
+            for (int staff = 0; staff < staves; ++staff) {
+                CMeasure& measure = Measure(staff, line);
+                const int32_t above = line > 0 && staff == 0 ? betweenLines : 0;
+                measure.SetSpacingWithUndo(building, StaffSpace + above, StaffSpace, StaffSpace);
+                CVerticalEventChunk& event = AddNote(measure, 1000, duration::Quarter);
+                if (staff == tablature)
+                    InsertNote(building, *GetOrInsertStem(building, event, 1, duration::Quarter), NotePositionAt(0));
+            }
+        }
+        Staff(tablature).ConvertToTablatureWithUndo(building, 6, {}, true);
+        for (const auto& staff : Manager().GetStaves())
+            height += lines * (staff->GetMeasures()[0]->GetLineCount() + 1) * StaffSpace;
+        Part().pageSetup.AddRecognizedPage(Paper(Width, lines > 1 ? height : 60000));
+        Part().pageSetup.mode = DocumentPageSetup::FromRecognition;
+        Part().Relayout();
+    }
+
+    int32_t TopOf(size_t staff) { return Line(0).GetStaffLineY(*Line(0).GetStaffLines()[staff]); }
+    int32_t RoomAbove(size_t staff)
+    {
+        return TopOf(staff) - TopOf(staff - 1) - Line(0).GetStaffLines()[staff - 1]->GetHeight();
+    }
+};
+
+TEST_F(RoomForRhythm, IsMadeAboveAndBelowATablature)
+{
+    PrintPage(3, 1);
+    ASSERT_LT(RoomAbove(1), RoomOfRhythm);
+    ASSERT_LT(RoomAbove(2), RoomOfRhythm);
+    MakeRoomForUnprinted(document);
+    EXPECT_GT(RoomAbove(1), RoomOfRhythm);
+    EXPECT_GT(RoomAbove(2), RoomOfRhythm);
+}
+
+TEST_F(RoomForRhythm, IsTakenFromBetweenTheLinesOfAFullPage)
+{
+    PrintPage(2, 1, 2, 20 * StaffSpace);
+    ASSERT_EQ(Breaks(), "1 1");
+    MakeRoomForUnprinted(document);
+    EXPECT_EQ(Breaks(), "1 1");
+    EXPECT_GT(RoomAbove(1), RoomOfRhythm);
+}
+
+TEST_F(RoomForRhythm, IsMadeUnderATitle)
+{
+    PrintPage(1, 0);
+    auto& title = AddChunk<CTextChunk>(Measure(0, 0), 1000);
+    title.SetTextData(TextData("Title", 0));
+    title.SetPitch(HeightAt(15));
+    Part().Relayout();
+    const auto bottomOfTitle = [&] { return title.GetPitch() + ReachOfText(title).bottom; };
+    const int32_t rhythm = ExtentOfLines(Measure(0, 0)).top + RhythmOfTablature;
+    ASSERT_LT(bottomOfTitle(), rhythm);
+    MakeRoomForUnprinted(document);
+    EXPECT_GT(bottomOfTitle(), rhythm);
 }
 
 } // namespace

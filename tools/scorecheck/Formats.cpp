@@ -134,7 +134,7 @@ void OpenPages(CScoreDocument& document, const QString& path)
     CMultithreadProgressDlg progress(QThread::idealThreadCount(), list.CountItems(), nullptr);
     if (!job.Run(progress))
         throw Refusal(list.parts.empty() ? QStringLiteral("cannot be read") : QStringLiteral("shows no music"));
-    MakeRoomForDiagrams(document);
+    MakeRoomForUnprinted(document);
     CentreTitles(document);
 }
 

@@ -19,10 +19,13 @@
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
+#include "Score/Staff.h"
 
 #include <algorithm>
 #include <cstdlib>
 #include <optional>
+#include <utility>
+#include <vector>
 
 namespace vx {
 
@@ -73,6 +76,21 @@ public:
             }
         }
         return box;
+    }
+
+    CRect GetLines() const { return {x, y, x + staffLine.GetWidth(), YOf(lines.bottom)}; }
+
+    /// Returns the chords of a tablature whose rhythm stands under its lines.
+    std::vector<CRect> FindRhythmBelow() const
+    {
+        std::vector<CRect> chords;
+        for (const HitItem* item : staffLine.GetDisplayItems()) {
+            if (!staffLine.GetStaff().IsTablature() || item->GetChunk().tag != tags::VerticalEvent)
+                continue;
+            if (const CRect box = BoxOf(*item); box.bottom > GetLines().bottom)
+                chords.push_back(box);
+        }
+        return chords;
     }
 
     int32_t AsHeight(int32_t length) const { return length * Steps(2) / staffLine.GetStaffSpace(); }
@@ -141,37 +159,47 @@ void LiftSign(CEditTransaction& transaction, CChunk& chunk, int32_t lift)
     spanner.ChangeBasePitch(transaction, spanner.GetBasePitch() + lift);
 }
 
-/// Where the chord symbols of a staff line have to stand, and all that lies above them.
-class DiagramsAboveStaff
+/// What stands above a staff line that the printed page had no room for: its chord symbols, with their diagrams, and
+/// the rhythm of a tablature. Also where this and all that lies above it have to go.
+class UnprintedAboveStaff
 {
 public:
-    explicit DiagramsAboveStaff(StaffLine& staffLine) : staffLine(staffLine), place(staffLine)
+    explicit UnprintedAboveStaff(StaffLine& staffLine) : staffLine(staffLine), place(staffLine)
     {
         for (const HitItem* item : staffLine.GetDisplayItems()) {
+            const CRect box = place.BoxOf(*item);
             if (item->GetChunk().tag == tags::GuitarChord)
-                symbols.push_back({&item->GetChunk(), place.BoxOf(*item)});
+                symbols.push_back({&item->GetChunk(), box});
+            if (item->GetChunk().tag != tags::VerticalEvent)
+                continue;
+            events.push_back(box);
+            if (staffLine.GetStaff().IsTablature() && box.top < place.GetLines().top)
+                rhythm.push_back(box);
         }
-        if (symbols.empty())
-            return;
         CollectSigns();
+        LiftSigns(signsBelow, rhythm);
         LiftSymbols();
-        LiftSigns();
+        std::vector<CRect> boxes = rhythm;
+        AddLifted(symbols, boxes);
+        LiftSigns(signs, boxes);
     }
 
     /// Returns how much farther the staff has to stand from what is above it. The first line of a scanned page has no
     /// staff above it.
     int32_t FindLacking(bool isScanned) const
     {
-        if (symbols.empty())
-            return 0;
-        int32_t lacking = 0;
-        const auto keepBelow = [&](const CRect& box) {
-            for (const std::vector<Sign>* moved : {&symbols, &signs}) {
-                for (const Sign& sign : *moved) {
-                    if (sign.lift > 0 || moved == &symbols)
-                        lacking = std::max(lacking, MeetAcross(sign.box, box) ? box.bottom + Gap - sign.GetTop() : 0);
-                }
+        std::vector<CRect> unprinted = rhythm;
+        AddLifted(symbols, unprinted);
+        for (const std::vector<Sign>* moved : {&signsBelow, &signs}) {
+            for (const Sign& sign : *moved) {
+                if (sign.lift > 0)
+                    unprinted.push_back(sign.GetLiftedBox());
             }
+        }
+        int32_t lacking = 0;
+        const auto keepBelow = [&](const CRect& above, const std::vector<CRect>& boxes) {
+            for (const CRect& box : boxes)
+                lacking = std::max(lacking, MeetAcross(box, above) ? above.bottom + Gap - box.top : 0);
         };
         const SystemLine& line = staffLine.GetSystemLine();
         const bool isFirst = line.IsFirstOnPage() && line.FirstStaff() == &staffLine;
@@ -179,20 +207,41 @@ public:
             int32_t highest = Edge;
             for (const Sign& sign : signs)
                 highest = std::min(highest, sign.box.top);
-            keepBelow({INT16_MIN, INT16_MIN, INT32_MAX / 2, highest - Gap});
+            keepBelow({INT16_MIN, INT16_MIN, INT32_MAX / 2, highest - Gap}, unprinted);
         }
         const std::optional<StaffOnPage> above = isFirst && isScanned ? std::nullopt : FindStaffAbove(staffLine);
-        if (above) {
+        if (!above)
+            return lacking;
+        if (!unprinted.empty()) {
             for (const HitItem* item : above->GetItems())
-                keepBelow(above->BoxOf(*item));
-            keepBelow(above->FindLyrics());
+                keepBelow(above->BoxOf(*item), unprinted);
+            keepBelow(above->FindLyrics(), unprinted);
+            keepBelow(above->GetLines(), unprinted);
         }
+        for (const CRect& box : above->FindRhythmBelow())
+            keepBelow(box, CollectBoxes());
         return lacking;
+    }
+
+    /// Returns how much nearer the first staff of a line may come to the line above.
+    int32_t FindSpare() const
+    {
+        constexpr int32_t BetweenLines = 8 * UnitsPerMillimetre; // with the brackets of endings
+        const std::optional<StaffOnPage> above = FindStaffAbove(staffLine);
+        if (!above)
+            return 0;
+        int32_t bottom = std::max(above->GetLines().bottom, above->FindLyrics().bottom);
+        for (const HitItem* item : above->GetItems())
+            bottom = std::max(bottom, above->BoxOf(*item).bottom);
+        int32_t top = INT32_MAX;
+        for (const CRect& box : CollectBoxes())
+            top = std::min(top, box.top);
+        return std::clamp(top - bottom - BetweenLines, 0, std::max(staffLine.GetSpaceAbove(), 0));
     }
 
     void Lift(CEditTransaction& transaction) const
     {
-        for (const std::vector<Sign>* moved : {&symbols, &signs}) {
+        for (const std::vector<Sign>* moved : {&signsBelow, &symbols, &signs}) {
             for (const Sign& sign : *moved) {
                 if (sign.lift > 0)
                     LiftSign(transaction, *sign.chunk, place.AsHeight(sign.lift));
@@ -203,39 +252,42 @@ public:
 private:
     struct Sign
     {
-        int32_t GetTop() const { return box.top - lift; }
+        CRect GetLiftedBox() const { return {box.left, box.top - lift, box.right, box.bottom - lift}; }
 
         CChunk* chunk;
         CRect box; ///< As it is.
         int32_t lift = 0;
     };
 
-    /// The lowest first, without those that stand between the symbols and the notes.
+    static void AddLifted(const std::vector<Sign>& lifted, std::vector<CRect>& boxes)
+    {
+        for (const Sign& sign : lifted)
+            boxes.push_back(sign.GetLiftedBox());
+    }
+
     void CollectSigns()
     {
-        const int32_t foot = symbols.front().box.bottom;
+        const CRect lines = place.GetLines();
+        const int32_t foot = symbols.empty() ? lines.top : symbols.front().box.bottom;
         for (const HitItem* item : staffLine.GetDisplayItems()) {
             if (item->GetChunk().tag == tags::GuitarChord || !IsSign(item->GetChunk()))
                 continue;
             const CRect box = place.BoxOf(*item);
             if (box.Center().y < foot)
                 signs.push_back({&item->GetChunk(), box});
-            else
-                underSymbols.push_back(box);
+            else if (box.Center().y < lines.Center().y)
+                signsBelow.push_back({&item->GetChunk(), box});
         }
-        std::sort(signs.begin(), signs.end(), [](const Sign& a, const Sign& b) { return a.box.bottom > b.box.bottom; });
     }
 
     /// Those of one line have one height.
     void LiftSymbols()
     {
         constexpr int32_t Clearance = UnitsPerMillimetre;
-        for (const HitItem* item : staffLine.GetDisplayItems()) {
-            if (item->GetChunk().tag == tags::VerticalEvent)
-                underSymbols.push_back(place.BoxOf(*item));
-        }
+        std::vector<CRect> boxes = events;
+        AddLifted(signsBelow, boxes);
         int32_t lift = 0;
-        for (const CRect& box : underSymbols) {
+        for (const CRect& box : boxes) {
             for (const Sign& symbol : symbols)
                 if (MeetAcross(symbol.box, box, 0) && symbol.box.bottom + Gap > box.top)
                     lift = std::max(lift, symbol.box.bottom + Clearance - box.top);
@@ -245,40 +297,59 @@ private:
     }
 
     /// Signs that stand side by side go up together, and push those above them.
-    void LiftSigns()
+    static void LiftSigns(std::vector<Sign>& lifted, const std::vector<CRect>& boxes)
     {
-        for (auto first = signs.begin(), end = first; first != signs.end(); first = end) {
+        std::sort(lifted.begin(), lifted.end(),
+                  [](const Sign& a, const Sign& b) { return a.box.bottom > b.box.bottom; });
+        for (auto first = lifted.begin(), end = first; first != lifted.end(); first = end) {
             int32_t lift = 0;
-            for (; end != signs.end() && first->box.bottom - end->box.bottom < first->box.Height() / 2; ++end) {
-                for (const Sign& symbol : symbols) {
-                    if (MeetAcross(symbol.box, end->box))
-                        lift = std::max(lift, end->box.bottom + Gap - symbol.GetTop());
+            for (; end != lifted.end() && first->box.bottom - end->box.bottom < first->box.Height() / 2; ++end) {
+                for (const CRect& box : boxes) {
+                    if (MeetAcross(box, end->box))
+                        lift = std::max(lift, end->box.bottom + Gap - box.top);
                 }
-                for (auto below = signs.begin(); below != first; ++below) {
+                for (auto below = lifted.begin(); below != first; ++below) {
                     const int32_t gapBefore = std::clamp(below->box.top - end->box.bottom, 0, WidestGap);
                     if (below->lift > 0 && MeetAcross(below->box, end->box, WidestGap))
-                        lift = std::max(lift, end->box.bottom + gapBefore - below->GetTop());
+                        lift = std::max(lift, end->box.bottom + gapBefore - below->GetLiftedBox().top);
                 }
             }
             std::for_each(first, end, [&](Sign& sign) { sign.lift = lift; });
         }
     }
 
+    /// Returns all that the staff line shows, where it will stand.
+    std::vector<CRect> CollectBoxes() const
+    {
+        std::vector<CRect> boxes = events;
+        boxes.push_back(place.GetLines());
+        for (const std::vector<Sign>* lifted : {&signsBelow, &symbols, &signs})
+            AddLifted(*lifted, boxes);
+        return boxes;
+    }
+
     StaffLine& staffLine;
     const StaffOnPage place;
+    std::vector<CRect> events;
+    std::vector<CRect> rhythm;    ///< of a tablature, with its lines
+    std::vector<Sign> signsBelow; ///< between the symbols and the notes
     std::vector<Sign> symbols;
-    std::vector<CRect> underSymbols;
     std::vector<Sign> signs; ///< above them
 };
 
-void MakeRoom(CEditTransaction& transaction, const SystemLine& line, bool isScanned)
+void MakeRoom(CEditTransaction& transaction, StaffLine& staffLine, bool isScanned)
 {
-    for (const auto& staffLine : line.GetStaffLines()) {
-        const DiagramsAboveStaff diagrams(*staffLine);
-        if (const int32_t lacking = diagrams.FindLacking(isScanned); lacking > 0)
-            staffLine->SetSpaceAboveWithUndo(transaction,
-                                             staffLine->FirstMeasure().GetParam(CMeasure::SpaceAbove) + lacking);
-        diagrams.Lift(transaction);
+    const UnprintedAboveStaff unprinted(staffLine);
+    if (const int32_t lacking = unprinted.FindLacking(isScanned); lacking > 0)
+        staffLine.SetSpaceAboveWithUndo(transaction, staffLine.FirstMeasure().GetParam(CMeasure::SpaceAbove) + lacking);
+    unprinted.Lift(transaction);
+}
+
+void MakeRoomInLines(CEditTransaction& transaction, const CPart& part, bool isScanned)
+{
+    for (const SystemLine* line : part.CollectLines()) {
+        for (const auto& staffLine : line->GetStaffLines())
+            MakeRoom(transaction, *staffLine, isScanned);
     }
 }
 
@@ -288,7 +359,7 @@ int32_t FindShift(const ScorePage& page)
     int32_t shift = 0;
     for (const auto& line : page.GetLines()) {
         for (const auto& staffLine : line->GetStaffLines())
-            shift += DiagramsAboveStaff(*staffLine).FindLacking(true);
+            shift += UnprintedAboveStaff(*staffLine).FindLacking(true);
     }
     return shift;
 }
@@ -311,6 +382,25 @@ int32_t FindFreeRoom(const ScorePage& page, const std::vector<PlacedText>& foot)
     return limit - std::max(lowest, place.FindLyrics().bottom);
 }
 
+/// The lines of a page come nearer to each other, by that much in all. Returns what each first staff gives up of the
+/// space above it, or nothing when they have not that much to spare.
+std::vector<std::pair<StaffLine*, int32_t>> CloseUpLines(const ScorePage& page, int32_t length)
+{
+    std::vector<std::pair<StaffLine*, int32_t>> spares;
+    int64_t sum = 0;
+    for (const auto& line : page.GetLines()) {
+        if (line->IsFirstOnPage())
+            continue;
+        spares.emplace_back(line->FirstStaff(), UnprintedAboveStaff(*line->FirstStaff()).FindSpare());
+        sum += spares.back().second;
+    }
+    if (sum < length)
+        return {};
+    for (auto& [staffLine, spare] : spares)
+        spare = static_cast<int32_t>(spare * int64_t{length} / sum);
+    return spares;
+}
+
 /// Returns false, and changes nothing, when a page has no room.
 bool MakeRoomWithinPages(CEditTransaction& transaction, const CPart& part)
 {
@@ -321,18 +411,25 @@ bool MakeRoomWithinPages(CEditTransaction& transaction, const CPart& part)
         int32_t rise; ///< above the last line, which goes down
     };
     std::vector<Foot> feet;
+    std::vector<std::pair<StaffLine*, int32_t>> closer;
     for (const auto& page : part.GetPages()) {
         if (page->GetLines().empty())
             continue;
         const std::vector<PlacedText> texts = FindFoot(*page);
         const int32_t shift = FindShift(*page);
         const int32_t room = FindFreeRoom(*page, texts);
-        if (shift > 0 && shift > room + MostLowered)
-            return false;
+        if (shift > 0 && shift > room + MostLowered) {
+            const auto given = CloseUpLines(*page, shift - std::max(room, 0));
+            if (given.empty())
+                return false;
+            closer.insert(closer.end(), given.begin(), given.end());
+        }
         feet.push_back({texts, shift > 0 ? std::min(shift, room) : 0});
     }
-    for (const SystemLine* line : part.CollectLines())
-        MakeRoom(transaction, *line, true);
+    MakeRoomInLines(transaction, part, true);
+    for (const auto& [staffLine, length] : closer)
+        staffLine->SetSpaceAboveWithUndo(transaction,
+                                         staffLine->FirstMeasure().GetParam(CMeasure::SpaceAbove) - length);
     for (const Foot& foot : feet) {
         for (const PlacedText& placed : foot.texts) {
             const int32_t space = placed.text->GetMeasure()->GetParam(CMeasure::LineSpacing);
@@ -366,8 +463,7 @@ void MakeRoomOnMorePages(CEditTransaction& transaction, CPart& part)
     const PageTexts texts(transaction, part);
     texts.PutHead(transaction, *part.FirstPage()->GetLines().front()->FirstStaff());
     part.Paginate(false);
-    for (const SystemLine* line : part.CollectLines())
-        MakeRoom(transaction, *line, false);
+    MakeRoomInLines(transaction, part, false);
     part.Paginate(false);
     texts.PutFoot(transaction, *part.FirstPage());
 }
@@ -376,10 +472,13 @@ void MakeRoomOnMorePages(CEditTransaction& transaction, CPart& part)
 
 void MakeRoomForDiagrams(CEditTransaction& transaction, const SystemLine& line)
 {
-    MakeRoom(transaction, line, line.GetPart().pageSetup.FollowsScan());
+    for (const auto& staffLine : line.GetStaffLines()) {
+        if (staffLine->FirstChunk(nullptr, tags::GuitarChord) != nullptr)
+            MakeRoom(transaction, *staffLine, line.GetPart().pageSetup.FollowsScan());
+    }
 }
 
-void MakeRoomForDiagrams(CScoreDocument& document)
+void MakeRoomForUnprinted(CScoreDocument& document)
 {
     CEditTransaction transaction(document, nullptr);
     for (const auto& part : document.GetScore().GetParts()) {

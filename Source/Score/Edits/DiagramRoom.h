@@ -11,9 +11,9 @@ class SystemLine;
 /// part must be paginated; paginate it again.
 void MakeRoomForDiagrams(CEditTransaction& transaction, const SystemLine& line);
 
-/// Recognised chord names get diagrams for which the printed pages had no room. Their other texts stay where they are
-/// on the paper. Where a page cannot hold its lines any longer, the last ones go to the next page. This is no edit that
-/// the user could undo.
-void MakeRoomForDiagrams(CScoreDocument& document);
+/// Recognised chord names get diagrams, and tablatures the note values beside them, for which the printed pages had no
+/// room. Their other texts stay where they are on the paper. Where a page cannot hold its lines any longer, the last
+/// ones go to the next page. This is no edit that the user could undo.
+void MakeRoomForUnprinted(CScoreDocument& document);
 
 } // namespace vx
