@@ -226,6 +226,7 @@ private:
 
     int32_t NextId();
     int ToUnits(int pixels) const;
+    int PointsOf(int height) const; ///< the size of a text style for letters whose capitals are half as high, in pixels
     int HeightOfRow(int cursor, int y) const; ///< with the flag of the own staff
     RecogRect OnPage(const CRect& rect) const { return {rect, pageIndex}; }
     template <class Visit>

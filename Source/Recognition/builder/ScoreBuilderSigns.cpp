@@ -143,12 +143,14 @@ void CScoreBuilder::TellLanguageBy(const CString& lyrics)
     correctsTexts = dictionary == nullptr || !dictionary->IsForeign(lyrics);
 }
 
+int CScoreBuilder::PointsOf(int height) const { return (ToUnits(height) + UnitsPerPoint / 2) / UnitsPerPoint; }
+
 CTextChunk* CScoreBuilder::AddText(int cursor, const CRect& rect, CString text, int height, bool italic)
 {
     CTextChunk* added = AddSign(cursor, {rect.left, rect.top}, std::make_unique<CTextChunk>(NextId()));
     if (added == nullptr)
         return nullptr;
-    const int points = ToUnits(height) / UnitsPerPoint;
+    const int points = PointsOf(height);
     const int style = score.textStyles.FindRecognitionStyle(points, italic);
     text.ReplaceChar('%', 'b'); // as the flat sign is read
     if (dictionary != nullptr && correctsTexts)
@@ -207,10 +209,7 @@ void CScoreBuilder::NoteKindOfChord(const CString& printed)
         ++(isLong ? statistics.longKinds : statistics.shortKinds);
 }
 
-void CScoreBuilder::NoteLyricSize(int height)
-{
-    statistics.lyricSizes.push_back((ToUnits(height) + UnitsPerPoint / 2) / UnitsPerPoint);
-}
+void CScoreBuilder::NoteLyricSize(int height) { statistics.lyricSizes.push_back(PointsOf(height)); }
 
 CGuitarChordChunk* CScoreBuilder::AddGuitarChord(int cursor, const CRect& rect, CGuitarChunkData chord, bool lookUp,
                                                  int appearance)

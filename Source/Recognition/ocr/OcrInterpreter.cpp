@@ -93,7 +93,10 @@ void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vecto
             continue;
         const auto info =
             std::find_if(infos.begin(), infos.end(), [&](const LineInfo& each) { return each.nLine == words[0].Line; });
-        printed.push_back(info != infos.end() ? Line{words, info->Anchor().y, 2 * info->lineHeight}
+        Phrase all;
+        for (const SymbolResult& word : words)
+            all.Add(word);
+        printed.push_back(info != infos.end() ? Line{words, info->Anchor().y, all.FontHeightOr(2 * info->lineHeight)}
                                               : Line{words, -1, 0});
         printed.back().areRehearsalLetters = AreRehearsalLetters(words, lines);
     }
@@ -205,7 +208,8 @@ void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords, bool is
             builder.SetCursorToStaff(OnMarksStaff, staff->staffIndex);
         if (IsInstrumentName(builder.CursorSystem(OnMarksStaff).rect, phrase.box))
             return;
-        builder.AddText(OnMarksStaff, phrase.box, phrase.marked, line.fontHeight, phrase.IsItalic());
+        builder.AddText(OnMarksStaff, phrase.box, phrase.marked, phrase.FontHeightOr(line.fontHeight),
+                        phrase.IsItalic());
     };
 
     int tallest = 0;

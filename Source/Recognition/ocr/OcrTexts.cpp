@@ -1,6 +1,7 @@
 #include "Recognition/ocr/OcrTexts.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace vx {
 
@@ -47,6 +48,35 @@ std::string_view WithoutPunctuation(std::string_view word)
     constexpr std::string_view Punctuation = ".,;:!?-_'\"()";
     const size_t start = word.find_first_not_of(Punctuation);
     return start == word.npos ? std::string_view() : word.substr(start, word.find_last_not_of(Punctuation) + 1 - start);
+}
+
+double HeightInCapitals(std::string_view word)
+{
+    struct Letters
+    {
+        std::string_view letters;
+        double above;
+        double below;
+    };
+    constexpr Letters Kinds[] = {
+        {"acemnorsuvwxz", 0.7, 0},
+        {"gpqy", 0.7, 0.3},
+        {"j", 1, 0.3},
+        {"it0123456789ABCDEFGHIJKLMNOPRSTUVWXYZ", 1, 0}, // the tail of a Q is long in some faces
+        {"bdfhkl", 1.05, 0},
+        {".-", 0, 0},
+    };
+    double above = 0, below = 0;
+    for (const char letter : word) {
+        const Letters* const kind = std::find_if(std::begin(Kinds), std::end(Kinds), [&](const Letters& each) {
+            return each.letters.find(letter) != std::string_view::npos;
+        });
+        if (kind == std::end(Kinds))
+            return 0;
+        above = std::max(above, kind->above);
+        below = std::max(below, kind->below);
+    }
+    return above + below;
 }
 
 int CountCharacters(const char* text)

@@ -34,6 +34,10 @@ inline bool IsLetterByte(char byte)
 /// Without the signs before its first letter or digit and behind its last.
 std::string_view WithoutPunctuation(std::string_view word);
 
+/// Returns how high a word is, by the height of capitals: "arco" has neither a tall letter nor one that reaches below
+/// the line. 0 when it has no letters, or signs that may reach farther.
+double HeightInCapitals(std::string_view word);
+
 int CountCharacters(const char* text);
 int CountLetters(const char* text); ///< only those of ASCII
 int CountLettersAndDigits(const char* text);

@@ -12,6 +12,8 @@
 #include "Recognition/ocr/LyricCorrection.h"
 #include "Recognition/ocr/MusicTerms.h"
 #include "Recognition/ocr/OcrWordCorrector.h"
+#include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
@@ -816,6 +818,26 @@ TEST_F(InterpreterOfSong, WordsThatStayTextHangOnTheirStaffThoughANoteOfTheNextO
     const WordListing score = Interpret();
 
     EXPECT_THAT(score.texts, testing::Contains("1.2 dream"));
+}
+
+TEST_F(Interpreter, WordsOfOneTypeAreEquallyLargeWhateverLettersTheyHave)
+{
+    constexpr int Capital = 30, Points = 14; // at 300 dpi
+    Print(60, "arco | | pizz. | | Flute | | a2");
+    const double heights[] = {0.7, 1.3, 1.05, 1};
+    for (size_t i = 0; i < lines[0].size(); ++i)
+        lines[0][i].rect.bottom = lines[0][i].rect.top + int(heights[i] * Capital);
+    infos[0].lineHeight = 42; // A fermata stands between them.
+    Interpret();
+
+    std::vector<int> sizes;
+    const CETextStyleMgr& styles = document.GetScore().textStyles;
+    for (const CMeasure* measure : document.GetScore().GetParts()[0]->GetSystemManager().GetStaff(0)->GetMeasures()) {
+        for (const auto& chunk : measure->GetChunks())
+            if (const auto* text = dynamic_cast<const CTextChunk*>(chunk.get()))
+                sizes.push_back(-styles.GetStyle(text->GetTextData().styleIndex).font.height);
+    }
+    EXPECT_THAT(sizes, testing::AllOf(testing::SizeIs(4), testing::Each(Points)));
 }
 
 TEST_F(Interpreter, SuppressedLyricsStayText)
