@@ -1,10 +1,12 @@
 // pdf2img64 -r DPI -gray -multipage IN.pdf OUT.tif
 //
-// Renders all pages of a PDF file into one TIFF file of grey pages, and prints a line for each. Exits with 0 only when
-// the whole file has been written, and otherwise with a ConverterFault; OUT.tif is then left as it was.
+// Renders all pages of a PDF file into one TIFF file of grey pages, and prints a line for each. Most
+// pages that are scans keep the pixels of the scan, whatever DPI says. Exits with 0 only when the whole file has been
+// written, and otherwise with a ConverterFault; OUT.tif is then left as it was.
 
 #include "ImageEditor/Pdf/ConverterFault.h"
 #include "ImageEditor/Pdf/PartialFile.h"
+#include "PdfConverter/ScannedPages.h"
 
 #include <QByteArray>
 
@@ -20,6 +22,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <memory>
+#include <optional>
 #include <stdexcept>
 #include <string>
 #include <vector>
@@ -28,10 +31,11 @@
 #include <sys/stat.h>
 
 using vx::ConverterFault;
+using vx::PageResolution;
+using vx::PointsPerInch;
 
 namespace {
 
-constexpr double PointsPerInch = 72;
 constexpr double MostDotsPerInch = 2400;
 // A page that is larger, as posters and damaged files have them, is rendered at a lower resolution.
 constexpr double MostPixels = 64e6; // more than A2 at 350 dpi
@@ -73,17 +77,28 @@ double FitResolution(const poppler::page& page, double wanted)
     return std::min({wanted, std::sqrt(MostPixels / (width * height)), LongestSide / std::max(width, height)});
 }
 
-poppler::image Render(const poppler::page& page, double resolution)
+PageResolution ChooseResolution(const poppler::page& page, const std::optional<PageResolution>& scan, double wanted)
+{
+    if (scan) {
+        const double finer = std::max(scan->x, scan->y);
+        if (FitResolution(page, finer) == finer)
+            return *scan;
+    }
+    const double resolution = FitResolution(page, wanted);
+    return {resolution, resolution};
+}
+
+poppler::image Render(const poppler::page& page, const PageResolution& resolution)
 {
     poppler::page_renderer renderer;
     renderer.set_image_format(poppler::image::format_gray8);
     renderer.set_render_hints(poppler::page_renderer::antialiasing | poppler::page_renderer::text_antialiasing);
-    poppler::image image = renderer.render_page(&page, resolution, resolution);
+    poppler::image image = renderer.render_page(&page, resolution.x, resolution.y);
     Require(image.is_valid() && image.format() == poppler::image::format_gray8, "a page cannot be rendered");
     return image;
 }
 
-void AddPage(TIFF* tiff, poppler::image image, double resolution)
+void AddPage(TIFF* tiff, poppler::image image, const PageResolution& resolution)
 {
     TIFFSetField(tiff, TIFFTAG_SUBFILETYPE, FILETYPE_PAGE);
     TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, image.width());
@@ -94,8 +109,8 @@ void AddPage(TIFF* tiff, poppler::image image, double resolution)
     TIFFSetField(tiff, TIFFTAG_COMPRESSION, COMPRESSION_PACKBITS);
     TIFFSetField(tiff, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
     TIFFSetField(tiff, TIFFTAG_ROWSPERSTRIP, 64);
-    TIFFSetField(tiff, TIFFTAG_XRESOLUTION, resolution);
-    TIFFSetField(tiff, TIFFTAG_YRESOLUTION, resolution);
+    TIFFSetField(tiff, TIFFTAG_XRESOLUTION, resolution.x);
+    TIFFSetField(tiff, TIFFTAG_YRESOLUTION, resolution.y);
     TIFFSetField(tiff, TIFFTAG_RESOLUTIONUNIT, RESUNIT_INCH);
     char* row = image.data();
     for (int y = 0; y < image.height(); ++y, row += image.bytes_per_row())
@@ -125,12 +140,13 @@ void WritePages(const Arguments& arguments, int descriptor, const std::string& p
 
     const std::unique_ptr<TIFF, decltype(&TIFFClose)> tiff(TIFFFdOpen(descriptor, path.c_str(), "w"), &TIFFClose);
     Require(tiff != nullptr, "the file cannot be written", ConverterFault::CannotWrite);
+    const vx::ScannedPages scans(arguments.source, count);
     for (int index = 0; index < count; ++index) {
         std::printf("Processing page %d of %d...\n", index + 1, count);
         std::fflush(stdout);
         const std::unique_ptr<poppler::page> page(document->create_page(index));
         Require(page != nullptr, "a page is missing");
-        const double resolution = FitResolution(*page, arguments.resolution);
+        const PageResolution resolution = ChooseResolution(*page, scans.FindResolution(index), arguments.resolution);
         AddPage(tiff.get(), Render(*page, resolution), resolution);
     }
 }

@@ -8,6 +8,7 @@
 
 #include <QDialogButtonBox>
 #include <QDir>
+#include <QImage>
 #include <QMessageBox>
 #include <QPainter>
 #include <QPdfWriter>
@@ -15,6 +16,7 @@
 #include <QPushButton>
 #include <QTemporaryDir>
 
+#include <algorithm>
 #include <cstdlib>
 #include <random>
 
@@ -87,6 +89,36 @@ TEST_F(PdfConversion, MakesGreyPagesAt350Dpi)
         for (int inch = 1; inch <= 3; ++inch)
             EXPECT_EQ(ImageRow(pages[index], inch * 350 + 175)[525], inch == index + 1 ? 0 : 255);
     }
+}
+
+/// Any other resolution would blur it.
+TEST_F(PdfConversion, APageThatIsAScanKeepsItsPixels)
+{
+    constexpr int Dpi = 250, Margin = 20;
+    QImage scan(Dpi * 5, Dpi * 7, QImage::Format_Grayscale8);
+    std::mt19937 random(1);
+    for (int y = 0; y < scan.height(); ++y)
+        std::generate_n(scan.scanLine(y), scan.width(), [&] { return random() % 2 == 0 ? 0 : 255; });
+    {
+        QPdfWriter writer(pdf);
+        writer.setResolution(Dpi);
+        writer.setPageSize(QPageSize(QSizeF(5.3, 7.3), QPageSize::Inch));
+        writer.setPageMargins(QMarginsF());
+        QPainter painter(&writer);
+        painter.setRenderHint(QPainter::LosslessImageRendering);
+        painter.drawImage(QPointF(Margin + 0.5, Margin + 0.5), scan);
+    }
+    CProgressInterface progress;
+    ASSERT_TRUE(RunPdfConverter(pdf, tiff, progress));
+
+    ImageList pages;
+    int format = 0;
+    ASSERT_EQ(OpenImageFilePages(tiff, pages, format), 0);
+    EXPECT_EQ(GetImageResolutionX(pages[0]), Dpi);
+    for (int y = 0; y < scan.height(); ++y)
+        ASSERT_TRUE(
+            std::equal(scan.scanLine(y), scan.scanLine(y) + scan.width(), ImageRow(pages[0], y + Margin) + Margin))
+            << "row " << y;
 }
 
 TEST_F(PdfConversion, WhatIsInTheWayIsNeitherWrittenToNorRemoved)
