@@ -157,12 +157,12 @@ public:
         return false;
     }
 
-    /// Whether all others pause, or are yet to come.
-    bool SoundsAlone(const CDurationChunk& chunk) const
+    /// Whether all others are yet to come.
+    bool BeginsAlone(const CDurationChunk& chunk) const
     {
-        const auto [start, end] = SpanOf(chunk, chunk);
+        const int32_t end = SpanOf(chunk, chunk).second;
         for (int other = 0; other < VoiceCount; ++other) {
-            if (other != chunk.GetVoice() && !IsFree(other, start, end, false))
+            if (other != chunk.GetVoice() && !IsFree(other, 0, end, false))
                 return false;
         }
         return true;
@@ -716,7 +716,7 @@ void DeleteFromVoices(CEditTransaction& transaction, CMeasure& measure, const st
     // A bar that has too much in it gets shorter, as the user means it.
     const bool isTooLong = measure.GetSystem().FollowsMetre() && measure.GetTimeSignature() != nullptr &&
                            measure.GetContentLength() > measure.GetMeasureLength() + TimedVoice::Tolerance;
-    // Music that is still being written closes up again when a wrong note goes.
+    // Music that is still being written moves back to the start when a wrong note before it goes.
     const bool isMarked = measure.HasDurationError();
     const bool hasVoices = !measure.GetStaff().IsTablature();
     std::set<int> touched;
@@ -756,7 +756,7 @@ void DeleteFromVoices(CEditTransaction& transaction, CMeasure& measure, const st
             touched.insert(chunk->GetVoice());
         const TimedMeasure timed(measure);
         const bool keepsTime = isMain && !isTooLong && !IsHiddenRest(*chunk) && !chunk->IsTremoloPart() &&
-                               timed.AnyOtherPlays(chunk->GetVoice()) && !(isMarked && timed.SoundsAlone(*chunk));
+                               timed.AnyOtherPlays(chunk->GetVoice()) && !(isMarked && timed.BeginsAlone(*chunk));
         Delete(transaction, *chunk, keepsTime);
     }
     for (const int voice : touched)

@@ -122,6 +122,12 @@ TEST_F(VoiceRoomTest, EachEditLeavesTheOtherNotesAtTheirTimes)
              EXPECT_TRUE(Event({0, 0, 4}).GetLyrics().empty());
          },
          expect("0+4 0+8 6+2 8+4 8+8 12+4")},
+        {"take out one after which only its own voice goes on, to the end of the bar",
+         [&] {
+             Write(0, 0, {Half}), Write(1, 0, {Half, Quarter, Quarter});
+             Delete(Stem({0, 0, 8}, 1));
+         },
+         expect("0+8 0+8 12+4!")},
         {"take out the lower voice",
          [&] {
              Write(0, 0, {Quarter, Quarter, Half}), Write(1, 0, {Half, Half});
