@@ -1,6 +1,7 @@
 // Edits of whole measures, bars, staves and parts.
 
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
@@ -290,6 +291,19 @@ TEST_F(StructureEditsTest, PassesReachWhatTheyAreFor)
              Part().DeleteSelection(edit);
          },
          [&] { EXPECT_EQ(Manager().GetSystemCount(), 2); }},
+        {"a clef behind the last note goes with all music",
+         [&] {
+             CClefChunk::Insert(edit, Measure(1, 2), MeasureWidth - 1, CClefChunk::Tenor);
+             for (const auto& bar : Manager().GetSystems()) {
+                 for (const auto& measure : bar->GetMeasures())
+                     measure->SelectMeasure();
+             }
+             Part().DeleteSelection(edit);
+         },
+         [&] {
+             EXPECT_EQ(Manager().GetSystemCount(), 1);
+             EXPECT_EQ(Measure(1, 0).GetEndClef(), Measure(1, 0).GetStartClef());
+         }},
         {"even when a staff that is hidden there has a rest",
          [&] {
              Measure(1, 1).ClearWithUndo(edit, true);

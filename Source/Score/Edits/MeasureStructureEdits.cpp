@@ -333,6 +333,9 @@ void CMeasure::ClearAndHideWithUndo(CEditTransaction& transaction)
 {
     DeleteMusicWithUndo(transaction);
     DeleteChunksByTag(transaction, tags::Text);
+    if (GetNextSystemMeasure() == nullptr) // A clef within it would only serve the music behind it.
+        DeleteChunksIf(transaction,
+                       [](const CMeasureChunk& chunk) { return chunk.tag == tags::Clef && chunk.GetPosition() > 0; });
     if (visible)
         SetVisibleWithUndo(transaction, false);
 }
