@@ -139,6 +139,8 @@ public:
     /// Its clefs, keys and metre go on in the next bar, and the signs of both its barlines on the one that stays.
     /// Returns false for the only bar of a part, which stays too.
     bool DeleteWithUndo(CEditTransaction& transaction);
+    /// The same for several bars, in their order. When these are all bars of the part, the last one stays.
+    static void DeleteWithUndo(CEditTransaction& transaction, std::vector<CSystem*> bars);
     /// The same, but the signs of its start barline go with it.
     bool DeleteWithStartBarline(CEditTransaction& transaction);
     void ScaleWithUndo(CEditTransaction& transaction, int percent); ///< its width, its indents and its staves

@@ -70,6 +70,43 @@ TEST_F(EditsTest, WhatWasInForceGoesOnAfterADeletedBar)
     EXPECT_EQ(Bar(1).GetEndBarline(), Bar(2).GetStartBarline());
 }
 
+TEST_F(EditsTest, BarsThatGoTogetherLeaveWhatTheyWouldLeaveOneAfterTheOther)
+{
+    using Barline = CBarlineChunk;
+    const int barCount = Manager().GetSystemCount();
+    Bar(0).GetEndBarline()->SetParam(Barline::KindParam, Barline::StartRepeat);
+    Bar(1).GetEndBarline()->SetParam(Barline::KindParam, Barline::DoubleStartRepeat);
+    Bar(3).GetEndBarline()->SetParam(Barline::KindParam, Barline::EndRepeat);
+    Bar(4).GetEndBarline()->SetParam(Barline::LayoutBreakParam, Barline::BreakPage);
+    CLongChunkData::CreateWithUndo(edit, tags::OctaveLine, 1, {&Measure(1, 1), 0}, {&Measure(1, 4), 0});
+    AddChunk<CTempoSymbolChunk>(Measure(0, 1), 1000, CTempoSymbolChunk::Andante).SetTempoValue(48);
+    const int32_t lastId = document.lastObjectId;
+    const auto deleteBars = [&](int which, bool together) {
+        document.lastObjectId = lastId;
+        std::vector<CSystem*> bars;
+        for (int i = 0; i < barCount; ++i) {
+            if ((which >> i & 1) != 0)
+                bars.push_back(&Bar(i));
+        }
+        const EditLevel level(edit, undo::DeleteSelection);
+        if (together)
+            CSystem::DeleteWithUndo(edit, bars);
+        for (CSystem* bar : together ? std::vector<CSystem*>() : bars)
+            bar->DeleteWithUndo(edit);
+    };
+    const Bytes before = Store();
+    for (int which = 1; which < 1 << barCount; ++which) {
+        SCOPED_TRACE(which);
+        deleteBars(which, false);
+        const Bytes wanted = Store();
+        ASSERT_TRUE(history.Undo());
+        deleteBars(which, true);
+        ASSERT_TRUE(IsStoredAs(wanted));
+        ASSERT_TRUE(history.Undo());
+        ASSERT_TRUE(IsStoredAs(before));
+    }
+}
+
 TEST_F(EditsTest, WhatConcernsAllWhoPlayStaysWhenItsStaffGoes)
 {
     AddChunk<CTempoSymbolChunk>(Measure(0, 2), 1000, CTempoSymbolChunk::Andante).SetTempoValue(48);

@@ -54,9 +54,10 @@ void BarlineSigns::AddStartOf(const CBarlineChunk& other)
     AddJumps(other, true);
 }
 
-BarlineSigns BarlineSigns::WithoutBar(const CSystem& bar)
+BarlineSigns BarlineSigns::WithoutBar(const CSystem& bar, bool beginsMusic)
 {
     BarlineSigns start(*bar.GetStartBarline());
+    start.mayStartRepeat |= beginsMusic;
     BarlineSigns end(*bar.GetEndBarline());
     if (start.startsRepeat && end.endsRepeat)
         start.startsRepeat = end.endsRepeat = false;
@@ -68,10 +69,10 @@ BarlineSigns BarlineSigns::WithoutBar(const CSystem& bar)
         end.layoutBreak = Barline::BreakPage;
     end.AddEnd(start);
     end.AddStart(start);
-    for (const bool beginsMusic : {false, true})
-        end.AddJumps(*bar.GetStartBarline(), beginsMusic);
+    for (const bool ofNextMusic : {false, true})
+        end.AddJumps(*bar.GetStartBarline(), ofNextMusic);
 
-    if (bar.GetPrevSystem() == nullptr)
+    if (beginsMusic)
         end.endsRepeat = end.endsEnding = false;
     if (bar.GetNextSystem() == nullptr)
         end.startsRepeat = false;

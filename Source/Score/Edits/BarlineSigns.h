@@ -24,8 +24,8 @@ public:
     void AddEndOf(const CBarlineChunk& other);
     void AddStartOf(const CBarlineChunk& other);
     /// The signs of the barline that is left when the bar between two of them goes. A repeat or an ending of nothing
-    /// but this bar goes with it.
-    static BarlineSigns WithoutBar(const CSystem& bar);
+    /// but this bar goes with it. The bar may begin the music because all bars before it are about to go, too.
+    static BarlineSigns WithoutBar(const CSystem& bar, bool beginsMusic);
 
     bool EndsRepeat() const { return endsRepeat; }
     void StartRepeat(bool on) { startsRepeat = on; }

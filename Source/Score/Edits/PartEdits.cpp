@@ -214,8 +214,7 @@ void CPart::DeleteSelection(CEditTransaction& transaction)
     const BarlinesBefore barlines(touched);
     {
         const CSystemManager::UpdatePause pause(*systemManager);
-        for (CSystem* bar : touched)
-            bar->DeleteWithUndo(transaction);
+        CSystem::DeleteWithUndo(transaction, touched);
     }
     if (pages && !touched.empty())
         pages->Run();

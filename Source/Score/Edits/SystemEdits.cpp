@@ -133,10 +133,22 @@ static void HandOverClef(CEditTransaction& transaction, const CMeasure& measure)
 
 bool CSystem::DeleteWithUndo(CEditTransaction& transaction)
 {
-    HandOverTempo(transaction, {this});
-    if (manager->GetSystemCount() > 1)
-        BarlineSigns::WithoutBar(*this).WriteTo(transaction, *GetEndBarline());
-    return DeleteWithStartBarline(transaction);
+    const bool goes = manager->GetSystemCount() > 1;
+    DeleteWithUndo(transaction, {this});
+    return goes;
+}
+
+void CSystem::DeleteWithUndo(CEditTransaction& transaction, std::vector<CSystem*> bars)
+{
+    if (!bars.empty() && static_cast<int>(bars.size()) == bars.front()->manager->GetSystemCount())
+        bars.pop_back();
+    HandOverTempo(transaction, bars);
+    for (size_t i = 0; i < bars.size(); ++i)
+        BarlineSigns::WithoutBar(*bars[i], bars[i]->index == static_cast<int>(i))
+            .WriteTo(transaction, *bars[i]->GetEndBarline());
+    // The last one goes first. So an undo brings each back behind those before it, and has no others to move.
+    for (auto bar = bars.rbegin(); bar != bars.rend(); ++bar)
+        (*bar)->DeleteWithStartBarline(transaction);
 }
 
 bool CSystem::DeleteWithStartBarline(CEditTransaction& transaction)

@@ -10,6 +10,17 @@ namespace vx {
 
 LoadedObjects::~LoadedObjects() = default;
 
+void LoadedObjects::Clear()
+{
+    entries.clear();
+    std::exchange(indices, {}); // To clear a map takes as long as the most that it has ever held.
+    std::exchange(standing, {});
+    unboundOwners.clear();
+    unboundOnlookers.clear();
+    affordedMeasures = 0;
+    damaged = false;
+}
+
 void LoadedObjects::Add(std::unique_ptr<CScoreObject> object)
 {
     CScoreObject* added = object.get();

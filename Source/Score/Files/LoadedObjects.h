@@ -33,6 +33,9 @@ public:
     LoadedObjects& operator=(const LoadedObjects&) = delete;
     ~LoadedObjects();
 
+    /// Forgets everything, but keeps the room of its lists for the next records.
+    void Clear();
+
     bool IsFromUndo() const { return origin == FromUndo; }
 
     /// Takes a new object. An earlier one with the same id is deleted.

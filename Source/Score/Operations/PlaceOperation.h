@@ -80,9 +80,10 @@ public:
     {
         bool complete = true;
         KeptRecordsReader reader(deleted->records, score->GetDocument());
+        LoadedObjects loaded(LoadedObjects::FromUndo);
         for (size_t i = deleted->objects.size(); i-- > 0;) {
             const auto& [place, recordsEnd] = deleted->objects[i];
-            LoadedObjects loaded(LoadedObjects::FromUndo);
+            loaded.Clear();
             reader.Read(loaded, i == 0 ? 0 : deleted->objects[i - 1].recordsEnd, recordsEnd);
             complete &= place.Restore(*score, loaded);
         }

@@ -144,8 +144,7 @@ void InsertLineBelow(ScoreContext& context)
 void DeleteBarsOfLine(ScoreContext& context)
 {
     MoveLines(context, undo::DeleteBar, [](CEditTransaction& transaction, const SystemLine& line) {
-        for (CSystem* bar : line.GetBars())
-            bar->DeleteWithUndo(transaction);
+        CSystem::DeleteWithUndo(transaction, line.GetBars());
     });
 }
 
