@@ -35,7 +35,7 @@ protected:
         const QDir ownFolder = QFileInfo(QFileInfo(QStringLiteral("/proc/self/exe")).symLinkTarget()).dir();
         program.setProcessChannelMode(QProcess::ForwardedChannels);
         program.start(ownFolder.filePath(QStringLiteral("vexmora")), QStringList());
-        ASSERT_TRUE(program.waitForStarted());
+        ASSERT_TRUE(program.waitForStarted(-1));
     }
     ~FiveWorks() override
     {

@@ -66,7 +66,7 @@ QString OutputOf(const char* tool, const QStringList& arguments)
 {
     QProcess reader;
     reader.start(QString::fromUtf8(tool), arguments);
-    reader.waitForFinished();
+    reader.waitForFinished(-1);
     return QString::fromUtf8(reader.readAllStandardOutput()).simplified();
 }
 

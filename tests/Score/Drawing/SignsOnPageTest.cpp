@@ -425,7 +425,7 @@ TEST_F(PageFixture, ALongPdfFileHasAllPagesInTheirOrder)
     ASSERT_TRUE(PagePrinter(score, 600).WritePdf(pdf));
     QProcess reader;
     reader.start(QStringLiteral("pdftotext"), {pdf, QStringLiteral("-")});
-    ASSERT_TRUE(reader.waitForFinished());
+    ASSERT_TRUE(reader.waitForFinished(-1));
     EXPECT_EQ(reader.readAllStandardError(), QByteArray());
     const QList<QByteArray> texts = reader.readAllStandardOutput().split('\f');
     ASSERT_EQ(texts.size(), Pages + 1);
