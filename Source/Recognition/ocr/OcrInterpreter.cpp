@@ -204,7 +204,7 @@ void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords, bool is
                                           : phrase.IsItalic()           ? symbols.StaffOfDirection(phrase.box)
                                                                         : symbols.StaffOfWord(phrase.box);
         // All words of a verse hang on the staff that it is sung to, also those that a high note of the next one nears.
-        if (!isSung || !builder.SetCursorToStaffAbove(OnMarksStaff, line.anchorY))
+        if (!isSung || !SetCursorToStaffAbove(OnMarksStaff, line))
             builder.SetCursorToStaff(OnMarksStaff, staff->staffIndex);
         if (IsInstrumentName(builder.CursorSystem(OnMarksStaff).rect, phrase.box))
             return;

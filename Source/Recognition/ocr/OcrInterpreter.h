@@ -68,6 +68,7 @@ private:
 
     // OcrInterpreterLyrics.cpp
     static CString CollectSungText(const std::vector<LineResult>& lines);
+    bool SetCursorToStaffAbove(int cursor, const Line& line);
     void FindVerseRows(const std::vector<Line>& lines);
     bool IsSung(const Line& line); ///< even where the user wants no lyrics
     bool InterpretLyrics(const Line& line);

@@ -68,11 +68,17 @@ CString COcrInterpreter::CollectSungText(const std::vector<LineResult>& lines)
     return text;
 }
 
+/// Where print is tight, the letters reach up to the staff, and beyond its lower end when that slopes.
+bool COcrInterpreter::SetCursorToStaffAbove(int cursor, const Line& line)
+{
+    return line.anchorY >= 0 && builder.SetCursorToStaffAbove(cursor, BoundsOfLine(line.words).Center().y);
+}
+
 void COcrInterpreter::FindVerseRows(const std::vector<Line>& lines)
 {
     std::map<int, int> lowest; // where the verses of a staff end, by its number
     for (const Line& line : lines) {
-        if (!builder.SetCursorToStaffAbove(OnLinesStaff, line.anchorY))
+        if (!SetCursorToStaffAbove(OnLinesStaff, line))
             continue;
         if (ReadsLikeDirections(line.words))
             continue;
@@ -130,7 +136,7 @@ bool COcrInterpreter::StandsWhereLyricsDo(const Line& line)
 
 bool COcrInterpreter::StandsBelowStaffLikeVerse(const Line& line)
 {
-    if (!builder.SetCursorToStaffAbove(OnLinesStaff, line.anchorY))
+    if (!SetCursorToStaffAbove(OnLinesStaff, line))
         return false;
     const RecogStaff& staff = builder.CursorStaff(OnLinesStaff);
     if (staff.lyricLineCount == 0)
@@ -292,7 +298,7 @@ bool COcrInterpreter::StandsBelowAllVerses(const Line& line) const
 
 bool COcrInterpreter::IsShortVerse(const Line& line)
 {
-    if (!builder.SetCursorToStaffAbove(OnLinesStaff, line.anchorY))
+    if (!SetCursorToStaffAbove(OnLinesStaff, line))
         return false;
     const SymbolList pieces = SyllablesOf(line.words);
     Phrase phrase;

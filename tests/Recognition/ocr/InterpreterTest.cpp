@@ -491,6 +491,13 @@ TEST_F(Interpreter, SyllablesHangOnTheirNotesAndAreCorrected)
     EXPECT_THAT(score.texts, IsEmpty());
 }
 
+TEST_F(Interpreter, AVerseMayTouchItsStaff)
+{
+    Print(274, "My | spi - | rit | finds | so | fine | a | home");
+
+    EXPECT_THAT(Interpret().verses, ElementsAre("1: My spi- rit finds | so fine a home"));
+}
+
 TEST_F(Interpreter, NumbersOfVersesStandBeforeTheirFirstSyllables)
 {
     Print(320, "1. My | spi - | rit | finds | so | fine | a | home");
