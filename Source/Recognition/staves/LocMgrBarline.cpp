@@ -89,6 +89,13 @@ bool Crosses(const StrokeColumn& column, const StaffRecord& staff, const CRunLen
            PerMille(image.ColumnProfile(lacking).max, lacking.Height()) >= LeastBlackPerMille;
 }
 
+/// What is left of a staff behind its last barline is no bar if it is shorter than this. The lines of a tablature stand
+/// farther apart, but its last bar may be as short as any other.
+int LeastLastBar(const RecogStaff& staff)
+{
+    return staff.lineCount > 5 ? staff.rect.Height() / 2 : staff.rect.Height();
+}
+
 } // namespace
 
 void CLocMgrBarline::AddSorted(int staff, const CRect& rect, bool markerOnly, BarlineStyle style)
@@ -195,9 +202,7 @@ void CLocMgrBarline::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
         return;
     const RecogStaff& staff = builder.CursorStaff(cursor);
     const int x = staff.rect.left + record.rect.left - builder.CursorSystem(cursor).rect.left;
-    // The lines of a tablature stand farther apart, but its last bar may be as short as any other.
-    const int leastTrail = staff.lineCount > 5 ? staff.rect.Height() / 2 : staff.rect.Height();
-    if (CBarlineChunk* barline = builder.SplitBarAt(cursor, x, leastTrail))
+    if (CBarlineChunk* barline = builder.SplitBarAt(cursor, x, LeastLastBar(staff)))
         barline->SetParam(CBarlineChunk::KindParam, record.value);
 }
 
@@ -207,7 +212,8 @@ void CLocMgrBarline::EmitAll(CScoreBuilder& builder, int cursor)
     // These are plain. One that stands at a barline which is there already is a line of that, and leaves its kind.
     for (const TSystemBarline& barline : systemBarlines)
         if (builder.SetCursorToStaff(cursor, barline.firstStaff))
-            builder.SplitBarAt(cursor, barline.bounds.CentreX() - builder.CursorSystem(cursor).rect.left);
+            builder.SplitBarAt(cursor, barline.bounds.CentreX() - builder.CursorSystem(cursor).rect.left,
+                               LeastLastBar(builder.CursorStaff(cursor)));
 }
 
 void CLocMgrBarline::RemoveAll()

@@ -2,9 +2,16 @@
 
 #include "Recognition/DrawnPage.h"
 #include "Recognition/ReadingOcr.h"
+#include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/localisation/LocExc.h"
 #include "Recognition/marks/Articulations.h"
 #include "Recognition/marks/NotesInText.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
 
 #include <gmock/gmock.h>
 
@@ -316,6 +323,25 @@ TEST_F(LocMgrSet, MakesABarlineOfStrokesThroughEveryStaffOfASystem)
     set.barlines.RemoveBarlinesOn({{190, 90, 700, 200}});
     ASSERT_EQ(set.barlines.SystemBarlines().size(), 1u);
     EXPECT_EQ(set.barlines.SystemBarlines()[0].bounds.x, 600);
+}
+
+TEST_F(LocMgrSet, ADoubleBarlineBeforeTheNextKeyIsSeenTwiceAndStaysDouble)
+{
+    CScoreDocument document;
+    CScoreBuilder builder(document.GetScore(), nullptr);
+    builder.BeginPart();
+    builder.BeginPage({}, {}, 300);
+    builder.BuildSystems(table);
+    set.barlines.AddSorted(0, {840, 0, 0, 0}, false, BarlineStyle::Double);
+    for (const XYWHRect& stroke : {XYWHRect{890, 100, 3, 81}, {890, 300, 3, 81}})
+        set.barlines.AddCandidate(stroke);
+    set.barlines.Complete();
+    set.barlines.EmitAll(builder, 0);
+    builder.EndPage();
+
+    const CSystemManager& part = document.GetScore().GetParts()[0]->GetSystemManager();
+    ASSERT_EQ(part.GetSystemCount(), 2); // a line each
+    EXPECT_EQ(part.GetSystem(0)->GetEndBarline()->GetKind(), CBarlineChunk::Double);
 }
 
 } // namespace
