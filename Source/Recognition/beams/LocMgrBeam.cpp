@@ -12,6 +12,7 @@
 
 #include <array>
 #include <set>
+#include <utility>
 
 namespace vx {
 
@@ -504,8 +505,12 @@ void CLocMgrBeam::DropBeamsToAccidentals()
         StaffLocData& staff = set.StaffData(owner.staff);
         if (beam.stems.Count() < 2 || beam.Length() > LongestToAccidental * staff.context.Space())
             continue;
+        const auto stems = std::exchange(beam.stems, {}); // so that it hides no heads of theirs
         const auto readAlone = [&](const Stem& stem) {
             CLocStem alone = RecordOf(stem);
+            // It may go on beyond the head to another one.
+            (stem.side == CLocStem::Upper ? alone.stemRect.top : alone.stemRect.bottom) =
+                alone.ends[stem.side].strokeEnd;
             alone.ends[stem.side] = {};
             alone.noteSlots.Clear();
             FindProfileCandidates(alone, set.StaffData(stem.staff).context);
@@ -529,15 +534,16 @@ void CLocMgrBeam::DropBeamsToAccidentals()
             const CLocStem& chord = chords.emplace_back(stem, readAlone(stem)).second;
             return chord.valid && chord.pointsDown != (stem.side == CLocStem::Lower);
         };
-        if (std::none_of(beam.stems.begin(), beam.stems.end(), isStroke) ||
-            !std::all_of(beam.stems.begin(), beam.stems.end(),
-                         [&](const Stem& stem) { return isOwner(stem) || isStroke(stem) || turnsAway(stem); }))
+        if (std::none_of(stems.begin(), stems.end(), isStroke) ||
+            !std::all_of(stems.begin(), stems.end(),
+                         [&](const Stem& stem) { return isOwner(stem) || isStroke(stem) || turnsAway(stem); })) {
+            beam.stems = stems;
             continue;
-        for (const Stem& stem : beam.stems)
+        }
+        for (const Stem& stem : stems)
             RecordOf(stem).ends[stem.side] = {};
         for (const auto& [stem, chord] : chords)
             RecordOf(stem) = chord;
-        beam.stems.Clear();
     }
     DropEmptyBeams();
 }

@@ -147,6 +147,7 @@ bool AttachBeam(CLocStem& stem, CLocStem::End which, int y, Interval columns, in
     end.lastBeamY.fill(end.beamY + end.beamThickness);
     end.slope = slope;
     end.beams = {columns.first <= stem.stemRect.left - leastReach, columns.last >= stem.stemRect.right + leastReach};
+    end.strokeEnd = stemEnd;
     if (end.HasBeams())
         stemEnd = std::clamp(outerEdge, 0, pageHeight);
     return end.HasBeams();

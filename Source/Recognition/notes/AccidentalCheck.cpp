@@ -69,8 +69,15 @@ private:
         const int right = std::min(byShape.rect.right + Pixels(0.2), head.head.left - Pixels(NearestMiddle));
         const AccidentalSpotter::Row row =
             spotter.Along(head.head.Center().y, {byShape.rect.left - Pixels(0.2), right});
+        // Brackets make a natural look like a sharp from one side. What is sure of the same strokes decides.
+        const auto isOutdone = [&](const SpottedAccidental& spotted) {
+            return !spotted.IsSure() && std::any_of(row.begin(), row.end(), [&](const SpottedAccidental& other) {
+                return other.IsSure() && MostlyOverlaps(other.rect, spotted.rect);
+            });
+        };
         for (int index = row.Count() - 1; index >= 0; --index)
-            if ((row[index].IsSure() || row[index].code == byShape.code) && Take(head, row[index])) {
+            if ((row[index].IsSure() || row[index].code == byShape.code) && !isOutdone(row[index]) &&
+                Take(head, row[index])) {
                 if (head.code == byShape.code)
                     head.rect.UnionWith(byShape.rect);
                 return;

@@ -4,6 +4,8 @@
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
 
+#include <cmath>
+
 namespace vx {
 
 namespace {
@@ -122,24 +124,47 @@ private:
     const XYWHRect room; // in which the whole dot must lie
 };
 
+/// The edges of a line are ragged, and specks are smaller than anything that is drawn.
+bool IsInkBesideLines(int x, int y, const StaveParams& staff)
+{
+    const Run row = staff.image->RowRunAt(x, y);
+    if (!row.black || row.Length() >= 2 * staff.Space())
+        return false;
+    const Run column = staff.image->ColumnRunAt(x, y);
+    if (std::max(row.Length(), column.Length()) <= staff.Space() / 6)
+        return false;
+    for (int line = column.start; line < column.end; ++line)
+        if (std::abs(line - y) <= 2 && staff.image->RowRunAt(x, line).Length() >= 2 * staff.Space())
+            return false;
+    return true;
+}
+
+/// A slur is as thick as a dot, but goes on towards both sides.
+bool IsWithinStroke(CPoint middle, const StaveParams& staff)
+{
+    constexpr int Directions = 8;
+    const double reach = 0.45 * staff.Space();
+    const auto isInk = [&](int x, int y) { // the middle is not quite that of the stroke
+        for (int i = 0; i < 9; ++i)
+            if (IsInkBesideLines(x + i % 3 - 1, y + i / 3 - 1, staff))
+                return true;
+        return false;
+    };
+    for (int i = 0; i < Directions; ++i) {
+        const double angle = i * M_PI / Directions;
+        const int dx = int(std::lround(reach * std::cos(angle))), dy = int(std::lround(reach * std::sin(angle)));
+        if (isInk(middle.x + dx, middle.y + dy) && isInk(middle.x - dx, middle.y - dy))
+            return true;
+    }
+    return false;
+}
+
 } // namespace
 
 bool StandsFree(const XYWHRect& dot, const StaveParams& staff)
 {
     const int size = std::max({dot.width, dot.height, staff.Space() / 3}), reach = size / 2 + 2;
-    // The edges of a line are ragged, and specks are smaller than anything that is drawn.
-    const auto isInk = [&](int x, int y) {
-        const Run row = staff.image->RowRunAt(x, y);
-        if (!row.black || row.Length() >= 2 * staff.Space())
-            return false;
-        const Run column = staff.image->ColumnRunAt(x, y);
-        if (std::max(row.Length(), column.Length()) <= staff.Space() / 6)
-            return false;
-        for (int line = column.start; line < column.end; ++line)
-            if (std::abs(line - y) <= 2 && staff.image->RowRunAt(x, line).Length() >= 2 * staff.Space())
-                return false;
-        return true;
-    };
+    const auto isInk = [&](int x, int y) { return IsInkBesideLines(x, y, staff); };
     for (int y = dot.CentreY() - reach; y <= dot.CentreY() + reach; ++y) {
         const bool isRim = std::abs(y - dot.CentreY()) == reach;
         for (int x = dot.CentreX() - reach; x <= dot.CentreX() + reach; x += isRim ? 1 : 2 * reach)
@@ -173,6 +198,8 @@ CRect FindDotByNetwork(const CLocMgrSet& set, const StaveParams& staff, CPoint b
             if (4 * width >= 7 * column.Length() && width < 2 * s)
                 continue;
             const CPoint middle(x + s / 10, (column.Middle() + y) / 2);
+            if (IsWithinStroke(middle, staff))
+                continue;
             const trevakin::SymbolData answer =
                 set.engine->RecognizeDot({middle.x - side / 2, middle.y - side / 2, side, side});
             if (answer.code == trevakin::SymbolCode::Dot && answer.margin >= SureMargin)

@@ -14,6 +14,7 @@ namespace {
 
 // In spaces
 constexpr double LowestHead = 0.5, HighestHead = 1.5;     // the ink of a single one in a column
+constexpr double LowestRing = 0.8, HighestRing = 1.3;     // the outline of a hollow one
 constexpr double LowestPair = 1.8, HighestPair = 2.4;     // the same of two that touch
 constexpr double HalfOfHead = 0.55;                       // its height
 constexpr double ClearlyOff = 0.3;                        // its middle from that of its position
@@ -30,18 +31,20 @@ public:
           space(staff.Space()), headWidth(staff.filledHeadWidth.Mean()), lines(staff.LinesAt(head.Center().x))
     {}
 
-    /// The row around which the ink of a filled head lies. Its box may have taken in only the upper or lower part.
+    /// The row around which the ink of a head lies. Its box may have taken in only the upper or lower part.
     std::optional<int> MiddleOfInk() const
     {
-        const int quarter = head.Width() / 4;
-        const Span columns{head.left + quarter, head.right - quarter};
+        const Span columns = InnerColumns();
         const auto isInk = [&](int row) {
             return 2 * image.BlackCount(CRect(columns.first, row, columns.end, row + 1)) >= columns.Length();
         };
-        if (note.filled)
-            for (const int offset : {0, -space / 3, space / 3})
-                if (const int row = head.Center().y + offset; isInk(row))
-                    return MiddleOfInkAt(row, columns);
+        for (const int offset : {0, -space / 3, space / 3})
+            if (const int row = head.Center().y + offset; !note.filled) {
+                if (const std::optional<int> middle = MiddleOfRingAt(row, columns))
+                    return middle;
+            }
+            else if (isInk(row))
+                return MiddleOfInkAt(row, columns);
         return std::nullopt;
     }
 
@@ -56,6 +59,39 @@ public:
     }
 
 private:
+    Span InnerColumns() const { return {head.left + head.Width() / 4, head.right - head.Width() / 4}; }
+
+    /// Near the middle of the head's box.
+    bool HasLineAt(int x) const
+    {
+        for (int y = head.Center().y - space / 3; y <= head.Center().y + space / 3; ++y)
+            if (const Run run = image.ColumnRunAt(x, y); run.black && run.Length() <= space / 3)
+                return true;
+        return false;
+    }
+
+    /// Of a hollow head that seems to be on a ledger line, but has none in it.
+    std::optional<int> MiddleOfRingAt(int row, const Span& columns) const
+    {
+        const int stepsOutside = std::abs(note.position - MiddlePosition) - 4;
+        if (stepsOutside < 2 || stepsOutside % 2 != 0 || HasLineAt(head.left - space / 5) ||
+            HasLineAt(head.right + space / 5))
+            return std::nullopt;
+        std::vector<int> middles;
+        for (int x = columns.first; x < columns.end; ++x) {
+            const Run hole = image.ColumnRunAt(x, row);
+            if (hole.black || hole.Length() > space)
+                continue;
+            const int top = image.ColumnRunAt(x, hole.start - 1).start, bottom = image.ColumnRunAt(x, hole.end).end;
+            if (bottom - top >= LowestRing * space && bottom - top <= HighestRing * space)
+                middles.push_back((top + bottom) / 2);
+        }
+        if (2 * int(middles.size()) < columns.Length())
+            return std::nullopt;
+        std::sort(middles.begin(), middles.end());
+        return middles[middles.size() / 2];
+    }
+
     std::optional<int> MiddleOfInkAt(int row, const Span& columns) const
     {
         std::vector<int> middles;
@@ -150,6 +186,8 @@ private:
     /// The ends of a line, however short they are, make a row wider than those above and below it.
     bool HasLineThrough(int middle) const
     {
+        if (!note.filled && MiddleOfRingAt(middle, InnerColumns())) // a line would part the paper in it
+            return false;
         const int x = head.Center().x, fifth = std::max(space / 5, 2);
         const auto width = [&](int y) { return image.RowRunAt(x, y).Length(); };
         for (int y = middle - space / 4; y <= middle + space / 4; ++y)

@@ -110,6 +110,7 @@ struct StemEnd
     int beamY = 0;                  ///< where the outermost one meets the stem
     std::array<int, 2> lastBeamY{}; ///< and the innermost ones
     int beamThickness = 0;          ///< negative at the lower end
+    int strokeEnd = 0;              ///< the row where the stem ended before it was fitted to the beam
     double slope = 0;
 
     int LineCount() const { return std::max(beams[Left], beams[Right]); }

@@ -190,7 +190,11 @@ void KeepBestHeads(CLocStem& stem, const StaveParams& staff)
             return std::abs(a.headRect.Center().y - middle) > std::abs(b.headRect.Center().y - middle);
         return a.filled && (stem.pointsDown ? b.position < a.position : b.position > a.position);
     };
-    const bool mayBeTwoStems = stem.stemRect.Height() >= (7 * staff.height + 2) / 4;
+    // A chord has no stem on both sides, so two voices share a head from which it leads up and down.
+    const auto mayBeTwoStems = [&](const CRect& head) {
+        return stem.stemRect.Height() >= (7 * staff.height + 2) / 4 ||
+               std::min(head.top - stem.stemRect.top, stem.stemRect.bottom - head.bottom) >= 3 * staff.height / 8;
+    };
     auto open = stem.notes;
     stem.notes.Clear();
     while (!open.IsEmpty()) {
@@ -198,8 +202,9 @@ void KeepBestHeads(CLocStem& stem, const StaveParams& staff)
         const auto excludesIt = [&](const CLocNote& taken) {
             const int distance = std::abs(taken.position - best->position);
             const int rows = std::abs(taken.headRect.Center().y - best->headRect.Center().y);
-            return taken.leftOfStem == best->leftOfStem ? distance < 2 || 4 * rows < 3 * staff.Space()
-                                                        : distance == 0 && !mayBeTwoStems && !taken.IsUnisonWith(*best);
+            return taken.leftOfStem == best->leftOfStem
+                       ? distance < 2 || 4 * rows < 3 * staff.Space()
+                       : distance == 0 && !mayBeTwoStems(best->headRect) && !taken.IsUnisonWith(*best);
         };
         if (std::none_of(stem.notes.begin(), stem.notes.end(), excludesIt))
             stem.notes.Add(*best);

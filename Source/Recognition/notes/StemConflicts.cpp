@@ -106,8 +106,10 @@ public:
             return TakeHeads(b, a);
         if (IsSideOfHeads(b, a))
             return TakeHeads(a, b);
-        if (a.pointsDown != b.pointsDown)
+        if (a.pointsDown != b.pointsDown) {
             RemoveOddHeads(a, b), RemoveOddHeads(b, a);
+            AddHeadsBetween(a, b), AddHeadsBetween(b, a);
+        }
         if (!SettleMisplacedHeads())
             return StemWithoutHeads();
         const int lead = StemSupport(a, b) - StemSupport(b, a);
@@ -139,8 +141,12 @@ private:
         heads.UnionWith(stroke.notesRect);
         const bool endsInFlag =
             stem.pointsDown && stem.flags > 0 && RectsOverlap(stem.flagRect, stroke.stemRect) && stroke.flags == 0;
-        return stroke.stemRect.top >= heads.top - space / 4 &&
-               (endsInFlag || stroke.stemRect.bottom <= heads.bottom + space / 4) &&
+        CRect reach = heads;
+        // It may also be a piece of the stem itself, which was followed on along the heads of another voice.
+        if (stroke.stemRect.left < stem.stemRect.right && stem.stemRect.left < stroke.stemRect.right)
+            reach.UnionWith(stem.stemRect);
+        return stroke.stemRect.top >= reach.top - space / 4 &&
+               (endsInFlag || stroke.stemRect.bottom <= reach.bottom + space / 4) &&
                std::max(heads.top - stem.stemRect.top, stem.stemRect.bottom - heads.bottom) > space;
     }
 
@@ -170,6 +176,24 @@ private:
         }
         if (odd.count() == 1 && stem.notes.Count() > 1)
             RemoveHeads(stem, odd);
+    }
+
+    /// Both stems touch the heads of two voices in one column, but one of them may not have been seen from this stem.
+    void AddHeadsBetween(CLocStem& stem, const CLocStem& other) const
+    {
+        const auto isOfOther = [&](const CLocNote& note) { return other.HasPosition(note.position); };
+        if (stem.filledHeads != other.filledHeads || !std::all_of(stem.notes.begin(), stem.notes.end(), isOfOther))
+            return;
+        const int x = stem.stemRect.Center().x, reach = OneSpace(staff) / 4;
+        for (CLocNote head : other.notes)
+            if (const int side = head.leftOfStem ? head.headRect.left : head.headRect.right,
+                y = head.headRect.Center().y;
+                !stem.HasPosition(head.position) && std::abs(side - x) <= reach && y >= stem.stemRect.top &&
+                y <= stem.stemRect.bottom) {
+                head.leftOfStem = !head.leftOfStem;
+                stem.notes.Add(head);
+            }
+        stem.UpdateBoundRect();
     }
 
     bool HaveSharedHeads() const { return sharedPositions.first <= sharedPositions.last; }

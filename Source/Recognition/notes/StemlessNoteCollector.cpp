@@ -12,6 +12,7 @@ namespace vx {
 
 namespace {
 
+constexpr int SameHeadOverlap = 700;      // per mille
 constexpr double LeastStemBeyondHead = 2; // spaces
 constexpr double LeastOfFilledHead = 0.9; // of its width: whole notes are wider
 
@@ -114,6 +115,20 @@ bool EndsStemOfChord(const CLocStem& chord, const StaffLocData& staff)
            });
 }
 
+/// Before a whole note the strokes of a sharp or natural may have been taken for a short stem with a head.
+void DropStemsInAccidentals(const CLocStem& chord, const StaffLocData& staff)
+{
+    const int margin = staff.context.Space() / 3;
+    for (const CLocNote& note : chord.notes) {
+        CRect accidental = note.accRect;
+        accidental.Grow(margin, margin);
+        for (int i = staff.StemCount() - 1; i >= 0 && note.HasAccidental(); --i)
+            if (const CLocStem& stem = staff.stems[i];
+                !stem.stemless && Encloses(accidental, BoundsOf(stem.stemRect, stem.notesRect)))
+                staff.owner.RemoveStemRecord(staff.staffIndex, i);
+    }
+}
+
 } // namespace
 
 int LedgerLinesFor(const StemlessHead& head, const StaveParams& staff)
@@ -143,7 +158,11 @@ void StemlessNoteCollector::AddHeads(int staff, const StemlessHeads& heads)
     });
     CLocStem& chord = column == known.end() ? known.emplace_back() : *column;
     for (const StemlessHead& head : heads) {
-        if (chord.HasPosition(head.position) || chord.notes.IsFull())
+        // A bracket that touches its line looks like a ledger line more, by which the same head seems to lie lower.
+        const auto isSame = [&](const CLocNote& note) {
+            return note.position == head.position || OverlapOfSmaller(note.headRect, head.rect) > SameHeadOverlap;
+        };
+        if (chord.notes.IsFull() || std::any_of(chord.notes.begin(), chord.notes.end(), isSame))
             continue;
         if (!HasAllLedgerLines(head, set.StaffData(staff).context) || IsLetter(head, staff) ||
             IsArchOfDigit(head, set.StaffData(staff).context, set.UnerasedImage()))
@@ -186,6 +205,7 @@ void StemlessNoteCollector::Finish()
                 chord = *half;
             else
                 Complete(chord, set.StaffData(staff));
+            DropStemsInAccidentals(chord, set.StaffData(staff));
             // The rim of a hollow head looks like the dot of a note that another voice has before it.
             for (CLocStem& stem : set.StaffData(staff).stems)
                 for (const CLocNote& head : chord.notes)

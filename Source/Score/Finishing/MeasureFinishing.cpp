@@ -83,12 +83,26 @@ bool StandsBeside(const CVerticalEventChunk& left, const CVerticalEventChunk& ri
     return false;
 }
 
+/// The stems of voices that sound together point away from each other, and the heads of one chord touch.
+bool HavePaperBetweenEqualStems(const CVerticalEventChunk& left, const CVerticalEventChunk& right)
+{
+    const std::vector<CDurationChunk*> first = left.CollectVoices(), second = right.CollectVoices();
+    const auto isLikeFirst = [&](const CDurationChunk* chunk) {
+        return chunk->HoldsNotes() && chunk->GetDurationCode() > duration::Whole &&
+               chunk->IsStemDown() == first.front()->IsStemDown();
+    };
+    return right.GetRecogRect().rect.left > left.GetRecogRect().rect.right &&
+           std::all_of(first.begin(), first.end(), isLikeFirst) &&
+           std::all_of(second.begin(), second.end(), isLikeFirst);
+}
+
 /// Chords with seconds have heads on both sides of their stems, which may touch those of the next chord.
 bool FollowEachOther(const CVerticalEventChunk& left, const CVerticalEventChunk& right)
 {
     constexpr double FewestWidths = 3.5; // four heads side by side
     const double headWidth = MeanHeadWidth({&left, &right});
-    return headWidth > 0 && WidthOfBoth(left, right) > FewestWidths * headWidth;
+    return headWidth > 0 &&
+           (WidthOfBoth(left, right) > FewestWidths * headWidth || HavePaperBetweenEqualStems(left, right));
 }
 
 NearestNote FindNearestNote(const CMeasure& measure, const ArcEnd& end)

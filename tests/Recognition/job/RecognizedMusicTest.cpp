@@ -207,6 +207,29 @@ TEST_F(RecognizedMusic, FlatTiesAreSeenInTheLinesOfTheStaff)
                                                 "1:72 | 4:69 4:69 4:69 4:69~ | 4:69 4:69 2:69");
 }
 
+TEST_F(RecognizedMusic, SignsThatTouchEachOtherAndTheirNotesMakeNoNewOnes)
+{
+    const CRecogItem page{TEST_DATA "/recognition/bracketed-signs.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    EXPECT_EQ(ListShortScore(result.Part(), 0), "16:55+65 16:74 16:74 16:74 2.:74 | 1:61");
+}
+
+TEST_F(RecognizedMusic, TwoVoicesThatMeetBothHaveTheirNotes)
+{
+    const CRecogItem page{TEST_DATA "/recognition/voices-in-unison.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    EXPECT_EQ(ListShortScore(result.Part(), 0), "4:58 4:60 2:55 & 4:53 4:51 2:51 | 4:57 2:55 4:58 & 2:57 2:51 | "
+                                                "4:62 2:57 4:60 & 2:53 2:53 | 2:58 2:57 & 2:55 2:53");
+}
+
+TEST_F(RecognizedMusic, NotesThatFollowEachOtherCloselyUnderShortSlursHaveNeitherDotsNorAnotherVoice)
+{
+    const CRecogItem page{TEST_DATA "/recognition/slurs-in-tight-bars.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    EXPECT_EQ(ListShortScore(result.Part(), 0),
+              "4:77 8:74 4:81 8:74 | 4:81 8:77 4:84 8:77 | 4:79 8:76 4:83 8:76 | 4:76 8:72 4:79 8:74");
+}
+
 TEST_F(RecognizedMusic, ADottedBarlineDotsNoNote)
 {
     const CRecogItem page{TEST_DATA "/recognition/dotted-barlines.tif"};

@@ -134,6 +134,23 @@ TEST_F(DrawnStems, HaveTheirHeadsWhereTheInkIs)
     }
 }
 
+TEST_F(DrawnStems, HaveHollowHeadsOnALedgerLineOnlyWhereThereIsOne)
+{
+    const std::tuple<int, std::vector<int>, int> cases[] = {{190, {}, 137}, {180, {180}, 138}};
+    int x = 100;
+    for (const auto& [middle, ledgerLines, position] : cases) {
+        page.Head({x, middle});
+        page.Erase({x - 7, middle - 5, x + 7, middle + 5});
+        for (const int y : ledgerLines)
+            page.Fill({x - 20, y - 1, x + 20, y + 1});
+        CLocStem stem = Stem(x - 14, middle, middle + 70);
+        stem.AddNote(CLocNote::In({{x - 11, 176, x + 12, 194}, true, 138}, false));
+        SettleHeadPositions(stem, Staff().context);
+        EXPECT_EQ(stem.notes[0].position, position) << middle;
+        x += 100;
+    }
+}
+
 /// Where a smear or a neighbour has cut off a part of their boxes.
 TEST_F(DrawnStems, HaveTheirHeadsWhereTheInkIsThoughTheirBoxesHoldOnlyAPart)
 {
@@ -208,6 +225,10 @@ TEST_F(DrawnStems, ThatHaveFoundEachOthersHeadsDivideThem)
     up.stemRect.right = 232;
     EXPECT_EQ(ResolveStemPair(up, down, Staff().context), nullptr);
     EXPECT_EQ(Heads(up) + ", " + Heads(down), "up 133, down 131") << "one that leans goes on to its head";
+
+    up = Stem(425, 160, 255, "L131"), down = Stem(400, 225, 320, "R133 R131");
+    EXPECT_EQ(ResolveStemPair(up, down, Staff().context), nullptr);
+    EXPECT_EQ(Heads(up) + ", " + Heads(down), "up 133, down 131") << "though one stem has seen only the other's";
 
     CLocStem stroke = Stem(700, 232, 270, "R132");
     up = Stem(725, 170, 240, "L132");
