@@ -79,6 +79,8 @@ void MusicXMLImporter::WriteMeasure()
     const Time length = TakeRestingStaves();
 
     std::vector<std::vector<Chord>> chordsOfStaves(current.entry->staves.size());
+    for (std::vector<Chord>& chords : chordsOfStaves)
+        chords.reserve(measure.chords.size());
     for (Chord& chord : measure.chords) {
         chord.order = static_cast<size_t>(&chord - measure.chords.data());
         const auto home = current.homes.find(chord.voice);

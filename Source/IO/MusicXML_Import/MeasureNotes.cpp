@@ -107,6 +107,7 @@ public:
         Voice voice = std::move(graces);
         if (main.empty())
             return voice;
+        voice.reserve(voice.size() + main.size() + 1);
         Time end = 0;
         for (auto& [onset, chord] : main) {
             FillGap(voice, end, onset);

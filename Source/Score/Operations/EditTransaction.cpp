@@ -54,7 +54,8 @@ bool CEditTransaction::DoOperation(std::unique_ptr<CAtomOperation> operation)
         return false;
     if (!Execute(*operation, document))
         return false;
-    step->Add(std::move(operation));
+    if (history != nullptr)
+        step->Add(std::move(operation));
     return true;
 }
 

@@ -21,7 +21,7 @@ class CUndoHistory;
 ///
 /// Routines that edit, called ...WithUndo, take the transaction and never ask what kind it is: Run also makes the
 /// change when no step is open, and then it cannot be undone. A transaction without a history, for loading and for
-/// scores that are only being made, keeps the changes and forgets the step.
+/// scores that are only being made, forgets each operation at once, and has none to take back.
 class CEditTransaction
 {
 public:
