@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <utility>
+#include <vector>
 
 namespace vx {
 namespace {
@@ -101,6 +102,47 @@ int StretchToSquarePixels(ToolkitImage& page)
         }
     }
     page = std::move(stretched);
+    return ImageOk;
+}
+
+int EnlargeGrey(ToolkitImage& page, double factor)
+{
+    if (ImageType(page) != PixelType::Grey)
+        return ImageNotSupported;
+    /// Each new pixel lies between two old ones; the second has this share of 256.
+    struct Place
+    {
+        int first, second, share;
+    };
+    const auto findPlaces = [](int oldSize, int newSize) {
+        std::vector<Place> places(newSize);
+        for (int i = 0; i < newSize; ++i) {
+            const double at = std::clamp((i + 0.5) * oldSize / newSize - 0.5, 0.0, oldSize - 1.0);
+            const int first = int(at);
+            places[i] = {first, std::min(first + 1, oldSize - 1), int((at - first) * 256)};
+        }
+        return places;
+    };
+    const int width = int(std::lround(ImageWidth(page) * factor)),
+              height = int(std::lround(ImageHeight(page) * factor));
+    ToolkitImage enlarged;
+    if (const int result = CreateImage(enlarged, height, width, PixelType::Grey); result != ImageOk)
+        return result;
+    SetImageResolutionX(enlarged, int(std::lround(GetImageResolutionX(page) * factor)));
+    SetImageResolutionY(enlarged, int(std::lround(GetImageResolutionY(page) * factor)));
+
+    const std::vector<Place> columns = findPlaces(ImageWidth(page), width),
+                             rows = findPlaces(ImageHeight(page), height);
+    std::vector<int> mixed(ImageWidth(page)); // the row between two old ones
+    for (int y = 0; y < height; ++y) {
+        const uint8_t *first = ImageRow(page, rows[y].first), *second = ImageRow(page, rows[y].second);
+        for (size_t x = 0; x < mixed.size(); ++x)
+            mixed[x] = first[x] * (256 - rows[y].share) + second[x] * rows[y].share;
+        std::transform(columns.begin(), columns.end(), ImageRow(enlarged, y), [&](const Place& place) {
+            return uint8_t((mixed[place.first] * (256 - place.share) + mixed[place.second] * place.share) >> 16);
+        });
+    }
+    page = std::move(enlarged);
     return ImageOk;
 }
 

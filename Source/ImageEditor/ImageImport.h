@@ -25,4 +25,8 @@ ToolkitImage Reorient(const ToolkitImage& stored, Reorientation how);
 /// ImageResult; a failure leaves the page as it was.
 int StretchToSquarePixels(ToolkitImage& page);
 
+/// Enlarges a grey page. Between its pixels the grey changes evenly, so that an edge keeps its place when the page
+/// becomes black and white. Returns an ImageResult; a failure leaves the page as it was.
+int EnlargeGrey(ToolkitImage& page, double factor);
+
 } // namespace vx

@@ -17,9 +17,9 @@ namespace vx {
 namespace {
 
 constexpr double LeastShareOfPage = 0.8; // of its width and of its height; the rest is margin
-// The greys of a coarse scan tell where edges run between its pixels, so it gains from being enlarged. The pixels of a
-// fine one are more than its music needs, and take longer.
-constexpr double CoarsestGrey = 240, CoarsestBilevel = 140, Finest = 410; // dots per inch
+// Dots per inch. Coarser pictures may be too coarse to find staves in before they are enlarged, and the pixels of finer
+// ones are more than their music needs.
+constexpr double Coarsest = 140, Finest = 410;
 constexpr const char* PathPainters[] = {"S", "s", "f", "F", "f*", "B", "B*", "b", "b*"};
 constexpr int MostPaths = 8; // frames and backgrounds; music that is drawn upon a picture has more
 
@@ -82,9 +82,7 @@ private:
             return;
         const PageResolution found = {Fit(columns, width, place.llx - page.llx),
                                       Fit(rows, height, page.ury - place.ury)};
-        const bool isBilevel = image.getKey("/BitsPerComponent").getNumericValue() == 1;
-        const double coarsest = isBilevel ? CoarsestBilevel : CoarsestGrey;
-        if (std::min(found.x, found.y) < coarsest || std::max(found.x, found.y) > Finest)
+        if (std::min(found.x, found.y) < Coarsest || std::max(found.x, found.y) > Finest)
             return;
         if (!finest || found.x > finest->x)
             finest = found;

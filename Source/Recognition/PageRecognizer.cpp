@@ -81,6 +81,9 @@ PageOutcome CPageRecognizer::ReadPage(RecogPageRequest& request, CProgressInterf
     image.SetWatch(PageWatch([this] { symbols.StopIfCancelled(); }));
 
     const StaffMetrics metrics = StaffMetrics::Of(image);
+    request.spacing = metrics.spacing;
+    if (metrics.spacing > 0 && metrics.spacing < request.leastSpacing)
+        return PageOutcome::Coarse;
     const auto isAskew = [&](int skew) { return (request.skew = skew) != 0; };
     if (request.deskewAllowed && isAskew(MeasureSkewOfLines(image, metrics)))
         return PageOutcome::Askew;

@@ -20,6 +20,7 @@ struct RecogPageRequest
 {
     const DibHeader* bitmap = nullptr;  ///< bilevel, with square pixels; a clear bit is ink
     const ToolkitImage* grey = nullptr; ///< the same page for the networks; without it they see the bitmap
+    int leastSpacing = 0;               ///< of the staff lines, in pixels, for a page that can be enlarged
     bool deskewAllowed = true;
     bool straighteningAllowed = true;
     bool turningAllowed = false;
@@ -27,6 +28,7 @@ struct RecogPageRequest
     PageImage source;                 ///< for the score to remember
 
     // Answered by the recogniser
+    int spacing = 0;            ///< with PageOutcome::Coarse: enlarge the page and ask once more
     int skew = 0;               ///< with PageOutcome::Askew: turn the page by DeskewAngle(skew) and ask once more
     PageBend bend;              ///< with PageOutcome::Bent: Straighten the page and ask once more
     bool tooManyStaves = false; ///< only the first MostStavesOnPage were read
@@ -35,6 +37,7 @@ struct RecogPageRequest
 enum class PageOutcome
 {
     Recognized,
+    Coarse, ///< its staff lines stand closer than leastSpacing
     Askew,
     Bent,
     MayLieUpsideDown, ///< only when turning is allowed: see to it, and ask once more

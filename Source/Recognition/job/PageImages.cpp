@@ -9,7 +9,31 @@
 #include "Recognition/job/RecogList.h"
 #include "Recognition/page/PagePreparation.h"
 
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
 namespace vx {
+
+namespace {
+
+// How far apart staff lines stand, in pixels
+constexpr int UsualSpacing = 21; // at 300 dpi
+constexpr int LeastSpacing = 16; // at 225 dpi
+
+constexpr double MostPixels = 20e6; // of an enlarged page, where fine dots of print pass for lines
+
+bool IsBlackAndWhite(const ToolkitImage& grey)
+{
+    for (int y = 0; y < ImageHeight(grey); ++y) {
+        const uint8_t* row = ImageRow(grey, y);
+        if (!std::all_of(row, row + ImageWidth(grey), [](uint8_t pixel) { return pixel == 0 || pixel == 255; }))
+            return false;
+    }
+    return true;
+}
+
+} // namespace
 
 bool PageImages::LoadImages(const CRecogItem& item)
 {
@@ -18,14 +42,37 @@ bool PageImages::LoadImages(const CRecogItem& item)
         return false;
     if (ImageBitCount(loaded) == 1) {
         bilevel = std::move(loaded);
+        NormalizeBilevelPalette(bilevel);
+        return true;
     }
-    else {
-        grey = std::move(loaded);
-        if (ConvertToGrey(grey) != ImageOk || ThresholdImage(bilevel, grey, FindAutoThreshold(grey)) != ImageOk)
-            return false;
-    }
+    grey = std::move(loaded);
+    if (ConvertToGrey(grey) != ImageOk || !MakeBilevel())
+        return false;
+    if (IsBlackAndWhite(grey))
+        grey = {};
+    return true;
+}
+
+bool PageImages::MakeBilevel()
+{
+    if (ThresholdImage(bilevel, grey, FindAutoThreshold(grey)) != ImageOk)
+        return false;
     NormalizeBilevelPalette(bilevel);
     return true;
+}
+
+/// Gives the staff lines their usual distance, or as much of it as there is room for. The greys tell where edges run
+/// between the pixels, so the larger page shows more in black and white. A failure leaves the page as it was.
+void PageImages::EnlargeLines(int spacing)
+{
+    const double pixels = double(ImageWidth(grey)) * ImageHeight(grey);
+    const double factor = std::min(double(UsualSpacing) / spacing, std::sqrt(MostPixels / pixels));
+    ToolkitImage enlarged;
+    if (factor <= 1 || CopyImage(enlarged, grey) != ImageOk || EnlargeGrey(enlarged, factor) != ImageOk)
+        return;
+    std::swap(grey, enlarged);
+    if (!MakeBilevel())
+        std::swap(grey, enlarged);
 }
 
 PageOutcome PageImages::Recognize(CPageRecognizer& recognizer, RecogPageRequest& request, CProgressInterface& progress)
@@ -48,7 +95,13 @@ PageOutcome PageImages::Recognize(CPageRecognizer& recognizer, RecogPageRequest&
         return LiesUpsideDown(bilevel) && !succeeds(turnRound) ? PageOutcome::TooLarge : read(false);
     };
     request.deskewAllowed = request.straighteningAllowed = true;
+    request.leastSpacing = grey.IsEmpty() ? 0 : LeastSpacing;
     PageOutcome outcome = readAfter(StretchToSquarePixels);
+    if (outcome == PageOutcome::Coarse) {
+        EnlargeLines(request.spacing);
+        request.leastSpacing = 0;
+        outcome = readAfter([](ToolkitImage&) { return ImageOk; });
+    }
     if (outcome == PageOutcome::Askew) {
         request.deskewAllowed = false;
         outcome =
