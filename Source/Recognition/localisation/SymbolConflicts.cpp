@@ -280,6 +280,14 @@ void CLocMgrSet::CleanMarks()
         };
         return std::any_of(singleDigits.Digits().begin(), singleDigits.Digits().end(), holdsIt);
     };
+    const auto isHollowHead = [&](const CRect& rect) { // its rim and its sides are a bar with two legs
+        const auto isOfStem = [&](const CLocStem& stem) {
+            return !stem.filledHeads && stem.notesRect.Contains(rect.Center());
+        };
+        return std::any_of(staffData.begin(), staffData.end(), [&](const auto& staff) {
+            return std::any_of(staff->stems.begin(), staff->stems.end(), isOfStem);
+        });
+    };
     for (const auto& staff : staffData)
         for (size_t i = 0; i < staff->stems.size(); ++i) {
             CLocStem& stem = staff->stems[i];
@@ -287,7 +295,7 @@ void CLocMgrSet::CleanMarks()
                 if (stem.marks & mark && isSomethingElse(RectOfMark(stem, mark)))
                     stem.marks &= ~mark;
             };
-            clearIf(DownBow, [&](CRect rect) { return GuitarSymbolAt(rect) || BeamAt(rect, 0); });
+            clearIf(DownBow, [&](CRect rect) { return GuitarSymbolAt(rect) || BeamAt(rect, 0) || isHollowHead(rect); });
             clearIf(FermataAbove, [&](CRect rect) { return GuitarSymbolAt(rect); });
             clearIf(UpBow, meetsEighthRest);
             for (const std::uint32_t mark : {StaccatoAbove, StaccatoBelow, TenutoAbove, TenutoBelow})

@@ -17,6 +17,7 @@ constexpr int TenutoReach = 3; // from the note
 constexpr int PortatoReach = 5;
 constexpr double NarrowestFermata = 2; // the curls of a "Ped." that a slur crosses are smaller
 constexpr double LargestFermataDot = 0.8;
+constexpr double ShortestDownBow = 0.75, LongestDownBow = 2;
 constexpr double LeastTinyDot = 0.2, LargestTinyDot = 0.45;
 
 constexpr double LeastFermataRise = 0.3; // of its width; a slur over notes with dots is flatter
@@ -469,7 +470,12 @@ private:
         for (int i = leftLeg + 1; i < rightLeg; ++i)
             if (isLeg(i) || (runAt(i).black && runAt(i).start < band.first - thickness))
                 return {};
-        return Rect16(left + bar.first, band.first, left + bar.end, std::max(runAt(leftLeg).end, runAt(rightLeg).end));
+        // One of them may go on as the stem below it. The ends of an arch are short, the sides of a frame long.
+        const auto [free, longer] = std::minmax({runAt(leftLeg).end, runAt(rightLeg).end});
+        const int height = free - band.first;
+        if (height < ShortestDownBow * s || height > LongestDownBow * s)
+            return {};
+        return Rect16(left + bar.first, band.first, left + bar.end, longer);
     }
 
     // The tenuto: a short line that stands free

@@ -108,6 +108,11 @@ TEST(Marks, ThoseOfOtherKindsAreNotReadAsNotes)
     }
 }
 
+TEST(Marks, TheRimOfAHollowHeadIsNoDownBow)
+{
+    EXPECT_THAT(FoundOn("notes-voices").SymbolsText(), testing::Not(testing::HasSubstr("downbow")));
+}
+
 TEST(Marks, TheClefOfATablatureIsNoArpeggio) { EXPECT_EQ(FoundOn("tablature").SymbolsText(), ""); }
 
 TEST(Marks, ACornerOfAQuarterRestIsNoDot)
