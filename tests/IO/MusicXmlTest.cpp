@@ -29,6 +29,7 @@
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Files/EnfReadContext.h"
 #include "Score/Layout/ScorePage.h"
+#include "Score/Layout/StaffSign.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Notes/AllMarks.h"
 #include "Score/Operations/ScoreOperations.h"
@@ -1392,6 +1393,26 @@ TEST_F(MusicXml, WhatStandsAtNotesComesBackToThem)
             }
         }
     }
+}
+
+TEST_F(MusicXml, NumbersBesideTheHeadsOfAChordAreTheirFingers)
+{
+    ASSERT_TRUE(Import(Score({{Start(1) + Note("A4", 2, "half") + Note("C5", 2, "half") + Note("+F5", 2, "half")}})));
+    CMeasure& measure = *Manager().GetStaff(0)->GetMeasures().front();
+    const CVerticalEventChunk& chord = *measure.CollectVerticalEvents().back();
+    const int32_t x = chord.GetLinearX() - 2 * measure.GetRowLineSpacing(); // An accidental may be between them.
+    const char* fingers[] = {"2", "5"};
+    for (size_t i = 0; i < 2; ++i) {
+        CTextChunk& text = *CTextChunk::Insert(document->GetTransaction(), measure, measure.PositionOfX(x));
+        text.SetTextData(TextData(fingers[i], 0));
+        const Extent reach = ReachOfText(text);
+        const int32_t head = chord.CollectStems().front()->GetNotes()[i]->GetPosition() * HeightOfStep;
+        text.SetPitch(head - (reach.top + reach.bottom) / 2);
+    }
+    const Text said = Reduce(Export());
+    size_t place = 0;
+    for (const char* sign : {"step=C", "fingering=2", "step=F", "fingering=5"})
+        ASSERT_NE(place = said.find(sign, place), Text::npos) << sign << "\n" << said;
 }
 
 TEST_F(MusicXml, SignsAreWrittenAsTheyLook)

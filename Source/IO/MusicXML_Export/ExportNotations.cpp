@@ -296,10 +296,15 @@ void MusicXMLExporter::WriteTechnical(const CNoteBaseChunk& note, bool first, co
     const int bowing = first ? static_cast<const CStemChunk*>(note.GetStem())->GetArticulations().bowing : 0;
     if (bowing != 0)
         xml.WriteEmptyElement(std::abs(bowing) == UpBow ? "up-bow" : "down-bow", {{"placement", "above"}});
-    const auto text = fingerings.find(note.GetVerticalEvent());
+    const auto found = fingerings.find(note.GetVerticalEvent());
+    const auto findPlacement = [&]() -> const char* {
+        const CTextChunk& text = *found->second;
+        if (FindNoteBehind(text, *found->first) != nullptr)
+            return nullptr;
+        return text.GetPitch() > HeightAt(4) ? "above" : "below";
+    };
     for (const CString& finger : fingers)
-        xml.WriteTextElement("fingering", finger,
-                             {{"placement", text->second->GetPitch() > HeightAt(4) ? "above" : "below"}});
+        xml.WriteTextElement("fingering", finger, {{"placement", findPlacement()}});
     xml.EndElement();
 }
 
@@ -368,12 +373,17 @@ std::vector<CString> MusicXMLExporter::ListFingers(const CNoteBaseChunk& note) c
     const CVerticalEventChunk& event = *note.GetVerticalEvent();
     std::vector<CString> fingers;
     for (auto [fingering, end] = fingerings.equal_range(&event); fingering != end; ++fingering) {
+        const std::vector<std::u32string>& lines = fingering->second->GetTextData().lines;
+        if (const CNoteChunk* behind = FindNoteBehind(*fingering->second, event)) {
+            if (behind == &note)
+                fingers.emplace_back(QString::fromStdU32String(lines.front()));
+            continue;
+        }
         const bool below = fingering->second->GetPitch() < HeightAt(4);
         const std::vector<CStemChunk*> stems = event.CollectStems();
         const CStemChunk& stem = *(below ? stems.back() : stems.front());
         if (note.GetStem() != &stem)
             continue;
-        const std::vector<std::u32string>& lines = fingering->second->GetTextData().lines;
         const size_t noteCount = stem.GetNotes().size();
         const auto fromTop =
             noteCount - 1 - static_cast<size_t>(stem.IndexOfNote(static_cast<const CNoteChunk&>(note)));

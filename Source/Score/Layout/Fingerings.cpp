@@ -1,6 +1,8 @@
 #include "Score/Layout/Fingerings.h"
 
 #include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Layout/StaffSign.h"
@@ -14,6 +16,8 @@
 namespace vx {
 
 namespace {
+
+constexpr int32_t FarthestBefore = 4; // spaces, from the left of a number to that of its head
 
 /// "3", or "21" for one finger after the other on the same key, or "1 3 2" for an ornament. An open string is a 0.
 bool NamesFingers(const std::u32string& line)
@@ -37,6 +41,18 @@ Extent ExtentOfLetters(const CTextChunk& text)
     return {text.GetPitch() + reach.top, text.GetPitch() + reach.bottom};
 }
 
+/// Where a number stands at the left of a head, an accidental may be between them.
+const CVerticalEventChunk* FindEventBehind(const CTextChunk& text)
+{
+    const CVerticalEventChunk* next = nullptr;
+    for (const CVerticalEventChunk* event : text.GetMeasure()->CollectVerticalEvents()) {
+        if (event->GetLinearX() > text.GetLinearX() && !event->CollectStems().empty() &&
+            (next == nullptr || event->GetLinearX() < next->GetLinearX()))
+            next = event;
+    }
+    return next != nullptr && FindNoteBehind(text, *next) != nullptr ? next : nullptr;
+}
+
 } // namespace
 
 const CVerticalEventChunk* FindFingeredEvent(const CTextChunk& text)
@@ -51,6 +67,28 @@ const CVerticalEventChunk* FindFingeredEvent(const CTextChunk& text)
         if (distance < least && !event->CollectStems().empty()) {
             nearest = event;
             least = distance;
+        }
+    }
+    return nearest != nullptr ? nearest : FindEventBehind(text);
+}
+
+const CNoteChunk* FindNoteBehind(const CTextChunk& fingering, const CVerticalEventChunk& event)
+{
+    constexpr int32_t MostAside = Steps(1.5); // up or down
+    const int32_t space = fingering.GetMeasure()->GetRowLineSpacing();
+    const int32_t distance = event.GetLinearX() - fingering.GetLinearX();
+    if (distance < space / 2 || distance > FarthestBefore * space || fingering.GetTextData().lines.size() > 1)
+        return nullptr;
+    const Extent letters = ExtentOfLetters(fingering);
+    const CNoteChunk* nearest = nullptr;
+    int32_t least = MostAside;
+    for (const CStemChunk* stem : event.CollectStems()) {
+        for (const auto& note : stem->GetNotes()) {
+            const int32_t aside = std::abs(note->GetPosition() * HeightOfStep - (letters.top + letters.bottom) / 2);
+            if (aside < least) {
+                nearest = note.get();
+                least = aside;
+            }
         }
     }
     return nearest;

@@ -5,14 +5,18 @@
 #include <optional>
 #include <vector>
 
-/// Fingerings are texts: the numbers above and below the chords of recognised pages, and those that users write.
+/// Fingerings are texts: the numbers around the chords of recognised pages, and those that users write.
 namespace vx {
 
+class CNoteChunk;
 class CTextChunk;
 class CVerticalEventChunk;
 
 /// Returns the chords that a number belongs to; null for other texts.
 const CVerticalEventChunk* FindFingeredEvent(const CTextChunk& text);
+
+/// Returns the note at whose left the number of its finger stands; null when that is over or under the chord.
+const CNoteChunk* FindNoteBehind(const CTextChunk& fingering, const CVerticalEventChunk& event);
 
 /// Returns whether a fingering stands below the chords of its event, or above them; several may stand over each other.
 /// One that is far from all that goes its own ways: there is no answer.
