@@ -273,6 +273,8 @@ void FindCueHeads(CLocMgrSet& page)
                 (stem.notes.Count() == 1 && IsPlainlyHollow(stem.notes[0], staff)))
                 continue;
             if (const std::optional<SmallNote> small = FindSmallNoteAt(stem, staff, sizes)) {
+                if (stem.notes.IsEmpty() && IsQuarterRest(small->Box(), staff))
+                    continue;
                 if (!stem.notes.IsEmpty() || small->certainty >= Unmistakable || IsStem(stem, staff))
                     CompleteSmallNote(stem, *small, staff);
             }

@@ -23,8 +23,9 @@ namespace {
 constexpr double Plausible = 0.2, Certain = 0.5, Unmistakable = 0.9; // heads
 constexpr double FullHeadInk = 0.82;                                 // of that of a usual head
 // In spaces
-constexpr double LongestStem = 4.2; // without a beam
-constexpr double WidestGapToNote = 0.7, HighestStepToNote = 1.5;
+constexpr double LongestStem = 4.2;                              // without a beam
+constexpr double WidestGapToNote = 0.7, HighestStepToNote = 1.5; // of a small quarter
+constexpr double WidestGapWhenSure = 1.5, HighestStepWhenSure = 3, WidestOverlap = 0.3;
 constexpr double LongestLedgerLine = 3.5;
 constexpr double WidestFlag = 0.9;
 
@@ -38,10 +39,13 @@ bool IsGraceNote(const CRect& box, const CRunLengthImage& page)
 bool LeadsToNote(const SmallNote& note, const StaffLocData& staff)
 {
     const int space = staff.context.Space();
+    const bool isSure = note.certainty >= Unmistakable;
+    const double widestGap = isSure ? WidestGapWhenSure : WidestGapToNote,
+                 highestStep = isSure ? HighestStepWhenSure : HighestStepToNote;
     const auto isNext = [&](const CLocStem& stem) {
         const int gap = stem.notesRect.left - note.stem.right;
-        return !stem.notes.IsEmpty() && gap >= 0 && gap <= WidestGapToNote * space &&
-               std::abs(stem.notesRect.Center().y - note.head.Center().y) <= HighestStepToNote * space;
+        return !stem.notes.IsEmpty() && gap >= -WidestOverlap * space && gap <= widestGap * space &&
+               std::abs(stem.notesRect.Center().y - note.head.Center().y) <= highestStep * space;
     };
     return std::any_of(staff.stems.begin(), staff.stems.end(), isNext);
 }
@@ -76,7 +80,8 @@ private:
     void TakeRun(const SmallNote* notes, const std::vector<int>& lines)
     {
         const int count = int(lines.size()) + 1;
-        if (std::none_of(notes, notes + count, [](const SmallNote& note) { return note.certainty >= Certain; }))
+        if (std::any_of(notes, notes + count, [&](const SmallNote& note) { return HasLineBeyond(note.head); }) ||
+            std::none_of(notes, notes + count, [](const SmallNote& note) { return note.certainty >= Certain; }))
             return;
         const int beam = set.graceNotes.GetCount() + 1;
         for (int i = 0; i < count; ++i)
@@ -88,13 +93,27 @@ private:
     {
         if (note.certainty < Plausible || FreeLength(note, staff, sizes) > LongestStem * staff.context.Space() ||
             (note.certainty < Certain && !IsGraceNote(note.Box(), set.Image())) ||
-            (note.certainty < Unmistakable && IsQuarterRest(note.Box())) || HasFullHead(note) ||
+            (note.certainty < Unmistakable && IsQuarterRest(note.Box(), staff)) || HasFullHead(note) ||
             StandsInSmallStaff(note.head))
             return;
         const int flags = CountFlags(note, staff);
-        if (flags == 0 && !LeadsToNote(note, staff))
+        if (flags == 0 && (!LeadsToNote(note, staff) || IsQuarterRest(note.Box(), staff)))
             return;
         Take(note, flags == 0 || !HasSlash(note, staff.context), flags);
+    }
+
+    /// Ledger lines lie between the staff and the head: others are those of a small staff.
+    bool HasLineBeyond(const CRect& head) const
+    {
+        const int space = staff.context.Space(), x = head.Center().x, reach = 3 * space / 4;
+        const StaffSegment own = staff.context.LinesAt(x);
+        if (head.bottom > own.Top() && head.top < own.Bottom())
+            return false;
+        const int first = head.bottom <= own.Top() ? head.top - reach : head.bottom;
+        for (int y = first; y < first + reach; ++y)
+            if (const auto row = set.Image().RowRunAt(x, y); row.black && row.Length() > LongestLedgerLine * space)
+                return true;
+        return false;
     }
 
     /// One above the own staff, that shows how to play a trill.
@@ -112,16 +131,20 @@ private:
         return lines > 1;
     }
 
-    bool IsQuarterRest(const CRect& box) const
-    {
-        const XYWHRect window = SquareAround(box, 4 * staff.context.Space() + 1);
-        return set.IsInsidePage(window) && set.engine->RecognizeRest(window).code == trevakin::SymbolCode::QuarterRest;
-    }
-
     bool IsFull(const CLocNote& head) const
     {
         return head.filled ? set.Image().BlackCount(head.headRect) >= FullHeadInk * cues.FullInk(staff)
                            : IsPlainlyHollow(head, staff);
+    }
+
+    /// A small note may touch the head behind it, which has a stem of its own.
+    bool HasOtherStem(const CLocNote& head, const SmallNote& note) const
+    {
+        return std::any_of(staff.stems.begin(), staff.stems.end(), [&](const CLocStem& stem) {
+            return !RectsOverlap(stem.stemRect, note.stem) &&
+                   std::any_of(stem.notes.begin(), stem.notes.end(),
+                               [&](const CLocNote& other) { return MostlyOverlaps(other.headRect, head.headRect); });
+        });
     }
 
     /// Then the patch is a stroke of its tremolo, or a part of the head. Heads of a chord that touch each other make a
@@ -135,7 +158,7 @@ private:
                 const bool goesThroughHead =
                     isThisOne && std::abs(note.stem.Center().x - head.headRect.Center().x) < head.headRect.Width() / 3;
                 return (goesThroughHead || (isSameStem && (!isThisOne || note.certainty < Unmistakable))) &&
-                       IsFull(head);
+                       IsFull(head) && !(note.certainty >= Unmistakable && !isThisOne && HasOtherStem(head, note));
             });
         });
     }
@@ -280,8 +303,11 @@ void CLocMgrSet::RemoveGraceNoteHeads()
 {
     const CueBars cues(*this);
     const HeadSizes sizes(*this);
-    for (const auto& staff : staffData)
-        GraceNoteSearch(*staff, cues, sizes).Run(FindSmallNotes(*staff, sizes));
+    for (const auto& staff : staffData) {
+        std::vector<SmallNote> notes = FindSmallNotes(*staff, sizes);
+        GiveCommonSize(notes, staff->context);
+        GraceNoteSearch(*staff, cues, sizes).Run(notes);
+    }
 }
 
 } // namespace vx

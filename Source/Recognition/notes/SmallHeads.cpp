@@ -147,7 +147,7 @@ double CertaintyOfSmallHead(const HeadPatch& head, const StaffLocData& staff)
         return -1;
     double sum = 0;
     for (const double size : WindowSizes) {
-        const XYWHRect window = NetSquare(head.rect, int(std::lround(size * head.rect.Height())));
+        const XYWHRect window = NetSquare(head.rect, int(size * head.rect.Height()));
         for (const trevakin::SymbolData& answer :
              {staff.owner.engine->RecognizeNotehead(window), staff.owner.engine->RecognizeSolidNotehead(window)})
             sum += answer.code == trevakin::SymbolCode::FilledNotehead ? answer.margin : -answer.margin;

@@ -20,6 +20,7 @@ constexpr double LeastCertainty = -0.5, CertainUpperHead = 0.8;
 // In spaces
 constexpr double ShortestStem = 1.3, LongestStem = 4.8, ShortestStemOfChord = 3, LongestStemOfChord = 9;
 constexpr double WidestStem = 0.25, HighestAccidental = 3.2;
+constexpr double ShortestPiece = 0.25, WidestGapInStem = 0.35;
 constexpr double SameStem = 0.85;      // of its longest column
 constexpr double LongestEnd = 0.85;    // of a stem below its head: the stroke of an accidental goes on further
 constexpr double MostInkBehind = 0.25; // a stem, beside its head
@@ -29,16 +30,16 @@ constexpr double ThinnestBeam = 0.2, FarthestBeam = 0.4, WidestGapOfBeams = 0.6,
 constexpr double TwoBeams = 0.75; // at least, when they run into each other
 constexpr int LeastBeamPercent = 85, MostBeams = 5;
 // Of flags
-constexpr double HighestFlag = 1.5, LeastInkOfFlag = 0.3;            // in three columns
-constexpr double ThinnestPiece = 0.25;                               // a line of the staff is thinner
-constexpr double SizeOfFlags = 0.72;                                 // of full ones
-constexpr double FlagMiddles[] = {1.1, 1.5, 1.9, 2.3};               // full spaces from the free end
-constexpr float SureMargin = 0.8F, SureOfSeveral = 1.7F;             // the latter of two windows together
-constexpr double SmallestAccidental = 0.5, LargestAccidental = 0.85; // of a full one
+constexpr double HighestFlag = 1.5, LeastInkOfFlag = 0.3; // in three columns
+constexpr double ThinnestPiece = 0.25;                    // a line of the staff is thinner
+constexpr double FlagMiddles[] = {1.1, 1.5, 1.9, 2.3};    // full spaces from the free end
+constexpr float SureMargin = 0.8F, SureOfSeveral = 1.7F;  // the latter of two windows together
+constexpr double SmallestSize = 0.5, LargestSize = 0.85;  // of a full one
+constexpr double LargestFlag = 0.72, SmallerFlag = 0.85;  // of a full one, and of the size of its head
 // Of slashes
-constexpr double FlattestSlash = 0.6, SteepestSlash = 1.5;       // rise by column
-constexpr double SlashBeforeStem = 0.25, SlashBehindStem = 0.45; // at least
-constexpr double HeadUnderSlash = 0.8;                           // from the lower end of the stem
+constexpr double FlattestSlash = 0.6, SteepestSlash = 1.5;      // rise by column
+constexpr double SlashBeforeStem = 0.35, SlashBehindStem = 0.6; // at least, of the height of the head
+constexpr double HeadUnderSlash = 0.95;                         // from the lower end of the stem
 
 Run LongestRunOfColumn(const CRunLengthImage& image, int x, const CRect& area)
 {
@@ -81,6 +82,34 @@ CRect StemIn(const CRect& stroke, const StaveParams& staff)
         --stem.left;
     while (stem.right < around.right && isOfStem(stem.right))
         ++stem.right;
+    return stem;
+}
+
+/// On a page that was turned, a thin stem steps over into the next column, or is lost there for a few rows. The search
+/// for strokes has only a piece of it then.
+CRect WholeStem(CRect stem, const StaveParams& staff)
+{
+    const CRunLengthImage& image = *staff.image;
+    const int shortest = std::max(int(ShortestPiece * staff.Space()), 2), widest = int(WidestStem * staff.Space()) + 1;
+    const auto pieceBeyond = [&](int direction) {
+        for (int gap = 0; gap <= WidestGapInStem * staff.Space(); ++gap) {
+            const int y = direction < 0 ? stem.top - 1 - gap : stem.bottom + gap;
+            for (int x = stem.left - 1; x <= stem.right; ++x) {
+                const Run run = image.ColumnRunAt(x, y);
+                const int end = direction < 0 ? run.start : run.end;
+                const bool isThin = image.RowRunAt(x, y).Length() <= widest &&
+                                    image.RowRunAt(x, y + direction * shortest / 2).Length() <= widest;
+                const bool isStem = isThin || (direction < 0 && gap == 0); // which leads into a beam
+                if (run.black && std::abs(end - y) >= shortest && isStem)
+                    return CRect(x, std::min(y, end), x + 1, std::max(y, end));
+            }
+        }
+        return CRect();
+    };
+    for (const int direction : {-1, 1})
+        for (CRect piece;
+             !(piece = pieceBeyond(direction)).IsEmpty() && stem.Height() < LongestStemOfChord * staff.Space();)
+            stem.UnionWith(piece);
     return stem;
 }
 
@@ -141,6 +170,40 @@ std::optional<SmallNote> FindSmallNote(CRect stroke, const StaffLocData& staff, 
     return note;
 }
 
+/// Of its flags, its slash and its accidental, which are as much smaller than others as the head.
+double SizeOf(const SmallNote& note, const StaveParams& staff)
+{
+    return std::clamp(note.size > 0 ? note.size : note.head.Height() / double(staff.Space()), SmallestSize,
+                      LargestSize);
+}
+
+struct FlagReading
+{
+    int windows = 0; ///< in which a flag is sure
+    int flags = 1;
+};
+
+/// To the networks, small flags look like others when they see them as large.
+FlagReading ReadFlags(const SmallNote& note, const StaffLocData& staff, double size)
+{
+    FlagReading reading;
+    trevakin::SymbolData last, beforeLast; // They are nearest to the head, where no slash disturbs them.
+    for (const double middle : FlagMiddles) {
+        const int fromEnd = int(middle * size * staff.context.Space());
+        const int y = note.pointsDown ? note.stem.bottom - fromEnd : note.stem.top + fromEnd;
+        beforeLast = last;
+        last = staff.owner.engine->RecognizeFlag(
+            SquareAround({note.stem.left, y, note.stem.right, y + 1}, int(size * staff.context.height)));
+        reading.windows += last.code != trevakin::SymbolCode::OtherSymbol && last.margin >= SureMargin;
+    }
+    const auto hasSeveral = [](const trevakin::SymbolData& answer) {
+        return answer.code > trevakin::SymbolCode::Flags1 && answer.code <= trevakin::SymbolCode::Flags5;
+    };
+    if (hasSeveral(beforeLast) && hasSeveral(last) && beforeLast.margin + last.margin >= SureOfSeveral)
+        reading.flags = last.code - trevakin::SymbolCode::Flags1 + 1;
+    return reading;
+}
+
 /// Whether a flag hangs on the upper part of the stem.
 bool HasInkOfFlag(const CRect& note, const StaveParams& staff)
 {
@@ -174,13 +237,27 @@ std::vector<SmallNote> FindSmallNotes(const StaffLocData& staff, const HeadSizes
 {
     std::vector<SmallNote> notes;
     for (auto stroke = staff.candidateRects.rbegin(); stroke != staff.candidateRects.rend(); ++stroke) {
-        const std::optional<SmallNote> note = FindSmallNote(StemIn(RectFromXYWH(*stroke), staff.context), staff, sizes);
+        const std::optional<SmallNote> note =
+            FindSmallNote(WholeStem(StemIn(RectFromXYWH(*stroke), staff.context), staff.context), staff, sizes);
         if (note && (notes.empty() || !RectsOverlap(notes.back().head, note->head)))
             notes.push_back(*note);
         else if (note && note->certainty > notes.back().certainty)
             notes.back() = *note;
     }
     return notes;
+}
+
+void GiveCommonSize(std::vector<SmallNote>& notes, const StaveParams& staff)
+{
+    std::vector<double> sizes;
+    for (const SmallNote& note : notes)
+        if (note.certainty >= CertainUpperHead)
+            sizes.push_back(note.head.Height() / double(staff.Space()));
+    if (sizes.empty())
+        return;
+    std::nth_element(sizes.begin(), sizes.begin() + sizes.size() / 2, sizes.end());
+    for (SmallNote& note : notes)
+        note.size = sizes[sizes.size() / 2];
 }
 
 int FreeLength(const SmallNote& note, const StaffLocData& staff, const HeadSizes& sizes)
@@ -242,12 +319,18 @@ int BeamLinesBetween(const SmallNote& left, const SmallNote& right, const StaveP
     const int rise = right.stem.top - left.stem.top;
     if (width < NarrowestStep * space || width > WidestStep * space || std::abs(rise) > SteepestStep * space)
         return 0;
-    const double thinnest = std::max(ThinnestBeam * space, 1.5 * staff.LineSum() / std::max(staff.LineCount(), 1) + 1);
+    const double line = double(staff.LineSum()) / std::max(staff.LineCount(), 1),
+                 thinnest = std::max(ThinnestBeam * space, line + 1), plain = std::max(thinnest, 1.5 * line + 1);
+    const auto isLine = [&](int x, const Run& run) { // of the staff, which goes on beyond the stems
+        const Run row = staff.image->RowRunAt(x, run.Middle());
+        return run.Length() < plain && row.start < left.stem.left - space / 2 && row.end > right.stem.right + space / 2;
+    };
     const auto linesAt = [&](int x) {
         const int top = left.stem.top + rise * (x - first) / width;
         int lines = 0, end = top;
         staff.image->ForEachBlackRunOfColumn(x, top - space / 3, top + 5 * space / 2, [&](const Run& run) {
-            if (run.Length() < thinnest || run.start > end + (lines == 0 ? FarthestBeam : WidestGapOfBeams) * space)
+            if (run.Length() < thinnest || isLine(x, run) ||
+                run.start > end + (lines == 0 ? FarthestBeam : WidestGapOfBeams) * space)
                 return;
             lines +=
                 run.Length() < TwoBeams * space ? 1 : int(std::lround(run.Length() / (BeamDistance * space) + 0.3));
@@ -265,25 +348,14 @@ int BeamLinesBetween(const SmallNote& left, const SmallNote& right, const StaveP
 
 int CountFlags(const SmallNote& note, const StaffLocData& staff)
 {
-    // To the networks, small flags look like others when they see them as large.
-    int windows = 0;
-    trevakin::SymbolData last, beforeLast; // They are nearest to the head, where no slash disturbs them.
-    for (const double middle : FlagMiddles) {
-        const int fromEnd = int(middle * SizeOfFlags * staff.context.Space());
-        const int y = note.pointsDown ? note.stem.bottom - fromEnd : note.stem.top + fromEnd;
-        beforeLast = last;
-        last = staff.owner.engine->RecognizeFlag(
-            SquareAround({note.stem.left, y, note.stem.right, y + 1}, int(SizeOfFlags * staff.context.height)));
-        windows += last.code != trevakin::SymbolCode::OtherSymbol && last.margin >= SureMargin;
-    }
-    if (windows < 2 && (note.pointsDown || !HasInkOfFlag(note.Box(), staff.context)))
+    const double size = std::min(SizeOf(note, staff.context), LargestFlag);
+    FlagReading best = ReadFlags(note, staff, size);
+    // The head may have been measured with a piece of a line.
+    if (const FlagReading smaller = ReadFlags(note, staff, SmallerFlag * size); smaller.windows > best.windows)
+        best = smaller;
+    if (best.windows < 2 && (note.pointsDown || !HasInkOfFlag(note.Box(), staff.context)))
         return 0;
-    const auto hasSeveral = [](const trevakin::SymbolData& answer) {
-        return answer.code > trevakin::SymbolCode::Flags1 && answer.code <= trevakin::SymbolCode::Flags5;
-    };
-    return hasSeveral(beforeLast) && hasSeveral(last) && beforeLast.margin + last.margin >= SureOfSeveral
-               ? last.code - trevakin::SymbolCode::Flags1 + 1
-               : 1;
+    return best.flags;
 }
 
 /// Whether a stroke that rises to the right crosses the stem of a small note above its head. Staff lines lead from the
@@ -291,9 +363,10 @@ int CountFlags(const SmallNote& note, const StaffLocData& staff)
 bool HasSlash(const SmallNote& note, const StaveParams& staff)
 {
     const CRunLengthImage& image = *staff.image;
-    const double space = staff.Space();
+    const int space = staff.Space();
+    const double size = SizeOf(note, staff) * space;
     const Stroke stem = FindLongestStroke(image, note.Box());
-    const int before = std::max(int(SlashBeforeStem * space), 2), behind = int(SlashBehindStem * space);
+    const int before = std::max(int(SlashBeforeStem * size), 2), behind = int(SlashBehindStem * size);
     const auto isCrossedAt = [&](int y, double slope) {
         bool leavesLine = false;
         for (int dx = -before; dx <= behind; ++dx) {
@@ -304,17 +377,23 @@ bool HasSlash(const SmallNote& note, const StaveParams& staff)
         }
         return leavesLine;
     };
-    for (int y = stem.run.start; y < stem.run.end - HeadUnderSlash * space; ++y)
+    for (int y = stem.run.start; y < stem.run.end - HeadUnderSlash * size; ++y)
         for (double slope = FlattestSlash; slope <= SteepestSlash; slope += 0.1)
             if (isCrossedAt(y, slope))
                 return true;
     return false;
 }
 
+bool IsQuarterRest(const CRect& box, const StaffLocData& staff)
+{
+    const XYWHRect window = SquareAround(box, 4 * staff.context.Space() + 1);
+    return staff.owner.IsInsidePage(window) &&
+           staff.owner.engine->RecognizeRest(window).code == trevakin::SymbolCode::QuarterRest;
+}
+
 SpottedAccidental FindSmallAccidental(const SmallNote& note, const StaffLocData& staff)
 {
-    const double space = staff.context.Space(),
-                 size = std::clamp(note.head.Height() / space, SmallestAccidental, LargestAccidental);
+    const double space = staff.context.Space(), size = SizeOf(note, staff.context);
     const int left = note.pointsDown ? note.stem.left : note.head.left;
     const AccidentalSpotter::Row row =
         AccidentalSpotter(staff.context, *staff.owner.engine, size)

@@ -262,6 +262,28 @@ TEST_F(RecognizedMusic, GraceNotesAreReadInChordsAndInHeavyPrint)
               " ^72 ^74 76 72 67 69 | ^67 ^69 ^71 72 69 ^76 ^74 72 67 | 65 67 69 ^69 ^71 72 | ^69 67 69 ^72 71 67");
 }
 
+TEST_F(RecognizedMusic, GraceNotesOfHalfTheSizeKeepTheirValues)
+{
+    for (const char* file :
+         {TEST_DATA "/recognition/tiny-graces.tif", TEST_DATA "/recognition/tiny-graces-turned.tif"}) {
+        const RecognizedScore result({{{"", {CRecogItem{file}}}}});
+        std::string text;
+        for (const CMeasure* measure : result.Part().GetStaff(0)->GetMeasures()) {
+            text += text.empty() ? "" : " |";
+            for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+                for (const CStemChunk* chord : event->CollectStems())
+                    text += (event->GetGraceKind() == CVerticalEventChunk::Acciaccatura ? " /"
+                             : event->IsGrace()                                         ? " ^"
+                                                                                        : " ") +
+                            std::to_string(1 << (chord->GetDurationCode() - duration::Whole)) + ":" +
+                            std::to_string(chord->GetFirstNote()->GetMidiKey());
+        }
+        EXPECT_EQ(text, " ^4:69 2:67 | ^16:64 ^16:65 4:67 4:71 | 4:74 ^16:77 4:76 | /8:72 4:71 ^8:77 4:76 | "
+                        "^32:69 ^32:71 ^32:72 2:74 | 4:74 ^8:71 ^8:72 4:69")
+            << file;
+    }
+}
+
 TEST_F(RecognizedMusic, AWholeNoteRightBehindTheBeamOfItsGraceNotesIsRead)
 {
     const CRecogItem page{TEST_DATA "/recognition/graces-before-whole-notes.tif"};
