@@ -99,6 +99,24 @@ bool LiesOnWholeNotes(const StaffLocData& staff, const CRect& rest)
     });
 }
 
+/// Thin pieces that are no symbols of their own: the bracket of an accidental that was read, at whose height there is
+/// no room for another one, and the side of a head that is wider than it was read.
+bool IsPartOfReadNote(const CRect& rect, const StaffLocData& staff)
+{
+    constexpr double Widest = 0.75, FarthestFromSign = 0.5, HighestSide = 1.3, FarthestFromHead = 0.15; // spaces
+    const double s = staff.context.Space();
+    const auto isBeside = [&](const CRect& other, double distance) {
+        return std::max(other.left - rect.right, rect.left - other.right) <= distance * s &&
+               2 * std::abs(rect.Center().y - other.Center().y) <= s;
+    };
+    return rect.Width() <= Widest * s && std::any_of(staff.stems.begin(), staff.stems.end(), [&](const CLocStem& stem) {
+               return std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
+                   return (note.HasAccidental() && isBeside(note.accRect, FarthestFromSign)) ||
+                          (rect.Height() <= HighestSide * s && isBeside(note.headRect, FarthestFromHead));
+               });
+           });
+}
+
 void EraseStaffLines(CPageEraser& page, const StaffLineSlices& lines)
 {
     lines.SlicesInRect({0, 0, INT_MAX, INT_MAX}, [&](const XYWHRect& slice) { page.EraseRect(RectFromXYWH(slice)); });
@@ -380,6 +398,7 @@ void LeftoverGlyphPass::FindUnreadRemains()
         if (const StaffLocData* staff = set.NearestStaff(piece.rect);
             staff && piece.area >= LeastInkOfSign * staff->context.Space() * staff->context.Space() &&
             IsAmongMusic(piece.rect, *staff) && !set.OverlapsText(RectToXYWH(piece.rect)) &&
+            !IsPartOfReadNote(piece.rect, *staff) &&
             ((MayBeOfNote(piece, staff->context) &&
               ThicknessOfInk(left, piece.rect) >= ThicknessOfHead * staff->context.Space()) ||
              IsRestOrAccidental(piece.rect, *staff)))

@@ -103,13 +103,16 @@ private:
             CRect(CPoint(point.x - side / 2, point.y - side / 2), CSize(side, side)));
     }
 
+    /// Or is it the strokes of a tremolo, through the middle of which a stem goes?
     bool HasWholeStem(const CRect& head) const
     {
         CRect around = head;
         around.Grow(2, 0);
         const auto isWhole = [&](const CLocStem& stem) {
-            return RectsMeet(stem.stemRect, around) &&
-                   std::max(head.top - stem.stemRect.top, stem.stemRect.bottom - head.bottom) >= WholeStem * space;
+            const int above = head.top - stem.stemRect.top, below = stem.stemRect.bottom - head.bottom;
+            const bool crosses =
+                std::min(above, below) > 0 && 4 * std::abs(stem.stemRect.Center().x - head.Center().x) <= head.Width();
+            return RectsMeet(stem.stemRect, around) && (crosses || std::max(above, below) >= WholeStem * space);
         };
         for (int index = 0; index < staff.owner.StaffCount(); ++index) // One between two staves may be the other's.
             if (const auto& stems = staff.owner.StaffData(index).stems;

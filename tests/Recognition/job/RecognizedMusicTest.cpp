@@ -214,6 +214,19 @@ TEST_F(RecognizedMusic, SignsThatTouchEachOtherAndTheirNotesMakeNoNewOnes)
     EXPECT_EQ(ListShortScore(result.Part(), 0), "16:55+65 16:74 16:74 16:74 2.:74 | 1:61");
 }
 
+TEST_F(RecognizedMusic, HeavyStrokesOfATremoloAreNoHeads)
+{
+    const CRecogItem page{TEST_DATA "/recognition/heavy-tremolos.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    std::vector<int> keys;
+    for (const CMeasure* measure : result.Part().GetStaff(0)->GetMeasures()) {
+        EXPECT_FALSE(measure->IsDoubtful());
+        for (const auto& chord : ChordsOf(*measure))
+            keys.insert(keys.end(), chord.second.begin(), chord.second.end());
+    }
+    EXPECT_THAT(keys, ElementsAre(69, 67, 64, 65, 65, 68, 70, 72, 69, 67, 67, 65, 65, 64));
+}
+
 TEST_F(RecognizedMusic, TwoVoicesThatMeetBothHaveTheirNotes)
 {
     const CRecogItem page{TEST_DATA "/recognition/voices-in-unison.tif"};
