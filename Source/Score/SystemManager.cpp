@@ -35,7 +35,8 @@ CSystemManager::CSystemManager(CPart& part) : part(part) {}
 CSystemManager::~CSystemManager()
 {
     staves.clear();
-    bars.clear();
+    while (!bars.empty()) // The clefs and keys in force stand in the first ones, and know all measures.
+        bars.pop_back();
 }
 
 int32_t CSystemManager::NextObjectId() { return part.GetScore()->GetDocument().NextObjectId(); }

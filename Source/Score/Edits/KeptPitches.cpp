@@ -33,11 +33,8 @@ std::vector<CNoteChunk*> NotesOf(const CSystem& bar)
 
 void KeptPitches::Remember(CSystem& bar)
 {
-    const ScoreIdPath path = ScoreIdPath::To(bar);
-    if (std::find(bars.begin(), bars.end(), path) != bars.end())
+    if (!Add(bar))
         return;
-    score = &bar.GetScore();
-    bars.push_back(path);
     for (const CNoteChunk* note : NotesOf(bar)) {
         Expect(*note, note->ComputeAlteration());
         const CNoteChunk* next = note->GetNextTiedNote();
@@ -48,16 +45,17 @@ void KeptPitches::Remember(CSystem& bar)
 
 void KeptPitches::Expect(const CNoteChunk& note, int alteration)
 {
-    LookInto(note.GetMeasure()->GetSystem());
+    Add(note.GetMeasure()->GetSystem());
     pitches[note.GetId()] = {note.ComputeDiatonicStep(), alteration};
 }
 
-void KeptPitches::LookInto(const CSystem& bar)
+bool KeptPitches::Add(const CSystem& bar)
 {
-    const ScoreIdPath path = ScoreIdPath::To(bar);
-    if (std::find(bars.begin(), bars.end(), path) == bars.end())
-        bars.push_back(path);
+    if (!barIds.insert(bar.GetId()).second)
+        return false;
+    bars.push_back(ScoreIdPath::To(bar));
     score = &bar.GetScore();
+    return true;
 }
 
 void KeptPitches::WriteAccidentals(CEditTransaction& transaction) const

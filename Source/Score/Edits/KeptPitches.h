@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 namespace vx {
@@ -30,7 +31,7 @@ public:
     /// the note without accidentals.
     void Expect(const CNoteChunk& note, int alteration);
     /// Adds a bar into which the edit has brought notes.
-    void LookInto(const CSystem& bar);
+    void LookInto(const CSystem& bar) { Add(bar); }
 
     /// Writes the accidentals that are missing. Call it when no ScoreUpdates::Pause is left.
     void WriteAccidentals(CEditTransaction& transaction) const;
@@ -41,10 +42,12 @@ private:
         int32_t diatonicStep;
         int alteration;
     };
+    bool Add(const CSystem& bar); ///< Returns false when it is known already.
     bool WriteAccidentalsIn(CEditTransaction& transaction, const CSystem& bar) const;
 
     CScore* score = nullptr;
     std::vector<ScoreIdPath> bars;
+    std::unordered_set<int32_t> barIds;
     std::unordered_map<int32_t, Pitch> pitches; ///< by the ids of the notes
 };
 

@@ -44,9 +44,9 @@ void CClefChunk::AddMeasureRef(CMeasure& measure, bool atEnd)
 void CClefChunk::RemoveMeasureRef(CMeasure& measure, bool atEnd)
 {
     std::vector<CMeasure*>& measures = atEnd ? endMeasures : startMeasures;
-    const auto found = std::find(measures.begin(), measures.end(), &measure);
-    if (found != measures.end())
-        measures.erase(found);
+    const auto found = std::find(measures.rbegin(), measures.rend(), &measure); // Bars go from the last one on.
+    if (found != measures.rend())
+        measures.erase(std::next(found).base());
 }
 
 // Pitches

@@ -42,9 +42,9 @@ void CKeySignatureChunk::AddMeasure(CMeasure& measure)
 
 void CKeySignatureChunk::RemoveMeasure(CMeasure& measure)
 {
-    const auto found = std::find(measures.begin(), measures.end(), &measure);
-    if (found != measures.end())
-        measures.erase(found);
+    const auto found = std::find(measures.rbegin(), measures.rend(), &measure); // Bars go from the last one on.
+    if (found != measures.rend())
+        measures.erase(std::next(found).base());
 }
 
 void CKeySignatureChunk::InsertAt(CMeasure& measure, const std::shared_ptr<CKeySignatureChunk>& signature)

@@ -57,9 +57,9 @@ void CTimeSignatureChunk::AddBar(CSystem& bar)
 
 void CTimeSignatureChunk::RemoveBar(CSystem& bar)
 {
-    const auto found = std::find(bars.begin(), bars.end(), &bar);
-    if (found != bars.end())
-        bars.erase(found);
+    const auto found = std::find(bars.rbegin(), bars.rend(), &bar); // They go from the last one on.
+    if (found != bars.rend())
+        bars.erase(std::next(found).base());
 }
 
 void CTimeSignatureChunk::Recalculate()
