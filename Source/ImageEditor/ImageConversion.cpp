@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <numeric>
 
 namespace vx {
 namespace {
@@ -84,17 +85,11 @@ int MakeGrey(ToolkitImage& destination, const ToolkitImage& source)
     return ImageOk;
 }
 
-} // namespace
+/// How many pixels of a grey image have each level
+using LevelCounts = std::array<double, 256>;
 
-int ConvertToGrey(ToolkitImage& image)
+LevelCounts CountLevels(const ToolkitImage& grey)
 {
-    return ImageType(image) == PixelType::Grey ? ImageOk : MakeGrey(image, image);
-}
-
-int FindAutoThreshold(const ToolkitImage& grey)
-{
-    if (ImageBitCount(grey) != 8)
-        return ThresholdMargin;
     // Neighbours are often alike: four counters in turn don't wait for each other.
     uint32_t counts[4][256] = {};
     const int width = ImageWidth(grey);
@@ -107,31 +102,73 @@ int FindAutoThreshold(const ToolkitImage& grey)
         for (; x < width; ++x)
             ++counts[0][row[x]];
     }
-    double pixels[256], levels[256]; // how many there are of each level, and their sum
-    for (int level = 0; level < 256; ++level) {
+    LevelCounts pixels;
+    for (int level = 0; level < 256; ++level)
         pixels[level] = double(counts[0][level]) + counts[1][level] + counts[2][level] + counts[3][level];
-        levels[level] = level * pixels[level];
-    }
+    return pixels;
+}
 
-    // The best level parts the page into a dark and a light side whose means lie as far apart as they can.
+/// The level that parts the page into a dark and a light side whose means lie as far apart as they can.
+int LastLevelOfInk(const LevelCounts& pixels)
+{
     double lightPixels[257] = {}, lightLevels[257] = {};
     for (int level = 255; level >= 0; --level) {
         lightPixels[level] = lightPixels[level + 1] + pixels[level];
-        lightLevels[level] = lightLevels[level + 1] + levels[level];
+        lightLevels[level] = lightLevels[level + 1] + level * pixels[level];
     }
     const auto spread = [](double sum, double count) { return count > 0 ? sum * sum / count : 0; };
     double darkPixels = 0, darkLevels = 0, widest = 0;
     int best = 0;
     for (int level = 0; level < 256; ++level) {
         darkPixels += pixels[level];
-        darkLevels += levels[level];
+        darkLevels += level * pixels[level];
         const double apart = spread(darkLevels, darkPixels) + spread(lightLevels[level + 1], lightPixels[level + 1]);
         if (apart > widest) {
             widest = apart;
             best = level;
         }
     }
-    return std::min(best + ThresholdMargin, 254);
+    return best;
+}
+
+int MedianLevel(const LevelCounts& pixels, int first, int last)
+{
+    double half = std::accumulate(pixels.begin() + first, pixels.begin() + last + 1, 0.0) / 2;
+    while (first < last && (half -= pixels[first]) > 0)
+        ++first;
+    return first;
+}
+
+} // namespace
+
+int ConvertToGrey(ToolkitImage& image)
+{
+    return ImageType(image) == PixelType::Grey ? ImageOk : MakeGrey(image, image);
+}
+
+int FindAutoThreshold(const ToolkitImage& grey)
+{
+    return ImageBitCount(grey) != 8 ? ThresholdMargin
+                                    : std::min(LastLevelOfInk(CountLevels(grey)) + ThresholdMargin, 254);
+}
+
+void DarkenPaleInk(ToolkitImage& grey)
+{
+    constexpr int Pale = 128, LeastContrast = 40; // a page with less has no ink
+    if (ImageType(grey) != PixelType::Grey)
+        return;
+    const LevelCounts counts = CountLevels(grey);
+    const int last = LastLevelOfInk(counts);
+    const int ink = MedianLevel(counts, 0, last), paper = MedianLevel(counts, last + 1, 255);
+    if (ink <= Pale || paper - ink < LeastContrast)
+        return;
+    uint8_t darker[256];
+    for (int level = 0; level < 256; ++level)
+        darker[level] = uint8_t(std::clamp((level - ink) * 255 / (paper - ink), 0, 255));
+    for (int y = 0; y < ImageHeight(grey); ++y) {
+        uint8_t* row = ImageRow(grey, y);
+        std::transform(row, row + ImageWidth(grey), row, [&](uint8_t level) { return darker[level]; });
+    }
 }
 
 int ThresholdImage(ToolkitImage& destination, const ToolkitImage& grey, int threshold)

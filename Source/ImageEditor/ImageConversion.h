@@ -13,6 +13,9 @@ int ConvertToGrey(ToolkitImage& image);
 /// The grey level, 20 to 254, that tells ink from paper on a grey page: darker pixels are ink.
 int FindAutoThreshold(const ToolkitImage& grey);
 
+/// Gives a grey page on which all print is pale, as of a copy with hardly any toner left, the contrast of other pages.
+void DarkenPaleInk(ToolkitImage& grey);
+
 /// Makes a bilevel image of a grey one: what is darker than the threshold becomes ink.
 int ThresholdImage(ToolkitImage& destination, const ToolkitImage& grey, int threshold);
 /// The same in place, for an image of any kind; one that is bilevel already stays.

@@ -51,6 +51,23 @@ TEST(ImageConversion, ThresholdPartsInkFromPaper)
     EXPECT_EQ(FindAutoThreshold(GreyPicture({{250, 252, 255}})), 254);
 }
 
+TEST(ImageConversion, OnlyPaleInkBecomesDarker)
+{
+    const struct
+    {
+        Levels page, expected;
+    } cases[] = {
+        {{{250, 180, 180, 250, 250, 215, 170}}, {{255, 0, 0, 255, 255, 127, 0}}},
+        {{{250, 90, 90, 250, 250, 215, 80}}, {{250, 90, 90, 250, 250, 215, 80}}},
+        {{{250, 249, 235, 250, 251, 252, 250}}, {{250, 249, 235, 250, 251, 252, 250}}}, // bare paper
+    };
+    for (const auto& [page, expected] : cases) {
+        ToolkitImage grey = GreyPicture(page);
+        DarkenPaleInk(grey);
+        EXPECT_EQ(LevelsOf(grey), expected);
+    }
+}
+
 TEST(ImageConversion, MakesAnyKindBilevel)
 {
     ToolkitImage colour;

@@ -7,6 +7,7 @@
 #include "ImageEditor/ImageRotation.h"
 #include "Recognition/PageOrientation.h"
 #include "Recognition/job/RecogList.h"
+#include "Recognition/page/FaintStrokes.h"
 #include "Recognition/page/PagePreparation.h"
 
 #include <algorithm>
@@ -46,7 +47,10 @@ bool PageImages::LoadImages(const CRecogItem& item)
         return true;
     }
     grey = std::move(loaded);
-    if (ConvertToGrey(grey) != ImageOk || !MakeBilevel())
+    if (ConvertToGrey(grey) != ImageOk)
+        return false;
+    DarkenPaleInk(grey);
+    if (!MakeBilevel())
         return false;
     if (IsBlackAndWhite(grey))
         grey = {};
@@ -55,8 +59,10 @@ bool PageImages::LoadImages(const CRecogItem& item)
 
 bool PageImages::MakeBilevel()
 {
-    if (ThresholdImage(bilevel, grey, FindAutoThreshold(grey)) != ImageOk)
+    const int threshold = FindAutoThreshold(grey);
+    if (ThresholdImage(bilevel, grey, threshold) != ImageOk)
         return false;
+    InkFaintStrokes(bilevel, grey, threshold);
     NormalizeBilevelPalette(bilevel);
     return true;
 }
