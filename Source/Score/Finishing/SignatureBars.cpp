@@ -162,7 +162,8 @@ void MergeSignatureOnlyBars(CEditTransaction& transaction, CSystemManager& manag
         }
     }
 
-    // The last line may announce what follows on a page that is not there. Its metre is not written into the score.
+    // The last line may announce what follows on a page that is not there. Its metre is not written into the score, and
+    // without a new key nothing is left to show. A key needs its bar, which stays open as it is printed.
     if (manager.GetSystemCount() < 2)
         return;
     CSystem& last = *manager.GetSystem(manager.GetSystemCount() - 1);
@@ -170,7 +171,11 @@ void MergeSignatureOnlyBars(CEditTransaction& transaction, CSystemManager& manag
     const bool isEmpty = !signs.hasMusic && !signs.hasStrayNote && !signs.opensLine && !last.AnyMeasureRepeatsLast();
     const bool announces = signs.hasKey || signs.hasTime;
     signs.hasTime = true;
-    if (isEmpty && announces && signs.CouldFill(last, signs.hasClef))
+    if (!isEmpty || !announces || !signs.CouldFill(last, signs.hasClef))
+        return;
+    if (signs.changesKey)
+        last.GetEndBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::None);
+    else
         JoinLastWithPrevious(transaction, last);
 }
 

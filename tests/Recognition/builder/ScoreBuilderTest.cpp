@@ -385,14 +385,15 @@ TEST_F(ScoreBuilder, ATrillWithoutAWavyLineHasNoneInABarWithSignatures)
     EXPECT_THAT(lines, testing::UnorderedElementsAre(false, true));
 }
 
-TEST_F(ScoreBuilder, WhatTheLastLineAnnouncesForAPageThatIsNotThereIsNoBar)
+TEST_F(ScoreBuilder, ALastLineShowsTheKeyOfAPageThatIsNotThereInAnOpenBar)
 {
     AddPage({{200}}, "clef 0 110 170 165 310 1\n note 0 900 190 925 210 3 0 0\n barline 0 2175 0 0 0 2\n"
-                     "key 0 2190 170 2215 250 1\n time 0 2250 200 2290 280 3 4\n");
+                     "key 0 2190 170 2215 250 1\n");
     const CSystemManager& part = Finish();
 
-    EXPECT_THAT(DescribeStaff(score, 0), ElementsAre("clef 77/3"));
-    EXPECT_EQ(part.GetLastSystem()->GetEndBarline()->GetKind(), CBarlineChunk::Double);
+    EXPECT_THAT(DescribeStaff(score, 0), ElementsAre("clef 77/3", "key1"));
+    EXPECT_EQ(part.GetSystem(0)->GetEndBarline()->GetKind(), CBarlineChunk::Double);
+    EXPECT_EQ(part.GetLastSystem()->GetEndBarline()->GetKind(), CBarlineChunk::None);
 }
 
 TEST_F(ScoreBuilder, NeighbouringEndingsShareOutThePassesOfTheirRepeat)
