@@ -309,12 +309,16 @@ void CLongSymbolRecognizer::DropStrayArcs()
     const auto isLineOfFrame = [&](const CRect& rect) {
         return set.trash.IsCovered(RectToXYWH(rect), LeastPartInFrame);
     };
+    const auto liesInSungWords = [&](const CRect& hairpin) { // such as in the "ess" of a syllable
+        const int y = hairpin.Center().y;
+        return set.LiesInSungWord({hairpin.left, y}) && set.LiesInSungWord({hairpin.right - 1, y});
+    };
     set.longPedals.RemoveIf([&](const CLocMgr::TLocMgrData& pedal) { return isLineOfFrame(pedal.rect); });
     const auto isStray = [&](const CArcheInfo& arc) {
         if (isLineOfFrame(arc.innerRect))
             return true;
         if (arc.IsHairpin())
-            return LiesOnHead(set.StaffData(arc.staff), arc.innerRect);
+            return LiesOnHead(set.StaffData(arc.staff), arc.innerRect) || liesInSungWords(arc.innerRect);
         if (arc.betweenNotes)
             return false;
         const StaffGauge staff(set, arc.staff);

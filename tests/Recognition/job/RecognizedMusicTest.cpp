@@ -763,12 +763,15 @@ TEST_F(RecognizedMusic, NumbersOfBarsDoNotCountAnUpbeat)
     }
 }
 
-TEST_F(RecognizedMusic, OpenHeadsOnLedgerLinesAreNoHairpins)
+TEST_F(RecognizedMusic, OpenHeadsOnLedgerLinesAndLettersOfSungWordsAreNoHairpins)
 {
-    const RecognizedScore result({{{"", {TestPageFile("frets-chords")}}}});
-    for (const auto& staff : result.Part().GetStaves())
-        for (const auto& line : staff->GetSpanners())
-            EXPECT_NE(line->tag, tags::Hairpin);
+    for (const CRecogItem& page :
+         {TestPageFile("frets-chords"), CRecogItem{TEST_DATA "/recognition/double-s-in-words.tif"}}) {
+        const RecognizedScore result({{{"", {page}}}});
+        for (const auto& staff : result.Part().GetStaves())
+            for (const auto& line : staff->GetSpanners())
+                EXPECT_NE(line->tag, tags::Hairpin);
+    }
 }
 
 TEST_F(RecognizedMusic, OctaveLinesCoverTheirNotesOnTheirStaff)
