@@ -165,11 +165,37 @@ TEST_F(RecognizedMusic, StrokesAcrossStemsAreTremolosInSmallPrintToo)
     }
 }
 
-TEST_F(RecognizedMusic, AHalfNoteWhoseStemIsFullOfStrokesKeepsItsHead)
+TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
 {
-    const CRecogItem page{TEST_DATA "/recognition/half-notes-with-strokes.tif"};
-    const RecognizedScore result({{{"", {page}}}});
-    EXPECT_EQ(ListShortScore(result.Part(), 0), "2:67 2:65 | 2:64+67 2:62+65 | 4:60 4:64 2:65");
+    const struct
+    {
+        const char* rule;
+        const char* page;
+        const char* music;
+    } cases[] = {
+        {"A half note whose stem is full of strokes keeps its head", "half-notes-with-strokes",
+         "2:67 2:65 | 2:64+67 2:62+65 | 4:60 4:64 2:65"},
+        {"Flat ties are seen in the lines of the staff", "ties-along-lines",
+         "1:65~ | 1:65 | 2:65 2:65 | 2:71 2:71~ | 2:71 2:71 | 1:72~ | 1:72 | "
+         "1:72 | 4:69 4:69 4:69 4:69~ | 4:69 4:69 2:69"},
+        {"Signs that touch each other and their notes make no new ones", "bracketed-signs",
+         "16:55+65 16:74 16:74 16:74 2.:74 | 1:61"},
+        {"Notes that follow each other closely under short slurs have neither dots nor another voice",
+         "slurs-in-tight-bars",
+         "4:77 8:74 4:81 8:74 | 4:81 8:77 4:84 8:77 | 4:79 8:76 4:83 8:76 | 4:76 8:72 4:79 8:74"},
+        {"A dotted barline dots no note", "dotted-barlines",
+         "4:72 4:74 4:76 4:77 4:79 | 2:79 2.:77 | 2.:76 4:74 4:72 | 4:69 4:65+69 2.:65+69"},
+        {"Whole notes behind a barline are no time signature", "whole-chords-at-barlines",
+         "1:48+55+64 | 1:52+59+64 | 1:55+62+67 | 1:52+59+64 | 1:50+59+64 | 1:52+59+62 | 1:52+59+65 | 1:53+59+64 | "
+         "1:52+60+64 | 1:52+59+64"},
+        {"A key that stands before a repeat holds from there", "key-before-repeat",
+         "4:72 4:69 | 4:67 4:r | 4:69 4:65 | 4:71 4:70 | 4:67 4:72"},
+        {"Blurred strokes across stems are no heads", "blurred-tremolos",
+         "2:43 2:48 | 4:43 4:52 4:48 4:59 | 4:40 4:36 4:64 4:60 | 2:43+48 2:48"}};
+    for (const auto& [rule, page, music] : cases) {
+        const RecognizedScore result({{{"", {CRecogItem{std::string(TEST_DATA "/recognition/") + page + ".tif"}}}}});
+        EXPECT_EQ(ListShortScore(result.Part(), 0), music) << rule;
+    }
 }
 
 TEST_F(RecognizedMusic, TheStrokesOfATremoloNeedNotReachItsNotes)
@@ -199,21 +225,6 @@ TEST_F(RecognizedMusic, ATieAlongALineOfTheStaffIsNoTremolo)
         EXPECT_NE(spanner->tag, tags::Tremolo);
 }
 
-TEST_F(RecognizedMusic, FlatTiesAreSeenInTheLinesOfTheStaff)
-{
-    const CRecogItem page{TEST_DATA "/recognition/ties-along-lines.tif"};
-    const RecognizedScore result({{{"", {page}}}});
-    EXPECT_EQ(ListShortScore(result.Part(), 0), "1:65~ | 1:65 | 2:65 2:65 | 2:71 2:71~ | 2:71 2:71 | 1:72~ | 1:72 | "
-                                                "1:72 | 4:69 4:69 4:69 4:69~ | 4:69 4:69 2:69");
-}
-
-TEST_F(RecognizedMusic, SignsThatTouchEachOtherAndTheirNotesMakeNoNewOnes)
-{
-    const CRecogItem page{TEST_DATA "/recognition/bracketed-signs.tif"};
-    const RecognizedScore result({{{"", {page}}}});
-    EXPECT_EQ(ListShortScore(result.Part(), 0), "16:55+65 16:74 16:74 16:74 2.:74 | 1:61");
-}
-
 TEST_F(RecognizedMusic, HeavyStrokesOfATremoloAreNoHeads)
 {
     const CRecogItem page{TEST_DATA "/recognition/heavy-tremolos.tif"};
@@ -225,30 +236,6 @@ TEST_F(RecognizedMusic, HeavyStrokesOfATremoloAreNoHeads)
             keys.insert(keys.end(), chord.second.begin(), chord.second.end());
     }
     EXPECT_THAT(keys, ElementsAre(69, 67, 64, 65, 65, 68, 70, 72, 69, 67, 67, 65, 65, 64));
-}
-
-TEST_F(RecognizedMusic, TwoVoicesThatMeetBothHaveTheirNotes)
-{
-    const CRecogItem page{TEST_DATA "/recognition/voices-in-unison.tif"};
-    const RecognizedScore result({{{"", {page}}}});
-    EXPECT_EQ(ListShortScore(result.Part(), 0), "4:58 4:60 2:55 & 4:53 4:51 2:51 | 4:57 2:55 4:58 & 2:57 2:51 | "
-                                                "4:62 2:57 4:60 & 2:53 2:53 | 2:58 2:57 & 2:55 2:53");
-}
-
-TEST_F(RecognizedMusic, NotesThatFollowEachOtherCloselyUnderShortSlursHaveNeitherDotsNorAnotherVoice)
-{
-    const CRecogItem page{TEST_DATA "/recognition/slurs-in-tight-bars.tif"};
-    const RecognizedScore result({{{"", {page}}}});
-    EXPECT_EQ(ListShortScore(result.Part(), 0),
-              "4:77 8:74 4:81 8:74 | 4:81 8:77 4:84 8:77 | 4:79 8:76 4:83 8:76 | 4:76 8:72 4:79 8:74");
-}
-
-TEST_F(RecognizedMusic, ADottedBarlineDotsNoNote)
-{
-    const CRecogItem page{TEST_DATA "/recognition/dotted-barlines.tif"};
-    const RecognizedScore result({{{"", {page}}}});
-    EXPECT_EQ(ListShortScore(result.Part(), 0),
-              "4:72 4:74 4:76 4:77 4:79 | 2:79 2.:77 | 2.:76 4:74 4:72 | 4:69 4:65+69 2.:65+69");
 }
 
 TEST_F(RecognizedMusic, GraceNotesAreReadInChordsAndInHeavyPrint)
@@ -335,15 +322,6 @@ TEST_F(RecognizedMusic, ACommonTimeRightBehindADoubleBarlineIsRead)
     EXPECT_THAT(begins, ElementsAre(true, false, true, false, true, true, true, false, true));
 }
 
-TEST_F(RecognizedMusic, WholeNotesBehindABarlineAreNoTimeSignature)
-{
-    const CRecogItem page{TEST_DATA "/recognition/whole-chords-at-barlines.tif"};
-    const RecognizedScore result({{{"", {page}}}});
-    EXPECT_EQ(ListShortScore(result.Part(), 0),
-              "1:48+55+64 | 1:52+59+64 | 1:55+62+67 | 1:52+59+64 | 1:50+59+64 | 1:52+59+62 | 1:52+59+65 | 1:53+59+64 | "
-              "1:52+60+64 | 1:52+59+64");
-}
-
 TEST_F(RecognizedMusic, TheThinOneOfAFretIsReadToo)
 {
     const CRecogItem page{TEST_DATA "/recognition/frets-at-barlines.tif"};
@@ -373,26 +351,12 @@ TEST_F(RecognizedMusic, AStaffOfOneLineEndsBeforeItsName)
     EXPECT_EQ(result.Part().GetStaff(0)->GetMeasure(0)->GetVisibleLineCount(), 1);
 }
 
-TEST_F(RecognizedMusic, AKeyThatStandsBeforeARepeatHoldsFromThere)
-{
-    const CRecogItem page{TEST_DATA "/recognition/key-before-repeat.tif"};
-    const RecognizedScore result({{{"", {page}}}});
-    EXPECT_EQ(ListShortScore(result.Part(), 0), "4:72 4:69 | 4:67 4:r | 4:69 4:65 | 4:71 4:70 | 4:67 4:72");
-}
-
 TEST_F(RecognizedMusic, TheArchOfAFingerOnALineIsNoWholeNote)
 {
     const CRecogItem page{TEST_DATA "/recognition/arches-of-fingers.tif"};
     const RecognizedScore result({{{"", {page}}}});
     const std::string bar = "8:71 8:72 8:74 8:76 8:71 8:72 8:74 8:76";
     EXPECT_EQ(ListShortScore(result.Part(), 0), bar + " | " + bar + " | " + bar + " | " + bar);
-}
-
-TEST_F(RecognizedMusic, BlurredStrokesAcrossStemsAreNoHeads)
-{
-    const CRecogItem page{TEST_DATA "/recognition/blurred-tremolos.tif"};
-    const RecognizedScore result({{{"", {page}}}});
-    EXPECT_EQ(ListShortScore(result.Part(), 0), "2:43 2:48 | 4:43 4:52 4:48 4:59 | 4:40 4:36 4:64 4:60 | 2:43+48 2:48");
 }
 
 TEST_F(RecognizedMusic, AFlatThatStandsTooLowForItsNoteIsReadInAChordToo)
@@ -738,6 +702,8 @@ TEST_F(RecognizedMusic, ASmallEightAtAClefMovesItsNotesByAnOctave)
 TEST_F(RecognizedMusic, VoicesInUnisonKeepTheirTimes)
 {
     const std::pair<const char*, const char*> pages[] = {
+        {"voices-in-unison", "4:58 4:60 2:55 & 4:53 4:51 2:51 | 4:57 2:55 4:58 & 2:57 2:51 | "
+                             "4:62 2:57 4:60 & 2:53 2:53 | 2:58 2:57 & 2:55 2:53"},
         {"voices-side-by-side",
          "4:67+69+74 4:66+67+71 4:69+71+76 4:72+74+78 | 16:67 16:71 16:74 16:71 16:67 16:71 16:74 16:71 "
          "8:69 8:72 8:71 8:74 & 4.:67 8:66 2:69 | 8:67 8:71 8:67 8:71 8:74 8:78 8:74 8:78 & 1:67"},
