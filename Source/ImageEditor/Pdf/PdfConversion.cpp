@@ -68,7 +68,7 @@ ConverterFault RunProcess(const CString& pdfPath, const CString& tiffPath, CProg
     converter.start(AppFolderFilePath(ConverterName).ToQString(),
                     {QStringLiteral("-r"), QStringLiteral("350"), QStringLiteral("-gray"), QStringLiteral("-multipage"),
                      FullPathName(pdfPath).ToQString(), FullPathName(tiffPath).ToQString()});
-    if (!converter.waitForStarted(-1)) // however long a busy machine takes
+    if (!converter.waitForStarted())
         return ConverterFault::Other;
 
     ProgressFollower follower(progress);
