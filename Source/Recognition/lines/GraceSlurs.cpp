@@ -2,7 +2,10 @@
 
 #include "Recognition/lines/LongSymbolRecognizer.h"
 #include "Recognition/lines/StaffGauge.h"
+#include "Recognition/lines/ThinStrokes.h"
 #include "Recognition/localisation/LocMgrSet.h"
+
+#include <climits>
 
 namespace vx {
 
@@ -12,22 +15,51 @@ namespace {
 constexpr double WidestGap = 0.9; // below the small head
 constexpr double FarthestNote = 3.5, FarthestFromNote = 1;
 constexpr double ShortestSlur = 0.7, LeastDrop = 0.25, LeastRise = 0.5;
+constexpr double LeastBulge = 0.07;
 
-/// The left edge of the chord behind a small note; nothing when another small note stands between them.
-std::optional<int> MainNoteBehind(const StaffGauge& staff, const CRect& grace)
+/// The left edges of what follows a small note.
+struct NotesBehind
 {
-    std::optional<int> nearest;
+    int next = INT_MAX; ///< which may be small too
+    int chord = INT_MAX;
+};
+
+NotesBehind FindNotesBehind(const StaffGauge& staff, const CRect& grace)
+{
+    NotesBehind notes;
     for (const CLocStem& stem : staff.set.StaffData(staff.index).stems)
-        if (const int left = stem.notesRect.left;
-            !stem.notes.IsEmpty() && left >= grace.right - staff.space / 4 && (!nearest || left < *nearest))
-            nearest = left;
-    if (!nearest || *nearest - grace.right > FarthestNote * staff.space)
-        return std::nullopt;
+        if (!stem.notes.IsEmpty() && stem.notesRect.left >= grace.right - staff.space / 4)
+            notes.chord = std::min<int>(notes.chord, stem.notesRect.left);
+    notes.next = notes.chord;
     for (int i = 0; i < staff.set.graceNotes.GetCount(); ++i)
         if (const CLocMgr::TLocMgrData& other = staff.set.graceNotes.GetAt(i);
-            other.staff == staff.index && other.rect.left > grace.left && other.rect.left < *nearest)
-            return std::nullopt;
-    return nearest;
+            other.staff == staff.index && other.rect.left > grace.left)
+            notes.next = std::min<int>(notes.next, other.rect.left);
+    return notes;
+}
+
+/// A whole small arc below the head, which leads at least to the next one.
+std::optional<CArcheInfo> SmallArcBelow(const StaffGauge& staff, const CRect& grace, const NotesBehind& notes)
+{
+    const int s = staff.space, lowest = grace.bottom + int(WidestGap * s);
+    for (const ThinStroke& stroke : FindThinStrokes(staff, {grace.left, grace.bottom, notes.next, lowest})) {
+        const auto [from, to] = stroke.Chord();
+        const double bulge = stroke.Bulge();
+        if (std::abs(from.x - grace.left - s / 2) > s || from.y < grace.bottom - s / 4 || from.y > lowest ||
+            to.x < notes.next - FarthestFromNote * s || to.x > notes.chord + s || bulge < LeastBulge * s ||
+            stroke.Dent() > bulge / 2)
+            continue;
+        CArcheInfo slur;
+        slur.convexDown = true;
+        slur.start = from;
+        slur.end = {std::max(to.x, notes.next + s / 4), to.y};
+        const int middle = (from.x + to.x) / 2, apex = std::max(from.y, to.y);
+        slur.apexRect = {middle - 1, apex - 1, middle, apex + 1};
+        slur.UpdateInnerRect();
+        slur.staff = staff.index;
+        return slur;
+    }
+    return std::nullopt;
 }
 
 /// A thin stroke that leaves the head downwards and bends towards the main note.
@@ -88,9 +120,14 @@ void CLongSymbolRecognizer::FindSlursOfGraceNotes(const StaffGauge& staff)
         };
         if (grace.staff != staff.index || std::any_of(arcs.begin(), arcs.end(), beginsThere))
             continue;
-        if (const std::optional<int> mainNote = MainNoteBehind(staff, grace.rect))
-            if (const std::optional<CArcheInfo> slur = SlurBelow(staff, grace.rect, *mainNote))
-                AddArc(*slur);
+        const NotesBehind notes = FindNotesBehind(staff, grace.rect);
+        if (notes.next - grace.rect.right > FarthestNote * staff.space)
+            continue;
+        std::optional<CArcheInfo> slur = SmallArcBelow(staff, grace.rect, notes);
+        if (!slur && notes.next == notes.chord)
+            slur = SlurBelow(staff, grace.rect, notes.chord);
+        if (slur)
+            AddArc(*slur);
     }
 }
 

@@ -64,7 +64,8 @@ bool LiesInBowl(const CArcheInfo& arc, const CArcheInfo& bowl)
 bool TakeRest(CArcheInfo& arc, const CArcheInfo& rest, int space)
 {
     constexpr double FarthestFromArm = 0.6, ShortestArm = 0.25; // spaces
-    if (arc.IsHairpin() || rest.IsHairpin() || arc.convexDown != rest.convexDown || arc.staff != rest.staff)
+    if (arc.IsHairpin() || rest.IsHairpin() || (arc.followed && rest.followed) || arc.convexDown != rest.convexDown ||
+        arc.staff != rest.staff)
         return false;
     const auto liesOn = [&](const ArcSegment& arm, CPoint end) {
         return std::abs(end.y - arm.YAt(end.x)) <= FarthestFromArm * space;
@@ -164,6 +165,8 @@ void CLongSymbolRecognizer::FindOnPage()
     }
     for (size_t i = 0; i < staves.size(); ++i)
         TakeThinStrokes(staves[i], strokes[i]);
+    for (CArcheInfo& arc : arcs)
+        GiveToItsNotes(arc, StaffGauge(set, arc.staff));
     DropStrayArcs();
     for (const StaffGauge& staff : staves)
         FindTiesAlongLines(staff);
@@ -183,8 +186,6 @@ void CLongSymbolRecognizer::FindOnPage()
     else // They are known only so that nobody takes their brackets for pedal lines.
         DropArcsInBrackets(), tuplets.clear();
     DropMarksOnPedalLines();
-    for (CArcheInfo& arc : arcs)
-        GiveToItsNotes(arc, StaffGauge(set, arc.staff));
 }
 
 void CLongSymbolRecognizer::CompleteTuplets()

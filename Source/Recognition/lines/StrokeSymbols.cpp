@@ -47,19 +47,25 @@ bool LiesOnHead(const StaffLocData& staff, const CRect& hairpin)
     });
 }
 
-/// A tie that touches a hollow head is followed along its rim. False when nothing else is left.
+/// An arc ends at the heads that it runs into, though it may seem to go on along their rims. False when nothing else is
+/// left.
 bool TrimAtHeads(const StaffGauge& staff, ThinStroke& stroke)
 {
     std::vector<ThinStroke::Point>& points = stroke.points;
+    const int mostBeyond = staff.space / 2;
     for (const CLocStem& stem : staff.set.StaffData(staff.index).stems)
         for (const CLocNote& note : stem.notes) {
-            if (note.filled)
-                continue;
-            const auto isOutside = [&](ThinStroke::Point point) {
-                return !note.headRect.Contains({point.x, int(point.y)});
+            const auto isInside = [&](ThinStroke::Point point) {
+                return note.headRect.Contains({point.x, int(point.y)});
             };
-            points.erase(std::find_if(points.rbegin(), points.rend(), isOutside).base(), points.end());
-            points.erase(points.begin(), std::find_if(points.begin(), points.end(), isOutside));
+            const auto first = std::find_if(points.begin(), points.end(), isInside);
+            const auto behind = std::find_if(points.rbegin(), points.rend(), isInside).base();
+            if (first == points.end())
+                continue;
+            if (points.end() - behind <= mostBeyond)
+                points.erase(first, points.end());
+            else if (first - points.begin() <= mostBeyond)
+                points.erase(points.begin(), behind);
         }
     return !points.empty() && 2 * stroke.Width() > staff.space;
 }

@@ -18,9 +18,12 @@ constexpr double WidestBreak = 0.45;    // in the print
 constexpr double WidestCover = 1.2;     // a stem or a barline
 constexpr double LongestOnLine = 2;     // where a staff line holds all of it
 constexpr double NarrowestStroke = 0.55;
+constexpr double WidestTopInLine = 6; // of an arc
 constexpr int StartsInSpace = 4;
+constexpr int SmallRegion = 8;       // spaces; there each column may be a start
+constexpr int ColumnsForLines = 100; // in which the lines of the staff are measured
 
-constexpr double SteepestSlope = 2.5;
+constexpr double SteepestSlope = 2.5, FlattestArm = 0.04;
 
 // Behind something that has hidden it
 constexpr int ColumnsToConfirm = 3;
@@ -57,13 +60,27 @@ class StrokeFollower
 public:
     StrokeFollower(const StaffGauge& staff, const CRect& region)
         : staff(staff), image(staff.image), region(region), visited(image.Width()),
-          courseLength(std::max(4, int(CourseLength * staff.space)))
-    {}
+          courseLength(std::max(4, int(CourseLength * staff.space))), lineEdges(staff.params.LineCount())
+    {
+        const StaffRecord& record = *staff.params.record;
+        const int step = std::max(1, (record.xEnd - record.xStart) / ColumnsForLines);
+        for (size_t i = 0; i < lineEdges.size(); ++i) {
+            std::vector<int> tops, bottoms;
+            for (int x = record.xStart; x < record.xEnd; x += step) {
+                const int row = staff.params.LinesAt(x).lineY[i];
+                if (const Run run = image.ColumnRunAt(x, row);
+                    run.black && run.Length() <= ThickestStroke * staff.space)
+                    tops.push_back(run.start - row), bottoms.push_back(run.end - 1 - row);
+            }
+            lineEdges[i] = {MedianOf(tops), MedianOf(bottoms)};
+        }
+    }
 
     std::vector<ThinStroke> FindAll()
     {
         std::vector<ThinStroke> strokes;
-        for (int x = region.left; x < region.right; x += std::max(1, staff.space / StartsInSpace))
+        const bool isSmall = region.Width() < SmallRegion * staff.space;
+        for (int x = region.left; x < region.right; x += isSmall ? 1 : std::max(1, staff.space / StartsInSpace))
             image.ForEachBlackRunOfColumn(x, region.top, region.bottom, [&](const Run& run) {
                 if (!IsFree(x, run, 1) || IsVisited(x, run))
                     return;
@@ -71,6 +88,7 @@ public:
                 if (ThinStroke stroke = FollowBothWays(x, run); stroke.Width() >= NarrowestStroke * staff.space)
                     strokes.push_back(std::move(stroke));
             });
+        JoinOverLines(strokes);
         return strokes;
     }
 
@@ -83,6 +101,52 @@ private:
         Covered, ///< something thick
         Empty
     };
+
+    static int MedianOf(std::vector<int>& values)
+    {
+        const auto middle = values.begin() + values.size() / 2;
+        std::nth_element(values.begin(), middle, values.end());
+        return values.empty() ? 0 : *middle;
+    }
+
+    /// The top of a flat arc may lie in a line of the staff, and leave two strokes that lead into it from the same
+    /// side.
+    void JoinOverLines(std::vector<ThinStroke>& strokes) const
+    {
+        for (size_t i = 0; i < strokes.size(); ++i)
+            for (size_t k = 0; k < strokes.size(); ++k)
+                if (i != k && AreArmsOfArc(strokes[i], strokes[k])) {
+                    ThinStroke& left = strokes[i];
+                    left.points.insert(left.points.end(), strokes[k].points.begin(), strokes[k].points.end());
+                    left.covered += strokes[k].covered;
+                    strokes.erase(strokes.begin() + k);
+                    i -= k < i;
+                    break;
+                }
+    }
+
+    /// Whether the arc that goes on from one stroke and comes back in the other stays within one line between them.
+    bool AreArmsOfArc(const ThinStroke& left, const ThinStroke& right) const
+    {
+        const Point from = left.points.back(), to = right.points.front();
+        const int gap = to.x - from.x;
+        if (gap <= 0 || gap > WidestTopInLine * staff.space || std::abs(from.y - to.y) > staff.line + 1)
+            return false;
+        const auto lineAt = [&](Point end) {
+            const int y = int(std::lround(end.y)), reach = left.thickness / 2 + staff.line;
+            return staff.TouchesStaffLine({y - reach, y + reach}, end.x);
+        };
+        const int line = lineAt(from);
+        if (line < 0 || std::abs(lineAt(to) - line) > staff.line)
+            return false;
+        const size_t count = std::min<size_t>(right.points.size(), courseLength);
+        const double slope = CourseOf(left.points, left.points.size(), courseLength).slope,
+                     slopeBehind = CourseOf(right.points, count, count).slope;
+        const double rise = gap * (slope - slopeBehind) / 8; // of the parabola that joins them
+        return slope * slopeBehind < 0 && std::min(std::abs(slope), std::abs(slopeBehind)) >= FlattestArm &&
+               std::abs(from.y + rise - line) <= left.thickness / 2. + staff.line && left.Bulge() * rise >= 0 &&
+               right.Bulge() * rise >= 0;
+    }
 
     static double MiddleOf(const Run& run) { return (run.start + run.end - 1) / 2.; }
     bool IsOnLine(int x, const Run& run) const { return staff.TouchesStaffLine({run.start, run.end - 1}, x) >= 0; }
@@ -151,8 +215,11 @@ private:
         for (int x = points.back().x + dx; x >= 0 && x < image.Width(); x += dx) {
             const Course course = CourseOf(points, points.size(), courseLength);
             const int unseen = std::abs(x - points.back().x) - 1;
-            const double tolerance = (1.2 + staff.space / 40. + unseen / 6.) * std::hypot(1, course.slope);
-            double y = course.YAt(x);
+            const double bend = BendBeyond(points, course, x);
+            const double straightened = unseen > 0 ? bend / 2 : 0; // where it is hidden, it may bend less
+            const double tolerance =
+                (1.2 + staff.space / 40. + unseen / 6.) * std::hypot(1, course.slope) + std::abs(straightened);
+            double y = course.YAt(x) + bend - straightened;
             const Run run = RunNear(x, y, tolerance);
             const Column column = Classify(x, run, course.slope, thickness, tolerance, y);
             if (column == Column::Free || column == Column::Joined) {
@@ -180,11 +247,22 @@ private:
         points.resize(confirmed);
     }
 
-    /// Whether that many columns in a row have shown the stroke again behind the points that are certain.
+    /// How far an arc leaves the straight course of its last piece at a column, if it bends on as before.
+    double BendBeyond(const std::vector<Point>& points, const Course& course, int x) const
+    {
+        if (2 * points.size() < size_t(3 * courseLength))
+            return 0;
+        const Course before = CourseOf(points, points.size() - courseLength, courseLength);
+        const double bend = (course.slope - before.slope) / (course.x - before.x), away = x - course.x;
+        return bend * (away * away - courseLength * courseLength / 12.) / 2;
+    }
+
+    /// Whether that many columns, most of them in a row, have shown the stroke again behind the points that are
+    /// certain.
     static bool IsSeenAgain(const std::vector<Point>& points, size_t certain, int columns)
     {
         return points.size() >= certain + columns &&
-               std::abs(points.back().x - points[points.size() - columns].x) < columns;
+               std::abs(points.back().x - points[points.size() - columns].x) < 2 * columns;
     }
 
     static bool IsConfirmed(const std::vector<Point>& points, size_t certain)
@@ -209,9 +287,17 @@ private:
     {
         if (!run.black)
             return Column::Empty;
-        const bool onLine = IsOnLine(x, run);
-        if (onLine && run.Length() <= staff.line + 1)
-            return Column::OnLine;
+        const int line = staff.TouchesStaffLine({run.start, run.end - 1}, x);
+        const bool onLine = line >= 0;
+        int above = 0, below = 0; // how far it stands out from the line
+        if (onLine) {
+            const StaffSegment lines = staff.params.LinesAt(x);
+            const Interval edges =
+                lineEdges[std::find(lines.lineY.begin(), lines.lineY.end(), line) - lines.lineY.begin()];
+            above = line + edges.first - run.start, below = run.end - 1 - line - edges.last;
+            if (above + below <= 1)
+                return Column::OnLine;
+        }
         if (!onLine && run.Length() <= thickness + 2 && IsFree(x, run, slope)) {
             if (std::abs(MiddleOf(run) - y) > tolerance)
                 return Column::Empty;
@@ -221,9 +307,14 @@ private:
         if (run.Length() > 2 * thickness + staff.line + 1)
             return Column::Covered;
 
-        // One of the two edges is its own.
+        // One of the two edges is its own. With a line of the staff it is the one that stands out farther, and where it
+        // crosses the line both are.
         const double upper = run.start + (thickness - 1) / 2, lower = run.end - (thickness + 1) / 2;
-        const double nearer = std::abs(upper - y) < std::abs(lower - y) ? upper : lower;
+        double nearer = std::abs(upper - y) < std::abs(lower - y) ? upper : lower;
+        if (onLine && above != below) {
+            const double crossing = std::clamp(std::min(above, below) / 2., 0., 1.);
+            nearer = (above > below ? upper : lower) * (1 - crossing) + MiddleOf(run) * crossing;
+        }
         if (std::abs(nearer - y) > tolerance)
             return Column::Covered;
         y = nearer;
@@ -235,7 +326,8 @@ private:
     const CRect region;
     std::vector<std::vector<int>> visited; ///< for each column, the starts of the runs that a stroke has taken
     const int courseLength;
-    std::vector<int> lengths; ///< the thickness in each free column of the stroke that is being followed
+    std::vector<Interval> lineEdges; ///< of each line of the staff, from the row where it should be
+    std::vector<int> lengths;        ///< the thickness in each free column of the stroke that is being followed
 };
 
 } // namespace

@@ -194,6 +194,30 @@ TEST_F(LongSymbols, AStrokeIsFollowedThroughLinesAndABarlineButNotIntoTheNextArc
     EXPECT_THAT(ends, ElementsAre(std::pair(20, 50), std::pair(50, 70)));
 }
 
+TEST_F(LongSymbols, AnArcIsWholeWhereItCrossesALineOrHasItsTopInOne)
+{
+    const struct
+    {
+        CPoint from, to;
+        int bulge;
+    } arcs[] = {{{200, 212}, {250, 246}, -11},
+                {{300, 250}, {344, 224}, -8},
+                {{400, 252}, {560, 252}, -12},
+                {{700, 232}, {860, 232}, 9},
+                {{900, 211}, {960, 252}, -12}};
+    for (const auto& arc : arcs)
+        Stroke(arc.from, arc.to, arc.bulge);
+    page.Runs();
+
+    const std::vector<ThinStroke> strokes = FindThinStrokes(StaffGauge(set, 0), {50, 100, 1150, 380});
+    ASSERT_EQ(strokes.size(), std::size(arcs));
+    for (size_t i = 0; i < strokes.size(); ++i) {
+        EXPECT_NEAR(strokes[i].Chord().from.x, arcs[i].from.x, 4);
+        EXPECT_NEAR(strokes[i].Chord().to.x, arcs[i].to.x, 4);
+        EXPECT_NEAR(strokes[i].Bulge(), arcs[i].bulge, 3);
+    }
+}
+
 TEST_F(LongSymbols, TheSecondLineOfABeamJoinsOnlySomeOfItsStems)
 {
     // An eighth, two sixteenths, and an eighth
