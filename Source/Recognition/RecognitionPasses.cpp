@@ -128,8 +128,9 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, std::future<t
              symbols.DropAccentsOnBows(), symbols.DropMarksInText(), symbols.DropSpecksAmongDots(),
                  symbols.FindDotsUnderFingerings();
          }},
-        {"dynamics in words", [&] { symbols.DropDynamicsInWords(), symbols.GiveDynamicsToStaves(); }},
-        {"words of signs", [&] { symbols.DropWordsOfSigns(); }},
+        {"dynamics in words", [&] { symbols.DropDynamicsInWords(); }},
+        // Who sings has his dynamics elsewhere, and only what stays is a verse.
+        {"words of signs", [&] { symbols.DropWordsOfSigns(), symbols.GiveDynamicsToStaves(); }},
         {"leftovers", [&] { leftovers->Run(unexplained); }},
         {"doubtful chords", [&] { MarkDoubtfulChords(symbols); }},
     };

@@ -37,13 +37,30 @@ bool BulgesLessThan(const ThinStroke& stroke, double pixels)
     return std::abs(stroke.Bulge()) < std::max(pixels, LeastBulgeOfLength * stroke.Chord().Length());
 }
 
-/// An open head with its ledger line looks like a short hairpin.
-bool LiesOnHead(const StaffLocData& staff, const CRect& hairpin)
+/// An open head with its ledger lines looks like a short hairpin. The lines of a real one pass no head between them.
+bool LiesOnHead(const StaffLocData& staff, const CArcheInfo& hairpin)
 {
+    const CRect& box = hairpin.innerRect;
+    const auto liesBetweenLines = [&](const CRect& head) {
+        const int x = head.Center().x, upper = hairpin.upperLine.YAt(x), lower = hairpin.lowerLine.YAt(x);
+        return x >= box.left && x < box.right &&
+               std::min(head.bottom, lower) - std::max(head.top, upper) >= std::min(head.Height(), lower - upper);
+    };
     return std::any_of(staff.stems.begin(), staff.stems.end(), [&](const CLocStem& stem) {
         return std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
-            return 3 * RectIntersectionArea(note.headRect, hairpin) > hairpin.Width() * hairpin.Height();
+            return liesBetweenLines(note.headRect) ||
+                   3 * RectIntersectionArea(note.headRect, box) > box.Width() * box.Height();
         });
+    });
+}
+
+/// The two beams of small notes may seem to meet in the line behind them. Their stems pass through such a wedge.
+bool CrossesSmallStems(const CLocMgrSet& set, const CRect& hairpin)
+{
+    const std::vector<Rect16> notes = set.graceNotes.Rects();
+    return std::any_of(notes.begin(), notes.end(), [&](const CRect& note) {
+        return RectsOverlap(note, hairpin) && note.bottom > hairpin.bottom && note.Center().x > hairpin.left &&
+               note.Center().x < hairpin.right;
     });
 }
 
@@ -324,7 +341,8 @@ void CLongSymbolRecognizer::DropStrayArcs()
         if (isLineOfFrame(arc.innerRect))
             return true;
         if (arc.IsHairpin())
-            return LiesOnHead(set.StaffData(arc.staff), arc.innerRect) || liesInSungWords(arc.innerRect);
+            return LiesOnHead(set.StaffData(arc.staff), arc) || CrossesSmallStems(set, arc.innerRect) ||
+                   liesInSungWords(arc.innerRect);
         if (arc.betweenNotes)
             return false;
         const StaffGauge staff(set, arc.staff);

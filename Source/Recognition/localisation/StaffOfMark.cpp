@@ -9,6 +9,8 @@ namespace vx {
 namespace {
 
 constexpr int MuchNearer = 4;          // times: then even a mark on the unusual side belongs to that staff
+constexpr int NearerToNextLine = 2;    // times: the same for one who plays alone, where the systems stand close
+constexpr int ReachOfMark = 10;        // spaces, to a note that it may be for
 constexpr int FarthestAboveSinger = 4; // spaces
 constexpr double TallestAccent = 1.75; // spaces
 constexpr int FarthestBow = 6;         // spaces above its note
@@ -30,6 +32,34 @@ int DistanceToMusic(const StaffLocData& staff, const CRect& mark)
         if (!stem.notes.IsEmpty() && OverlapsHorizontally(stem.notesRect, mark))
             least = std::min(least, std::max(stem.boundRect.top - centre.y, centre.y - stem.boundRect.bottom));
     return least;
+}
+
+/// Slurs push words away, too. A hairpin has to ask before all of them are known.
+StaffLocData* NearerWithSlurs(std::pair<StaffLocData*, StaffLocData*> around, const std::vector<CArcheInfo>& arcs,
+                              const CRect& words)
+{
+    const auto distanceTo = [&](const StaffLocData& staff) {
+        const int y = words.Center().y;
+        int least = DistanceToMusic(staff, words);
+        for (const CArcheInfo& arc : arcs)
+            if (!arc.IsHairpin() && arc.staff == staff.staffIndex && OverlapsHorizontally(arc.innerRect, words))
+                least = std::min(least, std::max(arc.innerRect.top - y, y - arc.innerRect.bottom));
+        return least;
+    };
+    return distanceTo(*around.second) < distanceTo(*around.first) ? around.second : around.first;
+}
+
+/// Nobody gets louder in a rest.
+bool IsOnlyFor(const StaffLocData& player, const StaffLocData& other, const CRect& mark)
+{
+    CRect around = mark;
+    around.Grow(ReachOfMark * player.context.Space(), 0);
+    const auto plays = [&](const StaffLocData& staff) {
+        return std::any_of(staff.stems.begin(), staff.stems.end(), [&](const CLocStem& stem) {
+            return !stem.notes.IsEmpty() && OverlapsHorizontally(stem.notesRect, around);
+        });
+    };
+    return plays(player) && !plays(other);
 }
 
 } // namespace
@@ -63,10 +93,10 @@ StaffLocData* CLocMgrSet::StaffOfWord(const CRect& word) const
 StaffLocData* CLocMgrSet::StaffOfDynamic(const CRect& mark) const
 {
     const auto [above, below] = StavesAround(mark);
-    // Between two systems, the hands of a piano and somebody who plays alone may have theirs above their staff.
+    // Between two systems, the hands of a piano may have theirs above their staff.
     const StaffRange system = SystemOfStaff(above->staffIndex);
     const bool isBesidePiano = (above->context.record->marginShapeLinks | below->context.record->marginShapeLinks) != 0;
-    const bool isOfEnsemble = system.Contains(below->staffIndex) || (system.Count() > 1 && !isBesidePiano);
+    const bool isOfPlayer = system.Contains(below->staffIndex) || !isBesidePiano;
     const bool isBelowSung = above != below && IsSung(*below);
     // Singers have theirs above the staff, where the words are out of the way.
     // Far above them, it belongs to the low notes of the system before.
@@ -75,16 +105,20 @@ StaffLocData* CLocMgrSet::StaffOfDynamic(const CRect& mark) const
         return StaffOfWord(mark);
     if (isBelowSung && (!IsSung(*above) || HasVerseAbove(mark, *above)))
         return MuchNearer * DistanceToLines(*above, mark.Center()) < DistanceToMusic(*below, mark) ? above : below;
-    if (!isOfEnsemble || isBelowSung || IsSung(*above))
+    if (!isOfPlayer || isBelowSung || IsSung(*above))
         return StaffOfWord(mark);
-    return MuchNearer * DistanceToLines(*below, mark.Center()) < DistanceToMusic(*above, mark) ? below : above;
+    if (system.Contains(below->staffIndex) && !isBesidePiano && IsOnlyFor(*below, *above, mark))
+        return below;
+    // High notes below it, or a slur, say nothing: it was printed with its own line.
+    const int nearer = system.Count() > 1 ? MuchNearer : NearerToNextLine;
+    return nearer * DistanceToLines(*below, mark.Center()) < DistanceToMusic(*above, mark) ? below : above;
 }
 
 StaffLocData* CLocMgrSet::StaffOfDynamicWord(const CRect& words) const
 {
     const auto [above, below] = StavesAround(words);
     const bool areWithinSystem = SystemOfStaff(above->staffIndex).Contains(below->staffIndex);
-    return areWithinSystem ? StaffOfDynamic(words) : StaffOfWord(words);
+    return !areWithinSystem || ArePlayersOfSystem(*above, *below) ? StaffOfDirection(words) : StaffOfDynamic(words);
 }
 
 /// Who neither sing nor have two staves.
@@ -98,8 +132,12 @@ bool CLocMgrSet::ArePlayersOfSystem(const StaffLocData& above, const StaffLocDat
 StaffLocData* CLocMgrSet::StaffOfDirection(const CRect& words) const
 {
     const auto [above, below] = StavesAround(words);
+    if (!SystemOfStaff(above->staffIndex).Contains(below->staffIndex))
+        return NearerWithSlurs(StavesAround(words), longSymbols.Arcs(), words);
     if (!ArePlayersOfSystem(*above, *below))
         return StaffOfWord(words);
+    if (IsOnlyFor(*below, *above, words))
+        return below;
     return ClearlyNearer * DistanceToLines(*below, words.Center()) < DistanceToMusic(*above, words) ? below : above;
 }
 
@@ -174,7 +212,8 @@ bool CLocMgrSet::IsSung(const StaffLocData& staff) const
     return std::any_of(TextLines().begin(), TextLines().end(), [&](const LineResult& line) {
         const CPoint centre = BoundsOfLine(line).Center();
         const int distance = centre.y - staff.context.LinesAt(centre.x).OuterBottom();
-        if (distance <= 0 || distance > FarthestVerse * staff.context.Space())
+        if (distance <= 0 || distance > FarthestVerse * staff.context.Space() ||
+            centre.x < staff.context.record->xStart) // the name of an instrument
             return false;
         const auto next = NeighboursAt(staff.staffIndex, 1, centre.x);
         return (next.IsEmpty() || centre.y < next[0]->context.LinesAt(centre.x).OuterTop()) && ReadsLikeVerse(line);

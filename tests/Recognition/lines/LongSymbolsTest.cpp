@@ -127,6 +127,44 @@ TEST_F(LongSymbols, BetweenTwoSystemsOfPlayersAHairpinBelongsToTheUpperOne)
     EXPECT_EQ(set.longSymbols.Arcs()[0].staff, 1);
 }
 
+TEST_F(LongSymbols, WhatSomebodyPlaysAloneIsPrintedBelowItHoweverHighTheNextLineBegins)
+{
+    CLocStem& high = set.StaffData(1).stems.emplace_back();
+    high.notes.Add({});
+    high.notesRect = high.boundRect = {400, 385, 426, 470};
+    EXPECT_EQ(set.StaffOfDynamic({390, 335, 430, 375})->staffIndex, 0);
+    EXPECT_EQ(set.StaffOfDynamic({690, 415, 730, 455})->staffIndex, 1);
+}
+
+TEST_F(LongSymbols, BetweenPlayersADynamicIsForTheOneWhoPlays)
+{
+    table[0].flags = StaffLink::Below;
+    table[1].flags = StaffLink::Above;
+    const CRect mark(390, 345, 430, 385);
+    const auto addNote = [&](int staff) {
+        CLocStem& stem = set.StaffData(staff).stems.emplace_back();
+        stem.notes.Add({});
+        stem.notesRect = stem.boundRect = {400, 220 + 280 * staff, 426, 240 + 280 * staff};
+    };
+    addNote(1);
+    EXPECT_EQ(set.StaffOfDynamic(mark)->staffIndex, 1) << "the other one has a rest";
+    addNote(0);
+    EXPECT_EQ(set.StaffOfDynamic(mark)->staffIndex, 0);
+}
+
+TEST_F(LongSymbols, AHairpinHasNoNotesBetweenItsLines)
+{
+    Wedge(100, 400, 340);
+    Wedge(500, 700, 340);
+    Wedge(800, 1000, 340);
+    set.graceNotes.AddGroup(0, {600, 330, 620, 400}, 0, false);
+    CLocStem& stem = set.StaffData(0).stems.emplace_back();
+    stem.notes.Add({});
+    stem.notes[0].headRect = stem.notesRect = {930, 330, 956, 350};
+    ASSERT_EQ(Find().Arcs().size(), 1U);
+    EXPECT_LT(set.longSymbols.Arcs()[0].innerRect.right, 450);
+}
+
 TEST_F(LongSymbols, HairpinsGoToTheNearerStaffAndAnAccentIsNone)
 {
     Wedge(100, 400, 340);
