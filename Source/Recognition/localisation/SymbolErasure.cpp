@@ -103,24 +103,8 @@ void CLocMgrSet::EraseStems()
 
 void CLocMgrSet::EraseAllSymbols(CPageEraser& page) const
 {
-    for (const auto& staff : staffData) {
-        const int s = staff->context.Space();
-        for (const CLocStem& stem : staff->stems) {
-            for (const CRect& rect : RectsToErase(stem, staff->context))
-                page.EraseRect(rect);
-            if (stem.tremoloStrokes > 0) {
-                CRect strokes = stem.stemless ? stem.boundRect : stem.stemRect;
-                strokes.Grow(s, stem.stemless ? 2 * s : 0);
-                page.EraseRect(strokes);
-            }
-            if (stem.dots > 0)
-                for (const CLocNote& note : stem.notes)
-                    page.EraseRect(note.dotsRect);
-            for (int mark = 0; mark < CLocStem::MarkKinds; ++mark)
-                if (stem.marks >> mark & 1)
-                    page.EraseRect(stem.markRects[mark]);
-        }
-    }
+    for (const auto& staff : staffData)
+        EraseNotesWithMarks(*staff, page);
     for (const CLocMgr* kind : managers)
         kind->MarkOccupied(page);
     for (const CLocBeamPage& beam : beams.Beams())

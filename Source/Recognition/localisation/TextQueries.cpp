@@ -3,6 +3,7 @@
 #include "Recognition/localisation/LocMgrSet.h"
 
 #include "Recognition/marks/Articulations.h"
+#include "Recognition/notes/StemErasing.h"
 #include "Recognition/ocr/ExpressionTable.h"
 #include "Recognition/ocr/LineKinds.h"
 #include "Recognition/ocr/OcrTexts.h"
@@ -325,6 +326,12 @@ void CLocMgrSet::DropDynamicsInWords()
 
 void CLocMgrSet::DropWordsOfSigns()
 {
+    if (textEngine == nullptr)
+        return;
+    // Whole notes, dots and staccatos have been found since the others were erased.
+    for (const auto& staff : staffData)
+        EraseNotesWithMarks(*staff, eraser);
+    eraser.RebuildRuns();
     // The engine reads a dynamic and the hairpin behind it as one word.
     const auto inkOfHairpinsIn = [&](const CRect& word) {
         const auto overlapsWord = [&](const CDynamicSymbol* kind) { return kind->Overlaps(RectToXYWH(word)); };
@@ -340,8 +347,6 @@ void CLocMgrSet::DropWordsOfSigns()
                PerMille(eraser.Runs().BlackCount(word) - inkOfHairpinsIn(word), UnerasedImage().BlackCount(word)) <
                    LeastInkOfWord;
     };
-    if (textEngine == nullptr)
-        return;
     std::vector<LineResult>& lines = textEngine->LineResults();
     for (LineResult& line : lines) {
         const bool areChords = AreSurelyChords(line);

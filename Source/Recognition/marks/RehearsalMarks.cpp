@@ -99,6 +99,26 @@ bool StandsLikeMark(const CLocMgrSet& set, const BarlineTable& barlines, const L
            (isAtStart || (!row.empty() && std::any_of(row.begin() + 1, row.end(), isBelow)));
 }
 
+/// Where another system has the number of its bar, a letter of that size is a misread number.
+bool StandsLikeNumberOfBar(const CLocMgrSet& set, const LoneLetter& mark)
+{
+    const auto placeOf = [&](int staff, const CRect& box) { // beside the corner of its staff
+        const StaveParams& lines = set.StaffData(staff).context;
+        return box.Moved({-lines.record->xStart, -lines.LinesAt(box.left).Top()});
+    };
+    const CRect place = placeOf(mark.staff, mark.box);
+    const int s = set.StaffData(mark.staff).context.Space();
+    const auto isNumberThere = [&](const SymbolResult& word) {
+        const int staff = set.StaffOfTempo(word.rect)->staffIndex;
+        const CRect other = placeOf(staff, word.rect);
+        return staff != mark.staff && word.Recognized.LeadingRunIn("0123456789") == word.Recognized &&
+               std::abs(other.Center().x - place.Center().x) <= s && std::abs(other.top - place.top) <= s / 2 &&
+               std::abs(other.bottom - place.bottom) <= s / 2;
+    };
+    return std::any_of(set.TextLines().begin(), set.TextLines().end(),
+                       [&](const LineResult& line) { return std::any_of(line.begin(), line.end(), isNumberThere); });
+}
+
 bool StandsAlone(const LineResult& line, size_t i)
 {
     const CRect& box = line[i].rect;
@@ -141,7 +161,8 @@ std::vector<LoneLetter> FindLettersLikeMarks(const CLocMgrSet& set, const Barlin
                 set.rehearsalMarks.IsCovered(RectToXYWH(read->rect), LeastPartInFrame))
                 continue;
             const LoneLetter mark{letter, set.StaffOfTempo(read->rect)->staffIndex, read->rect};
-            if (StandsLikeMark(set, barlines, mark) && !IsLetterOfDynamic(set, read->rect))
+            if (StandsLikeMark(set, barlines, mark) && !StandsLikeNumberOfBar(set, mark) &&
+                !IsLetterOfDynamic(set, read->rect))
                 letters.push_back(mark);
         }
     }

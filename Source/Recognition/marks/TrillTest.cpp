@@ -36,7 +36,7 @@ XYWHRect ProbeBehind(const XYWHRect& box)
 {
     return {box.Right(), box.y + box.height / 4, box.height / 3, box.height / 3};
 }
-int LargestLetter(int space) { return 5 * space / 2 + 2; } // both, where they touch
+int LargestLetter(int space) { return 11 * space / 4 + 2; } // both, where they touch; heavy ink makes them wider
 
 /// Follows a thin stroke that goes up and down within a narrow band, as no slur does. Returns the column where it ends;
 /// that of the start when there is none.

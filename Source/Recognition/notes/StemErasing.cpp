@@ -1,5 +1,7 @@
 #include "Recognition/notes/StemErasing.h"
 
+#include "Recognition/localisation/StaffLocData.h"
+
 namespace vx {
 
 namespace {
@@ -54,6 +56,26 @@ std::vector<CRect> RectsOutsideStaff(const CLocStem& stem, const StaveParams& st
                 parts.push_back(part);
     }
     return parts;
+}
+
+void EraseNotesWithMarks(const StaffLocData& staff, CPageEraser& page)
+{
+    const int s = staff.context.Space();
+    for (const CLocStem& stem : staff.stems) {
+        for (const CRect& rect : RectsToErase(stem, staff.context))
+            page.EraseRect(rect);
+        if (stem.tremoloStrokes > 0) {
+            CRect strokes = stem.stemless ? stem.boundRect : stem.stemRect;
+            strokes.Grow(s, stem.stemless ? 2 * s : 0);
+            page.EraseRect(strokes);
+        }
+        if (stem.dots > 0)
+            for (const CLocNote& note : stem.notes)
+                page.EraseRect(note.dotsRect);
+        for (int mark = 0; mark < CLocStem::MarkKinds; ++mark)
+            if (stem.marks >> mark & 1)
+                page.EraseRect(stem.markRects[mark]);
+    }
 }
 
 } // namespace vx

@@ -222,6 +222,8 @@ void ReadDirections(LineResult& words)
     for (size_t i = 0; i < words.size(); ++i)
         if (CString& word = words[i].Recognized; word == "piu" || word == "Piu")
             word = word.Left(2) + "ù";
+        else if (word == "I" && i + 1 < words.size() && words[i + 1].Recognized.Find("solo") == 0)
+            word = "1"; // of the players, as in "a 2"; a Roman number has a point
         else if (LooksLikePiu(word) && i + 1 < words.size() && IsMusicTerm(words[i + 1].Recognized))
             word = "più";
 }

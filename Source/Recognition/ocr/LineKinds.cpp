@@ -136,8 +136,10 @@ bool ReadsLikeVerse(const LineResult& words)
     const int needed = HasHyphenBetweenSyllables(pieces) ? FewestSyllablesWithHyphen : FewestSyllablesOfVerse;
     const int spare = CountSingable(pieces) - needed;
     const auto isExpression = [](const SymbolResult& word) { return LookupExpression(word.Recognized) != nullptr; };
-    return spare >= 0 && std::count_if(words.begin(), words.end(), isExpression) <= spare &&
-           !ReadsLikeDirections(words);
+    // A row of open heads with their ledger lines reads "e- e- e-".
+    const auto hasLetters = [](const SymbolResult& piece) { return CountLetters(piece.Recognized) > 1; };
+    return spare >= 0 && std::any_of(pieces.begin(), pieces.end(), hasLetters) &&
+           std::count_if(words.begin(), words.end(), isExpression) <= spare && !ReadsLikeDirections(words);
 }
 
 bool NamesTechnique(const CString& phrase)

@@ -177,6 +177,24 @@ TEST_F(LocMgrSet, KeepsATrillThatWasReadAsLettersAndNoneWithinAWord)
     EXPECT_TRUE(set.trash.IsCovered(RectToXYWH(trill), 1000)); // so "cp" comes into no score
 }
 
+TEST_F(LocMgrSet, TakesNotesThatWereFoundLateForNoWord)
+{
+    page.Head({413, 60});
+    page.Head({613, 60});
+    page.Runs();
+    ReadingOcr reader({{Word({400, 50, 426, 70}, "e"), Word({600, 50, 626, 70}, "a")}});
+    set.textEngine = &reader;
+    set.EraseLocatedSymbols();
+    CLocStem& whole = set.StaffData(0).stems.emplace_back();
+    whole.stemless = true;
+    whole.notes.Add({});
+    whole.notes[0].headRect = whole.notesRect = {400, 50, 426, 70};
+    set.DropWordsOfSigns();
+    ASSERT_EQ(set.TextLines().size(), 1U);
+    ASSERT_EQ(set.TextLines()[0].size(), 1U);
+    EXPECT_STREQ(set.TextLines()[0][0].Recognized, "a");
+}
+
 TEST_F(LocMgrSet, TakesNoLetterOfAWordForADynamic)
 {
     const struct

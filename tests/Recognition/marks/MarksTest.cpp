@@ -453,6 +453,22 @@ TEST(Marks, LettersInTheirOrderOverBarlinesAreRehearsalMarksWithoutFrames)
     EXPECT_EQ(marksAmong({{301, "G"}, {601, "C"}}), "");
 }
 
+TEST(Marks, ALetterWhereOtherLinesHaveTheirBarNumbersIsAMisreadOne)
+{
+    for (const char* const first : {"29", "x"}) {
+        DrawnPage page(1000, 1000);
+        StaffTable table;
+        table.staves = {page.Staff(50, 950, 200), page.Staff(50, 950, 500), page.Staff(50, 950, 800)};
+        CLocMgrSet set(page.Runs(), table);
+        set.SetUpStaffGeometry();
+        const auto atStart = [](int top, const char* text) { return LineResult{Word({40, top, 70, top + 30}, text)}; };
+        ReadingOcr reader({atStart(140, first), atStart(440, "B"), atStart(740, "C")});
+        set.textEngine = &reader;
+        FindRehearsalLetters(set, {{{50, 200, 53, 280}}, {{50, 500, 53, 580}}, {{50, 800, 53, 880}}});
+        EXPECT_EQ(set.rehearsalMarks.GetCount(), first[0] == 'x' ? 2 : 0);
+    }
+}
+
 TEST(Marks, NotesWithANumberAreTheTempoFromTheirBarOn)
 {
     const std::vector<std::string> free{"1: 4. 52", "2: 3. 42", "3: 4 126", "4: 4. 108", "5: 5. 66", "6: 3. 58"},

@@ -4,11 +4,13 @@
 
 #include "Framework/GuiTest.h"
 #include "Recognition/DrawnPage.h"
+#include "Recognition/ReadingOcr.h"
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/Articulations.h"
 #include "Recognition/ocr/ChordSuffix.h"
 #include "Recognition/ocr/ExpressionTable.h"
+#include "Recognition/ocr/LineKinds.h"
 #include "Recognition/ocr/LyricCorrection.h"
 #include "Recognition/ocr/MusicTerms.h"
 #include "Recognition/ocr/OcrWordCorrector.h"
@@ -424,12 +426,13 @@ TEST_F(Interpreter, ShortDirectionsAreWrittenAsTheyArePrintedAndAFineDayIsNoEnd)
 TEST_F(Interpreter, BareStrokesAreLettersOrNumbersAsTheirLineWantsIt)
 {
     Print(20, "II Pompeo");
+    Print(100, "I solo | | | I. solo");
     Print(60, "Heft ll: Piu calmo | | | | A11 rights, | | | I.H.");
     Print(320, "II | suo - | no | vo - | 1a | a | 1ui | ll");
     const WordListing score = Interpret();
 
     EXPECT_THAT(score.texts, testing::UnorderedElementsAre("1.1 Il Pompeo", "1.1 Heft II: Più calmo", "1.2 All rights,",
-                                                           "1.2 l.H."));
+                                                           "1.2 l.H.", "1.1 1 solo", "1.1 I. solo"));
     EXPECT_THAT(score.verses, ElementsAre("1: Il suo- no vo- | la a lui Il"));
 }
 
@@ -775,6 +778,18 @@ TEST_F(Interpreter, WordsOfAnotherLanguageStayAsTheyWereRead)
 
     EXPECT_THAT(score.texts, ElementsAre("1.1 Der Gruss"));
     EXPECT_THAT(score.verses, ElementsAre("1: Dann wan- dert leise | durch Wald und Felder"));
+}
+
+TEST(LineKinds, ARowOfOpenHeadsThatReadsLikeLettersIsNoVerse)
+{
+    const auto isVerse = [](std::vector<const char*> words) {
+        LineResult line;
+        for (const char* word : words)
+            line.push_back(Word({100 * int(line.size()), 0, 100 * int(line.size()) + 40, 20}, word));
+        return ReadsLikeVerse(line);
+    };
+    EXPECT_FALSE(isVerse({"e-", "e-", "e-", "e-"}));
+    EXPECT_TRUE(isVerse({"E", "-", "ter", "-", "nal"}));
 }
 
 TEST_F(Interpreter, DirectionsAndScrapsAreNoLyrics)
