@@ -238,13 +238,13 @@ bool MayEndAt(const StaffGauge& staff, CPoint end, bool isStart, int leeway = 1)
     return isOutermost && hasNotes;
 }
 
-/// Whether it is a curve of a note, an arpeggio, a clef, a rest or a chord diagram.
+/// Whether it is a curve of a note, an arpeggio, a clef, a key, a rest or a chord diagram.
 bool IsPartOfSymbol(const StaffGauge& staff, const CArcheInfo& arc)
 {
-    const auto holds = [&](CRect rect) {
+    const auto holds = [&](CRect rect, int perMille = 750) {
         rect.Grow(staff.space / 4, staff.space / 4);
         return PerMille(RectIntersectionArea(rect, arc.innerRect), arc.innerRect.Width() * arc.innerRect.Height()) >
-               750;
+               perMille;
     };
     const CLocMgrSet& set = staff.set;
     if (CRect apex = arc.apexRect; set.GuitarSymbolAt(apex))
@@ -267,6 +267,10 @@ bool IsPartOfSymbol(const StaffGauge& staff, const CArcheInfo& arc)
         for (int i = 0; i < kind->GetCount(); ++i)
             if (holds(kind->GetAt(i).rect))
                 return true;
+    // The bars of its sharps go on in each other, and in the staff line before them.
+    for (int i = 0; i < set.keySignatures.GetCount(); ++i)
+        if (holds(set.keySignatures.GetAt(i).rect, 500))
+            return true;
     return false;
 }
 

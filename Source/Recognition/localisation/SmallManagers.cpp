@@ -102,7 +102,18 @@ void CLocMgrClef::EmitAll(CScoreBuilder& builder, int cursor)
     for (const int kind : {0, int(ClefCode::Change)})
         for (const auto& clef : records)
             if ((clef->value & ClefCode::Change) == kind && builder.SetCursorToStaff(cursor, clef->staff))
-                builder.AddClef(cursor, clef->rect, clef->value);
+                builder.AddClef(cursor, kind == 0 ? clef->rect : BehindNotes(*clef), clef->value);
+}
+
+/// In tight print a clef may hang over a note: over the one before it, or over the first for which it holds.
+CRect CLocMgrClef::BehindNotes(const TLocMgrData& clef) const
+{
+    CRect place = clef.rect;
+    for (const CLocStem* stem : set.StaffData(clef.staff).StemOrder())
+        for (const CLocNote& note : stem->notes)
+            if (note.headRect.Center().x > clef.rect.left && note.headRect.Center().x < clef.rect.Center().x)
+                place.left = std::max(place.left, std::min(note.headRect.right, clef.rect.right - 1));
+    return place;
 }
 
 void CLocMgrFingering::EmitSymbol(int index, CScoreBuilder& builder, int cursor)

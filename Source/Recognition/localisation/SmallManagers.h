@@ -48,6 +48,9 @@ public:
     /// The changes come last: their positions count from behind the clefs that open their bars.
     void EmitAll(CScoreBuilder& builder, int cursor) override;
     void MarkOccupied(CPageEraser& eraser) const override;
+
+private:
+    CRect BehindNotes(const TLocMgrData& clef) const;
 };
 
 /// The value is the finger.

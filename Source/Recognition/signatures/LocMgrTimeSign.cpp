@@ -11,8 +11,9 @@ namespace {
 
 constexpr int LeastShareOfStaves = 4; // a time signature is seen on at least this part of its system's staves
 
-constexpr double WidestGapBefore = 2.5; // spaces, to the symbol that it follows
-constexpr int WidestHeader = 14;        // spaces: a clef and seven accidentals, which may not have been read
+constexpr double WidestGapBefore = 2.5;  // spaces, to the symbol that it follows
+constexpr int WidestGapBehindUpbeat = 4; // spaces, to the barline
+constexpr int WidestHeader = 14;         // spaces: a clef and seven accidentals, which may not have been read
 
 /// One that leaves the staff by most of a space, which no stroke of a time signature does.
 bool HasStemThrough(const StaffLocData& staff, const CRect& rect)
@@ -111,6 +112,27 @@ void CLocMgrTimeSign::RemoveDuplicates()
             RemoveAt(j);
             j = i;
         }
+}
+
+void CLocMgrTimeSign::DropUpbeats(const BarlineTable& barlines)
+{
+    RemoveIf([&](const TLocMgrData& record) {
+        const StaffRange system = set.SystemOfStaff(record.staff);
+        for (int i = system.first; i < system.end; ++i) {
+            const StaveParams& staff = set.StaffData(i).context;
+            const auto isBehind = [&](const BarlineEntry& line) { return line.x0 >= record.rect.right; };
+            const auto next = std::find_if(barlines[i].begin(), barlines[i].end(), isBehind);
+            if (record.rect.left - staff.record->xStart < WidestHeader * staff.Space() || next == barlines[i].end() ||
+                next->x0 - record.rect.right > WidestGapBehindUpbeat * staff.Space())
+                return false;
+            const StaffSegment lines = staff.LinesAt(record.rect.right);
+            const CRect between(record.rect.right + staff.Space() * 3 / 2, lines.OuterTop(), next->x0,
+                                lines.OuterBottom());
+            if (!between.IsEmpty() && set.Image().Columns(between).max > staff.LineSum() + staff.Space() / 2)
+                return false;
+        }
+        return true;
+    });
 }
 
 void CLocMgrTimeSign::DropMisplaced(const BarlineTable& barlines)

@@ -38,6 +38,9 @@ public:
     void AddCandidate(int staff, const CRect& rect, int numerator, int denominator);
     /// Of those at one place the one stays that the networks have read most often, or else the scan.
     void RemoveDuplicates();
+    /// No bar holds only a time signature: what stands alone before a barline on all staves is a short upbeat. Where
+    /// the time of the next line is announced, the staves end without one.
+    void DropUpbeats(const BarlineTable& barlines);
     /// Drops those that stand among the notes: behind neither a barline nor a key signature, nor first in their system;
     /// those that are a stem with its head; and a C that is a part of a key signature.
     void DropMisplaced(const BarlineTable& barlines);

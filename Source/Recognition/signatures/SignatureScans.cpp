@@ -303,6 +303,7 @@ void ScanSignatures(CLocMgrSet& set, const BarlineTable& barlines)
                                                      times[i].numerator, times[i].denominator);
     }
     set.timeSignatures.RemoveDuplicates();
+    set.timeSignatures.DropUpbeats(barlines);
     // The last sharp of a key and the number behind it may have passed for a treble clef.
     set.clefs.RemoveIf([&](const CLocMgr::TLocMgrData& clef) {
         CRect middle = clef.rect;

@@ -5,6 +5,7 @@
 #include "Recognition/staves/BarlineSearch.h"
 
 #include "Recognition/staves/RunClassifiers.h"
+#include "Recognition/staves/StrokeTests.h"
 #include "Recognition/staves/SystemGeometry.h"
 
 #include <algorithm>
@@ -55,28 +56,35 @@ private:
         ClusterBarlineWidths(system, u, barlines.onStaves);
     }
 
-    /// A dotted or dashed barline parts a bar, or announces a new key. It must cross all staves of the system.
+    /// A dotted or dashed barline parts a bar, or announces a new key. It must cross all staves of the system. On a few
+    /// of them a slur may hide some of it, or the dashes may fall so that a space has no gap.
     void AddDottedLines(const StaffRange& system)
     {
         const SystemGeometry geometry(table, system, u);
         std::vector<BarlineRow> dotted;
+        std::vector<int> columns; // as they would meet the first staff
         for (int i = system.first; i < system.end; ++i)
-            dotted.push_back(DottedLines(table[i]));
-        for (const BarlineEntry& first : dotted[0]) {
+            for (const BarlineEntry& stroke : dotted.emplace_back(DottedLines(table[i])))
+                columns.push_back(stroke.x0 - geometry.Shift(i, stroke.x0));
+        std::sort(columns.begin(), columns.end());
+        for (const int column : columns) {
             BarlineRow line;
+            int plain = 0;
             for (int i = system.first; i < system.end; ++i) {
-                const int x = first.x0 + geometry.Shift(i, first.x0);
+                const int x = column + geometry.Shift(i, column);
                 const auto isThere = [&](const BarlineEntry& other) { return std::abs(other.x0 - x) <= 2 * u; };
                 const auto isNear = [&](const BarlineEntry& other) {
                     return std::abs(other.x0 - x) < NearestToDottedLine * table[i].space;
                 };
                 const BarlineRow &known = barlines.onStaves[i], &row = dotted[i - system.first];
                 const auto found = std::find_if(row.begin(), row.end(), isThere);
-                if (found == row.end() || std::any_of(known.begin(), known.end(), isNear))
+                const BarlineEntry stroke = found == row.end() ? DottedLineAt(table[i], x) : *found;
+                if (stroke.kind == StrokeKind::None || std::any_of(known.begin(), known.end(), isNear))
                     break;
-                line.push_back(*found);
+                plain += found != row.end();
+                line.push_back(stroke);
             }
-            if (int(line.size()) < system.Count())
+            if (int(line.size()) < system.Count() || 2 * plain <= system.Count())
                 continue;
             for (int i = system.first; i < system.end; ++i) {
                 BarlineRow& known = barlines.onStaves[i];
@@ -85,6 +93,18 @@ private:
                 known.insert(std::find_if(known.begin(), known.end(), isBehind), stroke);
             }
         }
+    }
+
+    /// What is left of one on a staff, where others show it; of kind None when there is too little, or something else.
+    BarlineEntry DottedLineAt(const StaffRecord& staff, int x) const
+    {
+        constexpr int LeastInked = 25, MostOther = 15; // per cent of the rows
+        const Rect16 band = StaffBand(staff);
+        const BarlineEntry stroke{x, band.top, x + u, band.bottom, StrokeKind::Thin | StrokeKind::Dotted};
+        const StrokeRows rows = StrokeRows::Of(image, staff, stroke);
+        const bool isThere = rows.inkedPercent >= LeastInked && rows.inkedPercent - rows.barePercent <= MostOther &&
+                             rows.width <= std::max(4, staff.space * 3 / 5);
+        return isThere ? stroke : BarlineEntry();
     }
 
     /// The columns of dots or dashes in every space of a staff, with nothing but its lines beside them.

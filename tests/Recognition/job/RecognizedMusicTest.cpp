@@ -190,6 +190,11 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
          "1:52+60+64 | 1:52+59+64"},
         {"A key that stands before a repeat holds from there", "key-before-repeat",
          "4:72 4:69 | 4:67 4:r | 4:69 4:65 | 4:71 4:70 | 4:67 4:72"},
+        {"A clef that hangs over a note holds behind it", "clef-over-note",
+         "4:64 4:57 4:55 4:52 | 4:48 4:47 4:50 4:53 | 1:43"},
+        {"A short upbeat at the end of a line is no time signature", "upbeat-at-line-end",
+         "16:76 16:74 16:72 16:71 16:72 16:74 16:76 16:77 16:79 16:77 16:76 16:74 16:76 16:77 16:79 16:76 | "
+         "16:76 16:74 16:72 16:71 16:72 16:74 16:76 16:77 16:79 16:77 16:76 16:74 16:77 16:76 16:74 | 16:74"},
         {"Blurred strokes across stems are no heads", "blurred-tremolos",
          "2:43 2:48 | 4:43 4:52 4:48 4:59 | 4:40 4:36 4:64 4:60 | 2:43+48 2:48"}};
     for (const auto& [rule, page, music] : cases) {

@@ -59,16 +59,17 @@ TEST(BarlineSearch, TwoOfFourStavesWithAStemAtTheSamePlaceHaveNoBarlineThere)
 
 TEST(BarlineSearch, FindsTheDottedAndTheDashedLineThatCrossAllStaves)
 {
-    DrawnPage page(1800, 700);
-    page.Fill({100, 199, 103, 481});
-    for (const int top : {200, 400}) {
+    DrawnPage page(1800, 900);
+    page.Fill({100, 199, 103, 681});
+    for (const int top : {200, 400, 600}) {
         page.Staff(100, 1700, top);
         for (const int x : {900, 1697})
             page.Fill({x, top - 1, x + 3, top + 81});
         for (int y = top + 2; y < top + 80; y += 7)
             page.Fill({500, y, 503, y + 3});
         for (int y = top + 5; y < top + 80; y += 20)
-            page.Fill({1300, y, 1303, y + 10});
+            if (top != 400 || y != top + 25) // as where a dash falls on a line
+                page.Fill({1300, y, 1303, y + 10});
         for (int y = top + 10; y < top + 80; y += 20) { // large dots, and those of a chord
             page.Fill({1100, y - 5, 1110, y + 5});
             page.Fill({1488, y - 6, 1512, y + 6});
