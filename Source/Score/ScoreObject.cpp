@@ -1,5 +1,6 @@
 #include "Score/ScoreObject.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace vx {
@@ -14,9 +15,7 @@ void CScoreObject::SetLink(size_t row, int32_t linkedId)
 
 void CScoreObject::SetLinks(size_t row, std::vector<int32_t> ids)
 {
-    if (links.size() <= row)
-        links.resize(row + 1);
-    links[row] = std::move(ids);
+    links.emplace_front(row, std::move(ids)); // in front of what the row had
 }
 
 int32_t CScoreObject::GetLink(size_t row) const
@@ -30,7 +29,8 @@ int32_t CScoreObject::GetLink(size_t row) const
 const std::vector<int32_t>& CScoreObject::GetLinks(size_t row) const
 {
     static const std::vector<int32_t> none;
-    return row < links.size() ? links[row] : none;
+    const auto found = std::find_if(links.begin(), links.end(), [&](const auto& link) { return link.first == row; });
+    return found == links.end() ? none : found->second;
 }
 
 } // namespace vx

@@ -5,6 +5,8 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <forward_list>
+#include <utility>
 #include <vector>
 
 namespace vx {
@@ -83,7 +85,7 @@ private:
 
     int32_t id;
     int32_t ownerId = 0; ///< Most objects have no other link, and need no memory for links then.
-    std::vector<std::vector<int32_t>> links;
+    std::forward_list<std::pair<size_t, std::vector<int32_t>>> links; ///< rows with their ids
 };
 
 /// Returns the id that a file has for a link to the object: 0 for null.

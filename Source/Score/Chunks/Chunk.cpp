@@ -8,11 +8,13 @@ namespace vx {
 
 CChunk::~CChunk()
 {
-    while (!hitItems.empty())
-        hitItems.back()->Release();
-    while (!paintItems.empty())
-        paintItems.back()->Release();
+    while (HitItem* item = hitItems.GetFirst())
+        item->Release();
+    while (PaintItem* item = paintItems.GetFirst())
+        item->Release();
 }
+
+HitItem* CChunk::GetFirstHandleItem() const { return hitItems.GetFirst(); }
 
 HitItem* CChunk::FindHandleItem(const StaffLine* staffLine) const
 {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Score/Layout/ItemPool.h"
 #include "Score/ScoreObject.h"
 
 namespace vx {
@@ -55,9 +56,8 @@ public:
     /// handle says otherwise.
     virtual void DragTo(const PaintItem&, int32_t /*x*/, int32_t /*height*/, CEditTransaction&) {}
 
-    // Its items in the staff lines, in the order in which it added them. Null when there is none.
-    const std::vector<HitItem*>& GetHandleItems() const { return hitItems; }
-    HitItem* GetFirstHandleItem() const { return hitItems.empty() ? nullptr : hitItems.front(); }
+    // Its items in the staff lines. Null when there is none.
+    HitItem* GetFirstHandleItem() const;
     HitItem* FindHandleItem(const StaffLine* staffLine) const; ///< on any line for null
     /// Draws it through each of its items: at full strength on the given staff line, or on all without one.
     void DrawHandleItems(ScoreDrawContext& context, const StaffLine* active, uint32_t drawFlags,
@@ -85,14 +85,15 @@ protected:
     virtual void WriteBody(CEnfOutStream&, bool /*markedOnly*/) const {}
     virtual void WriteTrailer(CEnfOutStream&, bool /*markedOnly*/) const {}
 
-    bool hidden = false;
-
 private:
     friend class HitItem;
     friend class PaintItem;
 
-    std::vector<HitItem*> hitItems;
-    std::vector<PaintItem*> paintItems;
+    ItemsOfElement<HitItem> hitItems;
+    ItemsOfElement<PaintItem> paintItems;
+
+protected:
+    bool hidden = false; ///< the last one, so that small members of derived classes fill the room behind it
 };
 
 } // namespace vx

@@ -81,8 +81,8 @@ protected:
     void WriteBody(CEnfOutStream& stream, bool markedOnly) const override;
 
 private:
-    CMeasure* measure = nullptr;
     int32_t position = 0;
+    CMeasure* measure = nullptr;
 };
 
 } // namespace vx

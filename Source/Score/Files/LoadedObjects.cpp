@@ -109,7 +109,7 @@ void LoadedObjects::BindAll(std::vector<Unbound>& objects)
         CScoreObject& object = *objects[i].object;
         boundPart = objects[i].part;
         object.ResolveLinks(*this);
-        std::exchange(object.links, {}); // To assign {} would keep the memory.
+        object.links.clear();
     }
     objects.clear();
     boundPart = nullptr;

@@ -19,7 +19,7 @@ void HitItem::Set(CChunk& element, int32_t x1, int32_t y1, int32_t x2, int32_t y
     bottom = std::max(y1, y2);
     anchor = anchorX;
     chunk = &element;
-    chunk->hitItems.push_back(this);
+    chunk->hitItems.Add(*this);
 }
 
 void HitItem::Include(const HitItem& other)
@@ -35,7 +35,7 @@ void HitItem::Release() { list->Remove(*this); }
 void HitItem::Unlink()
 {
     if (chunk != nullptr)
-        chunk->hitItems.erase(std::find(chunk->hitItems.begin(), chunk->hitItems.end(), this));
+        chunk->hitItems.Remove(*this);
     chunk = nullptr;
 }
 

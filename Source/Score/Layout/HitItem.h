@@ -73,10 +73,12 @@ public:
 
 private:
     friend class ItemList<HitItem>;
+    friend class ItemsOfElement<HitItem>;
     void Unlink();
 
     ItemList<HitItem>* list = nullptr;
     CChunk* chunk = nullptr;
+    HitItem* nextOfElement = nullptr;
 };
 
 /// What elements add their items to.

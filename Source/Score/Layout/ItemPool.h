@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <deque>
+#include <utility>
 #include <vector>
 
 namespace vx {
@@ -26,6 +27,45 @@ public:
 private:
     std::deque<Item> items;
     std::vector<Item*> unused;
+};
+
+/// The items of one element, in all lists, in the order in which it got them. Each knows the next one: a score has many
+/// more elements than are drawn, and those need room for no more than a pointer.
+template <class Item>
+class ItemsOfElement
+{
+public:
+    struct Iterator
+    {
+        Item* item;
+        const Item* last;
+
+        Item* operator*() const { return item; }
+        void operator++() { item = item == last ? nullptr : item->nextOfElement; }
+        bool operator!=(const Iterator& other) const { return item != other.item; }
+    };
+    Iterator begin() const { return {GetFirst(), last}; }
+    Iterator end() const { return {nullptr, last}; }
+    Item* GetFirst() const { return last == nullptr ? nullptr : last->nextOfElement; }
+
+    void Add(Item& item)
+    {
+        item.nextOfElement = last == nullptr ? &item : std::exchange(last->nextOfElement, &item);
+        last = &item;
+    }
+
+    void Remove(Item& item)
+    {
+        Item* before = last;
+        while (before->nextOfElement != &item)
+            before = before->nextOfElement;
+        before->nextOfElement = item.nextOfElement;
+        if (last == &item)
+            last = before == &item ? nullptr : before;
+    }
+
+private:
+    Item* last = nullptr; ///< The first one follows it.
 };
 
 class StaffLine;

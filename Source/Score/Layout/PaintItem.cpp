@@ -12,7 +12,7 @@ void PaintItem::Set(int32_t newX, int32_t newY, int32_t moves, CChunk& element, 
     value = moves;
     kind = handleKind;
     chunk = &element;
-    chunk->paintItems.push_back(this);
+    chunk->paintItems.Add(*this);
 }
 
 void PaintItem::Release() { list->Remove(*this); }
@@ -21,7 +21,7 @@ void PaintItem::Unlink()
 {
     LeavePartner();
     if (chunk != nullptr)
-        chunk->paintItems.erase(std::find(chunk->paintItems.begin(), chunk->paintItems.end(), this));
+        chunk->paintItems.Remove(*this);
     chunk = nullptr;
 }
 

@@ -68,11 +68,13 @@ public:
 
 private:
     friend class ItemList<PaintItem>;
+    friend class ItemsOfElement<PaintItem>;
     void Unlink();
     void LeavePartner();
 
     ItemList<PaintItem>* list = nullptr;
     CChunk* chunk = nullptr;
+    PaintItem* nextOfElement = nullptr;
     PaintItem* partner = nullptr;
 };
 

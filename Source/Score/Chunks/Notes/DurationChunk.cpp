@@ -54,7 +54,7 @@ CDynaSymbolChunk* CDurationChunk::GetDynamicsSource() const
 void CDurationChunk::SetVoiceSlot(CVerticalEventChunk* event, int newVoice)
 {
     verticalEvent = event;
-    voice = newVoice;
+    voice = static_cast<int8_t>(newVoice);
 }
 
 int32_t CDurationChunk::GetX(int32_t) const { return GetMeasure() == nullptr ? 0 : verticalEvent->GetLinearX(); }
@@ -94,8 +94,8 @@ bool CDurationChunk::IsHighlighted() const
 
 void CDurationChunk::StoreDuration(int32_t code, int32_t dotCount)
 {
-    durationCode = std::clamp(code, duration::Breve, duration::HundredTwentyEighth);
-    dots = std::clamp(dotCount, 0, MostDots);
+    durationCode = static_cast<int8_t>(std::clamp(code, duration::Breve, duration::HundredTwentyEighth));
+    dots = static_cast<int8_t>(std::clamp(dotCount, 0, MostDots));
 }
 
 void CDurationChunk::SetDuration(int32_t code, int32_t dotCount)
@@ -268,7 +268,7 @@ void CDurationChunk::ReadBody(CEnfInStream& stream)
 {
     SetLink(OwnerLink, stream.Read<int32_t>());
     stream.Read<int8_t>(); // its voice: the event has it at that place
-    permanentVoice = std::clamp<int>(stream.Read<int8_t>(), NoVoice, CVerticalEventChunk::VoiceCount - 1);
+    permanentVoice = std::clamp<int8_t>(stream.Read<int8_t>(), NoVoice, CVerticalEventChunk::VoiceCount - 1);
     const int32_t code = stream.Read<uint16_t>();
     StoreDuration(code, stream.Read<uint8_t>());
     layoutOrder = stream.Read<uint8_t>();

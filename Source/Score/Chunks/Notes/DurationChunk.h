@@ -43,7 +43,7 @@ public:
     int GetVoice() const override { return voice; }              ///< its slot in the event
     void SetVoiceSlot(CVerticalEventChunk* event, int newVoice); ///< Only the event calls this.
     int GetPermanentVoice() const { return permanentVoice; }     ///< as the user fixed it, or NoVoice
-    void SetPermanentVoice(int newVoice) { permanentVoice = newVoice; }
+    void SetPermanentVoice(int newVoice) { permanentVoice = static_cast<int8_t>(newVoice); }
 
     // The written value
     int32_t GetDurationCode() const { return durationCode; } ///< See the namespace `duration`.
@@ -202,19 +202,19 @@ private:
     void StoreDuration(int32_t code, int32_t dotCount);
     int32_t ApplyTuplets(int32_t length) const; ///< and its tremolo
 
-    CVerticalEventChunk* verticalEvent = nullptr;
-    int voice = NoVoice;
-    int permanentVoice = NoVoice;
-    int32_t durationCode = duration::Quarter;
-    int32_t dots = 0;
-    int32_t shift = 0;
+    int8_t voice = NoVoice;
+    int8_t permanentVoice = NoVoice;
+    int8_t durationCode = duration::Quarter;
+    int8_t dots = 0;
     uint8_t layoutOrder = 0;
     int8_t fermata = 0;
-    uint8_t playback;
-    RecogRect recogRect;
+    CVerticalEventChunk* verticalEvent = nullptr;
+    int32_t shift = 0;
+    uint32_t tupletCount = 0; ///< of its spanners
     CBeamChunkData* beam = nullptr;
     SpannerList spanners;
-    size_t tupletCount = 0; ///< of them
+    RecogRect recogRect;
+    uint8_t playback;
 };
 
 } // namespace vx

@@ -184,14 +184,15 @@ private:
     int32_t EndOfLength(int32_t length) const;
     void DrawVoiceLines(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags) const;
 
-    std::vector<std::unique_ptr<CNoteChunk>> notes;
-    int32_t lowestNote = NotePositionAt(4);
-    int32_t highestNote = NotePositionAt(4);
+    // The small ones come first, so that they fill the room behind those of the base.
     bool hasAccidentals = false;
     bool hasLeftColumn = false;
     bool hasRightColumn = false;
     bool touchesHeads = false;
     StemArticulations articulations;
+    std::vector<std::unique_ptr<CNoteChunk>> notes;
+    int32_t lowestNote = NotePositionAt(4);
+    int32_t highestNote = NotePositionAt(4);
     int32_t stemLength;
     std::optional<int32_t> beamHeight; ///< Where it meets its beam, once the beam has said so.
     CLongTremoloChunkData* tremolo = nullptr;
