@@ -149,7 +149,7 @@ void CMeasure::SetParam(Param param, int32_t value)
         value = std::clamp(value, 0, UINT16_MAX);
     const bool headsChange = param == LineSpacing && value != params[param];
     params[param] = value;
-    if (headsChange) // Signs may count from other notes then: see FindEventOfSign.
+    if (headsChange && DependsOnPlaces()) // Signs may count from other notes then: see FindEventOfSign.
         ContentsChanged();
 }
 

@@ -5,6 +5,7 @@
 #include "Score/ScoreUnits.h"
 
 #include <array>
+#include <atomic>
 #include <functional>
 #include <memory>
 #include <utility>
@@ -123,6 +124,8 @@ public:
     /// A negative direction searches only to the left of the position, a positive one only to the right.
     CVerticalEventChunk* FindNearestVerticalEvent(int32_t position, int direction) const;
     int CountVerticalEvents() const;
+    bool HoldsOnlyVerticalEvents() const { return eventCount == chunks.size(); }
+    bool HasNotesElsewhere() const; ///< on a neighbouring staff; quick, since hardly any measure has
     int CountSelectedVerticalEvents() const;
 
     // Time, in duration units: MeasureTiming.cpp
@@ -388,6 +391,9 @@ private:
         WrongLength,
         Broken ///< A voice has a gap, or overlaps itself.
     };
+    void CountChunk(const CMeasureChunk& chunk, int change);
+    /// Whether anything but the order of its events follows from where these stand, and from how wide their heads are.
+    bool DependsOnPlaces() const;
     void TimeEvents();
     uint32_t DigestOfMusic() const;
     VoiceFit CheckVoiceLengths(int32_t expectedLength) const;
@@ -408,7 +414,8 @@ private:
     CSystem* bar = nullptr;
     CStaff* staff = nullptr;
     std::vector<std::unique_ptr<CMeasureChunk>> chunks;
-    int clefCount = 0; ///< of them
+    int clefCount = 0;     ///< of them
+    size_t eventCount = 0; ///< of them; mostly all
     std::vector<CLongChunk*> pieces;
     CDynaSymbolChunk* startDynamic = nullptr;
     CClefChunk* startClef = nullptr;
@@ -427,6 +434,8 @@ private:
     bool measureSelected = false;
     bool measureHighlighted = false;
 
+    static constexpr int8_t Unknown = -1;
+    mutable std::atomic<int8_t> hasNotesElsewhere = Unknown; ///< until somebody asks; several threads may do so
     int32_t contentLength = 0;
     bool durationError = false;
     uint32_t doubt = 0;              ///< the digest of the music that is doubtful; 0 for none

@@ -8,6 +8,7 @@
 #include "Score/Score.h"
 #include "Score/ScoreMidiLink.h"
 #include "Score/Staff.h"
+#include "Score/System.h"
 #include "Score/SystemManager.h"
 
 #include <algorithm>
@@ -41,6 +42,12 @@ size_t FindIndex(const std::vector<std::unique_ptr<CMeasureChunk>>& chunks, int3
 
 // In and out
 
+void CMeasure::CountChunk(const CMeasureChunk& chunk, int change)
+{
+    clefCount += chunk.tag == tags::Clef ? change : 0;
+    eventCount += chunk.tag == tags::VerticalEvent ? change : 0;
+}
+
 CMeasureChunk& CMeasure::AddChunk(std::unique_ptr<CMeasureChunk> chunk)
 {
     const auto behind = std::upper_bound(chunks.begin(), chunks.end(), chunk, StandsBefore);
@@ -50,7 +57,7 @@ CMeasureChunk& CMeasure::AddChunk(std::unique_ptr<CMeasureChunk> chunk)
 CMeasureChunk& CMeasure::InsertChunk(std::unique_ptr<CMeasureChunk> chunk, size_t index)
 {
     CMeasureChunk& added = **chunks.insert(chunks.begin() + std::min(index, chunks.size()), std::move(chunk));
-    clefCount += added.tag == tags::Clef ? 1 : 0;
+    CountChunk(added, 1);
     added.SetMeasure(this);
     if (added.tag == tags::Dynamic)
         PassOnDynamic();
@@ -72,7 +79,7 @@ std::unique_ptr<CMeasureChunk> CMeasure::RemoveChunk(CMeasureChunk& chunk)
     IScoreMidiLink::Tell(&IScoreMidiLink::ChunkRemoving, chunk);
     std::unique_ptr<CMeasureChunk> removed = std::move(*found);
     chunks.erase(found);
-    clefCount -= removed->tag == tags::Clef ? 1 : 0;
+    CountChunk(*removed, -1);
     removed->SetMeasure(nullptr);
     if (removed->tag == tags::Clef && staff != nullptr)
         staff->ChainClefs();
@@ -93,6 +100,7 @@ void CMeasure::MoveChunk(CMeasureChunk& chunk, int32_t position, size_t index)
         to = goesRight ? std::prev(std::upper_bound(next, chunks.end(), *from, StandsBefore))
                        : std::upper_bound(chunks.begin(), from, *from, StandsBefore);
     }
+    const bool keepsItsIndex = to == from;
     if (to < from)
         std::rotate(to, from, next);
     else
@@ -100,7 +108,10 @@ void CMeasure::MoveChunk(CMeasureChunk& chunk, int32_t position, size_t index)
     chunk.SetMeasure(this); // A pedal line tells other staves.
     if (chunk.tag == tags::Dynamic)
         PassOnDynamic();
-    ContentsChanged();
+    if (!keepsItsIndex || DependsOnPlaces())
+        ContentsChanged();
+    else if (bar != nullptr)
+        bar->SpannersAreOutdated(); // Those of another staff may end here.
     IScoreMidiLink::Tell(&IScoreMidiLink::MeasureChanged, *this);
 }
 
@@ -120,8 +131,15 @@ void CMeasure::MoveAllChunksTo(CMeasure& other)
 
 void CMeasure::SortChunks() { std::stable_sort(chunks.begin(), chunks.end(), StandsBefore); }
 
+bool CMeasure::DependsOnPlaces() const
+{
+    // Signs count from the event at whose head they stand, and grace notes without a chord from their place.
+    return !HoldsOnlyVerticalEvents() || !pieces.empty() || contentLength == 0;
+}
+
 void CMeasure::ContentsChanged()
 {
+    hasNotesElsewhere.store(Unknown, std::memory_order_relaxed);
     CScore* score = waitsIn == nullptr ? FindScore() : nullptr;
     if (score == nullptr)
         return;

@@ -105,6 +105,23 @@ int CMeasure::CountSelectedVerticalEvents() const
         std::count_if(events.begin(), events.end(), [](const auto* event) { return event->HasSelection(0); }));
 }
 
+bool CMeasure::HasNotesElsewhere() const
+{
+    int8_t has = hasNotesElsewhere.load(std::memory_order_relaxed);
+    if (has == Unknown) {
+        has = 0;
+        for (const auto& chunk : chunks) {
+            const auto* event =
+                chunk->tag == tags::VerticalEvent ? static_cast<const CVerticalEventChunk*>(chunk.get()) : nullptr;
+            const CDurationChunk* voice = nullptr;
+            while (event != nullptr && (voice = event->NextVoiceChunk(voice)) != nullptr)
+                has |= voice->HoldsNotes() && !voice->IsAllOnOwnStaff() ? 1 : 0;
+        }
+        hasNotesElsewhere.store(has, std::memory_order_relaxed);
+    }
+    return has != 0;
+}
+
 // Voices
 
 bool CMeasure::HasVoice(int voice) const

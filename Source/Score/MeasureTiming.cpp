@@ -286,7 +286,8 @@ struct TimedPosition
 void CMeasure::UpdateTiming()
 {
     TimeEvents();
-    bar->CheckLengths();
+    if (bar->CheckLengths())
+        GetSystemManager().RenumberBars(GetIndex());
 }
 
 void CMeasure::TimeEvents()
@@ -301,6 +302,7 @@ void CMeasure::TimeEvents()
             clock.Time(*event);
     }
     contentLength = clock.GetEnd();
+    hasNotesElsewhere.store(Unknown, std::memory_order_relaxed); // Somebody may have asked too early.
     if (std::none_of(events.begin(), events.end(), std::mem_fn(&CVerticalEventChunk::IsGrace)))
         return;
     const bool hasMetre = GetTimeSignature() != nullptr && bar->FollowsMetre();
@@ -469,10 +471,17 @@ void CSystem::UpdateTiming()
         if (measure != nullptr)
             measure->TimeEvents();
     }
-    CheckLengths();
+    if (CheckLengths())
+        manager->RenumberBars(GetIndex());
 }
 
 void CSystem::CatchUpTiming()
+{
+    if (TimeChangedMeasures())
+        manager->RenumberBars(GetIndex());
+}
+
+bool CSystem::TimeChangedMeasures()
 {
     bool anyChanged = false;
     for (const auto& measure : measures) {
@@ -481,11 +490,10 @@ void CSystem::CatchUpTiming()
         measure->TimeEvents();
         anyChanged = true;
     }
-    if (anyChanged)
-        CheckLengths();
+    return anyChanged && CheckLengths();
 }
 
-void CSystem::CheckLengths()
+bool CSystem::CheckLengths()
 {
     std::vector<CMeasure*> present;
     int32_t longest = 0;
@@ -501,10 +509,7 @@ void CSystem::CheckLengths()
     }
     if (contentLength == 0)
         contentLength = longest;
-    const bool isAtRepeat = startBarline != nullptr && endBarline != nullptr &&
-                            std::max(startBarline->GetKind(), endBarline->GetKind()) >= CBarlineChunk::StartRepeat;
-    if (contentLength != formerLength && isAtRepeat && params[FollowMetre] == 0)
-        manager->RenumberBars(GetIndex());
+    const bool changesNumbers = contentLength != formerLength && IsAtRepeat() && params[FollowMetre] == 0;
     // It may also have grown by an ossia, which nobody plays.
     if (contentLength != formerLength && !FollowsMetre())
         IScoreMidiLink::Tell(&IScoreMidiLink::BarChanged, *this);
@@ -526,6 +531,7 @@ void CSystem::CheckLengths()
     }
     for (CMeasure* measure : present)
         measure->durationError |= stavesDiffer;
+    return changesNumbers;
 }
 
 bool CSystem::AnyDurationError() const

@@ -27,19 +27,10 @@ void KeepEachOnce(std::vector<Object*>& objects)
 }
 
 /// Barlines that came during the pause have no number yet.
-void NumberNewBars(const std::vector<CSystem*>& changed)
+bool HasNewBarline(const CSystem& bar)
 {
-    std::map<CSystemManager*, int> firstNew;
-    for (const CSystem* bar : changed) {
-        for (const auto& barline : {bar->GetStartBarline(), bar->GetEndBarline()}) {
-            if (barline == nullptr || barline->GetBarNumber() != 0)
-                continue;
-            int& first = firstNew.emplace(&bar->GetManager(), bar->GetIndex()).first->second;
-            first = std::min(first, bar->GetIndex());
-        }
-    }
-    for (const auto& [manager, first] : firstNew)
-        manager->RenumberBars(first);
+    const auto isNew = [](const CBarlineChunk* barline) { return barline != nullptr && barline->GetBarNumber() == 0; };
+    return isNew(bar.GetStartBarline().get()) || isNew(bar.GetEndBarline().get());
 }
 
 } // namespace
@@ -82,14 +73,18 @@ void ScoreUpdates::Run()
     KeepEachOnce(spanners);
 
     std::vector<CSystem*> bars;
-    for (CMeasure* measure : waiting) {
-        measure->TimeEvents();
+    for (const CMeasure* measure : waiting)
         bars.push_back(&measure->GetSystem());
-    }
     KeepEachOnce(bars);
-    for (CSystem* bar : bars)
-        bar->CheckLengths();
-    NumberNewBars(bars);
+    std::map<CSystemManager*, int> firstToNumber; // All later bars follow, so each part is numbered once.
+    for (CSystem* bar : bars) {
+        if (!bar->TimeChangedMeasures() && !HasNewBarline(*bar))
+            continue;
+        int& first = firstToNumber.emplace(&bar->GetManager(), bar->GetIndex()).first->second;
+        first = std::min(first, bar->GetIndex());
+    }
+    for (const auto& [manager, first] : firstToNumber)
+        manager->RenumberBars(first);
     for (CLongChunkData* spanner : spanners)
         spanner->LayoutPieces();
 

@@ -29,7 +29,7 @@ std::vector<const CVerticalEventChunk*> FindEventsOfSigns(const std::vector<std:
 {
     std::vector<const CVerticalEventChunk*> events;
     for (const auto& measure : measures) {
-        if (measure == nullptr)
+        if (measure == nullptr || measure->HoldsOnlyVerticalEvents())
             continue;
         for (const auto& chunk : measure->GetChunks()) {
             if (chunk->tag != tags::VerticalEvent && chunk->CountsWithNotes())
@@ -171,6 +171,12 @@ void CSystem::SetEndBarline(std::shared_ptr<CBarlineChunk> barline)
     endBarline->SetPrecedingBar(this);
 }
 
+bool CSystem::IsAtRepeat() const
+{
+    return startBarline != nullptr && endBarline != nullptr &&
+           std::max(startBarline->GetKind(), endBarline->GetKind()) >= CBarlineChunk::StartRepeat;
+}
+
 bool CSystem::HasForcedBreak() const { return startBarline->GetLayoutBreak() == CBarlineChunk::BreakPage; }
 
 bool CSystem::HasNoBreak() const { return startBarline->GetLayoutBreak() == CBarlineChunk::NeverBreak; }
@@ -202,7 +208,8 @@ void CSystem::SetParam(Param param, int32_t value)
     if (param != FollowMetre || params[param] == before) // All later bars would be numbered anew.
         return;
     ContentsChanged();
-    manager->RenumberBars(GetIndex());
+    if (IsAtRepeat())
+        manager->RenumberBars(GetIndex());
     IScoreMidiLink::Tell(&IScoreMidiLink::BarChanged, *this);
 }
 

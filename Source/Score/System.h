@@ -122,7 +122,9 @@ public:
     void ContentsChanged(); ///< of all its measures, as after a change of its metre
     void UpdateTiming();    ///< of all its measures, also during a pause
     void CatchUpTiming();   ///< during a pause: of those measures that have changed since it began
-    void CheckLengths();    ///< Finds its content length, and marks the measures that do not add up.
+    // These two leave it to the caller to number the later bars, and return whether that is needed.
+    bool TimeChangedMeasures(); ///< The same as CatchUpTiming.
+    bool CheckLengths();        ///< Finds its content length, and marks the measures that do not add up.
     int32_t GetContentLength() const { return contentLength; } ///< of its longest measure, in duration units
     bool AnyDurationError() const;
     void UpdateVoices(CEditTransaction& transaction); ///< of each measure by itself
@@ -181,6 +183,7 @@ public:
 private:
     using Size = std::array<int32_t, 3>;
     Size GetSize() const { return {width, contentLeft, contentRight}; }
+    bool IsAtRepeat() const;   ///< Where one divides a bar, its two parts count as one.
     void UpdateRoomForNotes(); ///< Signs may count from other notes then: see CMeasure::FindEventOfSign.
 
     enum LinkRow : size_t

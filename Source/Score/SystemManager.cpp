@@ -221,8 +221,11 @@ void CSystemManager::RemoveStaff(CStaff& staff)
     for (const auto& bar : bars)
         bar->RemoveMeasureSlot(index);
     PlaceStaves();
+    bool changesNumbers = false;
     for (const auto& bar : bars)
-        bar->CheckLengths();
+        changesNumbers |= bar->CheckLengths();
+    if (changesNumbers)
+        RenumberBars();
 }
 
 void CSystemManager::RemoveBar(CSystem& bar, bool dropStartBarline)

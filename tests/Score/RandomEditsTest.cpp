@@ -78,6 +78,7 @@ protected:
             story += MakeStep(edits) + "| ";
             Part().Relayout();
             ASSERT_NO_FATAL_FAILURE(ExpectSpannersInPlace()) << story;
+            ASSERT_NO_FATAL_FAILURE(ExpectVisitsRemembered()) << story;
         }
         while (history.UndoCount() > stepsBefore)
             history.Undo();
@@ -105,6 +106,18 @@ private:
         pause.reset();
         edit.EndOperation();
         return story;
+    }
+
+    /// Asked in each step, a measure must notice whatever an edit does to the notes that it has on other staves.
+    void ExpectVisitsRemembered()
+    {
+        for (const auto& bar : Manager().GetSystems()) {
+            for (const auto& measure : bar->GetMeasures()) {
+                const bool remembered = measure->HasNotesElsewhere();
+                measure->ContentsChanged();
+                ASSERT_EQ(measure->HasNotesElsewhere(), remembered) << measure->GetId();
+            }
+        }
     }
 
     void ExpectSpannersInPlace()

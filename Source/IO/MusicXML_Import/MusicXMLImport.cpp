@@ -130,11 +130,10 @@ bool MusicXMLImporter::Import(CEditTransaction& edit, const CString& path)
         const ProgressRange parts(progress, partList == nullptr ? 1 : std::max(partList->childCount, 1));
         for (; piece != nullptr; piece = file.Next())
             ReadParts(*piece->GetRoot());
-        if (file.HasFailed())
+        if (file.HasFailed() || progress.IsProgressCancelled())
             return false;
+        ChainSignatures();
     }
-    if (progress.IsProgressCancelled())
-        return false;
     progress.AdvanceProgress(1);
     Finish();
     return !progress.IsProgressCancelled();
@@ -152,6 +151,16 @@ bool MusicXMLImporter::SupportsBeams(const CVXXmlElement& root)
             return true;
     }
     return false;
+}
+
+/// Staves for which the file has no clef get one.
+void MusicXMLImporter::ChainSignatures()
+{
+    for (const auto& staff : part->GetSystemManager().GetStaves()) {
+        if (staff->GetMeasure(0)->GetStartClef() == nullptr)
+            CClefChunk::Insert(*transaction, *staff->GetMeasure(0), 0, CClefChunk::Treble);
+        staff->ChainSignatures();
+    }
 }
 
 void MusicXMLImporter::ReadParts(const CVXXmlElement& root)
@@ -576,11 +585,6 @@ void MusicXMLImporter::Finish()
                 JoinStaves(entry.staves);
         }
         JoinPartGroups();
-        for (const auto& staff : manager.GetStaves()) {
-            if (staff->GetMeasure(0)->GetStartClef() == nullptr)
-                CClefChunk::Insert(*transaction, *staff->GetMeasure(0), 0, CClefChunk::Treble);
-            staff->ChainSignatures();
-        }
         for (const auto& bar : manager.GetSystems())
             FinishBar(*bar, barEntries[bar->GetIndex()]);
         for (const auto& bar : manager.GetSystems())
@@ -664,7 +668,6 @@ void MusicXMLImporter::FinishBar(CSystem& bar, const BarEntry& entry)
                         : entry.lengthOfRests != 0 ? std::min(entry.lengthOfRests, metre)
                                                    : metre;
     bar.SetParam(CSystem::FollowMetre, length == metre);
-    bar.ContentsChanged();
 
     for (const auto& [resting, hidden, fermata, isWhole] : entry.resting) {
         Voice voice(1);

@@ -208,6 +208,7 @@ private:
 
     // Parts and measures: MusicXMLImport.cpp
     void CreatePart();
+    void ChainSignatures();
     void ReadParts(const CVXXmlElement& root);
     void ReadScorePart(const CVXXmlElement& element);
     void ReadPartGroup(const CVXXmlElement& element);

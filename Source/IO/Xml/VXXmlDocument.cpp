@@ -207,7 +207,8 @@ void CVXXmlPieces::LoadNext()
 {
     constexpr int ElementsOfPiece = 5000;
     next = std::async([this] {
-        PrepareHeapOfThread();
+        if (!std::exchange(isHeapPrepared, true)) // Each thread takes over the heap that the one before it has left.
+            PrepareHeapOfThread();
         auto piece = std::make_unique<CVXXmlDocument>();
         return loader->Load(*piece, ElementsOfPiece) ? std::move(piece) : nullptr;
     });

@@ -136,6 +136,7 @@ private:
 
     const std::unique_ptr<CVXXmlDocument::Loader> loader;
     bool hasFailed = false;
+    bool isHeapPrepared = false;
     std::future<std::unique_ptr<CVXXmlDocument>> next; ///< It ends before the loader does.
 };
 

@@ -46,7 +46,7 @@ void CMeasure::ResolveLinks(LoadedObjects& loaded)
     for (const int32_t chunkId : GetLinks(ChunkIds)) {
         if (auto chunk = loaded.Take<CMeasureChunk>(chunkId, *this)) {
             chunk->SetMeasure(this);
-            clefCount += chunk->tag == tags::Clef ? 1 : 0;
+            CountChunk(*chunk, 1);
             chunks.push_back(std::move(chunk));
         }
     }

@@ -27,9 +27,11 @@
 #include "Score/SystemManager.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <functional>
 #include <iterator>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -79,7 +81,7 @@ void EnlargeLyrics(CScore& score, double size)
 }
 
 /// A system of many staves gets smaller ones, so that it fits on the page.
-void ChooseStaffSize(CPart& part, double factor)
+void ChooseStaffSize(CPart& part, double factor, bool isSung)
 {
     CSystemManager& manager = part.GetSystemManager();
     const PageFormat page = part.pageSetup.GetPageFormat(0);
@@ -88,7 +90,7 @@ void ChooseStaffSize(CPart& part, double factor)
         static_cast<int>(std::count_if(manager.GetStaves().begin(), manager.GetStaves().end(),
                                        [](const auto& staff) { return staff->GetFirstVisibleMeasure() != nullptr; }));
     // The staves of a song are as large as if it had one less.
-    const int counted = shown - (HasLyrics(part) ? 1 : 0);
+    const int counted = shown - (isSung ? 1 : 0);
     const int32_t usual = CMeasure::DefaultLineSpacing *
                           (counted > 3    ? PercentOfEnsemble
                            : counted == 3 ? PercentOfTrio
@@ -164,10 +166,10 @@ bool DropUnfitPageBreaks(CEditTransaction& transaction, const CPart& part)
 
 /// Where a page holds few lines and nearly another one, its staves would stand far apart. Returns how much smaller they
 /// have to be for that line on most pages; 1 where none is near.
-double FindFactorForAnotherLine(const CPart& part)
+double FindFactorForAnotherLine(const CPart& part, bool isSung)
 {
     constexpr double Smallest[] = {1, 0.86, 0.86, 0.87}; // by the number of lines
-    const size_t mostLines = HasLyrics(part) ? 2 : 3;    // Singers read from afar.
+    const size_t mostLines = isSung ? 2 : 3;             // Singers read from afar.
     struct Fit
     {
         double factor;
@@ -261,8 +263,9 @@ public:
             bars.push_back(bar.get());
     }
 
-    void Run()
+    void Run(bool hasLyrics)
     {
+        isSung = hasLyrics;
         if (hasLinesOfFile)
             ShrinkStavesForLinesOfFile();
         LayOut({});
@@ -287,11 +290,20 @@ public:
     {
         isEdited = true;
         for (const CSystem* bar : bars)
-            spacedRooms.push_back(bar->GetMeasure(0)->GetContentWidth());
+            spacedRooms.push_back(FindRoom(*bar));
         GiveLastLinesCompany();
     }
 
 private:
+    /// What the distances of its notes hang on: the width, what its signatures take of it, whether it opens a line,
+    /// and the staff space.
+    using RoomOfBar = std::array<int32_t, 5>;
+    static RoomOfBar FindRoom(const CSystem& bar)
+    {
+        return {bar.GetWidth(), bar.GetContentLeft(), bar.GetContentRight(), bar.OpensLine() ? 1 : 0,
+                bar.GetMeasure(0)->GetParam(CMeasure::LineSpacing)};
+    }
+
     void GiveLastLinesCompany()
     {
         const auto isSingle = [](const Passage& passage) { return passage.linesAlone == 1; };
@@ -305,25 +317,39 @@ private:
     {
         if (isCancelled())
             return;
-        {
-            const CSystemManager::UpdatePause pause(part.GetSystemManager());
-            LineFiller filler(transaction, bars, part.pageSetup.GetPageFormat(0));
-            isCrowded = barsPerLine == 0 && filler.IsCrowded();
-            hasLinesOfFile = hasLinesOfFile && filler.KeepLinesOfFile();
-            filler.Run(barsPerLine, lineCounts);
-        }
+        FillLines(lineCounts);
         PlaceSymbols();
+    }
+
+    void FillLines(const std::vector<size_t>& lineCounts)
+    {
+        const CSystemManager::UpdatePause pause(part.GetSystemManager());
+        if (!filler)
+            filler.emplace(transaction, bars, part.pageSetup.GetPageFormat(0));
+        isCrowded = barsPerLine == 0 && filler->IsCrowded();
+        hasLinesOfFile = hasLinesOfFile && filler->KeepLinesOfFile();
+        filler->Run(barsPerLine, lineCounts);
+    }
+
+    std::vector<int32_t> GetWidths() const
+    {
+        std::vector<int32_t> widths;
+        for (const CSystem* bar : bars)
+            widths.push_back(bar->GetNominalWidth());
+        return widths;
     }
 
     void PlaceSymbols()
     {
+        filler.reset();
         part.Paginate(false);
         {
             const CSystemManager::UpdatePause pause(part.GetSystemManager());
             newWords.PutBack(transaction);
+            spacedRooms.resize(bars.size());
             for (size_t i = 0; i < bars.size() && !isCancelled(); ++i) {
-                const int32_t room = bars[i]->GetMeasure(0)->GetContentWidth();
-                if (!isEdited || std::exchange(spacedRooms[i], room) != room)
+                const RoomOfBar room = FindRoom(*bars[i]);
+                if (std::exchange(spacedRooms[i], room) != room)
                     SpaceNaturally(transaction, *bars[i], isEdited);
             }
         }
@@ -346,10 +372,10 @@ private:
             if (fullness <= 1)
                 return;
             staffFactor *= std::min(1 / fullness, Step);
-            ChooseStaffSize(part, staffFactor);
+            ChooseStaffSize(part, staffFactor, isSung);
         }
         staffFactor = usual;
-        ChooseStaffSize(part, staffFactor);
+        ChooseStaffSize(part, staffFactor, isSung);
     }
 
     /// A few crowded lines get smaller staves, so that the others need not.
@@ -362,25 +388,25 @@ private:
             if (!DropUnfitPageBreaks(transaction, part) && missing == 1)
                 break;
             staffFactor *= missing;
-            ChooseStaffSize(part, staffFactor);
+            ChooseStaffSize(part, staffFactor, isSung);
             LayOut({});
         }
     }
 
     void ShrinkStavesForAnotherLine()
     {
-        const double factor = FindFactorForAnotherLine(part);
+        const double factor = FindFactorForAnotherLine(part, isSung);
         if (factor == 1)
             return;
         // Words keep their size. So their lines keep their bars, and the notes stand as evenly as before.
         const auto layOutAnew = [&] { isCrowded ? PlaceSymbols() : LayOut({}); };
         const size_t pageCount = part.GetPages().size();
         const double former = std::exchange(staffFactor, staffFactor * factor);
-        ChooseStaffSize(part, staffFactor);
+        ChooseStaffSize(part, staffFactor, isSung);
         layOutAnew();
         if (part.GetPages().size() == pageCount) {
             staffFactor = former;
-            ChooseStaffSize(part, staffFactor);
+            ChooseStaffSize(part, staffFactor, isSung);
             layOutAnew();
         }
     }
@@ -406,10 +432,10 @@ private:
         if (factor >= 1)
             return;
         const std::vector<size_t> linesBefore = CountLinesOfPages();
-        ChooseStaffSize(part, staffFactor * factor);
+        ChooseStaffSize(part, staffFactor * factor, isSung);
         PlaceSymbols();
         if (CountLinesOfPages() != linesBefore) {
-            ChooseStaffSize(part, staffFactor);
+            ChooseStaffSize(part, staffFactor, isSung);
             PlaceSymbols();
         }
     }
@@ -434,10 +460,11 @@ private:
         if (isCancelled() || barsPerLine > 0 || std::equal(before.begin(), before.end(), lineCounts.begin(), isSame))
             return;
 
-        std::vector<int32_t> widths;
-        for (const CSystem* bar : bars)
-            widths.push_back(bar->GetNominalWidth());
-        LayOut(lineCounts);
+        const std::vector<int32_t> widths = GetWidths();
+        FillLines(lineCounts);
+        if (GetWidths() == widths) // The music cannot be broken into so many.
+            return;
+        PlaceSymbols();
         const std::vector<Passage> after = FindPassages(part, isEdited ? 1 : 2);
         bool hasFailed = false;
         for (size_t i = 0, first = 0; i < before.size(); first += before[i++].barCount) {
@@ -462,9 +489,11 @@ private:
     bool hasLinesOfFile;
     std::vector<CSystem*> bars;
     double staffFactor;
+    bool isSung = false;
     bool isCrowded = false; ///< because of its words
     bool isEdited = false;
-    std::vector<int32_t> spacedRooms; ///< for which the notes of each bar have been spaced, in edited music
+    std::optional<LineFiller> filler;   ///< as long as the music stands where it found it
+    std::vector<RoomOfBar> spacedRooms; ///< for which the notes of each bar have been spaced
 };
 
 bool HasNumberAndTempo(const CSystem& bar)
@@ -581,7 +610,7 @@ void GiveLastLinesCompany(CEditTransaction& transaction, CPart& part, const Symb
 void FitWordsToStaves(CPart& part, double sizeOfStaves)
 {
     constexpr int32_t Smallest = 9; // in 96ths of an inch, as all sizes of fonts, which are negative
-    ChooseStaffSize(part, 1);
+    ChooseStaffSize(part, 1, HasLyrics(part));
     const int32_t space = part.GetSystemManager().GetStaff(0)->GetMeasure(0)->GetParam(CMeasure::LineSpacing);
     const double size = std::min(space / (CMeasure::DefaultLineSpacing * sizeOfStaves), 1.0);
     std::vector<tagETextStyle>& styles = part.GetScore()->textStyles.styles;
@@ -632,7 +661,8 @@ void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSide
 {
     CSystemManager& manager = part.GetSystemManager();
     EnlargeLyrics(*part.GetScore(), FindSizeForPaper(part.pageSetup.GetPageFormat(0)));
-    ChooseStaffSize(part, 1);
+    const bool isSung = HasLyrics(part);
+    ChooseStaffSize(part, 1, isSung);
     {
         const CSystemManager::UpdatePause pause(manager);
         for (const auto& staff : manager.GetStaves()) {
@@ -644,10 +674,10 @@ void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSide
             TurnStemsOfTremolos(transaction, *staff);
         }
     }
-    const double factor = HasLyrics(part) ? FitWordsToLine(transaction, part) : 1;
+    const double factor = isSung ? FitWordsToLine(transaction, part) : 1;
     if (factor < 1)
-        ChooseStaffSize(part, factor);
-    PageFiller(transaction, part, sides, barsPerLine, factor, isCancelled).Run();
+        ChooseStaffSize(part, factor, isSung);
+    PageFiller(transaction, part, sides, barsPerLine, factor, isCancelled).Run(isSung);
     if (isCancelled())
         return;
     EndHairpinsBeforeLines(transaction, part);

@@ -68,6 +68,8 @@ void NewWords::EndWithBars(CEditTransaction& transaction, const CPart& part)
 {
     for (const auto& staff : part.GetSystemManager().GetStaves()) {
         for (const CMeasure* measure : staff->GetMeasures()) {
+            if (measure->HoldsOnlyVerticalEvents())
+                continue;
             for (const auto& chunk : measure->GetChunks()) {
                 auto* words = chunk->tag == tags::Text ? static_cast<CTextChunk*>(chunk.get()) : nullptr;
                 if (words != nullptr && sides.count(words) != 0 && FindFingeredEvent(*words) == nullptr &&

@@ -84,9 +84,9 @@ Extent ExtentOf(const CDurationChunk& chunk)
 void ForEachGuest(const CMeasure& measure, const std::function<void(const CDurationChunk&, Extent)>& function)
 {
     const auto look = [&](const CMeasure* neighbour, int32_t flag) {
-        const std::vector<CVerticalEventChunk*> events =
-            neighbour == nullptr ? std::vector<CVerticalEventChunk*>() : neighbour->CollectVerticalEvents();
-        for (const CVerticalEventChunk* event : events) {
+        if (neighbour == nullptr || !neighbour->HasNotesElsewhere())
+            return;
+        for (const CVerticalEventChunk* event : neighbour->CollectVerticalEvents()) {
             for (const CDurationChunk* chunk : event->CollectVoices()) {
                 if (!chunk->HoldsNotes() || chunk->IsHidden() || chunk->IsAllOnOwnStaff())
                     continue;

@@ -185,7 +185,7 @@ int32_t FindPositionOfRest(const CDurationChunk& rest, const OtherVoices& others
 
 void PlaceRests(const CMeasure& measure, const SymbolSides& sides)
 {
-    if (measure.CountUsedVoices() < 2 && !HasGuests(measure))
+    if (!HasGuests(measure) && measure.CountUsedVoices() < 2)
         return;
     const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
     for (const CVerticalEventChunk* event : events) {

@@ -100,7 +100,8 @@ void AddNotes(StaffObstacles& obstacles, const CMeasure& measure, const SymbolSi
         obstacles.Add(measure, position, position + measure.GetLayoutClearance(),
                       WithSlursBetweenStaves(chunk, extent, sides));
     };
-    AddClefs(obstacles, measure);
+    if (!measure.HoldsOnlyVerticalEvents())
+        AddClefs(obstacles, measure);
     ForEachGuest(measure, add);
     for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
         for (const CDurationChunk* chunk : event->CollectVoices()) {
@@ -109,9 +110,11 @@ void AddNotes(StaffObstacles& obstacles, const CMeasure& measure, const SymbolSi
             add(*chunk, ExtentOf(*chunk));
             if (chunk->tag != tags::Stem)
                 continue;
-            AddAccidentals(obstacles, measure, static_cast<const CStemChunk&>(*chunk));
-            if (chunk->GetDots() > 0)
-                AddDots(obstacles, measure, static_cast<const CStemChunk&>(*chunk));
+            const auto& stem = static_cast<const CStemChunk&>(*chunk);
+            if (stem.HasAccidentals())
+                AddAccidentals(obstacles, measure, stem);
+            if (stem.GetDots() > 0)
+                AddDots(obstacles, measure, stem);
         }
     }
 }
@@ -199,6 +202,8 @@ private:
     void AddNewTexts()
     {
         for (const CMeasure* measure : staff.GetMeasures()) {
+            if (measure->HoldsOnlyVerticalEvents())
+                continue;
             for (const auto& chunk : measure->GetChunks()) {
                 auto* text = chunk->tag == tags::Text ? static_cast<CTextChunk*>(chunk.get()) : nullptr;
                 if (text != nullptr && text->StandsInHeader() && !text->IsHidden() && sides.count(text) != 0 &&

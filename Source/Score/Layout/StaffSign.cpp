@@ -241,6 +241,8 @@ std::vector<StaffSign> CollectSigns(const CStaff& staff)
 {
     std::vector<StaffSign> signs;
     for (const CMeasure* measure : staff.GetMeasures()) {
+        if (measure->HoldsOnlyVerticalEvents())
+            continue;
         for (const auto& chunk : measure->GetChunks()) {
             if (std::optional<StaffSign> sign = StaffSign::Find(*chunk))
                 signs.push_back(*std::move(sign));

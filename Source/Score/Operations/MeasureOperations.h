@@ -24,12 +24,7 @@ using COpMeasureMakeRepeatLast = ValueOperation<MeasureRepeatSetting>;
 struct MeasureParamSetting : ScoreSetting<CMeasure, int32_t, CMeasure::Param>
 {
     int32_t Get(const CMeasure& measure) const { return measure.GetParam(which); }
-    void Set(CMeasure& measure, int32_t value) const
-    {
-        measure.SetParam(which, value);
-        if (which == CMeasure::LineSpacing)
-            measure.ContentsChanged(); // as for the width of a bar
-    }
+    void Set(CMeasure& measure, int32_t value) const { measure.SetParam(which, value); }
 };
 using COpMeasureParam = ValueOperation<MeasureParamSetting>;
 

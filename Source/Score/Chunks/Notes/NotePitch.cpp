@@ -129,7 +129,10 @@ int CVerticalEventChunk::GetAlterationAt(int32_t notePosition, const CNoteChunk*
     if (shownIn == nullptr || step < 0)
         return 0;
     AccidentalSearch search(*this, *shownIn, step, ignored);
-    ForEachNeighbourWithNotesOn(*shownIn, [&](const CMeasure& other) { search.LookAt(other); });
+    ForEachNeighbourWithNotesOn(*shownIn, [&](const CMeasure& other) {
+        if (other.HasNotesElsewhere())
+            search.LookAt(other);
+    });
     search.LookAt(*shownIn);
     return search.alteration ? *search.alteration : AlterationByKey(*shownIn, step);
 }

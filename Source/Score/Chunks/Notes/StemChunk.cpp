@@ -253,6 +253,8 @@ int32_t CStemChunk::GetX(int32_t glyphUnit) const
 int32_t CStemChunk::GetNoteOverhang() const
 {
     int32_t overhang = 0;
+    if (!hasAccidentals)
+        return overhang;
     for (const auto& note : notes) {
         if (const int width = note->GetAccidentalExtents().width; width != 0)
             overhang = std::max(overhang, width - note->GetAccidentalX());
