@@ -78,7 +78,10 @@ public:
         const bool isAnnounced = 2 * int(entry.naturals.size()) >= cancelled || entry.Count() > 1 ||
                                  set.SystemOfStaff(staffIndex).Count() > 1 || HasTimeBehind(entry.rect) ||
                                  reader.HasSpaceBehind(entry.rect);
-        if (entry.Fifths() == fifths || !(addsToKey || isAnnounced))
+        // A new section may repeat the key in force.
+        const bool isRepeated = entry.Count() > 0 && (entry.IsSure() || set.SystemOfStaff(staffIndex).Count() > 1 ||
+                                                      HasTimeBehind(entry.rect) || reader.HasSpaceBehind(entry.rect));
+        if ((entry.Fifths() == fifths && !isRepeated) || !(addsToKey || isAnnounced))
             return {staffIndex, {}};
         return entry;
     }

@@ -243,6 +243,19 @@ TEST_F(RecognizedMusic, HeavyStrokesOfATremoloAreNoHeads)
     EXPECT_THAT(keys, ElementsAre(69, 67, 64, 65, 65, 68, 70, 72, 69, 67, 67, 65, 65, 64));
 }
 
+TEST_F(RecognizedMusic, AKeyThatANewSectionRepeatsMarksNoBar)
+{
+    for (const char* file :
+         {TEST_DATA "/recognition/repeated-key.tif", TEST_DATA "/recognition/repeated-key-alone.tif"}) {
+        const RecognizedScore result({{{"", {CRecogItem{file}}}}});
+        for (const auto& staff : result.Part().GetStaves())
+            for (const CMeasure* measure : staff->GetMeasures()) {
+                EXPECT_FALSE(measure->IsDoubtful()) << file << ", bar " << measure->GetIndex() + 1;
+                EXPECT_EQ(measure->BeginsKeySignature(), measure->GetIndex() == 0);
+            }
+    }
+}
+
 TEST_F(RecognizedMusic, GraceNotesAreReadInChordsAndInHeavyPrint)
 {
     const auto read = [](const char* file) {
