@@ -126,26 +126,28 @@ bool LiesAt(const CRect& chord, const RecogArc& arc, int space)
 }
 
 /// Whether an arc from one note to another at the same position passes over notes of their own voice. Such notes can
-/// only be of another voice if that has a note at one of the ends too, and all their stems point the other way.
+/// only be of another voice if that has a note at one of the ends too, and their stems point the other way or begin
+/// together with others that point the same way.
 bool SkipsNotes(const CNoteChunk& start, const CNoteChunk& end, const std::vector<CVerticalEventChunk*>& events)
 {
     const CRect from = start.GetVerticalEvent()->GetRecogRect().rect, to = end.GetVerticalEvent()->GetRecogRect().rect;
-    const bool hasStem = start.GetStem()->GetDurationCode() > duration::Whole;
-    bool skips = false, hasSecondVoice = false;
+    const auto pointsLikeStart = [&](const CStemChunk* stem) {
+        return stem->IsStemDown() == start.GetStem()->IsStemDown();
+    };
+    bool skipsOwnWay = false, skips = false, hasSecondVoice = false, hasTwoOwnWay = false;
     for (const CVerticalEventChunk* event : events) {
         const CRect rect = event->GetRecogRect().rect;
         if (event == start.GetVerticalEvent() || event == end.GetVerticalEvent() || event->IsGrace())
             continue;
+        const auto stems = event->CollectStems();
+        const bool hasOwnWay = std::any_of(stems.begin(), stems.end(), pointsLikeStart);
         if (OverlapsHorizontally(rect, from) || OverlapsHorizontally(rect, to))
-            hasSecondVoice = true;
+            hasSecondVoice = true, hasTwoOwnWay |= hasOwnWay && OverlapsHorizontally(rect, from);
         else if (from.right < rect.left && rect.right < to.left)
-            for (const CStemChunk* stem : event->CollectStems()) {
-                if (hasStem && stem->IsStemDown() == start.GetStem()->IsStemDown())
-                    return true;
-                skips = true;
-            }
+            skips |= !stems.empty(), skipsOwnWay |= hasOwnWay;
     }
-    return skips && !hasSecondVoice;
+    const bool hasStem = start.GetStem()->GetDurationCode() > duration::Whole;
+    return (skips && !hasSecondVoice) || (hasStem && skipsOwnWay && !hasTwoOwnWay);
 }
 
 /// Behind a barline a tied note may have its accidental once more.

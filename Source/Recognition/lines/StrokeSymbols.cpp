@@ -17,6 +17,7 @@ namespace {
 constexpr double LeastBulge = 0.13, DeepestDent = 0.1;
 constexpr double MostBulgeOfLine = 0.22;
 constexpr double TinyArc = 1.3, LeastBulgeOfTinyArc = 0.05;  // only a tie is so short
+constexpr double SmallTie = 1.8;                             // may run into the ledger lines of its heads
 constexpr double ShortArc = 5;                               // letters and signs have such curves too
 constexpr double FarthestAcross = 1.6, FarthestFromNote = 2; // the end of a short arc
 constexpr double NarrowestWedge = 2.3;                       // an accent is narrower
@@ -287,7 +288,8 @@ void CLongSymbolRecognizer::TakeThinStrokes(const StaffGauge& staff, std::vector
             continue;
         if (BulgesLessThan(stroke, MostBulgeOfLine * staff.space) && !staff.Holds(stroke.Chord().from))
             lines.push_back(stroke.Chord());
-        if (stroke.Width() < TinyArc * staff.space ? IsTinyTie(staff, stroke) : IsBentLikeArc(staff, stroke))
+        if ((stroke.Width() >= TinyArc * staff.space && IsBentLikeArc(staff, stroke)) ||
+            (stroke.Width() < SmallTie * staff.space && IsTinyTie(staff, stroke)))
             AddOrCompleteArc(staff, stroke);
     }
     for (const ArcSegment& upper : lines)
@@ -349,11 +351,13 @@ void CLongSymbolRecognizer::DropStrayArcs()
                    liesInSungWords(arc.innerRect);
         if (arc.betweenNotes)
             return false;
+        if (!arc.followed) // It only has the run of one: heads, ledger lines and beams make such too.
+            return true;
         const StaffGauge staff(set, arc.staff);
         const auto holdsIt = [&](CRect rect) {
             return rect.Grow(staff.beam, staff.beam), Encloses(rect, arc.innerRect);
         };
-        const bool isAtNotes = arc.followed && arc.innerRect.Width() >= ShortArc * staff.space
+        const bool isAtNotes = arc.innerRect.Width() >= ShortArc * staff.space
                                    ? MayEndAt(staff, arc.start, true, 2) || MayEndAt(staff, arc.end, false, 2)
                                    : MayEndAt(staff, arc.start, true) && MayEndAt(staff, arc.end, false);
         return !isAtNotes || std::any_of(straightLines.begin(), straightLines.end(), holdsIt) ||

@@ -262,7 +262,7 @@ private:
     static bool IsSeenAgain(const std::vector<Point>& points, size_t certain, int columns)
     {
         return points.size() >= certain + columns &&
-               std::abs(points.back().x - points[points.size() - columns].x) < 2 * columns;
+               std::abs(points.back().x - points[points.size() - columns].x) < columns + ColumnsToConfirm;
     }
 
     static bool IsConfirmed(const std::vector<Point>& points, size_t certain)

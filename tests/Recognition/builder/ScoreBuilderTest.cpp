@@ -587,6 +587,15 @@ TEST_F(ScoreBuilder, ASlurFromTheUpperNoteOfAChordTiesNoLowerOne)
     EXPECT_NE(measure.find("sl"), measure.npos) << measure;
 }
 
+TEST_F(ScoreBuilder, ALowNoteIsTiedUnderAVoiceWhoseStemsPointTheSameWay)
+{
+    AddPage({{200}}, "clef 0 110 170 165 310 1\n stem 0 322 240 325 310 0 0\n head 0 300 300 325 320 1\n"
+                     "stem 0 322 150 325 230 1 0\n head 0 300 220 325 240 0\n stem 0 472 150 475 230 1 0\n"
+                     "head 0 450 220 475 240 0\n barline 0 900 0 0 0 1\n stem 0 1022 240 1025 310 0 0\n"
+                     "head 0 1000 300 1025 320 1\n barline 0 1600 0 0 0 1\n tie 0 328 325 998 345");
+    EXPECT_THAT(DescribeStaff(score, 0), ElementsAre("clef 59~/3 72/5 72/5", "59/3", ""));
+}
+
 TEST_F(ScoreBuilder, TwoPartsMayHaveSlursBesideEachOtherButNoneIsReadTwice)
 {
     AddPage({{200}}, "clef 0 110 170 165 310 1\n note 0 300 200 325 220 2 0 0\n note 0 600 220 625 240 2 0 0\n"
