@@ -88,17 +88,21 @@ public:
 
     /// Some engravers set a new key before the double barline or the repeat from which it holds. No note stands
     /// between, and so the signs are none of a note.
-    Entry FindSignatureBefore(const BarlineEntry& barline) const
+    Entry FindSignatureBefore(const BarlineEntry& barline)
     {
         Entry best(staffIndex, {});
         if (barline.Width() <= 3 * set.Image().Scale().unit + 1) // a single one, with its margins
             return best;
+        const int behind = clef; // which may change there
+        if (const CLocMgr::TLocMgrData* last = ClefBetween(0, barline.x0))
+            clef = last->value & ClefCode::KindBits;
         for (int width = 1; width <= WidestBeforeBarline; ++width) {
             Entry entry = Read({barline.x0 - width * s, barline.x0 - (width - 1) * s}, false);
             if (entry.SignCount() > best.SignCount() && entry.rect.right <= barline.x0 &&
                 entry.rect.right >= barline.x0 - WidestGapBeforeBarline * s)
                 best = std::move(entry);
         }
+        clef = behind;
         best.holdsFrom = barline.x1;
         return best.Fifths() == fifths ? Entry(staffIndex, {}) : best;
     }

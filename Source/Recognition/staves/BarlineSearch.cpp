@@ -84,7 +84,7 @@ private:
                 plain += found != row.end();
                 line.push_back(stroke);
             }
-            if (int(line.size()) < system.Count() || 2 * plain <= system.Count())
+            if (int(line.size()) < system.Count() || 2 * plain < std::max(system.Count(), 3))
                 continue;
             for (int i = system.first; i < system.end; ++i) {
                 BarlineRow& known = barlines.onStaves[i];
@@ -98,7 +98,7 @@ private:
     /// What is left of one on a staff, where others show it; of kind None when there is too little, or something else.
     BarlineEntry DottedLineAt(const StaffRecord& staff, int x) const
     {
-        constexpr int LeastInked = 25, MostOther = 15; // per cent of the rows
+        constexpr int LeastInked = 20, MostOther = 15; // per cent of the rows
         const Rect16 band = StaffBand(staff);
         const BarlineEntry stroke{x, band.top, x + u, band.bottom, StrokeKind::Thin | StrokeKind::Dotted};
         const StrokeRows rows = StrokeRows::Of(image, staff, stroke);

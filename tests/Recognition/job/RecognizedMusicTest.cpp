@@ -190,6 +190,8 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
          "1:52+60+64 | 1:52+59+64"},
         {"A key that stands before a repeat holds from there", "key-before-repeat",
          "4:72 4:69 | 4:67 4:r | 4:69 4:65 | 4:71 4:70 | 4:67 4:72"},
+        {"So does one behind which the other hand changes its clef", "key-before-repeat-and-clef",
+         "4:76 4:74 4:72 4:76 | 4:69 4:70 4:72 4:69 | 4:70 4:67 4:64 4:65"},
         {"A clef that hangs over a note holds behind it", "clef-over-note",
          "4:64 4:57 4:55 4:52 | 4:48 4:47 4:50 4:53 | 1:43"},
         {"A short upbeat at the end of a line is no time signature", "upbeat-at-line-end",
