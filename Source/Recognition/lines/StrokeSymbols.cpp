@@ -338,9 +338,9 @@ void CLongSymbolRecognizer::DropStrayArcs()
     const auto isLineOfFrame = [&](const CRect& rect) {
         return set.trash.IsCovered(RectToXYWH(rect), LeastPartInFrame);
     };
-    const auto liesInSungWords = [&](const CRect& hairpin) { // such as in the "ess" of a syllable
-        const int y = hairpin.Center().y;
-        return set.LiesInSungWord({hairpin.left, y}) && set.LiesInSungWord({hairpin.right - 1, y});
+    const auto liesInSungWords = [&](const CRect& arc) { // such as in the "ess" of a syllable, or over an "n"
+        const int y = arc.Center().y;
+        return set.LiesInSungWord({arc.left, y}) && set.LiesInSungWord({arc.right - 1, y});
     };
     set.longPedals.RemoveIf([&](const CLocMgr::TLocMgrData& pedal) { return isLineOfFrame(pedal.rect); });
     const auto isStray = [&](const CArcheInfo& arc) {
@@ -361,7 +361,8 @@ void CLongSymbolRecognizer::DropStrayArcs()
                                    ? MayEndAt(staff, arc.start, true, 2) || MayEndAt(staff, arc.end, false, 2)
                                    : MayEndAt(staff, arc.start, true) && MayEndAt(staff, arc.end, false);
         return !isAtNotes || std::any_of(straightLines.begin(), straightLines.end(), holdsIt) ||
-               IsPartOfSymbol(staff, arc) || set.pedalPed.HasCurve(arc.innerRect, staff.space);
+               IsPartOfSymbol(staff, arc) || (set.LiesInWord(arc.innerRect) && liesInSungWords(arc.innerRect)) ||
+               set.pedalPed.HasCurve(arc.innerRect, staff.space);
     };
     arcs.erase(std::remove_if(arcs.begin(), arcs.end(), isStray), arcs.end());
 }

@@ -152,6 +152,26 @@ TEST_F(LongSymbols, BetweenPlayersADynamicIsForTheOneWhoPlays)
     EXPECT_EQ(set.StaffOfDynamic(mark)->staffIndex, 0);
 }
 
+TEST_F(LongSymbols, TheTopOfALetterIsNoSlur)
+{
+    for (const int left : {300, 900})
+        for (const int x : {left, left + 60}) {
+            CLocStem& stem = set.StaffData(0).stems.emplace_back();
+            stem.notes.Add({});
+            stem.notesRect = stem.boundRect = {x, 260, x + 26, 280};
+            stem.stemRect = {x + 23, 200, x + 26, 270};
+        }
+    LineResult verse;
+    for (const char* word : {"when", "the", "days", "were", "long", "then"})
+        verse.push_back(Word({100 * int(verse.size()) + 100, 285, 100 * int(verse.size()) + 195, 325}, word));
+    ReadingOcr reader({verse});
+    set.textEngine = &reader;
+    Stroke({315, 300}, {373, 300}, 12);
+    Stroke({915, 300}, {973, 300}, 12);
+    ASSERT_EQ(Find().Arcs().size(), 1U);
+    EXPECT_GT(set.longSymbols.Arcs()[0].start.x, 800) << "outside the verse";
+}
+
 TEST_F(LongSymbols, AHairpinHasNoNotesBetweenItsLines)
 {
     Wedge(100, 400, 340);
