@@ -156,9 +156,15 @@ bool CRecogManager::Run(CMultithreadProgressDlg& progress)
 
     progress.BeginLastStage();
     progress.SetStatusTextById(PostprocessingRuns);
-    for (const auto& part : target.GetParts())
-        for (const auto& staff : part->GetSystemManager().GetStaves())
+    for (const auto& part : target.GetParts()) {
+        std::vector<CStaff*> staves;
+        for (const auto& staff : part->GetSystemManager().GetStaves()) {
             CorrectLyrics(*staff, dictionary);
+            staves.push_back(staff.get());
+        }
+        if (dictionary != nullptr)
+            CompareLyrics(staves, *dictionary);
+    }
     target.laidOutByRecognition = true;
     const RecogSummary printed = Summarize();
     ChooseTupletBracket(target.GetDocument(), printed.bracketedTuplets, printed.plainTuplets);

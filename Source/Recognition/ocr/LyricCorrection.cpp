@@ -1,10 +1,13 @@
 #include "Recognition/ocr/LyricCorrection.h"
 
+#include "Recognition/ocr/MisreadLetters.h"
 #include "Recognition/ocr/OcrTexts.h"
 #include "Recognition/ocr/OcrWordCorrector.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Measure.h"
 #include "Score/Staff.h"
+
+#include <map>
 
 namespace vx {
 
@@ -92,7 +95,100 @@ const OcrWordCorrector* FindLanguageOf(const CString& verse)
     return isEnglish == isGerman ? nullptr : isEnglish ? english : german;
 }
 
+struct SungWord
+{
+    const CStaff* staff;
+    int bar, position; ///< where it begins
+    int verse;
+    std::vector<std::pair<CVerticalEventChunk*, CString>> syllables;
+    CString text;
+    bool isKnown = false;
+};
+
+void CollectSungWords(const CStaff& staff, std::vector<SungWord>& words)
+{
+    std::vector<int> unfinished; // the word of each verse that goes on
+    for (const CMeasure* measure : staff.GetMeasures())
+        for (CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            for (size_t verse = 0; verse < event->GetLyrics().size(); ++verse) {
+                const LyricSyllable& syllable = event->GetLyrics()[verse];
+                if (CountLetters(syllable.text) == 0)
+                    continue;
+                unfinished.resize(std::max(unfinished.size(), verse + 1), -1);
+                int& word = unfinished[verse];
+                if (word < 0) {
+                    word = int(words.size());
+                    words.push_back({&staff, measure->GetIndex(), event->GetPosition(), int(verse), {}, {}});
+                }
+                words[word].syllables.emplace_back(event, syllable.text);
+                words[word].text += syllable.text;
+                if (syllable.separator != LyricSyllable::Hyphen)
+                    word = -1;
+            }
+}
+
+std::string_view LettersOf(const SungWord& word) { return WithoutPunctuation(std::string_view(word.text)); }
+
+/// As another staff has it at the same place, in the same syllables: the word that is nearest to what was read here, or
+/// else what two staves have in common. Null when there is none.
+const SungWord* FindSameWord(const SungWord& word, const std::vector<const SungWord*>& others)
+{
+    constexpr double MostPerLetter = 0.5;
+    const SungWord* same = nullptr;
+    double least = MostPerLetter * double(LettersOf(word).size());
+    for (const SungWord* other : others) {
+        const auto agrees = [&](const SungWord* third) {
+            return third != other && LettersOf(*third) == LettersOf(*other);
+        };
+        const double price = PriceOfReading(LettersOf(word), LettersOf(*other), least);
+        if (price <= least && (other->isKnown || std::any_of(others.begin(), others.end(), agrees)) &&
+            (same == nullptr || other->isKnown || !same->isKnown))
+            same = other, least = price;
+    }
+    return same;
+}
+
 } // namespace
+
+void CompareLyrics(const std::vector<CStaff*>& staves, const OcrWordCorrector& dictionary)
+{
+    constexpr int FarthestBeside = MeasureWidth / 20, ShortestWord = 3;
+    std::vector<SungWord> words;
+    for (const CStaff* staff : staves)
+        CollectSungWords(*staff, words);
+    CString text;
+    for (const SungWord& word : words)
+        text += word.text + " ";
+    const OcrWordCorrector* const language = dictionary.IsForeign(text) ? FindLanguageOf(text) : &dictionary;
+    for (SungWord& word : words)
+        word.isKnown = language != nullptr && language->Knows(std::string(LettersOf(word)));
+    std::map<std::pair<int, int>, std::vector<const SungWord*>> places; // bar and verse
+    for (const SungWord& word : words)
+        places[{word.bar, word.verse}].push_back(&word);
+
+    std::vector<std::pair<const SungWord*, const SungWord*>> changes;
+    for (const SungWord& word : words) {
+        if (word.isKnown || CountLetters(word.text) < ShortestWord)
+            continue;
+        std::vector<const SungWord*> others;
+        for (const SungWord* other : places[{word.bar, word.verse}])
+            if (other->staff != word.staff && other->syllables.size() == word.syllables.size() &&
+                std::abs(other->position - word.position) <= FarthestBeside)
+                others.push_back(other);
+        if (const SungWord* same = FindSameWord(word, others))
+            changes.emplace_back(&word, same);
+    }
+    for (const auto& [word, same] : changes)
+        for (size_t i = 0; i < word->syllables.size(); ++i) {
+            CVerticalEventChunk* const event = word->syllables[i].first;
+            LyricSyllable syllable = event->GetLyric(word->verse);
+            const CString& other = same->syllables[i].second;
+            if (WithoutPunctuation(std::string_view(syllable.text)) != WithoutPunctuation(std::string_view(other))) {
+                syllable.text = other;
+                event->SetLyric(word->verse, syllable);
+            }
+        }
+}
 
 void CorrectLyrics(CStaff& staff, const OcrWordCorrector* dictionary)
 {

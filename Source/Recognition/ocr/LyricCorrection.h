@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 namespace vx {
 
 class CStaff;
@@ -9,5 +11,8 @@ class OcrWordCorrector;
 /// and takes out the marks of unread glyphs. Without a dictionary, and for a verse in another language than the
 /// dictionary's, it does only the latter. It cannot be undone.
 void CorrectLyrics(CStaff& staff, const OcrWordCorrector* dictionary);
+
+/// A choir mostly sings the same words at the same time. What looks like no word on one staff is read as on the others.
+void CompareLyrics(const std::vector<CStaff*>& staves, const OcrWordCorrector& dictionary);
 
 } // namespace vx

@@ -780,6 +780,21 @@ TEST_F(Interpreter, WordsOfAnotherLanguageStayAsTheyWereRead)
     EXPECT_THAT(score.verses, ElementsAre("1: Dann wan- dert leise | durch Wald und Felder"));
 }
 
+TEST_F(Interpreter, AMisreadWordIsWhatTheOthersSingThere)
+{
+    set.options.lyricsOutsideSystems = true;
+    Print(320, "The | light | has | fol - | lowed | us | home | Sing");
+    Print(1320, "The | lieht | has | lol - | lowed | us | hcme | Song");
+    Interpret();
+    std::vector<CStaff*> staves;
+    for (const auto& staff : document.GetScore().GetParts()[0]->GetSystemManager().GetStaves())
+        staves.push_back(staff.get());
+    CompareLyrics(staves, *GetWordCorrector(0));
+
+    EXPECT_THAT(WordListing::Of(document.GetScore()).verses, ElementsAre("1: The light has fol- | lowed us home Sing",
+                                                                         "2: The light has fol- | lowed us home Song"));
+}
+
 TEST(LineKinds, ARowOfOpenHeadsThatReadsLikeLettersIsNoVerse)
 {
     const auto isVerse = [](std::vector<const char*> words) {
