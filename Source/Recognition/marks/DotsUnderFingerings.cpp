@@ -18,7 +18,8 @@ constexpr double FarthestFromMiddle = 0.35; // of the head
 constexpr double LargestGap = 1.2;          // between the digit and the head
 constexpr double RoomBelowDigit = 0.4;      // when the dot has not been taken as a part of it
 
-constexpr int SmallestSpot = 4; // pixels; a smaller one may be any stroke
+constexpr int MostWithSpots = 4; // one of so many thin digits
+constexpr int SmallestSpot = 4;  // pixels; a smaller one may be any stroke
 
 // Staccato dots are about as large as those behind the notes.
 constexpr size_t FewestDots = 5;
@@ -92,12 +93,16 @@ void CLocMgrSet::FindDotsUnderFingerings()
 {
     const CRunLengthImage& page = UnerasedImage();
     const auto sideOfSpot = [&](int staff) { return int(SideOfSpot * StaffData(staff).context.Space() + 0.5); };
+    int bold = 0; // A slur that touches a thin one may make a spot in it, too.
     for (int i = 0; i < fingerings.GetCount(); ++i) {
         const CRect& digit = fingerings.GetAt(i).rect;
         const int side = sideOfSpot(fingerings.GetAt(i).staff);
-        if (side < SmallestSpot || FindSpot(page, {digit.left, digit.top, digit.right, digit.Center().y}, side))
+        if (side < SmallestSpot)
             return;
+        bold += FindSpot(page, {digit.left, digit.top, digit.right, digit.Center().y}, side).has_value();
     }
+    if (MostWithSpots * bold > fingerings.GetCount())
+        return;
     for (int i = 0; i < fingerings.GetCount(); ++i) {
         const CRect& digit = fingerings.GetAt(i).rect;
         StaffLocData& staff = StaffData(fingerings.GetAt(i).staff);

@@ -151,6 +151,26 @@ TEST_F(LocMgrSet, TellsStaccatoDotsFromSpecksAndFromTheTopOfADigit)
     EXPECT_THAT(stay, ElementsAre(true, true, true, true, true, false, false));
 }
 
+TEST_F(LocMgrSet, FindsADotUnderAThinDigitThoughASlurTouchesAnotherOne)
+{
+    for (int x = 100; x < 700; x += 100) {
+        const CRect digit(x, 40, x + 14, 70);
+        page.Fill({x + 6, digit.top, x + 9, digit.bottom});
+        set.fingerings.Add(0, digit, 1);
+        CLocStem& stem = set.StaffData(0).stems.emplace_back();
+        stem.notes.Add({});
+        stem.notesRect = {x - 5, 80, x + 19, 98};
+    }
+    page.Fill({103, 60, 112, 69});
+    page.Fill({203, 42, 212, 51});
+    page.Runs();
+    set.FindDotsUnderFingerings();
+    std::vector<std::uint32_t> marks;
+    for (const CLocStem& stem : set.StaffData(0).stems)
+        marks.push_back(stem.marks);
+    EXPECT_THAT(marks, ElementsAre(NoteMark::StaccatoAbove, 0, 0, 0, 0, 0));
+}
+
 TEST_F(LocMgrSet, GivesAStaffTheStemThatCrossesItHoweverCloseTheNextOneIs)
 {
     page.Fill({400, 20, 403, 250});
