@@ -16,6 +16,8 @@ namespace {
 
 constexpr int BandInStaves = 2;                         // its height, where no other staff of the system limits it
 constexpr int SpacesOfText = 5, SpacesAroundText = 2;   // before the first dash, and above and below it
+constexpr int WidestHeader = 8;                         // spaces, of a clef and a key
+constexpr int ShortestLine = 3;                         // spaces, of dashes that have run into each other
 constexpr double LowestEight = 0.9, HighestEight = 2.6; // spaces
 
 using Chain = std::vector<CRect>;
@@ -62,11 +64,12 @@ bool IsDash(const CRect& box, const CRect& band, int space)
            box.Width() * box.Height() > 4;
 }
 
+/// Where a heavy scan has closed some of the gaps, the dashes differ in width.
 bool Continues(const CRect& last, const CRect& dash, int space)
 {
     const auto areAlike = [](int a, int b) { return a < 2 * b + 2 && b < 2 * a + 2; };
     const int gap = dash.left - last.right;
-    return areAlike(last.Height(), dash.Height()) && areAlike(last.Width(), dash.Width()) &&
+    return areAlike(last.Height(), dash.Height()) && (areAlike(last.Width(), dash.Width()) || 4 * gap < space) &&
            std::abs(last.top - dash.top) <= last.Height() && gap > 0 && gap < 2 * space && gap < 3 * dash.Width();
 }
 
@@ -85,6 +88,27 @@ std::vector<Chain> GroupDashes(const std::vector<CRect>& components, const CRect
     return chains;
 }
 
+/// In a coarse or heavy scan the gaps are closed, and the dashes are one thin line. Its pieces make a chain like any
+/// other; none for what is no such line, as the bracket of an ending, which begins with a hook.
+Chain PiecesOfLine(const CRunLengthImage& image, const CRect& box, int space)
+{
+    Chain pieces;
+    const int width = std::max(2, space / 2);
+    for (int x = box.left; x + width <= box.right && box.Width() >= ShortestLine * space; x += width) {
+        const std::vector<Span> rows = image.Rows({x, box.top, x + width, box.bottom}).StretchesAtLeast(1);
+        const auto goesOn = [&](const Span& ink) { // Notes may stand under the line.
+            return pieces.empty() ||
+                   (box.top + ink.first <= pieces.back().bottom && box.top + ink.end >= pieces.back().top);
+        };
+        const auto line = std::find_if(rows.begin(), rows.end(), goesOn);
+        if (line == rows.end() || 3 * line->Length() > space)
+            break;
+        pieces.emplace_back(x, box.top + line->first, x + width, box.top + line->end);
+    }
+    const bool isLine = pieces.size() > 2 && box.right - pieces.back().right < space;
+    return isLine ? pieces : Chain();
+}
+
 bool IsEight(const CLocMgrSet& set, const CRect& glyph)
 {
     CTextOcr& reader = set.ShortReader();
@@ -101,6 +125,16 @@ bool FollowsLetter(const std::vector<CRect>& components, const CRect& glyph, int
         const bool isBracket = 3 * other.Width() < other.Height();
         return other.left < glyph.left && gap > -space / 2 && gap < space && 2 * other.Height() >= space &&
                other.top < glyph.bottom && other.bottom > glyph.top && other.Width() < 3 * space && !isBracket;
+    });
+}
+
+/// The number of a tuplet has a line on both sides.
+bool HasLineBefore(const std::vector<CRect>& components, const CRect& line, int space)
+{
+    return std::any_of(components.begin(), components.end(), [&](const CRect& other) {
+        return other.Width() >= space && other.right < line.left && line.left - other.right < SpacesOfText * space &&
+               2 * other.Height() < 3 * space && other.bottom > line.top - space / 2 &&
+               other.top < line.bottom + space / 2 && other.Width() > other.Height();
     });
 }
 
@@ -127,7 +161,8 @@ struct LineEnd
     LineEnd(const CRunLengthImage& image, const Chain& chain, int space) : x(chain.back().right)
     {
         const CRect& dash = chain[chain.size() > 2 ? chain.size() - 2 : 1];
-        const int left = x - space / 2, right = x + std::max(space / 2, chain[1].right - chain[0].right + 2);
+        const int left = x - space / 2,
+                  right = x + std::clamp(chain[1].right - chain[0].right + 2, space / 2, 2 * space);
         const auto strokeOf = [&](int top, int bottom) {
             const Profile columns = image.Columns({left, top, right, bottom});
             return std::pair(columns.Max({0, columns.Size()}), left + columns.IndexOfMax({0, columns.Size()}));
@@ -180,7 +215,14 @@ void OctaveLineRecogniser::ScanBand(int staff, const CRect& band)
 {
     const int space = set.Staves()[staff].space;
     const std::vector<CRect> components = FindComponents(set.Image(), band);
-    for (const Chain& chain : GroupDashes(components, band, space))
+    std::vector<Chain> chains = GroupDashes(components, band, space);
+    // Before that, the number of a bar may stand before the line of an ending that goes on.
+    const int firstNotes = set.Staves()[staff].xStart + WidestHeader * space;
+    for (const CRect& box : components)
+        if (Chain line = PiecesOfLine(set.Image(), box, space);
+            !line.empty() && box.left > firstNotes && !HasLineBefore(components, box, space))
+            chains.push_back(std::move(line));
+    for (const Chain& chain : chains)
         if (std::optional<CRect> line = ReadOctaveMark(set, components, chain.front(), space)) {
             const LineEnd end(set.Image(), chain, space);
             line->right = std::max(line->right, end.x - space / 2);
