@@ -49,6 +49,15 @@ void ReadCopyrightSigns(LineResult& words)
             words[i].Recognized = "©", words[i].SureLetters = "!!";
 }
 
+/// What stands in brackets above a trill. The engines make letters of such heavy digits.
+bool AreFingersOfTrill(const CLocMgrSet& symbols, const SymbolResult& word)
+{
+    const CRect& box = word.rect;
+    const CRect below(box.left, box.Center().y, box.right, box.bottom + box.Height());
+    return word.Recognized.Find("(") == 0 && word.Recognized.FindAnyOf("123456789") > 0 &&
+           symbols.trills.Overlaps(RectToXYWH(below));
+}
+
 } // namespace
 
 void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vector<LineInfo>& infos)
@@ -73,7 +82,8 @@ void COcrInterpreter::Interpret(std::vector<LineResult>& lines, const std::vecto
             const bool isFermata =
                 symbols.IsClaimedByNoteOrRest(word.rect.TopLeft(), {word.rect.right, word.rect.bottom});
             return isLooseSign || isFermata || isNumberOfEnding(word) || symbols.ConsistsOfHeads(word.rect) ||
-                   IsNumberOfBar(words, word) || symbols.rehearsalMarks.IsCovered(box, LeastPartOfOtherSign) ||
+                   IsNumberOfBar(words, word) || AreFingersOfTrill(symbols, word) ||
+                   symbols.rehearsalMarks.IsCovered(box, LeastPartOfOtherSign) ||
                    (!isSureChord(word) && symbols.trash.IsCovered(box, LeastPartOfOtherSign));
         };
         ReadCopyrightSigns(words);

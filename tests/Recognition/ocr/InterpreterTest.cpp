@@ -780,6 +780,14 @@ TEST_F(Interpreter, WordsOfAnotherLanguageStayAsTheyWereRead)
     EXPECT_THAT(score.verses, ElementsAre("1: Dann wan- dert leise | durch Wald und Felder"));
 }
 
+TEST_F(Interpreter, FingersAboveATrillAreNoText)
+{
+    Print(130, "(sss64 | | | | (sss64");
+    set.trills.AddRect(0, {FirstNote, 165, FirstNote + 30, 190});
+
+    EXPECT_THAT(Interpret().texts, ElementsAre("1.2 (sss64"));
+}
+
 TEST_F(Interpreter, AMisreadWordIsWhatTheOthersSingThere)
 {
     set.options.lyricsOutsideSystems = true;
