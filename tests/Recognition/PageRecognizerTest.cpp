@@ -96,6 +96,17 @@ INSTANTIATE_TEST_SUITE_P(Pages, SignaturePage,
                                          "keys-cancelled", "clefs-small", "clefs-small.coarse", "lettered",
                                          "lettered.coarse", "lettered.fine"));
 
+TEST(PageRecognizer, KnowsAnEightBelowAClefByTheThickStrokeThatThinPrintLeavesOfIt)
+{
+    ToolkitImage page = TestPage("octaves-of-clefs");
+    for (const int top : {214, 438}) { // of the 8 on the first two lines
+        SetImageBits(page, 142, top, 20, 22, true);
+        for (int row = 0; row < 12; ++row)
+            SetImageBits(page, 147 + row / 2, top + 4 + row, 5, 1, false);
+    }
+    EXPECT_EQ(Read(std::move(page)).SignsText(), Expected(QStringLiteral("octaves-of-clefs")).SignsText());
+}
+
 TEST(PageRecognizer, ReadsChordsAboveATablatureWithoutWhatItsNumbersLookLike)
 {
     const PageReading expected = Expected(QStringLiteral("frets-chords"));

@@ -238,6 +238,7 @@ CRect FindEightBelow(const CRunLengthImage& image, const StaffRecord& staff, con
     for (int row = top; row <= s; ++row)
         if (rows[row] <= rows[top])
             top = row;
+    const bool standsApart = rows[top] == 0;
     while (top < rows.Size() && top <= 5 * s / 4 && rows[top] == 0)
         ++top;
     const int bottom = rows.Widened({top, top}, 1).end;
@@ -247,11 +248,13 @@ CRect FindEightBelow(const CRunLengthImage& image, const StaffRecord& staff, con
             for (int x = run.left; x < run.right; ++x)
                 ++inkColumns.counts[x - area.left];
     const std::vector<Span> columns = inkColumns.StretchesAtLeast(1);
-    if (columns.size() != 1 || bottom - top < 2 * s / 3 || bottom - top > 7 * s / 4 || columns[0].Length() > 6 * s / 5)
+    if (columns.size() != 1 || bottom - top < s / 2 || bottom - top > 7 * s / 4 || columns[0].Length() > 6 * s / 5)
         return {};
     const CRect glyph(area.left + columns[0].first, area.top + top, area.left + columns[0].end, area.top + bottom);
-    const bool hangsOnClef = image.Rows({area.left, glyph.top - s / 4 - 1, area.right, glyph.top}).max > 0;
-    int mostStrokes = 0; // an 8 has holes; the end of a long tail has none
+    const bool hangsOnClef = image.Rows({area.left, glyph.top - s / 3 - 1, area.right, glyph.top}).max > 0;
+    // An 8 has holes; the end of a long tail has none. Thin print wears an 8 down to its thick stroke, but that stands
+    // apart from the tail.
+    int mostStrokes = 0;
     for (int x = glyph.left + glyph.Width() / 4; x < glyph.right - glyph.Width() / 4; ++x) {
         int strokes = 0, end = -s;
         image.ForEachBlackRunOfColumn(x, glyph.top, glyph.bottom, [&](const Run& run) {
@@ -260,7 +263,7 @@ CRect FindEightBelow(const CRunLengthImage& image, const StaffRecord& staff, con
         });
         mostStrokes = std::max(mostStrokes, strokes);
     }
-    return hangsOnClef && mostStrokes >= 2 && glyph.Width() >= s / 2 &&
+    return hangsOnClef && (mostStrokes >= 2 || standsApart) && glyph.Width() >= s / 2 &&
                    std::abs(glyph.Center().x - clef.Center().x) <= s / 2
                ? glyph
                : CRect();
