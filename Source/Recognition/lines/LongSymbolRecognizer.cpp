@@ -260,7 +260,7 @@ std::vector<CLongSymbolRecognizer::Seed> CLongSymbolRecognizer::FindSeeds(const 
             seed.isOfBracket = IsBracketLine(staff, rect);
             seed.ending = FindEndingLine(staff, rect);
             for (const CArcheInfo::Kind kind : {CArcheInfo::Crescendo, CArcheInfo::Decrescendo})
-                if (!seed.hairpin)
+                if (!seed.hairpin && !seed.isThick) // or a beam would make one with the slur under it
                     seed.hairpin = FindHairpin(staff, rect, kind);
         });
     }

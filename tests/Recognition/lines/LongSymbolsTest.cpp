@@ -185,6 +185,15 @@ TEST_F(LongSymbols, AHairpinHasNoNotesBetweenItsLines)
     EXPECT_LT(set.longSymbols.Arcs()[0].innerRect.right, 450);
 }
 
+TEST_F(LongSymbols, ABeamMakesNoHairpinWithTheSlurUnderIt)
+{
+    for (int row = -6; row < 6; ++row)
+        Stroke({362, 278 + row}, {539, 295 + row});
+    Stroke({348, 281}, {577, 279}, 29);
+    for (const CArcheInfo& arc : Find().Arcs())
+        EXPECT_FALSE(arc.IsHairpin());
+}
+
 TEST_F(LongSymbols, HairpinsGoToTheNearerStaffAndAnAccentIsNone)
 {
     Wedge(100, 400, 340);
