@@ -277,6 +277,8 @@ void TakeSlotHeads(CLocStem& stem, const StaffLocData& staff)
 void ChooseHeads(CLocStem& stem, const StaveParams& staff)
 {
     RemoveHeadsAtBeams(stem, staff);
+    for (CLocNote& note : stem.notes)
+        note.filled = note.filled || HasOnlyNicks(note.headRect, *staff.image);
     stem.UpdateNoteRects();
     stem.UpdateDirection();
     RemoveDoubledHeads(stem);

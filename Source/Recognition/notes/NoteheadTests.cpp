@@ -6,6 +6,7 @@
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/page/FuzzyScore.h"
+#include "Recognition/page/RegionFill.h"
 
 namespace vx {
 
@@ -14,6 +15,7 @@ namespace {
 constexpr double LeastFilledScore = 0.85;
 constexpr double LeastOutlineScore = 0.75; // of a hollow head, before its inside is looked at
 constexpr double LeastHollowScore = 0.9;
+constexpr int MostWidthsOfNick = 4;    // in that of a head
 constexpr double PlainlySolid = 0.975; // of its box is black: no further test is needed
 
 int Sign(int value) { return (value > 0) - (value < 0); }
@@ -384,6 +386,25 @@ std::optional<CLocNote> FindNoteheadBesideStem(const NoteSlot& slot, const Staff
     const int code = (note->filled ? engine.RecognizeSolidNotehead(window) : engine.RecognizeNotehead(window)).code;
     note->filled = note->filled || code == trevakin::SymbolCode::FilledNotehead;
     return code == trevakin::SymbolCode::OtherSymbol ? std::nullopt : note;
+}
+
+bool HasOnlyNicks(const CRect& head, const CRunLengthImage& image)
+{
+    CRect around = head; // The box may miss a part of the head.
+    around.Grow(head.Width() / 2, head.Height() / 2);
+    if (!image.IsOnPage(around))
+        return false;
+    trevakin::Image paper = MakeInkImage(image, around);
+    for (std::uint8_t& pixel : paper.pixels)
+        pixel = std::uint8_t(~pixel);
+    Span holes{around.right, around.left};
+    for (const InkPiece& piece : FindInkPieces(paper)) {
+        const CRect hole = piece.rect.Moved({around.left, around.top});
+        if (piece.rect.left > 0 && piece.rect.top > 0 && hole.right < around.right && hole.bottom < around.bottom &&
+            RectsOverlap(hole, head))
+            holes = {std::min(holes.first, hole.left), std::max(holes.end, hole.right)};
+    }
+    return !holes.IsEmpty() && MostWidthsOfNick * holes.Length() <= head.Width();
 }
 
 } // namespace vx

@@ -14,4 +14,8 @@ inline XYWHRect NetSquare(const CRect& rect, int space) { return SquareAround(re
 /// is asked: by its shape alone, a piece of a beam is a filled head.
 std::optional<CLocNote> FindNoteheadBesideStem(const NoteSlot& slot, const StaffLocData& staff, bool askNetwork);
 
+/// Whether the white that the head encloses is no more than worn print has in filled ones. The hole of a hollow one
+/// goes nearly through it.
+bool HasOnlyNicks(const CRect& head, const CRunLengthImage& image);
+
 } // namespace vx

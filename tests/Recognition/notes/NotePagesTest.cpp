@@ -355,6 +355,21 @@ TEST_F(NotePages, AChordIsDoubtfulThatMayLackAHeadOrHasOneAtTheFreeEndOfItsStem)
         << "something like a head hides the end of the stem";
 }
 
+TEST_F(NotePages, NicksInFilledHeadsDoNotMakeHalfNotesOfThem)
+{
+    DrawnPage page(1100, 500);
+    page.Staff(100, 1000, 200);
+    page.Fill({100, 200, 103, 280});
+    page.Fill({997, 200, 1000, 280});
+    for (const int x : {200, 320, 440, 560, 680, 800}) {
+        page.Head({x, 240});
+        page.Fill({x + 11, 180, x + 14, 240});
+        page.Erase({CPoint(x - 1, 235 + x / 200), CSize(5, 5)});
+    }
+    page.Fill({691, 180, 814, 192});
+    EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(), "0/4 0/4 0/4 0/4 0/8 0/8\n");
+}
+
 TEST_F(NotePages, NotesAreReadOfWhoseStemsWornPrintHasLeftDashes)
 {
     DrawnPage page(1100, 500);
