@@ -257,6 +257,10 @@ TEST_F(MisreadMeasure, IsReadByItsBeamsWhereNoOtherStaffHelps)
          "4:72 8.:74 16:76 4:72 8:74 8:76",
          {1, 2},
          [&] { ChunkAt(1).ChangeDots(edit, 0, false); }},
+        {"the last note of a dotted pair has a line too many, which a second dot would make up for",
+         "4:72 8.:74 16:76 2:72",
+         {1, 2},
+         [&] { ChunkAt(2).SetDurationCodeWithUndo(edit, duration::ThirtySecond); }},
         {"a beam was not found to reach its first notes",
          "8:72 8:74 8:76 8:77 2:72",
          {2, 3},
@@ -294,6 +298,17 @@ TEST_F(MisreadMeasure, IsReadByItsBeamsWhereNoOtherStaffHelps)
             for (CVerticalEventChunk* event : Measure(0, bar).CollectVerticalEvents())
                 event->DeleteWithUndo(edit);
     }
+}
+
+TEST_F(MisreadMeasure, HasASextupletThoughItsFirstRestWasTakenForAQuarter)
+{
+    Write(1, "1:48 | 1:48 | 1:48");
+    Write(0, "1:72 | 4:r 16:74 16:76 16:77 16:79 16:81 4:72 2:71 | 1:72");
+    {
+        const EditLevel level(edit, undo::Properties);
+        JoinBeam({1, 2, 3, 4, 5});
+    }
+    EXPECT_EQ(Repaired(), "16t:r 16t:74 16t:76 16t:77 16t:79 16t:81 4:72 2:71");
 }
 
 /// In old print the distances tell little: here the second eighth has more room than the quarter behind it.

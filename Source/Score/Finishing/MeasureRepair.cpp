@@ -26,9 +26,9 @@ namespace {
 
 // What it costs to believe that a symbol was misread. A flag, a dot and the line of a beam are more easily missed than
 // invented.
-constexpr int MissedDot = 4, MissedDotInBeam = 5, DotOfPair = 2, MissedDotOfRest = 7, InventedDot = 5, MissedFlag = 4,
-              MissedFlags = 7, InventedFlag = 6, MissedLine = 5, InventedLine = 6, SecondDot = 4, MissedBeam = 1,
-              MiscountedLines = 8, FurtherBeam = 1, WrongFill = 9;
+constexpr int MissedDot = 4, MissedDotInBeam = 5, DotOfPair = 2, LineOfPair = 3, MissedDotOfRest = 7, InventedDot = 5,
+              MissedFlag = 4, MissedFlags = 7, InventedFlag = 6, MissedLine = 5, InventedLine = 6, SecondDot = 4,
+              SecondDotInBeam = 7, MissedBeam = 1, MiscountedLines = 8, FurtherBeam = 1, WrongFill = 9;
 constexpr int WrongRest = 5, SlimRest = 6, WrongBlockRest = 3, InventedRest = 7, SmallNote = 6;
 constexpr int UnmarkedTuplet = 2, FurtherTuplet = 1, LongRun = 3, IgnoredNumber = 1, InventedTuplet = 4;
 constexpr int SecondVoice = 4, SilentVoice = 9, SilentHand = 6, ShortBeam = 1;
@@ -494,6 +494,11 @@ private:
                 if (notes.size() % 3 == 2 || (isCompound && notes.size() == 1)) {
                     if (CDurationChunk* rest = RestBefore(index, first->GetDurationCode()))
                         notes.insert(notes.begin(), rest);
+                    else if (CDurationChunk* misread = isCompound ? nullptr : MisreadRestOfSextuplet(index, notes)) {
+                        notes.insert(notes.begin(), misread);
+                        AddGroups(notes, 6, {6, 4, UnmarkedTuplet, 0, first->GetLength(true)});
+                        continue;
+                    }
                     else if (CDurationChunk* last = isCompound ? nullptr : RestBehind(*notes.back()))
                         notes.push_back(last);
                 }
@@ -603,6 +608,14 @@ private:
         const std::vector<CDurationChunk*> stems =
             first.IsBeamStart() ? first.GetBeam()->GetStems() : std::vector<CDurationChunk*>();
         return stems.size() == 2 && HoldsSoMany(stems, 3) && !GoesOver(first) && groupOf.count(stems[1]) == 0;
+    }
+
+    /// Before five sixteenths, one that was taken for a quarter: both are tall and slim.
+    CDurationChunk* MisreadRestOfSextuplet(size_t index, const std::vector<CDurationChunk*>& notes) const
+    {
+        return notes.size() == 5 && notes.front()->GetDurationCode() == duration::Sixteenth
+                   ? RestBefore(index, duration::Quarter)
+                   : nullptr;
     }
 
     CDurationChunk* RestBehind(const CDurationChunk& note) const
@@ -832,14 +845,15 @@ private:
         return isEven && stems.size() > 1 ? width / int32_t(stems.size() - 1) : 0;
     }
 
-    /// Whether the note has but one neighbour under its beam, and both would fill a beat if it had so many dots.
-    bool DotsFillPair(const CDurationChunk& chunk, int32_t dots) const
+    /// Whether the note has but one neighbour under its beam, and both would fill a beat if it had that value.
+    bool FillsPair(const CDurationChunk& chunk, int32_t code, int32_t dots) const
     {
         if (!chunk.HasBeam() || chunk.GetBeam()->GetStems().size() != 2 || GoesOver(chunk))
             return false;
-        const int32_t sum = SumOf(chunk.GetBeam()->GetStems()), code = chunk.GetDurationCode();
+        const int32_t sum = SumOf(chunk.GetBeam()->GetStems());
         return sum % Beat() != 0 &&
-               (sum + DurationLength(code, dots) - DurationLength(code, chunk.GetDots())) % Beat() == 0;
+               (sum + DurationLength(code, dots) - DurationLength(chunk.GetDurationCode(), chunk.GetDots())) % Beat() ==
+                   0;
     }
 
     std::vector<RhythmValue> ValuesOf(const CDurationChunk& chunk) const
@@ -853,13 +867,13 @@ private:
         add(code, dots, 0);
         const bool isRest = chunk.tag == tags::Rest;
         add(code, dots > 0 ? 0 : 1,
-            DotsFillPair(chunk, dots > 0 ? 0 : 1) ? DotOfPair
-            : dots > 0                            ? InventedDot
-            : isRest                              ? MissedDotOfRest
-            : chunk.HasBeam()                     ? MissedDotInBeam
-                                                  : MissedDot);
+            FillsPair(chunk, code, dots > 0 ? 0 : 1) ? DotOfPair
+            : dots > 0                               ? InventedDot
+            : isRest                                 ? MissedDotOfRest
+            : chunk.HasBeam()                        ? MissedDotInBeam
+                                                     : MissedDot);
         if (dots == 1 && !isRest && !HasCompoundTime(*chunk.GetMeasure())) // There one dot already fills the beat.
-            add(code, 2, SecondDot);
+            add(code, 2, chunk.HasBeam() ? SecondDotInBeam : SecondDot);
         if (isRest) {
             if (code <= duration::Half)
                 add(code == duration::Half ? duration::Whole : duration::Half, dots, WrongBlockRest);
@@ -875,7 +889,7 @@ private:
         else if (chunk.HasBeam()) {
             add(code + 1, dots, MissedLine);
             if (code > duration::Eighth)
-                add(code - 1, dots, InventedLine);
+                add(code - 1, dots, FillsPair(chunk, code - 1, dots) ? LineOfPair : InventedLine);
         }
         else if (code >= duration::Quarter) {
             add(code + 1, dots, StandsInBeam(chunk) || SpacingOfNextBeam(chunk) > 0 ? MissedBeam : MissedFlag);
@@ -967,7 +981,7 @@ private:
     void AddTuplet(size_t group)
     {
         const std::vector<CDurationChunk*>& notes = members[group];
-        const auto [actual, normal, costOfTuplet, costOfPlain] = groups[group];
+        const int actual = groups[group].actual, normal = groups[group].normal;
         if (!HoldsAll(notes)) {
             AddUnmarkedTuplet(transaction, notes, actual, normal);
             return;

@@ -253,9 +253,17 @@ private:
         tuplet.cost += group.costOfTuplet;
         tuplet.tuplets |= bit;
         tuplet.openTuplets |= bit;
-        // It must begin on a beat of its own length.
-        if (group.costOfTuplet == 0 || state.time % (group.normal * sound.values[0].length) == 0)
-            AddValues(tuplet, number, group.actual, group.normal);
+        AddValues(tuplet, number, group.actual, group.normal);
+    }
+
+    /// It must begin on a beat of its own length.
+    static bool MayOpenTuplet(const RhythmGroup& group, int32_t time, const RhythmSound& first,
+                              const RhythmValue& value)
+    {
+        if (group.lengthOfFirst > 0 && value.length != group.lengthOfFirst)
+            return false;
+        const int32_t length = group.lengthOfFirst > 0 ? group.lengthOfFirst : first.values[0].length;
+        return group.costOfTuplet == 0 || time % (group.normal * length) == 0;
     }
 
     void AddValues(const State& state, size_t number, int actual, int normal)
@@ -264,7 +272,8 @@ private:
         const std::vector<RhythmValue>& values = sound.values;
         for (size_t i = 0; i < values.size(); ++i) {
             const int32_t end = EndOfSound(state.time, values[i].length, {actual, normal, 0, 0});
-            if (end > barLength)
+            if (end > barLength || (sound.opensGroup && actual != normal &&
+                                    !MayOpenTuplet(groups[sound.group], state.time, sound, values[i])))
                 continue;
             State next = state;
             next.cost += values[i].cost;

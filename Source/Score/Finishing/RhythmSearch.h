@@ -51,6 +51,7 @@ struct RhythmGroup
 {
     int actual, normal;
     int costOfTuplet, costOfPlain;
+    int32_t lengthOfFirst = 0; ///< when it is a tuplet, where the first was read as something else
 };
 
 struct Rhythm
