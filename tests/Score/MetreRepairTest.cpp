@@ -72,6 +72,21 @@ TEST_F(MetreOfAPage, FromTheMiddleOfAPieceIsFoundByItsMeasures)
     }
 }
 
+TEST_F(MetreOfAPage, IsNotAsLongAsAnUpbeatOfManyStaves)
+{
+    const auto clef = CClefChunk::Treble;
+    CSystemManager& choir = AddPart({clef, clef, clef, clef}).GetSystemManager();
+    WriteShortScore(edit, choir, 0, "4:72 | 1:72 | 2:72 2:74 | 1:72");
+    for (const int silent : {1, 2, 3})
+        WriteShortScore(edit, choir, silent, "4:r | 1:r | 1:r | 1:r");
+    const EditLevel level(edit, undo::Properties);
+    choir.GetSystem(0)->GetTimeSignature()->DeleteWithUndo(edit);
+    choir.UpdateTiming();
+    AddUnwrittenMetre(edit, choir);
+    ASSERT_NE(choir.GetSystem(0)->GetTimeSignature(), nullptr);
+    EXPECT_EQ(choir.GetSystem(0)->GetTimeSignature()->GetMeasureLength(), 4 * QuarterNote);
+}
+
 TEST_F(MetreOfAPage, NeedNotBeFilledWhereASectionEndsThatBeganOnAnEarlierPage)
 {
     const std::string whole = "2.:60 | 2.:60 | 2.:60 | ", cut = "2.:60 | 4:60 | 2:60 | ";

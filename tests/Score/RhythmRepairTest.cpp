@@ -103,6 +103,24 @@ TEST_F(MisreadMeasure, GetsTheRhythmThatItsMetreAndTheOtherStaffDemand)
     }
 }
 
+TEST_F(MisreadMeasure, OfAnUpbeatIsAsLongAsThoseOfTheOtherStaves)
+{
+    const auto clef = CClefChunk::Treble;
+    CSystemManager& orchestra = AddPart({clef, clef, clef}).GetSystemManager();
+    std::vector<CDurationChunk*> upbeats;
+    for (const int staff : {0, 1, 2}) {
+        WriteShortScore(edit, orchestra, staff, staff == 0 ? "64:72 | 1:72 | 1:72" : "32:72 | 1:72 | 1:72");
+        CMeasure& measure = *orchestra.GetStaff(staff)->GetMeasure(0);
+        upbeats.push_back(measure.CollectVerticalEvents().front()->CollectVoices().front());
+        upbeats.back()->SetRecogRect({CRect(CPoint(0, 0), CSize(HeadWidth, HeadWidth)), 0});
+    }
+    const EditLevel level(edit, undo::Properties);
+    orchestra.UpdateTiming();
+    RepairRhythm(edit, orchestra);
+    for (const CDurationChunk* upbeat : upbeats)
+        EXPECT_EQ(upbeat->GetDurationCode(), duration::ThirtySecond);
+}
+
 TEST_F(MisreadMeasure, TakesTheNumberAtItsNotesForATupletOnlyWhereItNeedsOne)
 {
     const struct

@@ -389,7 +389,8 @@ private:
             for (CDurationChunk* chunk : chunks)
                 AddToColumns(*event, *chunk);
         }
-        return columns.size() > 1;
+        // A single note may also lack its neighbours, unless it is an upbeat, which the other staves share.
+        return columns.size() > 1 || (columns.size() == 1 && length < measure.GetMeasureLength());
     }
 
     void AddToColumns(CVerticalEventChunk& event, CDurationChunk& chunk)

@@ -77,6 +77,15 @@ int32_t LengthWithDuplets(const std::vector<const CMeasure*>& measures)
     return agree && ofThree > 2 * others ? votes.begin()->first : 0;
 }
 
+bool RecursInAnotherBar(const std::vector<const CMeasure*>& measures, int32_t length)
+{
+    const auto isSoLong = [=](const CMeasure* measure) { return measure->GetContentLength() == length; };
+    const auto first = std::find_if(measures.begin(), measures.end(), isSoLong);
+    return first != measures.end() && std::any_of(first, measures.end(), [&](const CMeasure* other) {
+               return isSoLong(other) && other->GetIndex() != (*first)->GetIndex();
+           });
+}
+
 /// The usual length of the measures under one time signature; 0 where too few agree. Most print has no number over
 /// triplets that go on for long: where many measures have one length, longer ones agree to it that may hold triplets.
 int32_t AgreedLength(const std::vector<const CMeasure*>& measures)
@@ -87,10 +96,16 @@ int32_t AgreedLength(const std::vector<const CMeasure*>& measures)
         return 0; // one bar alone may be an upbeat
     if (const int32_t length = LengthWithDuplets(measures))
         return length;
+    const LengthVotes votes = CountLengths(measures);
+    const auto mayBeMetre = [](int32_t length) { return length % Eighth == 0 && length >= 2 * Eighth; };
+    const auto recurs = [&](int32_t length) { return RecursInAnotherBar(measures, length); };
+    const bool anyRecurs = std::any_of(votes.begin(), votes.end(),
+                                       [&](const auto& vote) { return mayBeMetre(vote.first) && recurs(vote.first); });
     int32_t usual = 0;
     int most = 0;
-    for (const auto& [length, count] : CountLengths(measures)) {
-        if (length % Eighth != 0 || length < 2 * Eighth)
+    for (const auto& [length, count] : votes) {
+        // Many staves may share the length of a single bar, such as an upbeat.
+        if (!mayBeMetre(length) || (anyRecurs && !recurs(length)))
             continue;
         int agreeing = count;
         if (100 * count >= LeastPercentBesideTriplets * total)
