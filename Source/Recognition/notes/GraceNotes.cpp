@@ -67,7 +67,8 @@ public:
                     lines.push_back(count);
                 else
                     break;
-            if (cues.Hold(staff, first->stem.left))
+            if (cues.Hold(staff, first->stem.left) ||
+                set.LiesInTextBesideStaff(first->Box())) // the h of a fat "change"
                 continue;
             if (lines.empty())
                 TakeSingle(*first);

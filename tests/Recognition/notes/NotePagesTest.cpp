@@ -522,6 +522,14 @@ TEST_F(NotePages, LyricsGiveTheNotesNoMarks)
         EXPECT_EQ(PageScore::Of(Expected(name), Read(name)).marks.invented, 0) << name;
 }
 
+TEST_F(NotePages, LettersThatTouchEachOtherAreNoGraceNotes)
+{
+    const auto found = AfterReading(TestPage("words-bold.fat-fat"), [](const CPageRecognizer& recognizer) {
+        return recognizer.Symbols().graceNotes.GetCount();
+    });
+    EXPECT_EQ(found, 0);
+}
+
 TEST_F(NotePages, GraceNotesAndJumpSignsAreFoundAndAnOssiaIsPassedOver)
 {
     EXPECT_EQ(Read("small-notes").NotesText(), Expected("small-notes").NotesText());
