@@ -29,6 +29,10 @@ namespace {
 constexpr int UnitsPerPoint = UnitsPerInch / 72;
 constexpr int PixelsPerInch = 96; // as the sizes of fonts are counted
 
+// In spaces
+constexpr int WidestGapBeforeKey = 3; // from the barline of its bar
+constexpr int WidestCourtesyTime = 5; // from a key to the end of the line
+
 /// Returns the number of sharps, or the negative number of flats. While a page is built, a measure has a key signature
 /// only where one was read.
 int FindKeyInForce(const CMeasure& measure)
@@ -68,11 +72,13 @@ void CScoreBuilder::AddKeySignature(int cursor, const CRect& rect, int kind, int
     if (!place)
         return;
 
-    // A short one that announces the key of the next system has not got a bar of its own from the barline before it.
+    // One that announces the key of the next system has not always got a bar of its own from the barline before it.
     // It needs one, or it would change the notes of the last bar. That bar goes again when the part is finished.
     const int space = CursorStaff(cursor).Space();
     const Place before = MeasureAt(cursor, rect.left - space / 2);
-    if (before.bar == place.bar && IsSystemEndBar(*place.bar) && before.offset > place.bar->GetNominalWidth() / 2) {
+    const bool endsLine = CursorSystem(cursor).rect.right - rect.right < WidestCourtesyTime * space;
+    const int headOfBar = endsLine ? ToUnits(WidestGapBeforeKey * space) : place.bar->GetNominalWidth() / 2;
+    if (before.bar == place.bar && IsSystemEndBar(*place.bar) && before.offset > headOfBar) {
         const CBarlineChunk::Kind printed = place.bar->GetEndBarline()->GetKind();
         CutBar(before).GetStartBarline()->SetParam(CBarlineChunk::KindParam, printed);
         place = MeasureAt(cursor, centre);

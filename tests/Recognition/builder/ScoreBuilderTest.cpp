@@ -374,6 +374,16 @@ TEST_F(ScoreBuilder, AKeyAndAMetreAnnouncedTogetherAreNoBar)
     EXPECT_EQ(part.GetFirstSystem()->GetEndBarline()->GetKind(), CBarlineChunk::Double);
 }
 
+TEST_F(ScoreBuilder, AKeyAnnouncedBehindAShortBarLeavesItsNotesAlone)
+{
+    // Naturals and sharps take more than half of the line's end from the last barline that was read.
+    AddPage({{200}, {600}}, "clef 0 110 170 165 310 1\n note 0 900 190 925 210 3 0 0\n barline 0 1960 0 0 0 1\n"
+                            "note 0 1990 190 2015 210 3 0 0\n key 0 2105 170 2280 250 7\n"
+                            "clef 1 110 570 165 710 1\n key 1 180 570 300 650 7\n note 1 900 590 925 610 3 0 0");
+    Finish();
+    EXPECT_THAT(DescribeStaff(score, 0), ElementsAre("clef 77/3", "77/3", "key7 78/3"));
+}
+
 TEST_F(ScoreBuilder, ATrillWithoutAWavyLineHasNoneInABarWithSignatures)
 {
     AddPage({{200}}, "clef 0 110 170 165 310 1\n key 0 180 170 300 250 7\n time 0 310 200 350 280 4 4\n"
