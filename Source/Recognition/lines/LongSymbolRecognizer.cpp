@@ -59,6 +59,21 @@ bool LiesInBowl(const CArcheInfo& arc, const CArcheInfo& bowl)
            arc.apexRect.right < bowl.end.x;
 }
 
+/// Whether a chord at each of its ends reaches up higher than the arc.
+bool HangsUnderNotes(const CLocMgrSet& set, const CArcheInfo& arc)
+{
+    const int space = set.Staves()[arc.staff].space;
+    const std::vector<CLocStem>& stems = set.StaffData(arc.staff).stems;
+    const auto hangsAt = [&](CPoint end) {
+        return std::any_of(stems.begin(), stems.end(), [&](const CLocStem& stem) {
+            const CRect& chord = stem.notesRect;
+            return !stem.notes.IsEmpty() && chord.top < end.y && chord.left - space <= end.x &&
+                   end.x <= chord.right + space;
+        });
+    };
+    return hangsAt(arc.start) && hangsAt(arc.end);
+}
+
 /// Where a slur crosses a line of the staff, its tracing may end, and another one begin that has only one arm. Gives
 /// the first arc the end of the second, if that goes on from it.
 bool TakeRest(CArcheInfo& arc, const CArcheInfo& rest, int space)
@@ -323,9 +338,10 @@ void CLongSymbolRecognizer::RemoveArcPairs()
         const CArcheInfo& arc = arcs[i];
         if (dropped[i] || arc.IsHairpin())
             continue;
-        // Above the first staff there are no notes that it could hang under: it is a part of the title.
-        const bool isInTitle =
-            arc.staff == 0 && arc.convexDown && arc.apexRect.bottom < StaffGauge(set, 0).TopAt(arc.apexRect.left);
+        // Above the first staff it is a part of the title, unless it hangs under high notes.
+        const bool isInTitle = arc.staff == 0 && arc.convexDown &&
+                               arc.apexRect.bottom < StaffGauge(set, 0).TopAt(arc.apexRect.left) &&
+                               !HangsUnderNotes(set, arc);
         for (size_t k = i + 1; k < arcs.size() && !dropped[i]; ++k)
             if (const CArcheInfo& other = arcs[k]; !dropped[k] && !other.IsHairpin() &&
                                                    other.convexDown != arc.convexDown &&

@@ -120,6 +120,22 @@ bool IsBentLikeArc(const StaffGauge& staff, const ThinStroke& stroke)
            stroke.Dent() <= std::min(bulge / 2, 1 + DeepestDent * staff.space + bulge / 10);
 }
 
+/// A tie between notes on ledger lines may begin and end in those lines, along which it is then followed. Returns what
+/// is between them.
+ThinStroke WithoutLedgerLines(const StaffGauge& staff, ThinStroke stroke)
+{
+    std::vector<ThinStroke::Point>& points = stroke.points;
+    const auto leavesLine = [&](ThinStroke::Point end) {
+        const bool isThere = IsAtLedgerLine(staff, {end.x, int(std::lround(end.y))});
+        return [=](ThinStroke::Point point) { return !isThere || std::abs(point.y - end.y) >= 1; };
+    };
+    const auto last = std::find_if(points.rbegin(), points.rend(), leavesLine(points.back())).base();
+    const auto first = std::find_if(points.begin(), last, leavesLine(points.front()));
+    if (first < last)
+        points.erase(last, points.end()), points.erase(points.begin(), first);
+    return stroke;
+}
+
 /// Whether it is bent, and stands between two heads at one position that follow each other closely.
 bool IsTinyTie(const StaffGauge& staff, const ThinStroke& stroke)
 {
@@ -288,8 +304,10 @@ void CLongSymbolRecognizer::TakeThinStrokes(const StaffGauge& staff, std::vector
             continue;
         if (BulgesLessThan(stroke, MostBulgeOfLine * staff.space) && !staff.Holds(stroke.Chord().from))
             lines.push_back(stroke.Chord());
-        if ((stroke.Width() >= TinyArc * staff.space && IsBentLikeArc(staff, stroke)) ||
-            (stroke.Width() < SmallTie * staff.space && IsTinyTie(staff, stroke)))
+        const ThinStroke bare = WithoutLedgerLines(staff, stroke);
+        if (bare.Width() >= TinyArc * staff.space && IsBentLikeArc(staff, bare))
+            AddOrCompleteArc(staff, IsBentLikeArc(staff, stroke) ? stroke : bare);
+        else if (stroke.Width() < SmallTie * staff.space && IsTinyTie(staff, stroke))
             AddOrCompleteArc(staff, stroke);
     }
     for (const ArcSegment& upper : lines)
