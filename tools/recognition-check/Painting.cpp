@@ -205,19 +205,13 @@ void PaintErased(QPainter& painter, const CPageRecognizer& recognizer)
 }
 
 const std::map<std::string, void (*)(QPainter&, const CPageRecognizer&)> Painters = {
-    {"staves", PaintStaves},
-    {"strokes", PaintStrokes},
-    {"clefs", PaintSignatures},
-    {"times", PaintSignatures},
-    {"signatures", PaintSignatures},
-    {"keys", PaintSignatures},
-    {"barlines", PaintBarlines},
-    {"beam traces", PaintStems},
-    {"heads", PaintNotes},
-    {"grace notes", PaintNotes},
-    {"erasing", PaintErased},
-    {"leftovers", PaintSymbols},
-    {"long symbols", PaintLongSymbols},
+    {"staves", PaintStaves},         {"strokes", PaintStrokes},
+    {"clefs", PaintSignatures},      {"times", PaintSignatures},
+    {"signatures", PaintSignatures}, {"keys", PaintSignatures},
+    {"barlines", PaintBarlines},     {"beam traces", PaintStems},
+    {"heads", PaintNotes},           {"grace notes", PaintNotes},
+    {"notes", PaintNotes},           {"erasing", PaintErased},
+    {"leftovers", PaintSymbols},     {"long symbols", PaintLongSymbols},
 };
 
 } // namespace

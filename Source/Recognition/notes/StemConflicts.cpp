@@ -83,6 +83,18 @@ void RemoveHeadsInFlag(CLocStem& stem)
     stem.UpdateBoundRect();
 }
 
+/// An accidental that touches the stem of its note looks like the head of a second there.
+void RemoveHeadsInAccidentals(CLocStem& stem)
+{
+    const std::vector<CLocNote> all(stem.notes.begin(), stem.notes.end());
+    RemoveHeadsIf(stem, [&](const CLocNote& note) {
+        return std::any_of(all.begin(), all.end(), [&](const CLocNote& other) {
+            return other.position != note.position && other.HasAccidental() &&
+                   other.accRect.Contains(note.headRect.Center()) && MostlyOverlaps(other.accRect, note.headRect);
+        });
+    });
+}
+
 void ClipStemToRange(CLocStem& stem, int top, int bottom)
 {
     CRect& rect = stem.stemRect;
@@ -402,6 +414,7 @@ bool IsTooShort(const CLocStem& stem, const StaveParams& staff)
 bool CheckStem(CLocStem& stem, const StaffLocData& data)
 {
     const StaveParams& staff = data.context;
+    RemoveHeadsInAccidentals(stem);
     stem.UpdateDirection();
     RemoveMisplacedHeads(stem);
     TurnHollowIfMostAre(stem);

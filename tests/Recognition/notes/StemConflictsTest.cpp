@@ -91,6 +91,15 @@ TEST_F(DrawnStems, KeepOnlyTheHeadsThatSuitThem)
     }
 }
 
+TEST_F(DrawnStems, HaveNoHeadInAnAccidentalThatTouchesThem)
+{
+    CLocStem stem = Stem(300, 235, 320, "R131 L130");
+    CLocNote& upper = stem.notes[0];
+    upper.accidental = AccidentalCode::Natural, upper.accRect = {274, 215, 300, 275};
+    ASSERT_FALSE(CheckStem(stem, Staff()));
+    EXPECT_EQ(Heads(stem), "down 131");
+}
+
 TEST_F(DrawnStems, AreNoStrokesOfLettersInTwoVerses)
 {
     const auto verse = [](int top) {
