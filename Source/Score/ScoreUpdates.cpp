@@ -1,6 +1,7 @@
 #include "Score/ScoreUpdates.h"
 
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Measure.h"
 #include "Score/Score.h"
@@ -10,6 +11,7 @@
 
 #include <algorithm>
 #include <map>
+#include <unordered_set>
 #include <utility>
 
 namespace vx {
@@ -59,30 +61,49 @@ size_t ScoreUpdates::Add(CMeasure& measure)
 void ScoreUpdates::Run()
 {
     waiting.erase(std::remove(waiting.begin(), waiting.end(), nullptr), waiting.end());
-    // A spanner that covers other chunks now adds their measures, which may have further spanners.
     std::vector<CLongChunkData*> spanners;
+    std::map<CSystemManager*, int> firstToNumber; // All later bars follow, so each part is numbered once.
+    const auto time = [&](CSystem& bar) {
+        if (!bar.TimeChangedMeasures() && !HasNewBarline(bar))
+            return;
+        int& first = firstToNumber.emplace(&bar.GetManager(), bar.GetIndex()).first->second;
+        first = std::min(first, bar.GetIndex());
+    };
+
+    // A spanner that covers other chunks now adds their measures, which may have further spanners.
     for (size_t done = 0; done < waiting.size();) {
-        std::vector<CLongChunkData*> found;
+        std::vector<CSystem*> bars;
         for (; done < waiting.size(); ++done)
-            waiting[done]->CollectSpanners(found);
-        KeepEachOnce(found);
-        for (CLongChunkData* spanner : found)
-            spanner->RebuildPieces();
-        spanners.insert(spanners.end(), found.begin(), found.end());
+            bars.push_back(&waiting[done]->GetSystem());
+        KeepEachOnce(bars);
+        // All steps for one bar, then for the next: a large score is far larger than the processor's cache.
+        std::unordered_set<const CLongChunkData*> rebuilt;
+        std::vector<CSystem*> crossed; // by what was found in other bars: they may have got their times before
+        std::vector<CLongChunkData*> found;
+        for (CSystem* bar : bars) {
+            found.clear();
+            for (const auto& measure : bar->GetMeasures()) {
+                if (measure != nullptr && measure->waitsIn != nullptr)
+                    measure->CollectSpanners(found);
+            }
+            KeepEachOnce(found);
+            for (CLongChunkData* spanner : found) {
+                if (!rebuilt.insert(spanner).second)
+                    continue;
+                spanner->RebuildPieces();
+                spanners.push_back(spanner);
+                for (const auto& piece : spanner->GetPieces()) {
+                    if (&piece->GetMeasure()->GetSystem() != bar)
+                        crossed.push_back(&piece->GetMeasure()->GetSystem());
+                }
+            }
+            time(*bar);
+        }
+        KeepEachOnce(crossed);
+        for (CSystem* bar : crossed)
+            time(*bar);
     }
     KeepEachOnce(spanners);
-
-    std::vector<CSystem*> bars;
-    for (const CMeasure* measure : waiting)
-        bars.push_back(&measure->GetSystem());
-    KeepEachOnce(bars);
-    std::map<CSystemManager*, int> firstToNumber; // All later bars follow, so each part is numbered once.
-    for (CSystem* bar : bars) {
-        if (!bar->TimeChangedMeasures() && !HasNewBarline(*bar))
-            continue;
-        int& first = firstToNumber.emplace(&bar->GetManager(), bar->GetIndex()).first->second;
-        first = std::min(first, bar->GetIndex());
-    }
     for (const auto& [manager, first] : firstToNumber)
         manager->RenumberBars(first);
     for (CLongChunkData* spanner : spanners)
