@@ -351,12 +351,13 @@ private:
                 const RoomOfBar room = FindRoom(*bars[i]);
                 if (std::exchange(spacedRooms[i], room) != room)
                     SpaceNaturally(transaction, *bars[i], isEdited);
+                PlaceStems(*bars[i]); // While the notes are in the processor's cache: a large score is far larger.
             }
         }
         if (isCancelled())
             return;
         newWords.EndWithBars(transaction, part);
-        PlaceSymbolHeights(part, sides);
+        PlaceHeightsAtStems(part, sides);
         part.Paginate(false);
     }
 

@@ -31,7 +31,7 @@ namespace {
 // Stems
 
 /// Notes far from the staff get stems that reach its middle line.
-void PlaceStems(const CMeasure& measure)
+void GiveStemsTheirLengths(const CMeasure& measure)
 {
     for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
         for (CStemChunk* stem : event->CollectStems()) {
@@ -108,18 +108,31 @@ std::vector<StaffObstacles> PlaceAroundStaves(const CSystemManager& manager, con
 
 } // namespace
 
+void PlaceStems(const CSystem& bar)
+{
+    for (const auto& measure : bar.GetMeasures()) {
+        GiveStemsTheirLengths(*measure);
+        TurnMarksOutside(*measure);
+    }
+}
+
 void PlaceSymbolHeights(CPart& part, const SymbolSides& sides)
+{
+    {
+        const CSystemManager::UpdatePause pause(part.GetSystemManager());
+        for (const auto& bar : part.GetSystemManager().GetSystems())
+            PlaceStems(*bar);
+    }
+    PlaceHeightsAtStems(part, sides);
+}
+
+void PlaceHeightsAtStems(CPart& part, const SymbolSides& sides)
 {
     CSystemManager& manager = part.GetSystemManager();
     {
         const CSystemManager::UpdatePause pause(manager);
-        for (const auto& staff : manager.GetStaves()) {
-            for (const CMeasure* measure : staff->GetMeasures()) {
-                PlaceStems(*measure);
-                TurnMarksOutside(*measure);
-            }
+        for (const auto& staff : manager.GetStaves())
             PlaceBeams(*staff, sides);
-        }
     }
     // Systems stand further apart than their staves.
     for (const auto& bar : manager.GetSystems()) {

@@ -4,8 +4,16 @@
 
 namespace vx {
 
-/// For a part that is paginated and spaced, in new music and after edits: gives beams, tuplets, slurs, signs and lyrics
-/// their heights, and each staff of each line the spaces that all this needs. Paginate again afterwards.
+/// Gives the stems of a bar their usual lengths, and puts marks at the ends of stems where other voices need the room
+/// at their heads.
+void PlaceStems(const CSystem& bar);
+
+/// For a part that is paginated and spaced, in new music and after edits, when all its stems are placed: gives beams,
+/// tuplets, slurs, signs and lyrics their heights, and each staff of each line the spaces that all this needs. Paginate
+/// again afterwards.
+void PlaceHeightsAtStems(CPart& part, const SymbolSides& sides);
+
+/// The same for all stems and what is at them.
 void PlaceSymbolHeights(CPart& part, const SymbolSides& sides);
 
 /// Puts the beams that lead from one staff to another halfway between the two, as these stand on the filled pages, and
