@@ -160,7 +160,8 @@ void StemlessNoteCollector::AddHeads(int staff, const StemlessHeads& heads)
     for (const StemlessHead& head : heads) {
         // A bracket that touches its line looks like a ledger line more, by which the same head seems to lie lower.
         const auto isSame = [&](const CLocNote& note) {
-            return note.position == head.position || OverlapOfSmaller(note.headRect, head.rect) > SameHeadOverlap;
+            return OverlapOfSmaller(note.headRect, head.rect) >
+                   (note.position == head.position ? SameHeadOverlap / 2 : SameHeadOverlap);
         };
         if (chord.notes.IsFull() || std::any_of(chord.notes.begin(), chord.notes.end(), isSame))
             continue;

@@ -296,7 +296,9 @@ bool WholeNoteFinder::TestBox(CRect& box, const StaveParams& staff)
         return false;
     const WholeNoteShape shape(box, staff);
     const StemlessHead head{box, shape.Position()};
-    const auto isThere = [&](const StemlessHead& other) { return other.position == head.position; };
+    const auto isThere = [&](const StemlessHead& other) {
+        return other.position == head.position && MostlyOverlaps(other.rect, head.rect);
+    };
     if (head.position < LowestPosition || head.position > HighestPosition ||
         std::any_of(heads.begin(), heads.end(), isThere) || !shape.IsWholeNote(!heads.IsEmpty()) ||
         !CheckLedgerLines(head, staff))
@@ -314,10 +316,10 @@ void WholeNoteFinder::SearchStack(const CRect& head, const StaveParams& staff)
     }
 }
 
-/// The head a step higher or lower stands beside this one.
+/// The head a step higher or lower stands beside this one. So does that of another voice which has the same note.
 void WholeNoteFinder::SearchNeighbours(const CRect& head, const StaveParams& staff)
 {
-    for (const int down : {1, -1})
+    for (const int down : {1, -1, 0})
         for (const int right : {-1, 1}) {
             CRect beside = head.Moved({right * head.Width(), down * head.Height() / 2});
             CRect closer = head.Moved({right * 7 * head.Width() / 10, down * head.Height() / 2});

@@ -86,6 +86,11 @@ TEST_F(NotePages, WholeNotesOnLedgerLinesAreNoLettersBetweenHyphens)
     EXPECT_EQ(Read("notes-whole").NotesText(), Expected("notes-whole").NotesText());
 }
 
+TEST_F(NotePages, WholeNotesThatTwoVoicesShareStandSideBySide)
+{
+    EXPECT_EQ(Read("whole-unisons").NotesText(), Expected("whole-unisons").NotesText());
+}
+
 /// The notes of each staff as in the lists NAME.onsets: the steps from the middle line, and the time in whole notes.
 std::vector<std::multiset<std::string>> OnsetsOf(const CSystemManager& score)
 {
