@@ -375,6 +375,22 @@ TEST_F(NotePages, NicksInFilledHeadsDoNotMakeHalfNotesOfThem)
     EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(), "0/4 0/4 0/4 0/4 0/8 0/8\n");
 }
 
+TEST_F(NotePages, TwoDotsMayTouch)
+{
+    DrawnPage page(1100, 500);
+    page.Staff(100, 1000, 200);
+    page.Fill({100, 200, 103, 280});
+    page.Fill({997, 200, 1000, 280});
+    for (const int x : {200, 440, 680}) {
+        page.Head({x, 230});
+        page.Fill({x - 14, 230, x - 11, 300});
+        for (const int dot : {x + 24, x + 34})
+            DrawOval({dot, 230}, 4, 4, [&](const CRect& row) { page.Fill(row); });
+        page.Fill({x + 24, 229, x + 34, 232});
+    }
+    EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(), "1/4.. 1/4.. 1/4..\n");
+}
+
 TEST_F(NotePages, NotesAreReadOfWhoseStemsWornPrintHasLeftDashes)
 {
     DrawnPage page(1100, 500);
