@@ -329,6 +329,13 @@ TEST_F(MisreadMeasure, HasASextupletThoughItsFirstRestWasTakenForAQuarter)
     EXPECT_EQ(Repaired(), "16t:r 16t:74 16t:76 16t:77 16t:79 16t:81 4:72 2:71");
 }
 
+TEST_F(MisreadMeasure, HasItsRestsWithThoseOfTheOtherStaff)
+{
+    Write(1, "1:48 | 8:48 8:r 8:48 8:r 4:48 4:r | 1:48");
+    Write(0, "1:72 | 8:72 8:r 8:72 8:r 4:72 8:r | 1:72"); // A dot would fill the bar as well.
+    EXPECT_EQ(Repaired(), "8:72 8:r 8:72 8:r 4:72 4:r");
+}
+
 /// In old print the distances tell little: here the second eighth has more room than the quarter behind it.
 TEST(MisreadRhythm, HasNoQuarterNoteBetweenTwoEighths)
 {

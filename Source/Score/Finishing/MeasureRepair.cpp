@@ -660,7 +660,7 @@ private:
             const Column& column = columns[i];
             RhythmMoment moment;
             moment.position = column.position;
-            LookAtOtherStaves(moment);
+            LookAtOtherStaves(moment, column.chunks.size() == 1 && column.chunks[0]->tag == tags::Rest);
             for (const CDurationChunk* chunk : column.chunks) {
                 RhythmSound sound;
                 sound.values = ValuesOf(*chunk);
@@ -904,16 +904,18 @@ private:
         return values;
     }
 
-    void LookAtOtherStaves(RhythmMoment& moment) const
+    void LookAtOtherStaves(RhythmMoment& moment, bool isRest) const
     {
         // Heads a step apart stand on both sides of their stem, so that a chord may begin a head farther left.
         const int32_t near = headWidth / 2, unsure = 3 * headWidth / 2;
         for (const TimedPlace& other : others) {
             const int32_t distance = other.position - moment.position;
-            if (std::abs(distance) <= near) {
+            if (std::abs(distance) <= near && (isRest || !other.isOfRest)) {
                 moment.earliest = moment.latest = other.time;
                 return;
             }
+            if (other.isOfRest)
+                continue;
             if (distance < -unsure)
                 moment.earliest = std::max(moment.earliest, other.time + 1);
             else if (distance > unsure)

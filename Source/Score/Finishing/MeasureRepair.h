@@ -13,6 +13,7 @@ struct TimedPlace
 {
     int32_t position;
     int32_t time;
+    bool isOfRest = false; ///< Old print has its rests anywhere, so that they only tell about each other.
 };
 
 /// Whether the notes last as long as so many of one plain value.

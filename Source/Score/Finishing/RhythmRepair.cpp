@@ -26,9 +26,15 @@ constexpr int CostOfLackingNote = 7; // more than any rhythm that fills the bar
 /// When the events of a measure that adds up begin.
 void AddTimes(const CMeasure& measure, std::vector<TimedPlace>& places)
 {
-    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents())
-        if (!event->IsGrace() && !event->CollectNotes().empty())
-            places.push_back({event->GetPosition(), event->GetTime() - event->GetTimeShift()});
+    if (measure.GetWholeMeasureRest() != nullptr) // It stands in the middle.
+        return;
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+        const std::vector<CDurationChunk*> chunks = event->CollectVoices();
+        const bool isOfRest = event->CollectNotes().empty();
+        const auto isPrinted = [](const CDurationChunk* chunk) { return !chunk->GetRecogRect().rect.IsEmpty(); };
+        if (!event->IsGrace() && (!isOfRest || std::any_of(chunks.begin(), chunks.end(), isPrinted)))
+            places.push_back({event->GetPosition(), event->GetTime() - event->GetTimeShift(), isOfRest});
+    }
 }
 
 /// The length that most staves of a bar have.
