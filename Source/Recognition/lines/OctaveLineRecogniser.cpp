@@ -155,10 +155,21 @@ std::optional<CRect> ReadOctaveMark(const CLocMgrSet& set, const std::vector<CRe
     return std::nullopt;
 }
 
+/// Where a line ends that goes on behind its last dash. Some of its gaps may be closed, also before the hook.
+int FollowLine(const CRunLengthImage& image, const CRect& lastDash, int space)
+{
+    const Profile ink = image.Columns(image.Clipped({lastDash.right, lastDash.top, image.Width(), lastDash.bottom}));
+    int length = 0;
+    for (int x = 0; x < ink.Size() && x - length <= space / 2; ++x)
+        if (ink[x] > 0)
+            length = x + 1;
+    return lastDash.right + length;
+}
+
 /// The dash that carries the hook is too high to be one of the chain, so the hook may lie a whole dash behind that.
 struct LineEnd
 {
-    LineEnd(const CRunLengthImage& image, const Chain& chain, int space) : x(chain.back().right)
+    LineEnd(const CRunLengthImage& image, const Chain& chain, int space) : x(FollowLine(image, chain.back(), space))
     {
         const CRect& dash = chain[chain.size() > 2 ? chain.size() - 2 : 1];
         const int left = x - space / 2,

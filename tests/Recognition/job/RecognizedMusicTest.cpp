@@ -194,6 +194,8 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
          "4:76 4:74 4:72 4:76 | 4:69 4:70 4:72 4:69 | 4:70 4:67 4:64 4:65"},
         {"The line behind an 8 need not be dashed", "solid-octave-line",
          "4:72 4:74 4:76 4:77 | 4:93 4:95 4:96 4:93 | 4:79 4:77 4:76 4:74"},
+        {"Its last dash may be as long as several", "octave-line-with-closed-gaps",
+         "4:72 4:74 4:76 4:77 | 4:93 4:95 4:96 4:93 | 4:79 4:77 4:76 4:74"},
         {"A clef that hangs over a note holds behind it", "clef-over-note",
          "4:64 4:57 4:55 4:52 | 4:48 4:47 4:50 4:53 | 1:43"},
         {"A short upbeat at the end of a line is no time signature", "upbeat-at-line-end",
