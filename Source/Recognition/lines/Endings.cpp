@@ -20,6 +20,7 @@ constexpr double UnevenNumbers = 0.4;                    // of the first one's h
 constexpr double ShortestDash = 0.2, ThickestDash = 0.3; // of the height of a digit
 constexpr LineBreaks SmallBreaks{2, 4};
 constexpr int LeastInkOfSecondLine = 450; // per mille
+constexpr double FarthestFromNote = 0.9;  // spaces, where a bracket begins with a note
 
 bool IsClearOfStaff(const StaffGauge& staff, CPoint point)
 {
@@ -123,6 +124,16 @@ bool HasSecondLine(const StaffGauge& staff, const CRect& rect)
             return true;
     }
     return false;
+}
+
+/// An ending begins at a barline. What begins with a note binds notes: those of one hand, or of a ligature.
+bool BeginsWithNote(const StaffGauge& staff, const CEnding& ending)
+{
+    const std::vector<CLocStem>& stems = staff.set.StaffData(ending.staff).stems;
+    return std::any_of(stems.begin(), stems.end(), [&](const CLocStem& stem) {
+        return !stem.notes.IsEmpty() &&
+               std::abs(stem.notesRect.left - ending.rect.left) <= FarthestFromNote * staff.space;
+    });
 }
 
 /// What lies under the line and right of the hook.
@@ -290,7 +301,8 @@ void CLongSymbolRecognizer::TakeEnding(const EndingLine& found)
     CEnding ending = found.ending;
     if (ending.hasStartHook)
         ReadEndingNumbers(StaffGauge(set, ending.staff), ending);
-    if (ending.numbers != 0 || !found.isInPieces)
+    const bool isOfNotes = ending.hasStartHook && BeginsWithNote(StaffGauge(set, ending.staff), ending);
+    if (ending.numbers != 0 || !(found.isInPieces || isOfNotes))
         endings.push_back(ending);
 }
 

@@ -231,6 +231,18 @@ TEST_F(LongSymbols, AnEndingNeedsALongHookAndAStaffBelowIt)
                                    Ending(1, 100, 400, false, true)));
 }
 
+TEST_F(LongSymbols, ABracketThatBeginsWithANoteIsNoEnding)
+{
+    for (const auto& [left, firstNote] : {std::pair(100, 104), std::pair(600, 640)}) {
+        Bracket({left, 120, left + 300, 0}, 40, 40);
+        CLocStem& stem = set.StaffData(0).stems.emplace_back();
+        stem.notes.Add({});
+        stem.notesRect = {firstNote, 230, firstNote + 26, 250};
+    }
+    ASSERT_EQ(Find().Endings().size(), 1U);
+    EXPECT_EQ(set.longSymbols.Endings()[0].rect.left, 600);
+}
+
 TEST_F(LongSymbols, TheHalvesOfATupletsBracketAreNoPedalLines)
 {
     for (const int hook : {450, 697})
