@@ -126,6 +126,17 @@ bool HasSecondLine(const StaffGauge& staff, const CRect& rect)
     return false;
 }
 
+/// Where the next ending begins, if the line of both goes on over the hook between them.
+std::optional<int> NextHook(const StaffGauge& staff, const CRect& ending)
+{
+    const int narrowest = NarrowestEnding * staff.noteWidth, y = ending.top;
+    for (int x = ending.left + narrowest; x < ending.right - narrowest; ++x)
+        if (const int length = staff.image.ColumnRunAt(x, y).end - y;
+            length >= ShortestEndingHook * staff.space && std::abs(length - ending.Height()) <= staff.space / 4)
+            return x;
+    return {};
+}
+
 /// An ending begins at a barline. What begins with a note binds notes: those of one hand, or of a ligature.
 bool BeginsWithNote(const StaffGauge& staff, const CEnding& ending)
 {
@@ -299,9 +310,22 @@ void CLongSymbolRecognizer::TakeEnding(const EndingLine& found)
     if (std::any_of(endings.begin(), endings.end(), isKnown))
         return;
     CEnding ending = found.ending;
+    const StaffGauge staff(set, ending.staff);
     if (ending.hasStartHook)
-        ReadEndingNumbers(StaffGauge(set, ending.staff), ending);
-    const bool isOfNotes = ending.hasStartHook && BeginsWithNote(StaffGauge(set, ending.staff), ending);
+        ReadEndingNumbers(staff, ending);
+    while (ending.numbers != 0) {
+        const std::optional<int> hook = NextHook(staff, ending.rect);
+        if (!hook)
+            break;
+        CEnding next = ending;
+        next.rect.left = *hook, next.numbers = 0, next.numbersRect = {};
+        ReadEndingNumbers(staff, next);
+        if (next.numbers == 0)
+            break;
+        ending.rect.right = *hook, ending.hasEndHook = true;
+        endings.push_back(std::exchange(ending, next));
+    }
+    const bool isOfNotes = ending.hasStartHook && BeginsWithNote(staff, ending);
     if (ending.numbers != 0 || !(found.isInPieces || isOfNotes))
         endings.push_back(ending);
 }

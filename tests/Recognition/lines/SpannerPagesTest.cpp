@@ -55,10 +55,10 @@ TEST_P(SmallSpannerPage, IsReadWithoutAMistake) { EXPECT_EQ(ScoreOfPage(GetParam
 
 INSTANTIATE_TEST_SUITE_P(Pages, SmallSpannerPage,
                          testing::Values("tie-over-line-end", "tied-chord", "ties-long", "ties-ledger",
-                                         "slur-over-beam", "slur-through-lines", "nested-slurs", "slur-under-tie",
-                                         "fingerings", "shared-number", "portato", "letters", "spanners-over-line-end",
-                                         "slur-ends", "slur-over-pedal", "natural-at-half", "arpeggiated-half",
-                                         "rest-at-beam", "slurs-between-hands"));
+                                         "endings-joined", "slur-over-beam", "slur-through-lines", "nested-slurs",
+                                         "slur-under-tie", "fingerings", "shared-number", "portato", "letters",
+                                         "spanners-over-line-end", "slur-ends", "slur-over-pedal", "natural-at-half",
+                                         "arpeggiated-half", "rest-at-beam", "slurs-between-hands"));
 
 using RecognizedSpanner = GuiTest;
 
