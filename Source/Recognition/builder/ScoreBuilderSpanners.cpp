@@ -418,6 +418,8 @@ CSlurChunkData* CScoreBuilder::AddSlur(int cursor, const RecogArc& arc)
     CSlurChunkData& slur = AddToStaffOf(*start.measure, std::make_unique<CSlurChunkData>(NextId()));
     AddMarkers(slur, *start.measure, start.position, *end.measure, end.position);
     MarkBrokenEnds(cursor, slur, arc.start.x, arc.end.x);
+    if (2 * (CursorStaff(cursor).rect.right - arc.end.x) < space) // Its last note may stand close to the barline.
+        slur.GetEndMarker()->SetPosition(broken_spanner::End);
 
     const int apexX = (arc.apexRect.left + arc.apexRect.right) / 2;
     const int apex = HeightOfRow(cursor, arc.convexDown ? arc.innerRect.bottom : arc.innerRect.top);
@@ -449,6 +451,11 @@ bool CScoreBuilder::AddTie(int cursor, const RecogArc& arc, const std::vector<co
             start = partner;
         else if ((partner = FindTiePartner(start, arc, false, space, events)))
             end = partner;
+    }
+    if (start != nullptr && end != nullptr) { // One that goes on in another line has only one of its notes here.
+        const HooklessEnds broken = FindBrokenEnds(cursor, arc.start.x, arc.end.x);
+        if (broken.left || broken.right)
+            return false;
     }
     const CNoteChunk* either = start != nullptr ? start : end;
     const bool isTie =

@@ -269,11 +269,13 @@ bool IsPartOfSymbol(const StaffGauge& staff, const CArcheInfo& arc)
     for (const CLocStem& stem : set.StaffData(staff.index).stems)
         if ((stem.flags > 0 && holds(stem.flagRect)) ||
             std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
-                // The rim of an open head may seem to go on in the bar of its accidental, or in its dot.
+                // The rim of an open head may seem to go on in the bar of its accidental, or in its dot. An arc that
+                // comes from the line before may hang over the accidental, and has its top above it.
                 CRect all = note.headRect;
                 all.UnionWith(note.accRect);
                 all.UnionWith(note.dotsRect);
-                return holds(all);
+                const int top = (arc.convexDown ? arc.innerRect.bottom : arc.innerRect.top);
+                return holds(all) && all.top - staff.line <= top && top <= all.bottom + staff.line;
             }))
             return true;
     const std::vector<Rect16> arpeggios = set.arpeggios.Rects();

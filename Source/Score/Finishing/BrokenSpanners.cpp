@@ -21,8 +21,9 @@ namespace {
 struct Half
 {
     CLongChunkData* spanner;
-    CMeasure* measure; ///< that beside the line's end
-    bool below;        ///< the notes; only arcs have a side
+    CMeasure* measure;     ///< that beside the line's end
+    bool below;            ///< the notes; only arcs have a side
+    bool mayBeTie = false; ///< the note beyond the line's end has the same pitch
 };
 
 /// For a slur behind the line's end. It may be level where the line cut it, so the bend at its other end tells.
@@ -37,17 +38,18 @@ bool IsFirstHalfBelow(const CLongChunkData& half)
     return half.tag == tags::Slur && static_cast<const CSlurChunkData&>(half).IsBelow();
 }
 
-/// Whether the chord that the tie leads to, or comes from, has its note at the same pitch.
-bool HasPartner(const CNoteChunk& note, bool isFirst)
+/// The note at the same pitch in the chord that the tie leads to, or comes from; null when there is none.
+const CNoteChunk* FindPartner(const CNoteChunk& note, bool isFirst)
 {
     const CVerticalEventChunk& event = *note.GetVerticalEvent();
     const CVerticalEventChunk* other =
         isFirst ? event.NextVerticalEvent(false, false) : event.PrevVerticalEvent(false, false);
-    const std::vector<CStemChunk*> stems = other == nullptr ? std::vector<CStemChunk*>() : other->CollectStems();
-    return std::any_of(stems.begin(), stems.end(), [&](const CStemChunk* stem) {
-        const CNoteChunk* same = stem->FindNoteAt(note.GetPosition());
-        return same != nullptr && (isFirst ? note.KeepsPitchInto(*same) : same->KeepsPitchInto(note));
-    });
+    if (other != nullptr)
+        for (const CStemChunk* stem : other->CollectStems())
+            if (const CNoteChunk* same = stem->FindNoteAt(note.GetPosition());
+                same != nullptr && (isFirst ? note.KeepsPitchInto(*same) : same->KeepsPitchInto(note)))
+                return same;
+    return nullptr;
 }
 
 bool MayBeCut(const CLongChunkData& spanner)
@@ -65,10 +67,10 @@ CLongChunkEnd& MarkerAt(const CLongChunkData& spanner, bool end)
 }
 
 /// The halves at the ends of lines, or those at their starts. Slurs come before what only looks like a tie: the half of
-/// a slur that has a single note in its line.
+/// a slur that has a single note in its line. Last come those that are ties unless they face the half of a slur.
 std::vector<Half> CollectHalves(const CStaff& staff, bool isFirst)
 {
-    std::vector<Half> halves, ties;
+    std::vector<Half> halves, ties, likelyTies;
     for (const auto& spanner : staff.GetSpanners()) {
         if (MayBeCut(*spanner) && spanner->IsComplete()) {
             const CLongChunkEnd& marker = MarkerAt(*spanner, isFirst);
@@ -78,11 +80,17 @@ std::vector<Half> CollectHalves(const CStaff& staff, bool isFirst)
         }
         else if (const auto* tie = dynamic_cast<const CTieChunkData*>(spanner.get()); tie && !tie->IsComplete()) {
             const auto* note = dynamic_cast<const CNoteChunk*>(isFirst ? tie->GetStartNote() : tie->GetEndNote());
-            if (note != nullptr && !HasPartner(*note, isFirst))
+            if (note == nullptr)
+                continue;
+            const CNoteChunk* partner = FindPartner(*note, isFirst);
+            if (partner == nullptr)
                 ties.push_back({spanner.get(), note->GetMeasure(), tie->IsBelow()});
+            else if ((isFirst ? partner->GetIncomingTie() : partner->GetOutgoingTie()) == nullptr)
+                likelyTies.push_back({spanner.get(), note->GetMeasure(), tie->IsBelow(), true});
         }
     }
     halves.insert(halves.end(), ties.begin(), ties.end());
+    halves.insert(halves.end(), likelyTies.begin(), likelyTies.end());
     return halves;
 }
 
@@ -92,7 +100,9 @@ bool GoesOnIn(const Half& first, const Half& second)
     const auto kindOf = [](const Half& half) { // What looks like a tie may be a slur.
         return half.spanner->tag == tags::Tie ? tags::Slur : half.spanner->tag;
     };
-    return kindOf(first) == kindOf(second) && first.spanner->GetKind() == second.spanner->GetKind() &&
+    const bool areTied =
+        (first.mayBeTie && second.spanner->tag == tags::Tie) || (second.mayBeTie && first.spanner->tag == tags::Tie);
+    return !areTied && kindOf(first) == kindOf(second) && first.spanner->GetKind() == second.spanner->GetKind() &&
            first.below == second.below && first.measure->GetNextSystemMeasure() == second.measure;
 }
 

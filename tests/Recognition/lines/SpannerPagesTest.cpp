@@ -148,6 +148,8 @@ TEST_F(SpannerPages, LyricsAndChordDiagramsGiveNone)
         EXPECT_EQ(SpannerScore::Of({}, RecognizedSpanners(TEST_DATA "/" + name + ".tif")).mistakes, "") << name;
 }
 
+TEST_F(SpannerPages, SlursGoOnInTheNextLine) { EXPECT_EQ(ScoreOfPage("slurs-over-line-ends").mistakes, ""); }
+
 void ExpectFigures(const SpannerScore& score, const std::array<int, SpannerKinds.size()>& leastPercents)
 {
     Tally all;
