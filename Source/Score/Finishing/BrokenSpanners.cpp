@@ -1,6 +1,7 @@
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/LongPedalChunkData.h"
 #include "Score/Chunks/Spanners/LongPedalStepChunk.h"
@@ -10,6 +11,7 @@
 #include "Score/Measure.h"
 #include "Score/ScoreUnits.h"
 #include "Score/Staff.h"
+#include "Score/System.h"
 
 #include <algorithm>
 #include <vector>
@@ -170,16 +172,36 @@ void Join(CEditTransaction& transaction, CLongChunkData& first, CLongChunkData& 
         ShapeJoinedSlur(transaction, static_cast<CSlurChunkData&>(first), lastControlX);
 }
 
+/// Where one half of a slur was read and the other wasn't, that one is so short that it lies within a clef, a key or a
+/// staff line: the slur reaches the note next to the line's end. A second ending goes on from another place.
+void ReachOverLineEnd(CEditTransaction& transaction, const Half& half, bool isFirst)
+{
+    const CMeasure* measure = isFirst ? half.measure->GetNextSystemMeasure() : half.measure->GetPrevSystemMeasure();
+    const bool isArc = half.spanner->tag == tags::Slur || half.spanner->tag == tags::Tie;
+    if (!isArc || half.mayBeTie || measure == nullptr ||
+        (isFirst ? measure : half.measure)->GetSystem().GetStartBarline()->GetStartingEndings() != 0)
+        return;
+    const std::vector<CVerticalEventChunk*> events = measure->CollectVerticalEvents();
+    const CVerticalEventChunk* chord = events.empty() ? nullptr : isFirst ? events.front() : events.back();
+    if (chord == nullptr || chord->CollectStems().empty())
+        return;
+    auto& slur = static_cast<CSlurChunkData&>(AsMarked(transaction, half, isFirst));
+    MarkerAt(slur, isFirst).MoveToMeasure(transaction, *chord->GetMeasure(), chord->GetPosition() + (isFirst ? 1 : -1));
+    ShapeJoinedSlur(transaction, slur, slur.GetPoints()[CSlurChunkData::SecondControl].x);
+}
+
 } // namespace
 
 void JoinBrokenSpanners(CEditTransaction& transaction, CStaff& staff)
 {
-    std::vector<Half> firstHalves = CollectHalves(staff, true);
+    std::vector<Half> firstHalves = CollectHalves(staff, true), loneSecondHalves;
     for (const Half& second : CollectHalves(staff, false)) {
         const auto first = std::find_if(firstHalves.begin(), firstHalves.end(),
                                         [&](const Half& half) { return GoesOnIn(half, second); });
-        if (first == firstHalves.end())
+        if (first == firstHalves.end()) {
+            loneSecondHalves.push_back(second);
             continue;
+        }
         CLongChunkData& whole = AsMarked(transaction, *first, true);
         firstHalves.erase(first);
         for (Half& half : firstHalves) {
@@ -188,6 +210,10 @@ void JoinBrokenSpanners(CEditTransaction& transaction, CStaff& staff)
         }
         Join(transaction, whole, AsMarked(transaction, second, false));
     }
+    for (const Half& half : firstHalves)
+        ReachOverLineEnd(transaction, half, true);
+    for (const Half& half : loneSecondHalves)
+        ReachOverLineEnd(transaction, half, false);
 }
 
 } // namespace vx

@@ -133,6 +133,23 @@ TEST_F(MarksTest, HalvesOfRecognisedSlursJoinThoseOnTheirSide)
     EXPECT_EQ(chords, (std::map<bool, int>{{false, 4}, {true, 3}}));
 }
 
+/// The other half was too short to be read.
+TEST_F(MarksTest, ARecognisedSlurOfWhichOneHalfIsKnownEndsAtTheNextNoteBeyondTheLine)
+{
+    for (const int staff : {0, 1}) {
+        for (const int bar : {0, 1})
+            for (const int onset : {0, 8})
+                Chord({staff, bar, onset}, Half, {5 + bar}, Down);
+        const bool isFirst = staff == 0;
+        CreateSlur(edit, isFirst ? Before({staff, 0, 0}) : MeasurePosition{&Measure(staff, 1), broken_spanner::Start},
+                   isFirst ? MeasurePosition{&Measure(staff, 0), broken_spanner::End} : After({staff, 1, 8}))
+            .PlaceSlur(edit, false);
+        JoinBrokenSpanners(edit, Staff(staff));
+        ASSERT_EQ(Staff(staff).GetSpanners().size(), 1U);
+        EXPECT_EQ(static_cast<const CSlurChunkData&>(*Staff(staff).GetSpanners().front()).CountCoveredChords(), 3);
+    }
+}
+
 /// On the page it looks like one, with its other end beyond the line.
 TEST_F(MarksTest, TheHalfOfARecognisedSlurThatHasASingleNoteIsNoTie)
 {
