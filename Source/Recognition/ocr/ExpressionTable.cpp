@@ -24,7 +24,7 @@ constexpr bool ExactCase = true, AnyCase = false;
 constexpr size_t ShortestMisread = 4, ShortestAbbreviation = 2; // letters
 constexpr double MostCostPerLetter = 0.2;                       // one wrong letter in five
 
-/// A text without punctuation stands for all that have some: "DC" is also "D.C.".
+/// A text without punctuation stands for all that have some: "DC" is also "D.C.". A small "dc" is a misread "de".
 constexpr Row ExpressionTable[] = {
     {"p", Row::Dynamic, Mark::P},
     {"(p)", Row::Dynamic, Mark::P},
@@ -65,8 +65,8 @@ constexpr Row ExpressionTable[] = {
     {"Prestissimo", Row::Tempo, CTempoSymbolChunk::Prestissimo},
     {"a tempo", Row::Tempo, CTempoSymbolChunk::ATempo},
     {"Fine", Row::Jump, CJumpChunk::Fine},
-    {"DC", Row::Jump, CJumpChunk::DaCapo},
-    {"DS", Row::Jump, CJumpChunk::DalSegno},
+    {"DC", Row::Jump, CJumpChunk::DaCapo, ExactCase},
+    {"DS", Row::Jump, CJumpChunk::DalSegno, ExactCase},
     {"To Coda", Row::Jump, CJumpChunk::ToCoda},
     {"Coda", Row::Jump, CJumpChunk::Coda},
     {"(l) Coda", Row::Jump, CJumpChunk::Coda},
@@ -85,6 +85,8 @@ constexpr Row ExpressionTable[] = {
 /// They count only as they are printed: too many words are like them.
 constexpr Row ShortForms[] = {
     {"cres", Row::Crescendo, CCrescendoChunkData::Crescendo, AnyCase, "cres."},
+    {"D.C.", Row::Jump, CJumpChunk::DaCapo},
+    {"D.S.", Row::Jump, CJumpChunk::DalSegno},
 };
 
 const Row* FindExpressionRow(CString text)
@@ -111,8 +113,10 @@ const Row* FindMisreadRow(const CString& text, bool hasPoint)
         return nullptr;
     const Row* const row = FindMeant(read, ExpressionTable, MostCostPerLetter, PriceOfOtherLetter,
                                      [](const Row& each) { return std::string_view(each.text); });
-    const bool mayBeMisread = row != nullptr && (row->kind == Row::Crescendo || row->kind == Row::TempoChange ||
-                                                 row->kind == Row::Jump || row->value == CTempoSymbolChunk::ATempo);
+    const bool areInitials = row != nullptr && row->kind == Row::Jump && read.size() == ShortestAbbreviation;
+    const bool mayBeMisread = row != nullptr && !areInitials &&
+                              (row->kind == Row::Crescendo || row->kind == Row::TempoChange || row->kind == Row::Jump ||
+                               row->value == CTempoSymbolChunk::ATempo);
     return mayBeMisread && !IsWrittenSoInAnyWordList(text.ToStdString()) ? row : nullptr;
 }
 

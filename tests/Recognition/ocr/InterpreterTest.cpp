@@ -134,13 +134,20 @@ TEST(Expressions, AreKnownInSpiteOfAMisreadLetter)
     EXPECT_STREQ(LookupExpression("dimln.")->shown, "dimin.");
     EXPECT_STREQ(LookupExpression("cres.")->shown, "cres.") << "unlike what only resembles it";
     const std::pair<const char*, const char*> jumps[] = {
-        {"D.C. a1 Fine", "DC al Fine"}, {"D. C. d Fine", "DC al Fine"}, {"D S. al C da", "DS al Coda"},
-        {"S al Coda", "DS al Coda"},    {"D.X. Al Coda", "DS al Coda"}, {"ToCoda", "To Coda"},
-        {"To Coda -", "To Coda"},       {"(1)- Coda", "(l) Coda"},      {"D. S.", "DS"},
+        {"D.C. a1 Fine", "DC al Fine"},
+        {"D. C. d Fine", "DC al Fine"},
+        {"D S. al C da", "DS al Coda"},
+        {"S al Coda", "DS al Coda"},
+        {"D.X. Al Coda", "DS al Coda"},
+        {"ToCoda", "To Coda"},
+        {"To Coda -", "To Coda"},
+        {"(1)- Coda", "(l) Coda"},
+        {"D. S.", "DS"},
+        {"d.c.", "D.C."},
     };
     for (const auto& [read, printed] : jumps)
         EXPECT_EQ(LookupExpression(read), LookupExpression(printed)) << read;
-    for (const char* text : {"crest", "crescent", "cre", "Allegra", "large"})
+    for (const char* text : {"crest", "crescent", "cre", "Allegra", "large", "dc", "dc.", "Ds,"})
         EXPECT_EQ(LookupExpression(text), nullptr) << text;
 }
 
