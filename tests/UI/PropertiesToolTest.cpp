@@ -517,13 +517,13 @@ TEST_F(PropertiesToolTest, KeysBarlinesEndingsAndLongRests)
 
 TEST_F(PropertiesToolTest, AnEndingOverAnOctaveLineGetsRoomForItsBracket)
 {
-    constexpr int TopLine = 8, HighLine = 24, HeightOfBracket = 8; // steps
+    constexpr int TopLine = 8, HighLine = 24, LineAndBracket = 6; // steps; the hooks reach down beside the octave line
     Span<CLongChunkData>(tags::OctaveLine, 0, 2, 0, HighLine);
     Choose({PaletteEndingOpen});
     replies = {Enter({{"checkBox1", true}}), Ok()};
     ClickAt(PointOf(BarlineAfter(1)));
     const StaffLine& line = LineOf(0, 2);
-    EXPECT_GT(line.GetSpaceAbove(), (HighLine - TopLine + HeightOfBracket) * line.GetStaffSpace() / 2);
+    EXPECT_GT(line.GetSpaceAbove(), (HighLine - TopLine + LineAndBracket) * line.GetStaffSpace() / 2);
 }
 
 TEST_F(PropertiesToolTest, ExpressionsAndChordSymbolsAreInsertedAndChanged)

@@ -17,19 +17,22 @@ namespace {
 
 constexpr int32_t RoomUnderNumber = Steps(2); // Notes may reach so far into the bracket.
 
-/// What the hooks have to keep clear of. A slur may run on under the bracket, but not through its number.
+/// What the hooks have to keep clear of. A slur or an octave line may run on under the bracket, but not through its
+/// number.
 int32_t FindNeededFoot(const CMeasure& measure, const AtStaff& inside)
 {
-    constexpr int WidthOfNumber = 3;           // staff spaces
-    constexpr int32_t GapOverArc = Steps(1.5); // under the bracket
+    constexpr int WidthOfNumber = 3; // staff spaces
+    constexpr int32_t GapUnderBracket = Steps(1.5);
     constexpr int32_t GapUnderHook = Steps(0.75);
     if (inside.tag == tags::VerticalEvent)
         return inside.extent.top - RoomUnderNumber;
-    if (inside.tag != tags::Slur)
+    if (inside.tag != tags::Slur && inside.tag != tags::OctaveLine)
         return inside.extent.top + GapUnderHook;
     const bool isAtNumber = measure.GetSystem().GetStartBarline()->GetStartingEndings() != 0 &&
                             measure.XOfPosition(inside.from) <= WidthOfNumber * measure.GetRowLineSpacing();
-    return inside.extent.top + (isAtNumber ? -Steps(1) : GapOverArc - HeightOfEnding);
+    if (!isAtNumber)
+        return inside.extent.top + GapUnderBracket - HeightOfEnding;
+    return inside.extent.top + (inside.tag == tags::Slur ? -Steps(1) : GapUnderHook);
 }
 
 } // namespace

@@ -310,7 +310,7 @@ TEST_F(PageFixture, AnEndingStandsOverTheHairpinAboveItsStaff)
 TEST_F(PageFixture, AnEndingStandsOverTheRitardandoThatItWouldCross)
 {
     BuildPart(1, 4);
-    for (const auto& [tag, height] : {std::pair(tags::OctaveLine, 16), std::pair(tags::Accelerando, 23)}) {
+    for (const auto& [tag, height] : {std::pair(tags::OctaveLine, 16), std::pair(tags::Accelerando, 21)}) {
         CLongChunkData::CreateWithUndo(edit, tag, 0, {&Measure(0, 2), MeasureWidth / 4},
                                        {&Measure(0, 2), MeasureWidth * 3 / 4})
             ->SetBasePitch(HeightAt(height));
@@ -321,6 +321,20 @@ TEST_F(PageFixture, AnEndingStandsOverTheRitardandoThatItWouldCross)
     Bar(2).GetEndBarline()->SetEndingClosedWithUndo(edit, true);
     Part().Relayout();
     EXPECT_LT(InkBox(PagePrinter(score, 150).Render(0)).top(), topOfWord);
+}
+
+TEST_F(PageFixture, AnOctaveLineRunsUnderTheBracketOfAnEnding)
+{
+    BuildPart(1, 4);
+    Bar(2).GetStartBarline()->SetEndingNumbersWithUndo(edit, 1);
+    Bar(2).GetEndBarline()->SetEndingClosedWithUndo(edit, true);
+    Part().Relayout();
+    const int usual = InkBox(PagePrinter(score, 150).Render(0)).top();
+    CLongChunkData::CreateWithUndo(edit, tags::OctaveLine, 0, {&Measure(0, 2), MeasureWidth / 2},
+                                   {&Measure(0, 2), MeasureWidth * 3 / 4})
+        ->SetBasePitch(HeightAt(11));
+    Part().Relayout();
+    EXPECT_EQ(InkBox(PagePrinter(score, 150).Render(0)).top(), usual);
 }
 
 /// The tempo goes up with the notes, and the words over it with the tempo: the notes alone would not reach them.
