@@ -55,10 +55,11 @@ void LearnPrintedName(CStaff& staff, const CString& printed)
         return known.ToQString().startsWith(printed.ToQString().left(1)) ||
                (player >= 0 && player == instruments.FindByPrintedName(known));
     };
+    const bool isShorter = printed.GetLength() < known.GetLength();
+    const bool hasAbbreviation = !staff.GetOwnShortName().IsEmpty() && staff.GetOwnShortName() != known;
     if (known.IsEmpty())
         staff.SetName(printed);
-    else if (staff.GetOwnShortName().IsEmpty() && !printed.IsEmpty() && printed.GetLength() < known.GetLength() &&
-             isSamePlayer())
+    else if (!hasAbbreviation && !printed.IsEmpty() && (printed == known || (isShorter && isSamePlayer())))
         staff.SetShortName(printed);
 }
 

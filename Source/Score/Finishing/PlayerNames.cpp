@@ -110,23 +110,18 @@ void SetPlayer(CEditTransaction& transaction, CStaff& staff, const char* name)
     staff.SetTemplateWithUndo(transaction, staff.GetInstrumentTable().FindByPrintedName(name));
 }
 
-/// In an ensemble of strings, one that misses its name is no piano.
-void FindUnnamedStrings(CEditTransaction& transaction, CSystemManager& manager)
+/// In an ensemble of strings, one that misses its name is no piano. Other staves without a name show none beside those
+/// that have one, either.
+void FinishUnnamedStaves(CEditTransaction& transaction, const std::vector<NamedStaff>& named,
+                         const std::vector<CStaff*>& unnamed)
 {
-    constexpr int FewestNamed = 2;
-    std::vector<CStaff*> unnamed;
-    int strings = 0;
-    for (int number = 0; number < manager.GetNormalStaffCount(); ++number) {
-        CStaff& staff = *manager.GetNormalStaff(number);
-        if (staff.GetOwnName().IsEmpty())
-            unnamed.push_back(&staff);
-        else if (!IsString(staff.GetInstrumentEntry()))
-            return;
-        else
-            ++strings;
-    }
-    if (strings >= FewestNamed && unnamed.size() == 1)
-        SetPlayer(transaction, *unnamed.front(), StringsOfClef(ClefOf(*unnamed.front())));
+    constexpr size_t FewestNamed = 2;
+    const bool areStrings = std::all_of(
+        named.begin(), named.end(), [](const NamedStaff& each) { return IsString(each.staff.GetInstrumentEntry()); });
+    if (areStrings && named.size() >= FewestNamed && unnamed.size() == 1)
+        return SetPlayer(transaction, *unnamed.front(), StringsOfClef(ClefOf(*unnamed.front())));
+    for (CStaff* staff : unnamed)
+        staff->SetNamesWithUndo(transaction, " ", " ");
 }
 
 /// Only strings have an alto clef between higher and lower ones.
@@ -178,10 +173,13 @@ void FindNamelessPlayers(CEditTransaction& transaction, CSystemManager& manager)
 void NamePlayers(CEditTransaction& transaction, CSystemManager& manager)
 {
     std::vector<NamedStaff> named;
+    std::vector<CStaff*> unnamed;
     int keyAsSounding = 0;
     for (int number = 0; number < manager.GetNormalStaffCount(); ++number) {
         CStaff& staff = *manager.GetNormalStaff(number);
-        if (!staff.GetOwnName().IsEmpty() && !staff.IsTablature())
+        if (staff.GetOwnName().IsEmpty())
+            unnamed.push_back(&staff);
+        else if (!staff.IsTablature())
             named.push_back({staff, staff.GetInstrumentTable().FindPlayer(staff.GetOwnName())});
     }
     if (named.empty())
@@ -223,7 +221,7 @@ void NamePlayers(CEditTransaction& transaction, CSystemManager& manager)
         else if (pianist != nullptr && staff.GetOwnShortName().IsEmpty())
             staff.SetNamesWithUndo(transaction, staff.GetOwnName(), pianist->abbreviation);
     }
-    FindUnnamedStrings(transaction, manager);
+    FinishUnnamedStaves(transaction, named, unnamed);
 }
 
 } // namespace vx

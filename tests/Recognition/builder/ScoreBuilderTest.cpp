@@ -664,6 +664,17 @@ TEST_F(ScoreBuilder, PlayersAreWhomTheirNamesKeysAndNeighboursSay)
     }
 }
 
+TEST_F(ScoreBuilder, StavesShowTheNamesThatArePrintedAndNoOthers)
+{
+    AddPage({{200, 400}}, "note 0 300 230 325 250 2 0 0\n note 1 300 430 325 450 2 0 0");
+    for (int line = 0; line < 2; ++line)
+        LearnPrintedName(*score.GetParts()[0]->GetSystemManager().GetStaff(0), "Voice");
+    const CSystemManager& part = Finish();
+    EXPECT_STREQ(part.GetStaff(0)->GetName(), "Voice");
+    EXPECT_STREQ(part.GetStaff(0)->GetShortName(), "Voice") << "in each line, and no abbreviation";
+    EXPECT_STREQ(part.GetStaff(1)->GetName(), " ");
+}
+
 TEST_F(ScoreBuilder, ClefsAndWordsTellWhoPlaysWhereNoNamesArePrinted)
 {
     constexpr int G = ClefCode::Treble, C = ClefCode::Alto, F = ClefCode::Bass;
