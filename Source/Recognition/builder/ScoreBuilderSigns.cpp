@@ -182,8 +182,10 @@ CTextChunk* CScoreBuilder::AddRehearsalMark(int cursor, const CRect& box, FrameS
     if (added == nullptr)
         return nullptr;
     Place place = MeasureAt(cursor, withinBar);
+    // A line of its own begins with a clef, too: it leaves at least the room of a new key and time within a line.
     const auto header = headers.find(place.bar);
-    const int start = header == headers.end() ? 0 : header->second;
+    const bool opensLine = place.measure != nullptr && IsSystemStartMeasure(*place.measure);
+    const int start = header != headers.end() && opensLine ? header->second : 0;
     place.offset = std::max(place.offset - ToUnits(space + width / 2), start - ToUnits(width));
     added->SetPosition(MeasurePosition(place));
     added->SetTextData({text, CETextStyleMgr::RehearsalStyle});

@@ -14,6 +14,7 @@
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/GuitarChunkData.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
@@ -195,6 +196,8 @@ private:
             builder.AddTuplet(0, rect, {values[0]});
         else if (kind == "slur" || kind == "tie")
             EXPECT_NE(builder.AddTieOrSlur(0, arc, kind == "slur", {}), 0u) << rect.left;
+        else if (kind == "letter")
+            builder.AddRehearsalMark(0, rect, FrameShape::Rectangle, "C");
         else if (kind == "ending")
             builder.MarkEnding(0, rect, true, true, values.empty() ? 0 : values[0]);
         else
@@ -713,6 +716,17 @@ TEST_F(ScoreBuilder, ClefsAndWordsTellWhoPlaysWhereNoNamesArePrinted)
             found.push_back(staff->GetVoiceProgram(0));
         EXPECT_EQ(found, programs) << clefs.size() << (areSung ? " sung" : " played");
     }
+}
+
+TEST_F(ScoreBuilder, ARehearsalLetterStandsOverItsBarlineAndNotOverTheTempoBehindIt)
+{
+    AddPage({{200}}, "clef 0 110 170 165 310 1\n note 0 300 230 325 250 2 0 0\n barline 0 900 0 0 0 1\n"
+                     "key 0 920 170 980 250 3\n time 0 1000 200 1030 280 3 4\n note 0 1100 230 1125 250 2 0 0\n"
+                     "tempo 0 960 120 1100 150 1\n letter 0 885 110 920 145");
+    const CMeasure& bar = *Finish().GetStaff(0)->GetMeasure(1);
+    const auto* letter = static_cast<const CTextChunk*>(bar.FindChunkByTag(tags::Rehearsal));
+    ASSERT_NE(letter, nullptr);
+    EXPECT_LT(letter->GetLinearX(), bar.GetParam(CMeasure::LineSpacing));
 }
 
 TEST_F(ScoreBuilder, AVoiceThatComesUpFromTheOtherHandKeepsItsTime)
