@@ -56,6 +56,31 @@ bool IsPartOfTallSymbol(const CRect& blob, const StaveParams& staff)
     return rows > 3 * staff.Space() / 2;
 }
 
+/// Two dots that have run into each other: a blob twice as wide as it is high, with a waist.
+std::optional<CRect> FindTouchingDots(const StaffLocData& staff, const CRect& band, int leastSize, int largestSize)
+{
+    const CRunLengthImage& image = staff.owner.Image();
+    const auto arePair = [&](const CRect& pair) {
+        const int height = pair.Height(), middle = pair.Center().x;
+        return height >= leastSize && height <= largestSize && 4 * pair.Width() >= 7 * height &&
+               2 * pair.Width() <= 5 * height && 2 * image.ColumnBlackCount(middle, pair.top, pair.bottom) <= height &&
+               IsDotAt(staff.owner, {pair.left, pair.top, height, height}, staff.context.height) &&
+               IsDotAt(staff.owner, {pair.right - height, pair.top, height, height}, staff.context.height);
+    };
+    std::optional<CRect> found;
+    for (int y = band.top; y < band.bottom && !found; y += std::max(1, leastSize / 2))
+        image.ForEachBlackRunOfRow(y, band.left, band.right, [&](const Run& run) {
+            CRect box(run.start, y, run.end - 1, y); // right and bottom belong to it
+            for (CRect before; !found && box != before;)
+                if (before = box; !image.GrowBoxLimited(box, 3 * largestSize))
+                    return;
+            box.Grow(0, 0, 1, 1);
+            if (arePair(box))
+                found = box;
+        });
+    return found;
+}
+
 void GiveDotToNearestHead(CLocStem& stem, const CRect& dot, const StaffLocData& staff)
 {
     if (staff.owner.arpeggios.Touch(dot)) // a wave of the next chord's
@@ -164,6 +189,9 @@ DotRow FindDotRow(const StaffLocData& staff, CRect band, int reach, int leastSiz
         band.left = dot->right + 1;
         band.right = band.left + reach;
     }
+    if (row.count == 0)
+        if (const std::optional<CRect> pair = FindTouchingDots(staff, image.Clipped(band), leastSize, largestSize))
+            row = {2, *pair};
     return row;
 }
 

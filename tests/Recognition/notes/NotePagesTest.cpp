@@ -6,6 +6,7 @@
 #include "Recognition/RecognizedScore.h"
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/notes/DotDetection.h"
+#include "Recognition/notes/StemAttachments.h"
 #include "Recognition/notes/StemLocalisation.h"
 #include "Recognition/page/RegionFill.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
@@ -795,6 +796,29 @@ TEST_F(NotePages, AShortTieBetweenTwoHeadsIsNoDot)
     };
     EXPECT_TRUE(findBlob(500).IsEmpty());
     EXPECT_FALSE(findBlob(300).IsEmpty());
+}
+
+TEST_F(NotePages, TwoDotsThatTouchAreTwo)
+{
+    DrawnPage page(600, 300);
+    StaffTable table;
+    table.staves = {page.Staff(20, 580, 91, 17)};
+    page.Head({140, 150});
+    int y = 146;
+    for (const char* row : {"..####....####..", ".######..######.", "#######..#######", "################",
+                            "################", "#######..#######", ".######..######.", "..####....####.."}) {
+        for (int x = 0; row[x] != 0; ++x)
+            if (row[x] == '#')
+                page.Fill({CPoint(162 + x, y), CSize(1, 1)});
+        ++y;
+    }
+    trevakin::Trevakin engine;
+    engine.SetPageImage(std::make_shared<trevakin::Image>(MakePageInkImage(page.Runs())));
+    engine.LoadNets();
+    CLocMgrSet set(page.Runs(), table);
+    set.engine = &engine;
+    set.SetUpStaffGeometry();
+    EXPECT_EQ(FindDotRow(set.StaffData(0), {158, 143, 190, 158}, 30, 5, 16).count, 2);
 }
 
 TEST_F(NotePages, StavesAcrossAPictureEndWithoutHarm)
