@@ -97,7 +97,10 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, std::future<t
         {"upright rests", [&] { FindUprightRests(symbols); }},
         {"notes", [&] { symbols.ResolveSharedStems(); }},
         {"signatures on notes",
-         [&] { symbols.keySignatures.DropKeySignaturesOnNotes(), symbols.timeSignatures.DropAccidentals(); }},
+         [&] {
+             symbols.keySignatures.DropKeySignaturesOnNotes(), symbols.timeSignatures.DropAccidentals(),
+                 DropJumpSignsOnNotes(symbols);
+         }},
         // The stems of small notes under several beams may be as long as a barline.
         {"barlines",
          [&] { symbols.barlines.Complete(), symbols.barlines.RemoveBarlinesOn(symbols.graceNotes.Rects()); }},

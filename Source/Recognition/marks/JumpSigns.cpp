@@ -82,30 +82,36 @@ private:
         return isCross ? CRect(arms.start, axis.start, arms.end - 1, axis.end - 1) : CRect();
     }
 
-    /// Right and bottom belong to the box.
-    void CheckJumpSignBox(CRect box)
+    /// Right and bottom belong to the box. The name of a chord may stand so close to a coda that one box holds both.
+    void CheckJumpSignBox(const CRect& seed)
     {
         set.StopIfCancelled();
-        const CRect seed = box;
-        for (CRect before; box != before;)
-            if (before = box; !image.GrowBoxLimited(box, LargestSign * space)) {
-                box = CrossAt(seed);
-                break;
-            }
+        CRect box = seed;
+        bool isWhole = true;
+        for (CRect before; isWhole && box != before;)
+            before = box, isWhole = image.GrowBoxLimited(box, LargestSign * space);
+        if (!isWhole || !TakeJumpSign(box))
+            TakeJumpSign(CrossAt(seed));
+    }
+
+    /// Returns whether it is one.
+    bool TakeJumpSign(CRect box)
+    {
         if (box.Width() < space || box.Height() + 1 < LowestSign * space)
-            return;
+            return false;
         box.Grow(0, 0, 1, 1);
-        for (int i = set.jumps.GetCount() - 1; i >= 0; --i)
-            if (const CRect& known = set.jumps.GetAt(i).rect; RectsOverlap(known, box)) {
-                if (RectToXYWH(box).Area() <= RectToXYWH(known).Area())
-                    return;
-                set.jumps.RemoveAt(i);
-            }
+        for (int i = 0; i < set.jumps.GetCount(); ++i)
+            if (const CRect& known = set.jumps.GetAt(i).rect;
+                RectsOverlap(known, box) && RectToXYWH(box).Area() <= RectToXYWH(known).Area())
+                return true;
         if (CRect frame = box; set.LiesInWord(box) || set.trash.HasIntersecting(frame))
-            return;
+            return false;
         const char label = classifier.Classify(GlyphImage(image, box));
-        if (label == CLocMgrJumps::Segno || (label == CLocMgrJumps::Coda && HasCodaAxis(box)))
-            set.jumps.AddWithCode(staff, box, label);
+        if (label != CLocMgrJumps::Segno && !(label == CLocMgrJumps::Coda && HasCodaAxis(box)))
+            return false;
+        set.jumps.RemoveIf([&](const CLocMgr::TLocMgrData& known) { return RectsOverlap(known.rect, box); });
+        set.jumps.AddWithCode(staff, box, label);
+        return true;
     }
 
     bool HasCodaAxis(const CRect& box) const
@@ -134,6 +140,20 @@ void FindJumpSigns(CLocMgrSet& set, const BarlineTable& bars)
             for (const int x : scan.CollectBarColumns(*zones))
                 scan.ScanJumpSignColumns(x, zones->above);
     }
+}
+
+void DropJumpSignsOnNotes(CLocMgrSet& set)
+{
+    set.jumps.RemoveIf([&](const CLocMgr::TLocMgrData& sign) {
+        const int last = std::min(sign.staff + 1, set.StaffCount() - 1);
+        for (int staff = std::max(sign.staff - 1, 0); staff <= last; ++staff)
+            for (const CLocStem& stem : set.StaffData(staff).stems)
+                for (const CLocNote& note : stem.notes)
+                    if (RectsOverlap(note.headRect, sign.rect) ||
+                        (note.HasAccidental() && RectsOverlap(note.accRect, sign.rect)))
+                        return true;
+        return false;
+    });
 }
 
 } // namespace vx

@@ -91,8 +91,9 @@ std::optional<Beat> BeatOf(const CRunLengthImage& image, const CRect& note, int 
     const trevakin::Image ink = MakeInkImage(image, note);
     const XYWHRect glyph = RegionFill(ink).Fill({stemLeft - note.left, stem.start - note.top});
     const int headLeft = beat.left = note.left + glyph.x;
+    const int besideStem = stemLeft - (stemLeft - headLeft) / 4; // which leans over the head where the page lies askew
     const Span headRows =
-        InkOf(image.Rows({headLeft, note.top, stemLeft, note.bottom}), std::max(2, space / MostSpecksPerSpace));
+        InkOf(image.Rows({headLeft, note.top, besideStem, note.bottom}), std::max(2, space / MostSpecksPerSpace));
     const CRect head(headLeft, note.top + headRows.first, stemLeft, note.top + headRows.end);
     CRect core = head;
     core.Shrink(head.Width() * 3 / 8, head.Height() * 3 / 8);

@@ -13,7 +13,9 @@
 #include "Resources/Commands.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/RehearsalChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
@@ -491,6 +493,27 @@ TEST(Marks, NotesWithANumberAreTheTempoFromTheirBarOn)
                 }
         EXPECT_EQ(marks, expected) << name;
     }
+}
+
+TEST(Marks, TheBeatOfATempoIsAQuarterThoughItsStemLeansOverTheHead)
+{
+    const RecognizedScore page({{{"", {CRecogItem{TEST_DATA "/recognition/leaning-tempo.tif"}}}}});
+    std::vector<int> units;
+    for (const CMeasure* measure : page.Part().GetStaff(0)->GetMeasures())
+        if (const CMeasureChunk* mark = measure->FindChunkByTag(tags::TempoMark))
+            units.push_back(static_cast<const CTempoMarkChunk*>(mark)->GetBeatUnit());
+    EXPECT_THAT(units, testing::ElementsAre(duration::Quarter, duration::Half, duration::Quarter));
+}
+
+TEST(Marks, ACodaIsReadThoughTheNameOfAChordStandsAtItsCorner)
+{
+    const RecognizedScore page({{{"", {CRecogItem{TEST_DATA "/recognition/coda-at-chord.tif"}}}}});
+    std::vector<int> codas; // by the bars before them
+    for (const auto& bar : page.Part().GetSystems())
+        for (const auto& jump : bar->GetEndBarline()->GetJumps())
+            if (jump->GetKind() == CJumpChunk::Coda)
+                codas.push_back(bar->GetIndex() + 1);
+    EXPECT_THAT(codas, testing::ElementsAre(4, 6));
 }
 
 TEST(Marks, TheArchAndTheBarOfAnEAreNoEqualsSign)
