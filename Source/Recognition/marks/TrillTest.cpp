@@ -272,10 +272,13 @@ bool TrillTest::StandsWithinWord(const XYWHRect& box) const
            4 * std::min(ink(-box.width), ink(box.width)) >= 3 * ink(0);
 }
 
-/// The t is the heavier letter, although a thin flourish may stand before it.
+/// The t is the heavier letter, although a thin flourish may stand before it. Farthest left reaches its crossbar, but
+/// the foot of the f of "fp".
 bool TrillTest::HasWeightOfTrill(const XYWHRect& box) const
 {
     const CRunLengthImage& image = set.Image();
+    if (image.BlackCount(XYWHRect{box.x, box.y, box.width / 8, 2 * box.height / 3}) == 0)
+        return false;
     const Profile columns = image.Columns(RectFromXYWH(box)), rows = image.Rows(RectFromXYWH(box));
     const auto thirds = [](const Profile& ink) {
         const int size = ink.Size(), third = size / 3, middle = (size - third) / 2;
