@@ -783,6 +783,7 @@ TEST_F(MisreadMeasure, VoicesThatMeetBeginTogetherThoughTheirHeadsStandSideBySid
         {"a voice between the notes of the other", {{2, 0}, {9, 0}}, {{5, 34}}, 1},
         {"a melody", {{2, 0}}, {{3, 40}}, 2},
         {"a note that has room below the other", {{6, 0}}, {{1, 34}}, 2},
+        {"a note below the upper head of a second", {{4, 0}, {8, 0}, {9, 28}}, {{1, 44}}, 2},
         {"chords whose outer heads touch", {{0, 0}, {1, 28}, {4, 0}}, {{3, 58}, {4, 86}, {8, 86}}, 2},
     };
     int bar = 0;

@@ -61,6 +61,17 @@ int WidthOfBoth(const CVerticalEventChunk& left, const CVerticalEventChunk& righ
     return right.GetRecogRect().rect.right - left.GetRecogRect().rect.left;
 }
 
+/// Whether a head of the second event is as high as one of the first, or nearly.
+bool Meet(const CVerticalEventChunk& upper, const CVerticalEventChunk& lower)
+{
+    const auto positionOf = [](const CNoteBaseChunk* note) { return note->GetParam(CNoteBaseChunk::PositionParam); };
+    for (const CNoteBaseChunk* note : upper.CollectNotes())
+        for (const CNoteBaseChunk* other : lower.CollectNotes())
+            if (positionOf(other) >= positionOf(note) - 1)
+                return true;
+    return false;
+}
+
 /// Two voices that meet or cross have no room above each other. Their heads stand side by side, the stem of the first
 /// one up and that of the other down, and closer than notes that follow each other. No note is followed by a whole one.
 bool StandsBeside(const CVerticalEventChunk& left, const CVerticalEventChunk& right)
@@ -75,12 +86,7 @@ bool StandsBeside(const CVerticalEventChunk& left, const CVerticalEventChunk& ri
     if (!std::all_of(upper.begin(), upper.end(), isUp) || std::any_of(lower.begin(), lower.end(), isUp) ||
         WidthOfBoth(left, right) > (hasWhole ? MostWidthsWithWhole : MostWidths) * MeanHeadWidth({&left, &right}))
         return false;
-    const auto positionOf = [](const CNoteBaseChunk* note) { return note->GetParam(CNoteBaseChunk::PositionParam); };
-    for (const CNoteBaseChunk* note : left.CollectNotes())
-        for (const CNoteBaseChunk* other : right.CollectNotes())
-            if (positionOf(other) >= positionOf(note) - 1)
-                return true;
-    return false;
+    return Meet(left, right);
 }
 
 /// The stems of voices that sound together point away from each other, and the heads of one chord touch.
@@ -96,13 +102,31 @@ bool HavePaperBetweenEqualStems(const CVerticalEventChunk& left, const CVertical
            std::all_of(second.begin(), second.end(), isLikeFirst);
 }
 
+/// The upper head of a second stands behind the stem of an upper voice. What the lower voice has with that chord stands
+/// below its other heads, and what stands below the upper one comes later.
+bool StandsBehindSecond(const CVerticalEventChunk& left, const CVerticalEventChunk& right)
+{
+    const auto hasStem = [](const CVerticalEventChunk& event, bool isDown) {
+        const std::vector<CDurationChunk*> voices = event.CollectVoices();
+        return std::all_of(voices.begin(), voices.end(), [=](const CDurationChunk* chunk) {
+            return chunk->HoldsNotes() && chunk->GetDurationCode() > duration::Whole && chunk->IsStemDown() == isDown;
+        });
+    };
+    if (!hasStem(left, false) || !hasStem(right, true) || Meet(left, right))
+        return false;
+    int stem = left.GetRecogRect().rect.right;
+    for (const CNoteBaseChunk* note : left.CollectNotes())
+        stem = std::min(stem, int(note->GetRecogRect().rect.right));
+    return right.GetRecogRect().rect.left >= stem && left.GetRecogRect().rect.right > stem + MeanHeadWidth({&left}) / 2;
+}
+
 /// Chords with seconds have heads on both sides of their stems, which may touch those of the next chord.
 bool FollowEachOther(const CVerticalEventChunk& left, const CVerticalEventChunk& right)
 {
     constexpr double FewestWidths = 3.5; // four heads side by side
     const double headWidth = MeanHeadWidth({&left, &right});
-    return headWidth > 0 &&
-           (WidthOfBoth(left, right) > FewestWidths * headWidth || HavePaperBetweenEqualStems(left, right));
+    return headWidth > 0 && (WidthOfBoth(left, right) > FewestWidths * headWidth ||
+                             HavePaperBetweenEqualStems(left, right) || StandsBehindSecond(left, right));
 }
 
 NearestNote FindNearestNote(const CMeasure& measure, const ArcEnd& end)
