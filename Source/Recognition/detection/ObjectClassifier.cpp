@@ -32,6 +32,17 @@ bool PairFits(const CRect& a, const CRect& b, int largest)
     return both.Width() <= largest && both.Height() <= largest && both != a && both != b;
 }
 
+/// Players mostly repeat a bar together. Then the sign stands in one column on their staves.
+bool RepeatsElsewhere(const CLocMgrSet& set, const CRect& sign, int staff)
+{
+    const StaffRange system = set.SystemOfStaff(staff);
+    for (int i = 0; i < set.measureRepeats.GetCount(); ++i)
+        if (const CLocMgr::TLocMgrData& other = set.measureRepeats.GetAt(i);
+            system.Contains(other.staff) && other.rect.left < sign.right && other.rect.right > sign.left)
+            return true;
+    return false;
+}
+
 } // namespace
 
 void ClassifyPageObjects(CLocMgrSet& set) { CObjectClassifier(set).Classify(); }
@@ -251,7 +262,8 @@ bool CObjectClassifier::TakeMeasureRepeat(const CRect& rect, int staff)
     const int side = context.LinesAt(box.CentreX()).OuterHeight() + 1;
     const XYWHRect square{box.CentreX() - side / 2, box.CentreY() - side / 2, side, side};
     if (!set.IsInsidePage(square) ||
-        set.engine->RecognizeSimileMark(square).code != trevakin::SymbolCode::MeasureRepeat)
+        (set.engine->RecognizeSimileMark(square).code != trevakin::SymbolCode::MeasureRepeat &&
+         (detector.IsDoubtful() || !RepeatsElsewhere(set, detector.Box(), staff))))
         return false;
     if (!set.measureRepeats.Overlaps(box))
         set.measureRepeats.Add(staff, detector.Box(), detector.IsDoubtful());

@@ -249,6 +249,18 @@ TEST_F(RecognizedMusic, HeavyStrokesOfATremoloAreNoHeads)
     EXPECT_THAT(keys, ElementsAre(69, 67, 64, 65, 65, 68, 70, 72, 69, 67, 67, 65, 65, 64));
 }
 
+TEST_F(RecognizedMusic, ASignThatRepeatsABarIsReadWhereTheOtherHandHasItToo)
+{
+    const CRecogItem page{TEST_DATA "/recognition/repeated-bars.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    for (const auto& staff : result.Part().GetStaves()) {
+        std::string bars;
+        for (const CMeasure* measure : staff->GetMeasures())
+            bars += measure->RepeatsLast() ? '%' : '.';
+        EXPECT_EQ(bars, "..%%%%%%%.");
+    }
+}
+
 TEST_F(RecognizedMusic, AKeyThatANewSectionRepeatsMarksNoBar)
 {
     for (const char* file :
