@@ -68,6 +68,10 @@ struct SectionEnd
 /// Sections end at repeat signs, at double and final barlines, where the key changes, and with the part.
 std::vector<SectionEnd> FindSectionEnds(const CSystemManager& manager);
 
+/// Whether a bar that is so short may be an upbeat. The piece begins with one, or a section that has a metre of its
+/// own.
+bool MayBeUpbeat(const CSystem& bar, int32_t length);
+
 /// Whether the bar makes up for an upbeat on an earlier page, where the pages begin within a section, or goes on
 /// overleaf: all its staves end early together, and the section or the last page ends with it.
 bool CompletesUnseenUpbeat(const CSystem& bar);

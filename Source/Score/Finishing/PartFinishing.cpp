@@ -196,11 +196,9 @@ public:
     void EndUpbeatsWithTheirNotes()
     {
         manager.UpdateTiming();
-        CSystem& first = *manager.GetFirstSystem();
-        const CTimeSignatureChunk* metre = first.GetTimeSignature().get();
-        if (metre != nullptr && first.GetContentLength() <= metre->GetMeasureLength() / 2)
-            EndWithNotes(first);
-
+        for (const auto& bar : manager.GetSystems())
+            if (MayBeUpbeat(*bar, bar->GetContentLength()))
+                EndWithNotes(*bar);
         for (const SectionEnd& section : FindSectionEnds(manager))
             EndTogether(*section.end, *section.upbeat);
         for (const auto& bar : manager.GetSystems())
@@ -519,6 +517,15 @@ std::vector<SectionEnd> FindSectionEnds(const CSystemManager& manager)
             sectionStart = next;
     }
     return sections;
+}
+
+bool MayBeUpbeat(const CSystem& bar, int32_t length)
+{
+    const CTimeSignatureChunk* metre = bar.GetTimeSignature().get();
+    const CSystem* before = bar.GetPrevSystem();
+    const bool beginsSection = before == nullptr || (before->GetTimeSignature().get() != metre &&
+                                                     before->GetEndBarline()->GetKind() > CBarlineChunk::Single);
+    return beginsSection && metre != nullptr && length <= metre->GetMeasureLength() / 2;
 }
 
 bool CompletesUnseenUpbeat(const CSystem& bar)

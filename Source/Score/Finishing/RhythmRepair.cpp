@@ -66,7 +66,7 @@ int32_t LengthOf(const CSystem& bar, const std::vector<SectionEnd>& sections)
     };
     const bool isCut = completes(bar.GetPrevSystem()) || completes(bar.GetNextSystem()) ||
                        std::any_of(sections.begin(), sections.end(), completesSection) || CompletesUnseenUpbeat(bar) ||
-                       (bar.GetPrevSystem() == nullptr && usual <= metre / 2);
+                       MayBeUpbeat(bar, usual);
     return usual > 0 && usual < metre && isCut ? usual : metre;
 }
 

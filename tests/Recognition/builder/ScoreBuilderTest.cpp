@@ -471,6 +471,18 @@ TEST_F(ScoreBuilder, AnUpbeatEndsWithItsNotesAndSoDoesTheLastBar)
     EXPECT_THAT(followMetre, ElementsAre(0, 1, 0));
 }
 
+TEST_F(ScoreBuilder, ASectionWithANewMetreMayBeginWithAnUpbeat)
+{
+    AddPage({{200}}, "time 0 150 200 190 280 3 4\n note 0 300 230 325 250 3 1 0\n barline 0 500 0 0 0 1\n"
+                     "note 0 600 230 625 250 3 1 0\n barline 0 800 0 0 0 2\n time 0 820 200 860 280 4 4\n"
+                     "note 0 900 230 925 250 4 0 0\n barline 0 1000 0 0 0 1\n note 0 1100 230 1125 250 2 0 0\n"
+                     "barline 0 1300 0 0 0 1\n note 0 1400 230 1425 250 4 0 0\n");
+    std::string marks;
+    for (const auto& bar : Finish().GetSystems())
+        marks += bar->AnyDurationError() ? '!' : '.';
+    EXPECT_EQ(marks, "....!");
+}
+
 TEST_F(ScoreBuilder, ABarThatARepeatSignCutsInTwoIsPlayedAsOne)
 {
     AddPage({{200}}, "time 0 150 200 190 280 4 4\n note 0 300 230 325 250 2 0 0\n barline 0 500 0 0 0 1\n"
