@@ -1,6 +1,7 @@
 #include "Recognition/detection/LeftoverGlyphPass.h"
 
 #include "Framework/Threads/SharedWork.h"
+#include "Recognition/beams/StemBeams.h"
 #include "Recognition/detection/CandidateSegmentation.h"
 #include "Recognition/lines/StaffGauge.h"
 #include "Recognition/lines/ThinStrokes.h"
@@ -117,6 +118,23 @@ bool IsPartOfReadNote(const CRect& rect, const StaffLocData& staff)
            });
 }
 
+/// The shortest line of a beam is only a stub beside a stem. Where it was missed, the measure has shown the length.
+bool IsStubOfBeam(const CRect& rect, const StaffLocData& staff)
+{
+    constexpr double Widest = 1.3, Highest = 1.1, FarthestFromStem = 0.5, FarthestFromBeam = 1; // spaces
+    const double s = staff.context.Space();
+    const auto isNear = [&](const CRect& beams) {
+        const int y = rect.Center().y;
+        return !beams.IsEmpty() && std::max(beams.top - y, y - beams.bottom) <= FarthestFromBeam * s;
+    };
+    return rect.Width() <= Widest * s && rect.Height() <= Highest * s &&
+           std::any_of(staff.stems.begin(), staff.stems.end(), [&](const CLocStem& stem) {
+               const int distance = std::max(stem.stemRect.left - rect.right, rect.left - stem.stemRect.right);
+               return std::abs(distance) <= FarthestFromStem * s &&
+                      (isNear(BeamedStemPart(stem, CLocStem::Upper)) || isNear(BeamedStemPart(stem, CLocStem::Lower)));
+           });
+}
+
 void EraseStaffLines(CPageEraser& page, const StaffLineSlices& lines)
 {
     lines.SlicesInRect({0, 0, INT_MAX, INT_MAX}, [&](const XYWHRect& slice) { page.EraseRect(RectFromXYWH(slice)); });
@@ -129,19 +147,21 @@ CPageEraser WithoutStaffLines(CPageEraser page, const StaffLineSlices& lines)
     return page;
 }
 
-/// Whether it is large enough for what a head or the bar of a rest has left. Close to the lines that says enough;
-/// farther out, where dynamics, hairpins and words stand, it has to be a whole head, or taller than wide.
+/// Whether it is large enough for most of a head or of the bar of a rest, and no slur that runs into a line of the
+/// staff: that leaves most of its flat box white, while a beam fills it. Close to the lines that says enough; farther
+/// out, where dynamics, hairpins and words stand, it has to be a whole head, or taller than wide.
 bool MayBeOfNote(const InkPiece& piece, const StaveParams& staff)
 {
-    constexpr double LeastArea = 0.4, SmallestSide = 0.6, Near = 1.1, Farthest = 3; // spaces
+    constexpr double LeastArea = 0.6, SmallestSide = 0.6, Near = 1.1, Farthest = 3; // spaces
     constexpr double LeastSlimness = 1.4, MostSlimness = 7;                         // a barline is slimmer
     constexpr double LowestHead = 0.8, HighestHead = 1.3, WidestHead = 1.8;         // spaces
     const StaffSegment lines = staff.LinesAt(piece.rect.Center().x);
     const int y = piece.rect.Center().y, outside = std::max(lines.Top() - y, y - lines.Bottom());
     const double s = staff.Space(), width = piece.rect.Width() / s, height = piece.rect.Height() / s;
     const bool isWholeHead = height >= LowestHead && height <= HighestHead && width <= WidestHead;
+    const bool isSlur = width > 2 * height && 2 * piece.area < piece.rect.Width() * piece.rect.Height();
     return piece.area >= LeastArea * s * s && std::min(width, height) >= SmallestSide &&
-           height <= MostSlimness * width &&
+           height <= MostSlimness * width && !isSlur &&
            KindOfRestBar(RectToXYWH(piece.rect), staff) != RestKind::Whole && // which an empty bar gets
            (outside <= Near * s || (outside <= Farthest * s && (isWholeHead || height >= LeastSlimness * width)));
 }
@@ -333,8 +353,13 @@ void LeftoverGlyphPass::Run(const std::vector<XYWHRect>& candidates)
         StoreAccidental(glyph, staff);
         StorePedal(glyph, staff);
     }
-    for (const trevakin::SymbolData& glyph : answers)
+    // Where a slur that was read meets a line of the staff, both together are as thick as a head.
+    set.longSymbols.MarkOccupied(page);
+    ink = page.InkImage();
+    for (const trevakin::SymbolData& glyph : answers) {
+        slices.SlicesInRect(glyph, [&](const XYWHRect& slice) { FillImageRect(ink, slice, Ink); });
         StoreUnread(glyph);
+    }
     FindUnreadRemains();
 }
 
@@ -363,7 +388,7 @@ void LeftoverGlyphPass::StoreUnread(const trevakin::SymbolData& glyph)
     const CRect rect = RectFromXYWH(glyph);
     const StaffLocData& staff = *set.NearestStaff(rect);
     if ((IsLikeNote(rect, staff) || IsStrayAccidental(glyph, staff)) && IsAmongMusic(rect, staff) &&
-        !set.IsExplained(rect))
+        !IsStubOfBeam(rect, staff) && !set.IsExplained(rect))
         set.unread.AddRect(staff.staffIndex, rect);
 }
 
@@ -419,8 +444,12 @@ bool LeftoverGlyphPass::IsRestOrAccidental(const CRect& rect, const StaffLocData
 
 bool LeftoverGlyphPass::IsAmongMusic(const CRect& rect, const StaffLocData& staff) const
 {
-    return staff.context.LineCount() == 5 && !set.StandsBeforeMusic(staff.staffIndex, rect) &&
-           !set.StandsBehindMusic(staff.staffIndex, rect);
+    // The keys of a system stand below each other. Where worn print hides one of them, the others show its place.
+    const StaffRange system = set.SystemOfStaff(staff.staffIndex);
+    for (int other = system.first; other < system.end; ++other)
+        if (set.StandsBeforeMusic(other, rect))
+            return false;
+    return staff.context.LineCount() == 5 && !set.StandsBehindMusic(staff.staffIndex, rect);
 }
 
 /// Also one of a small note.

@@ -254,10 +254,18 @@ void CLongSymbolRecognizer::MarkOccupied(CPageEraser& eraser) const
             continue;
         }
         const CRect& apex = arc.apexRect;
-        const Span top = rowsOf(apex.top, apex.bottom);
-        eraser.EraseBand(arc.start.x, rowsOf(arc.start.y, arc.start.y), apex.left, top);
+        // An arm is bent: in its middle it has come three quarters of the way up to the apex.
+        const auto bendOf = [&](const CPoint& end, int innerX) {
+            return CPoint((end.x + innerX) / 2, (end.y + 3 * apex.Center().y) / 4);
+        };
+        const CPoint left = bendOf(arc.start, apex.left), right = bendOf(arc.end, apex.right);
+        const Span top = rowsOf(apex.top, apex.bottom), atLeft = rowsOf(left.y, left.y),
+                   atRight = rowsOf(right.y, right.y);
+        eraser.EraseBand(arc.start.x, rowsOf(arc.start.y, arc.start.y), left.x, atLeft);
+        eraser.EraseBand(left.x, atLeft, apex.left, top);
         eraser.EraseBand(apex.left, top, apex.right, top);
-        eraser.EraseBand(apex.right, top, arc.end.x, rowsOf(arc.end.y, arc.end.y));
+        eraser.EraseBand(apex.right, top, right.x, atRight);
+        eraser.EraseBand(right.x, atRight, arc.end.x, rowsOf(arc.end.y, arc.end.y));
     }
     for (const CTuplet& tuplet : tuplets)
         for (const CRect& part : {tuplet.leftPart, tuplet.rightPart, tuplet.numberRect})
