@@ -100,36 +100,6 @@ void GiveDotToNearestHead(CLocStem& stem, const CRect& dot, const StaffLocData& 
         nearest->dots = 1, nearest->dotsRect = dot;
 }
 
-/// Two dots may touch in print: a band of ink with a waist. The row goes through both; empty when they are none.
-CRect JoinedDotsAt(const CRunLengthImage& image, const Run& row, int y, int leastSize, int largestSize)
-{
-    const int size = row.Length() / 2;
-    const Run first = image.ColumnRunAt(row.start + size / 2, y), waist = image.ColumnRunAt(row.Middle(), y),
-              second = image.ColumnRunAt(row.end - 1 - size / 2, y);
-    const auto isDot = [&](const Run& dot) {
-        return dot.Length() >= leastSize && dot.Length() <= largestSize && 3 * std::abs(dot.Length() - size) <= size &&
-               3 * waist.Length() <= 2 * dot.Length();
-    };
-    const bool areLevel = std::abs(first.start - second.start) <= 2 && std::abs(first.end - second.end) <= 2;
-    const CRect dots(row.start, std::min(first.start, second.start), row.end, std::max(first.end, second.end));
-    // The corners of a double sharp are joined to each other, too.
-    const auto isPaper = [&](int top) {
-        return image.BlackCount(image.Clipped({dots.left, top, dots.right, top + 2})) == 0;
-    };
-    return areLevel && isDot(first) && isDot(second) && isPaper(dots.top - 2) && isPaper(dots.bottom) ? dots : CRect();
-}
-
-CRect FindJoinedDots(const CRunLengthImage& image, const CRect& band, int leastSize, int largestSize)
-{
-    CRect dots;
-    for (int y = band.top; y < band.bottom && dots.IsEmpty(); ++y)
-        image.ForEachBlackRunOfRow(y, band.left, band.right, [&](const Run& row) {
-            if (dots.IsEmpty() && row.start >= band.left)
-                dots = JoinedDotsAt(image, row, y, leastSize, largestSize);
-        });
-    return dots;
-}
-
 } // namespace
 
 int AttachAccidentals(CLocStem& stem, const StaffLocData& staff, bool isSecondLook)
@@ -175,10 +145,6 @@ int AttachAccidentals(CLocStem& stem, const StaffLocData& staff, bool isSecondLo
 DotRow FindDotRow(const StaffLocData& staff, CRect band, int reach, int leastSize, int largestSize)
 {
     const CRunLengthImage& image = staff.owner.Image();
-    // Pieces of a ragged staff line have a waist, too.
-    const int leastJoined = std::max(leastSize, 2 * staff.context.LineSum() / std::max(staff.context.LineCount(), 1));
-    if (const CRect dots = FindJoinedDots(image, image.Clipped(band), leastJoined, largestSize); !dots.IsEmpty())
-        return {2, dots};
     DotRow row;
     for (; row.count < MostDots; ++row.count) {
         const std::optional<CRect> dot = FindConvexBlob(image, image.Clipped(band), {leastSize, largestSize});
