@@ -278,7 +278,8 @@ void ChooseHeads(CLocStem& stem, const StaveParams& staff)
 {
     RemoveHeadsAtBeams(stem, staff);
     for (CLocNote& note : stem.notes)
-        note.filled = note.filled || HasOnlyNicks(note.headRect, *staff.image);
+        note.filled = note.filled ? stem.HasBeams() || !HasHalvedHole(note.headRect, *staff.image)
+                                  : HasOnlyNicks(note.headRect, *staff.image);
     stem.UpdateNoteRects();
     stem.UpdateDirection();
     RemoveDoubledHeads(stem);

@@ -15,8 +15,8 @@ namespace {
 constexpr double LeastFilledScore = 0.85;
 constexpr double LeastOutlineScore = 0.75; // of a hollow head, before its inside is looked at
 constexpr double LeastHollowScore = 0.9;
-constexpr int MostWidthsOfNick = 4;    // in that of a head
-constexpr double PlainlySolid = 0.975; // of its box is black: no further test is needed
+constexpr int MostWidthsOfNick = 4, LeastWidthsOfHalfHole = 5; // in that of a head
+constexpr double PlainlySolid = 0.975;                         // of its box is black: no further test is needed
 
 int Sign(int value) { return (value > 0) - (value < 0); }
 
@@ -368,6 +368,26 @@ std::optional<CLocNote> FindByShape(const NoteSlot& slot, const StaveParams& sta
     return std::nullopt;
 }
 
+/// The pieces of paper that a head encloses, from the top down.
+std::vector<CRect> HolesIn(const CRect& head, const CRunLengthImage& image)
+{
+    CRect around = head; // The box may miss a part of the head.
+    around.Grow(head.Width() / 2, head.Height() / 2);
+    std::vector<CRect> holes;
+    if (!image.IsOnPage(around))
+        return holes;
+    trevakin::Image paper = MakeInkImage(image, around);
+    for (std::uint8_t& pixel : paper.pixels)
+        pixel = std::uint8_t(~pixel);
+    for (const InkPiece& piece : FindInkPieces(paper)) {
+        const CRect hole = piece.rect.Moved({around.left, around.top});
+        if (piece.rect.left > 0 && piece.rect.top > 0 && hole.right < around.right && hole.bottom < around.bottom &&
+            RectsOverlap(hole, head))
+            holes.push_back(hole);
+    }
+    return holes;
+}
+
 } // namespace
 
 XYWHRect SquareAround(const CRect& rect, int side)
@@ -390,21 +410,19 @@ std::optional<CLocNote> FindNoteheadBesideStem(const NoteSlot& slot, const Staff
 
 bool HasOnlyNicks(const CRect& head, const CRunLengthImage& image)
 {
-    CRect around = head; // The box may miss a part of the head.
-    around.Grow(head.Width() / 2, head.Height() / 2);
-    if (!image.IsOnPage(around))
-        return false;
-    trevakin::Image paper = MakeInkImage(image, around);
-    for (std::uint8_t& pixel : paper.pixels)
-        pixel = std::uint8_t(~pixel);
-    Span holes{around.right, around.left};
-    for (const InkPiece& piece : FindInkPieces(paper)) {
-        const CRect hole = piece.rect.Moved({around.left, around.top});
-        if (piece.rect.left > 0 && piece.rect.top > 0 && hole.right < around.right && hole.bottom < around.bottom &&
-            RectsOverlap(hole, head))
-            holes = {std::min(holes.first, hole.left), std::max(holes.end, hole.right)};
-    }
-    return !holes.IsEmpty() && MostWidthsOfNick * holes.Length() <= head.Width();
+    const std::vector<CRect> holes = HolesIn(head, image);
+    CRect all;
+    for (const CRect& hole : holes)
+        all.UnionWith(hole);
+    return !holes.empty() && MostWidthsOfNick * all.Width() <= head.Width();
+}
+
+bool HasHalvedHole(const CRect& head, const CRunLengthImage& image)
+{
+    const std::vector<CRect> holes = HolesIn(head, image);
+    const auto isHalf = [&](const CRect& hole) { return LeastWidthsOfHalfHole * hole.Width() > head.Width(); };
+    return holes.size() == 2 && std::all_of(holes.begin(), holes.end(), isHalf) && holes[0].bottom < holes[1].top &&
+           holes[0].left >= holes[1].right;
 }
 
 } // namespace vx

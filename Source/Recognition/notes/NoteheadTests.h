@@ -18,4 +18,7 @@ std::optional<CLocNote> FindNoteheadBesideStem(const NoteSlot& slot, const Staff
 /// goes nearly through it.
 bool HasOnlyNicks(const CRect& head, const CRunLengthImage& image);
 
+/// Whether a line cuts the hole of a small hollow head in two, which then looks filled: it rises to the right.
+bool HasHalvedHole(const CRect& head, const CRunLengthImage& image);
+
 } // namespace vx

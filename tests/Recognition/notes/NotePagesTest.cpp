@@ -6,6 +6,7 @@
 #include "Recognition/RecognizedScore.h"
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/notes/DotDetection.h"
+#include "Recognition/notes/NoteheadTests.h"
 #include "Recognition/notes/StemAttachments.h"
 #include "Recognition/notes/StemLocalisation.h"
 #include "Recognition/page/RegionFill.h"
@@ -374,6 +375,19 @@ TEST_F(NotePages, NicksInFilledHeadsDoNotMakeHalfNotesOfThem)
     }
     page.Fill({691, 180, 814, 192});
     EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(), "0/4 0/4 0/4 0/4 0/8 0/8\n");
+}
+
+/// Ink has nearly closed the hole of a small half note, and its ledger line goes through what is left.
+TEST(Noteheads, AreHollowWhereBothHalvesOfTheirHoleShow)
+{
+    for (const int width : {3, 4}) { // of the nicks in a filled head, and of the halves of a hole
+        DrawnPage page(80, 60);
+        DrawOval({40, 30}, 9, 6, [&](const CRect& row) { page.Fill(row); });
+        page.Fill({26, 29, 54, 32});
+        page.Erase({41, 27, 41 + width, 28});
+        page.Erase({39 - width, 33, 39, 34});
+        EXPECT_EQ(HasHalvedHole({31, 24, 50, 37}, page.Runs()), width == 4);
+    }
 }
 
 TEST_F(NotePages, TwoDotsMayTouch)
