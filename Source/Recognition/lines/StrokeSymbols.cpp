@@ -362,7 +362,12 @@ void CLongSymbolRecognizer::DropStrayArcs()
         const int y = arc.Center().y;
         return set.LiesInSungWord({arc.left, y}) && set.LiesInSungWord({arc.right - 1, y});
     };
-    set.longPedals.RemoveIf([&](const CLocMgr::TLocMgrData& pedal) { return isLineOfFrame(pedal.rect); });
+    set.longPedals.RemoveIf([&](const CLocMgr::TLocMgrData& pedal) {
+        // The line behind a syllable that is held seems to have the last letter for its hook.
+        const int y = pedal.rect.Center().y;
+        return isLineOfFrame(pedal.rect) || set.LiesInSungWord({pedal.rect.left, y}) ||
+               set.LiesInSungWord({pedal.rect.right - 1, y});
+    });
     const auto isStray = [&](const CArcheInfo& arc) {
         if (isLineOfFrame(arc.innerRect))
             return true;

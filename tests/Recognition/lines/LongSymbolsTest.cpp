@@ -260,6 +260,22 @@ TEST_F(LongSymbols, TheHalvesOfATupletsBracketAreNoPedalLines)
     EXPECT_EQ(set.longPedals.GetCount(), 0);
 }
 
+TEST_F(LongSymbols, TheLineBehindAHeldSyllableIsNoPedalLine)
+{
+    for (const int left : {300, 750}) {
+        page.Fill({left, 605, left + 3, 623}); // the last stroke of an m
+        page.Fill({left, 620, left + 150, 623});
+    }
+    LineResult verse;
+    for (const char* word : {"when", "the", "days", "were", "long", "then"})
+        verse.push_back(Word({50 * int(verse.size()) + 8, 600, 50 * int(verse.size()) + 55, 624}, word));
+    ReadingOcr reader({verse});
+    set.textEngine = &reader;
+    Find();
+    ASSERT_EQ(set.longPedals.GetCount(), 1);
+    EXPECT_EQ(set.longPedals.GetAt(0).rect.left, 750);
+}
+
 TEST_F(LongSymbols, AStrokeIsFollowedThroughLinesAndABarlineButNotIntoTheNextArc)
 {
     Stroke({200, 250}, {500, 230}, -50);
