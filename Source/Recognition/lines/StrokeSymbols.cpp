@@ -255,6 +255,19 @@ bool MayEndAt(const StaffGauge& staff, CPoint end, bool isStart, int leeway = 1)
     return isOutermost && hasNotes;
 }
 
+/// Whether it runs through the middle of an accidental, as the ledger lines on both sides seem to do with its bar. A
+/// slur keeps clear of accidentals, or touches their tips.
+bool CrossesAccidental(const CArcheInfo& arc, const CRect& accidental)
+{
+    const int x = accidental.Center().x, apex = arc.convexDown ? arc.apexRect.bottom : arc.apexRect.top;
+    if (accidental.IsEmpty() || x <= arc.start.x || x >= arc.end.x)
+        return false;
+    const int y = x < arc.apexRect.left    ? ArcSegment{arc.start, {arc.apexRect.left, apex}}.YAt(x)
+                  : x > arc.apexRect.right ? ArcSegment{{arc.apexRect.right, apex}, arc.end}.YAt(x)
+                                           : apex;
+    return 2 * std::abs(y - accidental.Center().y) < accidental.Height() * 2 / 3;
+}
+
 /// Whether it is a curve of a note, an arpeggio, a clef, a key, a rest or a chord diagram.
 bool IsPartOfSymbol(const StaffGauge& staff, const CArcheInfo& arc)
 {
@@ -275,6 +288,8 @@ bool IsPartOfSymbol(const StaffGauge& staff, const CArcheInfo& arc)
                 all.UnionWith(note.accRect);
                 all.UnionWith(note.dotsRect);
                 const int top = (arc.convexDown ? arc.innerRect.bottom : arc.innerRect.top);
+                if (arc.innerRect.Width() < ShortArc * staff.space && CrossesAccidental(arc, note.accRect))
+                    return true;
                 return holds(all) && all.top - staff.line <= top && top <= all.bottom + staff.line;
             }))
             return true;

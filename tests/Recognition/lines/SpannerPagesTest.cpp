@@ -150,6 +150,11 @@ TEST_F(SpannerPages, LyricsAndChordDiagramsGiveNone)
 
 TEST_F(SpannerPages, SlursGoOnInTheNextLine) { EXPECT_EQ(ScoreOfPage("slurs-over-line-ends").mistakes, ""); }
 
+TEST_F(SpannerPages, LedgerLinesOnBothSidesOfASharpAreNoSlur)
+{
+    EXPECT_EQ(ScoreOfPage("sharp-at-ledger-lines").mistakes, "");
+}
+
 void ExpectFigures(const SpannerScore& score, const std::array<int, SpannerKinds.size()>& leastPercents)
 {
     Tally all;
