@@ -173,17 +173,22 @@ void Join(CEditTransaction& transaction, CLongChunkData& first, CLongChunkData& 
 }
 
 /// Where one half of a slur was read and the other wasn't, that one is so short that it lies within a clef, a key or a
-/// staff line: the slur reaches the note next to the line's end. A second ending goes on from another place.
+/// staff line: the slur reaches the note next to the line's end. A second ending goes on from another place. At the
+/// first and the last bar the half stays as it is, since the other one stands on a page that was not read.
 void ReachOverLineEnd(CEditTransaction& transaction, const Half& half, bool isFirst)
 {
-    const CMeasure* measure = isFirst ? half.measure->GetNextSystemMeasure() : half.measure->GetPrevSystemMeasure();
-    const bool isArc = half.spanner->tag == tags::Slur || half.spanner->tag == tags::Tie;
-    if (!isArc || half.mayBeTie || measure == nullptr ||
-        (isFirst ? measure : half.measure)->GetSystem().GetStartBarline()->GetStartingEndings() != 0)
+    if ((half.spanner->tag != tags::Slur && half.spanner->tag != tags::Tie) || half.mayBeTie)
         return;
-    const std::vector<CVerticalEventChunk*> events = measure->CollectVerticalEvents();
+    const CMeasure* beyond = isFirst ? half.measure->GetNextSystemMeasure() : half.measure->GetPrevSystemMeasure();
+    if (beyond == nullptr) {
+        AsMarked(transaction, half, isFirst);
+        return;
+    }
+    const std::vector<CVerticalEventChunk*> events = beyond->CollectVerticalEvents();
     const CVerticalEventChunk* chord = events.empty() ? nullptr : isFirst ? events.front() : events.back();
-    if (chord == nullptr || chord->CollectStems().empty())
+    const CMeasure& second = isFirst ? *beyond : *half.measure;
+    if (chord == nullptr || chord->CollectStems().empty() ||
+        second.GetSystem().GetStartBarline()->GetStartingEndings() != 0)
         return;
     auto& slur = static_cast<CSlurChunkData&>(AsMarked(transaction, half, isFirst));
     MarkerAt(slur, isFirst).MoveToMeasure(transaction, *chord->GetMeasure(), chord->GetPosition() + (isFirst ? 1 : -1));

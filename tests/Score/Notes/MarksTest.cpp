@@ -150,6 +150,19 @@ TEST_F(MarksTest, ARecognisedSlurOfWhichOneHalfIsKnownEndsAtTheNextNoteBeyondThe
     }
 }
 
+/// Such as one that goes on in a page that was not read.
+TEST_F(MarksTest, ARecognisedArcFromTheLastNoteLeadsToTheLastBarline)
+{
+    const int bar = int(Staff(0).GetMeasures().size()) - 1;
+    Chord({0, bar, 0}, Whole, {5}, Down);
+    auto tie = std::make_unique<CTieChunkData>(edit.NextObjectId());
+    static_cast<CTieChunkData&>(Staff(0).AddLongChunkData(std::move(tie))).AddNote(*Stem({0, bar, 0}).GetNote(0));
+    JoinBrokenSpanners(edit, Staff(0));
+    Part().Relayout();
+    ASSERT_EQ(Last<CSlurChunkData>().GetPieces().size(), 1U);
+    EXPECT_EQ(Last<CSlurChunkData>().GetFirstPiece()->GetExtent().endX, Measure(0, bar).GetSystemWidth());
+}
+
 /// On the page it looks like one, with its other end beyond the line.
 TEST_F(MarksTest, TheHalfOfARecognisedSlurThatHasASingleNoteIsNoTie)
 {

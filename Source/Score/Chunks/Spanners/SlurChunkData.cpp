@@ -6,6 +6,7 @@
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Measure.h"
 #include "Score/ProgramSettings.h"
 #include "Score/ScoreUnits.h"
 
@@ -13,6 +14,13 @@
 #include <cstdlib>
 
 namespace vx {
+
+/// Whether its marker stands at the very end of a measure: on paper it goes on in music that the score doesn't have.
+static bool LeadsToBarline(const CSlurChunkData& slur)
+{
+    const CLongChunkEnd* end = slur.GetEndMarker();
+    return end != nullptr && end->GetMeasure() != nullptr && end->GetPosition() == MeasureWidth - 1;
+}
 
 CSlurChunkData::CSlurChunkData(int32_t id)
     : CArcChunkData(tags::Slur, id),
@@ -92,6 +100,8 @@ int32_t CSlurChunkData::GetStartExtension(int32_t glyphUnit) const
 /// From a grace note it ends before a stem that leads down, which it would cross.
 int32_t CSlurChunkData::GetEndExtension(int32_t glyphUnit) const
 {
+    if (LeadsToBarline(*this))
+        return 0;
     const bool endsAtStem = !GetCovered().empty() && GetCovered().front()->GetGraceKind() != 0 &&
                             GetCovered().back()->GetGraceKind() == 0 && GetCovered().back()->IsStemDown();
     return endsAtStem ? -glyphUnit / 8 : HeadWidth(glyphUnit, false) * 3 / 4;
@@ -99,6 +109,8 @@ int32_t CSlurChunkData::GetEndExtension(int32_t glyphUnit) const
 
 int32_t CSlurChunkData::FindEndX(const CScoreObject& lastAnchor) const
 {
+    if (LeadsToBarline(*this))
+        return GetEndMarker()->GetMeasure()->GetSystemWidth();
     const CDurationChunk* last = GetCovered().empty() ? nullptr : GetCovered().back();
     if (last == nullptr || GetEndMarker() == nullptr || last->GetMeasure() != GetEndMarker()->GetMeasure())
         return CArcChunkData::FindEndX(lastAnchor);

@@ -48,7 +48,7 @@ public:
 
 protected:
     int32_t FindEndX(const CScoreObject& lastAnchor)
-        const override; ///< At its last chord, wherever behind that the marker stands in the measure.
+        const override; ///< At its last chord, unless its marker stands at the very end of the measure.
     std::unique_ptr<CLongChunk> CreatePiece(CMeasure& measure) override; ///< See Drawing/ArcDrawing.cpp.
     bool Covers(const CDurationChunk& chunk) const override { return IsStem(chunk); }
     void WriteBody(CEnfOutStream& stream) const override;
