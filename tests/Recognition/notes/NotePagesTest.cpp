@@ -263,12 +263,19 @@ TEST_F(NotePages, WholeNotesMayBeTwiceAsWideAsASpace)
     EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(), "3/1 2/1 0/1 -1/1 1/1 -3/1\n");
 }
 
-TEST_F(NotePages, HeadsThatBrokenPrintPartsFromTheirStemsAreRead)
+/// One bar on a staff whose middle line is at 240.
+DrawnPage DrawEmptyBar()
 {
     DrawnPage page(1100, 500);
     page.Staff(100, 1000, 200);
     page.Fill({100, 200, 103, 280});
     page.Fill({997, 200, 1000, 280});
+    return page;
+}
+
+TEST_F(NotePages, HeadsThatBrokenPrintPartsFromTheirStemsAreRead)
+{
+    DrawnPage page = DrawEmptyBar();
     for (const int gap : {0, 8, 16}) {
         const int x = 200 + 10 * gap;
         page.Head({x, 250});
@@ -364,10 +371,7 @@ TEST_F(NotePages, AChordIsDoubtfulThatMayLackAHeadOrHasOneAtTheFreeEndOfItsStem)
 
 TEST_F(NotePages, NicksInFilledHeadsDoNotMakeHalfNotesOfThem)
 {
-    DrawnPage page(1100, 500);
-    page.Staff(100, 1000, 200);
-    page.Fill({100, 200, 103, 280});
-    page.Fill({997, 200, 1000, 280});
+    DrawnPage page = DrawEmptyBar();
     for (const int x : {200, 320, 440, 560, 680, 800}) {
         page.Head({x, 240});
         page.Fill({x + 11, 180, x + 14, 240});
@@ -392,10 +396,7 @@ TEST(Noteheads, AreHollowWhereBothHalvesOfTheirHoleShow)
 
 TEST_F(NotePages, TwoDotsMayTouch)
 {
-    DrawnPage page(1100, 500);
-    page.Staff(100, 1000, 200);
-    page.Fill({100, 200, 103, 280});
-    page.Fill({997, 200, 1000, 280});
+    DrawnPage page = DrawEmptyBar();
     for (const int x : {200, 440, 680}) {
         page.Head({x, 230});
         page.Fill({x - 14, 230, x - 11, 300});
@@ -408,10 +409,7 @@ TEST_F(NotePages, TwoDotsMayTouch)
 
 TEST_F(NotePages, NotesAreReadOfWhoseStemsWornPrintHasLeftDashes)
 {
-    DrawnPage page(1100, 500);
-    page.Staff(100, 1000, 200);
-    page.Fill({100, 200, 103, 280});
-    page.Fill({997, 200, 1000, 280});
+    DrawnPage page = DrawEmptyBar();
     const auto drawDashes = [&](int x, int top, int bottom) {
         for (int y = top; y < bottom; y += 19)
             page.Fill({x, y, x + 2, y + 7});
