@@ -127,6 +127,20 @@ TEST_F(RoomForRhythm, IsMadeAboveAndBelowATablature)
     EXPECT_GT(RoomAbove(2), RoomOfRhythm);
 }
 
+/// Such a head is measured from there. From its own staff it would seem to lie far below, at this size of the staff.
+TEST_F(RoomForRhythm, IsNotMadeForHeadsOnAnotherStaff)
+{
+    PrintPage(3, 2);
+    Measure(1, 0).SetSpacingWithUndo(building, StaffSpace, StaffSpace, 618);
+    CVerticalEventChunk& event = AddNote(Measure(1, 0), 1000, duration::Quarter);
+    InsertNote(building, *GetOrInsertStem(building, event, 0, duration::Quarter),
+               PositionOnStaffAbove + ReferenceStep + 2);
+    Part().Relayout();
+    MakeRoomForUnprinted(document);
+    EXPECT_GT(RoomAbove(2), RoomOfRhythm);
+    EXPECT_LT(RoomAbove(2), 2 * RoomOfRhythm);
+}
+
 TEST_F(RoomForRhythm, IsTakenFromBetweenTheLinesOfAFullPage)
 {
     PrintPage(2, 1, 2, 20 * StaffSpace);

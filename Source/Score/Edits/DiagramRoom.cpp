@@ -10,6 +10,7 @@
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Layout/Fermatas.h"
+#include "Score/Layout/HeightOnPage.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/StaffSign.h"
@@ -117,7 +118,12 @@ private:
         return sign ? sign->GetExtent() : Extent{item.bottom, item.top};
     }
 
-    int32_t YOf(int32_t height) const { return y + (lines.top - height) * staffLine.GetStaffSpace() / Steps(2); }
+    /// What stands on a neighbouring staff is measured from there, and reaches only to the lines of this one.
+    int32_t YOf(int32_t height) const
+    {
+        const HeightOnPage here = {height, lines.top, lines.bottom};
+        return y + (lines.top - here.LikeThat(height)) * staffLine.GetStaffSpace() / Steps(2);
+    }
 
     StaffLine& staffLine;
     const int32_t x;
