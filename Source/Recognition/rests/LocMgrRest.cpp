@@ -17,6 +17,7 @@ constexpr double DotsFrom = 0.3, DotsUpTo = 1.2; // behind the rest
 constexpr double SmallestDot = 0.2, LargestDot = 0.7;
 constexpr double LargestFatDot = 0.9;
 constexpr double WidestOne = 0.8, HighestOneWithDot = 2.5;
+constexpr int FarthestRest = 3; // from the staff
 constexpr int TabClefReach = 2; // from the start of a tablature; its letters are as tall as a rest
 
 /// The kind of rest whose pieces a network reports under that code.
@@ -68,6 +69,9 @@ void CLocMgrRest::AddRest(int staff, const CRect& rect, int kind, int code)
     if (lines.LineCount() != 5 && rect.left < lines.First().x + TabClefReach * s)
         return;
     const XYWHRect box = RectToXYWH(rect);
+    const StaffSegment segment = set.StaffData(staff).context.LinesAt(box.CentreX());
+    if (std::max(segment.Top() - rect.bottom, rect.top - segment.Bottom()) > FarthestRest * s)
+        return;
     const bool isDot = code != 0 && kind <= RestKind::Half && box.width > halfSpace && box.width < LargestFatDot * s &&
                        10 * box.height >= 9 * box.width;
     if (isDot || (kind == RestKind::Quarter && IsMadeOfFingers(box, staff)) || LiesBeyondBeam(rect, staff))
@@ -88,6 +92,12 @@ void CLocMgrRest::AddRest(int staff, const CRect& rect, int kind, int code)
         }
         if (kind == rest.value && RectIntersectionArea(box, other) > 0)
             return;
+        // The lower part of a tall rest looks like a shorter one.
+        if (std::min(kind, rest.value) >= RestKind::Quarter && MostlyOverlaps(rect, rest.rect)) {
+            if (rect.Height() > rest.rect.Height())
+                rest.rect = rect, rest.value = kind, rest.code = code;
+            return;
+        }
     }
     Append<Record>(staff, rect, kind).code = code;
 }

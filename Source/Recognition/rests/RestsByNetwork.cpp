@@ -15,6 +15,8 @@ namespace {
 constexpr int Unmeasurable = -1;
 constexpr int FarthestRest = 2;  // spaces from the staff, where the rests of a second voice stand
 constexpr int LeastBarInk = 750; // per mille; the middle of a tie has less
+// In spaces. What is smaller is a tie, or a dot that touches something.
+constexpr double NarrowestBar = 1, NarrowestRest = 0.8, LowestQuarter = 1.5, LowestEighth = 1;
 constexpr int WindowColumns = 3;
 constexpr int LeastBarPerMille = 800, MostBarPerMille = 1200; // of the ink that the windows of a bar have on average
 
@@ -37,7 +39,7 @@ FoundRest CShapeAnalyzer::RestByNetwork(const CLocMgrSet& set) const
 
     switch (const int code = set.engine->RecognizeRest(square).code) {
     case RestBar: {
-        if (!isOnStaff || box.height > s || image.BlackPerMille(box) < LeastBarInk)
+        if (!isOnStaff || box.height > s || box.width < NarrowestBar * s || image.BlackPerMille(box) < LeastBarInk)
             return {};
         const int kind = KindOfBar(box);
         if (BendsToLine(RectFromXYWH(box), kind == RestKind::Whole))
@@ -54,10 +56,14 @@ FoundRest CShapeAnalyzer::RestByNetwork(const CLocMgrSet& set) const
         [[fallthrough]];
     case QuarterRest:
     case OldQuarterRest:
+        if (box.width < NarrowestRest * s || box.height < LowestQuarter * s)
+            return {};
         return {RestKind::Quarter, RectFromXYWH(box), code};
     case EighthRest:
     case EighthRestTop:
     case EighthRestBottom:
+        if (box.width < NarrowestRest * s || box.height < LowestEighth * s)
+            return {};
         return {RestKind::Eighth, RectFromXYWH(box), code};
     case SixteenthRest:
         return {RestKind::Sixteenth, RectFromXYWH(box), code};

@@ -40,13 +40,17 @@ TEST_F(LooseGlyphs, PiecesOfOneRestBecomeOne)
     set.rests.AddRest(0, {200, 110, 220, 135}, RestKind::Quarter, Code::QuarterRestTop);
     set.rests.AddRest(0, {203, 138, 222, 170}, RestKind::Quarter, Code::QuarterRest);
     set.rests.AddRest(0, {205, 120, 225, 160}, RestKind::Quarter); // the same once more
-    set.rests.AddRest(0, {205, 120, 225, 160}, RestKind::Eighth);
+    set.rests.AddRest(0, {203, 138, 222, 170}, RestKind::Eighth);  // its lower part
     set.rests.AddRest(0, {400, 121, 408, 131}, RestKind::Whole, Code::WholeRest);
     set.rests.AddRest(0, {408, 121, 428, 131}, RestKind::Whole, Code::WholeRest);
     set.rests.AddRest(0, {428, 121, 440, 131}, RestKind::Half, Code::HalfRest); // that one is whole by now
+    set.rests.AddRest(0, {600, 130, 620, 165}, RestKind::Eighth);               // that of a sixteenth
+    set.rests.AddRest(0, {600, 110, 625, 168}, RestKind::Sixteenth);
     ASSERT_EQ(set.rests.GetCount(), 3);
     EXPECT_EQ(set.rests.GetAt(0).rect, CRect(200, 110, 222, 170));
-    EXPECT_EQ(set.rests.GetAt(2).rect, CRect(400, 121, 428, 131));
+    EXPECT_EQ(set.rests.GetAt(0).value, RestKind::Quarter);
+    EXPECT_EQ(set.rests.GetAt(1).rect, CRect(400, 121, 428, 131));
+    EXPECT_EQ(set.rests.GetAt(2).value, RestKind::Sixteenth);
 }
 
 TEST_F(LooseGlyphs, AreNoRestsWhereTheyAreLettersOfASyllable)
@@ -101,6 +105,18 @@ TEST_F(LooseGlyphs, AThickBlockKeepsItsLineWhereTheStaffWasTracedLoosely)
         EXPECT_EQ(found.rests.GetAt(0).value, RestKind::Whole) << offset;
         EXPECT_EQ(found.rests.GetAt(1).value, RestKind::Half) << offset;
     }
+}
+
+TEST_F(LooseGlyphs, ADotThatTouchesASlurIsNoRest)
+{
+    page.Fill({200, 144, 208, 152});
+    for (int i = 0; i < 17; ++i)
+        page.Fill({200 + i, 147 + 6 * i / 17, 201 + i, 150 + 6 * i / 17});
+    trevakin::Trevakin engine;
+    engine.SetPageImage(std::make_shared<trevakin::Image>(MakePageInkImage(page.Runs())));
+    engine.LoadNets();
+    set.engine = &engine;
+    EXPECT_FALSE(CShapeAnalyzer(set.StaffData(0).context, {200, 144, 217, 156}).RestByNetwork(set));
 }
 
 TEST_F(LooseGlyphs, ABlockIsTheRestOfTheLineThatItTouches)
