@@ -499,13 +499,13 @@ void CLocMgrBeam::CarryLinesAcross()
 void CLocMgrBeam::DropBeamsToAccidentals()
 {
     for (CLocBeamPage& beam : beams) {
-        const Stem owner = *std::max_element(beam.stems.begin(), beam.stems.end(), [&](const Stem& a, const Stem& b) {
-            return RecordOf(a).stemRect.left < RecordOf(b).stemRect.left;
-        });
-        StaffLocData& staff = set.StaffData(owner.staff);
-        if (beam.stems.Count() < 2 || beam.Length() > LongestToAccidental * staff.context.Space())
+        const int space = StaveParamsOf(beam).Space();
+        if (beam.stems.Count() < 2 || beam.Length() > LongestToAccidental * space)
             continue;
         const auto stems = std::exchange(beam.stems, {}); // so that it hides no heads of theirs
+        auto fromRight = stems;
+        std::sort(fromRight.begin(), fromRight.end(),
+                  [&](const Stem& a, const Stem& b) { return RecordOf(a).stemRect.left > RecordOf(b).stemRect.left; });
         const auto readAlone = [&](const Stem& stem) {
             CLocStem alone = RecordOf(stem);
             // It may go on beyond the head to another one.
@@ -517,13 +517,17 @@ void CLocMgrBeam::DropBeamsToAccidentals()
             LocaliseStem(alone, set.StaffData(stem.staff));
             return alone;
         };
-        std::vector<std::pair<Stem, CLocStem>> chords{{owner, readAlone(owner)}};
-        const auto isOwner = [&](const Stem& stem) { return stem.staff == owner.staff && stem.index == owner.index; };
+        // Right of the note that has the accidental, a finger may touch the head: its stroke has none of its own.
+        std::vector<std::pair<Stem, CLocStem>> chords;
+        for (const Stem& stem : fromRight)
+            if (chords.emplace_back(stem, readAlone(stem)); !chords.back().second.notes.IsEmpty())
+                break;
+        const size_t owner = chords.size() - 1;
         const auto isStroke = [&](const Stem& stem) {
             const CRect& stroke = RecordOf(stem).stemRect;
-            const int reach = staff.context.Space() / 4, x = stroke.Center().x;
-            const auto& heads = chords.front().second.notes;
-            return !isOwner(stem) && std::any_of(heads.begin(), heads.end(), [&](const CLocNote& head) {
+            const int reach = space / 4, x = stroke.Center().x;
+            const auto& heads = chords[owner].second.notes;
+            return std::any_of(heads.begin(), heads.end(), [&](const CLocNote& head) {
                 return head.HasAccidental() && RectsOverlap(head.accRect, stroke) && x >= head.accRect.left - reach &&
                        x < head.accRect.right + reach;
             });
@@ -534,9 +538,16 @@ void CLocMgrBeam::DropBeamsToAccidentals()
             const CLocStem& chord = chords.emplace_back(stem, readAlone(stem)).second;
             return chord.valid && chord.pointsDown != (stem.side == CLocStem::Lower);
         };
-        if (std::none_of(stems.begin(), stems.end(), isStroke) ||
-            !std::all_of(stems.begin(), stems.end(),
-                         [&](const Stem& stem) { return isOwner(stem) || isStroke(stem) || turnsAway(stem); })) {
+        // The strokes of the accidental need not have been found.
+        const auto beginsInAccidental = [&](const CLocNote& head) {
+            return head.HasAccidental() && head.accRect.Contains({beam.x1, beam.y1});
+        };
+        const auto others = fromRight.begin() + chords.size();
+        const auto& ownHeads = chords[owner].second.notes;
+        if ((std::none_of(others, fromRight.end(), isStroke) &&
+             std::none_of(ownHeads.begin(), ownHeads.end(), beginsInAccidental)) ||
+            !std::all_of(others, fromRight.end(),
+                         [&](const Stem& stem) { return isStroke(stem) || turnsAway(stem); })) {
             beam.stems = stems;
             continue;
         }

@@ -371,14 +371,22 @@ void CLongSymbolRecognizer::FindBareNumbers()
     for (const LocatedNumber& digit : LoneDigits(set)) {
         if (!IsItalic(set.Image(), digit.rect) || FindUsableTupletAt(digit.rect) != nullptr)
             continue;
-        const StaffGauge staff(set, set.NearestStaff(digit.rect)->staffIndex);
+        const StaffGauge nearest(set, set.NearestStaff(digit.rect)->staffIndex);
         const CPoint middle = digit.rect.Center();
-        if (const std::optional<Span> columns = TupletAround(staff, middle.x, digit.value)) {
+        const int side = 2 * middle.y > nearest.TopAt(middle.x) + nearest.BottomAt(middle.x) ? 1 : -1;
+        const auto takeAt = [&](const StaffGauge& staff, int sideOfStaff) {
+            const std::optional<Span> columns = TupletAround(staff, middle.x, digit.value);
+            if (!columns)
+                return false;
             CTuplet tuplet = TupletOver(*columns, digit, CTuplet::Bare);
-            tuplet.side = 2 * middle.y > staff.TopAt(middle.x) + staff.BottomAt(middle.x) ? 1 : -1;
+            tuplet.side = sideOfStaff;
             tuplet.staff = staff.index;
             tuplets.push_back(tuplet);
-        }
+            return true;
+        };
+        // Beyond a beam it may stand nearer to the next staff.
+        if (const auto next = nearest.Neighbour(side, middle.x); !takeAt(nearest, side) && next)
+            takeAt(*next, -side);
     }
 }
 

@@ -484,6 +484,26 @@ TEST_F(NotePages, ASecondWithANaturalBeforeItsChordIsNoBeam)
               "1/4n 3/4 5/4 6/4 1/4 3/4 5/4 6/4 1/4 3/4 5/4 6/4\n");
 }
 
+TEST_F(NotePages, ALedgerLineBetweenANaturalAndTheStrokeOfAFingerIsNoBeam)
+{
+    DrawnPage page(1300, 500);
+    page.Staff(100, 1200, 200);
+    page.Fill({100, 200, 103, 280});
+    page.Fill({1197, 200, 1200, 280});
+    page.Fill({386, 310, 691, 322});
+    for (const int x : {400, 500, 600, 700}) {
+        page.Head({x, 170});
+        page.Fill({x - 14, 172, x - 9, 322});
+        page.Fill({x - 20, 178, x + 20, 183});
+    }
+    page.Fill({464, 140, 469, 187}); // the natural
+    page.Fill({475, 154, 480, 204});
+    page.Fill({464, 154, 480, 164});
+    page.Fill({464, 176, 480, 186});
+    page.Fill({502, 131, 507, 153}); // the upright stroke of a 4
+    EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(), "7/8 7/8n 7/8 7/8\n");
+}
+
 TEST_F(NotePages, TheStemOfASecondThatIsAsHighAsTheStaffIsNoBarline)
 {
     DrawnPage page(1300, 500);
