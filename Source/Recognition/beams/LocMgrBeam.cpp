@@ -496,6 +496,19 @@ void CLocMgrBeam::CarryLinesAcross()
             }
 }
 
+/// The stem of what is no beam, localised anew.
+CLocStem CLocMgrBeam::ReadWithoutBeam(const Stem& stem) const
+{
+    CLocStem alone = RecordOf(stem);
+    // It may go on beyond the head to another one.
+    (stem.side == CLocStem::Upper ? alone.stemRect.top : alone.stemRect.bottom) = alone.ends[stem.side].strokeEnd;
+    alone.ends[stem.side] = {};
+    alone.noteSlots.Clear();
+    FindProfileCandidates(alone, set.StaffData(stem.staff).context);
+    LocaliseStem(alone, set.StaffData(stem.staff));
+    return alone;
+}
+
 void CLocMgrBeam::DropBeamsToAccidentals()
 {
     for (CLocBeamPage& beam : beams) {
@@ -506,21 +519,10 @@ void CLocMgrBeam::DropBeamsToAccidentals()
         auto fromRight = stems;
         std::sort(fromRight.begin(), fromRight.end(),
                   [&](const Stem& a, const Stem& b) { return RecordOf(a).stemRect.left > RecordOf(b).stemRect.left; });
-        const auto readAlone = [&](const Stem& stem) {
-            CLocStem alone = RecordOf(stem);
-            // It may go on beyond the head to another one.
-            (stem.side == CLocStem::Upper ? alone.stemRect.top : alone.stemRect.bottom) =
-                alone.ends[stem.side].strokeEnd;
-            alone.ends[stem.side] = {};
-            alone.noteSlots.Clear();
-            FindProfileCandidates(alone, set.StaffData(stem.staff).context);
-            LocaliseStem(alone, set.StaffData(stem.staff));
-            return alone;
-        };
         // Right of the note that has the accidental, a finger may touch the head: its stroke has none of its own.
         std::vector<std::pair<Stem, CLocStem>> chords;
         for (const Stem& stem : fromRight)
-            if (chords.emplace_back(stem, readAlone(stem)); !chords.back().second.notes.IsEmpty())
+            if (chords.emplace_back(stem, ReadWithoutBeam(stem)); !chords.back().second.notes.IsEmpty())
                 break;
         const size_t owner = chords.size() - 1;
         const auto isStroke = [&](const Stem& stem) {
@@ -535,7 +537,7 @@ void CLocMgrBeam::DropBeamsToAccidentals()
         // The chord before it may stand so close that the accidental touches its stem, too. A beam would lie at the
         // end without heads.
         const auto turnsAway = [&](const Stem& stem) {
-            const CLocStem& chord = chords.emplace_back(stem, readAlone(stem)).second;
+            const CLocStem& chord = chords.emplace_back(stem, ReadWithoutBeam(stem)).second;
             return chord.valid && chord.pointsDown != (stem.side == CLocStem::Lower);
         };
         // The strokes of the accidental need not have been found.
@@ -555,6 +557,25 @@ void CLocMgrBeam::DropBeamsToAccidentals()
             RecordOf(stem).ends[stem.side] = {};
         for (const auto& [stem, chord] : chords)
             RecordOf(stem) = chord;
+    }
+    DropEmptyBeams();
+}
+
+void CLocMgrBeam::DropBeamsThroughSmallHeads()
+{
+    for (CLocBeamPage& beam : beams) {
+        const int space = StaveParamsOf(beam).Space();
+        const auto goesThrough = [&](const Rect16& note) { // or lies on its head, which is at the lower end
+            const int x = (note.left + note.right) / 2, y = beam.YAt(x);
+            return x >= beam.x1 && x <= beam.x2 && 2 * y > 2 * note.bottom - 3 * space && y < note.bottom;
+        };
+        const auto hasHeads = [&](const Stem& stem) { return !RecordOf(stem).notes.IsEmpty(); };
+        if (const std::vector<Rect16> notes = set.graceNotes.Rects();
+            std::none_of(notes.begin(), notes.end(), goesThrough) ||
+            std::any_of(beam.stems.begin(), beam.stems.end(), hasHeads))
+            continue;
+        for (const Stem& stem : std::exchange(beam.stems, {}))
+            RecordOf(stem) = ReadWithoutBeam(stem);
     }
     DropEmptyBeams();
 }

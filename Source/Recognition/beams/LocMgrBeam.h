@@ -52,6 +52,8 @@ public:
     /// When the heads have been found: a head or a second and the strokes of an accidental close before it look like a
     /// beam. Where there is none, the stem is localised anew.
     void DropBeamsToAccidentals();
+    /// When the small notes have been found: close before a note their heads may touch and look like a beam, too.
+    void DropBeamsThroughSmallHeads();
     void EmitAll(CScoreBuilder& builder, int cursor) override; ///< with their stems (notes/StemEmission.cpp)
     void RemoveAll() override { beams.clear(); }
     void MarkOccupied(CPageEraser& eraser) const override;
@@ -87,6 +89,7 @@ private:
     bool FitsBeam(CLocStem& record, const CLocBeamPage& beam, const CLocBeamPage::Stem& stem) const;
     void VerifyStems();
     void DropStemsThatMeet(CLocBeamPage& beam) const;
+    CLocStem ReadWithoutBeam(const CLocBeamPage::Stem& stem) const;
     void DropEmptyBeams();
 
     std::vector<CLocBeamPage> beams;

@@ -309,6 +309,7 @@ void CLocMgrSet::RemoveGraceNoteHeads()
         GiveCommonSize(notes, staff->context);
         GraceNoteSearch(*staff, cues, sizes).Run(notes);
     }
+    beams.DropBeamsThroughSmallHeads();
 }
 
 } // namespace vx

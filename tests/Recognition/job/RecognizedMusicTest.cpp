@@ -307,6 +307,8 @@ TEST_F(RecognizedMusic, GraceNotesAreReadInChordsAndInHeavyPrint)
               "^67 ^65 ^64 62 65 69 72");
     EXPECT_EQ(read(TEST_DATA "/recognition/graces-in-heavy-print.tif"),
               " ^72 ^74 76 72 67 69 | ^67 ^69 ^71 72 69 ^76 ^74 72 67 | 65 67 69 ^69 ^71 72 | ^69 67 69 ^72 71 67");
+    EXPECT_EQ(read(TEST_DATA "/recognition/graces-at-their-notes.tif"), // where all heads touch
+              " ^76 ^77 79 ^72 ^74 75 | ^69 ^70 72 ^77 ^79 80 | ^74 ^76 77 ^82 84 | ^78 79 ^84 86 | ^71 ^72 74 ^90 91");
 }
 
 TEST_F(RecognizedMusic, GraceNotesOfHalfTheSizeKeepTheirValues)
