@@ -97,18 +97,22 @@ private:
                std::abs(rows.blackEnd - start - end.beamThickness) < (4 * thickness + 3) / 5;
     }
 
-    /// One that lies on the beam before it makes that thicker, but not by a whole line.
+    /// One that lies on the beam before it makes that thicker, but not by a whole line. One beside it is thin.
     bool IsLineOfStaff(const BeamRows& rows, StemEnd::Side side, int reach) const
     {
         const int before = end.lastBeamY[side] - end.beamThickness / 2, middle = (rows.outer + rows.blackEnd) / 2;
-        int columns = 0, merged = 0;
-        for (int i = 1; i <= reach; ++i, ++columns) {
+        int columns = 0;
+        for (int i = 1; i <= reach; ++i) {
             const int x = EdgeX(side) + Outwards(side) * i, shift = int(std::lround(Outwards(side) * i * end.slope));
-            const Run run = image.ColumnRunAt(x, middle + shift);
-            merged += run.black && run.start <= before + shift && run.end > before + shift &&
-                      run.Length() < (7 * thickness + 2) / 4;
+            const auto isOfBeam = [&](int y) {
+                const Run run = image.ColumnRunAt(x, y + shift);
+                const bool goesOn =
+                    run.start <= before + shift + thickness / 4 && run.end > before + shift - thickness / 4;
+                return run.black && run.Length() >= (goesOn ? (7 * thickness + 2) / 4 : thickness / 2);
+            };
+            columns += !isOfBeam(middle) && !isOfBeam(middle - thickness / 4) && !isOfBeam(middle + thickness / 4);
         }
-        return 2 * merged > columns;
+        return 3 * columns > 2 * reach;
     }
 
     /// Whether it is too long for a head.

@@ -1,6 +1,7 @@
 #include "Recognition/beams/BeamLine.h"
 
 #include "Recognition/DrawnPage.h"
+#include "Recognition/beams/StemBeams.h"
 
 #include <gmock/gmock.h>
 
@@ -65,6 +66,26 @@ TEST_F(Beams, FindTheirSecondLine)
     DrawBeam(116, 10);
     EXPECT_TRUE(FindSlantedBand(page.Runs(), rows, 100, 120, 0.2));
     EXPECT_NEAR(rows.outer, 116, 2);
+}
+
+TEST_F(Beams, BetweenTwoHeavyLinesOfTheStaffHaveNoSecondLine)
+{
+    constexpr int Thickness = 14;
+    const auto countLines = [&] {
+        staff.Build(record, page.Runs(), NoteheadSizePair::Of(record), 0);
+        CLocStem stem;
+        stem.stemRect = {200, 220, 203, 313};
+        AttachBeam(stem, CLocStem::Lower, 313 - Thickness, {100, 300}, Thickness, 0, 400);
+        CountInnerBeamLines(stem, CLocStem::Lower, staff);
+        return stem.ends[CLocStem::Lower].LineCount();
+    };
+    page.Fill({200, 220, 203, 313});
+    page.Fill({10, 287, 490, 292});
+    page.Fill({10, 308, 490, 313});
+    page.Fill({100, 294, 300, 308});
+    EXPECT_EQ(countLines(), 1);
+    page.Fill({100, 281, 300, 293});
+    EXPECT_EQ(countLines(), 2);
 }
 
 } // namespace
