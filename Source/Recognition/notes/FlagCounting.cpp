@@ -99,7 +99,40 @@ public:
         return {};
     }
 
+    /// A flag grows out of the free end of the stem. A slur beside it comes from the other side, over the stem.
+    bool IsSlurOverStem() const
+    {
+        const int freeEnd = toHead > 0 ? stem.top : stem.bottom - 1, right = stem.right + (5 * space + 2) / 4;
+        int y = freeEnd + toHead * space / 2;
+        Run stroke = RunBeside(y, right);
+        for (int i = 0; i < space && (stroke.start < stem.right || stroke.Length() >= space); ++i)
+            stroke = RunBeside(y += toHead, right);
+        for (int rowsOnLine = 0; rowsOnLine <= space / 3; y -= toHead) {
+            const Run next = RunNear(stroke.Middle(), y, stroke.start - 1, stroke.end);
+            if (!next.black)
+                return false;
+            if (next.Length() > 3 * space || IsOnStaffLine(y)) {
+                ++rowsOnLine;
+                continue;
+            }
+            stroke = next, rowsOnLine = 0;
+            const int beyond = (freeEnd - y) * toHead;
+            if (beyond < -space / 4 && stroke.start < stem.right)
+                return false;
+            if (beyond > 0 && stroke.start < stem.left - space)
+                return true;
+        }
+        return false;
+    }
+
 private:
+    bool IsOnStaffLine(int y) const
+    {
+        const StaffSegment lines = staff.LinesAt(stem.right);
+        return std::any_of(lines.lineY.begin(), lines.lineY.begin() + lines.lineCount,
+                           [&](int line) { return std::abs(line - y) <= space / 6; });
+    }
+
     void MeasureExtents()
     {
         extents.counts.clear();
@@ -197,7 +230,7 @@ StemFlags CountStemFlags(const CRect& stem, bool isUp, const StaffLocData& staff
     for (const double distance : UsualFlagMiddles)
         vote(freeEnd + int(distance * toHead));
     const int count = int(std::max_element(votes.begin(), votes.end()) - votes.begin());
-    return count > 0 ? StemFlags{count, area} : StemFlags();
+    return count > 0 && !finder.IsSlurOverStem() ? StemFlags{count, area} : StemFlags();
 }
 
 StemFlags CountStemFlagBands(const CRect& stem, bool isUp, const StaveParams& staff)

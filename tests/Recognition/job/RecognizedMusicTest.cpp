@@ -183,6 +183,9 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
         {"Notes that follow each other closely under short slurs have neither dots nor another voice",
          "slurs-in-tight-bars",
          "4:77 8:74 4:81 8:74 | 4:81 8:77 4:84 8:77 | 4:79 8:76 4:83 8:76 | 4:76 8:72 4:79 8:74"},
+        {"A steep slur beside the end of a stem is no flag", "steep-slurs",
+         "2:65 4:81 4:65 | 4:65 4:81 4:79 4:71 | 4:67 4:71 4:76 4:69 | 4:65 4:67 4:72 4:81 | 2:67 2:79 | "
+         "4:79 4:64 4:79 4:69 | 2:79 4:64 4:76 | 2:71 4:69 4:65 | 2:81 2:69 | 4:69 4:77 2:77 | 2:76 2:60 | 2:76 2:69"},
         {"A dotted barline dots no note", "dotted-barlines",
          "4:72 4:74 4:76 4:77 4:79 | 2:79 2.:77 | 2.:76 4:74 4:72 | 4:69 4:65+69 2.:65+69"},
         {"Whole notes behind a barline are no time signature", "whole-chords-at-barlines",
