@@ -125,7 +125,11 @@ public:
     CVerticalEventChunk* FindNearestVerticalEvent(int32_t position, int direction) const;
     int CountVerticalEvents() const;
     bool HoldsOnlyVerticalEvents() const { return eventCount == chunks.size(); }
-    bool HasNotesElsewhere() const; ///< on a neighbouring staff; quick, since hardly any measure has
+    // Layouts ask these so often that they must not go through the notes of a large score each time.
+    bool HasNotesElsewhere() const { return (FindContents() & NotesElsewhere) != 0; } ///< on a neighbouring staff
+    bool HasLyrics() const { return (FindContents() & Lyrics) != 0; }
+    bool HasFermatas() const { return (FindContents() & Fermatas) != 0; }        ///< over or under its chords and rests
+    void LyricsChanged() { contents.store(Unknown, std::memory_order_relaxed); } ///< Only its events call this.
     int CountSelectedVerticalEvents() const;
 
     // Time, in duration units: MeasureTiming.cpp
@@ -392,6 +396,16 @@ private:
         Broken ///< A voice has a gap, or overlaps itself.
     };
     void CountChunk(const CMeasureChunk& chunk, int change);
+    bool MayHold(RecordTag wanted) const; ///< spares looking for signs among nothing but notes
+    enum Contents : int8_t
+    {
+        Unknown = -1,
+        FirstVoice = 1, ///< and a bit for each of the others
+        NotesElsewhere = 1 << 4,
+        Lyrics = 1 << 5,
+        Fermatas = 1 << 6
+    };
+    int FindContents() const;
     /// Whether anything but the order of its events follows from where these stand, and from how wide their heads are.
     bool DependsOnPlaces() const;
     void TimeEvents();
@@ -414,8 +428,9 @@ private:
     CSystem* bar = nullptr;
     CStaff* staff = nullptr;
     std::vector<std::unique_ptr<CMeasureChunk>> chunks;
-    int clefCount = 0;     ///< of them
-    size_t eventCount = 0; ///< of them; mostly all
+    int clefCount = 0;                              ///< of them
+    size_t eventCount = 0;                          ///< of them; mostly all
+    mutable std::atomic<int8_t> contents = Unknown; ///< until somebody asks; several threads may do so
     std::vector<CLongChunk*> pieces;
     CDynaSymbolChunk* startDynamic = nullptr;
     CClefChunk* startClef = nullptr;
@@ -434,8 +449,6 @@ private:
     bool measureSelected = false;
     bool measureHighlighted = false;
 
-    static constexpr int8_t Unknown = -1;
-    mutable std::atomic<int8_t> hasNotesElsewhere = Unknown; ///< until somebody asks; several threads may do so
     int32_t contentLength = 0;
     bool durationError = false;
     uint32_t doubt = 0;              ///< the digest of the music that is doubtful; 0 for none

@@ -139,7 +139,7 @@ bool CMeasure::DependsOnPlaces() const
 
 void CMeasure::ContentsChanged()
 {
-    hasNotesElsewhere.store(Unknown, std::memory_order_relaxed);
+    contents.store(Unknown, std::memory_order_relaxed);
     CScore* score = waitsIn == nullptr ? FindScore() : nullptr;
     if (score == nullptr)
         return;
@@ -150,8 +150,15 @@ void CMeasure::ContentsChanged()
 
 // Finding them
 
+bool CMeasure::MayHold(RecordTag wanted) const
+{
+    return wanted == 0 || wanted == tags::VerticalEvent || !HoldsOnlyVerticalEvents();
+}
+
 CMeasureChunk* CMeasure::FindNextChunkByTag(const CMeasureChunk* after, RecordTag wanted) const
 {
+    if (!MayHold(wanted))
+        return nullptr;
     auto found = chunks.begin();
     if (after != nullptr) {
         found = std::find_if(found, chunks.end(), [&](const auto& chunk) { return chunk.get() == after; });
@@ -165,6 +172,8 @@ CMeasureChunk* CMeasure::FindNextChunkByTag(const CMeasureChunk* after, RecordTa
 
 CMeasureChunk* CMeasure::FindPrevChunkByTag(const CMeasureChunk* before, RecordTag wanted) const
 {
+    if (!MayHold(wanted))
+        return nullptr;
     auto found = chunks.rbegin();
     if (before != nullptr) {
         found = std::find_if(found, chunks.rend(), [&](const auto& chunk) { return chunk.get() == before; });

@@ -105,31 +105,32 @@ int CMeasure::CountSelectedVerticalEvents() const
         std::count_if(events.begin(), events.end(), [](const auto* event) { return event->HasSelection(0); }));
 }
 
-bool CMeasure::HasNotesElsewhere() const
+int CMeasure::FindContents() const
 {
-    int8_t has = hasNotesElsewhere.load(std::memory_order_relaxed);
-    if (has == Unknown) {
-        has = 0;
-        for (const auto& chunk : chunks) {
-            const auto* event =
-                chunk->tag == tags::VerticalEvent ? static_cast<const CVerticalEventChunk*>(chunk.get()) : nullptr;
-            const CDurationChunk* voice = nullptr;
-            while (event != nullptr && (voice = event->NextVoiceChunk(voice)) != nullptr)
-                has |= voice->HoldsNotes() && !voice->IsAllOnOwnStaff() ? 1 : 0;
+    int found = contents.load(std::memory_order_relaxed);
+    if (found != Unknown)
+        return found;
+    found = 0;
+    for (const auto& chunk : chunks) {
+        if (chunk->tag != tags::VerticalEvent)
+            continue;
+        const auto& event = static_cast<const CVerticalEventChunk&>(*chunk);
+        found |= event.GetLyrics().empty() ? 0 : Lyrics;
+        for (const CDurationChunk* voice = nullptr; (voice = event.NextVoiceChunk(voice)) != nullptr;) {
+            found |= FirstVoice << voice->GetVoice();
+            found |= voice->HoldsNotes() && !voice->IsAllOnOwnStaff() ? NotesElsewhere : 0;
+            found |= voice->GetFermata() == 0 ? 0 : Fermatas;
         }
-        hasNotesElsewhere.store(has, std::memory_order_relaxed);
     }
-    return has != 0;
+    contents.store(static_cast<int8_t>(found), std::memory_order_relaxed);
+    return found;
 }
 
 // Voices
 
 bool CMeasure::HasVoice(int voice) const
 {
-    return std::any_of(chunks.begin(), chunks.end(), [&](const auto& chunk) {
-        return chunk->tag == tags::VerticalEvent &&
-               static_cast<const CVerticalEventChunk&>(*chunk).GetVoiceChunk(voice) != nullptr;
-    });
+    return voice >= 0 && voice < CVerticalEventChunk::VoiceCount && (FindContents() & FirstVoice << voice) != 0;
 }
 
 int CMeasure::CountUsedVoices() const

@@ -302,8 +302,8 @@ void CMeasure::TimeEvents()
             clock.Time(*event);
     }
     contentLength = clock.GetEnd();
-    hasNotesElsewhere.store(Unknown, std::memory_order_relaxed); // Somebody may have asked too early.
-    HasNotesElsewhere(); // Layouts will ask, and now all events are in the processor's cache.
+    contents.store(Unknown, std::memory_order_relaxed); // Somebody may have asked too early.
+    FindContents(); // Layouts will ask, and now all events are in the processor's cache.
     if (std::none_of(events.begin(), events.end(), std::mem_fn(&CVerticalEventChunk::IsGrace)))
         return;
     const bool hasMetre = GetTimeSignature() != nullptr && bar->FollowsMetre();

@@ -21,6 +21,7 @@
 
 #include <optional>
 #include <random>
+#include <vector>
 
 namespace vx {
 
@@ -78,7 +79,7 @@ protected:
             story += MakeStep(edits) + "| ";
             Part().Relayout();
             ASSERT_NO_FATAL_FAILURE(ExpectSpannersInPlace()) << story;
-            ASSERT_NO_FATAL_FAILURE(ExpectVisitsRemembered()) << story;
+            ASSERT_NO_FATAL_FAILURE(ExpectContentsRemembered()) << story;
         }
         while (history.UndoCount() > stepsBefore)
             history.Undo();
@@ -108,14 +109,20 @@ private:
         return story;
     }
 
-    /// Asked in each step, a measure must notice whatever an edit does to the notes that it has on other staves.
-    void ExpectVisitsRemembered()
+    /// Asked in each step, a measure must notice whatever an edit does to what it remembers of its notes.
+    void ExpectContentsRemembered()
     {
+        const auto describe = [](const CMeasure& measure) {
+            std::vector<bool> contents = {measure.HasNotesElsewhere(), measure.HasLyrics(), measure.HasFermatas()};
+            for (int voice = 0; voice < CVerticalEventChunk::VoiceCount; ++voice)
+                contents.push_back(measure.HasVoice(voice));
+            return contents;
+        };
         for (const auto& bar : Manager().GetSystems()) {
             for (const auto& measure : bar->GetMeasures()) {
-                const bool remembered = measure->HasNotesElsewhere();
+                const std::vector<bool> remembered = describe(*measure);
                 measure->ContentsChanged();
-                ASSERT_EQ(measure->HasNotesElsewhere(), remembered) << measure->GetId();
+                ASSERT_EQ(describe(*measure), remembered) << measure->GetId();
             }
         }
     }
@@ -309,6 +316,7 @@ private:
             {"lyric", OnAny<CVerticalEventChunk>([this](auto& event) {
                  event.SetLyricTextWithUndo(edit, Below(3), Coin() ? "la" : "", LyricSyllable::Hyphen);
              })},
+            {"fermata", OnAny<CDurationChunk>([this](auto& chunk) { chunk.SetFermataWithUndo(edit, Below(3) - 1); })},
         };
     }
 

@@ -589,14 +589,15 @@ void CPart::KeepLoudnessBehindSforzati()
 {
     for (const auto& staff : systemManager->GetStaves()) {
         int32_t loudness = CNoteBaseChunk::DefaultVelocity;
-        for (const CMeasure* measure : staff->GetMeasures())
-            for (const auto& chunk : measure->GetChunks())
-                if (chunk->tag == tags::Dynamic) {
-                    auto& mark = static_cast<CDynaSymbolChunk&>(*chunk);
-                    if (mark.GetKind() == CDynaSymbolChunk::Sf || mark.GetKind() == CDynaSymbolChunk::Sfz)
-                        mark.SetVolume(loudness);
-                    loudness = mark.GetVolume();
-                }
+        for (const CMeasure* measure : staff->GetMeasures()) {
+            CMeasureChunk* found = nullptr;
+            while ((found = measure->FindNextChunkByTag(found, tags::Dynamic)) != nullptr) {
+                auto& mark = static_cast<CDynaSymbolChunk&>(*found);
+                if (mark.GetKind() == CDynaSymbolChunk::Sf || mark.GetKind() == CDynaSymbolChunk::Sfz)
+                    mark.SetVolume(loudness);
+                loudness = mark.GetVolume();
+            }
+        }
     }
 }
 
@@ -608,10 +609,13 @@ void CPart::ShareGrandStaffDynamics(CEditTransaction& transaction)
             if (const auto* change = dynamic_cast<CRelativeDynamicChunkData*>(spanner.get());
                 change != nullptr && !change->IsHidden())
                 ShareSpannerWithPartner(transaction, *change);
-        for (const CMeasure* measure : staff->GetMeasures())
-            for (const auto& chunk : measure->GetChunks())
-                if (chunk->tag == tags::Dynamic && !chunk->IsHidden())
-                    ShareDynamicWithPartner(transaction, static_cast<const CDynaSymbolChunk&>(*chunk));
+        for (const CMeasure* measure : staff->GetMeasures()) {
+            const CMeasureChunk* mark = nullptr;
+            while ((mark = measure->FindNextChunkByTag(mark, tags::Dynamic)) != nullptr) {
+                if (!mark->IsHidden())
+                    ShareDynamicWithPartner(transaction, static_cast<const CDynaSymbolChunk&>(*mark));
+            }
+        }
     }
 }
 

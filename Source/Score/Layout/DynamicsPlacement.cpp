@@ -126,9 +126,10 @@ private:
                 places.push_back(FindPlace(*spanner));
         }
         for (const CMeasure* measure : staff.GetMeasures()) {
-            for (const auto& chunk : measure->GetChunks()) {
-                if (chunk->tag == tags::Dynamic && !chunk->IsHidden())
-                    places.push_back(FindPlace(static_cast<CMeasureSimplePosChunk&>(*chunk)));
+            CMeasureChunk* mark = nullptr;
+            while ((mark = measure->FindNextChunkByTag(mark, tags::Dynamic)) != nullptr) {
+                if (!mark->IsHidden())
+                    places.push_back(FindPlace(static_cast<CMeasureSimplePosChunk&>(*mark)));
             }
         }
         for (DynamicPlace& place : places)

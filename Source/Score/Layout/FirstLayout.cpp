@@ -57,13 +57,8 @@ double FindSizeForPaper(const PageFormat& page)
 
 bool HasLyrics(const CSystem& bar)
 {
-    for (const auto& measure : bar.GetMeasures()) {
-        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
-            if (!event->GetLyrics().empty())
-                return true;
-        }
-    }
-    return false;
+    const auto& measures = bar.GetMeasures();
+    return std::any_of(measures.begin(), measures.end(), [](const auto& measure) { return measure->HasLyrics(); });
 }
 
 /// Returns whether somebody sings: the words must be read from a music stand.

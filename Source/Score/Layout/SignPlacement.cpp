@@ -103,7 +103,9 @@ void AddNotes(StaffObstacles& obstacles, const CMeasure& measure, const SymbolSi
     if (!measure.HoldsOnlyVerticalEvents())
         AddClefs(obstacles, measure);
     ForEachGuest(measure, add);
-    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+    const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
+    obstacles.Reserve(measure, events.size() + 2); // and some accidentals
+    for (const CVerticalEventChunk* event : events) {
         for (const CDurationChunk* chunk : event->CollectVoices()) {
             if (chunk->IsHidden())
                 continue;
@@ -347,6 +349,8 @@ private:
     {
         constexpr int32_t GapAtNotes = Steps(0.75);
         for (const CMeasure* measure : staff.GetMeasures()) {
+            if (measure->HoldsOnlyVerticalEvents())
+                continue;
             for (const auto& chunk : measure->GetChunks()) {
                 auto* text = chunk->tag == tags::Text ? static_cast<CTextChunk*>(chunk.get()) : nullptr;
                 const CVerticalEventChunk* event = text == nullptr ? nullptr : FindFingeredEvent(*text);
@@ -365,6 +369,8 @@ private:
     void AddFermatas()
     {
         for (const CMeasure* measure : staff.GetMeasures()) {
+            if (!measure->HasFermatas())
+                continue;
             ForEachAtStaff(*measure, {tags::Fermata}, [&](const AtStaff& fermata) {
                 obstacles.Add(*measure, fermata.from, fermata.to, fermata.extent);
             });

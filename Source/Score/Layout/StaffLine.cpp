@@ -192,10 +192,10 @@ int StaffLine::MaxLyricLineCount() const
 {
     size_t most = 0;
     for (const CMeasure* measure : measures) {
-        for (const auto& chunk : measure->GetChunks()) {
-            if (chunk->tag == tags::VerticalEvent)
-                most = std::max(most, static_cast<const CVerticalEventChunk&>(*chunk).GetLyrics().size());
-        }
+        if (!measure->HasLyrics())
+            continue;
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            most = std::max(most, event->GetLyrics().size());
     }
     return static_cast<int>(most);
 }

@@ -43,6 +43,8 @@ void StaffObstacles::Add(const CMeasure& measure, int32_t from, int32_t to, Exte
     obstacles[measure.GetIndex()].push_back({from, to, extent});
 }
 
+void StaffObstacles::Reserve(const CMeasure& measure, size_t count) { obstacles[measure.GetIndex()].reserve(count); }
+
 void StaffObstacles::Add(const CLongChunkData& spanner, Extent extent)
 {
     ForEachStretch(spanner, [&](const CMeasure& measure, int32_t from, int32_t to) { Add(measure, from, to, extent); });

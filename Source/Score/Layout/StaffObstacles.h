@@ -26,6 +26,7 @@ public:
     // From one position to another; a spanner takes all that lies between its markers.
     void Add(const CMeasure& measure, int32_t from, int32_t to, Extent extent);
     void Add(const CLongChunkData& spanner, Extent extent);
+    void Reserve(const CMeasure& measure, size_t count); ///< for so many that will be added there
 
     // These return at least the extent of the staff's lines.
     Extent Find(const CMeasure& measure, int32_t from = INT32_MIN, int32_t to = INT32_MAX) const;

@@ -363,6 +363,8 @@ bool CVerticalEventChunk::SetLyric(int line, const LyricSyllable& syllable)
     lyrics[line] = syllable;
     lyrics[line].line = line;
     TrimLyrics();
+    if (GetMeasure() != nullptr)
+        GetMeasure()->LyricsChanged();
     return true;
 }
 
