@@ -75,14 +75,25 @@ CNoteChunk* FindTieNote(const CMeasure& measure, const RecogArc& arc, bool isSta
     return IsFreeForTie(note, isStart) ? note : nullptr;
 }
 
-/// Whether none of the events lies wholly on that side of it. They have not been merged into chords yet, so this goes
-/// by where they are on the page.
+/// Whether none of the events lies wholly on that side of it, other than those of a second voice: that sounds together
+/// with the note, and its stems point the other way. They have not been merged into chords yet, so this goes by where
+/// they are on the page.
 bool IsOutermost(const CNoteChunk& note, const std::vector<CVerticalEventChunk*>& events, bool last)
 {
     const CRect own = note.GetVerticalEvent()->GetRecogRect().rect;
+    const auto pointsOtherWay = [&](const CVerticalEventChunk* event) {
+        const std::vector<CStemChunk*> stems = event->CollectStems();
+        return !stems.empty() && std::all_of(stems.begin(), stems.end(), [&](const CStemChunk* stem) {
+            return stem->IsStemDown() != note.GetStem()->IsStemDown();
+        });
+    };
+    const bool hasSecondVoice = std::any_of(events.begin(), events.end(), [&](const CVerticalEventChunk* event) {
+        return OverlapsHorizontally(event->GetRecogRect().rect, own) && pointsOtherWay(event);
+    });
     return std::none_of(events.begin(), events.end(), [&](const CVerticalEventChunk* event) {
         const RecogRect other = event->GetRecogRect();
-        return other.IsRecognized() && (last ? other.rect.left > own.right : other.rect.right < own.left);
+        return other.IsRecognized() && (last ? other.rect.left > own.right : other.rect.right < own.left) &&
+               !(hasSecondVoice && pointsOtherWay(event));
     });
 }
 

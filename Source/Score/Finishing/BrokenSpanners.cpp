@@ -40,17 +40,29 @@ bool IsFirstHalfBelow(const CLongChunkData& half)
     return half.tag == tags::Slur && static_cast<const CSlurChunkData&>(half).IsBelow();
 }
 
-/// The note at the same pitch in the chord that the tie leads to, or comes from; null when there is none.
+/// The note at the same pitch in the chord that the tie leads to, or comes from; null when there is none. In the line
+/// before, notes of another voice, whose stems point the other way, may come behind it.
 const CNoteChunk* FindPartner(const CNoteChunk& note, bool isFirst)
 {
-    const CVerticalEventChunk& event = *note.GetVerticalEvent();
-    const CVerticalEventChunk* other =
-        isFirst ? event.NextVerticalEvent(false, false) : event.PrevVerticalEvent(false, false);
-    if (other != nullptr)
-        for (const CStemChunk* stem : other->CollectStems())
+    const CMeasure* beyond =
+        isFirst ? note.GetMeasure()->GetNextSystemMeasure() : note.GetMeasure()->GetPrevSystemMeasure();
+    if (beyond == nullptr)
+        return nullptr;
+    std::vector<CVerticalEventChunk*> events = beyond->CollectVerticalEvents();
+    if (!isFirst)
+        std::reverse(events.begin(), events.end());
+    for (const CVerticalEventChunk* event : events) {
+        const std::vector<CStemChunk*> stems = event->CollectStems();
+        for (const CStemChunk* stem : stems)
             if (const CNoteChunk* same = stem->FindNoteAt(note.GetPosition());
                 same != nullptr && (isFirst ? note.KeepsPitchInto(*same) : same->KeepsPitchInto(note)))
                 return same;
+        const auto pointsLikeNote = [&](const CStemChunk* stem) {
+            return stem->IsStemDown() == note.GetStem()->IsStemDown();
+        };
+        if (isFirst || stems.empty() || std::any_of(stems.begin(), stems.end(), pointsLikeNote))
+            break;
+    }
     return nullptr;
 }
 

@@ -113,10 +113,11 @@ std::vector<CNoteChunk*> CNoteChunk::CollectTiedChain()
     return chain;
 }
 
+constexpr int64_t LongestTie = int64_t{2} << 32; // two bars, as a difference of GetBarPositionKey
+
 /// Of the next chord in each voice, the earliest that has this note; the note's own voice wins among equals.
 CNoteChunk* CNoteChunk::FindTieTarget() const
 {
-    constexpr int64_t LongestTie = int64_t{2} << 32; // two bars, as a difference of GetBarPositionKey
     if (GetMeasure() == nullptr)
         return nullptr;
     CNoteChunk* target = nullptr;
@@ -142,17 +143,22 @@ bool CNoteChunk::CanTie() const
     return takesPitch || target->GetMidiKey() == GetMidiKey();
 }
 
+/// Of the last chord in each voice, the latest that has this note; the note's own voice wins among equals.
 CNoteChunk* CNoteChunk::FindTieSource() const
 {
-    const CVerticalEventChunk* before =
-        GetVerticalEvent() == nullptr ? nullptr : GetVerticalEvent()->PrevVerticalEvent(false, false);
-    if (before == nullptr)
+    if (GetMeasure() == nullptr)
         return nullptr;
-    for (const CStemChunk* stem : before->CollectStems()) {
-        if (CNoteChunk* same = stem->FindNoteAt(position))
-            return same->GetOutgoingTie() == nullptr ? same : nullptr;
+    CNoteChunk* source = nullptr;
+    int64_t sourcePlace = GetVerticalEvent()->GetBarPositionKey() - LongestTie - 1;
+    for (const int voice : {GetVoice(), 0, 1, 2, 3}) {
+        const auto* last = dynamic_cast<CStemChunk*>(FindVoiceNeighbour(*GetStem(), voice, false));
+        CNoteChunk* same = last == nullptr ? nullptr : last->FindNoteAt(position);
+        if (same != nullptr && same->GetVerticalEvent()->GetBarPositionKey() > sourcePlace) {
+            source = same;
+            sourcePlace = same->GetVerticalEvent()->GetBarPositionKey();
+        }
     }
-    return nullptr;
+    return source != nullptr && source->GetOutgoingTie() == nullptr ? source : nullptr;
 }
 
 CNoteChunk* CNoteChunk::FindGlissTarget() const
