@@ -153,6 +153,9 @@ public:
         CopyRhythmToTablature(transaction, manager);
     }
 
+    /// Ties that skip a note of their voice go. Before the rhythm is known, a speck may pass for a rest that they skip.
+    void RepairTies() { ScorePass(transaction, part).RepairTies(); }
+
     const std::vector<DoubtfulNumber>& GetDoubtfulNumbers() const { return doubtfulNumbers; }
 
     /// A few staves are taken to be the usual ensemble of that size; more are only numbered. What is printed beside
@@ -336,7 +339,6 @@ private:
                 if (end == nullptr || start->KeepsPitchInto(*end))
                     start->TieToTargetWithUndo(transaction, false, half.below);
             }
-        ScorePass(transaction, staff).RepairTies();
     }
 
     /// They are hidden so far, since their numbers may be fingers. Those stay that help their measures to add up. The
@@ -572,6 +574,7 @@ void CPart::FinishRecognition(CProgressInterface& progress)
     systemManager->UpdateTiming();
     RepairRhythm(transaction, *systemManager, finisher.GetDoubtfulNumbers());
     finisher.UpdateVoicesFromFirstBar();
+    finisher.RepairTies();
     finisher.EndUpbeatsWithTheirNotes();
     ReviewUnmarkedTriplets(transaction, *systemManager, finisher.GetDoubtfulNumbers());
     finisher.DoubtImpureOctaves();

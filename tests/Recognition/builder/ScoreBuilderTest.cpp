@@ -621,6 +621,16 @@ TEST_F(ScoreBuilder, ALowNoteIsTiedUnderAVoiceWhoseStemsPointTheSameWay)
     EXPECT_THAT(DescribeStaff(score, 0), ElementsAre("clef 59~/3 72/5 72/5", "59/3", ""));
 }
 
+TEST_F(ScoreBuilder, ATieOutlivesASpeckThatPassedForARest)
+{
+    AddPage({{200}}, "clef 0 110 170 165 310 1\n time 0 180 200 220 280 4 4\n rest 0 420 225 430 235 3\n"
+                     "note 0 300 220 325 240 3 0 0\n note 0 600 220 625 240 3 0 0\n barline 0 900 0 0 0 1\n"
+                     "note 0 1000 220 1025 240 2 0 0\n barline 0 1600 0 0 0 1\n tie 0 328 205 598 215 1");
+    Finish();
+    const std::string measure = DescribeStaff(score, 0).at(0);
+    EXPECT_NE(measure.find("72~/3 72/3"), measure.npos) << measure;
+}
+
 TEST_F(ScoreBuilder, TwoPartsMayHaveSlursBesideEachOtherButNoneIsReadTwice)
 {
     AddPage({{200}}, "clef 0 110 170 165 310 1\n note 0 300 200 325 220 2 0 0\n note 0 600 220 625 240 2 0 0\n"
