@@ -47,6 +47,14 @@ void CArcheInfo::UpdateInnerRect()
                            : CRect(start.x, apexRect.top, end.x, std::max(start.y, end.y));
 }
 
+int CArcheInfo::YAt(int x) const
+{
+    const int apex = convexDown ? apexRect.bottom : apexRect.top;
+    return x < apexRect.left    ? ArcSegment{start, {apexRect.left, apex}}.YAt(x)
+           : x > apexRect.right ? ArcSegment{{apexRect.right, apex}, end}.YAt(x)
+                                : apex;
+}
+
 bool CArcheInfo::IsImplausibleArc(const StaffGauge& gauge) const
 {
     const int n = gauge.noteWidth;

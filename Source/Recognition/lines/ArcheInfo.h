@@ -39,6 +39,7 @@ struct CArcheInfo : RecogArc
     int RightArm() const { return end.x - apexRect.right; }
     bool IsOneArmed() const;
     void UpdateInnerRect();                               ///< after a change of an end or of the apex
+    int YAt(int x) const;                                 ///< of a column between its ends
     bool IsImplausibleArc(const StaffGauge& gauge) const; ///< for one outside the staff
     bool HasSolidArms(const StaffGauge& gauge) const;     ///< short ones, that are rather the sides of a blot
     /// True when this arc is not to be kept: it repeats the other one, or has become a part of it, or has replaced it.

@@ -3,6 +3,7 @@
 #include "Recognition/lines/LongSymbolRecognizer.h"
 
 #include "Framework/Threads/SharedWork.h"
+#include "Recognition/lines/ArcStrokes.h"
 #include "Recognition/lines/StaffGauge.h"
 #include "Recognition/lines/ThinStrokes.h"
 #include "Recognition/localisation/LocMgrSet.h"
@@ -201,6 +202,7 @@ void CLongSymbolRecognizer::FindOnPage()
     else // They are known only so that nobody takes their brackets for pedal lines.
         DropArcsInBrackets(), tuplets.clear();
     DropMarksOnPedalLines();
+    DropDotsOfTies();
 }
 
 void CLongSymbolRecognizer::CompleteTuplets()
@@ -247,6 +249,24 @@ void CLongSymbolRecognizer::DropMarksOnPedalLines()
             for (int mark = 0; mark < CLocStem::MarkKinds; ++mark)
                 if (stem.marks >> mark & 1 && isNotch(stem.markRects[mark]))
                     stem.marks &= ~(1u << mark);
+}
+
+/// The ends of a tie seem to be staccato dots where staff lines cut them off, in fat print. A real dot lies between its
+/// head and the arc.
+void CLongSymbolRecognizer::DropDotsOfTies()
+{
+    for (const CArcheInfo& arc : arcs) {
+        if (arc.IsHairpin() || !IsTieBetweenNotes(StaffGauge(set, arc.staff), arc))
+            continue;
+        for (CLocStem& stem : set.StaffData(arc.staff).stems)
+            for (const std::uint32_t mark : {NoteMark::StaccatoAbove, NoteMark::StaccatoBelow}) {
+                const CRect& dot = stem.markRects[MarkIndex(mark)];
+                const CPoint middle = dot.Center();
+                if (stem.marks & mark && arc.start.x <= dot.right && dot.left <= arc.end.x &&
+                    2 * std::abs(arc.YAt(std::clamp(middle.x, arc.start.x, arc.end.x)) - middle.y) <= dot.Height())
+                    stem.marks &= ~mark;
+            }
+    }
 }
 
 void CLongSymbolRecognizer::ClearAll()

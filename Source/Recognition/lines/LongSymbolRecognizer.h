@@ -89,6 +89,7 @@ private:
     void CompleteTuplets();
     void DropPedalLinesOfBrackets();
     void DropMarksOnPedalLines();
+    void DropDotsOfTies();
     void RemoveArcPairs();
     void DropHairpinsOnHeads();
     void ReadNarrowHairpinsAsAccents();

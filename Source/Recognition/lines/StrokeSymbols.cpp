@@ -259,13 +259,9 @@ bool MayEndAt(const StaffGauge& staff, CPoint end, bool isStart, int leeway = 1)
 /// slur keeps clear of accidentals, or touches their tips.
 bool CrossesAccidental(const CArcheInfo& arc, const CRect& accidental)
 {
-    const int x = accidental.Center().x, apex = arc.convexDown ? arc.apexRect.bottom : arc.apexRect.top;
-    if (accidental.IsEmpty() || x <= arc.start.x || x >= arc.end.x)
-        return false;
-    const int y = x < arc.apexRect.left    ? ArcSegment{arc.start, {arc.apexRect.left, apex}}.YAt(x)
-                  : x > arc.apexRect.right ? ArcSegment{{arc.apexRect.right, apex}, arc.end}.YAt(x)
-                                           : apex;
-    return 2 * std::abs(y - accidental.Center().y) < accidental.Height() * 2 / 3;
+    const int x = accidental.Center().x;
+    return !accidental.IsEmpty() && x > arc.start.x && x < arc.end.x &&
+           2 * std::abs(arc.YAt(x) - accidental.Center().y) < accidental.Height() * 2 / 3;
 }
 
 /// Whether it is a curve of a note, an arpeggio, a clef, a key, a rest or a chord diagram.

@@ -18,7 +18,7 @@ constexpr int FewestColumns = 8, MostColumns = 48; // that are looked at between
 // In spaces
 constexpr double ShortestTie = 4, LongestTie = 60;     // across a wide bar; shorter ones have a search of their own
 constexpr double NearestEnd = -0.2, FarthestEnd = 1.5; // from the middle of the heads to the side of the tie
-constexpr double LeastSag = 0.14, MostSag = 0.8;       // and at least three pixels, as lines are never quite even
+constexpr double LeastSag = 0.14, MostSag = 1.2;       // and at least three pixels, as lines are never quite even
 constexpr double ThinTie = 0.12, ThickTie = 0.22;      // in its middle
 constexpr double ThickestInk = 0.65;                   // of a tie on its line; what is thicker is a barline or a beam
 constexpr double Surroundings = 0.4;                   // of the tie, which hold no other ink

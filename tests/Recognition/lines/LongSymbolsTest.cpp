@@ -6,6 +6,7 @@
 #include "Recognition/lines/StaffGauge.h"
 #include "Recognition/lines/ThinStrokes.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/marks/Articulations.h"
 #include "Recognition/neural/Trevakin.h"
 
 #include <gmock/gmock.h>
@@ -311,6 +312,45 @@ TEST_F(LongSymbols, AnArcIsWholeWhereItCrossesALineOrHasItsTopInOne)
         EXPECT_NEAR(strokes[i].Chord().to.x, arcs[i].to.x, 4);
         EXPECT_NEAR(strokes[i].Bulge(), arcs[i].bulge, 3);
     }
+}
+
+TEST_F(LongSymbols, TheEndsOfATieAreNoStaccatoDots)
+{
+    const auto addHead = [&](int x, const CRect& dot) {
+        CLocStem stem = CLocStem::At({x + 23, 190, x + 26, 260});
+        stem.valid = true, stem.filledHeads = true;
+        stem.AddNote(CLocNote::In({{x, 250, x + 26, 270}, false, 129}, true));
+        stem.UpdateBoundRect();
+        stem.marks = NoteMark::StaccatoBelow;
+        stem.markRects[MarkIndex(NoteMark::StaccatoBelow)] = dot;
+        set.StaffData(0).InsertStem(stem);
+    };
+    for (const int x : {200, 400}) // beside the line
+        addHead(x, {x + 10, 272, x + 18, 279});
+    Stroke({213, 273}, {413, 273}, 16);
+    for (const int x : {600, 800}) // under a slur
+        addHead(x, {x + 10, 285, x + 18, 293});
+    Stroke({613, 300}, {813, 300}, 16);
+    Find();
+    std::map<int, bool> areDotted;
+    for (const CLocStem& stem : set.StaffData(0).stems)
+        areDotted[stem.notesRect.left] = stem.marks != 0;
+    EXPECT_EQ(areDotted, (std::map<int, bool>{{200, false}, {400, false}, {600, true}, {800, true}}));
+}
+
+TEST_F(LongSymbols, ATieAcrossAWideBarMayCrossALineOfTheStaff)
+{
+    for (const int x : {200, 900}) {
+        CLocStem stem = CLocStem::At({x, 240, x + 3, 310});
+        stem.valid = stem.pointsDown = stem.filledHeads = true;
+        stem.AddNote(CLocNote::In({{x, 230, x + 26, 250}, true, 131}, true));
+        stem.UpdateBoundRect();
+        set.StaffData(0).InsertStem(stem);
+    }
+    for (int x = 50; x < 1150; ++x) // in fat print
+        page.Fill({x, 217, x + 1, 224});
+    Stroke({226, 231}, {900, 231}, -20);
+    EXPECT_EQ(Find().Arcs().size(), 1U);
 }
 
 TEST_F(LongSymbols, TheSecondLineOfABeamJoinsOnlySomeOfItsStems)
