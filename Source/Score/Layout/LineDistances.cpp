@@ -38,6 +38,8 @@ Skyline FindSkyline(const SystemLine& line, const StaffLine& staffLine, const St
         const StaffObstacles::Profile profile = obstacles.GetProfile(*measure, below);
         const auto count = static_cast<int64_t>(profile.size());
         for (int64_t i = 0; i < count; ++i) {
+            if (profile[static_cast<size_t>(i)] == 0)
+                continue; // as over and under most notes
             const int64_t from = left + measure->GetContentLeft() + measure->GetContentWidth() * i / count;
             const auto reach =
                 static_cast<int32_t>(int64_t{profile[static_cast<size_t>(i)]} * staffLine.GetStaffSpace() / Steps(2));
