@@ -61,6 +61,13 @@ bool HasLyrics(const CSystem& bar)
     return std::any_of(measures.begin(), measures.end(), [](const auto& measure) { return measure->HasLyrics(); });
 }
 
+bool HasSpanners(const CSystem& bar)
+{
+    const auto& measures = bar.GetMeasures();
+    return std::any_of(measures.begin(), measures.end(),
+                       [](const auto& measure) { return !measure->GetPieces().empty(); });
+}
+
 /// Returns whether somebody sings: the words must be read from a music stand.
 bool HasLyrics(const CPart& part)
 {
@@ -344,9 +351,11 @@ private:
             spacedRooms.resize(bars.size());
             for (size_t i = 0; i < bars.size() && !isCancelled(); ++i) {
                 const RoomOfBar room = FindRoom(*bars[i]);
-                if (std::exchange(spacedRooms[i], room) != room)
+                const bool isSpacedAnew = std::exchange(spacedRooms[i], room) != room;
+                if (isSpacedAnew)
                     SpaceNaturally(transaction, *bars[i], isEdited);
-                PlaceStems(*bars[i]); // While the notes are in the processor's cache: a large score is far larger.
+                if (isSpacedAnew || isEdited || HasSpanners(*bars[i])) // Beams may have changed since.
+                    PlaceStems(*bars[i]); // While the notes are in the processor's cache: a large score is far larger.
             }
         }
         if (isCancelled())
