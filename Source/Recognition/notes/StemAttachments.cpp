@@ -219,11 +219,12 @@ CRect WithoutMarksAtEnds(CRect stem, const StaveParams& staff)
 {
     const int x = stem.Center().x, s = staff.Space();
     const auto runAt = [&](int y) { return staff.image->ColumnRunAt(x, y); };
-    const auto isStem = [&](const Run& run) { return run.black && run.Length() >= s; };
+    // Beyond the edge of the page all runs are empty, and lead nowhere.
+    const auto isPassed = [&](const Run& run) { return run.Length() > 0 && (!run.black || run.Length() < s); };
     int top = stem.top, bottom = stem.bottom;
-    while (top - stem.top <= s && !isStem(runAt(top)))
+    while (top - stem.top <= s && isPassed(runAt(top)))
         top = runAt(top).end;
-    while (stem.bottom - bottom <= s && !isStem(runAt(bottom - 1)))
+    while (stem.bottom - bottom <= s && isPassed(runAt(bottom - 1)))
         bottom = runAt(bottom - 1).start;
     return {stem.left, top - stem.top <= s ? top : stem.top, stem.right,
             stem.bottom - bottom <= s ? bottom : stem.bottom};

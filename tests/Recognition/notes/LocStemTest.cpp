@@ -66,6 +66,16 @@ TEST_F(Stems, TakeOrderDirectionAndDotsFromTheirHeads)
     EXPECT_THROW(stem.NoteAt(2), CLocExc);
 }
 
+/// As those of a whole note are that the edge of the paper cuts.
+TEST_F(Stems, HaveNoMarksBeyondTheEdgeOfThePage)
+{
+    for (const CRect& edge : {CRect(300, 585, 326, 600), {990, 300, 1016, 320}, {300, -10, 326, 5}}) {
+        CLocStem stem;
+        stem.stemRect = stem.notesRect = edge;
+        EXPECT_FALSE(FindMarks(stem, set.StaffData(1)));
+    }
+}
+
 TEST_F(Stems, TakeAccidentalsOfAKeyOnlyWhereTheirOwnReachToThem)
 {
     const struct
