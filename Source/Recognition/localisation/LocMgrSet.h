@@ -191,10 +191,11 @@ public:
     bool LiesInWord(const CRect& glyph) const;            ///< as one letter of several
     bool LiesInTextBesideStaff(const CRect& glyph) const; ///< as one letter or digit of several
     bool LiesInSungWord(CPoint point) const;
-    void DropAccentsOnBows();   ///< An up-bow of the next staff looks like an accent below.
-    void DropMarksInText();     ///< The foot of a 2 looks like a tenuto, an A like a strong accent.
-    void DropDynamicsInWords(); ///< and trills: many letters look like them
-    void DropWordsOfSigns();    ///< The engine reads letters into marks, stems and ledger lines, too.
+    void DropAccentsOnBows();                    ///< An up-bow of the next staff looks like an accent below.
+    void DropMarksInText();                      ///< The foot of a 2 looks like a tenuto, an A like a strong accent.
+    void DropDynamicsInWords();                  ///< and trills: many letters look like them
+    void DropWordsOfSigns();                     ///< The engine reads letters into marks, stems and ledger lines, too.
+    bool IsWordOfSigns(const CRect& word) const; ///< for one that is read after DropWordsOfSigns
     /// An engine for a few characters of pageImages, with empty lists. Each thread has its own, and its lists last
     /// until that thread's next call.
     CTextOcr& ShortReader() const;
@@ -240,7 +241,8 @@ private:
     bool IsSung(const StaffLocData& staff) const; ///< has lyrics below it
     bool ArePlayersOfSystem(const StaffLocData& above, const StaffLocData& below) const;
 
-    void DropLeadingRecords(); ///< the stems in the clef and key at the start of each staff
+    int InkOfLaterSignsIn(const CRect& word) const; ///< which the eraser still has
+    void DropLeadingRecords();                      ///< the stems in the clef and key at the start of each staff
     void EraseStems();
     int FindAccidentalsOnErasedPage();
     void SettleOverlappingAccidentals();

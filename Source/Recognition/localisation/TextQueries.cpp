@@ -215,6 +215,7 @@ void CLocMgrSet::DropMarksInText()
         collect(*kind, letters);
     for (const CEnding& ending : longSymbols.Endings())
         texts.push_back(ending.numbersRect);
+    collect(rests, texts); // the knob of one below a note of the upper voice has passed for its dot or its line
     // Among chords, a single letter is one too, but an A may still be a strong accent.
     const bool hasChords = std::any_of(TextLines().begin(), TextLines().end(), AreSurelyChords);
     for (const LineResult& line : TextLines()) {
@@ -324,6 +325,44 @@ void CLocMgrSet::DropDynamicsInWords()
         eraser.RebuildRuns();
 }
 
+int CLocMgrSet::InkOfLaterSignsIn(const CRect& word) const
+{
+    // The engine reads a dynamic and the hairpin behind it as one word.
+    const bool hasDynamic = std::any_of(dynamics.all.begin(), dynamics.all.end(),
+                                        [&](const CDynamicSymbol* kind) { return kind->Overlaps(RectToXYWH(word)); });
+    int ink = 0;
+    for (int i = 0; i < trills.GetCount(); ++i)
+        if (CRect common = trills.GetAt(i).rect; common.IntersectWith(word))
+            ink += eraser.Runs().BlackCount(common);
+    std::vector<bool> isAtArc(word.Width());
+    for (const CArcheInfo& arc : longSymbols.Arcs()) {
+        CRect common = arc.innerRect;
+        if (!common.IntersectWith(word))
+            continue;
+        if (!arc.IsHairpin())
+            std::fill_n(isAtArc.begin() + common.left - word.left, common.Width(), true);
+        else if (hasDynamic)
+            ink += eraser.Runs().BlackCount(common);
+    }
+    // Unlike letters, an arc has one thin piece in each column.
+    const int thickest = NearestStaff(word)->context.Space() / 2;
+    for (int x = word.left; x < word.right; ++x) {
+        int pieces = 0, inkOfColumn = 0;
+        if (isAtArc[x - word.left])
+            eraser.Runs().ForEachBlackRunOfColumn(x, word.top, word.bottom,
+                                                  [&](const Run& run) { ++pieces, inkOfColumn += run.Length(); });
+        ink += pieces == 1 && inkOfColumn <= thickest ? inkOfColumn : 0;
+    }
+    return ink;
+}
+
+bool CLocMgrSet::IsWordOfSigns(const CRect& word) const
+{
+    return trills.IsCovered(RectToXYWH(word), LeastPartInText) ||
+           PerMille(eraser.Runs().BlackCount(word) - InkOfLaterSignsIn(word), UnerasedImage().BlackCount(word)) <
+               LeastInkOfWord;
+}
+
 void CLocMgrSet::DropWordsOfSigns()
 {
     if (textEngine == nullptr)
@@ -332,27 +371,12 @@ void CLocMgrSet::DropWordsOfSigns()
     for (const auto& staff : staffData)
         EraseNotesWithMarks(*staff, eraser);
     eraser.RebuildRuns();
-    // The engine reads a dynamic and the hairpin behind it as one word.
-    const auto inkOfHairpinsIn = [&](const CRect& word) {
-        const auto overlapsWord = [&](const CDynamicSymbol* kind) { return kind->Overlaps(RectToXYWH(word)); };
-        int ink = 0;
-        if (std::any_of(dynamics.all.begin(), dynamics.all.end(), overlapsWord))
-            for (const CArcheInfo& arc : longSymbols.Arcs())
-                if (CRect common = arc.innerRect; arc.IsHairpin() && common.IntersectWith(word))
-                    ink += eraser.Runs().BlackCount(common);
-        return ink;
-    };
-    const auto isExplained = [&](const CRect& word) {
-        return trills.IsCovered(RectToXYWH(word), LeastPartInText) ||
-               PerMille(eraser.Runs().BlackCount(word) - inkOfHairpinsIn(word), UnerasedImage().BlackCount(word)) <
-                   LeastInkOfWord;
-    };
     std::vector<LineResult>& lines = textEngine->LineResults();
     for (LineResult& line : lines) {
         const bool areChords = AreSurelyChords(line);
         const auto isSign = [&](const SymbolResult& word) {
             return !(areChords && IsAltered(word) && IsChordName(word.Recognized)) &&
-                   (IsMisreadTrill(word, trills) || isExplained(word.rect));
+                   (IsMisreadTrill(word, trills) || IsWordOfSigns(word.rect));
         };
         const auto signs = std::stable_partition(line.begin(), line.end(), std::not_fn(isSign));
         for (auto word = signs; word != line.end(); ++word)

@@ -29,7 +29,7 @@ constexpr double ReachOfNeighbour = 0.4;            // into the mark beside one
 constexpr double HalfLetter = 0.9, WidestEnd = 1.2; // from the middle of the first or last letter
 constexpr double LongestTailOfF = 1.4;              // likewise, on either side
 constexpr double BaselineOfF = 0.65;                // from its top, in its height
-constexpr double WidestBarline = 0.3;               // the stem of a letter that it touches is wider
+constexpr double WidestBarline = 0.4;               // the stem of a letter that it touches is wider
 constexpr double ThinnestEnd = 0.25;                // of the ink in the first and last row of a letter
 constexpr double ShortestFreeStem = 1.5;            // outside the heads of a chord
 constexpr double LeastDepthOfStem = 0.4;            // of the height of its heads
@@ -37,8 +37,9 @@ constexpr double TopOfArm = 0.28, TopOfFoot = 0.48, BottomOfFoot = 0.68; // of a
 constexpr double ThinnestFoot = 0.15, WidestFoot = 0.5;
 constexpr double LeastGapBeforeF = 0.3, RoomBeforeR = 0.5;
 constexpr double LeastSlopeOfS = 0.4;
-constexpr int LeastRowsOfFoot = 80; // per cent
-constexpr int FarthestMark = 10;    // from the staff; letters beyond are those of a title
+constexpr double WidestStroke = 0.7; // in a row of a slur's end; the bar of an f is wider
+constexpr int LeastRowsOfFoot = 80;  // per cent
+constexpr int FarthestMark = 10;     // from the staff; letters beyond are those of a title
 
 constexpr float SureWeight = 1.6F, PossibleWeight = 0.8F; // about 1 for each window in which a letter was plain
 
@@ -422,6 +423,12 @@ private:
     const int s;
 };
 
+/// The steep end of a slur looks like an f, but no bar crosses it.
+bool IsPlainStroke(const CRunLengthImage& image, const CRect& mark, int s)
+{
+    return image.Rows(mark).max < WidestStroke * s;
+}
+
 /// The flag of a note looks like an f, but hangs on a stem. Barlines are longer.
 bool HangsOnStem(const CRunLengthImage& image, const CRect& mark, int s)
 {
@@ -547,7 +554,8 @@ void TakeDynamics(CLocMgrSet& set, std::vector<SpottedDynamic> spotted)
             (!mark.isOnBarline && HasLetterBefore(printed, WithoutTail(mark)) &&
              !isBesideMark(mark, mark.rect.left - reach)) ||
             (HasLetterBehind(printed, AboveBaseline(mark)) && !isBesideMark(mark, mark.rect.right + reach)) ||
-            (mark.letters == "f" && HangsOnStem(set.Image(), mark.rect, staff->context.Space())))
+            (mark.letters == "f" && (HangsOnStem(set.Image(), mark.rect, staff->context.Space()) ||
+                                     IsPlainStroke(set.Image(), mark.rect, staff->context.Space()))))
             continue;
         if (isTrill(mark.rect))
             continue;

@@ -1,6 +1,7 @@
 #include "Recognition/ocr/TextOcr.h"
 
 #include "Framework/Platform/Log.h"
+#include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/ocr/OcrInterpreter.h"
 #include "Recognition/ocr/TesseractApi.h"
 #include "Recognition/ocr/TesseractOcr.h"
@@ -8,6 +9,7 @@
 #include "Recognition/page/RectGeometry.h"
 #include "Score/ProgramSettings.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <sstream>
 
@@ -95,6 +97,15 @@ void DumpLine(std::ostream& out, const LineResult& line)
 void CTextOcr::Interpret(CLocMgrSet& symbols)
 {
     CompleteLines();
+    // What nobody had read until then may be a slur.
+    const auto isSign = [&](const SymbolResult& word) {
+        return word.Group == SymbolGroup::SecondReading && symbols.IsWordOfSigns(word.rect);
+    };
+    std::vector<LineResult>& lines = LineResults();
+    for (LineResult& line : lines)
+        line.erase(std::remove_if(line.begin(), line.end(), isSign), line.end());
+    lines.erase(std::remove_if(lines.begin(), lines.end(), [](const LineResult& line) { return line.empty(); }),
+                lines.end());
     if (pBuilder != nullptr)
         COcrInterpreter(*pBuilder, symbols).Interpret(LineResults(), LineInfos());
 }

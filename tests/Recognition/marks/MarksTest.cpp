@@ -12,6 +12,7 @@
 #include "Recognition/page/RegionFill.h"
 #include "Resources/Commands.h"
 #include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
@@ -551,6 +552,29 @@ TEST(Marks, PedalMarksAndArpeggiosComeIntoTheScore)
             if (event->GetArpeggio() != nullptr)
                 arpeggioBars.push_back(measure->GetSystem().GetIndex());
     EXPECT_THAT(arpeggioBars, testing::ElementsAre(8, 8));
+}
+
+/// The knobs of rests below an upper voice, the steep ends of slurs, and a barline before a "pp".
+TEST(Marks, PartsOfOtherSignsAreNoDotsAndNoLettersOfDynamics)
+{
+    const CRecogItem item{TEST_DATA "/recognition/signs-that-look-like-others.tif"};
+    const RecognizedScore page({{{"", {item}}}});
+    EXPECT_THAT(
+        WordListing::Of(page.score).expressions,
+        testing::ElementsAre("1.1 dynamic 5", "1.8 dynamic 8", "1.11 dynamic 5", "1.11 dynamic 4", "1.16 dynamic 4"));
+    std::vector<int> barsWithDots;
+    for (const CMeasure* measure : page.Part().GetStaff(0)->GetMeasures())
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            for (const CStemChunk* stem : event->CollectStems())
+                if (stem->GetArticulations().staccato != 0)
+                    barsWithDots.push_back(measure->GetIndex() + 1);
+    EXPECT_THAT(barsWithDots, testing::ElementsAre(14, 15, 15, 15, 15, 15, 15));
+}
+
+TEST(Marks, ASlurWithItsHeadsIsNoWord)
+{
+    const CRecogItem item{TEST_DATA "/recognition/slur-like-letters.tif"};
+    EXPECT_THAT(WordListing::Of(RecognizedScore({{{"", {item}}}}).score).texts, testing::IsEmpty());
 }
 
 TEST(Marks, RestsComeIntoTheScoreWithTheirDotsAndFermatas)
