@@ -388,14 +388,16 @@ bool ReachesBelowStaff(const CRunLengthImage& image, const StaffRecord& staff, c
     return image.Rows({clef.left, below + staff.space / 4, clef.right, below + staff.space * 3 / 4}).max > 0;
 }
 
-/// Whether the network sees the same treble or C clef. It wants a little paper above and below it.
+/// Whether the network sees the same clef. It wants a little paper above and below it.
 bool IsClefToNetwork(const trevakin::Trevakin& engine, const StaffRecord& staff, const FoundClef& clef)
 {
     const int margin = staff.space / 5;
     const Rect16& box = clef.box;
     const int code =
         engine.RecognizeMusicalSymbol({box.left, box.top - margin, box.Width(), box.Height() + 2 * margin})->code;
-    return code == (ClefCode::IsGClef(clef.kind) ? trevakin::SymbolCode::TrebleClef : trevakin::SymbolCode::CClef);
+    return code == (ClefCode::IsGClef(clef.kind)   ? trevakin::SymbolCode::TrebleClef
+                    : ClefCode::IsFClef(clef.kind) ? trevakin::SymbolCode::BassClef
+                                                   : trevakin::SymbolCode::CClef);
 }
 
 ClefScanner StartScanner(const CRunLengthImage& image, const StaffRecord& staff)
@@ -524,8 +526,9 @@ static std::vector<FoundClef> DetectClefChanges(const CLocMgrSet& set, const Sta
     const CRunLengthImage& image = set.Image();
     const ClefScanner scanner(image, staff, left, right, ClefPlace::Change);
     const auto isLikely = [&](const FoundClef& clef) {
-        if (ClefCode::IsFClef(clef.kind))
-            return clef.score > InsideStaff && !HoldsStem(image, staff, clef.box);
+        if (ClefCode::IsFClef(clef.kind)) // A head above the end of a slur looks like one, too.
+            return clef.score > InsideStaff && !HoldsStem(image, staff, clef.box) &&
+                   IsClefToNetwork(*set.engine, staff, clef);
         const bool isTreble = ClefCode::IsGClef(clef.kind);
         const bool isPlain = isTreble ? clef.score >= GWithoutNetwork && !HoldsStemOfThird(image, staff, clef.box)
                                       : clef.score >= InsideStaff;

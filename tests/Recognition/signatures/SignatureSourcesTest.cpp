@@ -1,5 +1,9 @@
 #include "PageRun.h"
 #include "Recognition/DrawnPage.h"
+#include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/neural/Trevakin.h"
+#include "Recognition/page/RegionFill.h"
+#include "Recognition/signatures/ClefDetection.h"
 #include "Recognition/signatures/KeySignatureRecognizer.h"
 #include "Recognition/signatures/TimeSignatureScan.h"
 
@@ -204,6 +208,29 @@ TEST(SignatureSource, TheSweepAloneReadsKeysOfTwoAccidentalsAndMore)
         });
         EXPECT_GE(right, least) << name;
     }
+}
+
+TEST(SignatureSource, AHeadAboveTheEndOfASlurIsNoBassClef)
+{
+    DrawnPage page(1003, 400);
+    StaffTable table;
+    table.staves = {page.Staff(50, 950, 100)};
+    for (const CPoint& head : {CPoint(457, 120), CPoint(500, 100)}) {
+        page.Head(head);
+        page.Fill({head.x + 10, 30, head.x + 14, head.y});
+    }
+    for (int x = 0; x < 100; ++x) {
+        const int y = 118 + 80 * x * (200 - x) / 10000;
+        page.Fill({495 - x, y - 1, 499 - x, y + 3});
+    }
+    CLocMgrSet set(page.Runs(), table);
+    set.SetUpStaffGeometry();
+    trevakin::Trevakin networks;
+    networks.SetPageImage(std::make_shared<trevakin::Image>(MakePageInkImage(page.Runs())));
+    networks.LoadNets();
+    set.engine = &networks;
+    FindClefs(set, {{{46, 0, 50}, {946, 0, 950}}});
+    EXPECT_EQ(set.clefs.GetCount(), 0);
 }
 
 TEST(SignatureSource, AWornClefIsKnownByThoseOfTheOtherSystems)
