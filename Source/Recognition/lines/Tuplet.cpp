@@ -3,6 +3,7 @@
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/lines/StaffGauge.h"
 #include "Recognition/lines/ThinLines.h"
+#include "Recognition/lines/TupletNotes.h"
 #include "Recognition/localisation/LocMgrSet.h"
 
 #include <cstdlib>
@@ -20,17 +21,6 @@ bool IsCentred(int left, int right, int noteWidth)
     if (std::min(left, right) == 0)
         return std::max(left, right) <= 2 * noteWidth;
     return std::abs(left - right) <= 5 * std::min(std::abs(left), std::abs(right));
-}
-
-/// No tuplet goes on into the next bar. What looks like its halves are two slurs with a finger between them.
-bool HoldsBarline(const StaffGauge& gauge, Span columns)
-{
-    const CLocMgrBarline& barlines = gauge.set.barlines;
-    for (int i = 0; i < barlines.GetCount(); ++i)
-        if (const auto& line = barlines.BarlineAt(i); line.markerOnly && line.staff == gauge.index)
-            if (const int x = line.rect.Center().x; columns.first < x && x < columns.end)
-                return true;
-    return false;
 }
 
 } // namespace

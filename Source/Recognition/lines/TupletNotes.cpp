@@ -4,13 +4,11 @@
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Score/ScoreUnits.h"
 
-#include <cstdlib>
-
 namespace vx {
 
 namespace {
 
-constexpr double FarthestFromMiddle = 0.9; // spaces, of a number from that of its notes
+constexpr double FarthestFromMiddle = 0.3; // spaces, of a number from that of its heads or their stems
 
 struct Sound
 {
@@ -58,7 +56,25 @@ bool IsTupletOf(Voice::const_iterator first, Voice::const_iterator end, int numb
     return false;
 }
 
+/// A number has the middle of the heads, or of the stems: those that point down stand at the left of their heads.
+bool HaveInMiddle(const Sound& first, const Sound& last, int x, const StaffGauge& staff)
+{
+    const int farthest = int(FarthestFromMiddle * staff.space);
+    return x >= (first.columns.first + last.columns.first) / 2 - farthest &&
+           x <= (first.columns.end + last.columns.end) / 2 + farthest;
+}
+
 } // namespace
+
+bool HoldsBarline(const StaffGauge& staff, Span columns)
+{
+    const CLocMgrBarline& barlines = staff.set.barlines;
+    for (int i = 0; i < barlines.GetCount(); ++i)
+        if (const auto& line = barlines.BarlineAt(i); line.markerOnly && line.staff == staff.index)
+            if (const int x = line.rect.Center().x; columns.first < x && x < columns.end)
+                return true;
+    return false;
+}
 
 bool MayBeTuplet(const StaffGauge& staff, Span columns, int number)
 {
@@ -80,8 +96,8 @@ std::optional<Span> TupletAround(const StaffGauge& staff, int x, int number)
         for (const Voice& voice : voices)
             for (auto first = voice.begin(); voice.end() - first >= count; ++first)
                 if (const Span columns{first->columns.first, first[count - 1].columns.end};
-                    std::abs((columns.first + columns.end) / 2 - x) <= FarthestFromMiddle * staff.space &&
-                    IsTupletOf(first, first + count, number))
+                    HaveInMiddle(*first, first[count - 1], x, staff) && IsTupletOf(first, first + count, number) &&
+                    !HoldsBarline(staff, columns))
                     return columns;
     return std::nullopt;
 }

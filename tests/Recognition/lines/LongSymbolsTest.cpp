@@ -5,6 +5,7 @@
 #include "Recognition/beams/BeamStemRun.h"
 #include "Recognition/lines/StaffGauge.h"
 #include "Recognition/lines/ThinStrokes.h"
+#include "Recognition/lines/TupletNotes.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/Articulations.h"
 #include "Recognition/neural/Trevakin.h"
@@ -259,6 +260,25 @@ TEST_F(LongSymbols, TheHalvesOfATupletsBracketAreNoPedalLines)
     set.textEngine = &reader;
     Find();
     EXPECT_EQ(set.longPedals.GetCount(), 0);
+}
+
+TEST_F(LongSymbols, ANumberUnderTheMiddleOfTheStemsIsThatOfTheirTriplet)
+{
+    const auto addNote = [&](int x, bool isFilled) {
+        CLocStem& stem = set.StaffData(0).stems.emplace_back(CLocStem::At({x, 230, x + 3, 300}));
+        stem.notes.Add({});
+        stem.notesRect = {x, 220, x + 26, 240};
+        stem.pointsDown = stem.filledHeads = isFilled;
+        stem.flags = 1;
+    };
+    set.rests.AddRest(0, {270, 210, 290, 265}, RestKind::Quarter);
+    for (const int x : {404, 480, 556})
+        addNote(x, true);
+    set.barlines.AddSorted(0, {610, 200, 613, 281}, true, BarlineStyle::Single);
+    addNote(652, false);
+    const std::optional<Span> notes = TupletAround(StaffGauge(set, 0), 474, 3);
+    ASSERT_TRUE(notes);
+    EXPECT_EQ(std::pair(notes->first, notes->end), std::pair(404, 582)) << "and not the rest and the next bar";
 }
 
 TEST_F(LongSymbols, TheLineBehindAHeldSyllableIsNoPedalLine)
