@@ -11,6 +11,7 @@
 #include "Recognition/marks/NotesInText.h"
 #include "Recognition/marks/PartNames.h"
 #include "Recognition/marks/RehearsalMarks.h"
+#include "Recognition/marks/TaperedMarks.h"
 #include "Recognition/marks/TrillTest.h"
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/notes/CueNotes.h"
@@ -104,6 +105,7 @@ void CPageRecognizer::FindSymbols(const RecogPageRequest& request, std::future<t
         // The stems of small notes under several beams may be as long as a barline.
         {"barlines",
          [&] { symbols.barlines.Complete(), symbols.barlines.RemoveBarlinesOn(symbols.graceNotes.Rects()); }},
+        {"breath marks", [&] { FindBreathMarks(symbols); }},
         {"frets", [&] { symbols.tabNumbers.Run(barlines.onStaves); }},
         {"octave lines", [&] { symbols.octaveLines.Run(); }},
         // This needs all that has been located. What follows reads the erased page.

@@ -29,6 +29,7 @@ const std::pair<std::uint32_t, const char*> RareMarkNames[] = {
     {NoteMark::InvertedMordentBelow, "prall"},
     {NoteMark::MordentAbove, "mordent"},
     {NoteMark::MordentBelow, "mordent"},
+    {NoteMark::Turn, "turn"},
 };
 
 struct PlacedWord
@@ -104,6 +105,7 @@ std::vector<NamedSymbol> OtherSymbols(const CLocMgrSet& set)
     addAll(set.pedalStar, "*");
     addAll(set.trills, "tr");
     addAll(set.measureRepeats, "%");
+    addAll(set.breathMarks, "breath");
     addAll(set.fingerings, "");
     for (int i = 0; i < set.multiMeasureRests.GetCount(); ++i)
         symbols.push_back(

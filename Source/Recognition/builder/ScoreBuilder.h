@@ -35,6 +35,7 @@ class CMeasureChunk;
 class CMeasureSimplePosChunk;
 class CNoteChunk;
 class CPart;
+class CBreathChunk;
 class CPedalChunk;
 class CRestChunk;
 class CSlurChunkData;
@@ -148,6 +149,7 @@ public:
     CTimeSignatureChunk* AddTimeSignature(int cursor, const CRect& rect, int first, int second);
     CDynaSymbolChunk* AddDynamic(int cursor, const CRect& rect, int kind);
     CPedalChunk* AddPedal(int cursor, const CRect& rect, int kind);
+    CBreathChunk* AddBreathMark(int cursor, const CRect& rect);
     CTempoSymbolChunk* AddTempoSymbol(int cursor, const CRect& rect, int kind);
     CTempoMarkChunk* AddMetronomeMark(int cursor, const CRect& rect, int unit, int dots, int beatsPerMinute);
     /// Call this before AddText: texts are only corrected on a page whose lyrics are in the dictionary's language.

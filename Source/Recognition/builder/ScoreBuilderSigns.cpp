@@ -7,6 +7,7 @@
 #include "Recognition/ocr/OcrWordCorrector.h"
 #include "Score/Chords/GuchLibrary.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/BreathChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
@@ -128,6 +129,11 @@ CPedalChunk* CScoreBuilder::AddPedal(int cursor, const CRect& rect, int kind)
 {
     return AddSign(cursor, {rect.left, (rect.top + rect.bottom) / 2},
                    std::make_unique<CPedalChunk>(NextId(), CPedalChunk::Kind(kind)));
+}
+
+CBreathChunk* CScoreBuilder::AddBreathMark(int cursor, const CRect& rect)
+{
+    return AddSign(cursor, {rect.left, (rect.top + rect.bottom) / 2}, std::make_unique<CBreathChunk>(NextId()));
 }
 
 CTempoSymbolChunk* CScoreBuilder::AddTempoSymbol(int cursor, const CRect& rect, int kind)

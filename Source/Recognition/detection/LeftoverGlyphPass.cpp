@@ -9,6 +9,7 @@
 #include "Recognition/marks/DynamicSpotter.h"
 #include "Recognition/marks/RepeatedDigits.h"
 #include "Recognition/marks/TrillTest.h"
+#include "Recognition/marks/Turns.h"
 #include "Recognition/neural/ImageOperations.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
@@ -208,6 +209,7 @@ void LeftoverGlyphPass::FindFreedSigns()
     const auto showPrinted = qScopeGuard([&] { set.engine = printed; });
 
     const std::vector<Rect16> glyphs = FreeGlyphs();
+    FindTurns(set, glyphs);
     AddFreedDigits(glyphs);
     const std::vector<XYWHRect> sureDigits = FindRepeatedDigits(set);
 

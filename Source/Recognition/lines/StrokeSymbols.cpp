@@ -6,6 +6,7 @@
 #include "Recognition/lines/StaffGauge.h"
 #include "Recognition/lines/ThinStrokes.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/marks/Articulations.h"
 
 #include <cmath>
 
@@ -379,8 +380,15 @@ void CLongSymbolRecognizer::DropStrayArcs()
         return isLineOfFrame(pedal.rect) || set.LiesInSungWord({pedal.rect.left, y}) ||
                set.LiesInSungWord({pedal.rect.right - 1, y});
     });
+    const auto liesInTurn = [&](const CArcheInfo& arc) {
+        const std::vector<CLocStem>& stems = set.StaffData(arc.staff).stems;
+        return std::any_of(stems.begin(), stems.end(), [&](const CLocStem& stem) {
+            return stem.marks & NoteMark::Turn &&
+                   stem.markRects[MarkIndex(NoteMark::Turn)].Contains(arc.apexRect.Center());
+        });
+    };
     const auto isStray = [&](const CArcheInfo& arc) {
-        if (isLineOfFrame(arc.innerRect))
+        if (isLineOfFrame(arc.innerRect) || liesInTurn(arc))
             return true;
         if (arc.IsHairpin())
             return LiesOnHead(set.StaffData(arc.staff), arc) || CrossesSmallStems(set, arc.innerRect) ||

@@ -208,6 +208,7 @@ public:
     CLocMgrKeySign keySignatures{*this};
     CLocMgrTimeSign timeSignatures{*this};
     CLocMgrJumps jumps{*this};
+    CLocMgrBreathMarks breathMarks{*this};
     CLocMgrMultiMeasureRests multiMeasureRests{*this};
     CLocMgrMeasureRepeat measureRepeats{*this};
     CLocMgrUnread unread{*this};

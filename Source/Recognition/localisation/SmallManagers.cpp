@@ -128,6 +128,11 @@ void CLocMgrJumps::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
         builder.AddJump(cursor, jump.rect, jump.value == Segno ? CJumpChunk::Segno : CJumpChunk::Coda);
 }
 
+void CLocMgrBreathMarks::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
+{
+    builder.AddBreathMark(cursor, GetAt(index).rect);
+}
+
 void CLocMgrMultiMeasureRests::EmitSymbol(int index, CScoreBuilder& builder, int cursor)
 {
     builder.AddMultiMeasureRest(cursor, GetAt(index).rect, GetAt(index).value);

@@ -79,6 +79,13 @@ protected:
     void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;
 };
 
+class CLocMgrBreathMarks : public CLocMgr
+{
+    using CLocMgr::CLocMgr;
+
+    void EmitSymbol(int index, CScoreBuilder& builder, int cursor) override;
+};
+
 /// The value is the number of bars.
 class CLocMgrMultiMeasureRests : public CLocMgr
 {

@@ -21,15 +21,39 @@ constexpr std::uint32_t Mordents[] = {NoteMark::MordentAbove, NoteMark::MordentB
 
 // Of the digit of a fingering, in spaces. The 6 of a sextuplet is larger, the 2 of "a 2" smaller.
 constexpr double ShortestFinger = 0.95, TallestFinger = 1.3;
-constexpr double FarthestFromHead = 0.5, FarthestFromStem = 2.6;
+constexpr double FarthestFromHead = 0.5, FarthestFromStem = 2.6, FarthestFromStaff = 1;
 
-/// Close above or below the note, in the middle of its head.
-bool StandsLikeFingering(const CRect& digit, const CLocStem& stem, double space)
+/// Close above or below the note, or the staff around it, in the middle of its head.
+bool StandsLikeFingering(const CRect& digit, const CLocStem& stem, const StaveParams& staff)
 {
-    const int gap = std::max(digit.top - stem.boundRect.bottom, stem.boundRect.top - digit.bottom);
+    const double space = staff.Space();
+    const StaffSegment lines = staff.LinesAt(digit.Center().x);
+    const int toNote = std::max(digit.top - stem.boundRect.bottom, stem.boundRect.top - digit.bottom);
+    const int toStaff = std::max(digit.top - lines.Bottom(), lines.Top() - digit.bottom);
+    const bool isClose = toNote <= FarthestFromStem * space || (toStaff >= 0 && toStaff <= FarthestFromStaff * space);
     return digit.Height() >= ShortestFinger * space && digit.Height() <= TallestFinger * space &&
-           std::abs(digit.Center().x - stem.notesRect.Center().x) <= FarthestFromHead * space &&
-           gap <= FarthestFromStem * space;
+           std::abs(digit.Center().x - stem.notesRect.Center().x) <= FarthestFromHead * space && isClose;
+}
+
+/// In the gap of the thin line over a tuplet: the network, which knows no 6, takes it for another digit.
+bool StandsInBracket(const CRunLengthImage& page, const CRect& digit)
+{
+    const int height = digit.Height(), reach = height; // as wide as the gap may be on each side
+    const auto hasLine = [&](int edge, int step) {
+        for (int y = digit.top; y < digit.bottom; ++y)
+            for (int i = 1; i <= reach; ++i) {
+                const int x = edge + i * step;
+                const Run row = page.RowRunAt(x, y);
+                if (!row.black)
+                    continue;
+                const bool isFree = step < 0 ? row.end <= digit.left : row.start >= digit.right;
+                if (isFree && row.Length() >= height && page.ColumnRunAt(row.Middle(), y).Length() <= height / 3)
+                    return true;
+                break;
+            }
+        return false;
+    };
+    return hasLine(digit.left, -1) && hasLine(digit.right - 1, +1);
 }
 
 /// From stem to stem, with a margin that counts in lines of the beam.
@@ -69,9 +93,9 @@ CPageEraser CLocMgrSet::EraseLocatedSymbols()
 {
     eraser.Attach(image);
     EraseStems();
-    for (const CLocMgr* kind : std::initializer_list<const CLocMgr*>{&trash, &guitarBoxes, &texts, &beams, &graceNotes,
-                                                                     &clefs, &keySignatures, &timeSignatures, &barlines,
-                                                                     &rests, &trills, &pedalPed, &pedalStar})
+    for (const CLocMgr* kind : std::initializer_list<const CLocMgr*>{
+             &trash, &guitarBoxes, &texts, &beams, &graceNotes, &clefs, &keySignatures, &timeSignatures, &barlines,
+             &rests, &trills, &pedalPed, &pedalStar, &breathMarks})
         kind->MarkOccupied(eraser);
     for (const CDynamicSymbol* mark : dynamics.all)
         mark->MarkOccupied(eraser);
@@ -150,9 +174,14 @@ void CLocMgrSet::AddFingerings()
         CRect above = digit.Moved({0, -digit.Height()});
         return GuitarSymbolAt(above) && digit.top >= above.bottom;
     };
+    const auto isOfEnding = [&](const CRect& digit) {
+        const std::vector<CEnding>& endings = longSymbols.Endings();
+        return std::any_of(endings.begin(), endings.end(),
+                           [&](const CEnding& ending) { return RectsOverlap(ending.numbersRect, digit); });
+    };
     for (const SingleDigitList::Digit& digit : singleDigits.Digits()) {
         const CRect rect = RectFromXYWH(digit.box);
-        if (belongsToDiagram(rect))
+        if (belongsToDiagram(rect) || isOfEnding(rect) || StandsInBracket(UnerasedImage(), rect))
             continue;
         if (const CTuplet* tuplet = longSymbols.FindUsableTupletAt(rect);
             !tuplet || tuplet->kind == CTuplet::OverBeam || !longSymbols.HasSureTupletAt(rect))
@@ -191,8 +220,7 @@ void CLocMgrSet::DropFingeringsOnArcs()
         [&](const CLocMgr::TLocMgrData& finger) { return longSymbols.HasSureTupletAt(finger.rect); });
     fingerings.DropOtherDigits([&](const CRect& digit) {
         const auto [staff, index] = nearestStem(digit.Center());
-        return staff >= 0 &&
-               StandsLikeFingering(digit, StaffData(staff).stems[index], StaffData(staff).context.Space());
+        return staff >= 0 && StandsLikeFingering(digit, StaffData(staff).stems[index], StaffData(staff).context);
     });
 }
 

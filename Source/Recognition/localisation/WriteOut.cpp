@@ -34,8 +34,8 @@ void CLocMgrSet::WriteToScore(CScoreBuilder& builder, int cursor)
     longSymbols.HandOverAll(builder, cursor);
 
     // A measure repeat asks whether its measure has stayed empty.
-    write({&jumps, &multiMeasureRests, &measureRepeats, &longPedals, &octaveLines, &trills, &tabNumbers, &fingerings,
-           &rehearsalMarks, &metronomeMarks, &unread});
+    write({&jumps, &breathMarks, &multiMeasureRests, &measureRepeats, &longPedals, &octaveLines, &trills, &tabNumbers,
+           &fingerings, &rehearsalMarks, &metronomeMarks, &unread});
 
     if (!std::all_of(managers.begin(), managers.end(), [&](const CLocMgr* kind) { return known.count(kind) != 0; }))
         VX_LOG(Error) << "A kind of symbol is erased from the page and never written";

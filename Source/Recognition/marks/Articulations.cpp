@@ -3,6 +3,7 @@
 #include "Recognition/marks/Articulations.h"
 
 #include "Recognition/detection/ConvexBlob.h"
+#include "Recognition/marks/TaperedMarks.h"
 #include "Recognition/marks/Words.h"
 
 #include <optional>
@@ -18,7 +19,10 @@ constexpr int PortatoReach = 5;
 constexpr double NarrowestFermata = 2; // the curls of a "Ped." that a slur crosses are smaller
 constexpr double LargestFermataDot = 0.8;
 constexpr double ShortestDownBow = 0.75, LongestDownBow = 2;
+constexpr int LowestWedgeInEighths = 7; // of a space
 constexpr double LeastTinyDot = 0.2, LargestTinyDot = 0.45;
+constexpr int LeastSpaceOfEvenDots = 18; // pixels
+constexpr int LeastInkOfTinyDot = 650;   // per mille of its box
 
 constexpr double LeastFermataRise = 0.3; // of its width; a slur over notes with dots is flatter
 
@@ -158,8 +162,34 @@ public:
             return {};
         const Rect16 letterBelow(dot->left, dot->bottom, dot->right, dot->bottom + 3 * s / 2);
         const bool isOfLyric = dot->top > staff.LinesAt(dot->left).Bottom() && direction > 0 &&
-                               IsPartOfWord(staff, letterBelow) && !isDynamicAt(letterBelow);
+                               (IsOfLetterI(*dot) || IsPartOfWord(staff, letterBelow)) && !isDynamicAt(letterBelow);
         return isOfLyric ? Found() : dot;
+    }
+
+    /// The old sign for a short note. From the note outwards.
+    Found DetectWedgeOfStaccato(int direction) const
+    {
+        for (int i = 0; i < box.Height(); ++i) {
+            const int y = direction > 0 ? box.top + i : box.bottom - 1 - i;
+            Found wedge;
+            image.ForEachBlackRunOfRow(y, box.left, box.right, [&](const Run& run) {
+                if (!wedge)
+                    wedge = FindWedgeAt(staff, {run.start, y}, direction);
+            });
+            if (wedge && HasColumn(wedge->Center().x) && !HasDotAtPoint(*wedge, direction))
+                return wedge;
+        }
+        return {};
+    }
+
+    /// The letter i narrows towards its dot.
+    bool HasDotAtPoint(const Rect16& wedge, int direction) const
+    {
+        const int x = wedge.Center().x;
+        const Run gap = image.ColumnRunAt(x, direction > 0 ? wedge.top - 1 : wedge.bottom);
+        const Run next = image.ColumnRunAt(x, direction > 0 ? gap.start - 1 : gap.end);
+        return !gap.black && gap.Length() <= s / 2 && next.Length() <= 2 * s / 3 &&
+               image.RowRunAt(x, next.Middle()).Length() <= 2 * s / 3;
     }
 
     /// Of a portato: between the line of a tenuto and the note it may be tiny, and far from the note.
@@ -181,24 +211,66 @@ public:
     }
 
 private:
-    /// In small print a dot has only a few pixels, too few for an outline. But it is as high as wide, and stands free.
+    /// In small print a dot has only a few pixels, too few for an outline, and one more or less at its rim. But it is
+    /// about as high as wide, and stands free.
     Found FindTinyDot(int direction) const
     {
         const int least = std::max(3, int(LeastTinyDot * s + 0.5)), most = int(LargestTinyDot * s);
-        const auto hasSize = [=](const Run& run) { return run.Length() >= least && run.Length() <= most; };
         Found dot;
         for (int i = 0; i < box.Height() && !dot; ++i) {
             const int y = direction > 0 ? box.top + i : box.bottom - 1 - i;
             image.ForEachBlackRunOfRow(y, box.left, box.right, [&](const Run& row) {
-                const Run column = image.ColumnRunAt(row.Middle(), y);
-                const Rect16 blob(row.start, column.start, row.end, column.end);
-                if (hasSize(row) && hasSize(column) && std::abs(row.Length() - column.Length()) <= 1 &&
-                    image.BlackCount(blob) ==
-                        image.BlackCount(Rect16(blob.left - 1, blob.top - 1, blob.right + 1, blob.bottom + 1)))
+                const Found blob = dot ? Found() : FreeBlobAt(row, y, most + 1);
+                if (!blob)
+                    return;
+                const auto [shorter, longer] = std::minmax({blob->Width(), blob->Height()});
+                const CPoint middle = blob->Center();
+                const bool hasEvenRim = image.RowRunAt(middle.x, middle.y).Length() == blob->Width() &&
+                                        image.ColumnRunAt(middle.x, middle.y).Length() == blob->Height();
+                if (shorter >= least && shorter <= most && longer - shorter <= 1 &&
+                    (hasEvenRim || s < LeastSpaceOfEvenDots) &&
+                    PerMille(image.BlackCount(*blob), shorter * longer) >= LeastInkOfTinyDot && !IsPieceOfSign(*blob))
                     dot = blob;
             });
         }
         return dot;
+    }
+
+    /// The knob of a worn digit lies close beside the rest of it, which is no note and no line.
+    bool IsPieceOfSign(const Rect16& blob) const
+    {
+        const int reach = (s + 2) / 3;
+        bool found = false;
+        for (int y = blob.top - reach; y < blob.bottom + reach && !found; ++y)
+            image.ForEachBlackRunOfRow(y, blob.left - reach, blob.right + reach, [&](const Run& run) {
+                const Found other = found || RectsOverlap(CRect(run.start, y, run.end, y + 1), blob)
+                                        ? Found()
+                                        : FreeBlobAt(image.RowRunAt(run.start, y), y, 3 * s / 2);
+                found |= other && other->Height() > blob.Height();
+            });
+        return found;
+    }
+
+    /// The box of all ink that hangs on a run, unless that is larger.
+    Found FreeBlobAt(const Run& row, int y, int largest) const
+    {
+        if (row.Length() > largest)
+            return {};
+        Rect16 blob(row.start, y, row.end - 1, y); // right and bottom belong to it
+        for (Rect16 before; blob != before;)
+            if (before = blob; !image.GrowBoxLimited(blob, largest + 1))
+                return {};
+        blob.Grow(0, 0, 1, 1);
+        return blob;
+    }
+
+    /// Of a syllable that stands alone: close below its dot there is a thin stroke as high as a small letter.
+    bool IsOfLetterI(const Rect16& dot) const
+    {
+        const Run gap = image.ColumnRunAt(dot.Center().x, dot.bottom);
+        const Run stroke = image.ColumnRunAt(dot.Center().x, gap.end);
+        return !gap.black && gap.Length() <= 2 * s / 5 && stroke.Length() >= s / 2 && stroke.Length() <= 3 * s / 2 &&
+               image.RowRunAt(dot.Center().x, stroke.Middle()).Length() <= dot.Width();
     }
 
     /// From the note outwards: farther out are the marks of the next staff.
@@ -343,6 +415,22 @@ private:
         return CPoint(row.Middle(), point.y);
     }
 
+    /// Of the runs of a row that meet a run of the row before it.
+    std::optional<Run> OutermostOfSeveral(const Run& before, int y, int side) const
+    {
+        constexpr int LeastLength = 2; // pixels; a shorter one is a ragged edge
+        std::optional<Run> outermost;
+        int count = 0;
+        image.ForEachBlackRunOfRow(y, before.start, before.end, [&](const Run& run) {
+            if (run.Length() < LeastLength)
+                return;
+            if (side > 0 || count == 0)
+                outermost = run;
+            ++count;
+        });
+        return count > 1 ? outermost : std::nullopt;
+    }
+
     /// The left one for side -1. False when it does not end.
     bool TraceArchArm(CPoint point, int opening, int side, Arm& arm) const
     {
@@ -371,6 +459,10 @@ private:
             const int third = hiddenRows > 0 ? 1 : row.Length() / 3 + 1;
             point.x = side < 0 ? FarthestColumn({row.start, row.start + third}, point.y, opening, row.start)
                                : FarthestColumn({row.end - third, row.end}, point.y, opening, row.end - 1);
+            // Where the arms part, the heavy one of a strong accent reaches farther, also from beside the thin one.
+            if (const std::optional<Run> outer = OutermostOfSeveral(row, point.y + opening, side);
+                outer && hiddenRows == 0 && (point.x < outer->start || point.x >= outer->end))
+                point.x = side < 0 ? outer->start : outer->end - 1;
         }
         return true;
     }
@@ -428,7 +520,8 @@ private:
     Found WedgeFrom(const Run& seed, int opening) const
     {
         const std::optional<CPoint> tip = CrownFrom(seed, opening, headWidth / 2);
-        const Found wedge = tip ? ArmsFrom(*tip, opening, {s, headWidth / 2, 3 * headWidth, 2}) : Found();
+        const Found wedge =
+            tip ? ArmsFrom(*tip, opening, {LowestWedgeInEighths * s / 8, headWidth / 2, 3 * headWidth, 2}) : Found();
         if (!wedge || 2 * wedge->Width() > 3 * box.Width())
             return {};
         const int depth = wedge->Height();
@@ -563,6 +656,9 @@ public:
     MarkSearch BelowStaff() const { return {staff, note, {bottom, bottom + reach}}; }
     MarkSearch Above() const { return {staff, note, {top - reach, note.top}}; }
     MarkSearch Below() const { return {staff, note, {note.bottom, bottom + reach}}; }
+    // Close to the note, or to the staff that it stands in
+    MarkSearch AboveAndOut(int rows) const { return {staff, note, {top - rows, note.top}}; }
+    MarkSearch BelowAndOut(int rows) const { return {staff, note, {note.bottom, bottom + rows}}; }
     MarkSearch CloseAbove(int rows) const { return {staff, note, {note.top - rows, note.top}}; }
     MarkSearch CloseBelow(int rows) const { return {staff, note, {note.bottom, note.bottom + rows}}; }
 
@@ -626,7 +722,13 @@ std::uint32_t FindStaccato(const StaveParams& staff, const CRect& note, const Is
     if (const std::uint32_t below =
             Store(NoteMark::StaccatoBelow, around.CloseBelow(reach).DetectStaccato(+1, isDynamicAt), rects))
         return below;
-    return Store(NoteMark::StaccatoAbove, around.CloseAbove(reach).DetectStaccato(-1, isDynamicAt), rects);
+    if (const std::uint32_t above =
+            Store(NoteMark::StaccatoAbove, around.CloseAbove(reach).DetectStaccato(-1, isDynamicAt), rects))
+        return above;
+    if (const std::uint32_t below =
+            Store(NoteMark::StaccatoBelow, around.BelowAndOut(reach).DetectWedgeOfStaccato(+1), rects))
+        return below;
+    return Store(NoteMark::StaccatoAbove, around.AboveAndOut(reach).DetectWedgeOfStaccato(-1), rects);
 }
 
 std::uint32_t FindPortatos(const StaveParams& staff, const CRect& note, std::uint32_t marks, MarkRects& rects)

@@ -28,11 +28,12 @@ enum : std::uint32_t
     InvertedMordentBelow = 0x2000,
     MordentAbove = 0x4000,
     MordentBelow = 0x8000,
+    Turn = 0x10000, ///< above
 };
 }
 
 /// The rectangles of a note's marks, by the number of their bit.
-using MarkRects = std::array<CRect, 16>;
+using MarkRects = std::array<CRect, 17>;
 /// The number of the bit of one mark.
 constexpr int MarkIndex(std::uint32_t mark) { return mark > 1 ? 1 + MarkIndex(mark >> 1) : 0; }
 

@@ -4,6 +4,7 @@
 
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/Articulations.h"
+#include "Recognition/marks/TaperedMarks.h"
 
 #include <algorithm>
 #include <optional>
@@ -49,7 +50,7 @@ void CLocMgrSet::DropSpecksAmongDots()
                 if (note.dots == 1)
                     dotsOfLength.push_back(page.BlackCount(note.dotsRect));
             for (const std::uint32_t mark : Staccatos)
-                if (stem.marks & mark)
+                if (stem.marks & mark && !IsWedge(stem.markRects[MarkIndex(mark)]))
                     staccatos.push_back(page.BlackCount(stem.markRects[MarkIndex(mark)]));
         }
     if (staccatos.empty())
@@ -69,15 +70,16 @@ void CLocMgrSet::DropSpecksAmongDots()
         const int beyond = outward < 0 ? dot.top - column.start : column.end - dot.bottom;
         CRect around = dot;
         around.Grow(1, 1);
+        const bool isWide = 2 * dot.Width() >= 3 * dot.Height();
         const auto endsThere = [&](const CArcheInfo& arc) {
+            const int reach = isWide ? s : s / 3;
             const auto isNear = [&](CPoint end) {
-                return std::abs(end.x - dot.Center().x) <= s && std::abs(end.y - dot.Center().y) <= s;
+                return std::abs(end.x - dot.Center().x) <= reach && std::abs(end.y - dot.Center().y) <= reach;
             };
             return !arc.IsHairpin() && (isNear(arc.start) || isNear(arc.end));
         };
         const std::vector<CArcheInfo>& arcs = longSymbols.Arcs();
-        if (2 * dot.Width() >= 3 * dot.Height() && page.BlackCount(around) > ink &&
-            std::any_of(arcs.begin(), arcs.end(), endsThere))
+        if (page.BlackCount(around) > ink && std::any_of(arcs.begin(), arcs.end(), endsThere))
             return true; // what a slur has left beyond a line of the staff
         return ink < SpeckPerMille * usual / 1000 || (column.black && beyond > LongestTail * s);
     };

@@ -1,6 +1,7 @@
 #include "Recognition/marks/SingleDigitList.h"
 
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/marks/TaperedMarks.h"
 #include "Recognition/marks/Words.h"
 #include "Recognition/neural/SymbolCodes.h"
 #include "Recognition/neural/Trevakin.h"
@@ -88,6 +89,12 @@ bool SingleDigitList::TakeKnown(const XYWHRect& box, int value, int staff, const
     return true;
 }
 
+void SingleDigitList::DropAt(const CRect& sign)
+{
+    const auto isPart = [&](const Digit& digit) { return RectsOverlap(RectFromXYWH(digit.box), sign); };
+    digits.erase(std::remove_if(digits.begin(), digits.end(), isPart), digits.end());
+}
+
 void SingleDigitList::DropLowerThan(double height)
 {
     digits.erase(
@@ -100,7 +107,7 @@ bool SingleDigitList::MayStandAt(const XYWHRect& box, int staff) const
     const StaveParams& context = set.StaffData(staff).context;
     return set.IsInsidePage(box) && HasSizeOfDigit(box, context.Space()) &&
            !set.StandsAtStartOfStaff(staff, RectFromXYWH(box)) && !SharesColumnWithSignature(box, staff) &&
-           !IsHookOfBracket(set.Image(), box, context.Space());
+           !LiesOnWedge(set, RectFromXYWH(box)) && !IsHookOfBracket(set.Image(), box, context.Space());
 }
 
 /// The engines make words of several digits in a row, too, but those are in no list.

@@ -26,6 +26,7 @@ public:
     /// For one whose shape tells its value. It takes the place of what was read there. The row is that of all digits
     /// beside it.
     bool TakeKnown(const XYWHRect& box, int value, int staff, const CRect& row);
+    void DropAt(const CRect& sign);      ///< of which they were parts
     void DropLowerThan(double height);   ///< scraps, where all others have one size
     int Read(const XYWHRect& box) const; ///< only asks the network, which knows 0 to 5; -1 for anything else
     static XYWHRect SquareAround(const XYWHRect& box); ///< what the network sees

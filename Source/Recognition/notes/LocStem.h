@@ -120,7 +120,7 @@ struct StemEnd
 /// A located stem with its heads and all that hangs on them; or heads without a stem. Its staff's StaffLocData owns it.
 struct CLocStem
 {
-    static constexpr int MostNotes = 16, MostSlots = 96, MarkKinds = 16;
+    static constexpr int MostNotes = 16, MostSlots = 96, MarkKinds = 17;
     enum End
     {
         Upper,

@@ -29,6 +29,7 @@ constexpr MarkRule MarkRules[] = {
     {&StemArticulations::accent, NoteMark::AccentAbove, NoteMark::AccentBelow},
     {&StemArticulations::softAccent, NoteMark::StrongAccentAbove, NoteMark::StrongAccentBelow},
     {&StemArticulations::tenuto, NoteMark::TenutoAbove, NoteMark::TenutoBelow},
+    {&StemArticulations::turn, NoteMark::Turn, 0},
     {&StemArticulations::mordent, NoteMark::InvertedMordentAbove, NoteMark::InvertedMordentBelow},
     {&StemArticulations::invertedMordent, NoteMark::MordentAbove, NoteMark::MordentBelow},
 };

@@ -28,6 +28,8 @@
 
 #include <QScopeGuard>
 
+#include <map>
+
 namespace vx {
 namespace {
 
@@ -533,6 +535,45 @@ TEST(Marks, AWordThatTouchesTheNoteOfATempoStaysAndALetterInItsFrameIsNotCovered
     ASSERT_TRUE(tempo != nullptr && letter != nullptr);
     EXPECT_EQ(tempo->GetTime(), 0);
     EXPECT_GT(tempo->GetPitch(), letter->GetPitch());
+}
+
+TEST(Marks, WedgesAreStaccatosAndNoFingersAndNeitherAreTheNumbersOfEndings)
+{
+    const RecognizedScore page({{{"", {CRecogItem{TEST_DATA "/recognition/wedges-and-fingers.tif"}}}}});
+    std::string staccatos;
+    for (const CMeasure* measure : page.Part().GetStaff(0)->GetMeasures()) {
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            for (const CStemChunk* stem : event->CollectStems()) {
+                const int side = stem->GetArticulations().staccato;
+                staccatos += side < 0 ? '^' : side > 0 ? 'v' : '.';
+            }
+        staccatos += ' ';
+    }
+    EXPECT_EQ(staccatos, "v^^^ .... vvvv .... .... ^^. ... .... ");
+    EXPECT_THAT(WordListing::Of(page.score).texts,
+                testing::ElementsAre("1.2 1", "1.2 2", "1.2 3", "1.2 4", "1.4 1", "1.4 2", "1.4 1", "1.4 5", "1.5 3",
+                                     "1.5 2", "1.5 1", "1.5 2", "1.8 3", "1.8 5", "1.8 1", "1.8 4"));
+}
+
+TEST(Marks, CommasAreBreathMarksAndNoDotsAndTurnsAreFoundAboveTheirNotes)
+{
+    const RecognizedScore page({{{"", {CRecogItem{TEST_DATA "/recognition/breaths-and-turns.tif"}}}}});
+    std::string found;
+    for (const CMeasure* measure : page.Part().GetStaff(0)->GetMeasures()) {
+        std::multimap<int, char> signs; // by their positions
+        for (const auto& chunk : measure->GetChunks())
+            if (chunk->tag == tags::Breath)
+                signs.emplace(chunk->GetPosition(), ',');
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            for (const CStemChunk* stem : event->CollectStems())
+                signs.emplace(event->GetPosition(), stem->GetArticulations().turn != 0 ? 't'
+                                                    : stem->GetDots() != 0             ? 'd'
+                                                                                       : '.');
+        for (const auto& [position, sign] : signs)
+            found += sign;
+        found += ' ';
+    }
+    EXPECT_EQ(found, "...,. tt.t ...,., .... ...,. td.t. t. ..,.... ");
 }
 
 TEST(Marks, PedalMarksAndArpeggiosComeIntoTheScore)
