@@ -23,10 +23,8 @@ constexpr std::uint32_t MarksBelow = FermataBelow | AccentBelow | StrongAccentBe
 
 /// One sign between two staves, as the upper and as the lower one sees it.
 constexpr std::pair<std::uint32_t, std::uint32_t> MarksBetweenStaves[] = {
-    {AccentBelow, AccentAbove},
-    {StrongAccentBelow, UpBow},
-    {InvertedMordentBelow, InvertedMordentAbove},
-    {MordentBelow, MordentAbove},
+    {AccentBelow, AccentAbove},   {StrongAccentBelow, UpBow},     {InvertedMordentBelow, InvertedMordentAbove},
+    {MordentBelow, MordentAbove}, {StaccatoBelow, StaccatoAbove}, {TenutoBelow, TenutoAbove},
 };
 
 /// One sign between the voices of a staff, as the upper and as the lower one sees it. Only these stand close to their
@@ -117,7 +115,10 @@ void SettleMarkBetweenStaves(CLocStem& upper, std::uint32_t upperMark, StaffLocD
         if (!(upper.marks & upperMark && lower.marks & lowerMark) || !RectsMeet(RectOfMark(lower, lowerMark), rect) ||
             std::abs(lower.boundRect.Center().x - rect.Center().x) >= below.context.filledHeadWidth.Mean())
             continue;
-        if (GapTo(rect, upper) >= GapTo(rect, lower))
+        // The dot of a portato stands between its line and its note.
+        const bool isTenuto = upperMark == TenutoBelow, hasUpperDot = isTenuto && upper.marks & StaccatoBelow,
+                   hasLowerDot = isTenuto && lower.marks & StaccatoAbove;
+        if (hasUpperDot != hasLowerDot ? hasLowerDot : GapTo(rect, upper) >= GapTo(rect, lower))
             upper.marks &= ~upperMark;
         else
             lower.marks &= ~lowerMark;

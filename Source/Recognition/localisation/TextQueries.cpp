@@ -116,6 +116,55 @@ void AddPhrases(const LineResult& line, std::vector<CRect>& texts)
     }
 }
 
+/// In one of its words, or as high as the one beside it.
+bool LiesInRowOfVerse(const CLocMgrSet& set, CPoint point)
+{
+    return std::any_of(set.TextLines().begin(), set.TextLines().end(), [&](const LineResult& line) {
+        const auto distance = [&](const SymbolResult& word) {
+            return std::max({word.rect.left - point.x, point.x - word.rect.right, 0});
+        };
+        const auto nearest = std::min_element(line.begin(), line.end(),
+                                              [&](const auto& a, const auto& b) { return distance(a) < distance(b); });
+        return nearest != line.end() && point.y >= nearest->rect.top && point.y < nearest->rect.bottom &&
+               ReadsLikeVerse(line);
+    });
+}
+
+/// A row of hyphens under one long syllable, or between the words of a verse that could not be read: others like them
+/// stand as far below the staff, but at no note of it or of the next one.
+bool IsOneOfHyphens(const CLocMgrSet& set, int staff, const CRect& line)
+{
+    constexpr int FewestOthers = 2;
+    const CRunLengthImage& page = set.UnerasedImage();
+    const StaveParams& lines = set.StaffData(staff).context;
+    const int toStaff = line.Center().y - lines.LinesAt(line.Center().x).Bottom();
+    const auto standsAtNote = [&](int x) {
+        const auto isAt = [&](const CLocStem& stem) { return x >= stem.notesRect.left && x < stem.notesRect.right; };
+        for (int each = staff; each <= std::min(staff + 1, set.StaffCount() - 1); ++each)
+            if (const auto& stems = set.StaffData(each).stems; std::any_of(stems.begin(), stems.end(), isAt))
+                return true;
+        return false;
+    };
+    const auto isSuch = [&](const Run& row, int y) {
+        const Run column = page.ColumnRunAt(row.Middle(), y);
+        CRect around(row.start, column.start, row.end, column.end);
+        around.Grow(2, 2);
+        return row.black && 4 * std::abs(row.Length() - line.Width()) <= line.Width() &&
+               2 * column.Length() <= 3 * line.Height() + 2 &&
+               page.BlackCount(around) <= row.Length() * column.Length();
+    };
+    int others = 0;
+    const StaffRecord& record = set.Staves()[staff];
+    for (int x = record.xStart; x < record.xEnd && toStaff > 0; x += std::max(lines.Space() / 3, 1)) {
+        const int y = lines.LinesAt(x).Bottom() + toStaff;
+        if (const Run row = page.RowRunAt(x, y); isSuch(row, y)) {
+            others += !standsAtNote(row.Middle());
+            x = row.end;
+        }
+    }
+    return others >= FewestOthers;
+}
+
 bool StandsAboveStaff(const CLocMgrSet& set, const CRect& word)
 {
     const StaffLocData* const staff = set.NearestStaff(word);
@@ -248,6 +297,12 @@ void CLocMgrSet::DropMarksInText()
                           UnerasedImage().BlackCount(line) < 2 * UnerasedImage().BlackCount(rect);
                });
     };
+    const auto isHyphen = [&](int staff, const CRect& rect, int mark) {
+        const bool isAbove = mark == MarkIndex(NoteMark::TenutoAbove);
+        const int upper = isAbove ? staff - 1 : staff;
+        return (isAbove || mark == MarkIndex(NoteMark::TenutoBelow)) &&
+               (LiesInRowOfVerse(*this, rect.Center()) || (upper >= 0 && IsOneOfHyphens(*this, upper, rect)));
+    };
     const auto liesInText = [&](const CRect& rect, int mark) {
         return (liesIn(rect, texts) && !isBowUnderLetter(rect, mark)) ||
                (liesIn(rect, letters) && !isFreeDot(rect, mark));
@@ -263,7 +318,8 @@ void CLocMgrSet::DropMarksInText()
     for (const auto& staff : staffData)
         for (CLocStem& stem : staff->stems)
             for (int mark = 0; mark < CLocStem::MarkKinds; ++mark)
-                if (stem.marks >> mark & 1 && (liesInText(stem.markRects[mark], mark) || liesInMordent(stem, mark)))
+                if (stem.marks >> mark & 1 && (liesInText(stem.markRects[mark], mark) || liesInMordent(stem, mark) ||
+                                               isHyphen(staff->staffIndex, stem.markRects[mark], mark)))
                     stem.marks &= ~(1U << mark), stem.UpdateBoundRect();
 }
 

@@ -576,6 +576,21 @@ TEST(Marks, CommasAreBreathMarksAndNoDotsAndTurnsAreFoundAboveTheirNotes)
     EXPECT_EQ(found, "...,. tt.t ...,., .... ...,. td.t. t. ..,.... ");
 }
 
+TEST(Marks, HyphensAndDotsOfSyllablesAreNoMarksAndThoseBetweenStavesBelongToOneNote)
+{
+    const RecognizedScore page({{{"", {CRecogItem{TEST_DATA "/recognition/marks-and-syllables.tif"}}}}});
+    std::string marks[3]; // by the staves
+    for (int staff = 0; staff < 3; ++staff)
+        for (const CMeasure* measure : page.Part().GetStaff(staff)->GetMeasures())
+            for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+                for (const CStemChunk* stem : event->CollectStems()) {
+                    const StemArticulations& found = stem->GetArticulations();
+                    marks[staff] += std::string(found.tenuto != 0, '-') + std::string(found.staccato != 0, '.') +
+                                    std::string(found.softAccent != 0, '^');
+                }
+    EXPECT_THAT(marks, testing::ElementsAre("", "----.-...", "^^^"));
+}
+
 TEST(Marks, PedalMarksAndArpeggiosComeIntoTheScore)
 {
     ProgramSettings().SetBool(app_setting::RecognizePedals, true);
