@@ -115,10 +115,12 @@ void SettleMarkBetweenStaves(CLocStem& upper, std::uint32_t upperMark, StaffLocD
         if (!(upper.marks & upperMark && lower.marks & lowerMark) || !RectsMeet(RectOfMark(lower, lowerMark), rect) ||
             std::abs(lower.boundRect.Center().x - rect.Center().x) >= below.context.filledHeadWidth.Mean())
             continue;
+        // No note has the same mark above and below, though its stem may reach down to that of the other hand.
+        const bool hasItAbove = upper.marks & lowerMark;
         // The dot of a portato stands between its line and its note.
         const bool isTenuto = upperMark == TenutoBelow, hasUpperDot = isTenuto && upper.marks & StaccatoBelow,
                    hasLowerDot = isTenuto && lower.marks & StaccatoAbove;
-        if (hasUpperDot != hasLowerDot ? hasLowerDot : GapTo(rect, upper) >= GapTo(rect, lower))
+        if (hasItAbove || (hasUpperDot != hasLowerDot ? hasLowerDot : GapTo(rect, upper) >= GapTo(rect, lower)))
             upper.marks &= ~upperMark;
         else
             lower.marks &= ~lowerMark;

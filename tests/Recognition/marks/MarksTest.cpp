@@ -135,6 +135,21 @@ TEST(Marks, AccentsOfBothHandsBetweenTheStavesEachGoToTheirNote)
     EXPECT_EQ(FoundOn("accents").NotesText(), ExpectedOn("accents").NotesText());
 }
 
+/// Between the staves, the flag of an accented chord reaches down to the accent of the lower hand.
+TEST(Marks, AChordWithAnAccentLeavesTheOneBelowToTheOtherHand)
+{
+    const CRecogItem item{TEST_DATA "/recognition/accents-of-both-hands.tif"};
+    const RecognizedScore page({{{"", {item}}}});
+    for (const auto& staff : page.Part().GetStaves()) {
+        int accents = 0;
+        for (const CMeasure* measure : staff->GetMeasures())
+            for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+                for (const CDurationChunk* stem : event->CollectStems())
+                    accents += static_cast<const CStemChunk*>(stem)->GetArticulations().accent != 0;
+        EXPECT_EQ(accents, 4);
+    }
+}
+
 TEST(Marks, DynamicsAreFoundInThreeFontsAndSizesButNotInWords)
 {
     for (const char* name : {"dynamics", "dynamics.coarse", "dynamics.fine", "dynamics-small", "dynamics-large"}) {
