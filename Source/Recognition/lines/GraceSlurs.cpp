@@ -14,7 +14,8 @@ namespace {
 // In spaces
 constexpr double WidestGap = 0.9; // below the small head
 constexpr double FarthestNote = 3.5, FarthestFromNote = 1;
-constexpr double ShortestSlur = 0.7, LeastDrop = 0.25, LeastRise = 0.5;
+constexpr double ShortestSlur = 0.7, LeastDrop = 0.2, LeastRise = 0.5;
+constexpr double ShortestPiece = 0.35, WidestHidden = 0.4; // of one that ends behind something
 constexpr double LeastBulge = 0.07;
 
 /// The left edges of what follows a small note.
@@ -89,16 +90,19 @@ std::optional<CArcheInfo> SlurBelow(const StaffGauge& staff, const CRect& grace,
             image.ForEachBlackRunOfColumn(column + 1, last.start - 1, last.end + 1, [&](const Run& met) { run = met; });
         }
         const int width = int(rows.size()), end = x + width;
+        // It may vanish in a line of the staff, or behind the stem of the main note.
+        const bool isCovered = run.black || mainNote - end <= WidestHidden * s;
         const auto lowest = std::max_element(rows.begin(), rows.end());
         const int drop = width > 0 ? *lowest - rows.front() : 0, rise = width > 0 ? *lowest - rows.back() : 0;
         // Up to a higher head it may only rise.
-        const bool bends = drop >= LeastDrop * s ? 2 * (rows[width / 2] - rows.front()) >= drop : rise >= LeastRise * s;
-        if (width < ShortestSlur * s || end < mainNote - FarthestFromNote * s || !bends)
+        const bool bends =
+            drop >= LeastDrop * s ? isCovered || 2 * (rows[width / 2] - rows.front()) >= drop : rise >= LeastRise * s;
+        if (width < (isCovered ? ShortestPiece : ShortestSlur) * s || end < mainNote - FarthestFromNote * s || !bends)
             continue;
         CArcheInfo slur;
         slur.convexDown = true;
         slur.start = {x, rows.front()};
-        slur.end = {std::max(end, mainNote + s / 4), rows.back()};
+        slur.end = {std::max(end, mainNote + s / (isCovered ? 2 : 4)), rows.back()};
         const int apex = x + int(lowest - rows.begin());
         slur.apexRect = {apex - 1, *lowest - 1, apex, *lowest + 1};
         slur.UpdateInnerRect();

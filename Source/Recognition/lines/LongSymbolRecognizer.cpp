@@ -4,6 +4,7 @@
 
 #include "Framework/Threads/SharedWork.h"
 #include "Recognition/lines/ArcStrokes.h"
+#include "Recognition/lines/SlursInStaffLines.h"
 #include "Recognition/lines/StaffGauge.h"
 #include "Recognition/lines/ThinStrokes.h"
 #include "Recognition/localisation/LocMgrSet.h"
@@ -194,6 +195,9 @@ void CLongSymbolRecognizer::FindOnPage()
     RemoveArcPairs();
     for (const StaffGauge& staff : staves)
         FindSlursOfGraceNotes(staff);
+    for (const StaffGauge& staff : staves)
+        for (const CArcheInfo& slur : FindSlursInStaffLines(staff, set.StaffData(staff.index).StemOrder(), arcs))
+            AddArc(slur);
     DropHairpinsOnHeads();
     DropArcsInTremolos(set, arcs);
     ReadNarrowHairpinsAsAccents();

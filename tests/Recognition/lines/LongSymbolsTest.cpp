@@ -92,6 +92,18 @@ TEST_F(LongSymbols, ASlurFromASmallNoteMayEndInTheMiddleOfItsCurve)
     EXPECT_GE(slur.end.x, 444);
 }
 
+/// The stem of its main note hides all but its beginning.
+TEST_F(LongSymbols, ASlurFromASmallNoteMayVanishBehindAStem)
+{
+    set.graceNotes.AddGroup(0, {400, 180, 420, 250}, 0, false);
+    CLocStem& stem = set.StaffData(0).stems.emplace_back();
+    stem.notes.Add({});
+    stem.notesRect = {425, 250, 451, 270}, stem.stemRect = {425, 260, 428, 330};
+    page.Fill(stem.stemRect);
+    Stroke({411, 264}, {419, 271});
+    EXPECT_EQ(Find().Arcs().size(), 1U);
+}
+
 TEST_F(LongSymbols, ATrillInAGapBelongsToTheStaffBelowItUnlessItClingsToTheUpperOne)
 {
     EXPECT_EQ(set.StaffOfTrill({600, 340, 640, 370})->staffIndex, 1);
@@ -371,6 +383,24 @@ TEST_F(LongSymbols, ATieAcrossAWideBarMayCrossALineOfTheStaff)
         page.Fill({x, 217, x + 1, 224});
     Stroke({226, 231}, {900, 231}, -20);
     EXPECT_EQ(Find().Arcs().size(), 1U);
+}
+
+TEST_F(LongSymbols, OneArmTellsOfASlurWhoseTopLiesInALineOfTheStaff)
+{
+    for (const int x : {200, 240}) {
+        const int top = x == 200 ? 220 : 210;
+        CLocStem stem = CLocStem::At({x, top + 10, x + 3, top + 80});
+        stem.valid = stem.pointsDown = stem.filledHeads = true;
+        stem.AddNote(CLocNote::In({{x, top, x + 26, top + 20}, true, x == 200 ? 133 : 134}, true));
+        stem.UpdateBoundRect();
+        set.StaffData(0).InsertStem(stem);
+    }
+    Stroke({210, 213}, {230, 201}, -2);
+    ASSERT_EQ(Find().Arcs().size(), 1U);
+    const CArcheInfo& slur = set.longSymbols.Arcs().front();
+    EXPECT_FALSE(slur.convexDown);
+    EXPECT_NEAR(slur.start.x, 213, 5);
+    EXPECT_NEAR(slur.end.x, 253, 5);
 }
 
 TEST_F(LongSymbols, TheSecondLineOfABeamJoinsOnlySomeOfItsStems)
