@@ -524,6 +524,27 @@ TEST_F(NotePages, TheStemOfASecondThatIsAsHighAsTheStaffIsNoBarline)
               "-4/4 -3/4 -4/4 -3/4 -4/4 -3/4 -4/4 -3/4 3/4 4/4 3/4 4/4 3/4 4/4 3/4 4/4\n");
 }
 
+TEST_F(NotePages, TwoBeamsThatRunTogetherAreNoRestOfSeveralBars)
+{
+    DrawnPage page(900, 600);
+    page.Staff(100, 800, 300);
+    for (int line = 300; line <= 380; line += 20)
+        page.Fill({100, line - 3, 800, line + 2}); // fat print
+    for (const int x : {100, 796})
+        page.Fill({x, 298, x + 5, 382});
+    for (int i = 0; i < 4; ++i) {
+        const CPoint head(261 + 43 * i, 270 + 6 * i);
+        page.Head(head);
+        page.Fill({head.x - 13, head.y, head.x - 8, 328 + 7 * i});
+    }
+    for (int column = 0; column < 134; ++column)
+        page.Fill({CPoint(248 + column, 314 + (column - 2) * 18 / 128), CSize(1, 27)});
+    const int rests = AfterReading(std::move(page.bitmap), [](const CPageRecognizer& recognizer) {
+        return recognizer.Symbols().multiMeasureRests.GetCount();
+    });
+    EXPECT_EQ(rests, 0);
+}
+
 TEST_F(NotePages, AccidentalsThatWerePunchedTooHighOrTooLowAreRead)
 {
     DrawnPage page(1300, 500);
