@@ -249,7 +249,7 @@ private:
             }
             else if (run.width <= WidestFusedBarline(lower)) {
                 if (const BarlineEntry stroke = ClassifyGapRun(image, upper, lower, run);
-                    stroke.kind != StrokeKind::None)
+                    stroke.kind != StrokeKind::None && !AreStemsInLine(image, upper, lower, stroke))
                     row.push_back(stroke);
             }
         }

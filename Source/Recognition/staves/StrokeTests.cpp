@@ -11,6 +11,10 @@ constexpr int LeastInkedPercent = 80, LeastBarePercent = 75, SurelyBarePercent =
 constexpr int LeastBareOfThickPercent = 85;
 constexpr int LeastEvenPercent = 75; // of the rows about the middle between two strings
 
+// In spaces
+constexpr double LeastGapOfStems = 0.5; // worn barlines have shorter ones
+constexpr double LeastHeadReach = 0.75, LeastHeadHeight = 0.5;
+
 /// Whether a column is dark enough to be a barline that leaves the staff on one side only.
 bool IsTall(int ink, int height) { return ink >= height - (height + 4) / 8 - (height + 2) / 4; }
 bool IsNearlyFull(int ink, int height) { return ink >= height - height / 16; }
@@ -110,6 +114,26 @@ bool CheckGapRunSides(const CRunLengthImage& image, const StaffRecord& staff, co
     const int middle = window.Center().y;
     return probe.StandsOut(window.top, middle, 4 * u, s / 2, s / 2 + 1) &&
            probe.StandsOut(middle, window.bottom, 4 * u, s / 2, s / 2 + 1);
+}
+
+bool AreStemsInLine(const CRunLengthImage& image, const StaffRecord& upper, const StaffRecord& lower,
+                    const BarlineEntry& stroke)
+{
+    const int s = (upper.space + lower.space) / 2, slack = s / 5;
+    const int top = StaffLinesAt(upper, stroke.x0).Bottom(), bottom = StaffLinesAt(lower, stroke.x0).Top();
+    int white = 0, beside = 0; // rows so far
+    bool hasGap = false, hasHead = false;
+    for (int y = top; y < bottom; ++y) {
+        int left = INT_MAX, right = 0;
+        image.ForEachBlackRunOfRow(y, stroke.x0 - slack, stroke.x1 + slack,
+                                   [&](const Run& run) { left = std::min(left, run.start), right = run.end; });
+        const auto [shorter, longer] = std::minmax({stroke.x0 - left, right - stroke.x1});
+        white = right == 0 ? white + 1 : 0;
+        beside = right > 0 && longer >= LeastHeadReach * s && shorter < s / 2 ? beside + 1 : 0;
+        hasGap |= white >= LeastGapOfStems * s;
+        hasHead |= beside >= LeastHeadHeight * s;
+    }
+    return hasGap && hasHead;
 }
 
 bool CheckStrokeNeighbourhood(const CRunLengthImage& image, const StaffRecord& staff, const Rect16& stroke, int reach)

@@ -47,6 +47,11 @@ private:
 /// Whether the darkest stroke in a window has the same on both sides, as a barline has and a stem has not.
 bool CheckGapRunSides(const CRunLengthImage& image, const StaffRecord& staff, const Rect16& window, int meanSpace);
 
+/// Whether a stroke between two staves is no line at all: the stems of two notes stand above each other, with paper
+/// between them and heads on one side.
+bool AreStemsInLine(const CRunLengthImage& image, const StaffRecord& upper, const StaffRecord& lower,
+                    const BarlineEntry& stroke);
+
 /// Whether a stroke from the top line to the bottom line ends there, and has nothing but the staff beside it.
 bool CheckStrokeNeighbourhood(const CRunLengthImage& image, const StaffRecord& staff, const Rect16& stroke, int reach);
 

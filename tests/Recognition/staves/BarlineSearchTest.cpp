@@ -57,6 +57,28 @@ TEST(BarlineSearch, TwoOfFourStavesWithAStemAtTheSamePlaceHaveNoBarlineThere)
     EXPECT_EQ(FindBarlines(image, table).onStaves[0].size(), 4U);
 }
 
+TEST(BarlineSearch, TheStemsOfTwoHandsInOneLineAreNoBarline)
+{
+    DrawnPage page(1800, 700);
+    for (const int top : {200, 430})
+        page.Staff(100, 1700, top);
+    for (const int x : {100, 600, 1100, 1697})
+        page.Fill({x, 199, x + 3, 511});
+    const auto drawChord = [&](const std::vector<int>& heads, int bottom) {
+        for (const int y : heads)
+            page.Head({863, y});
+        page.Fill({850, heads.front(), 853, bottom});
+        page.Fill({760, bottom - 10, 853, bottom}); // the beam
+    };
+    drawChord({180}, 300);
+    drawChord({340, 360, 380, 400}, 540);
+    for (const int ledger : {180, 350, 370, 390, 410})
+        page.Fill({842, ledger - 1, 883, ledger + 1});
+    const CRunLengthImage& image = page.Runs();
+    StaffTable table = FindSystems(image);
+    EXPECT_EQ(FindBarlines(image, table).onStaves[0].size(), 4U);
+}
+
 TEST(BarlineSearch, FindsTheDottedAndTheDashedLineThatCrossAllStaves)
 {
     DrawnPage page(1800, 900);
