@@ -519,21 +519,28 @@ void CLocMgrBeam::DropBeamsToAccidentals()
         auto fromRight = stems;
         std::sort(fromRight.begin(), fromRight.end(),
                   [&](const Stem& a, const Stem& b) { return RecordOf(a).stemRect.left > RecordOf(b).stemRect.left; });
-        // Right of the note that has the accidental, a finger may touch the head: its stroke has none of its own.
-        std::vector<std::pair<Stem, CLocStem>> chords;
-        for (const Stem& stem : fromRight)
-            if (chords.emplace_back(stem, ReadWithoutBeam(stem)); !chords.back().second.notes.IsEmpty())
-                break;
-        const size_t owner = chords.size() - 1;
-        const auto isStroke = [&](const Stem& stem) {
+        const auto isStrokeBefore = [&](const CLocStem& chord, const Stem& stem) {
             const CRect& stroke = RecordOf(stem).stemRect;
             const int reach = space / 4, x = stroke.Center().x;
-            const auto& heads = chords[owner].second.notes;
-            return std::any_of(heads.begin(), heads.end(), [&](const CLocNote& head) {
+            return std::any_of(chord.notes.begin(), chord.notes.end(), [&](const CLocNote& head) {
                 return head.HasAccidental() && RectsOverlap(head.accRect, stroke) && x >= head.accRect.left - reach &&
                        x < head.accRect.right + reach;
             });
         };
+        // What has the accidental may stand behind the beam, which then leads to it from a head that touches it.
+        const Stem last = fromRight[0];
+        const std::vector<CLocStem>& onStaff = set.StaffData(last.staff).stems;
+        const auto behind = std::find_if(onStaff.begin(), onStaff.end(), [&](const CLocStem& chord) {
+            return &chord != &RecordOf(last) && isStrokeBefore(chord, last);
+        });
+        // Right of the note that has the accidental, a finger may touch the head: its stroke has none of its own.
+        std::vector<std::pair<Stem, CLocStem>> chords;
+        if (behind == onStaff.end())
+            for (const Stem& stem : fromRight)
+                if (chords.emplace_back(stem, ReadWithoutBeam(stem)); !chords.back().second.notes.IsEmpty())
+                    break;
+        const CLocStem owner = behind == onStaff.end() ? chords.back().second : *behind;
+        const auto isStroke = [&](const Stem& stem) { return isStrokeBefore(owner, stem); };
         // The chord before it may stand so close that the accidental touches its stem, too. A beam would lie at the
         // end without heads.
         const auto turnsAway = [&](const Stem& stem) {
@@ -545,9 +552,8 @@ void CLocMgrBeam::DropBeamsToAccidentals()
             return head.HasAccidental() && head.accRect.Contains({beam.x1, beam.y1});
         };
         const auto others = fromRight.begin() + chords.size();
-        const auto& ownHeads = chords[owner].second.notes;
         if ((std::none_of(others, fromRight.end(), isStroke) &&
-             std::none_of(ownHeads.begin(), ownHeads.end(), beginsInAccidental)) ||
+             std::none_of(owner.notes.begin(), owner.notes.end(), beginsInAccidental)) ||
             !std::all_of(others, fromRight.end(),
                          [&](const Stem& stem) { return isStroke(stem) || turnsAway(stem); })) {
             beam.stems = stems;

@@ -504,6 +504,26 @@ TEST_F(NotePages, ALedgerLineBetweenANaturalAndTheStrokeOfAFingerIsNoBeam)
     EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(), "7/8 7/8n 7/8 7/8\n");
 }
 
+TEST_F(NotePages, AHeadThatTouchesTheSharpBehindItIsNoBeam)
+{
+    DrawnPage page(1300, 500);
+    page.Staff(100, 1200, 200);
+    page.Fill({100, 200, 103, 280});
+    page.Fill({1197, 200, 1200, 280});
+    for (const int x : {300, 800}) {
+        page.Head({x, 240});
+        page.Fill({x - 14, 240, x - 11, 310});
+        page.Head({x + 65, 220});
+        page.Fill({x + 51, 220, x + 54, 290});
+        page.Fill({x + 20, 196, x + 24, 252}); // the sharp
+        page.Fill({x + 33, 192, x + 37, 248});
+        for (int column = 0; column < 30; ++column)
+            for (const int bar : {215, 235})
+                page.Fill({CPoint(x + 12 + column, bar - column / 4), CSize(1, 8)});
+    }
+    EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(), "0/4 2/4# 0/4 2/4#\n");
+}
+
 TEST_F(NotePages, TheStemOfASecondThatIsAsHighAsTheStaffIsNoBarline)
 {
     DrawnPage page(1300, 500);
