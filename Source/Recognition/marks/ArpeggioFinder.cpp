@@ -25,6 +25,8 @@ constexpr double WidestGap = 0.48; // between the line and its chord, where no a
 constexpr int FarthestFromStaff = 5;
 constexpr double WidestGapBesideChord = 1.2, HighestShortLine = 2.2, MostShiftFromChord = 0.6;
 
+constexpr double MostRowsAtRest = 0.5; // a wavy line has about a quarter, a stem three
+
 constexpr size_t FewestTurns = 4;
 constexpr size_t TurnsOfOneWave = 2;
 constexpr int LeastHeadWindows = 4; // several show the same head
@@ -118,6 +120,13 @@ private:
         for (size_t i = 1; i < turns.size(); ++i)
             if (const int distance = turns[i] - turns[i - 1]; 2 * distance < mean || distance > 2 * mean)
                 return false;
+        // Between ledger lines, whose ragged edges seem to move it from side to side, a stem stays where it is.
+        const int step = std::max(2, s / 4);
+        int still = 0;
+        for (int i = step; i < int(rows.size()); ++i)
+            still += std::abs(middle(i) - middle(i - step)) <= 1;
+        if (still > MostRowsAtRest * rows.size())
+            return false;
         // A stem gets wider on one side only, where the ragged edges of the staff lines begin.
         const auto moves = [&](size_t i, int Run::*edge) {
             return std::abs(rows[turns[i]].*edge - rows[turns[i - 1]].*edge) >= LeastMoveOfEdge * s;

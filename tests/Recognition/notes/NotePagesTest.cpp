@@ -463,6 +463,27 @@ TEST_F(NotePages, NotesAreReadWhoseStemsHardlyShowUnderTheirBeam)
     EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(), "-1/8 3/8 3/8 -1/8\n");
 }
 
+TEST_F(NotePages, AStemAmongRaggedLedgerLinesIsNoArpeggio)
+{
+    DrawnPage page(900, 600);
+    page.Staff(100, 800, 300);
+    page.Fill({100, 300, 103, 380});
+    page.Fill({797, 300, 800, 380});
+    page.Fill({388, 370, 542, 380});
+    for (const int x : {400, 475, 550}) {
+        page.Head({x + 2, 190});
+        page.Fill({x - 12, 190, x - 8, 380});
+        for (int line = 200; line < 300; line += 20) {
+            page.Fill({x - 20, line - 2, x + 26, line + 2});
+            if (x == 475) {
+                page.Fill({x - 13, line - 3, x + 1, line - 2});
+                page.Fill({x - 15, line + 2, x - 8, line + 3});
+            }
+        }
+    }
+    EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(), "15/8 15/8 15/8\n");
+}
+
 TEST_F(NotePages, ASecondWithANaturalBeforeItsChordIsNoBeam)
 {
     DrawnPage page(1300, 500);
