@@ -296,8 +296,18 @@ private:
         for (int i = 0; i < keeper.notes.Count(); ++i)
             lost[i] = lost[i] && keeper.notes[i].position != position;
         RemoveHeads(keeper, lost);
-        if (other.notes.Count() > 1)
+        if (other.notes.Count() > 1 && !GoesOnTo(position, other))
             RemoveHeadsIf(other, [&](const CLocNote& note) { return note.position == position; });
+    }
+
+    /// A stem ends with its heads. Where that of a chord goes on over paper to a head of the other voice, both share
+    /// that. Two single heads are less sure: worn print joins them.
+    static bool GoesOnTo(int position, const CLocStem& stem)
+    {
+        constexpr int LeastDistance = 3; // steps; closer heads touch
+        return stem.notes.Count() > 2 && std::all_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
+                   return note.position == position || std::abs(note.position - position) >= LeastDistance;
+               });
     }
 
     CLocStem &a, &b;

@@ -239,6 +239,10 @@ TEST_F(DrawnStems, ThatHaveFoundEachOthersHeadsDivideThem)
     EXPECT_EQ(ResolveStemPair(up, down, Staff().context), nullptr);
     EXPECT_EQ(Heads(up) + ", " + Heads(down), "up 133, down 131") << "though one stem has seen only the other's";
 
+    up = Stem(625, 130, 250, "L136 L134 L131"), down = Stem(600, 250, 320, "R131");
+    EXPECT_EQ(ResolveStemPair(up, down, Staff().context), nullptr);
+    EXPECT_EQ(Heads(up) + ", " + Heads(down), "up 136 134 131, down 131") << "it goes on over paper to a head of both";
+
     CLocStem stroke = Stem(700, 232, 270, "R132");
     up = Stem(725, 170, 240, "L132");
     EXPECT_EQ(ResolveStemPair(up, stroke, Staff().context), &stroke);
