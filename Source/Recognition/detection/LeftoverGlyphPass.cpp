@@ -28,8 +28,8 @@ namespace {
 namespace Code = trevakin::SymbolCode;
 
 constexpr float LeastMargin = 0.5f;
-constexpr double LeastBarInItsSpace = 0.7; // of its height
-constexpr int LeastPartOfWholeNotes = 700; // per mille, of a rest that is none
+constexpr double LeastBarInItsSpace = 0.7;                        // of its height
+constexpr int LeastPartOfWholeNotes = 700, LeastPartOfHead = 500; // per mille, of a rest that is none
 constexpr int Ink = 0;
 constexpr double ThicknessOfHead = 0.45; // spaces
 constexpr double LeastInkOfSign = 0.25;  // of a square space
@@ -92,12 +92,18 @@ int KindOfRestBar(const XYWHRect& box, const StaveParams& staff)
     return lower - box.Bottom() + 1 <= box.y - upper ? RestKind::Half : RestKind::Whole;
 }
 
-/// What is left of two whole notes above each other looks like a quarter rest.
-bool LiesOnWholeNotes(const StaffLocData& staff, const CRect& rest)
+/// What is left of two whole notes above each other looks like a quarter rest, the rim of a head on a line like a half
+/// rest.
+bool LiesOnNotes(const StaffLocData& staff, const CRect& rest)
 {
+    const auto lieMostlyOn = [&](const CRect& heads, int leastPart) {
+        return PerMille(RectIntersectionArea(heads, rest), rest.Width() * rest.Height()) >= leastPart;
+    };
     return std::any_of(staff.stems.begin(), staff.stems.end(), [&](const CLocStem& stem) {
-        return stem.stemless && PerMille(RectIntersectionArea(stem.notesRect, rest), rest.Width() * rest.Height()) >=
-                                    LeastPartOfWholeNotes;
+        return stem.stemless ? lieMostlyOn(stem.notesRect, LeastPartOfWholeNotes)
+                             : std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
+                                   return lieMostlyOn(note.headRect, LeastPartOfHead);
+                               });
     });
 }
 
@@ -481,7 +487,7 @@ void LeftoverGlyphPass::StoreRest(const trevakin::SymbolData& glyph, const Staff
         if (rule.code == glyph.code && glyph.height > rule.leastHeight * s &&
             staff.InStaffBand(rect, int(rule.beyondStaff * s)))
             kind = rule.kind;
-    if (kind != RestKind::None && !LiesOnWholeNotes(staff, rect))
+    if (kind != RestKind::None && !LiesOnNotes(staff, rect))
         set.rests.AddRest(staff.staffIndex, rect, kind);
 }
 

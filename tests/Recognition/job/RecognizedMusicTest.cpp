@@ -212,6 +212,14 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
     }
 }
 
+TEST_F(RecognizedMusic, TheRimOfAHeadOnALineIsNoRest)
+{
+    const CRecogItem page{TEST_DATA "/recognition/rest-on-head.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    EXPECT_THAT(ListShortScore(result.Part(), 0),
+                testing::EndsWith("| 16:72 16:70 16:68 16:67 16:65 16:63 16:62 16:60"));
+}
+
 TEST_F(RecognizedMusic, TheStrokesOfATremoloNeedNotReachItsNotes)
 {
     const CRecogItem page{TEST_DATA "/recognition/strokes-between-notes.tif"};
