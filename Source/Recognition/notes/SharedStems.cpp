@@ -5,6 +5,7 @@
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/notes/StemAttachments.h"
 #include "Recognition/notes/StemConflicts.h"
+#include "Recognition/notes/StemLocalisation.h"
 
 namespace vx {
 
@@ -308,38 +309,85 @@ void RemoveNotelessStems(StaffLocData& staff)
         }
 }
 
+/// Of the stems of two voices that touch, only one may have a beam: then no flags were looked for.
 void SplitStemRecords(StaffLocData& staff)
 {
+    const auto findMissedFlags = [&](CLocStem& stem) {
+        if (stem.filledHeads && stem.flags == 0 && !stem.HasBeams())
+            FindFlags(stem, staff), stem.UpdateBoundRect();
+    };
     for (int index = staff.StemCount() - 1; index >= 0 && staff.StemCount() < StaffLocData::MostStems; --index)
         if (NeedsSplit(staff.stems[index], staff.context)) {
             staff.InsertStemAt(index + 1, SplitStem(staff.stems[index], staff.context));
             staff.owner.beams.RenumberAfterInsert(staff.staffIndex, index + 1, true);
+            findMissedFlags(staff.stems[index]);
+            findMissedFlags(staff.stems[index + 1]);
         }
+}
+
+bool HasHead(const CLocStem& stem, const CLocNote& head)
+{
+    return std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
+        return note.position == head.position && note.leftOfStem == head.leftOfStem;
+    });
+}
+
+bool HasAllOf(const CLocStem& all, const CLocStem& some)
+{
+    return std::all_of(some.notes.begin(), some.notes.end(), [&](const CLocNote& head) { return HasHead(all, head); });
+}
+
+bool Touch(const CLocStem& a, const CLocStem& b)
+{
+    CRect reach = a.stemRect;
+    reach.Grow(WidestBreak, WidestBreak);
+    return RectsOverlap(reach, b.stemRect);
 }
 
 /// A stroke that was found in two pieces, and has grown to its whole length from both, has its heads twice.
 const CLocStem* FindTwin(const CLocStem& right, const CLocStem& left)
 {
-    const auto hasAllOf = [](const CLocStem& all, const CLocStem& some) {
-        return std::all_of(some.notes.begin(), some.notes.end(), [&](const CLocNote& note) {
-            return std::any_of(all.notes.begin(), all.notes.end(), [&](const CLocNote& other) {
-                return other.position == note.position && other.leftOfStem == note.leftOfStem;
-            });
-        });
-    };
     if (right.stemRect != left.stemRect)
         return nullptr;
-    return hasAllOf(right, left) ? &left : hasAllOf(left, right) ? &right : nullptr;
+    return HasAllOf(right, left) ? &left : HasAllOf(left, right) ? &right : nullptr;
 }
 
-const CLocStem* LoserOf(CLocStem& right, CLocStem& left, const StaveParams& staff)
+/// So has one that was found once more beside itself, perhaps together with a stem of the other voice that touches it.
+const CLocStem* FindTwinBeside(const CLocStem& a, const CLocStem& b, const StaffLocData& staff)
+{
+    if (a.pointsDown != b.pointsDown || !Touch(a, b))
+        return nullptr;
+    if (HasAllOf(a, b) && HasAllOf(b, a))
+        return a.stemRect.Height() < b.stemRect.Height() ? &a : &b;
+    if (!HasAllOf(a, b) && !HasAllOf(b, a))
+        return nullptr;
+    const CLocStem &larger = HasAllOf(a, b) ? a : b, &smaller = &larger == &a ? b : a;
+    const auto isOfOtherVoice = [&](const CLocNote& head) {
+        return std::any_of(staff.stems.begin(), staff.stems.end(), [&](const CLocStem& other) {
+            return other.pointsDown != larger.pointsDown && Touch(other, larger) && HasHead(other, head);
+        });
+    };
+    const bool holdsBothVoices = std::all_of(larger.notes.begin(), larger.notes.end(), [&](const CLocNote& head) {
+        return HasHead(smaller, head) || isOfOtherVoice(head);
+    });
+    if (holdsBothVoices)
+        return &larger;
+    const auto freeEnd = [](const CLocStem& stem) {
+        return stem.pointsDown ? stem.stemRect.bottom : stem.stemRect.top;
+    };
+    return std::abs(freeEnd(larger) - freeEnd(smaller)) <= WidestBreak ? &smaller : nullptr;
+}
+
+const CLocStem* LoserOf(CLocStem& right, CLocStem& left, const StaffLocData& staff)
 {
     if (const CLocStem* const twin = FindTwin(right, left))
         return twin;
+    if (const CLocStem* const twin = FindTwinBeside(right, left, staff))
+        return twin;
     for (const auto settle : {AccidentalCutsStem, FlagCoversHeads, ResolveStemPair})
-        if (const CLocStem* loser = settle(right, left, staff))
+        if (const CLocStem* loser = settle(right, left, staff.context))
             return loser;
-    RemoveOverlappedAccidentals(right, left, staff);
+    RemoveOverlappedAccidentals(right, left, staff.context);
     return nullptr;
 }
 
@@ -351,7 +399,7 @@ void MergeOverlappingRecords(StaffLocData& staff)
             if (left.boundRect.right < right.boundRect.left - staff.context.height)
                 break;
             if (const CLocStem* loser =
-                    RectsOverlap(right.boundRect, left.boundRect) ? LoserOf(right, left, staff.context) : nullptr) {
+                    RectsOverlap(right.boundRect, left.boundRect) ? LoserOf(right, left, staff) : nullptr) {
                 const bool rightGoes = loser == &right;
                 staff.owner.RemoveStemRecord(staff.staffIndex, rightGoes ? r : s);
                 s = rightGoes ? r : s - 1;

@@ -140,28 +140,6 @@ StemFlags FlagsOf(const CLocStem& stem, const StaffLocData& staff)
                                            : CountStemFlags(stem.stemRect, !stem.pointsDown, staff);
 }
 
-void FindFlags(CLocStem& stem, const StaffLocData& staff)
-{
-    StemFlags flags = FlagsOf(stem, staff);
-    if (flags.count == 0) {
-        // Where a word touches the stem, its flags are not at the end that was found.
-        CLocStem cut = stem;
-        const int length = int(FlaggedFreeLength * staff.context.Space());
-        if (stem.pointsDown)
-            cut.stemRect.bottom = std::min(stem.stemRect.bottom, stem.notesRect.bottom + length);
-        else
-            cut.stemRect.top = std::max(stem.stemRect.top, stem.notesRect.top - length);
-        if (stem.stemRect.Height() - cut.stemRect.Height() > staff.context.Space() / 2)
-            if (flags = FlagsOf(cut, staff); flags.count > 0)
-                stem.stemRect = cut.stemRect;
-    }
-    stem.flags = flags.count;
-    stem.flagRect = flags.area;
-    if (flags.count > 0)
-        (stem.pointsDown ? stem.flagRect.bottom : stem.flagRect.top) =
-            stem.pointsDown ? stem.stemRect.bottom : stem.stemRect.top;
-}
-
 /// A dotted barline has a dot in every space of the staff, and one of them stands where that of the last note before it
 /// would. A chord has no more dots than heads.
 void DropDotsOfBarline(CLocStem& stem, const StaveParams& staff)
@@ -213,6 +191,28 @@ void LocaliseStem(CLocStem& stem, StaffLocData& staff)
     catch (const CLocExc&) {
         stem.notes.Clear();
     }
+}
+
+void FindFlags(CLocStem& stem, const StaffLocData& staff)
+{
+    StemFlags flags = FlagsOf(stem, staff);
+    if (flags.count == 0) {
+        // Where a word touches the stem, its flags are not at the end that was found.
+        CLocStem cut = stem;
+        const int length = int(FlaggedFreeLength * staff.context.Space());
+        if (stem.pointsDown)
+            cut.stemRect.bottom = std::min(stem.stemRect.bottom, stem.notesRect.bottom + length);
+        else
+            cut.stemRect.top = std::max(stem.stemRect.top, stem.notesRect.top - length);
+        if (stem.stemRect.Height() - cut.stemRect.Height() > staff.context.Space() / 2)
+            if (flags = FlagsOf(cut, staff); flags.count > 0)
+                stem.stemRect = cut.stemRect;
+    }
+    stem.flags = flags.count;
+    stem.flagRect = flags.area;
+    if (flags.count > 0)
+        (stem.pointsDown ? stem.flagRect.bottom : stem.flagRect.top) =
+            stem.pointsDown ? stem.stemRect.bottom : stem.stemRect.top;
 }
 
 std::vector<int> FindEndStrokes(StaffLocData& staff)

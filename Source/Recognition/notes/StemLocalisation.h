@@ -18,7 +18,8 @@ void FindShortStems(CLocMgrSet& page);
 void CountBeamLines(CLocStem& stem, const StaveParams& staff); ///< at both ends, once the beams have been attached
 /// Then finds the heads of every stem, with their accidentals, dots and flags.
 void LocaliseStaffNotes(StaffLocData& staff);
-void LocaliseStem(CLocStem& stem, StaffLocData& staff); ///< the same for one whose beams have changed
+void LocaliseStem(CLocStem& stem, StaffLocData& staff);    ///< the same for one whose beams have changed
+void FindFlags(CLocStem& stem, const StaffLocData& staff); ///< at its free end
 /// Afterwards: the thin circles of old print. A single ring at the end of a bare stem may be anything, such as a slur
 /// on a line; only where a page has several are they notes.
 void LocaliseRoundHalfNotes(const CLocMgrSet& page);
