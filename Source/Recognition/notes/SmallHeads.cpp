@@ -17,8 +17,8 @@ constexpr double ReachInwards = 1.3, ReachOutwards = 0.3; // of the rows in whic
 constexpr double LeastHeight = 0.35, MostHeight = 1.35;   // where it is probed
 constexpr int MostRowsBeforeLine = 2;                     // where it slopes
 constexpr double LowestInSpace = 0.52;
-constexpr double LineBesideHead = 0.15;                     // at least
-constexpr double WidestHalfStem = 0.25, LeastOfStem = 0.85; // the latter of its rows
+constexpr double LineBesideHead = 0.15;                 // at least
+constexpr double RaggedEdge = 0.12, LeastOfStem = 0.12; // of a stem
 constexpr double LeastEdge = 0.27, MostWidth = 1.7;
 constexpr double UsualLine = 0.12;                                            // its thickness in clean print
 constexpr double NarrowestHead = 0.33, LowestHead = 0.46, HighestHead = 0.97; // The bars of an accidental are lower.
@@ -29,16 +29,27 @@ constexpr float SureMargin = 0.8F;
 constexpr double CertainInHeavyPrint = 0.7;         // where small heads are as high as full ones elsewhere
 constexpr double WindowSizes[] = {0.7, 0.82, 0.95}; // of its height
 
-/// Whether a column beside a stroke belongs to it: where print is worn, the edges of a stem are ragged.
-bool IsOfStem(int x, const CRect& stroke, const CRunLengthImage& image)
-{
-    return image.BlackCount(CRect(x, stroke.top, x + 1, stroke.bottom)) > LeastOfStem * stroke.Height();
-}
-
 double LineThickness(const StaveParams& staff) { return double(staff.LineSum()) / std::max(staff.LineCount(), 1); }
 
 /// So much more ink than clean print has on both sides of a stroke together.
 double ExcessOfInk(const StaveParams& staff) { return std::max(0.0, LineThickness(staff) - UsualLine * staff.Space()); }
+
+/// A stem that leans, or whose edge is ragged, goes on in the next columns beside the head.
+void CutStemOff(CRect& head, bool isLeftOfStroke, const StaveParams& staff)
+{
+    const int columns = std::max(int(RaggedEdge * staff.Space()), 1);
+    const auto isOfStem = [&](int y) {
+        return staff.image->BlackCount(CRect(head.left + (isLeftOfStroke ? 0 : columns), y,
+                                             head.right - (isLeftOfStroke ? columns : 0), y + 1)) == 0;
+    };
+    int top = head.top, bottom = head.bottom;
+    while (top < bottom - 1 && isOfStem(top))
+        ++top;
+    while (bottom - 1 > top && isOfStem(bottom - 1))
+        --bottom;
+    if (bottom - top < head.Height() - LeastOfStem * staff.Space()) // less is the edge of the head itself
+        head.top = top, head.bottom = bottom;
+}
 
 /// A head in a space may touch the lines above and below it: leaves out the rows that go on beside it.
 void CutLinesOff(HeadPatch& patch, bool isLeftOfStroke, const StaveParams& staff)
@@ -74,10 +85,7 @@ std::optional<HeadPatch> FindHeadPatch(const CRect& stroke, CLocStem::End end, c
     const CRunLengthImage& image = *staff.image;
     const int space = staff.Space();
     const bool isLower = end == CLocStem::Lower;
-    const int outwards = isLower ? -1 : 1;
-    int first = isLower ? stroke.left - 1 : stroke.right;
-    while (std::abs(first - stroke.Center().x) < WidestHalfStem * space && IsOfStem(first, stroke, image))
-        first += outwards;
+    const int outwards = isLower ? -1 : 1, first = isLower ? stroke.left - 1 : stroke.right;
     const int top = isLower ? stroke.bottom - int(ReachInwards * space) : stroke.top - int(ReachOutwards * space);
     const int bottom = top + int((ReachInwards + ReachOutwards) * space);
 
@@ -95,6 +103,7 @@ std::optional<HeadPatch> FindHeadPatch(const CRect& stroke, CLocStem::End end, c
         const Run run = image.ColumnRunAt(x, y);
         if (!run.black || run.Length() < leastEdge) {
             patch.area = double(area) / (space * space);
+            CutStemOff(patch.rect, isLower, staff);
             CutLinesOff(patch, isLower, staff);
             return patch;
         }

@@ -113,6 +113,23 @@ CRect WholeStem(CRect stem, const StaveParams& staff)
     return stem;
 }
 
+/// Notes between two staves are known to both, but only one of them may have seen their accidentals.
+bool IsOfAccidental(const CRect& head, const StaffLocData& staff)
+{
+    const auto isOnStaff = [&](const StaffLocData& data) {
+        return std::any_of(data.stems.begin(), data.stems.end(), [&](const CLocStem& stem) {
+            return std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
+                return note.HasAccidental() && RectsOverlap(note.accRect, head);
+            });
+        });
+    };
+    const int last = std::min(staff.staffIndex + 1, staff.owner.StaffCount() - 1);
+    for (int index = std::max(staff.staffIndex - 1, 0); index <= last; ++index)
+        if (isOnStaff(staff.owner.StaffData(index)))
+            return true;
+    return false;
+}
+
 /// Of a signature or an accidental. Two small heads a third apart look like a sharp, but no accidental is as high as
 /// their stem.
 bool IsOfSign(const SmallNote& small, const StaffLocData& staff)
@@ -122,12 +139,7 @@ bool IsOfSign(const SmallNote& small, const StaffLocData& staff)
     const bool isNoAccidental =
         small.certainty >= CertainUpperHead && small.stem.Height() > HighestAccidental * staff.context.Space();
     return set.keySignatures.HasIntersecting(signature) || set.timeSignatures.HasIntersecting(signature) ||
-           set.clefs.HasIntersecting(signature) ||
-           (!isNoAccidental && std::any_of(staff.stems.begin(), staff.stems.end(), [&](const CLocStem& stem) {
-               return std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
-                   return note.HasAccidental() && RectsOverlap(note.accRect, small.head);
-               });
-           }));
+           set.clefs.HasIntersecting(signature) || (!isNoAccidental && IsOfAccidental(small.head, staff));
 }
 
 /// Then the stroke is none of the stem, but goes through the head, or through the lines of a tremolo.
@@ -140,6 +152,19 @@ bool GoesOnBehind(const CRect& stroke, const CRect& patch, const StaveParams& st
         shortest = std::min(shortest, run.black ? run.end - stroke.right : 0);
     }
     return shortest > MostInkBehind * space;
+}
+
+/// How far a stroke goes on below a head. Ledger lines and a slur that follow each other there are none of it.
+int EndBelowHead(const CRect& stroke, const CRect& head, const StaveParams& staff)
+{
+    const int x = stroke.Center().x;
+    int rows = std::max(stroke.bottom - head.bottom, 0);
+    if (head.bottom < staff.LinesAt(x).Top() || head.top > staff.LinesAt(x).Bottom())
+        for (int y = head.bottom; y < stroke.bottom; ++y)
+            if (const Run run = staff.image->RowRunAt(x, y);
+                !run.black || run.Length() > 2 * WidestStem * staff.Space())
+                --rows;
+    return rows;
 }
 
 bool IsNearerToOtherStaff(const CRect& head, const StaffLocData& staff)
@@ -157,7 +182,7 @@ std::optional<SmallNote> FindSmallNote(CRect stroke, const StaffLocData& staff, 
 {
     const int space = staff.context.Space();
     const std::optional<HeadPatch> head = FindHeadPatch(stroke, CLocStem::Lower, staff.context);
-    if (!head || !sizes.IsSmall(*head) || stroke.bottom - head->rect.bottom > LongestEnd * space)
+    if (!head || !sizes.IsSmall(*head) || EndBelowHead(stroke, head->rect, staff.context) > LongestEnd * space)
         return std::nullopt;
     stroke.bottom = std::min(stroke.bottom, head->rect.bottom);
     if (stroke.Height() < ShortestStem * space || stroke.Height() > LongestStemOfChord * space ||

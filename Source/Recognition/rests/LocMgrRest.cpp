@@ -41,6 +41,18 @@ int FamilyOf(int code)
     }
 }
 
+/// Between an accidental and its head, where a ledger line may touch the bracket.
+bool StandsBehindAccidental(const CRect& rest, const StaffLocData& staff)
+{
+    const CPoint middle = rest.Center();
+    return std::any_of(staff.stems.begin(), staff.stems.end(), [&](const CLocStem& stem) {
+        return std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
+            return note.HasAccidental() && middle.x > note.accRect.Center().x && middle.x < note.headRect.Center().x &&
+                   middle.y >= note.accRect.top && middle.y < note.accRect.bottom;
+        });
+    });
+}
+
 } // namespace
 
 /// Two fingers above each other outside the staff, or a 1 and the dot of a staccato, are as tall as a quarter rest.
@@ -74,7 +86,8 @@ void CLocMgrRest::AddRest(int staff, const CRect& rect, int kind, int code)
         return;
     const bool isDot = code != 0 && kind <= RestKind::Half && box.width > halfSpace && box.width < LargestFatDot * s &&
                        10 * box.height >= 9 * box.width;
-    if (isDot || (kind == RestKind::Quarter && IsMadeOfFingers(box, staff)) || LiesBeyondBeam(rect, staff))
+    if (isDot || (kind == RestKind::Quarter && IsMadeOfFingers(box, staff)) || LiesBeyondBeam(rect, staff) ||
+        StandsBehindAccidental(rect, set.StaffData(staff)))
         return;
     for (int i = 0; i < GetCount(); ++i) {
         Record& rest = RestAt(i);

@@ -180,6 +180,8 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
          "1:72 | 4:69 4:69 4:69 4:69~ | 4:69 4:69 2:69"},
         {"Signs that touch each other and their notes make no new ones", "bracketed-signs",
          "16:55+65 16:74 16:74 16:74 2.:74 | 1:61"},
+        {"What a ledger line leaves of a bracket is no rest", "accidentals-in-brackets",
+         "4:83 4:60 | 4:79 4:60 | 4:60 4:61"},
         {"Notes that follow each other closely under short slurs have neither dots nor another voice",
          "slurs-in-tight-bars",
          "4:77 8:74 4:81 8:74 | 4:81 8:77 4:84 8:77 | 4:79 8:76 4:83 8:76 | 4:76 8:72 4:79 8:74"},
