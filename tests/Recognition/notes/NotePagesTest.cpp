@@ -264,12 +264,12 @@ TEST_F(NotePages, WholeNotesMayBeTwiceAsWideAsASpace)
 }
 
 /// One bar on a staff whose middle line is at 240.
-DrawnPage DrawEmptyBar()
+DrawnPage DrawEmptyBar(int right = 1000)
 {
-    DrawnPage page(1100, 500);
-    page.Staff(100, 1000, 200);
+    DrawnPage page(right + 100, 500);
+    page.Staff(100, right, 200);
     page.Fill({100, 200, 103, 280});
-    page.Fill({997, 200, 1000, 280});
+    page.Fill({right - 3, 200, right, 280});
     return page;
 }
 
@@ -447,10 +447,7 @@ TEST_F(NotePages, TheStrokesOfATremoloAreNeitherSmallNotesNorRests)
 
 TEST_F(NotePages, NotesAreReadWhoseStemsHardlyShowUnderTheirBeam)
 {
-    DrawnPage page(1300, 500);
-    page.Staff(100, 1200, 200);
-    page.Fill({100, 200, 103, 280});
-    page.Fill({1197, 200, 1200, 280});
+    DrawnPage page = DrawEmptyBar(1200);
     page.Fill({311, 180, 524, 192});
     int x = 300;
     for (const int y : {250, 210, 210, 250}) {
@@ -486,10 +483,7 @@ TEST_F(NotePages, AStemAmongRaggedLedgerLinesIsNoArpeggio)
 
 TEST_F(NotePages, ASecondWithANaturalBeforeItsChordIsNoBeam)
 {
-    DrawnPage page(1300, 500);
-    page.Staff(100, 1200, 200);
-    page.Fill({100, 200, 103, 280});
-    page.Fill({1197, 200, 1200, 280});
+    DrawnPage page = DrawEmptyBar(1200);
     for (const int x : {400, 700, 1000}) {
         for (const CPoint head : {CPoint(x, 180), CPoint(x - 25, 190), CPoint(x, 210), CPoint(x, 230)})
             page.Head(head);
@@ -507,10 +501,7 @@ TEST_F(NotePages, ASecondWithANaturalBeforeItsChordIsNoBeam)
 
 TEST_F(NotePages, ALedgerLineBetweenANaturalAndTheStrokeOfAFingerIsNoBeam)
 {
-    DrawnPage page(1300, 500);
-    page.Staff(100, 1200, 200);
-    page.Fill({100, 200, 103, 280});
-    page.Fill({1197, 200, 1200, 280});
+    DrawnPage page = DrawEmptyBar(1200);
     page.Fill({386, 310, 691, 322});
     for (const int x : {400, 500, 600, 700}) {
         page.Head({x, 170});
@@ -527,10 +518,7 @@ TEST_F(NotePages, ALedgerLineBetweenANaturalAndTheStrokeOfAFingerIsNoBeam)
 
 TEST_F(NotePages, AHeadThatTouchesTheSharpBehindItIsNoBeam)
 {
-    DrawnPage page(1300, 500);
-    page.Staff(100, 1200, 200);
-    page.Fill({100, 200, 103, 280});
-    page.Fill({1197, 200, 1200, 280});
+    DrawnPage page = DrawEmptyBar(1200);
     for (const int x : {300, 800}) {
         page.Head({x, 240});
         page.Fill({x - 14, 240, x - 11, 310});
@@ -588,10 +576,7 @@ TEST_F(NotePages, TwoBeamsThatRunTogetherAreNoRestOfSeveralBars)
 
 TEST_F(NotePages, AccidentalsThatWerePunchedTooHighOrTooLowAreRead)
 {
-    DrawnPage page(1300, 500);
-    page.Staff(100, 1200, 200);
-    page.Fill({100, 200, 103, 280});
-    page.Fill({1197, 200, 1200, 280});
+    DrawnPage page = DrawEmptyBar(1200);
     const auto sharp = [&](int left, int y) {
         page.Fill({left + 6, y - 26, left + 9, y + 29});
         page.Fill({left + 14, y - 29, left + 17, y + 26});
