@@ -98,13 +98,16 @@ INSTANTIATE_TEST_SUITE_P(Pages, SignaturePage,
 
 TEST(PageRecognizer, KnowsAnEightBelowAClefByTheThickStrokeThatThinPrintLeavesOfIt)
 {
-    ToolkitImage page = TestPage("octaves-of-clefs");
-    for (const int top : {214, 438}) { // of the 8 on the first two lines
-        SetImageBits(page, 142, top, 20, 22, true);
-        for (int row = 0; row < 12; ++row)
-            SetImageBits(page, 147 + row / 2, top + 4 + row, 5, 1, false);
+    for (const int height : {12, 8}) { // the second could also be dirt, but it hangs there on two lines
+        ToolkitImage page = TestPage("octaves-of-clefs");
+        for (const int top : {214, 438}) { // of the 8 on the first two lines
+            SetImageBits(page, 142, top, 20, 22, true);
+            for (int row = 0; row < height; ++row)
+                SetImageBits(page, 147 + row / 2, top + 4 + row, 5, 1, false);
+        }
+        EXPECT_EQ(Read(std::move(page)).SignsText(), Expected(QStringLiteral("octaves-of-clefs")).SignsText())
+            << height;
     }
-    EXPECT_EQ(Read(std::move(page)).SignsText(), Expected(QStringLiteral("octaves-of-clefs")).SignsText());
 }
 
 TEST(PageRecognizer, ReadsChordsAboveATablatureWithoutWhatItsNumbersLookLike)

@@ -218,9 +218,16 @@ std::vector<CRect> InkWithoutSpecks(const CRunLengthImage& image, const CRect& a
     return ink;
 }
 
-/// The box of a small 8 that hangs below a treble clef, from a row on; empty when there is none. It is too small to be
-/// read, but nothing else of its size stands so close to the clef's tail.
-CRect FindEightBelow(const CRunLengthImage& image, const StaffRecord& staff, const CRect& clef, int firstRow)
+/// What hangs below a treble clef
+struct HangingInk
+{
+    CRect box;            ///< empty when there is nothing
+    bool isEight = false; ///< or else it is what may be left of one
+};
+
+/// A small 8 that hangs below a treble clef, from a row on. It is too small to be read, but nothing else of its size
+/// stands so close to the clef's tail.
+HangingInk FindEightBelow(const CRunLengthImage& image, const StaffRecord& staff, const CRect& clef, int firstRow)
 {
     const int s = staff.space;
     const int middle = clef.Center().x, reach = 11 * s / 10; // the tip of a bracket may stand to the left of it
@@ -248,7 +255,7 @@ CRect FindEightBelow(const CRunLengthImage& image, const StaffRecord& staff, con
             for (int x = run.left; x < run.right; ++x)
                 ++inkColumns.counts[x - area.left];
     const std::vector<Span> columns = inkColumns.StretchesAtLeast(1);
-    if (columns.size() != 1 || bottom - top < s / 2 || bottom - top > 7 * s / 4 || columns[0].Length() > 6 * s / 5)
+    if (columns.size() != 1 || bottom - top > 7 * s / 4 || columns[0].Length() > 6 * s / 5)
         return {};
     const CRect glyph(area.left + columns[0].first, area.top + top, area.left + columns[0].end, area.top + bottom);
     const bool hangsOnClef = image.Rows({area.left, glyph.top - s / 3 - 1, area.right, glyph.top}).max > 0;
@@ -263,10 +270,10 @@ CRect FindEightBelow(const CRunLengthImage& image, const StaffRecord& staff, con
         });
         mostStrokes = std::max(mostStrokes, strokes);
     }
-    return hangsOnClef && (mostStrokes >= 2 || standsApart) && glyph.Width() >= s / 2 &&
-                   std::abs(glyph.Center().x - clef.Center().x) <= s / 2
-               ? glyph
-               : CRect();
+    const int smallerSide = std::min(glyph.Width(), glyph.Height());
+    if (!hangsOnClef || smallerSide <= s / 3 || std::abs(glyph.Center().x - clef.Center().x) > s / 2)
+        return {};
+    return {glyph, smallerSide >= s / 2 && (mostStrokes >= 2 || standsApart)};
 }
 
 /// The patches of paper in an area that ink closes in.
@@ -334,12 +341,15 @@ void FindOctave(const CRunLengthImage& image, const StaffRecord& staff, FoundCle
         return !eight.IsEmpty();
     };
     // That of a treble clef keeps clear of the staff. Some printers put that of a bass clef into the lowest space.
-    if (clef.kind == ClefCode::Treble)
-        takeEight(ClefCode::TrebleOctaveLower,
-                  FindEightBelow(image, staff, clef.box, lines.Bottom() + s - nearer * 2 / 3)) ||
-            takeEight(
-                ClefCode::TrebleOctaveHigher,
-                FindEight(image, s, clef.box, {lines.Top() - 13 * s / 4 + nearer, lines.Top() - 3 * s / 2 + nearer}));
+    if (clef.kind == ClefCode::Treble) {
+        const HangingInk below = FindEightBelow(image, staff, clef.box, lines.Bottom() + s - nearer * 2 / 3);
+        if (below.isEight)
+            takeEight(ClefCode::TrebleOctaveLower, below.box);
+        else if (!takeEight(ClefCode::TrebleOctaveHigher,
+                            FindEight(image, s, clef.box,
+                                      {lines.Top() - 13 * s / 4 + nearer, lines.Top() - 3 * s / 2 + nearer})))
+            clef.wornEight = below.box;
+    }
     else if (clef.kind == ClefCode::Bass)
         takeEight(ClefCode::BassOctaveLower,
                   FindEight(image, s, clef.box, {lines.Bottom() - 6 * s / 5, lines.Bottom() + 7 * s / 4})) ||
@@ -479,6 +489,26 @@ bool OpensEighthBar(const CLocMgrSet& set, int staff, const BarlineTable& barlin
     return bars == 7 || bars == 8; // with an upbeat
 }
 
+/// Thin print may leave so little of the 8 below a tenor's clef that it could be dirt or the end of the clef's tail.
+/// But dirt does not come back in the next system, and all treble clefs of a page have the same tail.
+void TakeWornEights(const std::map<std::pair<StaffPlace, int>, std::vector<int>>& rows,
+                    std::vector<std::vector<FoundClef>>& clefs)
+{
+    const auto showsEight = [&](int staff) {
+        const FoundClef& clef = clefs[staff].front();
+        return clef.kind == ClefCode::TrebleOctaveLower || !clef.wornEight.IsEmpty();
+    };
+    const bool isTailBare = std::any_of(clefs.begin(), clefs.end(), [](const std::vector<FoundClef>& ofStaff) {
+        return ofStaff.front().kind == ClefCode::Treble && ofStaff.front().wornEight.IsEmpty();
+    });
+    for (const auto& [place, staves] : rows)
+        if (isTailBare && std::count_if(staves.begin(), staves.end(), showsEight) >= LeastWitnesses)
+            for (const int staff : staves)
+                if (FoundClef& clef = clefs[staff].front(); !clef.wornEight.IsEmpty())
+                    clef.kind = ClefCode::TrebleOctaveLower, clef.eight = clef.wornEight,
+                    clef.box = BoundsOf(clef.box, clef.eight);
+}
+
 /// The 8 at a clef is easily lost: where half of a row of systems show it, it also belongs to those clefs that have
 /// some ink in its place.
 void SpreadOctaveClefs(const CLocMgrSet& set, const BarlineTable& barlines, std::vector<std::vector<FoundClef>>& clefs)
@@ -492,6 +522,7 @@ void SpreadOctaveClefs(const CLocMgrSet& set, const BarlineTable& barlines, std:
             clef.kind = ClefCode::Treble, clef.eight = {};
         rows[{places[staff], WithoutOctave(clef.kind)}].push_back(staff);
     }
+    TakeWornEights(rows, clefs);
     for (const auto& [place, staves] : rows) {
         std::map<int, std::vector<int>> witnesses; // of each octave
         for (const int staff : staves)

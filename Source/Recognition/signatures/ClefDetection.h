@@ -9,7 +9,8 @@ namespace vx {
 struct FoundClef : ClefScore
 {
     int kind = ClefCode::None;
-    CRect eight = {}; ///< the small one above or below it, which its box holds too
+    CRect eight = {};     ///< the small one above or below it, which its box holds too
+    CRect wornEight = {}; ///< what may be left of one below it
 };
 
 FoundClef DetectStartClef(const CRunLengthImage& image, const StaffRecord& staff);
