@@ -17,6 +17,7 @@
 #include "Score/Layout/RestPlacement.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
+#include "Score/Layout/StaffObstacles.h"
 #include "Score/Layout/SymbolHeights.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -349,19 +350,26 @@ private:
             const CSystemManager::UpdatePause pause(part.GetSystemManager());
             newWords.PutBack(transaction);
             spacedRooms.resize(bars.size());
+            if (knownNotes.empty()) {
+                for (const auto& staff : part.GetSystemManager().GetStaves())
+                    knownNotes.emplace_back(*staff);
+            }
             for (size_t i = 0; i < bars.size() && !isCancelled(); ++i) {
                 const RoomOfBar room = FindRoom(*bars[i]);
                 const bool isSpacedAnew = std::exchange(spacedRooms[i], room) != room;
                 if (isSpacedAnew)
                     SpaceNaturally(transaction, *bars[i], isEdited);
-                if (isSpacedAnew || isEdited || HasSpanners(*bars[i])) // Beams may have changed since.
-                    PlaceStems(*bars[i]); // While the notes are in the processor's cache: a large score is far larger.
+                if (isSpacedAnew || isEdited || HasSpanners(*bars[i])) { // Beams may have changed since.
+                    // While the notes are in the processor's cache: a large score is far larger.
+                    PlaceStems(*bars[i]);
+                    KeepNotes(*bars[i], knownNotes);
+                }
             }
         }
         if (isCancelled())
             return;
         newWords.EndWithBars(transaction, part);
-        PlaceHeightsAtStems(part, sides);
+        PlaceHeightsAtStems(part, sides, knownNotes);
         part.Paginate(false);
     }
 
@@ -499,6 +507,7 @@ private:
     bool isEdited = false;
     std::optional<LineFiller> filler;   ///< as long as the music stands where it found it
     std::vector<RoomOfBar> spacedRooms; ///< for which the notes of each bar have been spaced
+    std::vector<StaffObstacles> knownNotes;
 };
 
 bool HasNumberAndTempo(const CSystem& bar)

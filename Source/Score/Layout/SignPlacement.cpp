@@ -93,34 +93,6 @@ void AddClefs(StaffObstacles& obstacles, const CMeasure& measure)
     }
 }
 
-void AddNotes(StaffObstacles& obstacles, const CMeasure& measure, const SymbolSides& sides = {})
-{
-    const auto add = [&](const CDurationChunk& chunk, Extent extent) {
-        const int32_t position = chunk.GetVerticalEvent()->GetPosition();
-        obstacles.Add(measure, position, position + measure.GetLayoutClearance(),
-                      WithSlursBetweenStaves(chunk, extent, sides));
-    };
-    if (!measure.HoldsOnlyVerticalEvents())
-        AddClefs(obstacles, measure);
-    ForEachGuest(measure, add);
-    const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
-    obstacles.Reserve(measure, events.size() + 2); // and some accidentals
-    for (const CVerticalEventChunk* event : events) {
-        for (const CDurationChunk* chunk : event->CollectVoices()) {
-            if (chunk->IsHidden())
-                continue;
-            add(*chunk, ExtentOf(*chunk));
-            if (chunk->tag != tags::Stem)
-                continue;
-            const auto& stem = static_cast<const CStemChunk&>(*chunk);
-            if (stem.HasAccidentals())
-                AddAccidentals(obstacles, measure, stem);
-            if (stem.GetDots() > 0)
-                AddDots(obstacles, measure, stem);
-        }
-    }
-}
-
 int32_t AsHeight(const StaffLine& line, int32_t length) { return length * Steps(2) / line.GetStaffSpace(); }
 
 int32_t HeightOfVerse(const StaffLine& line)
@@ -217,8 +189,10 @@ private:
 
     void AddMusic(const std::vector<SystemLine*>& systemLines)
     {
-        for (const CMeasure* measure : staff.GetMeasures())
-            AddNotes(obstacles, *measure, sides);
+        for (const CMeasure* measure : staff.GetMeasures()) {
+            if (!obstacles.HasNotes(*measure))
+                AddNotes(obstacles, *measure, sides);
+        }
         AddBeams(obstacles, staff);
         PlaceFingerings();
         PlaceSlurs(staff, sides, systemLines, [&](const CMeasure& measure, int32_t from, int32_t to, Extent extent) {
@@ -621,6 +595,34 @@ private:
 };
 
 } // namespace
+
+void AddNotes(StaffObstacles& obstacles, const CMeasure& measure, const SymbolSides& sides)
+{
+    const auto add = [&](const CDurationChunk& chunk, Extent extent) {
+        const int32_t position = chunk.GetVerticalEvent()->GetPosition();
+        obstacles.Add(measure, position, position + measure.GetLayoutClearance(),
+                      WithSlursBetweenStaves(chunk, extent, sides));
+    };
+    if (!measure.HoldsOnlyVerticalEvents())
+        AddClefs(obstacles, measure);
+    ForEachGuest(measure, add);
+    const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
+    obstacles.Reserve(measure, events.size() + 2); // and some accidentals
+    for (const CVerticalEventChunk* event : events) {
+        for (const CDurationChunk* chunk : event->CollectVoices()) {
+            if (chunk->IsHidden())
+                continue;
+            add(*chunk, ExtentOf(*chunk));
+            if (chunk->tag != tags::Stem)
+                continue;
+            const auto& stem = static_cast<const CStemChunk&>(*chunk);
+            if (stem.HasAccidentals())
+                AddAccidentals(obstacles, measure, stem);
+            if (stem.GetDots() > 0)
+                AddDots(obstacles, measure, stem);
+        }
+    }
+}
 
 std::vector<DynamicSign> PlaceSigns(CStaff& staff, const SymbolSides& sides, StaffObstacles& obstacles,
                                     const std::vector<SystemLine*>& lines, const std::vector<DynamicSign>& guests,

@@ -13,7 +13,36 @@
 
 namespace vx {
 
-StaffObstacles::StaffObstacles(const CStaff& staff) : obstacles(staff.GetMeasures().size()) {}
+StaffObstacles::StaffObstacles(const CStaff& staff)
+    : obstacles(staff.GetMeasures().size()), knownFor(staff.GetMeasures().size(), Unknown)
+{}
+
+StaffObstacles::StaffObstacles(const CStaff& staff, const StaffObstacles& knownNotes) : StaffObstacles(staff)
+{
+    for (const CMeasure* measure : staff.GetMeasures()) {
+        if (!knownNotes.HasNotes(*measure))
+            continue;
+        const int index = measure->GetIndex();
+        obstacles[index] = knownNotes.obstacles[index];
+        knownFor[index] = knownNotes.knownFor[index];
+    }
+}
+
+void StaffObstacles::NotesAreKnown(const CMeasure& measure)
+{
+    knownFor[measure.GetIndex()] = measure.GetRowLineSpacing();
+}
+
+void StaffObstacles::ForgetNotes(const CMeasure& measure)
+{
+    obstacles[measure.GetIndex()].clear();
+    knownFor[measure.GetIndex()] = Unknown;
+}
+
+bool StaffObstacles::HasNotes(const CMeasure& measure) const
+{
+    return knownFor[measure.GetIndex()] == measure.GetRowLineSpacing();
+}
 
 void StaffObstacles::ForEachStretch(const CLongChunkData& spanner,
                                     const std::function<void(const CMeasure&, int32_t, int32_t)>& function)
@@ -40,7 +69,9 @@ void StaffObstacles::ForEachStretch(const CLongChunkData& spanner,
 
 void StaffObstacles::Add(const CMeasure& measure, int32_t from, int32_t to, Extent extent)
 {
-    obstacles[measure.GetIndex()].push_back({from, to, extent});
+    const Extent lines = ExtentOfLines(measure);
+    if (extent.top > lines.top || extent.bottom < lines.bottom)
+        obstacles[measure.GetIndex()].push_back({from, to, extent});
 }
 
 void StaffObstacles::Reserve(const CMeasure& measure, size_t count) { obstacles[measure.GetIndex()].reserve(count); }

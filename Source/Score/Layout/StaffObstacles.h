@@ -22,6 +22,13 @@ class StaffObstacles
 {
 public:
     explicit StaffObstacles(const CStaff& staff);
+    /// Begins with the notes that are known of the staff.
+    StaffObstacles(const CStaff& staff, const StaffObstacles& knownNotes);
+
+    // While lines are tried out, most measures keep their notes as they are. These need not be looked at again.
+    void NotesAreKnown(const CMeasure& measure);
+    void ForgetNotes(const CMeasure& measure);
+    bool HasNotes(const CMeasure& measure) const; ///< Returns false when its staff has another size now.
 
     // From one position to another; a spanner takes all that lies between its markers.
     void Add(const CMeasure& measure, int32_t from, int32_t to, Extent extent);
@@ -56,7 +63,10 @@ private:
         int32_t to;
         Extent extent;
     };
-    std::vector<std::vector<Obstacle>> obstacles; ///< By bar.
+    static constexpr int32_t Unknown = -1;
+
+    std::vector<std::vector<Obstacle>> obstacles; ///< By bar; without what lies between the lines of the staff.
+    std::vector<int32_t> knownFor;                ///< By bar: the staff space for which its notes are known.
 };
 
 } // namespace vx

@@ -81,7 +81,7 @@ void TurnMarksOutside(const CMeasure& measure)
 
 /// Gives all signs their heights and the staves the spaces that these need. Returns what stands around each staff.
 std::vector<StaffObstacles> PlaceAroundStaves(const CSystemManager& manager, const std::vector<SystemLine*>& lines,
-                                              const SymbolSides& sides,
+                                              const SymbolSides& sides, const std::vector<StaffObstacles>& knownNotes,
                                               const std::vector<PassingSlur>& passingSlurs = {})
 {
     std::vector<int32_t> staffSpaces;
@@ -94,7 +94,10 @@ std::vector<StaffObstacles> PlaceAroundStaves(const CSystemManager& manager, con
     std::vector<StaffObstacles> obstacles;
     std::vector<DynamicSign> guests;
     for (const auto& staff : manager.GetStaves()) {
-        obstacles.emplace_back(*staff);
+        if (knownNotes.empty())
+            obstacles.emplace_back(*staff);
+        else
+            obstacles.emplace_back(*staff, knownNotes[obstacles.size()]);
         for (const PassingSlur& slur : passingSlurs) {
             if (&slur.measure->GetStaff() == staff.get())
                 obstacles.back().Add(*slur.measure, slur.from, slur.to, slur.extent);
@@ -116,6 +119,22 @@ void PlaceStems(const CSystem& bar)
     }
 }
 
+void KeepNotes(const CSystem& bar, std::vector<StaffObstacles>& knownNotes)
+{
+    const auto& measures = bar.GetMeasures();
+    const bool hasOnlyNotes = std::all_of(measures.begin(), measures.end(), [](const auto& measure) {
+        return measure->HoldsOnlyVerticalEvents() && measure->GetPieces().empty() && !measure->HasNotesElsewhere();
+    });
+    for (const auto& measure : measures) {
+        StaffObstacles& known = knownNotes[measure->GetStaff().GetIndex()];
+        known.ForgetNotes(*measure);
+        if (!hasOnlyNotes)
+            continue;
+        AddNotes(known, *measure, {});
+        known.NotesAreKnown(*measure);
+    }
+}
+
 void PlaceSymbolHeights(CPart& part, const SymbolSides& sides)
 {
     {
@@ -126,7 +145,7 @@ void PlaceSymbolHeights(CPart& part, const SymbolSides& sides)
     PlaceHeightsAtStems(part, sides);
 }
 
-void PlaceHeightsAtStems(CPart& part, const SymbolSides& sides)
+void PlaceHeightsAtStems(CPart& part, const SymbolSides& sides, const std::vector<StaffObstacles>& knownNotes)
 {
     CSystemManager& manager = part.GetSystemManager();
     {
@@ -140,12 +159,12 @@ void PlaceHeightsAtStems(CPart& part, const SymbolSides& sides)
             bar->SetParam(CSystem::LineSpacing, bar->GetMeasure(0)->GetParam(CMeasure::LineSpacing));
     }
     const std::vector<SystemLine*> lines = part.CollectLines();
-    std::vector<StaffObstacles> obstacles = PlaceAroundStaves(manager, lines, sides);
+    std::vector<StaffObstacles> obstacles = PlaceAroundStaves(manager, lines, sides, knownNotes);
     // How far apart the staves stand depends on all the signs between them, and these depend on the beams.
     const std::vector<CBeamChunkData*> beams = FindBeamsBetweenStaves(manager, sides);
     if (!beams.empty()) {
         CentreBeamsBetweenStaves(beams, obstacles);
-        obstacles = PlaceAroundStaves(manager, lines, sides);
+        obstacles = PlaceAroundStaves(manager, lines, sides, knownNotes);
     }
     for (const SystemLine* line : lines) {
         const int32_t room = line->GetPage().GetContentHeight() - line->GetPage().GetHeaderHeight();
@@ -166,10 +185,10 @@ void CentreBeamsOnPages(CPart& part, const SymbolSides& sides)
         return;
     const std::vector<SystemLine*> lines = part.CollectLines();
     const LayoutValues former(part);
-    const std::vector<StaffObstacles> obstacles = PlaceAroundStaves(manager, lines, sides);
+    const std::vector<StaffObstacles> obstacles = PlaceAroundStaves(manager, lines, sides, {});
     former.Of<MeasureParamSetting>().Restore();
     CentreBeamsBetweenStaves(beams, obstacles);
-    PlaceAroundStaves(manager, lines, sides);
+    PlaceAroundStaves(manager, lines, sides, {});
     former.Of<MeasureParamSetting>().Restore();
 }
 
@@ -179,7 +198,7 @@ void PlaceSlursOnPages(CPart& part, const SymbolSides& sides)
     if (passing.empty())
         return;
     const LayoutValues former(part);
-    PlaceAroundStaves(part.GetSystemManager(), part.CollectLines(), sides, passing);
+    PlaceAroundStaves(part.GetSystemManager(), part.CollectLines(), sides, {}, passing);
     former.Of<MeasureParamSetting>().Restore();
 }
 

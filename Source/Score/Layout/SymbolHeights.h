@@ -1,6 +1,9 @@
 #pragma once
 
 #include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/StaffObstacles.h"
+
+#include <vector>
 
 namespace vx {
 
@@ -8,10 +11,14 @@ namespace vx {
 /// at their heads.
 void PlaceStems(const CSystem& bar);
 
+/// Finds how far the notes of a bar reach on each staff, once its stems are placed. That is known of a bar with nothing
+/// but notes as long as it keeps its width.
+void KeepNotes(const CSystem& bar, std::vector<StaffObstacles>& knownNotes);
+
 /// For a part that is paginated and spaced, in new music and after edits, when all its stems are placed: gives beams,
 /// tuplets, slurs, signs and lyrics their heights, and each staff of each line the spaces that all this needs. Paginate
-/// again afterwards.
-void PlaceHeightsAtStems(CPart& part, const SymbolSides& sides);
+/// again afterwards. What KeepNotes has found is given by staff, or nothing.
+void PlaceHeightsAtStems(CPart& part, const SymbolSides& sides, const std::vector<StaffObstacles>& knownNotes = {});
 
 /// The same for all stems and what is at them.
 void PlaceSymbolHeights(CPart& part, const SymbolSides& sides);
