@@ -329,6 +329,9 @@ private:
         const CSystemManager::UpdatePause pause(part.GetSystemManager());
         if (!filler)
             filler.emplace(transaction, bars, part.pageSetup.GetPageFormat(0));
+        else if (notesHaveMoved)
+            filler->Renew();
+        notesHaveMoved = false;
         isCrowded = barsPerLine == 0 && filler->IsCrowded();
         hasLinesOfFile = hasLinesOfFile && filler->KeepLinesOfFile();
         filler->Run(barsPerLine, lineCounts);
@@ -344,7 +347,9 @@ private:
 
     void PlaceSymbols()
     {
-        filler.reset();
+        if (!std::exchange(stemsArePlaced, true)) // They get other lengths, and may need other room.
+            filler.reset();
+        notesHaveMoved = true;
         part.Paginate(false);
         {
             const CSystemManager::UpdatePause pause(part.GetSystemManager());
@@ -505,7 +510,9 @@ private:
     bool isSung = false;
     bool isCrowded = false; ///< because of its words
     bool isEdited = false;
-    std::optional<LineFiller> filler;   ///< as long as the music stands where it found it
+    std::optional<LineFiller> filler;
+    bool stemsArePlaced = false;
+    bool notesHaveMoved = false;        ///< since the filler has seen them
     std::vector<RoomOfBar> spacedRooms; ///< for which the notes of each bar have been spaced
     std::vector<StaffObstacles> knownNotes;
 };

@@ -70,10 +70,40 @@ bool BringsMostStaves(const CSystem& bar)
 
 LineFiller::LineFiller(CEditTransaction& transaction, const std::vector<CSystem*>& music, const PageFormat& page,
                        Density density)
-    : transaction(transaction), lineWidth(page.GetContentWidth())
+    : transaction(transaction), lineWidth(page.GetContentWidth()), density(density)
 {
+    bars.reserve(music.size());
     for (CSystem* bar : music)
-        bars.push_back({bar, FindSpringsForLine(*bar), 0, RoomAtStart(*bar, false), RoomAtStart(*bar, true)});
+        bars.push_back(FindRoomOf(*bar));
+    ChooseWidths();
+}
+
+void LineFiller::Renew()
+{
+    for (Bar& bar : bars) {
+        const auto& measures = bar.bar->GetMeasures();
+        const bool isSame = std::equal(measures.begin(), measures.end(), bar.staffSpaces.begin(),
+                                       [](const auto& measure, int32_t staffSpace) {
+                                           return measure->HoldsOnlyVerticalEvents() && measure->GetPieces().empty() &&
+                                                  measure->GetParam(CMeasure::LineSpacing) == staffSpace;
+                                       });
+        if (!isSame)
+            bar = FindRoomOf(*bar.bar);
+    }
+    ChooseWidths();
+}
+
+LineFiller::Bar LineFiller::FindRoomOf(CSystem& bar)
+{
+    std::vector<int32_t> staffSpaces;
+    staffSpaces.reserve(bar.GetMeasures().size());
+    for (const auto& measure : bar.GetMeasures())
+        staffSpaces.push_back(measure->GetParam(CMeasure::LineSpacing));
+    return {&bar, FindSpringsForLine(bar), RoomAtStart(bar, false), RoomAtStart(bar, true), std::move(staffSpaces)};
+}
+
+void LineFiller::ChooseWidths()
+{
     crowding = FindCrowding(1);
     const double pull = density == Density::Present ? FindPresentPull() : FindComfortablePull();
     for (Bar& bar : bars)

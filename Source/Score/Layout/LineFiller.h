@@ -21,6 +21,10 @@ public:
     LineFiller(CEditTransaction& transaction, const std::vector<CSystem*>& music, const PageFormat& page,
                Density density = Density::Usual);
 
+    /// Call it when the music has been spaced since. A bar with nothing but notes is not looked at again: these need
+    /// the same room as before, unless the staves have another size now.
+    void Renew();
+
     /// With barsPerLine above 0 each line has so many bars. Else each passage, which ends at a forced break, takes as
     /// many lines as are given for it, or without a number those that it needs.
     void Run(size_t barsPerLine, const std::vector<size_t>& lineCounts);
@@ -56,10 +60,14 @@ private:
     {
         CSystem* bar;
         SpringsForLine springs;
-        int64_t notes; ///< The width that they ask for.
         int64_t start; ///< The room of its signatures.
         int64_t startOfLine;
+        std::vector<int32_t> staffSpaces; ///< for which these hold
+        int64_t notes = 0;                ///< The width that they ask for.
     };
+
+    static Bar FindRoomOf(CSystem& bar);
+    void ChooseWidths();
 
     double GetShareOfLine(size_t first, size_t end) const;
     double FindCrowding(double pull) const;
@@ -82,6 +90,7 @@ private:
 
     CEditTransaction& transaction;
     const int64_t lineWidth;
+    const Density density;
     std::vector<Bar> bars;
     double crowding = 1; ///< with the notes as far apart as usual
     bool keepsLines = false;
