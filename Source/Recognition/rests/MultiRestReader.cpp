@@ -14,7 +14,7 @@ constexpr double WeightOfBody = 0.4, WeightOfStroke = 0.3;
 constexpr int ShortestBar = 2;       // spaces; two stems with a head between them are less
 constexpr double ThinnestBar = 0.35; // spaces
 
-constexpr int UnreadCount = 2;
+constexpr int UnreadCount = 2;              // bars of a rest whose number nobody can read
 constexpr int LongestCount = 3;             // digits
 constexpr int LeastStaffLinePerMille = 900; // black, of a row
 constexpr int RoomAroundNumber = 5;         // pixels
@@ -41,13 +41,14 @@ void FindMultiMeasureRests(CLocMgrSet& set, const BarlineTable& barlines)
         CRect bar, numberBox;
         int count;
     };
-    // Where beams have run together, their stems look like the strokes of a rest. But those never leave the staff.
-    const auto isCrossedByStem = [&](int staff, const CRect& bar) {
+    // Where beams have run together, their stems look like the strokes of a rest. But those never leave the staff,
+    // unless a fat number touches it.
+    const auto isCrossedByStem = [&](int staff, const CRect& bar, const CRect& number) {
         const StaffSegment lines = StaffLinesAt(set.Staves()[staff], bar.Center().x);
         const auto& stems = set.StaffData(staff).stems;
         return std::any_of(stems.begin(), stems.end(), [&](const CLocStem& stem) {
             const CRect& stroke = stem.stemRect;
-            return RectsOverlap(stroke, bar) &&
+            return RectsOverlap(stroke, bar) && !RectsOverlap(stroke, number) &&
                    std::max(lines.Top() - stroke.top, stroke.bottom - lines.Bottom()) > set.Staves()[staff].space / 2;
         });
     };
@@ -55,7 +56,7 @@ void FindMultiMeasureRests(CLocMgrSet& set, const BarlineTable& barlines)
     for (int staff = 0; staff < set.StaffCount(); ++staff) {
         CMultiRestReader reader(set, staff);
         for (int bar = 0; const auto zones = BarZones(set.Image(), set.Staves(), staff, barlines[staff], bar); ++bar)
-            if (reader.TryCandidate(*zones) && !isCrossedByStem(staff, reader.bar))
+            if (reader.TryCandidate(*zones) && !isCrossedByStem(staff, reader.bar, reader.numberBox))
                 found.push_back({staff, reader.bar, reader.numberBox, reader.count});
     }
     // All staves of a system rest together, but the number may stand above the first one only.
@@ -66,7 +67,9 @@ void FindMultiMeasureRests(CLocMgrSet& set, const BarlineTable& barlines)
                 ++staves, count = std::max(count, other.count);
         if (staves < set.SystemOfStaff(rest.staff).Count())
             continue;
-        set.multiMeasureRests.Add(rest.staff, rest.bar, count);
+        set.multiMeasureRests.Add(rest.staff, rest.bar, count == 0 ? UnreadCount : count);
+        if (count == 0)
+            set.unread.AddRect(rest.staff, rest.bar);
         set.trash.AddRect(rest.staff, rest.bar);
         set.trash.AddRect(rest.staff, rest.numberBox);
         set.RemoveStemsUnder(rest.staff, rest.bar);
@@ -76,7 +79,7 @@ void FindMultiMeasureRests(CLocMgrSet& set, const BarlineTable& barlines)
 CMultiRestReader::CMultiRestReader(const CLocMgrSet& set, int index)
     : set(set), image(set.Image()), staff(set.Staves()[index]),
       lineThickness(staff.lineSum / std::max(staff.LineCount(), 1)), slack(lineThickness + staff.space / 8),
-      edges(2 * (staff.space / 10)), widestHairline(std::max(staff.space / 10, 1))
+      edges(2 * (staff.space / 10)), widestHairline(std::max(staff.space / 10, 1)), widestHole(staff.space / 6)
 {}
 
 bool CMultiRestReader::TryCandidate(const SearchZones& measure)
@@ -89,8 +92,6 @@ bool CMultiRestReader::TryCandidate(const SearchZones& measure)
     if (!hasBar)
         return TryBlocks(measure);
     count = ReadNumber(measure);
-    if (count == 0)
-        count = UnreadCount;
     return true;
 }
 
@@ -107,11 +108,22 @@ bool CMultiRestReader::TryBlocks(const SearchZones& measure)
 
 // Its shape. Each step moves the right side of the bar behind what it has looked at.
 
-/// What stands on the middle line. The lines are those of this column from now on: a page may lie aslant.
+/// What stands on the middle line, but for holes in worn ink. The lines are those of this column from now on: a page
+/// may lie aslant.
 Run CMultiRestReader::RunAt(int x)
 {
     lines = StaffLinesAt(staff, x);
-    return image.ColumnRunAt(x, Middle());
+    const auto isHole = [this](const Run& run) { return !run.black && run.Length() > 0 && run.Length() <= widestHole; };
+    Run run = image.ColumnRunAt(x, Middle());
+    if (!run.black && !isHole(run))
+        return run;
+    run.black = true;
+    for (Run above = image.ColumnRunAt(x, run.start - 1); above.black || isHole(above);
+         above = image.ColumnRunAt(x, run.start - 1))
+        run.start = above.start;
+    for (Run below = image.ColumnRunAt(x, run.end); below.black || isHole(below); below = image.ColumnRunAt(x, run.end))
+        run.end = below.end;
+    return run;
 }
 
 bool CMultiRestReader::StartsAtSecondLine(const Run& run) const

@@ -19,7 +19,7 @@ public:
     // Of the one that was found last
     CRect bar;
     CRect numberBox;
-    int count = 0; ///< 2 when the number could not be read
+    int count = 0; ///< of bars; 0 when the number could not be read
 
 private:
     bool VerifyShape(const CRect& measure);
@@ -43,6 +43,7 @@ private:
     const int slack;          ///< rows by which a stroke may miss its line
     const int edges;          ///< columns of a stroke that are ragged, or aslant
     const int widestHairline; ///< columns of paper beside the bar
+    const int widestHole;     ///< rows
     StaffSegment lines;
 };
 

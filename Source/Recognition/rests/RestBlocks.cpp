@@ -55,13 +55,16 @@ private:
     {
         const int second = lines.lineY[1], middle = lines.lineY[2], fourth = lines.lineY[3];
         if (run.start < second - slack || run.end > fourth + slack)
-            return Stroke; // of a stem, say
+            return run.Length() > s ? Stroke : SomethingElse; // that of a stem, say, or a speck
         if (!AreClose(run.start, second))
             return SomethingElse;
-        return AreClose(run.end, fourth)                  ? 4
-               : AreClose(run.end, middle)                ? 2
-               : AreClose(run.end, (second + middle) / 2) ? 1
-                                                          : SomethingElse;
+        if (AreClose(run.end, fourth))
+            return 4;
+        // Fat print makes a whole rest nearly as long as the block of two bars, but only that one touches the middle
+        // line.
+        if (run.end >= middle - thickness)
+            return AreClose(run.end, middle) ? 2 : SomethingElse;
+        return run.end >= (second + middle) / 2 - slack ? 1 : SomethingElse;
     }
 
     const CRunLengthImage& image;

@@ -574,6 +574,20 @@ TEST_F(NotePages, TwoBeamsThatRunTogetherAreNoRestOfSeveralBars)
     EXPECT_EQ(rests, 0);
 }
 
+TEST_F(NotePages, ARestOfSeveralBarsWithoutAReadableNumberIsInDoubt)
+{
+    DrawnPage page = DrawEmptyBar(800);
+    page.Fill({300, 232, 600, 248});
+    for (const int x : {300, 597})
+        page.Fill({x, 220, x + 3, 260});
+    const auto [rests, doubts] = AfterReading(std::move(page.bitmap), [](const CPageRecognizer& recognizer) {
+        const CLocMgrSet& symbols = recognizer.Symbols();
+        return std::pair(symbols.multiMeasureRests.GetCount(), symbols.unread.GetCount());
+    });
+    EXPECT_EQ(rests, 1);
+    EXPECT_EQ(doubts, 1);
+}
+
 TEST_F(NotePages, AccidentalsThatWerePunchedTooHighOrTooLowAreRead)
 {
     DrawnPage page = DrawEmptyBar(1200);

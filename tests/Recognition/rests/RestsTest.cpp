@@ -167,6 +167,8 @@ TEST_F(LooseGlyphs, TheBarOfALongRestMayStandApartFromItsStrokes)
         page.Fill({x + 100, 120, x + 102, 160});
     };
     draw(100, 0), draw(300, 1), draw(500, 2), draw(700, 12);
+    page.Erase({100, 145, 102, 148}); // holes, as worn ink has them
+    page.Erase({140, 139, 144, 142});
     page.Runs();
     CMultiRestReader reader(set, 0);
     const auto isFound = [&](int x) {
@@ -182,12 +184,14 @@ TEST_F(LooseGlyphs, BlocksAreARestOfSeveralBarsAndAHeadWithItsStemIsNone)
 {
     page.Fill({300, 120, 312, 160});
     page.Fill({330, 120, 342, 140});
+    page.Fill({360, 118, 388, 136}); // a whole rest in fat print
+    page.Fill({392, 168, 394, 171}); // a speck
     page.Fill({488, 130, 490, 200});
     page.Head({500, 130});
     const CRunLengthImage& runs = page.Runs();
     const std::optional<RestBlocks> blocks = FindRestBlocks(runs, table[0], {250, 80, 400, 200});
     ASSERT_TRUE(blocks);
-    EXPECT_EQ(blocks->bars, 6);
+    EXPECT_EQ(blocks->bars, 7);
     EXPECT_FALSE(FindRestBlocks(runs, table[0], {450, 80, 600, 200}));
 }
 
