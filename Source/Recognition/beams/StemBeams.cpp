@@ -97,9 +97,11 @@ private:
                std::abs(rows.blackEnd - start - end.beamThickness) < (4 * thickness + 3) / 5;
     }
 
-    /// One that lies on the beam before it makes that thicker, but not by a whole line. One beside it is thin.
+    /// One that lies on the beam before it makes that thicker, but not by a whole line. One beside it is thin, though
+    /// in heavy print more than half as thick as a beam.
     bool IsLineOfStaff(const BeamRows& rows, StemEnd::Side side, int reach) const
     {
+        const int lineThickness = staff.lineInk / staff.Space(), leastBeside = (thickness + lineThickness) / 2;
         const int before = end.lastBeamY[side] - end.beamThickness / 2, middle = (rows.outer + rows.blackEnd) / 2;
         int columns = 0;
         for (int i = 1; i <= reach; ++i) {
@@ -108,7 +110,7 @@ private:
                 const Run run = image.ColumnRunAt(x, y + shift);
                 const bool goesOn =
                     run.start <= before + shift + thickness / 4 && run.end > before + shift - thickness / 4;
-                return run.black && run.Length() >= (goesOn ? (7 * thickness + 2) / 4 : thickness / 2);
+                return run.black && run.Length() >= (goesOn ? (7 * thickness + 2) / 4 : leastBeside);
             };
             columns += !isOfBeam(middle) && !isOfBeam(middle - thickness / 4) && !isOfBeam(middle + thickness / 4);
         }
