@@ -99,16 +99,21 @@ public:
         return {};
     }
 
-    /// A flag grows out of the free end of the stem. A slur beside it comes from the other side, over the stem.
-    bool IsSlurOverStem() const
+    /// A flag grows out of the free end of the stem. A slur beside it comes from the other side, over the stem, or it
+    /// begins there and leads away from the stem.
+    bool IsSlurBesideStem() const
     {
         const int freeEnd = toHead > 0 ? stem.top : stem.bottom - 1, right = stem.right + (5 * space + 2) / 4;
         int y = freeEnd + toHead * space / 2;
         Run stroke = RunBeside(y, right);
-        for (int i = 0; i < space && (stroke.start < stem.right || stroke.Length() >= space); ++i)
+        const auto isStroke = [&] { // and no speck at a ragged line
+            return stroke.start >= stem.right && stroke.Length() > space / 6 && stroke.Length() < space;
+        };
+        for (int i = 0; i < 2 * space && !isStroke(); ++i)
             stroke = RunBeside(y += toHead, right);
         for (int rowsOnLine = 0; rowsOnLine <= space / 3; y -= toHead) {
-            const Run next = RunNear(stroke.Middle(), y, stroke.start - 1, stroke.end);
+            const int drift = 2 * rowsOnLine; // of a stroke that a line hides
+            const Run next = RunNear(stroke.Middle(), y, stroke.start - 1 - drift, stroke.end + drift);
             if (!next.black)
                 return false;
             if (next.Length() > 3 * space || IsOnStaffLine(y)) {
@@ -119,7 +124,7 @@ public:
             const int beyond = (freeEnd - y) * toHead;
             if (beyond < -space / 4 && stroke.start < stem.right)
                 return false;
-            if (beyond > 0 && stroke.start < stem.left - space)
+            if ((beyond > 0 && stroke.start < stem.left - space) || stroke.start > stem.right + (5 * space + 2) / 4)
                 return true;
         }
         return false;
@@ -230,7 +235,7 @@ StemFlags CountStemFlags(const CRect& stem, bool isUp, const StaffLocData& staff
     for (const double distance : UsualFlagMiddles)
         vote(freeEnd + int(distance * toHead));
     const int count = int(std::max_element(votes.begin(), votes.end()) - votes.begin());
-    return count > 0 && !finder.IsSlurOverStem() ? StemFlags{count, area} : StemFlags();
+    return count > 0 && !finder.IsSlurBesideStem() ? StemFlags{count, area} : StemFlags();
 }
 
 StemFlags CountStemFlagBands(const CRect& stem, bool isUp, const StaveParams& staff)

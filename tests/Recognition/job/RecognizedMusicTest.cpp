@@ -188,6 +188,9 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
         {"A steep slur beside the end of a stem is no flag", "steep-slurs",
          "2:65 4:81 4:65 | 4:65 4:81 4:79 4:71 | 4:67 4:71 4:76 4:69 | 4:65 4:67 4:72 4:81 | 2:67 2:79 | "
          "4:79 4:64 4:79 4:69 | 2:79 4:64 4:76 | 2:71 4:69 4:65 | 2:81 2:69 | 4:69 4:77 2:77 | 2:76 2:60 | 2:76 2:69"},
+        {"Nor is one that begins beside the stem and leads away from it", "slurs-beside-stems",
+         "4:40 4:47 4:56 | 4:45 4:52 4:61 | 4:40 4:47 4:56 | 4:47 4:54 4:57 | 4:40 4:47 4:56 | 4:49 4:56 4:64 | "
+         "4:47 4:54 4:57 | 4:40 4:47 4:56"},
         {"A line of the staff is no second beam, though heavy print makes it half as thick", "beams-in-heavy-print",
          "2:64 4:66 4:67 | 2.:69 4:r | 1:74~ | 4:74 8:73 8:71 4:73 4:74 | 2:76 4:74 4:71 | 4:69 4:67 4:66 4:64 | 1:66 "
          "| "
