@@ -163,7 +163,7 @@ private:
     bool GoesOn(const SymbolResult& name, const SymbolResult& word) const
     {
         const int gap = word.rect.left - name.rect.right, height = name.rect.Height();
-        if (gap > WidestGap * height || name.Recognized.FindAnyOf(Roots) != 0)
+        if (gap > WidestGap * height || IsTripletBelowEnd(name, word) || name.Recognized.FindAnyOf(Roots) != 0)
             return false;
         const bool mayBeBass = word.Recognized.FindAnyOf(Roots) == 0;
         const bool lacksBass = name.Recognized.FindAnyOf("/") == name.Recognized.GetLength() - 1;

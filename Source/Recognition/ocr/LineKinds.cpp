@@ -88,6 +88,12 @@ bool IsWornChordName(const CString& word)
     return IsChordName(without) || IsChordName(withFlats) || word.MidFrom(1).FindAnyOf("%#") == 0;
 }
 
+bool IsTripletBelowEnd(const SymbolResult& before, const SymbolResult& number)
+{
+    const CRect &name = before.rect, &box = number.rect;
+    return number.Recognized == "3" && box.top > name.Center().y && box.bottom > name.bottom + name.Height() / 4;
+}
+
 bool ReadsLikeChords(const LineResult& words)
 {
     const auto isName = [](const SymbolResult& word) {

@@ -12,6 +12,8 @@ bool IsChordName(const CString& word);
 int FindNextChordName(const CString& text);
 /// Whether it can hardly be anything but a chord, though some of its letters are not read, or wrongly.
 bool IsWornChordName(const CString& word);
+/// Whether a 3 hangs below the end of what stands before it: the number of a triplet, close to a chord's name.
+bool IsTripletBelowEnd(const SymbolResult& before, const SymbolResult& number);
 bool ReadsLikeChords(const LineResult& words); ///< more than half of them are chord names, a bar number aside
 
 /// Of the syllables, hyphens and extenders of a line, those that somebody could sing; 0 unless most are such.

@@ -383,7 +383,8 @@ void COcrLineAssembler::SplitWords(Symbol first, Symbol end, const std::vector<i
     for (Symbol symbol = first + 1; symbol != end; ++symbol) {
         const double gap = double(symbol->rect.left - before->rect.right) / sizes[size_t(symbol - symbols.begin())];
         const bool isNewWord = IsBehindPunctuation(start, *before, symbol) || IsRaisedNumberBefore(start, symbol) ||
-                               IsLowQuotationMark(symbol, end) || (IsOneOf(*before, ")") && IsOneOf(*symbol, "("));
+                               IsTripletBelowEnd(*before, *symbol) || IsLowQuotationMark(symbol, end) ||
+                               (IsOneOf(*before, ")") && IsOneOf(*symbol, "("));
         double narrowest =
             IsClosingMark(symbol, end) ? NarrowestSpaceBeforeSign : NarrowestSpaceBetween(*before, *symbol);
         if (IsOneOf(*before, "1lI") && IsOneOf(*symbol, "1lI") && std::any_of(start, symbol, IsFigure)) // far apart

@@ -199,6 +199,9 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
          "8:64 16:64 16:65 16:67 16:65 16:64 16:62 & 16:55+59+62 8.:59+62 8:55+59+62 8:59+62 | "
          "8:65 16:67 16:69 16:67 16:65 16:64 16:62 & 16:57+60+64 8.:60+64 8:55+59+62 8:59+62 | "
          "8:64 8:65 8:65 8:64 & 8:55+59+62 8:59+62 16:55+59+64 8.:59+62 | 2:60"},
+        {"The number of a triplet is read though it stands close below a chord's name", "triplet-below-chord",
+         "4.:70 8:69~ 4:69 4:67 | 2:69~ 8:69 8:67 8:65 8:64 | 4:68 8:67 8:65~ 2:65 | 4t:64 4t:65 4t:67 4.:73 8:71 | "
+         "4:69 4:62 4.:71 8:69"},
         {"A dotted barline dots no note", "dotted-barlines",
          "4:72 4:74 4:76 4:77 4:79 | 2:79 2.:77 | 2.:76 4:74 4:72 | 4:69 4:65+69 2.:65+69"},
         {"Whole notes behind a barline are no time signature", "whole-chords-at-barlines",
