@@ -400,7 +400,8 @@ void CLongSymbolRecognizer::DropHairpinsOnHeads()
     arcs.erase(std::remove_if(arcs.begin(), arcs.end(), liesOnHead), arcs.end());
 }
 
-/// Where an accent touches a finger or a slur, its strokes are found only as the lines of a hairpin.
+/// Where an accent touches a finger or a slur, its strokes are found only as the lines of a hairpin. Its middle stands
+/// over its note, though it may reach over the next one too.
 void CLongSymbolRecognizer::ReadNarrowHairpinsAsAccents()
 {
     const auto isAccent = [&](const CArcheInfo& arc) {
@@ -413,7 +414,8 @@ void CLongSymbolRecognizer::ReadNarrowHairpinsAsAccents()
         for (int staff = 0; staff < set.StaffCount(); ++staff)
             for (CLocStem& stem : set.StaffData(staff).stems) {
                 const int gap = std::max(stem.notesRect.top - wedge.bottom, wedge.top - stem.notesRect.bottom);
-                if (!stem.notes.IsEmpty() && gap < least && gap >= 0 && OverlapsHorizontally(stem.notesRect, wedge))
+                if (!stem.notes.IsEmpty() && gap < least && gap >= 0 && stem.notesRect.left <= wedge.Center().x &&
+                    wedge.Center().x <= stem.notesRect.right)
                     nearest = &stem, least = gap;
             }
         if (nearest == nullptr)

@@ -47,14 +47,14 @@ int MonotonyScore(const Arm& arm, int length, int side, const Monotony& weights)
     return score;
 }
 
-/// How many runs of an arm hold the straight line from its tip to its end.
-int RunsOnStraightLine(const Arm& arm, int length, int tip)
+/// How many runs of an arm hold the straight line from its tip to its end, or miss it by no more than some pixels.
+int RunsOnStraightLine(const Arm& arm, int length, int tip, int slack = 0)
 {
     const int end = (arm[length - 2].Middle() + arm[length - 1].Middle()) / 2;
     int count = 0;
     for (int i = 0; i < length; ++i) {
         const int place = tip + (end - tip) * i / (length - 1);
-        count += arm[i].start <= place && place <= arm[i].end;
+        count += arm[i].start - slack <= place && place <= arm[i].end;
     }
     return count;
 }
@@ -316,7 +316,10 @@ private:
         if (seed.start < box.top || seed.Length() > s || image.RowRunAt(x, seed.start).Length() > 2 * box.Width())
             return {};
         const CPoint apex = ApexFrom({x, seed.start});
-        if (!TraceAccentArm(apex, -1, arms.first) || !TraceAccentArm(apex, +1, arms.second))
+        const bool upperEnds = TraceAccentArm(apex, -1, arms.first), lowerEnds = TraceAccentArm(apex, +1, arms.second);
+        if (!upperEnds && !lowerEnds)
+            return {};
+        if (!(upperEnds && lowerEnds) && !CutOffSlur(apex, upperEnds ? +1 : -1))
             return {};
         const bool isOneStroke =
             arms.Longer() == arms.Shorter() && arms.DifferentRuns(arms.Shorter()) < arms.Shorter() / 3;
@@ -333,10 +336,26 @@ private:
         const bool isOnHead = isAboveNote ? lower[last].end > box.bottom + s / 4 : upper[last].start < box.top - s / 4;
         if (!opens || isOnHead || MonotonyScore(upper, length, -1, UpperAccentArm) <= 3 * length ||
             MonotonyScore(lower, length, +1, LowerAccentArm) <= 3 * length ||
-            std::min(RunsOnStraightLine(upper, length, apex.y), RunsOnStraightLine(lower, length, apex.y)) <
+            std::min(RunsOnStraightLine(upper, length, apex.y, 1), RunsOnStraightLine(lower, length, apex.y, 1)) <
                 3 * length / 4)
             return {};
         return Rect16(apex.x - length, upper[last].start, apex.x, lower[last].end);
+    }
+
+    /// The end of an arm may touch the slur that passes close below the whole accent, or above it.
+    bool CutOffSlur(CPoint apex, int side) const
+    {
+        Arm& arm = side < 0 ? arms.first : arms.second;
+        if (arms.Shorter() < 2)
+            return false;
+        const int half = arms.Shorter() / 2, x = apex.x - half;
+        const auto runBeyond = [&](const Run& run) { return image.ColumnRunAt(x, side < 0 ? run.start - 1 : run.end); };
+        const Run gap = runBeyond(arm[half]), slur = runBeyond(gap);
+        const auto isOnSlur = [&](const Run& run) {
+            return run.Length() > 2 * arm[half].Length() || std::abs(run.Middle() - arm[half].Middle()) >= s / 2;
+        };
+        arm.erase(std::find_if(arm.begin() + half, arm.begin() + arms.Shorter(), isOnSlur), arm.end());
+        return !gap.black && gap.Length() <= s / 2 && slur.black && slur.Length() <= s / 2;
     }
 
     /// Follows the ink to its right end.
@@ -369,6 +388,12 @@ private:
             if (int(arm.size()) > 2 * box.Width())
                 return false;
             int row = side < 0 ? run.start : run.end - 1;
+            // Where thin ones part, an arm may go on only across a corner.
+            if (const Run next = image.ColumnRunAt(x - 1, row + side);
+                next.black && !image.ColumnRunAt(x - 1, row).black) {
+                run = next;
+                continue;
+            }
             for (int i = 0, y = row; i <= run.Length() / 2; ++i, y -= side)
                 if (const Run across = image.RowRunAt(x, y);
                     across.black && across.start < image.RowRunAt(x, row).start)

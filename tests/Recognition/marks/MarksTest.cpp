@@ -747,6 +747,31 @@ TEST_F(DrawnMarks, TheFlatPartOfASlurIsNoTenuto)
     }
 }
 
+/// The strokes of a thin one meet only at a corner. In heavy print the lower one ends in the slur below it.
+TEST_F(DrawnMarks, AccentsAreFoundThoughTheirStrokesPartAtTheTipOrTouchASlur)
+{
+    const auto accents = [&] {
+        page.Runs();
+        MarkRects rects;
+        return FindAccents(set.StaffData(0).context, {487, 91, 513, 110}, rects);
+    };
+    const auto drawStrokes = [&](int thickness, int gap) {
+        for (int x = 0; x < 32; ++x) {
+            const int rise = (x + 3) / 4;
+            page.Fill({CPoint(516 - x, 60 - rise - gap), CSize(1, thickness)});
+            page.Fill({CPoint(516 - x, 60 + rise), CSize(1, thickness)});
+        }
+    };
+    drawStrokes(2, 1);
+    EXPECT_EQ(accents(), NoteMark::AccentAbove);
+
+    page.Erase({480, 40, 520, 80});
+    drawStrokes(5, 0);
+    for (int x = 440; x < 560; ++x)
+        page.Fill({CPoint(x, 72 + (x - 480) * (x - 480) / 500), CSize(1, 5)});
+    EXPECT_EQ(accents(), NoteMark::AccentAbove);
+}
+
 TEST_F(DrawnMarks, TheRaggedEdgeOfAStemIsNoLetterBehindAMark)
 {
     const CRect mark(500, 220, 540, 260);
