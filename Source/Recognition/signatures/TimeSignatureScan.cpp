@@ -337,6 +337,19 @@ bool NetworkSeesCutTime(const CLocMgrSet& set, const StaveParams& staff, const R
     return set.engine->RecognizeSemicircleTimeSign(square).code == trevakin::SymbolCode::CutTime;
 }
 
+/// Stems and heads between two staff lines may have the outline of two numbers. The network does not know every number,
+/// but it sees one at least in one half of every real signature.
+bool NetworkSeesNumber(const CLocMgrSet& set, const StaveParams& staff, const Rect16& box)
+{
+    const int margin = (staff.Space() + 1) / 4, middle = staff.LinesAt(box.Center().x).lineY[2];
+    const auto isNumber = [&](int top, int bottom) {
+        XYWHRect window{box.left, top, box.Width(), bottom - top + 1};
+        window.Inflate(margin, margin);
+        return trevakin::TimeSignNumberOfCode(set.engine->RecognizeTimeSignNumber(window).code) > 0;
+    };
+    return isNumber(box.top, middle) || isNumber(middle, box.bottom);
+}
+
 /// In tight print the place where a signature is looked for may lie within it.
 int StartOfPaper(const StaveParams& staff, int behind, int x)
 {
@@ -379,17 +392,19 @@ std::vector<ScannedTime> FindTimeSignatures(const CLocMgrSet& set, const StaffRa
     if (!value)
         return {};
 
-    if (value->numerator == 0) {
-        const int margin = 2 * set.Image().Scale().unit;
-        const Span columns{bounds.left - margin, bounds.right + margin};
-        for (int i = 0; i < system.Count(); ++i) {
-            const StaveParams& staff = set.StaffData(system.first + i).context;
-            const TimePlace place(staff, bounds.left);
-            if (times[i] && !(value->denominator == CutTime
-                                  ? place.ConfirmCutTime(columns) && NetworkSeesCutTime(set, staff, times[i]->box)
-                                  : place.ConfirmCommonTime(columns)))
-                times[i].reset();
-        }
+    const int margin = 2 * set.Image().Scale().unit;
+    const Span columns{bounds.left - margin, bounds.right + margin};
+    for (int i = 0; i < system.Count(); ++i) {
+        const StaveParams& staff = set.StaffData(system.first + i).context;
+        const TimePlace place(staff, bounds.left);
+        const auto isConfirmed = [&](const Rect16& box) {
+            return value->numerator > 0 ? NetworkSeesNumber(set, staff, box)
+                   : value->denominator == CutTime
+                       ? place.ConfirmCutTime(columns) && NetworkSeesCutTime(set, staff, box)
+                       : place.ConfirmCommonTime(columns);
+        };
+        if (times[i] && !isConfirmed(times[i]->box))
+            times[i].reset();
     }
     const auto isRead = [](const std::optional<ScannedTime>& time) { return time.has_value(); };
     if (LeastShareOfStaves * std::count_if(times.begin(), times.end(), isRead) < system.Count())

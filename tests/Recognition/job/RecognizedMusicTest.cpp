@@ -8,6 +8,7 @@
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/LongPedalChunkData.h"
@@ -795,6 +796,15 @@ TEST_F(RecognizedMusic, ANaturalBeforeAWholeNoteIsNoMetreAndADupletCompletesItsB
 {
     const RecognizedScore result({{{"", {TestPageFile("naturals-whole")}}}});
     EXPECT_EQ(ListShortScore(result.Part(), 0), "4:72 4:74 4:76 4:78 | 1:72 | 1:74 | 8t:72 8t:74 4.:76");
+}
+
+TEST_F(RecognizedMusic, AFatDoubleBarAndTheMetreBehindItAreNoOtherMetre)
+{
+    const RecognizedScore result({{{"", {CRecogItem{TEST_DATA "/recognition/fat-metre-behind-double-bar.tif"}}}}});
+    const auto& metre = result.Part().GetSystems().back()->GetTimeSignature();
+    ASSERT_TRUE(metre);
+    EXPECT_EQ(metre->GetSignature().numerator, 4);
+    EXPECT_EQ(metre->GetSignature().denominator, 4);
 }
 
 TEST_F(RecognizedMusic, NumbersOfBarsDoNotCountAnUpbeat)
