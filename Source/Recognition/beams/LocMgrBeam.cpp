@@ -192,9 +192,23 @@ void CLocMgrBeam::AttachStems()
         for (int index = 0; index < data.StemCount(); ++index)
             for (CLocBeamPage& beam : beams)
                 if (const auto side = beam.TakesStem(data.stems[index].stemRect, data.context.height / 4, data.context);
-                    side && !beam.HasStem(staff, index))
+                    side && !beam.HasStem(staff, index) && !StandsBesideLastStem(beam, {staff, index, *side}))
                     beam.stems.Add({staff, index, EndWithOuterLine(data.stems[index], beam, *side, data.context)});
     }
+}
+
+/// Whether it is that of the next note, or of the one before the beam: in tight print it nearly touches the beam's own
+/// last stem. Notes of one beam are at least a head apart.
+bool CLocMgrBeam::StandsBesideLastStem(const CLocBeamPage& beam, const Stem& stem) const
+{
+    const CRect& stroke = RecordOf(stem).stemRect;
+    const int reach = set.StaffData(stem.staff).context.Space() / 2;
+    return std::any_of(beam.stems.begin(), beam.stems.end(), [&](const Stem& other) {
+        const CRect& last = RecordOf(other).stemRect;
+        const int behind = stroke.left - last.right, before = last.left - stroke.right;
+        const bool isBeyondEnd = behind > 0 ? stroke.left >= beam.x2 : before > 0 && stroke.right <= beam.x1;
+        return other.staff == stem.staff && other.side == stem.side && isBeyondEnd && std::max(behind, before) < reach;
+    });
 }
 
 /// A stem that has a beam and no head is a piece of a broken one.

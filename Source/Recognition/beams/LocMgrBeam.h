@@ -74,6 +74,7 @@ private:
     void AddTrace(const CLocBeamPage::Stem& stem);
     void AttachStems();
     void ExtendStems();
+    bool StandsBesideLastStem(const CLocBeamPage& beam, const CLocBeamPage::Stem& stem) const;
     std::optional<CRect> FindExtension(const CLocBeamPage& beam, const CLocBeamPage::Stem& stem) const;
     CRect ExtensionArea(const CLocBeamPage::Stem& stem) const;
     bool JoinStems(const CLocBeamPage::Stem& stem, CRect area);

@@ -75,6 +75,16 @@ private:
         return end;
     }
 
+    /// The edges of a line are ragged, so beside its first and last row it leaves pieces of any length.
+    bool IsAtLine(int x, int y) const
+    {
+        const auto isLine = [&](int row) {
+            const Run run = image.RowRunAt(x, row);
+            return run.black && run.Length() > 2 * s;
+        };
+        return isLine(y - 1) || isLine(y) || isLine(y + 1);
+    }
+
     /// The runs of the following rows. Where a staff line hides the line, the last run stands for it.
     std::vector<Run> Follow(Run run, int y, int direction) const
     {
@@ -88,8 +98,9 @@ private:
                 next = other;
                 ++met;
             });
-            const bool isHidden = met == 1 && next->Length() > 2 * s;
-            if (!isHidden && (met != 1 || !IsThin(*next)))
+            const bool isSeen = met == 1 && IsThin(*next);
+            const bool isHidden = !isSeen && IsAtLine(run.Middle(), y);
+            if (!isSeen && !isHidden)
                 break;
             hidden = isHidden ? hidden + 1 : 0;
             run = isHidden ? run : *next;
@@ -170,7 +181,8 @@ bool IsSideOfHeads(const CLocMgrSet& set, const CRect& line, int staff)
                                     countHeads(line.right - halfHead * s, recognize, code));
         const double chord = line.right + WidestGap * s;
         return beside >= LeastHeadWindows && beside > countHeads(chord + halfHead * s, recognize, code) &&
-               beside > countHeads(chord + HalfHead * s, asNotehead, trevakin::SymbolCode::Notehead);
+               beside > countHeads(chord + HalfHead * s, asNotehead, trevakin::SymbolCode::Notehead) &&
+               beside > countHeads(chord + HalfHead * s, asNotehead, trevakin::SymbolCode::FilledNotehead);
     };
     return areClose(HalfHead, asNotehead, trevakin::SymbolCode::Notehead) ||
            areClose(HalfWholeNote, asWholeNote, trevakin::SymbolCode::WholeNote);

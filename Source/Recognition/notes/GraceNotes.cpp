@@ -93,7 +93,7 @@ private:
     void TakeSingle(const SmallNote& note)
     {
         if (note.certainty < Plausible || FreeLength(note, staff, sizes) > LongestStem * staff.context.Space() ||
-            (note.certainty < Certain && !IsGraceNote(note.Box(), set.Image())) ||
+            (note.certainty < Certain && !IsGraceNote(note.Box(), set.Image()) && !IsCrossedOut(note)) ||
             (note.certainty < Unmistakable && IsQuarterRest(note.Box(), staff)) || HasFullHead(note) ||
             StandsInSmallStaff(note.head))
             return;
@@ -101,6 +101,12 @@ private:
         if (flags == 0 && (!LeadsToNote(note, staff) || IsQuarterRest(note.Box(), staff)))
             return;
         Take(note, flags == 0 || !HasSlash(note, staff.context), flags);
+    }
+
+    /// Only small notes have a stroke through their flag.
+    bool IsCrossedOut(const SmallNote& note) const
+    {
+        return CountFlags(note, staff) > 0 && HasSlash(note, staff.context);
     }
 
     /// Ledger lines lie between the staff and the head: others are those of a small staff.

@@ -21,6 +21,7 @@ constexpr double ClearlyOff = 0.3;                        // its middle from tha
 constexpr double NearestLine = 0.85, FarthestLine = 1.75; // from one ledger line to the next
 constexpr double OnLine = 0.2, LeastBeyondLine = 0.4;     // the middle of a head from the last ledger line before it
 constexpr double LooseBeyondLine = 0.6, MostBeyondLine = 1.1;
+constexpr double ShortestStem = 2.5;
 constexpr double LeastBesideStaff = 0.3, MostBesideStaff = 0.85; // the same where there is no ledger line
 
 class HeadGauge
@@ -169,13 +170,20 @@ private:
         return MiddlePosition + (above ? steps : -steps);
     }
 
+    /// And not the stem of another note, which may stand right beside this one.
+    bool IsLine(int x, int y) const
+    {
+        const Run run = image.ColumnRunAt(x, y);
+        return run.black && run.Length() < ShortestStem * space;
+    }
+
     bool SticksOut(int y) const
     {
         const int length = std::max(space / 4, 2);
         const auto isInk = [&](int left) {
             int columns = 0;
             for (int x = left; x < left + length; ++x)
-                columns += image.BlackCount(CRect(x, y - 1, x + 1, y + 1)) > 0;
+                columns += IsLine(x, y - 1) || IsLine(x, y);
             return columns >= length - (length > 3);
         };
         const int width = note.filled ? headWidth : 0; // its box may be narrower than the head

@@ -200,10 +200,13 @@ void FindFlags(CLocStem& stem, const StaffLocData& staff)
         // Where a word touches the stem, its flags are not at the end that was found.
         CLocStem cut = stem;
         const int length = int(FlaggedFreeLength * staff.context.Space());
+        // From ledger lines it reaches to the middle of the staff, and a slur may cross it on its way.
+        const StaffSegment lines = staff.context.LinesAt(stem.stemRect.Center().x);
+        const int middle = (lines.Top() + lines.Bottom()) / 2;
         if (stem.pointsDown)
-            cut.stemRect.bottom = std::min(stem.stemRect.bottom, stem.notesRect.bottom + length);
+            cut.stemRect.bottom = std::min(stem.stemRect.bottom, std::max(stem.notesRect.bottom + length, middle));
         else
-            cut.stemRect.top = std::max(stem.stemRect.top, stem.notesRect.top - length);
+            cut.stemRect.top = std::max(stem.stemRect.top, std::min(stem.notesRect.top - length, middle));
         if (stem.stemRect.Height() - cut.stemRect.Height() > staff.context.Space() / 2)
             if (flags = FlagsOf(cut, staff); flags.count > 0)
                 stem.stemRect = cut.stemRect;

@@ -203,6 +203,8 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
         {"The number of a triplet is read though it stands close below a chord's name", "triplet-below-chord",
          "4.:70 8:69~ 4:69 4:67 | 2:69~ 8:69 8:67 8:65 8:64 | 4:68 8:67 8:65~ 2:65 | 4t:64 4t:65 4t:67 4.:73 8:71 | "
          "4:69 4:62 4.:71 8:69"},
+        {"An arpeggio as high as the staff is no barline", "arpeggios-across-lines",
+         "4:73+76+81 4:69+76+81 | 4:73+76+81 4:76+80+83 | 2:73+76+81"},
         {"A dotted barline dots no note", "dotted-barlines",
          "4:72 4:74 4:76 4:77 4:79 | 2:79 2.:77 | 2.:76 4:74 4:72 | 4:69 4:65+69 2.:65+69"},
         {"Whole notes behind a barline are no time signature", "whole-chords-at-barlines",
@@ -227,6 +229,20 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
         const RecognizedScore result({{{"", {CRecogItem{std::string(TEST_DATA "/recognition/") + page + ".tif"}}}}});
         EXPECT_EQ(ListShortScore(result.Part(), 0), music) << rule;
     }
+}
+
+TEST_F(RecognizedMusic, AChordThatTouchesTheStemBeforeItHasAllItsHeadsAtTheirHeights)
+{
+    const CRecogItem page{TEST_DATA "/recognition/chords-close-behind-beams.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    std::vector<std::set<int>> bars;
+    for (const CMeasure* measure : result.Part().GetStaff(0)->GetMeasures()) {
+        bars.emplace_back();
+        for (const auto& chord : ChordsOf(*measure))
+            bars.back().insert(chord.second.begin(), chord.second.end());
+    }
+    using Keys = std::set<int>;
+    EXPECT_THAT(bars, ElementsAre(Keys{57, 71, 72, 74, 77}, Keys{57, 71, 74, 77}, Keys{59, 69, 72, 76, 79}));
 }
 
 TEST_F(RecognizedMusic, TheRimOfAHeadOnALineIsNoRest)
@@ -339,11 +355,16 @@ TEST_F(RecognizedMusic, GraceNotesAreReadInChordsAndInHeavyPrint)
               " ^76 ^77 79 ^72 ^74 75 | ^69 ^70 72 ^77 ^79 80 | ^74 ^76 77 ^82 84 | ^78 79 ^84 86 | ^71 ^72 74 ^90 91");
 }
 
-TEST_F(RecognizedMusic, GraceNotesOfHalfTheSizeKeepTheirValues)
+TEST_F(RecognizedMusic, GraceNotesOfSmallPrintKeepTheirValues)
 {
-    for (const char* file :
-         {TEST_DATA "/recognition/tiny-graces.tif", TEST_DATA "/recognition/tiny-graces-turned.tif"}) {
-        const RecognizedScore result({{{"", {CRecogItem{file}}}}});
+    const char* const tiny = " ^4:69 2:67 | ^16:64 ^16:65 4:67 4:71 | 4:74 ^16:77 4:76 | /8:72 4:71 ^8:77 4:76 | "
+                             "^32:69 ^32:71 ^32:72 2:74 | 4:74 ^8:71 ^8:72 4:69";
+    const std::pair<const char*, const char*> cases[] = {
+        {"tiny-graces", tiny},
+        {"tiny-graces-turned", tiny},
+        {"crossed-flag-in-small-print", " /8:81 4:91 8:90 8:87 8:86 | 4:84 4:87 4:81 | /8:82 4:89 8:87 8:86 8:84"}};
+    for (const auto& [page, music] : cases) {
+        const RecognizedScore result({{{"", {CRecogItem{std::string(TEST_DATA "/recognition/") + page + ".tif"}}}}});
         std::string text;
         for (const CMeasure* measure : result.Part().GetStaff(0)->GetMeasures()) {
             text += text.empty() ? "" : " |";
@@ -355,9 +376,7 @@ TEST_F(RecognizedMusic, GraceNotesOfHalfTheSizeKeepTheirValues)
                             std::to_string(1 << (chord->GetDurationCode() - duration::Whole)) + ":" +
                             std::to_string(chord->GetFirstNote()->GetMidiKey());
         }
-        EXPECT_EQ(text, " ^4:69 2:67 | ^16:64 ^16:65 4:67 4:71 | 4:74 ^16:77 4:76 | /8:72 4:71 ^8:77 4:76 | "
-                        "^32:69 ^32:71 ^32:72 2:74 | 4:74 ^8:71 ^8:72 4:69")
-            << file;
+        EXPECT_EQ(text, music) << page;
     }
 }
 
