@@ -83,8 +83,12 @@ std::vector<Chain> GroupDashes(const std::vector<CRect>& components, const CRect
                                         [&](const Chain& other) { return Continues(other.back(), dash, space); });
         (chain == chains.end() ? chains.emplace_back() : *chain).push_back(dash);
     }
-    chains.erase(std::remove_if(chains.begin(), chains.end(), [](const Chain& chain) { return chain.size() < 2; }),
-                 chains.end());
+    // Two dots may be specks, or what is left of a letter; a dotted line has more.
+    const auto isNoLine = [](const Chain& chain) {
+        const auto isDot = [](const CRect& dash) { return dash.Width() <= dash.Height(); };
+        return chain.size() < 2 || (chain.size() == 2 && std::any_of(chain.begin(), chain.end(), isDot));
+    };
+    chains.erase(std::remove_if(chains.begin(), chains.end(), isNoLine), chains.end());
     return chains;
 }
 

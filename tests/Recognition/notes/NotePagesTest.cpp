@@ -588,6 +588,21 @@ TEST_F(NotePages, ARestOfSeveralBarsWithoutAReadableNumberIsInDoubt)
     EXPECT_EQ(doubts, 1);
 }
 
+TEST_F(NotePages, TwoSpecksBehindAnEightAreNoOctaveLine)
+{
+    const auto countLines = [](ToolkitImage page) {
+        return AfterReading(std::move(page), [](const CPageRecognizer& recognizer) {
+            return recognizer.Symbols().octaveLines.GetCount();
+        });
+    };
+    const int whole = countLines(TestPage("octaves"));
+    ToolkitImage page = TestPage("octaves");
+    SetImageBits(page, 708, 85, 900, 25, true); // what stands behind the first 8
+    for (const int x : {735, 748})
+        SetImageBits(page, x, 95, 4, 4, false);
+    EXPECT_EQ(countLines(std::move(page)), whole - 1);
+}
+
 TEST_F(NotePages, AccidentalsThatWerePunchedTooHighOrTooLowAreRead)
 {
     DrawnPage page = DrawEmptyBar(1200);
