@@ -49,7 +49,7 @@ bool CrossesNotes(const StaffGauge& staff, const CRect& line)
     for (int index = std::max(staff.index - 1, 0); index <= std::min(staff.index + 1, staff.set.StaffCount() - 1);
          ++index)
         for (const CLocStem& stem : staff.set.StaffData(index).stems)
-            if (!stem.notes.IsEmpty() && RectsOverlap(stem.stemRect, line))
+            if (!stem.notes.IsEmpty() && (RectsOverlap(stem.stemRect, line) || RectsOverlap(stem.notesRect, line)))
                 return true;
     return false;
 }

@@ -257,6 +257,17 @@ TEST_F(LongSymbols, ABracketThatBeginsWithANoteIsNoEnding)
     EXPECT_EQ(set.longSymbols.Endings()[0].rect.left, 600);
 }
 
+TEST_F(LongSymbols, TheLedgerLineOfALowNoteIsNoEndingOfTheNextStaff)
+{
+    for (const int left : {100, 600})
+        Bracket({left, 330, left + 300, 0}, 40, 40);
+    CLocStem& low = set.StaffData(0).stems.emplace_back();
+    low.notes.Add({});
+    low.notesRect = {103, 322, 129, 341}, low.stemRect = {103, 336, 106, 390};
+    ASSERT_EQ(Find().Endings().size(), 1U);
+    EXPECT_EQ(set.longSymbols.Endings()[0].rect.left, 600);
+}
+
 TEST_F(LongSymbols, TheHalvesOfATupletsBracketAreNoPedalLines)
 {
     for (const int hook : {450, 697})
