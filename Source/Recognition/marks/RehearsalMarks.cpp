@@ -21,6 +21,8 @@ constexpr double FarthestFromBarline = 0.8, FarthestBehindSignatures = 1.5; // i
 constexpr int FarthestFromStaff = 9;
 constexpr double LeastStrokeOfOnlyMark = 0.3;
 
+constexpr double LeastRatioOfBold = 1.38, LeastRatioOfLarge = 1.2; // to the chords in its line
+
 constexpr int LeastPartInFrame = 500; // per mille
 constexpr int LongestStep = 3;        // in the alphabet; there may be no I, and one letter may not have been read
 
@@ -83,8 +85,19 @@ struct LoneLetter
     CRect box;
 };
 
+/// Whether its line holds a chord with such letters. In a key without signs, the first chord stands close to the clef.
+bool IsOneOfChords(const CLocMgrSet& set, const LineResult& line, const LoneLetter& mark)
+{
+    const double stroke = StrokeWidth(set.Image(), mark.box);
+    return mark.letter <= 'G' && std::any_of(line.begin(), line.end(), [&](const SymbolResult& word) {
+               return word.rect.left > mark.box.right && IsChordName(word.Recognized) &&
+                      stroke < LeastRatioOfBold * StrokeWidth(set.Image(), word.rect) &&
+                      mark.box.Height() < LeastRatioOfLarge * word.rect.Height();
+           });
+}
+
 /// Whether it stands close above a system, in the middle over a barline or before the first note.
-bool StandsLikeMark(const CLocMgrSet& set, const BarlineTable& barlines, const LoneLetter& mark)
+bool StandsLikeMark(const CLocMgrSet& set, const BarlineTable& barlines, const LineResult& line, const LoneLetter& mark)
 {
     const StaveParams& lines = set.StaffData(mark.staff).context;
     const int s = lines.Space(), x = mark.box.Center().x, room = lines.LinesAt(x).OuterTop() - mark.box.bottom;
@@ -96,7 +109,8 @@ bool StandsLikeMark(const CLocMgrSet& set, const BarlineTable& barlines, const L
         x > lines.record->xStart - s && x <= EndOfSignatures(set, mark.staff) + FarthestBehindSignatures * s;
     return set.SystemOfStaff(mark.staff).first == mark.staff && room > -s && room < FarthestFromStaff * s &&
            mark.box.Height() >= LowestLetter * s && mark.box.Height() <= HighestLetter * s &&
-           (isAtStart || (!row.empty() && std::any_of(row.begin() + 1, row.end(), isBelow)));
+           ((isAtStart && !IsOneOfChords(set, line, mark)) ||
+            (!row.empty() && std::any_of(row.begin() + 1, row.end(), isBelow)));
 }
 
 /// Where another system has the number of its bar, a letter of that size is a misread number.
@@ -161,7 +175,7 @@ std::vector<LoneLetter> FindLettersLikeMarks(const CLocMgrSet& set, const Barlin
                 set.rehearsalMarks.IsCovered(RectToXYWH(read->rect), LeastPartInFrame))
                 continue;
             const LoneLetter mark{letter, set.StaffOfTempo(read->rect)->staffIndex, read->rect};
-            if (StandsLikeMark(set, barlines, mark) && !StandsLikeNumberOfBar(set, mark) &&
+            if (StandsLikeMark(set, barlines, line, mark) && !StandsLikeNumberOfBar(set, mark) &&
                 !IsLetterOfDynamic(set, read->rect))
                 letters.push_back(mark);
         }

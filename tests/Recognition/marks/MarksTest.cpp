@@ -473,6 +473,43 @@ TEST(Marks, LettersInTheirOrderOverBarlinesAreRehearsalMarksWithoutFrames)
     EXPECT_EQ(marksAmong({{301, "G"}, {601, "C"}}), "");
 }
 
+TEST(Marks, AHeavyLetterBeforeChordsOfTheSameTypeIsOneOfThem)
+{
+    for (const int stroke : {5, 8}) { // of the chords, in pixels
+        DrawnPage page(1000, 400);
+        StaffTable table;
+        table.staves = {page.Staff(50, 950, 200)};
+        ReadingOcr reader({{Word({115, 140, 145, 172}, "C"), Word({400, 140, 480, 172}, "Am7")}});
+        page.Fill({120, 140, 128, 172});
+        page.Fill({420, 140, 420 + stroke, 172});
+        CLocMgrSet set(page.Runs(), table);
+        set.SetUpStaffGeometry();
+        set.textEngine = &reader;
+        set.clefs.Add(0, {60, 190, 110, 300}, ClefCode::Treble);
+        FindRehearsalLetters(set, {{{50, 200, 53, 280}, {300, 200, 303, 280}}});
+        EXPECT_EQ(set.rehearsalMarks.GetCount(), stroke == 8 ? 0 : 1);
+    }
+}
+
+TEST(Marks, TheNumberOfATripletIsNoPartOfTheChordBeforeIt)
+{
+    const auto read = [](int bottom) {
+        DrawnPage page(1000, 400);
+        StaffTable table;
+        CLocMgrSet set(page.Runs(), table);
+        CProgressInterface progress;
+        set.BeginPage(progress);
+        ReadingOcr reader({{Word({100, 100, 162, 162}, "G3")}});
+        reader.SymbolResults() = {Word({100, 100, 134, 136}, "G"), Word({140, bottom - 30, 162, bottom}, "3")};
+        reader.SymbolResults()[1].iItalic = 1;
+        set.textEngine = &reader;
+        set.ReadText();
+        return reader.LineResults()[0][0].Recognized.ToStdString();
+    };
+    EXPECT_EQ(read(160), "G");
+    EXPECT_EQ(read(136), "G3");
+}
+
 TEST(Marks, ALetterWhereOtherLinesHaveTheirBarNumbersIsAMisreadOne)
 {
     for (const char* const first : {"29", "x"}) {
