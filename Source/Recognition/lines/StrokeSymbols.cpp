@@ -257,12 +257,14 @@ bool MayEndAt(const StaffGauge& staff, CPoint end, bool isStart, int leeway = 1)
 }
 
 /// Whether it runs through the middle of an accidental, as the ledger lines on both sides seem to do with its bar. A
-/// slur keeps clear of accidentals, or touches their tips.
-bool CrossesAccidental(const CArcheInfo& arc, const CRect& accidental)
+/// slur keeps clear of accidentals, touches their tips or crosses the long stem of a flat.
+bool CrossesAccidental(const CArcheInfo& arc, const CLocNote& note)
 {
-    const int x = accidental.Center().x;
-    return !accidental.IsEmpty() && x > arc.start.x && x < arc.end.x &&
-           2 * std::abs(arc.YAt(x) - accidental.Center().y) < accidental.Height() * 2 / 3;
+    const CRect& accidental = note.accRect;
+    const int x = accidental.Center().x, y = arc.YAt(x);
+    const bool isFlat = note.accidental == AccidentalCode::Flat || note.accidental == AccidentalCode::DoubleFlat;
+    return !accidental.IsEmpty() && x > arc.start.x && x < arc.end.x && !(isFlat && y < accidental.Center().y) &&
+           2 * std::abs(y - accidental.Center().y) < accidental.Height() * 2 / 3;
 }
 
 /// Whether it is a curve of a note, an arpeggio, a clef, a key, a rest or a chord diagram.
@@ -285,7 +287,7 @@ bool IsPartOfSymbol(const StaffGauge& staff, const CArcheInfo& arc)
                 all.UnionWith(note.accRect);
                 all.UnionWith(note.dotsRect);
                 const int top = (arc.convexDown ? arc.innerRect.bottom : arc.innerRect.top);
-                if (arc.innerRect.Width() < ShortArc * staff.space && CrossesAccidental(arc, note.accRect))
+                if (arc.innerRect.Width() < ShortArc * staff.space && CrossesAccidental(arc, note))
                     return true;
                 return holds(all) && all.top - staff.line <= top && top <= all.bottom + staff.line;
             }))

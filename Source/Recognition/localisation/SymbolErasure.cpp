@@ -219,8 +219,12 @@ void CLocMgrSet::DropFingeringsOnArcs()
     fingerings.RemoveIf( // A doubtful number stays in both until its measure tells which one it is.
         [&](const CLocMgr::TLocMgrData& finger) { return longSymbols.HasSureTupletAt(finger.rect); });
     fingerings.DropOtherDigits([&](const CRect& digit) {
-        const auto [staff, index] = nearestStem(digit.Center());
-        return staff >= 0 && StandsLikeFingering(digit, StaffData(staff).stems[index], StaffData(staff).context);
+        // Over the stem of a low note, the head of a neighbour may be nearer.
+        return std::any_of(staffData.begin(), staffData.end(), [&](const auto& staff) {
+            return std::any_of(staff->stems.begin(), staff->stems.end(), [&](const CLocStem& stem) {
+                return !stem.notes.IsEmpty() && StandsLikeFingering(digit, stem, staff->context);
+            });
+        });
     });
 }
 

@@ -26,6 +26,7 @@ constexpr int MostCover = 100;      // per mille, by another sign
 
 // Per mille of a window
 constexpr int LeastInk = 250, LeastInkBesideMark = 200;
+constexpr double LeastPartOfThinInk = 0.8; // where the usual digit has hardly as much
 
 // Of the ink that others with the same value have. Many a scrap is a stroke like a 1.
 constexpr double LeastPartOfInk = 0.58, LeastPartOfStroke = 0.75;
@@ -49,7 +50,10 @@ struct FoundFinger
 class FingerSearch
 {
 public:
-    FingerSearch(const CLocMgrSet& set, int height) : set(set), height(height) {}
+    FingerSearch(const CLocMgrSet& set, int height, int usualInk)
+        : set(set), height(height),
+          leastInk(std::min(LeastInk, int(LeastPartOfThinInk * PerMille(usualInk, width * height))))
+    {}
 
     XYWHRect BoxAt(const Place& place) const
     {
@@ -127,7 +131,7 @@ private:
                         const Place place(CoarseGrid * x, CoarseGrid * y);
                         const XYWHRect box = BoxAt(place);
                         if (places.count(place) == 0 && set.IsInsidePage(box) &&
-                            set.Image().BlackPerMille(box) >= LeastInk && !isKnown(box))
+                            set.Image().BlackPerMille(box) >= leastInk && !isKnown(box))
                             places.insert(place);
                     }
             }
@@ -158,6 +162,7 @@ private:
 
     const CLocMgrSet& set;
     const int height, width = 4 * height / 5, step = std::max(height / 11, 1);
+    const int leastInk; ///< per mille of a window
     std::map<Place, int> answers;
 };
 
@@ -217,12 +222,13 @@ bool IsLetter(const CLocMgrSet& set, const CRect& glyph, int value)
 
 void SingleDigitList::FindAtNotes(const std::vector<XYWHRect>& sure)
 {
-    std::vector<int> heights, values;
+    std::vector<int> heights, values, allInks;
     std::map<int, std::vector<int>> inks; // by their values
     for (const Digit& digit : digits) {
         heights.push_back(digit.box.height);
         values.push_back(digit.value);
-        inks[digit.value].push_back(set.Image().BlackCount(digit.box));
+        allInks.push_back(set.Image().BlackCount(digit.box));
+        inks[digit.value].push_back(allInks.back());
     }
     if (!AreFingerings(values))
         return;
@@ -246,7 +252,7 @@ void SingleDigitList::FindAtNotes(const std::vector<XYWHRect>& sure)
         return inks.count(value) == 0 ||
                set.Image().BlackCount(box) >= (mayBeStroke ? LeastPartOfStroke : LeastPartOfInk) * median(inks[value]);
     };
-    FingerSearch search(set, median(heights));
+    FingerSearch search(set, median(heights), median(allInks));
     const auto isSure = [&](const Digit& digit) {
         return std::any_of(sure.begin(), sure.end(), [&](const XYWHRect& box) {
             return 2 * RectIntersectionArea(RectFromXYWH(box), RectFromXYWH(digit.box)) > digit.box.Area();

@@ -506,6 +506,23 @@ TEST_F(RecognizedMusic, ASlurThatCrossesALineOfTheStaffIsWhole)
     }
 }
 
+TEST_F(RecognizedMusic, SlursCrossTheStemsOfFlatsAndFingersMayStandFarAboveLowNotes)
+{
+    const CRecogItem page{TEST_DATA "/recognition/slurs-over-flats.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    std::vector<int> bars; // of their first notes
+    for (const auto& spanner : result.Part().GetStaff(0)->GetSpanners())
+        if (spanner->tag == tags::Slur)
+            bars.push_back(static_cast<const CSlurChunkData&>(*spanner)
+                               .GetStemAt(CSlurChunkData::Start)
+                               .GetVerticalEvent()
+                               ->GetMeasure()
+                               ->GetIndex() +
+                           1);
+    EXPECT_THAT(bars, testing::UnorderedElementsAre(3, 4, 5, 5, 6));
+    EXPECT_THAT(WordListing::Of(result.score).texts, testing::ElementsAre("1.1 2", "1.1 4", "1.2 1"));
+}
+
 /// All chords of a measure have one.
 void ExpectStaccatos(const CMeasure& measure)
 {
