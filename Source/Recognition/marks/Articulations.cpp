@@ -204,7 +204,8 @@ public:
                 continue;
             const Run rows = image.ColumnRunAt(x, direction > 0 ? gap.end : gap.start - 1);
             const Run columns = image.RowRunAt(x, rows.Middle());
-            if (isDot(rows) && isDot(columns))
+            const bool isRimOfHead = rows.Middle() < box.top || rows.Middle() >= box.bottom;
+            if (isDot(rows) && isDot(columns) && !isRimOfHead)
                 return Rect16(columns.start, rows.start, columns.end, rows.end);
         }
         return {};

@@ -784,6 +784,19 @@ TEST_F(DrawnMarks, TheFlatPartOfASlurIsNoTenuto)
     }
 }
 
+TEST_F(DrawnMarks, TheRimOfAHeadBelowALedgerLineIsNoDotUnderATenuto)
+{
+    for (const auto& [top, expected] :
+         {std::pair(84, NoteMark::TenutoAbove | NoteMark::StaccatoAbove), {90, std::uint32_t(0)}}) {
+        page.Erase({480, 60, 520, 99});
+        page.Fill({486, 74, 514, 78});
+        page.Fill({496, top, 504, top + 5});
+        page.Runs();
+        MarkRects rects;
+        EXPECT_EQ(FindPortatos(set.StaffData(0).context, {487, 91, 513, 110}, 0, rects), expected);
+    }
+}
+
 /// The strokes of a thin one meet only at a corner. In heavy print the lower one ends in the slur below it.
 TEST_F(DrawnMarks, AccentsAreFoundThoughTheirStrokesPartAtTheTipOrTouchASlur)
 {
