@@ -143,6 +143,9 @@ void MusicXMLImporter::WriteMeasure()
     });
     WriteTies(chords, length);
     RestoreAlterations(chords);
+    // The next staff asks for each of its notes, and now these notes are in the processor's cache.
+    for (const MusicXMLStaffEntry& entry : current.entry->staves)
+        entry.staff->GetMeasure(measure.bar->GetIndex())->HasNotesElsewhere();
 }
 
 /// A beam belongs to the staff of its first chord, and takes the others there. What is tied to one of them follows it.
