@@ -175,8 +175,8 @@ CStemChunk::DotPlaces CStemChunk::FindDotPlaces(int32_t staffSpace) const
     const auto isOthers = [&](int space) {
         return std::any_of(others.begin(), others.end(), [&](auto* other) { return other->GetPosition() == space; });
     };
-    for (auto note = notes.rbegin(); note != notes.rend(); ++note) {
-        const int32_t position = (*note)->GetPosition();
+    for (size_t i = notes.size(); i-- > 0;) {
+        const int32_t position = notes[i]->GetPosition();
         const int32_t bottomLine = GetVerticalEvent()->GetMeasureForStaff(position)->GetTopLinePosition();
         const bool onLine = (position - bottomLine) % 2 == 0;
         const bool goesDown = isTaken(position + 1) || isOthers(position + 1);

@@ -12,8 +12,8 @@ namespace vx {
 
 int CVerticalEventChunk::CountLyricLines() const
 {
-    return static_cast<int>(
-        std::count_if(lyrics.begin(), lyrics.end(), [](const LyricSyllable& syllable) { return !syllable.IsEmpty(); }));
+    return static_cast<int>(std::count_if(GetLyrics().begin(), GetLyrics().end(),
+                                          [](const LyricSyllable& syllable) { return !syllable.IsEmpty(); }));
 }
 
 bool CVerticalEventChunk::SetLyricWithUndo(CEditTransaction& transaction, int line, const LyricSyllable& syllable)
@@ -35,7 +35,7 @@ bool CVerticalEventChunk::SetLyricTextWithUndo(CEditTransaction& transaction, in
 
 bool CVerticalEventChunk::InsertLyricLine(CEditTransaction& transaction, int line)
 {
-    const int count = static_cast<int>(lyrics.size());
+    const int count = static_cast<int>(GetLyrics().size());
     if (line < 0 || (line < count && count >= MostVerses))
         return false;
     const EditLevel level(transaction, undo::SetLyric);
@@ -47,7 +47,7 @@ bool CVerticalEventChunk::InsertLyricLine(CEditTransaction& transaction, int lin
 void CVerticalEventChunk::DeleteLyricLine(CEditTransaction& transaction, int line)
 {
     const EditLevel level(transaction, undo::SetLyric);
-    for (int verse = line; verse >= 0 && verse < static_cast<int>(lyrics.size()); ++verse)
+    for (int verse = line; verse >= 0 && verse < static_cast<int>(GetLyrics().size()); ++verse)
         SetLyricWithUndo(transaction, verse, GetLyric(verse + 1));
 }
 

@@ -428,7 +428,7 @@ void CVerticalEventChunk::MoveSelectedVoicesTo(CEditTransaction& transaction, CV
         }
         PointStemsApart(transaction, other);
     }
-    for (int verse = 0; HasOnlyHiddenRests(*this) && verse < static_cast<int>(lyrics.size()); ++verse) {
+    for (int verse = 0; HasOnlyHiddenRests(*this) && verse < static_cast<int>(GetLyrics().size()); ++verse) {
         if (LyricSyllable syllable = other.GetLyric(verse); syllable.Append(GetLyric(verse))) {
             other.SetLyricWithUndo(transaction, verse, syllable);
             SetLyricWithUndo(transaction, verse, {});

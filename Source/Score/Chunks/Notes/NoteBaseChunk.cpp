@@ -60,7 +60,7 @@ int32_t CNoteBaseChunk::GetVelocity() const
 
 void CNoteBaseChunk::SetStoredVelocity(int32_t value)
 {
-    velocity = std::clamp<int32_t>(value, 0, UINT8_MAX);
+    velocity = static_cast<uint8_t>(std::clamp<int32_t>(value, 0, UINT8_MAX));
     if (GetMeasure() != nullptr)
         GetMeasure()->ContentsChanged();
 }

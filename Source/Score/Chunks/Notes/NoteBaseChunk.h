@@ -83,7 +83,7 @@ public:
     int GetVoice() const override;
 
 protected:
-    int32_t velocity = DefaultVelocity;
+    uint8_t velocity = DefaultVelocity;
     uint8_t storedKey = 0;
     RecogRect recogRect;
 

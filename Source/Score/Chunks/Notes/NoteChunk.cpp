@@ -202,7 +202,7 @@ void CNoteChunk::WriteBody(CEnfOutStream& stream, bool) const
     writeId(GetOutgoingTie());
     writeId(incomingGlissando);
     writeId(outgoingGlissando);
-    stream.Write<uint8_t>(static_cast<uint8_t>(velocity));
+    stream.Write<uint8_t>(velocity);
     stream.Write<uint8_t>(headKind);
     recogRect.Write(stream);
 }

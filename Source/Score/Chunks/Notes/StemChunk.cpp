@@ -63,7 +63,7 @@ CStemChunk::~CStemChunk()
 
 CNoteChunk& CStemChunk::AddNote(std::unique_ptr<CNoteChunk> note)
 {
-    CNoteChunk& added = *notes.emplace_back(std::move(note));
+    CNoteChunk& added = notes.Add(std::move(note));
     added.SetStem(this);
     ResortNotes();
     return added;
@@ -74,8 +74,7 @@ std::unique_ptr<CNoteChunk> CStemChunk::RemoveNote(CNoteChunk& note)
     const int index = IndexOfNote(note);
     if (index < 0)
         return nullptr;
-    std::unique_ptr<CNoteChunk> removed = std::move(notes[index]);
-    notes.erase(notes.begin() + index);
+    std::unique_ptr<CNoteChunk> removed = notes.Remove(static_cast<size_t>(index));
     removed->SetStem(nullptr);
     ResortNotes();
     return removed;
@@ -294,10 +293,10 @@ int32_t CStemChunk::EndOfLength(int32_t length) const
 /// A beam that runs through the chord leaves the stem its stored direction.
 int32_t CStemChunk::GetLengthToBeam() const
 {
-    if (!beamHeight || GetDurationCode() < duration::Half)
+    if (beamHeight == NoHeight || GetDurationCode() < duration::Half)
         return GetSignedLength();
-    const int32_t up = *beamHeight - highestNote * HeightOfStep;
-    const int32_t down = *beamHeight - lowestNote * HeightOfStep;
+    const int32_t up = beamHeight - highestNote * HeightOfStep;
+    const int32_t down = beamHeight - lowestNote * HeightOfStep;
     if (up > 0 || down < 0)
         return up > 0 ? up : down;
     return stemLength > 0 ? 1 : 0;
@@ -306,7 +305,7 @@ int32_t CStemChunk::GetLengthToBeam() const
 int32_t CStemChunk::GetStemLength() const
 {
     const int32_t length = GetLengthToBeam();
-    if (!beamHeight || GetDurationCode() < duration::Half || GetBeam()->IsStemDown() == (length <= 0))
+    if (beamHeight == NoHeight || GetDurationCode() < duration::Half || GetBeam()->IsStemDown() == (length <= 0))
         return length;
     const int32_t depth = std::max(BeamDepth(GetDurationCode(), GetGraceKind() != 0), 0);
     return length > 0 ? length + depth : length - depth;
@@ -355,7 +354,7 @@ bool CStemChunk::SetStemEnd(int32_t height)
 void CStemChunk::SetBeam(CBeamChunkData* newBeam)
 {
     CDurationChunk::SetBeam(newBeam);
-    beamHeight.reset();
+    beamHeight = NoHeight;
     ComputeNoteExtents();
 }
 
@@ -465,7 +464,7 @@ void CStemChunk::ResolveLinks(LoadedObjects& loaded)
 {
     for (const int32_t id : GetLinks(NoteIds)) {
         if (auto note = loaded.Take<CNoteChunk>(id, *this))
-            notes.emplace_back(std::move(note))->SetStem(this);
+            notes.Add(std::move(note)).SetStem(this);
     }
     SortNotes();
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/ShortList.h"
 #include "Score/Chunks/Notes/StemArticulations.h"
 #include "Score/ScoreUnits.h"
 
@@ -24,7 +25,7 @@ public:
 
     // Notes. Those that look for one return null when there is none.
 
-    const std::vector<std::unique_ptr<CNoteChunk>>& GetNotes() const { return notes; }
+    const ShortList<CNoteChunk>& GetNotes() const { return notes; }
     CNoteChunk& AddNote(std::unique_ptr<CNoteChunk> note);
     std::unique_ptr<CNoteChunk> RemoveNote(CNoteChunk& note);
     void ResortNotes(); ///< A note calls this when its position or its accidental has changed.
@@ -177,6 +178,7 @@ private:
         NoteIds = 1
     };
     static constexpr int32_t EndHandle = 5;
+    static constexpr int32_t NoHeight = -1;
 
     void SortNotes();
     void ComputeNoteExtents();
@@ -190,11 +192,11 @@ private:
     bool hasRightColumn = false;
     bool touchesHeads = false;
     StemArticulations articulations;
-    std::vector<std::unique_ptr<CNoteChunk>> notes;
+    ShortList<CNoteChunk> notes;
     int32_t lowestNote = NotePositionAt(4);
     int32_t highestNote = NotePositionAt(4);
     int32_t stemLength;
-    std::optional<int32_t> beamHeight; ///< Where it meets its beam, once the beam has said so.
+    int32_t beamHeight = NoHeight; ///< Where it meets its beam, once the beam has said so.
     CLongTremoloChunkData* tremolo = nullptr;
 };
 

@@ -85,7 +85,7 @@ void CTabulatureNoteChunk::WriteBody(CEnfOutStream& stream, bool) const
     stream.Write<int32_t>(GetStem()->GetId());
     stream.Write<uint8_t>(static_cast<uint8_t>(string));
     stream.Write<uint8_t>(static_cast<uint8_t>(fret));
-    stream.Write<uint8_t>(static_cast<uint8_t>(velocity));
+    stream.Write<uint8_t>(velocity);
     stream.Write<uint8_t>(static_cast<uint8_t>(GetMidiKey()));
 }
 

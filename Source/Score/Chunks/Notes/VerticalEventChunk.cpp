@@ -351,17 +351,22 @@ NearestNote CVerticalEventChunk::FindNoteNear(const ArcEnd& end) const
 
 LyricSyllable CVerticalEventChunk::GetLyric(int line) const
 {
-    return line >= 0 && static_cast<size_t>(line) < lyrics.size() ? lyrics[line] : LyricSyllable();
+    const std::vector<LyricSyllable>& syllables = GetLyrics();
+    return line >= 0 && static_cast<size_t>(line) < syllables.size() ? syllables[line] : LyricSyllable();
 }
 
 bool CVerticalEventChunk::SetLyric(int line, const LyricSyllable& syllable)
 {
     if (line < 0 || line > MostVerses) // a file may have one more than the user can add
         return false;
-    if (lyrics.size() <= static_cast<size_t>(line))
-        lyrics.resize(line + 1);
-    lyrics[line] = syllable;
-    lyrics[line].line = line;
+    if (lyrics == nullptr && syllable.IsEmpty())
+        return true;
+    if (lyrics == nullptr)
+        lyrics = std::make_unique<std::vector<LyricSyllable>>();
+    if (lyrics->size() <= static_cast<size_t>(line))
+        lyrics->resize(line + 1);
+    (*lyrics)[line] = syllable;
+    (*lyrics)[line].line = line;
     TrimLyrics();
     if (GetMeasure() != nullptr)
         GetMeasure()->LyricsChanged();
@@ -370,8 +375,8 @@ bool CVerticalEventChunk::SetLyric(int line, const LyricSyllable& syllable)
 
 void CVerticalEventChunk::TrimLyrics()
 {
-    while (!lyrics.empty() && lyrics.back().IsEmpty())
-        lyrics.pop_back();
+    while (!lyrics->empty() && lyrics->back().IsEmpty())
+        lyrics->pop_back();
 }
 
 // Selection
@@ -428,12 +433,14 @@ void CVerticalEventChunk::ReadBody(CEnfInStream& stream)
         id = stream.Read<int32_t>();
     SetLinks(VoiceIds, std::move(voiceIds));
     SetLink(ArpeggioId, stream.Read<int32_t>());
-    lyrics.resize(stream.Read<uint8_t>());
-    for (size_t line = 0; line < lyrics.size(); ++line) {
-        lyrics[line].Read(stream);
-        lyrics[line].line = static_cast<int32_t>(line);
+    const size_t count = stream.Read<uint8_t>();
+    lyrics = count == 0 ? nullptr : std::make_unique<std::vector<LyricSyllable>>(count);
+    for (size_t line = 0; line < count; ++line) {
+        (*lyrics)[line].Read(stream);
+        (*lyrics)[line].line = static_cast<int32_t>(line);
     }
-    TrimLyrics();
+    if (lyrics != nullptr)
+        TrimLyrics();
 }
 
 void CVerticalEventChunk::ResolveLinks(LoadedObjects& loaded)
@@ -464,8 +471,8 @@ void CVerticalEventChunk::WriteBody(CEnfOutStream& stream, bool markedOnly) cons
         stream.Write<int32_t>(written ? voice->GetId() : 0);
     }
     stream.Write<int32_t>(arpeggio == nullptr ? 0 : arpeggio->GetId());
-    stream.Write<uint8_t>(static_cast<uint8_t>(lyrics.size()));
-    for (const LyricSyllable& syllable : lyrics)
+    stream.Write<uint8_t>(static_cast<uint8_t>(GetLyrics().size()));
+    for (const LyricSyllable& syllable : GetLyrics())
         syllable.Write(stream);
 }
 

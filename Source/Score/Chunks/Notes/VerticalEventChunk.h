@@ -126,7 +126,7 @@ public:
     NearestNote FindNoteNear(const ArcEnd& end) const;
 
     // Lyrics, by verse. The last one is never empty.
-    const std::vector<LyricSyllable>& GetLyrics() const { return lyrics; }
+    const std::vector<LyricSyllable>& GetLyrics() const { return lyrics == nullptr ? NoLyrics : *lyrics; }
     LyricSyllable GetLyric(int line) const;
     bool SetLyric(int line, const LyricSyllable& syllable); ///< Returns false for a verse that a file cannot hold.
     int CountLyricLines() const;                            ///< Only those that are not empty.
@@ -222,11 +222,12 @@ private:
 
     std::array<std::unique_ptr<CDurationChunk>, VoiceCount> voices;
     std::unique_ptr<CArpeggioChunk> arpeggio;
-    Grace graceKind = NoGrace;
+    static inline const std::vector<LyricSyllable> NoLyrics;
+    std::unique_ptr<std::vector<LyricSyllable>> lyrics; ///< null for none, as at most events of a large score
     int32_t time = 0;
     int32_t timeShift = 0;
-    std::vector<LyricSyllable> lyrics;
     int editedLyricLine = -1;
+    Grace graceKind = NoGrace;
 };
 
 /// Makes an event without voices: give it some with GetOrInsertStem or InsertRest.
