@@ -126,7 +126,6 @@ public:
         return trevakin::IsLetterCode(answer.code) ? char(answer.code + 31) : 0;
     }
 
-private:
     /// A first look at few places: most glyphs are something else.
     bool MayHoldLetter(const CRect& glyph) const
     {
@@ -138,6 +137,7 @@ private:
         return false;
     }
 
+private:
     /// The windows of equal letters flow into each other. But through its lower half an f has one stroke, and a p below
     /// its bowl. 0 for something else, such as a chord on ledger lines. A barline may have hidden the first one.
     int CountLetters(const Letters& letters, int row, int bottom) const
@@ -511,6 +511,11 @@ bool IsLetterOfDynamic(const CLocMgrSet& set, const CRect& letter)
     const CPoint middle = letter.Center();
     return DynamicSpotter(set.NearestStaff(letter)->context, *set.engine, set.dynamics)
                .LetterAt(middle.x, middle.y, margin) != 0;
+}
+
+bool HoldsLetterOfDynamic(const CLocMgrSet& set, const CRect& mark)
+{
+    return DynamicSpotter(set.NearestStaff(mark)->context, *set.engine, set.dynamics).MayHoldLetter(mark);
 }
 
 void TakeDynamics(CLocMgrSet& set, std::vector<SpottedDynamic> spotted)

@@ -24,6 +24,7 @@ std::vector<SpottedDynamic> SpotDynamics(const CLocMgrSet& set);
 std::vector<SpottedDynamic> SpotDynamics(const CLocMgrSet& set, std::vector<Rect16> glyphs); ///< only at those
 /// Whether a letter is shaped like those of dynamic marks, as the p of one is unlike any other P.
 bool IsLetterOfDynamic(const CLocMgrSet& set, const CRect& letter);
+bool HoldsLetterOfDynamic(const CLocMgrSet& set, const CRect& mark);
 /// Adds them, when the shapes have been tried. A mark that was read by its letters replaces what its shape was taken
 /// for.
 void TakeDynamics(CLocMgrSet& set, std::vector<SpottedDynamic> spotted);

@@ -1,6 +1,7 @@
 #include "Recognition/marks/SymbolAnalyser.h"
 
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/marks/DynamicSpotter.h"
 #include "Recognition/marks/Words.h"
 #include "Recognition/neural/Trevakin.h"
 
@@ -131,8 +132,10 @@ bool SymbolAnalyser::Analyse(CRect& candidate, int staffIndex)
     best.Ask({&marks.mp, &marks.fp, &marks.mf, &marks.f, &marks.ff, &marks.sf, &marks.sfz}, glyph);
     if (set.options.pedals)
         best.Ask({&set.pedalPed, &set.pedalStar}, glyph);
-    const auto* pedal = dynamic_cast<const CPedalSymbol*>(best.mark);
-    return best.mark && (!pedal || IsConfirmed(*pedal, box)) && take(*best.mark, box);
+    if (const auto* pedal = dynamic_cast<const CPedalSymbol*>(best.mark))
+        return IsConfirmed(*pedal, box) && take(*best.mark, box);
+    // A dotted half note on its ledger line has the shape of an mf.
+    return best.mark && (best.mark->Letters() == 1 || HoldsLetterOfDynamic(set, box)) && take(*best.mark, box);
 }
 
 bool SymbolAnalyser::IsKnown(CRect box) const
