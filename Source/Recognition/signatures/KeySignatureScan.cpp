@@ -322,6 +322,15 @@ std::optional<XYWHRect> KeySignatureScan::LocateSharp(Span columns, int step) co
     return Place(*this, box.left, step).Box(box.left, box.right, SharpRows);
 }
 
+/// The stroke of a flat ends with its bowl. That of a note with a slur beside it goes on to the head.
+bool KeySignatureScan::HasStemBelow(const XYWHRect& flat) const
+{
+    for (int x = flat.x; x < flat.x + s / 3; ++x)
+        if (const Run stroke = image.ColumnRunAt(x, flat.CentreY()); stroke.black && stroke.end > flat.Bottom() + s / 2)
+            return true;
+    return false;
+}
+
 std::vector<XYWHRect> KeySignatureScan::ScanAccidentalRow(KeyAccidental kind, const KeySteps& steps, int firstIndex,
                                                           Span starts, bool mayChangeOctave) const
 {
@@ -331,7 +340,7 @@ std::vector<XYWHRect> KeySignatureScan::ScanAccidentalRow(KeyAccidental kind, co
         std::optional<XYWHRect> box = TestAccidentalAt(kind, steps[i], starts, true);
         if (!box && mayChangeOctave && (steps[i] <= 2 || steps[i] >= 6))
             box = TestAccidentalAt(kind, steps[i] + (steps[i] <= 2 ? 7 : -7), starts, true);
-        if (!box)
+        if (!box || (kind == KeyAccidental::Flat && HasStemBelow(*box)))
             break;
         row.push_back(*box);
         starts = {box->Right() - s / 4, box->Right() + int(WidestGapInRow * s)};

@@ -46,6 +46,7 @@ private:
     std::optional<XYWHRect> LocateFlat(Span columns, int step) const;
     bool StandsInColumnsOfChord(const XYWHRect& accidental) const;
     std::optional<XYWHRect> LocateSharp(Span columns, int step) const;
+    bool HasStemBelow(const XYWHRect& flat) const;
     bool HasStemBeside(Span columns, Span glyphRows, int leastHeight) const;
 
     const CRunLengthImage& image;

@@ -23,6 +23,17 @@ bool HasStemThrough(const StaffLocData& staff, const CRect& rect)
     });
 }
 
+/// Whether a block stands between two columns that is low and wide.
+bool HoldsWholeRest(const CRunLengthImage& image, const StaveParams& staff, Span columns)
+{
+    const int s = staff.Space();
+    const StaffSegment lines = staff.LinesAt(columns.first);
+    const std::vector<Span> blocks = image.Columns({columns.first, lines.OuterTop(), columns.end, lines.OuterBottom()})
+                                         .StretchesAtLeast(staff.LineSum() + s / 4);
+    return std::any_of(blocks.begin(), blocks.end(),
+                       [&](const Span& block) { return block.Length() >= s * 4 / 5 && block.Length() <= 2 * s; });
+}
+
 } // namespace
 
 void CLocMgrTimeSign::TimeSignatureEntry::AddElement(const CRect& element)
@@ -129,6 +140,8 @@ void CLocMgrTimeSign::DropUpbeats(const BarlineTable& barlines)
             const CRect between(record.rect.right + staff.Space() * 3 / 2, lines.OuterTop(), next->x0,
                                 lines.OuterBottom());
             if (!between.IsEmpty() && set.Image().Columns(between).max > staff.LineSum() + staff.Space() / 2)
+                return false;
+            if (HoldsWholeRest(set.Image(), staff, {record.rect.right, next->x0}))
                 return false;
         }
         return true;

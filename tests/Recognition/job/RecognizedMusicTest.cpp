@@ -226,6 +226,9 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
         {"A short upbeat at the end of a line is no time signature", "upbeat-at-line-end",
          "16:76 16:74 16:72 16:71 16:72 16:74 16:76 16:77 16:79 16:77 16:76 16:74 16:76 16:77 16:79 16:76 | "
          "16:76 16:74 16:72 16:71 16:72 16:74 16:76 16:77 16:79 16:77 16:76 16:74 16:77 16:76 16:74 | 16:74"},
+        {"A slur behind the stem of a note is no flat of a new key", "slur-behind-stem",
+         "4:66 4:69 4:74 4:73 | 8:71 8:69 8:67 8:66 4:64 4:62 | 4:45 4:43 4:42 4:40 | 2:38 2:r | 4:54 4:57 4:55 4:59 | "
+         "4.:57 8:55 4:54 4:52"},
         {"Blurred strokes across stems are no heads", "blurred-tremolos",
          "2:43 2:48 | 4:43 4:52 4:48 4:59 | 4:40 4:36 4:64 4:60 | 2:43+48 2:48"}};
     for (const auto& [rule, page, music] : cases) {
@@ -837,13 +840,15 @@ TEST_F(RecognizedMusic, ANaturalBeforeAWholeNoteIsNoMetreAndADupletCompletesItsB
     EXPECT_EQ(ListShortScore(result.Part(), 0), "4:72 4:74 4:76 4:78 | 1:72 | 1:74 | 8t:72 8t:74 4.:76");
 }
 
-TEST_F(RecognizedMusic, AFatDoubleBarAndTheMetreBehindItAreNoOtherMetre)
+TEST_F(RecognizedMusic, AMetreIsReadCloseBehindAFatDoubleBarAndBeforeEmptyBars)
 {
-    const RecognizedScore result({{{"", {CRecogItem{TEST_DATA "/recognition/fat-metre-behind-double-bar.tif"}}}}});
-    const auto& metre = result.Part().GetSystems().back()->GetTimeSignature();
-    ASSERT_TRUE(metre);
-    EXPECT_EQ(metre->GetSignature().numerator, 4);
-    EXPECT_EQ(metre->GetSignature().denominator, 4);
+    for (const auto& [page, beats] : {std::pair("fat-metre-behind-double-bar", 4), {"metre-before-empty-bars", 3}}) {
+        const RecognizedScore result({{{"", {CRecogItem{std::string(TEST_DATA "/recognition/") + page + ".tif"}}}}});
+        const auto& metre = result.Part().GetSystems().back()->GetTimeSignature();
+        ASSERT_TRUE(metre) << page;
+        EXPECT_EQ(metre->GetSignature().numerator, beats) << page;
+        EXPECT_EQ(metre->GetSignature().denominator, 4) << page;
+    }
 }
 
 TEST_F(RecognizedMusic, NumbersOfBarsDoNotCountAnUpbeat)
