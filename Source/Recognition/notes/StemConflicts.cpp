@@ -390,6 +390,39 @@ CLocStem SplitStemAtRow(CLocStem& stem, int row)
     return lower;
 }
 
+/// Filled and hollow heads are no chord. The stem of the upper ones ended so closely above the others, or even at them,
+/// that it was followed on through theirs. Returns the rows between the two voices.
+std::optional<Interval> GapBetweenVoices(const CLocStem& stem, const StaveParams& staff)
+{
+    constexpr int ShortestStem = 5, Octave = 7; // steps
+    const auto order = stem.OrderedNotes();
+    for (int i = 1; i < order.Count(); ++i) {
+        const CLocNote &upper = stem.notes[order[i - 1]], &lower = stem.notes[order[i]];
+        const auto isOfItsVoice = [&](const CLocNote& note) {
+            return note.filled == (note.headRect.top <= upper.headRect.top ? upper : lower).filled;
+        };
+        if (upper.filled == lower.filled || !std::all_of(stem.notes.begin(), stem.notes.end(), isOfItsVoice))
+            continue;
+        const int from = upper.headRect.bottom, to = lower.headRect.top;
+        if (const auto paper = FindWhiteGap(*staff.image, stem.stemRect, from, to, true))
+            return paper;
+        // Octaves are chords, of which worn print may have hollowed one head.
+        const int distance = upper.position - lower.position;
+        return distance >= ShortestStem && distance != Octave ? std::optional(Interval{to, to}) : std::nullopt;
+    }
+    return std::nullopt;
+}
+
+CLocStem SplitStemAtGap(CLocStem& stem, Interval gap)
+{
+    CLocStem lower = SplitOff(stem, [&](const CLocNote& note) { return note.headRect.Center().y > gap.first; });
+    stem.stemRect.bottom = gap.first;
+    lower.stemRect.top = gap.last + 1;
+    stem.UpdateDirection();
+    lower.UpdateDirection();
+    return lower;
+}
+
 /// The heads of a chord are all hollow or all filled. Where two half notes touch, one of them may look filled.
 void TurnHollowIfMostAre(CLocStem& stem)
 {
@@ -498,13 +531,16 @@ bool NeedsSplit(const CLocStem& stem, const StaveParams& staff)
     const bool hasTwoBeams = stem.ends[CLocStem::Upper].HasBeams() && stem.ends[CLocStem::Lower].HasBeams();
     const bool hasHeadsInMiddle = stem.LeftNotes() > 0 && stem.RightNotes() > 0 &&
                                   std::min(LengthAbove(stem), LengthBelow(stem)) >= 3 * staff.height / 8;
-    return stem.notes.Count() >= 2 && (hasTwoBeams || hasHeadsInMiddle);
+    return stem.notes.Count() >= 2 && (hasTwoBeams || hasHeadsInMiddle || GapBetweenVoices(stem, staff));
 }
 
 CLocStem SplitStem(CLocStem& stem, const StaveParams& staff)
 {
     const bool isMixed = stem.FilledNotes() > 0 && stem.FilledNotes() < stem.notes.Count();
-    CLocStem lower = isMixed ? SplitStemByFill(stem) : SplitStemAtRow(stem, SplitRow(stem, staff));
+    const std::optional<Interval> gap = GapBetweenVoices(stem, staff);
+    CLocStem lower = gap       ? SplitStemAtGap(stem, *gap)
+                     : isMixed ? SplitStemByFill(stem)
+                               : SplitStemAtRow(stem, SplitRow(stem, staff));
     for (CLocStem* part : {&stem, &lower}) {
         part->filledHeads = part->FilledNotes() > 0;
         part->UpdateBoundRect();

@@ -53,6 +53,19 @@ bool StandsBehindAccidental(const CRect& rest, const StaffLocData& staff)
     });
 }
 
+/// Between a head and the staff there are only its ledger lines, and slurs that cross them.
+bool StandsAmongLedgerLines(const CRect& rest, const StaffLocData& staff)
+{
+    const CPoint middle = rest.Center();
+    const StaffSegment lines = staff.context.LinesAt(middle.x);
+    return std::any_of(staff.stems.begin(), staff.stems.end(), [&](const CLocStem& stem) {
+        const CRect& heads = stem.notesRect;
+        return middle.x >= heads.left && middle.x < heads.right &&
+               ((middle.y > heads.bottom && middle.y < lines.Top()) ||
+                (middle.y < heads.top && middle.y > lines.Bottom()));
+    });
+}
+
 } // namespace
 
 /// Two fingers above each other outside the staff, or a 1 and the dot of a staccato, are as tall as a quarter rest.
@@ -87,7 +100,7 @@ void CLocMgrRest::AddRest(int staff, const CRect& rect, int kind, int code)
     const bool isDot = code != 0 && kind <= RestKind::Half && box.width > halfSpace && box.width < LargestFatDot * s &&
                        10 * box.height >= 9 * box.width;
     if (isDot || (kind == RestKind::Quarter && IsMadeOfFingers(box, staff)) || LiesBeyondBeam(rect, staff) ||
-        StandsBehindAccidental(rect, set.StaffData(staff)))
+        StandsBehindAccidental(rect, set.StaffData(staff)) || StandsAmongLedgerLines(rect, set.StaffData(staff)))
         return;
     for (int i = 0; i < GetCount(); ++i) {
         Record& rest = RestAt(i);
