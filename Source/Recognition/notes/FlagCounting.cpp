@@ -120,6 +120,8 @@ public:
                 ++rowsOnLine;
                 continue;
             }
+            if (image.ColumnRunAt(next.Middle(), y).Length() > 3 * space) // the barline behind a flag
+                return false;
             stroke = next, rowsOnLine = 0;
             const int beyond = (freeEnd - y) * toHead;
             if (beyond < -space / 4 && stroke.start < stem.right)
