@@ -110,7 +110,15 @@ private:
                 const Run run = image.ColumnRunAt(x, y + shift);
                 const bool goesOn =
                     run.start <= before + shift + thickness / 4 && run.end > before + shift - thickness / 4;
-                return run.black && run.Length() >= (goesOn ? (7 * thickness + 2) / 4 : leastBeside);
+                if (!run.black || !goesOn)
+                    return run.black && run.Length() >= leastBeside;
+                // From the outermost line, which another line of the staff may touch
+                const int outerEdge = inwards > 0 ? std::max(run.start, end.beamY + shift)
+                                                  : std::min(run.end, end.beamY + shift),
+                          innerEdge = inwards > 0 ? run.end : run.start;
+                const int linesBefore = // that have run together
+                    std::max(1, RoundedMean(std::abs(end.lastBeamY[side] + shift - outerEdge), thickness));
+                return std::abs(innerEdge - outerEdge) >= ((4 * linesBefore + 3) * thickness + 2) / 4;
             };
             columns += !isOfBeam(middle) && !isOfBeam(middle - thickness / 4) && !isOfBeam(middle + thickness / 4);
         }
