@@ -183,7 +183,12 @@ private:
             return isThisOne(other) &&
                    (std::abs(other.position - head.position) <= 1 || other.weight >= spotted.weight);
         };
-        if (staff.owner.clefs.IsCovered(RectToXYWH(spotted.rect), 500) ||
+        // Two heads on the other side of the stem may look like a sharp. A single one may be a scrap of the accidental.
+        const auto isHeadThere = [&](const AccidentalOfHead& other) {
+            return &other != &head && MostlyOverlaps(spotted.rect, other.head);
+        };
+        if (std::count_if(heads.begin(), heads.end(), isHeadThere) > 1 ||
+            staff.owner.clefs.IsCovered(RectToXYWH(spotted.rect), 500) ||
             staff.owner.arpeggios.AreMostOf(spotted.rect) || std::any_of(heads.begin(), heads.end(), isPlainerThere) ||
             IsOfKey(spotted.rect) || IsQuarterRest(spotted))
             return false;

@@ -203,6 +203,10 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
         {"Nor is one that has run together with two beams", "beams-run-together",
          "16:69 16:74 8:77~ 16:77 16:76 16:74 16:73 | 8.:76 16:74 4:69 | 16:70 16:74 8:79~ 16:79 16:77 16:76 16:74 | "
          "8.:77 16:76 4:69 | 8.:69+81 16:67+79 4:65+77"},
+        {"Heads on the other side of a stem are no sharp", "chord-before-run",
+         "8:58+62+67 8:58+62+67 8:58+62+67 8:60+65 8:60+65 8:60+65 | "
+         "8:57+62+65 8:57+62+65 8:57+62+65 8:58+62+67 8:58+62+67 8:58+62+67 | "
+         "16:58+60+64 16:67 16:72 16:67 16:64 16:60 4.:58+60+64"},
         {"A dotted half note on a ledger line is no mf", "half-notes-on-ledger-lines",
          "2.:62 4:58 & 2.:53 4:50 | 2.:60 4:62 & 2.:56 4:55 | 2.:62 4:60 & 2.:58 4:56 | "
          "4:58 4:60 2:62 & 4:55 4:56 2:58 | 1:58+62"},
