@@ -41,6 +41,17 @@ int FamilyOf(int code)
     }
 }
 
+/// The heavy dots of a chord stand above each other like the knobs of a rest, which reaches farther to the right.
+bool IsMadeOfDots(const CRect& rest, const StaffLocData& staff)
+{
+    return std::any_of(staff.stems.begin(), staff.stems.end(), [&](const CLocStem& chord) {
+        return std::count_if(chord.notes.begin(), chord.notes.end(), [&](const CLocNote& note) {
+                   return note.dots > 0 && rest.Contains(note.dotsRect.Center()) &&
+                          2 * rest.Width() <= 3 * note.dotsRect.Width();
+               }) > 1;
+    });
+}
+
 /// Between an accidental and its head, where a ledger line may touch the bracket.
 bool StandsBehindAccidental(const CRect& rest, const StaffLocData& staff)
 {
@@ -95,7 +106,8 @@ void CLocMgrRest::AddRest(int staff, const CRect& rect, int kind, int code)
         return;
     const XYWHRect box = RectToXYWH(rect);
     const StaffSegment segment = set.StaffData(staff).context.LinesAt(box.CentreX());
-    if (std::max(segment.Top() - rect.bottom, rect.top - segment.Bottom()) > FarthestRest * s)
+    if (std::max(segment.Top() - rect.bottom, rect.top - segment.Bottom()) > FarthestRest * s ||
+        IsMadeOfDots(rect, set.StaffData(staff)))
         return;
     const bool isDot = code != 0 && kind <= RestKind::Half && box.width > halfSpace && box.width < LargestFatDot * s &&
                        10 * box.height >= 9 * box.width;
