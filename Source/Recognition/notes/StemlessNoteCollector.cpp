@@ -84,9 +84,11 @@ std::optional<CLocStem> HalfNoteOf(const CLocStem& chord, StaffLocData& staff)
     };
     const auto isItsStem = [&](const XYWHRect& stroke) {
         const int above = head.top - stroke.y, below = stroke.Bottom() - head.bottom, x = stroke.CentreX();
+        // A worn stem may have lost what touched its head. Outside the staff, a flat in a chord's name looks like that.
+        const int gap = std::max(stroke.y - head.bottom, head.top - stroke.Bottom());
         return std::min(std::abs(x - head.left), std::abs(x - head.right)) <= space / 4 &&
                std::max(above, below) >= LeastStemBeyondHead * space && std::min(above, below) <= space / 2 &&
-               !isOfOtherNotes(stroke);
+               (gap <= 0 || (gap <= space && staff.OverlapsStaff(stroke))) && !isOfOtherNotes(stroke);
     };
     const auto& strokes = staff.candidateRects;
     const auto stroke = std::find_if(strokes.begin(), strokes.end(), isItsStem);
