@@ -195,9 +195,12 @@ void CLocMgrSet::RemoveStemRecord(int staff, int stem)
 
 void CLocMgrSet::RemoveStemsUnder(int staff, const CRect& rect)
 {
-    for (int stem = StaffData(staff).StemCount() - 1; stem >= 0; --stem)
-        if (RectIntersectionArea(RectToXYWH(StemRecordOf(staff, stem).stemRect), RectToXYWH(rect)) > 0)
+    for (int stem = StaffData(staff).StemCount() - 1; stem >= 0; --stem) {
+        const CRect& stroke = StemRecordOf(staff, stem).stemRect;
+        const int middle = stroke.Center().x; // that of the first note may touch the sign before it
+        if (RectsOverlap(stroke, rect) && middle >= rect.left && middle < rect.right)
             RemoveStemRecord(staff, stem);
+    }
 }
 
 int CLocMgrSet::StaffGapY(int staff, int x) const

@@ -214,6 +214,8 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
         {"A flat in a chord's name is no stem of the whole note below it", "whole-note-below-flat",
          "4.:74 8:77 4.:77 8:75 | 2:74 8:r 8:67 8:70 8:74 | 4:75 8:74 8:72 4:75 8:74 8:72 | "
          "4.:77 8:65 8:69 8:72 8:75 8:77 | 1:74"},
+        {"The first note may touch the key before it", "note-close-to-key",
+         "8:76 8:76 8:76 16:78 16:80 | 8:81 8:81 4:81 | 16:80 16:78 16:76 16:74 8:73 8:71 | 4.:73 8:71"},
         {"A dotted half note on a ledger line is no mf", "half-notes-on-ledger-lines",
          "2.:62 4:58 & 2.:53 4:50 | 2.:60 4:62 & 2.:56 4:55 | 2.:62 4:60 & 2.:58 4:56 | "
          "4:58 4:60 2:62 & 4:55 4:56 2:58 | 1:58+62"},
