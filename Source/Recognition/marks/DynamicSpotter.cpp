@@ -32,6 +32,8 @@ constexpr double BaselineOfF = 0.65;                // from its top, in its heig
 constexpr double WidestBarline = 0.4;               // the stem of a letter that it touches is wider
 constexpr double ThinnestEnd = 0.25;                // of the ink in the first and last row of a letter
 constexpr double ShortestFreeStem = 1.5;            // outside the heads of a chord
+constexpr double ShortestStem = 2.5;                // of a single note
+constexpr double WidestStem = 0.4;                  // likewise; the strokes of letters are thicker
 constexpr double LeastDepthOfStem = 0.4;            // of the height of its heads
 constexpr double TopOfArm = 0.28, TopOfFoot = 0.48, BottomOfFoot = 0.68; // of an r, in the height of the f behind it
 constexpr double ThinnestFoot = 0.15, WidestFoot = 0.5;
@@ -457,6 +459,24 @@ bool HoldsEndOfStem(const CLocMgrSet& set, const CRect& mark, int s)
     return false;
 }
 
+/// A half note above the staff, with its ledger line and its dot, looks like "mf". But its stem is upright, and thin
+/// where it ends.
+bool HoldsWholeStem(const CRunLengthImage& image, const CRect& mark, int s)
+{
+    const auto isThin = [&](int x, int from, int to) {
+        for (int y = from; y < to; ++y)
+            if (image.RowRunAt(x, y).Length() > WidestStem * s)
+                return false;
+        return true;
+    };
+    for (int x = mark.left; x < mark.right; ++x)
+        if (const Run run = image.ColumnRunAt(x, mark.Center().y);
+            run.black && run.Length() >= ShortestStem * s && run.start >= mark.top - 1 && run.end <= mark.bottom + 1 &&
+            (isThin(x, run.start, run.start + s) || isThin(x, run.end - s, run.end)))
+            return true;
+    return false;
+}
+
 /// Where the other letters of its word would be. Below stand fingers, too.
 CRect AboveBaseline(const SpottedDynamic& mark)
 {
@@ -577,7 +597,8 @@ void TakeDynamics(CLocMgrSet& set, std::vector<SpottedDynamic> spotted)
     });
     for (CDynamicSymbol* const kind : set.dynamics.all)
         kind->RemoveIf([&](const CLocMgr::TLocMgrData& mark) {
-            return HoldsEndOfStem(set, mark.rect, set.StaffData(mark.staff).context.Space());
+            const int s = set.StaffData(mark.staff).context.Space();
+            return HoldsEndOfStem(set, mark.rect, s) || HoldsWholeStem(set.Image(), mark.rect, s);
         });
 }
 

@@ -355,6 +355,16 @@ TEST_F(RecognizedMusic, InkThatIsNoNoteMarksNoBar)
     }
 }
 
+TEST_F(RecognizedMusic, AHalfNoteAloneAboveTheStaffIsNoDynamic)
+{
+    const CRecogItem page{TEST_DATA "/recognition/half-note-above-staff.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    std::vector<int> keys;
+    for (const auto& chord : ChordsOf(*result.Part().GetStaff(1)->GetMeasure(0)))
+        keys.insert(keys.end(), chord.second.begin(), chord.second.end());
+    EXPECT_THAT(keys, testing::UnorderedElementsAre(62, 53, 58, 46));
+}
+
 TEST_F(RecognizedMusic, GraceNotesAreReadInChordsAndInHeavyPrint)
 {
     const auto read = [](const char* file) {
