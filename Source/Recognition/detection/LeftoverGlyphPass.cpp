@@ -155,8 +155,9 @@ CPageEraser WithoutStaffLines(CPageEraser page, const StaffLineSlices& lines)
 }
 
 /// Whether it is large enough for most of a head or of the bar of a rest, and no slur that runs into a line of the
-/// staff: that leaves most of its flat box white, while a beam fills it. Close to the lines that says enough; farther
-/// out, where dynamics, hairpins and words stand, it has to be a whole head, or taller than wide.
+/// staff: that leaves most of its flat box white, while a beam fills it, or it makes one flat piece with the line,
+/// which is longer than a head and not as high. Close to the lines that says enough; farther out, where dynamics,
+/// hairpins and words stand, it has to be a whole head, or taller than wide.
 bool MayBeOfNote(const InkPiece& piece, const StaveParams& staff)
 {
     constexpr double LeastArea = 0.6, SmallestSide = 0.6, Near = 1.1, Farthest = 3; // spaces
@@ -166,10 +167,13 @@ bool MayBeOfNote(const InkPiece& piece, const StaveParams& staff)
     const int y = piece.rect.Center().y, outside = std::max(lines.Top() - y, y - lines.Bottom());
     const double s = staff.Space(), width = piece.rect.Width() / s, height = piece.rect.Height() / s;
     const bool isWholeHead = height >= LowestHead && height <= HighestHead && width <= WidestHead;
-    const bool isSlur = width > 2 * height && 2 * piece.area < piece.rect.Width() * piece.rect.Height();
+    const int restBar = KindOfRestBar(RectToXYWH(piece.rect), staff);
+    const bool holdsLine = std::any_of(lines.lineY.begin(), lines.lineY.begin() + lines.lineCount,
+                                       [&](int line) { return piece.rect.top <= line && line < piece.rect.bottom; });
+    const bool isSlur = width > 2 * height && (2 * piece.area < piece.rect.Width() * piece.rect.Height() ||
+                                               (holdsLine && height < LowestHead && restBar == RestKind::None));
     return piece.area >= LeastArea * s * s && std::min(width, height) >= SmallestSide &&
-           height <= MostSlimness * width && !isSlur &&
-           KindOfRestBar(RectToXYWH(piece.rect), staff) != RestKind::Whole && // which an empty bar gets
+           height <= MostSlimness * width && !isSlur && restBar != RestKind::Whole && // which an empty bar gets
            (outside <= Near * s || (outside <= Farthest * s && (isWholeHead || height >= LeastSlimness * width)));
 }
 

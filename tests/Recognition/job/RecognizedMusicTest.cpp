@@ -347,7 +347,8 @@ TEST_F(RecognizedMusic, AKeyThatANewSectionRepeatsMarksNoBar)
 TEST_F(RecognizedMusic, InkThatIsNoNoteMarksNoBar)
 {
     for (const char* file :
-         {TEST_DATA "/recognition/slurs-across-lines.tif", TEST_DATA "/recognition/stubs-of-beams.tif"}) {
+         {TEST_DATA "/recognition/slurs-across-lines.tif", TEST_DATA "/recognition/slurs-along-lines.tif",
+          TEST_DATA "/recognition/stubs-of-beams.tif"}) {
         const RecognizedScore result({{{"", {CRecogItem{file}}}}});
         for (const auto& staff : result.Part().GetStaves())
             for (const CMeasure* measure : staff->GetMeasures())
