@@ -7,6 +7,8 @@
 #include "Recognition/lines/ThinLines.h"
 #include "Recognition/lines/TupletNotes.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/neural/SymbolCodes.h"
+#include "Recognition/neural/Trevakin.h"
 
 #include <cctype>
 #include <cstdlib>
@@ -70,12 +72,15 @@ public:
         const std::optional<SlantedBand> band = run.Segment();
         if (!band || run.Stems().size() < 2)
             return std::nullopt;
-        const std::optional<LocatedNumber> number = FindNumber(run, *band);
+        std::optional<LocatedNumber> number = FindNumber(run, *band);
+        const bool isCrossed = !number && run.Stems().size() == 3;
+        if (isCrossed)
+            number = FindCrossedThree(*band);
         const Span columns{run.Stems().front()->notesRect.left, run.Stems().back()->notesRect.right};
         if (!number || !IsInMiddle(staff, number->rect, {band->x1, band->x2}) ||
             !MayBeTuplet(staff, columns, number->value))
             return std::nullopt;
-        CTuplet tuplet = TupletOver(columns, *number, CTuplet::OverBeam);
+        CTuplet tuplet = TupletOver(columns, *number, isCrossed ? CTuplet::Bare : CTuplet::OverBeam);
         tuplet.side = number->rect.Center().y > (band->y1 + band->y2) / 2 ? 1 : -1;
         tuplet.staff = staff.index;
         return tuplet;
@@ -105,6 +110,36 @@ private:
         if (const auto number = ReadTupletNumber(staff, BeamGroupNumberBox(run, {x - halfWidth, x + halfWidth})))
             return number;
         return std::nullopt;
+    }
+
+    /// A slur that runs through a number makes one glyph with it, which is no clear digit, but still looks like one
+    /// from places around its middle, and like a 3 from some of them. Since it may be a finger, the measure has to need
+    /// it.
+    std::optional<LocatedNumber> FindCrossedThree(const SlantedBand& band) const
+    {
+        constexpr int LeastInk = 200, FewestDigits = 4; // per mille of a digit's box; of the places
+        constexpr float LeastMargin = 0.9f;
+        const int s = staff.space, height = 5 * s / 4, width = s, step = std::max(s / 7, 1);
+        const int x = (band.x1 + band.x2) / 2, y = (band.y1 + band.y2) / 2;
+        bool isThree = false;
+        std::vector<CRect> digits;
+        for (int distance = 3 * s / 4; distance <= 3 * s; distance += step)
+            for (int dx = -s / 2; dx <= s / 2; dx += step) {
+                const int middle = y + (isBelow ? 1 : -1) * (band.thickness / 2 + distance);
+                const XYWHRect box{x + dx - width / 2, middle - height / 2, width, height};
+                if (!staff.set.IsInsidePage(box) || staff.image.BlackPerMille(box) < LeastInk ||
+                    staff.set.OverlapsText(box))
+                    continue;
+                XYWHRect square = SingleDigitList::SquareAround(box);
+                staff.set.ClipToPage(square);
+                const trevakin::SymbolData answer = staff.set.engine->RecognizeSingleDigit(square);
+                if (answer.margin < LeastMargin || !trevakin::IsDigitCode(answer.code))
+                    continue;
+                digits.push_back(RectFromXYWH(box));
+                isThree |= answer.code == trevakin::SymbolCode::Digit0 + 3;
+            }
+        return isThree && digits.size() >= FewestDigits ? std::optional(LocatedNumber{3, digits[digits.size() / 2]})
+                                                        : std::nullopt;
     }
 
     /// On the side of the heads, beyond the stems in those columns.

@@ -231,14 +231,13 @@ void ReviewUnmarkedTriplets(CEditTransaction& transaction, CSystemManager& manag
             auto* tuplet = dynamic_cast<CTupletChunkData*>(spanner.get());
             if (tuplet == nullptr)
                 continue;
-            const bool isUnmarked = tuplet->IsHidden() && tuplet->IsComplete();
-            if (isUnmarked && tuplet->GetActualCount() == 3) {
+            const bool isUnmarked = tuplet->IsHidden() && tuplet->IsComplete(), hasNumber = HasNumber(*tuplet, numbers);
+            if (isUnmarked && tuplet->GetActualCount() == 3 && !hasNumber) {
                 hidden.push_back(tuplet);
                 continue;
             }
             anyIsPrinted = true;
-            if (isUnmarked &&
-                (HasNumber(*tuplet, numbers) || tuplet->GetStartMarker()->GetMeasure()->HasDurationError()))
+            if (isUnmarked && (hasNumber || tuplet->GetStartMarker()->GetMeasure()->HasDurationError()))
                 ShowTupletNumber(transaction, *tuplet);
         }
     for (CTupletChunkData* tuplet : hidden) {

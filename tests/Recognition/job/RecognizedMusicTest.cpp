@@ -366,6 +366,18 @@ TEST_F(RecognizedMusic, AHalfNoteAloneAboveTheStaffIsNoDynamic)
     EXPECT_THAT(keys, testing::UnorderedElementsAre(62, 53, 58, 46));
 }
 
+TEST_F(RecognizedMusic, ATripletKeepsTheNumberThatASlurRunsThrough)
+{
+    const CRecogItem page{TEST_DATA "/recognition/slur-through-triplet.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    const CStaff& upper = *result.Part().GetStaff(0);
+    EXPECT_EQ(std::count_if(upper.GetSpanners().begin(), upper.GetSpanners().end(),
+                            [](const auto& spanner) { return spanner->tag == tags::Tuplet && !spanner->IsHidden(); }),
+              1);
+    for (const CMeasure* measure : upper.GetMeasures())
+        EXPECT_FALSE(measure->IsDoubtful());
+}
+
 TEST_F(RecognizedMusic, GraceNotesAreReadInChordsAndInHeavyPrint)
 {
     const auto read = [](const char* file) {
