@@ -69,6 +69,21 @@ bool IsSideOfHeads(int x, const StaffRecord& staff, const CRunLengthImage& image
     return lines.lineCount > 1 && std::max(left, right) == lines.lineCount - 1;
 }
 
+/// The rests of two voices above each other reach both ends of a staff, too, but leave paper between them.
+bool HasGap(const StrokeColumn& column, Span rows, int least, const CRunLengthImage& image)
+{
+    const int x = column.bounds.CentreX();
+    const auto isBare = [&](int y) {
+        const auto holdsRow = [&](const XYWHRect& stroke) { return y >= stroke.y && y < stroke.Bottom(); };
+        return std::none_of(column.strokes.begin(), column.strokes.end(), holdsRow) &&
+               image.BlackCount(CRect(x - SearchedColumns, y, x + SearchedColumns + 1, y + 1)) == 0;
+    };
+    int bare = 0;
+    for (int y = rows.first; y < rows.end; ++y)
+        bare += isBare(y);
+    return bare >= least;
+}
+
 /// Whether the strokes reach both ends of a staff; or one, with more than half of it, and the page shows the rest.
 bool Crosses(const StrokeColumn& column, const StaffRecord& staff, const CRunLengthImage& image)
 {
@@ -82,7 +97,7 @@ bool Crosses(const StrokeColumn& column, const StaffRecord& staff, const CRunLen
 
     const bool lacksTop = coveredTop > top, lacksBottom = coveredBottom < bottom;
     if (lacksTop == lacksBottom)
-        return !lacksTop;
+        return !lacksTop && !HasGap(column, {top, bottom}, staff.space / 2, image);
     const Rect16 lacking = image.Clipped(
         {x - SearchedColumns, lacksTop ? top : coveredBottom, x + SearchedColumns + 1, lacksTop ? coveredTop : bottom});
     return 2 * lacking.Height() < bottom - top &&

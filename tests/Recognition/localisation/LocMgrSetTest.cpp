@@ -348,6 +348,10 @@ TEST_F(LocMgrSet, MakesABarlineOfStrokesThroughEveryStaffOfASystem)
     for (const XYWHRect& stroke : {XYWHRect{200, 100, 3, 81},
                                    {202, 300, 3, 81}, // whole
                                    {400, 100, 3, 81}, // one staff of two
+                                   {500, 90, 3, 40},  // two rests on each
+                                   {500, 150, 3, 40},
+                                   {500, 290, 3, 40},
+                                   {500, 350, 3, 40},
                                    {600, 100, 3, 81},
                                    {600, 300, 3, 60}, // the page shows the rest
                                    {800, 100, 3, 81},
