@@ -235,7 +235,7 @@ void OctaveLineRecogniser::ScanBand(int staff, const CRect& band)
     const int firstNotes = set.Staves()[staff].xStart + WidestHeader * space;
     for (const CRect& box : components)
         if (Chain line = PiecesOfLine(set.Image(), box, space);
-            !line.empty() && box.left > firstNotes && !HasLineBefore(components, box, space))
+            !line.empty() && box.left > firstNotes && !HasLineBefore(components, line.front(), space))
             chains.push_back(std::move(line));
     for (const Chain& chain : chains)
         if (std::optional<CRect> line = ReadOctaveMark(set, components, chain.front(), space)) {
@@ -271,7 +271,10 @@ void OctaveLineRecogniser::FilterLines()
     for (int i = GetCount() - 1; i >= 0; --i) {
         const TLocMgrData& line = GetAt(i);
         const auto isBetter = [&](const auto& other) {
-            return other.get() != &line && RectsMeet(other->rect, line.rect) && distanceOf(*other) <= distanceOf(line);
+            // A speck may have cut a line: then its dashes begin twice behind the same 8.
+            return other.get() != &line && RectsMeet(other->rect, line.rect) &&
+                   (other->staff == line.staff ? other->rect.Width() >= line.rect.Width()
+                                               : distanceOf(*other) <= distanceOf(line));
         };
         if (std::any_of(records.begin(), records.end(), isBetter))
             RemoveAt(i);

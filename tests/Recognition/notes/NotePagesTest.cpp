@@ -588,6 +588,22 @@ TEST_F(NotePages, ARestOfSeveralBarsWithoutAReadableNumberIsInDoubt)
     EXPECT_EQ(doubts, 1);
 }
 
+TEST_F(NotePages, ASpeckAmongItsDashesDoesNotEndAnOctaveLine)
+{
+    const auto sumOfWidths = [](ToolkitImage page) {
+        return AfterReading(std::move(page), [](const CPageRecognizer& recognizer) {
+            const auto& lines = recognizer.Symbols().octaveLines;
+            int sum = 0;
+            for (int i = 0; i < lines.GetCount(); ++i)
+                sum += lines.GetAt(i).rect.Width();
+            return sum;
+        });
+    };
+    ToolkitImage page = TestPage("octaves");
+    SetImageBits(page, 724, 92, 4, 2, false); // behind the first dash
+    EXPECT_EQ(sumOfWidths(std::move(page)), sumOfWidths(TestPage("octaves")));
+}
+
 TEST_F(NotePages, TwoSpecksBehindAnEightAreNoOctaveLine)
 {
     const auto countLines = [](ToolkitImage page) {
