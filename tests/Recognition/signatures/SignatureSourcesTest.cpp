@@ -100,6 +100,23 @@ TEST_F(SignatureSources, AKeyWithNothingBehindItIsWhole)
     EXPECT_EQ(set.keySignatures.EntryAt(0).Fifths(), -2);
 }
 
+/// In some print the first sign stands well behind the clef.
+TEST_F(SignatureSources, AStaffHasAKeyWhereTheOthersOfItsSystemShowIt)
+{
+    const StaffRecord upper = table[0], lower = table[1];
+    table.staves = {upper, lower, upper, lower};
+    set.SetUpStaffGeometry();
+    set.clefs.Add(0, {60, 90, 110, 190}, ClefCode::Treble);
+    for (const int staff : {1, 2, 3})
+        set.keySignatures.AddOrReplace(staff, true, Accidentals(3, 150));
+    set.keySignatures.CompleteWornKeys();
+    EXPECT_EQ(set.keySignatures.GetCount(), 3);
+    page.Fill({152, 90, 155, 150}); // the stroke of a flat that was not read
+    page.Runs();
+    set.keySignatures.CompleteWornKeys();
+    EXPECT_EQ(set.keySignatures.GetCount(), 4);
+}
+
 TEST_F(SignatureSources, AKeyEndsBeforeALineThatHasNothingBehindItsClef)
 {
     table.staves.clear();
