@@ -9,7 +9,7 @@ namespace vx {
 
 namespace {
 
-constexpr int FewestFingerings = 3;
+constexpr size_t FewestFingerings = 3;
 constexpr int WidestStepInRow = 4; // heights of a digit
 
 /// Null for what is no kind of the score.
@@ -53,10 +53,12 @@ void CLocMgrFingering::DropOtherDigits(const std::function<bool(const CRect&)>& 
         fingers.push_back(record->value);
     if (AreFingerings(fingers))
         return;
-    std::vector<CRect> sure;
+    std::vector<CRect> sure, openStrings;
     for (const auto& record : records)
-        if (record->value != 0 && standsAtNote(record->rect))
-            sure.push_back(record->rect);
+        if (standsAtNote(record->rect))
+            (record->value != 0 ? sure : openStrings).push_back(record->rect);
+    if (sure.size() >= FewestFingerings) // or it may be the round sign of a harmonic, or a scrap
+        sure.insert(sure.end(), openStrings.begin(), openStrings.end());
     RemoveIf([&](const TLocMgrData& finger) { // unless it stands in a row with others
         return std::none_of(sure.begin(), sure.end(), [&](const CRect& other) {
             const int height = other.Height();
@@ -66,7 +68,7 @@ void CLocMgrFingering::DropOtherDigits(const std::function<bool(const CRect&)>& 
     });
     // A wedge looks like a 1, and a 3 may belong to a triplet.
     const auto most = std::max({uses(2), uses(4), uses(5)});
-    if (GetCount() < FewestFingerings || most == 0 || most == GetCount())
+    if (size_t(GetCount()) < FewestFingerings || most == 0 || most == GetCount())
         RemoveAll();
 }
 

@@ -330,12 +330,14 @@ TEST_F(LocMgrSet, KeepsFingeringsWhereManyAreInUseOrAFewStandAtTheirNotes)
     };
     const Case cases[] = {
         {"111222333", false, 9}, {"11122233", false, 0}, {"1353", true, 4}, {"15", true, 0}, {"222", true, 0}, // "a 2"
-        {"3331", true, 0} // triplets and a wedge
+        {"3331", true, 0},                         // triplets and a wedge
+        {"13530", true, 5},      {"130", true, 0}, // an open string, a round scrap
     };
     for (const auto& [fingers, areAtNotes, kept] : cases) {
         set.fingerings.RemoveAll();
+        int top = 0;
         for (const char finger : std::string_view(fingers))
-            set.fingerings.Add(0, {}, finger - '0');
+            set.fingerings.Add(0, {CPoint(100, top += 100), CSize(18, 24)}, finger - '0');
         set.fingerings.DropOtherDigits([areAtNotes = areAtNotes](const CRect&) { return areAtNotes; });
         EXPECT_EQ(set.fingerings.GetCount(), kept) << fingers;
     }
