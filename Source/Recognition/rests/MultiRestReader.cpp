@@ -43,12 +43,12 @@ void FindMultiMeasureRests(CLocMgrSet& set, const BarlineTable& barlines)
     };
     // Where beams have run together, their stems look like the strokes of a rest. But those never leave the staff,
     // unless a fat number touches it.
-    const auto isCrossedByStem = [&](int staff, const CRect& bar, const CRect& number) {
+    const auto isCrossedByStem = [&](int staff, const CRect& bar, int count, const CRect& number) {
         const StaffSegment lines = StaffLinesAt(set.Staves()[staff], bar.Center().x);
         const auto& stems = set.StaffData(staff).stems;
         return std::any_of(stems.begin(), stems.end(), [&](const CLocStem& stem) {
             const CRect& stroke = stem.stemRect;
-            return RectsOverlap(stroke, bar) && !RectsOverlap(stroke, number) &&
+            return RectsOverlap(stroke, bar) && !(count > 0 && RectsOverlap(stroke, number)) &&
                    std::max(lines.Top() - stroke.top, stroke.bottom - lines.Bottom()) > set.Staves()[staff].space / 2;
         });
     };
@@ -56,7 +56,7 @@ void FindMultiMeasureRests(CLocMgrSet& set, const BarlineTable& barlines)
     for (int staff = 0; staff < set.StaffCount(); ++staff) {
         CMultiRestReader reader(set, staff);
         for (int bar = 0; const auto zones = BarZones(set.Image(), set.Staves(), staff, barlines[staff], bar); ++bar)
-            if (reader.TryCandidate(*zones) && !isCrossedByStem(staff, reader.bar, reader.numberBox))
+            if (reader.TryCandidate(*zones) && !isCrossedByStem(staff, reader.bar, reader.count, reader.numberBox))
                 found.push_back({staff, reader.bar, reader.numberBox, reader.count});
     }
     // All staves of a system rest together, but the number may stand above the first one only.

@@ -228,6 +228,9 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
          "4:69 4:62 4.:71 8:69"},
         {"An arpeggio as high as the staff is no barline", "arpeggios-across-lines",
          "4:73+76+81 4:69+76+81 | 4:73+76+81 4:76+80+83 | 2:73+76+81"},
+        {"A beam that a stem crosses is no rest of several bars", "beam-in-tenor-clef",
+         "4.:57 8:60 4.:59 8:62 | 8:61 8:64 8:57 8:61 8:52 8:55 8:49 8:52 | 4:50 8.:62 16:60 4:59 4:r | "
+         "8:62 8:64 8:66 8:67 4.:69 8:66 | 4.:67 8:64 2:62"},
         {"A dotted barline dots no note", "dotted-barlines",
          "4:72 4:74 4:76 4:77 4:79 | 2:79 2.:77 | 2.:76 4:74 4:72 | 4:69 4:65+69 2.:65+69"},
         {"Whole notes behind a barline are no time signature", "whole-chords-at-barlines",
