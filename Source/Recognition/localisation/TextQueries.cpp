@@ -186,47 +186,12 @@ bool IsLineOfTitle(const CLocMgrSet& set, const LineResult& line)
            std::count_if(line.begin(), line.end(), isWord) > 1;
 }
 
-/// The number of a triplet may stand close behind a chord, but it is slanted and hangs below the line.
-void CutTupletNumbersOff(CTextOcr& text)
-{
-    const auto glyphAt = [&](const CRect& word, int right) {
-        const auto isIt = [&](const SymbolResult& glyph) {
-            return glyph.rect.right == right && Encloses(word, glyph.rect);
-        };
-        const SymbolList& glyphs = text.SymbolResults();
-        const auto found = std::find_if(glyphs.begin(), glyphs.end(), isIt);
-        return found == glyphs.end() ? nullptr : &*found;
-    };
-    for (LineResult& line : text.LineResults())
-        for (SymbolResult& word : line) {
-            const int length = word.Recognized.GetLength();
-            if (length < 2 || word.Recognized[length - 1] != '3' || IsChordName(word.Recognized) ||
-                !IsChordName(word.Recognized.Left(length - 1)))
-                continue;
-            const SymbolResult* const number = glyphAt(word.rect, word.rect.right);
-            if (number == nullptr || number->iItalic == 0)
-                continue;
-            CRect chord;
-            for (const SymbolResult& glyph : text.SymbolResults())
-                if (&glyph != number && Encloses(word.rect, glyph.rect))
-                    chord.UnionWith(glyph.rect);
-            if (number->rect.bottom - chord.bottom < chord.Height() / 4)
-                continue;
-            word.rect = chord;
-            word.Recognized = word.Recognized.Left(length - 1);
-            if (!word.SureLetters.IsEmpty())
-                word.SureLetters = word.SureLetters.Left(length - 1);
-        }
-}
-
 } // namespace
 
 void CLocMgrSet::ReadText()
 {
-    if (!options.text)
-        return;
-    textEngine->RecognizePage(pageImages, staves, *progress);
-    CutTupletNumbersOff(*textEngine);
+    if (options.text)
+        textEngine->RecognizePage(pageImages, staves, *progress);
 }
 
 const std::vector<LineResult>& CLocMgrSet::TextLines() const

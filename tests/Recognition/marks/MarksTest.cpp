@@ -491,25 +491,6 @@ TEST(Marks, AHeavyLetterBeforeChordsOfTheSameTypeIsOneOfThem)
     }
 }
 
-TEST(Marks, TheNumberOfATripletIsNoPartOfTheChordBeforeIt)
-{
-    const auto read = [](int bottom) {
-        DrawnPage page(1000, 400);
-        StaffTable table;
-        CLocMgrSet set(page.Runs(), table);
-        CProgressInterface progress;
-        set.BeginPage(progress);
-        ReadingOcr reader({{Word({100, 100, 162, 162}, "G3")}});
-        reader.SymbolResults() = {Word({100, 100, 134, 136}, "G"), Word({140, bottom - 30, 162, bottom}, "3")};
-        reader.SymbolResults()[1].iItalic = 1;
-        set.textEngine = &reader;
-        set.ReadText();
-        return reader.LineResults()[0][0].Recognized.ToStdString();
-    };
-    EXPECT_EQ(read(160), "G");
-    EXPECT_EQ(read(136), "G3");
-}
-
 TEST(Marks, ALetterWhereOtherLinesHaveTheirBarNumbersIsAMisreadOne)
 {
     for (const char* const first : {"29", "x"}) {
