@@ -170,9 +170,20 @@ private:
             if (RowsOfSpace(Grown(whole), space).min <= u ||
                 RowsOfSpace(Grown({whole.first, whole.first + u}), space).max <= sixteenth)
                 return 0;
+        if (IsClosedAt({(whole.first + whole.end) / 2, whole.end}))
+            return 0;
         const Span rightEnd{whole.end - 2 * u, whole.end + u};
         const Profile knob = RowsOfSpace(rightEnd, 2), tail = RowsOfSpace(rightEnd, 3);
         return Rows(rightEnd, y[1], y[3]).min == 0 || (tail.max < knob.max && tail.mean < knob.mean) ? whole.end : 0;
+    }
+
+    /// Two whole notes above each other have the back of a C on both sides.
+    bool IsClosedAt(Span columns) const
+    {
+        for (int x = columns.first; x < columns.end; ++x)
+            if (const Run run = image.ColumnRunAt(x, y[2]); run.black && run.Length() > h / 4)
+                return true;
+        return false;
     }
 
     /// At the first place where ink begins in both halves of the staff at once, and fills all spaces.

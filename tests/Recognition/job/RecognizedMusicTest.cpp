@@ -236,6 +236,8 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
         {"Whole notes behind a barline are no time signature", "whole-chords-at-barlines",
          "1:48+55+64 | 1:52+59+64 | 1:55+62+67 | 1:52+59+64 | 1:50+59+64 | 1:52+59+62 | 1:52+59+65 | 1:53+59+64 | "
          "1:52+60+64 | 1:52+59+64"},
+        {"Nor are two above each other a C", "whole-notes-in-thirds",
+         "4:64 4:62 4:60 4:62 | 1:60 | 4:62 4:64 4:65 4:62 | 1:60 | 4:64 2.:62 | 1:60"},
         {"A key that stands before a repeat holds from there", "key-before-repeat",
          "4:72 4:69 | 4:67 4:r | 4:69 4:65 | 4:71 4:70 | 4:67 4:72"},
         {"So does one behind which the other hand changes its clef", "key-before-repeat-and-clef",
