@@ -356,12 +356,22 @@ bool CLocMgrKeySign::IsBareBehind(int staff, int x, double width) const
     return ink.max <= context.LineSum() + s * 2 / 3;
 }
 
-/// Whether the staff begins with a clef that no sign follows.
+/// Whether the staff begins with a clef that no sign follows, as far as the first one of any key reaches on the page.
 bool CLocMgrKeySign::LacksKeyAtStart(int staff) const
 {
+    const StaffRecord& lines = set.Staves()[staff];
     for (int i = 0; i < set.clefs.GetCount(); ++i)
-        if (const TLocMgrData& clef = set.clefs.GetAt(i); clef.staff == staff && !(clef.value & ClefCode::Change))
-            return IsBareBehind(staff, clef.rect.right + set.Staves()[staff].space / 5, WidestGapBehindClef);
+        if (const TLocMgrData& clef = set.clefs.GetAt(i); clef.staff == staff && !(clef.value & ClefCode::Change)) {
+            const int from = clef.rect.right + lines.space / 5;
+            int end = from + int(WidestGapBehindClef * lines.space);
+            for (int key = 0; key < GetCount(); ++key) {
+                const Entry& entry = EntryAt(key);
+                const StaffRecord& other = set.Staves()[entry.staff];
+                if (!entry.accidentals.empty() && entry.rect.left < other.xStart + LatestStart * other.space)
+                    end = std::max(end, lines.xStart + entry.accidentals[0].right - other.xStart);
+            }
+            return IsBareBehind(staff, from, double(end - from) / lines.space);
+        }
     return false;
 }
 

@@ -125,13 +125,16 @@ TEST_F(SignatureSources, AKeyEndsBeforeALineThatHasNothingBehindItsClef)
     set.SetUpStaffGeometry();
     for (int staff = 0; staff < 4; ++staff)
         set.clefs.Add(staff, {60, 40 + 150 * staff, 110, 140 + 150 * staff}, ClefCode::Treble);
-    for (const int staff : {0, 1, 3})
-        set.keySignatures.AddOrReplace(staff, true, Accidentals(1, 120));
-    const auto endsAtThird = [&] { return set.keySignatures.EndsKeyAt(table.Systems(), 2); };
-    EXPECT_TRUE(endsAtThird());
-    page.Fill({122, 350, 125, 400}); // the stroke of a worn flat
-    page.Runs();
-    EXPECT_FALSE(endsAtThird());
+    for (const int left : {150, 120}) { // Some engravers leave much room behind the clef.
+        set.keySignatures.RemoveAll();
+        for (const int staff : {0, 1, 3})
+            set.keySignatures.AddOrReplace(staff, true, Accidentals(1, left));
+        const auto endsAtThird = [&] { return set.keySignatures.EndsKeyAt(table.Systems(), 2); };
+        EXPECT_TRUE(endsAtThird());
+        page.Fill({left + 2, 350, left + 5, 400}); // the stroke of a worn flat
+        page.Runs();
+        EXPECT_FALSE(endsAtThird());
+    }
 }
 
 TEST_F(SignatureSources, AKeyIsOverWhereNoStaffShowsItAnyLonger)
