@@ -51,6 +51,16 @@ int SquaredDistanceToHeads(const CRect& rect, const CLocStem& stem)
     return nearest;
 }
 
+/// The lower of two voices has its staccato below. When its head stands beside that of the upper voice, a second lower,
+/// the dot above it lengthens the upper one, however near it is.
+bool IsBesideUpperVoice(const CLocStem& lower, const CLocStem& upper)
+{
+    return lower.marks & StaccatoAbove && lower.pointsDown && !upper.pointsDown && !upper.stemless &&
+           upper.notesRect.left < lower.notesRect.left && upper.notesRect.top < lower.notesRect.top &&
+           lower.notesRect.left - upper.notesRect.right < upper.notesRect.Width() / 2 &&
+           lower.notesRect.top < upper.notesRect.bottom;
+}
+
 /// A dot that is the staccato of one stem and lengthens a head of another belongs to the nearer head. With the first of
 /// two dots falls the second.
 void SettleDot(CLocStem& staccatoStem, const CRect dot, CLocStem& other)
@@ -61,7 +71,8 @@ void SettleDot(CLocStem& staccatoStem, const CRect dot, CLocStem& other)
             continue;
         CRect first = note.dotsRect;
         first.right = std::min(first.right, first.left + first.Height());
-        if (note.dots == 1 && SquaredDistance(note.headRect, note.dotsRect) < nearest)
+        if (note.dots == 1 &&
+            (SquaredDistance(note.headRect, note.dotsRect) < nearest || IsBesideUpperVoice(staccatoStem, other)))
             staccatoStem.marks &= ~(StaccatoAbove | StaccatoBelow);
         else if (note.dots == 1)
             RemoveOverlappedDots(other, dot);

@@ -6,6 +6,8 @@
 #include "Recognition/localisation/LocExc.h"
 #include "Recognition/marks/Articulations.h"
 #include "Recognition/marks/NotesInText.h"
+#include "Recognition/neural/Trevakin.h"
+#include "Recognition/page/RegionFill.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
@@ -149,6 +151,31 @@ TEST_F(LocMgrSet, TellsStaccatoDotsFromSpecksAndFromTheTopOfADigit)
     for (const CLocStem& stem : set.StaffData(0).stems)
         stay.push_back(stem.marks != 0);
     EXPECT_THAT(stay, ElementsAre(true, true, true, true, true, false, false));
+}
+
+TEST_F(LocMgrSet, GivesTheDotBetweenTwoVoicesToTheUpperOneHoweverNearTheLowerHeadIs)
+{
+    const CRect dot(335, 117, 344, 125);
+    const auto add = [&](CRect head, bool pointsDown) -> CLocStem& {
+        CLocStem& stem = set.StaffData(0).stems.emplace_back();
+        stem.notes.Add({});
+        stem.notes[0].headRect = stem.notesRect = head;
+        stem.pointsDown = pointsDown;
+        return stem;
+    };
+    CLocNote& upper = add({300, 122, 324, 140}, false).notes[0];
+    upper.dots = 1, upper.dotsRect = dot;
+    CLocStem& lower = add({330, 132, 354, 151}, true);
+    lower.marks = NoteMark::StaccatoAbove;
+    lower.markRects[MarkIndex(NoteMark::StaccatoAbove)] = dot;
+    trevakin::Trevakin engine;
+    engine.SetPageImage(std::make_shared<trevakin::Image>(MakePageInkImage(page.Runs())));
+    engine.LoadNets();
+    set.engine = &engine;
+    set.EraseLocatedSymbols();
+    set.ResolveSymbolConflicts();
+    EXPECT_EQ(set.StaffData(0).stems[0].notes[0].dots, 1);
+    EXPECT_EQ(set.StaffData(0).stems[1].marks, 0U);
 }
 
 TEST_F(LocMgrSet, FindsADotUnderAThinDigitThoughASlurTouchesAnotherOne)
