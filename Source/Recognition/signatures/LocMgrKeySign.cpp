@@ -259,8 +259,26 @@ bool CLocMgrKeySign::IsOfNoNote(const Entry& entry) const
            KeySignatureScan(set.StaffData(entry.staff).context, *set.engine).HasSpaceBehind(entry.rect);
 }
 
+void CLocMgrKeySign::MarkRepeatedKeys()
+{
+    const StartKeys read(set, *this);
+    const std::vector<StaffRange> systems = set.Staves().Systems();
+    for (int staff = 0; staff < set.StaffCount(); ++staff) {
+        Entry* const key = read.EntryOf(staff);
+        if (!key || key->Count() < 2) // Several lines may well begin with a note that has an accidental.
+            continue;
+        const StaffRange own = set.SystemOfStaff(staff);
+        const auto hasIt = [&](const StaffRange& system) {
+            return system.Count() == own.Count() && read.FifthsOf(system.first + staff - own.first) == key->Fifths();
+        };
+        const int count = int(std::count_if(systems.begin(), systems.end(), hasIt)); // with its own
+        key->isRepeated = count >= 3 && 2 * count > int(systems.size());
+    }
+}
+
 void CLocMgrKeySign::DropKeySignaturesOnNotes()
 {
+    MarkRepeatedKeys();
     // Tight print leaves less than a space behind a real key signature; but then the other staves have one too.
     std::vector<const TLocMgrData*> lonely;
     for (const auto& record : records) {

@@ -20,9 +20,11 @@ public:
         int Count() const { return int(accidentals.size()); }
         int Fifths() const { return flat ? -Count() : Count(); }
         int SignCount() const { return Count() + int(naturals.size()); }
-        bool IsSure() const { return SignCount() >= 3; } ///< so many in the order of a key are no accidentals of notes
+        /// So many in the order of a key are no accidentals of notes, nor are those that line after line begins with.
+        bool IsSure() const { return SignCount() >= 3 || isRepeated; }
 
         bool flat = false;
+        bool isRepeated = false;        ///< Most lines of the page begin with it.
         std::vector<CRect> accidentals; ///< none when the naturals cancel the whole key
         std::vector<CRect> naturals;
         int holdsFrom = 0; ///< the column behind a barline that it stands before
@@ -59,6 +61,7 @@ public:
     bool EndsKeyAt(const std::vector<StaffRange>& systems, size_t index) const;
 
 private:
+    void MarkRepeatedKeys();
     bool ShowsKeyAtStart(const StaffRange& system) const;
     bool IsBareBehind(int staff, int x, double width) const;
     bool LacksKeyAtStart(int staff) const;

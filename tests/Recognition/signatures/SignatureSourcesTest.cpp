@@ -100,6 +100,28 @@ TEST_F(SignatureSources, AKeyWithNothingBehindItIsWhole)
     EXPECT_EQ(set.keySignatures.EntryAt(0).Fifths(), -2);
 }
 
+/// An engraver may set the first note so close that it touches the key.
+TEST_F(SignatureSources, AccidentalsBeforeANoteAreAKeyWhereMostLinesBeginWithThem)
+{
+    page.Fill({160, 90, 190, 150});
+    page.Runs();
+    const trevakin::Trevakin networks;
+    const std::pair<std::vector<int>, int> cases[] = {{{2, 2, 2, 2}, 4}, {{2, 0, 0, 0}, 0}, {{1, 1, 1, 1}, 3}};
+    for (const auto& [read, left] : cases) {
+        table.staves.assign(read.size(), page.Staff(50, 950, 100));
+        set.SetUpStaffGeometry();
+        set.engine = &networks;
+        CLocMgrKeySign& keys = set.keySignatures;
+        keys.RemoveAll();
+        for (int staff = 0; staff < table.Count(); ++staff)
+            if (read[staff] != 0)
+                keys.AddOrReplace(staff, false, Accidentals(read[staff], 142 - 22 * (read[staff] - 1)));
+        set.StaffData(0).stems.emplace_back().notesRect = {163, 120, 189, 140};
+        keys.DropKeySignaturesOnNotes();
+        EXPECT_EQ(keys.GetCount(), left) << read[0] << " " << read[1];
+    }
+}
+
 /// In some print the first sign stands well behind the clef.
 TEST_F(SignatureSources, AStaffHasAKeyWhereTheOthersOfItsSystemShowIt)
 {
