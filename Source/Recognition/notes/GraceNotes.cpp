@@ -26,6 +26,7 @@ constexpr double FullHeadInk = 0.82;                                 // of that 
 constexpr double LongestStem = 4.2;                              // without a beam
 constexpr double WidestGapToNote = 0.7, HighestStepToNote = 1.5; // of a small quarter
 constexpr double WidestGapWhenSure = 1.5, HighestStepWhenSure = 3, WidestOverlap = 0.3;
+constexpr double HighestStepWhenCrossed = 7; // an octave and a half from an acciaccatura to its note
 constexpr double LongestLedgerLine = 3.5;
 constexpr double WidestFlag = 0.9;
 
@@ -35,19 +36,23 @@ bool IsGraceNote(const CRect& box, const CRunLengthImage& page)
     return label == '1' || label == '2';
 }
 
-/// Whether it is a small quarter: without a flag, close before a note that is higher or lower.
-bool LeadsToNote(const SmallNote& note, const StaffLocData& staff)
+/// The gap and the step are in spaces.
+bool StandsBeforeNote(const SmallNote& note, const StaffLocData& staff, double widestGap, double highestStep)
 {
     const int space = staff.context.Space();
-    const bool isSure = note.certainty >= Unmistakable;
-    const double widestGap = isSure ? WidestGapWhenSure : WidestGapToNote,
-                 highestStep = isSure ? HighestStepWhenSure : HighestStepToNote;
     const auto isNext = [&](const CLocStem& stem) {
         const int gap = stem.notesRect.left - note.stem.right;
         return !stem.notes.IsEmpty() && gap >= -WidestOverlap * space && gap <= widestGap * space &&
                std::abs(stem.notesRect.Center().y - note.head.Center().y) <= highestStep * space;
     };
     return std::any_of(staff.stems.begin(), staff.stems.end(), isNext);
+}
+
+/// Whether it is a small quarter: without a flag, close before a note that is higher or lower.
+bool LeadsToNote(const SmallNote& note, const StaffLocData& staff)
+{
+    return note.certainty >= Unmistakable ? StandsBeforeNote(note, staff, WidestGapWhenSure, HighestStepWhenSure)
+                                          : StandsBeforeNote(note, staff, WidestGapToNote, HighestStepToNote);
 }
 
 class GraceNoteSearch
@@ -103,10 +108,12 @@ private:
         Take(note, flags == 0 || !HasSlash(note, staff.context), flags);
     }
 
-    /// Only small notes have a stroke through their flag.
+    /// Only small notes have a stroke through their flag. But the signs of a sharp, a rest or an f cross each other,
+    /// too, and those need no note behind them.
     bool IsCrossedOut(const SmallNote& note) const
     {
-        return CountFlags(note, staff) > 0 && HasSlash(note, staff.context);
+        return StandsBeforeNote(note, staff, WidestGapWhenSure, HighestStepWhenCrossed) &&
+               CountFlags(note, staff) > 0 && HasSlash(note, staff.context);
     }
 
     /// Ledger lines lie between the staff and the head: others are those of a small staff.

@@ -249,6 +249,8 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
         {"The hook of a line may reach down to the staff", "octave-line-near-staff",
          "4:65 4:69 4:72 | 2:77 4:76 | 4:89 4:88 4:86 | 4:84 4:81 4:77 | 2.:79 | 4:60 4:58 4:57 | 4:55 4:53 4:52 | "
          "2.:53 | 8:81 8:79 8:77 8:76 8:74 8:72 | 4:81 4:84 4:81 | 2.:53 | 4:60 4:64 4:67"},
+        {"The crossing strokes of a sharp are no small note", "sharps-at-whole-notes",
+         "4:83 | 1:71+75+77 | 4.:76 8:74 8:79 8:71 4:72 8:71"},
         {"A clef that hangs over a note holds behind it", "clef-over-note",
          "4:64 4:57 4:55 4:52 | 4:48 4:47 4:50 4:53 | 1:43"},
         {"A short upbeat at the end of a line is no time signature", "upbeat-at-line-end",
