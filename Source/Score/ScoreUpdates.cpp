@@ -1,5 +1,6 @@
 #include "Score/ScoreUpdates.h"
 
+#include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
@@ -79,6 +80,10 @@ void ScoreUpdates::Run()
         // All steps for one bar, then for the next: a large score is far larger than the processor's cache.
         std::unordered_set<const CLongChunkData*> rebuilt;
         std::vector<CSystem*> crossed; // by what was found in other bars: they may have got their times before
+        const auto noteCrossed = [&](const CMeasure* measure, const CSystem* from) {
+            if (measure != nullptr && &measure->GetSystem() != from)
+                crossed.push_back(&measure->GetSystem());
+        };
         std::vector<CLongChunkData*> found;
         for (CSystem* bar : bars) {
             found.clear();
@@ -90,12 +95,12 @@ void ScoreUpdates::Run()
             for (CLongChunkData* spanner : found) {
                 if (!rebuilt.insert(spanner).second)
                     continue;
+                for (const CDurationChunk* chunk : spanner->GetCovered()) // A note may have left its triplet.
+                    noteCrossed(chunk->GetMeasure(), bar);
                 spanner->RebuildPieces();
                 spanners.push_back(spanner);
-                for (const auto& piece : spanner->GetPieces()) {
-                    if (&piece->GetMeasure()->GetSystem() != bar)
-                        crossed.push_back(&piece->GetMeasure()->GetSystem());
-                }
+                for (const auto& piece : spanner->GetPieces())
+                    noteCrossed(piece->GetMeasure(), bar);
             }
             time(*bar);
         }

@@ -44,6 +44,7 @@ protected:
         random.seed(seed);
         const std::vector<EditCase> edits = ListEdits();
         std::vector<Bytes> states = {Store()};
+        std::vector<std::vector<int32_t>> whatFollowed = {ListWhatFollows()};
         std::vector<std::string> stories;
         for (int step = 0; step < StepCount; ++step) {
             const size_t stepsBefore = history.UndoCount();
@@ -53,6 +54,7 @@ protected:
                 continue;
             }
             states.push_back(Store());
+            whatFollowed.push_back(ListWhatFollows());
             stories.push_back(story);
         }
 
@@ -60,10 +62,12 @@ protected:
             for (size_t i = 0; i < stories.size() && round > 0; ++i) {
                 history.Redo();
                 ASSERT_TRUE(history.GetFailureCount() == 0 && IsStoredAs(states[i + 1])) << "redo of " << stories[i];
+                ASSERT_TRUE(ListWhatFollows() == whatFollowed[i + 1]) << "stale after redo of " << stories[i];
             }
             for (size_t i = stories.size(); i-- > 0;) {
                 history.Undo();
                 ASSERT_TRUE(history.GetFailureCount() == 0 && IsStoredAs(states[i])) << "undo of " << stories[i];
+                ASSERT_TRUE(ListWhatFollows() == whatFollowed[i]) << "stale after undo of " << stories[i];
             }
         }
     }

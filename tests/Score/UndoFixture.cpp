@@ -8,6 +8,7 @@
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/HairpinChunkData.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Files/EnfReadContext.h"
@@ -96,6 +97,28 @@ bool UndoFixture::IsStoredAs(const Bytes& wanted)
     return false;
 }
 
+std::vector<int32_t> UndoFixture::ListWhatFollows()
+{
+    std::vector<int32_t> values;
+    const auto add = [&](std::initializer_list<int32_t> more) { values.insert(values.end(), more); };
+    for (const auto& bar : Manager().GetSystems()) {
+        add({bar->GetId(), bar->GetContentLength(), bar->GetBarNumber()});
+        for (const auto& measure : bar->GetMeasures()) {
+            add({measure->GetId(), measure->GetContentLength(), measure->HasDurationError() ? 1 : 0});
+            for (const CLongChunk* piece : measure->GetPieces())
+                add({piece->GetData().GetId()});
+            for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+                add({event->GetId(), event->GetTime(), event->GetTimeShift()});
+                for (const CDurationChunk* chunk : event->CollectVoices()) {
+                    for (const CLongChunkData* spanner : chunk->GetSpanners())
+                        add({spanner->GetId()});
+                }
+            }
+        }
+    }
+    return values;
+}
+
 void UndoFixture::CheckEach(const std::vector<EditCase>& edits)
 {
     for (const EditCase& row : edits)
@@ -111,6 +134,7 @@ void UndoFixture::CheckInTurn(const std::vector<EditCase>& edits)
     };
 
     std::vector<Bytes> states = {Store()};
+    std::vector<std::vector<int32_t>> whatFollowed = {ListWhatFollows()};
     const size_t stepsBefore = history.UndoCount();
     for (const EditCase& row : edits) {
         edit.BeginOperation(undo::Properties);
@@ -118,6 +142,7 @@ void UndoFixture::CheckInTurn(const std::vector<EditCase>& edits)
         edit.EndOperation();
         ASSERT_EQ(history.UndoCount(), stepsBefore + states.size()) << "not one step: " << row.name;
         states.push_back(Store());
+        whatFollowed.push_back(ListWhatFollows());
         EXPECT_TRUE(states.back() != states[states.size() - 2]) << "nothing changed: " << row.name;
         checkResult(row);
     }
@@ -127,6 +152,7 @@ void UndoFixture::CheckInTurn(const std::vector<EditCase>& edits)
             history.Undo();
             ASSERT_EQ(history.GetFailureCount(), 0U) << "undo failed: " << edits[i].name;
             ASSERT_TRUE(IsStoredAs(states[i])) << "other bytes after undo: " << edits[i].name;
+            ASSERT_TRUE(ListWhatFollows() == whatFollowed[i]) << "stale after undo: " << edits[i].name;
         }
     };
     ASSERT_NO_FATAL_FAILURE(undoAll());
@@ -134,6 +160,7 @@ void UndoFixture::CheckInTurn(const std::vector<EditCase>& edits)
         history.Redo();
         ASSERT_EQ(history.GetFailureCount(), 0U) << "redo failed: " << edits[i].name;
         ASSERT_TRUE(IsStoredAs(states[i + 1])) << "other bytes after redo: " << edits[i].name;
+        ASSERT_TRUE(ListWhatFollows() == whatFollowed[i + 1]) << "stale after redo: " << edits[i].name;
         checkResult(edits[i]);
     }
     undoAll();

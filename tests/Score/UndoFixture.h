@@ -55,6 +55,9 @@ protected:
     Bytes Store();
     /// When the score is stored otherwise, this also fails the test with the fields that differ.
     bool IsStoredAs(const Bytes& wanted);
+    /// Returns what follows from the first part and is not stored: times, lengths, bar numbers, and what spanners
+    /// cover.
+    std::vector<int32_t> ListWhatFollows();
 
     // The first part
     CPart& Part() { return *score.GetParts().front(); }
