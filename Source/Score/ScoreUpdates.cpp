@@ -5,13 +5,13 @@
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Measure.h"
+#include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreMidiLink.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 
 #include <algorithm>
-#include <map>
 #include <unordered_set>
 #include <utility>
 
@@ -38,19 +38,39 @@ bool HasNewBarline(const CSystem& bar)
 
 } // namespace
 
-ScoreUpdates::Pause::Pause(CScore* score) : updates(score == nullptr ? nullptr : &score->GetUpdates())
+ScoreUpdates::Pause::Pause(CScore* score) : score(score)
 {
-    if (updates != nullptr)
-        ++updates->pauses;
+    if (score != nullptr)
+        ++score->GetUpdates().pauses;
 }
 
 ScoreUpdates::Pause::~Pause()
 {
-    if (updates == nullptr)
+    if (score == nullptr)
         return;
-    while (updates->pauses == 1 && !updates->waiting.empty())
-        updates->Run();
-    --updates->pauses;
+    ScoreUpdates& updates = score->GetUpdates();
+    if (updates.pauses == 1)
+        updates.Finish(*score);
+    --updates.pauses;
+}
+
+void ScoreUpdates::Finish(const CScore& score)
+{
+    while (!waiting.empty()) {
+        for (const auto& [manager, first] : Run())
+            manager->RenumberBars(first);
+    }
+    if (!std::exchange(numbersAreOld, false))
+        return;
+    for (const auto& part : score.GetParts())
+        part->GetSystemManager().RenumberBars();
+}
+
+void ScoreUpdates::CatchUp()
+{
+    constexpr size_t ManyMeasures = 256;
+    if (waiting.size() >= ManyMeasures)
+        numbersAreOld |= !Run().empty();
 }
 
 size_t ScoreUpdates::Add(CMeasure& measure)
@@ -59,11 +79,11 @@ size_t ScoreUpdates::Add(CMeasure& measure)
     return waiting.size() - 1;
 }
 
-void ScoreUpdates::Run()
+ScoreUpdates::FirstToNumber ScoreUpdates::Run()
 {
     waiting.erase(std::remove(waiting.begin(), waiting.end(), nullptr), waiting.end());
     std::vector<CLongChunkData*> spanners;
-    std::map<CSystemManager*, int> firstToNumber; // All later bars follow, so each part is numbered once.
+    FirstToNumber firstToNumber;
     const auto time = [&](CSystem& bar) {
         if (!bar.TimeChangedMeasures() && !HasNewBarline(bar))
             return;
@@ -109,8 +129,6 @@ void ScoreUpdates::Run()
             time(*bar);
     }
     KeepEachOnce(spanners);
-    for (const auto& [manager, first] : firstToNumber)
-        manager->RenumberBars(first);
     for (CLongChunkData* spanner : spanners)
         spanner->LayoutPieces();
 
@@ -119,6 +137,7 @@ void ScoreUpdates::Run()
         measure->waitsIn = nullptr;
     for (CMeasure* measure : changed)
         IScoreMidiLink::Tell(&IScoreMidiLink::MeasureChanged, *measure);
+    return firstToNumber;
 }
 
 } // namespace vx

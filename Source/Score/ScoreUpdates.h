@@ -1,12 +1,14 @@
 #pragma once
 
 #include <cstddef>
+#include <map>
 #include <vector>
 
 namespace vx {
 
 class CMeasure;
 class CScore;
+class CSystemManager;
 
 /// Keeps up to date what follows from the contents of measures and is not stored: the pieces of spanners and the chunks
 /// that they cover, times, the marks of bars that do not add up, and where stems meet beams.
@@ -25,18 +27,25 @@ public:
         Pause& operator=(const Pause&) = delete;
 
     private:
-        ScoreUpdates* updates;
+        CScore* score;
     };
     bool IsPaused() const { return pauses > 0; }
+
+    /// Brings up to date what waits when that is much, although the pause goes on. A long undo calls it between its
+    /// steps, when the score is whole: in the end its first notes would have to be fetched from memory again.
+    void CatchUp();
 
     // Only measures call these, and only during a pause. Add returns what Forget wants to have back.
     size_t Add(CMeasure& measure);
     void Forget(size_t place) { waiting[place] = nullptr; }
 
 private:
-    void Run();
+    using FirstToNumber = std::map<CSystemManager*, int>; ///< All later bars follow, so each part is numbered once.
+    FirstToNumber Run();
+    void Finish(const CScore& score);
 
     int pauses = 0;
+    bool numbersAreOld = false;     ///< of the bars; CatchUp leaves them to the end of the pause
     std::vector<CMeasure*> waiting; ///< null for those that were deleted since
 };
 

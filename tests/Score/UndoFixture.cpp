@@ -25,7 +25,7 @@ void UndoFixture::SetUp()
     score.InsertPartWithUndo(edit, 0);
     score.InsertPartWithUndo(edit, 1)->name = "Größe";
     Manager().InsertStaffWithUndo(edit, CStaff::Normal, 1);
-    while (Manager().GetSystemCount() < 6)
+    while (Manager().GetSystemCount() < barCount)
         Manager().InsertSystemWithUndo(edit, Manager().GetSystemCount(), false);
     Bar(0).SetTimeSignatureWithUndo(edit, 3, 4);
     Bar(3).SetTimeSignatureWithUndo(edit, 4, 4);

@@ -40,7 +40,7 @@ class UndoFixture : public testing::Test
 protected:
     using Bytes = std::vector<uint8_t>;
 
-    /// Builds a score of two parts. The first has two staves of six bars with clefs, keys, metres, an ending and a
+    /// Builds a score of two parts. The first has two staves of some bars with clefs, keys, metres, an ending and a
     /// jump, two beamed notes in each measure, and hairpins from bar to bar. A test may add to it, or override this
     /// function.
     void SetUp() override;
@@ -75,6 +75,7 @@ protected:
         return static_cast<Chunk&>(measure.AddChunk(std::move(chunk)));
     }
 
+    int barCount = 6; ///< Set it before SetUp.
     CScoreDocument document;
     CScore& score = document.GetScore();
     CEditTransaction& edit = document.GetTransaction();

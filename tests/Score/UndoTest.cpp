@@ -176,6 +176,38 @@ TEST_F(UndoOfLinks, AScoreCanBeSavedAfterLinkedNotesWereRemovedWithoutUndo)
     EXPECT_EQ(left, (std::vector{tags::Beam, tags::Slur, tags::Tuplet}));
 }
 
+/// An undo of so much works out what follows from the notes in several steps.
+class UndoOfMuch : public UndoFixture
+{
+protected:
+    UndoOfMuch() { barCount = 300; }
+
+    template <class Change>
+    void ForEachMeasure(const Change& change)
+    {
+        for (const auto& bar : Manager().GetSystems()) {
+            for (const auto& measure : bar->GetMeasures())
+                change(*measure);
+        }
+    }
+};
+
+TEST_F(UndoOfMuch, LeavesNothingStale)
+{
+    CheckEach({{"everything is cut", [&] {
+                    ForEachMeasure([](CMeasure& measure) { measure.SelectMeasure(); });
+                    Part().DeleteSelection(edit);
+                }}});
+    CheckInTurn(
+        {{"no notes are left", [&] { ForEachMeasure([&](auto& measure) { measure.ClearWithUndo(edit, false); }); }},
+         {"half of the empty bars go", [&] {
+              std::vector<CSystem*> bars;
+              for (int bar = 100; bar < 250; ++bar)
+                  bars.push_back(&Bar(bar));
+              CSystem::DeleteWithUndo(edit, bars);
+          }}});
+}
+
 } // namespace
 
 } // namespace vx

@@ -87,6 +87,7 @@ public:
             reader.Read(loaded, i == 0 ? 0 : deleted->objects[i - 1].recordsEnd, recordsEnd);
             complete &= place.Restore(*score, loaded);
         }
+        score->GetUpdates().CatchUp();
         return complete;
     }
 
