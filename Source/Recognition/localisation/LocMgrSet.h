@@ -189,6 +189,7 @@ public:
     void ReadText();
     bool OverlapsText(const XYWHRect& box) const;         ///< a glyph beside the staves that lies in a line of text
     bool LiesInWord(const CRect& glyph) const;            ///< as one letter of several
+    bool LiesInChordName(const CRect& glyph) const;       ///< as a part of it
     bool LiesInTextBesideStaff(const CRect& glyph) const; ///< as one letter or digit of several
     bool LiesInSungWord(CPoint point) const;
     void DropAccentsOnBows();                    ///< An up-bow of the next staff looks like an accent below.

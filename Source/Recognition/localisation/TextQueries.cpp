@@ -225,6 +225,19 @@ bool CLocMgrSet::LiesInWord(const CRect& glyph) const
     });
 }
 
+bool CLocMgrSet::LiesInChordName(const CRect& glyph) const
+{
+    const auto isPartOf = [&](const SymbolResult& word) { // a single letter may be the glyph itself, misread
+        return PartInside(glyph, word.rect) >= LeastPartInText &&
+               (word.Recognized.GetLength() > 1 || 4 * glyph.Height() <= 3 * word.rect.Height());
+    };
+    return std::any_of(TextLines().begin(), TextLines().end(), [&](const LineResult& line) {
+        return std::any_of(line.begin(), line.end(), [&](const SymbolResult& word) {
+            return isPartOf(word) && IsChordName(word.Recognized) && AreSurelyChords(line);
+        });
+    });
+}
+
 bool CLocMgrSet::LiesInTextBesideStaff(const CRect& glyph) const
 {
     const StaffLocData* const staff = NearestStaff(glyph);

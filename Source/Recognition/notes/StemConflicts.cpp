@@ -447,6 +447,13 @@ bool JoinsTwoVerses(const CLocStem& stem, const StaffLocData& data)
     return upper != nullptr && lower != nullptr && upper != lower;
 }
 
+/// Beside the C of "C#", the strokes of the sharp look like a stem. That of a note below or above it reaches to the
+/// staff.
+bool IsOfChordName(const CLocStem& stem, const StaffLocData& data)
+{
+    return data.owner.LiesInChordName(BoundsOf(stem.stemRect, stem.notesRect));
+}
+
 } // namespace
 
 bool IsTooShort(const CLocStem& stem, const StaveParams& staff)
@@ -463,7 +470,8 @@ bool CheckStem(CLocStem& stem, const StaffLocData& data)
     TurnHollowIfMostAre(stem);
     stem.filledHeads = stem.FilledNotes() > 0;
     stem.RemoveNotesByFill(stem.filledHeads);
-    if (stem.notes.IsEmpty() || HasHeadsAtFreeEnd(stem, staff) || IsTooShort(stem, staff) || JoinsTwoVerses(stem, data))
+    if (stem.notes.IsEmpty() || HasHeadsAtFreeEnd(stem, staff) || IsTooShort(stem, staff) ||
+        JoinsTwoVerses(stem, data) || IsOfChordName(stem, data))
         return true;
     if (stem.filledHeads && stem.flags > 0)
         RemoveHeadsInFlag(stem);

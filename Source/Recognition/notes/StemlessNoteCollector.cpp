@@ -179,7 +179,8 @@ void StemlessNoteCollector::AddHeads(int staff, const StemlessHeads& heads)
 }
 
 /// Thick letters such as an "e" seem to have all the ledger lines that they need. Where no verse is read, such as above
-/// a staff, a note with its fingers may pass for a word; but the next letter follows a letter closely.
+/// a staff, a note with its fingers may pass for a word; but the next letter follows a letter closely. Behind the B of
+/// a chord's name that is only the thin stroke of a flat, or a small sign further up.
 bool StemlessNoteCollector::IsLetter(const StemlessHead& head, int staff) const
 {
     const StaveParams& context = set.StaffData(staff).context;
@@ -188,10 +189,17 @@ bool StemlessNoteCollector::IsLetter(const StemlessHead& head, int staff) const
     if ((middle.y >= lines.Top() && middle.y <= lines.Bottom()) ||
         HasLineOnBothSides(head, context, set.UnerasedImage()))
         return false;
+    // Fingers stand above or below it.
     const int space = context.Space();
-    const CRect behind(head.rect.right + space / 2, head.rect.top, head.rect.right + space, head.rect.bottom);
-    return set.LiesInSungWord(middle) ||
-           (set.LiesInWord(head.rect) && set.UnerasedImage().BlackCount(set.UnerasedImage().Clipped(behind)) > 0);
+    CRect around = head.rect;
+    around.Grow(space, 0);
+    const auto hasInk = [&](int left, int right) {
+        return set.UnerasedImage().BlackCount(
+                   set.UnerasedImage().Clipped({left, head.rect.top, right, head.rect.bottom})) > 0;
+    };
+    return set.LiesInSungWord(middle) || set.LiesInChordName(head.rect) ||
+           (set.LiesInWord(head.rect) &&
+            (hasInk(around.left, around.left + space / 2) || hasInk(around.right - space / 2, around.right)));
 }
 
 void StemlessNoteCollector::Finish()

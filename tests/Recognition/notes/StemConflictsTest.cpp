@@ -7,6 +7,7 @@
 #include "Recognition/notes/LedgerLines.h"
 #include "Recognition/notes/NoteSlots.h"
 #include "Recognition/notes/StemLocalisation.h"
+#include "Recognition/notes/StemlessNoteCollector.h"
 
 #include <gmock/gmock.h>
 
@@ -117,6 +118,44 @@ TEST_F(DrawnStems, AreNoStrokesOfLettersInTwoVerses)
     EXPECT_FALSE(isDropped()) << "A low note may touch a word";
     set.textEngine = &twoVerses;
     EXPECT_TRUE(isDropped());
+}
+
+TEST_F(DrawnStems, AreNoStrokesOfTheSharpInAChordsName)
+{
+    const auto isDropped = [&](const char* name) {
+        ReadingOcr reader({{Word({270, 120, 340, 178}, name), Word({500, 120, 560, 165}, "Am7")}});
+        set.textEngine = &reader;
+        CLocStem stem = Stem(310, 122, 174, "l139");
+        return CheckStem(stem, Staff());
+    };
+    EXPECT_TRUE(isDropped("C#m7"));
+    EXPECT_FALSE(isDropped("8"));
+}
+
+TEST_F(DrawnStems, NoWholeNoteIsABowlOfALetterInAChordsName)
+{
+    for (const int y : {150, 168, 187}) // of a B, whose strokes look like ledger lines
+        page.Fill({300, y, 330, y + 3});
+    for (const int x : {300, 327, 336}) // the last is the stroke of a flat
+        page.Fill({x, 150, x + 3, 190});
+    page.Runs();
+    const auto countNotes = [&](std::vector<LineResult> lines) {
+        ReadingOcr reader(std::move(lines));
+        set.textEngine = &reader;
+        StemlessNoteCollector notes(set);
+        StemlessHeads heads;
+        heads.Add({{300, 150, 330, 171}, 140});
+        notes.AddHeads(0, heads);
+        notes.Finish();
+        const int count = Staff().StemCount();
+        while (Staff().StemCount() > 0)
+            Staff().RemoveStemAt(0);
+        return count;
+    };
+    const SymbolResult chord = Word({500, 150, 560, 190}, "Am7"), other = Word({700, 150, 760, 190}, "Dm");
+    EXPECT_EQ(countNotes({}), 1);
+    EXPECT_EQ(countNotes({{Word({300, 150, 400, 190}, "B%m6"), chord, other}}), 0);
+    EXPECT_EQ(countNotes({{Word({300, 150, 330, 190}, "B"), chord, other}}), 0);
 }
 
 TEST_F(DrawnStems, HaveTheirHeadsWhereTheInkIs)
