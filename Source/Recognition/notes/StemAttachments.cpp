@@ -63,7 +63,7 @@ std::optional<CRect> FindTouchingDots(const StaffLocData& staff, const CRect& ba
     const auto arePair = [&](const CRect& pair) {
         const int height = pair.Height(), middle = pair.Center().x;
         return height >= leastSize && height <= largestSize && 4 * pair.Width() >= 7 * height &&
-               2 * pair.Width() <= 5 * height && 2 * image.ColumnBlackCount(middle, pair.top, pair.bottom) <= height &&
+               2 * pair.Width() <= 5 * height && image.ColumnBlackCount(middle, pair.top, pair.bottom) < height &&
                IsDotAt(staff.owner, {pair.left, pair.top, height, height}, staff.context.height) &&
                IsDotAt(staff.owner, {pair.right - height, pair.top, height, height}, staff.context.height);
     };

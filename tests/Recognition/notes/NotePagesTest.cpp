@@ -924,25 +924,27 @@ TEST_F(NotePages, AShortTieBetweenTwoHeadsIsNoDot)
 
 TEST_F(NotePages, TwoDotsThatTouchAreTwo)
 {
-    DrawnPage page(600, 300);
-    StaffTable table;
-    table.staves = {page.Staff(20, 580, 91, 17)};
-    page.Head({140, 150});
-    int y = 146;
-    for (const char* row : {"..####....####..", ".######..######.", "#######..#######", "################",
-                            "################", "#######..#######", ".######..######.", "..####....####.."}) {
-        for (int x = 0; row[x] != 0; ++x)
-            if (row[x] == '#')
-                page.Fill({CPoint(162 + x, y), CSize(1, 1)});
-        ++y;
+    const Rows touching{"..####....####..", ".######..######.", "#######..#######", "################",
+                        "################", "#######..#######", ".######..######.", "..####....####.."};
+    const Rows runTogether{"..####....####..", ".######..######.", "################", "################",
+                           "################", "################", "################", ".######..######."};
+    for (const Rows& rows : {touching, runTogether}) {
+        DrawnPage page(600, 300);
+        StaffTable table;
+        table.staves = {page.Staff(20, 580, 91, 17)};
+        page.Head({140, 150});
+        for (int y = 0; y < int(rows.size()); ++y)
+            for (int x = 0; x < int(rows[y].size()); ++x)
+                if (rows[y][x] == '#')
+                    page.Fill({CPoint(162 + x, 146 + y), CSize(1, 1)});
+        trevakin::Trevakin engine;
+        engine.SetPageImage(std::make_shared<trevakin::Image>(MakePageInkImage(page.Runs())));
+        engine.LoadNets();
+        CLocMgrSet set(page.Runs(), table);
+        set.engine = &engine;
+        set.SetUpStaffGeometry();
+        EXPECT_EQ(FindDotRow(set.StaffData(0), {158, 143, 190, 158}, 30, 5, 16).count, 2) << rows[2];
     }
-    trevakin::Trevakin engine;
-    engine.SetPageImage(std::make_shared<trevakin::Image>(MakePageInkImage(page.Runs())));
-    engine.LoadNets();
-    CLocMgrSet set(page.Runs(), table);
-    set.engine = &engine;
-    set.SetUpStaffGeometry();
-    EXPECT_EQ(FindDotRow(set.StaffData(0), {158, 143, 190, 158}, 30, 5, 16).count, 2);
 }
 
 TEST_F(NotePages, StavesAcrossAPictureEndWithoutHarm)
