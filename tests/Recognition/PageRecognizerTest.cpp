@@ -93,8 +93,8 @@ TEST_P(SignaturePage, HasAllItsClefsKeysAndTimes)
 INSTANTIATE_TEST_SUITE_P(Pages, SignaturePage,
                          testing::Values("keys-treble", "keys-bass", "keys-alto", "keys-tenor", "key-changes", "tunes",
                                          "times", "sixteenths", "percussion", "octaves-of-clefs", "keys-of-one-sign",
-                                         "keys-cancelled", "clefs-small", "clefs-small.coarse", "lettered",
-                                         "lettered.coarse", "lettered.fine"));
+                                         "keys-cancelled", "keys-before-clefs", "clefs-small", "clefs-small.coarse",
+                                         "lettered", "lettered.coarse", "lettered.fine"));
 
 TEST(PageRecognizer, KnowsAnEightBelowAClefByTheThickStrokeThatThinPrintLeavesOfIt)
 {

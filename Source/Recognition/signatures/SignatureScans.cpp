@@ -68,19 +68,23 @@ public:
         if (barline.Width() > s) // repeat dots may follow
             x += s / 2;
         const CLocMgr::TLocMgrData* change = ClefBetween(x, x + 2 * s);
+        Entry entry(staffIndex, {});
+        if (change && change->rect.left - x >= s) // The new key may stand before the new clef, as the old one has it.
+            entry = Read({x, change->rect.left}, false);
         if (const CLocMgr::TLocMgrData* last = ClefBetween(0, x + 2 * s))
             clef = last->value & ClefCode::KindBits;
-        Entry entry = Read(Starts(change ? change->rect.right : x, WidestGapAfterBarline), false);
+        if (entry.SignCount() == 0)
+            entry = Read(Starts(change ? change->rect.right : x, WidestGapAfterBarline), false);
         // On a staff alone, a single accidental that takes something back must come with its naturals, before a new
         // time, or farther from the next note than those of notes do.
         const bool addsToKey = entry.Fifths() * fifths >= 0 && entry.Count() > std::abs(fifths);
         const int cancelled = std::abs(fifths) - (entry.Fifths() * fifths > 0 ? entry.Count() : 0);
         const bool isAnnounced = 2 * int(entry.naturals.size()) >= cancelled || entry.Count() > 1 ||
-                                 set.SystemOfStaff(staffIndex).Count() > 1 || HasTimeBehind(entry.rect) ||
+                                 set.SystemOfStaff(staffIndex).Count() > 1 || HasSignBehind(entry.rect) ||
                                  reader.HasSpaceBehind(entry.rect);
         // A new section may repeat the key in force.
         const bool isRepeated = entry.Count() > 0 && (entry.IsSure() || set.SystemOfStaff(staffIndex).Count() > 1 ||
-                                                      HasTimeBehind(entry.rect) || reader.HasSpaceBehind(entry.rect));
+                                                      HasSignBehind(entry.rect) || reader.HasSpaceBehind(entry.rect));
         if ((entry.Fifths() == fifths && !isRepeated) || !(addsToKey || isAnnounced))
             return {staffIndex, {}};
         return entry;
@@ -160,15 +164,16 @@ private:
                            [&](const auto& times) { return std::any_of(times.begin(), times.end(), isThere); });
     }
 
-    /// So close that no note stands between them.
-    bool HasTimeBehind(const CRect& sign) const
+    /// A time or a clef, so close that no note stands between them.
+    bool HasSignBehind(const CRect& sign) const
     {
-        return HasTimeAt({sign.right, sign.top, sign.right + WidestGapBeforeTime * s, sign.bottom});
+        return HasTimeAt({sign.right, sign.top, sign.right + WidestGapBeforeTime * s, sign.bottom}) ||
+               ClefBetween(sign.right - s / 4, sign.right + s) != nullptr;
     }
 
     bool IsBeforeSignature(const XYWHRect& last, KeyAccidental kind) const
     {
-        if (HasTimeBehind(RectFromXYWH(last)))
+        if (HasSignBehind(RectFromXYWH(last)))
             return true;
         const Span starts = Starts(last.Right(), WidestGapAfterNaturals);
         return kind == KeyAccidental::Natural && !ScanKeySignature(starts).row.empty();
