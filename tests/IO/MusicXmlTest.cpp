@@ -413,25 +413,44 @@ TEST_F(MusicXml, JumpsAreFollowed)
             bars += std::to_string(entry.barIndex + 1);
         return bars;
     };
-    const std::pair<std::vector<Text>, const char*> cases[] = {
+    const auto listSounds = [](const Text& file) { // by which other programs find their way
+        static const QRegularExpression Sound(QStringLiteral("<sound (\\w+)=\"yes\""));
+        QStringList sounds;
+        for (auto found = Sound.globalMatch(QString::fromStdString(file)); found.hasNext();)
+            sounds.push_back(found.next().captured(1));
+        return sounds.join(u' ').toStdString();
+    };
+    const struct
+    {
+        std::vector<Text> bars;
+        const char* played;
+        const char* sounds;
+    } cases[] = {
         {{Start(1) + direction(Tag("segno")) + bar, bar + direction(Tag("words", "To Coda")),
           bar + direction(Tag("words", "D.S. al Coda")), direction(Tag("coda")) + bar},
-         "123124"},
+         "123124",
+         "segno tocoda dalsegno coda"},
         {{Start(1) + bar, direction(Tag("segno")) + bar, bar + direction(Tag("words", "To") + Tag("coda")),
           direction(Tag("words", "Dal Segno al ") + Tag("coda")) + bar,
           direction(Tag("coda") + Tag("words", "Coda")) + bar},
-         "1234235"},
+         "1234235",
+         "segno tocoda dalsegno coda"},
         {{Start(1) + bar, direction(Tag("words", "Fine")) + bar, bar + direction(Tag("words", "da capo al fine"))},
-         "12312"},
-        {{Start(1) + bar + direction(Tag("words", "Fine")), bar + direction(Tag("words", "M. D. C. "))}, "121"},
+         "12312",
+         "fine dacapo"},
+        {{Start(1) + bar + direction(Tag("words", "Fine")), bar + direction(Tag("words", "M. D. C. "))},
+         "121",
+         "fine dacapo"},
     };
-    for (const auto& [bars, wanted] : cases) {
+    for (const auto& [bars, wanted, sounds] : cases) {
         ASSERT_TRUE(Import(Score({bars})));
         EXPECT_EQ(played(), wanted);
         const Text file = Export();
         EXPECT_EQ(file.find("M. D. C.") != Text::npos, bars.back().find("M. D. C.") != Text::npos) << file;
+        EXPECT_EQ(listSounds(file), sounds);
         ASSERT_TRUE(Import(file));
         EXPECT_EQ(played(), wanted);
+        EXPECT_EQ(Export(), file) << "no jump comes back twice";
     }
 }
 
@@ -1458,7 +1477,6 @@ TEST_F(MusicXml, SignsAreWrittenAsTheyLook)
          "<direction placement=\"below\">\\s*<direction-type>\\s*<words [^>]*>poco cresc.<"},
         {{words(Lyric(1, "single", "Ah"))},
          "<direction placement=\"above\">\\s*<direction-type>\\s*<words [^>]*>dolce<"},
-        {{Start(1) + half + Direction(Tag("words", "Fine"))}, "<sound fine=\"yes\""},
     };
     for (const auto& row : rows) {
         ASSERT_TRUE(Import(Score({row.measures})));

@@ -29,8 +29,8 @@ constexpr musicxml::Name RightBarStyles[] = {
     {CBarlineChunk::FinalStartRepeat, "light-heavy"},
 };
 
-/// For programs that play them.
-constexpr musicxml::Name HiddenJumps[] = {
+/// Programs find their way by these: few of them understand the words.
+constexpr musicxml::Name JumpSounds[] = {
     {CJumpChunk::DaCapoAlCoda, "dacapo"},
     {CJumpChunk::DaCapoAlFine, "dacapo"},
     {CJumpChunk::DaCapoAlSegno, "dacapo"},
@@ -40,6 +40,8 @@ constexpr musicxml::Name HiddenJumps[] = {
     {CJumpChunk::DalSegno, "dalsegno"},
     {CJumpChunk::ToCoda, "tocoda"},
     {CJumpChunk::Fine, "fine"},
+    {CJumpChunk::Coda, "coda"},
+    {CJumpChunk::Segno, "segno"},
 };
 
 int FifthsOf(const CMeasure* measure)
@@ -235,33 +237,14 @@ void MusicXMLExporter::WriteLeftBarline(const CBarlineChunk& barline)
             xml.WriteEmptyElement("repeat", {{"direction", "forward"}});
         xml.EndElement();
     }
-    for (const auto& [kind, sign] : musicxml::JumpSigns) {
-        const CJumpChunk* jump = barline.FindJumpByKind(static_cast<CJumpChunk::Kind>(kind));
-        if (!current.isFirst || jump == nullptr || jump->IsHidden())
-            continue;
-        WriteDirectionStart("above");
-        xml.WriteEmptyElement(sign);
-        WriteDirectionEnd(std::nullopt);
-    }
+    for (const auto& [kind, sign] : musicxml::JumpSigns)
+        WriteJump(barline, kind, sign);
 }
 
 void MusicXMLExporter::WriteRightBarline(const CBarlineChunk& barline)
 {
-    for (const auto& [kind, words] : musicxml::JumpWords) {
-        const CJumpChunk* jump = barline.FindJumpByKind(static_cast<CJumpChunk::Kind>(kind));
-        if (!current.isFirst || jump == nullptr)
-            continue;
-        if (jump->IsHidden()) {
-            xml.WriteEmptyElement("sound", {{NameOf(HiddenJumps, kind), "yes"}});
-            continue;
-        }
-        WriteDirectionStart("above");
-        xml.WriteTextElement("words", words);
-        xml.EndElement();
-        if (kind == CJumpChunk::Fine)
-            xml.WriteEmptyElement("sound", {{"fine", "yes"}});
-        xml.EndElement();
-    }
+    for (const auto& [kind, words] : musicxml::JumpWords)
+        WriteJump(barline, kind, "words", words);
 
     const CBarlineChunk::Kind kind = barline.GetKind();
     const char* style = NameOf(RightBarStyles, static_cast<int32_t>(kind));
@@ -278,6 +261,25 @@ void MusicXMLExporter::WriteRightBarline(const CBarlineChunk& barline)
                                          {"times", count == UsualRepeatCount ? std::nullopt : std::optional(count)}});
     }
     xml.EndElement();
+}
+
+/// A hidden one is only heard. Others would show each jump at every part, so the first one has them all.
+void MusicXMLExporter::WriteJump(const CBarlineChunk& barline, int32_t kind, const char* sign, const char* words)
+{
+    const CJumpChunk* jump = barline.FindJumpByKind(static_cast<CJumpChunk::Kind>(kind));
+    if (!current.isFirst || jump == nullptr)
+        return;
+    if (!jump->IsHidden()) {
+        WriteDirectionStart("above");
+        if (words == nullptr)
+            xml.WriteEmptyElement(sign);
+        else
+            xml.WriteTextElement(sign, words);
+        xml.EndElement();
+    }
+    xml.WriteEmptyElement("sound", {{NameOf(JumpSounds, kind), "yes"}});
+    if (!jump->IsHidden())
+        xml.EndElement();
 }
 
 } // namespace vx
