@@ -1,6 +1,6 @@
 // Undoable edits of beams.
 
-#include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
@@ -71,6 +71,16 @@ int32_t MirrorAtChord(int32_t height, const CDurationChunk& stem)
     const int32_t top = OnStaff(stem.GetTopNotePosition() * HeightOfStep, 0);
     const int32_t bottom = OnStaff(stem.GetBottomNotePosition() * HeightOfStep, 0);
     return OnStaff(top + bottom - OnStaff(height, 0), StaffOf(height));
+}
+
+/// The length that a stem had on its former side, as far as a printed beam, says nothing about the other side.
+void TurnUnderBeam(CEditTransaction& transaction, CDurationChunk& stem)
+{
+    if (stem.tag != tags::Stem)
+        return stem.FlipStem(transaction, true);
+    auto& chord = static_cast<CStemChunk&>(stem);
+    const int32_t length = chord.GetUsualLength();
+    chord.ChangeStemHeight(transaction, IsStoredDown(chord) ? length : -length);
 }
 
 /// Returns the beam over a chord that does not belong to it, or null.
@@ -165,7 +175,7 @@ void CBeamChunkData::FitToStems(CEditTransaction& transaction)
         return;
     const bool down = IsStoredDown(*stems.front());
     if (IsStoredDown(*stems.back()) != down)
-        stems.back()->FlipStem(transaction, true);
+        TurnUnderBeam(transaction, *stems.back());
 
     const int32_t staffFlag = FindStaffOfBeam(stems, down);
     const auto heightAt = [&](const CDurationChunk* stem) {
@@ -188,7 +198,7 @@ void CBeamChunkData::FlipWithUndo(CEditTransaction& transaction)
     SetPitchesWithUndo(transaction, MirrorAtChord(startHeight, *stems.front()),
                        MirrorAtChord(endHeight, *stems.back()));
     for (CDurationChunk* stem : turning)
-        stem->FlipStem(transaction, true);
+        TurnUnderBeam(transaction, *stem);
     // Mirrored at notes that rise, a beam rises far more than they do.
     if (!turning.empty() && std::abs(endHeight - startHeight) > formerRise)
         FitToStems(transaction);

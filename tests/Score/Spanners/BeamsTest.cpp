@@ -100,6 +100,20 @@ TEST_F(BeamsTest, ABeamThatTurnsIsNoSteeperThanItsNotes)
     }
 }
 
+TEST_F(BeamsTest, ABeamFromAPageLeavesItsSlopeBehindWhenItTurns)
+{
+    // A rising beam over the first notes of a broken chord, as engravers set it: its first stem is the longest.
+    Beamed({0, 0, 0}, 2, Sixteenth, {0, 2, 7}, Up);
+    for (const auto& [place, steps] : {std::pair(0, 13), {2, 12}, {4, 8}})
+        Stem({0, 0, place}).ChangeStemHeight(edit, steps * HeightOfStep);
+    CBeamChunkData& beam = Beam({0, 0, 0});
+    beam.FitToStems(edit);
+    Stem({0, 0, 0}).FlipStem(edit);
+    beam.FitToStems(edit);
+    EXPECT_EQ(ListDirections({0, 0, 0}), "ddd");
+    EXPECT_GE(std::min(beam.GetStartPitch(), beam.GetEndPitch()), HeightAt(-7));
+}
+
 TEST_F(BeamsTest, StemsEndOnTheLineBetweenItsHeights)
 {
     Beamed({0, 0, 0}, 2, Eighth, {2, 0, 4});
