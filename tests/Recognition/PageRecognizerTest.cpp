@@ -94,7 +94,7 @@ INSTANTIATE_TEST_SUITE_P(Pages, SignaturePage,
                          testing::Values("keys-treble", "keys-bass", "keys-alto", "keys-tenor", "key-changes", "tunes",
                                          "times", "sixteenths", "percussion", "octaves-of-clefs", "keys-of-one-sign",
                                          "keys-cancelled", "keys-before-clefs", "clefs-small", "clefs-small.coarse",
-                                         "lettered", "lettered.coarse", "lettered.fine"));
+                                         "clefs-smallest.fat", "lettered", "lettered.coarse", "lettered.fine"));
 
 TEST(PageRecognizer, KnowsAnEightBelowAClefByTheThickStrokeThatThinPrintLeavesOfIt)
 {

@@ -17,7 +17,8 @@ namespace {
 
 // The scores that a clef must exceed
 constexpr double GAtStart = 0.64, FAtStart = 0.66, CAtStart = 0.55;
-constexpr double InsideStaff = 0.86; // among notes there is much that looks a little like one
+constexpr double InsideStaff = 0.86;  // among notes there is much that looks a little like one
+constexpr double BeforeBarline = 0.7; // where most clefs change, and no notes stand so close
 // Where the network sees the same clef. Two naturals of a key look much like a treble clef, and two numbers like a C
 // clef.
 constexpr double Confirmed = 0.83, GWithoutNetwork = 0.95;
@@ -557,13 +558,15 @@ static std::vector<FoundClef> DetectClefChanges(const CLocMgrSet& set, const Sta
     const CRunLengthImage& image = set.Image();
     const ClefScanner scanner(image, staff, left, right, ClefPlace::Change);
     const auto isLikely = [&](const FoundClef& clef) {
+        const bool isBeforeBarline = right - clef.box.right <= staff.space;
         if (ClefCode::IsFClef(clef.kind)) // A head above the end of a slur looks like one, too.
-            return clef.score > InsideStaff && !HoldsStem(image, staff, clef.box) &&
+            return clef.score > (isBeforeBarline ? BeforeBarline : InsideStaff) && !HoldsStem(image, staff, clef.box) &&
                    IsClefToNetwork(*set.engine, staff, clef);
         const bool isTreble = ClefCode::IsGClef(clef.kind);
         const bool isPlain = isTreble ? clef.score >= GWithoutNetwork && !HoldsStemOfThird(image, staff, clef.box)
                                       : clef.score >= InsideStaff;
-        if (clef.score < Confirmed || (!isPlain && !IsClefToNetwork(*set.engine, staff, clef)))
+        if (clef.score < (isBeforeBarline ? BeforeBarline : Confirmed) ||
+            (!isPlain && !IsClefToNetwork(*set.engine, staff, clef)))
             return false;
         const int pastTrimmedStem = std::min(clef.box.right + staff.space / 3, right - staff.space / 4);
         return isTreble ? ReachesBelowStaff(image, staff, clef.box) && !BeginsWithStem(image, staff, clef.box) &&
