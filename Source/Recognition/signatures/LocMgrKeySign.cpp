@@ -329,16 +329,7 @@ void CLocMgrKeySign::CompleteWornKeys()
             return own->rect.right - lines.xStart < read.WidthsOf(likely[staff]).first &&
                    IsBareBehind(staff, own->rect.right, WidestGapInKey);
         };
-        const auto isBareInColumn = [&] { // The keys of a system stand above each other.
-            const StaffRange system = set.SystemOfStaff(staff);
-            for (int other = system.first; other < system.end; ++other)
-                if (const Entry* const key = read.EntryOf(other)) {
-                    const int x = lines.xStart + key->rect.left - set.Staves()[other].xStart;
-                    return IsBareBehind(staff, x, double(key->rect.Width()) / lines.space);
-                }
-            return true;
-        };
-        if (likely[staff] == read.FifthsOf(staff) || (own ? isWhole() : LacksKeyAtStart(staff) && isBareInColumn()))
+        if (likely[staff] == read.FifthsOf(staff) || (own ? isWhole() : LacksKeyAtStart(staff)))
             continue;
         const int left = lines.xStart + WidthOfClef * lines.space;
         Entry& entry = read.EntryOf(staff)
