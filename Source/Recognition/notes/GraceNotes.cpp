@@ -161,6 +161,16 @@ private:
         });
     }
 
+    /// A staff line that crosses the opening of a hollow head closes a corner of it beside the stem. The rest of its
+    /// ring leads on from there, while a small note stands clear of its accidental.
+    bool IsCornerOf(const CLocNote& head, const SmallNote& note) const
+    {
+        const CRect beside(std::max(head.headRect.left, note.head.left - staff.context.Space() / 4), head.headRect.top,
+                           note.head.left, head.headRect.bottom);
+        return !head.filled && !beside.IsEmpty() &&
+               set.Image().Columns(beside).min * staff.context.LineCount() > staff.context.LineSum();
+    }
+
     /// Then the patch is a stroke of its tremolo, or a part of the head. Heads of a chord that touch each other make a
     /// stroke, too, which goes through the middle of them.
     bool HasFullHead(const SmallNote& note) const
@@ -171,8 +181,9 @@ private:
                 const bool isThisOne = RectsOverlap(head.headRect, note.head);
                 const bool goesThroughHead =
                     isThisOne && std::abs(note.stem.Center().x - head.headRect.Center().x) < head.headRect.Width() / 3;
-                return (goesThroughHead || (isSameStem && (!isThisOne || note.certainty < Unmistakable))) &&
-                       IsFull(head) && !(note.certainty >= Unmistakable && !isThisOne && HasOtherStem(head, note));
+                const bool isPart = !isThisOne || note.certainty < Unmistakable || IsCornerOf(head, note);
+                return (goesThroughHead || (isSameStem && isPart)) && IsFull(head) &&
+                       !(note.certainty >= Unmistakable && !isThisOne && HasOtherStem(head, note));
             });
         });
     }

@@ -176,6 +176,8 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
     } cases[] = {
         {"A half note whose stem is full of strokes keeps its head", "half-notes-with-strokes",
          "2:67 2:65 | 2:64+67 2:62+65 | 4:60 4:64 2:65"},
+        {"A line that crosses its opening makes no small note of it", "half-notes-on-lines",
+         "2:67 4:69 4:65 | 2:67 4:65 4:62 | 2.:67 4:65 | 4:64 4:65 2:67 | 4:71 4:69 2:67"},
         {"Flat ties are seen in the lines of the staff", "ties-along-lines",
          "1:65~ | 1:65 | 2:65 2:65 | 2:71 2:71~ | 2:71 2:71 | 1:72~ | 1:72 | "
          "1:72 | 4:69 4:69 4:69 4:69~ | 4:69 4:69 2:69"},
