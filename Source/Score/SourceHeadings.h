@@ -15,7 +15,10 @@ struct SourceHeading
 {
     static inline const QLatin1String Creator{"creator"};
 
-    QString element; ///< of the file: of a title, or Creator
+    bool IsCreator() const { return element.startsWith(Creator); }
+    QString GetRole() const { return element.mid(Creator.size() + 1); } ///< Older scores have none.
+
+    QString element; ///< of the file: of a title, or Creator with a blank and the person's role
     QString text;
     QStringList printed; ///< the lines that were made of it: for titles, the score's title and those below it
 };

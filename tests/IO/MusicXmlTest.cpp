@@ -692,6 +692,40 @@ TEST_F(MusicXml, AFileKeepsItsOwnTitlesUntilTheUserChangesThem)
     EXPECT_EQ(headerOf(Export()), "Allegro Symphony, Op. 36 Haydn");
 }
 
+TEST_F(MusicXml, EachPersonKeepsTheirRole)
+{
+    const auto creator = [](const char* role, const char* name) {
+        return Tag(Text("creator type='") + role + "'", name);
+    };
+    const auto listCreators = [](const Text& file) {
+        static const QRegularExpression Creator(QStringLiteral("<creator type=\"([^\"]*)\">([^<]*)<"));
+        std::vector<std::string> creators;
+        for (auto found = Creator.globalMatch(QString::fromStdString(file)); found.hasNext();) {
+            const QRegularExpressionMatch match = found.next();
+            creators.push_back((match.captured(1) + QStringLiteral(": ") + match.captured(2)).toStdString());
+        }
+        return creators;
+    };
+    const std::pair<Text, std::vector<std::string>> rows[] = {
+        {creator("composer", "Anna Weber") + creator("lyricist", "Words: trad."),
+         {"composer: Anna Weber", "lyricist: Words: trad."}},
+        {creator("arranger", "John Miller"), {"arranger: John Miller"}},
+        {creator("lyricist", "Anna Weber") + creator("composer", "Anna Weber") + creator("translator", "John Miller"),
+         {"composer: Anna Weber", "lyricist: Anna Weber", "translator: John Miller"}},
+        {creator("composer", "Anna Weber(1801-1870)") + creator("lyricist", "Anna Weber(1801-1870)"),
+         {"composer: Anna Weber(1801-1870)", "lyricist: Anna Weber(1801-1870)"}},
+    };
+    for (const auto& [creators, wanted] : rows) {
+        Text file = Score({{Start(1) + Note("C4", 2, "half")}});
+        file.insert(file.find("<part-list"), Tag("identification", creators));
+        ASSERT_TRUE(Import(file));
+        EXPECT_THAT(listCreators(Export()), testing::UnorderedElementsAreArray(wanted));
+        ASSERT_NO_FATAL_FAILURE(Reopen());
+        document->GetScore().RelayoutParts();
+        EXPECT_THAT(listCreators(Export()), testing::UnorderedElementsAreArray(wanted)) << "through a score file, too";
+    }
+}
+
 TEST_F(MusicXml, TheLinesBelowATitleStayThere)
 {
     const auto credit = [](int height, const Text& text, int x = 600) {

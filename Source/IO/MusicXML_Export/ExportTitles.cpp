@@ -71,7 +71,7 @@ void MusicXMLExporter::WriteTitles(const CPart& part, const CTextChunk* printed)
 {
     std::map<std::string, CString> own;
     for (const SourceHeading& heading : sourceHeadings) {
-        if (heading.element != SourceHeading::Creator)
+        if (!heading.IsCreator())
             own.emplace(heading.element.toStdString(), heading.text);
     }
     if (own.empty() && part.showTitle && printed != nullptr) // It names the work that the movement is from.
@@ -93,12 +93,21 @@ void MusicXMLExporter::WriteTitles(const CPart& part, const CTextChunk* printed)
     writeThose({"movement-number", "movement-title"});
 }
 
-void MusicXMLExporter::WriteCreator(const CString& printed, const char* role)
+/// Who did what is guessed by the place of a name, unless the score was opened from a file that tells.
+void MusicXMLExporter::WriteCreator(const CString& printed, const char* guessedRole)
 {
+    const QLatin1String guess(guessedRole), composer("composer");
+    const auto roleOf = [&](const SourceHeading& heading) {
+        return heading.GetRole().isEmpty() ? QString(guess) : heading.GetRole();
+    };
     const auto own = std::find_if(sourceHeadings.begin(), sourceHeadings.end(), [&](const SourceHeading& heading) {
-        return heading.element == SourceHeading::Creator && heading.printed.front() == printed.ToQString();
+        return heading.IsCreator() && heading.printed == QStringList(printed.ToQString()) &&
+               (guess != composer || roleOf(heading) == composer);
     });
-    xml.WriteTextElement("creator", own == sourceHeadings.end() ? printed : CString(own->text), {{"type", role}});
+    if (own == sourceHeadings.end())
+        return xml.WriteTextElement("creator", printed, {{"type", guessedRole}});
+    xml.WriteTextElement("creator", CString(own->text), {{"type", CString(roleOf(*own))}});
+    own->printed.clear(); // The same person may also have done something else.
 }
 
 void MusicXMLExporter::WriteIdentification(const CPart& part)

@@ -239,7 +239,7 @@ private:
     bool IsPageText(const CMeasureChunk& chunk) const;
     void WriteIdentification(const CPart& part);
     void WriteTitles(const CPart& part, const CTextChunk* printed);
-    void WriteCreator(const CString& printed, const char* role);
+    void WriteCreator(const CString& printed, const char* guessedRole);
     void WriteCredits(const CPart& part);
     /// Completes an element whose start tag is open.
     void WriteStyledText(const TextData& text, bool beginsLine = false);

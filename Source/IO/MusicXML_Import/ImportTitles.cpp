@@ -205,31 +205,38 @@ void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
 
     std::string composer;
     std::vector<std::string> rights;
+    const auto keepCreator = [&](std::string_view role, const std::string& own, const std::string& shown) {
+        const QString element = SourceHeading::Creator + u' ' + QString::fromStdString(std::string(role));
+        sourceHeadings.push_back({element, QString::fromStdString(own), {QString::fromStdString(shown)}});
+    };
     if (const CVXXmlElement* identification = root.FindChild("identification")) {
         for (const CVXXmlElement& child : *identification) {
             const std::string own = OnOneLine(child.text);
             const std::string text = WithBlankBeforeYears(own);
             if (text.empty())
                 continue;
-            if (child.name == "creator" && text != own)
-                sourceHeadings.push_back(
-                    {SourceHeading::Creator, QString::fromStdString(own), {QString::fromStdString(text)}});
+            const std::string_view role = child.GetAttribute("type");
+            const bool isComposer = role == "composer" && composer.empty();
+            if (child.name == "creator" && (text != own || !isComposer))
+                keepCreator(role, own, text);
             if (child.name == "rights")
                 rights.push_back(text);
-            else if (child.name == "creator" && child.GetAttribute("type") == "composer" && composer.empty())
+            else if (child.name == "creator" && isComposer)
                 composer = text;
             else if (child.name == "creator")
-                AddPerson(text, child.GetAttribute("type"));
+                AddPerson(text, role);
         }
     }
-    KeepSourceHeadings(score, sourceHeadings);
     score.composer = composer.empty() ? credits.Find("composer") : composer;
     if (pageTexts.empty() || pageTexts.back().place != FirstPageText::BesideComposer) {
         for (const char* author : {"lyricist", "poet"}) {
-            if (const std::string text = credits.Find(author); !text.empty())
+            if (const std::string text = credits.Find(author); !text.empty()) {
                 AddPerson(text);
+                keepCreator("lyricist", text, text);
+            }
         }
     }
+    KeepSourceHeadings(score, sourceHeadings);
     if (const std::string text = credits.Find("rights"); rights.empty() && !text.empty())
         rights.push_back(text);
     for (const std::string& text : rights)
