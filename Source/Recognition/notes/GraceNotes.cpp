@@ -23,7 +23,7 @@ namespace {
 constexpr double Plausible = 0.2, Certain = 0.5, Unmistakable = 0.9; // heads
 constexpr double FullHeadInk = 0.82;                                 // of that of a usual head
 // In spaces
-constexpr double LongestStem = 4.2;                              // without a beam
+constexpr double UsualStem = 2, LongestStem = 4.2;               // without a beam
 constexpr double WidestGapToNote = 0.7, HighestStepToNote = 1.5; // of a small quarter
 constexpr double WidestGapWhenSure = 1.5, HighestStepWhenSure = 3, WidestOverlap = 0.3;
 constexpr double HighestStepWhenCrossed = 7; // an octave and a half from an acciaccatura to its note
@@ -97,8 +97,12 @@ private:
 
     void TakeSingle(const SmallNote& note)
     {
-        if (note.certainty < Plausible || FreeLength(note, staff, sizes) > LongestStem * staff.context.Space() ||
-            (note.certainty < Certain && !IsGraceNote(note.Box(), set.Image()) && !IsCrossedOut(note)) ||
+        // Only in tiny print are stems as short as the strokes of dynamics and of accidentals in brackets.
+        const int space = staff.context.Space();
+        const bool isShort = note.stem.Height() < UsualStem * space;
+        if (note.certainty < Plausible || FreeLength(note, staff, sizes) > LongestStem * space ||
+            (isShort && !StandsBeforeNote(note, staff, WidestGapWhenSure, HighestStepWhenCrossed)) ||
+            (note.certainty < Certain && !IsGraceNote(note.Box(), set.Image()) && (isShort || !IsCrossedOut(note))) ||
             (note.certainty < Unmistakable && IsQuarterRest(note.Box(), staff)) || HasFullHead(note) ||
             StandsInSmallStaff(note.head))
             return;

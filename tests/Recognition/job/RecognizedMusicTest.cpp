@@ -283,6 +283,13 @@ TEST_F(RecognizedMusic, AChordThatTouchesTheStemBeforeItHasAllItsHeadsAtTheirHei
     EXPECT_THAT(bars, ElementsAre(Keys{57, 71, 72, 74, 77}, Keys{57, 71, 74, 77}, Keys{59, 69, 72, 76, 79}));
 }
 
+TEST_F(RecognizedMusic, TheLettersOfADynamicThatAStemNearsAreNoGraceNote)
+{
+    const CRecogItem page{TEST_DATA "/recognition/dynamic-below-stem.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    EXPECT_EQ(ListShortScore(result.Part(), 1), "4.:40 4.:41 | 4.:45 4.:47");
+}
+
 TEST_F(RecognizedMusic, TheRimOfAHeadOnALineIsNoRest)
 {
     const CRecogItem page{TEST_DATA "/recognition/rest-on-head.tif"};
