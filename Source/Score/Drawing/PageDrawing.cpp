@@ -59,8 +59,14 @@ void DrawBracketsAndBraces(ScoreDrawContext& context, const SystemLine& line)
         braceMeetsBracket |= (flags & Bracket.all) != 0;
         if ((flags & Bracket.ends) && bracketStart != nullptr)
             DrawSystemBracket(context, *std::exchange(bracketStart, nullptr), *staffLine);
-        if ((flags & Brace.ends) && braceStart != nullptr)
-            DrawBrace(context, *std::exchange(braceStart, nullptr), *staffLine, braceMeetsBracket);
+        if ((flags & Brace.ends) == 0 || braceStart == nullptr)
+            continue;
+        // Where the line shows only one hand of a pianist, there is nothing to join.
+        const bool isLoneHand =
+            braceStart == staffLine.get() && (staffLine->GetStaff().GetBracketing() & Brace.all) != Brace.all;
+        if (!isLoneHand)
+            DrawBrace(context, *braceStart, *staffLine, braceMeetsBracket);
+        braceStart = nullptr;
     }
 }
 

@@ -250,6 +250,20 @@ TEST_F(PageFixture, ABarlineIsInterruptedByWordsBetweenItsStaves)
 }
 
 /// What changes with its style is the line.
+TEST_F(PageFixture, ALoneHandHasNoBrace)
+{
+    BuildPart(2, 4);
+    const auto drawJoined = [&](bool joined) {
+        Staff(0).SetBracketing(joined ? bracketing::Brace.member | bracketing::Brace.starts : 0);
+        Staff(1).SetBracketing(joined ? bracketing::Brace.member | bracketing::Brace.ends : 0);
+        return Picture();
+    };
+    EXPECT_GT(drawJoined(true).width(), drawJoined(false).width());
+    for (const auto& bar : Manager().GetSystems())
+        bar->GetMeasure(0)->SetVisible(false);
+    EXPECT_TRUE(drawJoined(true) == drawJoined(false));
+}
+
 TEST_F(PageFixture, ALineFollowsAVoiceToTheOtherStaffWhereNotesStandApart)
 {
     BuildPart(2, 4);
