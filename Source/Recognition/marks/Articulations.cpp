@@ -635,11 +635,18 @@ private:
                 return false;
         return isShortRow(line.left, line.top) && isShortRow(line.right - 1, line.top) &&
                isShortRow(line.left, line.bottom - 1) && isShortRow(line.right - 1, line.bottom - 1) &&
-               !GoesOn(line, -1, slack) && !GoesOn(line, +1, slack);
+               EndsStraight(line, slack);
     }
 
-    /// The flat part of a slur goes on far beyond its ends, or bends away from the line's rows.
-    bool GoesOn(const Rect16& line, int direction, int slack) const
+    /// Both ends of a short tie bend to the same side, however little.
+    bool EndsStraight(const Rect16& line, int slack) const
+    {
+        const std::optional<int> left = RowOfEnd(line, -1, slack), right = RowOfEnd(line, +1, slack);
+        return left && right && std::abs((*left + *right) / 2 - line.Center().y) <= std::max(1, s / 8);
+    }
+
+    /// Nothing for the flat part of a slur, which goes on far beyond its ends, or bends away from the line's rows.
+    std::optional<int> RowOfEnd(const Rect16& line, int direction, int slack) const
     {
         const CPoint middle = line.Center();
         const auto hasBentAway = [&](const Run& run) {
@@ -651,14 +658,15 @@ private:
                 run = run.black ? run : image.ColumnRunAt(x, other);
             return run;
         };
-        int x = middle.x;
+        int x = middle.x, row = middle.y;
         Run run = runAt(x, middle.y, line.top, line.bottom - 1);
         while (run.black && !hasBentAway(run) && run.Length() <= 2 * s / 3 &&
                2 * std::abs(x - middle.x) <= line.Width() + 2 * slack) {
             x += direction;
-            run = runAt(x, run.Middle(), run.start, run.end - 1);
+            row = run.Middle();
+            run = runAt(x, row, run.start, run.end - 1);
         }
-        return run.black;
+        return run.black ? std::nullopt : std::optional(row);
     }
 
     const StaveParams& staff;

@@ -165,6 +165,13 @@ CRect TrillTest::WithWave(const XYWHRect& trill) const
     return all;
 }
 
+CRect TrillTest::WithoutNeighbours(const CRect& word, int space) const
+{
+    XYWHRect letters = RectToXYWH(word);
+    letters.width = std::min(letters.width, int(UsualWidth * space));
+    return WithWave(letters);
+}
+
 /// A slur that begins at the foot of the letters may be one glyph with them, and reach into the staff.
 XYWHRect TrillTest::PartAboveStaff(XYWHRect candidate) const
 {

@@ -17,6 +17,8 @@ public:
     XYWHRect Run(const XYWHRect& candidate) const;
     /// With the wavy line that begins at the letters, if there is one.
     CRect WithWave(const XYWHRect& trill) const;
+    /// The same for letters that were read as a word, to which a tie behind them may seem to belong.
+    CRect WithoutNeighbours(const CRect& word, int space) const;
 
 private:
     /// Where the letters touch other signs, they are looked for below a row and before a column.

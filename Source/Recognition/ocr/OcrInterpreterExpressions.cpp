@@ -4,6 +4,7 @@
 
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/marks/TrillTest.h"
 #include "Recognition/ocr/ExpressionTable.h"
 #include "Recognition/ocr/LineKinds.h"
 #include "Recognition/ocr/MusicTerms.h"
@@ -317,7 +318,7 @@ void COcrInterpreter::AddExpression(const ExpressionRow& expression, CRect box, 
         break;
     case ExpressionRow::Trill:
         if (!symbols.trills.Overlaps(RectToXYWH(box)))
-            builder.AddTrill(OnMarksStaff, box);
+            builder.AddTrill(OnMarksStaff, TrillTest(symbols).WithoutNeighbours(box, staff->context.Space()));
         break;
     case ExpressionRow::OctaveLine:
         if (!symbols.octaveLines.Overlaps(RectToXYWH(box)))

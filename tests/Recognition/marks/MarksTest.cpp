@@ -7,6 +7,7 @@
 #include "Recognition/marks/Articulations.h"
 #include "Recognition/marks/DynamicSpotter.h"
 #include "Recognition/marks/RehearsalMarks.h"
+#include "Recognition/marks/TrillTest.h"
 #include "Recognition/marks/Words.h"
 #include "Recognition/neural/Trevakin.h"
 #include "Recognition/page/RegionFill.h"
@@ -763,6 +764,25 @@ TEST_F(DrawnMarks, TheFlatPartOfASlurIsNoTenuto)
             page.Fill({CPoint(x, 74 + (x - 514) * (x - 514) / bend), CSize(1, 4)});
         EXPECT_EQ(tenutos(), 0U) << "up to column " << end;
     }
+    page.Erase({480, 60, 600, 99});
+    Arch(74, 6, 16); // a whole tie
+    EXPECT_EQ(tenutos(), 0U);
+}
+
+TEST_F(DrawnMarks, ATrillThatWasReadAsAWordReachesToTheEndOfItsWaveButNotOfATie)
+{
+    constexpr int Space = 20, EndOfLetters = 470, EndOfWord = 550;
+    const auto endOfTrill = [&] {
+        page.Runs();
+        return TrillTest(set).WithoutNeighbours({430, 50, EndOfWord, 80}, Space).right;
+    };
+    page.Fill({430, 50, EndOfLetters, 80});
+    for (int x = EndOfLetters; x < EndOfWord; ++x)
+        page.Fill({CPoint(x, 60 + std::abs(x % 20 - 10)), CSize(1, 4)});
+    EXPECT_EQ(endOfTrill(), EndOfWord);
+    page.Erase({EndOfLetters, 50, EndOfWord, 90});
+    Arch(60, 10, 26);
+    EXPECT_LT(endOfTrill(), EndOfWord - 2 * Space);
 }
 
 TEST_F(DrawnMarks, TheRimOfAHeadBelowALedgerLineIsNoDotUnderATenuto)
