@@ -3,7 +3,9 @@
 #include "UI/EditorTest.h"
 #include "UI/Palettes/PaletteWindows.h"
 
+#include <QListWidget>
 #include <QSpinBox>
+#include <QStackedWidget>
 #include <QToolBar>
 
 namespace vx {
@@ -176,6 +178,20 @@ TEST_F(Palettes, AllSymbolsComeByThemselvesOnlyOnce)
     Selector().Show(false);
     ClickButton(bar, commands::PaletteNoteQuarter);
     EXPECT_FALSE(Selector().IsVisible()) << "the user has closed it";
+}
+
+TEST_F(Palettes, EachPageOfAllSymbolsShowsItsButtonsWhole)
+{
+    Selector().Show(true);
+    for (int page = 0; page < Find<QListWidget>(*Selector().GetWidget(), "listWidget").count(); ++page) {
+        Selector().SetCurrentPage(page);
+        Settle();
+        const QWidget& shown = *Find<QStackedWidget>(*Selector().GetWidget(), "stackedWidget").currentWidget();
+        const QList<CVXToolBtn*> buttons = shown.findChildren<CVXToolBtn*>();
+        EXPECT_FALSE(buttons.isEmpty());
+        for (const CVXToolBtn* button : buttons)
+            EXPECT_TRUE(shown.rect().contains(button->geometry())) << button->toolTip().toStdString();
+    }
 }
 
 TEST_F(Palettes, ASymbolWithNumbersShowsItsWindow)

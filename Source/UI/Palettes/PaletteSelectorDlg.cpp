@@ -18,8 +18,9 @@ namespace {
 constexpr QSize Square(31, 31), Tall(31, 46), Wide(69, 31);
 constexpr int CellGap = 6;
 constexpr int CellsInRow = 8;
-constexpr int HeightOfPages = Tall.height() + 3 * (CellGap + Square.height()); // that of the barlines is the highest
-constexpr uint32_t Gap = 0;                                                    // an empty cell
+constexpr int MostRows = 5; // those of the dynamics
+constexpr int HeightOfPages = MostRows * (Square.height() + CellGap) - CellGap;
+constexpr uint32_t Gap = 0; // an empty cell
 
 struct ButtonGroup
 {
