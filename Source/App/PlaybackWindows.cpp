@@ -13,10 +13,12 @@
 #include "UI/Console/Mixer.h"
 #include "UI/Console/ToolWindow.h"
 #include "UI/Jukebox/Jukebox.h"
+#include "UI/Palettes/PaletteWindows.h"
 #include "UI/Ribbon/BlueTabBar.h"
 
 #include <QScreen>
 
+#include <algorithm>
 #include <utility>
 
 namespace vx {
@@ -214,23 +216,27 @@ void PlaybackWindows::ShowMiniConsoleBesideScore()
     constexpr QPoint BesideFirstPage(950, 84);
     miniConsole.ShowFloating(TheApp().GetFrame()->GetMdiArea()->mapToGlobal(BesideFirstPage));
     const CView* view = TheApp().GetActiveView();
-    if (view != nullptr && view->GetWidget()->findChild<QWidget*>(QStringLiteral("CDrumPatternBanner")) != nullptr)
-        FreeHeadOf(*view->GetWidget()); // which tells how to make a pattern
+    if (view != nullptr && view->GetWidget()->findChild<QWidget*>(QStringLiteral("CDrumPatternBanner")) != nullptr) {
+        constexpr int EndOfLines = 860; // The head of the page tells how to make a pattern.
+        const int symbolSelection = PaletteWindows::Instance().GetSelector().GetWidget()->sizeHint().width();
+        FreeHeadOf(*view->GetWidget(), EndOfLines, symbolSelection);
+    }
 }
 
 /// The mini console makes room for the buttons and headings of a new view, once that has its place. It goes to the end
-/// of its last rows.
-void PlaybackWindows::FreeHeadOf(QWidget& view)
+/// of its last rows, or beside the window that stands in that corner.
+void PlaybackWindows::FreeHeadOf(QWidget& view, int widthOfHead, int widthInCorner)
 {
-    QTimer::singleShot(0, &view, [this, &view] {
+    QTimer::singleShot(0, &view, [=, &view] {
         constexpr int HeightOfHead = 150;
         constexpr QSize ScrollBars(24, 24);
         if (!miniConsole.IsVisible())
             return;
         QWidget& console = *miniConsole.GetWidget();
         const QRect place(view.mapToGlobal(QPoint()), view.size());
-        const QSize taken = console.frameSize() + ScrollBars;
-        if (QRect(place.topLeft(), QSize(place.width(), HeightOfHead)).intersects(console.frameGeometry()))
+        const QRect head(place.topLeft(), QSize(std::min(widthOfHead, place.width()), HeightOfHead));
+        const QSize taken = console.frameSize() + ScrollBars + QSize(widthInCorner, 0);
+        if (head.intersects(console.frameGeometry()))
             MoveWithinScreen(console, place.bottomRight() - QPoint(taken.width(), taken.height()));
     });
 }

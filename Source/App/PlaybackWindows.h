@@ -34,7 +34,7 @@ public:
     void OnEditEnded(const CVexmora4Doc& source);                       ///< From any thread.
 
     CVXMiniConsole& GetMiniConsole() { return miniConsole; }
-    void FreeHeadOf(QWidget& view);
+    void FreeHeadOf(QWidget& view, int widthOfHead = QWIDGETSIZE_MAX, int widthInCorner = 0);
 
     /// Shows the console that goes with a document that has just been made or opened, once that has its window.
     static void Welcome(const CVexmora4Doc& newcomer, bool isNew);

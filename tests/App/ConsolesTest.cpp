@@ -195,6 +195,20 @@ TEST_F(Consoles, TheMiniConsoleLeavesTheButtonsOfANewViewFree)
             << button->text().toStdString();
 }
 
+TEST_F(Consoles, TheMiniConsoleStandsBesideTheSymbolsOfADrumScore)
+{
+    Start();
+    replies = {[](QWidget& window) {
+        Find<QComboBox>(window, "systemTypeComboBox").setCurrentText(QStringLiteral("Drum"));
+        Press(QDialogButtonBox::Ok)(window);
+    }};
+    Run(commands::New);
+    Run(commands::SymbolSelection);
+    ASSERT_TRUE(Window("CVXMiniConsole").isVisible());
+    ASSERT_TRUE(Window("CPaletteSelectorDlg").isVisible());
+    EXPECT_FALSE(Window("CVXMiniConsole").frameGeometry().intersects(Window("CPaletteSelectorDlg").frameGeometry()));
+}
+
 TEST_F(Consoles, TheTempoSliderHurriesUntilItIsLetGo)
 {
     OpenTune("a.mid", {0});
