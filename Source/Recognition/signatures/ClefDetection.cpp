@@ -17,8 +17,9 @@ namespace {
 
 // The scores that a clef must exceed
 constexpr double GAtStart = 0.64, FAtStart = 0.66, CAtStart = 0.55;
-constexpr double InsideStaff = 0.86;  // among notes there is much that looks a little like one
-constexpr double BeforeBarline = 0.7; // where most clefs change, and no notes stand so close
+constexpr double InsideStaff = 0.86;   // among notes there is much that looks a little like one
+constexpr double BeforeBarline = 0.7;  // where most clefs change, and no notes stand so close
+constexpr double FBeforeBarline = 0.8; // The end of a slur at the last note looks a little like a bass clef.
 // Where the network sees the same clef. Two naturals of a key look much like a treble clef, and two numbers like a C
 // clef.
 constexpr double Confirmed = 0.83, GWithoutNetwork = 0.95;
@@ -560,8 +561,8 @@ static std::vector<FoundClef> DetectClefChanges(const CLocMgrSet& set, const Sta
     const auto isLikely = [&](const FoundClef& clef) {
         const bool isBeforeBarline = right - clef.box.right <= staff.space;
         if (ClefCode::IsFClef(clef.kind)) // A head above the end of a slur looks like one, too.
-            return clef.score > (isBeforeBarline ? BeforeBarline : InsideStaff) && !HoldsStem(image, staff, clef.box) &&
-                   IsClefToNetwork(*set.engine, staff, clef);
+            return clef.score > (isBeforeBarline ? FBeforeBarline : InsideStaff) &&
+                   !HoldsStem(image, staff, clef.box) && IsClefToNetwork(*set.engine, staff, clef);
         const bool isTreble = ClefCode::IsGClef(clef.kind);
         const bool isPlain = isTreble ? clef.score >= GWithoutNetwork && !HoldsStemOfThird(image, staff, clef.box)
                                       : clef.score >= InsideStaff;

@@ -290,6 +290,13 @@ TEST_F(RecognizedMusic, TheLettersOfADynamicThatAStemNearsAreNoGraceNote)
     EXPECT_EQ(ListShortScore(result.Part(), 1), "4.:40 4.:41 | 4.:45 4.:47");
 }
 
+TEST_F(RecognizedMusic, ASlurThatEndsAtTheLastNoteOfABarIsNoBassClef)
+{
+    const CRecogItem page{TEST_DATA "/recognition/slur-before-barline.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    EXPECT_THAT(ListShortScore(result.Part(), 0), testing::HasSubstr("| 8:75 8:74 8:72 8:74 8:75 8:72 | 4:74 4:r"));
+}
+
 TEST_F(RecognizedMusic, TheRimOfAHeadOnALineIsNoRest)
 {
     const CRecogItem page{TEST_DATA "/recognition/rest-on-head.tif"};
