@@ -211,8 +211,12 @@ private:
             return;
         record.accidental = accidental.code;
         record.accRect = accidental.rect;
-        RemoveStems(
-            [&](const CLocStem& stem) { return stem.notes.IsEmpty() && RectsOverlap(stem.stemRect, accidental.rect); });
+        // A stroke of the accidental may have taken the small head for a hollow one of its own.
+        const auto isThisHead = [&](const CLocNote& head) { return RectsOverlap(head.headRect, note.head); };
+        RemoveStems([&](const CLocStem& stem) {
+            return RectsOverlap(stem.stemRect, accidental.rect) &&
+                   std::all_of(stem.notes.begin(), stem.notes.end(), isThisHead);
+        });
     }
 
     CLocMgrGraceNotes::Record* Take(const SmallNote& note, bool isLong, int flags)
