@@ -55,7 +55,8 @@ void LearnPrintedName(CStaff& staff, const CString& printed)
         return known.ToQString().startsWith(printed.ToQString().left(1)) ||
                (player >= 0 && player == instruments.FindByPrintedName(known));
     };
-    const bool isShorter = printed.GetLength() < known.GetLength();
+    const auto lengthOf = [](const CString& name) { return name.ToQString().remove(u'.').size(); };
+    const bool isShorter = lengthOf(printed) < lengthOf(known); // "Tba." than "Tuba"
     const bool hasAbbreviation = !staff.GetOwnShortName().IsEmpty() && staff.GetOwnShortName() != known;
     if (known.IsEmpty())
         staff.SetName(printed);

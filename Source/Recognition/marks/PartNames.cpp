@@ -31,8 +31,8 @@ namespace vx {
 namespace {
 
 // In spaces
-constexpr double TallestLetter = 3, LowestLetter = 0.3, WidestGapOfLines = 1.5, RoomBesideStaff = 0.3,
-                 RoomOfSeveralLines = 3;
+constexpr double TallestLetter = 3, WidestLetters = 6 /* that touch */, LowestLetter = 0.3, WidestGapOfLines = 1.5,
+                 RoomBesideStaff = 0.3, RoomOfSeveralLines = 3;
 
 constexpr size_t LongestAbbreviation = 4; // letters
 
@@ -41,6 +41,8 @@ struct PrintedName
 {
     CRect box;
     std::vector<CBlob> letters;
+    StaffRange staves{}; ///< counted from the top of the system
+    std::string text{};
 };
 
 /// The ink before a system that may be letters, without its braces and brackets.
@@ -60,7 +62,7 @@ std::vector<PrintedName> FindNames(const CLocMgrSet& set, const StaffRange& syst
     std::vector<CBlob> letters = ExtractBlobs(ink);
     const auto isNoLetter = [&](const CBlob& blob) {
         const bool isNumberOfBar = margin.top + blob.Bottom() <= topLine && blob.Right() > start - s;
-        return isNumberOfBar || blob.height > TallestLetter * s || blob.width > TallestLetter * s || IsTinyBlob(blob) ||
+        return isNumberOfBar || blob.height > TallestLetter * s || blob.width > WidestLetters * s || IsTinyBlob(blob) ||
                blob.x == 0;
     };
     letters.erase(std::remove_if(letters.begin(), letters.end(), isNoLetter), letters.end());
@@ -79,40 +81,85 @@ std::vector<PrintedName> FindNames(const CLocMgrSet& set, const StaffRange& syst
     return names;
 }
 
+bool IsNumber(const InstrumentWord& word) { return std::isdigit(uint8_t(word.usual[0])) != 0; }
+
+bool IsInstrumentWord(std::string_view word)
+{
+    return std::any_of(std::begin(InstrumentWords), std::end(InstrumentWords),
+                       [&](const InstrumentWord& each) { return word == each.printed; });
+}
+
 const InstrumentWord* FindInstrumentWord(std::string_view word)
 {
     constexpr double MostPerLetter = 0.25, Most = 2;
     const auto textOf = [](const InstrumentWord& each) { return std::string_view(each.printed); };
-    return FindMeant(word, InstrumentWords, MostPerLetter, Most, textOf);
+    if (word.size() > LongestAbbreviation)
+        return FindMeant(word, InstrumentWords, MostPerLetter, Most, textOf);
+    // Another letter makes another instrument of an abbreviation, but "Vl" and "Fl" have a bare stroke.
+    const InstrumentWord* const meant = FindMeant(word, InstrumentWords, MostPerLetter, PriceOfBareStroke, textOf);
+    return meant == nullptr || IsNumber(*meant) ? nullptr : meant;
+}
+
+/// The Roman number whose strokes touch in print or have been read as figures; empty when it is none.
+std::string RomanNumber(std::string_view word)
+{
+    constexpr Misreading Strokes[] = {{"Il1|", "I"}, {"HUn", "II"}, {"Mm", "III"}, {"Vv", "V"}};
+    std::string number;
+    for (const char letter : word) {
+        const auto strokes = std::find_if(std::begin(Strokes), std::end(Strokes), [&](const Misreading& each) {
+            return each.read.find(letter) != each.read.npos;
+        });
+        if (strokes == std::end(Strokes))
+            return {};
+        number += strokes->printed;
+    }
+    return number == "II" || number == "III" || number == "IV" ? number : std::string();
+}
+
+/// "S.", "A. 2" or "T II"
+bool IsVoiceOfChoir(std::string_view name)
+{
+    return !name.empty() && std::string_view("SATB").find(name[0]) != name.npos &&
+           name.find_first_not_of(". 1234IV", 1) == name.npos;
 }
 
 /// What was most likely printed. The text before a word tells whether it counts players.
 std::string CorrectWord(std::string word, const std::string& before)
 {
-    const bool isPitch = before.size() >= 2 && before.compare(before.size() - 2, 2, "in") == 0;
     const std::string_view number = WithoutPunctuation(word);
-    if ((number == "H" || number == "n" || number == "ll") && !isPitch)
-        return "II"; // The strokes touch.
+    const bool isPitch = before.size() >= 2 && before.compare(before.size() - 2, 2, "in") == 0;
+    const bool countsPlayers =
+        IsVoiceOfChoir(before) || IsInstrumentWord(WithoutPunctuation(before.substr(0, before.find(' '))));
+    const bool isCertainNumber = number == "H" || number == "n" || number == "ll"; // even by itself
+    if ((countsPlayers || isCertainNumber) && !isPitch)
+        if (const std::string roman = RomanNumber(number); !roman.empty())
+            return word.replace(number.data() - word.data(), number.size(), roman);
     if ((number == "l" || number == "|") && !before.empty())
         return "1";
-    if (word == "VI." || word == "CI.")
-        word[1] = 'l';
     for (char& letter : word)
         if (letter == '%') // as a flat is read in the name of a chord
             letter = 'b';
     const std::string_view letters = WithoutPunctuation(word);
-    if (letters.size() <= LongestAbbreviation)
-        return word;
     const InstrumentWord* const meant = FindInstrumentWord(letters);
     return meant == nullptr ? word : word.replace(letters.data() - word.data(), letters.size(), meant->printed);
 }
 
 std::string JoinWords(const std::vector<LineResult>& lines)
 {
-    std::string text;
+    std::vector<std::string> words;
     for (const LineResult& line : lines)
-        for (const SymbolResult& word : line)
-            text += (text.empty() ? "" : " ") + CorrectWord(word.Recognized.ToStdString(), text);
+        for (const SymbolResult& result : line) {
+            const std::string word = result.Recognized.ToStdString();
+            const bool isTornOff = !words.empty() && !word.empty() && std::islower(uint8_t(word[0])) &&
+                                   IsInstrumentWord(WithoutPunctuation(words.back() + word)); // "C or."
+            if (isTornOff)
+                words.back() += word;
+            else
+                words.push_back(word);
+        }
+    std::string text;
+    for (const std::string& word : words)
+        text += (text.empty() ? "" : " ") + CorrectWord(word, text);
     // Only their size tells these from capitals, and there is nothing to compare it with.
     if (!text.empty() && std::string_view("cosvwxz").find(text[0]) != std::string_view::npos)
         text[0] = char(std::toupper(text[0]));
@@ -129,11 +176,7 @@ bool IsEachWord(const std::string& text, const std::function<bool(const std::str
 bool IsOfInstrument(const std::string& text)
 {
     constexpr size_t LongestNumber = 3;
-    const auto isWord = [](const std::string& word) {
-        const std::string_view letters = WithoutPunctuation(word);
-        return std::any_of(std::begin(InstrumentWords), std::end(InstrumentWords),
-                           [&](const InstrumentWord& each) { return letters == each.printed; });
-    };
+    const auto isWord = [](const std::string& word) { return IsInstrumentWord(WithoutPunctuation(word)); };
     return text.find_first_of("*@^$~_()") == text.npos && !IsEachWord(text, std::not_fn(isWord)) &&
            IsEachWord(text, [&](const std::string& word) {
                return WithoutPunctuation(word).size() <= LongestNumber || isWord(word);
@@ -185,7 +228,7 @@ std::string ReadName(const CLocMgrSet& set, const PrintedName& name)
 bool SaysWhoPlays(const std::string& name)
 {
     const std::string_view letters = WithoutPunctuation(name);
-    return HasWord(name) || (letters.size() == 1 && std::string_view("SATB").find(letters[0]) != letters.npos) ||
+    return HasWord(name) || IsVoiceOfChoir(name) ||
            std::any_of(std::begin(InstrumentWords), std::end(InstrumentWords), [&](const InstrumentWord& each) {
                const bool isNumberOrPitch = std::string_view(each.usual).size() <= 2;
                return !isNumberOrPitch && letters.substr(0, letters.find_first_of(". ")) == each.printed;
@@ -209,26 +252,63 @@ StaffRange StavesOfName(const CLocMgrSet& set, const StaffRange& system, const P
     return nearest;
 }
 
+/// The names of one system
+struct NamedSystem
+{
+    StaffRange staves;
+    std::vector<PrintedName> names;
+};
+
+/// What says the same on each line is equally wide there. Where one is misread, the others know the instrument.
+void CorrectByOtherLines(std::vector<NamedSystem>& systems, int space)
+{
+    constexpr double MostOfWidth = 0.3 /* spaces */, MostPerLetter = 0.5;
+    for (NamedSystem& system : systems)
+        for (PrintedName& name : system.names) {
+            if (name.text.empty() || IsOfInstrument(name.text))
+                continue;
+            const auto isSame = [&](const PrintedName& other) {
+                const double most = MostPerLetter * double(other.text.size());
+                return other.staves.first == name.staves.first && other.staves.end == name.staves.end &&
+                       std::abs(other.box.Width() - name.box.Width()) <= MostOfWidth * space &&
+                       IsOfInstrument(other.text) && PriceOfReading(name.text, other.text, most) <= most;
+            };
+            for (const NamedSystem& line : systems)
+                if (line.staves.Count() == system.staves.Count())
+                    if (const auto same = std::find_if(line.names.begin(), line.names.end(), isSame);
+                        same != line.names.end())
+                        name.text = same->text;
+        }
+}
+
 } // namespace
 
 void ReadPartNames(const CLocMgrSet& set, CScoreBuilder& builder)
 {
     constexpr int Cursor = 0;
-    if (!set.options.text)
+    if (!set.options.text || set.StaffCount() == 0)
         return;
-    for (int first = 0; first < set.StaffCount(); first = set.SystemOfStaff(first).end) {
-        const StaffRange system = set.SystemOfStaff(first);
-        std::vector<std::string> ofStaves(system.Count()), ofGroups(system.Count());
-        for (const PrintedName& name : FindNames(set, system)) {
-            const StaffRange staves = StavesOfName(set, system, name);
-            const std::string text = ReadName(set, name);
-            for (int staff = staves.first; staff < staves.end; ++staff)
-                (staves.Count() == 1 ? ofStaves : ofGroups)[staff - first] = text;
+    std::vector<NamedSystem> systems;
+    for (int first = 0; first < set.StaffCount(); first = systems.back().staves.end) {
+        const StaffRange staves = set.SystemOfStaff(first);
+        systems.push_back({staves, FindNames(set, staves)});
+        for (PrintedName& name : systems.back().names) {
+            const StaffRange named = StavesOfName(set, staves, name);
+            name.staves = {named.first - first, named.end - first};
+            name.text = ReadName(set, name);
         }
-        for (int staff = first; staff < system.end; ++staff) {
-            const std::string &own = ofStaves[staff - first], &ofGroup = ofGroups[staff - first];
+    }
+    CorrectByOtherLines(systems, set.StaffData(0).context.Space());
+
+    for (const NamedSystem& system : systems) {
+        std::vector<std::string> ofStaves(system.staves.Count()), ofGroups(system.staves.Count());
+        for (const PrintedName& name : system.names)
+            for (int staff = name.staves.first; staff < name.staves.end; ++staff)
+                (name.staves.Count() == 1 ? ofStaves : ofGroups)[staff] = name.text;
+        for (int staff = 0; staff < system.staves.Count(); ++staff) {
+            const std::string &own = ofStaves[staff], &ofGroup = ofGroups[staff];
             const std::string name = ofGroup + (own.empty() || ofGroup.empty() ? "" : " ") + own;
-            if (SaysWhoPlays(name) && builder.SetCursorToStaff(Cursor, staff))
+            if (SaysWhoPlays(name) && builder.SetCursorToStaff(Cursor, system.staves.first + staff))
                 if (const CScoreBuilder::Place place =
                         builder.MeasureAt(Cursor, builder.CursorSystem(Cursor).rect.left))
                     LearnPrintedName(place.measure->GetStaff(), name);

@@ -10,7 +10,10 @@
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/StaffOperations.h"
 #include "Score/Staff.h"
+#include "Score/StaffNames.h"
 #include "Score/SystemManager.h"
+
+#include <QRegularExpression>
 
 #include <algorithm>
 #include <string>
@@ -52,6 +55,13 @@ bool IsAbbreviation(const CString& name)
     return !hasLongWord && (name.FindAnyOf(".") >= 0 || (name.ToQString().size() < ShortestWhole && name != "Alt"));
 }
 
+/// The instrument of an abbreviation, with the number that is printed: "Vl." alone is no first violin.
+CString WholeName(const CString& instrument, const CString& abbreviation)
+{
+    static const QRegularExpression number(QStringLiteral("\\s+([1-4]|I{1,3}|IV)\\b.*$"));
+    return CString(instrument.ToQString().remove(number) + number.match(abbreviation.ToQString()).captured());
+}
+
 int KeyOf(const CStaff& staff)
 {
     const CMeasure* first = staff.GetFirstVisibleMeasure();
@@ -79,7 +89,7 @@ void ReadByCompany(std::vector<NamedStaff>& named, const InstrumentTable& instru
     for (NamedStaff& each : named) {
         const std::string name = each.staff.GetOwnName().ToStdString();
         const char letter = name.empty() ? '\0' : name[0];
-        const bool isLetter = name.size() == 1 || (name.size() == 2 && name[1] == '.');
+        const bool isLetter = !name.empty() && name.find_first_not_of(". 1234IV", 1) == name.npos; // "S." or "A. 2"
         if (isLetter && !hasStrings)
             for (const char* voice : {"Soprano", "Alto", "Tenor", "Bass"})
                 if (letter == voice[0])
@@ -194,8 +204,12 @@ void NamePlayers(CEditTransaction& transaction, CSystemManager& manager)
         auto& [staff, player] = named[i];
         if (player.instrument < 0 && IsSung(staff)) // a role
             player = instruments.FindPlayer(IsBassClef(ClefOf(staff)) ? "Bass" : "Soprano");
-        if (player.instrument < 0)
+        if (player.instrument < 0) { // The staff still has the abbreviation of the settings.
+            if (staff.GetOwnShortName().IsEmpty())
+                staff.SetNamesWithUndo(transaction, staff.GetOwnName(),
+                                       ChooseStaffName(staff.GetOwnName(), instruments).abbreviation);
             continue;
+        }
         const bool isLeftHand = i > 0 && player.instrument == PianoRight &&
                                 named[i - 1].player.instrument == PianoRight &&
                                 named[i - 1].staff.GetOwnName() == staff.GetOwnName();
@@ -215,9 +229,11 @@ void NamePlayers(CEditTransaction& transaction, CSystemManager& manager)
 
         const PlayerName* pianist = FindPianistOfHand(instruments.GetEntry(player.instrument).name);
         if (IsAbbreviation(staff.GetOwnName()))
-            staff.SetNamesWithUndo(
-                transaction, pianist != nullptr ? CString(pianist->name) : instruments.GetEntry(player.instrument).name,
-                staff.GetOwnName());
+            staff.SetNamesWithUndo(transaction,
+                                   pianist != nullptr
+                                       ? CString(pianist->name)
+                                       : WholeName(instruments.GetEntry(player.instrument).name, staff.GetOwnName()),
+                                   staff.GetOwnName());
         else if (pianist != nullptr && staff.GetOwnShortName().IsEmpty())
             staff.SetNamesWithUndo(transaction, staff.GetOwnName(), pianist->abbreviation);
     }
