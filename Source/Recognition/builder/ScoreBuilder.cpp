@@ -49,11 +49,16 @@ int32_t JoinedAs(int32_t flags, const StaffRecord& row)
     if (row.linkFlags & StaffLink::Above)
         flags &= ~barlines.starts;
 
-    for (const auto& [links, group] : {std::pair(row.gapLineLinks & StaffLink::Both, bracketing::Bracket),
-                                       std::pair(row.marginShapeLinks & StaffLink::Both, bracketing::Brace)})
+    // A system in which a part of the bracket is too worn to be seen doesn't make it begin or end there.
+    for (const auto& [seen, group] : {std::pair(row.gapLineLinks & StaffLink::Both, bracketing::Bracket),
+                                      std::pair(row.marginShapeLinks & StaffLink::Both, bracketing::Brace)}) {
+        int links = seen;
+        if (flags & group.member)
+            links |= (flags & group.starts ? 0 : StaffLink::Above) | (flags & group.ends ? 0 : StaffLink::Below);
         if (links != 0)
-            flags |= group.member | (links == StaffLink::Below ? group.starts : 0) |
-                     (links == StaffLink::Above ? group.ends : 0);
+            flags = (flags & ~(group.starts | group.ends)) | group.member |
+                    (links == StaffLink::Below ? group.starts : 0) | (links == StaffLink::Above ? group.ends : 0);
+    }
     return flags;
 }
 

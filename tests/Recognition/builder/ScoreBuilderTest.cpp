@@ -602,6 +602,34 @@ TEST_F(ScoreBuilder, AMeasureWithNothingButGraceNotesIsDoubtful)
     EXPECT_TRUE(staff.GetMeasure(1)->IsDoubtful());
 }
 
+TEST_F(ScoreBuilder, ABracketIsAsLongAsAllSystemsTogetherShowIt)
+{
+    constexpr int whole[] = {StaffLink::Below, StaffLink::Both, StaffLink::Above};
+    constexpr int worn[] = {0, StaffLink::Below, StaffLink::Above};
+    for (const auto& systems : {std::array{whole, worn}, {worn, whole}}) {
+        DrawnPage page(2400, 1600);
+        StaffTable table;
+        for (int row = 0; row < 6; ++row) {
+            table.staves.push_back(page.Staff(100, 2300, 100 + 200 * row));
+            table.staves.back().flags = row % 3 == 2 ? 0 : StaffLink::Below;
+            table.staves.back().gapLineLinks = systems[row / 3][row % 3];
+        }
+        PageFormat format;
+        format.SetSizeFromPixels(2400, 1600, 300);
+        CScoreBuilder builder(score);
+        builder.BeginPart();
+        builder.BeginPage({}, format, 300);
+        builder.BuildSystems(table);
+
+        std::vector<int> brackets;
+        for (const auto& staff : score.GetParts().back()->GetSystemManager().GetStaves())
+            brackets.push_back(staff->GetBracketing() & bracketing::Bracket.all);
+        const BracketGroup& bracket = bracketing::Bracket;
+        EXPECT_THAT(brackets,
+                    ElementsAre(bracket.member | bracket.starts, bracket.member, bracket.member | bracket.ends));
+    }
+}
+
 TEST_F(ScoreBuilder, ASlurFromTheUpperNoteOfAChordTiesNoLowerOne)
 {
     AddPage({{200}}, "clef 0 110 170 165 310 1\n stem 0 300 210 303 300 0 0\n head 0 300 200 325 220 0\n"
