@@ -173,6 +173,21 @@ TEST_F(Ribbon, ToolsAreFoundByTheirPhrases)
     WaitForClearButton(GetSearchField());
 }
 
+TEST_F(Ribbon, AFoundCommandMayCloseTheWindowThatItWasFoundIn)
+{
+    Start({MakeScore("a.enf")});
+    const std::vector<CommandId> found = Search("close");
+    WaitForClearButton(GetSearchField());
+    auto* list = qobject_cast<QAbstractItemView*>(QApplication::activePopupWidget());
+    const auto row = std::find(found.begin(), found.end(), commands::Close) - found.begin();
+    list->setCurrentIndex(list->model()->index(int(row), 0));
+    const QPointer<CToolSearchWidget> field = &GetSearchField();
+    QTest::keyClick(list, Qt::Key_Return);
+    EXPECT_FALSE(field.isNull()) << "Its list is not done with it.";
+    Settle();
+    EXPECT_EQ(CountWindows(), 0);
+}
+
 TEST_F(Ribbon, EachCommandOfTheMenusIsFoundByItsText)
 {
     Start();

@@ -168,7 +168,7 @@ void CToolSearchWidget::RunTool(const QModelIndex& row)
     // A second choice would put away the tool that the user already holds. Other commands are switched on and off.
     VXQtAction* action = GetAcceleratorManager().FindAction(command.toInt());
     if (action != nullptr && !(action->isChecked() && IsTool(command.toUInt())))
-        action->trigger();
+        GetAcceleratorManager().PostCommand(command.toInt()); // It may close the window, and with it this very field.
 }
 
 void CToolSearchWidget::Leave()
