@@ -90,6 +90,18 @@ TEST_F(MainWindow, TheOthersTakeTheRoomOfAClosedWindow)
     EXPECT_EQ(close(), QList<QRect>{moved}) << "where the user has put it";
 }
 
+TEST_F(MainWindow, ClosedWindowsThatStoodAboveEachOtherStayAway)
+{
+    Start({MakeFile("a.drawing"), MakeFile("b.drawing"), MakeFile("c.drawing")});
+    Area().PlaceAbove(*Area().subWindowList()[0], *Area().subWindowList()[1]);
+    Document(0).OnCloseDocument();
+    Document(0).OnCloseDocument();
+    QCoreApplication::processEvents();
+    EXPECT_EQ(Area().subWindowList().size(), 1);
+    for (const QWidget* window : QApplication::topLevelWidgets())
+        EXPECT_FALSE(window->isVisible() && qobject_cast<const QMdiSubWindow*>(window) != nullptr);
+}
+
 TEST_F(MainWindow, TabsFillTheAreaWhicheverOfThemIsClosed)
 {
     Start({MakeFile("a.drawing"), MakeFile("b.drawing"), MakeFile("c.drawing"), MakeFile("d.drawing")});

@@ -135,7 +135,8 @@ void VXQtMdiArea::PlaceAbove(QMdiSubWindow& upperWindow, QMdiSubWindow& lowerWin
 
 void VXQtMdiArea::PlaceAgain()
 {
-    if (upper && lower)
+    const QList<QMdiSubWindow*> windows = subWindowList(); // One that has closed may not be deleted yet.
+    if (windows.contains(upper) && windows.contains(lower))
         PlaceAbove(*upper, *lower);
     else
         PlaceWindows(placedAs);
