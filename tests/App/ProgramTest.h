@@ -77,11 +77,14 @@ protected:
         Settle();
     }
 
-    /// Lets everything happen that waits in the event loop.
+    /// Lets everything happen that waits in the event loop. Windows that have closed go too, as they do while the
+    /// program runs: left to the event loop of the next dialog, they could take that with them.
     static void Settle()
     {
-        for (int round = 0; round < 3; ++round)
+        for (int round = 0; round < 3; ++round) {
             QCoreApplication::processEvents();
+            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        }
     }
 
     /// Call it before the program ends with a text in the field: Qt never frees the animation that still fades in the

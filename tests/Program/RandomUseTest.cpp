@@ -104,6 +104,8 @@ protected:
         user.reset();
         UndoAndRedoAll();
         CloseAll();
+        if (!app->GetFrame()->isVisible()) // He has found the command that ends the program.
+            Start();
         OpenAllFiles(files);
         QDir::setCurrent(projectFolder);
     }
