@@ -1,13 +1,11 @@
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/PageNetworks.h"
 
-#include "Recognition/DrawnPage.h"
 #include "Recognition/ReadingOcr.h"
 #include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/localisation/LocExc.h"
 #include "Recognition/marks/Articulations.h"
 #include "Recognition/marks/NotesInText.h"
-#include "Recognition/neural/Trevakin.h"
-#include "Recognition/page/RegionFill.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
@@ -168,9 +166,7 @@ TEST_F(LocMgrSet, GivesTheDotBetweenTwoVoicesToTheUpperOneHoweverNearTheLowerHea
     CLocStem& lower = add({330, 132, 354, 151}, true);
     lower.marks = NoteMark::StaccatoAbove;
     lower.markRects[MarkIndex(NoteMark::StaccatoAbove)] = dot;
-    trevakin::Trevakin engine;
-    engine.SetPageImage(std::make_shared<trevakin::Image>(MakePageInkImage(page.Runs())));
-    engine.LoadNets();
+    PageNetworks engine(page);
     set.engine = &engine;
     set.EraseLocatedSymbols();
     set.ResolveSymbolConflicts();

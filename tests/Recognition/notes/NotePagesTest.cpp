@@ -2,14 +2,12 @@
 #include "Framework/GuiTest.h"
 #include "Framework/IO/PropertiesOwner.h"
 #include "PageRun.h"
-#include "Recognition/DrawnPage.h"
+#include "Recognition/PageNetworks.h"
 #include "Recognition/RecognizedScore.h"
-#include "Recognition/neural/Trevakin.h"
 #include "Recognition/notes/DotDetection.h"
 #include "Recognition/notes/NoteheadTests.h"
 #include "Recognition/notes/StemAttachments.h"
 #include "Recognition/notes/StemLocalisation.h"
-#include "Recognition/page/RegionFill.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
@@ -906,9 +904,7 @@ TEST_F(NotePages, AShortTieBetweenTwoHeadsIsNoDot)
     draw(300, {".......#####", "......#######", ".....#########", ".....#########", ".....#########", ".....#########",
                "......#######", ".......#####"});
     draw(500, {"....###", "...#####", "..#######", "..#######", ".#########", ".#########", ".##.....##"}); // shorter
-    trevakin::Trevakin engine;
-    engine.SetPageImage(std::make_shared<trevakin::Image>(MakePageInkImage(page.Runs())));
-    engine.LoadNets();
+    PageNetworks engine(page);
     CLocMgrSet set(page.Runs(), table);
     set.engine = &engine;
     set.SetUpStaffGeometry();
@@ -937,9 +933,7 @@ TEST_F(NotePages, TwoDotsThatTouchAreTwo)
             for (int x = 0; x < int(rows[y].size()); ++x)
                 if (rows[y][x] == '#')
                     page.Fill({CPoint(162 + x, 146 + y), CSize(1, 1)});
-        trevakin::Trevakin engine;
-        engine.SetPageImage(std::make_shared<trevakin::Image>(MakePageInkImage(page.Runs())));
-        engine.LoadNets();
+        PageNetworks engine(page);
         CLocMgrSet set(page.Runs(), table);
         set.engine = &engine;
         set.SetUpStaffGeometry();
@@ -958,9 +952,7 @@ TEST_F(NotePages, StavesAcrossAPictureEndWithoutHarm)
     StaffTable table;
     table.staves = {page.Staff(0, 899, 1), page.Staff(0, 899, 200, 12), page.Staff(0, 899, 400, 30, 1),
                     page.Staff(0, 899, 618)};
-    trevakin::Trevakin engine;
-    engine.SetPageImage(std::make_shared<trevakin::Image>(MakePageInkImage(page.Runs())));
-    engine.LoadNets();
+    PageNetworks engine(page);
     CLocMgrSet set(page.Runs(), table);
     set.engine = &engine;
     set.SetUpStaffGeometry();

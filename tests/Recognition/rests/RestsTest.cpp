@@ -1,10 +1,8 @@
-#include "Recognition/DrawnPage.h"
+#include "Recognition/PageNetworks.h"
 #include "Recognition/ReadingOcr.h"
 #include "Recognition/detection/CandidateSegmentation.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/neural/SymbolCodes.h"
-#include "Recognition/neural/Trevakin.h"
-#include "Recognition/page/RegionFill.h"
 #include "Recognition/rests/MultiRestReader.h"
 #include "Recognition/rests/RepeatedRests.h"
 #include "Recognition/rests/RestBlocks.h"
@@ -88,9 +86,7 @@ TEST_F(LooseGlyphs, AThickBlockKeepsItsLineWhereTheStaffWasTracedLoosely)
 {
     page.Fill({200, 118, 228, 137});
     page.Fill({300, 124, 328, 141});
-    trevakin::Trevakin engine;
-    engine.SetPageImage(std::make_shared<trevakin::Image>(MakePageInkImage(page.Runs())));
-    engine.LoadNets();
+    PageNetworks engine(page);
     for (const int offset : {-2, 0, 2}) {
         StaffTable traced = table;
         for (int i = 0; i < 2; ++i)
@@ -112,9 +108,7 @@ TEST_F(LooseGlyphs, ADotThatTouchesASlurIsNoRest)
     page.Fill({200, 144, 208, 152});
     for (int i = 0; i < 17; ++i)
         page.Fill({200 + i, 147 + 6 * i / 17, 201 + i, 150 + 6 * i / 17});
-    trevakin::Trevakin engine;
-    engine.SetPageImage(std::make_shared<trevakin::Image>(MakePageInkImage(page.Runs())));
-    engine.LoadNets();
+    PageNetworks engine(page);
     set.engine = &engine;
     EXPECT_FALSE(CShapeAnalyzer(set.StaffData(0).context, {200, 144, 217, 156}).RestByNetwork(set));
 }

@@ -1,8 +1,6 @@
 #include "PageRun.h"
-#include "Recognition/DrawnPage.h"
+#include "Recognition/PageNetworks.h"
 #include "Recognition/localisation/LocMgrSet.h"
-#include "Recognition/neural/Trevakin.h"
-#include "Recognition/page/RegionFill.h"
 #include "Recognition/signatures/ClefDetection.h"
 #include "Recognition/signatures/KeySignatureRecognizer.h"
 #include "Recognition/signatures/TimeSignatureScan.h"
@@ -267,9 +265,7 @@ TEST(SignatureSource, AHeadAboveTheEndOfASlurIsNoBassClef)
     }
     CLocMgrSet set(page.Runs(), table);
     set.SetUpStaffGeometry();
-    trevakin::Trevakin networks;
-    networks.SetPageImage(std::make_shared<trevakin::Image>(MakePageInkImage(page.Runs())));
-    networks.LoadNets();
+    PageNetworks networks(page);
     set.engine = &networks;
     FindClefs(set, {{{46, 0, 50}, {946, 0, 950}}});
     EXPECT_EQ(set.clefs.GetCount(), 0);
