@@ -252,6 +252,25 @@ private:
     QMdiSubWindow* window;
 };
 
+TEST_F(Ribbon, NoOtherDocumentGetsTheFocusOfAPageThatIsLeft)
+{
+    Start({MakeScore("a.enf")});
+    const CVexmora4Doc* document = Open(MakeScore("b.enf"));
+    app->GetFrame()->activateWindow();
+    auto& tabs = *GetRibbon().findChild<QTabBar*>();
+    const auto clickTab = [&] { QTest::mouseClick(&tabs, Qt::LeftButton, {}, tabs.tabRect(0).center()); };
+    for (const std::function<void()>& leave :
+         {std::function<void()>(clickTab), {[] { Run(commands::PrintPreview); }}}) {
+        GetRibbon().ShowTab(ribbon_page::Playback);
+        auto& measure = *GetRibbon().GetPage(ribbon_page::Playback)->findChild<QSpinBox*>();
+        measure.setFocus();
+        ASSERT_TRUE(measure.hasFocus());
+        leave();
+        EXPECT_FALSE(measure.isVisible());
+        EXPECT_EQ(ActiveDocument(), document);
+    }
+}
+
 TEST_F(Ribbon, NoWindowKeepsThePromptOfAButtonThatOpensAnother)
 {
     Start();

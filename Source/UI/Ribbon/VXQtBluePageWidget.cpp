@@ -3,6 +3,7 @@
 #include "UI/Controls/VXToolBtn.h"
 #include "UI/Theme/Theme.h"
 
+#include <QApplication>
 #include <QHBoxLayout>
 #include <QScrollArea>
 #include <QScrollBar>
@@ -64,6 +65,13 @@ QToolButton* VXQtBluePageWidget::AddArrow(const char* name, int images, int slid
 }
 
 void VXQtBluePageWidget::resizeEvent(QResizeEvent*) { ShowArrowsIfNeeded(); }
+
+/// Qt would pass the focus on, perhaps into another document, which would choose a page of its own meanwhile.
+void VXQtBluePageWidget::hideEvent(QHideEvent*)
+{
+    if (QWidget* field = QApplication::focusWidget(); field != nullptr && isAncestorOf(field))
+        field->clearFocus();
+}
 
 /// By the whole width of the page: the arrows must not stay only because they take room themselves.
 void VXQtBluePageWidget::ShowArrowsIfNeeded()
