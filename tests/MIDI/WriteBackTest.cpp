@@ -10,6 +10,7 @@
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/ShortScore.h"
 #include "Score/WithFonts.h"
 
@@ -319,6 +320,21 @@ TEST_F(WriteBack, TupletsThatShowNoNumberGetNone)
         for (const CLongChunkData* tuplet : tuplets())
             EXPECT_EQ(tuplet->IsHidden(), hidden);
     }
+}
+
+TEST_F(WriteBack, ATupletOverABarlineGoesOnce)
+{
+    Compose({"2:60 4:62 4:64 | 4:65 4:67 2:69"});
+    const CVerticalEventChunk& last = Event(0, 0, 2);
+    const CVerticalEventChunk& first = Event(0, 1, 0);
+    {
+        const EditLevel level(edit, undo::Properties);
+        CreateTuplet(edit, {last.GetMeasure(), last.GetPosition() - 1}, {first.GetMeasure(), first.GetPosition() + 1});
+    }
+    midi.FlushChanges();
+    ASSERT_EQ(Event(0, 1, 0).CollectNotes().front()->GetStem()->GetSpanners(tags::Tuplet).size(), 1u);
+    CheckStep([&] { Erase(0, 8 * Quarter - 1); });
+    EXPECT_TRUE(Manager().GetStaff(0)->GetSpanners().empty());
 }
 
 TEST_F(WriteBack, ANoteUnderAHairpinDoesNotWearOut)

@@ -108,8 +108,15 @@ public:
             return;
         std::vector<std::pair<int, Span>> invisible; // tuplets, by their voices
         std::set<int32_t> staying;
-        for (const CLongChunk* piece : measure.GetPieces())
+        std::set<const CLongChunkData*> present;
+        for (const CLongChunk* piece : measure.GetPieces()) {
             staying.insert(piece->GetData().GetId());
+            present.insert(&piece->GetData());
+        }
+        // One that stands over a barline has gone with the bar before.
+        goingTuplets.erase(std::remove_if(goingTuplets.begin(), goingTuplets.end(),
+                                          [&](const CLongChunkData* tuplet) { return present.count(tuplet) == 0; }),
+                           goingTuplets.end());
         for (const CLongChunkData* tuplet : goingTuplets) {
             if (tuplet->IsHidden())
                 invisible.emplace_back(tuplet->GetCovered().front()->GetVoice(), SpanOf(*tuplet));
