@@ -95,8 +95,13 @@ CMidiSystem* CMidiPart::EnsureSystemAtNoUndo(int32_t time, AtBarline side)
 CMidiSystem* CMidiPart::EnsureSystemAt(CEditTransaction& transaction, int32_t time, AtBarline side)
 {
     while (systems.empty() || !Holds(GetEndTime(), time, side)) {
-        if (!CanReach(side == AtBarline::Later ? time : time - 1) ||
-            InsertMidiSystemOp(transaction, *this, GetSystemCount()) == nullptr)
+        const int32_t held = side == AtBarline::Later ? time : time - 1;
+        if (!CanReach(held))
+            return nullptr;
+        const int formerCount = GetSystemCount();
+        const int32_t barTicks = systems.empty() ? 0 : systems.back()->GetMetre().GetBarTicks(midi.GetDivision());
+        AppendMidiSystemsOp(transaction, *this, barTicks == 0 ? 1 : (held - GetEndTime()) / barTicks + 1);
+        if (GetSystemCount() == formerCount)
             return nullptr;
     }
     return FindSystemAt(time, side);

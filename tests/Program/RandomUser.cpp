@@ -57,12 +57,25 @@ CVexmora4View* ActiveScoreView()
 
 // Any event may delete the window.
 
+/// One event after the other: the press of Alt alone may close a menu, which Qt's function would go on sending to.
 void ClickKey(const QPointer<QWindow>& window, Qt::Key key, Qt::KeyboardModifiers modifiers = {})
 {
-    if (window != nullptr)
-        QTest::keyPress(window, key, modifiers);
-    if (window != nullptr)
-        QTest::keyRelease(window, key, modifiers);
+    std::vector<Qt::Key> keys;
+    for (const auto& [modifier, own] : {std::pair(Qt::ShiftModifier, Qt::Key_Shift),
+                                        {Qt::ControlModifier, Qt::Key_Control},
+                                        {Qt::AltModifier, Qt::Key_Alt}})
+        if (modifiers.testFlag(modifier))
+            keys.push_back(own);
+    keys.push_back(key);
+    const char letter = QTest::keyToAscii(key);
+    for (const Qt::Key pressed : keys)
+        if (window != nullptr)
+            qt_handleKeyEvent(window, QEvent::KeyPress, pressed, modifiers,
+                              pressed == key && letter != 0 ? QString(QLatin1Char(letter)) : QString());
+    std::reverse(keys.begin(), keys.end());
+    for (const Qt::Key released : keys)
+        if (window != nullptr)
+            qt_handleKeyEvent(window, QEvent::KeyRelease, released, modifiers);
 }
 
 void ClickMouse(const QPointer<QWindow>& window, Qt::MouseButton button, Qt::KeyboardModifiers modifiers, QPoint place)

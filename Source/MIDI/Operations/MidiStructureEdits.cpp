@@ -52,12 +52,6 @@ std::optional<int> CountMissingBars(const CMidiPart& part, NewLength newLength)
     return static_cast<int>(missing);
 }
 
-void AppendBars(CEditTransaction& transaction, CMidiPart& part, int count)
-{
-    for (int bar = 0; bar < count; ++bar)
-        InsertMidiSystemOp(transaction, part, part.GetSystemCount());
-}
-
 /// Cuts a rest of several bars in two, behind so many bars.
 bool SplitRest(CEditTransaction& transaction, CMidiSystem& system, int32_t firstCount)
 {
@@ -101,6 +95,19 @@ CMidiSystem* InsertMidiSystemOp(CEditTransaction& transaction, CMidiPart& part, 
     return part.GetSystem(index);
 }
 
+void AppendMidiSystemsOp(CEditTransaction& transaction, CMidiPart& part, int count)
+{
+    const EditLevel level(transaction, undo::AddMidiBar);
+    const CPart* scorePart = part.GetScorePart();
+    for (int bar = 0; bar < count; ++bar) {
+        if (scorePart == nullptr)
+            InsertMidiSystemOp(transaction, part, part.GetSystemCount());
+        else
+            scorePart->GetSystemManager().InsertSystemWithUndo(transaction, part.GetSystemCount() + bar, true);
+    }
+    part.GetMidi().FlushChanges(); // once: it compares all bars with those of the score
+}
+
 CMidiSystem* CMidiPart::SplitRepeatedSystems(CEditTransaction& transaction, int32_t time, int32_t length)
 {
     const EditLevel level(transaction, undo::InsertBarline);
@@ -131,7 +138,7 @@ CMidiTimeSignature* CMidiSystem::SetMetreWithUndo(CEditTransaction& transaction,
     });
     if (!FitsFile(newMetre) || !missing)
         return nullptr;
-    AppendBars(transaction, part, *missing);
+    AppendMidiSystemsOp(transaction, part, *missing);
     transaction.Run<COpMidiTimeSignatureChg>(*this, newMetre);
     if (GetTimeSignatureEvent() == nullptr)
         GetFirstMeasure().InsertCopyWithUndo(transaction, CMidiTimeSignature(NoId), 0);
@@ -177,7 +184,7 @@ void CMidi::ChangeDivisionWithUndo(CEditTransaction& transaction, int32_t newDiv
     }
     const EditLevel level(transaction, undo::ChangeMidiEvent);
     for (const auto& part : parts)
-        AppendBars(transaction, *part, missing[part->GetIndex()]);
+        AppendMidiSystemsOp(transaction, *part, missing[part->GetIndex()]);
     transaction.Run<COpMidiDivisionChg>(division, newDivision);
     for (const auto& part : parts)
         part->GetFirstTrack().UpdateEndOfTrack(transaction); // time signatures move with their bars
