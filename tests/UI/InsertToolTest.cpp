@@ -942,6 +942,33 @@ TEST_F(InsertToolTest, PutsSignsIn)
     });
 }
 
+TEST_F(InsertToolTest, EachSideOfABarlineAtALineBreakHasItsOwnSigns)
+{
+    constexpr int LastOfLine = 2;
+    const CBarlineChunk& barline = BarlineAfter(LastOfLine);
+    const auto put = [&](CommandId sign, int bar) {
+        Put({sign}, PointOnItem(View(), Score(), *barline.FindHandleItem(&LineOf(0, bar))));
+    };
+    const struct
+    {
+        CommandId before;
+        CommandId behind;
+        CBarlineChunk::Kind both;
+    } cases[] = {
+        {PaletteRightRepeat, PaletteLeftRepeat, CBarlineChunk::EndAndStartRepeat},
+        {PaletteDoubleBarline, PaletteLeftRepeat, CBarlineChunk::DoubleStartRepeat},
+        {PaletteBarline, PaletteLeftRepeat, CBarlineChunk::StartRepeat},
+        {PaletteRightRepeat, PaletteBarline, CBarlineChunk::EndRepeat},
+    };
+    for (const auto& [before, behind, both] : cases) {
+        put(before, LastOfLine);
+        put(behind, LastOfLine + 1);
+        EXPECT_EQ(barline.GetKind(), both);
+        put(before, LastOfLine);
+        EXPECT_EQ(barline.GetKind(), both) << "after the other order";
+    }
+}
+
 TEST_F(InsertToolTest, AFermataIsClickedWhereItWillStandHoweverLowTheNoteIs)
 {
     CVerticalEventChunk& event = InsertVerticalEvent(Edit(), Measure(0, 3), PositionOf({0, 3, 0}));

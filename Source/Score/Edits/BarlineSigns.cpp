@@ -26,6 +26,8 @@ Barline::Kind LineOf(Barline::Kind kind)
     }
 }
 
+bool EndsRepeatIn(Barline::Kind kind) { return kind == Barline::EndRepeat || kind == Barline::EndAndStartRepeat; }
+
 /// These stand where the music goes on from; all other marks end the music before them.
 bool BeginsMusic(const CJumpChunk& jump)
 {
@@ -35,9 +37,8 @@ bool BeginsMusic(const CJumpChunk& jump)
 } // namespace
 
 BarlineSigns::BarlineSigns(const CBarlineChunk& barline)
-    : line(LineOf(barline.GetKind())),
-      endsRepeat(barline.GetKind() == Barline::EndRepeat || barline.GetKind() == Barline::EndAndStartRepeat),
-      endsEnding(barline.ClosesEnding()), layoutBreak(barline.GetLayoutBreak()), startsRepeat(barline.OpensRepeat()),
+    : line(LineOf(barline.GetKind())), endsRepeat(EndsRepeatIn(barline.GetKind())), endsEnding(barline.ClosesEnding()),
+      layoutBreak(barline.GetLayoutBreak()), startsRepeat(barline.OpensRepeat()),
       mayStartRepeat(startsRepeat || DividesRepeats(barline) || barline.GetPrecedingBar() == nullptr),
       repeatCount(barline.GetRepeatCount()), startedEndings(barline.GetStartingEndings())
 {}
@@ -77,6 +78,12 @@ BarlineSigns BarlineSigns::WithoutBar(const CSystem& bar, bool beginsMusic)
     if (bar.GetNextSystem() == nullptr)
         end.startsRepeat = false;
     return end;
+}
+
+void BarlineSigns::ChangeEnd(Barline::Kind kind)
+{
+    line = LineOf(kind);
+    endsRepeat = EndsRepeatIn(kind);
 }
 
 void BarlineSigns::DropEndsAndEndings()

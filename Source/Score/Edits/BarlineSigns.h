@@ -29,6 +29,8 @@ public:
 
     bool EndsRepeat() const { return endsRepeat; }
     void StartRepeat(bool on) { startsRepeat = on; }
+    /// Gives it the line, or the repeat, that ends the music in a barline of that kind.
+    void ChangeEnd(CBarlineChunk::Kind kind);
     /// Takes away what belongs to a repeat that began earlier.
     void DropEndsAndEndings();
 

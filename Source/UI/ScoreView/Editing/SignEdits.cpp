@@ -14,6 +14,7 @@
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Edits/BarlineSigns.h"
 #include "Score/Edits/DiagramRoom.h"
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/UndoTexts.h"
@@ -87,21 +88,6 @@ CMeasureSimplePosChunk& InsertSign(CEditTransaction& transaction, const SimpleSy
     CTextChunk& mark = *CTextChunk::Insert(transaction, *place.measure, place.position, tags::Rehearsal);
     mark.SetTextDataWithUndo(transaction, TextData(std::to_string(symbol.kind + 1), CETextStyleMgr::RehearsalStyle));
     return mark;
-}
-
-/// At the end of a line, a repeat that opens the next line stays with the barline.
-CBarlineChunk::Kind KeepingStartRepeat(CBarlineChunk::Kind kind)
-{
-    switch (kind) {
-    case CBarlineChunk::Single:
-        return CBarlineChunk::StartRepeat;
-    case CBarlineChunk::Double:
-        return CBarlineChunk::DoubleStartRepeat;
-    case CBarlineChunk::Final:
-        return CBarlineChunk::FinalStartRepeat;
-    default:
-        return kind;
-    }
 }
 
 CBarlineChunk::Kind BarlineKindOf(CommandId command)
@@ -178,13 +164,25 @@ void SignEdits::InsertClef(int32_t x, CommandId command, CClefChunk* clicked)
 
 // Barlines
 
+/// At a line break it stands twice: what ends the one line and the repeat that opens the next come and go by
+/// themselves.
 void SignEdits::ChangeBarline(CBarlineChunk& barline, CommandId command, bool endsLine)
 {
     const EditLevel step(transaction, undo::ChangeBarline);
-    const bool opensNextLine =
-        endsLine && barline.OpensRepeat() && barline.GetKind() != CBarlineChunk::EndAndStartRepeat;
     const CBarlineChunk::Kind kind = BarlineKindOf(command);
-    barline.SetParamWithUndo(transaction, CBarlineChunk::KindParam, opensNextLine ? KeepingStartRepeat(kind) : kind);
+    const CSystem* next = barline.GetFollowingBar();
+    if (barline.GetPrecedingBar() == nullptr || next == nullptr || !next->OpensLine()) {
+        barline.SetParamWithUndo(transaction, CBarlineChunk::KindParam, kind);
+        return;
+    }
+    BarlineSigns signs(barline);
+    const bool opensRepeat = kind == CBarlineChunk::StartRepeat || kind == CBarlineChunk::EndAndStartRepeat;
+    const bool clearsStart = kind == CBarlineChunk::Single && !endsLine;
+    if (opensRepeat || clearsStart)
+        signs.StartRepeat(opensRepeat);
+    if (kind != CBarlineChunk::StartRepeat && !clearsStart)
+        signs.ChangeEnd(kind);
+    signs.WriteTo(transaction, barline);
 }
 
 void SignEdits::InsertBarline(int32_t x, CommandId command)
