@@ -19,6 +19,7 @@
 #include "Score/Measure.h"
 #include "Score/Operations/BarlineOperations.h"
 #include "Score/Operations/EditTransaction.h"
+#include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
 #include "Score/StaffBracketing.h"
@@ -158,25 +159,31 @@ void CBarlineChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_
     const bool isRepeatSign = item.Has(HitItem::StartRepeat);
     const bool opensLine = item.Has(HitItem::FirstBarline);
     const bool closesLine = item.Has(HitItem::LastBarline);
+    const bool showsLine = !IsHidden() || line.GetPart().GetScore()->ShowsHiddenElements();
     const std::vector<std::pair<int, int>> words = FindWordsAt(context, line, item.anchor);
     {
         const SavedPlace place(context);
-        const ChunkColour colour(context, drawFlags | DrawActive);
         context.AdvanceXOrigin(item.anchor);
-        context.SetCurrentStaff(line.FirstStaff());
-        DrawBarline(context, isRepeatSign ? StartRepeat : kind, opensLine, closesLine, words);
-
         StaffLine* top = line.FirstVisibleStaff();
-        context.SetCurrentStaff(top);
-        if (!isRepeatSign && ShowsBarNumber(*this, opensLine, closesLine)) {
-            const bool bracketed = top != nullptr && (top->GetConnectFlags() & bracketing::Bracket.starts) != 0;
-            DrawMeasureNumber(context, barNumber,
-                              opensLine && bracketed       ? NumberPlace::OverBracket
-                              : !opensLine && endingCloses ? NumberPlace::BehindEnding
-                                                           : NumberPlace::OverBarline,
-                              top == nullptr || opensLine ? std::vector<int>()
-                                                          : FindHeightsAtBarline(*top, *this, item.anchor));
+        if (showsLine) {
+            const ChunkColour colour(context, drawFlags | DrawActive);
+            context.SetCurrentStaff(line.FirstStaff());
+            DrawBarline(context, isRepeatSign ? StartRepeat : kind, opensLine, closesLine, words);
+            context.SetCurrentStaff(top);
+            if (!isRepeatSign && ShowsBarNumber(*this, opensLine, closesLine)) {
+                const bool bracketed = top != nullptr && (top->GetConnectFlags() & bracketing::Bracket.starts) != 0;
+                DrawMeasureNumber(context, barNumber,
+                                  opensLine && bracketed       ? NumberPlace::OverBracket
+                                  : !opensLine && endingCloses ? NumberPlace::BehindEnding
+                                                               : NumberPlace::OverBarline,
+                                  top == nullptr || opensLine ? std::vector<int>()
+                                                              : FindHeightsAtBarline(*top, *this, item.anchor));
+            }
         }
+
+        // An invisible barline still shows its endings, since they are played all the same.
+        const ChunkColour colour(context, (drawFlags & ~DrawHidden) | DrawActive);
+        context.SetCurrentStaff(top);
         // Where a repeat opens the line, the ending begins with its sign.
         const uint32_t endings = opensLine && OpensRepeat() ? 0 : endingNumbers;
         const bool closes = endingCloses && !isRepeatSign;

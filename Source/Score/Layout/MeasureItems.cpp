@@ -180,21 +180,22 @@ void CMeasure::AddBarlineItems(HitItemList& barlineItems, HitItemList& items, co
                          flags | HitItem::Barline);
     };
 
+    // An invisible barline keeps its endings and jumps, which are played all the same.
     CBarlineChunk& start = *bar->GetStartBarline();
-    if (place.firstInLine && items.Shows(start)) {
+    if (place.firstInLine && (items.Shows(start) || bar->IsUnderEnding())) {
         add(start, place.x, place.unit / 4, HitItem::FirstBarline); // a click on the line itself may land left of it
         if (start.OpensRepeat())
             add(start, place.x + place.column.timeEnd, place.unit, HitItem::StartRepeat);
-        if (place.onTopStaff)
-            start.AddJumpDisplayItems(items, place.x, place.unit, true, false);
     }
 
     CBarlineChunk& end = *bar->GetEndBarline();
-    if (items.Shows(end)) {
-        const int32_t x = place.x + GetSystemWidth() - place.column.courtesyEnd;
-        add(end, x, place.unit, place.lastInLine ? uint32_t{HitItem::LastBarline} : 0);
-        if (place.onTopStaff)
-            end.AddJumpDisplayItems(items, x, place.unit, false, place.lastInLine);
+    const int32_t endX = place.x + GetSystemWidth() - place.column.courtesyEnd;
+    if (items.Shows(end) || end.GetStartingEndings() != 0 || end.ClosesEnding())
+        add(end, endX, place.unit, place.lastInLine ? uint32_t{HitItem::LastBarline} : 0);
+    if (place.onTopStaff) {
+        if (place.firstInLine)
+            start.AddJumpDisplayItems(items, place.x, place.unit, true, false);
+        end.AddJumpDisplayItems(items, endX, place.unit, false, place.lastInLine);
     }
 }
 

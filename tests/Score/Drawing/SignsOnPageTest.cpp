@@ -122,6 +122,20 @@ TEST_F(SignsOnPageTest, ASignStandsBehindTheWordsAtItsBarlineUntilItIsMoved)
     EXPECT_EQ(std::pair(copy.GetXOffset(), copy.GetPitch()), std::pair(moved.GetXOffset(), moved.GetPitch()));
 }
 
+TEST_F(SignsOnPageTest, AnInvisibleBarlineShowsItsJumps)
+{
+    const auto isShown = [&](CJumpChunk::Kind kind) {
+        return Barline(4).FindJumpByKind(kind)->GetFirstHandleItem() != nullptr;
+    };
+    Barline(4).SetParam(CBarlineChunk::HiddenParam, true);
+    Picture();
+    EXPECT_TRUE(isShown(CJumpChunk::Segno) && isShown(CJumpChunk::Fine));
+    Barline(4).FindJumpByKind(CJumpChunk::Fine)->SetHidden(true);
+    Part().Relayout();
+    Picture();
+    EXPECT_FALSE(isShown(CJumpChunk::Fine));
+}
+
 TEST_F(SignsOnPageTest, AreEditedAndDragged)
 {
     Part().Relayout();
@@ -282,10 +296,16 @@ TEST_F(PageFixture, ALineFollowsAVoiceToTheOtherStaffWhereNotesStandApart)
     EXPECT_FALSE(showsLine()) << "The chords stand at one height.";
 }
 
-TEST_F(PageFixture, AnEndingHasOneLineOverAllItsBars)
+/// Two lines with an ending over bars 3 to 6, whose barlines may be invisible.
+class EndingOnPage : public PageFixture, public testing::WithParamInterface<bool>
+{};
+
+TEST_P(EndingOnPage, HasOneLineOverAllItsBars)
 {
     constexpr int Resolution = 150;
     BuildPart(1, 8);
+    for (const int bar : {2, 4, 6})
+        Bar(bar).GetStartBarline()->SetParam(CBarlineChunk::HiddenParam, GetParam());
     Part().Relayout();
     const QImage without = PagePrinter(score, Resolution).Render(0);
     Bar(2).GetStartBarline()->SetEndingNumbersWithUndo(edit, 1);
@@ -306,6 +326,8 @@ TEST_F(PageFixture, AnEndingHasOneLineOverAllItsBars)
     EXPECT_NEAR(lengths[0], pixels(Bar(2).GetWidth() + Bar(3).GetWidth()), 8);
     EXPECT_NEAR(lengths[1], pixels(Bar(4).GetWidth() + Bar(5).GetWidth() - Bar(4).GetContentLeft()), 8);
 }
+
+INSTANTIATE_TEST_SUITE_P(VisibleAndInvisibleBarlines, EndingOnPage, testing::Bool());
 
 TEST_F(PageFixture, AnEndingStandsOverTheHairpinAboveItsStaff)
 {
