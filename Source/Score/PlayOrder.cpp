@@ -19,7 +19,6 @@ namespace {
 using Jump = CJumpChunk::Kind;
 
 constexpr int NoBar = -1;
-constexpr int PieceIsOver = INT_MAX;
 
 // No music is that long; a damaged file may claim any number of repeats.
 constexpr int MostPasses = 1000;
@@ -28,6 +27,81 @@ constexpr int MostEntries = 1000000;
 bool ClosesRepeat(const CBarlineChunk& barline)
 {
     return barline.GetKind() == CBarlineChunk::EndRepeat || barline.GetKind() == CBarlineChunk::EndAndStartRepeat;
+}
+
+bool ChangesMetre(const CSystem& bar)
+{
+    const CSystem* before = bar.GetPrevSystem();
+    const CTimeSignatureChunk *now = bar.GetTimeSignature().get(), *then = before->GetTimeSignature().get();
+    if (now == nullptr || then == nullptr || now == then)
+        return now != then;
+    const CTimeSignatureChunk::Metre metre = now->GetSignature(), former = then->GetSignature();
+    return metre.numerator != former.numerator || metre.denominator != former.denominator;
+}
+
+/// A trio has its metre from the minuet. Tempos and titles do not count: they go when somebody deletes the first bar.
+bool BeginsWithMetre(const CSystem& bar)
+{
+    const CSystem* next = bar.GetNextSystem(); // in front of which somebody has put a bar
+    return ChangesMetre(bar) || (next != nullptr && ChangesMetre(*next));
+}
+
+bool IsFinal(const CBarlineChunk& barline)
+{
+    return barline.GetKind() == CBarlineChunk::Final || barline.GetKind() == CBarlineChunk::FinalStartRepeat;
+}
+
+/// Whether an ending starts or a repeat closes behind the bar before another repeat opens.
+bool LeadsToRepeat(const CSystem& bar, bool mayCrossFinal)
+{
+    for (const CSystem* next = &bar; next != nullptr; next = next->GetNextSystem()) {
+        const CBarlineChunk& end = *next->GetEndBarline();
+        if (end.GetStartingEndings() != 0 || ClosesRepeat(end))
+            return true;
+        if (end.OpensRepeat() || (IsFinal(end) && !mayCrossFinal))
+            return false;
+    }
+    return false;
+}
+
+bool StandsInRepeat(const CBarlineChunk& barline)
+{
+    if (barline.OpensRepeat() || !LeadsToRepeat(*barline.GetFollowingBar(), true))
+        return false;
+    for (const CSystem* bar = barline.GetPrecedingBar(); bar != nullptr; bar = bar->GetPrevSystem()) {
+        if (bar->GetStartBarline()->OpensRepeat())
+            return true;
+        if (ClosesRepeat(*bar->GetStartBarline()))
+            return false;
+    }
+    return false;
+}
+
+/// The end of an ending is often drawn as a final barline where the song goes on.
+bool BelongsToEnding(const CBarlineChunk& barline)
+{
+    return barline.GetStartingEndings() != 0 || barline.ClosesEnding();
+}
+
+/// Whether a piece is over at the barline and another one begins, so that no repeat leads back over it.
+bool DividesPieces(const CBarlineChunk& barline)
+{
+    return IsFinal(barline) && barline.GetPrecedingBar() != nullptr && barline.GetFollowingBar() != nullptr &&
+           (BeginsWithMetre(*barline.GetFollowingBar()) || (!BelongsToEnding(barline) && !StandsInRepeat(barline)));
+}
+
+/// Whether the ending is over whose bracket closes here. That of a first ending is often drawn shorter than the ending,
+/// which lasts until the sign that leads back.
+bool EndsEnding(const CBarlineChunk& barline)
+{
+    if (!barline.ClosesEnding() || barline.GetStartingEndings() != 0 || ClosesRepeat(barline))
+        return barline.ClosesEnding();
+    for (const CSystem* bar = barline.GetFollowingBar(); bar != nullptr; bar = bar->GetNextSystem()) {
+        const CBarlineChunk& next = *bar->GetEndBarline();
+        if (next.GetStartingEndings() != 0 || next.ClosesEnding() || next.OpensRepeat() || ClosesRepeat(next))
+            return !ClosesRepeat(next) || next.GetStartingEndings() <= barline.GetEndingNumbers();
+    }
+    return true;
 }
 
 int CountPasses(const CBarlineChunk& barline) { return std::min(barline.GetRepeatCount(), MostPasses); }
@@ -40,6 +114,20 @@ struct Ending
 
     bool PlaysIn(int pass) const { return passes == 0 || (pass < 32 && (passes >> pass & 1) != 0); }
 };
+
+/// A pass between two others that has no ending takes that of the pass before it: "1." and "3." are three verses.
+void FillGaps(std::vector<Ending>& endings)
+{
+    uint32_t passes = 0;
+    for (const Ending& ending : endings)
+        passes |= ending.passes;
+    for (int pass = 1; pass < 32 && passes >> pass != 0; ++pass) {
+        for (Ending& ending : endings) {
+            if ((passes >> pass & 1) == 0 && (ending.passes >> (pass - 1) & 1) != 0)
+                ending.passes |= uint32_t{1} << pass;
+        }
+    }
+}
 
 /// For each bar of a repeated section, the rounds through the section in which it is played. A pass whose ending has a
 /// repeat of its own takes several rounds, and only that ending is played in the further ones.
@@ -108,10 +196,10 @@ private:
     const CBarlineChunk& StartOf(int bar) const { return *bars.GetSystem(bar)->GetStartBarline(); }
     const CBarlineChunk& EndOf(int bar) const { return *bars.GetSystem(bar)->GetEndBarline(); }
 
-    /// The first bar that ends with the mark.
-    int FindEnd(Jump mark) const
+    /// The first bar that ends with the mark, from the given one on.
+    int FindEnd(Jump mark, int from) const
     {
-        for (int bar = firstBar; bar <= lastBar; ++bar) {
+        for (int bar = std::max(from, firstBar); bar <= lastBar; ++bar) {
             if (EndOf(bar).HasJump(mark))
                 return bar;
         }
@@ -123,19 +211,16 @@ private:
     {
         if (StartOf(firstBar).HasJump(mark))
             return firstBar;
-        const int before = FindEnd(mark);
+        return BehindMark(mark, firstBar);
+    }
+    int BehindMark(Jump mark, int from) const
+    {
+        const int before = FindEnd(mark, from);
         return before == NoBar ? NoBar : before + 1;
     }
 
     /// Whether the jump stands at the end of the bar and is still to be followed. From then on it counts as taken.
     bool Take(int bar, Jump jump) { return EndOf(bar).HasJump(jump) && !std::exchange(taken[jump], true); }
-
-    /// "To Coda" waits until the jumps "al Coda" have been followed.
-    bool TakeToCoda(int bar)
-    {
-        const auto isAhead = [&](Jump jump) { return present[jump] && !taken[jump]; };
-        return !isAhead(Jump::DaCapoAlCoda) && !isAhead(Jump::DalSegnoAlCoda) && Take(bar, Jump::ToCoda);
-    }
 
     void Append(int bar)
     {
@@ -153,11 +238,11 @@ private:
     SectionPlan PlanSection(int start, int end) const;
     int PlayRepeatSection(int start, int last);
     int FollowJumpsInSection(int bar, int start, int end);
-    bool StopsAt(int bar) const;
 
-    int ReplayToCoda(int from);
+    bool LeavesForCoda(int bar, bool isLastPass);
+    void FollowAlSegnoOrCoda(int bar);
     bool FollowAlFine(int bar);
-    void ReplayTo(int from, Jump mark);
+    void Replay(int from, int to);
     void PlayOnFrom(int bar);
 
     const CSystemManager& bars;
@@ -166,20 +251,25 @@ private:
     const int lastBar;
     std::vector<int> passes;
     std::array<bool, Jump::KindCount> taken = {};
-    std::array<bool, Jump::KindCount> present = {};
+    int toCoda = NoBar;           ///< the bar at whose end one leaves for the coda
+    int coda = NoBar;             ///< where that begins
     int behindSection = firstBar; ///< the bar behind the repeated section that was played last
     bool alJumpInRepeat = false;  ///< then jumps outside repeats wait for a bar's second pass
-
-    // While music is played again, a repeated section ends at the mark that the jump has named.
-    bool stopAtCoda = false;
-    bool stopAtFine = false;
-    bool stopAtDaCapo = false;
+    int replayEnd = NoBar; ///< where music that is played again stops, also in the first pass of a repeated section
+    bool isOver = false;
 };
+
+/// These lead back to music that was played before.
+constexpr Jump WaysBack[] = {Jump::DaCapoAlCoda,   Jump::DalSegnoAlCoda, Jump::DaCapoAlFine, Jump::DaCapoAlSegno,
+                             Jump::DalSegnoAlFine, Jump::DaCapo,         Jump::DalSegno};
 
 void PlayOrderBuilder::Prescan()
 {
-    for (int jump = 0; jump < Jump::KindCount; ++jump)
-        present[jump] = FindEnd(static_cast<Jump>(jump)) != NoBar;
+    // Many songs have the coda sign at both places.
+    toCoda = FindEnd(Jump::ToCoda, firstBar);
+    if (toCoda == NoBar)
+        toCoda = FindEnd(Jump::Coda, firstBar);
+    coda = toCoda == NoBar ? NoBar : BehindMark(Jump::Coda, toCoda + 1);
 
     constexpr Jump alJumps[] = {Jump::DaCapoAlCoda, Jump::DalSegnoAlCoda, Jump::DaCapoAlFine, Jump::DaCapoAlSegno,
                                 Jump::DalSegnoAlFine};
@@ -197,7 +287,8 @@ bool PlayOrderBuilder::BeginsRepeatedSection(int bar) const
 {
     if (StartOf(bar).OpensRepeat())
         return true;
-    return (bar == firstBar || bar == behindSection) && IsRepeatedFrom(*bars.GetSystem(bar));
+    return (bar == firstBar || bar == behindSection || DividesPieces(StartOf(bar))) &&
+           IsRepeatedFrom(*bars.GetSystem(bar));
 }
 
 /// Whoever jumps into a repeated section plays the rest of it as in its last pass.
@@ -215,11 +306,9 @@ int PlayOrderBuilder::SkipToLastEnding(int bar, int last) const
 
 void PlayOrderBuilder::PlaySpan(int first, int last)
 {
-    for (int bar = first; bar <= last; ++bar) {
+    for (int bar = first; bar <= last && !isOver; ++bar) {
         if (BeginsRepeatedSection(bar)) {
             bar = PlayRepeatSection(bar, last);
-            if (bar >= last)
-                return;
             continue;
         }
         bar = SkipToLastEnding(bar, last);
@@ -228,33 +317,47 @@ void PlayOrderBuilder::PlaySpan(int first, int last)
             return;
         if (alJumpInRepeat && passes[bar] == 1)
             continue;
-        if (Take(bar, Jump::DaCapoAlSegno))
-            ReplayTo(firstBar, Jump::Segno);
-        if (Take(bar, Jump::DaCapoAlCoda))
-            ReplayToCoda(firstBar);
-        if (Take(bar, Jump::DalSegnoAlCoda))
-            ReplayToCoda(FindStart(Jump::Segno));
+        FollowAlSegnoOrCoda(bar);
         if (Take(bar, Jump::DalSegno))
             return PlayOnFrom(FindStart(Jump::Segno));
-        if (TakeToCoda(bar))
-            return PlayOnFrom(stopAtCoda ? NoBar : FindStart(Jump::Coda));
-        if (Take(bar, Jump::DaCapo))
-            return PlaySpan(firstBar, bar);
+        if (LeavesForCoda(bar, false))
+            return PlayOnFrom(coda);
+        if (Take(bar, Jump::DaCapo)) {
+            PlaySpan(firstBar, bar);
+            isOver = true;
+        }
     }
 }
 
 // Jumps
 
-/// Returns the bar at whose end the coda sign stands, or NoBar when nothing was played.
-int PlayOrderBuilder::ReplayToCoda(int from)
+/// One leaves for the coda when all before it has been heard: after the jumps that lead back, or without any in the
+/// last pass of a repeat.
+bool PlayOrderBuilder::LeavesForCoda(int bar, bool isLastPass)
 {
-    const int coda = FindEnd(Jump::Coda);
-    if (from == NoBar || coda == NoBar)
-        return NoBar;
-    stopAtCoda = true;
-    PlaySpan(from, coda);
-    stopAtCoda = false;
-    return coda;
+    if (bar != toCoda || coda == NoBar)
+        return false;
+    bool hasComeBack = false;
+    for (const Jump jump : WaysBack) {
+        const int from = FindEnd(jump, bar);
+        if (from != NoBar && from < coda && !taken[jump])
+            return false;
+        hasComeBack |= taken[jump];
+    }
+    return (hasComeBack || isLastPass) && !std::exchange(taken[Jump::ToCoda], true);
+}
+
+/// After these, the music goes on behind them.
+void PlayOrderBuilder::FollowAlSegnoOrCoda(int bar)
+{
+    if (Take(bar, Jump::DaCapoAlSegno))
+        PlaySpan(firstBar, FindEnd(Jump::Segno, firstBar));
+    for (const Jump alCoda : {Jump::DaCapoAlCoda, Jump::DalSegnoAlCoda}) {
+        if (!Take(bar, alCoda))
+            continue;
+        taken[Jump::ToCoda] = true;
+        Replay(alCoda == Jump::DaCapoAlCoda ? firstBar : FindStart(Jump::Segno), toCoda);
+    }
 }
 
 /// Returns whether the bar had such a jump; nothing comes after it then.
@@ -263,21 +366,26 @@ bool PlayOrderBuilder::FollowAlFine(int bar)
     const bool daCapo = Take(bar, Jump::DaCapoAlFine);
     if (!daCapo && !Take(bar, Jump::DalSegnoAlFine))
         return false;
-    stopAtFine = true;
-    ReplayTo(daCapo ? firstBar : FindStart(Jump::Segno), Jump::Fine);
+    const int from = daCapo ? firstBar : FindStart(Jump::Segno);
+    Replay(from, FindEnd(Jump::Fine, from));
+    isOver = true;
     return true;
 }
 
-void PlayOrderBuilder::ReplayTo(int from, Jump mark)
+void PlayOrderBuilder::Replay(int from, int to)
 {
-    if (from != NoBar)
-        PlaySpan(from, FindEnd(mark));
+    if (from == NoBar)
+        return;
+    const int former = std::exchange(replayEnd, to);
+    PlaySpan(from, to);
+    replayEnd = former;
 }
 
 void PlayOrderBuilder::PlayOnFrom(int bar)
 {
     if (bar != NoBar)
         PlaySpan(bar, lastBar);
+    isOver = true;
 }
 
 // Repeated sections
@@ -312,7 +420,7 @@ SectionPlan PlayOrderBuilder::PlanSection(int start, int end) const
     Ending current;
     for (int bar = start; bar <= end; ++bar) {
         const CBarlineChunk& barline = StartOf(bar);
-        if (barline.ClosesEnding())
+        if (EndsEnding(barline))
             current = {};
         if (barline.GetStartingEndings() != 0) {
             current = {barline.GetStartingEndings(),
@@ -322,14 +430,8 @@ SectionPlan PlayOrderBuilder::PlanSection(int start, int end) const
         }
         endings.push_back(current);
     }
+    FillGaps(endings);
     return {std::move(endings), passCount};
-}
-
-bool PlayOrderBuilder::StopsAt(int bar) const
-{
-    const CBarlineChunk& barline = EndOf(bar);
-    return (stopAtFine && barline.HasJump(Jump::Fine)) || (stopAtDaCapo && barline.HasJump(Jump::DaCapo)) ||
-           (stopAtCoda && barline.HasJump(Jump::Coda));
 }
 
 /// Returns the bar behind which the caller goes on.
@@ -343,105 +445,51 @@ int PlayOrderBuilder::PlayRepeatSection(int start, int last)
             if (!plan.Plays(bar - start, round))
                 continue;
             Append(bar);
-            if (StopsAt(bar))
+            if (bar == replayEnd)
                 return last;
-            if (TakeToCoda(bar)) {
-                const int coda = FindStart(Jump::Coda);
-                if (coda < start || coda >= end) {
-                    PlayOnFrom(stopAtCoda ? NoBar : coda);
-                    return PieceIsOver;
-                }
-                bar = coda - 1;
+            const bool isLastRound = plan.IsLastRound(bar - start, round);
+            if (LeavesForCoda(bar, isLastRound && plan.GetRoundCount() > 1)) {
+                if (coda < start || coda >= end)
+                    PlayOnFrom(coda);
+                else
+                    bar = coda - 1;
             }
-            else if (plan.IsLastRound(bar - start, round)) {
+            else if (isLastRound) {
                 bar = FollowJumpsInSection(bar, start, end);
-                if (bar == PieceIsOver)
-                    return PieceIsOver;
             }
+            if (isOver)
+                return last;
         }
     }
     return end;
 }
 
-/// Returns the bar behind which the section goes on, or PieceIsOver.
+/// Returns the bar behind which the section goes on, unless the piece is over.
 int PlayOrderBuilder::FollowJumpsInSection(int bar, int start, int end)
 {
-    int resume = bar;
-    const auto resumeBehind = [&](int coda) {
-        if (coda >= start)
-            resume = coda;
-    };
-    if (Take(bar, Jump::DaCapoAlSegno))
-        ReplayTo(firstBar, Jump::Segno);
-    if (Take(bar, Jump::DaCapoAlCoda))
-        resumeBehind(ReplayToCoda(firstBar));
-    if (Take(bar, Jump::DalSegnoAlCoda))
-        resumeBehind(ReplayToCoda(FindStart(Jump::Segno)));
+    FollowAlSegnoOrCoda(bar);
     if (FollowAlFine(bar))
-        return PieceIsOver;
+        return bar;
     if (Take(bar, Jump::DalSegno)) {
         const int segno = FindStart(Jump::Segno);
-        if (segno < start || segno >= end) {
-            PlayOnFrom(segno);
-            return PieceIsOver;
-        }
-        resume = segno - 1;
+        if (segno >= start && segno < end)
+            return segno - 1;
+        PlayOnFrom(segno);
     }
-    if (Take(bar, Jump::DaCapo)) {
-        stopAtDaCapo = true;
-        PlaySpan(firstBar, bar);
-        stopAtDaCapo = false;
+    else if (Take(bar, Jump::DaCapo)) {
+        Replay(firstBar, bar);
     }
-    return resume;
+    return bar;
 }
 
 // Movements
 
-bool ChangesMetre(const CSystem& bar)
-{
-    const CSystem* before = bar.GetPrevSystem();
-    const CTimeSignatureChunk *now = bar.GetTimeSignature().get(), *then = before->GetTimeSignature().get();
-    if (now == nullptr || then == nullptr || now == then)
-        return now != then;
-    const CTimeSignatureChunk::Metre metre = now->GetSignature(), former = then->GetSignature();
-    return metre.numerator != former.numerator || metre.denominator != former.denominator;
-}
-
-/// A trio has its metre from the minuet. Tempos and titles do not count: they go when somebody deletes the first bar.
-bool BeginsWithMetre(const CSystem& bar)
-{
-    const CSystem* next = bar.GetNextSystem(); // in front of which somebody has put a bar
-    return ChangesMetre(bar) || (next != nullptr && ChangesMetre(*next));
-}
-
-bool StandsInRepeat(const CBarlineChunk& barline, const CSystem& behind)
-{
-    if (barline.OpensRepeat() || !IsRepeatedFrom(behind))
-        return false;
-    for (const CSystem* bar = behind.GetPrevSystem(); bar != nullptr; bar = bar->GetPrevSystem()) {
-        if (bar->GetStartBarline()->OpensRepeat())
-            return true;
-        if (ClosesRepeat(*bar->GetStartBarline()))
-            return false;
-    }
-    return false;
-}
-
-/// The end of an ending is often drawn as a final barline where the song goes on.
-bool BelongsToEnding(const CBarlineChunk& barline)
-{
-    return barline.GetStartingEndings() != 0 || barline.ClosesEnding();
-}
-
 bool MayBeginMovement(const CSystem& bar)
 {
     const CBarlineChunk& barline = *bar.GetStartBarline();
-    const CBarlineChunk::Kind kind = barline.GetKind();
-    if (kind == CBarlineChunk::Final || kind == CBarlineChunk::FinalStartRepeat)
-        return BeginsWithMetre(bar) || (!BelongsToEnding(barline) && !StandsInRepeat(barline, bar));
-    const bool isEnd = kind == CBarlineChunk::EndRepeat || barline.HasJump(Jump::DaCapo) ||
+    const bool isEnd = barline.GetKind() == CBarlineChunk::EndRepeat || barline.HasJump(Jump::DaCapo) ||
                        barline.HasJump(Jump::DaCapoAlFine) || barline.HasJump(Jump::DalSegnoAlFine);
-    return isEnd && BeginsWithMetre(bar);
+    return IsFinal(barline) ? DividesPieces(barline) : isEnd && BeginsWithMetre(bar);
 }
 
 /// The jumps and signs of some bars.
@@ -468,7 +516,7 @@ public:
             found[Jump::DaCapo] && (start.GetKind() == CBarlineChunk::EndRepeat || !BeginsWithMetre(first));
         return !leadsFarther && (!leadToFine || found[Jump::Fine]) &&
                leadToCoda == (found[Jump::Coda] || start.HasJump(Jump::Coda)) &&
-               leadToSegno == (found[Jump::Segno] || start.HasJump(Jump::Segno));
+               (!leadToSegno || found[Jump::Segno] || start.HasJump(Jump::Segno));
     }
 
 private:
@@ -497,20 +545,10 @@ std::vector<int> FindMovements(const CSystemManager& bars)
 bool DividesRepeats(const CBarlineChunk& barline)
 {
     return barline.GetStartingEndings() == 0 &&
-           (barline.ClosesEnding() || ClosesRepeat(barline) || barline.OpensRepeat());
+           (EndsEnding(barline) || ClosesRepeat(barline) || barline.OpensRepeat() || DividesPieces(barline));
 }
 
-bool IsRepeatedFrom(const CSystem& bar)
-{
-    for (const CSystem* next = &bar; next != nullptr; next = next->GetNextSystem()) {
-        const CBarlineChunk& end = *next->GetEndBarline();
-        if (end.GetStartingEndings() != 0 || ClosesRepeat(end))
-            return true;
-        if (end.OpensRepeat())
-            return false;
-    }
-    return false;
-}
+bool IsRepeatedFrom(const CSystem& bar) { return LeadsToRepeat(bar, false); }
 
 void CPart::BuildPlayOrder(PlayOrder& order) const
 {

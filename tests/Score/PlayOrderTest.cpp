@@ -131,6 +131,20 @@ TEST(PlayOrderTest, FollowsRepeatsEndingsAndJumps)
         {"|: A segno B [1 C :| ] [2 D ] E ds F", "ABCABDEBDEF"},
         {"|: A segno B [12 C :| ] [3 D E toCoda F ] G dsCoda coda H", "ABCABCABDEFGBDEH"},
         {"A dsCoda B dcFine C", "AB"}, // jumps whose signs are missing
+        // "To Coda" is for the last time.
+        {"A toCoda B dc coda C", "ABAC"},
+        {"A segno B toCoda C ds coda D", "ABCBD"},
+        {"|: A toCoda B :| coda C", "ABAC"},
+        {"|: A toCoda B dc :| coda C", "ABABAC"},
+        {"A toCoda B coda C", "ABC"},
+        // The coda sign stands where one leaves, too.
+        {"A segno B coda C ds coda D", "ABCBD"},
+        {"A segno |: B coda C dsCoda :| coda D", "ABCBCBD"},
+        {"|: A coda B [1 C :| ] [2 D dcCoda coda E", "ABCABDAE"},
+        {"|: A coda B :| coda C", "ABAC"},
+        // Endings
+        {"A |: B [1 C ] D :| [2 E ] F", "ABCDBEF"}, // a bracket that is too short
+        {"A [1 B :| ] [3 C ]", "ABABAC"},           // one that is for the second pass as well
         // Movements
         {"A B || 3/4 C D dc || 2/4 E F dc", "ABCDCDEFEF"},
         {"A || 3/4 B fine || C || D dcFine || 2/4 E :| F", "ABCDBEEF"},
@@ -143,7 +157,9 @@ TEST(PlayOrderTest, FollowsRepeatsEndingsAndJumps)
         {"A B || C D :| E || F", "ABCDCDEF"},
         {"A :| B || C D :|", "AABCDCD"},
         {"A fine || B dcFine || C D :|", "ABACDCD"},
-        {"A || B dc || C", "ABABC"},                                     // with a trio
+        {"A || B dc || C", "ABABC"},    // with a trio
+        {"A || B :| C dc", "ABBCABBC"}, // a repeat in it
+        {"A |: B || segno 3/4 C :| D", "ABCCD"},
         {"|: A || B :| C", "ABABC"},                                     // no movement ends in a repeat
         {"A |: B [1 C :| ] [2 D ] || E fine F dcFine", "ABCBDEFABCBDE"}, // nor with an ending, though it looks so
         {"A [1 B :| ] [2 C ] || 3/4 D fine E dcFine", "ABACDED"},
@@ -154,12 +170,12 @@ TEST(PlayOrderTest, FollowsRepeatsEndingsAndJumps)
 
 TEST(PlayOrderTest, FindsBarsThatAreNotPlayed)
 {
-    const WrittenPart written("|: A :| B toCoda C D coda E");
-    ASSERT_EQ(written.Played(), "AABE");
-    EXPECT_EQ(written.order.GetEntries()[1].pass, 1);
+    const WrittenPart written("A fine B dcFine C D || E");
+    ASSERT_EQ(written.Played(), "ABAE");
+    EXPECT_EQ(written.order.GetEntries()[2].pass, 1);
     EXPECT_EQ(written.order.IndexOfBar(written.GetBar(0), false, false), 0);
     EXPECT_EQ(written.order.IndexOfBar(written.GetBar(2), true, false), 3);
-    EXPECT_EQ(written.order.IndexOfBar(written.GetBar(2), true, true), 2);
+    EXPECT_EQ(written.order.IndexOfBar(written.GetBar(2), true, true), 1);
     EXPECT_EQ(written.order.IndexOfBar(written.GetBar(2), false, false), -1);
 }
 
