@@ -194,7 +194,7 @@ TEST_F(MarkSoundsTest, EachMarkGivesItsNotes)
         {"mordent", [&] { Mark(0, Kind::Mordent); }, 0, 120, "0+15:60 15+15:62 30+90:60"},
         {"a mordent keeps its tie", [&] { tie(), Mark(2, Kind::InvertedMordent); }, 240, 600,
          "240+30:64 270+30:62 300+300:64"},
-        {"turn", [&] { Mark(2, Kind::Turn); }, 240, 480, "240+48:64 288+48:62 336+48:64 384+48:65 432+48:64"},
+        {"turn", [&] { Mark(2, Kind::Turn); }, 240, 480, "240+48:64 288+48:65 336+48:64 384+48:62 432+48:64"},
         {"a tremolo on a tied note", [&] { tie(), Mark(2, Kind::Tremolo1); }, 240, 600,
          "240+40:64 300+40:64 360+40:64 420+40:64 480+120:64"},
         {"a mordent after a trill", [&] { Trill(0).ChangeTrillSpeed(edit, 2), Mark(0, Kind::Mordent); }, 0, 120,

@@ -184,9 +184,9 @@ private:
         if (each == 0)
             return;
         Replace(note, {{0, each, main},
-                       {each, each, NeighbourKey(note, -1, marks.lowerAccidental)},
+                       {each, each, NeighbourKey(note, 1, marks.upperAccidental)},
                        {2 * each, each, main},
-                       {3 * each, each, NeighbourKey(note, 1, marks.upperAccidental)},
+                       {3 * each, each, NeighbourKey(note, -1, marks.lowerAccidental)},
                        {4 * each, note.GetDuration() - 4 * each, main}});
     }
 
