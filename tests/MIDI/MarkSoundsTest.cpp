@@ -6,6 +6,7 @@
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/AccelerandoChunkData.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/LongTremoloChunkData.h"
@@ -390,12 +391,12 @@ TEST_F(MarkSoundsTest, AHairpinBeginsWithTheNoteAtWhoseHeadItStands)
     EXPECT_EQ(add(left + Measure(0, 0).GetNominalClearance() / 2), wanted);
 }
 
-TEST_F(MarkSoundsTest, SwingTakesPairsOfEighthsUnderOneBeam)
+TEST_F(MarkSoundsTest, SwingTakesTheTwoEighthsOfABeatUnderOneBeam)
 {
     std::vector<CNoteChunk*> eighths = Write(1, 0, duration::Eighth, {60, 61, 62, 62, 64, 65, 66, 67});
     for (CNoteChunk* head : Write(1, 1, duration::Eighth, {68, 69, 70, 71}))
         eighths.push_back(head);
-    for (const std::vector<int>& beamed : {std::vector{0, 1, 2, 3, 4}, {7, 8}, {9, 10, 11}}) {
+    for (const std::vector<int>& beamed : {std::vector{0, 1, 2, 3}, {5, 6, 7, 8}, {9, 10, 11}}) {
         CBeamChunkData& beam = CreateBeam(edit, *Manager().GetStaff(1));
         for (const int note : beamed)
             beam.AssociateWithUndo(edit, *eighths[note]->GetStem());
@@ -407,11 +408,33 @@ TEST_F(MarkSoundsTest, SwingTakesPairsOfEighthsUnderOneBeam)
 
     document.SetPageBool(setting::Swing, true);
     midi.RerenderAll();
-    EXPECT_EQ(Notes(2), "0+80:60 80+40:61 120+120:62 240+60:64 300+60:65 360+60:66 420+80:67 500+40:68 "
+    EXPECT_EQ(Notes(2), "0+80:60 80+40:61 120+120:62 240+60:64 300+60:65 360+80:66 440+40:67 480+60:68 "
                         "540+40:69 580+40:70 620+40:71");
     document.SetPageBool(setting::Swing, false);
     midi.RerenderAll();
     EXPECT_TRUE(SameListing(ListModel(midi), straight));
+}
+
+TEST_F(MarkSoundsTest, SwingFindsTheBeatsOfUpbeatsAndLeavesCompoundTimeAlone)
+{
+    CSystem& bar = *Manager().GetFirstSystem();
+    const auto play = [&](int32_t beats, int32_t unit) {
+        CTimeSignatureChunk& metre =
+            bar.BeginsTimeSignature() ? *bar.GetTimeSignature() : *CTimeSignatureChunk::Insert(edit, bar);
+        metre.ChangeWithUndo(edit, beats, unit, true);
+        midi.RerenderAll();
+        return Notes(2);
+    };
+    CBeamChunkData& beam = CreateBeam(edit, *Manager().GetStaff(1));
+    for (CNoteChunk* head : Write(1, 0, duration::Eighth, {60, 61, 62}))
+        beam.AssociateWithUndo(edit, *head->GetStem());
+    document.SetPageBool(setting::Swing, true);
+    EXPECT_EQ(play(3, 8), "0+60:60 60+60:61 120+60:62");
+    EXPECT_EQ(play(4, 4), "0+80:60 80+40:61 120+60:62");
+    for (const size_t inSameBar : {0, 1, 2})
+        heads[inSameBar]->GetStem()->DeleteWithUndo(edit);
+    bar.SetParamWithUndo(edit, CSystem::FollowMetre, false);
+    EXPECT_EQ(play(4, 4), "0+60:60 60+80:61 140+40:62") << "an upbeat";
 }
 
 TEST_F(MarkSoundsTest, RandomVariationStaysWithinItsAmounts)

@@ -3,7 +3,9 @@
 #include "MIDI/Midi.h"
 #include "MIDI/Performance/MidiMarkGroup.h"
 #include "MIDI/Performance/WrittenTicks.h"
+#include "Score/BeamGroups.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/ScoreDocument.h"
@@ -16,46 +18,59 @@ namespace vx {
 
 namespace {
 
-/// Plays each pair of eighths under a beam long and short, as two to one. A pair may stand across a barline.
+/// In compound time eighths go by threes.
+bool IsCompound(const CTimeSignatureChunk& metre)
+{
+    const auto [numerator, denominator] = metre.GetSignature();
+    return denominator >= 8 && GetBeatsPerGroup(numerator, denominator) != 2;
+}
+
+/// Plays two eighths under a beam that fill a beat long and short, as two to one.
 class CStyleSwing : public CMidiMarkGroup
 {
 public:
     explicit CStyleSwing(CMidiMeasure& home) : CMidiMarkGroup(Kind::Swing, home)
     {
+        const CTimeSignatureChunk* metre = home.GetScoreMeasure()->GetTimeSignature();
+        if (metre != nullptr && IsCompound(*metre))
+            return;
+        if (metre != nullptr)
+            FindBeats(*metre);
         for (const CVerticalEventChunk* event : home.GetScoreMeasure()->CollectVerticalEvents()) {
             for (const CDurationChunk* stem = nullptr; (stem = event->NextVoiceChunk(stem)) != nullptr;) {
                 if (stem->HasBeam())
-                    AddBeamed(*stem);
+                    AddChord(*stem);
             }
         }
     }
 
 private:
-    void AddBeamed(const CDurationChunk& stem)
+    /// An upbeat ends with a beat, and so does what a repeat sign has left of a bar.
+    void FindBeats(const CTimeSignatureChunk& metre)
     {
-        AddChord(stem);
-        if (stem.GetBeam()->GetFirstStem()->GetMeasure() != stem.GetMeasure())
-            ReachIntoPreviousMeasure();
-        if (stem.GetBeam()->GetLastStem()->GetMeasure() != stem.GetMeasure())
-            ReachIntoNextMeasure();
+        const CMidiSystem& bar = home.GetSystem();
+        const int32_t missing = bar.ScoreLengthToTicks(metre.GetMeasureLength()) - bar.GetLength();
+        if (missing <= 0)
+            return;
+        ReachIntoPreviousMeasure();
+        if (bar.GetPrevious() == nullptr || bar.GetPrevious()->GetLength() == missing)
+            missingBefore = missing;
     }
 
     static bool IsStraightEighth(const CDurationChunk& stem)
     {
         return stem.GetDurationCode() == duration::Eighth && stem.GetDots() == 0 && !stem.GetTupletRatio() &&
-               stem.GetGraceKind() == 0 && MidiMeasureOf(stem.GetMeasure()) != nullptr;
+               stem.GetGraceKind() == 0;
     }
 
-    static const CMidiSystem& BarOf(const CDurationChunk& stem)
+    bool IsPair(const CDurationChunk& first, const CDurationChunk& second) const
     {
-        return MidiMeasureOf(stem.GetMeasure())->GetSystem();
-    }
-
-    static bool IsPair(const CDurationChunk& first, const CDurationChunk& second)
-    {
+        const CMidiSystem& bar = home.GetSystem();
+        const WrittenTicks time(first, bar);
         return IsStraightEighth(first) && IsStraightEighth(second) &&
-               BarOf(first).GetStartTime() + WrittenTicks(first, BarOf(first)).end ==
-                   BarOf(second).GetStartTime() + WrittenTicks(second, BarOf(second)).start;
+               &first.GetMeasure()->GetSystem() == &second.GetMeasure()->GetSystem() &&
+               (missingBefore + time.start) % home.GetMidi().GetDivision() == 0 &&
+               time.end == WrittenTicks(second, bar).start;
     }
 
     static bool HasTie(const CDurationChunk& stem)
@@ -68,16 +83,14 @@ private:
     }
 
     /// Returns the first stem of the pair that this one belongs to; null when it is played straight.
-    static const CDurationChunk* FindSwungPair(const CDurationChunk& stem)
+    const CDurationChunk* FindSwungPair(const CDurationChunk& stem) const
     {
         const std::vector<CDurationChunk*>& stems = stem.GetBeam()->GetStems();
-        for (size_t index = 0; index + 1 < stems.size(); ++index) {
-            const CDurationChunk* first = stems[index];
-            if (!IsPair(*first, *stems[index + 1]))
-                continue;
-            const CDurationChunk* second = stems[++index];
-            if (first == &stem || second == &stem)
-                return HasTie(*first) || HasTie(*second) ? nullptr : first;
+        for (size_t index = 1; index < stems.size(); ++index) {
+            const CDurationChunk& first = *stems[index - 1];
+            const CDurationChunk& second = *stems[index];
+            if ((&first == &stem || &second == &stem) && IsPair(first, second))
+                return HasTie(first) || HasTie(second) ? nullptr : &first;
         }
         return nullptr;
     }
@@ -88,7 +101,7 @@ private:
         const CDurationChunk* first = FindSwungPair(stem);
         if (first == nullptr)
             return;
-        const int32_t shift = WrittenTicks(*first, BarOf(*first)).GetLength() / 3;
+        const int32_t shift = WrittenTicks(*first, home.GetSystem()).GetLength() / 3;
         if (first == &stem)
             return SetPlayedLength(note, note.GetDuration() + shift);
         const int32_t length = std::min(note.GetDuration() * 2 / 3, home.GetDuration() - note.GetTimeOffset() - shift);
@@ -97,6 +110,8 @@ private:
             note.SetTimeOffset(note.GetTimeOffset() + shift);
         }
     }
+
+    int32_t missingBefore = 0; ///< ticks of the metre that lie before the bar
 };
 
 /// Moves each note a little in time and velocity, by small amounts more often than by large ones. A note keeps its
