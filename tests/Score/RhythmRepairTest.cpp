@@ -427,6 +427,23 @@ TEST_F(MisreadMeasure, OfCompoundTimeMayGoInDupletsWithAllItsVoices)
     }
 }
 
+TEST_F(MisreadMeasure, OfCompoundTimeHasNoDupletsInAShortUpbeat)
+{
+    const auto clef = CClefChunk::Treble;
+    CSystemManager& trio = AddPart({clef, clef, clef}).GetSystemManager();
+    const EditLevel level(edit, undo::Properties);
+    trio.GetSystem(0)->SetTimeSignatureWithUndo(edit, 6, 8);
+    for (const int staff : {0, 1, 2}) {
+        WriteShortScore(edit, trio, staff, staff == 0 ? "64:72 64:74 64:76 | 2.:72 | 2.:72" : "32:72 | 2.:72 | 2.:72");
+        for (CVerticalEventChunk* event : trio.GetStaff(staff)->GetMeasure(0)->CollectVerticalEvents())
+            event->CollectVoices().front()->SetRecogRect({CRect(CPoint(0, 0), CSize(HeadWidth, HeadWidth)), 0});
+    }
+    trio.UpdateTiming();
+    RepairRhythm(edit, trio);
+    EXPECT_EQ(trio.GetStaff(0)->GetMeasure(0)->CollectVerticalEvents().front()->CollectVoices().front()->GetTuplet(0),
+              nullptr);
+}
+
 TEST_F(MisreadMeasure, OfCompoundTimeHasTripletsOfSixteenthsWhereABeamEndsInThemOrANumberSaysSo)
 {
     {

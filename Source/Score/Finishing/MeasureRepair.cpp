@@ -160,7 +160,8 @@ public:
         const std::optional<Rhythm> rhythm = FindRhythm(moments, groups, length);
         const int cost = !rhythm || rhythm->lacksNote ? RhythmMoment::Never : rhythm->cost;
         const auto isPlain = [](const Column& column) { return column.chunks[0]->GetDots() == 0; };
-        if (!HasCompoundTime(measure) || cost <= UnmarkedTuplet ||
+        const bool hasWholeBeats = length > 0 && length % DurationLength(duration::Quarter, 1) == 0;
+        if (!HasCompoundTime(measure) || !hasWholeBeats || cost <= UnmarkedTuplet ||
             std::none_of(columns.begin(), columns.end(), isPlain))
             return rhythm;
         const auto readAlone = std::tuple(moments, groups, members);
