@@ -36,21 +36,23 @@ public:
     }
 
 private:
-    /// The strokes of all gaps, each where it would meet the first staff, and each once.
+    /// The strokes of all gaps, each where it would meet the first staff, and each once. What one gap shows side by
+    /// side are the lines of a double barline or of a repeat.
     void MergeSystemConnections()
     {
-        BarlineRow all;
-        for (int i = system.first + 1; i < system.end; ++i)
+        const int tolerance = u + (system.Count() > 2 ? u / 2 : 0);
+        for (int i = system.first + 1; i < system.end; ++i) {
+            auto next = connections.begin();
             for (BarlineEntry stroke : barlines.inGaps[i]) {
                 const int shift = (geometry.Shift(i - 1, stroke.x0) + geometry.Shift(i, stroke.x0)) / 2;
                 stroke.x0 -= shift, stroke.x1 -= shift;
-                all.push_back(stroke);
+                next = std::find_if(next, connections.end(),
+                                    [&](const auto& known) { return known.x0 >= stroke.x0 - tolerance; });
+                if (next == connections.end() || next->x0 > stroke.x0 + tolerance)
+                    next = connections.insert(next, stroke);
+                ++next;
             }
-        std::stable_sort(all.begin(), all.end(), [](const auto& a, const auto& b) { return a.x0 < b.x0; });
-        const int tolerance = u + (system.Count() > 2 ? u / 2 : 0);
-        for (const BarlineEntry& stroke : all)
-            if (connections.empty() || stroke.x0 - connections.back().x0 > tolerance)
-                connections.push_back(stroke);
+        }
     }
 
     void TraceConnection(size_t index)

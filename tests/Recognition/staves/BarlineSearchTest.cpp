@@ -40,6 +40,27 @@ TEST(BarlineSearch, FindsTheLinesThatCloseASystemOrASectionWhenOnlyTheyStopAtIts
                                              BarlineStyle::Single, BarlineStyle::Final));
 }
 
+/// The thick line begins closer behind the thin one than the lines of two staves may lie apart.
+TEST(BarlineSearch, FindsBothLinesThatCloseTheRepeatOfAQuartet)
+{
+    DrawnPage page(1800, 1100);
+    for (const int top : {200, 400, 600, 800}) {
+        page.Staff(100, 1700, top);
+        for (const int y : {top + 30, top + 50})
+            page.Fill({1676, y - 3, 1682, y + 3});
+    }
+    for (const CRect& line : {CRect(100, 199, 103, 881), CRect(600, 199, 603, 881), CRect(1687, 199, 1690, 881),
+                              CRect(1692, 199, 1700, 881)})
+        page.Fill(line);
+    const CRunLengthImage& image = page.Runs();
+    StaffTable table = FindSystems(image);
+    PageBarlines strokes = FindBarlines(image, table);
+    std::vector<BarlineStyle> styles;
+    for (const TypedBarline& barline : TypeSystemBarlines(table, image.Scale(), strokes.onStaves))
+        styles.push_back(barline.style);
+    EXPECT_THAT(styles, testing::ElementsAre(BarlineStyle::Single, BarlineStyle::EndRepeat));
+}
+
 TEST(BarlineSearch, TwoOfFourStavesWithAStemAtTheSamePlaceHaveNoBarlineThere)
 {
     DrawnPage page(1800, 1100);
