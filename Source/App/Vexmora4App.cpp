@@ -194,9 +194,9 @@ void CVexmora4App::BeginWork()
     CountStart();
     OpenFileArgument();
     if (recovery->HasRecoveryFiles())
-        recovery->Offer();
-    else
-        frame->ShowStartPrompts();
+        return recovery->Offer(); // scores that may still show the pages of killed programs
+    RemoveLeftOverConvertedPages();
+    frame->ShowStartPrompts();
 }
 
 void CVexmora4App::OnResetToFactorySettings()

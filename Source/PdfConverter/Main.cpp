@@ -19,6 +19,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cmath>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <memory>
@@ -28,7 +29,10 @@
 #include <vector>
 
 #include <fcntl.h>
+#include <sys/prctl.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/time.h>
 
 using vx::ConverterFault;
 using vx::PageResolution;
@@ -40,6 +44,9 @@ constexpr double MostDotsPerInch = 2400;
 // A page that is larger, as posters and damaged files have them, is rendered at a lower resolution.
 constexpr double MostPixels = 64e6; // more than A2 at 350 dpi
 constexpr double LongestSide = 20000;
+// Damaged pages can keep the renderer busy for ever, or take all memory that there is.
+constexpr int SecondsForPage = 60; // of the processor's time; a large scan takes two
+constexpr rlim_t MostMemory = 3ull << 29;
 
 struct Arguments
 {
@@ -67,6 +74,22 @@ Arguments ParseArguments(const std::vector<std::string>& words)
     const double resolution = QByteArray::fromStdString(words[1]).toDouble();
     Require(resolution >= 1 && resolution <= MostDotsPerInch, "no such resolution");
     return {resolution, words[4], words[5]};
+}
+
+/// The program that waits for the pages removes what is left of them, also at its next start.
+void EndWithParent() { prctl(PR_SET_PDEATHSIG, SIGKILL); }
+
+void LimitMemory()
+{
+    const rlimit limit = {MostMemory, MostMemory};
+    setrlimit(RLIMIT_AS, &limit);
+}
+
+/// Ends this program when the next page isn't ready by then.
+void LimitTimeForNextPage()
+{
+    const itimerval limit = {{}, {SecondsForPage, 0}};
+    setitimer(ITIMER_PROF, &limit, nullptr);
 }
 
 double FitResolution(const poppler::page& page, double wanted)
@@ -101,6 +124,7 @@ poppler::image Render(const poppler::page& page, const PageResolution& resolutio
 void AddPage(TIFF* tiff, poppler::image image, const PageResolution& resolution)
 {
     TIFFSetField(tiff, TIFFTAG_SUBFILETYPE, FILETYPE_PAGE);
+    TIFFSetField(tiff, TIFFTAG_SOFTWARE, vx::ConverterName);
     TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, image.width());
     TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, image.height());
     TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, 8);
@@ -144,6 +168,7 @@ void WritePages(const Arguments& arguments, int descriptor, const std::string& p
     for (int index = 0; index < count; ++index) {
         std::printf("Processing page %d of %d...\n", index + 1, count);
         std::fflush(stdout);
+        LimitTimeForNextPage();
         const std::unique_ptr<poppler::page> page(document->create_page(index));
         Require(page != nullptr, "a page is missing");
         const PageResolution resolution = ChooseResolution(*page, scans.FindResolution(index), arguments.resolution);
@@ -159,6 +184,9 @@ int main(int argc, char** argv)
     ConverterFault fault = ConverterFault::Other;
     try {
         const Arguments arguments = ParseArguments({argv + 1, argv + argc});
+        EndWithParent();
+        LimitMemory();
+        LimitTimeForNextPage();
         const std::string path = vx::PartialFileOf(arguments.target);
         const int descriptor = CreatePartialFile(path);
         partial = path;

@@ -2432,6 +2432,10 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
         <source>Don&apos;t convert PDF, just use this file.</source>
         <translation>Nicht umwandeln, sondern diese Datei verwenden.</translation>
     </message>
+    <message>
+        <source>Keep this file, and convert the PDF to another one.</source>
+        <translation>Diese Datei behalten und die PDF-Datei in eine andere umwandeln.</translation>
+    </message>
 </context>
 <context>
     <name>CPostScanDlg</name>
@@ -13395,6 +13399,10 @@ Jetzt speichern?</translation>
     <message>
         <source>in.</source>
         <translation>Zoll</translation>
+    </message>
+    <message>
+        <source>It has a staff with more bars, or with more ties, slurs and beams, than a score file can hold: 65,535. As a MusicXML file it can be saved.</source>
+        <translation>Eines der Notensysteme hat mehr Takte oder mehr Binde- und Haltebögen und Balken, als eine Partiturdatei fasst: 65.535. Als MusicXML-Datei lässt sich die Partitur speichern.</translation>
     </message>
 </context>
 <context>

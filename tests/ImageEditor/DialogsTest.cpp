@@ -32,7 +32,7 @@ TEST_F(ImageDialogs, EveryFormIsWhole)
                 {"CScanDlg", [] { return std::make_unique<CScanDlg>(); }},
                 {"CScanSelectSourceDlg", [] { return std::make_unique<CScanSelectSourceDlg>(); }},
                 {"CPDFtoTIFFDlg", [] { return std::make_unique<CPDFtoTIFFDlg>("a.pdf", "a.tif"); }},
-                {"CPdfToTiffFileExistDlg", [] { return std::make_unique<CPdfToTiffFileExistDlg>("a.tif"); }},
+                {"CPdfToTiffFileExistDlg", [] { return std::make_unique<CPdfToTiffFileExistDlg>("a.tif", true); }},
                 {"CRotateDlg", [] { return std::make_unique<CRotateDlg>(); }},
                 {"CThresholdDlg", [] { return std::make_unique<CThresholdDlg>(); }},
                 {"CZoomWnd", [] { return std::make_unique<CZoomWnd>(); }}});

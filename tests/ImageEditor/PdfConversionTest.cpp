@@ -5,6 +5,7 @@
 #include "Framework/IO/Folders.h"
 #include "Framework/ModalWindows.h"
 #include "ImageEditor/ImageFiles.h"
+#include "ImageEditor/Pdf/ConvertedPages.h"
 
 #include <QDialogButtonBox>
 #include <QDir>
@@ -14,11 +15,16 @@
 #include <QPdfWriter>
 #include <QProcess>
 #include <QPushButton>
+#include <QRadioButton>
 #include <QTemporaryDir>
+#include <QTest>
 
 #include <algorithm>
 #include <cstdlib>
+#include <functional>
 #include <random>
+
+#include <sys/file.h>
 
 namespace vx {
 
@@ -54,6 +60,13 @@ protected:
         QFile file(path);
         ASSERT_TRUE(file.open(QIODevice::WriteOnly));
         file.write(bytes);
+    }
+
+    /// A process that has ended may still wait for somebody to ask how.
+    static bool IsRunning(int process)
+    {
+        const QByteArray state = Read(QStringLiteral("/proc/%1/stat").arg(process));
+        return !state.isEmpty() && state.at(state.lastIndexOf(')') + 2) != 'Z';
     }
 
     int CountFiles() const { return QDir(folder.path()).entryList(QDir::Files | QDir::Hidden).size(); }
@@ -141,7 +154,8 @@ TEST_F(PdfConversion, CancelLeavesNothingAndSaysNothing)
 {
     WritePdf(3000);
     const WhenModal user([](QWidget& window) { Press(window, QDialogButtonBox::Cancel); });
-    EXPECT_FALSE(ConvertPdfToTiff(pdf, tiff)); // a message would wait for ever
+    CString target = tiff;
+    EXPECT_FALSE(ConvertPdfToTiff(pdf, target)); // a message would wait for ever
     EXPECT_TRUE(user.HasCome());
     EXPECT_EQ(CountFiles(), 1);
 }
@@ -167,15 +181,110 @@ TEST_F(PdfConversion, AFailureIsToldAndKeepsTheOldPages)
                 ++messages;
                 told = message->text();
             }
+            if (auto* again = window->findChild<QRadioButton*>(QStringLiteral("radio1")))
+                again->click();
             Press(*window, QDialogButtonBox::Ok);
         });
         user.start(1);
-        EXPECT_FALSE(ConvertPdfToTiff(pdf, tiff));
+        CString target = tiff;
+        EXPECT_FALSE(ConvertPdfToTiff(pdf, target));
         EXPECT_EQ(messages, 1);
         EXPECT_EQ(told.contains(QLatin1String("password")), bytes == locked);
         EXPECT_EQ(Read(tiff), QByteArray("old"));
         EXPECT_EQ(CountFiles(), 2);
     }
+}
+
+TEST_F(PdfConversion, NoOtherFileThanConvertedPagesIsReplaced)
+{
+    const struct
+    {
+        bool isConverted, choosesToConvert;
+        const char* used;
+        bool isReplaced;
+    } cases[] = {
+        {false, false, "-a b.tif", false},
+        {false, true, "-a b 2.tif", false},
+        {true, false, "-a b.tif", false},
+        {true, true, "-a b.tif", true},
+    };
+    for (const auto& [isConverted, choosesToConvert, used, isReplaced] : cases) {
+        WritePdf(1);
+        CProgressInterface progress;
+        if (isConverted)
+            ASSERT_TRUE(RunPdfConverter(pdf, tiff, progress));
+        else
+            Write(tiff, "the user's");
+        const QByteArray before = Read(tiff);
+        WritePdf(2);
+        const WhenModal user([&](QWidget& window) {
+            if (choosesToConvert)
+                window.findChild<QRadioButton*>(QStringLiteral("radio1"))->click();
+            Press(window, QDialogButtonBox::Ok);
+        });
+        CString target = tiff;
+        EXPECT_TRUE(ConvertPdfToTiff(pdf, target));
+        EXPECT_EQ(target, folder.filePath(QString::fromLatin1(used)));
+        EXPECT_EQ(Read(tiff) != before, isReplaced);
+        RemoveConvertedPages();
+        EXPECT_EQ(CountFiles(), 2);
+        EXPECT_TRUE(QFile::remove(tiff));
+    }
+}
+
+/// What the program wrote down at its end would be lost if it were killed, so the notes are there from the beginning.
+TEST_F(PdfConversion, PagesGoWithTheLastProgramThatUsesThem)
+{
+    const auto convert = [&] {
+        WritePdf(1);
+        CString target = tiff;
+        ASSERT_TRUE(ConvertPdfToTiff(pdf, target));
+        EXPECT_EQ(PdfOfConvertedPages(tiff), pdf);
+    };
+    const QDir notes(AppDataFilePath("ConvertedPages").ToQString());
+
+    convert();
+    {
+        const QStringList names = notes.entryList(QDir::Files);
+        ASSERT_EQ(names.size(), 1);
+        QFile other(notes.filePath(names.front())); // another program, which is killed later on
+        ASSERT_TRUE(other.open(QIODevice::ReadOnly) && flock(other.handle(), LOCK_SH) == 0);
+        RemoveConvertedPages();
+        RemoveLeftOverConvertedPages();
+        EXPECT_TRUE(QFile::exists(tiff));
+    }
+    RemoveLeftOverConvertedPages();
+    EXPECT_FALSE(QFile::exists(tiff));
+
+    const std::function<void()> reasonsToStay[] = {
+        [&] { KeepConvertedPages(tiff); },
+        [&] { Write(tiff, "changed"); },
+        [&] { Write(pdf, "another"); },
+        [&] { QFile::remove(pdf); },
+    };
+    for (const auto& happens : reasonsToStay) {
+        convert();
+        happens();
+        RemoveConvertedPages();
+        RemoveLeftOverConvertedPages();
+        EXPECT_TRUE(QFile::remove(tiff));
+        EXPECT_TRUE(notes.entryList(QDir::Files).isEmpty());
+    }
+}
+
+TEST_F(PdfConversion, TheConverterEndsWithTheProgram)
+{
+    WritePdf(3000);
+    const QString command = QStringLiteral("'%1' -r 350 -gray -multipage '%2' '%3' & echo $!; wait");
+    QProcess program;
+    program.start(QStringLiteral("sh"),
+                  {QStringLiteral("-c"), command.arg(AppFolderFilePath("pdf2img64").ToQString(), pdf, tiff)});
+    ASSERT_TRUE(program.waitForReadyRead());
+    const int converter = program.readLine().toInt();
+    ASSERT_TRUE(program.waitForReadyRead()); // It is at its first page.
+    program.kill();
+    program.waitForFinished();
+    EXPECT_TRUE(QTest::qWaitFor([=] { return !IsRunning(converter); }, 10000));
 }
 
 TEST_F(PdfConversion, NoticesThatTheFolderTakesNoPages)

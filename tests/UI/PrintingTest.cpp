@@ -1,4 +1,5 @@
 #include "App/FullDisk.h"
+#include "Score/Drawing/PagePrinter.h"
 #include "UI/EditingTest.h"
 #include "UI/ScoreView/EMFSplitter.h"
 
@@ -71,6 +72,30 @@ protected:
                           static_cast<CEMFSplitter*>(View().GetParentWnd())->GetVisiblePanes());
     }
 };
+
+/// A score that was read from a scan has its name at first.
+TEST_F(PrintingTest, OnlyOwnPdfFilesAreOfferedToBeWrittenOver)
+{
+    QString proposed;
+    const auto propose = [&] {
+        replies = {[&](QWidget& window) {
+            const auto& dialog = static_cast<QFileDialog&>(window);
+            proposed = dialog.directory().filePath(Find<QLineEdit>(window, "fileNameEdit").text());
+            window.close();
+        }};
+        Do(SaveAsPdf);
+        return proposed;
+    };
+    const QString own = propose();
+    ASSERT_TRUE(PagePrinter(Score(), 100).WritePdf(own));
+    EXPECT_EQ(propose(), own);
+    QFile scan(own);
+    ASSERT_TRUE(scan.open(QIODevice::WriteOnly));
+    scan.write("%PDF-1.4 by a scanner");
+    scan.close();
+    EXPECT_EQ(propose(), QString(own).replace(QLatin1String(".pdf"), QLatin1String(" 2.pdf")));
+    QFile::remove(own);
+}
 
 TEST_F(PrintingTest, APdfHasThePagesWhateverTheScreenShows)
 {

@@ -15,6 +15,7 @@
 #include "ImageEditor/Gear.h"
 #include "ImageEditor/ImageFiles.h"
 #include "ImageEditor/ImageSettings.h"
+#include "ImageEditor/Pdf/ConvertedPages.h"
 #include "ImageEditor/Pdf/PdfConversion.h"
 #include "Resources/ResourceTables.h"
 
@@ -94,13 +95,14 @@ void CImageDoc::ClearContents()
 bool CImageDoc::OnOpenDocument(const CString& openPath)
 {
     if (TextEqualsIgnoreCase(FileExtensionOf(openPath), ".pdf")) {
-        const CString tiffPath = WithTiffExtension(openPath);
+        CString tiffPath = WithTiffExtension(openPath);
         if (ConvertPdfToTiff(openPath, tiffPath))
             PostTask([tiffPath] { GetApplication()->OpenDocumentPath(tiffPath); });
         return false;
     }
     if (!CDocument::OnOpenDocument(openPath))
         return false;
+    UseConvertedPages(openPath);
 
     ImageList read;
     int error = 0;

@@ -1,61 +1,207 @@
 #include "ImageEditor/Pdf/ConvertedPages.h"
 
 #include "Framework/Core/Paths.h"
+#include "Framework/IO/Folders.h"
+#include "Framework/Platform/Log.h"
+#include "Framework/WinApi/Files.h"
 
+#include <QCryptographicHash>
+#include <QDataStream>
 #include <QDateTime>
+#include <QDir>
 #include <QFile>
 #include <QFileInfo>
 
 #include <map>
+#include <memory>
+
+#include <sys/file.h>
+#include <sys/stat.h>
 
 namespace vx {
 
 namespace {
 
-struct ConvertedPages
+/// By which a file is known to be the same as before.
+struct FileState
 {
-    CString pdfPath;
+    QString path;
     QDateTime written;
     qint64 size = 0;
+
+    static FileState Of(const QString& path)
+    {
+        const QFileInfo file(path);
+        return {path, file.lastModified(), file.size()};
+    }
+
+    bool IsUnchanged() const
+    {
+        const QFileInfo file(path);
+        return file.isFile() && file.lastModified() == written && file.size() == size;
+    }
 };
 
-std::map<QString, ConvertedPages>& AllConvertedPages()
+QDataStream& operator<<(QDataStream& stream, const FileState& file)
 {
-    static std::map<QString, ConvertedPages> all;
-    return all;
+    return stream << file.path << file.written << file.size;
 }
+
+QDataStream& operator>>(QDataStream& stream, FileState& file)
+{
+    return stream >> file.path >> file.written >> file.size;
+}
+
+struct ConvertedPages
+{
+    FileState pdf;
+    FileState tiff;
+};
+
+CString NotesFolder() { return AppDataFilePath("ConvertedPages"); }
 
 QString KeyOf(const CString& path) { return FullPathName(path).ToQString(); }
 
-bool IsUnchanged(const QString& tiffPath, const ConvertedPages& pages)
+QString NotePathOf(const QString& tiffPath)
 {
-    const QFileInfo file(tiffPath);
-    return file.isFile() && file.lastModified() == pages.written && file.size() == pages.size;
+    const QByteArray name = QCryptographicHash::hash(tiffPath.toUtf8(), QCryptographicHash::Sha1).toHex();
+    return QDir(NotesFolder().ToQString()).filePath(QString::fromLatin1(name));
+}
+
+/// An open note. Each program that uses the pages holds a shared lock on it, which dies with the program.
+class PagesNote
+{
+public:
+    explicit PagesNote(const QString& path) : file(path) {}
+
+    bool Open(QIODevice::OpenMode mode, int lock)
+    {
+        while (file.open(mode | QIODevice::Unbuffered)) {
+            if (flock(file.handle(), lock) != 0)
+                return false;
+            if (IsStillThere())
+                return true;
+            file.close(); // its last user has just removed it
+        }
+        return false;
+    }
+
+    bool MakeExclusive() { return flock(file.handle(), LOCK_EX | LOCK_NB) == 0; }
+
+    void Write(const ConvertedPages& pages)
+    {
+        file.resize(0);
+        file.seek(0);
+        QDataStream stream(&file);
+        stream << pages.pdf << pages.tiff;
+    }
+
+    ConvertedPages Read()
+    {
+        ConvertedPages pages;
+        file.seek(0);
+        QDataStream stream(&file);
+        stream >> pages.pdf >> pages.tiff;
+        return pages;
+    }
+
+    /// Programs that have it open find it empty.
+    void Remove()
+    {
+        file.resize(0);
+        file.remove();
+    }
+
+private:
+    bool IsStillThere() const
+    {
+        struct stat opened, named;
+        return fstat(file.handle(), &opened) == 0 && stat(QFile::encodeName(file.fileName()), &named) == 0 &&
+               opened.st_ino == named.st_ino;
+    }
+
+    QFile file;
+};
+
+using NotesInUse = std::map<QString, std::unique_ptr<PagesNote>>; // by the path of the pages
+
+NotesInUse& GetNotesInUse()
+{
+    static NotesInUse notes;
+    return notes;
+}
+
+/// For the last program that used them.
+void RemovePagesOf(PagesNote& note)
+{
+    const ConvertedPages pages = note.Read();
+    if (pages.tiff.path.isEmpty())
+        return; // kept by another program meanwhile
+    if (!QFileInfo(pages.tiff.path).dir().exists())
+        return; // on a disk that may come back
+    if (pages.tiff.IsUnchanged() && pages.pdf.IsUnchanged())
+        QFile::remove(pages.tiff.path);
+    note.Remove();
 }
 
 } // namespace
 
 void NoteConvertedPages(const CString& pdfPath, const CString& tiffPath)
 {
-    const QFileInfo file(KeyOf(tiffPath));
-    AllConvertedPages()[KeyOf(tiffPath)] = {FullPathName(pdfPath), file.lastModified(), file.size()};
+    CreateFolderPath(NotesFolder());
+    const QString key = KeyOf(tiffPath);
+    GetNotesInUse().erase(key);
+    auto note = std::make_unique<PagesNote>(NotePathOf(key));
+    if (!note->Open(QIODevice::ReadWrite, LOCK_SH)) {
+        VX_LOG(Warning) << tiffPath << " will be left behind";
+        return;
+    }
+    note->Write({FileState::Of(KeyOf(pdfPath)), FileState::Of(key)});
+    GetNotesInUse()[key] = std::move(note);
+}
+
+void UseConvertedPages(const CString& tiffPath)
+{
+    const QString key = KeyOf(tiffPath);
+    auto note = std::make_unique<PagesNote>(NotePathOf(key));
+    if (GetNotesInUse().count(key) == 0 && note->Open(QIODevice::ReadWrite | QIODevice::ExistingOnly, LOCK_SH))
+        GetNotesInUse()[key] = std::move(note);
 }
 
 CString PdfOfConvertedPages(const CString& tiffPath)
 {
-    const auto found = AllConvertedPages().find(KeyOf(tiffPath));
-    return found != AllConvertedPages().end() && IsUnchanged(found->first, found->second) ? found->second.pdfPath
-                                                                                          : CString();
+    PagesNote note(NotePathOf(KeyOf(tiffPath)));
+    if (!note.Open(QIODevice::ReadOnly, LOCK_SH))
+        return {};
+    const ConvertedPages pages = note.Read();
+    return pages.tiff.IsUnchanged() ? CString(pages.pdf.path) : CString();
 }
 
-void KeepConvertedPages(const CString& tiffPath) { AllConvertedPages().erase(KeyOf(tiffPath)); }
+void KeepConvertedPages(const CString& tiffPath)
+{
+    const QString key = KeyOf(tiffPath);
+    PagesNote note(NotePathOf(key));
+    if (note.Open(QIODevice::ReadWrite | QIODevice::ExistingOnly, LOCK_SH))
+        note.Remove();
+    GetNotesInUse().erase(key);
+}
 
 void RemoveConvertedPages()
 {
-    for (const auto& [tiffPath, pages] : AllConvertedPages())
-        if (IsUnchanged(tiffPath, pages) && QFileInfo::exists(pages.pdfPath.ToQString()))
-            QFile::remove(tiffPath);
-    AllConvertedPages().clear();
+    for (const auto& [tiffPath, note] : GetNotesInUse())
+        if (note->MakeExclusive())
+            RemovePagesOf(*note);
+    GetNotesInUse().clear();
+}
+
+void RemoveLeftOverConvertedPages()
+{
+    const QDir notes(NotesFolder().ToQString());
+    for (const QString& name : notes.entryList(QDir::Files)) {
+        PagesNote note(notes.filePath(name));
+        if (note.Open(QIODevice::ReadWrite | QIODevice::ExistingOnly, LOCK_EX | LOCK_NB))
+            RemovePagesOf(note);
+    }
 }
 
 } // namespace vx

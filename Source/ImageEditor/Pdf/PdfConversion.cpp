@@ -11,22 +11,24 @@
 #include "ImageEditor/Pdf/ConvertedPages.h"
 #include "ImageEditor/Pdf/PartialFile.h"
 #include "ImageEditor/Pdf/PdfDialogs.h"
+#include "ImageEditor/TiffStream.h"
 #include "Resources/ResourceTables.h"
 
 #include <QCoreApplication>
 #include <QDateTime>
+#include <QDir>
 #include <QFileInfo>
 #include <QProcess>
 #include <QRegularExpression>
 
 #include <cstdio>
+#include <cstring>
 #include <utility>
 
 namespace vx {
 
 namespace {
 
-constexpr char ConverterName[] = "pdf2img64";
 constexpr TextId ConversionFailed = 63044;
 constexpr int WaitStep = 100; // milliseconds between two looks at Cancel
 
@@ -98,6 +100,29 @@ void TellFault(const CString& pdfPath, ConverterFault fault)
     MessageBoxText(text, box::Error);
 }
 
+/// Files that the user has changed since, or made with another program, don't name the converter.
+bool IsWrittenByConverter(const CString& tiffPath)
+{
+    CFile file;
+    if (!file.Open(tiffPath, CFile::ForReading))
+        return false;
+    const TiffStream stream(file, "r");
+    const char* software = nullptr;
+    return stream.IsOpen() && TIFFGetField(stream.Get(), TIFFTAG_SOFTWARE, &software) == 1 &&
+           std::strcmp(software, ConverterName) == 0;
+}
+
+/// With a number behind its name, a file that does not exist yet.
+CString FindFreeName(const CString& path)
+{
+    const QFileInfo file(path.ToQString());
+    const QString pattern = QStringLiteral("%1 %2.%3");
+    QString name;
+    for (int number = 2; name.isEmpty() || file.dir().exists(name); ++number)
+        name = pattern.arg(file.completeBaseName(), QString::number(number), file.suffix());
+    return file.dir().filePath(name);
+}
+
 } // namespace
 
 ConverterProgress ParseConverterProgress(const QString& output)
@@ -132,18 +157,23 @@ bool RunPdfConverter(const CString& pdfPath, const CString& tiffPath, CProgressI
 
 CString WithTiffExtension(const CString& path) { return PathDirectoryPart(path, true) + FileTitleOf(path) + ".tif"; }
 
-bool ConvertPdfToTiff(const CString& pdfPath, const CString& tiffPath)
+bool ConvertPdfToTiff(const CString& pdfPath, CString& tiffPath)
 {
     const bool isOurs = !PdfOfConvertedPages(tiffPath).IsEmpty();
-    if (isOurs && QFileInfo(tiffPath.ToQString()).lastModified() > QFileInfo(pdfPath.ToQString()).lastModified())
+    if (isOurs && QFileInfo(tiffPath.ToQString()).lastModified() > QFileInfo(pdfPath.ToQString()).lastModified()) {
+        UseConvertedPages(tiffPath);
         return true;
-    const bool replacesUsersFile = !isOurs && QFileInfo::exists(tiffPath.ToQString());
-    if (replacesUsersFile) {
-        CPdfToTiffFileExistDlg question(tiffPath);
+    }
+    bool replacesKeptFile = false;
+    if (!isOurs && QFileInfo::exists(tiffPath.ToQString())) {
+        replacesKeptFile = IsWrittenByConverter(tiffPath);
+        CPdfToTiffFileExistDlg question(tiffPath, replacesKeptFile);
         if (question.RunModal() != answer::Ok)
             return false;
         if (question.choice == CPdfToTiffFileExistDlg::UseExistingFile)
             return true;
+        if (!replacesKeptFile)
+            tiffPath = FindFreeName(tiffPath);
     }
 
     CPDFtoTIFFDlg notice(pdfPath, tiffPath);
@@ -154,7 +184,7 @@ bool ConvertPdfToTiff(const CString& pdfPath, const CString& tiffPath)
         [&](CProgressInterface& progress) { return RunPdfConverter(pdfPath, tiffPath, progress, &fault); });
     const bool converted = job.RunProgressJob();
     notice.ShowWindow(show::Hide);
-    if (converted && !replacesUsersFile)
+    if (converted && !replacesKeptFile)
         NoteConvertedPages(pdfPath, tiffPath);
     if (!converted && !job.IsProgressCancelled())
         TellFault(pdfPath, fault);

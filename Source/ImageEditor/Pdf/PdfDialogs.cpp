@@ -4,6 +4,8 @@
 #include "forms/ui_CPDFtoTIFFDlg.h"
 #include "forms/ui_CPdfToTiffFileExistDlg.h"
 
+#include <QCoreApplication>
+
 namespace vx {
 
 namespace {
@@ -17,9 +19,22 @@ enum Control
 
 } // namespace
 
-CPdfToTiffFileExistDlg::CPdfToTiffFileExistDlg(const CString& path) : path(path)
+CPdfToTiffFileExistDlg::CPdfToTiffFileExistDlg(const CString& path, bool hasConvertedPages)
+    : path(path), hasConvertedPages(hasConvertedPages)
 {
     SetForm<Ui::CPdfToTiffFileExistDlg>(*this);
+}
+
+void CPdfToTiffFileExistDlg::OnInitDialog()
+{
+    CDialog::OnInitDialog();
+    if (hasConvertedPages)
+        return;
+    GetWidget()->findChild<QLabel*>(QStringLiteral("static1"))->hide();
+    GetWidget()
+        ->findChild<QRadioButton*>(QStringLiteral("radio1"))
+        ->setText(QCoreApplication::translate("CPdfToTiffFileExistDlg",
+                                              "Keep this file, and convert the PDF to another one."));
 }
 
 void CPdfToTiffFileExistDlg::ExchangeData(DataExchangeContext& exchange)

@@ -4,7 +4,8 @@
 
 namespace vx {
 
-/// Asks what to do when the file that a conversion would write is there already.
+/// Asks what to do when the file that a conversion would write is there already. Only pages that were converted before
+/// are offered for deletion; any other file may be the user's work.
 class CPdfToTiffFileExistDlg : public CDialog
 {
     VX_CLASS(CPdfToTiffFileExistDlg, CDialog)
@@ -12,18 +13,20 @@ class CPdfToTiffFileExistDlg : public CDialog
 public:
     enum Choice : int32_t
     {
-        ConvertAgain,
+        ConvertAgain, ///< to another file, unless this one holds converted pages
         UseExistingFile
     };
 
-    explicit CPdfToTiffFileExistDlg(const CString& path);
+    CPdfToTiffFileExistDlg(const CString& path, bool hasConvertedPages);
 
-    int32_t choice = ConvertAgain;
+    int32_t choice = UseExistingFile;
 
+    void OnInitDialog() override;
     void ExchangeData(DataExchangeContext& exchange) override;
 
 private:
     CString path;
+    bool hasConvertedPages;
 };
 
 /// Tells which file is being converted, and where it goes. Has no buttons.

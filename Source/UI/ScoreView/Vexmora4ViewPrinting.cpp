@@ -11,6 +11,7 @@
 #include "Framework/WinApi/MessageBox.h"
 #include "MIDI/AudioFiles/Mp3Export.h"
 #include "Resources/Commands.h"
+#include "Score/Drawing/PagePrinter.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Part.h"
 #include "UI/Palettes/PaletteManager.h"
@@ -21,6 +22,7 @@
 #include "UI/ScoreView/ViewOutputState.h"
 
 #include <QCoreApplication>
+#include <QFileInfo>
 #include <QPainter>
 
 #include <algorithm>
@@ -114,9 +116,21 @@ void CVexmora4View::EndPrinting(PrintJobInfo&)
     NotifyAllViews();
 }
 
+/// The name may be that of the scan that the score was read from, or of a page by another program: only what this one
+/// has printed is offered to be written over.
+static CString ProposePdfName(const CString& name)
+{
+    CString proposed = name + ".pdf";
+    for (int number = 2; QFileInfo::exists(proposed.ToQString()) && !PagePrinter::HasWrittenPdf(proposed.ToQString());
+         ++number)
+        proposed.Format("%s %d.pdf", static_cast<const char*>(name), number);
+    return proposed;
+}
+
 void CVexmora4View::SaveAsPdf()
 {
-    const CString path = AskSaveFileName(file_type::Pdf, file_type::Pdf, GetScoreDocument().DefaultSaveName() + ".pdf");
+    const CString path =
+        AskSaveFileName(file_type::Pdf, file_type::Pdf, ProposePdfName(GetScoreDocument().DefaultSaveName()));
     if (path.IsEmpty())
         return;
     CString reason;

@@ -9,6 +9,7 @@
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "Framework/Threads/WinApp.h"
 #include "ImageEditor/ImageFiles.h"
+#include "ImageEditor/Pdf/ConvertedPages.h"
 #include "ImageEditor/Pdf/PdfConversion.h"
 #include "Score/ProgramSettings.h"
 #include "UI/Dialogs/Document/PartNameDlg.h"
@@ -232,6 +233,7 @@ int CRecognitionDlg::AddFileToList(CString path)
             path, box::Warning);
         return 0;
     }
+    UseConvertedPages(path);
     rows.AddPages(path, count);
     return count;
 }

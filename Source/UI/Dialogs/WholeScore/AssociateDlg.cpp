@@ -4,6 +4,7 @@
 #include "Framework/Dialogs/DataExchange.h"
 #include "Framework/Dialogs/FileDialogs.h"
 #include "ImageEditor/ImageFiles.h"
+#include "ImageEditor/Pdf/ConvertedPages.h"
 #include "ImageEditor/Pdf/PdfConversion.h"
 #include "Resources/ResourceTables.h"
 #include "Score/ProgramSettings.h"
@@ -101,6 +102,7 @@ void CAssociateDlg::AddImageFile(CString path)
         if (!ConvertPdfToTiff(pdf, path))
             return;
     }
+    UseConvertedPages(path);
     int count = 0;
     GetImageFilePageCount(path, count);
     for (int page = 1; page <= count; ++page) {
