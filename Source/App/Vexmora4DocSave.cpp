@@ -74,6 +74,19 @@ uint32_t FileTypeOf(SaveFormat format)
         ->fileType;
 }
 
+/// Thrown when a score can be edited but not stored.
+class OverfullScoreException : public CException
+{
+    VX_CLASS(OverfullScoreException, CException)
+public:
+    bool ErrorText(CString& text, uint32_t*) const override
+    {
+        text = QObject::tr("It has a staff with more bars, or with more ties, slurs and beams, than a score file can "
+                           "hold: 65,535. As a MusicXML file it can be saved.");
+        return true;
+    }
+};
+
 /// A band that was saved in format 0 comes back as one track.
 bool MayJoinTracks(const CMidi& midi)
 {
@@ -155,6 +168,7 @@ CString CVexmora4Doc::DefaultSaveName() const
     folder.TrimEndChar('/');
     CString name = !playersTitle.IsEmpty() ? playersTitle : isScore ? GetScore().title : title;
     name.ReplaceChar('/', '-'); // a title names no folders
+    name.TrimEndChar('.');      // the extension brings its own
     return folder + "/" + (name.IsEmpty() ? FileTitleOf(StringTableText(UnnamedScore)) : name);
 }
 
@@ -246,7 +260,7 @@ std::shared_ptr<CEnfOutStream> CVexmora4Doc::ComposeScore()
     const auto stream = std::make_shared<CEnfOutStream>();
     GetScore().Write(*stream);
     if (stream->HasFailed())
-        ThrowFileExceptionCause(FileCause::Generic, 0, nullptr);
+        throw new OverfullScoreException;
     return stream;
 }
 

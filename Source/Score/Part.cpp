@@ -216,7 +216,7 @@ void CPart::Write(CEnfOutStream& stream, bool markedOnly) const
     pageSetup.Write(stream);
     systemManager->WriteStaffIds(stream);
     systemManager->WriteBarIds(stream);
-    stream.Write<uint16_t>(static_cast<uint16_t>(pageImages.size()));
+    stream.WriteCount(pageImages.size());
     for (const PageImage& image : pageImages) {
         stream.WriteString(image.path);
         stream.Write<uint16_t>(image.page);

@@ -353,7 +353,7 @@ void CSystem::Write(CEnfOutStream& stream, bool markedOnly) const
     stream.Write<int32_t>(endBarline->GetId());
     stream.Write<int32_t>(timeSignature == nullptr ? 0 : timeSignature->GetId());
     stream.Write<int32_t>(multiRestCount);
-    stream.Write<uint16_t>(static_cast<uint16_t>(measures.size()));
+    stream.WriteCount(measures.size());
     for (const auto& measure : measures)
         stream.Write<int32_t>(measure->GetId());
     stream.Write<int32_t>(nominalWidth);

@@ -79,6 +79,12 @@ void CEnfOutStream::WriteData(const void* source, size_t size)
     WriteRaw(source, size);
 }
 
+void CEnfOutStream::FailCount(size_t count)
+{
+    VX_LOG(Error) << count << " things of a kind cannot be stored";
+    failed = true;
+}
+
 void CEnfOutStream::Append(const CEnfOutStream& records)
 {
     WriteRaw(records.bytes.data(), records.bytes.size());

@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <cstring>
+#include <limits>
 #include <type_traits>
 #include <vector>
 
@@ -41,6 +42,16 @@ public:
     }
     void WriteRaw(const void* bytes, size_t size); ///< the bytes in their order
 
+    /// How many things follow. Readers could not find their way behind a number that was cut, so one that is too large
+    /// fails the stream.
+    template <class T = uint16_t>
+    void WriteCount(size_t count)
+    {
+        if (count > std::numeric_limits<T>::max())
+            FailCount(count);
+        Write<T>(static_cast<T>(count));
+    }
+
     // With their length in front: at most 65535 bytes. A longer text is cut, a longer block fails the stream.
     void WriteString(const CString& text);
     void WriteStringBytes(const char* bytes, size_t size);
@@ -67,6 +78,7 @@ private:
         return place;
     }
     void MakeRoom(size_t size);
+    void FailCount(size_t count);
 
     CString fileName;
     std::vector<uint8_t> bytes;

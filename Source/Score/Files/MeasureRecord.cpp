@@ -76,7 +76,7 @@ void CMeasure::Write(CEnfOutStream& stream, bool markedOnly) const
     recogRect.Write(stream);
     stream.Write<bool>(visible);
     stream.Write<bool>(repeatLast);
-    stream.Write<uint16_t>(static_cast<uint16_t>(written.size()));
+    stream.WriteCount(written.size());
     for (const CMeasureChunk* chunk : written)
         stream.Write<int32_t>(chunk->GetId());
     stream.EndRecord();

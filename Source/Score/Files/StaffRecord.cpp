@@ -112,10 +112,10 @@ void CStaff::Write(CEnfOutStream& stream, bool markedOnly) const
     for (int voice = 0; voice < VoiceCount; ++voice)
         WriteVoice(stream, voice);
     drumSetMap.Write(stream);
-    stream.Write<uint16_t>(static_cast<uint16_t>(measures.size()));
+    stream.WriteCount(measures.size());
     for (const CMeasure* measure : measures)
         stream.Write<int32_t>(measure->GetId());
-    stream.Write<uint16_t>(static_cast<uint16_t>(written.size()));
+    stream.WriteCount(written.size());
     for (const CLongChunkData* spanner : written)
         stream.Write<int32_t>(spanner->GetId());
     stream.EndRecord();

@@ -94,14 +94,14 @@ void CSystemManager::CollectInto(ScoreObjectList& list)
 
 void CSystemManager::WriteStaffIds(CEnfOutStream& stream) const
 {
-    stream.Write<uint16_t>(static_cast<uint16_t>(staves.size()));
+    stream.WriteCount(staves.size());
     for (const auto& staff : staves)
         stream.Write<int32_t>(staff->GetId());
 }
 
 void CSystemManager::WriteBarIds(CEnfOutStream& stream) const
 {
-    stream.Write<uint16_t>(static_cast<uint16_t>(bars.size()));
+    stream.WriteCount(bars.size());
     for (const auto& bar : bars)
         stream.Write<int32_t>(bar->GetId());
 }

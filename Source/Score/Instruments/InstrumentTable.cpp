@@ -302,7 +302,7 @@ void InstrumentTable::Read(CEnfInStream& stream)
 
 void InstrumentTable::Write(CEnfOutStream& stream) const
 {
-    stream.Write<uint16_t>(static_cast<uint16_t>(entries.size()));
+    stream.WriteCount(entries.size());
     stream.Write<int16_t>(instrumentNameSet);
     for (const InstrumentEntry& entry : entries) {
         stream.Write<uint16_t>(

@@ -92,6 +92,18 @@ TEST(EnfStream, ATextIsCutBetweenCharactersAndTerminated)
     EXPECT_EQ(in.ReadString().GetLength(), 65'534);
 }
 
+/// Otherwise the file would be saved, and could never be read.
+TEST(EnfStream, ACountThatIsTooLargeFails)
+{
+    CEnfOutStream out;
+    out.WriteCount(65'535);
+    out.WriteCount<uint8_t>(255);
+    EXPECT_FALSE(out.HasFailed());
+    CEnfOutStream cut;
+    cut.WriteCount(65'536);
+    EXPECT_TRUE(cut.HasFailed());
+}
+
 TEST(EnfStream, ReadingPastTheEndGivesZerosAndFailsForGood)
 {
     CEnfInStream number = StreamOfVersion(586, "\1\2\3");

@@ -475,7 +475,7 @@ void CStemChunk::WriteBody(CEnfOutStream& stream, bool markedOnly) const
     articulations.Write(stream);
     stream.Write<int32_t>(stemLength);
     stream.Write<uint8_t>(hookDirection);
-    stream.Write<uint16_t>(static_cast<uint16_t>(notes.size()));
+    stream.WriteCount(notes.size());
     for (const auto& note : notes)
         stream.Write<int32_t>(note->GetId());
     stream.Write<uint16_t>((GetBeam() != nullptr) + (tremolo != nullptr));

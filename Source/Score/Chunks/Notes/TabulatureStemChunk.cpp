@@ -152,7 +152,7 @@ void CTabulatureStemChunk::ResolveLinks(LoadedObjects& loaded)
 void CTabulatureStemChunk::WriteBody(CEnfOutStream& stream, bool markedOnly) const
 {
     CDurationChunk::WriteBody(stream, markedOnly);
-    stream.Write<uint16_t>(static_cast<uint16_t>(notes.size()));
+    stream.WriteCount(notes.size());
     for (const auto& note : notes)
         stream.Write<int32_t>(note->GetId());
     stream.Write<uint16_t>(GetBeam() != nullptr);

@@ -471,7 +471,7 @@ void CVerticalEventChunk::WriteBody(CEnfOutStream& stream, bool markedOnly) cons
         stream.Write<int32_t>(written ? voice->GetId() : 0);
     }
     stream.Write<int32_t>(arpeggio == nullptr ? 0 : arpeggio->GetId());
-    stream.Write<uint8_t>(static_cast<uint8_t>(GetLyrics().size()));
+    stream.WriteCount<uint8_t>(GetLyrics().size());
     for (const LyricSyllable& syllable : GetLyrics())
         syllable.Write(stream);
 }

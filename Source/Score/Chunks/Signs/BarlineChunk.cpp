@@ -208,7 +208,7 @@ void CBarlineChunk::WriteBody(CEnfOutStream& stream, bool) const
     stream.Write<int32_t>(precedingBar == nullptr ? 0 : precedingBar->GetId());
     stream.Write<int32_t>(followingBar == nullptr ? 0 : followingBar->GetId());
     stream.Write<int32_t>(GetPart()->GetId());
-    stream.Write<uint16_t>(static_cast<uint16_t>(jumps.size()));
+    stream.WriteCount(jumps.size());
     for (const auto& jump : jumps)
         stream.Write<int32_t>(jump->GetId());
     stream.Write<uint32_t>(endingNumbers);

@@ -123,7 +123,7 @@ void CClefChunk::WriteBody(CEnfOutStream& stream, bool markedOnly) const
     CMeasureChunk::WriteBody(stream, markedOnly);
     stream.Write<uint8_t>(static_cast<uint8_t>(kind));
     stream.Write<bool>(hidden);
-    stream.Write<uint8_t>(static_cast<uint8_t>(stringPitches.size()));
+    stream.WriteCount<uint8_t>(stringPitches.size());
     stream.WriteRaw(stringPitches.data(), stringPitches.size());
 }
 

@@ -83,7 +83,7 @@ void TextData::Read(CEnfInStream& stream)
 void TextData::Write(CEnfOutStream& stream) const
 {
     stream.Write<uint16_t>(static_cast<uint16_t>(styleIndex));
-    stream.Write<uint16_t>(static_cast<uint16_t>(lines.size()));
+    stream.WriteCount(lines.size());
     for (const std::u32string& line : lines)
         stream.WriteString(QString::fromStdU32String(line));
 }

@@ -201,7 +201,7 @@ void CBeamChunkData::ResolveLinks(LoadedObjects& loaded)
 void CBeamChunkData::WriteBody(CEnfOutStream& stream) const
 {
     CLongChunkData::WriteBody(stream);
-    stream.Write<uint16_t>(static_cast<uint16_t>(stems.size()));
+    stream.WriteCount(stems.size());
     for (const CDurationChunk* stem : stems)
         stream.Write<int32_t>(stem->GetId());
     stream.Write<int32_t>(startHeight);

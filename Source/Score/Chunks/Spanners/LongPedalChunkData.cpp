@@ -115,7 +115,7 @@ void CLongPedalChunkData::WriteBody(CEnfOutStream& stream) const
     stream.Write<uint16_t>(static_cast<uint16_t>(kind));
     stream.Write<int32_t>(height);
     stream.Write<int32_t>(hookHeight);
-    stream.Write<uint16_t>(static_cast<uint16_t>(steps.size()));
+    stream.WriteCount(steps.size());
     for (const CLongChunkEnd* step : steps)
         stream.Write<int32_t>(step->GetId());
 }
