@@ -121,18 +121,20 @@ bool FindImagesBesideDocument(CScore& score, const CString& documentPath, const 
         return SameFile(PathDirectoryPart(pdf), document.absolutePath().toUtf8()) && mayConvert(pdf) &&
                ConvertBehindDialog(pdf, tiff);
     });
+    const auto takes = [&](PageImage& image, const QFileInfo& file) {
+        return file.isFile() && !PagePrinter::HasWrittenPdf(file.filePath()) && // the score itself, saved as a PDF file
+               candidates.TakeIfItHasThePage(image, file);
+    };
     const auto takeFrom = [&](PageImage& image) {
         const QFileInfo old = OldFileOf(image);
         if (old.isFile() && candidates.TakeIfItHasThePage(image, old))
             return;
-        if (const QFileInfo moved = FindFile(document.dir(), old.fileName());
-            moved.isFile() && candidates.TakeIfItHasThePage(image, moved))
-            return;
+        for (const QString& name : {old.fileName(), old.completeBaseName() + QLatin1String(".pdf")})
+            if (takes(image, FindFile(document.dir(), name)))
+                return;
         for (const QStringList& kind : {pictures, pdfs})
             for (const QFileInfo& file : document.dir().entryInfoList(kind, QDir::Files))
-                if (IsSameName(file.completeBaseName(), document.completeBaseName()) &&
-                    !PagePrinter::HasWrittenPdf(file.filePath()) && // the score itself, saved as a PDF file
-                    candidates.TakeIfItHasThePage(image, file))
+                if (IsSameName(file.completeBaseName(), document.completeBaseName()) && takes(image, file))
                     return;
     };
     for (PageImage* image : ListMissingImages(score))

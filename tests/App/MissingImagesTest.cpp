@@ -66,12 +66,13 @@ TEST_F(MissingImages, AreFoundBesideTheScoreWithoutAQuestion)
 
 TEST_F(MissingImages, CanBePagesOfAPdfFile)
 {
-    {
-        QPdfWriter writer(PathOf("song.PDF").ToQString());
+    const auto makeScan = [&](const char* name) {
+        QPdfWriter writer(PathOf(name).ToQString());
         QPainter painter(&writer);
         painter.drawText(1000, 1000, QStringLiteral("first"));
         writer.newPage();
-    }
+    };
+    makeScan("song.PDF");
     Images() = {{"/gone/song 1.tif", 1}};
     ActiveDocument()->SaveInFormat(PathOf("song.enf"), SaveFormat::Enf);
     const Reply no = Press(QDialogButtonBox::No), yes = Press(QDialogButtonBox::Yes);
@@ -108,6 +109,13 @@ TEST_F(MissingImages, CanBePagesOfAPdfFile)
     replies = {Press(QDialogButtonBox::Ok)}; // to leave the pages out
     ImageAfterOpening();
     EXPECT_FALSE(QFile::exists(PathOf("letters/bill.tif").ToQString()));
+
+    // It may have come here together with the score, which has another name.
+    makeScan("scan.PDF");
+    Images() = {{"/gone/scan.tif", 0}};
+    ActiveDocument()->SaveInFormat(PathOf("song.enf"), SaveFormat::Enf);
+    replies = {yes};
+    EXPECT_EQ(ImageAfterOpening(), PathOf("scan.tif"));
 }
 
 TEST_F(MissingImages, AreSearchedInTheHomeDirectoryWhenTheUserWishes)
