@@ -107,8 +107,9 @@ private:
 int32_t WrittenTime(const CVerticalEventChunk& event) { return event.GetTime() - event.GetTimeShift(); }
 
 /// Places the grace notes of one voice, one after the other. Appoggiaturas sound on the beat and delay their chord, by
-/// half of its length at most. All others sound before it, in the last half of what comes before them at most: those
-/// with a stroke, those behind the last chord of a bar, or before a rest, and those that close a trill.
+/// half of its length at most, and so do all on the first beat of a bar. Others sound before it, in the last half of
+/// what comes before them at most: those with a stroke, those behind the last chord of a bar, or before a rest, and
+/// those that close a trill.
 class GracePlacer
 {
 public:
@@ -150,8 +151,7 @@ private:
         });
         const bool closesTrill = group.size() > 1 && previous != nullptr && !previous->GetSpanners(tags::Trill).empty();
         const int32_t start = WrittenTime(main);
-        const bool isCrowdAtBarline = start == 0 && group.size() > 1; // They have no room in this bar but on the beat.
-        if (!isCrowdAtBarline && (closesTrill || !(hasAppoggiatura && leadsToChord)))
+        if (start > 0 && (closesTrill || !(hasAppoggiatura && leadsToChord)))
             return PlaceUntil(start);
 
         const int32_t mostEach = main.GetShortestLength(true) / 2 / static_cast<int32_t>(group.size());
@@ -166,7 +166,6 @@ private:
         }
     }
 
-    /// A single one on the first beat stays without a place, and is struck together with its chord.
     void PlaceUntil(int32_t time) const
     {
         if (time <= 0)

@@ -137,7 +137,7 @@ TEST_F(MarkSoundsTest, GraceNotesAreHeardOneByOneWhereTheyStand)
          "0+120:60 120+10:80 130+10:81 140+100:62"},
         {"at the end of a trill", [&] { Trill(0).ChangeTrillSpeed(edit, 0), add(1, -1, Event::Appoggiatura, 2); }, 0,
          240, "0+100:60 100+10:80 110+10:81 120+120:62"},
-        {"one on the first beat", [&] { add(3, -1, Event::Acciaccatura, 1); }, 480, 600, "480+11:80 480+120:64"},
+        {"one on the first beat", [&] { add(3, -1, Event::Acciaccatura, 1); }, 480, 600, "480+11:80 491+109:64"},
         {"two on the first beat", [&] { add(3, -1, Event::Acciaccatura, 2); }, 480, 600,
          "480+11:80 491+12:81 503+97:64"},
         {"behind the last note of a bar", [&] { add(2, 1, Event::Appoggiatura, 2); }, 240, 600,
