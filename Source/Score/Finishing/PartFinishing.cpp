@@ -209,6 +209,20 @@ public:
                 EndWithNotes(*bar);
     }
 
+    /// A bar that is longer than its metre on all staves may be a cadenza, and all its notes are heard. It stays
+    /// marked, because a barline may also have been missed.
+    void EndLongBarsWithTheirNotes()
+    {
+        for (const auto& bar : manager.GetSystems()) {
+            const CTimeSignatureChunk* metre = bar->GetTimeSignature().get();
+            if (metre == nullptr || !bar->AnyDurationError() || bar->GetContentLength() <= metre->GetMeasureLength() ||
+                !EndWithNotes(*bar))
+                continue;
+            for (const auto& measure : bar->GetMeasures())
+                measure->SetDoubtful();
+        }
+    }
+
     /// The octaves in a chord are pure. Where one is not, an accidental was missed, or given to the wrong head.
     void DoubtImpureOctaves()
     {
@@ -580,6 +594,7 @@ void CPart::FinishRecognition(CProgressInterface& progress)
     finisher.DoubtImpureOctaves();
     finisher.DoubtLoneGraceNotes();
     FillEndsOfVoices(transaction, *systemManager);
+    finisher.EndLongBarsWithTheirNotes();
     for (const auto& bar : systemManager->GetSystems()) {
         if (BeginsMovement(*bar))
             bar->StopAnnouncing(transaction);

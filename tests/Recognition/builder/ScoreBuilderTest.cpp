@@ -471,6 +471,21 @@ TEST_F(ScoreBuilder, AnUpbeatEndsWithItsNotesAndSoDoesTheLastBar)
     EXPECT_THAT(followMetre, ElementsAre(0, 1, 0));
 }
 
+TEST_F(ScoreBuilder, ACadenzaIsPlayedToItsEnd)
+{
+    std::string notes;
+    for (int x = 600; x <= 1300; x += 100)
+        notes += "note 0 " + std::to_string(x) + " 230 " + std::to_string(x + 25) + " 250 3 0 0\n";
+    AddPage({{200}}, ("time 0 150 200 190 280 4 4\n note 0 300 230 325 250 2 0 0\n barline 0 500 0 0 0 1\n" + notes +
+                      "barline 0 1400 0 0 0 1\n note 0 1500 230 1525 250 2 0 0\n")
+                         .c_str());
+    const CSystemManager& part = Finish();
+    EXPECT_EQ(part.GetSystem(1)->GetContentLength(), 4 * part.GetSystem(0)->GetMeasure(0)->GetMeasureLength());
+    EXPECT_FALSE(part.GetSystem(1)->FollowsMetre());
+    EXPECT_TRUE(part.GetSystem(1)->GetMeasure(0)->IsDoubtful()) << "A barline may have been missed.";
+    EXPECT_TRUE(part.GetSystem(2)->FollowsMetre());
+}
+
 TEST_F(ScoreBuilder, ASectionWithANewMetreMayBeginWithAnUpbeat)
 {
     AddPage({{200}}, "time 0 150 200 190 280 3 4\n note 0 300 230 325 250 3 1 0\n barline 0 500 0 0 0 1\n"
