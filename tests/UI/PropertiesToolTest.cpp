@@ -398,6 +398,22 @@ TEST_F(PropertiesToolTest, DynamicsTempoAndSlurs)
     });
 }
 
+TEST_F(PropertiesToolTest, ATempoGoesToTheSameWordsOnly)
+{
+    const auto put = [&](int bar, const char* words, int32_t tempo) -> CTempoSymbolChunk& {
+        auto& word = Put<CTempoSymbolChunk>(tags::TempoSymbol, CTempoSymbolChunk::Allegro, bar);
+        word.SetName(words);
+        word.SetTempoValue(tempo);
+        return word;
+    };
+    CTempoSymbolChunk& first = put(0, "Sans lenteur", 108);
+    const CTempoSymbolChunk &agitated = put(3, "Agitato", 126), &again = put(4, "Sans lenteur", 108);
+    Change(first, {{"spinBoxEnd", 116}, {"edit1", Text("Langsam")}});
+    EXPECT_EQ(first.GetName(), "Langsam");
+    EXPECT_TRUE(first.GetTempo() == 116 && again.GetTempo() == 116 && again.GetName() == "Sans lenteur");
+    EXPECT_EQ(agitated.GetTempo(), 126);
+}
+
 TEST_F(PropertiesToolTest, DefaultsHoldAfterARestartAndCanBeReset)
 {
     using Hairpin = CRelativeDynamicChunkData;

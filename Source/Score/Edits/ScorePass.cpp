@@ -252,10 +252,10 @@ void ScorePass::ApplySlurProperties(int percent, bool on)
     ForEach<CSlurChunkData>([&](auto& slur) { slur.ChangeSlurProperties(transaction, percent, on); });
 }
 
-void ScorePass::ApplyTempoProperties(int32_t quartersPerMinute, int32_t kind)
+void ScorePass::ApplyTempoProperties(int32_t quartersPerMinute, const CTempoSymbolChunk& model)
 {
     ForEach<CTempoSymbolChunk>([&](auto& word) {
-        if (word.GetKind() == kind)
+        if (word.GetKind() == model.GetKind() && word.GetName() == model.GetName())
             word.SetTempoValueWithUndo(transaction, quartersPerMinute);
     });
 }

@@ -16,6 +16,7 @@ class CScore;
 class CStaff;
 class CString;
 class CSystem;
+class CTempoSymbolChunk;
 class CTupletChunkData;
 enum class ArticulationKind;
 
@@ -41,7 +42,7 @@ public:
     void ApplyDynamicChangeProperties(RecordTag tag, int32_t beginPermill, int32_t endPermill, int32_t kind);
     void ApplyDynamicSymbolProperties(int32_t volume, int32_t kind);
     void ApplySlurProperties(int percent, bool on);
-    void ApplyTempoProperties(int32_t quartersPerMinute, int32_t kind);
+    void ApplyTempoProperties(int32_t quartersPerMinute, const CTempoSymbolChunk& model); ///< to the same words
     void ApplyTrillProperties(uint16_t notesInQuarter);
     void SetArpeggioSpread(uint8_t spread);
     void SetDurationParam(int param, int32_t value, bool ofStems, bool ofRests);

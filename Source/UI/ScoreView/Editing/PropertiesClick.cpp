@@ -305,12 +305,12 @@ private:
         if (!Ask(dialog))
             return;
         const EditLevel step(transaction, undo::TempoProperties);
-        word.SetNameWithUndo(transaction, dialog.strName);
         const int32_t tempo = dialog.symbol.PackEnd(dialog.values);
         if (dialog.bApplyToAll)
-            Everywhere().ApplyTempoProperties(tempo, word.GetKind());
+            Everywhere().ApplyTempoProperties(tempo, word);
         else
             word.SetTempoValueWithUndo(transaction, tempo);
+        word.SetNameWithUndo(transaction, dialog.strName);
     }
 
     void EditTempoMark(CTempoMarkChunk& mark)
