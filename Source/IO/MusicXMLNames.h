@@ -61,9 +61,11 @@ inline constexpr Name Dynamics[] = {
     {CDynaSymbolChunk::Sfz, "fz"},     {CDynaSymbolChunk::Sfz, "sffz"},
 };
 
-/// Those that only newer versions of MusicXML have. They are never written.
-inline constexpr Name NewerDynamics[] = {
-    {CDynaSymbolChunk::Ppp, "n"}, {CDynaSymbolChunk::Mf, "pf"}, {CDynaSymbolChunk::Fp, "sfzp"}};
+/// Those that only newer versions of MusicXML have, or none. They are written as texts.
+inline constexpr Name OtherDynamics[] = {
+    {CDynaSymbolChunk::Ppp, "n"},  {CDynaSymbolChunk::Mf, "pf"},   {CDynaSymbolChunk::Fp, "sfzp"},
+    {CDynaSymbolChunk::Sf, "sff"}, {CDynaSymbolChunk::Sfz, "ffz"}, {CDynaSymbolChunk::Sfz, "sfffz"},
+};
 
 inline constexpr Name TempoWords[] = {
     {CTempoSymbolChunk::Lento, "Lento"},     {CTempoSymbolChunk::Largo, "Largo"},
@@ -139,6 +141,32 @@ int32_t CodeOf(const Name (&table)[Count], std::string_view name)
             return row.code;
     }
     return 0;
+}
+
+/// Where a text such as "poco f", "p dolce" or "[mf]" says how loud it is.
+struct DynamicInText
+{
+    int32_t kind = 0; ///< 0 when it says nothing
+    size_t start = 0;
+    size_t length = 0;
+};
+
+inline bool IsInWord(char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c & 0x80) != 0; }
+
+/// Of several ones the last holds from there on.
+inline DynamicInText FindDynamic(std::string_view text)
+{
+    DynamicInText found;
+    for (size_t start = 0; start < text.size(); ++start) {
+        const size_t end =
+            static_cast<size_t>(std::find_if_not(text.begin() + start, text.end(), IsInWord) - text.begin());
+        const std::string_view word = text.substr(start, end - start);
+        const int32_t usual = CodeOf(Dynamics, word);
+        if (const int32_t kind = usual != 0 ? usual : CodeOf(OtherDynamics, word))
+            found = {kind, start, word.size()};
+        start = end;
+    }
+    return found;
 }
 
 struct MarkName

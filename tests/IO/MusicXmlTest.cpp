@@ -174,6 +174,12 @@ protected:
                      QString::number(1 + (now + offset) / divisions).toStdString() + ":" + sign +
                      (offset == 0 ? "" : "*");
         };
+        const auto lettersOf = [](const CVXXmlElement& dynamics) {
+            Text letters;
+            for (const CVXXmlElement& piece : dynamics)
+                letters += piece.name == "other-dynamics" ? "'" + Text(piece.text) + "'" : Text(piece.name);
+            return letters;
+        };
         const auto numberIn = [](const CVXXmlElement& element, const char* name) {
             return std::atof(Text(element.GetChildText(name)).c_str());
         };
@@ -196,7 +202,7 @@ protected:
                 for (const CVXXmlElement& type : element) {
                     for (const CVXXmlElement& sign : type) {
                         if (type.name == "direction-type" && sign.text != " ") // which nobody sees
-                            add(offset, sign.name == "dynamics"                 ? Text(sign.firstChild->name)
+                            add(offset, sign.name == "dynamics"                 ? lettersOf(sign)
                                         : sign.name == "words"                  ? Text(sign.text)
                                         : sign.FindAttribute("type") != nullptr ? Text(sign.GetAttribute("type"))
                                                                                 : Text(sign.name));
@@ -1089,6 +1095,15 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
          {Start(1) + Direction(Tag("words", "\uE520\uE520") + Tag("words", " dolce")) + half,
           dynamic("p") + Direction(Tag("words", "\uE520 solo")) + half},
          usualTempo + "1.1:pp 1.1:dolce 2.1:p 2.1:solo"},
+        {"dynamics with words",
+         {Start(1) + Direction(Tag("dynamics", Tag("p") + Tag("other-dynamics", " dolce"))) + half,
+          Direction(Tag("dynamics", Tag("other-dynamics", "[") + Tag("f") + Tag("other-dynamics", "]"))) + half,
+          Direction(Tag("words", "pp e rall.")) + half, Direction(Tag("words", "p i m a")) + half},
+         usualTempo + "1.1:p' dolce' 2.1:'['f']' 3.1:pp' e rall.' 4.1:p i m a"},
+        {"a metronome mark without a number",
+         {Start(1) +
+          Direction(Tag("metronome", Tag("beat-unit", "half") + Tag("per-minute")), Tag("sound tempo='96'")) + half},
+         "1.1:metronome"},
         {"a tempo in a bar of rests",
          {Start(1) + Direction(Tag("words", "Largo"), Tag("sound tempo='50'")) + half,
           Direction(Tag("words", "a tempo"), Tag("sound tempo='50'")) + Note("r", 2, "half"), half},

@@ -201,15 +201,25 @@ void MusicXMLExporter::WriteDirectionEnd(std::optional<int> staff, const char* s
     xml.EndElement();
 }
 
+/// Words beside the sign have an element of their own.
 void MusicXMLExporter::WriteDynamics(const char* placement, int32_t kind, const CString& text, int velocity)
 {
+    const char* usual = NameOf(musicxml::Dynamics, kind);
+    const std::string all = text.IsEmpty() && usual != nullptr ? usual : text.ToStdString();
+    const musicxml::DynamicInText sign = musicxml::FindDynamic(all);
+    const std::string name = all.substr(sign.start, sign.length);
+    const bool hasElement = CodeOf(musicxml::Dynamics, name) != 0;
+    const auto writeWords = [&](const std::string& words) {
+        if (!words.empty())
+            xml.WriteTextElement("other-dynamics", words.c_str());
+    };
     WriteDirectionStart(placement);
     xml.Open("dynamics");
-    const char* name = text.IsEmpty() ? NameOf(musicxml::Dynamics, kind) : static_cast<const char*>(text);
-    if (name != nullptr && CodeOf(musicxml::Dynamics, name) != 0)
-        xml.WriteEmptyElement(name);
-    else if (name != nullptr)
-        xml.WriteTextElement("other-dynamics", text);
+    writeWords(hasElement ? all.substr(0, sign.start) : all);
+    if (hasElement) {
+        xml.WriteEmptyElement(name.c_str());
+        writeWords(all.substr(sign.start + sign.length));
+    }
     xml.EndElement();
     WriteDirectionEnd(staffIndex + 1, "dynamics", PercentOfForte(velocity));
 }

@@ -1,6 +1,5 @@
 // The attributes, directions, chord symbols and barlines of an imported file.
 
-#include "Framework/Platform/Log.h"
 #include "IO/MusicXMLNames.h"
 #include "IO/MusicXML_Import/HarmonyReader.h"
 #include "IO/MusicXML_Import/MusicXMLImport.h"
@@ -401,7 +400,7 @@ void MusicXMLImporter::ReadDirection(const CVXXmlElement& element, Time time)
         const CVXXmlElement* metronome = type.name == "direction-type" ? type.FindChild("metronome") : nullptr;
         if (metronome == nullptr || metronome->FindChild("per-minute") == nullptr)
             continue;
-        tempo = ReadMetronome(*metronome, place);
+        tempo = ReadMetronome(*metronome, place, tempo);
         showsTempo = true;
     }
     const CJumpChunk::Kind jump = FindJump(element);
@@ -782,8 +781,7 @@ void MusicXMLImporter::EndOpenLines()
 
 // Dynamics and tempos
 
-/// A mark such as "fz" or "poco f" may come in pieces. Its last word says how loud it is; others, such as "dolce", are
-/// no dynamics at all.
+/// A mark such as "fz" or "p dolce" may come in pieces. Words that do not say how loud it is are no dynamics at all.
 void MusicXMLImporter::ReadDynamics(const CVXXmlElement& element, MeasurePosition place)
 {
     std::string pieces;
@@ -797,9 +795,7 @@ void MusicXMLImporter::ReadDynamics(const CVXXmlElement& element, MeasurePositio
 /// Returns whether the text is a dynamic.
 bool MusicXMLImporter::WriteDynamic(const std::string& text, MeasurePosition place)
 {
-    const std::string_view word = std::string_view(text).substr(text.rfind(' ') + 1);
-    const int32_t usual = CodeOf(Dynamics, word);
-    const int32_t kind = usual != 0 ? usual : CodeOf(NewerDynamics, word);
+    const int32_t kind = FindDynamic(text).kind;
     if (kind == 0)
         return false;
     CDynaSymbolChunk& mark = InsertDynamic(*transaction, *place.measure, kind, place.position);
@@ -810,26 +806,26 @@ bool MusicXMLImporter::WriteDynamic(const std::string& text, MeasurePosition pla
     return true;
 }
 
-/// Returns its tempo in quarter notes.
-int MusicXMLImporter::ReadMetronome(const CVXXmlElement& element, MeasurePosition place)
+/// Returns its tempo in quarter notes. Without a number of its own it has the one that is heard, if there is any.
+int MusicXMLImporter::ReadMetronome(const CVXXmlElement& element, MeasurePosition place, int heardTempo)
 {
+    constexpr int32_t UsualTempo = 120;
     int32_t beatUnit = 0;
     int32_t dots = 0;
-    int32_t tempo = 120;
+    std::optional<int> tempo;
     for (const CVXXmlElement& child : element) {
         if (child.name == "beat-unit")
             beatUnit = CodeOf(NoteTypes, child.text);
         else if (child.name == "beat-unit-dot")
             dots = std::min(dots + 1, MostDots);
-        else if (child.name != "per-minute")
-            continue;
-        else if (const auto number = ReadApproximateTempo(child.text))
-            tempo = *number;
-        else
-            VX_LOG(Error) << "MusicXml import: cannot convert " << child.text << " to tempo value";
+        else if (child.name == "per-minute")
+            tempo = ReadApproximateTempo(child.text);
     }
+    beatUnit = beatUnit != 0 ? beatUnit : duration::Quarter;
+    if (!tempo && heardTempo != 0)
+        tempo = std::max(heardTempo * QuarterNote / DurationLength(beatUnit, dots), 1);
     CTempoMarkChunk& mark = *CTempoMarkChunk::Insert(*transaction, *place.measure, place.position);
-    mark.ChangeWithUndo(*transaction, beatUnit != 0 ? beatUnit : duration::Quarter, dots, tempo);
+    mark.ChangeWithUndo(*transaction, beatUnit, dots, tempo.value_or(UsualTempo));
     return mark.GetTempo();
 }
 

@@ -7,6 +7,7 @@
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/FoldedWords.h"
 #include "Score/Layout/ETextStyleMgr.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -51,6 +52,21 @@ CTempoSymbolChunk::Kind FindKindOfTempo(const std::string& text)
             return static_cast<CTempoSymbolChunk::Kind>(word.code);
     }
     return CTempoSymbolChunk::Andante;
+}
+
+/// Whether words such as "f" or "pp e rall." are a dynamic. Longer remarks are none, and other single letters are
+/// fingers or abbreviations.
+bool AreDynamic(const std::string& text)
+{
+    constexpr size_t MostLetters = 30;
+    const DynamicInText dynamic = FindDynamic(text);
+    if (dynamic.kind == 0 || text.size() > MostLetters || text.find_first_of("0123456789\n") != std::string::npos)
+        return false;
+    const QStringList words = FoldIntoWords(QString::fromStdString(text));
+    const auto letters = std::count_if(words.begin(), words.end(), [](const QString& word) {
+        return word.size() == 1 && word != QLatin1String("a") && word != QLatin1String("e");
+    });
+    return letters == (dynamic.length == 1 ? 1 : 0);
 }
 
 } // namespace
@@ -99,7 +115,8 @@ CTempoSymbolChunk* MusicXMLImporter::ReadWords(const CVXXmlElement& direction, c
     if (text == "z" && JoinDynamic(text, place))
         return nullptr;
     if (usual == 0 && !setsTempo) {
-        ReadText(direction, text, place);
+        if (!AreDynamic(text) || !WriteDynamic(text, place))
+            ReadText(direction, text, place);
         return nullptr;
     }
     auto* word = static_cast<CTempoSymbolChunk*>(CSimpleMeasureChunk::InsertWithUndo(

@@ -306,7 +306,7 @@ private:
     void ReadDynamics(const CVXXmlElement& element, MeasurePosition place);
     bool WriteDynamic(const std::string& text, MeasurePosition place);
     bool JoinDynamic(const std::string& letters, MeasurePosition place);
-    int ReadMetronome(const CVXXmlElement& element, MeasurePosition place);
+    int ReadMetronome(const CVXXmlElement& element, MeasurePosition place, int heardTempo);
     void ReadSound(const CVXXmlElement& element, Time time);
     bool OpensPiece(Time time) const; ///< It is one of the current measure.
     void ReadSilentTempo(int tempo, CMeasure& target, Time time);
