@@ -107,6 +107,20 @@ TEST_F(StaffLineTest, FindsWhatLiesUnderThePointer)
     EXPECT_EQ(&items[0]->GetChunk(), event.GetVoiceChunk(0));
 }
 
+TEST_F(StaffLineTest, ADrumStaffIsAsHighAsItsLines)
+{
+    Draw();
+    const ScorePage& page = *Part().FirstPage();
+    StaffLine& drums = *Line(0).LastStaff();
+    const CPoint nearDrums(Upper().GetRect().Center().x,
+                           (Upper().GetRect().bottom + drums.GetRect().top + StaffSpace) / 2);
+    EXPECT_EQ(page.NearestStaffLine(nearDrums, context), &drums);
+    for (int bar = 0; bar < 6; ++bar)
+        Measure(1, bar).SetStaffLineCount(1);
+    Draw();
+    EXPECT_EQ(page.NearestStaffLine(nearDrums, context), &Upper());
+}
+
 TEST_F(StaffLineTest, BarlinesStandAtTheSamePlacesAtEveryResolution)
 {
     // In inches, of the barlines that cross the highest space of the upper staff in the second line
