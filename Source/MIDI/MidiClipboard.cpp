@@ -21,21 +21,17 @@ namespace vx {
 
 namespace {
 
-/// When an event lies as it is written; a note from the start to the end of its tie chain.
-struct Span
-{
-    int32_t start;
-    int32_t end;
+using Span = MidiClipboard::Span;
 
-    static Span Of(CMidiTrackEvent& event)
-    {
-        const CMidiNote* note = AsNote(&event);
-        if (note == nullptr)
-            return {event.GetOriginalAbsoluteTime(), event.GetOriginalAbsoluteTime()};
-        const int32_t start = note->GetFirstTiedNote().GetOriginalAbsoluteTime();
-        return {start, start + note->GetTiedDuration(ValueMode::Original)};
-    }
-};
+/// When an event lies as it is written; a note from the start to the end of its tie chain.
+Span SpanOf(CMidiTrackEvent& event)
+{
+    const CMidiNote* note = AsNote(&event);
+    if (note == nullptr)
+        return {event.GetOriginalAbsoluteTime(), event.GetOriginalAbsoluteTime()};
+    const int32_t start = note->GetFirstTiedNote().GetOriginalAbsoluteTime();
+    return {start, start + note->GetTiedDuration(ValueMode::Original)};
+}
 
 /// Whether it stands for itself, and is not there for another event, for a chord, for a group, or for its track.
 bool IsOwnEvent(const CMidiTrackEvent& event)
@@ -56,11 +52,48 @@ bool IsWholeChordSelected(const CDurationChunk& chord)
     return true;
 }
 
-/// Programs and metres hold for what comes after them, so a paste leaves them where they are.
-bool GivesWayToPaste(const CMidiTrackEvent& event)
+bool IsMovable(const CMidiTrackEvent& event) { return IsOwnEvent(event) && !event.IsPinned(); }
+
+/// What names a track, or holds for all that comes after it. Whoever clears bars means the music in them.
+bool IsSetting(const CMidiTrackEvent& event)
 {
-    return IsOwnEvent(event) && !event.IsPinned() && event.GetKind() != status::ProgramChange &&
-           !event.IsMeta(meta::TimeSignature);
+    return event.IsConductorEvent() || event.IsMeta(meta::KeySignature) || event.IsMeta(meta::TrackName) ||
+           event.IsMeta(meta::InstrumentName) || event.Is(status::ControlChange, controller::Bank);
+}
+
+std::vector<CMidiTrack*> CollectTracks(const CMidiPart& part)
+{
+    std::vector<CMidiTrack*> tracks;
+    for (const auto& track : part.GetTracks())
+        tracks.push_back(track.get());
+    return tracks;
+}
+
+/// Returns where the bars lie that are selected as such, and not only events in them. Nothing when there are none, or
+/// one of them only in part.
+template <class Track>
+std::optional<Span> FindSelectedBars(const std::vector<Track*>& tracks)
+{
+    std::optional<Span> bars;
+    for (const CMidiTrack* track : tracks) {
+        for (const auto& measure : track->GetMeasures()) {
+            if (!measure->GetSavedSelection())
+                continue;
+            if (measure->GetRangeStart() > 0 ||
+                (measure->GetRangeEnd() >= 0 && measure->GetRangeEnd() < measure->GetDuration()))
+                return std::nullopt;
+            const Span bar = {measure->GetSystem().GetStartTime(), measure->GetSystem().GetEndTime()};
+            bars = bars ? Span{std::min(bars->start, bar.start), std::max(bars->end, bar.end)} : bar;
+        }
+    }
+    return bars;
+}
+
+/// Whether a note was only struck a little before its time. Cut there, it would be no more than a click.
+bool IsEarly(CMidiTrackEvent& note, int32_t time)
+{
+    constexpr int32_t PartOfQuarter = 8;
+    return time - SpanOf(note).start < note.GetMidi()->GetDivision() / PartOfQuarter;
 }
 
 /// Edits each event of the track that passes the test. An edit may take other events with it, or make the model follow
@@ -87,15 +120,20 @@ void CopyNoteTo(CEditTransaction& transaction, const CMidiNote& note, int32_t ti
         note.CopyToMeasureWithDuration(transaction, *measure, time - measure->GetSystem().GetStartTime(), duration);
 }
 
-/// Both ends belong to the range. Notes keep what they have outside of it.
+/// Notes keep what they have outside of the range. Programs and metres stay where they are, and so do the settings with
+/// which the range begins: what is pasted may have none.
 void ClearTrackRange(CEditTransaction& transaction, CMidiTrack& track, Span range)
 {
     const auto liesInRange = [&](CMidiTrackEvent& event) {
-        return GivesWayToPaste(event) && Span::Of(event).end >= range.start && Span::Of(event).start <= range.end;
+        const Span span = SpanOf(event);
+        const bool stays = event.GetKind() == status::ProgramChange || event.IsMeta(meta::TimeSignature) ||
+                           (IsSetting(event) && span.start == range.start) ||
+                           (span.start < range.start && IsEarly(event, range.start));
+        return IsMovable(event) && !stays && std::max(span.end, span.start + 1) > range.start && span.start < range.end;
     };
     EditEvents(track, liesInRange, [&](CMidiTrackEvent& event) {
         CMidiNote* note = AsNote(&event);
-        const Span span = Span::Of(event);
+        const Span span = SpanOf(event);
         if (note != nullptr && span.start < range.start) {
             if (span.end > range.end)
                 CopyNoteTo(transaction, *note, range.end, span.end - range.end);
@@ -110,20 +148,105 @@ void ClearTrackRange(CEditTransaction& transaction, CMidiTrack& track, Span rang
     });
 }
 
-/// A note that sounds at the start is cut there, and goes on behind the room.
-void MakeRoom(CEditTransaction& transaction, CMidiTrack& track, int32_t start, int32_t room)
+/// Moves all that comes later. A note that sounds at that time is cut there, and goes on behind the room.
+///
+/// The room is made of new bars, so that the others take along whatever belongs to them. As much as these bars are
+/// longer or shorter than the room, the events are moved by themselves.
+class RoomMaker
 {
-    const auto comesLater = [&](CMidiTrackEvent& event) {
-        return GivesWayToPaste(event) && (Span::Of(event).start >= start || Span::Of(event).end > start);
+public:
+    RoomMaker(CEditTransaction& transaction, CMidiPart& part, int32_t start, int32_t wantedRoom, bool byWholeBars)
+        : transaction(transaction), part(part), start(start), room(wantedRoom)
+    {
+        // The first bar stays, with the settings of the whole piece.
+        const CMidiSystem& system = *part.FindSystemAt(start);
+        const bool isOnBarline = start == system.GetStartTime() && system.GetIndex() > 0;
+        index = start < part.GetEndTime() ? system.GetIndex() + (isOnBarline ? 0 : 1) : part.GetSystemCount();
+        const int32_t barTicks = part.GetSystem(index - 1)->GetLength();
+        count = byWholeBars ? (room + barTicks - 1) / barTicks : (room + barTicks / 2) / barTicks;
+        room = byWholeBars ? count * barTicks : room;
+        hasWholeBars = count * barTicks == room;
+    }
+
+    void Run()
+    {
+        for (const auto& track : part.GetTracks()) {
+            if (track->IsEditable())
+                CutNotes(*track);
+        }
+        CollectFollowers();
+        InsertMidiSystemsOp(transaction, part, index, count);
+        for (auto follower = followers.rbegin(); follower != followers.rend(); ++follower)
+            Move(*follower);
+    }
+
+private:
+    struct Follower
+    {
+        MidiIdPath path;
+        Span place; ///< Where it belongs.
     };
-    EditEvents(track, comesLater, [&](CMidiTrackEvent& event) {
-        const Span span = Span::Of(event);
-        if (span.start >= start)
-            return event.SetAbsoluteTime(transaction, span.start + room);
-        CopyNoteTo(transaction, *AsNote(&event), start + room, span.end - start);
-        AsNote(&event)->SetTiedDuration(transaction, start - span.start);
-    });
-}
+
+    bool IsCut(CMidiTrackEvent& event) const
+    {
+        return IsMovable(event) && SpanOf(event).start < start && SpanOf(event).end > start;
+    }
+
+    void CutNotes(CMidiTrack& track)
+    {
+        const auto isCut = [&](CMidiTrackEvent& event) { return IsCut(event) && !IsEarly(event, start); };
+        EditEvents(track, isCut, [&](CMidiTrackEvent& event) {
+            const Span span = SpanOf(event);
+            CopyNoteTo(transaction, *AsNote(&event), start, span.end - start);
+            AsNote(&event)->SetTiedDuration(transaction, start - span.start);
+        });
+    }
+
+    bool HasToMove(CMidiTrackEvent& event) const
+    {
+        const Span span = SpanOf(event);
+        const bool beginsPiece = span.start == 0 && AsNote(&event) == nullptr && !event.IsMeta(meta::Lyric);
+        const bool goesWithBar = hasWholeBars && event.GetMeasure()->GetSystem().GetIndex() >= index;
+        return IsMovable(event) && !event.IsMeta(meta::TimeSignature) && span.start >= start && !beginsPiece &&
+               !goesWithBar;
+    }
+
+    void CollectFollowers()
+    {
+        for (const auto& track : part.GetTracks()) {
+            for (CMidiTrackEvent* event : track->CollectEvents()) {
+                const bool keepsItsPlace = IsCut(*event);
+                if (!track->IsEditable() || !(keepsItsPlace || HasToMove(*event)))
+                    continue;
+                const int32_t distance = keepsItsPlace ? 0 : room;
+                const Span span = SpanOf(*event);
+                followers.push_back({MidiIdPath::To(*event), {span.start + distance, span.end + distance}});
+                if (event->GetMeasure()->GetSystem().GetIndex() >= index)
+                    followers.back().path.systemIndex += count;
+            }
+        }
+    }
+
+    void Move(const Follower& follower)
+    {
+        CMidiTrackEvent* event = follower.path.FindEvent(part.GetMidi());
+        const Span& place = follower.place;
+        if (CMidiNote* note = AsNote(event)) // New bars have made it longer if it sounds across them.
+            note->SetTimeAndTiedDurationWithUndo(transaction, place.start, place.end - place.start);
+        else if (event != nullptr)
+            event->SetAbsoluteTime(transaction, place.start);
+        part.GetMidi().FlushChanges();
+    }
+
+    CEditTransaction& transaction;
+    CMidiPart& part;
+    const int32_t start;
+    int32_t room;
+    int index; ///< Of the first new bar.
+    int count;
+    bool hasWholeBars;
+    std::vector<Follower> followers;
+};
 
 /// No paste brings a time signature back, so a cut must not take it away.
 void SpareMetres(const CMidiTrack& track)
@@ -138,13 +261,14 @@ void SpareMetres(const CMidiTrack& track)
 
 // Copying
 
-MidiClipboard::CopiedTrack MidiClipboard::CopySelected(const CMidiTrack& track)
+MidiClipboard::CopiedTrack MidiClipboard::CopySelected(const CMidiTrack& track, const std::optional<Span>& bars)
 {
     CopiedTrack copied;
     for (CMidiTrackEvent* event : track.CollectEvents()) {
-        if (!event->GetSavedSelection() || !IsOwnEvent(*event))
+        const Span span = SpanOf(*event);
+        const bool soundsIntoBars = bars && span.start < bars->start;
+        if (!event->GetSavedSelection() || !IsOwnEvent(*event) || soundsIntoBars)
             continue;
-        const Span span = Span::Of(*event);
         CopiedEvent& copy = copied.emplace_back(CopiedEvent{event->CopyValues(), span.start});
         if (CMidiNote* note = AsNote(copy.event.get())) {
             note->SetDurations(span.end - span.start, span.end - span.start);
@@ -161,7 +285,8 @@ MidiClipboard::CopiedTrack MidiClipboard::CopySelected(const CMidiTrack& track)
     return copied;
 }
 
-bool MidiClipboard::Keep(std::vector<CopiedTrack> copied, int firstIndex, const CMidi& source)
+bool MidiClipboard::Keep(std::vector<CopiedTrack> copied, int firstIndex, const CMidi& source,
+                         const std::optional<Span>& bars)
 {
     int32_t start = INT32_MAX;
     int32_t end = 0;
@@ -174,6 +299,11 @@ bool MidiClipboard::Keep(std::vector<CopiedTrack> copied, int firstIndex, const 
     }
     if (start > end)
         return false;
+    holdsBars = bars.has_value();
+    if (holdsBars) {
+        start = bars->start;
+        end = bars->end;
+    }
     tracks = std::move(copied);
     for (CopiedTrack& track : tracks) {
         for (CopiedEvent& copy : track)
@@ -187,10 +317,11 @@ bool MidiClipboard::Keep(std::vector<CopiedTrack> copied, int firstIndex, const 
 
 bool MidiClipboard::CopyPart(const CMidiPart& part)
 {
+    const std::optional<Span> bars = FindSelectedBars(CollectTracks(part));
     std::vector<CopiedTrack> copied;
     int firstIndex = 1;
     for (const auto& track : part.GetTracks()) {
-        CopiedTrack events = CopySelected(*track);
+        CopiedTrack events = CopySelected(*track, bars);
         if (copied.size() == 1 && events.empty())
             ++firstIndex;
         else
@@ -199,14 +330,15 @@ bool MidiClipboard::CopyPart(const CMidiPart& part)
     while (copied.size() > 1 && copied.back().empty())
         copied.pop_back();
     const bool hasOnlySpecialTrack = copied.size() == 1;
-    return Keep(std::move(copied), hasOnlySpecialTrack ? 0 : firstIndex, part.GetMidi());
+    return Keep(std::move(copied), hasOnlySpecialTrack ? 0 : firstIndex, part.GetMidi(), bars);
 }
 
 bool MidiClipboard::CopyTrack(const CMidiTrack& track)
 {
     std::vector<CopiedTrack> copied(track.IsSpecial() ? 0 : 1);
-    copied.push_back(CopySelected(track));
-    return Keep(std::move(copied), track.GetIndex(), track.GetMidi());
+    const std::optional<Span> bars = FindSelectedBars(std::vector{&track});
+    copied.push_back(CopySelected(track, bars));
+    return Keep(std::move(copied), track.GetIndex(), track.GetMidi(), bars);
 }
 
 // Deleting
@@ -225,13 +357,7 @@ void MidiClipboard::CutTrack(CMidiTrack& track)
     DeleteTrack(track);
 }
 
-void MidiClipboard::DeletePart(CMidiPart& part)
-{
-    std::vector<CMidiTrack*> all;
-    for (const auto& track : part.GetTracks())
-        all.push_back(track.get());
-    Delete(all);
-}
+void MidiClipboard::DeletePart(CMidiPart& part) { Delete(CollectTracks(part)); }
 
 void MidiClipboard::DeleteTrack(CMidiTrack& track) { Delete({&track}); }
 
@@ -240,17 +366,24 @@ void MidiClipboard::Delete(const std::vector<CMidiTrack*>& from)
     CEditTransaction& transaction = from.front()->GetMidi().GetEditTransaction();
     const EditLevel level(transaction, undo::Cut);
     touched.clear();
-    const auto isChosen = [](CMidiTrackEvent& event) {
+    const std::optional<Span> bars = FindSelectedBars(from);
+    const auto soundsIntoBars = [&](CMidiTrackEvent& event) { return bars && SpanOf(event).start < bars->start; };
+    const auto isChosen = [&](CMidiTrackEvent& event) {
         const bool namesInstrument =
             event.GetKind() == status::ProgramChange && static_cast<CMidiProgramChange&>(event).FollowsInstrument();
-        return event.GetSavedSelection() && IsOwnEvent(event) && !namesInstrument;
+        const bool isChosenByItself = !event.GetMeasure()->GetSavedSelection();
+        return event.GetSavedSelection() && IsOwnEvent(event) && !namesInstrument &&
+               (isChosenByItself || !IsSetting(event)) && !(soundsIntoBars(event) && IsEarly(event, bars->start));
     };
     for (CMidiTrack* track : from) {
         if (!track->IsEditable())
             continue;
         EditEvents(*track, isChosen, [&](CMidiTrackEvent& event) {
-            Touch(*track, Span::Of(event).start, Span::Of(event).end);
-            event.DeleteWithUndo(transaction);
+            Touch(*track, SpanOf(event).start, SpanOf(event).end);
+            if (soundsIntoBars(event))
+                AsNote(&event)->SetTiedDuration(transaction, bars->start - SpanOf(event).start);
+            else
+                event.DeleteWithUndo(transaction);
         });
     }
 }
@@ -278,20 +411,21 @@ bool MidiClipboard::Paste(CMidiPart& part, const PasteOptions& options)
     CEditTransaction& transaction = part.GetMidi().GetEditTransaction();
     const EditLevel level(transaction, undo::Paste);
     const std::vector<CMidiTrack*> targets = MapTracks(part, options);
-    if (part.EnsureSystemAt(transaction, static_cast<int32_t>(wantedEnd), AtBarline::Earlier) == nullptr ||
-        part.SplitRepeatedSystems(transaction, options.time, room) == nullptr) {
+    const int32_t neededEnd = makesRoom ? options.time : options.time + room;
+    if (part.EnsureSystemAt(transaction, neededEnd, AtBarline::Earlier) == nullptr ||
+        part.SplitRepeatedSystems(transaction, options.time, makesRoom ? 0 : room) == nullptr) {
         transaction.CancelOperation();
         return false;
     }
 
     touched.clear();
+    if (makesRoom)
+        RoomMaker(transaction, part, options.time, room, holdsBars).Run();
     for (const auto& track : part.GetTracks()) {
         const bool isTarget = std::find(targets.begin(), targets.end(), track.get()) != targets.end();
         if (!track->IsEditable() || !(isTarget || makesRoom))
             continue;
-        if (makesRoom)
-            MakeRoom(transaction, *track, options.time, room);
-        else if (options.mode == PasteMode::Replace)
+        if (options.mode == PasteMode::Replace)
             ClearTrackRange(transaction, *track, {options.time, options.time + room});
         Touch(*track, options.time, makesRoom ? part.GetEndTime() : options.time + room);
     }
@@ -344,7 +478,8 @@ void MidiClipboard::PasteTrack(const CopiedTrack& copied, CMidiTrack& target, in
             copy.event->GetKind() == status::ProgramChange || copy.event->IsMeta(meta::TrackName) ||
             copy.event->IsMeta(meta::InstrumentName) ||
             ((copy.event->IsChannelEvent() || copy.event->IsMeta(meta::Lyric)) && target.GetStaff() == nullptr);
-        if (copy.event->IsMeta(meta::TimeSignature) || (isScore && staysOutOfScore))
+        const bool wouldRename = copy.event->IsMeta(meta::TrackName) && !target.GetName().IsEmpty();
+        if (copy.event->IsMeta(meta::TimeSignature) || wouldRename || (isScore && staysOutOfScore))
             continue;
         const int32_t offset = ToTicksOf(target.GetMidi(), copy.time);
         CMidiMeasure* measure = target.FindMeasureAt(transaction, time + offset);

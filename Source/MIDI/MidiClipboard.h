@@ -35,9 +35,16 @@ public:
         bool createTracks = false; ///< Pastes into new tracks behind the last one.
     };
 
+    struct Span
+    {
+        int32_t start;
+        int32_t end;
+    };
+
     bool IsEmpty() const { return tracks.empty(); }
     int GetFirstTrack() const { return firstTrack; } ///< The index that the first copied track had.
-    int32_t GetLength() const { return length; } ///< From the first event to the last, or to the last end of a note.
+    /// That of the bars that were selected; else from the first event to the last, or to the last end of a note.
+    int32_t GetLength() const { return length; }
 
     // These return false, and keep what the clipboard holds, when nothing that can be copied is selected.
     bool CopyPart(const CMidiPart& part);
@@ -71,8 +78,9 @@ private:
     };
     using CopiedTrack = std::vector<CopiedEvent>;
 
-    static CopiedTrack CopySelected(const CMidiTrack& track);
-    bool Keep(std::vector<CopiedTrack> copied, int firstIndex, const CMidi& source);
+    /// Selected bars give only what begins in them; what sounds into them is selected as well.
+    static CopiedTrack CopySelected(const CMidiTrack& track, const std::optional<Span>& bars);
+    bool Keep(std::vector<CopiedTrack> copied, int firstIndex, const CMidi& source, const std::optional<Span>& bars);
     int32_t ToTicksOf(const CMidi& target, int32_t copiedTicks) const;
     void Delete(const std::vector<CMidiTrack*>& from);
     std::vector<CMidiTrack*> MapTracks(CMidiPart& part, const PasteOptions& options) const;
@@ -83,7 +91,8 @@ private:
     std::vector<CopiedTrack> tracks; ///< The first is the special track.
     int firstTrack = 0;
     int32_t length = 0;
-    int32_t division = 1; ///< The ticks in a quarter note where the events were copied.
+    bool holdsBars = false; ///< Whole ones, with the silence at their start and end.
+    int32_t division = 1;   ///< The ticks in a quarter note where the events were copied.
     std::vector<MidiIdPath> touched;
 };
 

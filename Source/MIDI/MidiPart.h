@@ -129,10 +129,10 @@ private:
 /// Reads up to three numbers with colons between them. Those that are not there keep the given values.
 BarBeatTick ParseBarBeatTick(const char* text, BarBeatTick missing);
 
-/// Insert a bar or a track with undo, or append bars. In a part of a score the score gets a bar or a staff. Null when
+/// Insert bars or a track with undo. In a part of a score the score gets a bar or a staff. Null when
 /// it is refused.
 CMidiSystem* InsertMidiSystemOp(CEditTransaction& transaction, CMidiPart& part, int index);
-void AppendMidiSystemsOp(CEditTransaction& transaction, CMidiPart& part, int count);
+void InsertMidiSystemsOp(CEditTransaction& transaction, CMidiPart& part, int index, int count);
 CMidiTrack* InsertMidiTrackOp(CEditTransaction& transaction, CMidiPart& part, int index, const CString& name);
 
 } // namespace vx

@@ -100,7 +100,7 @@ CMidiSystem* CMidiPart::EnsureSystemAt(CEditTransaction& transaction, int32_t ti
             return nullptr;
         const int formerCount = GetSystemCount();
         const int32_t barTicks = systems.empty() ? 0 : systems.back()->GetMetre().GetBarTicks(midi.GetDivision());
-        AppendMidiSystemsOp(transaction, *this, barTicks == 0 ? 1 : (held - GetEndTime()) / barTicks + 1);
+        InsertMidiSystemsOp(transaction, *this, formerCount, barTicks == 0 ? 1 : (held - GetEndTime()) / barTicks + 1);
         if (GetSystemCount() == formerCount)
             return nullptr;
     }

@@ -152,6 +152,107 @@ TEST_P(MidiClipboardTest, RefusesWhatCannotBeDone)
     EXPECT_EQ(clipboard.GetLength(), 2 * BarTicks);
 }
 
+/// Four bars in which the drums end early, a key is held over a barline, and tempo, metre and program change at bar 3.
+class MidiBarsTest : public MidiFixture
+{
+protected:
+    void SetUp() override
+    {
+        Open(MidiComposer()
+                 .Track()
+                 .Text(0, meta::TrackName, "Song")
+                 .Tempo(0, 400000)
+                 .Metre(0, 4, 2)
+                 .Tempo(960, 500000)
+                 .Metre(960, 3, 2)
+                 .Track()
+                 .At(0, {0xC0, 5})
+                 .At(0, {0xB0, controller::Volume, 90})
+                 .Note(120, 60, 36)
+                 .Note(480, 600, 38)
+                 .At(960, {0xC0, 6})
+                 .Note(960, 60, 40)
+                 .Note(1320, 60, 42)
+                 .Finish());
+    }
+
+    void Select(int32_t from, int32_t to)
+    {
+        midi.DeselectAll(true);
+        Part().SelectRange(from, to, CMidi::AllChannels);
+        midi.SaveSelectionAll(true);
+    }
+
+    /// The times of all events of a kind.
+    std::string Times(int track, int32_t kind, int32_t subType = 0)
+    {
+        std::string times;
+        for (const CMidiTrackEvent* event : Track(track).CollectEvents())
+            times += event->Is(kind, subType) ? " " + std::to_string(event->GetAbsoluteTime()) : "";
+        return times;
+    }
+    std::string Settings()
+    {
+        return Times(0, status::Meta, meta::TrackName) + " |" + Times(0, status::Meta, meta::Tempo) + " |" +
+               Times(0, status::Meta, meta::TimeSignature) + " |" + Times(1, status::ProgramChange);
+    }
+
+    MidiClipboard clipboard;
+};
+
+TEST_F(MidiBarsTest, KeepTheirLengthAndMoveWhatFollows)
+{
+    Select(480, 960);
+    ASSERT_TRUE(clipboard.CopyPart(Part()));
+    EXPECT_EQ(clipboard.GetLength(), BarTicks);
+    CheckStep([&] { clipboard.Paste(Part(), {2 * BarTicks, 1, 2, Mode::MakeRoom}); });
+    EXPECT_EQ(Notes(1), "120+60:36 480+480:38 960+600:38 1440+600:38 1920+60:40 1920+120:38 2280+60:42");
+    EXPECT_EQ(Settings(), " 0 | 0 1920 | 0 1920 | 0 1920");
+    history.Undo();
+
+    // Over the first bar, whose settings hold for the others
+    CheckStep([&] { clipboard.Paste(Part(), {0, 1, 1, Mode::Replace}); });
+    EXPECT_EQ(Notes(1), "0+600:38 480+600:38 960+60:40 1320+60:42");
+    EXPECT_EQ(Settings(), " 0 | 0 960 | 0 960 | 0 960");
+    history.Undo();
+
+    // Before all others, and then a frame around one note, which is shorter than any bar
+    CheckStep([&] { clipboard.Paste(Part(), {0, 1, 1, Mode::MakeRoom}); });
+    EXPECT_EQ(Notes(1), "0+600:38 600+60:36 960+600:38 1440+60:40 1800+60:42");
+    EXPECT_EQ(Settings(), " 0 | 0 1440 | 0 1440 | 0 1440");
+    history.Undo();
+    midi.DeselectAll(true);
+    First(1, status::NoteOn).Select();
+    midi.SaveSelectionAll(true);
+    ASSERT_TRUE(clipboard.CopyPart(Part()));
+    CheckStep([&] { clipboard.Paste(Part(), {480, 1, 1, Mode::MakeRoom}); });
+    EXPECT_EQ(Notes(1), "120+60:36 480+60:36 540+600:38 1020+60:40 1380+60:42");
+    EXPECT_EQ(Settings(), " 0 | 0 1020 | 0 960 | 0 1020");
+}
+
+TEST_F(MidiBarsTest, AreClearedOfMusicAlone)
+{
+    const std::string settings = Settings();
+    Select(0, 480);
+    CheckStep([&] { clipboard.DeletePart(Part()); });
+    EXPECT_EQ(Notes(1), "480+600:38 960+60:40 1320+60:42");
+    EXPECT_EQ(Settings(), settings);
+
+    // What sounds into a bar is no music of that bar.
+    Select(960, 1320);
+    CheckStep([&] { clipboard.CutTrack(Track(1)); });
+    EXPECT_EQ(Notes(1), "480+480:38 1320+60:42");
+    CheckStep([&] { clipboard.Paste(Part(), {1320, 1, 1}); });
+    EXPECT_EQ(Notes(1), "480+480:38 1320+60:42 1320+60:40");
+
+    // An event that is chosen by itself goes.
+    midi.DeselectAll(true);
+    First(0, status::Meta, meta::Tempo).Select();
+    midi.SaveSelectionAll(true);
+    CheckStep([&] { clipboard.DeleteTrack(Track(0)); });
+    EXPECT_EQ(Times(0, status::Meta, meta::Tempo), " 960");
+}
+
 INSTANTIATE_TEST_SUITE_P(, MidiClipboardTest, testing::Bool(),
                          [](const auto& isScore) { return isScore.param ? "Score" : "Midi"; });
 

@@ -95,15 +95,15 @@ CMidiSystem* InsertMidiSystemOp(CEditTransaction& transaction, CMidiPart& part, 
     return part.GetSystem(index);
 }
 
-void AppendMidiSystemsOp(CEditTransaction& transaction, CMidiPart& part, int count)
+void InsertMidiSystemsOp(CEditTransaction& transaction, CMidiPart& part, int index, int count)
 {
     const EditLevel level(transaction, undo::AddMidiBar);
     const CPart* scorePart = part.GetScorePart();
-    for (int bar = 0; bar < count; ++bar) {
+    for (int bar = index; bar < index + count; ++bar) {
         if (scorePart == nullptr)
-            InsertMidiSystemOp(transaction, part, part.GetSystemCount());
+            InsertMidiSystemOp(transaction, part, bar);
         else
-            scorePart->GetSystemManager().InsertSystemWithUndo(transaction, part.GetSystemCount() + bar, true);
+            scorePart->GetSystemManager().InsertSystemWithUndo(transaction, bar, bar > 0);
     }
     part.GetMidi().FlushChanges(); // once: it compares all bars with those of the score
 }
@@ -138,7 +138,7 @@ CMidiTimeSignature* CMidiSystem::SetMetreWithUndo(CEditTransaction& transaction,
     });
     if (!FitsFile(newMetre) || !missing)
         return nullptr;
-    AppendMidiSystemsOp(transaction, part, *missing);
+    InsertMidiSystemsOp(transaction, part, part.GetSystemCount(), *missing);
     transaction.Run<COpMidiTimeSignatureChg>(*this, newMetre);
     if (GetTimeSignatureEvent() == nullptr)
         GetFirstMeasure().InsertCopyWithUndo(transaction, CMidiTimeSignature(NoId), 0);
@@ -184,7 +184,7 @@ void CMidi::ChangeDivisionWithUndo(CEditTransaction& transaction, int32_t newDiv
     }
     const EditLevel level(transaction, undo::ChangeMidiEvent);
     for (const auto& part : parts)
-        AppendMidiSystemsOp(transaction, *part, missing[part->GetIndex()]);
+        InsertMidiSystemsOp(transaction, *part, part->GetSystemCount(), missing[part->GetIndex()]);
     transaction.Run<COpMidiDivisionChg>(division, newDivision);
     for (const auto& part : parts)
         part->GetFirstTrack().UpdateEndOfTrack(transaction); // time signatures move with their bars
