@@ -584,6 +584,38 @@ TEST_P(ThereAndBack, TheScoreSaysWhatWasDoneToItsMidiNotes)
 
 INSTANTIATE_TEST_SUITE_P(Voices, ThereAndBack, testing::Range(1, 5));
 
+/// The times of a pedal and a bend are their meaning. A note still has its own program when it gets before that.
+TEST_F(Transcription, OnlyNotesAreSnapped)
+{
+    Open(MidiComposer()
+             .Track()
+             .Track()
+             .At(0, {0xC0, 5})
+             .At(50, {0xC0, 6})
+             .Note(50, 100, 60)
+             .At(55, {0xE0, 0, 70})
+             .At(110, {0xB0, controller::Sustain, 127})
+             .At(118, {0xB0, controller::Sustain, 0})
+             .Finish());
+    CheckStep([&] {
+        const EditLevel level(edit, undo::SnapNotes);
+        Track(1).SelectAll(true);
+        MidiQuantizer quantizer;
+        quantizer.selectedOnly = true;
+        quantizer.transaction = &edit;
+        quantizer.QuantizeDurations(Track(1), 120, 120);
+        Track(1).ReassignInstruments(edit);
+    });
+    EXPECT_EQ(Notes(1), "0+120:60");
+    EXPECT_EQ(First(1, status::NoteOn).GetInstrument()->GetProgram(), 6);
+    std::string others;
+    for (const CMidiTrackEvent* event : Track(1).CollectEvents())
+        others += event->GetKind() == status::NoteOn || event->IsDependent()
+                      ? ""
+                      : " " + std::to_string(event->GetAbsoluteTime());
+    EXPECT_EQ(others, " 0 0 50 55 110 118 150");
+}
+
 TEST_F(Transcription, SnappedNotesKeepTheirMarks)
 {
     ComposeSong();

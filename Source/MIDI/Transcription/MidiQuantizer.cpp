@@ -3,6 +3,7 @@
 #include "MIDI/Events/MidiMetaEvents.h"
 #include "MIDI/Events/MidiNote.h"
 #include "MIDI/Midi.h"
+#include "MIDI/MidiInstrument.h"
 #include "MIDI/MidiMeasure.h"
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiSystem.h"
@@ -50,6 +51,18 @@ std::vector<CMidiNote*> CollectWrittenNotes(const CMidiMeasure& measure, bool wi
     std::stable_sort(notes.begin(), notes.end(),
                      [](const CMidiNote* a, const CMidiNote* b) { return StartOf(*a) < StartOf(*b); });
     return notes;
+}
+
+bool ChoosesSound(const CMidiTrackEvent& event)
+{
+    return event.GetKind() == status::ProgramChange || event.Is(status::ControlChange, controller::Bank);
+}
+
+/// Whether notation ties it to a note. Pedals, bends and the like are played between the notes as well, and their times
+/// are their meaning.
+bool IsSign(const CMidiTrackEvent& event)
+{
+    return event.IsChannelEvent() ? ChoosesSound(event) : !event.IsMeta(meta::EndOfTrack);
 }
 
 void KeepEndOfTrackBehind(CMidiTrack& track, int32_t time)
@@ -215,8 +228,9 @@ void MidiQuantizer::Quantize(CMidiMeasure& measure, int32_t startGrid, int32_t s
     // In a score the move of one event may end others.
     std::deque<MidiEventWatch> watches;
     for (const auto& event : measure.GetEvents()) {
-        if (!event->IsDependent() && !event->IsMeta(meta::EndOfTrack) && event->CanEdit(ValueMode::Original) &&
-            exempt.count(event.get()) == 0 && (!selectedOnly || event->IsSelected()))
+        const bool isMeant = AsNote(event.get()) != nullptr || (takesSignsAlong && IsSign(*event));
+        if (isMeant && !event->IsDependent() && event->CanEdit(ValueMode::Original) && exempt.count(event.get()) == 0 &&
+            (!selectedOnly || event->IsSelected()))
             watches.emplace_back(*event);
     }
 
@@ -251,11 +265,31 @@ int32_t MidiQuantizer::RoundLength(int32_t length, int32_t grid) const
     return std::abs(length - nearest) < tolerance ? nearest : RoundToGrid(length, grid);
 }
 
+/// A note that gets before the program that it is played with brings that along. The others stay with theirs.
+void MidiQuantizer::RepeatPassedPrograms(const CMidiNote& note, int32_t time) const
+{
+    const CMidiTrack& track = *note.GetTrack();
+    const CMidiInstrument* player = note.GetInstrument();
+    std::vector<const CMidiTrackEvent*> passed;
+    const CMidiTrackEvent* event = track.GetPreviousEvent(&note);
+    for (; event != nullptr && event->GetAbsoluteTime() > time; event = track.GetPreviousEvent(event)) {
+        if (ChoosesSound(*event) && !event->IsDerived() && player != nullptr && event->GetInstrument() != nullptr &&
+            event->GetInstrument()->SameOutput(*player))
+            passed.push_back(event);
+    }
+    CMidiMeasure& measure = *track.GetMeasureInSystem(time);
+    for (auto program = passed.rbegin(); program != passed.rend(); ++program)
+        (*program)->CopyToMeasure(*transaction, measure, time - measure.GetSystem().GetStartTime());
+}
+
 void MidiQuantizer::Place(CMidiNote& note, int32_t time, int32_t length) const
 {
-    if (transaction != nullptr)
-        return length < 1 ? note.DeleteWithUndo(*transaction)
-                          : note.SetTimeAndTiedDurationWithUndo(*transaction, time, length);
+    if (transaction != nullptr) {
+        if (length < 1)
+            return note.DeleteWithUndo(*transaction);
+        RepeatPassedPrograms(note, time);
+        return note.SetTimeAndTiedDurationWithUndo(*transaction, time, length);
+    }
     CMidiTrack& track = *note.GetTrack();
     if (length < 1)
         track.TakeEvent(note);

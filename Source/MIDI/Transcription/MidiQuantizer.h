@@ -12,7 +12,7 @@ class CMidiNote;
 class CMidiPart;
 class CMidiTrack;
 
-/// Moves the events of MIDI measures onto a grid, and evens out their chords. All times are ticks, as they are notated;
+/// Moves the notes of MIDI measures onto a grid, and evens out their chords. All times are ticks, as they are notated;
 /// a grid counts from the start of its bar and is at least one tick.
 ///
 /// In the model of a score it needs a transaction, and the measures must be written back afterwards (MidiWriteBack.h).
@@ -30,6 +30,7 @@ public:
     int32_t tolerance = 0;         ///< What is nearer than this to a line of the grid lies on it.
     bool interpretTuplets = false; ///< Groups that look like triplets stay as they are.
     bool selectedOnly = false;
+    bool takesSignsAlong = false;            ///< Words, tempos and the like go onto the grid, too.
     int32_t chordGrid = 1;                   ///< A chord's average length goes to the nearest line of this grid.
     bool keepsShortNotes = false;            ///< A note that would vanish gets one step of the grid instead.
     CEditTransaction* transaction = nullptr; ///< Without one nothing can be undone.
@@ -68,6 +69,7 @@ private:
     void SmoothChord(const std::vector<CMidiNote*>& chord, int32_t room, bool harmonise) const;
     void SetLength(CMidiNote& note, int32_t length) const;
     void Place(CMidiNote& note, int32_t time, int32_t length) const; ///< Deletes one without a length.
+    void RepeatPassedPrograms(const CMidiNote& note, int32_t time) const;
 };
 
 } // namespace vx

@@ -363,6 +363,7 @@ MidiToScoreConverter::MidiToScoreConverter(const CMidi& source, const MidiConver
     quantizer.chordGrid = std::min(startGrid, secondGrid);
     quantizer.tolerance = std::max(quantizer.chordGrid / 3, 1);
     quantizer.interpretTuplets = options.interpretTuplets;
+    quantizer.takesSignsAlong = true;
     quantizer.keepsShortNotes = true; // Drums are often played much shorter than any grid.
 
     // The tracks come first: the notes of one channel must not cut those of another short.
