@@ -310,18 +310,20 @@ private:
             staff.ConvertToTablatureWithUndo(transaction, strings, {}, false);
     }
 
-    /// One whose number was not read is the first, or follows the one that closes where it begins.
+    /// One whose number was not read is the first, or follows the one that closes where it begins. What closes none,
+    /// such as a bit of a slur, is no ending's hook.
     void NumberEndings()
     {
         CBarlineChunk* running = nullptr; // where the open ending began
         uint32_t earlier = 0;             // the passes of those before it
         const auto number = [&](CBarlineChunk& barline) {
-            if (barline.GetStartingEndings() != 0 && barline.ClosesEnding() && running != nullptr)
+            barline.SetEndingCloses(barline.ClosesEnding() && running != nullptr);
+            if (barline.GetStartingEndings() != 0 && barline.ClosesEnding())
                 MakeEndingsFollow(*running, barline, earlier);
             else if (barline.GetStartingEndings() == UnnumberedEnding)
                 barline.SetEndingNumbers(1);
             if (barline.GetStartingEndings() != 0 || barline.ClosesEnding()) {
-                earlier = running != nullptr && barline.ClosesEnding() ? earlier | running->GetStartingEndings() : 0;
+                earlier = barline.ClosesEnding() ? earlier | running->GetStartingEndings() : 0;
                 running = barline.GetStartingEndings() != 0 ? &barline : nullptr;
             }
         };

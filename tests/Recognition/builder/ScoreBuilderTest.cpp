@@ -200,6 +200,8 @@ private:
             builder.AddRehearsalMark(0, rect, FrameShape::Rectangle, "C");
         else if (kind == "ending")
             builder.MarkEnding(0, rect, true, true, values.empty() ? 0 : values[0]);
+        else if (kind == "open" || kind == "hook") // an ending that lacks its last hook, and one without a beginning
+            builder.MarkEnding(0, rect, kind == "open", kind == "hook", kind == "open" ? values[0] : 0);
         else
             ADD_FAILURE() << kind;
     }
@@ -429,6 +431,20 @@ TEST_F(ScoreBuilder, NeighbouringEndingsShareOutThePassesOfTheirRepeat)
         endings.push_back(bar->GetStartBarline()->GetStartingEndings());
     EXPECT_THAT(endings, ElementsAre(0, 0b11, 0b100, 0, 0b11, 0b100, 0, 0b1, 0b10, 0, 0b101, 0b1010, 0, 0b1, 0b10, 0,
                                      0b1, 0b10));
+}
+
+/// On the second line the hook closes the ending that the first line has begun.
+TEST_F(ScoreBuilder, AHookClosesOnlyAnEndingThatHasBegun)
+{
+    AddPage({{200}, {600}}, "barline 0 900 0 0 0 1\nbarline 0 1500 0 0 0 1\nbarline 1 900 0 0 0 1\n"
+                            "note 0 200 230 225 250 2 0 0\nnote 0 1000 230 1025 250 2 0 0\n"
+                            "note 0 1600 230 1625 250 2 0 0\nnote 1 200 630 225 650 2 0 0\n"
+                            "note 1 1000 630 1025 650 2 0 0\n"
+                            "hook 0 200 100 890 140\nopen 0 1505 100 2300 140 1\nhook 1 100 500 890 540\n");
+    std::vector<bool> closes;
+    for (const auto& bar : Finish().GetSystems())
+        closes.push_back(bar->GetEndBarline()->ClosesEnding());
+    EXPECT_THAT(closes, ElementsAre(false, false, false, true, false));
 }
 
 TEST_F(ScoreBuilder, OnlyWhatIsTooNarrowForMusicIsNoBar)
