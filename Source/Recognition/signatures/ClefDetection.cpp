@@ -22,7 +22,7 @@ constexpr double BeforeBarline = 0.7;  // where most clefs change, and no notes 
 constexpr double FBeforeBarline = 0.8; // The end of a slur at the last note looks a little like a bass clef.
 // Where the network sees the same clef. Two naturals of a key look much like a treble clef, and two numbers like a C
 // clef.
-constexpr double Confirmed = 0.83, GWithoutNetwork = 0.95;
+constexpr double Confirmed = 0.83, WithoutNetwork = 0.95;
 constexpr double WornAtStart = 0.5; // where other systems show the same clef
 constexpr int LeastWitnesses = 2;   // such systems; where only the first one has a clef, the others begin with notes
 
@@ -376,9 +376,9 @@ bool EndsWithStroke(const CRunLengthImage& image, const StaffRecord& staff, cons
 }
 
 /// A dotted third looks like a bass clef, but for its stem.
-bool HoldsStem(const CRunLengthImage& image, const StaffRecord& staff, const CRect& clef)
+bool HoldsStem(const CRunLengthImage& image, const StaffRecord& staff, const CRect& clef, int end)
 {
-    return HasStrokeIn(image, staff, {clef.left - staff.space / 4, clef.right}, clef.Center().y);
+    return HasStrokeIn(image, staff, {clef.left - staff.space / 4, end}, clef.Center().y);
 }
 
 /// A half third with its sharp and dots looks like a treble clef, too, but few of those have so long a stroke.
@@ -558,21 +558,23 @@ static std::vector<FoundClef> DetectClefChanges(const CLocMgrSet& set, const Sta
 {
     const CRunLengthImage& image = set.Image();
     const ClefScanner scanner(image, staff, left, right, ClefPlace::Change);
+    const int clearOfBarline = right - staff.space / 4; // A barline that leans would pass for a stem in the clef.
     const auto isLikely = [&](const FoundClef& clef) {
         const bool isBeforeBarline = right - clef.box.right <= staff.space;
         if (ClefCode::IsFClef(clef.kind)) // A head above the end of a slur looks like one, too.
             return clef.score > (isBeforeBarline ? FBeforeBarline : InsideStaff) &&
-                   !HoldsStem(image, staff, clef.box) && IsClefToNetwork(*set.engine, staff, clef);
+                   !HoldsStem(image, staff, clef.box, std::min<int>(clef.box.right, clearOfBarline)) &&
+                   ((isBeforeBarline && clef.score >= WithoutNetwork) || IsClefToNetwork(*set.engine, staff, clef));
         const bool isTreble = ClefCode::IsGClef(clef.kind);
-        const bool isPlain = isTreble ? clef.score >= GWithoutNetwork && !HoldsStemOfThird(image, staff, clef.box)
+        const bool isPlain = isTreble ? clef.score >= WithoutNetwork && !HoldsStemOfThird(image, staff, clef.box)
                                       : clef.score >= InsideStaff;
         if (clef.score < (isBeforeBarline ? BeforeBarline : Confirmed) ||
             (!isPlain && !IsClefToNetwork(*set.engine, staff, clef)))
             return false;
-        const int pastTrimmedStem = std::min(clef.box.right + staff.space / 3, right - staff.space / 4);
+        const int pastTrimmedStem = std::min(clef.box.right + staff.space / 3, clearOfBarline);
         return isTreble ? ReachesBelowStaff(image, staff, clef.box) && !BeginsWithStem(image, staff, clef.box) &&
                               !EndsWithStroke(image, staff, clef.box, pastTrimmedStem)
-                        : !EndsWithStroke(image, staff, clef.box, clef.box.right);
+                        : !EndsWithStroke(image, staff, clef.box, std::min<int>(clef.box.right, clearOfBarline));
     };
     std::vector<FoundClef> likely;
     for (const auto& clefs :
