@@ -5,6 +5,7 @@
 
 #include "Recognition/staves/StrokeTests.h"
 
+#include <algorithm>
 #include <optional>
 
 namespace vx {
@@ -13,6 +14,7 @@ namespace {
 
 constexpr int LargestLevelDrop = 15; // pixels from one end of a staff to the other
 constexpr int LeastIndent = 4;       // spaces
+constexpr int LeastWholeSystems = 2; // that show how many staves one has
 constexpr int LeastSlopedWidth = 16; // sixths of an inch; a shorter staff says little about the page
 
 class StaffGrouper
@@ -26,6 +28,7 @@ public:
             FindLeftEnd(staff);
         for (int lower = 1; lower < table.Count(); ++lower)
             LinkLeftEnds(lower);
+        JoinPiecesOfSystems();
         for (const StaffRange& system : table.Systems()) {
             for (int lower = system.first + 1; lower < system.end; ++lower)
                 LinkRightEnds(table[lower - 1], table[lower]);
@@ -49,6 +52,39 @@ private:
     {
         const int left = columns.Widened({column, column + 1}, strokeLevel).first;
         return columns.Min({left - std::max(3, staffSpace / 3), left}) >= inkLevel;
+    }
+
+    /// A system whose opening line is faint has fallen into pieces. Where they have as many staves together as the
+    /// other systems of the page, it is enough that a line joins their right ends.
+    void JoinPiecesOfSystems()
+    {
+        const std::vector<StaffRange> systems = table.Systems();
+        int size = 0;
+        for (const StaffRange& system : systems)
+            size = std::max(size, system.Count());
+        const auto isWhole = [=](const StaffRange& system) { return system.Count() == size; };
+        if (std::count_if(systems.begin(), systems.end(), isWhole) < LeastWholeSystems)
+            return;
+        for (auto first = systems.begin(); first != systems.end(); ++first) {
+            const auto last = std::find_if(first, systems.end(),
+                                           [&](const StaffRange& piece) { return piece.end >= first->first + size; });
+            if (last == systems.end() || last->end != first->first + size)
+                continue;
+            const bool areJoined = std::all_of(first, last, [&](const StaffRange& piece) {
+                return RightConnection(table[piece.end - 1], table[piece.end]).has_value();
+            });
+            for (auto piece = first; areJoined && piece != last; ++piece)
+                Join(table[piece->end - 1], table[piece->end]);
+        }
+    }
+
+    static void Join(StaffRecord& upper, StaffRecord& lower)
+    {
+        upper.flags |= StaffLink::Below;
+        lower.flags |= StaffLink::Above;
+        const int start = std::max(upper.xStart, lower.xStart);
+        upper.SetStart(start);
+        lower.SetStart(start);
     }
 
     void FindLeftEnd(StaffRecord& staff)

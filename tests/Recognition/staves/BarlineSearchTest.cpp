@@ -61,6 +61,25 @@ TEST(BarlineSearch, FindsBothLinesThatCloseTheRepeatOfAQuartet)
     EXPECT_THAT(styles, testing::ElementsAre(BarlineStyle::Single, BarlineStyle::EndRepeat));
 }
 
+/// A melody above a piano has a barline of its own.
+TEST(StaffGrouping, JoinsASystemWhoseOpeningLineIsFaintLikeTheOthersOfItsPage)
+{
+    for (const bool hasMelody : {false, true}) {
+        DrawnPage page(1800, 1500);
+        for (const int top : {200, 600, 1000}) {
+            for (const int staff : {top, top + 180})
+                page.Staff(100, 1700, staff);
+            if (top < 1000)
+                page.Fill({100, top - 1, 103, top + 261});
+            for (const int x : {600, 1100, 1697})
+                page.Fill({x, top - 1, x + 3, top + 261});
+            if (hasMelody && top == 1000)
+                page.Erase({90, top + 90, 1710, top + 170});
+        }
+        EXPECT_EQ(FindSystems(page.Runs()).Systems().size(), hasMelody ? 4U : 3U);
+    }
+}
+
 TEST(BarlineSearch, TwoOfFourStavesWithAStemAtTheSamePlaceHaveNoBarlineThere)
 {
     DrawnPage page(1800, 1100);
