@@ -199,6 +199,8 @@ protected:
                     divisions = numberIn(element, "divisions");
                 if (element.name == "sound")
                     addSound(element, offset);
+                if (element.name == "harmony")
+                    add(offset, Text(element.FindChild("root")->GetChildText("root-step")));
                 for (const CVXXmlElement& type : element) {
                     for (const CVXXmlElement& sign : type) {
                         if (type.name == "direction-type" && sign.text != " ") // which nobody sees
@@ -1127,6 +1129,10 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
         {"words that lead back from the end of their bar",
          {Start(1) + half + Direction(Tag("words", "Fine")), half + Direction(Tag("words", "M. D. C."))},
          usualTempo + "1.3:Fine 2.3:M. D. C."},
+        {"chord symbols, two of them over a long note",
+         {Start(1, Time("4", 4)) + Harmony("C", "major") + quarter + Harmony("A", "minor") + quarter +
+          Harmony("F", "major") + Harmony("G", "dominant") + half},
+         usualTempo + "1.1:C 1.2:A 1.3:F 1.4:G"},
         {"two hairpins at one long note",
          {Start(1, Time("4", 4)) + wedge("crescendo") + Note("C5", 4, "whole") +
           Direction(Tag("wedge type='stop'"), Tag("offset", -2)) +

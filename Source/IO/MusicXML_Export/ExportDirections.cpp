@@ -343,29 +343,7 @@ void MusicXMLExporter::WriteText(const CTextChunk& text, int32_t anchor)
 
 // Chord symbols
 
-/// Each goes to the nearest event, or to the later of two; in a measure without events, to null.
-MusicXMLExporter::ChordMap MusicXMLExporter::MapChordSymbols(const CMeasure& measure)
-{
-    ChordMap chords;
-    const CVerticalEventChunk* event = measure.GetNextVerticalEvent(nullptr);
-    for (const auto& chunk : measure.GetChunks()) {
-        if (chunk->tag != tags::GuitarChord)
-            continue;
-        const auto distance = [&](const CVerticalEventChunk* to) {
-            return std::abs(int64_t{to->GetPosition()} - chunk->GetPosition());
-        };
-        while (event != nullptr && distance(event) != 0) {
-            const CVerticalEventChunk* next = measure.GetNextVerticalEvent(event);
-            if (next == nullptr || distance(next) > distance(event))
-                break;
-            event = next;
-        }
-        chords.emplace(event, static_cast<const CGuitarChordChunk*>(chunk.get()));
-    }
-    return chords;
-}
-
-void MusicXMLExporter::WriteHarmony(const CGuitarChordChunk& symbol, int32_t eventPosition)
+void MusicXMLExporter::WriteHarmony(const CGuitarChordChunk& symbol)
 {
     const CGuitarChunkData& chord = symbol.GetChord();
     const HarmonyDescription harmony =
@@ -408,8 +386,6 @@ void MusicXMLExporter::WriteHarmony(const CGuitarChordChunk& symbol, int32_t eve
     }
     if (symbol.GetAppearanceInForce() != setting::ChordNameOnly)
         WriteFrame(symbol, height - FrameBelowName);
-    const int64_t offset = (int64_t{symbol.GetPosition()} - eventPosition) * barLength / MeasureWidth;
-    xml.WriteIntElement("offset", std::max(offset, -now));
     xml.WriteIntElement("staff", staffIndex + 1);
     xml.EndElement();
 }

@@ -13,6 +13,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/PedalChunk.h"
 #include "Score/Chunks/Signs/TempoChange.h"
@@ -484,7 +485,6 @@ void MusicXMLExporter::WriteStaffContents(const CMeasure& measure)
     TimeEvents(measure);
     FindSignsOfNotes(measure);
     const SignMap signs = PlaceSigns(measure);
-    const ChordMap chords = MapChordSymbols(measure);
     const bool rests = measure.GetWholeMeasureRest() != nullptr; // Such a rest stands in the middle, not at its time.
     const auto write = [&](const CMeasureChunk& sign, int64_t offset, const CVerticalEventChunk* event, int64_t time) {
         // Other programs pass over most offsets. But they lose a line that begins where its staff has no note, and draw
@@ -503,10 +503,6 @@ void MusicXMLExporter::WriteStaffContents(const CMeasure& measure)
     std::set<const CMeasureChunk*> written;
     std::vector<std::function<void()>> lateEnds;
     const auto writeSigns = [&](const CVerticalEventChunk* event, int64_t time) {
-        for (auto [chord, end] = chords.equal_range(event); chord != end; ++chord) {
-            WriteForwardBackup(time);
-            WriteHarmony(*chord->second, event == nullptr || rests ? 0 : event->GetPosition());
-        }
         for (auto [sign, end] = signs.equal_range(event); sign != end; ++sign) {
             const auto& [chunk, offset] = sign->second;
             const CMeasureChunk* start = FindStartInMeasure(*chunk);
@@ -541,6 +537,9 @@ void MusicXMLExporter::WriteSign(const CMeasureChunk& sign, int32_t position)
         xml.Open("attributes");
         WriteClef(&static_cast<const CClefChunk&>(sign), GetStaffNumber(staffIndex));
         xml.EndElement();
+    }
+    else if (sign.tag == tags::GuitarChord) {
+        WriteHarmony(static_cast<const CGuitarChordChunk&>(sign));
     }
     else if (sign.tag == tags::PedalStep) {
         WritePedalStep(static_cast<const CLongPedalStepChunk&>(sign));
@@ -581,7 +580,7 @@ MusicXMLExporter::SignMap MusicXMLExporter::PlaceSigns(const CMeasure& measure)
         for (const auto& chunk : measure.GetChunks()) {
             const bool opensPart =
                 chunk->tag == tags::Clef && chunk->GetPosition() == 0 && measure.GetIndex() == 0; // in its attributes
-            if (chunk->tag == tags::VerticalEvent || chunk->tag == tags::GuitarChord || opensPart)
+            if (chunk->tag == tags::VerticalEvent || opensPart)
                 continue;
             const SignPlace place = FindPlace(*chunk);
             if ((IsEnd(*chunk) && place.offset == 0) == endsFirst)

@@ -229,9 +229,7 @@ private:
     static const Partner* FindPartnerOfTempo(const CMeasureChunk& tempo);
     void WriteTempo(const CTempoSymbolChunk* word, const CTempoMarkChunk* mark); ///< One of them may be null.
     void WriteText(const CTextChunk& text, int32_t anchor);
-    using ChordMap = std::multimap<const CVerticalEventChunk*, const CGuitarChordChunk*>;
-    static ChordMap MapChordSymbols(const CMeasure& measure);
-    void WriteHarmony(const CGuitarChordChunk& symbol, int32_t eventPosition);
+    void WriteHarmony(const CGuitarChordChunk& symbol);
     void WriteFrame(const CGuitarChordChunk& symbol, int32_t height);
 
     // Titles, and other texts of the pages: ExportTitles.cpp

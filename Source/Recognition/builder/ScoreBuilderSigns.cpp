@@ -228,8 +228,15 @@ void CScoreBuilder::NoteLyricSize(int height) { statistics.lyricSizes.push_back(
 CGuitarChordChunk* CScoreBuilder::AddGuitarChord(int cursor, const CRect& rect, CGuitarChunkData chord, bool lookUp,
                                                  int appearance)
 {
+    // A name begins above its note; a diagram, and with some printers the name too, has its middle there.
+    const auto standsAtNote = [&](int x) {
+        const Place place = MeasureAt(cursor, x);
+        return place && place.measure->FindEventOfSign(MeasurePosition(place)) != nullptr;
+    };
+    const int middle = rect.Center().x;
+    const bool beginsThere = lookUp && (standsAtNote(rect.left) || !standsAtNote(middle));
     CGuitarChordChunk* symbol =
-        AddSign(cursor, {(rect.left + rect.right) / 2, rect.bottom}, std::make_unique<CGuitarChordChunk>(NextId()));
+        AddSign(cursor, {beginsThere ? rect.left : middle, rect.bottom}, std::make_unique<CGuitarChordChunk>(NextId()));
     if (symbol == nullptr)
         return nullptr;
     const CGuchLibrary& library = GuitarChordLibrary();

@@ -184,6 +184,8 @@ private:
             builder.AddTempoSymbol(0, rect, values[0]);
         else if (kind == "chord")
             builder.AddGuitarChord(0, rect, {}, false, 0);
+        else if (kind == "name")
+            builder.AddGuitarChord(0, rect, {}, true, 0);
         else if (kind == "verse")
             builder.AddLyricLine(0, rect.top);
         else if (kind == "hairpin")
@@ -431,6 +433,19 @@ TEST_F(ScoreBuilder, NeighbouringEndingsShareOutThePassesOfTheirRepeat)
         endings.push_back(bar->GetStartBarline()->GetStartingEndings());
     EXPECT_THAT(endings, ElementsAre(0, 0b11, 0b100, 0, 0b11, 0b100, 0, 0b1, 0b10, 0, 0b101, 0b1010, 0, 0b1, 0b10, 0,
                                      0b1, 0b10));
+}
+
+TEST_F(ScoreBuilder, AChordsNameBelongsToTheNoteUnderItsBeginningOrItsMiddle)
+{
+    AddPage({{200}}, "note 0 400 230 425 250 2 0 0\nnote 0 800 230 825 250 2 0 0\n"
+                     "note 0 1200 230 1225 250 2 0 0\nnote 0 1600 230 1625 250 2 0 0\n"
+                     "name 0 805 120 960 160\nname 0 1130 120 1290 160\n");
+    const CMeasure& measure = *Finish().GetSystem(0)->GetMeasure(0);
+    std::vector<int32_t> notes;
+    for (const auto& chunk : measure.GetChunks())
+        if (chunk->tag == tags::GuitarChord)
+            notes.push_back(chunk->GetTime() / DurationLength(duration::Whole, 0));
+    EXPECT_THAT(notes, ElementsAre(1, 2));
 }
 
 /// On the second line the hook closes the ending that the first line has begun.
