@@ -361,6 +361,19 @@ TEST(MisreadRhythm, HasNoQuarterNoteBetweenTwoEighths)
     EXPECT_EQ(rhythm->moments[4].values, std::vector{1});
 }
 
+TEST(MisreadRhythm, OfBothHandsGoesOnWhereOneHasEnded)
+{
+    RhythmMoment moment;
+    moment.sounds.emplace_back().values = {{duration::Quarter, 0, DurationLength(duration::Quarter, 0), 0}};
+    HandsToRead hands = {{{{moment}, {}}, {{moment}, {}}}};
+    moment.position = 3 * MeasureWidth; // as in a bar so narrow that its heads are wider
+    hands[1].moments.push_back(moment);
+    const auto rhythms = FindRhythmOfHands(hands, DurationLength(duration::Half, 0), 4 * MeasureWidth);
+    ASSERT_TRUE(rhythms);
+    EXPECT_EQ((*rhythms)[0].moments.size(), 1U);
+    EXPECT_EQ((*rhythms)[1].moments.size(), 2U);
+}
+
 /// The half note stands left of the quarter note that is tied to the bar before, and would take its voice.
 TEST_F(MisreadMeasure, LeavesATiedNoteInItsVoice)
 {

@@ -24,14 +24,15 @@ std::vector<SharedMoment> AlignMoments(const HandsToRead& hands, int32_t headWid
 {
     std::vector<SharedMoment> shared;
     std::array<size_t, 2> next{};
+    const auto hasEnded = [&](size_t hand) { return next[hand] == hands[hand].moments.size(); };
     const auto positionOf = [&](size_t hand) {
-        return next[hand] < hands[hand].moments.size() ? hands[hand].moments[next[hand]].position : MeasureWidth * 2;
+        return hasEnded(hand) ? INT32_MAX : hands[hand].moments[next[hand]].position;
     };
-    while (next[0] < hands[0].moments.size() || next[1] < hands[1].moments.size()) {
+    while (!hasEnded(0) || !hasEnded(1)) {
         SharedMoment moment;
         moment.position = std::min(positionOf(0), positionOf(1));
         for (const size_t hand : {0, 1})
-            if (positionOf(hand) - moment.position <= headWidth)
+            if (!hasEnded(hand) && positionOf(hand) - moment.position <= headWidth)
                 moment.indices[hand] = int(next[hand]++);
         shared.push_back(moment);
     }

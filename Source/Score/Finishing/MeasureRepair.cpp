@@ -404,8 +404,10 @@ private:
             return;
         }
         const int32_t position =
-            isFirst ? event.GetPosition()
-                    : columns.back().position + (rect.left - columns.back().rect.left) * headWidth / rect.Width();
+            isFirst
+                ? event.GetPosition()
+                : std::min(columns.back().position + (rect.left - columns.back().rect.left) * headWidth / rect.Width(),
+                           MeasureWidth);
         columns.push_back({&event, {&chunk}, rect, position, !isFirst});
     }
 
