@@ -138,13 +138,25 @@ void SettleMarkBetweenStaves(CLocStem& upper, std::uint32_t upperMark, StaffLocD
     }
 }
 
+/// The open head of another voice, over or under a whole note, looks like a stroke there.
+StemStrokes TremoloOf(const CLocMgrSet& set, int staff, const CLocStem& note)
+{
+    const std::vector<CLocStem>& stems = set.StaffData(staff).stems;
+    const StemStrokes strokes = FindStemStrokes(set.UnerasedImage(), set.StaffData(staff).context, note);
+    const bool isHead =
+        note.stemless && std::any_of(stems.begin(), stems.end(), [&](const CLocStem& other) {
+            return &other != &note && !other.notes.IsEmpty() && RectsOverlap(other.notesRect, strokes.rect);
+        });
+    return isHead ? StemStrokes() : strokes;
+}
+
 /// With its stem erased, the stroke of a tremolo looks like a whole or half rest, and several look like a shorter one.
 /// Beside a stem in tight print, a short rest may be a real one.
 void DropTremoloRests(CLocMgrSet& set)
 {
     for (int staff = 0; staff < set.StaffCount(); ++staff)
         for (CLocStem& stem : set.StaffData(staff).stems) {
-            const StemStrokes strokes = FindStemStrokes(set.UnerasedImage(), set.StaffData(staff).context, stem);
+            const StemStrokes strokes = TremoloOf(set, staff, stem);
             stem.tremoloStrokes = strokes.count;
             for (const std::uint32_t mark : SharedMarks)
                 if (stem.stemless && strokes.count > 0 && RectsOverlap(RectOfMark(stem, mark), strokes.rect))

@@ -32,7 +32,8 @@ public:
     std::optional<LooseTremolo> Find(const CLocStem& first, const CLocStem& second) const
     {
         const Span way{SideOf(first).right, SideOf(second).left};
-        if (way.Length() < ShortestWay * s || way.Length() > LongestWay * s)
+        const bool areApart = first.notesRect.right < second.notesRect.left; // or else it is a chord of two voices
+        if (!areApart || way.Length() < ShortestWay * s || way.Length() > LongestWay * s)
             return std::nullopt;
         CRect both = first.notesRect;
         both.UnionWith(second.notesRect);

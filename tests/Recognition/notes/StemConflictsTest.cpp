@@ -5,6 +5,7 @@
 #include "Recognition/notes/FlagCounting.h"
 #include "Recognition/notes/HeadPositions.h"
 #include "Recognition/notes/LedgerLines.h"
+#include "Recognition/notes/LooseTremolos.h"
 #include "Recognition/notes/NoteSlots.h"
 #include "Recognition/notes/StemLocalisation.h"
 #include "Recognition/notes/StemlessNoteCollector.h"
@@ -73,6 +74,18 @@ TEST_F(DrawnStems, AreFoundWhenBrokenOrCloseToABarline)
     set.FindStems({{{50, 200, 52, 280}, {594, 200, 606, 280}}}); // a thin barline is entered with a margin
     EXPECT_THAT(Staff().stems, ElementsAre(testing::Field(&CLocStem::stemRect, CRect(588, 170, 591, 250)),
                                            testing::Field(&CLocStem::stemRect, CRect(200, 170, 203, 250))));
+}
+
+/// The upper and the lower edge of an open head look like two strokes.
+TEST_F(DrawnStems, HaveNoTremoloWithTheOtherVoiceOfTheirChord)
+{
+    for (const int x : {430, 332}) {
+        Staff().stems = {Stem(300, 210, 290, "R133"), Stem(x, 160, 240, "l131")};
+        for (const int y : {235, 250})
+            page.Fill({303 + (x - 303) / 4, y, x - (x - 303) / 4, y + 8});
+        page.Runs();
+        EXPECT_EQ(FindLooseTremolos(set.Image(), Staff()).size(), x == 430 ? 1U : 0U);
+    }
 }
 
 TEST_F(DrawnStems, KeepOnlyTheHeadsThatSuitThem)
