@@ -165,8 +165,10 @@ void CMidiNote::SetNextTiedNote(CMidiNote* next)
         former->prevTied = nullptr;
         former->OnDurationChanged();
     }
-    if (next != nullptr)
+    if (next != nullptr) {
         next->prevTied = this;
+        JoinSelection(*next);
+    }
     OnDurationChanged();
 }
 
@@ -224,8 +226,10 @@ void CMidiNote::SetNextOrnamentNote(CMidiNote* next)
     if (nextOrnament != nullptr)
         nextOrnament->prevOrnament = nullptr;
     nextOrnament = next;
-    if (next != nullptr)
+    if (next != nullptr) {
         next->prevOrnament = this;
+        JoinSelection(*next);
+    }
 }
 
 void CMidiNote::SetPrevOrnamentNote(CMidiNote* previous)
@@ -268,9 +272,23 @@ bool CMidiNote::GetMark() const
     return AnyInChains([](const CMidiNote& note) { return note.CMidiObject::GetMark(); });
 }
 
-bool CMidiNote::IsSelected() const
+void CMidiNote::SetSelected(bool on)
 {
-    return AnyInChains([](const CMidiNote& note) { return note.CMidiObject::IsSelected(); });
+    const auto change = [on](CMidiNote& note) { on ? note.CMidiObject::Select() : note.CMidiObject::Deselect(); };
+    if (on == IsSelected())
+        return;
+    change(*this);
+    for (CMidiNote* note = GetPreviousInChains(); note != nullptr; note = note->GetPreviousInChains())
+        change(*note);
+    for (CMidiNote* note = GetNextInChains(); note != nullptr; note = note->GetNextInChains())
+        change(*note);
+}
+
+/// Before this note is chained to the next one: one that is selected selects the other's chain.
+void CMidiNote::JoinSelection(CMidiNote& next)
+{
+    if (IsSelected() != next.IsSelected())
+        (IsSelected() ? next : *this).Select();
 }
 
 CMidiTrackEvent* CMidiNote::GetOriginEvent()

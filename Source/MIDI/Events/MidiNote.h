@@ -154,9 +154,11 @@ public:
     int GetVoice() const { return voice; } ///< -1 for none
     void SetFallbackChunkValue(int newVoice) { voice = static_cast<int8_t>(newVoice); }
 
-    // A note is marked or selected when any note of its tie and ornament chains is.
+    // The notes of its tie and ornament chains are marked and selected together. A chain may have a piece in each bar
+    // of a long file, so each of them knows that it is selected.
     bool GetMark() const override;
-    bool IsSelected() const override;
+    void Select() override { SetSelected(true); }
+    void Deselect() override { SetSelected(false); }
 
     bool IsDependent() const override { return prevTied != nullptr; }
     CString GetText() const override { return GetNoteName(); }
@@ -203,6 +205,8 @@ private:
     bool AnyInChains(Test test) const;
     template <class Change>
     void ChangeTied(bool allTied, Change change);
+    void SetSelected(bool on);
+    void JoinSelection(CMidiNote& next);
 
     CMidiNote* prevTied = nullptr;
     CMidiNote* nextTied = nullptr;
