@@ -78,14 +78,17 @@ void CMidiControllersView::ShowStroke()
     ShowMidiEdit(*GetMidi());
 }
 
-/// Only in the bar where the line ends.
+/// A quick stroke may pass several bars from one point to the next.
 void CMidiControllersView::SetVelocities(CPoint left, CPoint right)
 {
-    const CMidiMeasure* measure = GetTrack()->GetMeasureInSystem(right.x);
-    if (measure == nullptr)
-        return;
     const int64_t leftY = ClampMidiData(left.y), rightY = ClampMidiData(right.y);
-    for (CMidiNote* note : measure->CollectNotes()) {
+    std::vector<CMidiNote*> notes;
+    for (const CMidiMeasure* measure = GetTrack()->GetMeasureInSystem(left.x);
+         measure != nullptr && measure->GetSystem().GetStartTime() <= right.x; measure = measure->GetNext()) {
+        const std::vector<CMidiNote*> ofBar = measure->CollectNotes();
+        notes.insert(notes.end(), ofBar.begin(), ofBar.end());
+    }
+    for (CMidiNote* note : notes) {
         const int32_t time = note->GetOriginalAbsoluteTime();
         if (time < left.x || time > right.x || note->IsDependent() || !IsEventShownInView(*this, *note))
             continue;
