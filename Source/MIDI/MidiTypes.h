@@ -199,6 +199,8 @@ struct BarBeatTick
 
 /// Converts beats a minute to microseconds a beat, and back. Gives 0 for 0 or less.
 constexpr int32_t BpmToMicroseconds(int32_t value) { return value <= 0 ? 0 : 60000000 / value; }
+/// To the nearest beat: files may have rounded the microseconds up.
+constexpr int32_t MicrosecondsToBpm(int32_t value) { return value <= 0 ? 0 : (60000000 + value / 2) / value; }
 
 constexpr int64_t TicksToMillisecondsAt(int32_t division, int32_t ticks, int32_t microsecondsPerQuarter)
 {

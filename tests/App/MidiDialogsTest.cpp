@@ -70,7 +70,7 @@ TEST_F(MidiDialogs, ABarTakesOnlyWhatWasChanged)
 {
     OpenMidi(Piece());
     const MidiBytes first = Saved();
-    EditBar(10, [](QWidget& dialog) { EXPECT_EQ(Find<QLineEdit>(dialog, "lineEdit").text().toStdString(), "85"); });
+    EditBar(10, [](QWidget& dialog) { EXPECT_EQ(Find<QLineEdit>(dialog, "lineEdit").text().toStdString(), "86"); });
     EXPECT_EQ(Saved(), first);
     EXPECT_EQ(CountSteps(), 0u);
 

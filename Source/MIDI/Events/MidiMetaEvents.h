@@ -172,7 +172,7 @@ public:
 
     int32_t GetMicroseconds() const { return microseconds; } ///< of a quarter note
     void SetMicroseconds(int32_t value);
-    int32_t GetBpm() const { return BpmToMicroseconds(microseconds); }
+    int32_t GetBpm() const { return MicrosecondsToBpm(microseconds); }
     void SetBpm(int32_t quarters) { SetMicroseconds(BpmToMicroseconds(quarters)); }
     void SetTempoWithUndo(CEditTransaction& transaction, int32_t value); ///< in microseconds
     ITempoChange* GetTempoChange() const; ///< the mark of the score that it follows; null for none
