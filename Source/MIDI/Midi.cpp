@@ -1,6 +1,7 @@
 #include "MIDI/Midi.h"
 
 #include "MIDI/Events/MidiMetaEvents.h"
+#include "MIDI/Events/MidiNote.h"
 #include "MIDI/MidiHint.h"
 #include "MIDI/MidiInstrumentList.h"
 #include "MIDI/MidiMeasure.h"
@@ -39,6 +40,36 @@ constexpr SnapGrid SnapGrids[] = {
     {commands::SnapSixteenthTriplet, duration::Eighth + 1, true},
     {commands::Snap32nd, duration::Eighth + 2, false},
     {commands::Snap32ndTriplet, duration::Eighth + 2, true},
+};
+
+/// Where the bars of a part lay. It finds the same place in them once they have other lengths.
+class BarGrid
+{
+public:
+    explicit BarGrid(const CMidiPart& part)
+    {
+        for (const auto& system : part.GetSystems())
+            barlines.push_back(system->GetStartTime());
+        barlines.push_back(part.GetEndTime());
+    }
+
+    /// No rounding takes a time over a barline.
+    int32_t Find(const CMidiPart& part, int32_t time, AtBarline side) const
+    {
+        const auto next = side == AtBarline::Later ? std::upper_bound(barlines.begin(), barlines.end(), time)
+                                                   : std::lower_bound(barlines.begin(), barlines.end(), time);
+        const int bar = std::clamp<int>(next - barlines.begin() - 1, 0, part.GetSystemCount() - 1);
+        const CMidiSystem& system = *part.GetSystem(bar);
+        const int64_t formerLength = barlines[bar + 1] - barlines[bar];
+        const int64_t formerOffset = time - barlines[bar];
+        const int64_t offset = (formerOffset * system.GetDuration() + formerLength / 2) / formerLength;
+        const int64_t latest =
+            formerOffset < formerLength ? system.GetDuration() - (side == AtBarline::Later ? 1 : 0) : offset;
+        return system.GetStartTime() + static_cast<int32_t>(std::min(offset, latest));
+    }
+
+private:
+    std::vector<int32_t> barlines; ///< With the last one.
 };
 
 } // namespace
@@ -211,11 +242,37 @@ void CMidi::RerenderAll()
 
 // Time
 
-void CMidi::ApplyDivision(int32_t newDivision)
+void CMidi::ApplyDivision(int32_t newDivision, const MidiEventPlaces* given)
 {
+    const int32_t former = division;
+    std::vector<BarGrid> grids;
     for (const auto& part : parts)
-        part->MoveBarlines(0, [&] { division = newDivision; });
+        grids.emplace_back(*part);
+    for (const auto& part : parts) {
+        const BarGrid& grid = grids[part->GetIndex()];
+        const auto place = [&](CMidiTrackEvent& event, int32_t time) {
+            CMidiNote* note = AsNote(&event);
+            const auto found = given == nullptr ? MidiEventPlaces::const_iterator() : given->find(event.GetId());
+            if (given != nullptr && found != given->end()) {
+                if (note != nullptr)
+                    note->SetDurations(found->second.second, found->second.second);
+                return found->second.first;
+            }
+            const int32_t start =
+                grid.Find(*part, time, event.IsMeta(meta::EndOfTrack) ? AtBarline::Earlier : AtBarline::Later);
+            if (note != nullptr && note->GetDuration() > 0) {
+                const int32_t end = grid.Find(*part, time + note->GetDuration(), AtBarline::Earlier);
+                note->SetDurations(std::max(end - start, 1), std::max(end - start, 1));
+            }
+            return start;
+        };
+        part->MoveBarlines(
+            0, [&] { division = newDivision; }, place);
+    }
     division = newDivision;
+    if (cursorTime > 0)
+        cursorTime = static_cast<int32_t>(std::min<int64_t>(int64_t{cursorTime} * newDivision / former, MostTicks));
+    SetSnap(snapCommand);
 }
 
 int32_t CMidi::NoteValueTicks(int32_t code, int32_t dots, int32_t numerator, int32_t denominator) const

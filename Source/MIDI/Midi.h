@@ -6,6 +6,8 @@
 
 #include <array>
 #include <memory>
+#include <unordered_map>
+#include <utility>
 #include <vector>
 
 namespace vx {
@@ -19,6 +21,9 @@ class CMidiTrack;
 class CMidiTrackEvent;
 class CScore;
 class CScoreDocument;
+
+/// The times and lengths of free events, by their ids.
+using MidiEventPlaces = std::unordered_map<int32_t, std::pair<int32_t, int32_t>>;
 
 /// The root of a document's MIDI model: parts, which are grids of bars and tracks, whose measures hold the events. The
 /// document owns it; it owns its parts.
@@ -84,8 +89,8 @@ public:
 
     // Time
     int32_t GetDivision() const { return division; } ///< ticks in a quarter note
-    /// Events of a free model keep their ticks, so that the barlines move.
-    void ApplyDivision(int32_t newDivision);
+    /// Free events keep their places in their bars, to the nearest tick; or they get those that are given.
+    void ApplyDivision(int32_t newDivision, const MidiEventPlaces* given = nullptr);
     void ChangeDivisionWithUndo(CEditTransaction& transaction, int32_t newDivision);
     /// The length of a written value (see DurationLength), times numerator / denominator.
     int32_t NoteValueTicks(int32_t code, int32_t dots = 0, int32_t numerator = 1, int32_t denominator = 1) const;

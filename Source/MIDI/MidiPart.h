@@ -80,7 +80,9 @@ public:
     void UpdateStartTimes(int firstSystem = 0);
     /// Runs a change of the lengths of bars from this one on. Free events keep their ticks through it, and so may come
     /// to stand in other bars; time signatures stay with their bars.
-    void MoveBarlines(int firstSystem, const std::function<void()>& change);
+    /// With a placer they get the times that it returns, and notes the lengths that it sets.
+    using Placer = std::function<int32_t(CMidiTrackEvent& event, int32_t time)>;
+    void MoveBarlines(int firstSystem, const std::function<void()>& change, const Placer& place = {});
 
     // Bars as the user counts them: one that stands for a rest of several bars counts several times.
     int GetMeasureNumber(const CMidiSystem& system) const; ///< of its first bar, counted from 0

@@ -117,7 +117,7 @@ void CMidiPart::UpdateStartTimes(int firstSystem)
     }
 }
 
-void CMidiPart::MoveBarlines(int firstSystem, const std::function<void()>& change)
+void CMidiPart::MoveBarlines(int firstSystem, const std::function<void()>& change, const Placer& place)
 {
     midi.StopForEdit();
     std::vector<LiftedEvent> lifted;
@@ -129,8 +129,10 @@ void CMidiPart::MoveBarlines(int firstSystem, const std::function<void()>& chang
     }
     change();
     UpdateStartTimes(firstSystem);
-    for (auto entry = lifted.rbegin(); entry != lifted.rend(); ++entry)
-        entry->track->AddEventAt(std::move(entry->event), entry->time);
+    for (auto entry = lifted.rbegin(); entry != lifted.rend(); ++entry) {
+        const int32_t time = place ? place(*entry->event, entry->time) : entry->time;
+        entry->track->AddEventAt(std::move(entry->event), time);
+    }
 }
 
 // Bars as the user counts them

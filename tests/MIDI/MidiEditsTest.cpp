@@ -177,13 +177,29 @@ TEST_F(MidiEditsTest, EventsKeepTheirTicksWhenBarlinesMove)
     CheckStep([&] { Part().GetFirstSystem()->SetTimeSignatureWithUndo(edit, 3, 8); });
     EXPECT_EQ(Notes(1), "400+200:60 900+60:62");
     EXPECT_EQ(Part().GetSystemCount(), 6);
-    CheckStep([&] { midi.ChangeDivisionWithUndo(edit, 60); });
-    EXPECT_EQ(Notes(1), "400+200:60 900+60:62");
-    EXPECT_EQ(midi.FormatTime(400), "5:2:0010");
 
     // A new bar pushes later notes on, and one that sounds across its place sounds through it.
-    CheckStep([&] { InsertMidiSystemOp(edit, Part(), 5); });
-    EXPECT_EQ(Notes(1), "400+290:60 990+60:62");
+    CheckStep([&] { InsertMidiSystemOp(edit, Part(), 3); });
+    EXPECT_EQ(Notes(1), "400+380:60 1080+60:62");
+}
+
+TEST_F(MidiEditsTest, ANewTimeBaseLeavesTheMusicAsItIs)
+{
+    Open(MidiComposer(1, 480)
+             .Track()
+             .Tempo(1920, 400000)
+             .Metre(1920, 3, 3)
+             .Track()
+             .Note(0, 479, 60)
+             .Note(479, 1, 61)
+             .Note(1919, 700, 62)
+             .Finish());
+    CheckStep([&] { midi.ChangeDivisionWithUndo(edit, 96); });
+    EXPECT_EQ(Notes(1), "0+96:60 96+1:61 383+141:62");
+    EXPECT_EQ(First(0, status::Meta, meta::Tempo).GetAbsoluteTime(), 384);
+    EXPECT_EQ(Part().GetEndTime(), 384 + 144);
+    CheckStep([&] { midi.ChangeDivisionWithUndo(edit, 480); });
+    EXPECT_EQ(Notes(1), "0+480:60 480+5:61 1915+705:62");
 }
 
 TEST_F(MidiEditsTest, TheEndOfATrackStaysBeforeTheBarline)

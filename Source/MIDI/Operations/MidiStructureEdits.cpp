@@ -170,24 +170,15 @@ void CMidiSystem::SetKeySignatureWithUndo(CEditTransaction& transaction, int sha
 
 void CMidi::ChangeDivisionWithUndo(CEditTransaction& transaction, int32_t newDivision)
 {
-    if (newDivision == division || newDivision < 1 || newDivision > MostDivision)
+    const int64_t newEnd = int64_t{GetEndTime()} * newDivision / division;
+    if (newDivision == division || newDivision < 1 || newDivision > MostDivision || newEnd > MostTicks)
         return;
-    std::vector<int> missing;
-    for (const auto& part : parts) {
-        const std::optional<int> count =
-            GetScore() != nullptr ? 0 : CountMissingBars(*part, [&](const CMidiSystem& system) {
-                return system.GetMetre().GetBarTicks(newDivision);
-            });
-        if (!count)
-            return;
-        missing.push_back(*count);
-    }
     const EditLevel level(transaction, undo::ChangeMidiEvent);
-    for (const auto& part : parts)
-        InsertMidiSystemsOp(transaction, *part, part->GetSystemCount(), missing[part->GetIndex()]);
-    transaction.Run<COpMidiDivisionChg>(division, newDivision);
-    for (const auto& part : parts)
-        part->GetFirstTrack().UpdateEndOfTrack(transaction); // time signatures move with their bars
+    transaction.Run<COpMidiDivisionChg>(*this, newDivision);
+    for (const auto& part : parts) {
+        for (const auto& track : part->GetTracks())
+            track->UpdateEndOfTrack(transaction);
+    }
 }
 
 // Tracks

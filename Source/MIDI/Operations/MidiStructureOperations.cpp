@@ -1,5 +1,6 @@
 #include "MIDI/Operations/MidiStructureOperations.h"
 
+#include "MIDI/Events/MidiNote.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiInstrumentList.h"
 #include "MIDI/MidiPart.h"
@@ -93,15 +94,33 @@ std::unique_ptr<CAtomOperation> COpMidiTimeSignatureChg::CreateInverse() const
     return std::make_unique<COpMidiTimeSignatureChg>(first, to, from);
 }
 
+static MidiEventPlaces CollectPlaces(const CMidi& midi)
+{
+    MidiEventPlaces places;
+    for (const CMidiTrack* track : midi.CollectTracks()) {
+        for (CMidiTrackEvent* event : track->CollectEvents()) {
+            const CMidiNote* note = AsNote(event);
+            if (!event->IsDependent())
+                places[event->GetId()] = {event->GetAbsoluteTime(), note == nullptr ? 0 : note->GetTiedDuration()};
+        }
+    }
+    return places;
+}
+
+COpMidiDivisionChg::COpMidiDivisionChg(const CMidi& midi, int32_t to)
+    : from(midi.GetDivision()), to(to),
+      former(std::make_shared<MidiEventPlaces>(midi.GetScore() == nullptr ? CollectPlaces(midi) : MidiEventPlaces()))
+{}
+
 bool COpMidiDivisionChg::ApplyTo(CMidi& midi)
 {
-    midi.ApplyDivision(to);
+    midi.ApplyDivision(to, restores ? former.get() : nullptr);
     return true;
 }
 
 std::unique_ptr<CAtomOperation> COpMidiDivisionChg::CreateInverse() const
 {
-    return std::make_unique<COpMidiDivisionChg>(to, from);
+    return std::make_unique<COpMidiDivisionChg>(to, from, former, !restores);
 }
 
 } // namespace vx

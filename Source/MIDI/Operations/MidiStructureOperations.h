@@ -1,7 +1,7 @@
 #pragma once
 
 #include "Framework/Core/String.h"
-#include "MIDI/MidiTypes.h"
+#include "MIDI/Midi.h"
 #include "MIDI/Operations/MidiAtomOperation.h"
 
 #include <memory>
@@ -100,7 +100,10 @@ private:
 class COpMidiDivisionChg : public CMidiAtomOperation
 {
 public:
-    COpMidiDivisionChg(int32_t from, int32_t to) : from(from), to(to) {}
+    COpMidiDivisionChg(const CMidi& midi, int32_t to);
+    COpMidiDivisionChg(int32_t from, int32_t to, std::shared_ptr<const MidiEventPlaces> former, bool restores)
+        : from(from), to(to), former(std::move(former)), restores(restores)
+    {}
     std::unique_ptr<CAtomOperation> CreateInverse() const override;
 
 private:
@@ -108,6 +111,8 @@ private:
 
     const int32_t from;
     const int32_t to;
+    const std::shared_ptr<const MidiEventPlaces> former; ///< Where the events stood before the first change.
+    const bool restores = false;
 };
 
 } // namespace vx
