@@ -41,6 +41,9 @@ public:
     explicit CMidi(CScoreDocument& document);
     ~CMidi() override;
 
+    /// Tells whoever keeps it whether this is the same model, when another may have got its address.
+    const std::shared_ptr<const void> identity = std::make_shared<char>();
+
     CScoreDocument& GetDocument() const { return document; }
     CEditTransaction& GetEditTransaction() const;
     CMidiInstrumentList& GetInstrumentList() const;

@@ -285,7 +285,7 @@ MidiClipboard::CopiedTrack MidiClipboard::CopySelected(const CMidiTrack& track, 
     return copied;
 }
 
-bool MidiClipboard::Keep(std::vector<CopiedTrack> copied, int firstIndex, const CMidi& source,
+bool MidiClipboard::Keep(std::vector<CopiedTrack> copied, int firstIndex, const CMidi& from,
                          const std::optional<Span>& bars)
 {
     int32_t start = INT32_MAX;
@@ -311,7 +311,8 @@ bool MidiClipboard::Keep(std::vector<CopiedTrack> copied, int firstIndex, const 
     }
     firstTrack = firstIndex;
     length = end - start;
-    division = source.GetDivision();
+    division = from.GetDivision();
+    source = from.identity;
     return true;
 }
 
@@ -429,11 +430,17 @@ bool MidiClipboard::Paste(CMidiPart& part, const PasteOptions& options)
             ClearTrackRange(transaction, *track, {options.time, options.time + room});
         Touch(*track, options.time, makesRoom ? part.GetEndTime() : options.time + room);
     }
+    const bool isForeign = source.lock() != part.GetMidi().identity;
+    PastedSounds sounds = {isForeign || options.createTracks, options.createTracks, {}, {}};
     for (int repetition = 0; repetition < repetitions; ++repetition) {
         for (size_t index = 0; index < targets.size(); ++index) {
             if (targets[index] != nullptr && targets[index]->IsEditable())
-                PasteTrack(tracks[index], *targets[index], options.time + repetition * step);
+                PasteTrack(tracks[index], *targets[index], options.time + repetition * step, sounds);
         }
+    }
+    for (const auto& [sound, instrument] : sounds.instruments) {
+        if (instrument->GetProgram() != 0)
+            instrument->StateProgramWithUndo(transaction);
     }
     return true;
 }
@@ -454,7 +461,9 @@ std::vector<CMidiTrack*> MidiClipboard::MapTracks(CMidiPart& part, const PasteOp
     return targets;
 }
 
-CMidiInstrument* MidiClipboard::MapInstrument(const CopiedEvent& copied, CMidiTrack& target)
+/// What is pasted into its own tracks again is played as they are now. New tracks and other files get the sound with
+/// the notes, on a channel of its own while there is one.
+CMidiInstrument* MidiClipboard::MapInstrument(const CopiedEvent& copied, CMidiTrack& target, PastedSounds& sounds)
 {
     if (!copied.instrument)
         return nullptr;
@@ -463,12 +472,27 @@ CMidiInstrument* MidiClipboard::MapInstrument(const CopiedEvent& copied, CMidiTr
         CStaff* staff = target.GetStaff();
         return staff == nullptr ? nullptr : &staff->GetVoiceInstrument(std::max(copied.instrument->voice, 0));
     }
-    const MidiInstrumentSettings& settings = copied.instrument->settings;
-    CMidiInstrument* found = midi.GetInstrumentList().FindByChannel(settings.channel, settings.program);
-    return found != nullptr ? found : &InsertMidiInstrumentOp(midi.GetEditTransaction(), settings);
+    const CMidiInstrumentList& list = midi.GetInstrumentList();
+    MidiInstrumentSettings settings = copied.instrument->settings;
+    CMidiInstrument*& pasted = sounds.instruments[{settings.channel, settings.program}];
+    if (pasted != nullptr)
+        return pasted;
+    pasted = list.FindByChannel(settings.channel, settings.program);
+    const bool soundsSame = pasted != nullptr && pasted->GetProgram() == settings.program && !sounds.inNewTracks;
+    if (sounds.areForeign && !settings.drum && !soundsSame) {
+        const int channel =
+            sounds.channels.try_emplace(settings.channel, list.FindFreeChannel(settings.channel)).first->second;
+        if (channel >= 0) {
+            settings.channel = channel;
+            pasted = nullptr;
+        }
+    }
+    if (pasted == nullptr)
+        pasted = &InsertMidiInstrumentOp(midi.GetEditTransaction(), settings);
+    return pasted;
 }
 
-void MidiClipboard::PasteTrack(const CopiedTrack& copied, CMidiTrack& target, int32_t time)
+void MidiClipboard::PasteTrack(const CopiedTrack& copied, CMidiTrack& target, int32_t time, PastedSounds& sounds)
 {
     CEditTransaction& transaction = target.GetMidi().GetEditTransaction();
     const bool isScore = target.GetMidi().GetScore() != nullptr;
@@ -494,7 +518,7 @@ void MidiClipboard::PasteTrack(const CopiedTrack& copied, CMidiTrack& target, in
         }
         if (CMidiNote* note = AsNote(model.get()); note != nullptr && isScore)
             note->SetVelocities(copy.writtenVelocity, copy.writtenVelocity, false);
-        model->SetInstrument(MapInstrument(copy, target));
+        model->SetInstrument(MapInstrument(copy, target, sounds));
         model->CopyToMeasure(transaction, *measure, time + offset - measure->GetSystem().GetStartTime());
         touched.push_back(MidiIdPath::To(*measure)); // an event without length may lie behind the last barline
     }

@@ -4,8 +4,10 @@
 #include "MIDI/MidiInstrumentList.h"
 #include "MIDI/Operations/MidiAtomOperation.h"
 
+#include <map>
 #include <memory>
 #include <optional>
+#include <utility>
 #include <vector>
 
 namespace vx {
@@ -78,21 +80,31 @@ private:
     };
     using CopiedTrack = std::vector<CopiedEvent>;
 
+    /// Who plays what a paste brings into a MIDI file.
+    struct PastedSounds
+    {
+        bool areForeign; ///< The notes come from another file, or go into new tracks.
+        bool inNewTracks;
+        std::map<int, int> channels; ///< By those of the copies; -1 for one that found none.
+        std::map<std::pair<int, int>, CMidiInstrument*> instruments; ///< By channels and programs of the copies.
+    };
+
     /// Selected bars give only what begins in them; what sounds into them is selected as well.
     static CopiedTrack CopySelected(const CMidiTrack& track, const std::optional<Span>& bars);
-    bool Keep(std::vector<CopiedTrack> copied, int firstIndex, const CMidi& source, const std::optional<Span>& bars);
+    bool Keep(std::vector<CopiedTrack> copied, int firstIndex, const CMidi& from, const std::optional<Span>& bars);
     int32_t ToTicksOf(const CMidi& target, int32_t copiedTicks) const;
     void Delete(const std::vector<CMidiTrack*>& from);
     std::vector<CMidiTrack*> MapTracks(CMidiPart& part, const PasteOptions& options) const;
-    static CMidiInstrument* MapInstrument(const CopiedEvent& copied, CMidiTrack& target);
-    void PasteTrack(const CopiedTrack& copied, CMidiTrack& target, int32_t time);
+    static CMidiInstrument* MapInstrument(const CopiedEvent& copied, CMidiTrack& target, PastedSounds& sounds);
+    void PasteTrack(const CopiedTrack& copied, CMidiTrack& target, int32_t time, PastedSounds& sounds);
     void Touch(const CMidiTrack& track, int32_t start, int32_t end);
 
     std::vector<CopiedTrack> tracks; ///< The first is the special track.
     int firstTrack = 0;
     int32_t length = 0;
-    bool holdsBars = false; ///< Whole ones, with the silence at their start and end.
-    int32_t division = 1;   ///< The ticks in a quarter note where the events were copied.
+    bool holdsBars = false;           ///< Whole ones, with the silence at their start and end.
+    std::weak_ptr<const void> source; ///< See CMidi::identity.
+    int32_t division = 1;             ///< The ticks in a quarter note where the events were copied.
     std::vector<MidiIdPath> touched;
 };
 

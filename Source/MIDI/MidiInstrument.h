@@ -115,6 +115,9 @@ public:
 
     // Edits (Operations/MidiInstrumentEdits.cpp)
     void SetProgramWithUndo(CEditTransaction& transaction, int newProgram);
+    /// A MIDI file keeps programs only as events. That of a free instrument gets one when it has none.
+    void StateProgramWithUndo(CEditTransaction& transaction);
+    void MoveWithUndo(CEditTransaction& transaction, int newPort, int newChannel); ///< with all that it plays
     /// Sets a controller at a time on every track that uses the instrument.
     void SetControllerWithUndo(CEditTransaction& transaction, int32_t time, int32_t number, int32_t value);
     void DeleteWithUndo(CEditTransaction& transaction); ///< Events that use it stay, without an instrument.

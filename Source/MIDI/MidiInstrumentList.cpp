@@ -10,6 +10,7 @@
 #include "Score/ScoreDocument.h"
 
 #include <algorithm>
+#include <array>
 
 namespace vx {
 
@@ -57,6 +58,18 @@ CMidiInstrument* CMidiInstrumentList::FindByChannel(int channel, int preferredPr
             first = instrument.get();
     }
     return first;
+}
+
+int CMidiInstrumentList::FindFreeChannel(int preferred) const
+{
+    std::array<bool, ChannelCount> isTaken = {};
+    isTaken[DrumChannel] = true;
+    for (const auto& instrument : instruments)
+        isTaken[instrument->channel % ChannelCount] |= instrument->eventCount > 0;
+    if (preferred >= 0 && preferred < ChannelCount && !isTaken[preferred])
+        return preferred;
+    const auto free = std::find(isTaken.begin(), isTaken.end(), false);
+    return free == isTaken.end() ? -1 : static_cast<int>(free - isTaken.begin());
 }
 
 int CMidiInstrumentList::GetNameTable() const { return document.GetScore().instrumentTable.instrumentNameSet; }

@@ -21,6 +21,8 @@ public:
 
     /// The first one on the channel; with a program, one that also has that, if there is any. Null when there is none.
     CMidiInstrument* FindByChannel(int channel, int preferredProgram = -1) const;
+    /// One that no event uses, and that is not for drums: the given one if it is free. -1 when there is none.
+    int FindFreeChannel(int preferred = 0) const;
     int GetNameTable() const; ///< whose names the programs have, see GetInstrumentName
 
     CMidi* GetMidi() const { return midi; }
@@ -53,6 +55,8 @@ public:
     /// The instrument of a voice of the track's staff, or on a free track that of a channel, which is made if need be.
     CMidiInstrument& GetTrackInstrument(CEditTransaction& transaction, CMidiTrack& track, int number, int program,
                                         bool drum);
+    /// For the first event of a free track, which so leaves the sounds of all others alone.
+    CMidiInstrument& GetInstrumentForNewTrack(CEditTransaction& transaction, CMidiTrack& track);
     void DeleteUnusedWithUndo(CEditTransaction& transaction);
 
 private:

@@ -2,6 +2,7 @@
 #include "Framework/IO/EnfOutStream.h"
 #include "MIDI/Events/MidiChannelEvents.h"
 #include "MIDI/MidiFixture.h"
+#include "MIDI/Playback/MidiOutputManager.h"
 
 #include <QFile>
 #include <QTemporaryDir>
@@ -251,6 +252,39 @@ TEST_F(MidiBarsTest, AreClearedOfMusicAlone)
     midi.SaveSelectionAll(true);
     CheckStep([&] { clipboard.DeleteTrack(Track(0)); });
     EXPECT_EQ(Times(0, status::Meta, meta::Tempo), " 960");
+}
+
+/// Who plays what in the saved file: "channel:program" of each program change.
+TEST_F(MidiBarsTest, KeepEverySoundInTheFile)
+{
+    Open(MidiComposer().Track().Track().Note(0, 60, 60).Finish());
+    const auto programs = [&] {
+        std::string text;
+        for (const std::string& line : LinesOf(RunMidicsv(Save()), "Program_c"))
+            text += line.substr(line.find_last_of(',', line.find_last_of(',') - 1));
+        return text;
+    };
+    CMidiInstrument& violin = *Track(1).GetInstrument();
+    CheckStep([&] { violin.SetProgramWithUndo(edit, 40); });
+    EXPECT_EQ(programs(), ", 0, 40");
+
+    CMidiTrack& added = *InsertMidiTrackOp(edit, Part(), 2, "Flute");
+    CMidiInstrument& flute = midi.GetInstrumentList().GetInstrumentForNewTrack(edit, added);
+    InsertMidiNoteWithUndo(edit, *added.GetFirstMeasure(), &flute, 0, 60, 72, 80);
+    flute.SetProgramWithUndo(edit, 73);
+    EXPECT_EQ(programs(), ", 0, 40, 1, 73");
+    CheckStep([&] { EXPECT_TRUE(GetMidiOutputManager().MoveInstrument(flute, 0, 5)); });
+    EXPECT_EQ(programs(), ", 0, 40, 5, 73");
+
+    // Another file has its own sound on the channel of the violin.
+    CScoreDocument other;
+    ASSERT_TRUE(CMidiFileReader().ReadBytes(
+        other.GetMidi(), MidiComposer().Track().Track().At(0, {0xC0, 19}).Note(480, 60, 48).Finish()));
+    other.GetMidi().GetPart(0)->SelectRange(480, 960, CMidi::AllChannels);
+    other.GetMidi().SaveSelectionAll(true);
+    ASSERT_TRUE(clipboard.CopyPart(*other.GetMidi().GetPart(0)));
+    CheckStep([&] { clipboard.Paste(Part(), {0, 1, 1}); });
+    EXPECT_EQ(programs(), ", 0, 40, 1, 19, 5, 73");
 }
 
 INSTANTIATE_TEST_SUITE_P(, MidiClipboardTest, testing::Bool(),

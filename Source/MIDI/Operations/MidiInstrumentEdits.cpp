@@ -89,6 +89,40 @@ void CMidiInstrument::SetProgramWithUndo(CEditTransaction& transaction, int newP
         staff->SetVoiceInstrumentWithUndo(transaction, voice, static_cast<uint8_t>(newProgram));
     else
         transaction.Run<COpMidiInstrumentChg>(MidiInstrumentRef(this), program, static_cast<uint8_t>(newProgram));
+    StateProgramWithUndo(transaction);
+}
+
+void CMidiInstrument::StateProgramWithUndo(CEditTransaction& transaction)
+{
+    if (staff != nullptr || eventCount == 0)
+        return;
+    CMidiTrackEvent* first = nullptr; // of those that it plays
+    bool sharesChannel = false;
+    for (const CMidiTrack* track : GetMidi()->CollectTracks()) {
+        for (const CMidiTrack::InstrumentUse& use : track->GetInstrumentUses())
+            sharesChannel |= use.instrument != this && SameOutput(*use.instrument);
+        if (track->GetInstrumentUseCount(*this) == 0)
+            continue;
+        for (CMidiTrackEvent* event : track->CollectEvents()) {
+            if (!event->IsChannelEvent() || event->GetInstrument() != this)
+                continue;
+            if (event->GetKind() == status::ProgramChange)
+                return;
+            if (first == nullptr || event->GetAbsoluteTime() < first->GetAbsoluteTime())
+                first = event;
+        }
+    }
+    const int32_t time = sharesChannel ? first->GetAbsoluteTime() : 0;
+    CMidiMeasure& measure = *first->GetTrack()->GetMeasureInSystem(time);
+    InsertMidiProgramChangeWithUndo(transaction, measure, this, time - measure.GetSystem().GetStartTime(), true,
+                                    GetProgram());
+}
+
+void CMidiInstrument::MoveWithUndo(CEditTransaction& transaction, int newPort, int newChannel)
+{
+    const EditLevel level(transaction, undo::ChangeMidiChannel);
+    transaction.Run<COpMidiInstrumentMove>(MidiInstrumentRef(this), PortAndChannel(port, channel),
+                                           PortAndChannel(newPort, static_cast<uint8_t>(newChannel)));
 }
 
 void CMidiInstrument::SetControllerWithUndo(CEditTransaction& transaction, int32_t time, int32_t number, int32_t value)
@@ -145,6 +179,15 @@ CMidiInstrument& CMidiInstrumentList::GetTrackInstrument(CEditTransaction& trans
     if (CMidiInstrument* found = FindByChannel(channel, program))
         return *found;
     return InsertMidiInstrumentOp(transaction, {program, GetMidiOutputManager().GetFirstPortIndex(), channel, drum});
+}
+
+CMidiInstrument& CMidiInstrumentList::GetInstrumentForNewTrack(CEditTransaction& transaction, CMidiTrack& track)
+{
+    const int channel = FindFreeChannel();
+    CMidiInstrument& found = GetTrackInstrument(transaction, track, channel, 0, false);
+    // What the last user of the channel has left behind may have another sound.
+    const MidiInstrumentSettings settings = {0, found.GetPortIndex(), found.GetChannel()};
+    return channel < 0 || found.GetProgram() == 0 ? found : InsertMidiInstrumentOp(transaction, settings);
 }
 
 // The instruments of events

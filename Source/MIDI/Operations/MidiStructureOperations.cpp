@@ -6,6 +6,7 @@
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiSystem.h"
 #include "MIDI/MidiTrack.h"
+#include "MIDI/Playback/MidiOutputManager.h"
 
 namespace vx {
 
@@ -68,6 +69,17 @@ bool COpMidiInstrumentChg::ApplyTo(CMidi& midi)
 std::unique_ptr<CAtomOperation> COpMidiInstrumentChg::CreateInverse() const
 {
     return std::make_unique<COpMidiInstrumentChg>(instrument, to, from);
+}
+
+bool COpMidiInstrumentMove::ApplyTo(CMidi& midi)
+{
+    CMidiInstrument* found = instrument.Find(midi);
+    return found != nullptr && GetMidiOutputManager().PlaceInstrument(*found, to.first, to.second);
+}
+
+std::unique_ptr<CAtomOperation> COpMidiInstrumentMove::CreateInverse() const
+{
+    return std::make_unique<COpMidiInstrumentMove>(instrument, to, from);
 }
 
 COpMidiTimeSignatureChg::COpMidiTimeSignatureChg(const CMidiSystem& firstSystem, const MidiMetre& metre)

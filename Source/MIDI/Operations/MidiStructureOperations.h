@@ -79,6 +79,25 @@ private:
     const uint8_t to;
 };
 
+/// Takes an instrument to another port and channel, also while it sounds.
+class COpMidiInstrumentMove : public CMidiAtomOperation
+{
+public:
+    using Place = std::pair<int32_t, uint8_t>;
+
+    COpMidiInstrumentMove(MidiInstrumentRef instrument, Place from, Place to)
+        : instrument(instrument), from(from), to(to)
+    {}
+    std::unique_ptr<CAtomOperation> CreateInverse() const override;
+
+private:
+    bool ApplyTo(CMidi& midi) override;
+
+    const MidiInstrumentRef instrument;
+    const Place from;
+    const Place to;
+};
+
 /// Gives a run of bars their metres. The time line must stay long enough for all events.
 class COpMidiTimeSignatureChg : public CMidiAtomOperation
 {
@@ -97,6 +116,7 @@ private:
     const std::vector<MidiMetre> to;
 };
 
+/// Coarser ticks cannot tell where all events stood, so undo goes by what has been kept.
 class COpMidiDivisionChg : public CMidiAtomOperation
 {
 public:

@@ -43,7 +43,7 @@ CMidiInstrument* ProvideInstrument(CEditTransaction& transaction, CMidiTrack& tr
     if (instrument == nullptr)
         instrument = track.GetInstrument();
     if (instrument == nullptr)
-        instrument = track.GetMidi().GetInstrumentList().FindByChannel(0);
+        instrument = &track.GetMidi().GetInstrumentList().GetInstrumentForNewTrack(transaction, track);
     // On a free track each program is an instrument.
     const bool needsOwn = instrument == nullptr || wanted.kind == status::ProgramChange;
     return needsOwn ? &InsertInstrumentLike(transaction, instrument) : instrument;

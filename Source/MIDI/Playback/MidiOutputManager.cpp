@@ -113,6 +113,12 @@ bool CMidiOutputManager::MoveInstrument(CMidiInstrument& instrument, int port, i
 {
     if (GetPort(port) == nullptr || channel < 0 || channel >= ChannelCount)
         return false;
+    instrument.MoveWithUndo(instrument.GetMidi()->GetEditTransaction(), port, channel);
+    return true;
+}
+
+bool CMidiOutputManager::PlaceInstrument(CMidiInstrument& instrument, int port, int channel)
+{
     instrument.SetDrum(IsDrumChannel(port, channel));
     if (!IsRegistered(instrument)) {
         instrument.SetPortIndex(port);

@@ -32,8 +32,9 @@ public:
 
     /// Gives each instrument that the model uses a port and a channel. Returns false when they do not fit.
     bool AssignInstruments(CMidi& midi) const;
-    /// Also while it sounds. Returns false when there is no such port or channel.
+    /// Also while it sounds, and as a step of its document. Returns false when there is no such port or channel.
     bool MoveInstrument(CMidiInstrument& instrument, int port, int channel);
+    bool PlaceInstrument(CMidiInstrument& instrument, int port, int channel); ///< the same, without undo
 
     // An instrument is registered while it may sound. It holds its channel then, which has been sent its set-up.
     bool IsRegistered(const CMidiInstrument& instrument) const;

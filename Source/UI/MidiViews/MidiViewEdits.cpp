@@ -180,7 +180,9 @@ CMidiInstrument& ChooseInstrument(CEditTransaction& transaction, CMidiTrack& tra
         for (CMidiInstrument* instrument : {track.GetInstrumentAt(time), track.GetInstrument()})
             if (instrument != nullptr)
                 return *instrument;
-    return track.GetMidi().GetInstrumentList().GetTrackInstrument(transaction, track, voice, 0, false);
+    CMidiInstrumentList& list = track.GetMidi().GetInstrumentList();
+    return track.GetStaff() == nullptr ? list.GetInstrumentForNewTrack(transaction, track)
+                                       : list.GetTrackInstrument(transaction, track, voice, 0, false);
 }
 
 CMidiProgramChange* FindOrCreateProgramChange(CEditTransaction& transaction, CMidiTrack& track, int voice, int32_t time)
