@@ -295,6 +295,8 @@ public:
     void ScaleWithUndo(CEditTransaction& transaction, int percent); ///< the staff and the spaces around it
     void MakeRepeatLastWithUndo(CEditTransaction& transaction);     ///< The sign takes the place of all its elements.
     void InsertWholeRest(CEditTransaction& transaction);            ///< In its middle, for the first voice.
+    /// Puts rests that last so long in the place of one that lasts as long as the bar. A whole note has none.
+    void WriteOutWholeRest(CEditTransaction& transaction, int32_t length);
     /// Flats are below 0. With thisBarOnly the key that was in force comes back in the next bar.
     CKeySignatureChunk& SetKeySignatureWithUndo(CEditTransaction& transaction, int sharps, bool thisBarOnly);
     /// The kind is a CClefChunk::Kind; the clef that was in force comes back at the end of the range. Returns the new

@@ -346,6 +346,38 @@ TEST_F(ScoreStructure, AVoiceThatWaitsForAnotherKeepsItsTimes)
     EXPECT_FALSE(bars.GetStaff(0)->GetMeasure(0)->CollectVerticalEvents().front()->GetVoiceChunk(0)->IsHidden());
 }
 
+TEST_F(ScoreStructure, APlayerWhoRestsInTheUpbeatWaitsNoLonger)
+{
+    for (const bool isEmpty : {false, true}) {
+        sources.clear();
+        map = {};
+        CSystemManager& duo = AddSource("Duo", 2, {{"Violin", "4:76 | 1:74"}, {"Cello", "1:r | 1:48"}});
+        CEditTransaction& edit = sources[0]->GetTransaction();
+        duo.GetFirstSystem()->SetParamWithUndo(edit, CSystem::FollowMetre, false);
+        if (isEmpty)
+            duo.GetStaff(1)->GetMeasure(0)->DeleteMusicWithUndo(edit);
+        Read();
+        EXPECT_EQ(ListShortScore(Build(), 1), isEmpty ? " | 1:48" : "1:r | 1:48"); // The violin has the upbeat.
+        Remove(Layout::Parts, {0});
+        EXPECT_EQ(ListShortScore(Build(), 0), "4:r | 1:48");
+    }
+}
+
+TEST_F(ScoreStructure, APlayerHasTheRestsOfLinesWithoutHisStaff)
+{
+    CSystemManager& trio = AddSource(
+        "Trio", 3, {{"Violin", "1:76 | 1:74 | 1:72"}, {"Viola", "1:60 | 1:r | 1:r"}, {"Cello", "1:48 | 1:r | 1:50"}});
+    for (const auto& [staff, bar] : {std::pair(1, 1), {2, 1}, {1, 2}})
+        trio.GetStaff(staff)->GetMeasure(bar)->ClearAndHideWithUndo(sources[0]->GetTransaction());
+    Read();
+    EXPECT_EQ(ListShortScore(Build(), 1), "1:60 |  | ");
+    Remove(Layout::Parts, {0});
+    EXPECT_EQ(ListShortScore(Build(), 0), "1:60 | 1:r | ");
+    EXPECT_EQ(ListShortScore(Build(), 1), "1:48 | 1:r | 1:50");
+    Remove(Layout::Parts, {1});
+    EXPECT_EQ(ListShortScore(Build(), 0), "1:60 | 1:r | 1:r");
+}
+
 TEST_F(ScoreStructure, ASlurThatLeadsToAVoiceLeftBehindGoes)
 {
     CSystemManager& source = AddSource("I", 1, {{"Harp", "4:76 4:r 2:79 & 4:r 4:62 2:64"}});

@@ -240,18 +240,6 @@ void RestInBothParts(CEditTransaction& transaction, const std::vector<int>& rest
 /// one, and one is enough where a staff rests in both.
 void WriteOutBarRests(CEditTransaction& transaction, const CSystem& first, const CSystem& second)
 {
-    const auto writeOut = [&](const CSystem& bar, CMeasure& measure) {
-        const int32_t length = PlayedLengthOf(bar);
-        const std::vector<RestValue> values = SplitIntoRests(0, length);
-        if (length == WholeNote || values.empty())
-            return;
-        measure.GetWholeMeasureRest()->GetVerticalEvent()->DeleteWithUndo(transaction);
-        for (const RestValue& value : values) {
-            const auto position = static_cast<int32_t>(int64_t{value.start} * MeasureWidth / length);
-            InsertRest(transaction, InsertVerticalEvent(transaction, measure, std::max(position, 1)), 0,
-                       value.durationCode);
-        }
-    };
     for (const auto& measure : first.GetMeasures()) {
         CMeasure& other = *second.GetMeasure(measure->GetStaffIndex());
         const bool rests = measure->GetWholeMeasureRest() != nullptr;
@@ -259,9 +247,9 @@ void WriteOutBarRests(CEditTransaction& transaction, const CSystem& first, const
         if (rests && otherRests)
             other.GetWholeMeasureRest()->GetVerticalEvent()->DeleteWithUndo(transaction);
         else if (rests && other.CountVerticalEvents() > 0)
-            writeOut(first, *measure);
+            measure->WriteOutWholeRest(transaction, PlayedLengthOf(first));
         else if (otherRests && measure->CountVerticalEvents() > 0)
-            writeOut(second, other);
+            other.WriteOutWholeRest(transaction, PlayedLengthOf(second));
     }
 }
 

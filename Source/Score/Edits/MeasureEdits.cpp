@@ -6,6 +6,7 @@
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/MeasureOperations.h"
 #include "Score/Staff.h"
+#include "Score/TimedVoice.h"
 
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
@@ -95,6 +96,19 @@ void CMeasure::MakeRepeatLastWithUndo(CEditTransaction& transaction)
 void CMeasure::InsertWholeRest(CEditTransaction& transaction)
 {
     InsertRest(transaction, InsertVerticalEvent(transaction, *this, MeasureWidth / 2), 0, duration::Whole);
+}
+
+void CMeasure::WriteOutWholeRest(CEditTransaction& transaction, int32_t length)
+{
+    const std::vector<RestValue> values = SplitIntoRests(0, length);
+    const CRestChunk* rest = GetWholeMeasureRest();
+    if (length == WholeNote || values.empty() || rest == nullptr)
+        return;
+    rest->GetVerticalEvent()->DeleteWithUndo(transaction);
+    for (const RestValue& value : values) {
+        const auto position = static_cast<int32_t>(int64_t{value.start} * MeasureWidth / length);
+        InsertRest(transaction, InsertVerticalEvent(transaction, *this, std::max(position, 1)), 0, value.durationCode);
+    }
 }
 
 // Keys and clefs

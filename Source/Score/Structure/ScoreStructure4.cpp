@@ -124,6 +124,8 @@ public:
         }
         progress.PopProgressRange();
         CopyLongRests();
+        ShowRestsOfHiddenStaves();
+        KeepShortBars();
         for (const Piece& piece : pieces) {
             if (piece.firstBar > 0)
                 bars.GetSystem(piece.firstBar)->StopAnnouncing(transaction);
@@ -327,6 +329,40 @@ private:
                 if (bar->GetMultiRestCount() > 0)
                     bars.GetSystem(piece.firstBar + bar->GetIndex())
                         ->SetMultiRestWithUndo(transaction, bar->GetMultiRestCount());
+            }
+        }
+    }
+
+    /// Where a score hides all that the new part has of it, its players count the bars.
+    void ShowRestsOfHiddenStaves()
+    {
+        std::vector<std::pair<const Piece*, int>> hidden; // with the bars
+        for (const Piece& piece : pieces) {
+            for (int bar = piece.firstBar; bar < piece.firstBar + piece.GetLength(); ++bar) {
+                if (bars.GetSystem(bar)->GetFirstVisibleMeasure() == nullptr)
+                    hidden.emplace_back(&piece, bar);
+            }
+        }
+        for (const auto& [piece, bar] : hidden) {
+            const bool needsRest = bars.GetSystem(bar)->GetMultiRestCount() == 0;
+            newStaves[piece->staff]->ShowMeasuresWithUndo(transaction, bar, bar, needsRest);
+        }
+    }
+
+    /// An upbeat lasts as long as its notes. A player who rests there has none, and waits no longer.
+    void KeepShortBars()
+    {
+        for (const Piece& piece : pieces) {
+            for (const auto& from : piece.source->GetManager().GetSystems()) {
+                const CSystem& bar = *bars.GetSystem(piece.firstBar + from->GetIndex());
+                const int32_t length = from->GetContentLength();
+                CMeasure& measure = *bar.GetMeasure(newStaves[piece.staff]->GetIndex());
+                if (bar.FollowsMetre() || bar.GetMultiRestCount() > 0 || length == 0 ||
+                    bar.GetContentLength() == length)
+                    continue;
+                if (measure.CountVerticalEvents() == 0)
+                    measure.InsertWholeRest(transaction);
+                measure.WriteOutWholeRest(transaction, length);
             }
         }
     }
