@@ -80,7 +80,7 @@ void BuildBars(CEditTransaction& transaction, CSystemManager& manager, const New
         bar->SetParamWithUndo(transaction, CSystem::LeftIndent, bar->IsFirstInPart() ? FirstLineIndent : 0);
         bar->SetParamWithUndo(transaction, CSystem::LabelPosition, NamesX);
         bar->SetParamWithUndo(transaction, CSystem::LineSpacing,
-                              (params.nSystemSpacing - params.nStaffSpacing) * UnitsPerPoint / 2);
+                              (params.nSystemSpacing - params.nStaffSpacing) * UnitsPerPoint / 20);
     }
     CTimeSignatureChunk::Insert(transaction, *manager.GetFirstSystem()); // It begins as common time.
 }
