@@ -321,15 +321,21 @@ TEST_F(SystemManagerTest, StavesAreRemovedAndInserted)
             list.setCurrentItem(list.topLevelItem(row));
         };
     };
+    const Reply findNoRoom = [](QWidget& window) {
+        const auto& button = Find<QPushButton>(window, "btnAddPart");
+        EXPECT_TRUE(!button.isEnabled() && !button.toolTip().isEmpty());
+    };
+    constexpr int Super = 1;
     RunOnLine(SystemManager, 0,
-              {Click("btnAddPart"), select(1), Click("btnRemove"), select(1), Click("btnRemove"), select(0),
-               Click("btnInsertBelow"), Ok});
+              {findNoRoom, Pick("comboBoxControllingSystem", Super), select(1), Click("btnRemove"), select(1),
+               Click("btnRemove"), select(0), Click("btnInsertBelow"), Ok});
     EXPECT_EQ(Describe(), "0o3 0o3 0o3 ");
     EXPECT_STREQ(Bars().GetStaff(1)->GetName(), "Piano") << "and not that of a right hand";
 
     const int32_t bracketing = Bars().GetStaff(0)->GetBracketing();
     RunOnLine(SystemManager, 0,
-              {Click("btnAddPart"), select(2), Click("btnRemove"), select(0), Click("btnInsertAbove"), Ok});
+              {Pick("comboBoxControllingSystem", Super), select(2), Click("btnRemove"), select(0),
+               Click("btnInsertAbove"), Ok});
     ASSERT_NE(Measure(0, 0).GetStartClef(), nullptr) << "it begins like the staff under it";
     EXPECT_EQ(Measure(0, 0).GetStartClef()->GetKind(), Measure(1, 0).GetStartClef()->GetKind());
     EXPECT_EQ(Bars().GetStaff(1)->GetBracketing(), bracketing) << "but stands outside its group";

@@ -342,12 +342,12 @@ void CEMFSystemDlg::EnableButtons()
     bool showsAnother = false;
     for (int other = 0; other < int(choices.rows.size()); ++other)
         showsAnother = showsAnother || (other != row && GetStaff(other).GetFirstVisibleMeasure() != nullptr);
-    for (QPushButton* inserts : {form->btnInsertAbove, form->btnInsertBelow}) {
-        inserts->setEnabled(changesStaves && HasRoomForStaff());
-        inserts->setToolTip(
-            HasRoomForStaff()
-                ? QString()
-                : QObject::tr("Staves can only be inserted into a score part that has fewer than three."));
+    const QString whyNot =
+        HasRoomForStaff() ? QString()
+                          : QObject::tr("Staves can only be inserted into a score part that has fewer than three.");
+    for (QPushButton* inserts : {form->btnAddPart, form->btnInsertAbove, form->btnInsertBelow}) {
+        inserts->setEnabled(HasRoomForStaff() && (changesStaves || inserts == form->btnAddPart));
+        inserts->setToolTip(whyNot);
     }
     form->btnRemove->setEnabled(changesStaves && showsAnother);
 
