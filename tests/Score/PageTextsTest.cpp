@@ -440,6 +440,45 @@ TEST_F(PagesOfPaper, KeepTitleAndComposerApartWhenTheScoreGetsLarger)
     EXPECT_GE(findGap(), gap);
 }
 
+TEST_F(PagesOfPaper, LeaveWordsNearTheirEdgesAtTheNotes)
+{
+    BuildPart(1, 120, 12000);
+    for (const auto& bar : Manager().GetSystems()) {
+        CMeasure& measure = *bar->GetMeasure(0);
+        measure.SetParam(CMeasure::SpaceAbove, 15 * StaffSpace);
+        for (const int32_t position : {MeasureWidth / 4, MeasureWidth / 2})
+            AddNote(measure, position, duration::Half);
+    }
+    Paginate();
+    ASSERT_GT(Part().GetPageCount(), 2);
+    std::map<const CTextChunk*, const CVerticalEventChunk*> notes;
+    const auto addTo = [&](const SystemLine& line, int steps, const char* words) {
+        CMeasure& measure = *line.GetBars()[2]->GetMeasure(0);
+        const CVerticalEventChunk* note = measure.CollectVerticalEvents()[1];
+        auto& text = AddChunk<CTextChunk>(measure, note->GetPosition());
+        text.SetTextData(TextData(words, 0));
+        text.SetPitch(HeightAt(steps));
+        notes[&text] = note;
+    };
+    for (const int page : {0, 1}) {
+        addTo(*Part().GetPage(page)->GetLines().front(), 22, "tranquillo");
+        addTo(*Part().GetPage(page)->GetLines().back(), -8, "dolce");
+    }
+    const auto check = [&](const char* edit) {
+        Paginate();
+        for (const auto& [text, note] : notes) {
+            EXPECT_FALSE(BelongsToPage(*text)) << edit;
+            EXPECT_EQ(text->GetMeasure()->FindNearestVerticalEvent(text->GetPosition(), 0), note) << edit;
+        }
+    };
+    check("new");
+    Measure(0, 1).SelectMeasure();
+    Part().DeleteSelection(building);
+    check("without a bar");
+    score.ScaleWithUndo(building, 120);
+    check("larger");
+}
+
 } // namespace
 
 } // namespace vx

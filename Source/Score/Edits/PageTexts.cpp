@@ -125,18 +125,27 @@ bool StandsUnderHeadings(const CRect& box, const SystemLine& line)
            (box.top + box.bottom) / 2 > end;
 }
 
+/// Where the program lays out the pages, the music has all the room between their margins, and high notes push its
+/// words far up. On a scan running heads and feet come nearer to it.
+bool StandsInMargin(const CRect& box, const ScorePage& page)
+{
+    const PageFormat& format = page.GetFormat();
+    return box.bottom <= format.topMargin || box.top >= format.height - format.bottomMargin;
+}
+
 bool IsHead(const PlacedText& placed, const StaffLine& staffLine)
 {
-    if (StandsBesideHeadings(placed, staffLine.GetSystemLine().GetPage()))
-        return true;
     const SystemLine& line = staffLine.GetSystemLine();
+    if (StandsBesideHeadings(placed, line.GetPage()))
+        return true;
     const int32_t above = line.GetStaffLineY(staffLine) - placed.box.top;
-    const bool beginsMusic = BeginsMusic(line);
+    const bool isFarUp = line.GetPart().pageSetup.FollowsScan()
+                             ? placed.box.bottom <= OuterEdge && above >= LeastAboveStaff * staffLine.GetStaffSpace()
+                             : above > 0 && StandsInMargin(placed.box, line.GetPage());
     const bool isUnderHeadings = StandsUnderHeadings(placed.box, line);
     const bool standsThere = (MayHaveTitle(line) && placed.text->StandsInHeader() && !isUnderHeadings) ||
                              (!isUnderHeadings && IsTitleCloseToStaff(placed, staffLine)) ||
-                             (beginsMusic && IsNameAtEndOfLine(placed, staffLine)) ||
-                             (placed.box.bottom <= OuterEdge && above >= LeastAboveStaff * staffLine.GetStaffSpace());
+                             (BeginsMusic(line) && IsNameAtEndOfLine(placed, staffLine)) || isFarUp;
     return standsThere && !IsDirectionAtStart(*placed.text, line);
 }
 
@@ -303,9 +312,11 @@ std::vector<PlacedText> FindFoot(const ScorePage& page)
         if (NamesPublisher(placed.text->GetTextData()))
             top = std::min(top, placed.box.top - placed.box.Height() / 2);
     }
+    const bool isScan = page.GetPart().pageSetup.FollowsScan();
     const int32_t edge = page.GetFormat().height - OuterEdge;
     const auto belongsToMusic = [&](const PlacedText& placed) {
-        return placed.box.top < top && (placed.box.top < edge || StandsLikeVerse(*placed.text, page));
+        const bool standsAtEdge = isScan ? placed.box.top >= edge : StandsInMargin(placed.box, page);
+        return placed.box.top < top && (!standsAtEdge || StandsLikeVerse(*placed.text, page));
     };
     texts.erase(std::remove_if(texts.begin(), texts.end(), belongsToMusic), texts.end());
     return texts;
@@ -702,6 +713,25 @@ void PlacesOfTitles::PutFootBack(CEditTransaction& transaction, const StaffLine&
         MoveBackAside(transaction, placed, corner.x);
         if (page == staffLine.GetSystemLine().GetPage().GetIndex())
             MoveBackInHeight(transaction, placed, staffLine, corner.y);
+    }
+}
+
+PlacesOfAllTitles::PlacesOfAllTitles(const CScore& score)
+{
+    for (const auto& part : score.GetParts())
+        part->VisitPaper([&] {
+            parts.push_back({part.get(), part->pageSetup.GetPageFormat(0), PlacesOfTitles(*part)});
+        });
+}
+
+void PlacesOfAllTitles::PutBack(CEditTransaction& transaction) const
+{
+    for (const auto& [part, paper, titles] : parts) {
+        if (titles.IsEmpty() || part->pageSetup.GetPageFormat(0) != paper)
+            continue;
+        part->Paginate(false);
+        titles.PutBack(transaction, *part);
+        part->Relayout();
     }
 }
 

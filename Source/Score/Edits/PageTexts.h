@@ -2,6 +2,7 @@
 
 #include "Framework/Core/Geometry.h"
 #include "Score/Chunks/Signs/TextData.h"
+#include "Score/Layout/PageFormat.h"
 
 #include <cstdint>
 #include <functional>
@@ -12,6 +13,7 @@ namespace vx {
 
 class CEditTransaction;
 class CPart;
+class CScore;
 class CScoreDocument;
 class CTextChunk;
 class ScorePage;
@@ -132,6 +134,25 @@ private:
     };
     std::map<int32_t, Place> heads; ///< by the ids of the texts
     std::map<int32_t, Place> feet;
+};
+
+/// Remembers that for a whole score, also when the user looks at the long view. For commands that leave the bars but
+/// move their lines.
+class PlacesOfAllTitles
+{
+public:
+    explicit PlacesOfAllTitles(const CScore& score);
+    /// Parts that have got other paper have seen to their texts themselves.
+    void PutBack(CEditTransaction& transaction) const;
+
+private:
+    struct OfPart
+    {
+        CPart* part;
+        PageFormat paper;
+        PlacesOfTitles titles;
+    };
+    std::vector<OfPart> parts;
 };
 
 /// Recognised texts begin where they did in print, but their letters are narrower or wider. Those near the middle of

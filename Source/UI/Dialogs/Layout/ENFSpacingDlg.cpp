@@ -1,6 +1,7 @@
 #include "UI/Dialogs/Layout/ENFSpacingDlg.h"
 
 #include "Framework/Controls/VXQtDecimalSpinBox.h"
+#include "Score/Edits/PageTexts.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/StaffLine.h"
@@ -141,11 +142,14 @@ bool CENFSpacingDlg::MakesStavesSmaller(int fromBar, int toBar, bool unchangedTo
 void CENFSpacingDlg::ApplySpacing(int fromBar, int toBar, bool unchangedToo)
 {
     CEditTransaction& transaction = context.GetTransaction();
-    if (transaction.IsStepOpen())
+    CPart& part = firstBar->GetPart();
+    if (transaction.IsStepOpen()) {
         transaction.CancelOperation();
+        part.Relayout();
+    }
     transaction.BeginOperation(undo::ChangeSpacing);
 
-    CPart& part = firstBar->GetPart();
+    const PlacesOfAllTitles titles(context.GetScore());
     // Beside a smaller staff dynamics keep their size, and have to move away from it.
     std::optional<LayoutRenewal> signs;
     if (MakesStavesSmaller(fromBar, toBar, unchangedToo))
@@ -165,6 +169,7 @@ void CENFSpacingDlg::ApplySpacing(int fromBar, int toBar, bool unchangedToo)
         firstBar->SetParamWithUndo(transaction, CSystem::TopOffset, topOffset.value);
     if (signs)
         signs->RunNearby(transaction);
+    titles.PutBack(transaction);
 
     // A line that has grown may have gone to the next page.
     context.RefreshIfChanged();

@@ -102,11 +102,15 @@ bool RunJob(ScoreContext& context, TextId name, const Stages& stages)
     CProgressInterface job([&](CProgressInterface& progress) {
         progress.SetProgressTextById(Processing);
         progress.PushProgressRange(int(stages.size()));
+        const PlacesOfAllTitles titles(context.GetScore());
         for (size_t i = 0; i < stages.size() && !progress.IsProgressCancelled(); ++i) {
             stages[i]();
             progress.AdvanceProgress(1);
         }
-        return !progress.IsProgressCancelled();
+        if (progress.IsProgressCancelled())
+            return false;
+        titles.PutBack(context.GetTransaction());
+        return true;
     });
 
     // While the job changes the music on its thread, playing would read it on this one. StopForEdit does not do here:
