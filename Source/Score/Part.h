@@ -106,6 +106,13 @@ public:
     /// Lets a function look at the pages that the part has on paper, also in the long view. The line of that stays:
     /// the user's edits hold it.
     void VisitPaper(const std::function<void()>& visit);
+    struct LineToFill
+    {
+        int firstBar;
+        int32_t width; ///< that its bars share
+    };
+    /// Returns the line that this bar will stand in, with the bars before it as they are now.
+    LineToFill FindLineToFill(int barIndex);
     /// True before the first pagination, and when bars or staves came or went since the last: the lines may then hold
     /// some that are gone. CScore::UpdateLayout mends that.
     bool NeedsPagination() const { return needsPagination; }
@@ -206,14 +213,6 @@ private:
 
     /// The first half of a pagination: enough to see which bars share a line, and how wide it is.
     void BreakIntoPages(bool singleLine);
-
-    struct LineToFill
-    {
-        int firstBar;
-        int32_t width; ///< that its bars share
-    };
-    /// Returns the line that this bar will stand in, with the bars before it as they are now.
-    LineToFill FindLineToFill(int barIndex);
 
     CScore* score = nullptr;
     int index = 0;

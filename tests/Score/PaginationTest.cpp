@@ -544,6 +544,34 @@ TEST_F(PaginationTest, WordsNeverTouchWhereverTheyAreTypedAndHoweverLargeTheStav
     }
 }
 
+TEST_F(PaginationTest, LinesThatTheUserHasChosenKeepTheirBarsAsLongAsTheseHaveRoom)
+{
+    constexpr int BarCount = 24;
+    BuildPart(1, BarCount);
+    for (int bar = 0; bar < BarCount; ++bar)
+        AddFourQuarters(Measure(0, bar));
+    Measure(0, 0).SetKeySignatureWithUndo(building, 7, false);
+    LayOutNewMusic(building, Part());
+    PageRefill(building, Part()).SetBarsPerLine(0, BarCount - 1, 3);
+    const auto check = [&](const char* edit, size_t mostBars) {
+        Paginate();
+        EXPECT_EQ(Line(0).GetColumns().size(), mostBars) << edit;
+        for (const auto& bar : Manager().GetSystems())
+            EXPECT_TRUE(HasRoomForMusic(bar.get())) << edit << ": " << bar->GetIndex();
+    };
+    score.ScaleWithUndo(building, 70);
+    check("smaller", 3);
+    Part().SetStaffLineSpacing(building, CMeasure::DefaultLineSpacing);
+    check("staves as large as before", 3);
+    DocumentPageSetup narrow = Part().pageSetup;
+    for (PageFormat& format : narrow.templates)
+        format.Scale(80);
+    Part().SetPageSetupWithUndo(building, narrow, true);
+    check("on smaller paper", 3);
+    score.ScaleWithUndo(building, 300);
+    check("very large", 1);
+}
+
 TEST_F(PaginationTest, ATablatureInAPartIsLargerThanTheOtherStaves)
 {
     constexpr int32_t StaffSpaceOfPart = 457;

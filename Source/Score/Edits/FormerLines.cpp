@@ -43,6 +43,8 @@ int64_t WidthOf(const std::vector<CSystem*>& bars)
 
 int32_t RoomForNotes(const CSystem& bar) { return bar.GetMeasure(0)->GetContentWidth(); }
 
+int32_t StaffSpaceOf(const CSystem& bar) { return std::max(bar.GetMeasure(0)->GetParam(CMeasure::LineSpacing), 1); }
+
 bool HasLostRoom(const std::vector<CSystem*>& now, const FormerLines::Line& before)
 {
     constexpr double Rounding = 0.002;
@@ -81,7 +83,7 @@ FormerLines::FormerLines(CPart& part) : part(part)
                        line->IsFirstOnPage(),
                        line->IsLastOnPage()};
         for (const CSystem* bar : line->GetBars())
-            former.bars.push_back({bar->GetId(), bar->GetNominalWidth(), RoomForNotes(*bar)});
+            former.bars.push_back({bar->GetId(), bar->GetNominalWidth(), RoomForNotes(*bar), StaffSpaceOf(*bar)});
         lines.push_back(std::move(former));
     }
 }
@@ -108,6 +110,34 @@ bool FormerLines::HaveSameBars() const
 {
     const BarsOfLines now = FindBarsNow();
     return std::equal(now.begin(), now.end(), lines.begin(), &HasBars);
+}
+
+void FormerLines::KeepBreaks(CEditTransaction& transaction) const
+{
+    const BarsOfLines now = FindBarsNow();
+    for (size_t line = 0; line < now.size(); ++line) {
+        // Their own widths, since bars of one width share their line by other rules.
+        const double factor = part.FindLineToFill(now[line].front()->GetIndex()).width /
+                              static_cast<double>(std::max<int64_t>(lines[line].nominalWidth, 1));
+        for (size_t i = 0; i < now[line].size(); ++i)
+            now[line][i]->ResizeWithUndo(transaction, static_cast<int32_t>(factor * lines[line].bars[i].width));
+    }
+}
+
+std::vector<CSystem*> FormerLines::FindTighterBars() const
+{
+    constexpr double Unnoticed = 0.97;
+    std::vector<CSystem*> tighter;
+    const BarsOfLines now = FindBarsNow();
+    for (size_t line = 0; line < now.size(); ++line) {
+        for (size_t i = 0; i < now[line].size(); ++i) {
+            const Bar& former = lines[line].bars[i];
+            const double before = static_cast<double>(former.room) / former.staffSpace;
+            if (RoomForNotes(*now[line][i]) < Unnoticed * before * StaffSpaceOf(*now[line][i]))
+                tighter.push_back(now[line][i]);
+        }
+    }
+    return tighter;
 }
 
 void FormerLines::KeepSettings(CEditTransaction& transaction) const

@@ -21,6 +21,11 @@ public:
     explicit FormerLines(CPart& part);
 
     bool HaveSameBars() const; ///< whether none has come or gone
+    /// Gives the bars widths with which each line has those that it had, after an edit that has given the paper or the
+    /// staves another size. It may paginate.
+    void KeepBreaks(CEditTransaction& transaction) const;
+    /// Returns the bars whose notes have less room for their size than before, beyond what nobody sees.
+    std::vector<CSystem*> FindTighterBars() const;
     /// A line keeps its indents and the distances of its staves when it begins with another bar now. For an edit that
     /// has brought bars or taken some, before the others below.
     void KeepSettings(CEditTransaction& transaction) const;
@@ -64,6 +69,7 @@ public:
         int32_t id;
         int32_t width;
         int32_t room; ///< for its notes
+        int32_t staffSpace;
     };
     struct Line
     {

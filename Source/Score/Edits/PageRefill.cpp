@@ -14,39 +14,31 @@
 #include "Score/SystemManager.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace vx {
 
 namespace {
 
-bool HasCrowdedWords(const StaffLine& line)
-{
-    const std::vector<CMeasure*>& measures = line.GetMeasures();
-    const int verses = line.MaxLyricLineCount();
-    return std::any_of(measures.begin(), measures.end(), [&](const CMeasure* measure) {
-        for (int verse = 0; verse < verses; ++verse) {
-            if (HasCrowdedLyrics(*measure, verse))
-                return true;
-        }
-        return false;
-    });
-}
-
-bool HasCrowdedWords(CPart& part)
-{
-    part.Paginate(false);
-    const std::vector<SystemLine*> lines = part.CollectLines();
-    return std::any_of(lines.begin(), lines.end(), [](const SystemLine* line) {
-        const auto& staffLines = line->GetStaffLines();
-        return std::any_of(staffLines.begin(), staffLines.end(),
-                           [](const auto& staffLine) { return HasCrowdedWords(*staffLine); });
-    });
-}
-
 bool HasFilledLines(CEditTransaction& transaction, CPart& part)
 {
     part.Paginate(false);
     return !part.pageSetup.FollowsScan() && JudgeLines(transaction, part).mostAreOurs;
+}
+
+/// Returns the bars of the lines in which some had too little room.
+std::vector<CSystem*> FillCrowdedLines(CEditTransaction& transaction, CPart& part)
+{
+    std::vector<CSystem*> filled;
+    part.Paginate(false);
+    for (const SystemLine* line : part.CollectLines()) {
+        const std::vector<CSystem*> bars = line->GetBars();
+        if (std::all_of(bars.begin(), bars.end(), &HasRoomForMusic))
+            continue;
+        FillLine(transaction, bars, line->GetPage().GetFormat());
+        filled.insert(filled.end(), bars.begin(), bars.end());
+    }
+    return filled;
 }
 
 } // namespace
@@ -114,9 +106,18 @@ bool PageRefill::RunWithinLines()
 
 void PageRefill::RunOnAllLines()
 {
-    // Words keep their size when the staves get smaller.
-    if (part.pageSetup.FollowsScan() || (!areOurs && !HasCrowdedWords(part)))
+    constexpr double MostFullness = 1; // Their notes stand as near as they may.
+    if (part.pageSetup.FollowsScan())
         return PlaceAnew({}, false);
+    if (!areOurs) {
+        lines.KeepBreaks(transaction);
+        part.Paginate(false);
+        if (JudgeLines(transaction, part).fullness <= MostFullness) {
+            SpaceTighterBars(transaction, part, lines);
+            renewal.RunForChosenLines(transaction);
+            return PutTextsBack();
+        }
+    }
     RefillAllLines(transaction, part);
     PlaceAnew(ListBars(), true);
 }
@@ -134,7 +135,7 @@ void PageRefill::SetBarsPerLine(int firstBar, int lastBar, int barsPerLine)
                 bar->ResizeWithUndo(transaction, width / static_cast<int32_t>(line.size()));
         }
     }
-    const std::vector<CSystem*> crowded = FillCrowdedLines();
+    const std::vector<CSystem*> crowded = FillCrowdedLines(transaction, part);
     part.Paginate(false);
     for (CSystem* bar : areOurs ? ListBars() : crowded)
         SpaceNaturally(transaction, *bar, true);
@@ -160,21 +161,6 @@ std::vector<std::vector<CSystem*>> PageRefill::FindLinesThatFit(int firstBar, in
         first += static_cast<int>(line.size());
     }
     return lines;
-}
-
-/// Returns the bars of the lines in which some had too little room.
-std::vector<CSystem*> PageRefill::FillCrowdedLines()
-{
-    std::vector<CSystem*> filled;
-    part.Paginate(false);
-    for (const SystemLine* line : part.CollectLines()) {
-        const std::vector<CSystem*> bars = line->GetBars();
-        if (std::all_of(bars.begin(), bars.end(), &HasRoomForMusic))
-            continue;
-        FillLine(transaction, bars, line->GetPage().GetFormat());
-        filled.insert(filled.end(), bars.begin(), bars.end());
-    }
-    return filled;
 }
 
 std::vector<CSystem*> PageRefill::ListBars() const
@@ -209,6 +195,18 @@ void RefillAllLines(CEditTransaction& transaction, const CPart& part)
         RefillLines(transaction, passage, part.pageSetup.GetPageFormat(0), passage.size());
         passage.clear();
     }
+}
+
+bool SpaceTighterBars(CEditTransaction& transaction, CPart& part, const FormerLines& lines)
+{
+    std::vector<CSystem*> spaced = FillCrowdedLines(transaction, part);
+    part.Paginate(false);
+    const std::vector<CSystem*> tighter = lines.FindTighterBars();
+    std::copy_if(tighter.begin(), tighter.end(), std::back_inserter(spaced),
+                 [&](CSystem* bar) { return std::find(spaced.begin(), spaced.end(), bar) == spaced.end(); });
+    for (CSystem* bar : spaced)
+        SpaceNaturally(transaction, *bar, true);
+    return !spaced.empty();
 }
 
 void SetLayoutBreakWithUndo(CEditTransaction& transaction, CPart& part, CBarlineChunk& barline, uint32_t layoutBreak)

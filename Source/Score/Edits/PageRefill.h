@@ -34,8 +34,9 @@ public:
     /// Returns whether it has given a line other bars, or its bars other widths. Edited bars may need other widths, and
     /// one may be known to be too wide for its line.
     bool Run(const std::vector<CSystem*>& edited = {}, const CSystem* tooWide = nullptr);
-    void RunOnAllLines(); ///< For an edit that gives all staves another size.
-    void PutTextsBack();  ///< All that is to do when no bar has come or gone after all.
+    /// For an edit that gives all staves another size. Lines that the user has chosen keep their bars if these fit.
+    void RunOnAllLines();
+    void PutTextsBack(); ///< All that is to do when no bar has come or gone after all.
     /// The user has chosen how many bars the lines of this range have. Their bars are equally wide where all have
     /// enough room then. A line that cannot hold so many has fewer.
     void SetBarsPerLine(int firstBar, int lastBar, int barsPerLine);
@@ -45,7 +46,6 @@ public:
 private:
     bool RunWithinLines();
     std::vector<std::vector<CSystem*>> FindLinesThatFit(int firstBar, int lastBar, int barsPerLine) const;
-    std::vector<CSystem*> FillCrowdedLines();
     std::vector<CSystem*> ListBars() const;
     /// The notes of these bars, and all that stands at notes.
     void PlaceAnew(const std::vector<CSystem*>& refilled, bool mayBreakAnew);
@@ -62,6 +62,9 @@ private:
 /// Gives all bars widths with which they fill their lines, wherever these broke before. Their notes must then be
 /// spaced.
 void RefillAllLines(CEditTransaction& transaction, const CPart& part);
+
+/// Spaces the notes that have come nearer to each other in lines that keep their bars. Returns whether there are any.
+bool SpaceTighterBars(CEditTransaction& transaction, CPart& part, const FormerLines& lines);
 
 /// Whether a page ends at a barline: a CBarlineChunk::LayoutBreak. Title and copyright stay on their pages.
 void SetLayoutBreakWithUndo(CEditTransaction& transaction, CPart& part, CBarlineChunk& barline, uint32_t layoutBreak);

@@ -24,25 +24,6 @@ namespace vx {
 
 namespace {
 
-/// A line as it was before the pages changed.
-struct KeptLine
-{
-    int64_t width;
-    std::vector<std::pair<CSystem*, int32_t>> barWidths;
-};
-
-std::vector<KeptLine> KeepLines(const CPart& part)
-{
-    std::vector<KeptLine> lines;
-    for (const SystemLine* line : part.CollectLines()) {
-        // Their own widths, since bars of one width share their line by other rules.
-        KeptLine& kept = lines.emplace_back(KeptLine{line->GetNominalWidth(), {}});
-        for (CSystem* bar : line->GetBars())
-            kept.barWidths.emplace_back(bar, bar->GetNominalWidth());
-    }
-    return lines;
-}
-
 bool HasOtherPaper(const DocumentPageSetup& a, const DocumentPageSetup& b)
 {
     constexpr int KindsOfPages = 3; // the first one, a left and a right one
@@ -106,7 +87,9 @@ void CPart::AppendLines(CEditTransaction& transaction, int lineCount, int barsPe
 void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPageSetup& setup, bool keepLineBreaks)
 {
     Paginate(false);
-    const std::vector<KeptLine> lines = keepLineBreaks ? KeepLines(*this) : std::vector<KeptLine>();
+    std::optional<FormerLines> lines;
+    if (keepLineBreaks)
+        lines.emplace(*this);
     std::optional<LinesOnPaper> linesBefore;
     std::optional<LayoutRenewal> renewal;
     if (keepLineBreaks && !setup.FollowsScan() && HasOtherPaper(pageSetup, setup)) {
@@ -119,18 +102,16 @@ void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPa
     if (!setup.FollowsScan())
         texts.emplace(transaction, *this);
     transaction.Run<COpPartPageTemplates>(*this, setup);
-    for (const KeptLine& line : lines) {
-        const int firstBar = line.barWidths.front().first->GetIndex();
-        const double factor = FindLineToFill(firstBar).width / static_cast<double>(line.width);
-        for (const auto& [bar, width] : line.barWidths)
-            bar->ResizeWithUndo(transaction, static_cast<int32_t>(factor * width));
-    }
+    if (lines)
+        lines->KeepBreaks(transaction);
     if (renewal) {
         Paginate(false);
         if (!SuitNewPaper(*linesBefore, JudgeLines(transaction, *this)))
             renewal->RunWithNewLines(transaction);
-        else if (linesBefore->areOurs)
+        else if (const bool areSpaced = SpaceTighterBars(transaction, *this, *lines); linesBefore->areOurs)
             renewal->Run(transaction);
+        else if (areSpaced)
+            renewal->RunNearby(transaction);
     }
     if (texts.has_value())
         texts->PutBack(transaction, *this);
@@ -149,8 +130,11 @@ void CScore::ApplyPageSetup(CEditTransaction& transaction, const DocumentPageSet
 void CScore::ScaleWithUndo(CEditTransaction& transaction, int percent)
 {
     std::deque<PageRefill> refills; // They look at the signs while these have their former size.
-    for (const auto& part : parts)
+    for (const auto& part : parts) {
+        if (percent > 100 && part->pageSetup.FollowsScan()) // What no longer fits on its page would shrink in print.
+            part->SetPageSetupWithUndo(transaction, part->pageSetup.WithoutScan(), true);
         refills.emplace_back(transaction, *part);
+    }
     CETextStyleMgr scaled = textStyles;
     for (size_t i = CETextStyleMgr::FirstOwnStyle; i < scaled.styles.size(); ++i)
         scaled.styles[i].font.height = static_cast<int32_t>(int64_t{scaled.styles[i].font.height} * percent / 100);
@@ -158,7 +142,7 @@ void CScore::ScaleWithUndo(CEditTransaction& transaction, int percent)
     for (size_t i = 0; i < parts.size(); ++i) {
         const auto& part = parts[i];
         PageRefill& pages = refills[i];
-        if (!part->pageSetup.FollowsScan()) // There the paper grows with the music.
+        if (!part->pageSetup.FollowsScan()) // There the paper shrinks with the music.
             pages.TakeTextsOut(percent);
         part->ScalePageSetup(transaction, percent);
         for (const auto& bar : part->GetSystemManager().GetSystems())
@@ -199,12 +183,15 @@ void CPart::SetSpacing(CEditTransaction& transaction, int32_t linePadding, int32
 
 void CPart::SetStaffLineSpacing(CEditTransaction& transaction, int32_t staffSpace)
 {
+    PageRefill pages(transaction, *this);
+    pages.TakeTextsOut();
     for (const auto& bar : systemManager->GetSystems()) {
         for (const auto& measure : bar->GetMeasures())
             measure->SetParamWithUndo(transaction, CMeasure::LineSpacing,
                                       measure->GetStaff().IsTablature() ? staffSpace * TablaturePercent / 100
                                                                         : staffSpace);
     }
+    pages.RunOnAllLines();
 }
 
 void CPart::UnifyLineLayouts(CEditTransaction& transaction)
