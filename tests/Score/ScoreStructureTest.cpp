@@ -4,12 +4,14 @@
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/AccelerandoChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
@@ -613,6 +615,59 @@ TEST_F(ScoreStructure, MovementsOfOnePlayerMakeOnePartWithItsLongRests)
     EXPECT_EQ(texts, "0Quartet 0I 3II 5Copyright ");
     EXPECT_EQ(bars.GetPart().FindSystemLineOfBar(*bars.GetSystem(3))->FirstBar().GetIndex(), 3);
     EXPECT_FALSE(bars.GetSystem(3)->GetTimeSignature()->ShowsAtSystemEnd());
+}
+
+TEST_F(ScoreStructure, EachTuneOfABookKeepsItsTitleItsTempoAndItsLine)
+{
+    const std::tuple<const char*, const char*, int> tunes[] = {
+        {"Hornpipe", "Trad.", 192}, {"Air", "O'Carolan", 60}, {"Air", "O'Carolan", 60}, {"Reel", "", 60}};
+    for (const auto& [title, composer, tempo] : tunes) {
+        CSystemManager& bars = AddSource(title, 2, {{"Fiddle", "4:76 4:74 4:72 4:74 | 1:72"}});
+        bars.GetLastSystem()->GetEndBarline()->SetParam(CBarlineChunk::KindParam, CBarlineChunk::EndRepeat);
+        bars.GetPart().showTitle = bars.GetPart().showComposer = true;
+        CScore& score = sources.back()->GetScore();
+        score.title = title;
+        score.composer = composer;
+        score.SetDefaultTempo({duration::Quarter, 0, tempo});
+    }
+    Read();
+    JoinAll();
+    CSystemManager& bars = Build();
+    CPart& book = bars.GetPart();
+    EXPECT_EQ(book.GetScore()->title, "Hornpipe");
+    const auto list = [&] {
+        std::string headings; // from the top
+        for (const auto& bar : bars.GetSystems()) {
+            std::vector<CMeasureChunk*> chunks;
+            for (const auto& chunk : bar->GetMeasure(0)->GetChunks())
+                chunks.push_back(chunk.get());
+            std::stable_sort(chunks.begin(), chunks.end(),
+                             [](const auto* a, const auto* b) { return a->GetPitch() > b->GetPitch(); });
+            for (const CMeasureChunk* chunk : chunks) {
+                if (const auto* text = dynamic_cast<const CTextChunk*>(chunk))
+                    headings += std::to_string(bar->GetIndex()) + text->GetTextData().OnOneLine().ToStdString() + " ";
+                if (const auto* mark = dynamic_cast<const CTempoMarkChunk*>(chunk))
+                    headings += std::to_string(mark->GetBeatsPerMinute()) + (mark->IsShown() ? " " : "h ");
+            }
+        }
+        return headings;
+    };
+    EXPECT_EQ(list(), "2Air 2O'Carolan 60h 4Air 4O'Carolan 60h 6Reel 60h ");
+    CEditTransaction& edit = built[0].document->GetTransaction();
+    const auto check = [&](const char* change) {
+        std::vector<int> starts;
+        for (const SystemLine* line : book.CollectLines())
+            starts.push_back(line->FirstBar().GetIndex());
+        EXPECT_THAT(starts, ElementsAre(0, 2, 4, 6)) << change;
+    };
+    check("new");
+    PageRefill(edit, book).SetBarsPerLine(0, 7, 3);
+    check("three bars in each line");
+    book.GetScore()->ScaleWithUndo(edit, 60);
+    check("smaller");
+    book.RespaceAllBars(edit);
+    book.Relayout();
+    check("spaced");
 }
 
 TEST_F(ScoreStructure, AllElementsComeToTheirPlacesTwice)

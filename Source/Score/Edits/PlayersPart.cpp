@@ -178,6 +178,8 @@ public:
             for (const auto& chunk : measure->GetChunks()) {
                 if (IsSign(*chunk))
                     signs.emplace_back(BoxOf(*StaffSign::Find(*chunk), x), chunk.get());
+                else if (auto* text = dynamic_cast<CTextChunk*>(chunk.get()); text != nullptr && text->StandsInHeader())
+                    (IsHeadingOfPiece(*text) ? headings : underHeadings).push_back(text);
             }
             AddOthers(*measure, x);
             x += measure->GetSystemWidth();
@@ -210,6 +212,7 @@ public:
             reach.high = std::max(reach.high, row.box.high);
             others.push_back(row.box);
         }
+        StackHeadings(transaction);
         if (reach.high > lines.top)
             Widen(transaction, CMeasure::SpaceAbove, reach.high - lines.top);
         if (reach.low < lines.bottom)
@@ -354,6 +357,31 @@ private:
         }
     }
 
+    /// The title of a piece in a book stands at the left edge, above its composer and all else in its line.
+    void StackHeadings(CEditTransaction& transaction)
+    {
+        constexpr int32_t Gap = Steps(3), GapToLineAbove = Steps(8);
+        std::stable_sort(headings.begin(), headings.end(), [](const CTextChunk* a, const CTextChunk* b) {
+            return a->GetTextData().styleIndex > b->GetTextData().styleIndex; // The composer comes first.
+        });
+        int32_t top = reach.high;
+        for (const Box& other : others)
+            top = std::max(top, other.high);
+        for (CTextChunk* text : headings.empty() ? headings : underHeadings) {
+            top = std::max(top, text->GetPitch() + ReachOfText(*text).top);
+            if (text->GetLinearX() < 0) // The line begins farther to the left than that of its former score.
+                text->SetPositionWithUndo(transaction, text->GetMeasure()->PositionOfX(0));
+        }
+        for (CTextChunk* heading : headings) {
+            const Extent letters = ReachOfText(*heading);
+            const int32_t height = std::max(top + Gap - letters.bottom, HeightAt(24)); // as IsHeadingOfPiece asks
+            heading->SetPitchWithUndo(transaction, height);
+            heading->SetPositionWithUndo(transaction, heading->GetMeasure()->PositionOfX(0));
+            top = height + letters.top;
+            reach.high = top + GapToLineAbove;
+        }
+    }
+
     static bool MayBeSign(RecordTag tag)
     {
         return tag == tags::Text || tag == tags::Rehearsal || tag == tags::TempoMark || tag == tags::TempoSymbol ||
@@ -399,6 +427,8 @@ private:
     Box reach; ///< Of the staff with all that needs room above or below it.
     std::vector<Box> others;
     std::vector<Row> rows;
+    std::vector<CTextChunk*> headings;
+    std::vector<CTextChunk*> underHeadings; ///< The other texts that stand as high.
 };
 
 void DropRoomForAbbreviations(CEditTransaction& transaction, const CPart& part)

@@ -532,7 +532,29 @@ bool HasNumberAndTempo(const CSystem& bar)
            });
 }
 
+bool HasTitle(const CSystem& bar)
+{
+    return std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), [&](const auto& measure) {
+        return std::any_of(measure->GetChunks().begin(), measure->GetChunks().end(), [](const auto& chunk) {
+            return chunk->tag == tags::Text && IsHeadingOfPiece(static_cast<const CTextChunk&>(*chunk));
+        });
+    });
+}
+
 } // namespace
+
+bool IsHeadingOfPiece(const CTextChunk& text)
+{
+    const int32_t style = text.GetTextData().styleIndex;
+    return (style == CETextStyleMgr::TitleStyle || style == CETextStyleMgr::ComposerStyle) && text.StandsInHeader();
+}
+
+bool BeginsTitledPiece(const CSystem& bar)
+{
+    const CBarlineChunk& barline = *bar.GetStartBarline();
+    const bool isPlain = barline.GetKind() <= CBarlineChunk::Single && barline.GetJumps().empty();
+    return !isPlain && HasTitle(bar) && BeginsMovement(bar);
+}
 
 bool BeginsMovement(const CSystem& bar)
 {
@@ -545,7 +567,7 @@ bool BeginsMovement(const CSystem& bar)
         kind == CBarlineChunk::EndRepeat || kind == CBarlineChunk::EndAndStartRepeat ||
         std::any_of(jumps.begin(), jumps.end(), [](const auto& jump) { return jump->IsInstruction(); });
     return kind == CBarlineChunk::Final || kind == CBarlineChunk::FinalStartRepeat ||
-           (leadsBack && HasNumberAndTempo(bar));
+           (leadsBack && (HasTitle(bar) || HasNumberAndTempo(bar)));
 }
 
 bool EndsWithinMovement(const ScorePage& page)

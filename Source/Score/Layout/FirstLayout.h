@@ -12,6 +12,7 @@ class CEditTransaction;
 class CPart;
 class CScoreObject;
 class CSystem;
+class CTextChunk;
 class ScorePage;
 struct PageFormat;
 
@@ -23,8 +24,12 @@ using SymbolSides = std::map<const CScoreObject*, bool>;
 constexpr int TablaturePercent = 140; ///< of the other staves' space: a fret number is higher than a head
 
 /// Returns whether the bar begins a movement: the one before it ends with a final barline, or with a repeat or
-/// "D.C.", and a number such as "II." and a tempo follow.
+/// "D.C.", and a title follows, or a number such as "II." and a tempo.
 bool BeginsMovement(const CSystem& bar);
+/// Returns whether it does so with a title of its own, as the tunes of a book do. Such a bar always begins a line.
+bool BeginsTitledPiece(const CSystem& bar);
+/// Returns whether it is written in the style of titles or composers, as high as these stand.
+bool IsHeadingOfPiece(const CTextChunk& text);
 
 /// Returns whether somebody wants a new page behind this one although the movement goes on.
 bool EndsWithinMovement(const ScorePage& page);

@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
@@ -93,7 +94,8 @@ private:
         if (singleLine || next->HasNoBreak())
             return false;
         const int64_t width = line.GetLeftIndent() + line.GetRightIndent() + line.GetNominalWidth();
-        return next->HasForcedBreak() || width + next->GetChainedWidth() > GetMostWidth();
+        return next->HasForcedBreak() || width + next->GetChainedWidth() > GetMostWidth() ||
+               (!part.pageSetup.FollowsScan() && BeginsTitledPiece(*next));
     }
 
     /// No two pages of a scan are exactly as wide. A line that comes from one to another keeps its last bar.

@@ -3,8 +3,10 @@
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "Framework/IO/EnfInStream.h"
 #include "Framework/IO/EnfOutStream.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Edits/NamedInstrument.h"
 #include "Score/Edits/PageTexts.h"
@@ -133,6 +135,8 @@ public:
         for (size_t i = 0; i < newStaves.size(); ++i)
             FinishStaff(i, record.parts[i].name);
         JoinStaves();
+        for (int bar = 0; bar < barCount; ++bar)
+            KeepHeadings(bar);
         return true;
     }
 
@@ -365,6 +369,85 @@ private:
                 measure.WriteOutWholeRest(transaction, length);
             }
         }
+    }
+
+    /// A score has one title and one tempo to begin with. The other pieces of a book keep theirs above their first
+    /// bars.
+    void KeepHeadings(int firstBar)
+    {
+        const auto isFirst = [&](const Piece& piece) { return piece.firstBar == firstBar; };
+        const auto first = std::find_if(pieces.begin(), pieces.end(), isFirst);
+        if (first == pieces.end())
+            return;
+        CSystem& bar = *bars.GetSystem(firstBar);
+        CMeasure& measure = *bar.GetFirstVisibleMeasure();
+        const CScore& score = *part.GetScore();
+        const CPart& source = first->source->GetPart();
+        const CScore& own = *source.GetScore();
+        if (const CSystem* next = bar.GetNextSystem();
+            firstBar > 0 && next != nullptr) // Names stand before the first line.
+            bar.SetParamWithUndo(transaction, CSystem::LeftIndent, next->GetParam(CSystem::LeftIndent));
+        if (firstBar > 0 && !HasTempo(bar, true) && !SoundsAtTempoOf(own, firstBar)) {
+            const DefaultTempo& tempo = own.GetDefaultTempo();
+            CTempoMarkChunk* mark = CTempoMarkChunk::Insert(transaction, measure, 0);
+            mark->ChangeWithUndo(transaction, tempo.beatUnit, tempo.dots, tempo.beatsPerMinute);
+            mark->SetShownWithUndo(transaction, false);
+        }
+        if (own.title == score.title && own.composer == score.composer)
+            return; // It is another movement of the same work.
+        const auto add = [&](const CString& words, bool isShown, int32_t style) {
+            const TextData text(words, style);
+            if (!isShown || words.IsEmpty() || HasText(measure, text))
+                return false;
+            CTextChunk* heading = CTextChunk::Insert(transaction, measure, 0);
+            heading->SetTextDataWithUndo(transaction, text);
+            heading->SetPitchWithUndo(transaction, HeightAt(style == CETextStyleMgr::TitleStyle ? 40 : 30));
+            return true;
+        };
+        const bool hasTitle = add(own.title, source.showTitle, CETextStyleMgr::TitleStyle);
+        const bool hasComposer = add(own.composer, source.showComposer, CETextStyleMgr::ComposerStyle);
+        if (firstBar == 0) // Its page would show those of another score.
+            part.showTitle = part.showComposer = false;
+        else if (hasTitle || hasComposer)
+            EndPieceBefore(bar);
+    }
+
+    static bool HasText(const CMeasure& measure, const TextData& text)
+    {
+        return std::any_of(measure.GetChunks().begin(), measure.GetChunks().end(), [&](const auto& chunk) {
+            return chunk->tag == tags::Text &&
+                   HaveSameWords(static_cast<const CTextChunk&>(*chunk).GetTextData(), text);
+        });
+    }
+
+    /// Whether the music before the bar leaves the tempo with which the score of a piece begins.
+    bool SoundsAtTempoOf(const CScore& piece, int firstBar) const
+    {
+        bool isSame = piece.GetDefaultQuarterTempo() == part.GetScore()->GetDefaultQuarterTempo();
+        for (int bar = 0; bar < firstBar; ++bar)
+            isSame &= !HasTempo(*bars.GetSystem(bar), false);
+        return isSame;
+    }
+
+    static bool HasTempo(const CSystem& bar, bool atStart)
+    {
+        return std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), [&](const auto& measure) {
+            return std::any_of(measure->GetChunks().begin(), measure->GetChunks().end(), [&](const auto& chunk) {
+                return (chunk->tag == tags::TempoMark || chunk->tag == tags::TempoSymbol) &&
+                       (!atStart ||
+                        measure->FindEventOfSign(chunk->GetPosition()) == measure->GetNextVerticalEvent(nullptr));
+            });
+        });
+    }
+
+    void EndPieceBefore(const CSystem& bar)
+    {
+        using Barline = CBarlineChunk;
+        Barline& barline = *bar.GetStartBarline();
+        if (barline.GetKind() <= Barline::Single || barline.GetKind() == Barline::Double)
+            barline.SetParamWithUndo(transaction, Barline::KindParam, Barline::Final);
+        else if (barline.GetKind() == Barline::StartRepeat)
+            barline.SetParamWithUndo(transaction, Barline::KindParam, Barline::FinalStartRepeat);
     }
 
     /// The name of another instrument brings that along.
