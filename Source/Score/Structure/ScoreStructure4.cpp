@@ -412,11 +412,12 @@ private:
             EndPieceBefore(bar);
     }
 
+    /// Whether the page of the source has the same beside its title.
     static bool HasText(const CMeasure& measure, const TextData& text)
     {
         return std::any_of(measure.GetChunks().begin(), measure.GetChunks().end(), [&](const auto& chunk) {
-            return chunk->tag == tags::Text &&
-                   HaveSameWords(static_cast<const CTextChunk&>(*chunk).GetTextData(), text);
+            const auto* own = dynamic_cast<const CTextChunk*>(chunk.get());
+            return own != nullptr && !IsHeadingOfPiece(*own) && HaveSameWords(own->GetTextData(), text);
         });
     }
 
