@@ -7,6 +7,7 @@
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/ScorePage.h"
+#include "Score/ShortScore.h"
 #include "UI/EditingTest.h"
 #include "UI/ScoreView/Editing/ScoreJobs.h"
 
@@ -93,6 +94,19 @@ TEST_F(EditCommandsTest, WorkOnWhatIsSelected)
     app->GetFrame()->GetMdiArea()->activatePreviousSubWindow();
     Settle();
     EXPECT_EQ(message(), idle);
+}
+
+TEST_F(EditCommandsTest, ALongerNoteEndsTheBeam)
+{
+    WriteShortScore(Edit(), Bars(), 1, "1:r | 8:50 8:50 4:50 8:50 8:50 8:50 8:50");
+    ShowScore();
+    Run(SelectAll);
+    Run(BeamNotes);
+    const auto sizeAt = [&](size_t index) {
+        const CStemChunk& stem = Stem(1, 1, index);
+        return stem.HasBeam() ? stem.GetBeam()->GetStems().size() : 0;
+    };
+    EXPECT_TRUE(sizeAt(0) == 2 && sizeAt(2) == 0 && sizeAt(3) == 4);
 }
 
 TEST_F(EditCommandsTest, BeamsGiveBackTheRoomOfFlags)

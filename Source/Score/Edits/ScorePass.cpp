@@ -141,20 +141,34 @@ bool Unbeam(CEditTransaction& transaction, const std::vector<CDurationChunk*>& s
     return sharedOne;
 }
 
-/// Grace notes get beams of their own.
-void BeamByVoice(CEditTransaction& transaction, CStaff& staff, const std::vector<CDurationChunk*>& stems)
+/// Joins selected neighbours of each voice. A longer chord between them ends the beam, as does one that is not
+/// selected. Grace notes get beams of their own.
+void BeamByVoice(CEditTransaction& transaction, CStaff& staff, const std::vector<CDurationChunk*>& chords)
 {
-    std::map<std::pair<int, bool>, std::vector<CDurationChunk*>> groups;
-    for (CDurationChunk* stem : stems) {
-        if (stem->GetDurationCode() >= duration::Eighth)
-            groups[{stem->GetVoice(), stem->GetVerticalEvent()->IsGrace()}].push_back(stem);
+    using Group = std::vector<CDurationChunk*>;
+    std::vector<Group> groups;
+    std::map<std::pair<int, bool>, Group> open; // by the voice, and whether it is of grace notes
+    const auto close = [&](Group& group) {
+        if (group.size() > 1)
+            groups.push_back(group);
+        group.clear();
+    };
+    for (CDurationChunk* chord : chords) {
+        const bool isGrace = chord->GetVerticalEvent()->IsGrace();
+        Group& group = open[{chord->GetVoice(), isGrace}];
+        if (!isGrace)
+            close(open[{chord->GetVoice(), true}]);
+        if (chord->IsSelected() && chord->GetDurationCode() >= duration::Eighth)
+            group.push_back(chord);
+        else
+            close(group);
     }
-    for (const auto& [voice, group] : groups) {
-        if (group.size() < 2)
-            continue;
+    for (auto& [voice, group] : open)
+        close(group);
+    for (const Group& group : groups) {
         CBeamChunkData& beam = CreateBeam(transaction, staff);
-        for (CDurationChunk* stem : group)
-            beam.AssociateWithUndo(transaction, *stem);
+        for (CDurationChunk* chord : group)
+            beam.AssociateWithUndo(transaction, *chord);
         beam.FitToStems(transaction);
     }
 }
@@ -329,10 +343,10 @@ void ScorePass::ApplyTupletPattern(const CString& pattern, int actual, int norma
 
 void ScorePass::HideTupletsFrom(CEditTransaction& transaction, CTupletChunkData& first, bool hide)
 {
-    bool found = true;
-    for (const CMeasure* measure = first.GetStartMarker()->GetMeasure(); measure != nullptr && found;
+    int barsWithout = 0;
+    for (const CMeasure* measure = first.GetStartMarker()->GetMeasure(); measure != nullptr && barsWithout < 2;
          measure = measure->GetNextSystemMeasure()) {
-        found = false;
+        ++barsWithout;
         for (const CLongChunkEnd* marker : Collect<CLongChunkEnd>(*measure)) {
             auto* tuplet = dynamic_cast<CTupletChunkData*>(marker->GetData());
             if (tuplet == nullptr || tuplet->GetStartMarker() != marker ||
@@ -341,7 +355,7 @@ void ScorePass::HideTupletsFrom(CEditTransaction& transaction, CTupletChunkData&
                 marker->GetBarPositionKey() < first.GetStartMarker()->GetBarPositionKey())
                 continue;
             tuplet->HideWithUndo(transaction, hide);
-            found = true;
+            barsWithout = 0;
         }
     }
 }
@@ -504,15 +518,20 @@ void ScorePass::TransposeSelected(int steps, int staffSteps)
 
 void ScorePass::Rebeam()
 {
-    std::map<int32_t, std::vector<CDurationChunk*>> selected; // by the id of their staff
+    std::map<int32_t, std::vector<CDurationChunk*>> chords; // by the id of their staff
     ForEach<CDurationChunk>([&](auto& chunk) {
-        if (chunk.IsSelected() && chunk.HoldsNotes())
-            selected[chunk.GetMeasure()->GetStaff().GetId()].push_back(&chunk);
+        if (chunk.HoldsNotes())
+            chords[chunk.GetMeasure()->GetStaff().GetId()].push_back(&chunk);
     });
-    for (const auto& [staffId, stems] : selected) {
-        CStaff& staff = stems.front()->GetMeasure()->GetStaff();
-        if (!Unbeam(transaction, stems))
-            BeamByVoice(transaction, staff, stems);
+    for (const auto& [staffId, ofStaff] : chords) {
+        std::vector<CDurationChunk*> selected;
+        std::copy_if(ofStaff.begin(), ofStaff.end(), std::back_inserter(selected),
+                     [](const CDurationChunk* chord) { return chord->IsSelected(); });
+        if (selected.empty())
+            continue;
+        CStaff& staff = selected.front()->GetMeasure()->GetStaff();
+        if (!Unbeam(transaction, selected))
+            BeamByVoice(transaction, staff, ofStaff);
         staff.DeleteIncompleteSpanners(transaction);
     }
 }

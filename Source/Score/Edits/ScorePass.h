@@ -61,7 +61,7 @@ public:
     /// that are exactly full. NoteValueCodes.h says how a pattern is written.
     void ApplyTupletPattern(const CString& pattern, int actual, int normal, const CString& text, BeamedAs beaming,
                             bool below = false);
-    /// Hides or shows the tuplet and those with its ratio that follow, up to a bar that has none.
+    /// Hides or shows the tuplet and those with its ratio that follow, until two bars have none.
     static void HideTupletsFrom(CEditTransaction& transaction, CTupletChunkData& first, bool hide);
 
     // How it is played. The share says how far values go toward the middle of their measure's range, from 0 to 1.
