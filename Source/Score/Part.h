@@ -166,7 +166,7 @@ public:
     void ExpandMultiRests(CEditTransaction& transaction); ///< Each becomes so many bars with whole rests.
     // These two trim a copy. A part always keeps a bar and a staff.
     void RemoveEmptyEdgeBars(CEditTransaction& transaction); ///< Their clefs and keys go on in the next bar.
-    void RemoveEmptyStaves(CEditTransaction& transaction);
+    void RemoveEmptyStaves(CEditTransaction& transaction);   ///< See CStaff::TakeOutWithUndo.
     /// Makes its bars anew in a part of another score, from that bar on: Edits/PartPaste.cpp. Each staff goes to the
     /// next free one with its instrument, or to a new one.
     void PasteInto(CEditTransaction& transaction, CPart& target, int barIndex, PasteContext& context);

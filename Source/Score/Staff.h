@@ -138,6 +138,9 @@ public:
     void DeleteSpannersWithUndo(CEditTransaction& transaction);
     /// With its ossias. False for the last staff of a part that is no ossia: that stays.
     bool DeleteWithUndo(CEditTransaction& transaction);
+    /// Alone, and with what others have of it. Their notes that stand on it go on looking there, as those of a copy
+    /// may.
+    void TakeOutWithUndo(CEditTransaction& transaction);
     void SetPanWithUndo(CEditTransaction& transaction, int pan); ///< From 0 to 127, for all voices from the start.
     void ClearWithUndo(CEditTransaction& transaction);           ///< Empties and hides it, with its ossias.
     /// The ossias of a kind are numbered from the top; one more than it has is made, in the sizes of the model.

@@ -134,7 +134,7 @@ private:
     {
         CRestChunk* rest = InsertRest(transaction, event, voice, source.GetDurationCode());
         if (rest != nullptr && rest->GetPitch() != source.GetPitch())
-            transaction.Run<COpRestBasePitch>(*rest, OnExistingStaff(source.GetPitch()));
+            transaction.Run<COpRestBasePitch>(*rest, OnExistingStaff(source.GetPitch(), source));
         return rest;
     }
 
@@ -196,13 +196,14 @@ private:
     /// accidental.
     CNoteChunk& PasteHead(const CNoteChunk& source, CStemChunk& stem)
     {
-        int32_t position = OnExistingStaff(source.GetPosition());
+        int32_t position = OnExistingStaff(source.GetPosition(), *source.GetStem());
+        const bool hasOtherHost = position != source.GetPosition() || !HostIsCopied(source);
         // The clefs of the neighbours may not be there yet.
         const bool isVisitor = context.options.structureCopy && (position & PositionFlags) != PositionOnOwnStaff;
         const bool isNewBar = context.options.barPaste && context.options.insertBars;
-        const CClefChunk& clef = stem.GetVerticalEvent()->GetClefForStaff(position);
+        const CClefChunk& clef = FindClefInForce(*stem.GetVerticalEvent(), position);
         const CClefChunk& clefThere = source.GetVerticalEvent()->GetClefForStaff(source.GetPosition());
-        const bool keepsSound = !isNewBar && !isVisitor && clef.GetKind() != CClefChunk::Percussion &&
+        const bool keepsSound = (!isNewBar || hasOtherHost) && !isVisitor && clef.GetKind() != CClefChunk::Percussion &&
                                 clefThere.GetKind() != CClefChunk::Percussion;
         if (keepsSound) {
             position += source.GetStoredDiatonicStep() - clef.PositionToStep(position & ~PositionFlags);
@@ -220,6 +221,27 @@ private:
         return note;
     }
 
+    /// A new bar gets its clefs at the end, but those of a staff that the copy lacks are already known before it.
+    static const CClefChunk& FindClefInForce(const CVerticalEventChunk& event, int32_t notePosition)
+    {
+        const CMeasure* shownIn = event.GetMeasureForStaff(notePosition);
+        if (shownIn->GetClefAt(event.GetPosition()) != nullptr)
+            return event.GetClefForStaff(notePosition);
+        for (const CMeasure* before = shownIn->GetPrevSystemMeasure(); before != nullptr;
+             before = before->GetPrevSystemMeasure()) {
+            if (before->GetEndClef() != nullptr)
+                return *before->GetEndClef();
+        }
+        return event.GetClefForStaff(notePosition);
+    }
+
+    /// Whether the copy has the staff on which the note stands.
+    static bool HostIsCopied(const CNoteChunk& source)
+    {
+        return StaffFlagOf(source.GetPosition()) == PositionOnOwnStaff ||
+               source.GetVerticalEvent()->GetMeasureForStaff(source.GetPosition()) != source.GetMeasure();
+    }
+
     void PasteVelocity(const CNoteBaseChunk& source, CNoteBaseChunk& copy)
     {
         if (copy.GetStoredVelocity() != source.GetStoredVelocity())
@@ -227,16 +249,26 @@ private:
     }
 
     /// A note on a neighbouring staff that the target does not have comes to the own staff.
-    int32_t OnExistingStaff(int32_t notePosition) const
+    int32_t OnExistingStaff(int32_t notePosition, const CDurationChunk& source) const
     {
         const int32_t staff = notePosition & PositionFlags;
         const PasteOptions& options = context.options;
-        const bool isMissing =
-            (staff == PositionOnStaffAbove &&
-             (options.lacksStaffAbove || FindNeighbourForNotes(measure, &CMeasure::GetPrevStaffMeasure) == nullptr)) ||
-            (staff == PositionOnStaffBelow &&
-             (options.lacksStaffBelow || FindNeighbourForNotes(measure, &CMeasure::GetNextStaffMeasure) == nullptr));
+        const bool isMissing = (staff == PositionOnStaffAbove &&
+                                (options.lacksStaffAbove || !HasHost(source, &CMeasure::GetPrevStaffMeasure))) ||
+                               (staff == PositionOnStaffBelow &&
+                                (options.lacksStaffBelow || !HasHost(source, &CMeasure::GetNextStaffMeasure)));
         return isMissing ? (notePosition & ~PositionFlags) | PositionOnOwnStaff : notePosition;
+    }
+
+    /// One hand of a piano may have been copied without the other. Its notes only go to the staff of the same player.
+    bool HasHost(const CDurationChunk& source, CMeasure* (CMeasure::*step)() const) const
+    {
+        const CMeasure* host = FindNeighbourForNotes(measure, step);
+        if (host == nullptr || context.options.structureCopy ||
+            FindNeighbourForNotes(*source.GetMeasure(), step) != nullptr)
+            return host != nullptr;
+        CStaff& own = measure.GetStaff();
+        return own.IsInGrandStaffWith(host->GetStaff()) || StaffPlayer(own).IsSameAs(StaffPlayer(host->GetStaff()));
     }
 
     CEditTransaction& transaction;

@@ -149,6 +149,9 @@ void FixMarker(CEditTransaction& transaction, CLongChunkEnd& marker)
     const bool coversEvent =
         event != nullptr && (!withinMeasure || (isStart ? other.GetPosition() >= event->GetPosition()
                                                         : other.GetPosition() <= event->GetPosition()));
+    const bool lastsLonger = spanner->tag == tags::Hairpin || spanner->tag == tags::Accelerando;
+    if (coversEvent && !isStart && lastsLonger)
+        return; // It goes on under the last note.
     if (coversEvent)
         marker.MoveToMeasure(transaction, measure, beside(event->GetPosition()));
     else if (!withinMeasure && inwards != nullptr)

@@ -9,6 +9,7 @@
 #include "Score/Edits/StemsBesideVoices.h"
 #include "Score/Edits/TempoHandover.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Edits/VisitingNotes.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
@@ -166,6 +167,18 @@ bool CPart::IsSelectedWholly() const
     return std::all_of(bars.begin(), bars.end(), [](const auto& bar) { return vx::IsSelectedWholly(*bar); });
 }
 
+/// A staff is not shown where its measures are deleted alone. Notes of others that stand on it there come home.
+static void EmptySelectedMeasuresOfVisitors(CEditTransaction& transaction, const CPart& part)
+{
+    VisitingNotes visitors(transaction);
+    for (const auto& bar : part.GetSystemManager().GetSystems())
+        visitors.Redirect(*bar, [](const CMeasure& own, const CMeasure& host) {
+            return host.IsMeasureSelected() && !own.IsMeasureSelected() ? VisitingNotes::Home
+                                                                        : VisitingNotes::Unchanged;
+        });
+    visitors.Settle();
+}
+
 void CPart::DeleteSelection(CEditTransaction& transaction)
 {
     DeleteSelectedKeys(transaction, *this);
@@ -200,6 +213,8 @@ void CPart::DeleteSelection(CEditTransaction& transaction)
                      [](const CSystem* bar) { return vx::IsSelectedWholly(*bar); });
         HandOverTempo(transaction, going);
     }
+    if (touchesWholeMeasures)
+        EmptySelectedMeasuresOfVisitors(transaction, *this);
     for (const auto& bar : systemManager->GetSystems()) {
         for (const auto& measure : bar->GetMeasures()) {
             measure->DeleteSelectedWithUndo(transaction);
@@ -273,8 +288,11 @@ void CPart::RemoveEmptyStaves(CEditTransaction& transaction)
     for (int i = systemManager->GetStaffCount() - 1; i >= 0; --i) {
         CStaff* staff = systemManager->GetStaff(i); // Null when it went with the staff below it.
         const std::vector<CStaff*> going = staff == nullptr ? std::vector<CStaff*>() : staff->CollectWithOssias();
-        if (staff != nullptr && std::all_of(going.begin(), going.end(), isEmpty))
-            staff->DeleteWithUndo(transaction);
+        const bool mayGo = staff != nullptr && (staff->IsOssia() || systemManager->GetNormalStaffCount() > 1);
+        if (!mayGo || !std::all_of(going.begin(), going.end(), isEmpty))
+            continue;
+        for (CStaff* each : going)
+            each->TakeOutWithUndo(transaction);
     }
 }
 

@@ -5,11 +5,9 @@
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Edits/CopiedRepeats.h"
-#include "Score/Edits/CutLinks.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
-#include "Score/Operations/StaffOperations.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
@@ -189,17 +187,6 @@ void ScoreClipboard::LeaveHeadings()
         Clear();
 }
 
-/// Takes a staff out and leaves the others as they are, with their notes on it.
-static void LeaveOut(CEditTransaction& transaction, CStaff& staff)
-{
-    ScoreObjectList contents;
-    for (CMeasure* measure : staff.GetMeasures())
-        measure->CollectInto(contents);
-    staff.CollectInto(contents);
-    CutLinksWithUndo(transaction, contents);
-    transaction.Run<COpStaffDel>(staff);
-}
-
 void ScoreClipboard::CopyPart(CPart& part, bool removeEmptyEdgeBars, int staffIndex, bool withStaffAbove,
                               bool withStaffBelow)
 {
@@ -222,7 +209,7 @@ void ScoreClipboard::CopyPart(CPart& part, bool removeEmptyEdgeBars, int staffIn
         const bool isBelow = kept->GetIndex() == 0;
         CStaff& other = *manager.GetStaff(isBelow ? 1 : 0);
         if (isBelow ? withStaffBelow : withStaffAbove)
-            LeaveOut(transaction, other);
+            other.TakeOutWithUndo(transaction);
         else
             other.DeleteWithUndo(transaction);
     }

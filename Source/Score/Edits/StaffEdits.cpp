@@ -78,7 +78,6 @@ bool CStaff::DeleteWithUndo(CEditTransaction& transaction)
 {
     if (!IsOssia() && manager->GetNormalStaffCount() == 1)
         return false;
-    CPart& part = GetPart();
     const EditLevel level(transaction, undo::DeleteStaff);
     while (CountOssiasAbove() > 0)
         GetOssiaAbove(0)->DeleteWithUndo(transaction);
@@ -92,6 +91,14 @@ bool CStaff::DeleteWithUndo(CEditTransaction& transaction)
     VisitingNotes visitors(transaction);
     for (const CMeasure* measure : measures)
         visitors.SendHomeFrom(*measure);
+    TakeOutWithUndo(transaction);
+    visitors.Settle();
+    return true;
+}
+
+void CStaff::TakeOutWithUndo(CEditTransaction& transaction)
+{
+    CPart& part = GetPart();
     CStaffBracketing groups(part);
     CStaffBracketing ofOthers = groups;
     ofOthers.entries.erase(ofOthers.entries.begin() + GetIndex());
@@ -108,8 +115,6 @@ bool CStaff::DeleteWithUndo(CEditTransaction& transaction)
     CStaffBracketing left(part);
     left.CloseGroups(ofOthers);
     left.Apply(transaction);
-    visitors.Settle();
-    return true;
 }
 
 void CStaff::ClearWithUndo(CEditTransaction& transaction)

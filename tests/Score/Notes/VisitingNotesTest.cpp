@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/VoiceRoom.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Notes/ChordFixture.h"
@@ -60,6 +61,12 @@ TEST_F(VisitingNotesTest, SoundAsBeforeWhateverBecomesOfTheStaff)
         {"the upper staff is hidden in its line", [&] { Line().ClearStaffWithUndo(edit, 0, false); },
          [&] { leftIsAtHome(1); }},
         {"the upper staff is hidden in all lines", [&] { Staff(0).ClearWithUndo(edit); }, [&] { leftIsAtHome(1); }},
+        {"only the measure of the upper staff is deleted",
+         [&] {
+             Measure(0, 1).SelectMeasure();
+             Part().DeleteSelection(edit);
+         },
+         [&] { leftIsAtHome(1); }},
         {"a staff comes between", [&] { Part().InsertStaffWithUndo(edit, 1, CStaff::Normal, &Staff(0)); },
          [&] {
              leftIsAtHome(2);
@@ -79,6 +86,36 @@ TEST_F(VisitingNotesTest, SoundAsBeforeWhateverBecomesOfTheStaff)
              EXPECT_EQ(PositionIn(0), NotePositionAt(-2 + OnStaffBelow));
          }},
     });
+}
+
+TEST_F(VisitingNotesTest, StayOnTheOtherStaffWhenOnlyTheirHandIsCopied)
+{
+    CLongChunkData::CreateWithUndo(edit, tags::Hairpin, 1, Before({1, 1, 2}), After({1, 1, 14}));
+    Measure(1, 1).SelectMeasure();
+    ScoreClipboard clipboard;
+    clipboard.SetShowPasteDialog(false);
+    clipboard.CopySelection(Part(), true, true);
+    ASSERT_EQ(clipboard.GetPart()->GetSystemManager().GetStaffCount(), 1);
+    CClefChunk::Insert(edit, Measure(0, 2), 0, CClefChunk::Bass);
+
+    const auto pasteOnto = [&](int staff) {
+        return [&, staff] { clipboard.PasteMeasures(Measure(staff, 3), edit, true); };
+    };
+    const auto expect = [&](int staff, int bar, int steps) {
+        const std::vector<CNoteBaseChunk*> notes = Measure(staff, bar).CollectVerticalEvents().at(0)->CollectNotes();
+        EXPECT_EQ(notes.at(0)->GetMidiKey(), 61);
+        EXPECT_EQ(static_cast<CNoteChunk*>(notes.at(0))->GetPosition(), NotePositionAt(steps));
+        EXPECT_EQ(Measure(staff, bar).FindChunkByTag(EndMarkerTag(tags::Hairpin))->GetPosition(),
+                  After({1, 1, 14}).position);
+    };
+    CheckEach({{"into the same hand", pasteOnto(1), [&] { expect(1, 3, 10 + OnStaffAbove); }},
+               {"into the other hand", pasteOnto(0), [&] { expect(0, 3, 10); }},
+               {"as a new bar",
+                [&] {
+                    clipboard.options.insertBars = true;
+                    clipboard.PasteBars(Part(), 3, edit, false, [] { return true; });
+                },
+                [&] { expect(1, 3, 10 + OnStaffAbove); }}});
 }
 
 TEST_F(VisitingNotesTest, PointWhereTheyDidUnderTheBeamThatTheyLeave)
