@@ -649,6 +649,16 @@ TEST_F(PropertiesToolTest, AnOrdinaryStaffKeepsItsClefsWhenItIsMadeOrdinary)
     EXPECT_EQ(Differences(AsFile(before), AsFile(Stored())), "");
 }
 
+TEST_F(PropertiesToolTest, AStaffChangesItsTypeInNoSingleLine)
+{
+    const std::vector<uint8_t> before = Stored();
+    RunOnStaff(StaffProperties, 0,
+               {Enter({{"check4", true}, {"combo2", Text("1-line percussion")}, {"applyto", 3}}),
+                [](QWidget& window) { QTimer::singleShot(0, &window, [&window] { Ok()(window); }); }, Ok(),
+                [](QWidget& window) { static_cast<CDialog&>(*CWnd::FromWidget(&window)).Cancel(); }});
+    EXPECT_EQ(Differences(AsFile(before), AsFile(Stored())), "");
+}
+
 TEST_F(PropertiesToolTest, HidingAStaffAsksFirst)
 {
     const Reply okLater = [](QWidget& window) { QTimer::singleShot(0, &window, [&window] { Ok()(window); }); };

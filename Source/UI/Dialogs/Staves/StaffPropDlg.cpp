@@ -49,7 +49,8 @@ StaffLines LinesOf(StaffType::Kind kind, int32_t shown)
 
 CStaffPropDlg::CStaffPropDlg(const CStaff& staff, const CMeasure* measureInLine, CWnd* parentWindow)
     : CDialog(parentWindow), m_strPartName(staff.GetName()), m_bHasStaffLine(measureInLine != nullptr),
-      m_bTabStaff(staff.IsTablature()), m_bShowStaff(m_bHasStaffLine), m_drumSetMap(staff.GetDrumSetMap())
+      m_bTabStaff(staff.IsTablature()), m_bPercussionStaff(staff.IsPercussion()), m_bShowStaff(m_bHasStaffLine),
+      m_drumSetMap(staff.GetDrumSetMap())
 {
     const CMeasure* model = measureInLine != nullptr ? measureInLine : staff.GetFirstVisibleMeasure();
     ReadStaffType(staff, model != nullptr ? *model : *staff.GetMeasure(0));
@@ -217,9 +218,25 @@ bool CStaffPropDlg::ConfirmHiding()
     return reply == answer::Yes;
 }
 
+/// A staff is of one kind from its beginning to its end: only percussion may have other lines here and there.
+bool CStaffPropDlg::ChangesKindInSomeLines() const
+{
+    const StaffType::Kind kind = StaffTypeTable[m_nStaffType].kind;
+    const bool onlySetsLines = kind == StaffType::Percussion && m_bPercussionStaff;
+    const bool staysAsItIs = kind == StaffType::Normal && !m_bPercussionStaff && !m_bTabStaff;
+    return m_bApplyStaffType && m_nApplyTo >= StaffChanges::StaffFromThisLine && !onlySetsLines && !staysAsItIs;
+}
+
 void CStaffPropDlg::OnOK()
 {
     ExchangeDialogData(true);
+    if (ChangesKindInSomeLines()) {
+        ShowMessageBox(
+            CString(QObject::tr("A staff has the same type in all of its lines. To change it, choose \"%1\".")
+                        .arg(form->applyto->itemText(StaffChanges::WholeStaff))),
+            nullptr, box::Warning);
+        return;
+    }
     if (!m_bVisibility || m_bShowStaff || ConfirmHiding())
         CDialog::OnOK();
 }

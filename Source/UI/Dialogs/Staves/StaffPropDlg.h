@@ -38,11 +38,13 @@ private:
     void OnPercussionMap();
     void OnCustomTabSetup();
     bool ConfirmHiding();
+    bool ChangesKindInSomeLines() const;
 
     Ui::CStaffPropDlg* form = nullptr;
     CString m_strPartName;
     const bool m_bHasStaffLine;
     const bool m_bTabStaff;
+    const bool m_bPercussionStaff;
 
     bool m_bVisibility = false;
     bool m_bShowStaff;
