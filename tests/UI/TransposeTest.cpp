@@ -331,10 +331,10 @@ TEST(Spelling, ChordNamesMoveLikeNotes)
     const struct
     {
         int fromKey, toKey, root, wanted;
-    } cases[] = {{0, 2, G | Flat, A | Flat},  {2, 0, F, E | Flat},   {0, 2, F | Sharp, G | Sharp},
-                 {0, 4, B | Flat, D},         {0, -5, F | Sharp, G}, {0, 7, E, F}, // not E sharp
-                 {0, -5, C, D | Flat},        {0, 5, D | Sharp, D},  {-1, 0, B | Flat, F},
-                 {-6, 6, G | Flat, F | Sharp}};
+    } cases[] = {{0, 2, G | Flat, A | Flat},   {2, 0, F, E | Flat},          {0, 2, F | Sharp, G | Sharp},
+                 {0, 4, B | Flat, D},          {0, -5, F | Sharp, G},        {0, 7, E, F}, // not E sharp
+                 {0, -5, C, D | Flat},         {0, 5, D | Sharp, D},         {-1, 0, B | Flat, F},
+                 {-6, 6, G | Flat, F | Sharp}, {-1, -3, D | Flat, C | Flat}, {-3, -1, C | Flat, D | Flat}};
     for (const auto& [fromKey, toKey, root, wanted] : cases) {
         const TransposeInterval interval = IntervalBetweenKeys(fromKey, toKey, MoveNotes::Closest);
         EXPECT_EQ(TransposeRoot(uint8_t(root), interval, toKey), wanted) << fromKey << ' ' << toKey << ' ' << root;
@@ -403,6 +403,25 @@ TEST_F(TransposeTest, OneChoiceOfAPartHoldsForEveryKindOfChange)
     const int upper = Note(0).GetMidiKey();
     Run(commands::Transpose);
     EXPECT_TRUE(Pitches() == before && Note(0).GetMidiKey() == upper + 2) << "only the upper staff was chosen";
+}
+
+TEST_F(TransposeTest, TheNewKeyIsThatOfTheChosenPart)
+{
+    Measure(1, 0).SetKeySignatureWithUndo(Edit(), 2, false);
+    ShowScore();
+    const std::vector<int> wanted = Pitches(-2);
+    const int upper = Note(0).GetMidiKey();
+    replies = {[](QWidget& window) {
+                   auto& key = Find<QScrollBar>(window, "scrollBar");
+                   EXPECT_EQ(key.value(), 0) << "the upper staff is active";
+                   Find<QComboBox>(window, "comboBoxPart").setCurrentIndex(2);
+                   EXPECT_EQ(key.value(), -2);
+                   key.setValue(0);
+               },
+               Press(QDialogButtonBox::Ok)};
+    Run(commands::Transpose);
+    EXPECT_EQ(Pitches(), wanted);
+    EXPECT_TRUE(KeyOf(0) == 0 && Note(0).GetMidiKey() == upper);
 }
 
 TEST_F(TransposeTest, TheSameKeyMovesNothingUnlessAnOctaveIsAskedFor)

@@ -127,6 +127,26 @@ int CGuchLibrary::GetChord(int index, CGuitarChunkData& chord) const
     return index;
 }
 
+int CGuchLibrary::TakeDiagram(CGuitarChunkData& chord) const
+{
+    constexpr uint8_t CFlat = 1 | CGuitarChunkData::Flat, FFlat = 4 | CGuitarChunkData::Flat;
+    constexpr uint8_t B = 7, E = 3;
+    const auto usualName = [](uint8_t note) { return note == CFlat ? B : note == FFlat ? E : note; };
+    CGuitarChunkData entry = chord;
+    int index = GetChord(FindChord(entry), entry);
+    if (index < 0) {
+        entry.root = usualName(chord.root);
+        entry.bass = usualName(chord.bass);
+        index = GetChord(FindChord(entry), entry);
+    }
+    if (index < 0)
+        return -1;
+    chord.stringsAndRows = entry.stringsAndRows;
+    chord.firstFret = entry.firstFret;
+    chord.strings = entry.strings;
+    return index;
+}
+
 // Editing
 
 int CGuchLibrary::AddChord(const CGuitarChunkData& chord)

@@ -28,6 +28,8 @@ public:
     int FindChord(const CGuitarChunkData& chord, int start = 0) const; ///< The next one of the same name.
     int FindExactChord(const CGuitarChunkData& chord) const;           ///< The same name and the same diagram.
     int GetChord(int index, CGuitarChunkData& chord) const;            ///< Leaves the chord alone for a wrong index.
+    /// Gives the chord the diagram of the first one of its name. Returns its index, or -1 and leaves the chord alone.
+    int TakeDiagram(CGuitarChunkData& chord) const;
     const std::vector<CGuitarChunkData>& GetChords() const { return chords; }
 
     int AddChord(const CGuitarChunkData& chord); ///< Returns its index. No chord is there twice.

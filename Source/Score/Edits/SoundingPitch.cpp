@@ -62,10 +62,8 @@ void RenameChord(CEditTransaction& transaction, const CMeasure& source, CGuitarC
         return;
     CGuchLibrary library;
     library.Load();
-    const int known = library.FindChord(chord);
-    if (known < 0)
+    if (library.TakeDiagram(chord) < 0)
         chord.ClearDiagram(); // The one that it has is that of its former name.
-    library.GetChord(known, chord);
     symbol.ChangeWithUndo(transaction, chord, symbol.GetAppearance());
 }
 

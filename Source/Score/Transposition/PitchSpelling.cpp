@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 namespace vx {
 
@@ -97,11 +98,16 @@ uint8_t TransposeRoot(uint8_t root, TransposeInterval interval, int key)
     const int letter = root & ~(Sharp | Flat);
     if (letter < 1 || letter > Letters || (interval.steps == 0 && interval.semitones == 0))
         return root;
+    constexpr std::pair<int, uint8_t> OnlyInFlatKeys[] = {{11, 1 | Flat}, {4, 4 | Flat}}; // C flat and F flat
     const int alteration = ((root & Sharp) != 0 ? 1 : 0) - ((root & Flat) != 0 ? 1 : 0);
     const int semitone = Modulo(NaturalSemitone[letter - 1] + alteration + interval.semitones, Octave);
     const auto movedLetter = static_cast<uint8_t>(Modulo(letter - 1 + interval.steps, Letters) + 1);
     for (const uint8_t name : {WithSharps[semitone], WithFlats[semitone]}) {
         if ((name & ~(Sharp | Flat)) == movedLetter)
+            return name;
+    }
+    for (const auto& [pitch, name] : OnlyInFlatKeys) {
+        if (key < 0 && pitch == semitone && (name & ~Flat) == movedLetter)
             return name;
     }
     return (key < 0 ? WithFlats : WithSharps)[semitone];

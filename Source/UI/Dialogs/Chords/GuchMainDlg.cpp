@@ -289,7 +289,7 @@ void CGuchMainDlg::OnNameChanged()
                        form->kind->currentText().toUtf8(), form->extension->currentText().toUtf8(),
                        form->alteration->currentText().toUtf8());
     isDrawnByHand = namesDiagram && HasMarks(chord);
-    if (!isDrawnByHand && library.GetChord(library.FindChord(chord), chord) < 0)
+    if (!isDrawnByHand && library.TakeDiagram(chord) < 0)
         chord.ResetDiagram();
     MakeEditable(chord);
     ShowMatches();
@@ -351,7 +351,7 @@ int ChooseLibraryChord(CGuitarChordChunk& symbol, CEditTransaction& transaction,
     dialog.StartFrom(symbol);
     int index = library.FindExactChord(dialog.chord);
     if (index < 0)
-        index = library.GetChord(library.FindChord(dialog.chord), dialog.chord);
+        index = library.TakeDiagram(dialog.chord);
     if (index < 0)
         dialog.chord.ResetDiagram(); // the one that it has is that of its former name
 

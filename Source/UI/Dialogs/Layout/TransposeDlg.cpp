@@ -104,7 +104,7 @@ void CThumbKey::OnDraw(CDC& device)
 
 CTransposeDlg::CTransposeDlg(const CMeasure& model, const ScoreSelection& selection, CWnd* parentWindow)
     : CDialog(parentWindow), manager(model.GetStaff().GetManager()), selected(selection.measures),
-      offeredClefs(ListOfferedClefs()), oldClef(PickableClefOf(model)), oldKey(FindKeyOfMusic(model)),
+      offeredClefs(ListOfferedClefs()), model(model), oldClef(PickableClefOf(model)), oldKey(FindKeyOfMusic(model)),
       clefPick(oldClef), keyPick(oldKey), modelPart(model.GetStaffIndex() + 1)
 {
     SetForm<Ui::CTransposeDlg>(
@@ -130,7 +130,9 @@ void CTransposeDlg::ConnectControls()
 {
     connect(form->buttonGroupChange, &QButtonGroup::idClicked, this, &CTransposeDlg::OnChangeKind);
     connect(form->scrollBar, &QScrollBar::valueChanged, this, &CTransposeDlg::OnPick);
-    connect(form->buttonGroupRange, &QButtonGroup::idClicked, this, &CTransposeDlg::EnableControls);
+    connect(form->buttonGroupRange, &QButtonGroup::idClicked, this, &CTransposeDlg::OnChooseRange);
+    for (const QSpinBox* number : {form->spinBoxMeasureFrom, form->spinBoxMeasureThrough})
+        connect(number, qOverload<int>(&QSpinBox::valueChanged), this, &CTransposeDlg::OnChooseRange);
     connect(form->checkBoxMoveNotes, &QCheckBox::toggled, this, &CTransposeDlg::EnableControls);
     connect(form->checkBoxTransposeSymbols, &QCheckBox::toggled, this, &CTransposeDlg::EnableControls);
     connect(form->buttonGroupMoveNotes, &QButtonGroup::idClicked, this, [this] { asksForOctave = true; });
@@ -171,6 +173,12 @@ void CTransposeDlg::OnChangeKind()
         form->comboBoxPart->setCurrentIndex(
             userPart.value_or(options.changeKind == TransposeOptions::Clef ? modelPart : 0));
     }
+    ShowPick();
+    EnableControls();
+}
+
+void CTransposeDlg::ShowPick()
+{
     {
         // Sharps lie upward, where the positions of a scroll bar are smaller.
         const QSignalBlocker silence(form->scrollBar);
@@ -182,7 +190,6 @@ void CTransposeDlg::OnChangeKind()
         form->scrollBar->setValue(picksClef ? int(pick - offeredClefs.begin()) : -keyPick);
     }
     OnPick();
-    EnableControls();
 }
 
 void CTransposeDlg::OnPick()
@@ -208,6 +215,27 @@ void CTransposeDlg::OnPick()
 void CTransposeDlg::OnChoosePart()
 {
     userPart = form->comboBoxPart->currentIndex();
+    OnChooseRange();
+}
+
+/// Instruments that transpose have keys of their own, and later measures may have others. The new key is that of the
+/// chosen music, whatever the user has looked at when he opened the dialog.
+void CTransposeDlg::OnChooseRange()
+{
+    const CMeasure* now = &model;
+    if (const std::vector<CMeasure*> chosen = CollectMeasures();
+        !form->radioButtonSelected->isChecked() && !chosen.empty()) {
+        const int bar = std::clamp(model.GetIndex(), chosen.front()->GetIndex(), chosen.back()->GetIndex());
+        const int part = form->comboBoxPart->currentIndex();
+        now = manager.GetSystem(bar)->GetMeasure(part == 0 ? model.GetStaffIndex() : part - 1);
+    }
+    const auto follow = [](int& old, int& pick, int value) {
+        pick = pick == old ? value : pick;
+        old = value;
+    };
+    follow(oldKey, keyPick, FindKeyOfMusic(*now));
+    follow(oldClef, clefPick, PickableClefOf(*now));
+    ShowPick();
     EnableControls();
 }
 

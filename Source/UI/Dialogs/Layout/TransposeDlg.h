@@ -58,6 +58,8 @@ private:
     void OnChangeKind();
     void OnPick();
     void OnChoosePart();
+    void OnChooseRange();
+    void ShowPick();
     void EnableControls();
 
     Ui::CTransposeDlg* form = nullptr;
@@ -65,8 +67,9 @@ private:
     const CSystemManager& manager;
     const std::vector<CMeasure*> selected;
     const std::vector<int> offeredClefs;
-    const int oldClef;
-    const int oldKey;
+    const CMeasure& model;
+    int oldClef; ///< This and the next: what the chosen music has.
+    int oldKey;
     int clefPick;
     int keyPick;
     const int modelPart;         ///< Like all parts here, an index in the list: 0 stands for all.
