@@ -1210,6 +1210,17 @@ TEST_F(ImportedPages, WhereNoChordIsPlayedTheLettersStandAmongTheChordNames)
     EXPECT_EQ(letters->GetExtent().bottom, staff.GetMeasure(0)->FindChunkByTag(tags::GuitarChord)->GetPitch());
 }
 
+TEST_F(ImportedPages, ChordsWithoutDiagramsCanShowThoseOfTheLibrary)
+{
+    Import({Start(1, Time("4", 4)) + Harmony("C", "major") + Note("A5", 4, "whole")});
+    const auto& chord = static_cast<const CGuitarChordChunk&>(
+        *Part().GetSystemManager().GetStaff(0)->GetMeasure(0)->FindChunkByTag(tags::GuitarChord));
+    EXPECT_EQ(chord.GetAppearanceInForce(), setting::ChordNameOnly);
+    document.SetPageInt(setting::ChordAppearance, setting::ChordNameAndFretboard);
+    EXPECT_EQ(chord.GetAppearanceInForce(), setting::ChordNameAndFretboard);
+    EXPECT_GT(chord.GetChord().GetStringCount(), 0u);
+}
+
 TEST_F(ImportedPages, LargeWordsOverTheFirstNoteBelongToTheMusic)
 {
     const Text intro = Tag("words font-weight='bold' font-size='13'", "INTRO:");

@@ -4,10 +4,18 @@
 #include "IO/MusicXML_Import/NoteReader.h"
 #include "IO/MusicXML_Import/XmlNumbers.h"
 #include "IO/Xml/VXXmlDocument.h"
+#include "Score/Chords/GuchLibrary.h"
 #include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Measure.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
 
 #include <string>
+#include <vector>
 
 namespace vx::musicxml {
 
@@ -160,8 +168,10 @@ int32_t ReadAppearance(const CVXXmlElement& harmony)
 {
     const std::string_view printsName = harmony.GetAttribute("print-object");
     const std::string_view printsFrame = harmony.GetAttribute("print-frame");
-    if (printsFrame == "no" || harmony.FindChild("frame") == nullptr)
+    if (printsFrame == "no")
         return 1 + setting::ChordNameOnly;
+    if (harmony.FindChild("frame") == nullptr)
+        return 0;
     if (printsFrame.empty() || printsName == "no")
         return 0;
     return 1 + (printsName == "yes" ? setting::ChordNameAndFretboard : setting::FretboardOnly);
@@ -187,6 +197,35 @@ std::unique_ptr<CGuitarChordChunk> ReadHarmony(const CVXXmlElement& harmony, int
     symbol->SetChord(chord, ReadAppearance(harmony));
     symbol->SetHidden(harmony.GetAttribute("print-object") == "no");
     return symbol;
+}
+
+void ChooseChordAppearance(CPart& part)
+{
+    std::vector<CGuitarChordChunk*> named;
+    bool anyDiagram = false;
+    for (const auto& bar : part.GetSystemManager().GetSystems()) {
+        for (const auto& measure : bar->GetMeasures()) {
+            for (const auto& chunk : measure->GetChunks()) {
+                auto* symbol = dynamic_cast<CGuitarChordChunk*>(chunk.get());
+                if (symbol != nullptr && symbol->GetChord().GetStringCount() > 0)
+                    anyDiagram = true;
+                else if (symbol != nullptr)
+                    named.push_back(symbol);
+            }
+        }
+    }
+    if (named.empty())
+        return;
+    CGuchLibrary library;
+    if (!anyDiagram) {
+        part.GetScore()->GetDocument().SetPageInt(setting::ChordAppearance, setting::ChordNameOnly);
+        library.Load();
+    }
+    for (CGuitarChordChunk* symbol : named) {
+        CGuitarChunkData chord = symbol->GetChord();
+        library.TakeDiagram(chord);
+        symbol->SetChord(chord, anyDiagram ? 1 + setting::ChordNameOnly : symbol->GetAppearance());
+    }
 }
 
 } // namespace vx::musicxml

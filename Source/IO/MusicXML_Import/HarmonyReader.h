@@ -6,12 +6,17 @@
 namespace vx {
 
 class CGuitarChordChunk;
+class CPart;
 struct CVXXmlElement;
 
 namespace musicxml {
 
 /// Returns the chord symbol of a harmony element, with its diagram; null when it has no root, or no kind that is known.
 std::unique_ptr<CGuitarChordChunk> ReadHarmony(const CVXXmlElement& harmony, int32_t id);
+
+/// Call it when all chord symbols are there. A file without any diagrams shows only names, and the user can choose to
+/// see the diagrams of the library. Beside chords that have one, those without it stay so.
+void ChooseChordAppearance(CPart& part);
 
 } // namespace musicxml
 } // namespace vx

@@ -3,6 +3,7 @@
 #include "IO/MusicXML_Import/MusicXMLImport.h"
 
 #include "Framework/Dialogs/ProgressRange.h"
+#include "IO/MusicXML_Import/HarmonyReader.h"
 #include "IO/MusicXML_Import/XmlNumbers.h"
 #include "IO/MusicXML_Import/XmlTexts.h"
 #include "IO/Xml/VXXmlDocument.h"
@@ -599,6 +600,7 @@ void MusicXMLImporter::Finish()
     }
     ShowNames();
     ChooseTupletBracket(score.GetDocument(), bracketedTuplets, plainTuplets);
+    ChooseChordAppearance(*part);
     part->GetSystemManager().RenumberBars();
     const bool namesLines = std::all_of(barEntries.begin(), barEntries.end(),
                                         [](const BarEntry& bar) { return bar.saysWhetherItOpensLine; });
