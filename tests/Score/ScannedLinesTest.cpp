@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Edits/PageRefill.h"
+#include "Score/Edits/VoiceRoom.h"
 #include "Score/LayoutFixture.h"
 
 #include <algorithm>
@@ -144,6 +145,39 @@ TEST_F(ScannedLinesTest, OnlyTheFirstLineStaysIndentedWhenBarsComeBeforeIt)
                     for (size_t line = 0; line < Part().CollectLines().size(); ++line)
                         EXPECT_EQ(Line(line).GetLeftIndent(), line == 0 ? Indent : 0) << line << ": " << Breaks();
                 }}});
+}
+
+TEST_F(ScannedLinesTest, ACorrectionLeavesTheLineAsItWasPrinted)
+{
+    constexpr int NotesOfBar = 7; // as near to each other as in an old song book
+    for (int bar = 4; bar < 8; ++bar) {
+        Measure(0, bar).DeleteChunksByTag(edit, tags::VerticalEvent);
+        Measure(0, bar).SetParam(CMeasure::LineSpacing, 400);
+        for (int i = 0; i < NotesOfBar; ++i)
+            AddNote(Measure(0, bar), 1000 + i * 31000 / NotesOfBar, i < 6 ? duration::Eighth : duration::Sixteenth, 4);
+    }
+    Part().Relayout();
+    const std::vector<double> before = Proportions(1);
+    CheckEach({{"a quarter for an eighth",
+                [&] {
+                    CDurationChunk& chord = *Measure(0, 5).CollectVerticalEvents().at(2)->CollectVoices().at(0);
+                    ChangeValueWithUndo(edit, chord, duration::Quarter, 0);
+                    SpaceEditedBar(edit, Bar(5));
+                },
+                [&] {
+                    Part().Relayout();
+                    EXPECT_EQ(Breaks(), "4 4 4 | 4 4");
+                    const std::vector<double> now = Proportions(1);
+                    for (size_t i = 0; i < now.size(); ++i)
+                        EXPECT_NEAR(now[i], before[i], 0.05) << i;
+                }}});
+}
+
+TEST_F(ScannedLinesTest, AnEmptyBarAtTheEndGoesWithoutATrace)
+{
+    for (int bar = 17; bar < 20; ++bar)
+        Measure(0, bar).DeleteChunksByTag(edit, tags::VerticalEvent);
+    CheckEach({DeleteBars("the empty bars of the last line", 17, 19, [&] { EXPECT_EQ(Breaks(), "4 4 4 | 4 1"); })});
 }
 
 TEST_F(ScannedLinesTest, ALineThatHasLostMostBarsGetsSomeOfItsNeighbours)

@@ -41,6 +41,14 @@ int64_t WidthOf(const std::vector<CSystem*>& bars)
                            [](int64_t sum, const CSystem* bar) { return sum + bar->GetNominalWidth(); });
 }
 
+int64_t WidthOfMusic(const SystemLine& line)
+{
+    std::vector<CSystem*> bars = line.GetBars();
+    bars.erase(std::remove_if(bars.begin(), bars.end(), [](const CSystem* bar) { return !bar->HasMusic(); }),
+               bars.end());
+    return bars.empty() ? line.GetNominalWidth() : WidthOf(bars);
+}
+
 int32_t RoomForNotes(const CSystem& bar) { return bar.GetMeasure(0)->GetContentWidth(); }
 
 int32_t StaffSpaceOf(const CSystem& bar) { return std::max(bar.GetMeasure(0)->GetParam(CMeasure::LineSpacing), 1); }
@@ -77,6 +85,7 @@ FormerLines::FormerLines(CPart& part) : part(part)
     for (const SystemLine* line : part.CollectLines()) {
         Line former = {{},
                        line->GetNominalWidth(),
+                       WidthOfMusic(*line),
                        std::max<int64_t>(line->GetNominalWidth(), line->GetBarAreaWidth()),
                        line->GetPage().GetFormat(),
                        LineSettings(line->FirstBar()),
@@ -252,8 +261,10 @@ std::vector<CSystem*> FormerLines::KeepWithinLines(CEditTransaction& transaction
     for (size_t line = 0; line < now.size(); ++line) {
         if (now[line].empty())
             continue;
+        // The last one may be short anyway, and nobody misses its empty bars.
+        const int64_t before = line + 1 == now.size() ? lines[line].musicWidth : lines[line].nominalWidth;
         Range range = {line, line + 1};
-        if (static_cast<double>(WidthOf(now[line])) < LeastShare * static_cast<double>(lines[line].nominalWidth))
+        if (static_cast<double>(WidthOf(now[line])) < LeastShare * static_cast<double>(before))
             range = FindLinesToShare(transaction, now, line, Density::Present);
         const size_t lineCount = range.end - range.first;
         const std::vector<CSystem*> bars = JoinLines(now, range);

@@ -75,6 +75,7 @@ public:
     {
         std::vector<Bar> bars;
         int64_t nominalWidth; ///< of its bars before they were stretched
+        int64_t musicWidth;   ///< The same without empty ones, unless all are.
         int64_t width;
         PageFormat page;
         LineSettings settings;

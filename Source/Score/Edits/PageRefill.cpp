@@ -1,6 +1,7 @@
 #include "Score/Edits/PageRefill.h"
 
 #include "Score/Chunks/MeasureChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/FirstLayout.h"
@@ -12,9 +13,11 @@
 #include "Score/Score.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
+#include "Score/TimedVoice.h"
 
 #include <algorithm>
 #include <iterator>
+#include <set>
 
 namespace vx {
 
@@ -231,10 +234,39 @@ static void SpaceWithinLine(CEditTransaction& transaction, CSystem& bar, bool ma
         SpaceNaturally(transaction, *each, true);
 }
 
+/// Whether the heads can stand side by side. Print is often tighter than the program would be.
+static bool HasRoomOnScan(const CSystem& bar)
+{
+    constexpr double RoomOfHead = 1.3; // staff spaces
+    std::set<int32_t> times;
+    for (const auto& measure : bar.GetMeasures()) {
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            times.insert(event->GetTime() / TimedVoice::Tolerance);
+    }
+    const CMeasure& measure = *bar.GetMeasure(0);
+    return static_cast<double>(times.size()) * RoomOfHead * measure.GetParam(CMeasure::LineSpacing) <=
+           measure.GetContentWidth();
+}
+
+/// The score stands beside its scan, so the bars of a line stay in it, and where they were as far as their notes allow.
+static void SpaceOnScan(CEditTransaction& transaction, CSystem& bar, const SystemLine& line)
+{
+    const std::vector<CSystem*> bars = line.GetBars();
+    const int64_t room = std::max<int64_t>(line.GetNominalWidth(), line.GetBarAreaWidth());
+    Respace(transaction, bar, false);
+    int64_t excess = -room;
+    for (const CSystem* each : bars)
+        excess += each->GetNominalWidth();
+    if (excess > 0) // It has grown for its words.
+        bar.ResizeWithUndo(transaction, static_cast<int32_t>(std::max<int64_t>(bar.GetNominalWidth() - excess, 1)));
+}
+
 /// The line is null when the part has none at present.
 static void SpaceEditedBarOf(CEditTransaction& transaction, CSystem& bar, const SystemLine* line, bool mayBreakLine)
 {
     CPart& part = bar.GetPart();
+    if (line != nullptr && part.pageSetup.FollowsScan() && HasRoomOnScan(bar))
+        return SpaceOnScan(transaction, bar, *line);
     if (line == nullptr || HasRoomForNextNote(bar))
         return RespaceForNewNotes(transaction, bar, mayBreakLine);
     if (part.pageSetup.FollowsScan())
