@@ -10,6 +10,7 @@
 #include "Score/Edits/CutLinks.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/TieSides.h"
+#include "Score/Edits/TiedStems.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/TieSides.h"
@@ -177,7 +178,7 @@ void CNoteChunk::DragTo(const PaintItem& handle, int32_t, int32_t height, CEditT
         return handle.GetStaffLine().TransposeSelectedWithUndo(transaction, StepOf(to) - StepOf(from), staves);
     }
     SetPositionWithUndo(transaction, to);
-    GetStem()->FollowNoteAcrossMiddle(transaction, from, to);
+    FollowAcrossMiddle(transaction, *GetStem(), from, to);
     if (GetStem()->HasBeam())
         GetStem()->GetBeam()->FitToStems(transaction);
     GetStem()->ReplaceSlurs(transaction);

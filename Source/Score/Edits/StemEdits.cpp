@@ -5,6 +5,7 @@
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Edits/CutLinks.h"
 #include "Score/Edits/KeptPitches.h"
+#include "Score/Edits/TiedStems.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VoiceChange.h"
 #include "Score/Layout/HitItem.h"
@@ -165,15 +166,12 @@ void CStemChunk::FollowNoteAcrossMiddle(CEditTransaction& transaction, int32_t o
 void CStemChunk::TransposeWithUndo(CEditTransaction& transaction, int32_t steps, int staves)
 {
     const int32_t formerTop = highestNote;
-    bool movedAll = true;
     for (CNoteChunk* note : CopyNotes(*this)) {
-        if (IsTiedFromSelection(*note)) // it has moved with that note
-            movedAll = false;
-        else
+        if (!IsTiedFromSelection(*note)) // or it has moved with that note
             note->SetPositionWithUndo(transaction, Transposed(note->GetPosition(), steps, staves));
     }
-    if (movedAll && IsNonEmpty())
-        FollowNoteAcrossMiddle(transaction, formerTop, Transposed(formerTop, steps, staves));
+    if (IsNonEmpty())
+        FollowAcrossMiddle(transaction, *this, formerTop, highestNote);
     ReplaceSlurs(transaction);
 }
 

@@ -395,6 +395,11 @@ TEST_F(ChordsTest, EditsOfChordsAreUndone)
     CreateSlur(edit, Before(second), After(third)).PlaceSlur(edit, true);
     const auto step = [&](At at, size_t index = 0) { return Note(at, index).GetPosition() - NotePositionAt(0); };
     const auto slur = [&] { return static_cast<CSlurChunkData*>(Stem(third).GetSpanners(tags::Slur).at(0)); };
+    const At tied = {0, 1, 0};
+    const At next = {0, 1, 4};
+    Chord(tied, Quarter, {2});
+    Chord(next, Quarter, {2});
+    Note(tied).TieToNextWithUndo(edit, false);
 
     CheckEach({
         {"a tied note takes its partner along", [&] { Note(second).SetPositionWithUndo(edit, NotePositionAt(7)); },
@@ -403,6 +408,8 @@ TEST_F(ChordsTest, EditsOfChordsAreUndone)
          }},
         {"across the middle line stem and slur turn", [&] { Stem(third).TransposeWithUndo(edit, 2); },
          [&] { EXPECT_TRUE(Stem(third).IsStemDown() && !slur()->IsBelow()); }},
+        {"across it the stems of tied notes turn together", [&] { Stem(next).TransposeWithUndo(edit, 4); },
+         [&] { EXPECT_TRUE(Stem(tied).IsStemDown() && Stem(next).IsStemDown()); }},
         {"to the staff below", [&] { Stem(third).TransposeWithUndo(edit, 0, 1); },
          [&] { EXPECT_TRUE(Stem(third).IsAllOnStaffBelow()); }},
         {"split a chord", [&] { Stem(second).SplitChord(edit); },
