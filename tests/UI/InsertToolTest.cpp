@@ -32,6 +32,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <set>
 
 namespace vx {
@@ -831,6 +832,92 @@ TEST_F(InsertToolTest, StemsOfTwoVoicesNeverCross)
     ASSERT_EQ(stems.size(), 2u);
     EXPECT_FALSE(stems[0]->IsStemDown());
     EXPECT_TRUE(stems[1]->IsStemDown());
+}
+
+TEST_F(InsertToolTest, AnotherValueBesideTheHeadsIsASecondVoice)
+{
+    InsertNote(Edit(), Stem(0, 1, 2), NotePositionAt(10)); // an octave
+    for (const size_t index : {0, 1})
+        Stem(0, 1, index).FlipStem(Edit());
+    ShowScore();
+    const auto putAt = [&](size_t index, double step) {
+        return [=] {
+            const double whole = std::floor(step);
+            const QPoint below = PointOf({0, 1, 0, int(whole)});
+            const int rest = int(std::lround((step - whole) * (PointOf({0, 1, 0, int(whole) + 1}).y() - below.y())));
+            Put({PaletteNoteHalf}, {PointOf(Note(index)).x(), below.y() + rest});
+        };
+    };
+    std::vector<Row> rows;
+    for (const int step : {-4, 0, 1, 2, 4, 5, 6, 8, 10}) {
+        rows.push_back({"beside a quarter", putAt(0, step), [=] {
+                            const auto stems = Event(0, 1, 0).CollectStems();
+                            ASSERT_EQ(stems.size(), 2u) << step;
+                            EXPECT_EQ(stems[0]->GetDurationCode(), duration::Quarter) << step;
+                            EXPECT_EQ(stems[1]->IsStemDown(), step < 3) << step;
+                            for (const size_t index : {0, 1}) // The half note sounds below both.
+                                EXPECT_EQ(Stem(0, 1, index).IsStemDown(), step > 3) << step << ' ' << index;
+                        }});
+    }
+    for (const int step : {4, 6, 9})
+        rows.push_back({"inside an octave", putAt(2, step), [=] {
+                            const auto stems = Event(0, 1, 2).CollectStems();
+                            ASSERT_EQ(stems.size(), 2u) << step;
+                            EXPECT_TRUE(!stems[0]->IsStemDown() && stems[1]->IsStemDown()) << step;
+                        }});
+    for (const double step : {2.5, 3.0, 3.5})
+        rows.push_back({"on the head", putAt(0, step), [=] {
+                            EXPECT_EQ(Event(0, 1, 0).CountVoices(), 1) << step;
+                            EXPECT_EQ(Stem(0, 1, 0).GetDurationCode(), duration::Half) << step;
+                        }});
+    CheckRows(rows);
+}
+
+TEST_F(InsertToolTest, ASecondVoiceEntersLaterUnderAHeldNote)
+{
+    WriteShortScore(Edit(), Bars(), 1, "1:r | 1:r | 1:r | 2:57 2:57 | 4:57 2.:57 | 4:57 4:57 4:57 4:57");
+    ShowScore();
+    const auto put = [&](const char* name, int bar, double beat, CommandId symbol, const char* music) -> Row {
+        return {name,
+                [=] {
+                    Put({symbol}, PointOf({1, bar, beat, 1}));
+                },
+                [=] { EXPECT_EQ(ListBar(1, bar), music) << name; }};
+    };
+    CheckRows({put("on the second beat", 3, 0.9, PaletteNoteQuarter, "2:57 2:57 & 4:r 4:45!"),
+               put("on the last one", 3, 2.8, PaletteNoteQuarter, "2:57 2:57 & 2:r 4:r 4:45"),
+               put("with the value of the rest", 4, 1.9, PaletteNoteHalf, "4:57 2.:57 & 2:r 2:45")});
+}
+
+TEST_F(InsertToolTest, ASmallNoteGoesBeforeTheHeadThatItIsPutBeside)
+{
+    const int32_t head = HeadWidth(LineOf(0, 1).GetStaffSpace(), false);
+    std::vector<Row> rows;
+    for (const int quarters : {-4, -2, 0, 2, 4}) { // of a head, from the middle of the second note
+        rows.push_back({"beside a note",
+                        [=] {
+                            const HitItem& second = *Note(1).GetFirstHandleItem();
+                            const int32_t x = (second.left + second.right) / 2;
+                            Put({PaletteNote8th, PaletteAcciaccatura},
+                                PointOn(LineOf(0, 1), x + quarters * head / 4, HeightAt(7)));
+                        },
+                        [=] {
+                            ASSERT_EQ(Measure(0, 1).CountVerticalEvents(), 5) << quarters;
+                            EXPECT_TRUE(Event(0, 1, 1).IsGrace()) << quarters;
+                            EXPECT_FALSE(Stem(0, 1, 1).IsStemDown()) << quarters;
+                            EXPECT_EQ(Stem(0, 1, 2).GetDurationCode(), duration::Quarter) << quarters;
+                        }});
+    }
+    CheckRows(rows);
+}
+
+TEST_F(InsertToolTest, TheFirstMeasureHasNothingToRepeat)
+{
+    AddNote({0, 0, 0, 3});
+    ShowScore();
+    const size_t steps = History().UndoCount();
+    Put({PaletteRepeatMeasure}, PointOf({0, 0, 2, 4}));
+    EXPECT_TRUE(History().UndoCount() == steps && !Measure(0, 0).RepeatsLast());
 }
 
 TEST_F(InsertToolTest, AStemTurnsBackWhenTheOtherVoiceGoes)

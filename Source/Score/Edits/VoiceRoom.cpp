@@ -19,6 +19,7 @@
 #include <array>
 #include <cstdlib>
 #include <limits>
+#include <numeric>
 #include <optional>
 #include <set>
 #include <tuple>
@@ -406,7 +407,68 @@ private:
             if (!best || cost < best->first)
                 best = {cost, {voice, fits ? std::optional(last->end) : std::nullopt, chord.length}};
         }
-        return best ? best->second : Opening{0, {}, chord.length};
+        if (!best || best->second.start)
+            return best ? best->second : Opening{0, {}, chord.length};
+        return FindEntryUnderHeldNote(position, chord).value_or(best->second);
+    }
+
+    /// In a measure that is complete, a note between the others does not move them when one is held so long that it can
+    /// enter later: then it belongs to a second voice, and comes in at the time that the measures of all staves have at
+    /// its place.
+    std::optional<Opening> FindEntryUnderHeldNote(int32_t position, const NewChord& chord) const
+    {
+        constexpr int32_t Quarter = DurationLength(duration::Quarter, 0);
+        if (measure.HasDurationError() || !measure.GetSystem().FollowsMetre())
+            return std::nullopt;
+        const auto [before, after] = FindNeighbours(position);
+        const int32_t from = before == nullptr ? 0 : before->time;
+        const int32_t to = after == nullptr ? GetRoom() : after->time;
+        const int32_t beat = std::gcd(chord.length, Quarter);
+        const int32_t there = FindTimeAt(position);
+        std::optional<int32_t> start;
+        for (int32_t time = (from / beat + 1) * beat; time < to - Tolerance; time += beat) {
+            if (time + chord.length <= GetRoom() + Tolerance &&
+                (!start || std::abs(time - there) < std::abs(*start - there)))
+                start = time;
+        }
+        if (!start)
+            return std::nullopt;
+        std::optional<Opening> opening;
+        int playing = 0;
+        bool isHeld = false;
+        for (int voice = 0; voice < VoiceCount; ++voice) {
+            if (!IsFree(voice, *start, *start + chord.length, chord.replacesHiddenRests)) {
+                ++playing;
+                isHeld |= std::any_of(lines[voice].begin(), lines[voice].end(), [&](const TimedVoice& timed) {
+                    return timed.chunk->HoldsNotes() && timed.Overlaps(*start, *start + 1 + 2 * Tolerance) &&
+                           timed.end - timed.start > Quarter;
+                });
+            }
+            else if (!opening || (lines[opening->voice].empty() && !lines[voice].empty())) {
+                opening = Opening{voice, start, chord.length};
+            }
+        }
+        return isHeld && playing == 1 ? opening : std::nullopt;
+    }
+
+    /// Notes of all staves that sound together stand below each other.
+    int32_t FindTimeAt(int32_t position) const
+    {
+        std::pair<int32_t, int32_t> before = {0, 0}; // positions and times
+        std::pair<int32_t, int32_t> after = {MeasureWidth, GetRoom()};
+        for (const auto& other : measure.GetSystem().GetMeasures()) {
+            for (const CVerticalEventChunk* event : other->CollectVerticalEvents()) {
+                if (event->IsGrace() || !event->IsNonEmpty() || other->GetWholeMeasureRest() != nullptr)
+                    continue;
+                const std::pair place(event->GetPosition(), TimeOf(*event));
+                if (place.first <= position)
+                    before = std::max(before, place);
+                else
+                    after = std::min(after, place);
+            }
+        }
+        const int64_t passed = int64_t{position - before.first} * (after.second - before.second);
+        return before.second + static_cast<int32_t>(passed / std::max(after.first - before.first, 1));
     }
 
     // Rests

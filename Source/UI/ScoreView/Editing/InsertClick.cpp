@@ -211,7 +211,10 @@ private:
             StepOf(place) > StepOf(line.GetTopPosition()) + reach)
             return;
 
-        if (auto* event = ClickedEvent())
+        const auto grace = onTablature ? CVerticalEventChunk::NoGrace : GetActiveGraceKind(palette);
+        if (grace != CVerticalEventChunk::NoGrace && IsBesideMainChord())
+            PutNoteIntoNewEvent(value, place, grace);
+        else if (auto* event = ClickedEvent())
             PutNoteInto(*event, value, place);
         else if (auto* stem = Clicked<CStemChunk>())
             BeginsVoiceBeside(*stem, value, place) ? PutNoteInto(*stem->GetVerticalEvent(), value, place)
@@ -221,7 +224,7 @@ private:
         else if (auto* fret = Clicked<CTabulatureNoteChunk>())
             typing.StartFret(*fret, true);
         else
-            PutNoteIntoNewEvent(value, place, onTablature ? CVerticalEventChunk::NoGrace : GetActiveGraceKind(palette));
+            PutNoteIntoNewEvent(value, place, grace);
     }
 
     /// A click at a head on the staff above or below means a place on that.
@@ -240,15 +243,56 @@ private:
         return isThere ? std::optional(places.begin()->second) : std::nullopt;
     }
 
-    /// Along the stem of a chord, a head of the same length is added to it. One of another length cannot be, and only
-    /// changes the chord when it is put onto the heads.
+    /// Beside the heads of a chord, also along its stem, another one of the same value joins them. Any other value
+    /// begins a second voice there, and only changes the chord when it is put onto a head. Few choose the dot again for
+    /// another head of a dotted chord.
     bool BeginsVoiceBeside(const CStemChunk& stem, NoteValue value, int32_t place) const
     {
         const CVerticalEventChunk& event = *stem.GetVerticalEvent();
-        const bool isOnHeads = place >= stem.GetBottomNotePosition() - 1 && place <= stem.GetTopNotePosition() + 1;
-        return leftButton && !isOnHeads && !stem.IsSelected() && value.code != stem.GetDurationCode() &&
-               !event.IsGrace() && GetActiveGraceKind(palette) == CVerticalEventChunk::NoGrace &&
-               event.FirstFreeVoice() >= 0;
+        const bool isOtherValue =
+            value.code != stem.GetDurationCode() || (value.dots != 0 && value.dots != stem.GetDots());
+        return leftButton && isOtherValue && !IsOnHead(stem, place) && !stem.IsSelected() && !event.IsGrace() &&
+               GetActiveGraceKind(palette) == CVerticalEventChunk::NoGrace && event.FirstFreeVoice() >= 0;
+    }
+
+    /// Heads are two steps high, so those who aim at one may come nearer to the next step.
+    bool IsOnHead(const CStemChunk& stem, int32_t place) const
+    {
+        constexpr int32_t EdgeOfHead = HeightOfStep * 3 / 4;
+        return std::any_of(stem.GetNotes().begin(), stem.GetNotes().end(), [&](const auto& note) {
+            return note->GetPosition() == place || std::abs(note->GetPosition() * HeightOfStep - height) < EdgeOfHead;
+        });
+    }
+
+    /// A small note only takes the place of a chord when it is put right onto a head.
+    bool IsBesideMainChord() const
+    {
+        const auto* stem = Clicked<CStemChunk>();
+        const auto* event = stem != nullptr ? stem->GetVerticalEvent() : ClickedEvent();
+        return leftButton && event != nullptr && !event->IsGrace() && (stem == nullptr || !stem->IsSelected()) &&
+               (stem == nullptr ||
+                !std::any_of(stem->GetNotes().begin(), stem->GetNotes().end(), [&](const auto& note) {
+                    const HitItem* head = note->FindHandleItem(&line);
+                    return head != nullptr &&
+                           head->Contains(x - line.GetRect().left,
+                                          context.GetDrawContext().HeightOfDeviceY(position.device.y, true));
+                }));
+    }
+
+    /// Grace notes lead to a chord, so one whose head would touch it goes right before it.
+    static MeasurePosition BeforeTouchedChord(MeasurePosition place)
+    {
+        const int32_t head = place.measure->GetLayoutClearance();
+        const int32_t graceHead = head * 2 / 3;
+        int32_t before = 0;
+        for (const CVerticalEventChunk* event : place.measure->CollectVerticalEvents()) {
+            const int32_t distance =
+                event->GetPosition() - place.position; // from the left side of the one to the other
+            if (!event->IsGrace() && distance < graceHead && distance > -head)
+                return {place.measure, std::max(event->GetPosition() - graceHead, (before + event->GetPosition()) / 2)};
+            before = event->GetPosition();
+        }
+        return place;
     }
 
     void PutNoteInto(CVerticalEventChunk& event, NoteValue value, int32_t place)
@@ -268,7 +312,9 @@ private:
         const auto headPlace = FindPlaceOfHead(HeadWidth(line.GetStaffSpace(), isGrace));
         CVerticalEventChunk* event = isGrace || !headPlace ? nullptr : FindRestBeside(*headPlace, place);
         if (event == nullptr)
-            event = isGrace ? InsertEvent(headPlace) : FindOrInsertEvent(headPlace, value, place);
+            event = !isGrace    ? FindOrInsertEvent(headPlace, value, place)
+                    : headPlace ? InsertEvent(BeforeTouchedChord(*headPlace))
+                                : nullptr;
         if (event == nullptr)
             return;
         if (grace != CVerticalEventChunk::NoGrace)
@@ -527,6 +573,8 @@ private:
         if (tool == PaletteMultiMeasureRest)
             Tell(QObject::tr("Empty measures that it takes in: %1")
                      .arg(PutLongRest(transaction, measure->GetSystem(), palette.customValues.measureCount)));
+        else if (measure->GetSystem().GetIndex() == 0)
+            Tell(QObject::tr("There is no measure before this one that it could repeat"));
         else if (measure->GetSystem().GetMultiRestCount() == 0)
             measure->MakeRepeatLastWithUndo(transaction);
     }

@@ -40,11 +40,30 @@ namespace {
 
 bool CallsForStemDown(int32_t notePosition) { return notePosition >= NotePositionAt(4); }
 
-/// Of two voices that meet, one has its stem up and the other down. Returns null unless there are two.
-CStemChunk* FindOtherOfTwo(const CStemChunk& stem)
+/// Grace notes of a single voice point up, wherever they lie.
+bool IsUsuallyDown(const CStemChunk& stem)
 {
-    const auto stems = stem.GetVerticalEvent()->CollectStems();
-    return stems.size() != 2 ? nullptr : stems[stems[0] == &stem ? 1 : 0];
+    const bool isGraceAlone = stem.GetVerticalEvent()->IsGrace() && stem.GetMeasure()->CountUsedVoices() == 1;
+    return !isGraceAlone && CallsForStemDown(stem.GetBottomNotePosition());
+}
+
+/// Returns the chords that sound while this one does, from left to right, if they all belong to one other voice.
+std::vector<CStemChunk*> FindChordsOfOtherOfTwo(const CStemChunk& stem)
+{
+    const std::vector<TimedVoice> chords = TimeVoices(*stem.GetMeasure());
+    const auto own =
+        std::find_if(chords.begin(), chords.end(), [&](const TimedVoice& timed) { return timed.chunk == &stem; });
+    std::vector<CStemChunk*> others;
+    for (const TimedVoice& timed : chords) {
+        auto* other = dynamic_cast<CStemChunk*>(timed.chunk);
+        if (own == chords.end() || other == nullptr || other->IsHidden() || other->GetVoice() == stem.GetVoice() ||
+            !timed.Overlaps(own->start, own->end))
+            continue;
+        if (!others.empty() && others.front()->GetVoice() != other->GetVoice())
+            return {};
+        others.push_back(other);
+    }
+    return others;
 }
 
 /// In a measure of several voices a new note has its stem on the same side as the next one of its voice, also where the
@@ -84,6 +103,28 @@ std::optional<bool> PointsDownWithItsVoice(const CStemChunk& stem)
                                   return isAlone(timed) && timed.chunk->IsStemDown() != besideOthers;
                               }).has_value();
     return goesByHeight ? std::nullopt : besideOthers;
+}
+
+/// Of two voices that meet, the lower one has its stems down, and all chords of the other one point up; or they would
+/// cross. Returns whether the new chord is the lower one.
+bool TurnOthersAway(CEditTransaction& transaction, const CStemChunk& added, const std::vector<CStemChunk*>& others)
+{
+    const CStemChunk& first = *others.front();
+    const int32_t position = added.GetBottomNotePosition();
+    const bool isOutside = position < first.GetBottomNotePosition() || position > first.GetTopNotePosition();
+    const bool isLower = position <= first.GetTopNotePosition();
+    const bool goesByHeight = isOutside && first.GetVerticalEvent() == added.GetVerticalEvent();
+    const bool down = goesByHeight ? isLower : PointsDownWithItsVoice(added).value_or(isLower);
+    for (CStemChunk* other : others) {
+        if (other->GetDurationCode() < duration::Half || other->IsStemDown() != down)
+            continue;
+        if (!other->HasBeam())
+            other->FlipStem(transaction);
+        else if (const auto& stems = other->GetBeam()->GetStems();
+                 std::all_of(stems.begin(), stems.end(), [&](const auto* stem) { return stem->IsStemDown() == down; }))
+            other->GetBeam()->FlipWithUndo(transaction);
+    }
+    return first.GetDurationCode() < duration::Half ? down : !first.IsStemDown();
 }
 
 /// Gives it the usual length, or half of that for a grace note. Values without a stem get none.
@@ -206,11 +247,9 @@ void NoteEdits::InsertNoteInto(CVerticalEventChunk& event, NoteValue value, int3
     stem.ChangeDots(transaction, value.dots, false);
 
     const bool isReversed = reverseStem != palette.HasMode(editmode::StemsReversed);
-    CStemChunk* other = isReversed ? nullptr : FindOtherOfTwo(stem);
-    if (other != nullptr && !other->HasBeam() && other->IsStemDown() == (position < other->GetBottomNotePosition()))
-        other->FlipStem(transaction); // or the stems would cross
-    const bool usuallyDown = PointsDownWithItsVoice(stem).value_or(CallsForStemDown(position));
-    const bool down = other != nullptr ? !other->IsStemDown() : usuallyDown != isReversed;
+    const auto others = isReversed ? std::vector<CStemChunk*>() : FindChordsOfOtherOfTwo(stem);
+    const bool down = others.empty() ? PointsDownWithItsVoice(stem).value_or(IsUsuallyDown(stem)) != isReversed
+                                     : TurnOthersAway(transaction, stem, others);
     ResetStem(transaction, stem, down);
     stem.SetLayoutParamWithUndo(transaction, voice + (down ? 0 : CVerticalEventChunk::VoiceCount));
     event.GetMeasure()->UpdateVoices(transaction);
@@ -337,7 +376,7 @@ void NoteEdits::ChangeNoteValue(CStemChunk& stem, NoteValue value, int32_t posit
     CVerticalEventChunk& event = *stem.GetVerticalEvent();
     if (const auto grace = GetActiveGraceKind(palette); grace != CVerticalEventChunk::NoGrace && !event.IsGrace()) {
         event.SetGraceWithUndo(transaction, grace);
-        ResetStem(transaction, stem, stem.IsStemDown());
+        ResetStem(transaction, stem, stem.IsStemDown() && event.GetMeasure()->CountUsedVoices() > 1);
     }
     FitIntoBeams(transaction, stem);
     BeamAsPaletteSays(transaction, stem, palette);

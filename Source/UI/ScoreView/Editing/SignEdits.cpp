@@ -144,10 +144,20 @@ void SignEdits::InsertTimeSignature(int32_t x, CommandId command)
     pages.Run();
 }
 
+/// Before the rest of an empty bar there is no place for a clef but its start.
+static bool IsAtStartOfEmptyBar(const MeasurePosition& place)
+{
+    const auto events = place.measure->CollectVerticalEvents();
+    return place.position < MeasureWidth / 2 &&
+           std::all_of(events.begin(), events.end(), [](const auto* event) { return event->CollectNotes().empty(); });
+}
+
 void SignEdits::InsertClef(int32_t x, CommandId command, CClefChunk* clicked)
 {
     const CStaff& staff = context.GetCurrentStaffLine()->GetStaff();
-    const auto place = context.FindPlaceAt(x);
+    auto place = context.FindPlaceAt(x);
+    if (place && IsAtStartOfEmptyBar(*place))
+        place->position = 0;
     if (clicked == nullptr && (!place || staff.IsPercussion() || staff.IsTablature()))
         return;
     const EditLevel step(transaction, undo::InsertClef);
