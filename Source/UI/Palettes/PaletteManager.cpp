@@ -82,7 +82,8 @@ void PaletteManager::ToggleTool(uint32_t toolBit)
 {
     if (HasMode(toolBit))
         return SetTool((toolBeforeToggle & toolBit) == 0 ? toolBeforeToggle : editmode::Insert);
-    toolBeforeToggle = modeWord & editmode::Tools;
+    if (!HasMode(editmode::PasteInsert | editmode::PasteReplace)) // whoever leaves these is done with pasting
+        toolBeforeToggle = modeWord & editmode::Tools;
     SetTool(toolBit);
 }
 
