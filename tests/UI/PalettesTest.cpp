@@ -127,6 +127,8 @@ TEST_F(Palettes, KeysStepThroughTheTools)
         {KeyDeleteTool, editmode::Delete, {}},
         {KeyDeleteTool, editmode::Delete, {PaletteNote8th, PaletteBeamMiddle}},
         {SelectTool, editmode::Select, {PaletteNote8th, PaletteBeamMiddle}},
+        {PasteReplace, editmode::PasteReplace, {PaletteNote8th, PaletteBeamMiddle}},
+        {SelectTool, editmode::Select, {PaletteNote8th, PaletteBeamMiddle}},
         {SelectTool, editmode::Delete, {PaletteNote8th, PaletteBeamMiddle}},
         {PaletteNote8th, editmode::Insert, {PaletteNote8th, PaletteBeamMiddle}},
         {KeyDot, editmode::Insert, {PaletteDot}},
@@ -144,6 +146,22 @@ TEST_F(Palettes, KeysStepThroughTheTools)
         EXPECT_EQ(Palette().GetModeWord() & editmode::Tools, row.tool) << &row - rows;
         EXPECT_EQ(ActiveSymbols(Palette()), row.active) << &row - rows;
     }
+}
+
+TEST_F(Palettes, TheFirstOpeningShowsAllKindsOfSymbols)
+{
+    Selector().SetCurrentPage(9); // before it has its size
+    Selector().Show(true);
+    const auto& list = Find<QListWidget>(*Selector().GetWidget(), "listWidget");
+    const auto isShown = [&](int row) {
+        return list.viewport()->rect().contains(list.visualItemRect(list.item(row)).center());
+    };
+    EXPECT_TRUE(QTest::qWaitFor([&] {
+        for (int row = 0; row < list.count(); ++row)
+            if (!isShown(row))
+                return false;
+        return true;
+    }));
 }
 
 TEST_F(Palettes, WhatWasChosenComesOntoTheBarAndIsThereAfterARestart)

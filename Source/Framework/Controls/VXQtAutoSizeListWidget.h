@@ -17,6 +17,8 @@ public:
     QSize minimumSizeHint() const override;
 
 private:
+    int GetWidthOfColumns() const;
+
     int rowLimit = 8;
 };
 
