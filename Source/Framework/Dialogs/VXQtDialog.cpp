@@ -6,6 +6,10 @@
 #include <QComboBox>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QPushButton>
+#include <QToolButton>
+
+#include <algorithm>
 
 namespace vx {
 
@@ -24,6 +28,23 @@ QWidget* FindFirstControl(QWidget& dialog)
     return nullptr;
 }
 
+QPushButton* FindDefaultButton(const QWidget& dialog)
+{
+    const auto buttons = dialog.findChildren<QPushButton*>();
+    const auto found =
+        std::find_if(buttons.begin(), buttons.end(), [](QPushButton* each) { return each->isDefault(); });
+    return found == buttons.end() ? nullptr : *found;
+}
+
+/// Null for ticks and choices, which Enter leaves alone.
+QAbstractButton* FindFocusedButton(const QWidget& dialog)
+{
+    auto* button = qobject_cast<QAbstractButton*>(dialog.focusWidget());
+    const bool canBePressed =
+        qobject_cast<QPushButton*>(button) != nullptr || qobject_cast<QToolButton*>(button) != nullptr;
+    return canBePressed ? button : nullptr;
+}
+
 } // namespace
 
 VXQtDialog::VXQtDialog(QWidget* parent) : QDialog(parent)
@@ -34,8 +55,11 @@ VXQtDialog::VXQtDialog(QWidget* parent) : QDialog(parent)
 
 void VXQtDialog::keyPressEvent(QKeyEvent* event)
 {
+    const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (event->matches(QKeySequence::Cancel))
         close();
+    else if (QAbstractButton* button = isEnter ? FindFocusedButton(*this) : nullptr)
+        button->click();
     else
         QDialog::keyPressEvent(event);
 }
@@ -45,8 +69,11 @@ void VXQtDialog::showEvent(QShowEvent* event)
     QDialog::showEvent(event);
     NameControlsByLabels(*this);
 
-    // What is typed first replaces the value that stands there, as it does after Tab.
+    // What is typed first replaces the value that stands there, as it does after Tab. Enter means the whole dialog, as
+    // long as the user has not gone to another button.
     QWidget* first = FindFirstControl(*this);
+    if (QPushButton* button = FindFocusedButton(*this) != nullptr ? FindDefaultButton(*this) : nullptr)
+        button->setFocus();
     if (auto* text = qobject_cast<QLineEdit*>(first))
         text->selectAll();
     else if (auto* number = qobject_cast<QAbstractSpinBox*>(first))
