@@ -7,6 +7,7 @@
 #include "UI/ScoreView/Editing/ScoreTyping.h"
 #include "UI/ScoreView/TextEditor.h"
 
+#include <QClipboard>
 #include <QInputMethodEvent>
 #include <QMdiSubWindow>
 
@@ -77,6 +78,15 @@ TEST_F(TypingTest, SyllablesGoFromNoteToNote)
     EXPECT_EQ(Verse(0), "Glo-ri-a .");
     EXPECT_EQ(History().UndoCount(), steps + 3);
     EXPECT_FALSE(Context().GetTyping().IsEditingText());
+}
+
+TEST_F(TypingTest, PastedWordsGoFromNoteToNoteToo)
+{
+    BeginLyrics();
+    QApplication::clipboard()->setText(QStringLiteral("Glo - ri-a\nin "));
+    Run(Paste);
+    PressKey(Qt::Key_Escape);
+    EXPECT_EQ(Verse(0), "Glo-ri-a in ");
 }
 
 TEST_F(TypingTest, NothingIsSungOnRests)

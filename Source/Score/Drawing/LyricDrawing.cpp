@@ -85,7 +85,7 @@ private:
     void DrawHyphen(size_t column, size_t next) const
     {
         const int32_t start = StartOfGap(column), end = EndOfGap(column, next);
-        const bool isLast = column + 1 == items.size();
+        const bool isLast = next == items.size();                                  // It may be sung on several notes.
         const bool nextBegins = next < items.size() && SyllableAt(next).IsEmpty(); // It may become a long one.
         const int32_t middle = (start + end) / 2, closing = start + MiddleOfClosingHyphen;
         if (isLast || end - start > LeastRoomOfHyphen)

@@ -4,17 +4,31 @@
 #include "Framework/Dialogs/ColorDialog.h"
 #include "Framework/Dialogs/FontDialog.h"
 #include "Framework/GDI/DC.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/TextData.h"
 #include "Score/Drawing/TextDataDrawer.h"
+#include "Score/Edits/PageRefill.h"
+#include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/ETextStyleLib.h"
+#include "Score/Measure.h"
+#include "Score/Operations/EditTransaction.h"
+#include "Score/Part.h"
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
 #include "UI/Dialogs/Symbols/TextStylesLibDialog.h"
 #include "UI/Dialogs/Symbols/TextStylesNewDlg.h"
+#include "UI/Palettes/PaletteManager.h"
 #include "forms/ui_CTextStylesDlg.h"
 
 #include <algorithm>
+#include <list>
 #include <numeric>
+#include <tuple>
+#include <utility>
+#include <vector>
 
 namespace vx {
 
@@ -39,6 +53,32 @@ bool SaveLibrary(CETextStyleLib& library)
     return false;
 }
 
+bool HasCrowdedWords(const CSystem& bar)
+{
+    return std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), [](const auto& measure) {
+        size_t verses = 0;
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            verses = std::max(verses, event->GetLyrics().size());
+        for (size_t verse = 0; verse < verses; ++verse) {
+            if (HasCrowdedLyrics(*measure, int(verse)))
+                return true;
+        }
+        return false;
+    });
+}
+
+/// Makes room for words that have become larger. The lines are as they were before.
+void SpaceCrowdedWords(const CPart& part, PageRefill& lines)
+{
+    std::vector<CSystem*> crowded;
+    for (const auto& bar : part.GetSystemManager().GetSystems()) {
+        if (HasCrowdedWords(*bar))
+            crowded.push_back(bar.get());
+    }
+    if (!crowded.empty())
+        lines.Run(crowded);
+}
+
 } // namespace
 
 int EditTextStyles(CScore& score, int currentStyle, bool locked, CWnd* parentWindow)
@@ -48,8 +88,17 @@ int EditTextStyles(CScore& score, int currentStyle, bool locked, CWnd* parentWin
     dialog.locked = locked;
     if (dialog.RunModal() != answer::Ok)
         return -1;
-    score.ChangeTextStylesWithUndo(score.GetDocument().GetTransaction(), dialog.styles, dialog.GetNewIndices(),
-                                   dialog.currentStyle);
+    CEditTransaction& transaction = score.GetDocument().GetTransaction();
+    const EditLevel step(transaction, undo::ChangeTextStyles);
+    std::list<std::pair<const CPart*, PageRefill>> lines;
+    for (const auto& part : score.GetParts()) {
+        if (Palette().HasMode(editmode::AutoSpacing))
+            lines.emplace_back(std::piecewise_construct, std::forward_as_tuple(part.get()),
+                               std::forward_as_tuple(transaction, *part));
+    }
+    score.ChangeTextStylesWithUndo(transaction, dialog.styles, dialog.GetNewIndices(), dialog.currentStyle);
+    for (auto& [part, refill] : lines)
+        SpaceCrowdedWords(*part, refill);
     return dialog.currentStyle;
 }
 

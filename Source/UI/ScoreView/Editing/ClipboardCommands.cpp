@@ -75,17 +75,20 @@ void Delete(ScoreContext& context)
         DeleteSelection(context);
 }
 
-/// Music is pasted by the next click.
+/// Music is pasted by each click, until the user chooses another tool.
 ViewCommand PasteCommand(CommandId command, uint32_t tool)
 {
-    return EditCommand(command, [=](ScoreContext& context) {
-        if (CTextEditor* editor = context.GetTyping().GetEditor())
-            return editor->Paste();
+    const auto choose = [=](ScoreContext& context) {
+        if (context.GetTyping().IsEditingText())
+            return context.GetTyping().Paste();
         TheApp().GetScoreClipboard().SetShowPasteDialog(true);
         Palette().EndTemporaryNudge(); // its key may be part of the shortcut
         Palette().SetTool(tool);
         context.GetView().ShowChosenTool();
-    });
+        if (TheApp().GetScoreClipboard().HasData())
+            context.GetView().ShowMessage(QObject::tr("Each click pastes, until you press Esc or choose another tool"));
+    };
+    return EditCommand(command, choose, {}, [=](ScoreContext&) { return Palette().HasMode(tool); });
 }
 
 void PasteAtBarline(CEditTransaction& transaction, const CBarlineChunk& barline, bool replace)

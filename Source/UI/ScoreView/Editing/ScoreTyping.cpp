@@ -1,5 +1,6 @@
 #include "UI/ScoreView/Editing/ScoreTyping.h"
 
+#include "Framework/Platform/Clipboard.h"
 #include "Framework/Windows/VirtualKeys.h"
 #include "Resources/Commands.h"
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"
@@ -29,6 +30,7 @@
 #include "UI/ScoreView/TextEditor.h"
 #include "UI/ScoreView/Vexmora4View.h"
 
+#include <QRegularExpression>
 #include <QScopeGuard>
 
 #include <algorithm>
@@ -296,6 +298,20 @@ bool ScoreTyping::OpenEditor(const TextData& text)
     return anchor.has_value();
 }
 
+void ScoreTyping::Paste()
+{
+    if (typed.kind != Lyric)
+        return editor->Paste();
+    QString words = ClipboardTakeText().value_or(QString()).simplified();
+    words.replace(QRegularExpression(QStringLiteral(" ?-+ ?")), QStringLiteral("-"));
+    words.replace(QRegularExpression(QStringLiteral(" ?_+")), QStringLiteral("_"));
+    const EditLevel step(transaction, undo::SetLyric);
+    for (const char32_t letter : words.toStdU32String()) {
+        if (IsEditingText()) // until the notes end
+            OnChar(letter);
+    }
+}
+
 /// Returns nothing when what is being typed into has gone, or does not show any more.
 std::optional<CPoint> ScoreTyping::FindEditorAnchor()
 {
@@ -406,8 +422,11 @@ void ScoreTyping::StoreSyllable(CVerticalEventChunk& event, const CString& text)
     std::optional<LayoutRenewal> renewal;
     if (!HasVerse(*event.GetMeasure(), typed.verse)) // The staves make room for it.
         renewal.emplace(event.GetMeasure()->GetStaff().GetPart());
+    // Words that a scanned page has printed so closely may stay as they are.
+    const bool arePrintedClosely = event.GetMeasure()->GetStaff().GetPart().pageSetup.FollowsScan() &&
+                                   HasCrowdedLyrics(*event.GetMeasure(), typed.verse);
     event.SetLyricTextWithUndo(transaction, typed.verse, text, typed.separator);
-    if (HasCrowdedLyrics(*event.GetMeasure(), typed.verse))
+    if (!arePrintedClosely && HasCrowdedLyrics(*event.GetMeasure(), typed.verse))
         AutoSpace(transaction, event.GetMeasure()->GetSystem());
     if (renewal)
         renewal->Run(transaction);

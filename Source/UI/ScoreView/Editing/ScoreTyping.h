@@ -62,6 +62,7 @@ public:
     /// Returns the verse in whose row the position lies. Under a word of the last one that is a new verse.
     int FindVerseToType(const CVerticalEventChunk& event, const ViewPosition& position) const;
     bool OpenSyllable(const ViewPosition& position);        ///< Returns false when no word of a verse is drawn there.
+    void Paste();                                           ///< Words of a song go to its notes, as if typed.
     void PlaceEditor();                                     ///< After a zoom or a layout.
     bool PressInEditor(CPoint pixel, bool extendSelection); ///< A press beside it closes it, and returns false.
     void ChooseStyle(CPoint pixel);                         ///< With a dialog; beside the editor, it closes that.
