@@ -3297,7 +3297,7 @@ Gescannte Seiten: %1</translation>
     </message>
     <message>
         <source>Open Super System</source>
-        <translation>Gesamtsystem öffnen</translation>
+        <translation>Systemmanager öffnen</translation>
     </message>
 </context>
 <context>
@@ -9191,7 +9191,7 @@ Bindebogen</translation>
         <source>Light leaking into the margins of scanned music and brackets that are cut off are the most likely causes of systems that are incorrectly joined or split.
 Press Open Image Editor to repair the scanned pages before you recognize them again, or Open Super System to correct the parts of the systems.</source>
         <translation>Licht an den Rändern des Scans und abgeschnittene Klammern sind die häufigsten Gründe, warum Systeme falsch verbunden oder getrennt werden.
-Mit „Bildeditor öffnen“ bessern Sie die gescannten Seiten aus, bevor Sie sie neu erkennen lassen. Mit „Gesamtsystem öffnen“ berichtigen Sie die Notenzeilen der Systeme.</translation>
+Mit „Bildeditor öffnen“ bessern Sie die gescannten Seiten aus, bevor Sie sie neu erkennen lassen. Mit „Systemmanager öffnen“ berichtigen Sie die Notenzeilen der Systeme.</translation>
     </message>
     <message>
         <source>Line style:</source>
@@ -11300,7 +11300,7 @@ Scan-Fenster</translation>
     </message>
     <message>
         <source>Soft Accent</source>
-        <translation>Weicher Akzent</translation>
+        <translation>Starker Akzent</translation>
     </message>
     <message>
         <source>Solid</source>
@@ -11530,7 +11530,7 @@ Swing</translation>
         <source>Switches between voice mode
 Voice Visibility</source>
         <translation>Zwischen den Stimmansichten wechseln
-Stimmen zeigen</translation>
+Stimmfarben</translation>
     </message>
     <message>
         <source>Symbol Selection
@@ -12098,7 +12098,7 @@ Rückgängig</translation>
         <source>Unify Key and Time Signatures
 Unify Signatures</source>
         <translation>Tonarten und Taktarten vereinheitlichen
-Vorzeichnung vereinheitlichen</translation>
+Partitur vereinheitlichen</translation>
     </message>
     <message>
         <source>Unify Score</source>
@@ -13403,6 +13403,18 @@ Jetzt speichern?</translation>
     <message>
         <source>It has a staff with more bars, or with more ties, slurs and beams, than a score file can hold: 65,535. As a MusicXML file it can be saved.</source>
         <translation>Eines der Notensysteme hat mehr Takte oder mehr Binde- und Haltebögen und Balken, als eine Partiturdatei fasst: 65.535. Als MusicXML-Datei lässt sich die Partitur speichern.</translation>
+    </message>
+    <message>
+        <source>There is no measure before this one that it could repeat</source>
+        <translation>Davor ist kein Takt, den er wiederholen könnte</translation>
+    </message>
+    <message>
+        <source>Each click pastes, until you press Esc or choose another tool</source>
+        <translation>Jeder Klick fügt ein, bis Sie Esc drücken oder ein anderes Werkzeug wählen</translation>
+    </message>
+    <message>
+        <source>A staff has the same type in all of its lines. To change it, choose &quot;%1&quot;.</source>
+        <translation>Eine Notenzeile hat in allen Systemen denselben Typ. Um ihn zu ändern, wählen Sie „%1“.</translation>
     </message>
 </context>
 <context>

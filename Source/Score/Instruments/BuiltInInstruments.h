@@ -25,7 +25,7 @@ constexpr BuiltInInstrument BuiltInInstruments[] = {
     {"OrganL", "OrgL", "Orgel l. H.", "Org l. H.", 19, 0, 0x808080},
     {"Pedal", "Ped", "Pedal", "Ped", 19, 0, 0x808080},
     {"Accordion", "Acdn", "Akkordeon", "Akdn", 21, 0, 0xAAAAAA},
-    {"Bandoneon", "Bndn", "Bandonion", "Bndn", 23, 0, 0xAAAAAA},
+    {"Bandoneon", "Bndn", "Bandoneon", "Bndn", 23, 0, 0xAAAAAA},
     {"Nylon Guitar", "GuitNyl", "Nylon-Gitarre", "GitNyl", 24, -12, 0x600000},
     {"Jazz Guitar", "GuitJaz", "Jazz-Gitarre", "GitJazz", 26, -12, 0x800000},
     {"Rock Guitar", "GuitRck", "Rock-Gitarre", "GitRck", 30, -12, 0xA00000},
