@@ -58,7 +58,9 @@ void VXQtDialog::keyPressEvent(QKeyEvent* event)
     const bool isEnter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
     if (event->matches(QKeySequence::Cancel))
         close();
-    else if (QAbstractButton* button = isEnter ? FindFocusedButton(*this) : nullptr)
+    // Whoever has clicked a button with the mouse goes on with the dialog.
+    else if (QAbstractButton* button =
+                 isEnter && testAttribute(Qt::WA_KeyboardFocusChange) ? FindFocusedButton(*this) : nullptr)
         button->click();
     else
         QDialog::keyPressEvent(event);

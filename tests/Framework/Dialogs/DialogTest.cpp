@@ -39,6 +39,13 @@ TEST_F(GuiTest, EachWayOutOfADialogHasItsAnswer)
         {"the close box", [](QWidget& window) { window.close(); }, answer::Cancel},
         {"Esc", [](QWidget& window) { Press(window, Qt::Key_Escape); }, answer::Cancel},
         {"Enter", [](QWidget& window) { Press(window, Qt::Key_Return); }, answer::Ok},
+        {"Enter on the button that Tab has gone to",
+         [](QWidget& window) {
+             while (window.focusWidget() != FindButton(window, QDialogButtonBox::Cancel))
+                 Press(window, Qt::Key_Tab);
+             Press(window, Qt::Key_Return);
+         },
+         answer::Cancel},
         {"a result", [](QWidget& window) { static_cast<CDialog*>(CWnd::FromWidget(&window))->EndWithResult(2014); },
          2014},
         {"the end of the program", [](QWidget&) { QCoreApplication::quit(); }, answer::Cancel},
