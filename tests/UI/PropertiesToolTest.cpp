@@ -531,6 +531,27 @@ TEST_F(PropertiesToolTest, KeysBarlinesEndingsAndLongRests)
     });
 }
 
+TEST_F(PropertiesToolTest, TheNextEndingClosesTheOneBeforeItAndKeepsTheRepeat)
+{
+    const auto open = [&](int bar, const char* number) {
+        Choose({PaletteEndingOpen});
+        replies = {Enter({{number, true}}), Ok()};
+        ClickAt(PointOf(BarlineAfter(bar)));
+    };
+    BarlineAfter(0).SetParamWithUndo(Edit(), CBarlineChunk::KindParam, CBarlineChunk::StartRepeat);
+    BarlineAfter(1).SetParamWithUndo(Edit(), CBarlineChunk::KindParam, CBarlineChunk::EndRepeat);
+    ShowScore();
+    open(0, "checkBox1");
+    EXPECT_EQ(BarlineAfter(0).GetKind(), CBarlineChunk::StartRepeat);
+    EXPECT_FALSE(BarlineAfter(0).ClosesEnding());
+    open(1, "checkBox2");
+    EXPECT_EQ(BarlineAfter(1).GetKind(), CBarlineChunk::EndRepeat);
+    EXPECT_TRUE(BarlineAfter(1).ClosesEnding());
+    Run(Undo);
+    EXPECT_EQ(BarlineAfter(1).GetKind(), CBarlineChunk::EndRepeat);
+    EXPECT_FALSE(BarlineAfter(1).ClosesEnding());
+}
+
 TEST_F(PropertiesToolTest, AnEndingOverAnOctaveLineGetsRoomForItsBracket)
 {
     constexpr int TopLine = 8, HighLine = 24, LineAndBracket = 6; // steps; the hooks reach down beside the octave line

@@ -23,13 +23,14 @@ void CBarlineChunk::SetEndingNumbersWithUndo(CEditTransaction& transaction, uint
     UpdateKindForEnding(transaction);
 }
 
+/// Repeat signs stay: it was the user who put them there.
 void CBarlineChunk::UpdateKindForEnding(CEditTransaction& transaction)
 {
     if (endingCloses && endingNumbers != 0)
-        SetParamWithUndo(transaction, KindParam, EndRepeat);
+        SetParamWithUndo(transaction, KindParam, OpensRepeat() ? EndAndStartRepeat : EndRepeat);
     else if (endingCloses && followingBar == nullptr && (kind == Single || kind == Double))
         SetParamWithUndo(transaction, KindParam, Final);
-    else if (!endingCloses && endingNumbers != 0)
+    else if (!endingCloses && endingNumbers != 0 && kind < StartRepeat)
         SetParamWithUndo(transaction, KindParam, Single);
 }
 

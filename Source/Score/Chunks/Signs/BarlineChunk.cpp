@@ -83,23 +83,24 @@ CBarlineChunk* CBarlineChunk::FindEndingClose() const
     return nullptr;
 }
 
-uint32_t CBarlineChunk::GetEndingNumbers(CBarlineChunk** start) const
+CBarlineChunk* CBarlineChunk::FindEndingStart() const
 {
-    if (start != nullptr)
-        *start = nullptr;
-    if (!endingCloses)
-        return 0;
     for (const CSystem* bar = precedingBar; bar != nullptr; bar = bar->GetPrevSystem()) {
         CBarlineChunk* first = bar->GetStartBarline().get();
-        if (first->endingNumbers != 0) {
-            if (start != nullptr)
-                *start = first;
-            return first->endingNumbers;
-        }
+        if (first->endingNumbers != 0)
+            return first;
         if (first->endingCloses)
-            return 0;
+            return nullptr;
     }
-    return 0;
+    return nullptr;
+}
+
+uint32_t CBarlineChunk::GetEndingNumbers(CBarlineChunk** start) const
+{
+    CBarlineChunk* found = endingCloses ? FindEndingStart() : nullptr;
+    if (start != nullptr)
+        *start = found;
+    return found == nullptr ? 0 : found->endingNumbers;
 }
 
 // Jumps

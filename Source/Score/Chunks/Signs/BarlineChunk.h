@@ -74,6 +74,7 @@ public:
     bool ClosesEnding() const { return endingCloses; }
     void SetEndingCloses(bool on) { endingCloses = on; }
     CBarlineChunk* FindEndingClose() const; ///< Returns the barline that closes the ending that starts here, or null.
+    CBarlineChunk* FindEndingStart() const; ///< Of the ending before it, which may be open still; or null.
     /// Returns the numbers of the ending that closes here, and gives the barline where it started; or 0 and null.
     uint32_t GetEndingNumbers(CBarlineChunk** start = nullptr) const;
     void UpdateKindForEnding(CEditTransaction& transaction);

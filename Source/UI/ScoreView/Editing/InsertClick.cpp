@@ -548,6 +548,9 @@ private:
         if (dialog.RunModal() == answer::Ok) {
             const EditLevel step(transaction, undo::InsertEnding);
             LayoutRenewal lines(context.GetActivePart()); // The one above makes room for the bracket.
+            const CBarlineChunk* before = barline->FindEndingStart();
+            if (before != nullptr && before->GetStartingEndings() < dialog.nEndingMask && !barline->ClosesEnding())
+                barline->SetEndingClosedWithUndo(transaction, true); // The next ending begins where that one ends.
             barline->SetEndingNumbersWithUndo(transaction, dialog.nEndingMask);
             lines.RunNearby(transaction);
         }
