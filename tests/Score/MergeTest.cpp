@@ -424,6 +424,17 @@ TEST_F(MergeTest, BarsBehindTheFinalBarlineEndWithIt)
         {"pasted", [&] { PasteBars(6, true, false, false); }, onlyLastIsFinal},
         {"empty", [&] { Part().AppendLines(edit, 2, 2); }, onlyLastIsFinal},
     });
+    Bar(0).GetStartBarline()->SetParam(Barline::KindParam, Barline::StartRepeat);
+    SetKind(0, Barline::EndRepeat);
+    for (const int lastCopied : {0, 1}) {
+        CopyBars(0, lastCopied, {0});
+        CheckEach({{"a repeat", [&] { PasteBars(6, true, false, false); },
+                    [&] {
+                        EXPECT_EQ(Bar(5).GetEndBarline()->GetKind(), Barline::StartRepeat);
+                        EXPECT_EQ(Manager().GetLastSystem()->GetEndBarline()->GetKind(),
+                                  lastCopied == 0 ? Barline::EndRepeat : Barline::Final);
+                    }}});
+    }
 }
 
 /// A song with violin as MusicXML files have it: its staves have names and sounds of their own, and all the table's

@@ -69,10 +69,15 @@ CSystem* CSystemManager::InsertSystemWithUndo(CEditTransaction& transaction, int
 void CSystemManager::MoveFinalBarlineToEnd(CEditTransaction& transaction, CBarlineChunk& formerEnd)
 {
     CBarlineChunk& end = *GetLastSystem()->GetEndBarline();
-    if (formerEnd.GetKind() != CBarlineChunk::Final || end.GetKind() != CBarlineChunk::Single)
+    const bool opensRepeat = formerEnd.GetKind() == CBarlineChunk::FinalStartRepeat; // of what has been added
+    const bool endsInRepeat = end.GetKind() == CBarlineChunk::EndRepeat;
+    if ((formerEnd.GetKind() != CBarlineChunk::Final && !opensRepeat) ||
+        (end.GetKind() != CBarlineChunk::Single && !endsInRepeat))
         return;
-    formerEnd.SetParamWithUndo(transaction, CBarlineChunk::KindParam, CBarlineChunk::Single);
-    end.SetParamWithUndo(transaction, CBarlineChunk::KindParam, CBarlineChunk::Final);
+    formerEnd.SetParamWithUndo(transaction, CBarlineChunk::KindParam,
+                               opensRepeat ? CBarlineChunk::StartRepeat : CBarlineChunk::Single);
+    if (!endsInRepeat)
+        end.SetParamWithUndo(transaction, CBarlineChunk::KindParam, CBarlineChunk::Final);
 }
 
 // Bars
