@@ -343,6 +343,8 @@ TEST_F(InsertToolTest, WhatIsClickedIsMeantWhicheverStaffIsNearer)
                 [&] { EXPECT_EQ(Event(1, 3, 1).GetVoiceChunk(0)->tag, tags::Stem); }},
                {"an accidental", [&] { Put({PaletteSharp}, PointOf(*Stem(0, 3, 1).GetNote(0))); },
                 [&] { EXPECT_EQ(Stem(0, 3, 1).GetNote(0)->GetAccidental(), CNoteChunk::Sharp); }},
+               {"a dynamic under a low note", [&] { Put({PaletteDynamicF}, PointOf(low) + QPoint(0, 12)); },
+                [&] { EXPECT_TRUE(Sign<>(1, 3, tags::Dynamic)->IsHidden()) << "It has come from the other hand."; }},
                {"a dynamic that is deleted", [&] { Erase({}, PointOf(*Sign<>(0, 3, tags::Dynamic))); },
                 [&] { EXPECT_EQ(Sign<>(0, 3, tags::Dynamic), nullptr); }}});
 }

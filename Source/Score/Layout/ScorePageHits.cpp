@@ -3,7 +3,6 @@
 #include "Score/Chunks/Signs/TextData.h"
 #include "Score/Drawing/ScoreDrawContext.h"
 #include "Score/Drawing/TextDataDrawer.h"
-#include "Score/Layout/NoteExtents.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/SystemLine.h"
@@ -48,9 +47,8 @@ StaffLine* ScorePage::NearestStaffLine(CPoint point, ScoreDrawContext& context) 
         staffLine->UpdateRect(context);
         const CRect& rect = staffLine->GetRect();
         const int64_t dx = DistanceToRange(point.x, rect.left, rect.right);
-        const Extent lines = ExtentOfLines(staffLine->FirstMeasure()); // of drums there is often only one
-        const int64_t dy = DistanceToRange(point.y, context.ToLayout(context.DeviceYOfFinePosition(lines.top)),
-                                           context.ToLayout(context.DeviceYOfFinePosition(lines.bottom)));
+        const auto [top, bottom] = staffLine->FindLines(context);
+        const int64_t dy = DistanceToRange(point.y, top, bottom);
         if (dx * dx + dy * dy < least) {
             least = dx * dx + dy * dy;
             nearest = staffLine;

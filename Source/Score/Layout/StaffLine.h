@@ -6,6 +6,7 @@
 #include "Score/Layout/PaintItem.h"
 
 #include <optional>
+#include <utility>
 #include <vector>
 
 namespace vx {
@@ -84,6 +85,8 @@ public:
     // Places on the canvas
     const CRect& GetRect() const { return rect; } ///< from the top line to the bottom line, as last drawn or updated
     void UpdateRect(ScoreDrawContext& context);
+    /// From its first line to its last one: drums often have only one, and tablatures six.
+    std::pair<int32_t, int32_t> FindLines(ScoreDrawContext& context);
     struct MeasureHit
     {
         CMeasure* measure = nullptr;

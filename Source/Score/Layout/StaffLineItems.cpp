@@ -191,6 +191,14 @@ void StaffLine::UpdateRect(ScoreDrawContext& context)
     rect = {record.x, context.ToLayout(record.y), record.x + GetWidth(), context.ToLayout(record.BottomY())};
 }
 
+std::pair<int32_t, int32_t> StaffLine::FindLines(ScoreDrawContext& context)
+{
+    context.SetCurrentStaff(this);
+    const Extent lines = ExtentOfLines(FirstMeasure());
+    return {context.ToLayout(context.DeviceYOfFinePosition(lines.top)),
+            context.ToLayout(context.DeviceYOfFinePosition(lines.bottom))};
+}
+
 void StaffLine::CollectMeasuresInRect(ScoreDrawContext& context, const CRect& band, std::vector<CMeasure*>& found)
 {
     const CRect area = Upright(band);

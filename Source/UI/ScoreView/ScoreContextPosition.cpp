@@ -195,6 +195,12 @@ bool StandsAboveStaff(CommandId tool)
            (symbol && (symbol->tag == tags::TempoSymbol || symbol->tag == tags::Rehearsal));
 }
 
+bool IsDynamic(CommandId tool)
+{
+    const std::optional<SimpleSymbol> symbol = SimpleSymbolOf(tool);
+    return symbol && symbol->tag == tags::Dynamic;
+}
+
 /// Of two items at the same point the smaller one is meant, and a barline or the column of an event, which is hit at
 /// any height, only where there is nothing else.
 bool IsBetterHit(const HitItem& item, const HitItem* than)
@@ -319,16 +325,21 @@ StaffLine* ScoreContext::FindOtherStaffToNudge(const ViewPosition& position)
     return isOnLines || handleDrag->HasHandleAt(*nearest, position) ? nearest : nullptr;
 }
 
-/// The nearest one. Words stand under their staff, and often nearer to the next one. Tempos stand above theirs.
+/// The nearest one. Words stand under their staff, and often nearer to the next one. Tempos stand above theirs, and
+/// dynamics with the notes that are nearer.
 StaffLine* ScoreContext::FindStaffLineFor(const ViewPosition& position, const ToolQuery& tool)
 {
     StaffLine* nearest = currentPage->NearestStaffLine(position.logical, drawContext);
-    if (nearest != nullptr && StandsAboveStaff(tool.command) && position.logical.y > nearest->GetRect().bottom) {
+    const bool isDynamic = IsDynamic(tool.command);
+    const bool isBelow = nearest != nullptr && position.logical.y > nearest->GetRect().bottom;
+    const bool isAbove = nearest != nullptr && position.logical.y < nearest->GetRect().top;
+    if ((isBelow && StandsAboveStaff(tool.command)) || ((isBelow || isAbove) && isDynamic)) {
         const std::vector<StaffLine*> staffLines = currentPage->CollectStaffLines();
-        const auto below = std::next(std::find(staffLines.begin(), staffLines.end(), nearest));
-        const bool isNearer =
-            below != staffLines.end() && DistanceToMusic(**below, position) < DistanceToMusic(*nearest, position);
-        return isNearer ? *below : nearest;
+        const auto found = std::find(staffLines.begin(), staffLines.end(), nearest);
+        const bool hasOther = isBelow ? std::next(found) != staffLines.end() : found != staffLines.begin();
+        StaffLine* other = !hasOther ? nearest : isBelow ? *std::next(found) : *std::prev(found);
+        const bool mayBeMeant = !isDynamic || &other->GetSystemLine() == &nearest->GetSystemLine();
+        return mayBeMeant && DistanceToMusic(*other, position) < DistanceToMusic(*nearest, position) ? other : nearest;
     }
     if (nearest == nullptr || tool.command != commands::PaletteLyric || position.logical.y >= nearest->GetRect().top)
         return nearest;
@@ -353,12 +364,11 @@ int64_t ScoreContext::DistanceToMusic(StaffLine& staffLine, const ViewPosition& 
         return std::abs(value - std::clamp(value, from, to));
     };
     staffLine.EnsureDisplayItems();
-    drawContext.SetCurrentStaff(&staffLine);
-    const CRect& lines = staffLine.GetRect();
+    const auto [top, bottom] = staffLine.FindLines(drawContext);
     const int32_t space = staffLine.GetStaffSpace();
-    const int32_t x = position.logical.x - lines.left;
+    const int32_t x = position.logical.x - staffLine.GetRect().left;
     const int32_t height = drawContext.FinePositionOfDeviceY(position.device.y, false);
-    int64_t least = distance(position.logical.y, lines.top, lines.bottom);
+    int64_t least = distance(position.logical.y, top, bottom);
     for (const HitItem* item : staffLine.GetDisplayItems()) {
         const bool isColumn = item->GetChunk().tag == tags::VerticalEvent; // which is hit at any height
         if (!isColumn && distance(x, item->left, item->right) <= 2 * space)
