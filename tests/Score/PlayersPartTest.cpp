@@ -240,6 +240,22 @@ TEST_F(PlayersPartTest, SignsStandClearOfBarNumbersAndOfTheCircleOfALetter)
     EXPECT_GT(StaffSign(*letter).GetExtent().bottom, StaffSign(*tempo).GetExtent().top);
 }
 
+TEST_F(PlayersPartTest, StavesCatchUpWithWordsThatWereTooLargeForThem)
+{
+    BuildPart(1, 12);
+    tagETextStyle words = score.textStyles.GetStyle(CETextStyleMgr::DefaultStyle);
+    score.textStyles.styles.push_back(words);
+    const auto style = static_cast<int32_t>(score.textStyles.styles.size()) - 1;
+    AddChunk<CTextChunk>(Measure(0, 3), 1000).SetTextData(TextData("pizz.", style));
+    Part().SetStaffLineSpacing(building, StaffSpace / 2); // as in an orchestra
+    const auto sizeOfWords = [&] { return score.textStyles.GetStyle(style).font.height; };
+    score.ScaleWithUndo(building, 200);
+    EXPECT_EQ(Measure(0, 3).GetParam(CMeasure::LineSpacing), StaffSpace / 2 * 2);
+    EXPECT_NEAR(sizeOfWords(), words.font.height, 1);
+    score.ScaleWithUndo(building, 150);
+    EXPECT_NEAR(sizeOfWords(), words.font.height * 1.5, 1);
+}
+
 } // namespace
 
 } // namespace vx

@@ -3,6 +3,7 @@
 #include "Score/Chunks/MeasureChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Edits/PlayersPart.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
@@ -118,6 +119,7 @@ void PageRefill::RunOnAllLines()
         if (JudgeLines(transaction, part).fullness <= MostFullness) {
             SpaceTighterBars(transaction, part, lines);
             renewal.RunForChosenLines(transaction);
+            KeepSignsClear(transaction, part);
             return PutTextsBack();
         }
     }
@@ -184,6 +186,8 @@ void PageRefill::PlaceAnew(const std::vector<CSystem*>& refilled, bool mayBreakA
             renewal.Run(transaction);
         if (mayBreakAnew || part.GetPages().size() > pageCount) // The last line may have become alone on a page.
             renewal.RunForOtherLines(transaction);
+        if (mayBreakAnew)
+            KeepSignsClear(transaction, part);
     }
     PutTextsBack();
 }

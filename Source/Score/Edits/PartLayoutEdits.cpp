@@ -1,7 +1,9 @@
 // Undoable edits of the way a part lies on its pages.
 
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
+#include "Score/Edits/PlayersPart.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/ScorePage.h"
@@ -15,6 +17,7 @@
 #include "Score/SystemManager.h"
 
 #include "Score/Operations/ScoreOperations.h"
+#include "Score/Score.h"
 
 #include <algorithm>
 #include <deque>
@@ -43,6 +46,31 @@ bool SuitNewPaper(const LinesOnPaper& before, const LinesOnPaper& now)
     const double widening = static_cast<double>(now.width) / before.width;
     const bool isNearlyAsWide = widening <= MostWidening && widening >= 1 / MostWidening;
     return now.fullness <= MostPressure * std::max(before.fullness, 1.0) && (isNearlyAsWide || !before.areOurs);
+}
+
+/// Returns how many times the words of a score are too large for its staves. In a large ensemble these are small, but
+/// its words must be read.
+double FindExcessOfWords(const CPart& part)
+{
+    std::vector<double> sizes; // by what suits their staves
+    for (const auto& staff : part.GetSystemManager().GetStaves()) {
+        for (const CMeasure* measure : staff->GetMeasures()) {
+            for (const auto& chunk : measure->GetChunks()) {
+                const auto* text = dynamic_cast<const CTextChunk*>(chunk.get());
+                if (text == nullptr || text->GetTextData().styleIndex < CETextStyleMgr::FirstOwnStyle)
+                    continue;
+                const CETextStyleMgr& styles = part.GetScore()->textStyles;
+                const double usual = CETextStyleMgr().GetStyle(CETextStyleMgr::DefaultStyle).font.height;
+                sizes.push_back(styles.GetStyle(text->GetTextData().styleIndex).font.height / usual *
+                                CMeasure::DefaultLineSpacing / std::max(measure->GetParam(CMeasure::LineSpacing), 1));
+            }
+        }
+    }
+    if (sizes.empty())
+        return 1;
+    const auto middle = sizes.begin() + static_cast<std::ptrdiff_t>(sizes.size() / 2);
+    std::nth_element(sizes.begin(), middle, sizes.end());
+    return std::max(*middle, 1.0);
 }
 
 } // namespace
@@ -113,6 +141,8 @@ void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPa
         else if (areSpaced)
             renewal->RunNearby(transaction);
     }
+    if (renewal)
+        KeepSignsClear(transaction, *this);
     if (texts.has_value())
         texts->PutBack(transaction, *this);
     Relayout();
@@ -135,18 +165,29 @@ void CScore::ScaleWithUndo(CEditTransaction& transaction, int percent)
             part->SetPageSetupWithUndo(transaction, part->pageSetup.WithoutScan(), true);
         refills.emplace_back(transaction, *part);
     }
+    // Larger staves catch up with words that were too large for them.
+    const double excess = percent > 100 && !parts.empty() ? FindExcessOfWords(*parts.front()) : 1;
+    const int percentOfWords = percent > 100 ? std::max(static_cast<int>(percent / excess), 100) : percent;
     CETextStyleMgr scaled = textStyles;
     for (size_t i = CETextStyleMgr::FirstOwnStyle; i < scaled.styles.size(); ++i)
-        scaled.styles[i].font.height = static_cast<int32_t>(int64_t{scaled.styles[i].font.height} * percent / 100);
+        scaled.styles[i].font.height = scaled.styles[i].font.height * percentOfWords / 100;
     transaction.Run<COpScoreTextStylesChange>(*this, scaled);
     for (size_t i = 0; i < parts.size(); ++i) {
         const auto& part = parts[i];
         PageRefill& pages = refills[i];
         if (!part->pageSetup.FollowsScan()) // There the paper shrinks with the music.
-            pages.TakeTextsOut(percent);
+            pages.TakeTextsOut(percentOfWords);
         part->ScalePageSetup(transaction, percent);
-        for (const auto& bar : part->GetSystemManager().GetSystems())
+        for (const auto& bar : part->GetSystemManager().GetSystems()) {
+            const int32_t indent = bar->GetParam(CSystem::LeftIndent), names = bar->GetParam(CSystem::LabelPosition);
             bar->ScaleWithUndo(transaction, percent);
+            if (part->pageSetup.FollowsScan())
+                continue;
+            bar->SetParamWithUndo(transaction, CSystem::LeftIndent, indent); // The names of the staves keep their size.
+            bar->SetParamWithUndo(transaction, CSystem::LabelPosition, names);
+        }
+        if (percentOfWords < percent && part->GetSystemManager().GetStaffCount() == 1)
+            TakeBackRoomOfWords(transaction, *part->GetSystemManager().GetStaff(0));
         pages.RunOnAllLines();
     }
 }

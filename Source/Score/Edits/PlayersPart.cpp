@@ -510,6 +510,16 @@ void KeepSignsClear(CEditTransaction& transaction, const SystemLine& line)
         SignsAboveStaff(*staffLine, false).KeepClear(transaction);
 }
 
+void KeepSignsClear(CEditTransaction& transaction, CPart& part)
+{
+    if (part.pageSetup.FollowsScan())
+        return;
+    part.Paginate(false);
+    for (const SystemLine* line : part.CollectLines())
+        KeepSignsClear(transaction, *line);
+    part.Relayout();
+}
+
 void KeepRepeatDotsFree(CEditTransaction& transaction, SystemLine& line)
 {
     const std::vector<CSystem*> bars = line.GetBars();
@@ -636,16 +646,30 @@ void WriteAsOnlyVoice(CEditTransaction& transaction, CStaff& staff, int firstBar
     }
 }
 
+/// Calls the function with each measure, with its room on each side, and with so many staff spaces.
+template <class Function>
+static void ForEachRoom(const CStaff& staff, int staffSpaces, Function function)
+{
+    for (CMeasure* measure : staff.GetMeasures()) {
+        for (const CMeasure::Param side : {CMeasure::SpaceAbove, CMeasure::SpaceBelow})
+            function(*measure, side, staffSpaces * measure->GetParam(CMeasure::LineSpacing));
+    }
+}
+
 void GiveRoomOfOwn(CEditTransaction& transaction, const CStaff& staff)
 {
-    constexpr int LeastRoom = 6; // staff spaces
-    for (CMeasure* measure : staff.GetMeasures()) {
-        const int32_t least = LeastRoom * measure->GetParam(CMeasure::LineSpacing);
-        for (const CMeasure::Param side : {CMeasure::SpaceAbove, CMeasure::SpaceBelow}) {
-            if (measure->GetParam(side) < least)
-                measure->SetParamWithUndo(transaction, side, least);
-        }
-    }
+    constexpr int LeastRoom = 6;
+    ForEachRoom(staff, LeastRoom, [&](CMeasure& measure, CMeasure::Param side, int32_t least) {
+        measure.SetParamWithUndo(transaction, side, std::max(measure.GetParam(side), least));
+    });
+}
+
+void TakeBackRoomOfWords(CEditTransaction& transaction, const CStaff& staff)
+{
+    constexpr int RoomOfNotes = 4;
+    ForEachRoom(staff, RoomOfNotes, [&](CMeasure& measure, CMeasure::Param side, int32_t most) {
+        measure.SetParamWithUndo(transaction, side, std::min(measure.GetParam(side), most));
+    });
 }
 
 void NameInstruments(CEditTransaction& transaction, CPart& part)

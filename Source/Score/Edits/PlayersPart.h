@@ -23,6 +23,8 @@ void TakeOutSharedSigns(CEditTransaction& transaction, CStaff& staff);
 /// The other staff had other notes. Lifts the tempos, rehearsal marks and texts above the staves where they touch
 /// something, and gives a line of a single staff the room that its notes and signs need. Paginate afterwards.
 void KeepSignsClear(CEditTransaction& transaction, const SystemLine& line);
+/// The same for all lines after an edit that has given the notes or the words another size. It paginates.
+void KeepSignsClear(CEditTransaction& transaction, CPart& part);
 
 /// A last rest that had room among other staves may hide the dots of a repeat. Takes the room for it from the other
 /// bars of the line. Paginate afterwards.
@@ -43,6 +45,8 @@ void WriteAsOnlyVoice(CEditTransaction& transaction, CStaff& staff, int firstBar
 
 /// A staff that stood among others shared the room above and below it with them. Alone it needs more.
 void GiveRoomOfOwn(CEditTransaction& transaction, const CStaff& staff);
+/// Its notes have got larger than its words, which need less of that now. KeepSignsClear then widens it where they do.
+void TakeBackRoomOfWords(CEditTransaction& transaction, const CStaff& staff);
 
 /// Shows the instruments before the first line, as parts have them. The part must be paginated; paginate it again.
 void NameInstruments(CEditTransaction& transaction, CPart& part);

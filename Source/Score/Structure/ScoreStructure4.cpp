@@ -434,9 +434,9 @@ private:
     {
         return std::any_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), [&](const auto& measure) {
             return std::any_of(measure->GetChunks().begin(), measure->GetChunks().end(), [&](const auto& chunk) {
-                return (chunk->tag == tags::TempoMark || chunk->tag == tags::TempoSymbol) &&
-                       (!atStart ||
-                        measure->FindEventOfSign(chunk->GetPosition()) == measure->GetNextVerticalEvent(nullptr));
+                const bool isTempo = chunk->tag == tags::TempoMark || chunk->tag == tags::TempoSymbol;
+                const auto* note = isTempo && atStart ? measure->FindEventOfSign(chunk->GetPosition()) : nullptr;
+                return isTempo && (note == nullptr || note == measure->GetNextVerticalEvent(nullptr));
             });
         });
     }
