@@ -84,13 +84,8 @@ int PutLongRest(CEditTransaction& transaction, CSystem& bar, int32_t count)
     for (int i = 0; i < taken; ++i)
         bar.GetNextSystem()->DeleteWithStartBarline(transaction);
     lines.KeepSettings(transaction);
-    std::vector<CSystem*> respaced = lines.KeepWithinLines(transaction);
-    respaced.push_back(&bar);
-    part.Paginate(false);
-    for (const SystemLine* line : part.CollectLines()) { // They have the number of the rest, and others above them.
-        if (std::any_of(respaced.begin(), respaced.end(), [&](const CSystem* each) { return line->HasBar(*each); }))
-            KeepSignsClear(transaction, *line);
-    }
+    lines.KeepWithinLines(transaction);
+    KeepSignsClear(transaction, part); // They have the number of the rest, and other lines above them.
     texts.PutBack(transaction, part);
     part.Relayout();
     return taken;

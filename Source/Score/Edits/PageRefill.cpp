@@ -204,6 +204,14 @@ void RefillAllLines(CEditTransaction& transaction, const CPart& part)
     }
 }
 
+void SpaceCrowdedLines(CEditTransaction& transaction, CPart& part)
+{
+    const std::vector<CSystem*> crowded = FillCrowdedLines(transaction, part);
+    part.Paginate(false);
+    for (CSystem* bar : crowded)
+        SpaceNaturally(transaction, *bar, true);
+}
+
 bool SpaceTighterBars(CEditTransaction& transaction, CPart& part, const FormerLines& lines)
 {
     std::vector<CSystem*> spaced = FillCrowdedLines(transaction, part);

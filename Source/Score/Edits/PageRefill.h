@@ -63,6 +63,8 @@ private:
 /// spaced.
 void RefillAllLines(CEditTransaction& transaction, const CPart& part);
 
+/// The bars of a line in which some have too little room for their notes or words share it anew.
+void SpaceCrowdedLines(CEditTransaction& transaction, CPart& part);
 /// Spaces the notes that have come nearer to each other in lines that keep their bars. Returns whether there are any.
 bool SpaceTighterBars(CEditTransaction& transaction, CPart& part, const FormerLines& lines);
 

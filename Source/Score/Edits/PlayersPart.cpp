@@ -19,6 +19,7 @@
 #include "Score/Instruments/InstrumentTable.h"
 #include "Score/Layout/BarContents.h"
 #include "Score/Layout/BarSpacer.h"
+#include "Score/Layout/Endings.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SignTable.h"
@@ -36,6 +37,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <optional>
 
 namespace vx {
 
@@ -166,7 +168,7 @@ CMeasure* FindHeirOfSigns(const CMeasure& going)
 class SignsAboveStaff
 {
 public:
-    /// When the lines have moved together, the notes of the outer staves may reach another line.
+    /// When the lines have moved together, or the outer staves are others now, their notes may reach another line.
     SignsAboveStaff(StaffLine& staffLine, bool linesMove)
         : staffLine(staffLine), linesMove(linesMove), lines(ExtentOfLines(staffLine.FirstMeasure())),
           reach({0, staffLine.GetWidth(), lines.bottom, lines.top})
@@ -212,6 +214,9 @@ public:
             reach.high = std::max(reach.high, row.box.high);
             others.push_back(row.box);
         }
+        if (const int32_t foot = FindFinalFootOfEndings(staffLine);
+            foot != 0 && staffLine.GetSystemLine().FirstVisibleStaff() == &staffLine)
+            reach.high = std::max(reach.high, foot + HeightOfEnding);
         StackHeadings(transaction);
         if (reach.high > lines.top)
             Widen(transaction, CMeasure::SpaceAbove, reach.high - lines.top);
@@ -390,9 +395,10 @@ private:
 
     bool IsSign(CMeasureChunk& chunk) const
     {
-        const auto* text = dynamic_cast<const CTextChunk*>(&chunk);
-        return MayBeSign(chunk.tag) && (text == nullptr || !text->StandsInHeader()) && StaffSign::Find(chunk) &&
-               StaffSign::Find(chunk)->GetExtent().top > lines.top;
+        if (!MayBeSign(chunk.tag) || (chunk.tag == tags::Text && IsHeadingOfPiece(static_cast<CTextChunk&>(chunk))))
+            return false;
+        const std::optional<StaffSign> sign = StaffSign::Find(chunk);
+        return sign && sign->GetExtent().top > lines.top;
     }
 
     bool IsNextInRow(const Box& row, const Box& sign) const
@@ -504,10 +510,10 @@ void TakeOutSharedSigns(CEditTransaction& transaction, CStaff& staff)
         line->DeleteWithUndo(transaction);
 }
 
-void KeepSignsClear(CEditTransaction& transaction, const SystemLine& line)
+void KeepSignsClear(CEditTransaction& transaction, const SystemLine& line, bool stoodAmongOthers)
 {
     for (const auto& staffLine : line.GetStaffLines())
-        SignsAboveStaff(*staffLine, false).KeepClear(transaction);
+        SignsAboveStaff(*staffLine, stoodAmongOthers).KeepClear(transaction);
 }
 
 void KeepSignsClear(CEditTransaction& transaction, CPart& part)
@@ -565,10 +571,11 @@ void CloseUpLines(CEditTransaction& transaction, CPart& part)
 
 void SaveLastPage(CEditTransaction& transaction, CPart& part)
 {
-    constexpr int FewLines = 2;
-    constexpr int LeastShare = 52, Step = 6; // per cent of the spaces
+    constexpr size_t FewLines = 2, LeastPart = 3; // of a page that holds many lines, or few
+    constexpr int LeastShare = 52, Step = 6;      // per cent of the spaces
     const int pageCount = part.GetPageCount();
-    if (pageCount == 1 || part.LastPage()->GetLines().size() > FewLines)
+    if (pageCount == 1 || part.LastPage()->GetLines().size() > FewLines ||
+        part.LastPage()->GetLines().size() * LeastPart > part.FirstPage()->GetLines().size())
         return;
     struct Space // over or under a line
     {

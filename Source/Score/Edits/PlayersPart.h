@@ -21,8 +21,9 @@ void HandOverSharedSigns(CEditTransaction& transaction, const CMeasure& going);
 void TakeOutSharedSigns(CEditTransaction& transaction, CStaff& staff);
 
 /// The other staff had other notes. Lifts the tempos, rehearsal marks and texts above the staves where they touch
-/// something, and gives a line of a single staff the room that its notes and signs need. Paginate afterwards.
-void KeepSignsClear(CEditTransaction& transaction, const SystemLine& line);
+/// something, and gives a line of a single staff the room that its notes and signs need. Of several staves the outer
+/// ones get it where they stood among others before. Paginate afterwards.
+void KeepSignsClear(CEditTransaction& transaction, const SystemLine& line, bool stoodAmongOthers = false);
 /// The same for all lines after an edit that has given the notes or the words another size. It paginates.
 void KeepSignsClear(CEditTransaction& transaction, CPart& part);
 

@@ -9,13 +9,16 @@
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Edits/NamedInstrument.h"
+#include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VoiceRoom.h"
 #include "Score/Edits/WordsForAll.h"
+#include "Score/Layout/BarSpacer.h"
 #include "Score/Layout/FirstLayout.h"
+#include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
@@ -30,6 +33,7 @@
 #include "Score/Transposition/PitchSpelling.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace vx {
 
@@ -645,16 +649,31 @@ CScoreStructure4::Result CScoreStructure4::FillNewDocument(CScoreDocument& targe
     score.RelayoutParts();
     const bool hasOwnLines =
         std::all_of(copies.begin(), copies.end(), [](const auto& copy) { return copy.second.hasOwnLines; });
+    const auto hasFewerStaves = [&](const CPart& part) {
+        const CPart* model = record.scoreParts[size_t(part.GetIndex())].model;
+        return model != nullptr &&
+               part.GetSystemManager().GetNormalStaffCount() < model->GetSystemManager().GetNormalStaffCount();
+    };
     for (const auto& part : score.GetParts()) {
+        std::optional<LayoutRenewal> distances; // of staves that meet other ones in their lines now
+        if (hasOwnLines && hasFewerStaves(*part) && part->GetSystemManager().GetStaffCount() > 1)
+            distances.emplace(*part);
         if (hasOwnLines)
             CloseUpLines(building, *part);
+        SpaceCrowdedLines(building, *part);
+        if (hasOwnLines && hasFewerStaves(*part)) { // Their notes stood under those of the others.
+            for (const auto& bar : part->GetSystemManager().GetSystems())
+                SpaceNaturally(building, *bar, true);
+        }
+        if (distances)
+            distances->Run(building);
         for (SystemLine* line : part->CollectLines())
             KeepRepeatDotsFree(building, *line);
     }
     score.RelayoutParts();
     for (const auto& part : score.GetParts()) {
         for (const SystemLine* line : part->CollectLines())
-            KeepSignsClear(building, *line);
+            KeepSignsClear(building, *line, hasFewerStaves(*part));
     }
     score.RelayoutParts();
     for (const auto& part : score.GetParts())
