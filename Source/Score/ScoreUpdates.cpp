@@ -73,6 +73,11 @@ void ScoreUpdates::CatchUp()
         numbersAreOld |= !Run().empty();
 }
 
+void ScoreUpdates::NoteStretched(const CLongChunkData& spanner, int countBefore)
+{
+    stretched.emplace(spanner.GetId(), Stretched{ScoreIdPath::To(spanner), countBefore});
+}
+
 size_t ScoreUpdates::Add(CMeasure& measure)
 {
     waiting.push_back(&measure);

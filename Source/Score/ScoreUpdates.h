@@ -1,11 +1,16 @@
 #pragma once
 
+#include "Score/Operations/ScoreAtomOperation.h"
+
 #include <cstddef>
+#include <cstdint>
 #include <map>
+#include <utility>
 #include <vector>
 
 namespace vx {
 
+class CLongChunkData;
 class CMeasure;
 class CScore;
 class CSystemManager;
@@ -35,6 +40,16 @@ public:
     /// steps, when the score is whole: in the end its first notes would have to be fetched from memory again.
     void CatchUp();
 
+    /// A tie or a glissando that passes over more, or less, than before the step of the user that is open.
+    struct Stretched
+    {
+        ScoreIdPath path;
+        int countBefore; ///< of what it passed over
+    };
+    using StretchedById = std::map<int32_t, Stretched>;
+    void NoteStretched(const CLongChunkData& spanner, int countBefore);
+    StretchedById TakeStretched() { return std::exchange(stretched, {}); }
+
     // Only measures call these, and only during a pause. Add returns what Forget wants to have back.
     size_t Add(CMeasure& measure);
     void Forget(size_t place) { waiting[place] = nullptr; }
@@ -47,6 +62,7 @@ private:
     int pauses = 0;
     bool numbersAreOld = false;     ///< of the bars; CatchUp leaves them to the end of the pause
     std::vector<CMeasure*> waiting; ///< null for those that were deleted since
+    StretchedById stretched;
 };
 
 } // namespace vx

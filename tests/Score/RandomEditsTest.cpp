@@ -14,6 +14,7 @@
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/LongPedalChunkData.h"
 #include "Score/Chunks/Spanners/LongTremoloChunkData.h"
+#include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/UndoFixture.h"
@@ -21,6 +22,7 @@
 
 #include <optional>
 #include <random>
+#include <set>
 #include <vector>
 
 namespace vx {
@@ -80,10 +82,14 @@ protected:
         const size_t stepsBefore = history.UndoCount();
         std::string story;
         for (int step = 0; step < StepCount; ++step) {
+            const std::set<int32_t> skipping = FindSkippingTies();
+            const int32_t newest = document.lastObjectId;
             story += MakeStep(edits) + "| ";
             Part().Relayout();
             ASSERT_NO_FATAL_FAILURE(ExpectSpannersInPlace()) << story;
             ASSERT_NO_FATAL_FAILURE(ExpectContentsRemembered()) << story;
+            for (const int32_t id : FindSkippingTies())
+                ASSERT_TRUE(id > newest || skipping.count(id) != 0) << story << id;
         }
         while (history.UndoCount() > stepsBefore)
             history.Undo();
@@ -129,6 +135,27 @@ private:
                 ASSERT_EQ(describe(*measure), remembered) << measure->GetId();
             }
         }
+    }
+
+    /// Ties that pass over a note or a rest of their voice. Who reads such a file may never strike their last note.
+    std::set<int32_t> FindSkippingTies()
+    {
+        std::set<int32_t> found;
+        for (const auto& staff : Manager().GetStaves()) {
+            for (const auto& spanner : staff->GetSpanners()) {
+                if (spanner->tag != tags::Tie || !spanner->IsComplete())
+                    continue;
+                const auto& tie = static_cast<const CTieChunkData&>(*spanner);
+                const CDurationChunk &first = *tie.GetStartNote()->GetStem(), &last = *tie.GetEndNote()->GetStem();
+                const CDurationChunk* next = FindVoiceNeighbour(first, first.GetVoice(), true);
+                while (next != nullptr && next->GetGraceKind() != 0)
+                    next = FindVoiceNeighbour(*next, next->GetVoice(), true);
+                if (first.GetVoice() == last.GetVoice() && next != nullptr &&
+                    next->GetVerticalEvent()->GetBarPositionKey() < last.GetVerticalEvent()->GetBarPositionKey())
+                    found.insert(tie.GetId());
+            }
+        }
+        return found;
     }
 
     void ExpectSpannersInPlace()

@@ -51,7 +51,10 @@ bool CLongChunkData::AssociateWithUndo(CEditTransaction& transaction, CChunk& st
     const auto* stem = dynamic_cast<const CDurationChunk*>(&stemOrNote);
     if (tag == tags::Beam && stem != nullptr && stem->HasBeam() && stem->GetBeam() != this)
         stem->GetBeam()->DeassociateWithUndo(transaction, stemOrNote);
-    return transaction.Run<COpLongChunkAssociate>(*this, stemOrNote);
+    const bool isJoined = transaction.Run<COpLongChunkAssociate>(*this, stemOrNote);
+    if (JoinsNeighbours()) // During a ScoreUpdates::Pause others may come between them before anybody looks.
+        NoticeStretching();
+    return isJoined;
 }
 
 bool CLongChunkData::DeassociateWithUndo(CEditTransaction& transaction, CChunk& stemOrNote)

@@ -1,5 +1,6 @@
 #include "Score/Operations/EditTransaction.h"
 
+#include "Score/Edits/PartedNotes.h"
 #include "Score/Operations/MultiOperation.h"
 #include "Score/Operations/UndoHistory.h"
 #include "Score/Score.h"
@@ -23,12 +24,16 @@ CEditTransaction::~CEditTransaction() = default;
 
 void CEditTransaction::BeginOperation(TextId name)
 {
-    if (level++ == 0)
-        step = std::make_unique<CMultiOperation>(name);
+    if (level++ > 0)
+        return;
+    step = std::make_unique<CMultiOperation>(name);
+    document.GetScore().GetUpdates().TakeStretched(); // by an undo, or while the score was loaded
 }
 
 void CEditTransaction::EndOperation()
 {
+    if (level == 1 && history != nullptr)
+        RelinkPartedNotes(*this, document.GetScore());
     if (level == 0 || --level > 0) // a cancelled operation has closed all levels
         return;
     std::unique_ptr<CMultiOperation> ended = std::move(step);

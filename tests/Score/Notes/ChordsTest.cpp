@@ -5,6 +5,7 @@
 #include "Score/Chunks/Notes/PitchSpelling.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Chunks/Spanners/GlissChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/DocumentSettings.h"
@@ -447,6 +448,62 @@ TEST_F(ChordsTest, EditsOfChordsAreUndone)
          [&] { EXPECT_EQ(Stem(third).GetBeam()->GetEndPitch(), HeightAt(8)); }},
         {"begin anew in the middle", [&] { Stem(second).JoinBeamNext(edit); },
          [&] { EXPECT_TRUE(Stem(second).IsBeamStart() && Stem(first).GetBeam() != Stem(second).GetBeam()); }},
+    });
+}
+
+TEST_F(ChordsTest, WhatComesBetweenTwoNotesPartsThem)
+{
+    const At first = {0, 0, 0}, between = {0, 0, 4}, last = {0, 1, 0};
+    Chord(first, Half, {{3, CNoteChunk::Sharp}, 7});
+    Chord(last, Half, {3, 7});
+    Note(first).TieToNextWithUndo(edit, false);
+    Note(first, 1).AddGlissando(edit);
+    const auto tied = [&]() -> const CNoteChunk* { return Note(first).GetNextTiedNote(); };
+    const auto slidTo = [&]() -> const CNoteChunk* {
+        const CGlissChunkData* glissando = Note(first, 1).GetOutgoingGlissando();
+        return glissando == nullptr ? nullptr : glissando->GetEndNote();
+    };
+    const auto expectApart = [&] {
+        EXPECT_EQ(tied(), nullptr);
+        EXPECT_EQ(Note(last).ComputeAlteration(), 1) << "It sounds as before.";
+    };
+    ASSERT_TRUE(tied() == &Note(last) && slidTo() == &Note(last, 1));
+    CheckEach({
+        {"a rest", [&] { Rest(between, Quarter); },
+         [&] {
+             expectApart();
+             EXPECT_EQ(slidTo(), nullptr);
+         }},
+        {"another note",
+         [&] {
+             Chord(between, Quarter, {2, 5});
+         },
+         [&] {
+             expectApart();
+             EXPECT_EQ(slidTo(), &Note(between, 1));
+         }},
+        {"the same note", [&] { Chord(between, Quarter, {3}); }, [&] { EXPECT_EQ(tied(), &Note(between)); }},
+        {"a natural on its line",
+         [&] {
+             Chord(between, Quarter, {{3, CNoteChunk::Natural}});
+         },
+         [&] {
+             expectApart();
+             EXPECT_EQ(Note(between).ComputeAlteration(), 0);
+         }},
+        {"a bar", [&] { Manager().InsertSystemWithUndo(edit, 1, false); },
+         [&] {
+             EXPECT_EQ(tied(), nullptr);
+             EXPECT_EQ(slidTo(), nullptr);
+         }},
+        {"a grace note",
+         [&] {
+             Chord(between, Eighth, {2}).GetVerticalEvent()->SetGraceWithUndo(edit, CVerticalEventChunk::Appoggiatura);
+         },
+         [&] { EXPECT_TRUE(tied() == &Note(last) && slidTo() == &Note(last, 1)); }},
+        {"a note of another voice",
+         [&] { InsertNote(edit, *GetOrInsertStem(edit, Event(between), 1, Quarter), NotePositionAt(0)); },
+         [&] { EXPECT_TRUE(tied() == &Note(last) && slidTo() == &Note(last, 1)); }},
     });
 }
 

@@ -20,6 +20,7 @@ public:
     void RemoveNote(CNoteChunk& note);
 
     ScoreObjectList GetAnchors() const override;
+    bool JoinsNeighbours() const override { return true; }
     bool AssociateChunk(CChunk& note) override;
     bool DeassociateChunk(CChunk& note) override;
     bool UpdateMarked() override;

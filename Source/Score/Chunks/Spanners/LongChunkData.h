@@ -73,6 +73,11 @@ public:
     virtual int32_t GetStartExtension(int32_t /*glyphUnit*/) const { return 0; }
     virtual int32_t GetEndExtension(int32_t /*glyphUnit*/) const { return 0; }
 
+    /// Whether it leads from one chord to the next of its voice. What an edit puts between them parts it from the
+    /// second (Edits/PartedNotes.h).
+    virtual bool JoinsNeighbours() const { return false; }
+    int CountBetweenEnds() const; ///< Returns how many bars, chords and rests of its voice it passes over.
+
     // The stems and rests of its voice between its markers, in their order
     const std::vector<CDurationChunk*>& GetCovered() const { return covered; }
     void AssociateNotes(); ///< finds them anew
@@ -165,6 +170,7 @@ private:
     std::vector<CMeasure*> FindCrossedMeasures() const;
     std::vector<CDurationChunk*> FindCovered() const;
     void SetCovered(std::vector<CDurationChunk*> chunks);
+    void NoticeStretching();
 
     CStaff* staff = nullptr;
     CLongChunkEnd* startMarker = nullptr;
@@ -172,6 +178,8 @@ private:
     std::vector<std::unique_ptr<CLongChunk>> pieces;
     std::vector<CDurationChunk*> covered;
     int32_t totalLength = 1;
+    static constexpr int Unknown = -1;
+    int countBetweenEnds = Unknown; ///< as it was last seen, when this joins neighbours
     bool hidden = false;
 };
 

@@ -7,6 +7,7 @@
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Measure.h"
+#include "Score/Score.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
@@ -134,6 +135,41 @@ void CLongChunkData::RebuildPieces()
         }
     }
     AssociateNotes();
+    if (JoinsNeighbours())
+        NoticeStretching();
+}
+
+int CLongChunkData::CountBetweenEnds() const
+{
+    const ScoreObjectList anchors = GetPlacedAnchors();
+    const CDurationChunk* first = anchors.size() < 2 ? nullptr : StemOf(*anchors.front());
+    const CDurationChunk* last = anchors.size() < 2 ? nullptr : StemOf(*anchors.back());
+    if (first == nullptr || last == nullptr)
+        return 0;
+    int count = std::max(0, last->GetMeasure()->GetIndex() - first->GetMeasure()->GetIndex() - 1);
+    if (first->GetVoice() != last->GetVoice()) // It leaves its voice, whatever that goes on with.
+        return count;
+    const int64_t end = last->GetVerticalEvent()->GetBarPositionKey();
+    const CDurationChunk* chunk = first;
+    for (const CMeasure* measure : FindCrossedMeasures()) {
+        while ((chunk = measure->GetNextVoiceChunk(chunk, first->GetVoice())) != nullptr) {
+            if (chunk->GetVerticalEvent()->GetBarPositionKey() >= end)
+                return count;
+            count += chunk->GetGraceKind() == 0 ? 1 : 0; // Those lead to its second note.
+        }
+    }
+    return count;
+}
+
+void CLongChunkData::NoticeStretching()
+{
+    const ScoreObjectList anchors = GetPlacedAnchors();
+    if (anchors.size() < 2)
+        return;
+    const int before = std::exchange(countBetweenEnds, CountBetweenEnds());
+    CScore* score = MeasureOfAnchor(anchors.front())->FindScore();
+    if (before != Unknown && countBetweenEnds != before && score != nullptr)
+        score->GetUpdates().NoteStretched(*this, before);
 }
 
 int32_t CLongChunkData::FindStartX(const CScoreObject& firstAnchor) const { return XOf(firstAnchor); }

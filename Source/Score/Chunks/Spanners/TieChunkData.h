@@ -44,6 +44,7 @@ public:
     bool DeassociateChunk(CChunk& note) override;
 
     ScoreObjectList GetAnchors() const override;
+    bool JoinsNeighbours() const override { return true; }
     int GetVoice() const override;
 
     bool UpdateMarked() override;
