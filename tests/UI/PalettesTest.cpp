@@ -135,6 +135,13 @@ TEST_F(Palettes, KeysStepThroughTheTools)
         {KeyDot, editmode::Delete, {PaletteDot}},
         {ChoosePropertiesTool, editmode::Properties, {}},
         {KeyCluster, editmode::Insert, {PaletteCluster}},
+        {PaletteNoteQuarter, editmode::Insert, {PaletteNoteQuarter}},
+        {PaletteDot, editmode::Insert, {PaletteNoteQuarter, PaletteDot}},
+        {KeyCluster, editmode::Insert, {PaletteCluster}},
+        {KeyCluster, editmode::Insert, {PaletteNoteQuarter, PaletteDot}},
+        {PaletteNote8th, editmode::Insert, {PaletteNote8th}},
+        {KeyCluster, editmode::Insert, {PaletteCluster}},
+        {KeyCluster, editmode::Insert, {PaletteNote8th}},
     };
     for (const Row& row : rows) {
         ActionOf(row.key);

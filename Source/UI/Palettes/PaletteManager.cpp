@@ -153,6 +153,8 @@ bool PaletteManager::SelectCommand(CommandId command)
     if (!symbols::All.Contains(command) || (command == GetCurrentTool() && StaysWhenClickedAgain(command)))
         return false;
     const bool becomesSelected = !IsSelected(command);
+    if (TakesDots(GetCurrentTool()))
+        lastValueDots = FindSelectedInRange(symbols::Dots);
     if (IsTool(command))
         DeselectToolsFor(command, becomesSelected);
     for (const CommandRange& group : {symbols::Beams, symbols::Graces})
@@ -165,6 +167,15 @@ bool PaletteManager::SelectCommand(CommandId command)
     if (GetMainWindow() != nullptr)
         GetAcceleratorManager().ScheduleUpdate();
     return true;
+}
+
+bool PaletteManager::SelectLastValueTool()
+{
+    const CommandId dots = lastValueDots;
+    const bool isChanged = SelectCommand(lastValueCommand);
+    if (dots != 0 && !IsSelected(dots))
+        SelectCommand(dots);
+    return isChanged;
 }
 
 /// There is one symbol at a time, but a dot joins a note or a rest, and stays when that is put away.

@@ -89,8 +89,8 @@ public:
     CommandId FindSelectedInRange(CommandRange range) const; ///< Returns the lowest, or 0.
 
     bool SelectCommand(CommandId command); ///< As a click on its button does. Returns whether anything has changed.
-    bool SelectLastValueTool() { return SelectCommand(lastValueCommand); }
-    void ClearSelection(bool all); ///< Without `all`, what only goes with a symbol stays selected.
+    bool SelectLastValueTool();            ///< The note or rest that was chosen last, with its dots.
+    void ClearSelection(bool all);         ///< Without `all`, what only goes with a symbol stays selected.
 
     CustomValues customValues;
 
@@ -117,6 +117,7 @@ private:
     uint32_t modeWord = editmode::Insert;
     std::bitset<symbols::All.last - symbols::All.first + 1> selected;
     CommandId lastValueCommand = commands::PaletteNoteQuarter;
+    CommandId lastValueDots = 0; ///< that it had when another symbol took its place, or 0
     RecentSymbolList recentSymbols;
     uint32_t toolBeforeToggle = editmode::Insert;
     std::optional<std::pair<uint32_t, decltype(selected)>> beforeNudge; ///< The tool and the symbols.
