@@ -737,6 +737,25 @@ TEST_F(InsertToolTest, AutomaticBeamsLeaveThoseAloneThatWereMadeByHand)
                 [&] { EXPECT_TRUE(!stem(1).HasBeam() || stem(1).GetBeam()->GetStems().front() == &stem(0)); }}});
 }
 
+TEST_F(InsertToolTest, ABeamMadeByHandKeepsItsOtherNotesWhenOneGoes)
+{
+    WriteShortScore(Edit(), Bars(), 1, "1:r | 1:r | 1:r | 8:50 8:50 8:50 8:50 8:50 8:50 4:50");
+    const auto stem = [&](size_t index) -> CStemChunk& { return Stem(1, 3, index); };
+    stem(1).JoinBeamNext(Edit());
+    for (const size_t index : {2, 3}) // over the middle of the bar
+        stem(index).JoinBeamPrevious(Edit());
+    ShowScore();
+    Run(AutoBeaming);
+    const auto group = [&](size_t first, size_t last) {
+        return [&, first, last] {
+            ASSERT_TRUE(stem(first).HasBeam());
+            EXPECT_EQ(stem(first).GetBeam()->GetStems(), (std::vector<CDurationChunk*>{&stem(first), &stem(last)}));
+        };
+    };
+    CheckRows({{"the last", [&] { Erase({}, PointOf(*stem(3).GetNote(0))); }, group(1, 2)},
+               {"the first", [&] { Erase({}, PointOf(*stem(1).GetNote(0))); }, group(1, 2)}});
+}
+
 TEST_F(InsertToolTest, AddsMarksToNotes)
 {
     CStemChunk& whole = AddNote({0, 3, 0, 3});

@@ -14,7 +14,8 @@ using StemGroups = std::vector<std::vector<int32_t>>;
 
 /// Returns the groups that do not follow the metre. See Edits/MeasureBeaming.cpp.
 StemGroups FindGroupsByHand(const CMeasure& measure);
-/// Like CMeasure::Rebeam, but leaves these groups alone, unless their stems have changed.
+/// Like CMeasure::Rebeam, but leaves these groups alone, also when some of their stems are gone, unless others have
+/// joined them.
 void RebeamAround(CEditTransaction& transaction, CMeasure& measure, const StemGroups& kept);
 
 /// A chord that has come to its voice joins the beam of its beat there. Where a single other one stands in that beat,

@@ -100,6 +100,14 @@ std::vector<int32_t> IdsOf(const Stems& stems)
     return ids;
 }
 
+/// A single stem that has lost its partners looks for others.
+bool IsLeftOf(const std::vector<int32_t>& before, const std::vector<int32_t>& group)
+{
+    return group == before || (group.size() > 1 && std::all_of(group.begin(), group.end(), [&](int32_t id) {
+                                   return std::count(before.begin(), before.end(), id) > 0;
+                               }));
+}
+
 } // namespace
 
 void CMeasure::AutoBeam(CEditTransaction& transaction)
@@ -134,7 +142,8 @@ void RebeamAround(CEditTransaction& transaction, CMeasure& measure, const StemGr
         const std::vector<Stems> runs = DivideIntoRuns(stems, GetGrid(measure));
         const auto isKept = [&](CDurationChunk& stem) {
             const Stems group = GroupOf(stem);
-            return std::count(kept.begin(), kept.end(), IdsOf(group)) > 0 &&
+            return std::any_of(kept.begin(), kept.end(),
+                               [&](const auto& before) { return IsLeftOf(before, IdsOf(group)); }) &&
                    std::search(stems.begin(), stems.end(), group.begin(), group.end()) != stems.end();
         };
         Stems single;
