@@ -50,6 +50,8 @@ void ForEachTie(const CPart& part, Function function)
     }
 }
 
+std::pair<bool, bool> SidesOfTie(const CNoteChunk& note) { return {TieLiesBelow(note), note.TiesBelow()}; }
+
 /// Calls the function with each number at a chord, and with the event of that.
 template <class Function>
 void ForEachFingering(const CPart& part, Function function)
@@ -89,7 +91,7 @@ SignsAtHeads::SignsAtHeads(const CPart& part)
     });
     ForEachTie(part, [&](const CTieChunkData& tie, const CNoteChunk& note) {
         if (tie.IsBelow() == TieLiesBelow(note) || tie.IsBelow() == note.TiesBelow())
-            ties.insert(tie.GetId());
+            ties.emplace(tie.GetId(), SidesOfTie(note));
     });
     ForEachFingering(part, [&](const CTextChunk& text, const CVerticalEventChunk& event) {
         if (const std::optional<bool> below = StandsBelow(text, event))
@@ -105,7 +107,8 @@ void SignsAtHeads::PutBack(const CPart& part) const
             stem.SetArticulations(atHeads);
     });
     ForEachTie(part, [&](CTieChunkData& tie, const CNoteChunk& note) {
-        if (ties.count(tie.GetId()) != 0)
+        const auto before = ties.find(tie.GetId());
+        if (before != ties.end() && before->second != SidesOfTie(note))
             tie.SetProperty(CTieChunkData::Below, TieLiesBelow(note));
     });
     ForEachFingering(part, [&](CTextChunk& text, const CVerticalEventChunk& event) {

@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <map>
 #include <set>
+#include <utility>
 
 namespace vx {
 
@@ -23,7 +24,9 @@ public:
 
 private:
     std::set<int32_t> stems; ///< The ids of those whose marks stand there.
-    std::set<int32_t> ties;
+    /// By the ids of the ties, on which side the layout and the user's tool would put them. The two differ for a note
+    /// on the middle line, so a tie is turned only when one of them says something else than before.
+    std::map<int32_t, std::pair<bool, bool>> ties;
     struct PlaceOfFingering
     {
         bool below;

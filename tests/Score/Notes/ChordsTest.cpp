@@ -13,6 +13,7 @@
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VoiceRoom.h"
 #include "Score/Layout/HitItem.h"
+#include "Score/Layout/LayoutRenewal.h"
 #include "Score/Notes/ChordFixture.h"
 
 #include <string>
@@ -505,6 +506,27 @@ TEST_F(ChordsTest, WhatComesBetweenTwoNotesPartsThem)
          [&] { InsertNote(edit, *GetOrInsertStem(edit, Event(between), 1, Quarter), NotePositionAt(0)); },
          [&] { EXPECT_TRUE(tied() == &Note(last) && slidTo() == &Note(last, 1)); }},
     });
+}
+
+TEST_F(ChordsTest, ATieTurnsOnlyWithItsNote)
+{
+    for (const int place : {0, 8})
+        Chord({0, 0, place}, Half, {4}, Down);
+    Chord({0, 1, 0}, Half, {2});
+    Note({0, 0, 0}).TieToNextWithUndo(edit, false);
+    Part().Relayout();
+    const auto transpose = [&](At at) {
+        return [=] {
+            LayoutRenewal signs(Part());
+            Note(at).SetPositionWithUndo(edit, Note(at).GetPosition() + 2);
+            signs.RunNearby(edit);
+        };
+    };
+    const auto liesBelow = [&](bool below) {
+        return [=] { EXPECT_EQ(Note({0, 0, 0}).GetOutgoingTie()->IsBelow(), below); };
+    };
+    CheckEach({{"the note of another bar", transpose({0, 1, 0}), liesBelow(true)},
+               {"its own notes, from the middle line", transpose({0, 0, 0}), liesBelow(false)}});
 }
 
 TEST_F(ChordsTest, VoicesAreSplitMergedAndReordered)
