@@ -88,6 +88,7 @@ void ShapeStaff(CEditTransaction& transaction, CStaff& staff, const SystemTempla
     }
     if (model.bTablature || model.bPercussion)
         staff.SetInstrumentIndex(model.bPercussion ? Drums : NylonGuitar);
+    staff.SetNamesWithUndo(transaction, CString(), CString()); // New scores name their pianists in the user's language.
 }
 
 /// Spreads the lines over the first page, or draws them together when they are too many for it.

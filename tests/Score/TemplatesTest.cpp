@@ -182,7 +182,7 @@ INSTANTIATE_TEST_SUITE_P(All, TemplatesWithPartNames,
                                          NamedPart{"IDR_ST_SYSTEM_VOCAL_PIANO", "Piano", "Soprano", "Sop", 53},
                                          NamedPart{"IDR_ST_SYSTEM_VOCAL_PIANO", "Score", "Soprano", "Sop", 53},
                                          NamedPart{"IDR_ST_SYSTEM_SOLO_PIANO", "Viola", "Viola", "Vla", 41},
-                                         NamedPart{"IDR_ST_SYSTEM_PIANO", "Voice", "PianoR", "PiaR", 0}));
+                                         NamedPart{"IDR_ST_SYSTEM_PIANO", "Voice", "Piano", "Pno", 0}));
 
 TEST_F(TemplatesTest, APageThatHoldsMoreLinesGetsThemBeforeTheEnd)
 {

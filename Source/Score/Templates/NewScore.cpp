@@ -133,6 +133,19 @@ void NameSoloistAfterPart(CEditTransaction& transaction, const CPart& part)
     soloist->SetNamesWithUndo(transaction, chosen.name, chosen.abbreviation);
 }
 
+/// The two hands of a pianist have one name, which is then printed between them.
+void NamePianists(CEditTransaction& transaction, const CSystemManager& manager)
+{
+    for (int index = 0; index + 1 < manager.GetStaffCount(); ++index) {
+        CStaff &upper = *manager.GetStaff(index), &lower = *manager.GetStaff(index + 1);
+        const PlayerName* pianist = FindPianistOfHand(upper.GetName());
+        if (pianist == nullptr || pianist != FindPianistOfHand(lower.GetName()) || !upper.IsInGrandStaffWith(lower))
+            continue;
+        for (CStaff* staff : {&upper, &lower})
+            staff->SetNamesWithUndo(transaction, pianist->name, pianist->abbreviation);
+    }
+}
+
 } // namespace
 
 void CPart::BuildFromStructure(CEditTransaction& transaction, const NewScoreParams& params, const SystemLayout& layout,
@@ -150,6 +163,7 @@ void CPart::BuildFromStructure(CEditTransaction& transaction, const NewScorePara
     for (const auto& staff : systemManager->GetStaves())
         SetUpStaff(transaction, *staff, params, layout);
     NameSoloistAfterPart(transaction, *this);
+    NamePianists(transaction, *systemManager);
     if (params.nSystemType == PianoTemplate && systemManager->GetStaffCount() == 2) {
         systemManager->GetStaff(0)->SetPanWithUndo(transaction, UpperPianoPan);
         systemManager->GetStaff(1)->SetPanWithUndo(transaction, LowerPianoPan);
@@ -206,6 +220,7 @@ bool CScore::CreateFromTemplate(NewScoreParams params, const SystemLayout& layou
         if (!params.strPartName.IsEmpty())
             part.name = params.strPartName;
         NameSoloistAfterPart(building, part);
+        NamePianists(building, part.GetSystemManager());
         ApplyPageSetup(building, setup, true);
         // The files have the lines that fit on a Letter page.
         if (const int missing = params.nSystems - static_cast<int>(part.CollectLines().size()); missing > 0)
