@@ -14,6 +14,7 @@
 #include "Score/Operations/EditTransaction.h"
 
 #include <algorithm>
+#include <iterator>
 #include <unordered_set>
 
 namespace vx {
@@ -115,30 +116,57 @@ void CutLinksWithUndo(CEditTransaction& transaction, const ScoreObjectList& goin
     LinkCutter(transaction, going).Run();
 }
 
-void ShortenOctaveLines(CEditTransaction& transaction, const CMeasure& measure)
+static bool CanBeShortened(const CLongChunkData& spanner)
 {
-    std::vector<CLongChunkData*> lines; // Their pieces are made anew when an end moves.
+    static constexpr RecordTag Kinds[] = {tags::OctaveLine, tags::Slur,        tags::Hairpin,
+                                          tags::Crescendo,  tags::Accelerando, tags::Trill};
+    return std::find(std::begin(Kinds), std::end(Kinds), spanner.tag) != std::end(Kinds);
+}
+
+void ShortenSpanners(CEditTransaction& transaction, const CMeasure& measure)
+{
+    std::vector<CLongChunkData*> spanners; // Their pieces are made anew when an end moves.
     for (const CLongChunk* piece : measure.GetPieces()) {
-        if (piece->GetData().tag == tags::OctaveLine)
-            lines.push_back(&piece->GetData());
+        if (CanBeShortened(piece->GetData()))
+            spanners.push_back(&piece->GetData());
     }
-    for (const CLongChunkData* line : lines) {
-        const CMeasure* start = line->GetStartMarker()->GetMeasure();
-        const CMeasure* end = line->GetEndMarker()->GetMeasure();
+    for (CLongChunkData* spanner : spanners) {
+        const CMeasure* start = spanner->GetStartMarker()->GetMeasure();
+        const CMeasure* end = spanner->GetEndMarker()->GetMeasure();
         if (end->GetIndex() <= start->GetIndex()) // One that ends before its start goes with either bar.
             continue;
         if (start == &measure) {
             CMeasure& next = *measure.GetNextSystemMeasure();
             const CMeasureChunk* first = next.FindChunkByTag(tags::VerticalEvent);
-            line->GetStartMarker()->MoveToMeasure(transaction, next, first == nullptr ? 0 : first->GetPosition() - 1);
+            spanner->GetStartMarker()->MoveToMeasure(transaction, next,
+                                                     first == nullptr ? 0 : first->GetPosition() - 1);
         }
         else if (end == &measure) {
             CMeasure& previous = *measure.GetPrevSystemMeasure();
             const CMeasureChunk* last = previous.FindLastChunkByTag(tags::VerticalEvent);
-            line->GetEndMarker()->MoveToMeasure(transaction, previous,
-                                                last == nullptr ? MeasureWidth : last->GetPosition() + 1);
+            spanner->GetEndMarker()->MoveToMeasure(transaction, previous,
+                                                   last == nullptr ? MeasureWidth : last->GetPosition() + 1);
         }
+        if (spanner->tag == tags::Slur && CountEventsUnder(*spanner) < 2)
+            spanner->DeleteWithUndo(transaction);
     }
+}
+
+int CountEventsUnder(const CLongChunkData& spanner)
+{
+    const CLongChunkEnd& start = *spanner.GetStartMarker();
+    const CLongChunkEnd& end = *spanner.GetEndMarker();
+    int count = 0;
+    for (const CMeasure* measure = start.GetMeasure(); measure != nullptr; measure = measure->GetNextSystemMeasure()) {
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+            const bool isBefore = measure == start.GetMeasure() && event->GetPosition() < start.GetPosition();
+            const bool isBehind = measure == end.GetMeasure() && event->GetPosition() > end.GetPosition();
+            count += !isBefore && !isBehind;
+        }
+        if (measure == end.GetMeasure())
+            break;
+    }
+    return count;
 }
 
 } // namespace vx

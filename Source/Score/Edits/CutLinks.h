@@ -5,6 +5,7 @@
 namespace vx {
 
 class CEditTransaction;
+class CLongChunkData;
 class CMeasure;
 
 /// Call it before deleting objects, with all that CollectInto gives for them. A deletion keeps only their own records,
@@ -15,7 +16,11 @@ class CMeasure;
 /// Markers are deleted with their spanners, also those in the list.
 void CutLinksWithUndo(CEditTransaction& transaction, const ScoreObjectList& going);
 
-/// An octave line that begins or ends in a measure stays over the others that it covers, as their notes sound by it.
-void ShortenOctaveLines(CEditTransaction& transaction, const CMeasure& measure);
+/// Call it before the music of a measure goes. Slurs, hairpins, octave lines and the like that begin or end in it stay
+/// over the others that they cover.
+void ShortenSpanners(CEditTransaction& transaction, const CMeasure& measure);
+
+/// Counts from the markers, so it also holds during a ScoreUpdates::Pause. A slur needs two.
+int CountEventsUnder(const CLongChunkData& spanner);
 
 } // namespace vx

@@ -115,23 +115,6 @@ int32_t PositionOfOuterElement(const CMeasure& measure, bool first)
     return (first ? chunks.front() : chunks.back())->GetPosition();
 }
 
-int CountEventsUnder(const CLongChunkData& spanner)
-{
-    const CLongChunkEnd& start = *spanner.GetStartMarker();
-    const CLongChunkEnd& end = *spanner.GetEndMarker();
-    int count = 0;
-    for (const CMeasure* measure = start.GetMeasure(); measure != nullptr; measure = measure->GetNextSystemMeasure()) {
-        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
-            const bool isBefore = measure == start.GetMeasure() && event->GetPosition() < start.GetPosition();
-            const bool isBehind = measure == end.GetMeasure() && event->GetPosition() > end.GetPosition();
-            count += !isBefore && !isBehind;
-        }
-        if (measure == end.GetMeasure())
-            break;
-    }
-    return count;
-}
-
 void FixMarker(CEditTransaction& transaction, CLongChunkEnd& marker)
 {
     CLongChunkData* spanner = marker.GetData();
@@ -323,7 +306,7 @@ void CMeasure::DeleteChunksInRange(CEditTransaction& transaction, RecordTag want
 
 void CMeasure::DeleteMusicWithUndo(CEditTransaction& transaction)
 {
-    ShortenOctaveLines(transaction, *this);
+    ShortenSpanners(transaction, *this);
     DeleteChunksIf(transaction, [](const CMeasureChunk& chunk) {
         const bool isTitle = chunk.tag == tags::Text && BelongsToPage(static_cast<const CTextChunk&>(chunk));
         return chunk.tag != tags::Clef && chunk.tag != tags::MetaEvent && !isTitle;

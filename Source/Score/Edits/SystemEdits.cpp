@@ -161,7 +161,7 @@ bool CSystem::DeleteWithStartBarline(CEditTransaction& transaction)
     if (manager->GetSystemCount() == 1)
         return false;
     for (const auto& measure : measures)
-        ShortenOctaveLines(transaction, *measure);
+        ShortenSpanners(transaction, *measure);
     ScoreObjectList contents;
     CollectInto(contents);
     CutLinksWithUndo(transaction, contents);

@@ -233,6 +233,38 @@ TEST_F(SpannersTest, AnOctaveLineMovesOnlyTheNotesThatItCovers)
     EXPECT_EQ(Note({0, 1, 0}).GetMidiKey(), key);
 }
 
+TEST_F(SpannersTest, ACutLeavesThemOverTheNotesThatStay)
+{
+    constexpr RecordTag Tags[] = {tags::Slur,        tags::Hairpin,    tags::Crescendo,
+                                  tags::Accelerando, tags::OctaveLine, tags::Trill};
+    for (int bar = 0; bar < 4; ++bar) {
+        Chord({0, bar, 0}, Half, {2});
+        Chord({0, bar, 8}, Half, {3});
+    }
+    for (const RecordTag tag : Tags)
+        CLongChunkData::CreateWithUndo(edit, tag, 1, Before({0, 1, 0}), After({0, 2, 8}));
+    const auto over = [&](int bar) {
+        return [=] {
+            EXPECT_EQ(Staff(0).GetSpanners().size(), std::size(Tags));
+            for (const auto& spanner : Staff(0).GetSpanners()) {
+                EXPECT_EQ(spanner->GetPieces().size(), 1u);
+                EXPECT_EQ(spanner->GetStartMarker()->GetPosition(), Before({0, bar, 0}).position);
+                EXPECT_EQ(spanner->GetEndMarker()->GetPosition(), After({0, bar, 8}).position);
+                EXPECT_EQ(spanner->GetEndMarker()->GetMeasure(), &Measure(0, bar));
+            }
+        };
+    };
+    const auto expectNone = [&] { EXPECT_TRUE(Staff(0).GetSpanners().empty()); };
+    CheckEach({{"the first of their bars", [&] { Bar(1).DeleteWithUndo(edit); }, over(1)},
+               {"the last", [&] { Bar(2).DeleteWithUndo(edit); }, over(1)},
+               {"only its music", [&] { Measure(0, 2).DeleteMusicWithUndo(edit); }, over(1)},
+               {"all of them",
+                [&] {
+                    CSystem::DeleteWithUndo(edit, {&Bar(1), &Bar(2)});
+                },
+                expectNone}});
+}
+
 TEST_F(SpannersTest, KindsWithoutMarkersGoWithTheirNotes)
 {
     WriteHalves(0);
