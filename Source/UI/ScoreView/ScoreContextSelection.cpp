@@ -22,6 +22,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <set>
 #include <utility>
 
 namespace vx {
@@ -61,18 +62,14 @@ void ReplaceFretsByChords(std::vector<CChunk*>& chunks)
 /// The rectangle over several lines would also meet bars before its one corner and behind its other one.
 void KeepFromCornerToCorner(std::vector<CMeasure*>& measures, const CSelectionRect& band)
 {
-    if (measures.empty())
+    std::set<const SystemLine*> lines;
+    for (const CMeasure* measure : measures)
+        lines.insert(measure->GetStaff().GetPart().FindSystemLineOfBar(measure->GetSystem()));
+    if (lines.size() < 2)
         return;
-    const auto isEarlier = [](const CMeasure* a, const CMeasure* b) { return a->GetIndex() < b->GetIndex(); };
-    const auto [first, last] = std::minmax_element(measures.begin(), measures.end(), isEarlier);
-    const CPart& part = (*first)->GetStaff().GetPart();
-    const SystemLine* firstLine = part.FindSystemLineOfBar((*first)->GetSystem());
-    const SystemLine* lastLine = part.FindSystemLineOfBar((*last)->GetSystem());
-    if (firstLine == lastLine)
-        return;
-    const auto [from, to] = band.FindCorners(*firstLine, *lastLine);
-    const int firstBar = firstLine->FirstStaff()->MeasureAt(from.x, true).measure->GetIndex();
-    const int lastBar = lastLine->FirstStaff()->MeasureAt(to.x, true).measure->GetIndex();
+    const auto [from, to] = band.FindCorners(lines);
+    const int firstBar = from.line->FirstStaff()->MeasureAt(from.corner.x, true).measure->GetIndex();
+    const int lastBar = to.line->FirstStaff()->MeasureAt(to.corner.x, true).measure->GetIndex();
     measures.erase(std::remove_if(measures.begin(), measures.end(),
                                   [&](const CMeasure* measure) {
                                       return measure->GetIndex() < firstBar || measure->GetIndex() > lastBar;

@@ -153,17 +153,19 @@ ScoreObjectList TakeFromCornerToCorner(const std::vector<CDurationChunk*>& chunk
     const auto lineOf = [](const CDurationChunk& chunk) {
         return chunk.GetMeasure()->GetStaff().GetPart().FindSystemLineOfBar(chunk.GetMeasure()->GetSystem());
     };
-    const SystemLine* firstLine = chunks.empty() ? nullptr : lineOf(*chunks.front());
-    const SystemLine* lastLine = chunks.empty() ? nullptr : lineOf(*chunks.back());
-    if (firstLine == lastLine)
-        return {chunks.begin(), chunks.end()};
+    std::set<const SystemLine*> lines;
     std::set<int> voices;
-    for (const CDurationChunk* chunk : chunks)
+    for (const CDurationChunk* chunk : chunks) {
+        lines.insert(lineOf(*chunk));
         voices.insert(chunk->GetVoice());
+    }
+    if (lines.size() < 2)
+        return {chunks.begin(), chunks.end()};
+    const auto [from, to] = band.FindCorners(lines);
     std::vector<CDurationChunk*> all;
     const CStaff& staff = chunks.front()->GetMeasure()->GetStaff();
-    const CMeasure* end = lastLine->FindStaffLine(staff)->LastMeasure().GetNextSystemMeasure();
-    for (const CMeasure* measure = &firstLine->FindStaffLine(staff)->FirstMeasure(); measure != end;
+    const CMeasure* end = to.line->FindStaffLine(staff)->LastMeasure().GetNextSystemMeasure();
+    for (const CMeasure* measure = &from.line->FindStaffLine(staff)->FirstMeasure(); measure != end;
          measure = measure->GetNextSystemMeasure()) {
         for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
             for (CDurationChunk* chunk : event->CollectVoices()) {
@@ -172,9 +174,8 @@ ScoreObjectList TakeFromCornerToCorner(const std::vector<CDurationChunk*>& chunk
             }
         }
     }
-    const auto [from, to] = band.FindCorners(*firstLine, *lastLine);
-    const int64_t first = FindNearest(all, *firstLine, from);
-    const int64_t last = FindNearest(all, *lastLine, to);
+    const int64_t first = FindNearest(all, *from.line, from.corner);
+    const int64_t last = FindNearest(all, *to.line, to.corner);
     ScoreObjectList kept;
     std::copy_if(all.begin(), all.end(), std::back_inserter(kept), [&](const CDurationChunk* chunk) {
         const int64_t place = chunk->GetVerticalEvent()->GetBarPositionKey();
