@@ -70,6 +70,27 @@ TEST_F(EditsTest, WhatWasInForceGoesOnAfterADeletedBar)
     EXPECT_EQ(Bar(1).GetEndBarline(), Bar(2).GetStartBarline());
 }
 
+TEST_F(EditsTest, AMetreThatHoldsAgainAfterACutIsNotWritten)
+{
+    Bar(0).SetTimeSignatureWithUndo(edit, 6, 8);
+    Bar(1).SetTimeSignatureWithUndo(edit, 3, 4);
+    Bar(3).SetTimeSignatureWithUndo(edit, 6, 8);
+    const auto cut = [&](std::initializer_list<int> bars, bool writesMetre) {
+        return EditCase{"a cut",
+                        [this, bars = std::vector<int>(bars)] {
+                            std::vector<CSystem*> going;
+                            for (const int bar : bars)
+                                going.push_back(&Bar(bar));
+                            CSystem::DeleteWithUndo(edit, going);
+                        },
+                        [this, writesMetre] {
+                            EXPECT_EQ(Bar(1).BeginsTimeSignature(), writesMetre);
+                            EXPECT_EQ(Bar(2).GetTimeSignature()->GetWrittenDenominator(), 8);
+                        }};
+    };
+    CheckEach({cut({1, 2}, false), cut({2}, true)});
+}
+
 TEST_F(EditsTest, BarsThatGoTogetherLeaveWhatTheyWouldLeaveOneAfterTheOther)
 {
     using Barline = CBarlineChunk;

@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Edits/BarlineSigns.h"
 #include "Score/Edits/CutLinks.h"
 #include "Score/Edits/TempoHandover.h"
@@ -156,10 +157,22 @@ void CSystem::DeleteWithUndo(CEditTransaction& transaction, std::vector<CSystem*
         (*bar)->DeleteWithStartBarline(transaction);
 }
 
+/// Whether a bar writes the metre that holds before it anyway.
+static bool RepeatsMetre(const CSystem* before, const CSystem* bar)
+{
+    if (before == nullptr || bar == nullptr || !bar->BeginsTimeSignature() || before->GetTimeSignature() == nullptr)
+        return false;
+    const CTimeSignatureChunk &former = *before->GetTimeSignature(), &own = *bar->GetTimeSignature();
+    return former.GetWrittenNumerator() == own.GetWrittenNumerator() &&
+           former.GetWrittenDenominator() == own.GetWrittenDenominator();
+}
+
 bool CSystem::DeleteWithStartBarline(CEditTransaction& transaction)
 {
     if (manager->GetSystemCount() == 1)
         return false;
+    const CSystem *previous = GetPrevSystem(), *next = GetNextSystem();
+    const bool isMeantToRepeat = RepeatsMetre(this, next);
     for (const auto& measure : measures)
         ShortenSpanners(transaction, *measure);
     ScoreObjectList contents;
@@ -167,7 +180,10 @@ bool CSystem::DeleteWithStartBarline(CEditTransaction& transaction)
     CutLinksWithUndo(transaction, contents);
     for (const auto& measure : measures)
         HandOverClef(transaction, *measure);
-    return transaction.Run<COpSystemDel>(*this); // keys and metres go on by themselves
+    const bool isDeleted = transaction.Run<COpSystemDel>(*this); // keys and metres go on by themselves
+    if (!isMeantToRepeat && RepeatsMetre(previous, next))
+        next->GetTimeSignature()->DeleteWithUndo(transaction);
+    return isDeleted;
 }
 
 void CSystem::ScaleWithUndo(CEditTransaction& transaction, int percent)
