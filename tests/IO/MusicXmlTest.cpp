@@ -285,6 +285,18 @@ TEST_F(MusicXml, NotesSoundAsTheyAreWritten)
          {{Start(1) + Note("C#4", 2, "half", Tie("start")),
            bassClef + Note("C#4", 1, "quarter", Tie("stop")) + Note("C4", 1, "quarter")}},
          "0+360:61 360+120:60"},
+        {"a tie that does not say where it ends",
+         {{Start(1) + Note("C4", 1, "quarter") + Note("D4", 1, "quarter", Tie("start")),
+           Note("D4", 1, "quarter") + Note("D4", 1, "quarter")}},
+         "0+120:60 120+240:62 360+120:62"},
+        {"such ties of two voices, of which one only looks like a tie",
+         {{Start(1) + Note("C5", 2, "half", Tie("start")) + Backup(2) + Note("C4", 2, "half", Tie("start"), 2),
+           Note("C5", 2, "half") + Backup(2) + Note("D4", 2, "half", "", 2)}},
+         "0+240:60 0+480:72 240+240:62"},
+        {"a tie from D sharp to E flat",
+         {{Start(1, Time("2", 4), Clef("G", 2), 4) + Note("D#4", 2, "half", Tie("start")),
+           Attributes(Key(-3)) + Note("Eb4", 1, "quarter", Tie("stop")) + Note("Eb4", 1, "quarter")}},
+         "0+360:63 360+120:63"},
         {"a tie from a beam that began on the other staff",
          {{Start(2, Time("2", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2)) +
            Note("C3", 1, "eighth", Tag("staff", 2) + Beam("begin")) +

@@ -71,6 +71,8 @@ bool ShareTheirWords(const std::vector<const Chord*>& chords, const std::vector<
 
 void MusicXMLImporter::WriteMeasure()
 {
+    promisesBeams = promisesBeams && !LacksBeams(measure.chords);
+    FindTieEnds();
     AssignBeams();
     BringSlursToOneStaff();
     PartWords();
@@ -217,7 +219,7 @@ int MusicXMLImporter::FindTiedStaff(const Chord& chord) const
         if (!head.stopsTie)
             continue;
         const auto adjoins = [&](const Head& other, Time end) {
-            return other.startsTie && other.step == head.step && end == chord.onset;
+            return other.startsTie && other.CanBeTiedTo(head) && end == chord.onset;
         };
         for (const Chord& other : measure.chords) {
             if (std::any_of(other.heads.begin(), other.heads.end(),
@@ -471,7 +473,7 @@ void MusicXMLImporter::RestoreAlterations(const std::vector<Chord*>& chords)
             for (const Head& head : chord->heads) {
                 CNoteChunk* note = head.written;
                 const uint8_t accidental = CNoteChunk::AccidentalOf(head.alteration);
-                if (note == nullptr || note->GetIncomingTie() != nullptr || note->GetAccidental() == accidental ||
+                if (note == nullptr || note->KeepsNameOfTie() || note->GetAccidental() == accidental ||
                     note->ComputeDiatonicStep() == 0 || note->ComputeAlteration() == head.alteration)
                     continue;
                 note->SetParam(CNoteChunk::AccidentalParam, accidental);

@@ -56,7 +56,7 @@ Ratio FindMissingRatio(const Chord& chord, const std::vector<Tuplet>& tuplets)
 bool TakesTie(const Chord& chord, const Head& from, Time end)
 {
     return end == chord.onset && std::any_of(chord.heads.begin(), chord.heads.end(),
-                                             [&](const Head& head) { return head.stopsTie && head.step == from.step; });
+                                             [&](const Head& head) { return head.stopsTie && from.CanBeTiedTo(head); });
 }
 
 /// Returns whether one staff has to hold both: they share a beam or a tie, or one is the grace note of the other.
@@ -228,6 +228,54 @@ void MusicXMLImporter::WriteTuplet(const Chord& first, const Chord& last, Tuplet
 
 // Ties
 
+/// Many files only say where a tie begins. It ends at the next note of its pitch, in its own voice if there is one.
+void MusicXMLImporter::FindTieEnds()
+{
+    struct Start
+    {
+        const Head* head;
+        int voice;
+        int staff;
+        Time end;
+    };
+    std::vector<Start> starts;
+    for (const PendingTie& tie : current.pendingTies)
+        starts.push_back({&tie.head, tie.voice, tie.staff, tie.end});
+    for (const Chord& chord : measure.chords) {
+        for (const Head& head : chord.heads) {
+            if (head.startsTie)
+                starts.push_back({&head, chord.voice, chord.staff, chord.GetEnd()});
+        }
+    }
+
+    const auto takeStart = [&](const Chord& chord, const Head& head, bool ofOwnVoice) {
+        const auto found = std::find_if(starts.begin(), starts.end(), [&](const Start& start) {
+            const bool keepsPitch = head.GetKey() == start.head->GetKey() ||
+                                    (head.step == start.head->step && head.accidental == 0); // It is in force.
+            return start.end == chord.onset && start.head != &head && keepsPitch &&
+                   (start.voice == chord.voice || !ofOwnVoice) && (start.staff == chord.staff || head.stopsTie);
+        });
+        if (found == starts.end())
+            return false;
+        starts.erase(found);
+        return true;
+    };
+    for (const Chord& chord : measure.chords) {
+        for (const Head& head : chord.heads) {
+            if (head.stopsTie && !starts.empty())
+                takeStart(chord, head, true) || takeStart(chord, head, false);
+        }
+    }
+    for (const bool ofOwnVoice : {true, false}) {
+        for (Chord& chord : measure.chords) {
+            for (Head& head : chord.heads) {
+                if (!head.stopsTie && !starts.empty() && !chord.IsGrace())
+                    head.stopsTie = takeStart(chord, head, ofOwnVoice);
+            }
+        }
+    }
+}
+
 /// The chords are in the order of their times. A tie is found by its pitch, so it may cross a change of clef.
 void MusicXMLImporter::WriteTies(const std::vector<Chord*>& chords, Time measureLength)
 {
@@ -240,11 +288,11 @@ void MusicXMLImporter::WriteTies(const std::vector<Chord*>& chords, Time measure
             // The best one ends where this note begins, and in its voice.
             const auto rankOf = [&](const PendingTie& tie) {
                 const CDurationChunk& from = *WrittenNote(tie.head)->GetStem();
-                const bool suits = tie.head.step == head.step &&
+                const bool suits = tie.head.CanBeTiedTo(head) &&
                                    from.GetVerticalEvent() != chord->written->GetVerticalEvent() &&
                                    &from.GetMeasure()->GetStaff() == &chord->written->GetMeasure()->GetStaff();
                 const bool adjoins = tie.end == chord->onset;
-                const bool soundsAlike = tie.head.alteration == head.alteration;
+                const bool soundsAlike = tie.head.GetKey() == head.GetKey();
                 return std::tuple(suits && (soundsAlike || (adjoins && head.accidental == 0)), soundsAlike, adjoins,
                                   tie.voice == chord->voice, tie.end);
             };

@@ -1,5 +1,7 @@
 #include "IO/MusicXML_Import/MeasureNotes.h"
 
+#include "Score/Chunks/Notes/PitchSpelling.h"
+
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
@@ -143,6 +145,8 @@ private:
 };
 
 } // namespace
+
+int Head::GetKey() const { return KeyOfDiatonicStep(step) + alteration; }
 
 bool Chord::ReachesFrom(int otherStaff) const
 {

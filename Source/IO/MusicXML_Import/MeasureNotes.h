@@ -81,6 +81,10 @@ struct Head
 
     CNoteChunk* written = nullptr;
     CTabulatureNoteChunk* number = nullptr; ///< What stands in its place on a tablature.
+
+    int GetKey() const;
+    /// Whether a tie from here can lead to the other head: it has the same place, or is the same key by another name.
+    bool CanBeTiedTo(const Head& other) const { return step == other.step || GetKey() == other.GetKey(); }
 };
 
 struct Mark

@@ -265,6 +265,7 @@ private:
     void WriteTremolos(const Voice& voice);
     void WriteTuplets(const Voice& voice);
     void WriteTuplet(const Chord& first, const Chord& last, musicxml::Tuplet tuplet);
+    void FindTieEnds();
     void WriteTies(const std::vector<Chord*>& chords, Time measureLength);
     musicxml::OpenNumbers GetOpenSlurs() const;
     std::optional<int> FindStaffOfLaterStop(int number) const;

@@ -34,7 +34,15 @@ void ReadPitch(const CVXXmlElement& pitch, Head& head)
     // Microtones become the nearest semitone.
     const std::string_view alter = pitch.GetChildText("alter");
     const double semitones = alter.empty() ? 0 : QByteArray(alter.data(), static_cast<int>(alter.size())).toDouble();
-    head.alteration = std::isfinite(semitones) ? static_cast<int>(std::nearbyint(std::clamp(semitones, -2.0, 2.0))) : 0;
+    const double limited = std::clamp<double>(semitones, -SemitonesInOctave, SemitonesInOctave);
+    head.alteration = std::isfinite(semitones) ? static_cast<int>(std::nearbyint(limited)) : 0;
+
+    // There is no triple sharp: an F with three of them becomes a G sharp.
+    const int key = head.GetKey();
+    while (std::abs(head.alteration) > 2) {
+        head.step += head.alteration > 0 ? 1 : -1;
+        head.alteration = key - KeyOfDiatonicStep(head.step);
+    }
 }
 
 void ReadUnpitched(const CVXXmlElement& unpitched, Head& head)
@@ -195,10 +203,19 @@ void ReadArpeggio(const CVXXmlElement& arpeggio, Chord& chord, Head& head)
     chord.arpeggioGoesDown = arpeggio.GetAttribute("direction") == "down";
 }
 
+/// A file tells of it as a sound and as an arc. Either is enough.
+void ReadTie(const CVXXmlElement& tie, Head& head)
+{
+    head.startsTie |= tie.GetAttribute("type") == "start";
+    head.stopsTie |= tie.GetAttribute("type") == "stop";
+}
+
 void ReadNotations(const CVXXmlElement& notations, Chord& chord, Head& head)
 {
     for (const CVXXmlElement& child : notations) {
-        if (child.name == "tuplet")
+        if (child.name == "tied")
+            ReadTie(child, head);
+        else if (child.name == "tuplet")
             ReadTuplet(child, chord);
         else if (child.name == "slur")
             ReadSpannerEnd(child, chord.slurs);
@@ -300,10 +317,8 @@ Chord ReadNote(const CVXXmlElement& note)
             ReadNotations(child, chord, head);
         else if (name == "time-modification")
             chord.timeModification = ReadRatio(child.GetChildText("actual-notes"), child.GetChildText("normal-notes"));
-        else if (name == "tie" && child.GetAttribute("type") == "start")
-            head.startsTie = true;
-        else if (name == "tie" && child.GetAttribute("type") == "stop")
-            head.stopsTie = true;
+        else if (name == "tie")
+            ReadTie(child, head);
         else if (name == "instrument")
             head.instrumentId = child.GetAttribute("id");
         else if (name == "lyric")

@@ -49,6 +49,9 @@ public:
     int ComputeMidiKey(int32_t otherPosition, uint8_t otherAccidental) const;
     int32_t ComputeDiatonicStep() const; ///< Middle C is 35.
     int ComputeAlteration() const;       ///< In semitones.
+    /// Whether a tie leads here on the same step. Then its alteration holds here too, which no key changes. A D sharp
+    /// may also go on as an E flat, and that one has an alteration of its own.
+    bool KeepsNameOfTie() const;
     /// False where the next one has an accidental that makes another pitch of it: then no tie joins them.
     bool KeepsPitchInto(const CNoteChunk& next) const;
     /// Returns the semitones that an accidental stands for; nothing for one that leaves the note as it is.

@@ -169,9 +169,15 @@ int32_t CNoteChunk::ComputeDiatonicStep() const
     return GetVerticalEvent() == nullptr ? 0 : std::max(DiatonicStepAt(*GetVerticalEvent(), position), 0);
 }
 
-int CNoteChunk::ComputeAlteration() const
+bool CNoteChunk::KeepsNameOfTie() const
 {
     const CNoteChunk& first = GetFirstOfChain();
+    return &first != this && (ComputeDiatonicStep() - first.ComputeDiatonicStep()) % StepsInOctave == 0;
+}
+
+int CNoteChunk::ComputeAlteration() const
+{
+    const CNoteChunk& first = KeepsNameOfTie() ? GetFirstOfChain() : *this;
     if (const std::optional<int> written = AlterationOf(first.accidental))
         return *written;
     return first.GetVerticalEvent() == nullptr ? 0 : first.GetVerticalEvent()->GetAlterationAt(first.position);
@@ -192,7 +198,7 @@ int CNoteChunk::GetMidiKey() const
 int CNoteChunk::GetMidiKeyWith(int alteration) const
 {
     const CNoteChunk& first = GetFirstOfChain();
-    return first.FindMidiKey(first.position, alteration);
+    return &first == this || KeepsNameOfTie() ? first.FindMidiKey(first.position, alteration) : GetMidiKey();
 }
 
 int CNoteChunk::ComputeMidiKey(int32_t otherPosition, uint8_t otherAccidental) const
