@@ -564,10 +564,13 @@ TEST_F(MusicXml, AFileWithoutAnyBeamsGetsThoseOfItsMetre)
         return file.insert(file.find("<part-list"), Tag("identification", Tag("encoding", header)));
     };
     const Text beamed = Note("C4", 1, "eighth", Tag("beam", "begin")) + Note("C4", 1, "eighth", Tag("beam", "end"));
-    const std::pair<Text, int> rows[] = {{piece("", ""), 2},
-                                         {piece(Tag("supports element='beam' type='no'"), ""), 2},
-                                         {piece(Tag("supports element='beam' type='yes'"), ""), 0},
-                                         {piece("", beamed), 1}};
+    const Text promise = Tag("supports element='beam' type='yes'");
+    const std::pair<Text, int> rows[] = {{piece(""), 2},
+                                         {piece(Tag("supports element='beam' type='no'")), 2},
+                                         {piece(promise), 2},
+                                         {piece(promise, Lyric(1, "single", "la")), 0},
+                                         {piece(Tag("software", ProductTitle) + promise), 0}, // taken away by the user
+                                         {piece("", "", beamed), 1}};
     for (const auto& [file, beams] : rows) {
         ASSERT_TRUE(Import(file));
         EXPECT_EQ(QString::fromStdString(Export()).count(QStringLiteral(">begin<")), beams);
@@ -1600,25 +1603,47 @@ TEST_F(MusicXml, VoicesAreWrittenWholeAndOfOneInstrument)
     EXPECT_THAT(file, testing::Not(testing::HasSubstr("<instrument ")));
 }
 
-TEST_F(MusicXml, WordsOfASecondVoiceGoBelowAllVerses)
+TEST_F(MusicXml, EachVerseHasItsLine)
 {
-    const auto sing = [](const char* pitch, int voice, const char* text, int verse = 1) {
-        return Note(pitch, 1, "quarter", Lyric(verse, "single", text), voice);
+    const auto sing = [](const char* attributes, const char* text) {
+        return Tag(Text("lyric") + attributes, Tag("text", text));
     };
-    const Text verses = Lyric(1, "single", "one") + Lyric(2, "single", "two");
-    ASSERT_TRUE(Import(Score({{Start(1) + Note("C5", 1, "quarter", verses) + Note("D5", 1, "quarter", verses) +
-                                   Backup(2) + sing("C4", 2, "low") + sing("D4", 2, "er"),
-                               sing("C5", 1, "both") + Note("D5", 1, "quarter") + Backup(2) + sing("C4", 2, "both") +
-                                   Note("D4", 1, "quarter", "", 2)}})));
-    const auto linesOf = [&](int bar) {
+    const auto quarter = [](const Text& lyrics, int voice = 1) {
+        return Note(voice == 1 ? "C5" : "C4", 1, "quarter", lyrics, voice);
+    };
+    const Text verses = sing(" number='1'", "one") + sing(" number='2'", "two");
+    const Text lower = Backup(2) + quarter(sing(" number='1'", "low"), 2) + quarter("", 2);
+    const struct
+    {
+        const char* name;
+        Text bar;
+        const char* lines; // of its two quarters
+    } rows[] = {
+        {"other numbers", quarter(sing(" number='part1verse2'", "two")) + quarter(sing(" number='part1verse1'", "one")),
+         "/two/ one/"},
+        {"only names",
+         quarter(sing(" name='Verse'", "verse") + sing(" name='Chorus'", "chorus")) +
+             quarter(sing(" name='Chorus'", "chorus")),
+         "verse/chorus/ /chorus/"},
+        {"no names", quarter(sing("", "one") + sing("", "two")) + quarter(sing("", "one")), "one/two/ one/"},
+        {"a second voice with words of its own", quarter(verses) + quarter("") + lower, "one/two/low/ "},
+        {"a second voice that has what only one verse needs",
+         quarter(verses) + quarter(sing(" number='1'", "one")) + Backup(2) + quarter("", 2) +
+             quarter(sing(" number='2'", "two"), 2),
+         "one/two/ one/two/"},
+        {"two voices with the same words",
+         quarter(verses) + quarter("") + Backup(2) + quarter(verses, 2) + quarter("", 2), "one/two/ "},
+    };
+    for (const auto& row : rows) {
+        ASSERT_TRUE(Import(Score({{Start(1) + row.bar}})));
         Text lines;
-        for (const LyricSyllable& syllable :
-             Manager().GetStaff(0)->GetMeasure(bar)->CollectVerticalEvents().front()->GetLyrics())
-            lines += Text(static_cast<const char*>(syllable.text)) + "/";
-        return lines;
-    };
-    EXPECT_EQ(linesOf(0), "one/two/low/");
-    EXPECT_EQ(linesOf(1), "both//both/") << "it stays there";
+        for (const CVerticalEventChunk* event : Manager().GetStaff(0)->GetMeasure(0)->CollectVerticalEvents()) {
+            lines += lines.empty() ? "" : " ";
+            for (const LyricSyllable& syllable : event->GetLyrics())
+                lines += Text(static_cast<const char*>(syllable.text)) + "/";
+        }
+        EXPECT_EQ(lines, row.lines) << row.name;
+    }
 }
 
 TEST_F(MusicXml, StavesForWhichThereIsNoRoomAreMissed)

@@ -51,20 +51,15 @@ bool EndsLine(const CVXXmlElement& direction)
     return false;
 }
 
-/// Whether one line can hold the words of both voices: they take turns, or the first has nothing of its own to sing.
-bool ShareTheirWords(const std::vector<const Chord*>& chords, const std::vector<const Chord*>& others)
+/// Whether short notes follow each other without words. Hardly anybody means them to have flags.
+bool LacksBeams(const std::vector<Chord>& chords)
 {
-    const auto isSame = [](const LyricSyllable& a, const LyricSyllable& b) {
-        return a.line == b.line && a.text == b.text;
+    const auto isShort = [](const Chord& chord) {
+        return !chord.IsRest() && !chord.IsGrace() && chord.lyrics.empty() && chord.durationCode >= duration::Eighth;
     };
-    const auto isSung = [&](const Chord* chord) {
-        return std::any_of(others.begin(), others.end(), [&](const Chord* other) {
-            return other->onset == chord->onset && std::equal(chord->lyrics.begin(), chord->lyrics.end(),
-                                                              other->lyrics.begin(), other->lyrics.end(), isSame);
-        });
-    };
-    return chords.front()->onset >= others.back()->GetEnd() || others.front()->onset >= chords.back()->GetEnd() ||
-           std::all_of(chords.begin(), chords.end(), isSung);
+    return std::adjacent_find(chords.begin(), chords.end(), [&](const Chord& a, const Chord& b) {
+               return a.voice == b.voice && a.GetEnd() == b.onset && isShort(a) && isShort(b);
+           }) != chords.end();
 }
 
 } // namespace
@@ -75,7 +70,6 @@ void MusicXMLImporter::WriteMeasure()
     FindTieEnds();
     AssignBeams();
     BringSlursToOneStaff();
-    PartWords();
     HoldSyllables();
     measure.tuplets = FindTuplets(measure.chords);
     const Time length = TakeRestingStaves();
@@ -185,30 +179,6 @@ void MusicXMLImporter::AssignBeams()
         chord.staff = chord.beam ? chord.staff : FindTiedStaff(chord);
 }
 
-/// Where two voices of a staff sing words of their own, those of the second one go below all verses, and stay there.
-void MusicXMLImporter::PartWords()
-{
-    std::map<std::pair<int, int>, std::vector<const Chord*>> singers; // by staff and voice
-    for (const Chord& chord : measure.chords) {
-        if (!chord.lyrics.empty())
-            singers[{chord.staff, chord.voice}].push_back(&chord);
-        for (const LyricSyllable& syllable : chord.lyrics)
-            current.verseCount = std::max(current.verseCount, syllable.line + 1);
-    }
-    for (const auto& [singer, chords] : singers) {
-        std::map<int, int>& firstVerses = current.entry->staves[singer.first].firstVerses;
-        for (auto other = singers.begin(); other->first != singer; ++other) {
-            if (other->first.first == singer.first && firstVerses[singer.second] == firstVerses[other->first.second] &&
-                !ShareTheirWords(chords, other->second))
-                firstVerses[singer.second] += current.verseCount;
-        }
-    }
-    for (Chord& chord : measure.chords) {
-        for (LyricSyllable& syllable : chord.lyrics)
-            syllable.line += current.entry->staves[chord.staff].firstVerses[chord.voice];
-    }
-}
-
 /// Returns the staff of a chord, or that to which its tied notes have gone. The numbers of a tablature never leave it.
 int MusicXMLImporter::FindTiedStaff(const Chord& chord) const
 {
@@ -242,7 +212,9 @@ int MusicXMLImporter::FindTiedStaff(const Chord& chord) const
 void MusicXMLImporter::HoldSyllables()
 {
     for (Chord& chord : measure.chords) {
-        std::map<int, int>& open = current.entry->staves[chord.staff].openExtenders;
+        MusicXMLStaffEntry& staff = current.entry->staves[chord.staff];
+        staff.isSung |= !chord.lyrics.empty();
+        std::map<int, int>& open = staff.openExtenders;
         for (const LyricSyllable& syllable : chord.lyrics)
             open.erase(syllable.line);
         std::vector<LyricSyllable> held;

@@ -328,6 +328,7 @@ void MusicXMLImporter::ReadPart(const CVXXmlElement& element)
     current = {};
     current.entry = &*entry;
     current.homes = FindHomesOfVoices(element);
+    current.verses = VerseLines(element);
 
     const ProgressRange range(progress, std::max(element.childCount, 1));
     int barIndex = 0;
@@ -476,7 +477,7 @@ void MusicXMLImporter::ReadForward(const CVXXmlElement& element)
 
 void MusicXMLImporter::ReadTimedNote(const CVXXmlElement& element)
 {
-    Chord chord = ReadNote(element);
+    Chord chord = ReadNote(element, current.verses);
     chord.staff = GetStaffEntry(chord.staff);
     for (Head& head : chord.heads)
         head.staff = chord.staff;
@@ -558,7 +559,7 @@ void MusicXMLImporter::JoinPartGroups()
         for (size_t index = group.firstPart; index < group.endPart; ++index) {
             for (const MusicXMLStaffEntry& entry : partEntries[index].staves) {
                 staves.push_back(entry.staff);
-                isSung |= !entry.firstVerses.empty();
+                isSung |= entry.isSung;
             }
         }
         const auto areFree = [&](const BracketGroup& kind) {

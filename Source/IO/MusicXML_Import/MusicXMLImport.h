@@ -50,7 +50,7 @@ struct MusicXMLStaffEntry
     bool visible = true;
     int lineCount = 5;
     std::map<int, int> openExtenders; ///< For each verse whose syllable is held, the voice of the file that sings it.
-    std::map<int, int> firstVerses;   ///< For each voice of the file, the line of its first verse.
+    bool isSung = false;
     std::set<int> tunedStrings;
 };
 
@@ -153,6 +153,7 @@ private:
     {
         MusicXMLPartEntry* entry = nullptr;
         std::map<int, int> homes; ///< For each voice of the file, the staff that has most of its notes.
+        musicxml::VerseLines verses;
         std::vector<Beam> beams;
         std::map<std::pair<int, bool>, size_t> openBeams; ///< By voice, and whether they join grace notes.
         std::vector<PendingTie> pendingTies;
@@ -163,7 +164,6 @@ private:
         std::vector<OpenDynamicLine> dynamicLines; ///< in the order in which they began
         std::vector<PressedPedal> pressedPedals;   ///< the latest last
         std::vector<const CTextChunk*> playingHints;
-        int verseCount = 0; ///< Of the voice that has most, so far.
     };
 
     /// A clef, a direction or a chord symbol: it is written when the places of the notes are known.
@@ -242,7 +242,6 @@ private:
     void WriteMeasure();
     void AssignBeams();
     int FindTiedStaff(const Chord& chord) const;
-    void PartWords();
     void HoldSyllables();
     Time TakeRestingStaves(); ///< Returns the length of the measure.
     CVerticalEventChunk& AddEvent(CMeasure& target, int32_t position);
@@ -346,7 +345,8 @@ private:
     // Those that are shown
     int bracketedTuplets = 0;
     int plainTuplets = 0;
-    bool tellsBeams = false; ///< Otherwise the metre does.
+    bool tellsBeams = false;    ///< Otherwise the metre does.
+    bool promisesBeams = false; ///< It has flags on purpose, as over syllables, as far as it was read.
     std::vector<BarEntry> barEntries;
     /// By bar, time and quarters a minute: many files repeat them in each part. The measures are those of the first
     /// one.

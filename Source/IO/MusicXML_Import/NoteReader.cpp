@@ -15,7 +15,6 @@ namespace vx::musicxml {
 
 namespace {
 
-constexpr int MostVerses = 32;
 constexpr int HighestFret = 99;
 constexpr int MostTremoloStrokes = 4;
 constexpr int LargestRatioNumber = UINT16_MAX;
@@ -250,10 +249,10 @@ uint8_t ReadHeadKind(const CVXXmlElement& notehead, const Chord& chord)
 }
 
 /// A syllable that is held over the following notes gets the separator Extender.
-void ReadLyric(const CVXXmlElement& lyric, Chord& chord)
+void ReadLyric(const CVXXmlElement& lyric, int line, Chord& chord)
 {
     LyricSyllable syllable;
-    syllable.line = ReadNumber(lyric.GetAttribute("number"), 1, MostVerses).value_or(1) - 1;
+    syllable.line = line;
     for (const CVXXmlElement& child : lyric) {
         if (child.name == "syllabic")
             syllable.separator =
@@ -279,8 +278,10 @@ void Append(std::vector<Item>& items, const std::vector<Item>& more)
 
 } // namespace
 
-Chord ReadNote(const CVXXmlElement& note)
+Chord ReadNote(const CVXXmlElement& note, const VerseLines& verses)
 {
+    const std::vector<int> lines = verses.Find(note);
+    auto line = lines.begin();
     Chord chord;
     chord.hidden = note.GetAttribute("print-object") == "no";
     Head head;
@@ -322,7 +323,7 @@ Chord ReadNote(const CVXXmlElement& note)
         else if (name == "instrument")
             head.instrumentId = child.GetAttribute("id");
         else if (name == "lyric")
-            ReadLyric(child, chord);
+            ReadLyric(child, *line++, chord);
     }
     if (rest == nullptr)
         chord.heads.push_back(head);

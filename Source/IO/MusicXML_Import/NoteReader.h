@@ -1,6 +1,7 @@
 #pragma once
 
 #include "IO/MusicXML_Import/MeasureNotes.h"
+#include "IO/MusicXML_Import/VerseLines.h"
 
 namespace vx::musicxml {
 
@@ -10,7 +11,7 @@ constexpr int MostDots = 4;
 
 /// Returns a note element as a chord of one head, or as a rest. Its times are left to the caller, and so is its value
 /// when the element names none.
-Chord ReadNote(const CVXXmlElement& note);
+Chord ReadNote(const CVXXmlElement& note, const VerseLines& verses);
 
 /// A further note of a chord brings its head, and what the first note has not said already.
 void AddToChord(Chord& chord, Chord further);
