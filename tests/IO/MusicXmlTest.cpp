@@ -394,6 +394,32 @@ TEST_F(MusicXml, TheStringsOfATablatureAreTunedByTheFileOrByTheNumbersOnOthers)
     }
 }
 
+TEST_F(MusicXml, ForAClefThatAScoreLacksTheNearestOneTakesItsPlace)
+{
+    const struct
+    {
+        const char* sign;
+        int line;
+        const char* pitch; // that it has on the middle line
+        int key;
+        CClefChunk::Kind kind;
+    } rows[] = {{"F", 3, "F3", 53, CClefChunk::Bass},
+                {"C", 5, "F3", 53, CClefChunk::Bass},
+                {"C", 1, "G4", 67, CClefChunk::Treble},
+                {"G", 1, "D5", 74, CClefChunk::Treble},
+                {"C", 4, "A3", 57, CClefChunk::Tenor}};
+    for (const auto& row : rows) {
+        const Text note = Note(row.pitch, 2, "half");
+        ASSERT_TRUE(Import(Score({{Start(1, Time("2", 4), Clef(row.sign, row.line)) + note},
+                                  {Start(1) + Note("C5", 2, "half"), Attributes(Clef(row.sign, row.line)) + note}})));
+        SCOPED_TRACE(row.sign + std::to_string(row.line));
+        EXPECT_EQ(Manager().GetStaff(0)->GetMeasure(0)->GetStartClef()->GetKind(), row.kind);
+        EXPECT_EQ(Manager().GetStaff(1)->GetMeasure(1)->GetStartClef()->GetKind(), row.kind);
+        const Text key = std::to_string(row.key);
+        EXPECT_EQ(ListSounds(), "0+240:" + key + " / 0+240:72 240+240:" + key);
+    }
+}
+
 TEST_F(MusicXml, AnInstrumentWithoutANameKeepsItsSound)
 {
     ASSERT_TRUE(Import(

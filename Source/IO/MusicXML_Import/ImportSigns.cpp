@@ -91,15 +91,24 @@ CTimeSignatureChunk::Metre ReadMetre(const CVXXmlElement& time)
 std::optional<CClefChunk::Kind> ReadClefKind(const CVXXmlElement& clef)
 {
     const std::string_view sign = clef.FindChild("sign") == nullptr ? "G" : clef.GetChildText("sign");
-    const int64_t line = ReadNumber(clef.GetChildText("line")).value_or(sign == "F" ? 4 : sign == "C" ? 3 : 2);
-    for (const int64_t octaves : {ReadNumber(clef.GetChildText("clef-octave-change")).value_or(0), int64_t{0}}) {
-        for (const ClefKind& known : ClefKinds) {
-            const bool hasLine = known.HasPitches();
-            if (known.sign == sign && (known.LineNumber() == line || !hasLine) && known.octaveChange == octaves)
-                return known.kind;
-        }
+    ClefKind wanted = {};
+    for (const ClefKind& known : ClefKinds) {
+        if (known.HasSign(sign) && !known.HasPitches())
+            return known.kind;
+        if (known.HasSign(sign) && wanted.sign == nullptr)
+            wanted = known;
     }
-    return std::nullopt;
+    if (wanted.sign == nullptr)
+        return std::nullopt;
+    const int usualLine = wanted.HasSign("C") ? 3 : wanted.LineNumber();
+    wanted.line = 2 * (ReadNumber(clef.GetChildText("line"), 1, HighestLine).value_or(usualLine) - 1);
+    wanted.octaveChange = ReadNumber(clef.GetChildText("clef-octave-change"), -MostOctaves, MostOctaves).value_or(0);
+    const auto distanceOf = [&](const ClefKind& known) {
+        return known.HasPitches() ? std::abs(known.MiddleC() - wanted.MiddleC()) : INT32_MAX;
+    };
+    return std::min_element(std::begin(ClefKinds), std::end(ClefKinds),
+                            [&](const ClefKind& a, const ClefKind& b) { return distanceOf(a) < distanceOf(b); })
+        ->kind;
 }
 
 bool HasDynamicAt(const MeasurePosition& place, int32_t kind)
