@@ -68,7 +68,7 @@ std::vector<SourceHeading> FindSourceHeadings(const CScore& score)
         return headings;
     const QSet<QString> texts = CollectTexts(score);
     const auto isChanged = [&](const SourceHeading& heading) {
-        const bool isTitle = !heading.IsCreator();
+        const bool isTitle = heading.IsTitle();
         return (isTitle && heading.printed.front() != score.title.ToQString()) ||
                !std::all_of(heading.printed.begin() + int(isTitle), heading.printed.end(),
                             [&](const QString& line) { return texts.contains(line); });

@@ -14,11 +14,13 @@ class CScore;
 struct SourceHeading
 {
     static inline const QLatin1String Creator{"creator"};
+    static inline const QLatin1String Rights{"rights"};
 
     bool IsCreator() const { return element.startsWith(Creator); }
+    bool IsTitle() const { return !IsCreator() && element != Rights; }
     QString GetRole() const { return element.mid(Creator.size() + 1); } ///< Older scores have none.
 
-    QString element; ///< of the file: of a title, or Creator with a blank and the person's role
+    QString element; ///< of the file: of a title, Rights, or Creator with a blank and the person's role
     QString text;
     QStringList printed; ///< the lines that were made of it: for titles, the score's title and those below it
 };

@@ -697,6 +697,53 @@ TEST_F(MusicXml, TheFirstPageSaysWhatItShows)
     EXPECT_EQ(GetNameForLists(*Manager().GetStaff(1)), "Grand Piano") << "but the mixer has to call it something";
 }
 
+TEST_F(MusicXml, TheTitleThatAFilePrintsIsRight)
+{
+    const auto credit = [](const char* type, int size, int height, const Text& text) {
+        return Tag("credit", (*type == '\0' ? "" : Tag("credit-type", type)) +
+                                 Tag("credit-words justify='center' font-size='" + std::to_string(size) +
+                                         "' default-y='" + std::to_string(height) + "'",
+                                     text));
+    };
+    const struct
+    {
+        const char* name;
+        Text header;
+        const char* lines; // on the first page
+        const char* rights;
+    } rows[] = {
+        {"a song of a cycle",
+         Tag("work", Tag("work-title", "Three Songs, Op. 8")) + Tag("movement-title", "Rain") +
+             credit("title", 14, 1900, "Three Songs, Op. 8") + credit("subtitle", 20, 1850, "2. Rain"),
+         "2. Rain|Three Songs, Op. 8|", ""},
+        {"old data", Tag("movement-title", "Gloria") + credit("", 24, 1900, "Credo"), "Credo|", ""},
+        {"a form that nobody has filled in", Tag("identification", Tag("rights", "Copyright ©")), "|", ""},
+        {"a credit that is no title", credit("", 12, 1900, "© 2004 Anna Weber"), "|© 2004 Anna Weber|",
+         "© 2004 Anna Weber"},
+        {"rights without a sign", Tag("identification", Tag("rights", "Free for all")), "|Free for all|",
+         "Free for all"},
+    };
+    for (const auto& row : rows) {
+        Text file = Score({{Start(1) + Note("C4", 2, "half")}});
+        file.insert(file.find("<part-list"), row.header);
+        for (const char* when : {"read", "read again"}) {
+            SCOPED_TRACE(Text(row.name) + ", " + when);
+            ASSERT_TRUE(Import(file));
+            const ScorePage& page = *document->GetScore().GetParts().front()->FirstPage();
+            Text lines = Text(static_cast<const char*>(document->GetScore().title)) + "|";
+            for (const auto& texts : {FindHead(page), FindFoot(page)}) {
+                for (const PlacedText& placed : texts)
+                    lines += Text(static_cast<const char*>(placed.text->GetTextData().OnOneLine())) + "|";
+            }
+            EXPECT_EQ(lines, row.lines);
+            file = Export();
+            const size_t start = file.find("<rights>");
+            EXPECT_EQ(start == Text::npos ? "" : file.substr(start + 8, file.find('<', start + 8) - start - 8),
+                      row.rights);
+        }
+    }
+}
+
 TEST_F(MusicXml, AFileKeepsItsOwnTitlesUntilTheUserChangesThem)
 {
     const auto headerOf = [](const Text& file) {

@@ -71,7 +71,7 @@ void MusicXMLExporter::WriteTitles(const CPart& part, const CTextChunk* printed)
 {
     std::map<std::string, CString> own;
     for (const SourceHeading& heading : sourceHeadings) {
-        if (!heading.IsCreator())
+        if (heading.IsTitle())
             own.emplace(heading.element.toStdString(), heading.text);
     }
     if (own.empty() && part.showTitle && printed != nullptr) // It names the work that the movement is from.
@@ -110,6 +110,15 @@ void MusicXMLExporter::WriteCreator(const CString& printed, const char* guessedR
     own->printed.clear(); // The same person may also have done something else.
 }
 
+bool MusicXMLExporter::NamesOwner(const TextData& text) const
+{
+    return NamesPublisher(text) ||
+           std::any_of(sourceHeadings.begin(), sourceHeadings.end(), [&](const SourceHeading& heading) {
+               return heading.element == SourceHeading::Rights &&
+                      heading.printed.front() == text.OnOneLine().ToQString();
+           });
+}
+
 void MusicXMLExporter::WriteIdentification(const CPart& part)
 {
     sourceHeadings = FindSourceHeadings(score);
@@ -127,12 +136,12 @@ void MusicXMLExporter::WriteIdentification(const CPart& part)
         const TextData& text = placed.text->GetTextData();
         const bool isSubtitle = !isFoot && StandsInMiddle(placed.box, *page);
         const bool isOther = !isSubtitle && placed.text != printed.author && placed.text != printed.title &&
-                             placed.text != printed.composer && !NamesPublisher(text);
+                             placed.text != printed.composer && !NamesOwner(text);
         if (part.showComposer && page->IsFirstPage() && isOther && HasLetters(text))
             WriteCreator(text.OnOneLine(), isFoot ? "editor" : "arranger");
     }
     for (const auto& [page, isFoot, placed] : pageTexts) {
-        if (page->IsFirstPage() && NamesPublisher(placed.text->GetTextData()))
+        if (page->IsFirstPage() && NamesOwner(placed.text->GetTextData()))
             xml.WriteTextElement("rights", placed.text->GetTextData().OnOneLine());
     }
     xml.Open("encoding");

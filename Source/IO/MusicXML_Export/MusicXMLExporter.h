@@ -235,6 +235,7 @@ private:
     // Titles, and other texts of the pages: ExportTitles.cpp
     void CollectPageTexts(const CPart& part);
     bool IsPageText(const CMeasureChunk& chunk) const;
+    bool NamesOwner(const TextData& text) const;
     void WriteIdentification(const CPart& part);
     void WriteTitles(const CPart& part, const CTextChunk* printed);
     void WriteCreator(const CString& printed, const char* guessedRole);

@@ -22,6 +22,13 @@ namespace {
 
 constexpr size_t MostSubtitles = 2; // for which there is room
 
+/// Titles in capitals often have wider blanks, too.
+bool Contains(const std::string& text, const std::string& part)
+{
+    const QString words = QString::fromStdString(part).simplified();
+    return !words.isEmpty() && QString::fromStdString(text).simplified().contains(words, Qt::CaseInsensitive);
+}
+
 /// The texts that the file prints on its first page, by what they are. Where it says nothing of that, the largest one
 /// in the middle is the title, and a name at the right the composer.
 class Credits
@@ -32,6 +39,8 @@ public:
         const CVXXmlElement* defaults = root.FindChild("defaults");
         const CVXXmlElement* page = defaults == nullptr ? nullptr : defaults->FindChild("page-layout");
         pageWidth = page == nullptr ? 0 : ReadNumber(page->GetChildText("page-width")).value_or(0);
+        const CVXXmlElement* identification = root.FindChild("identification");
+        rights = identification == nullptr ? "" : OnOneLine(identification->GetChildText("rights"));
         for (const CVXXmlElement& credit : root) {
             if (credit.name != "credit" || ReadNumber(credit.GetAttribute("page")).value_or(1) != 1)
                 continue;
@@ -50,6 +59,11 @@ public:
                     text.clear();
                     first = nullptr;
                 }
+                const bool isApart =
+                    text.empty() || words.text.empty() || IsBlank(text.back()) || IsBlank(words.text.front());
+                // Within a word, a letter may be larger than the others.
+                const bool goesOn = words.FindAttribute("font-size") != nullptr;
+                text += isApart || goesOn ? "" : " ";
                 first = first == nullptr ? &words : first;
                 text += words.text;
             }
@@ -66,20 +80,32 @@ public:
         return type == "title" ? GuessTitle() : type == "composer" ? GuessComposer() : "";
     }
 
-    /// Returns the other lines in the middle of the page's head, such as a subtitle or a dedication.
-    std::vector<std::string> FindSubtitles() const
+    /// Returns the lines in the middle of the page's head, such as a title, a subtitle and a dedication. The largest
+    /// one comes first: what the file calls the title may be the collection that a song is from.
+    std::vector<std::string> FindHeadings() const
     {
         int64_t highest = 0;
         for (const Text& text : texts)
             highest = std::max(highest, text.GetHeight());
-        std::vector<std::string> lines;
+        const std::string title = Find("title");
+        std::vector<const Text*> lines;
         for (const Text& text : texts) {
             const bool isInHead = text.side == "center" && 3 * text.GetHeight() > 2 * highest;
-            if ((text.type == "subtitle" || (text.type.empty() && isInHead)) &&
-                HasLetters(TextData(CString(text.text), 0)))
-                lines.push_back(text.text);
+            if (text.text == title || text.type == "subtitle" ||
+                (text.type.empty() && isInHead && HasLetters(text.GetData())))
+                lines.push_back(&text);
         }
-        return lines;
+        auto first = std::find_if(lines.begin(), lines.end(), [&](const Text* line) { return line->text == title; });
+        for (auto line = lines.begin(); line != lines.end(); ++line) {
+            if (first == lines.end() || ((*first)->GetSize() > 0 && (*line)->GetSize() > (*first)->GetSize()))
+                first = line;
+        }
+        if (first != lines.end())
+            std::rotate(lines.begin(), first, std::next(first));
+        std::vector<std::string> headings;
+        for (const Text* line : lines)
+            headings.push_back(line->text);
+        return headings;
     }
 
 private:
@@ -92,12 +118,15 @@ private:
 
         int64_t GetHeight() const { return ReadNumber(words->GetAttribute("default-y")).value_or(0); }
         int64_t GetSize() const { return ReadNumber(words->GetAttribute("font-size")).value_or(0); }
+        TextData GetData() const { return TextData(CString(text), 0); }
     };
 
     void Add(const std::string& type, const std::string& text, const CVXXmlElement* words)
     {
-        if (!IsBlank(text))
-            texts.push_back({type, OnOneLine(text), words, FindSide(*words)});
+        const std::string line = OnOneLine(text);
+        const bool isOwned = type.empty() && (Contains(line, "©") || Contains(line, "copyright") || line == rights);
+        if (!line.empty())
+            texts.push_back({isOwned ? "rights" : type, line, words, FindSide(*words)});
     }
 
     /// A centred text need not stand in the middle of the page.
@@ -123,13 +152,14 @@ private:
     std::string GuessComposer() const
     {
         for (const Text& text : texts) {
-            if (text.type.empty() && text.side == "right" && NamesPeopleOrWork(TextData(CString(text.text), 0)))
+            if (text.type.empty() && text.side == "right" && NamesPeopleOrWork(text.GetData()))
                 return text.text;
         }
         return "";
     }
 
     int64_t pageWidth = 0;
+    std::string rights; ///< as the file tells of them beside its page
     std::vector<Text> texts;
 };
 
@@ -154,48 +184,75 @@ bool BeginsWith(const std::string& text, const std::string& beginning)
     return !beginning.empty() && text.compare(0, beginning.size(), beginning) == 0;
 }
 
-/// Titles in capitals often have wider blanks, too.
-bool Contains(const std::string& text, const std::string& part)
+/// Returns the title and up to two lines below it. What the file prints above the music is right, and its own titles
+/// complete it where they name the same piece. Where nothing is printed, a movement that is only called after its tempo
+/// goes below the name of its work.
+std::vector<std::string> ChooseTitles(const CVXXmlElement& root, const Credits& credits)
 {
-    const QString words = QString::fromStdString(part).simplified();
-    return !words.isEmpty() && QString::fromStdString(text).simplified().contains(words, Qt::CaseInsensitive);
+    const CVXXmlElement* work = root.FindChild("work");
+    std::string title = OnOneLine(root.GetChildText("movement-title"));
+    std::string other = work == nullptr ? "" : OnOneLine(work->GetChildText("work-title"));
+    std::vector<std::string> lines = credits.FindHeadings();
+    if (lines.empty()) {
+        if (title.empty() || (!other.empty() && IsTextForAll(TextData(CString(title), 0), false)))
+            std::swap(title, other);
+        if (BeginsWith(other, title + ",")) // Other programs print only one of the two.
+            other = RestBehind(other, title);
+        lines = {title, other};
+    }
+    else {
+        const std::string headline = lines.front();
+        std::string printed;
+        for (const std::string& line : lines)
+            printed += line + '\n';
+        const auto isPrinted = [&](const std::string& own) {
+            return Contains(printed, own) || Contains(own, headline);
+        };
+        const std::string number = OnOneLine(root.GetChildText("movement-number"));
+        const bool hasNumber = std::find(lines.begin(), lines.end(), number) != lines.end();
+        const bool hasWork = isPrinted(other);
+        if (isPrinted(title) && !hasWork)
+            lines.push_back(other);
+        else if ((hasWork || hasNumber) && !isPrinted(title))
+            lines.push_back(title);
+    }
+
+    std::vector<std::string> chosen = {lines.front()};
+    std::string shown = lines.front();
+    for (const std::string& line : lines) {
+        if (chosen.size() > MostSubtitles || !HasLetters(TextData(CString(line), 0)) || Contains(shown, line))
+            continue;
+        chosen.push_back(line);
+        shown += '\n' + line;
+    }
+    return chosen;
+}
+
+/// As "Copyright ©" does, which some programs write without a name.
+bool NamesNobody(const std::string& rights)
+{
+    return QString::fromStdString(rights)
+        .remove(QStringLiteral("copyright"), Qt::CaseInsensitive)
+        .remove(u'\u00A9')
+        .trimmed()
+        .isEmpty();
 }
 
 } // namespace
 
-/// The larger title is that which the file prints so. Without one, a movement that is only called after its tempo goes
-/// below the name of its work.
 void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
 {
     const Credits credits(root);
-    const std::string printed = credits.Find("title");
-    const CVXXmlElement* work = root.FindChild("work");
-    std::string title = OnOneLine(root.GetChildText("movement-title"));
-    std::string other = work == nullptr ? "" : OnOneLine(work->GetChildText("work-title"));
-    const bool namesTempo = IsTextForAll(TextData(CString(title), 0), false);
-    if (title.empty() || (!other.empty() && (Contains(printed, other) || (!Contains(printed, title) && namesTempo))))
-        std::swap(title, other);
-    if (title.empty() || Contains(printed, title)) {
-        title = printed;
+    const std::vector<std::string> titles = ChooseTitles(root, credits);
+    QStringList printedTitles;
+    for (const std::string& title : titles) {
+        if (!printedTitles.isEmpty())
+            pageTexts.push_back({title, FirstPageText::UnderTitle});
+        printedTitles.push_back(QString::fromStdString(title));
     }
-    else if (other.empty() && BeginsWith(title, printed)) {
-        other = RestBehind(title, printed);
-        title = printed;
-    }
-    if (BeginsWith(other, title + ",")) // Other programs print only one of the two.
-        other = RestBehind(other, title);
-    std::vector<std::string> subtitles = credits.FindSubtitles();
-    subtitles.insert(subtitles.begin(), other);
-    std::string shown = title;
-    for (const std::string& line : subtitles) {
-        if (pageTexts.size() == MostSubtitles || line.empty() || line == printed || Contains(shown, line))
-            continue;
-        pageTexts.push_back({line, FirstPageText::UnderTitle});
-        shown += '\n' + line;
-    }
-    score.title = title;
+    score.title = titles.front();
     std::vector<SourceHeading> sourceHeadings;
-    const QStringList printedTitles = QString::fromStdString(shown).split(u'\n');
+    const CVXXmlElement* work = root.FindChild("work");
     for (const char* element : {"work-number", "work-title", "movement-number", "movement-title"}) {
         const CVXXmlElement* parent = element[0] == 'w' ? work : &root;
         const std::string own = parent == nullptr ? "" : OnOneLine(parent->GetChildText(element));
@@ -205,6 +262,12 @@ void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
 
     std::string composer;
     std::vector<std::string> rights;
+    const auto addRights = [&](const std::string& text) {
+        if (NamesNobody(text))
+            return;
+        rights.push_back(text);
+        sourceHeadings.push_back({SourceHeading::Rights, QString::fromStdString(text), {QString::fromStdString(text)}});
+    };
     const auto keepCreator = [&](std::string_view role, const std::string& own, const std::string& shown) {
         const QString element = SourceHeading::Creator + u' ' + QString::fromStdString(std::string(role));
         sourceHeadings.push_back({element, QString::fromStdString(own), {QString::fromStdString(shown)}});
@@ -220,7 +283,7 @@ void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
             if (child.name == "creator" && (text != own || !isComposer))
                 keepCreator(role, own, text);
             if (child.name == "rights")
-                rights.push_back(text);
+                addRights(text);
             else if (child.name == "creator" && isComposer)
                 composer = text;
             else if (child.name == "creator")
@@ -236,9 +299,9 @@ void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
             }
         }
     }
+    if (rights.empty())
+        addRights(credits.Find("rights"));
     KeepSourceHeadings(score, sourceHeadings);
-    if (const std::string text = credits.Find("rights"); rights.empty() && !text.empty())
-        rights.push_back(text);
     for (const std::string& text : rights)
         pageTexts.push_back({text, FirstPageText::Foot});
     part->showTitle = !score.title.IsEmpty();
