@@ -13416,6 +13416,10 @@ Jetzt speichern?</translation>
         <source>A staff has the same type in all of its lines. To change it, choose &quot;%1&quot;.</source>
         <translation>Eine Notenzeile hat in allen Systemen denselben Typ. Um ihn zu ändern, wählen Sie „%1“.</translation>
     </message>
+    <message>
+        <source>%1 is timewise MusicXML, which cannot be opened. In the program that it comes from, save it as partwise MusicXML.</source>
+        <translation>%1 ist nach Takten geordnetes MusicXML („timewise“) und lässt sich nicht öffnen. Speichern Sie es in dem Programm, aus dem es stammt, nach Stimmen geordnet („partwise“).</translation>
+    </message>
 </context>
 <context>
     <name>StatusTexts</name>

@@ -59,6 +59,8 @@ TEST_F(OtherFormats, AMusicXmlFileOpensAsAScoreOrIsCalledCorrupted)
     EXPECT_EQ(messages.filter(QStringLiteral("File corrupted")).size(), 2);
     EXPECT_EQ(Open(MakeFile("song.mxl", "PK")), nullptr);
     EXPECT_TRUE(messages.last().contains(QStringLiteral("song.mxl is compressed MusicXML")));
+    EXPECT_EQ(Open(MakeFile("turned.xml", "<score-timewise><measure/></score-timewise>")), nullptr);
+    EXPECT_TRUE(messages.last().contains(QStringLiteral("turned.xml is timewise MusicXML")));
     EXPECT_EQ(Open(MakeFile("page.JPG", "\xFF\xD8")), nullptr);
     EXPECT_TRUE(messages.last().contains(QStringLiteral("save it as TIFF")));
     EXPECT_EQ(CountWindows(), 0);
@@ -67,7 +69,7 @@ TEST_F(OtherFormats, AMusicXmlFileOpensAsAScoreOrIsCalledCorrupted)
     ASSERT_NE(song, nullptr);
     EXPECT_EQ(ListMusic(*song), "4:65 | 4.:70 8:72 8t:74 8t:73 8t:74 | 2:77~ 4:77 | 4:67 4:r");
     EXPECT_FALSE(song->GetHistory().CanUndo());
-    EXPECT_EQ(messages.size(), 4);
+    EXPECT_EQ(messages.size(), 5);
 }
 
 TEST_F(OtherFormats, AFailedExportIsToldAndLeavesTheOlderFile)

@@ -120,6 +120,12 @@ bool MusicXMLImporter::Import(CEditTransaction& edit, const CString& path)
     {
         CVXXmlPieces file(path, [&] { return progress.IsProgressCancelled(); });
         std::unique_ptr<CVXXmlDocument> piece = file.Next();
+        if (piece != nullptr && piece->GetRoot()->name == "score-timewise") {
+            while (file.Next() != nullptr)
+                ;
+            isTimewise = !file.HasFailed();
+            return false;
+        }
         if (piece == nullptr || piece->GetRoot()->name != "score-partwise" || piece->GetRoot()->childCount == 0)
             return false;
         CreatePart();

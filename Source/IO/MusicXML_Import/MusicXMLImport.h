@@ -85,6 +85,7 @@ public:
 
     /// Returns false when the file is refused or the user cancels; the score is of no use then. It cannot be undone.
     bool Import(CEditTransaction& transaction, const CString& path);
+    bool IsTimewise() const { return isTimewise; }     ///< Such a file is sound, but refused.
     bool HasAllStaves() const { return hasAllStaves; } ///< False when the file has more than a score has room for.
 
 private:
@@ -339,6 +340,7 @@ private:
     CPart* part = nullptr;
     std::vector<MusicXMLPartEntry> partEntries;
     std::vector<MusicXMLPartGroup> partGroups;
+    bool isTimewise = false;
     bool hasAllStaves = true;
     bool showsNames = false;      ///< Some part has a name that is to be printed.
     bool hasAbbreviations = true; ///< So far all parts have one.

@@ -1,4 +1,5 @@
 #include "Framework/Core/FrameworkState.h"
+#include "Framework/Core/Paths.h"
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "Framework/WinApi/MessageBox.h"
 #include "IO/MusicXML_Import/MusicXMLImport.h"
@@ -7,6 +8,8 @@
 #include "Score/Files/FailedLoad.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Score.h"
+
+#include <QObject>
 
 namespace vx {
 
@@ -23,6 +26,7 @@ bool CScore::ImportMusicXml(const CString& path)
     // The document hears of the end of the edit on this thread, not on that of the job.
     const EditLevel level(building, undo::InsertPart);
     bool isRefused = false;
+    bool isTimewise = false;
     bool isWhole = true;
     CProgressInterface job([&](CProgressInterface& progress) {
         CString text;
@@ -30,12 +34,19 @@ bool CScore::ImportMusicXml(const CString& path)
         progress.SetProgressText(text);
         MusicXMLImporter importer(*this, progress);
         const bool isRead = importer.Import(building, path);
+        isTimewise = importer.IsTimewise();
         isWhole = importer.HasAllStaves();
         isRefused = !isRead && !progress.IsProgressCancelled();
         return isRead;
     });
     const bool isRead = job.RunProgressJob();
-    if (isRefused)
+    if (isTimewise) {
+        const QString text =
+            QObject::tr("%1 is timewise MusicXML, which cannot be opened. In the program that it comes "
+                        "from, save it as partwise MusicXML.");
+        MessageBoxText(CString(text.arg(PathFileNamePart(path).ToQString())), box::Warning);
+    }
+    else if (isRefused)
         TellOfFailedLoad(ScoreLoadResult::Corrupted, path);
     if (isRead && !isWhole) {
         CString text;
