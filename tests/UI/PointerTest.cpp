@@ -16,6 +16,7 @@
 
 #include <QClipboard>
 #include <QToolButton>
+#include <QWidget>
 
 namespace vx {
 
@@ -315,6 +316,15 @@ TEST_F(Pointer, ShiftDragsTheNotesOfAnyStaff)
         EXPECT_EQ(Stem(staff, 0, 0).GetNote(0)->GetPosition(), NotePositionAt(7)) << staff;
     }
     QTest::keyRelease(View().GetWidget(), Qt::Key_Shift);
+
+    // Right after a file was opened, another window still has the keys.
+    QWidget other;
+    QTest::keyPress(&other, Qt::Key_Shift, Qt::ShiftModifier);
+    const QPoint head = PointOf(*Stem(0, 0, 0).GetNote(0));
+    DragMouse(head, {head.x(), PointOf({0, 0, 0, 2}).y()});
+    EXPECT_EQ(Stem(0, 0, 0).GetNote(0)->GetPosition(), NotePositionAt(2));
+    QTest::keyRelease(View().GetWidget(), Qt::Key_Shift);
+    EXPECT_TRUE(Palette().HasMode(editmode::Insert));
     heldKeys = {};
 }
 

@@ -153,6 +153,7 @@ private:
     bool IsOnCanvas(CPoint windowPoint) const { return windowPoint.x >= reserved.cx && windowPoint.y >= reserved.cy; }
     ScoreRuler* FindDraggedRuler();
     void ScrollTowardMouse();
+    void BeginNudging();
     void LeaveTypingFor(CView& next);
     bool TakesKeyFromShortcuts(const QKeyEvent& event);
 

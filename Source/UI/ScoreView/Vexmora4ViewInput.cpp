@@ -68,6 +68,8 @@ void CVexmora4View::OnLeftButtonDown(uint32_t flags, CPoint point)
         return;
     }
     if (IsOnCanvas(point)) {
+        if ((flags & held::Shift) != 0) // Before this click, another window may have had the keys.
+            BeginNudging();
         heldKeys = flags;
         lastPress = mousePosition = point;
         editing->OnLeftButtonDown(ToCanvas(point), flags);
@@ -256,6 +258,18 @@ bool CVexmora4View::TakesKeyFromShortcuts(const QKeyEvent& event)
            !event.matches(QKeySequence::Paste) && !event.matches(QKeySequence::SelectAll) && !SavesOrCloses(event);
 }
 
+/// As long as Shift is held, the mouse moves things, whatever the tool is.
+void CVexmora4View::BeginNudging()
+{
+    CVexmora4View& pane = GetScorePane();
+    const ScoreContext* editing = pane.GetContext();
+    if (editing == nullptr || editing->IsPrintPreview() || editing->GetCurves().AreShown() ||
+        editing->GetTyping().IsEditingText() || Palette().HasMode(editmode::Temporary))
+        return;
+    pane.SwitchScanViewMode(CZoomWnd::ShowScore);
+    Palette().BeginTemporaryNudge();
+}
+
 void CVexmora4View::OnKeyDown(uint32_t virtualKey, uint32_t repeats, uint32_t flags)
 {
     CVexmora4View& pane = GetScorePane();
@@ -280,11 +294,7 @@ void CVexmora4View::OnKeyDown(uint32_t virtualKey, uint32_t repeats, uint32_t fl
             .FindOrAddAction(editing->IsPrintPreview() ? commands::MainView : commands::ChoosePropertiesTool)
             .Execute();
     case VirtualKeyShift:
-        if (!editing->IsPrintPreview() && !editing->GetCurves().AreShown() && !editing->GetTyping().IsEditingText() &&
-            !Palette().HasMode(editmode::Temporary)) {
-            pane.SwitchScanViewMode(CZoomWnd::ShowScore);
-            Palette().BeginTemporaryNudge();
-        }
+        BeginNudging();
         return pane.ShowChosenTool();
     case VirtualKeyCapsLock:
         return pane.Invalidate();
