@@ -1,3 +1,4 @@
+#include "Framework/Core/ProductTitle.h"
 #include "Framework/Core/TextConversions.h"
 #include "Framework/Dialogs/ProgressInterface.h"
 #include "Framework/IO/EnfInStream.h"

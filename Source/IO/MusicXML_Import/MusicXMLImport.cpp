@@ -2,6 +2,7 @@
 
 #include "IO/MusicXML_Import/MusicXMLImport.h"
 
+#include "Framework/Core/ProductTitle.h"
 #include "Framework/Dialogs/ProgressRange.h"
 #include "IO/MusicXML_Import/HarmonyReader.h"
 #include "IO/MusicXML_Import/XmlNumbers.h"
@@ -131,7 +132,7 @@ bool MusicXMLImporter::Import(CEditTransaction& edit, const CString& path)
         CreatePart();
         const ScoreUpdates::Pause pause(&score);
         ReadHeader(*piece->GetRoot());
-        tellsBeams = SupportsBeams(*piece->GetRoot());
+        ReadPromiseOfBeams(*piece->GetRoot());
         ReadUsualFont(*piece->GetRoot());
         const CVXXmlElement* partList = piece->GetRoot()->FindChild("part-list");
         const ProgressRange parts(progress, partList == nullptr ? 1 : std::max(partList->childCount, 1));
@@ -146,18 +147,16 @@ bool MusicXMLImporter::Import(CEditTransaction& edit, const CString& path)
     return !progress.IsProgressCancelled();
 }
 
-/// Returns whether the program that wrote the file leaves out beams only where there are none.
-bool MusicXMLImporter::SupportsBeams(const CVXXmlElement& root)
+/// A program may say that it leaves out beams only where there are none. Not all keep to that, but this one does.
+void MusicXMLImporter::ReadPromiseOfBeams(const CVXXmlElement& root)
 {
     const CVXXmlElement* identification = root.FindChild("identification");
     const CVXXmlElement* encoding = identification == nullptr ? nullptr : identification->FindChild("encoding");
     if (encoding == nullptr)
-        return false;
-    for (const CVXXmlElement& supported : *encoding) {
-        if (supported.GetAttribute("element") == "beam" && supported.GetAttribute("type") == "yes")
-            return true;
-    }
-    return false;
+        return;
+    for (const CVXXmlElement& supported : *encoding)
+        promisesBeams |= supported.GetAttribute("element") == "beam" && supported.GetAttribute("type") == "yes";
+    tellsBeams = promisesBeams && encoding->GetChildText("software") == ProductTitle;
 }
 
 /// Staves for which the file has no clef get one.
@@ -600,7 +599,7 @@ void MusicXMLImporter::Finish()
         JoinLongRests();
         for (const auto& bar : manager.GetSystems()) {
             for (const auto& measure : bar->GetMeasures()) {
-                if (!tellsBeams)
+                if (!tellsBeams && !promisesBeams)
                     measure->AutoBeam(*transaction);
             }
         }

@@ -216,7 +216,7 @@ private:
     static void ReadScoreInstrument(const CVXXmlElement& element, MusicXMLPartEntry& entry);
     static void ReadMidiInstrument(const CVXXmlElement& element, MusicXMLPartEntry& entry);
     void ReadPart(const CVXXmlElement& element);
-    static bool SupportsBeams(const CVXXmlElement& root);
+    void ReadPromiseOfBeams(const CVXXmlElement& root);
     static std::map<int, int> FindHomesOfVoices(const CVXXmlElement& part);
     void ReadMeasure(const CVXXmlElement& element, int barIndex);
     void ReadTimedNote(const CVXXmlElement& element);
