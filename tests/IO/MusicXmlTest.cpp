@@ -16,6 +16,8 @@
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
@@ -1433,6 +1435,51 @@ TEST_F(MusicXml, AnApproximateTempoKeepsItsFigure)
         const CMeasureChunk* mark = Manager().GetStaff(0)->GetMeasure(0)->FindChunkByTag(tags::TempoMark);
         EXPECT_EQ(static_cast<const CTempoMarkChunk&>(*mark).GetTempo(), beats) << text;
     }
+}
+
+TEST_F(MusicXml, AMetronomeMarkWithoutAFigureHasThatOfItsSound)
+{
+    ASSERT_TRUE(Import(
+        Score({{Start(1) +
+                Direction(Tag("metronome", Tag("beat-unit", "half") + Tag("per-minute")), Tag("sound tempo='48'")) +
+                Note("C5", 2, "half")}})));
+    const CMeasureChunk* mark = Manager().GetStaff(0)->GetMeasure(0)->FindChunkByTag(tags::TempoMark);
+    EXPECT_EQ(static_cast<const CTempoMarkChunk&>(*mark).GetBeatsPerMinute(), 24);
+}
+
+TEST_F(MusicXml, ChordSymbolsLeaveOnTheirBeats)
+{
+    const Text chords = Harmony("C", "major") + Harmony("F", "major");
+    ASSERT_TRUE(Import(Score({{Start(2, Time("4", 4)) + chords + Note("C5", 8, "whole"),
+                               Note("r", 3, "quarter.") + Harmony("G", "major") + Note("D5", 5, "half")}})));
+    CVXXmlDocument file;
+    ASSERT_TRUE(file.LoadFile(MakeFile(Export())));
+    Text times;
+    double quarter = 1;
+    for (const CVXXmlElement& measure : *file.GetRoot()->FindChild("part")) {
+        double now = 0;
+        for (const CVXXmlElement& element : measure) {
+            const auto numberIn = [&](const char* name) { return std::atof(Text(element.GetChildText(name)).c_str()); };
+            if (element.name == "attributes" && element.FindChild("divisions") != nullptr)
+                quarter = numberIn("divisions");
+            if (element.name == "harmony")
+                times += QString::number((now + numberIn("offset")) / quarter).toStdString() + " ";
+            now += element.name == "backup" ? -numberIn("duration") : numberIn("duration");
+        }
+    }
+    EXPECT_EQ(times, "0 2 1.5 ");
+}
+
+TEST_F(MusicXml, TheViewMenuDecidesWhetherChordsHaveDiagrams)
+{
+    ASSERT_TRUE(Import(Score({{Start(1) + Harmony("C", "major") + Note("C5", 2, "half")}})));
+    const auto* symbol =
+        static_cast<const CGuitarChordChunk*>(Manager().GetStaff(0)->GetMeasure(0)->FindChunkByTag(tags::GuitarChord));
+    EXPECT_EQ(symbol->GetAppearanceInForce(), setting::ChordNameOnly);
+    EXPECT_THAT(Export(), testing::Not(testing::HasSubstr("<frame")));
+    document->SetPageInt(setting::ChordAppearance, setting::ChordNameAndFretboard);
+    EXPECT_EQ(symbol->GetAppearanceInForce(), setting::ChordNameAndFretboard);
+    EXPECT_THAT(Export(), testing::HasSubstr("<frame"));
 }
 
 TEST_F(MusicXml, TempoWordsAreHeardAndPlayersDoNotRepeatThem)

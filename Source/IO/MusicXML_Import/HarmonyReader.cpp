@@ -170,9 +170,7 @@ int32_t ReadAppearance(const CVXXmlElement& harmony)
     const std::string_view printsFrame = harmony.GetAttribute("print-frame");
     if (printsFrame == "no")
         return 1 + setting::ChordNameOnly;
-    if (harmony.FindChild("frame") == nullptr)
-        return 0;
-    if (printsFrame.empty() || printsName == "no")
+    if (harmony.FindChild("frame") == nullptr || printsFrame.empty() || printsName == "no")
         return 0;
     return 1 + (printsName == "yes" ? setting::ChordNameAndFretboard : setting::FretboardOnly);
 }

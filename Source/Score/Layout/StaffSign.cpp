@@ -104,8 +104,8 @@ ChordSymbolSize::ChordSymbolSize(const CGuitarChordChunk& symbol)
     };
     const CGuitarChunkData& chord = symbol.GetChord();
     const int32_t shown = symbol.GetAppearanceInForce();
-    width = sized(static_cast<int32_t>(chord.GetStringCount() + 1) * StringSpacing, setting::ChordScale);
-    if (shown == setting::ChordNameAndFretboard || shown == setting::FretboardOnly)
+    if (shown == setting::ChordNameAndFretboard || shown == setting::FretboardOnly) {
+        width = sized(static_cast<int32_t>(chord.GetStringCount() + 1) * StringSpacing, setting::ChordScale);
         height = sized((chord.GetRowCount() > 0 ? chord.GetRowCount() : UsualRows) * FretSpacing + RoomOfMarks,
                        setting::ChordScale);
     if (shown == setting::ChordNameAndFretboard || shown == setting::ChordNameOnly) {
