@@ -327,6 +327,12 @@ TEST_F(MusicXml, NotesSoundAsTheyAreWritten)
          {{Start(2, Time("2", 4), Clef("G", 2), 1) + Note("F4", 1, "eighth") + Note("F#4", 1, "eighth") +
            Note("Bb4", 1, "eighth") + Note("B4", 1, "eighth")}},
          "0+60:65 60+60:66 120+60:70 180+60:71"},
+        {"a triple sharp",
+         {{Start(1) +
+           Tag("note", Tag("pitch", Tag("step", "F") + Tag("alter", 3) + Tag("octave", 4)) + Tag("duration", 1) +
+                           Tag("type", "quarter") + Tag("accidental", "triple-sharp")) +
+           Note("G4", 1, "quarter")}},
+         "0+120:68 120+120:67"},
         {"transposing instruments",
          {{transposed(-2, 0) + Note("D5", 2, "half")}, {transposed(-2, -1) + Note("D5", 2, "half")}},
          "0+240:72 / 0+240:60"},
@@ -587,8 +593,8 @@ TEST_F(MusicXml, ARestOfFourBarsIsFourMeasures)
 
 TEST_F(MusicXml, AFileWithoutAnyBeamsGetsThoseOfItsMetre)
 {
-    const auto piece = [](const Text& header, const Text& more) {
-        const Text eighth = Note("C4", 1, "eighth");
+    const auto piece = [](const Text& header, const Text& word = "", const Text& more = "") {
+        const Text eighth = Note("C4", 1, "eighth", word);
         Text file = Score({{Start(2) + eighth + eighth + eighth + eighth + more}});
         return file.insert(file.find("<part-list"), Tag("identification", Tag("encoding", header)));
     };
@@ -1065,6 +1071,18 @@ TEST_F(MusicXml, AHairpinIsLevelWithTheMarksAtItsEnds)
     EXPECT_LT(other.GetMeasure(0)->FindChunkByTag(tags::Dynamic)->GetPitch(),
               other.GetSpanners().front()->GetBasePitch() - HeightOfStep)
         << "a mark in its middle stands under it";
+}
+
+TEST_F(MusicXml, HairpinsAndSlursWhoseEndAFileLeavesOutLastAsLongAsTheirBar)
+{
+    const Text wedge = Direction(Tag("wedge type='crescendo' number='7'")), f = Direction(Tag("dynamics", Tag("f")));
+    const Text quarter = Note("D5", 1, "quarter"), slur = Note("C5", 1, "quarter", Notations(Tag("slur type='start'")));
+    ASSERT_TRUE(Import(Score({{Start(1, Time("3", 4)) + wedge + slur + quarter + quarter,
+                               wedge + quarter + quarter + f + quarter, slur + quarter + quarter}})));
+    const Text file = Export();
+    EXPECT_EQ(ListSigns(file), "1.1:(tempo 100) 1.1:crescendo 1.4:stop 2.1:crescendo 2.3:stop 2.3:f");
+    EXPECT_EQ(QString::fromStdString(file).count(QStringLiteral("<slur type=\"start\"")), 2);
+    EXPECT_EQ(QString::fromStdString(file).count(QStringLiteral("<slur type=\"stop\"")), 2);
 }
 
 TEST_F(MusicXml, AHairpinBeginsWithinALongNote)

@@ -21,14 +21,18 @@
 #include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/LongPedalChunkData.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
+#include "Score/DocumentSettings.h"
 #include "Score/FoldedWords.h"
 #include "Score/Layout/SignTable.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
+#include "Score/Part.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
+#include "Score/ScoreDocument.h"
 #include "Score/Staff.h"
 #include "Score/System.h"
+#include "Score/SystemManager.h"
 
 #include <QByteArray>
 
@@ -88,9 +92,11 @@ CTimeSignatureChunk::Metre ReadMetre(const CVXXmlElement& time)
     return {sum <= MostBeats ? static_cast<int32_t>(sum) : 4, beatType};
 }
 
-/// A clef whose octave sign the program lacks is taken without it.
+/// For a clef that the program lacks, such as an F clef on the third line, the one takes its place that has the notes
+/// nearest to where they were. Returns nothing for what is no clef.
 std::optional<CClefChunk::Kind> ReadClefKind(const CVXXmlElement& clef)
 {
+    constexpr int HighestLine = 15, MostOctaves = 3;
     const std::string_view sign = clef.FindChild("sign") == nullptr ? "G" : clef.GetChildText("sign");
     ClefKind wanted = {};
     for (const ClefKind& known : ClefKinds) {
@@ -683,6 +689,16 @@ MeasurePosition MusicXMLImporter::FindLineEnd(RecordTag tag, MeasurePosition sta
     return end;
 }
 
+/// Some programs leave out where a hairpin ends. It lasts up to the next dynamic, or as long as its bar.
+MeasurePosition MusicXMLImporter::FindUnsaidEnd(MeasurePosition start)
+{
+    for (const auto& chunk : start.measure->GetChunks()) {
+        if (chunk->tag == tags::Dynamic && !chunk->IsHidden() && chunk->GetPosition() > start.position)
+            return {start.measure, chunk->GetPosition() - 1};
+    }
+    return {start.measure, MeasureWidth};
+}
+
 /// It holds for all voices of the staff where it begins.
 void MusicXMLImporter::WriteDynamicLine(const OpenDynamicLine& line, MeasurePosition end)
 {
@@ -772,9 +788,13 @@ int MusicXMLImporter::GetOctaveShift(int staff, Time time) const
     return octaves;
 }
 
-/// When the part ends, its notes have been written as if the line went on.
+/// When the part ends, its notes have been written as if the octave lines went on.
 void MusicXMLImporter::EndOpenLines()
 {
+    for (const OpenDynamicLine& line : current.dynamicLines)
+        WriteDynamicLine(line, FindUnsaidEnd(line.start));
+    for (OpenSlur& slur : current.slurs)
+        EndWithBar(slur);
     for (const OctaveLine& line : current.octaveLines) {
         if (!line.end)
             WriteOctaveLine(line, EndOfNotes(GetMeasure(line.staff)));

@@ -429,13 +429,27 @@ void MusicXMLImporter::FinishSlurs(const std::vector<Chord*>& chords)
 {
     for (const SlurSpan& slur : FindSlurs(chords, GetOpenSlurs())) {
         OpenSlur& open = current.slurs[slur.number - 1];
-        if (slur.first != nullptr)
+        if (slur.first != nullptr) {
+            EndWithBar(open);
             open = {slur.first->written, slur.first->staff, slur.first->written->GetVoice(), slur.below};
+            for (const Chord* chord : chords) {
+                if (chord->voice == slur.first->voice && chord->staff == slur.first->staff && !chord->IsGrace())
+                    open.lastOfBar = chord->written;
+            }
+        }
         for (const Chord* chord : slur.passed)
             open.voice = open.voice == chord->written->GetVoice() ? open.voice : CLongChunkData::AllVoices;
         if (slur.last != nullptr)
             WriteSlur(std::exchange(open, {}), *slur.last->written);
     }
+}
+
+/// For a slur of which the file never says where it ends.
+void MusicXMLImporter::EndWithBar(OpenSlur& slur)
+{
+    if (slur.first != nullptr && slur.lastOfBar != nullptr)
+        WriteSlur(slur, *slur.lastOfBar);
+    slur = {};
 }
 
 void MusicXMLImporter::WriteSlur(const OpenSlur& open, const CDurationChunk& last)

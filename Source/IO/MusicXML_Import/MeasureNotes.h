@@ -48,7 +48,7 @@ struct Ratio
 /// Returns the tuplet that turns one length into another, as nearly as numbers of a few digits can.
 Ratio FindRatio(double written, double played);
 
-constexpr int SpannerNumbers = 6; ///< how many slurs or hairpins may be open at a time
+constexpr int SpannerNumbers = 16; ///< how many slurs or hairpins a file may keep apart
 
 /// Where a note says that a slur, a glissando or the line of a trill begins or ends.
 struct SpannerEnd

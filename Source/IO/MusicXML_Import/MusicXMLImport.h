@@ -115,6 +115,7 @@ private:
         int staff = 0;
         int voice = CLongChunkData::AllVoices;
         std::optional<bool> below;
+        CDurationChunk* lastOfBar = nullptr; ///< of its voice, in the bar where it begins
     };
     /// A hairpin, or a word such as "cresc." that has no end of its own when its number is 0.
     struct OpenDynamicLine
@@ -273,6 +274,7 @@ private:
     void BringSlursToOneStaff();
     void FinishSlurs(const std::vector<Chord*>& chords);
     void WriteSlur(const OpenSlur& open, const CDurationChunk& last);
+    void EndWithBar(OpenSlur& slur);
     void WriteBeams();
 
     // Attributes, directions and barlines: ImportSigns.cpp
@@ -299,6 +301,7 @@ private:
     void EndLongWords(int longestInBars);
     MeasurePosition FindLineEnd(RecordTag tag, MeasurePosition start, const CMeasure& endMeasure, Time time) const;
     void WriteDynamicLine(const OpenDynamicLine& line, MeasurePosition end);
+    static MeasurePosition FindUnsaidEnd(MeasurePosition start);
     void FindOctaveLines();
     void EndOctaveLine(int number, int staff, Time time);
     void WriteOctaveLine(const OctaveLine& line, MeasurePosition end);

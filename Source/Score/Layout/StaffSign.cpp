@@ -108,6 +108,7 @@ ChordSymbolSize::ChordSymbolSize(const CGuitarChordChunk& symbol)
         width = sized(static_cast<int32_t>(chord.GetStringCount() + 1) * StringSpacing, setting::ChordScale);
         height = sized((chord.GetRowCount() > 0 ? chord.GetRowCount() : UsualRows) * FretSpacing + RoomOfMarks,
                        setting::ChordScale);
+    }
     if (shown == setting::ChordNameAndFretboard || shown == setting::ChordNameOnly) {
         width =
             std::max(width, sized(symbol.BuildDocumentChordName().GetLength() * LetterWidth, setting::ChordNameSize));
