@@ -511,11 +511,15 @@ TEST_F(MusicXml, JumpsAreFollowed)
 
 TEST_F(MusicXml, WhatStandsOverAllPlayersIsWrittenOnce)
 {
-    const Measures part = {Start(1) + Note("C5", 2, "half") + Direction(Tag("words", "Fine"))};
+    const Measures part = {Tag("barline location='left'", Tag("ending number='1' type='start'")) + Start(1) +
+                           Note("C5", 2, "half") + Direction(Tag("words", "Fine"))};
     ASSERT_TRUE(Import(Score({part, part})));
     const Text file = Export();
     EXPECT_NE(file.find(">Fine<"), Text::npos);
     EXPECT_EQ(file.find(">Fine<"), file.rfind(">Fine<"));
+    // An ending is played by all, so it is only shown once.
+    EXPECT_EQ(QString::fromStdString(file).count(QStringLiteral("<ending ")), 2);
+    EXPECT_EQ(QString::fromStdString(file).count(QStringLiteral("type=\"start\" print-object=\"no\"")), 1);
 }
 
 TEST_F(MusicXml, WhatIsReadIsWrittenAndReadAgain)

@@ -232,7 +232,7 @@ void MusicXMLExporter::WriteLeftBarline(const CBarlineChunk& barline)
         if (barline.OpensRepeat())
             xml.WriteTextElement("bar-style", "heavy-light");
         if (const uint32_t endings = barline.GetStartingEndings())
-            xml.WriteTextElement("ending", "", {{"number", ListEndings(endings)}, {"type", "start"}});
+            WriteEnding(endings, "start");
         if (barline.OpensRepeat())
             xml.WriteEmptyElement("repeat", {{"direction", "forward"}});
         xml.EndElement();
@@ -254,13 +254,21 @@ void MusicXMLExporter::WriteRightBarline(const CBarlineChunk& barline)
     if (style != nullptr)
         xml.WriteTextElement("bar-style", style);
     if (const uint32_t endings = barline.ClosesEnding() ? barline.GetEndingNumbers() : 0)
-        xml.WriteTextElement("ending", "", {{"number", ListEndings(endings)}, {"type", "stop"}});
+        WriteEnding(endings, "stop");
     if (kind == CBarlineChunk::EndRepeat || kind == CBarlineChunk::EndAndStartRepeat) {
         const int count = barline.FindRepeatStart().GetRepeatCount();
         xml.WriteEmptyElement("repeat", {{"direction", "backward"},
                                          {"times", count == UsualRepeatCount ? std::nullopt : std::optional(count)}});
     }
     xml.EndElement();
+}
+
+/// Each part needs it to be played, but one bracket is enough above all of them.
+void MusicXMLExporter::WriteEnding(uint32_t numbers, const char* type)
+{
+    xml.WriteTextElement(
+        "ending", "",
+        {{"number", ListEndings(numbers)}, {"type", type}, {"print-object", current.isFirst ? nullptr : "no"}});
 }
 
 /// A hidden one is only heard. Others would show each jump at every part, so the first one has them all.

@@ -209,6 +209,7 @@ private:
     void WriteMeasureStyles(const CSystem& bar, bool opening);
     void WriteLeftBarline(const CBarlineChunk& barline);
     void WriteRightBarline(const CBarlineChunk& barline);
+    void WriteEnding(uint32_t numbers, const char* type);
     void WriteJump(const CBarlineChunk& barline, int32_t kind, const char* sign, const char* words = nullptr);
 
     // Directions and chord symbols: ExportDirections.cpp
