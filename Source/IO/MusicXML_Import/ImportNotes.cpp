@@ -177,6 +177,20 @@ void MusicXMLImporter::AssignBeams()
     // The beams of later voices are known now.
     for (Chord& chord : measure.chords)
         chord.staff = chord.beam ? chord.staff : FindTiedStaff(chord);
+    // Grace notes that are held into a chord go where that is.
+    for (Chord& grace : measure.chords) {
+        const auto isTarget = [&](const Chord& chord) {
+            return !chord.IsGrace() && chord.staff != grace.staff && grace.ReachesFrom(chord.staff) &&
+                   std::any_of(grace.heads.begin(), grace.heads.end(), [&](const Head& head) {
+                       return head.startsTie && chord.TakesTie(head, grace.GetEnd());
+                   });
+        };
+        const auto target = !grace.IsGrace() || grace.beam
+                                ? measure.chords.end()
+                                : std::find_if(measure.chords.begin(), measure.chords.end(), isTarget);
+        if (target != measure.chords.end())
+            grace.staff = target->staff;
+    }
 }
 
 /// Returns the staff of a chord, or that to which its tied notes have gone. The numbers of a tablature never leave it.

@@ -52,19 +52,12 @@ Ratio FindMissingRatio(const Chord& chord, const std::vector<Tuplet>& tuplets)
     return FindRatio(chord.written->IsTremoloPart() ? written / 2 : written, static_cast<double>(chord.length));
 }
 
-/// Returns whether a tie from this head, which ends at that time, can lead to the chord.
-bool TakesTie(const Chord& chord, const Head& from, Time end)
-{
-    return end == chord.onset && std::any_of(chord.heads.begin(), chord.heads.end(),
-                                             [&](const Head& head) { return head.stopsTie && from.CanBeTiedTo(head); });
-}
-
 /// Returns whether one staff has to hold both: they share a beam or a tie, or one is the grace note of the other.
 bool AreJoined(const Chord& a, const Chord& b)
 {
     const auto isTiedTo = [](const Chord& from, const Chord& to) {
         return std::any_of(from.heads.begin(), from.heads.end(),
-                           [&](const Head& head) { return head.startsTie && TakesTie(to, head, from.GetEnd()); });
+                           [&](const Head& head) { return head.startsTie && to.TakesTie(head, from.GetEnd()); });
     };
     const bool hasGrace = a.voice == b.voice && a.onset == b.onset && a.IsGrace() != b.IsGrace();
     return hasGrace || (a.beam && a.beam == b.beam) || isTiedTo(a, b) || isTiedTo(b, a);
@@ -349,14 +342,14 @@ bool MusicXMLImporter::MayGoTo(int staff, const std::vector<Chord*>& chords) con
 {
     const auto isTiedFromBefore = [&](const Chord& chord) {
         return std::any_of(current.pendingTies.begin(), current.pendingTies.end(), [&](const PendingTie& tie) {
-            return tie.staff != staff && TakesTie(chord, tie.head, tie.end);
+            return tie.staff != staff && chord.TakesTie(tie.head, tie.end);
         });
     };
     const auto isTiedBeyond = [&](const Chord& chord) {
         return std::any_of(chord.heads.begin(), chord.heads.end(), [&](const Head& head) {
             return head.startsTie && head.staff != staff &&
                    std::none_of(chords.begin(), chords.end(),
-                                [&](const Chord* next) { return TakesTie(*next, head, chord.GetEnd()); });
+                                [&](const Chord* next) { return next->TakesTie(head, chord.GetEnd()); });
         });
     };
     // A clef finds its place by the chord behind it.

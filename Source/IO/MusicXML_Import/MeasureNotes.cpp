@@ -148,6 +148,12 @@ private:
 
 int Head::GetKey() const { return KeyOfDiatonicStep(step) + alteration; }
 
+bool Chord::TakesTie(const Head& from, Time end) const
+{
+    return end == onset && std::any_of(heads.begin(), heads.end(),
+                                       [&](const Head& head) { return head.stopsTie && from.CanBeTiedTo(head); });
+}
+
 bool Chord::ReachesFrom(int otherStaff) const
 {
     return std::all_of(heads.begin(), heads.end(),

@@ -157,6 +157,8 @@ struct Chord
     Time GetEnd() const { return onset + length; }
     bool IsGrace() const { return grace != CVerticalEventChunk::NoGrace; }
     bool IsRest() const { return heads.empty(); }
+    bool TakesTie(const Head& from,
+                  Time end) const;          ///< Whether one from that head, which ends at that time, leads here.
     bool ReachesFrom(int otherStaff) const; ///< All its heads are shown there or on a neighbour of that staff.
 };
 
