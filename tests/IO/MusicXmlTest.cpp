@@ -429,6 +429,22 @@ TEST_F(MusicXml, ForAClefThatAScoreLacksTheNearestOneTakesItsPlace)
     }
 }
 
+TEST_F(MusicXml, WhatAnEditorHasAddedStaysInParentheses)
+{
+    const auto note = [](const char* pitch, const char* attribute) {
+        return Note(pitch, 1, "quarter", Tag(Text("accidental ") + attribute + "='yes'", "sharp"));
+    };
+    Text file = Score({{Start(1) + note("F#4", "parentheses") + Note("F#4", 1, "quarter"),
+                        note("G#4", "bracket") + note("C4", "editorial")}});
+    for (const char* when : {"read", "read again"}) {
+        ASSERT_TRUE(Import(file));
+        EXPECT_EQ(ListSounds(), "0+120:66 120+120:66 240+120:68 360+120:60")
+            << when << ": the last one only suggests it";
+        file = Export();
+        EXPECT_EQ(QString::fromStdString(file).count(QStringLiteral("parentheses=\"yes\">sharp")), 3) << when;
+    }
+}
+
 TEST_F(MusicXml, AnInstrumentWithoutANameKeepsItsSound)
 {
     ASSERT_TRUE(Import(

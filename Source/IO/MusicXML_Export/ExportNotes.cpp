@@ -211,9 +211,9 @@ void MusicXMLExporter::WriteNoteBody(const CDurationChunk& chunk, const CNoteBas
 
     const uint8_t accidental = head == nullptr ? 0 : head->GetAccidental();
     // One that only reminds is not called "cautionary": other programs would print it in parentheses.
-    if (const char* name = NameOf(musicxml::Accidentals, accidental & ~CNoteChunk::InParentheses))
+    if (const char* name = NameOf(musicxml::Accidentals, CNoteChunk::SignOf(accidental)))
         xml.WriteTextElement("accidental", name,
-                             {{"parentheses", (accidental & CNoteChunk::InParentheses) != 0 ? "yes" : "no"}});
+                             {{"parentheses", accidental != CNoteChunk::SignOf(accidental) ? "yes" : "no"}});
     if (const auto ratio = chunk.GetTupletRatio(); ratio && length != 0) {
         xml.Open("time-modification");
         xml.WriteIntElement("actual-notes", ratio->actual);

@@ -58,10 +58,15 @@ Ratio ReadRatio(std::string_view actual, std::string_view normal)
             ReadNumber(normal, 1, LargestRatioNumber).value_or(1)};
 }
 
-uint8_t ReadAccidental(const CVXXmlElement& accidental)
+/// The score has parentheses for all that an editor has added. A mere suggestion doesn't change the note.
+uint8_t ReadAccidental(const CVXXmlElement& accidental, int alteration)
 {
     const auto kind = static_cast<uint8_t>(CodeOf(Accidentals, accidental.text));
-    return kind != 0 && accidental.GetAttribute("parentheses") == "yes" ? kind | CNoteChunk::InParentheses : kind;
+    const bool isAdded = accidental.GetAttribute("parentheses") == "yes" ||
+                         accidental.GetAttribute("bracket") == "yes" || accidental.GetAttribute("editorial") == "yes";
+    if (kind == CNoteChunk::NoAccidental || !isAdded)
+        return kind;
+    return kind | (CNoteChunk::AlterationOf(kind) == alteration ? CNoteChunk::Editorial : CNoteChunk::InParentheses);
 }
 
 void ReadBeam(const CVXXmlElement& beam, Chord& chord)
@@ -310,7 +315,7 @@ Chord ReadNote(const CVXXmlElement& note, const VerseLines& verses)
         else if (name == "stem")
             chord.stemDirection = child.text == "up" ? 1 : child.text == "down" ? -1 : 0;
         else if (name == "accidental")
-            head.accidental = ReadAccidental(child);
+            head.accidental = ReadAccidental(child, head.alteration);
         else if (name == "notehead")
             head.kind = ReadHeadKind(child, chord);
         else if (name == "beam")

@@ -40,7 +40,7 @@ uint8_t AccidentalGlyph(int code, bool small)
     for (const AccidentalGlyphs& glyphs : accidentals) {
         if (code == glyphs.code)
             return small ? glyphs.small : glyphs.plain;
-        if (code == (glyphs.code | CNoteChunk::InParentheses))
+        if (CNoteChunk::SignOf(code) == glyphs.code)
             return small ? glyphs.smallInParentheses : glyphs.inParentheses;
     }
     return glyph::None;

@@ -107,7 +107,7 @@ bool ShowsNotes(const CDurationChunk& chunk) { return chunk.HoldsNotes() && !chu
 
 int32_t FindTipOfAccidental(const CNoteChunk& note, bool below, int32_t head)
 {
-    const int accidental = note.GetAccidental() & ~CNoteChunk::InParentheses;
+    const int accidental = CNoteChunk::SignOf(note.GetAccidental());
     const bool isAtLeft = !below && (accidental == CNoteChunk::Flat || accidental == CNoteChunk::Natural);
     const int32_t width = note.GetAccidentalExtents().width;
     return head * (2 * note.GetAccidentalX() - (isAtLeft ? 2 * width : width)) / (2 * HeadQuarters);

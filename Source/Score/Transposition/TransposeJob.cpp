@@ -269,6 +269,8 @@ TransposeJob::NoteChange TransposeJob::PlanNote(CNoteChunk& note, const CMeasure
     }
 
     uint8_t accidental = moved ? moved->accidental : note.GetAccidental();
+    if (moved && accidental != CNoteChunk::NoAccidental)
+        accidental |= note.GetAccidental() & CNoteChunk::Editorial;
     const int steps = moved ? moved->step - step : 0;
     if (moved && note.GetNextTiedNote() != nullptr)
         stepsOfTiedNotes[note.GetNextTiedNote()] = steps;

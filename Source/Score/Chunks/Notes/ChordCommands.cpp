@@ -207,13 +207,13 @@ uint32_t CNoteChunk::GetCommandIdAt(const HitItem& item) const
 {
     static constexpr uint32_t byAlteration[] = {PaletteDoubleFlat, PaletteFlat, PaletteNatural, PaletteSharp,
                                                 PaletteDoubleSharp};
-    const std::optional<int> alteration = AlterationOf(accidental & ~InParentheses);
+    const std::optional<int> alteration = AlterationOf(SignOf(accidental));
     return item.Has(HitItem::AccidentalArea) && alteration ? byAlteration[*alteration + 2] : GetCommandId();
 }
 
 uint32_t CNoteChunk::GetBeamCommandId(const HitItem& item) const
 {
-    if (item.Has(HitItem::AccidentalArea) && (accidental & InParentheses) != 0)
+    if (item.Has(HitItem::AccidentalArea) && accidental != SignOf(accidental))
         return PaletteParenthesis;
     return GetStem()->GetBeamCommandId(item);
 }

@@ -88,7 +88,7 @@ CNoteChunk::AccidentalExtents CNoteChunk::GetAccidentalExtents() const
         {DoubleSharp, {1, 1, 4}, {1, 1, 6}}, //
     };
     for (const Sign& sign : signs) {
-        if (sign.code == (accidental & ~InParentheses))
+        if (sign.code == SignOf(accidental))
             return accidental == sign.code ? sign.plain : sign.inParentheses;
     }
     return {};

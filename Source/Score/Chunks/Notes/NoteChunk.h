@@ -22,6 +22,7 @@ public:
     enum Accidental : uint8_t
     {
         NoAccidental = 0,
+        Editorial = 0x02,     ///< Added to one that an editor has put in parentheses, but which changes the note.
         InParentheses = 0x04, ///< Added to another one, which then does not change the note.
         Natural = 0x08,
         Flat = 0x20,
@@ -57,6 +58,8 @@ public:
     /// Returns the semitones that an accidental stands for; nothing for one that leaves the note as it is.
     static std::optional<int> AlterationOf(uint8_t code);
     static uint8_t AccidentalOf(int alteration); ///< Of -2 to 2 semitones.
+    /// Returns an accidental without the parentheses that it may have.
+    static constexpr uint8_t SignOf(int code) { return static_cast<uint8_t>(code & ~(Editorial | InParentheses)); }
     // As its record had them: a copy lacks the notes around it.
     int32_t GetStoredDiatonicStep() const { return storedStep; }
     int GetStoredAlteration() const { return storedAlteration; }

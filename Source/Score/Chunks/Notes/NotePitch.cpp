@@ -147,8 +147,8 @@ uint8_t CNoteChunk::AccidentalOf(int alteration)
 
 std::optional<int> CNoteChunk::AlterationOf(uint8_t code)
 {
-    constexpr uint8_t UnusedBits = 0x03;
-    switch (code & ~UnusedBits) {
+    constexpr uint8_t UnusedBit = 0x01;
+    switch (code & ~(UnusedBit | Editorial)) {
     case DoubleFlat:
         return -2;
     case Flat:
