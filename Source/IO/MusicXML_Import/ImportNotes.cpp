@@ -387,8 +387,14 @@ void MusicXMLImporter::WriteStem(Chord& chord, CStemChunk& stem, int usualDirect
     if (chord.marks.empty())
         return;
     StemArticulations marks = StemArticulations::FromSettings();
-    for (const Mark& mark : chord.marks)
+    for (const Mark& mark : chord.marks) {
+        const StemArticulations before = marks;
         marks = marks.With(mark.kind, !mark.below.value_or(up && !IsOrnament(mark.kind)));
+        for (const MarkName& ornament : Ornaments) { // A turn may also begin with a mordent.
+            if (before.*ornament.side != 0)
+                marks.*ornament.side = before.*ornament.side;
+        }
+    }
     marks.upperAccidental = chord.upperAccidental;
     marks.lowerAccidental = chord.lowerAccidental;
     stem.SetArticulations(marks);

@@ -449,8 +449,10 @@ void MusicXMLImporter::ReadDirection(const CVXXmlElement& element, Time time)
         }
         showsTempo |= word != nullptr;
     }
-    if (showsTempo)
+    if (showsTempo) {
         opensWithTempo |= OpensPiece(time);
+        shownTempos.emplace(measure.bar->GetIndex(), time, tempo);
+    }
     else if (tempo != 0)
         ReadSilentTempo(tempo, target, time);
     for (const CVXXmlElement& type : element) {
@@ -535,6 +537,8 @@ void MusicXMLImporter::WriteSilentTempos()
 {
     for (const auto& [key, target] : silentTempos) {
         const auto& [bar, time, tempo] = key;
+        if (shownTempos.count(key) != 0) // Some files say it again beside the word.
+            continue;
         const auto units = static_cast<int32_t>(time * QuarterNote / QuarterTime);
         CTempoMarkChunk::Insert(*transaction, *target, target->TimeToSymbolPosition(units))
             ->SetTempoData(duration::Quarter, 0, tempo, false);

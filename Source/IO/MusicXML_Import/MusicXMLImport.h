@@ -357,6 +357,7 @@ private:
     /// By bar, time and quarters a minute: many files repeat them in each part. The measures are those of the first
     /// one.
     std::map<std::tuple<int, Time, int>, CMeasure*> silentTempos;
+    std::set<std::tuple<int, Time, int>> shownTempos;
     bool opensWithTempo = false; ///< So the score needs no default tempo.
     SymbolSides symbolsBelow;
     struct NamedText
