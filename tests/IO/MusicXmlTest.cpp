@@ -435,7 +435,7 @@ TEST_F(MusicXml, WhatAnEditorHasAddedStaysInParentheses)
         return Note(pitch, 1, "quarter", Tag(Text("accidental ") + attribute + "='yes'", "sharp"));
     };
     Text file = Score({{Start(1) + note("F#4", "parentheses") + Note("F#4", 1, "quarter"),
-                        note("G#4", "bracket") + note("C4", "editorial")}});
+                        note("G#4", "bracket") + note("C4", "cautionary")}});
     for (const char* when : {"read", "read again"}) {
         ASSERT_TRUE(Import(file));
         EXPECT_EQ(ListSounds(), "0+120:66 120+120:66 240+120:68 360+120:60")

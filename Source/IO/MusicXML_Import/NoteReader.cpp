@@ -58,13 +58,15 @@ Ratio ReadRatio(std::string_view actual, std::string_view normal)
             ReadNumber(normal, 1, LargestRatioNumber).value_or(1)};
 }
 
-/// The score has parentheses for all that an editor has added. A mere suggestion doesn't change the note.
+/// What an editor has added is in parentheses, and so is what only reminds the player, unless the file says that they
+/// are not. A mere suggestion doesn't change its note.
 uint8_t ReadAccidental(const CVXXmlElement& accidental, int alteration)
 {
     const auto kind = static_cast<uint8_t>(CodeOf(Accidentals, accidental.text));
-    const bool isAdded = accidental.GetAttribute("parentheses") == "yes" ||
-                         accidental.GetAttribute("bracket") == "yes" || accidental.GetAttribute("editorial") == "yes";
-    if (kind == CNoteChunk::NoAccidental || !isAdded)
+    const auto is = [&](const char* attribute) { return accidental.GetAttribute(attribute) == "yes"; };
+    const bool isAdded =
+        accidental.FindAttribute("parentheses") != nullptr ? is("parentheses") : is("editorial") || is("cautionary");
+    if (kind == CNoteChunk::NoAccidental || (!isAdded && !is("bracket")))
         return kind;
     return kind | (CNoteChunk::AlterationOf(kind) == alteration ? CNoteChunk::Editorial : CNoteChunk::InParentheses);
 }
