@@ -1093,6 +1093,16 @@ TEST_F(MusicXml, AHairpinIsLevelWithTheMarksAtItsEnds)
         << "a mark in its middle stands under it";
 }
 
+TEST_F(MusicXml, ASlurThatBeginsOverARestBeginsAtItsNote)
+{
+    ASSERT_TRUE(Import(Score({{Start(1, Time("4", 4)) + Note("r", 1, "quarter", Notations(Tag("slur type='start'"))) +
+                               Note("C5", 1, "quarter") + Note("D5", 1, "quarter") +
+                               Note("r", 1, "quarter", Notations(Tag("slur type='stop'")))}})));
+    const QString file = QString::fromStdString(Reduce(Export()));
+    EXPECT_LT(file.indexOf(QStringLiteral("step=C")), file.indexOf(QStringLiteral("slur start")));
+    EXPECT_LT(file.indexOf(QStringLiteral("step=D")), file.indexOf(QStringLiteral("slur stop")));
+}
+
 TEST_F(MusicXml, HairpinsAndSlursWhoseEndAFileLeavesOutLastAsLongAsTheirBar)
 {
     const Text wedge = Direction(Tag("wedge type='crescendo' number='7'")), f = Direction(Tag("dynamics", Tag("f")));

@@ -68,6 +68,7 @@ void MusicXMLImporter::WriteMeasure()
 {
     promisesBeams = promisesBeams && !LacksBeams(measure.chords);
     FindTieEnds();
+    TakeSlursFromRests();
     AssignBeams();
     BringSlursToOneStaff();
     HoldSyllables();

@@ -313,6 +313,25 @@ void MusicXMLImporter::WriteTies(const std::vector<Chord*>& chords, Time measure
 
 // Slurs
 
+/// Some pianists' slurs begin over a rest. They belong to the notes behind it, or before it where they end.
+void MusicXMLImporter::TakeSlursFromRests()
+{
+    std::vector<Chord>& chords = measure.chords;
+    for (auto rest = chords.begin(); rest != chords.end(); ++rest) {
+        const auto isPlayed = [&](const Chord& chord) { return !chord.IsRest() && chord.voice == rest->voice; };
+        if (!rest->IsRest() || rest->slurs.empty())
+            continue;
+        const auto next = std::find_if(rest, chords.end(), isPlayed);
+        const auto last = std::find_if(std::make_reverse_iterator(rest), chords.rend(), isPlayed);
+        for (const SpannerEnd& end : std::exchange(rest->slurs, {})) {
+            if (end.type == SpannerEnd::Start && next != chords.end())
+                next->slurs.push_back(end);
+            else if (end.type == SpannerEnd::Stop && last != chords.rend())
+                last->slurs.push_back(end);
+        }
+    }
+}
+
 OpenNumbers MusicXMLImporter::GetOpenSlurs() const
 {
     OpenNumbers open = {};

@@ -268,6 +268,7 @@ private:
     void WriteTuplet(const Chord& first, const Chord& last, musicxml::Tuplet tuplet);
     void FindTieEnds();
     void WriteTies(const std::vector<Chord*>& chords, Time measureLength);
+    void TakeSlursFromRests();
     musicxml::OpenNumbers GetOpenSlurs() const;
     std::optional<int> FindStaffOfLaterStop(int number) const;
     bool MayGoTo(int staff, const std::vector<Chord*>& chords) const;
