@@ -230,21 +230,23 @@ void MusicXMLImporter::FindTieEnds()
         int voice;
         int staff;
         Time end;
+        bool crossesBarline;
     };
     std::vector<Start> starts;
     for (const PendingTie& tie : current.pendingTies)
-        starts.push_back({&tie.head, tie.voice, tie.staff, tie.end});
+        starts.push_back({&tie.head, tie.voice, tie.staff, tie.end, true});
     for (const Chord& chord : measure.chords) {
         for (const Head& head : chord.heads) {
             if (head.startsTie)
-                starts.push_back({&head, chord.voice, chord.staff, chord.GetEnd()});
+                starts.push_back({&head, chord.voice, chord.staff, chord.GetEnd(), false});
         }
     }
 
     const auto takeStart = [&](const Chord& chord, const Head& head, bool ofOwnVoice) {
         const auto found = std::find_if(starts.begin(), starts.end(), [&](const Start& start) {
+            // Behind a barline it needs no accidental, and some files forget that it has the old one.
             const bool keepsPitch = head.GetKey() == start.head->GetKey() ||
-                                    (head.step == start.head->step && head.accidental == 0); // It is in force.
+                                    (start.crossesBarline && head.step == start.head->step && head.accidental == 0);
             return start.end == chord.onset && start.head != &head && keepsPitch &&
                    (start.voice == chord.voice || !ofOwnVoice) && (start.staff == chord.staff || head.stopsTie);
         });
