@@ -593,7 +593,8 @@ MusicXMLExporter::SignMap MusicXMLExporter::PlaceSigns(const CMeasure& measure)
 }
 
 /// A sign counts from the event at whose head it stands, or else from the next one. Within a long note it has a time of
-/// its own. A line or a pedal ends half-way before the event up to which it lasts: that is how the import puts it.
+/// its own, a chord symbol that of a beat. A line or a pedal ends half-way before the event up to which it lasts: that
+/// is how the import puts it.
 MusicXMLExporter::SignPlace MusicXMLExporter::FindPlace(const CMeasureChunk& sign) const
 {
     const CMeasure& measure = *sign.GetMeasure();
@@ -624,7 +625,11 @@ MusicXMLExporter::SignPlace MusicXMLExporter::FindPlace(const CMeasureChunk& sig
     const int32_t to = next == nullptr ? MeasureWidth : next->GetPosition();
     const int64_t eighth = std::max(divisions / 2, 1);
     const int64_t way = length * (ends ? 2 : 1) * std::max(sign.GetPosition() - from, 0) / std::max(to - from, 1);
-    const int64_t offset = (way + eighth / 2) / eighth * eighth;
+    int64_t offset = (way + eighth / 2) / eighth * eighth;
+    if (const auto* metre = measure.GetSystem().GetTimeSignature().get(); sign.tag == tags::GuitarChord && metre) {
+        const int64_t beat = std::max<int64_t>(int64_t{metre->GetBeatLength()} * divisions / QuarterNote, 1);
+        offset = std::max<int64_t>((before.onset + way + beat / 2) / beat * beat - before.onset, 0);
+    }
     const bool isNearNext = !ends && to - sign.GetPosition() <= 2 * measure.GetNominalClearance();
     if (length < 2 * eighth || offset >= length || isNearNext)
         return {next, 0};
