@@ -1097,6 +1097,14 @@ TEST_F(MusicXml, AHairpinIsLevelWithTheMarksAtItsEnds)
         << "a mark in its middle stands under it";
 }
 
+TEST_F(MusicXml, AWedgeOverANoteBecomesADot)
+{
+    ASSERT_TRUE(
+        Import(Score({{Start(1) + Note("C5", 2, "half",
+                                       Notations(Tag("articulations", Tag("staccatissimo placement='above'"))))}})));
+    EXPECT_THAT(Export(), testing::HasSubstr("<staccato placement=\"above\""));
+}
+
 TEST_F(MusicXml, ASlurThatBeginsOverARestBeginsAtItsNote)
 {
     ASSERT_TRUE(Import(Score({{Start(1, Time("4", 4)) + Note("r", 1, "quarter", Notations(Tag("slur type='start'"))) +

@@ -142,6 +142,8 @@ void ReadArticulations(const CVXXmlElement& articulations, Chord& chord)
             for (const ArticulationKind kind : {ArticulationKind::Tenuto, ArticulationKind::Staccato})
                 chord.marks.push_back({kind, ReadSide(mark)});
         }
+        else if (mark.name == "staccatissimo" || mark.name == "spiccato") // The score has only dots for short notes.
+            chord.marks.push_back({ArticulationKind::Staccato, ReadSide(mark)});
         else
             ReadMark(mark, Articulations, chord);
     }
