@@ -15,6 +15,7 @@
 #include "Score/Staff.h"
 
 #include <algorithm>
+#include <set>
 #include <tuple>
 
 namespace vx {
@@ -168,7 +169,7 @@ public:
         hasWholeBars = count * barTicks == room;
     }
 
-    void Run()
+    int32_t Run() ///< Returns how far it has moved them.
     {
         for (const auto& track : part.GetTracks()) {
             if (track->IsEditable())
@@ -178,6 +179,7 @@ public:
         InsertMidiSystemsOp(transaction, part, index, count);
         for (auto follower = followers.rbegin(); follower != followers.rend(); ++follower)
             Move(*follower);
+        return room;
     }
 
 private:
@@ -247,6 +249,39 @@ private:
     bool hasWholeBars;
     std::vector<Follower> followers;
 };
+
+int32_t GetTempoAt(const CMidiPart& part, int32_t time)
+{
+    const CMidiTrackEvent* tempo = part.GetFirstTrack().FindLastEventBefore(time + 1, status::Meta, meta::Tempo);
+    return tempo == nullptr ? CMidiTempo::DefaultMicroseconds
+                            : static_cast<const CMidiTempo*>(tempo)->GetMicroseconds();
+}
+
+/// Pasted bars may have brought another tempo and other programs. The music behind them goes on with its own.
+void ResumeTempo(CEditTransaction& transaction, const CMidiPart& part, int32_t time, int32_t tempo)
+{
+    const CMidiSystem& system = *part.FindSystemAt(time);
+    if (time < part.GetContentsEnd() && GetTempoAt(part, time) != tempo)
+        CMidiTempo::InsertWithUndo(transaction, system.GetFirstMeasure(), time - system.GetStartTime(), tempo);
+}
+
+void ResumePrograms(CEditTransaction& transaction, CMidiTrack& track, int32_t time)
+{
+    const CMidiPart& part = track.GetPart();
+    std::set<int> known; // channels
+    for (const CMidiTrackEvent* event : track.CollectEvents()) {
+        CMidiInstrument* own = event->GetAbsoluteTime() < time ? nullptr : event->GetInstrument();
+        if (own == nullptr || event->GetKind() != status::NoteOn || event->IsDependent() ||
+            !known.insert(own->GetChannel()).second)
+            continue;
+        const CMidiInstrument* inForce =
+            part.FindProgramChangeInstrument(*event, own->GetChannel(), own->GetPortIndex());
+        const CMidiSystem& system = *part.FindSystemAt(time);
+        if (inForce != nullptr && inForce != own)
+            InsertMidiProgramChangeWithUndo(transaction, *track.GetMeasure(system.GetIndex()), own,
+                                            time - system.GetStartTime(), true, own->GetProgram());
+    }
+}
 
 /// No paste brings a time signature back, so a cut must not take it away.
 void SpareMetres(const CMidiTrack& track)
@@ -420,8 +455,9 @@ bool MidiClipboard::Paste(CMidiPart& part, const PasteOptions& options)
     }
 
     touched.clear();
-    if (makesRoom)
-        RoomMaker(transaction, part, options.time, room, holdsBars).Run();
+    const int32_t tempoBehind = GetTempoAt(part, makesRoom ? options.time : options.time + room);
+    const int32_t behind =
+        options.time + (makesRoom ? RoomMaker(transaction, part, options.time, room, holdsBars).Run() : room);
     for (const auto& track : part.GetTracks()) {
         const bool isTarget = std::find(targets.begin(), targets.end(), track.get()) != targets.end();
         if (!track->IsEditable() || !(isTarget || makesRoom))
@@ -441,6 +477,14 @@ bool MidiClipboard::Paste(CMidiPart& part, const PasteOptions& options)
     for (const auto& [sound, instrument] : sounds.instruments) {
         if (instrument->GetProgram() != 0)
             instrument->StateProgramWithUndo(transaction);
+    }
+    if (part.GetScorePart() == nullptr && holdsBars) {
+        if (targets.front() != nullptr)
+            ResumeTempo(transaction, part, behind, tempoBehind);
+        for (const auto& track : part.GetTracks()) {
+            if (std::find(targets.begin(), targets.end(), track.get()) != targets.end())
+                ResumePrograms(transaction, *track, behind);
+        }
     }
     return true;
 }

@@ -231,6 +231,21 @@ TEST_F(MidiBarsTest, KeepTheirLengthAndMoveWhatFollows)
     EXPECT_EQ(Settings(), " 0 | 0 1020 | 0 960 | 0 1020");
 }
 
+TEST_F(MidiBarsTest, LeaveTheMusicBehindThemItsTempoAndPrograms)
+{
+    Select(0, 480);
+    ASSERT_TRUE(clipboard.CopyPart(Part()));
+    CheckStep([&] { // Among bars of 3/4, where it takes two
+        const EditLevel level(edit, undo::Paste);
+        clipboard.Paste(Part(), {1320, 1, 1, Mode::MakeRoom});
+        Part().ReassignInstruments(edit);
+    });
+    EXPECT_EQ(Notes(1), "120+60:36 480+600:38 960+60:40 1440+60:36 2040+60:42");
+    EXPECT_EQ(Settings(), " 0 | 0 960 1320 2040 | 0 960 | 0 960 1320 2040");
+    EXPECT_EQ(static_cast<const CMidiTempo&>(*Track(0).FindEventAt(2040, status::Meta, meta::Tempo)).GetBpm(), 120);
+    EXPECT_EQ(Track(1).FindEventAt(2040, status::NoteOn)->GetInstrument()->GetProgram(), 6);
+}
+
 TEST_F(MidiBarsTest, AreClearedOfMusicAlone)
 {
     const std::string settings = Settings();
