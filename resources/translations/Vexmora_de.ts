@@ -9374,10 +9374,6 @@ Bitte warten...</translation>
         <translation>Mittel</translation>
     </message>
     <message>
-        <source>Melodic Tom 1o</source>
-        <translation>Melodisches Tom</translation>
-    </message>
-    <message>
         <source>Melodic Tom</source>
         <translation>Melodisches Tom</translation>
     </message>
@@ -13419,6 +13415,38 @@ Jetzt speichern?</translation>
     <message>
         <source>%1 is timewise MusicXML, which cannot be opened. In the program that it comes from, save it as partwise MusicXML.</source>
         <translation>%1 ist nach Takten geordnetes MusicXML („timewise“) und lässt sich nicht öffnen. Speichern Sie es in dem Programm, aus dem es stammt, nach Stimmen geordnet („partwise“).</translation>
+    </message>
+    <message>
+        <source>Bagpipe</source>
+        <translation>Dudelsack</translation>
+    </message>
+    <message>
+        <source>Cello 1</source>
+        <translation>Cello 1</translation>
+    </message>
+    <message>
+        <source>Cello 2</source>
+        <translation>Cello 2</translation>
+    </message>
+    <message>
+        <source>Chorale</source>
+        <translation>Choral</translation>
+    </message>
+    <message>
+        <source>Clavi 1</source>
+        <translation>Clavinet 1</translation>
+    </message>
+    <message>
+        <source>Clavi 2</source>
+        <translation>Clavinet 2</translation>
+    </message>
+    <message>
+        <source>Tinkle Bell</source>
+        <translation>Glöckchen</translation>
+    </message>
+    <message>
+        <source>Whistle</source>
+        <translation>Pfeife</translation>
     </message>
 </context>
 <context>

@@ -59,7 +59,7 @@ TEST(InstrumentNames, ComeFromTheirSets)
     LoadInstrumentNames();
     for (const Case& test : {
              Case{0, GeneralMidiNames, "Grand Piano"},
-             Case{15, GeneralMidiNames, " - 16 - "},
+             Case{15, GeneralMidiNames, "Dulcimer"},
              Case{40, 4, " - 41 - "},
              Case{127, 1, "Jungle Tune"},
              Case{127, SoundfontNames, "Gun Shot"},
