@@ -239,6 +239,10 @@ TEST_F(EventList, WhatIsTypedGoesIntoTheValueThatWasClicked)
     QTest::mouseClick(List().GetListWidget()->viewport(), Qt::LeftButton, {}, {x, PlaceOf(RowOfKey(72)).y()});
     Settle();
     ASSERT_EQ(QApplication::focusWidget(), EditorOf(param::Data1));
+    QKeyEvent opensMenu(QEvent::ShortcutOverride, Qt::Key_F, Qt::AltModifier, QStringLiteral("f"));
+    opensMenu.ignore();
+    QCoreApplication::sendEvent(List().GetListWidget(), &opensMenu);
+    EXPECT_FALSE(opensMenu.isAccepted());
     QTest::keyClicks(QApplication::focusWidget(), QStringLiteral("50"));
     Key(Qt::Key_Return);
     EXPECT_THAT(Printed(), Contains("2, 480, Note_on_c, 0, 72, 50"));

@@ -63,7 +63,8 @@ void CMidiEventListBox::WatchUser()
     keys->SetHandler(QEvent::ShortcutOverride, [this](QObject*, QEvent* event) {
         const auto& key = static_cast<QKeyEvent&>(*event);
         const bool isTyped = editors && editors->FindFocus() >= 0 && !key.text().isEmpty() &&
-                             key.text().front().isPrint() && !key.modifiers().testFlag(Qt::ControlModifier);
+                             key.text().front().isPrint() &&
+                             (key.modifiers() & (Qt::ControlModifier | Qt::AltModifier)) == 0;
         event->setAccepted(isTyped || OpensEditors(key) || (editors && key.key() == Qt::Key_Escape));
         return event->isAccepted();
     });
