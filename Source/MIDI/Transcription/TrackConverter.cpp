@@ -36,6 +36,7 @@ namespace {
 constexpr TextId DrumsText = 63037;
 
 // Average keys of a measure
+constexpr int LowestOfViolins = 55; // whoever goes no lower needs no bass clef
 constexpr double LowestOfFirstTreble = 60;
 constexpr double LowestOfTreble = 50;
 constexpr double TooHighForBass = 70;
@@ -191,12 +192,14 @@ private:
             current = wanted;
         };
         const CMidiMeasure& first = *track.GetMeasures().front();
+        const bool staysHigh = track.GetNoteRange().lowest - transposition >= LowestOfViolins;
         for (const auto& source : track.GetMeasures()) {
             CMidiMeasure::NoteStatistics notes;
             source->AddNoteStatistics(notes);
             if (notes.count == 0)
                 continue;
-            const double threshold = !current                         ? LowestOfFirstTreble
+            const double threshold = staysHigh                        ? LowestOfViolins
+                                     : !current                       ? LowestOfFirstTreble
                                      : *current == CClefChunk::Treble ? LowestOfTreble
                                                                       : TooHighForBass;
             const bool isLow = static_cast<double>(notes.keySum) / notes.count - transposition < threshold;
