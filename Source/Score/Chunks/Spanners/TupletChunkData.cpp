@@ -6,7 +6,9 @@
 #include "Resources/Commands.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Measure.h"
 #include "Score/Staff.h"
 
 #include <algorithm>
@@ -104,11 +106,19 @@ uint32_t CTupletChunkData::GetCommandId() const
 
 bool CTupletChunkData::IsBelow() const { return heights[StartHeight] + heights[EndHeight] <= 2 * HeightAt(4) + 1; }
 
+/// In dense music it ends before the next note, where the next bracket may begin.
 int32_t CTupletChunkData::GetEndExtension(int32_t glyphUnit) const
 {
     const int32_t head = HeadWidth(glyphUnit, false);
-    const int32_t extension = head + head / 2;
-    return GetStaff()->IsTablature() ? extension / 2 : extension;
+    int32_t extension = GetStaff()->IsTablature() ? (head + head / 2) / 2 : head + head / 2;
+    const CLongChunkEnd* end = GetEndMarker();
+    if (end == nullptr || end->GetMeasure() == nullptr)
+        return extension;
+    for (const auto& chunk : end->GetMeasure()->GetChunks()) {
+        if (chunk->tag == tags::VerticalEvent && chunk->GetPosition() > end->GetPosition())
+            extension = std::min(extension, chunk->GetLinearX() - end->GetLinearX() - head / 4);
+    }
+    return std::max(extension, head / 2);
 }
 
 // What it covers
