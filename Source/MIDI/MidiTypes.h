@@ -171,7 +171,7 @@ struct MidiMetre
 {
     int32_t numerator = 4;
     int32_t denominator = 4;
-    int32_t clocks = 120;      ///< MIDI clocks between two clicks of the metronome
+    int32_t clocks = 24;       ///< MIDI clocks between two clicks of the metronome; a quarter note has 24
     int32_t thirtySeconds = 8; ///< notated 32nd notes in a quarter note
 
     /// The length of one bar; at least one tick.
@@ -179,6 +179,14 @@ struct MidiMetre
     {
         const int64_t ticks = denominator <= 0 ? 0 : int64_t{division} * numerator * 4 / denominator;
         return ticks < 1 ? 1 : ticks > MostTicks / 8 ? MostTicks / 8 : static_cast<int32_t>(ticks);
+    }
+
+    /// The same metre with a click on each beat, of which a bar of 6/8 has two.
+    constexpr MidiMetre WithClicksOnBeats() const
+    {
+        const bool isCompound = denominator >= 8 && numerator > 3 && numerator % 3 == 0;
+        const int32_t ofBeat = 96 / (denominator < 1 ? 1 : denominator) * (isCompound ? 3 : 1);
+        return {numerator, denominator, ofBeat < 1 ? 1 : ofBeat, thirtySeconds};
     }
 
     constexpr bool operator==(const MidiMetre& other) const

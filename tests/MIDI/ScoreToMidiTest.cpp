@@ -140,8 +140,8 @@ TEST_F(ScoreToMidiTest, TheMetresOfAFileSayWhereTheBarsBegin)
         if (line.find("Time_signature") != std::string::npos)
             metres += line + "; ";
     }
-    EXPECT_EQ(metres, "1, 0, Time_signature, 1, 2, 120, 8; 1, 120, Time_signature, 4, 2, 120, 8; "
-                      "1, 1560, Time_signature, 3, 2, 120, 8; ");
+    EXPECT_EQ(metres, "1, 0, Time_signature, 1, 2, 24, 8; 1, 120, Time_signature, 4, 2, 24, 8; "
+                      "1, 1560, Time_signature, 3, 2, 24, 8; ");
 }
 
 TEST_F(ScoreToMidiTest, TemposComeFromMarksOfAllStaves)

@@ -160,7 +160,8 @@ void StatePlayedMetres(TrackContents& conductor, const PlayOrder& order, int32_t
     for (TimedEvent& timed : conductor.events)
         timed.event = timed.event->IsMeta(meta::TimeSignature) ? nullptr : timed.event;
     std::vector<TimedEvent> stated;
-    for (const auto& [time, metre] : ListPlayedMetres(order, division)) {
+    for (const auto& [time, played] : ListPlayedMetres(order, division)) {
+        const MidiMetre metre = played.WithClicksOnBeats();
         const auto event = std::make_shared<CMidiTimeSignature>(CMidiObject::NoId);
         conductor.added.push_back(event);
         event->SetData({static_cast<uint8_t>(metre.numerator), static_cast<uint8_t>(std::ilogb(metre.denominator)),

@@ -148,7 +148,9 @@ CMidiTimeSignature* CMidiSystem::SetMetreWithUndo(CEditTransaction& transaction,
 
 void CMidiSystem::SetTimeSignatureWithUndo(CEditTransaction& transaction, int32_t numerator, int32_t denominator)
 {
-    SetMetreWithUndo(transaction, {numerator, denominator, metre.clocks, metre.thirtySeconds});
+    const bool isSame = numerator == metre.numerator && denominator == metre.denominator;
+    const MidiMetre changed = {numerator, denominator, metre.clocks, metre.thirtySeconds};
+    SetMetreWithUndo(transaction, isSame ? metre : changed.WithClicksOnBeats());
 }
 
 void CMidiSystem::SetTempoWithUndo(CEditTransaction& transaction, int32_t microseconds)
