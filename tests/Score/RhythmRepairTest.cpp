@@ -134,6 +134,7 @@ TEST_F(MisreadMeasure, TakesTheNumberAtItsNotesForATupletOnlyWhereItNeedsOne)
         {"a sextuplet whose number was misread", "16:r 16:74 16:76 16:77 16:79 16:81 4:72 4:74 4:76", 5, 5, {6, 4}},
         {"a triplet of two notes", "4:72 8:74 4:72 4:74 4:76", 3, 2, {3, 2}},
         {"a finger", "8:72 8:74 4:72 4:74 4:76", 2, 2, {1, 1}},
+        {"the number of another voice", "4.:72 4.:74 2:76", 3, 2, {1, 1}},
     };
     Write(1, "1:48 | 1:48 | 1:48");
     for (const auto& [name, music, number, notes, ratio] : cases) {

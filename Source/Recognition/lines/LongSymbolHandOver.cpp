@@ -107,7 +107,7 @@ bool CLongSymbolRecognizer::IsUsableTuplet(size_t index) const
 bool CLongSymbolRecognizer::IsDoubtfulTuplet(size_t index) const
 {
     const CTuplet& own = tuplets[index];
-    if (own.kind == CTuplet::Bare || !IsItalic(set.Image(), own.numberRect))
+    if (own.kind == CTuplet::Bare || MayBeFinger(set.Image(), {own.number, own.numberRect}))
         return true;
     return own.kind != CTuplet::Bracket && std::any_of(tuplets.begin(), tuplets.end(), [&](const CTuplet& other) {
                return other.staff != own.staff && other.HasBothParts() &&
@@ -132,7 +132,7 @@ bool CLongSymbolRecognizer::HasSureTupletAt(const CRect& digit) const
 void CLongSymbolRecognizer::RemoveBeamGroupTupletAt(const CRect& digit)
 {
     if (const CTuplet* tuplet = FindUsableTupletAt(digit);
-        tuplet != nullptr && tuplet->kind == CTuplet::OverBeam && !IsItalic(set.Image(), digit))
+        tuplet != nullptr && tuplet->kind == CTuplet::OverBeam && MayBeFinger(set.Image(), {tuplet->number, digit}))
         tuplets.erase(tuplets.begin() + (tuplet - tuplets.data()));
 }
 

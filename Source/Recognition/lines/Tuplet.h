@@ -20,8 +20,9 @@ struct LocatedNumber
 // TupletNumbers.cpp
 /// The number in a box, if it is one that a tuplet can have: 2 to 10.
 std::optional<LocatedNumber> ReadTupletNumber(const StaffGauge& staff, const CRect& box);
-/// The numbers of tuplets are nearly always printed so, and fingers hardly ever.
 bool IsItalic(const CRunLengthImage& image, const CRect& glyph);
+/// The numbers of tuplets are nearly always italic, and fingers hardly ever.
+bool MayBeFinger(const CRunLengthImage& image, const LocatedNumber& number);
 
 /// A tuplet that has been found on a page, or one half of its bracket. The page's CLongSymbolRecognizer owns it.
 struct CTuplet

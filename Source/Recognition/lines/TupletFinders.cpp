@@ -404,7 +404,7 @@ bool CLongSymbolRecognizer::ArcAsTuplet(const CArcheInfo& arc, const NumbersAtAr
 void CLongSymbolRecognizer::FindBareNumbers()
 {
     for (const LocatedNumber& digit : LoneDigits(set)) {
-        if (!IsItalic(set.Image(), digit.rect) || FindUsableTupletAt(digit.rect) != nullptr)
+        if (MayBeFinger(set.Image(), digit) || FindUsableTupletAt(digit.rect) != nullptr)
             continue;
         const StaffGauge nearest(set, set.NearestStaff(digit.rect)->staffIndex);
         const CPoint middle = digit.rect.Center();

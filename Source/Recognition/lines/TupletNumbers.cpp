@@ -11,7 +11,7 @@ namespace vx {
 
 namespace {
 
-constexpr int SmallestTuplet = 2, LargestTuplet = 10;
+constexpr int SmallestTuplet = 2, LargestTuplet = 10, LargestFinger = 5;
 constexpr double WidestDigit = 1.7, LowestDigit = 0.9, HighestDigit = 3; // spaces
 constexpr int LeastShareOfDigit = 600;                                   // per mille of the smaller of it and the box
 constexpr double LeastItalicSlant = 0.12;                                // columns for each row
@@ -162,25 +162,33 @@ private:
         if (box.IsEmpty() || set.timeSignatures.IsCovered(RectToXYWH(box), 500) ||
             set.tabNumbers.Overlaps(RectToXYWH(box)))
             return std::nullopt;
-        if (const std::optional<LocatedNumber> digit = DigitAt(set.singleDigits, box))
+        if (const std::optional<LocatedNumber> digit = KnownDigitAt(box))
             return digit;
-        for (const LineResult& line : set.TextLines())
-            for (const SymbolResult& word : line)
-                if (OverlapOfSmaller(word.rect, box) >= LeastShareOfDigit && HasHeightOfDigit(word.rect) &&
-                    word.rect.Width() <= WidestDigit * staff.space && DigitOf(word))
-                    return DigitOf(word);
 
         const GlyphMeasurer measurer(staff, box);
         const CRect glyph = measurer.VerticalExtent();
         if (glyph.IsEmpty())
             return std::nullopt;
         const CRect grown = measurer.GrowVertically(glyph), widened = measurer.Widened(glyph);
+        if (const std::optional<LocatedNumber> digit = KnownDigitAt(BoundsOf(grown, widened)))
+            return digit;
         for (const CRect& candidate :
              {measurer.WithLoosePieces(glyph), glyph, grown, widened, BoundsOf(grown, widened)})
             if (const std::optional<LocatedNumber> digit =
                     IsNew(candidate) ? RecogniseNumberIn(candidate) : std::nullopt)
                 return digit;
         return std::nullopt;
+    }
+
+    /// The text engines tell an italic 6 from a 5.
+    std::optional<LocatedNumber> KnownDigitAt(const CRect& box) const
+    {
+        for (const LineResult& line : set.TextLines())
+            for (const SymbolResult& word : line)
+                if (OverlapOfSmaller(word.rect, box) >= LeastShareOfDigit && HasHeightOfDigit(word.rect) &&
+                    word.rect.Width() <= WidestDigit * staff.space && DigitOf(word))
+                    return DigitOf(word);
+        return DigitAt(set.singleDigits, box);
     }
 
     bool HasHeightOfDigit(const CRect& box) const
@@ -279,6 +287,11 @@ bool IsItalic(const CRunLengthImage& image, const CRect& glyph)
                 ink += length, sumX += length * x, sumY += length * y, sumXY += length * x * y, sumYY += length * y * y;
         });
     return sumX * sumY - ink * sumXY > LeastItalicSlant * (ink * sumYY - sumY * sumY);
+}
+
+bool MayBeFinger(const CRunLengthImage& image, const LocatedNumber& number)
+{
+    return number.value <= LargestFinger && !IsItalic(image, number.rect);
 }
 
 } // namespace vx

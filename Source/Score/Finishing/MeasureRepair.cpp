@@ -113,9 +113,11 @@ private:
 
 } // namespace
 
-/// Whether the notes last as long as so many of one plain value.
+/// Whether the notes last as long as so many of one plain value. Dotted ones alone are no tuplet.
 bool HoldsSoMany(const std::vector<CDurationChunk*>& notes, int number)
 {
+    if (std::all_of(notes.begin(), notes.end(), [](const CDurationChunk* note) { return note->GetDots() > 0; }))
+        return false;
     int32_t sum = 0;
     for (const CDurationChunk* note : notes)
         sum += DurationLength(note->GetDurationCode(), note->GetDots());
