@@ -107,7 +107,8 @@ StaffLocData* CLocMgrSet::StaffOfDynamic(const CRect& mark) const
         return MuchNearer * DistanceToLines(*above, mark.Center()) < DistanceToMusic(*below, mark) ? above : below;
     if (!isOfPlayer || isBelowSung || IsSung(*above))
         return StaffOfWord(mark);
-    if (system.Contains(below->staffIndex) && !isBesidePiano && IsOnlyFor(*below, *above, mark))
+    const bool isBelowHand = above->context.record->marginShapeLinks != 0;
+    if (system.Contains(below->staffIndex) && !isBelowHand && IsOnlyFor(*below, *above, mark))
         return below;
     // High notes below it, or a slur, say nothing: it was printed with its own line.
     const int nearer = system.Count() > 1 ? MuchNearer : NearerToNextLine;

@@ -162,6 +162,11 @@ TEST_F(LongSymbols, BetweenPlayersADynamicIsForTheOneWhoPlays)
     };
     addNote(1);
     EXPECT_EQ(set.StaffOfDynamic(mark)->staffIndex, 1) << "the other one has a rest";
+    table[1].marginShapeLinks = StaffLink::Below;
+    EXPECT_EQ(set.StaffOfDynamic(mark)->staffIndex, 1) << "of a piano";
+    table[0].marginShapeLinks = StaffLink::Below, table[1].marginShapeLinks = StaffLink::Above;
+    EXPECT_EQ(set.StaffOfDynamic(mark)->staffIndex, 0) << "one hand of a piano rests";
+    table[0].marginShapeLinks = table[1].marginShapeLinks = 0;
     addNote(0);
     EXPECT_EQ(set.StaffOfDynamic(mark)->staffIndex, 0);
 }
