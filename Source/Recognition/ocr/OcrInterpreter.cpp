@@ -145,8 +145,8 @@ void COcrInterpreter::InterpretLine(const Line& line)
         if (InterpretExpressionPhrases(line))
             return;
     }
-    if (hasChords || symbols.options.suppressLyrics || !InterpretLyrics(line))
-        InterpretTexts(line, hasChords, isSung);
+    if (hasChords || !InterpretLyrics(line))
+        InterpretTexts(line, hasChords && !symbols.options.suppressChordSymbols, isSung);
 }
 
 /// Whether they may be one text. An upright "Fine" at the end of a bar is none with the slanted word of the next bar,
@@ -182,7 +182,7 @@ bool COcrInterpreter::IsNumberOfMovement(const Phrase& phrase) const
            std::none_of(endings.begin(), endings.end(), overlaps);
 }
 
-/// Where the user wants no lyrics, they are texts: no word of them is too short, and none is a sign.
+/// What is sung but belongs to no notes is a text, too: no word of it is too short, and none is a sign.
 void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords, bool isSung)
 {
     const auto add = [&](Phrase phrase) {

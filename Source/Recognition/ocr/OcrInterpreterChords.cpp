@@ -173,7 +173,7 @@ void SeparateChordNames(LineResult& words)
 
 void COcrInterpreter::LearnChords(const std::vector<LineResult>& lines)
 {
-    chordCount = symbols.options.suppressChordSymbols ? 0 : CountChordNames(lines) + symbols.guitarChords.GetCount();
+    chordCount = CountChordNames(lines) + symbols.guitarChords.GetCount();
     chordStrokes = MedianStrokeOfChords(symbols.UnerasedImage(), lines);
 }
 
@@ -240,6 +240,8 @@ bool COcrInterpreter::AddChordSymbol(SymbolResult& word)
     CGuitarChunkData chord;
     if (EndsInStroke(word.Recognized) || !InterpretChordSuffix(word.Recognized, chord))
         return false;
+    if (symbols.options.suppressChordSymbols)
+        return true;
     builder.NoteKindOfChord(word.Recognized);
     builder.AddGuitarChord(OnLinesStaff, word.rect, chord, true,
                            symbols.options.chordNamesOnly ? NameOnly : AsInDocument);

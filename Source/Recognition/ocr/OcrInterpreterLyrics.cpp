@@ -176,10 +176,14 @@ bool COcrInterpreter::InterpretLyrics(const Line& line)
     if (!isShort && (CountSingable(pieces) < (isSung ? FewestSyllablesWhereSung : FewestSyllables) ||
                      (!isSung && (isAboveStaff || !CoversItsNotes(pieces)))))
         return false;
-    FindExtenders(symbols.UnerasedImage(), BaselineOf(line.words), builder.CursorStaff(OnLinesStaff).Space(), pieces);
-    PlaceVerse(builder, OnLinesStaff, symbols.UnerasedImage(), pieces, ChooseVerse(line, pieces));
-    if (line.fontHeight > 0)
-        builder.NoteLyricSize(line.fontHeight);
+    const int verse = ChooseVerse(line, pieces); // the next ones are found by it, too
+    if (!symbols.options.suppressLyrics) {
+        FindExtenders(symbols.UnerasedImage(), BaselineOf(line.words), builder.CursorStaff(OnLinesStaff).Space(),
+                      pieces);
+        PlaceVerse(builder, OnLinesStaff, symbols.UnerasedImage(), pieces, verse);
+        if (line.fontHeight > 0)
+            builder.NoteLyricSize(line.fontHeight);
+    }
     for (SymbolResult& word : line.words)
         word.bInserted |= !isDirection(word);
     InterpretTexts(line, false, false);

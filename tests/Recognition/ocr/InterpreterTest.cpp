@@ -892,14 +892,16 @@ TEST_F(Interpreter, WordsOfOneTypeAreEquallyLargeWhateverLettersTheyHave)
     EXPECT_THAT(sizes, testing::AllOf(testing::SizeIs(4), testing::Each(Points)));
 }
 
-TEST_F(Interpreter, SuppressedLyricsStayText)
+TEST_F(Interpreter, WhatIsSuppressedIsNoTextEither)
 {
-    set.options.suppressLyrics = true;
+    set.options.suppressLyrics = set.options.suppressChordSymbols = true;
+    Print(140, "C | G7 | F | Am7");
     Print(320, "sing - ing | loud");
     const WordListing score = Interpret();
 
     EXPECT_THAT(score.verses, IsEmpty());
-    EXPECT_THAT(score.texts, testing::Not(IsEmpty()));
+    EXPECT_THAT(score.chords, IsEmpty());
+    EXPECT_THAT(score.texts, IsEmpty());
 }
 
 } // namespace
