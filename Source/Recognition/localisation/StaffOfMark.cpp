@@ -135,10 +135,13 @@ StaffLocData* CLocMgrSet::StaffOfDirection(const CRect& words) const
     const auto [above, below] = StavesAround(words);
     if (!SystemOfStaff(above->staffIndex).Contains(below->staffIndex))
         return NearerWithSlurs(StavesAround(words), longSymbols.Arcs(), words);
+    const bool isBelowHand = above->context.record->marginShapeLinks != 0;
+    if (!isBelowHand && IsOnlyFor(*below, *above, words))
+        return below;
+    if (!isBelowHand && IsSung(*above) && IsOnlyFor(*above, *below, words)) // The verse has pushed them down.
+        return above;
     if (!ArePlayersOfSystem(*above, *below))
         return StaffOfWord(words);
-    if (IsOnlyFor(*below, *above, words))
-        return below;
     return ClearlyNearer * DistanceToLines(*below, words.Center()) < DistanceToMusic(*above, words) ? below : above;
 }
 

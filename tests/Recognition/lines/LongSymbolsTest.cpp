@@ -164,6 +164,7 @@ TEST_F(LongSymbols, BetweenPlayersADynamicIsForTheOneWhoPlays)
     EXPECT_EQ(set.StaffOfDynamic(mark)->staffIndex, 1) << "the other one has a rest";
     table[1].marginShapeLinks = StaffLink::Below;
     EXPECT_EQ(set.StaffOfDynamic(mark)->staffIndex, 1) << "of a piano";
+    EXPECT_EQ(set.StaffOfDirection({390, 300, 430, 330})->staffIndex, 1) << "though the other one is nearer";
     table[0].marginShapeLinks = StaffLink::Below, table[1].marginShapeLinks = StaffLink::Above;
     EXPECT_EQ(set.StaffOfDynamic(mark)->staffIndex, 0) << "one hand of a piano rests";
     table[0].marginShapeLinks = table[1].marginShapeLinks = 0;
