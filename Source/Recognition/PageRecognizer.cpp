@@ -24,6 +24,7 @@ namespace {
 // The height of a printed five-line staff, in millimetres
 constexpr double LowestStaff = 4, UsualStaff = 7, HighestStaff = 10;
 constexpr double MillimetresPerInch = 25.4;
+constexpr double LongestPaper = 17; // inches; that of A3
 
 constexpr int LinesOfTablature = 6, LinesOfBassTablature = 4;
 constexpr double SpaceOfTablature = 1.5; // of the space in other staves
@@ -100,9 +101,13 @@ PageOutcome CPageRecognizer::ReadPage(RecogPageRequest& request, CProgressInterf
     request.tooManyStaves = staves.overflowed;
     FindBarlines();
     if (request.builder != nullptr) {
+        // The tiny staves of an orchestra seem to lie on a page that is larger than any paper.
+        const int stated = ResolutionOfPage(*request.bitmap), corrected = image.Scale().dpi;
+        const bool isPaper = std::max(image.Width(), image.Height()) <= LongestPaper * corrected;
+        const int dpi = isPaper || corrected > stated ? corrected : stated;
         PageFormat format;
-        format.SetSizeFromPixels(image.Width(), image.Height(), image.Scale().dpi);
-        request.builder->BeginPage(request.source, format, image.Scale().dpi);
+        format.SetSizeFromPixels(image.Width(), image.Height(), dpi);
+        request.builder->BeginPage(request.source, format, dpi);
         request.builder->BuildSystems(staves);
     }
     if (symbols.options.ossias)

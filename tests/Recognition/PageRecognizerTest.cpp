@@ -2,7 +2,11 @@
 #include "ImageEditor/ImageReduction.h"
 #include "PageRun.h"
 #include "Recognition/DrawnPage.h"
+#include "Recognition/builder/ScoreBuilder.h"
 #include "Recognition/staves/StaffMetrics.h"
+#include "Score/Part.h"
+#include "Score/Score.h"
+#include "Score/ScoreDocument.h"
 
 #include <QDir>
 
@@ -206,6 +210,24 @@ TEST(PageRecognizer, TakesTheResolutionFromTheStavesWhenTheStatedOneIsAbsurd)
         });
         EXPECT_NEAR(dpi, taken, 6) << name << " at " << stated;
     }
+}
+
+TEST(PageRecognizer, LeavesAPageOfTinyStavesItsSize)
+{
+    constexpr int Width = 2250, Height = 3000, Dpi = 300;
+    DrawnPage page(Width, Height);
+    for (int top = 200; top < 2800; top += 100)
+        page.Staff(200, 2050, top, 10);
+    page.Fill({200, 200, 203, 2741});
+    CScoreDocument document;
+    CScoreBuilder builder(document.GetScore());
+    builder.BeginPart();
+    RecogPageRequest request;
+    request.bitmap = &page.bitmap.Header();
+    request.builder = &builder;
+    CProgressInterface progress;
+    ASSERT_EQ(CPageRecognizer().ProcessPage(request, progress), PageOutcome::Recognized);
+    EXPECT_NEAR(document.GetScore().GetParts()[0]->pageSetup.GetPageFormat(0).width, Width * UnitsPerInch / Dpi, 100);
 }
 
 TEST(PageRecognizer, KeepsTheResolutionAboveTheWiderLinesOfABassTablature)
