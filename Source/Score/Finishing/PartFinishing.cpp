@@ -245,6 +245,26 @@ public:
                     measure->SetDoubtful();
     }
 
+    /// Printed bars hold at least a rest. Only one hand of a piano may play all of a bar on the staff of the other.
+    void DoubtEmptyMeasures()
+    {
+        const auto isHand = [](const CStaff& staff) {
+            const CStaff *above = staff.GetPrevStaff(), *below = staff.GetNextStaff();
+            return (above != nullptr && staff.IsInGrandStaffWith(*above)) ||
+                   (below != nullptr && staff.IsInGrandStaffWith(*below));
+        };
+        for (const auto& bar : manager.GetSystems()) {
+            // One without an end only announces the next page.
+            if (bar->GetMultiRestCount() != 0 || bar->GetEndBarline()->GetKind() == CBarlineChunk::None)
+                continue;
+            for (const auto& measure : bar->GetMeasures())
+                if (const CStaff& staff = measure->GetStaff();
+                    measure->IsVisible() && measure->CountVerticalEvents() == 0 && !measure->RepeatsLast() &&
+                    !staff.IsOssia() && !staff.IsTablature() && !isHand(staff))
+                    measure->SetDoubtful();
+        }
+    }
+
     void UpdateVoicesFromFirstBar()
     {
         for (const auto& staff : manager.GetStaves())
@@ -595,6 +615,7 @@ void CPart::FinishRecognition(CProgressInterface& progress)
     ReviewUnmarkedTriplets(transaction, *systemManager, finisher.GetDoubtfulNumbers());
     finisher.DoubtImpureOctaves();
     finisher.DoubtLoneGraceNotes();
+    finisher.DoubtEmptyMeasures();
     FillEndsOfVoices(transaction, *systemManager);
     finisher.EndLongBarsWithTheirNotes();
     for (const auto& bar : systemManager->GetSystems()) {

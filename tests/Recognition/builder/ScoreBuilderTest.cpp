@@ -648,6 +648,16 @@ TEST_F(ScoreBuilder, AMeasureWithNothingButGraceNotesIsDoubtful)
     EXPECT_TRUE(staff.GetMeasure(1)->IsDoubtful());
 }
 
+TEST_F(ScoreBuilder, AnEmptyMeasureIsDoubtful)
+{
+    AddPage({{200}}, "note 0 300 230 325 250 2 0 0\nbarline 0 900 0 0 0 1\nbarline 0 1500 0 0 0 1\n"
+                     "note 0 1700 230 1725 250 2 0 0\n");
+    std::vector<bool> doubts;
+    for (const CMeasure* measure : Finish().GetStaff(0)->GetMeasures())
+        doubts.push_back(measure->IsDoubtful());
+    EXPECT_THAT(doubts, ElementsAre(false, true, false));
+}
+
 TEST_F(ScoreBuilder, ABracketIsAsLongAsAllSystemsTogetherShowIt)
 {
     constexpr int whole[] = {StaffLink::Below, StaffLink::Both, StaffLink::Above};
