@@ -9,6 +9,8 @@
 #include "Recognition/ocr/WordList.h"
 #include "Score/Chunks/Signs/GuitarChunkData.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 #include <cctype>
 #include <regex>
@@ -103,6 +105,16 @@ bool ReadsLikeChords(const LineResult& words)
     const bool hasNumber = !words.empty() && words[0].Recognized.LeadingRunIn("0123456789-=") == words[0].Recognized;
     const int others = int(words.size()) - hasNumber;
     return std::count_if(words.begin(), words.end(), isName) > others / 2;
+}
+
+bool ReadsLikeGermanChords(const LineResult& words)
+{
+    constexpr size_t FewestNames = 3;
+    static const QRegularExpression name(QStringLiteral("^[A-Ha-h](is|es|s|b|#|%)?(m|maj|dim|sus|add|[0-9])*$"));
+    const auto isName = [](const SymbolResult& word) { return name.match(word.Recognized.ToQString()).hasMatch(); };
+    const auto hasRootH = [](const SymbolResult& word) { return word.Recognized[0] == 'H'; };
+    return words.size() >= FewestNames && std::all_of(words.begin(), words.end(), isName) &&
+           std::any_of(words.begin(), words.end(), hasRootH);
 }
 
 int CountSingable(const SymbolList& pieces)

@@ -16,6 +16,9 @@ bool IsWornChordName(const CString& word);
 bool IsTripletBelowEnd(const SymbolResult& before, const SymbolResult& number);
 bool ReadsLikeChords(const LineResult& words); ///< more than half of them are chord names, a bar number aside
 
+/// German names, such as "G e H7 a": an H is our B, and a small letter says minor.
+bool ReadsLikeGermanChords(const LineResult& words);
+
 /// Of the syllables, hyphens and extenders of a line, those that somebody could sing; 0 unless most are such.
 int CountSingable(const SymbolList& pieces);
 bool HasHyphenBetweenSyllables(const SymbolList& pieces);

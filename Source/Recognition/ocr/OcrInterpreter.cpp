@@ -185,6 +185,7 @@ bool COcrInterpreter::IsNumberOfMovement(const Phrase& phrase) const
 /// What is sung but belongs to no notes is a text, too: no word of it is too short, and none is a sign.
 void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords, bool isSung)
 {
+    const bool areGermanChords = !isSung && ReadsLikeGermanChords(line.words);
     const auto add = [&](Phrase phrase) {
         for (CString* const text : {&phrase.text, &phrase.marked}) {
             text->ReplaceAll("~", "");
@@ -201,8 +202,8 @@ void COcrInterpreter::InterpretTexts(const Line& line, bool amongChords, bool is
         if (!direction.IsEmpty())
             phrase.text = phrase.marked = direction;
         // Among chords, a letter and a digit are a chord that has no form here, or one that has lost its start.
-        const bool isText = isCopyright || !direction.IsEmpty() || HasWord(phrase.text) || IsNumberOfMovement(phrase) ||
-                            (isSung && CountLetters(phrase.text) > 0) ||
+        const bool isText = isCopyright || areGermanChords || !direction.IsEmpty() || HasWord(phrase.text) ||
+                            IsNumberOfMovement(phrase) || (isSung && CountLetters(phrase.text) > 0) ||
                             (amongChords && phrase.text.FindAnyOf("ABCDEFGH") == 0 &&
                              (CountLettersAndDigits(phrase.text) > 1 || phrase.text.FindAnyOf("#%?") > 0)) ||
                             (amongChords && phrase.text[0] == '?' && phrase.text.FindAnyOf("ABCDEFG") == 1);

@@ -892,6 +892,13 @@ TEST_F(Interpreter, WordsOfOneTypeAreEquallyLargeWhateverLettersTheyHave)
     EXPECT_THAT(sizes, testing::AllOf(testing::SizeIs(4), testing::Each(Points)));
 }
 
+TEST_F(Interpreter, ARowOfGermanChordsStaysText)
+{
+    Print(140, "G | e | H7 | a");
+    const WordListing score = Interpret();
+    EXPECT_THAT(score.texts, testing::SizeIs(4));
+}
+
 TEST_F(Interpreter, WhatIsSuppressedIsNoTextEither)
 {
     set.options.suppressLyrics = set.options.suppressChordSymbols = true;
