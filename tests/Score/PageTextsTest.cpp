@@ -410,6 +410,15 @@ TEST_F(ScannedPages, BecomeFullPagesWithOneHeadAndOneFoot)
                 }}});
 }
 
+TEST_F(ScannedPages, StayAsLargeWhenTheirMusicGrows)
+{
+    score.ScaleWithUndo(building, 130);
+    Paginate();
+    EXPECT_EQ(Part().FirstPage()->GetSize(), CSize(Width, Height));
+    EXPECT_EQ(Measure(0, 0).GetParam(CMeasure::LineSpacing), StaffSpace * 130 / 100);
+    EXPECT_EQ(FindHead(*Part().FirstPage()).size(), 1U);
+}
+
 class PagesOfPaper : public WithFonts, public LayoutFixture
 {};
 
@@ -477,6 +486,39 @@ TEST_F(PagesOfPaper, LeaveWordsNearTheirEdgesAtTheNotes)
     check("without a bar");
     score.ScaleWithUndo(building, 120);
     check("larger");
+}
+
+TEST_F(PagesOfPaper, KeepTitleAndCopyrightWhereTheyAreWhenLinesMove)
+{
+    BuildPart(1, 120, 12000);
+    Paginate();
+    const auto add = [&](CMeasure& measure, int steps, const char* words) {
+        auto& text = AddChunk<CTextChunk>(measure, 1000);
+        text.SetTextData(TextData(words, 0));
+        text.SetPitch(HeightAt(steps));
+    };
+    Measure(0, 0).SetParam(CMeasure::SpaceAbove, 30 * StaffSpace);
+    Paginate();
+    add(Measure(0, 0), 50, "Title");
+    const SystemLine& last = *Part().FirstPage()->GetLines().back();
+    const int32_t toFoot = Part().FirstPage()->GetFormat().height - 2000 - last.GetStaffLineY(*last.FirstStaff());
+    add(last.FirstStaff()->FirstMeasure(), 8 - 2 * toFoot / StaffSpace, "Copyright");
+    const auto listTexts = [&] {
+        Paginate();
+        std::vector<std::pair<std::string, int32_t>> places;
+        for (const auto& texts : {FindHead(*Part().FirstPage()), FindFoot(*Part().FirstPage())}) {
+            for (const PlacedText& placed : texts)
+                places.emplace_back(placed.text->GetTextData().OnOneLine().ToStdString(), placed.box.top / 1000);
+        }
+        return places;
+    };
+    const auto before = listTexts();
+    ASSERT_EQ(before.size(), 2U);
+    const PlacesOfAllTitles titles(score);
+    Part().SetSpacing(building, 3 * StaffSpace, 8 * StaffSpace, 8 * StaffSpace);
+    Paginate();
+    titles.PutBack(building);
+    EXPECT_EQ(listTexts(), before);
 }
 
 } // namespace

@@ -663,13 +663,16 @@ void PlacesOfTitles::ReturnToPages(CEditTransaction& transaction, const CPart& p
 
 void PlacesOfTitles::PutBack(CEditTransaction& transaction, CPart& part) const
 {
-    ReturnToPages(transaction, part);
-    for (int page = 0; page < part.GetPageCount(); ++page) {
-        if (!part.GetPage(page)->GetLines().empty()) {
-            PutHeadBack(transaction, part, *FindStaffOfHead(*part.GetPage(page)));
-            PutFootBack(transaction, *part.GetPage(page)->GetLines().back()->LastStaff());
+    const auto forEachPage = [&](auto putBack) {
+        ReturnToPages(transaction, part);
+        for (int page = 0; page < part.GetPageCount(); ++page) {
+            if (!part.GetPage(page)->GetLines().empty())
+                putBack(*part.GetPage(page));
         }
-    }
+    };
+    forEachPage([&](const ScorePage& page) { PutHeadBack(transaction, part, *FindStaffOfHead(page)); });
+    // The room that a title has taken may have sent the last line of its page to the next one.
+    forEachPage([&](const ScorePage& page) { PutFootBack(transaction, *page.GetLines().back()->LastStaff()); });
 }
 
 void PlacesOfTitles::PutHeadBack(CEditTransaction& transaction, CPart& part, StaffLine& staffLine) const
