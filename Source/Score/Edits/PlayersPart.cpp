@@ -180,8 +180,13 @@ public:
             for (const auto& chunk : measure->GetChunks()) {
                 if (IsSign(*chunk))
                     signs.emplace_back(BoxOf(*StaffSign::Find(*chunk), x), chunk.get());
-                else if (auto* text = dynamic_cast<CTextChunk*>(chunk.get()); text != nullptr && text->StandsInHeader())
-                    (IsHeadingOfPiece(*text) ? headings : underHeadings).push_back(text);
+                else if (auto* text = dynamic_cast<CTextChunk*>(chunk.get());
+                         text != nullptr && text->StandsInHeader() && !text->IsHidden()) {
+                    const bool isHeading = IsHeadingOfPiece(*text);
+                    (isHeading ? headings : underHeadings).push_back(text);
+                    if (!isHeading && !staffLine.GetSystemLine().IsFirstOfPart()) // such as "Trio" over a tempo
+                        signs.emplace_back(BoxOf(StaffSign(*text), x), text);
+                }
             }
             AddOthers(*measure, x);
             x += measure->GetSystemWidth();
@@ -332,8 +337,17 @@ private:
     {
         const int32_t needed = (reach + GapBetweenSigns) * staffLine.GetStaffSpace() / Steps(2);
         CMeasure& first = staffLine.FirstMeasure(); // The others are ready to begin the next line.
-        if (first.GetParam(side) < needed)
-            first.SetParamWithUndo(transaction, side, needed);
+        const int32_t lacking = needed - first.GetParam(side);
+        if (lacking <= 0)
+            return;
+        first.SetParamWithUndo(transaction, side, needed);
+        // It takes the room that a filled page has between its lines, so that these stay on it.
+        const SystemLine& line = staffLine.GetSystemLine();
+        const bool isAbove = side == CMeasure::SpaceAbove;
+        CSystem* lower = isAbove ? &line.FirstBar() : line.LastBar().GetNextSystem();
+        const bool isOuter = &staffLine == (isAbove ? line.FirstStaff() : line.LastStaff());
+        if (const int32_t spare = lower == nullptr ? 0 : lower->GetParam(CSystem::TopOffset); isOuter && spare > 0)
+            lower->SetParamWithUndo(transaction, CSystem::TopOffset, std::max(spare - lacking, 0));
     }
 
     void AddNumbersOfRests()
