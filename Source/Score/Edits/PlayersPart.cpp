@@ -169,9 +169,11 @@ class SignsAboveStaff
 {
 public:
     /// When the lines have moved together, or the outer staves are others now, their notes may reach another line.
-    SignsAboveStaff(StaffLine& staffLine, bool linesMove)
-        : staffLine(staffLine), linesMove(linesMove), lines(ExtentOfLines(staffLine.FirstMeasure())),
-          reach({0, staffLine.GetWidth(), lines.bottom, lines.top})
+    /// Words at the end of a line may begin over earlier notes, but only while a part is made: with each later edit
+    /// they would go farther.
+    SignsAboveStaff(StaffLine& staffLine, bool linesMove, bool keepsNotes = false)
+        : staffLine(staffLine), linesMove(linesMove), keepsNotes(keepsNotes),
+          lines(ExtentOfLines(staffLine.FirstMeasure())), reach({0, staffLine.GetWidth(), lines.bottom, lines.top})
     {
         others.push_back(reach);
         std::vector<std::pair<Box, CMeasureChunk*>> signs;
@@ -311,10 +313,11 @@ private:
         const auto findPosition = [&](const CMeasureChunk& sign) {
             return sign.GetPosition() - StaffObstacles::AsPositions(*sign.GetMeasure(), excess);
         };
-        const bool isText = row.signs.size() == 1 && row.signs.front()->tag == tags::Text;
+        const bool isText = !keepsNotes && row.signs.size() == 1 && row.signs.front()->tag == tags::Text;
         if (excess <= 0 || (!isText && std::any_of(row.signs.begin(), row.signs.end(), [&](const CMeasureChunk* sign) {
                 const CMeasure& measure = *sign->GetMeasure();
-                return findEvent(measure, findPosition(*sign)) != findEvent(measure, sign->GetPosition());
+                const bool leavesBar = keepsNotes && measure.XOfPosition(sign->GetPosition()) < excess;
+                return leavesBar || findEvent(measure, findPosition(*sign)) != findEvent(measure, sign->GetPosition());
             })))
             return;
         for (CMeasureChunk* sign : row.signs) {
@@ -443,6 +446,7 @@ private:
 
     StaffLine& staffLine;
     const bool linesMove;
+    const bool keepsNotes;
     const Extent lines;
     Box reach; ///< Of the staff with all that needs room above or below it.
     std::vector<Box> others;
@@ -535,8 +539,10 @@ void KeepSignsClear(CEditTransaction& transaction, CPart& part)
     if (part.pageSetup.FollowsScan())
         return;
     part.Paginate(false);
-    for (const SystemLine* line : part.CollectLines())
-        KeepSignsClear(transaction, *line);
+    for (const SystemLine* line : part.CollectLines()) {
+        for (const auto& staffLine : line->GetStaffLines())
+            SignsAboveStaff(*staffLine, false, true).KeepClear(transaction);
+    }
     part.Relayout();
 }
 
