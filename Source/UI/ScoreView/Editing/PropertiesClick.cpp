@@ -407,8 +407,16 @@ const SystemStaffItem* FindStaffNameAt(const ScoreContext& context, const ViewPo
         return marked;
     const StaffLine& staffLine = *context.GetCurrentStaffLine();
     const CRect& lines = staffLine.GetRect();
-    const bool isBesideStaff = position.logical.x < lines.left && position.logical.y >= lines.top - lines.Height() &&
-                               position.logical.y <= lines.bottom + lines.Height();
+    int32_t top = lines.top - lines.Height();
+    int32_t bottom = lines.bottom + lines.Height();
+    for (const auto& other : line.GetStaffLines()) { // The name of a piano stands between its staves.
+        if (&*other == &staffLine || !other->GetStaff().IsInGrandStaffWith(staffLine.GetStaff()))
+            continue;
+        top = std::min(top, other->GetRect().top);
+        bottom = std::max(bottom, other->GetRect().bottom);
+    }
+    const bool isBesideStaff =
+        position.logical.x < lines.left && position.logical.y >= top && position.logical.y <= bottom;
     return isBesideStaff ? line.FindStaffPosition(staffLine.GetStaff()) : nullptr;
 }
 
