@@ -680,6 +680,20 @@ TEST_F(PropertiesToolTest, AStaffChangesItsTypeInNoSingleLine)
     EXPECT_EQ(Differences(AsFile(before), AsFile(Stored())), "");
 }
 
+TEST_F(PropertiesToolTest, TheNameBetweenTheStavesOfAPianoBelongsToThem)
+{
+    const QPoint above = PointOn(LineOf(0, 0), 0, HeightAt(0));
+    const QPoint below = PointOn(LineOf(1, 0), 0, HeightAt(8));
+    bool isOpened = false;
+    replies = {[&](QWidget& window) {
+        isOpened = window.windowTitle() == Text("Staff properties");
+        static_cast<CDialog&>(*CWnd::FromWidget(&window)).Cancel();
+    }};
+    Choose({}, PropertiesTool);
+    ClickAt({above.x() - 15, (above.y() + below.y()) / 2});
+    EXPECT_TRUE(isOpened);
+}
+
 TEST_F(PropertiesToolTest, HidingAStaffAsksFirst)
 {
     const Reply okLater = [](QWidget& window) { QTimer::singleShot(0, &window, [&window] { Ok()(window); }); };
