@@ -1373,6 +1373,8 @@ TEST_F(InsertToolTest, TheDeleteToolTakesOnlyWhatIsChosen)
     Note(0).SetAccidentalWithUndo(Edit(), CNoteChunk::Flat);
     Note(0).TieToNextWithUndo(Edit(), false);
     Measure(0, 4).MakeRepeatLastWithUndo(Edit());
+    BarlineAfter(0).SetEndingNumbersWithUndo(Edit(), 1);
+    BarlineAfter(1).SetEndingClosedWithUndo(Edit(), true);
     CMidiChunk::Insert(Edit(), Measure(0, 3), tags::ProgramChange, {});
     Band(PaletteSlur);
     const auto onSlur = [&] { return PointOf(*FindSpanner(tags::Slur)->GetFirstPiece()); };
@@ -1398,7 +1400,10 @@ TEST_F(InsertToolTest, TheDeleteToolTakesOnlyWhatIsChosen)
          [&] { EXPECT_EQ(Measure(0, 2).CountVerticalEvents(), 1); }},
         {"whatever is there", [&] { Erase({}, onSlur()); }, [&] { EXPECT_EQ(FindSpanner(tags::Slur), nullptr); }},
         {"a barline", [&] { Erase({PaletteBarline}, PointOf(BarlineAfter(1))); },
-         [&] { EXPECT_EQ(Measure(0, 1).CountVerticalEvents(), 6); }},
+         [&] {
+             EXPECT_EQ(Measure(0, 1).CountVerticalEvents(), 6);
+             EXPECT_TRUE(BarlineAfter(1).ClosesEnding()) << "The ending that stopped here stops at the next one.";
+         }},
         {"a program change", [&] { Erase({}, PointOf(*Sign(0, 3, tags::ProgramChange))); },
          [&] { EXPECT_EQ(Sign(0, 3, tags::ProgramChange), nullptr); }},
         {"the sign that repeats a bar",

@@ -239,7 +239,10 @@ private:
         // Signatures that announce the next line are recognised as a bar of their own at the end of this one.
         const bool onlyAnnounces = endsLine && !HasNotes(*before) && BeginsSignature(*before);
         const int32_t width = after->GetNominalWidth();
+        const bool endsEnding = barline.ClosesEnding() && barline.GetStartingEndings() == 0;
         barline.RemoveAndMergeBars(transaction, onlyAnnounces);
+        if (endsEnding && !before->GetEndBarline()->ClosesEnding())
+            before->GetEndBarline()->SetEndingClosedWithUndo(transaction, true);
         if (onlyAnnounces)
             before->ResizeWithUndo(transaction, width);
         pages.Run();
