@@ -2,6 +2,7 @@
 
 #include "Framework/Controls/StatusBarMac.h"
 #include "MIDI/LogDevices.h"
+#include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/TempoRubatoChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
@@ -153,6 +154,21 @@ TEST_F(Pointer, TheLeftButtonSelectsSymbolsAndTheRightOneABlockOfMeasures)
     EXPECT_EQ(SelectedStems(1), "xxxx");
     ClickAt(PointOf({1, 2, 1, -6}));
     EXPECT_TRUE(Context().GetSelection().IsEmpty());
+}
+
+TEST_F(Pointer, AFrameOverPagesSideBySideHoldsTheMusicBetweenItsCorners)
+{
+    AddBars(12);
+    Bars().GetSystem(5)->GetEndBarline()->SetParamWithUndo(Edit(), CBarlineChunk::LayoutBreakParam,
+                                                           CBarlineChunk::BreakPage);
+    ShowScore();
+    Run(commands::ViewHorizontal);
+    Run(commands::Zoom50);
+    Run(commands::SelectTool);
+    ASSERT_LT(PointOf({0, 7, 1}).y(), PointOf({0, 4, 1}).y());
+    DragMouse(PointOf({0, 4, 1}), PointOf({0, 7, 1}), Qt::RightButton);
+    EXPECT_EQ(Context().GetSelection().FirstBarIndex(), 4);
+    EXPECT_EQ(Context().GetSelection().LastBarIndex(), 7);
 }
 
 TEST_F(Pointer, AFrameAroundOneStaffLeavesTheChordsWhoseStemsReachIntoIt)
