@@ -160,7 +160,16 @@ void Ink::Write(const InkFont& font, QPointF baseline, const QString& text)
     const QPen pen = painter.pen();
     painter.setPen(colour);
     painter.setFont(font.GetQFont());
-    painter.drawText(baseline + origin, text);
+    if (font.GetScale() == 1) {
+        painter.drawText(baseline + origin, text);
+    }
+    else {
+        const QTransform before = painter.transform();
+        painter.translate(baseline + origin);
+        painter.scale(font.GetScale(), font.GetScale());
+        painter.drawText(QPointF(), text);
+        painter.setTransform(before);
+    }
     painter.setPen(pen);
 }
 

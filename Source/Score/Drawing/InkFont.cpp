@@ -3,6 +3,7 @@
 #include "Framework/GDI/Font.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <map>
 #include <string>
@@ -12,7 +13,7 @@ namespace vx {
 
 namespace {
 
-constexpr int64_t TallestFont = 16000; // pixels; the font engine fails on larger ones
+constexpr int TallestFont = 16000; // pixels; the font engine fails on larger ones
 constexpr size_t MostFontsKept = 256;
 
 QFont MakeQFont(FontDescription description, int height)
@@ -29,17 +30,24 @@ QFont MakeQFont(FontDescription description, int height)
 
 std::shared_ptr<const InkFont> InkFont::Get(const FontDescription& description)
 {
+    return Get(description, std::abs(static_cast<double>(description.height)));
+}
+
+std::shared_ptr<const InkFont> InkFont::Get(const FontDescription& description, double height)
+{
+    constexpr int StepsOfPixel = 64;
     using Key = std::tuple<int, int, bool, bool, bool, std::string>;
     thread_local std::map<Key, std::shared_ptr<const InkFont>> fonts;
 
-    const int height = int(std::clamp<int64_t>(std::abs(int64_t(description.height)), 1, TallestFont));
-    const Key key(height, description.weight, description.italic, description.underline, description.strikeOut,
-                  description.faceName);
+    height = std::clamp<double>(height, 1, TallestFont);
+    const Key key(int(std::lround(height * StepsOfPixel)), description.weight, description.italic,
+                  description.underline, description.strikeOut, description.faceName);
     if (const auto found = fonts.find(key); found != fonts.end())
         return found->second;
     if (fonts.size() >= MostFontsKept)
         fonts.clear();
-    return fonts[key] = std::make_shared<const InkFont>(MakeQFont(description, height));
+    const int pixels = int(std::ceil(height)); // Qt has no others.
+    return fonts[key] = std::make_shared<const InkFont>(MakeQFont(description, pixels), height / pixels);
 }
 
 } // namespace vx

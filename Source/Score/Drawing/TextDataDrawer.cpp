@@ -18,6 +18,13 @@ namespace {
 
 constexpr double TallestLine = 16000;
 
+/// In pixels, of which it may have a part: so a text has the same width at every zoom.
+double FindFontHeight(const tagETextStyle& style, double scale)
+{
+    // A style's height counts 96ths of an inch: three quarters of a point, which has 127 layout units.
+    return std::clamp(std::abs(style.font.height * 127.0) * scale * 0.75 / 100, 1.0, TallestLine);
+}
+
 /// Draws in black while it lives.
 class InBlack
 {
@@ -48,17 +55,14 @@ CTextDataDrawer::CTextDataDrawer(const TextData& text, const CETextStyleMgr& sty
     const tagETextStyle& style = styles.GetStyle(text.styleIndex);
     frame = style.frame;
     pitch = GetLinePitch(style, scale);
-    FontDescription description = style.font;
-    description.height = -pitch;
-    font = InkFont::Get(description);
+    font = InkFont::Get(style.font, FindFontHeight(style, scale));
 }
 
 // Measuring
 
 int CTextDataDrawer::GetLinePitch(const tagETextStyle& style, double scale)
 {
-    // A style's height counts 96ths of an inch: three quarters of a point, which has 127 layout units.
-    return int(std::clamp(std::abs(style.font.height * 127.0) * scale * 0.75 / 100, 1.0, TallestLine));
+    return int(FindFontHeight(style, scale));
 }
 
 int CTextDataDrawer::GetHeight() const { return int(text.lines.size()) * pitch; }

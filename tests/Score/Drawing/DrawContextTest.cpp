@@ -229,7 +229,7 @@ TEST_F(DrawContextTest, TextsAreMeasuredAndHitAlikeAtAnyScale)
     const CTextDataDrawer small(text, styles, 1);
     const CTextDataDrawer large(text, styles, 100);
     EXPECT_EQ(small.GetHeight(), 45);
-    EXPECT_NEAR(small.GetMaxLineWidth() / 15.0, large.GetMaxLineWidth() / 1524.0, 0.05);
+    EXPECT_NEAR(small.GetMaxLineWidth(), large.GetMaxLineWidth() / 100.0, 0.6);
 
     const int afterTwo = large.MeasurePrefix(0, 2);
     EXPECT_EQ(large.HitTest(afterTwo, 0).column, 1);
