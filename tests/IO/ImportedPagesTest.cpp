@@ -1674,6 +1674,8 @@ TEST_F(ImportedPages, WordsShrinkWhereTheStavesAreSmallerThanInTheFile)
     EXPECT_LT(ofFive, AsWritten);
     EXPECT_LT(ofOrchestra, ofFive);
     EXPECT_GE(ofOrchestra, 9);
+    // Some programs name the sizes that words would have beside usual staves.
+    EXPECT_LT(importWords(24, "4"), AsWritten * 3 / 4) << "as high as a staff";
 }
 
 TEST_F(ImportedPages, WordsKeepClearOfAClefWithinTheBar)

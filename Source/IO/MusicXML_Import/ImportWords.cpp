@@ -218,7 +218,7 @@ void MusicXMLImporter::ReadUsualFont(const CVXXmlElement& root)
         sizeOfStaves = size;
 }
 
-/// Sizes are those beside the file's staves: FitWordsToStaves follows.
+/// Sizes are those beside the file's staves: the layout fits them to ours.
 int32_t MusicXMLImporter::FindStyleOfWords(const CVXXmlElement& words)
 {
     constexpr int32_t Smallest = 11, Largest = 24; // pixels, of which an inch has 96

@@ -612,8 +612,7 @@ void MusicXMLImporter::Finish()
     const bool namesLines = std::all_of(barEntries.begin(), barEntries.end(),
                                         [](const BarEntry& bar) { return bar.saysWhetherItOpensLine; });
     const auto isCancelled = [&] { return progress.IsProgressCancelled(); };
-    FitWordsToStaves(*part, sizeOfStaves);
-    LayOutNewMusic(*transaction, *part, symbolsBelow, namesLines ? LinesOfFile : 0, isCancelled);
+    LayOutNewMusic(*transaction, *part, symbolsBelow, namesLines ? LinesOfFile : 0, isCancelled, sizeOfStaves);
     if (isCancelled())
         return;
     WritePageTexts();

@@ -108,6 +108,41 @@ void ChooseStaffSize(CPart& part, double factor, bool isSung)
     }
 }
 
+/// The sizes of words and rehearsal marks in new music. They follow the staves beside which they stand.
+class WordSizes
+{
+public:
+    /// The size of the staves, of which the usual one is 1, says beside which ones the words were given theirs.
+    WordSizes(CScore& score, double sizeOfStaves) : styles(score.textStyles.styles), sizeOfStaves(sizeOfStaves)
+    {
+        for (const tagETextStyle& style : styles)
+            usual.push_back(-style.font.height);
+    }
+
+    void FollowStaves(const CPart& part)
+    {
+        // In 96ths of an inch, as all sizes of fonts
+        constexpr int32_t Smallest = 9, SmallestMark = 12;
+        constexpr int32_t Tallest = 19; // beside a usual staff, unless the words are headings
+        const double staff =
+            static_cast<double>(part.GetSystemManager().GetStaff(0)->GetMeasure(0)->GetParam(CMeasure::LineSpacing)) /
+            CMeasure::DefaultLineSpacing;
+        for (size_t i = CETextStyleMgr::RehearsalStyle; i < usual.size(); ++i) {
+            const int32_t height = usual[i];
+            const bool isMark = i == CETextStyleMgr::RehearsalStyle;
+            const double beside = isMark ? 1 : std::min(staff / sizeOfStaves, 1.0);
+            const auto fitting = static_cast<int32_t>(
+                std::lround(std::min(height * beside, std::max(height, Tallest) * std::min(staff, 1.0))));
+            styles[i].font.height = -std::min(height, std::max(fitting, isMark ? SmallestMark : Smallest));
+        }
+    }
+
+private:
+    std::vector<tagETextStyle>& styles;
+    std::vector<int32_t> usual;
+    double sizeOfStaves;
+};
+
 // Lines
 
 /// A hairpin that leads to the first note of a line ends with the line before: the rest would be a stub.
@@ -257,8 +292,8 @@ class PageFiller
 public:
     PageFiller(
         CEditTransaction& transaction, CPart& part, const SymbolSides& sides, int barsPerLine, double staffFactor,
-        std::function<bool()> isCancelled = [] { return false; })
-        : transaction(transaction), part(part), sides(sides), isCancelled(std::move(isCancelled)),
+        std::function<bool()> isCancelled = [] { return false; }, WordSizes* wordSizes = nullptr)
+        : transaction(transaction), part(part), sides(sides), wordSizes(wordSizes), isCancelled(std::move(isCancelled)),
           barsPerLine(static_cast<size_t>(std::max(barsPerLine, 0))), hasLinesOfFile(barsPerLine == LinesOfFile),
           staffFactor(staffFactor)
     {
@@ -314,6 +349,13 @@ private:
         TryLineCounts([&](const Passage& passage) { return passage.lineCount + (isSingle(passage) ? 1 : 0); });
         // Emptier lines may be lower, so that one more fits on the page before.
         TryLineCounts([&](const Passage& passage) { return passage.lineCount + (isSingle(passage) ? 2 : 0); });
+    }
+
+    void ResizeStaves(double factor)
+    {
+        ChooseStaffSize(part, factor, isSung);
+        if (wordSizes != nullptr)
+            wordSizes->FollowStaves(part);
     }
 
     void LayOut(const std::vector<size_t>& lineCounts)
@@ -390,10 +432,10 @@ private:
             if (fullness <= 1)
                 return;
             staffFactor *= std::min(1 / fullness, Step);
-            ChooseStaffSize(part, staffFactor, isSung);
+            ResizeStaves(staffFactor);
         }
         staffFactor = usual;
-        ChooseStaffSize(part, staffFactor, isSung);
+        ResizeStaves(staffFactor);
     }
 
     /// A few crowded lines get smaller staves, so that the others need not.
@@ -406,7 +448,7 @@ private:
             if (!DropUnfitPageBreaks(transaction, part) && missing == 1)
                 break;
             staffFactor *= missing;
-            ChooseStaffSize(part, staffFactor, isSung);
+            ResizeStaves(staffFactor);
             LayOut({});
         }
     }
@@ -420,11 +462,11 @@ private:
         const auto layOutAnew = [&] { isCrowded ? PlaceSymbols() : LayOut({}); };
         const size_t pageCount = part.GetPages().size();
         const double former = std::exchange(staffFactor, staffFactor * factor);
-        ChooseStaffSize(part, staffFactor, isSung);
+        ResizeStaves(staffFactor);
         layOutAnew();
         if (part.GetPages().size() == pageCount) {
             staffFactor = former;
-            ChooseStaffSize(part, staffFactor, isSung);
+            ResizeStaves(staffFactor);
             layOutAnew();
         }
     }
@@ -450,10 +492,10 @@ private:
         if (factor >= 1)
             return;
         const std::vector<size_t> linesBefore = CountLinesOfPages();
-        ChooseStaffSize(part, staffFactor * factor, isSung);
+        ResizeStaves(staffFactor * factor);
         PlaceSymbols();
         if (CountLinesOfPages() != linesBefore) {
-            ChooseStaffSize(part, staffFactor, isSung);
+            ResizeStaves(staffFactor);
             PlaceSymbols();
         }
     }
@@ -501,6 +543,7 @@ private:
     CEditTransaction& transaction;
     CPart& part;
     const SymbolSides& sides;
+    WordSizes* wordSizes; ///< null where words keep theirs
     NewWords newWords{sides};
     const std::function<bool()> isCancelled;
     const size_t barsPerLine; ///< 0 for as many as fit
@@ -650,19 +693,6 @@ void GiveLastLinesCompany(CEditTransaction& transaction, CPart& part, const Symb
     PageFiller(transaction, part, sides, 0, 1).RunOnLastLines();
 }
 
-void FitWordsToStaves(CPart& part, double sizeOfStaves)
-{
-    constexpr int32_t Smallest = 9; // in 96ths of an inch, as all sizes of fonts, which are negative
-    ChooseStaffSize(part, 1, HasLyrics(part));
-    const int32_t space = part.GetSystemManager().GetStaff(0)->GetMeasure(0)->GetParam(CMeasure::LineSpacing);
-    const double size = std::min(space / (CMeasure::DefaultLineSpacing * sizeOfStaves), 1.0);
-    std::vector<tagETextStyle>& styles = part.GetScore()->textStyles.styles;
-    for (size_t i = CETextStyleMgr::FirstOwnStyle; i < styles.size(); ++i) {
-        int32_t& height = styles[i].font.height;
-        height = std::max(height, std::min(static_cast<int32_t>(std::lround(height * size)), -Smallest));
-    }
-}
-
 void FitTextsToPaper(CPart& part, const PageFormat& former)
 {
     const double before = FindSizeForPaper(former);
@@ -700,9 +730,12 @@ LinesOnPaper JudgeLines(CEditTransaction& transaction, const CPart& part)
 }
 
 void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, int barsPerLine,
-                    const std::function<bool()>& isCancelled)
+                    const std::function<bool()>& isCancelled, std::optional<double> stavesOfWords)
 {
     CSystemManager& manager = part.GetSystemManager();
+    std::optional<WordSizes> wordSizes;
+    if (stavesOfWords)
+        wordSizes.emplace(*part.GetScore(), *stavesOfWords);
     EnlargeLyrics(*part.GetScore(), FindSizeForPaper(part.pageSetup.GetPageFormat(0)));
     const bool isSung = HasLyrics(part);
     ChooseStaffSize(part, 1, isSung);
@@ -720,7 +753,10 @@ void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSide
     const double factor = isSung ? FitWordsToLine(transaction, part) : 1;
     if (factor < 1)
         ChooseStaffSize(part, factor, isSung);
-    PageFiller(transaction, part, sides, barsPerLine, factor, isCancelled).Run(isSung);
+    if (wordSizes)
+        wordSizes->FollowStaves(part);
+    PageFiller(transaction, part, sides, barsPerLine, factor, isCancelled, wordSizes ? &*wordSizes : nullptr)
+        .Run(isSung);
     if (isCancelled())
         return;
     EndHairpinsBeforeLines(transaction, part);

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <functional>
 #include <map>
+#include <optional>
 #include <vector>
 
 namespace vx {
@@ -44,14 +45,12 @@ constexpr int LinesOfFile = -1;
 /// signs clear of the notes. With barsPerLine above 0 each line has so many bars of equal width. Lines of a file that
 /// would be too full or nearly empty are made anew. It cannot be undone. Music of thousands of bars takes a while: when
 /// the user has cancelled it, the part stays as it is then, and is of no use.
+///
+/// stavesOfWords tells beside which staves the words had their sizes (1 for the usual ones). They shrink where the new
+/// staves are smaller, as in a large ensemble, as long as they can be read. Without it words keep their sizes.
 void LayOutNewMusic(
     CEditTransaction& transaction, CPart& part, const SymbolSides& sides = {}, int barsPerLine = 0,
-    const std::function<bool()>& isCancelled = [] { return false; });
-
-/// Words of a file suit its own staves, whose size is given (1 for the usual staff). Where the staves become smaller
-/// than those, as in a large ensemble, the words shrink with them as long as they can be read. For music that is about
-/// to be laid out, before it gets its titles.
-void FitWordsToStaves(CPart& part, double sizeOfStaves);
+    const std::function<bool()>& isCancelled = [] { return false; }, std::optional<double> stavesOfWords = {});
 
 /// On narrow paper LayOutNewMusic makes smaller staves. This gives titles, names and words the size that goes with
 /// them, when the part has had other paper.
