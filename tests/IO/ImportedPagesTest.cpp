@@ -1441,6 +1441,51 @@ TEST_F(ImportedPages, ASlurToTheOtherStaffPassesOverTheUpperVoiceWhereItBegins)
     EXPECT_GT(static_cast<CSlurChunkData&>(**found).GetPoints()[CSlurChunkData::Start].y, HeightAt(13));
 }
 
+TEST_F(ImportedPages, ASlurToTheOtherStaffCutsThroughNoOtherVoice)
+{
+    const auto slur = [](const Text& type) { return Notations(Tag("slur type='" + type + "'")); };
+    const auto eighth = [](const Text& pitch, int staff, int voice, const Text& more = "") {
+        return Note(pitch, 1, "eighth", Tag("stem", "up") + Tag("staff", staff) + more, voice);
+    };
+    const Text bar = eighth("B3", 1, 1) + eighth("D4", 1, 1) + eighth("F4", 1, 1) + eighth("B4", 1, 1) + Backup(4) +
+                     Note("B3", 2, "quarter", Tag("stem", "down") + Tag("staff", 1) + slur("start"), 2) + Backup(2) +
+                     Note("r", 1, "eighth", Tag("staff", 2), 5) + eighth("G3", 2, 5) + eighth("F3", 2, 5) +
+                     eighth("E3", 2, 5, slur("stop"));
+    constexpr int BarCount = 8; // so that the notes stand near each other
+    Measures measures(BarCount, bar);
+    measures.front() = Start(2, Time("2", 4), Tag("staves", 2) + Clef("G", 2) + Clef("F", 4, 2)) + bar;
+    Import(measures);
+    int count = 0;
+    for (const auto& staff : Part().GetSystemManager().GetStaves()) {
+        for (const auto& spanner : staff->GetSpanners()) {
+            if (spanner->tag != tags::Slur)
+                continue;
+            ++count;
+            const auto& arc = static_cast<const CSlurChunkData&>(*spanner);
+            const int32_t head = arc.GetStemAt(CSlurChunkData::Start).GetBottomNotePosition() * HeightOfStep;
+            EXPECT_LT(arc.GetPoints()[CSlurChunkData::Start].y, head);
+        }
+    }
+    EXPECT_EQ(count, BarCount);
+}
+
+TEST_F(ImportedPages, TheNumberOfATupletStaysOutsideOfBothHands)
+{
+    const auto note = [](const Text& pitch, int staff, const Text& beam, const Text& tuplet = "") {
+        const Text ratio = Tag("time-modification", Tag("actual-notes", 3) + Tag("normal-notes", 2));
+        return Note(pitch, 2, "eighth", ratio + Tag("staff", staff) + Beam(beam) + tuplet, 5);
+    };
+    const auto tuplet = [](const Text& type) { return Notations(Tag("tuplet type='" + type + "'")); };
+    Import({Start(6, Time("1", 4), Tag("staves", 2) + Clef("G", 2) + Clef("F", 4, 2)) +
+            Note("r", 6, "quarter", Tag("staff", 1)) + Backup(6) + note("C3", 2, "begin", tuplet("start")) +
+            note("G3", 2, "continue") + note("E4", 1, "end", tuplet("stop"))});
+    const auto& spanners = Part().GetSystemManager().GetStaff(1)->GetSpanners();
+    const auto found = std::find_if(spanners.begin(), spanners.end(),
+                                    [](const auto& spanner) { return spanner->tag == tags::Tuplet; });
+    ASSERT_NE(found, spanners.end());
+    EXPECT_LT(static_cast<const CTupletChunkData&>(**found).GetStartHeight(), HeightAt(0));
+}
+
 TEST_F(ImportedPages, WordsMakeWayForASlurFromTheOtherStaff)
 {
     const auto note = [](const Text& pitch, int length, const Text& type, int staff, const Text& more) {

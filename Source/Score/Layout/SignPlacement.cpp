@@ -295,15 +295,27 @@ private:
             PlaceTuplet(*tuplet);
     }
 
-    /// On the side that it was given, or else on that of its stems. A number without a bracket stands at its notes.
+    /// Returns whether the tuplet should lie below its notes, as long as nobody has told its side: away from the staff
+    /// to which some of them lead, or else at their stems.
+    bool LiesBelow(const CTupletChunkData& tuplet) const
+    {
+        const std::vector<CDurationChunk*>& chords = tuplet.GetCovered();
+        for (const int32_t otherStaff : {PositionOnStaffAbove, PositionOnStaffBelow}) {
+            if (std::any_of(chords.begin(), chords.end(), [&](const CDurationChunk* chord) {
+                    return chord->HoldsNotes() && StaffFlagOf(chord->GetTopNotePosition()) == otherStaff;
+                }))
+                return otherStaff == PositionOnStaffAbove;
+        }
+        return HasMostStemsDown(tuplet) && !IsSung(*chords.front()->GetMeasure());
+    }
+
+    /// On the side that it was given, or else where it has room. A number without a bracket stands at its notes.
     void PlaceTuplet(CTupletChunkData& tuplet)
     {
         const CScoreDocument& document = staff.GetPart().GetScore()->GetDocument();
         const bool hasLine = document.GetPageInt(setting::TupletBracket) != setting::NoBracket;
         const auto told = sides.find(&tuplet);
-        const bool below = told != sides.end()
-                               ? told->second
-                               : HasMostStemsDown(tuplet) && !IsSung(*tuplet.GetCovered().front()->GetMeasure());
+        const bool below = told != sides.end() ? told->second : LiesBelow(tuplet);
         const int32_t outwards = below ? -1 : 1;
         const int32_t height = obstacles.Find(tuplet).On(below) + outwards * GapOfTuplet(hasLine);
         tuplet.SetParam(CTupletChunkData::StartHeight, height);

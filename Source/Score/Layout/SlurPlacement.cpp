@@ -292,6 +292,12 @@ bool SlurLiesBelow(const CSlurChunkData& slur, const SymbolSides& sides)
         return told->second;
     if (isShared)
         return HasFreeSideBelow(first);
+    // It may lead from a bar that is all its own into one with a lower voice.
+    const auto isOverOthers = [](const CDurationChunk* stem) {
+        return stem->GetGraceKind() == 0 && SharesMeasure(*stem) && !HasFreeSideBelow(*stem);
+    };
+    if (first.GetMeasure() != stems.back()->GetMeasure() && std::any_of(stems.begin(), stems.end(), isOverOthers))
+        return false;
     if (SpansWords(slur) || VisitsStaff(slur, true))
         return false;
     if (VisitsStaff(slur, false))

@@ -162,7 +162,11 @@ SlurEnd ShapeHalfOverObstacles(double length, int32_t staffSpace, bool below, in
             bend = flatter;
         }
     }
-    bend = std::min(bend, StrongestBend(length, staffSpace));
+    // What stands so far beyond its note is on another staff: rather than leave the note, the slur bends all the way.
+    constexpr double AnotherStaff = 10 * Step;
+    const double strongest = StrongestBend(length, staffSpace);
+    if (bend < strongest + AnotherStaff)
+        bend = std::min(bend, strongest);
     for (const Constraint& constraint : constraints)
         endHeight = std::max(endHeight, constraint.height - bend * shareOfBend(constraint.weights));
     return {CPoint(0, outwards * static_cast<int32_t>(std::lround(endHeight))),

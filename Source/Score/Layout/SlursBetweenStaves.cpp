@@ -19,6 +19,8 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
+#include <limits>
 #include <set>
 #include <vector>
 
@@ -145,6 +147,67 @@ std::vector<SlurSign> FindSignsBetweenStaves(const CSlurChunkData& slur, const A
     return signs;
 }
 
+/// A chord that the slur may meet on its way, of whatever voice.
+struct ChordOnWay
+{
+    SlurSign heads;
+    SlurSign whole; ///< with its stem, as thin as that
+    SlurSign beam;  ///< the piece of it beside the stem
+};
+
+/// Returns all chords between the ends of the slur, on the staves that it leads from and to.
+std::vector<ChordOnWay> FindChordsOnWay(const CSlurChunkData& slur, const ArcStretch& stretch,
+                                        const HeightsOfNeighbours& heights)
+{
+    const CDurationChunk& first = slur.GetStemAt(CSlurChunkData::Start);
+    const CDurationChunk& last = slur.GetStemAt(CSlurChunkData::End);
+    std::vector<ChordOnWay> chords;
+    const auto add = [&](const ArcPiece& piece, int32_t staffFlag, const CDurationChunk& chord) {
+        const auto toOwn = [&](int32_t height) {
+            const int32_t from = height & HeightFlags;
+            const bool isAtHome = staffFlag == PositionOnOwnStaff || from == HeightFromOwnStaff;
+            return isAtHome ? heights.ToOwn(height - HeightFromOwnStaff + staffFlag * HeightOfStep)
+                            : height - from + HeightFromOwnStaff; // a guest on the staff of the slur
+        };
+        const auto extentOf = [&](int32_t top, int32_t bottom) {
+            return Extent{std::max(toOwn(top), toOwn(bottom)), std::min(toOwn(top), toOwn(bottom))};
+        };
+        const int32_t head = HeadWidth(piece.measure->GetRowLineSpacing(), false);
+        const int32_t left = chord.GetVerticalEvent()->GetLinearX() + head * chord.GetShift() / HeadQuarters;
+        const int32_t stem = chord.IsStemDown() ? left : left + head;
+        const int32_t besideStem = chord.HasBeam() ? head : 0;
+        const double x = piece.from - piece.startX;
+        if (x + left + head <= 0 || x + left >= stretch.length)
+            return;
+        const Extent heads = extentOf((chord.GetTopNotePosition() + 1) * HeightOfStep,
+                                      (chord.GetBottomNotePosition() - 1) * HeightOfStep);
+        Extent whole = extentOf(chord.GetTop(), chord.GetBottom());
+        whole.Unite(heads);
+        chords.push_back(
+            {{x + left, x + left + head, static_cast<double>(heads.top), static_cast<double>(heads.bottom)},
+             {x + stem - 1, x + stem + 1, static_cast<double>(whole.top), static_cast<double>(whole.bottom)},
+             {x + stem - besideStem, x + stem + besideStem,
+              static_cast<double>(chord.IsStemDown() ? whole.bottom + Steps(2) : whole.top),
+              static_cast<double>(chord.IsStemDown() ? whole.bottom : whole.top - Steps(2))}});
+    };
+    const std::set<int32_t> staves = {PositionOnOwnStaff, StaffFlagOf(first.GetTopNotePosition()),
+                                      StaffFlagOf(last.GetTopNotePosition())};
+    for (const ArcPiece& piece : stretch.pieces) {
+        for (const int32_t flag : staves) {
+            const CMeasure* measure = FindShownMeasure(*piece.measure, flag);
+            if (measure == nullptr)
+                continue;
+            for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+                for (const CDurationChunk* chord : event->CollectVoices()) {
+                    if (chord != &first && chord != &last && ShowsNotes(*chord))
+                        add(piece, flag, *chord);
+                }
+            }
+        }
+    }
+    return chords;
+}
+
 /// Tells what the slur takes over the upper one of its staves, or under the lower one. The points count from its own.
 void AddPassingSlur(const ArcStretch& stretch, const ArcPoints& points, const HeightsOfNeighbours& heights, bool below,
                     std::vector<PassingSlur>& passing)
@@ -170,59 +233,162 @@ void AddPassingSlur(const ArcStretch& stretch, const ArcPoints& points, const He
     }
 }
 
-void BendBetweenStaves(CSlurChunkData& slur, const std::vector<SystemLine*>& lines, const std::vector<int>& lineOfBar,
-                       bool below, std::vector<PassingSlur>& passing)
+/// Finds the shape of one slur.
+class SlurBetweenStaves
 {
-    const CDurationChunk& first = slur.GetStemAt(CSlurChunkData::Start);
-    const CDurationChunk& last = slur.GetStemAt(CSlurChunkData::End);
-    const auto heightsAt = [&](const CDurationChunk& stem) {
-        return HeightsOfNeighbours(*lines[LineOfMeasure(lineOfBar, *stem.GetMeasure())], *stem.GetMeasure());
+public:
+    SlurBetweenStaves(CSlurChunkData& slur, const std::vector<SystemLine*>& lines, const std::vector<int>& lineOfBar)
+        : slur(slur), first(slur.GetStemAt(CSlurChunkData::Start)), last(slur.GetStemAt(CSlurChunkData::End)),
+          atStart(*lines[LineOfMeasure(lineOfBar, *first.GetMeasure())], *first.GetMeasure()),
+          atEnd(*lines[LineOfMeasure(lineOfBar, *last.GetMeasure())], *last.GetMeasure()),
+          space(first.GetMeasure()->GetRowLineSpacing())
+    {
+        const std::vector<ArcStretch> stretches = FindStretches(slur, lineOfBar);
+        halves.push_back({stretches.front(), atStart, FindChordsOnWay(slur, stretches.front(), atStart)});
+        if (stretches.size() > 1)
+            halves.push_back({stretches.back(), atEnd, FindChordsOnWay(slur, stretches.back(), atEnd)});
+    }
+
+    void Bend(bool below, bool mayTurn, std::vector<PassingSlur>& passing)
+    {
+        ArcPoints points = FindClearest(below, mayTurn);
+        for (const Half& half : halves)
+            AddPassingSlur(half.stretch, PointsOf(half, points), half.heights, below, passing);
+        // Each end moves with the staff that its note stands on.
+        points[CSlurChunkData::Start].y -= atStart.DifferenceOf(first.GetTopNotePosition() * HeightOfStep);
+        points[CSlurChunkData::End].y -= atEnd.DifferenceOf(last.GetTopNotePosition() * HeightOfStep);
+        for (size_t i = 0; i < points.size(); ++i)
+            slur.SetPoint(i, points[i]);
+    }
+
+private:
+    /// What one line of music shows of it: all, or the part before or behind the end of the line.
+    struct Half
+    {
+        ArcStretch stretch;
+        const HeightsOfNeighbours& heights;
+        std::vector<ChordOnWay> chords;
     };
-    const HeightsOfNeighbours atStart = heightsAt(first), atEnd = heightsAt(last);
-    const int32_t distance = below ? -SlurDistance : SlurDistance;
-    // Beside another voice an end stays at its head: the curve leads away from the stem.
-    const auto outlineOf = [&](const CDurationChunk& stem, const HeightsOfNeighbours& heights) {
+
+    ArcPoints PointsOf(const Half& half, const ArcPoints& points) const
+    {
+        return halves.size() == 1 ? points : HalfOfSlur(points, &half == &halves.front(), half.stretch.length);
+    }
+
+    /// Beside another voice an end stays at its head: the curve leads away from the stem.
+    static int32_t OutlineOf(const CDurationChunk& stem, const HeightsOfNeighbours& heights, bool below)
+    {
         const bool passesStem = stem.IsStemDown() == below && !stem.HasBeam() && stem.IsAllOnOwnStaff() &&
                                 stem.GetVerticalEvent()->CountVoices(true) > 1;
         const int32_t outerHead = below ? stem.GetBottomNotePosition() - 1 : stem.GetTopNotePosition() + 1;
         return passesStem ? heights.ToOwn(outerHead * HeightOfStep) : heights.ExtentOf(stem).On(below);
-    };
-    // Where such a voice stands between the note and the slur, this passes over both.
-    const auto heightOf = [&](const CDurationChunk& stem, const HeightsOfNeighbours& heights) {
-        int32_t outermost = outlineOf(stem, heights);
-        for (const CDurationChunk* other : stem.GetVerticalEvent()->CollectVoices()) {
-            if (ShowsNotes(*other))
-                outermost = below ? std::min(outermost, outlineOf(*other, heights))
-                                  : std::max(outermost, outlineOf(*other, heights));
-        }
-        return outermost + distance;
-    };
-    const int32_t start = heightOf(first, atStart);
-    const int32_t end = heightOf(last, atEnd);
-    const int32_t space = first.GetMeasure()->GetRowLineSpacing();
+    }
 
-    const std::vector<ArcStretch> stretches = FindStretches(slur, lineOfBar);
-    const auto wayIn = [&](const ArcStretch& stretch, const HeightsOfNeighbours& heights) {
-        return WayOfSlur{stretch.length, FindObstaclesBetweenStaves(slur, stretch, heights, below),
-                         FindSignsBetweenStaves(slur, stretch, heights)};
-    };
-    const WayOfSlur way = wayIn(stretches.front(), atStart);
-    ArcPoints points = stretches.size() == 1
-                           ? ShapeSlur(way.length, space, below, start, end, way.obstacles, way.signs)
-                           : ShapeOverLineEnd(way, wayIn(stretches.back(), atEnd), space, below, start, end);
-    if (stretches.size() == 1) {
-        AddPassingSlur(stretches.front(), points, atStart, below, passing);
+    /// The height of an end at its chord, or beyond the other voices that begin there.
+    static int32_t HeightOf(const CDurationChunk& stem, const HeightsOfNeighbours& heights, bool below,
+                            bool passesOthers)
+    {
+        int32_t outermost = OutlineOf(stem, heights, below);
+        for (const CDurationChunk* other : stem.GetVerticalEvent()->CollectVoices()) {
+            if (passesOthers && ShowsNotes(*other))
+                outermost = below ? std::min(outermost, OutlineOf(*other, heights, below))
+                                  : std::max(outermost, OutlineOf(*other, heights, below));
+        }
+        return outermost + (below ? -SlurDistance : SlurDistance);
     }
-    else {
-        AddPassingSlur(stretches.front(), HalfOfSlur(points, true, stretches.front().length), atStart, below, passing);
-        AddPassingSlur(stretches.back(), HalfOfSlur(points, false, stretches.back().length), atEnd, below, passing);
+
+    WayOfSlur FindWay(const Half& half, bool below, bool passesOthers) const
+    {
+        WayOfSlur way = {half.stretch.length, FindObstaclesBetweenStaves(slur, half.stretch, half.heights, below),
+                         FindSignsBetweenStaves(slur, half.stretch, half.heights)};
+        for (size_t i = 0; passesOthers && i < half.chords.size(); ++i) {
+            way.signs.push_back(half.chords[i].heads);
+            way.signs.push_back(half.chords[i].whole);
+        }
+        return way;
     }
-    // Each end moves with the staff that its note stands on.
-    points[CSlurChunkData::Start].y -= atStart.DifferenceOf(first.GetTopNotePosition() * HeightOfStep);
-    points[CSlurChunkData::End].y -= atEnd.DifferenceOf(last.GetTopNotePosition() * HeightOfStep);
-    for (size_t i = 0; i < points.size(); ++i)
-        slur.SetPoint(i, points[i]);
-}
+
+    ArcPoints Shape(bool below, int32_t start, int32_t end, bool passesOthers) const
+    {
+        const WayOfSlur way = FindWay(halves.front(), below, passesOthers);
+        return halves.size() == 1
+                   ? ShapeSlur(way.length, space, below, start, end, way.obstacles, way.signs)
+                   : ShapeOverLineEnd(way, FindWay(halves.back(), below, passesOthers), space, below, start, end);
+    }
+
+    double PriceOfCuts(const ArcPoints& points) const
+    {
+        constexpr double PriceOfHead = 2, PriceOfStem = 1;
+        double price = 0;
+        for (const Half& half : halves) {
+            const ArcPoints shown = PointsOf(half, points);
+            for (const ChordOnWay& chord : half.chords) {
+                const auto cuts = [&](const SlurSign& sign) { return CrossesSign(shown, half.stretch.length, sign); };
+                price += cuts(chord.heads) ? PriceOfHead : cuts(chord.whole) || cuts(chord.beam) ? PriceOfStem : 0;
+            }
+        }
+        return price;
+    }
+
+    /// Usually it passes over the voices at its ends, and over its own notes. Where that cuts through other notes, it
+    /// also passes over these, begins right at its chord, or lies on the other side if nobody has chosen the first one:
+    /// whatever cuts least and stays near its ends.
+    ArcPoints FindClearest(bool& below, bool mayTurn) const
+    {
+        constexpr double PriceOfTurn = 1, PriceOfLoss = 4;
+        constexpr double PriceOfLift = 0.1; // for each step between an end and its chord
+        constexpr double PriceOfBend = 0.1; // for each step
+        // The slur of a note on another staff, when its end is lifted so far, seems to belong to the hand there.
+        constexpr int32_t OtherStaff = Steps(12);
+        const bool usual = below;
+        ArcPoints best;
+        double least = std::numeric_limits<double>::max();
+        for (const bool turns : {false, true}) {
+            if (turns && !mayTurn)
+                break;
+            const bool side = usual != turns;
+            const int32_t startAtChord = HeightOf(first, atStart, side, false);
+            const int32_t endAtChord = HeightOf(last, atEnd, side, false);
+            for (const bool endsAtChords : {false, true}) {
+                const int32_t start = endsAtChords ? startAtChord : HeightOf(first, atStart, side, true);
+                const int32_t end = endsAtChords ? endAtChord : HeightOf(last, atEnd, side, true);
+                if (endsAtChords && start == HeightOf(first, atStart, side, true) &&
+                    end == HeightOf(last, atEnd, side, true))
+                    break;
+                for (const bool passesOthers : {false, true}) {
+                    const ArcPoints points = Shape(side, start, end, passesOthers);
+                    const double cuts = PriceOfCuts(points);
+                    const int32_t liftOfStart = std::abs(points[CSlurChunkData::Start].y - startAtChord);
+                    const int32_t liftOfEnd = std::abs(points[CSlurChunkData::End].y - endAtChord);
+                    const int32_t lift = liftOfStart + liftOfEnd;
+                    const bool losesChord = (liftOfStart > OtherStaff && !first.IsAllOnOwnStaff()) ||
+                                            (liftOfEnd > OtherStaff && !last.IsAllOnOwnStaff());
+                    if (cuts == 0 && !turns && !endsAtChords && !passesOthers && !losesChord)
+                        return points;
+                    const int32_t bend = std::max(std::abs(points[CSlurChunkData::FirstControl].y),
+                                                  std::abs(points[CSlurChunkData::SecondControl].y));
+                    const double price = cuts + (turns ? PriceOfTurn : 0) + (losesChord ? PriceOfLoss : 0) +
+                                         (PriceOfLift * lift + PriceOfBend * bend) / HeightOfStep;
+                    if (price < least) {
+                        least = price;
+                        best = points;
+                        below = side;
+                    }
+                    if (cuts == 0)
+                        break;
+                }
+            }
+        }
+        return best;
+    }
+
+    CSlurChunkData& slur;
+    const CDurationChunk& first;
+    const CDurationChunk& last;
+    const HeightsOfNeighbours atStart, atEnd;
+    const int32_t space;
+    std::vector<Half> halves;
+};
 
 } // namespace
 
@@ -257,7 +423,7 @@ std::vector<PassingSlur> BendSlursBetweenStaves(CPart& part, const SymbolSides& 
                 continue;
             const bool below = SlurLiesBelow(*slur, sides);
             if (LeadsToOtherStaff(*slur, below))
-                BendBetweenStaves(*slur, lines, lineOfBar, below, passing);
+                SlurBetweenStaves(*slur, lines, lineOfBar).Bend(below, sides.count(slur) == 0, passing);
         }
     }
     return passing;
