@@ -211,7 +211,10 @@ void CStemChunk::DrawVoiceLines(ScoreDrawContext& context, const HitItem& item, 
     for (const bool forward : {false, true}) {
         const CDurationChunk* neighbour = FindVoiceNeighbour(*this, GetVoice(), forward);
         const HitItem* other = neighbour == nullptr ? nullptr : neighbour->FindHandleItem(&item.GetStaffLine());
-        if (other == nullptr || !neighbour->HoldsNotes() || !neighbour->IsAllOnOwnStaff())
+        const auto barsBetween = [&] {
+            return std::abs(neighbour->GetMeasure()->GetIndex() - GetMeasure()->GetIndex());
+        };
+        if (other == nullptr || !neighbour->HoldsNotes() || !neighbour->IsAllOnOwnStaff() || barsBetween() > 1)
             continue;
         const CPoint here(item.anchor, nearEdge(*this, !above));
         const CPoint there(other->anchor, nearEdge(*neighbour, above));
