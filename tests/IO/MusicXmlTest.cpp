@@ -1530,6 +1530,35 @@ TEST_F(MusicXml, ChordSymbolsLeaveOnTheirBeats)
     EXPECT_EQ(times, "0 2 1.5 ");
 }
 
+TEST_F(MusicXml, ALongRemarkUnderATempoIsNoPartOfIt)
+{
+    const Text words = "Adagio sostenuto\nSi deve suonare tutto questo pezzo delicatissimamente";
+    ASSERT_TRUE(
+        Import(Score({{Start(1) + Direction(Tag("words", words), Tag("sound tempo='44'")) + Note("C5", 2, "half")}})));
+    const CMeasure& bar = *Manager().GetStaff(0)->GetMeasure(0);
+    const CMeasureChunk* tempo = bar.FindChunkByTag(tags::TempoSymbol);
+    ASSERT_NE(tempo, nullptr);
+    EXPECT_EQ(static_cast<const CTempoSymbolChunk*>(tempo)->GetName(), CString("Adagio sostenuto"));
+    const CMeasureChunk* remark = bar.FindChunkByTag(tags::Text);
+    ASSERT_NE(remark, nullptr);
+    EXPECT_EQ(static_cast<const CTextChunk*>(remark)->GetTextData().GetLine(0).substr(0, 7), U"Si deve");
+}
+
+TEST_F(MusicXml, ChordNamesAreAsShortAsInTheFile)
+{
+    for (const auto& [text, name] : {std::pair{"m7", "Cm7"}, {"min7", "Cmin7"}, {"", "Cmin7"}}) {
+        const Text kind = Tag(Text("kind text='") + text + "'", "minor-seventh");
+        const Text chord = Tag("harmony", Tag("root", Tag("root-step", "C")) + kind);
+        CScoreDocument own;
+        CEditTransaction building(own, nullptr);
+        ASSERT_TRUE(MusicXMLImporter(own.GetScore(), progress)
+                        .Import(building, MakeFile(Score({{Start(1) + chord + Note("C5", 2, "half")}}))));
+        const CSystemManager& manager = own.GetScore().GetParts().front()->GetSystemManager();
+        const CMeasureChunk* symbol = manager.GetStaff(0)->GetMeasure(0)->FindChunkByTag(tags::GuitarChord);
+        EXPECT_EQ(static_cast<const CGuitarChordChunk*>(symbol)->BuildDocumentChordName(), CString(name));
+    }
+}
+
 TEST_F(MusicXml, TheViewMenuDecidesWhetherChordsHaveDiagrams)
 {
     ASSERT_TRUE(Import(Score({{Start(1) + Harmony("C", "major") + Note("C5", 2, "half")}})));

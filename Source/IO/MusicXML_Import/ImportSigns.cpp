@@ -868,6 +868,12 @@ void MusicXMLImporter::WriteChordSymbol(const CVXXmlElement& element, Time time)
     std::unique_ptr<CGuitarChordChunk> symbol = ReadHarmony(element, transaction->NextObjectId());
     if (symbol == nullptr)
         return;
+    const QString kind = CString(std::string(element.FindChild("kind")->GetAttribute("text"))).ToQString();
+    if (kind.startsWith(QLatin1String("mi"), Qt::CaseInsensitive) ||
+        kind.startsWith(QLatin1String("ma"), Qt::CaseInsensitive))
+        --shortChordNames;
+    else if (kind.startsWith(QLatin1Char('m'), Qt::CaseInsensitive))
+        ++shortChordNames;
     symbol->SetPosition(measure.grid.GetPosition(time));
     GetMeasure(ReadStaffIndex(element.GetChildText("staff"))).AddChunk(std::move(symbol));
 }

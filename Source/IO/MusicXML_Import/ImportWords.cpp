@@ -121,8 +121,14 @@ CTempoSymbolChunk* MusicXMLImporter::ReadWords(const CVXXmlElement& direction, c
     }
     auto* word = static_cast<CTempoSymbolChunk*>(CSimpleMeasureChunk::InsertWithUndo(
         *transaction, *place.measure, tags::TempoSymbol, usual != 0 ? usual : FindKindOfTempo(text), place.position));
-    if (usual == 0)
-        word->SetName(CString(OnOneLine(text)));
+    if (usual != 0)
+        return word;
+    // Together with a long remark under it a tempo would be wider than the page.
+    constexpr size_t LongestTempo = 40;
+    const size_t end = text.size() > LongestTempo ? text.find('\n') : std::string::npos;
+    word->SetName(CString(OnOneLine(text.substr(0, end))));
+    if (const std::string remark = end == std::string::npos ? "" : Trim(text.substr(end)); !remark.empty())
+        ReadText(direction, remark, place);
     return word;
 }
 

@@ -606,6 +606,8 @@ void MusicXMLImporter::Finish()
         }
     }
     ShowNames();
+    if (shortChordNames > 0)
+        score.GetDocument().SetPageBool(setting::LongChordNames, false);
     ChooseTupletBracket(score.GetDocument(), bracketedTuplets, plainTuplets);
     ChooseChordAppearance(*part);
     part->GetSystemManager().RenumberBars();

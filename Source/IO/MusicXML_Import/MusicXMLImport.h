@@ -371,6 +371,7 @@ private:
     double pointsOfWords = 0;           ///< 0 for the program's own size.
     double sizeOfStaves = 1;            ///< Of those in the file, where the usual staff is 1.
     int divisions = 4;                  ///< Of a quarter note.
+    int shortChordNames = 0;            ///< How many more chords the file prints with "m" than with "min" or "maj".
     PartState current;
     MeasureState measure;
 };
