@@ -41,7 +41,7 @@ TEST(ResourceText, GivesTheTextOfAnIdAndNothingForOthers)
     EXPECT_EQ(ResourceText(26), QStringLiteral("Document %1 has been modified since last saving.\nReload ?"));
     EXPECT_EQ(ResourceText(64778), QStringLiteral("MP3 Export"));
     EXPECT_EQ(ResourceText(63020), QStringLiteral("Reduce tempo for the duration of this note\u2019s value."));
-    for (const TextId without : {0u, 25u, 27u, 22016u, 63027u, 64779u, 0xFFFFFFFFu})
+    for (const TextId without : {0u, 25u, 27u, 22000u, 63027u, 64779u, 0xFFFFFFFFu})
         EXPECT_TRUE(ResourceText(without).isEmpty()) << without;
 }
 
