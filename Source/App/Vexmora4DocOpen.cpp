@@ -11,10 +11,12 @@
 #include "Framework/Threads/GuiTasks.h"
 #include "Framework/WinApi/MessageBox.h"
 #include "Framework/Windows/Wnd.h"
+#include "ImageEditor/Pdf/ConvertedPages.h"
 #include "MIDI/Files/MidiFileReader.h"
 #include "Resources/Commands.h"
 #include "Resources/ResourceTables.h"
 #include "Score/Files/EnfReadContext.h"
+#include "Score/Part.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Score.h"
 #include "UI/Dialogs/Document/ImageAssociateNotFoundDlg.h"
@@ -146,6 +148,9 @@ bool CVexmora4Doc::LoadEnf(const CString& filePath, const std::function<bool(CEn
     const CString& ownFile = retrievedFrom.path.IsEmpty() ? filePath : retrievedFrom.path;
     if (!FindImagesBesideDocument(GetScore(), ownFile, mayConvert) && !isSilent && !isDeclined)
         AskAboutMissingImages(GetScore());
+    for (const auto& part : GetScore().GetParts())
+        for (const PageImage& image : part->pageImages)
+            UseConvertedPages(image.path); // A score that was retrieved has not been saved with them yet.
     BecomeScoreDocument();
     if (!isRetrieved) {
         TheApp().SetString(app_setting::LastScoreFile, filePath);

@@ -272,6 +272,31 @@ TEST_F(PdfConversion, PagesGoWithTheLastProgramThatUsesThem)
     }
 }
 
+/// As scanners do that write the same name again.
+TEST_F(PdfConversion, AnotherPdfFileOfTheSameNameLeavesTheFormerPagesAlone)
+{
+    const auto convert = [&] {
+        CString target = tiff;
+        EXPECT_TRUE(ConvertPdfToTiff(pdf, target)); // without a question
+        return target;
+    };
+    const CString second = folder.filePath(QStringLiteral("-a b 2.tif"));
+    WritePdf(1);
+    EXPECT_EQ(convert(), tiff);
+    EXPECT_EQ(convert(), tiff);
+    const QByteArray former = Read(tiff);
+    const QDateTime longAgo = QDateTime::currentDateTime().addYears(-1);
+    WritePdf(2);
+    QFile file(pdf);
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite) && file.setFileTime(longAgo, QFileDevice::FileModificationTime));
+    file.close();
+    EXPECT_EQ(convert(), second);
+    EXPECT_EQ(convert(), second);
+    EXPECT_EQ(Read(tiff), former);
+    RemoveConvertedPages();
+    EXPECT_EQ(CountFiles(), 2); // the new PDF file, and pages that no other file has any more
+}
+
 TEST_F(PdfConversion, TheConverterEndsWithTheProgram)
 {
     WritePdf(3000);

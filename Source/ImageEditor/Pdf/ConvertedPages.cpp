@@ -131,6 +131,13 @@ NotesInUse& GetNotesInUse()
     return notes;
 }
 
+/// Empty where there is no note.
+ConvertedPages ReadNoteOf(const CString& tiffPath)
+{
+    PagesNote note(NotePathOf(KeyOf(tiffPath)));
+    return note.Open(QIODevice::ReadOnly, LOCK_SH) ? note.Read() : ConvertedPages();
+}
+
 /// For the last program that used them.
 void RemovePagesOf(PagesNote& note)
 {
@@ -170,11 +177,14 @@ void UseConvertedPages(const CString& tiffPath)
 
 CString PdfOfConvertedPages(const CString& tiffPath)
 {
-    PagesNote note(NotePathOf(KeyOf(tiffPath)));
-    if (!note.Open(QIODevice::ReadOnly, LOCK_SH))
-        return {};
-    const ConvertedPages pages = note.Read();
+    const ConvertedPages pages = ReadNoteOf(tiffPath);
     return pages.tiff.IsUnchanged() ? CString(pages.pdf.path) : CString();
+}
+
+bool ArePagesOfPdf(const CString& tiffPath, const CString& pdfPath)
+{
+    const ConvertedPages pages = ReadNoteOf(tiffPath);
+    return pages.tiff.IsUnchanged() && pages.pdf.IsUnchanged() && pages.pdf.path == KeyOf(pdfPath);
 }
 
 void KeepConvertedPages(const CString& tiffPath)

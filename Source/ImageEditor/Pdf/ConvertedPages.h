@@ -16,6 +16,9 @@ void UseConvertedPages(const CString& tiffPath);
 /// The PDF file whose pages these are. Empty for a file that is the user's own, or has become so.
 CString PdfOfConvertedPages(const CString& tiffPath);
 
+/// False also when another file has taken the place of the PDF file since.
+bool ArePagesOfPdf(const CString& tiffPath, const CString& pdfPath);
+
 void KeepConvertedPages(const CString& tiffPath); ///< for good
 void RemoveConvertedPages();                      ///< those that this program used, and no other uses
 void RemoveLeftOverConvertedPages();              ///< those of programs that were killed

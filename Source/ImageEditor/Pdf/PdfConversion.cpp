@@ -100,27 +100,17 @@ void TellFault(const CString& pdfPath, ConverterFault fault)
     MessageBoxText(text, box::Error);
 }
 
-/// Files that the user has changed since, or made with another program, don't name the converter.
-bool IsWrittenByConverter(const CString& tiffPath)
+/// With a number behind its name, a file that already has the pages of this PDF file, or one that does not exist yet.
+CString FindOtherPlace(const CString& tiffPath, const CString& pdfPath)
 {
-    CFile file;
-    if (!file.Open(tiffPath, CFile::ForReading))
-        return false;
-    const TiffStream stream(file, "r");
-    const char* software = nullptr;
-    return stream.IsOpen() && TIFFGetField(stream.Get(), TIFFTAG_SOFTWARE, &software) == 1 &&
-           std::strcmp(software, ConverterName) == 0;
-}
-
-/// With a number behind its name, a file that does not exist yet.
-CString FindFreeName(const CString& path)
-{
-    const QFileInfo file(path.ToQString());
+    const QFileInfo file(tiffPath.ToQString());
     const QString pattern = QStringLiteral("%1 %2.%3");
-    QString name;
-    for (int number = 2; name.isEmpty() || file.dir().exists(name); ++number)
-        name = pattern.arg(file.completeBaseName(), QString::number(number), file.suffix());
-    return file.dir().filePath(name);
+    for (int number = 2;; ++number) {
+        const QString name = pattern.arg(file.completeBaseName(), QString::number(number), file.suffix());
+        const CString place = file.dir().filePath(name);
+        if (!file.dir().exists(name) || ArePagesOfPdf(place, pdfPath))
+            return place;
+    }
 }
 
 } // namespace
@@ -157,15 +147,26 @@ bool RunPdfConverter(const CString& pdfPath, const CString& tiffPath, CProgressI
 
 CString WithTiffExtension(const CString& path) { return PathDirectoryPart(path, true) + FileTitleOf(path) + ".tif"; }
 
+bool IsWrittenByConverter(const CString& tiffPath)
+{
+    CFile file;
+    if (!file.Open(tiffPath, CFile::ForReading))
+        return false;
+    const TiffStream stream(file, "r");
+    const char* software = nullptr;
+    return stream.IsOpen() && TIFFGetField(stream.Get(), TIFFTAG_SOFTWARE, &software) == 1 &&
+           std::strcmp(software, ConverterName) == 0;
+}
+
 bool ConvertPdfToTiff(const CString& pdfPath, CString& tiffPath)
 {
-    const bool isOurs = !PdfOfConvertedPages(tiffPath).IsEmpty();
-    if (isOurs && QFileInfo(tiffPath.ToQString()).lastModified() > QFileInfo(pdfPath.ToQString()).lastModified()) {
-        UseConvertedPages(tiffPath);
-        return true;
-    }
     bool replacesKeptFile = false;
-    if (!isOurs && QFileInfo::exists(tiffPath.ToQString())) {
+    if (!PdfOfConvertedPages(tiffPath).IsEmpty()) {
+        // Scanners like to write one name again and again. A score may still show the pages of the former file.
+        if (!ArePagesOfPdf(tiffPath, pdfPath))
+            tiffPath = FindOtherPlace(tiffPath, pdfPath);
+    }
+    else if (QFileInfo::exists(tiffPath.ToQString())) {
         replacesKeptFile = IsWrittenByConverter(tiffPath);
         CPdfToTiffFileExistDlg question(tiffPath, replacesKeptFile);
         if (question.RunModal() != answer::Ok)
@@ -173,7 +174,11 @@ bool ConvertPdfToTiff(const CString& pdfPath, CString& tiffPath)
         if (question.choice == CPdfToTiffFileExistDlg::UseExistingFile)
             return true;
         if (!replacesKeptFile)
-            tiffPath = FindFreeName(tiffPath);
+            tiffPath = FindOtherPlace(tiffPath, pdfPath);
+    }
+    if (ArePagesOfPdf(tiffPath, pdfPath)) {
+        UseConvertedPages(tiffPath);
+        return true;
     }
 
     CPDFtoTIFFDlg notice(pdfPath, tiffPath);

@@ -13,10 +13,13 @@ class CProgressInterface;
 /// The path with ".tif" in place of its extension: where the pages of a PDF file go.
 CString WithTiffExtension(const CString& path);
 
+/// False for a file that the user has changed since, or made with another program.
+bool IsWrittenByConverter(const CString& tiffPath);
+
 /// Makes a TIFF file of grey pages at 350 dpi, behind a progress dialog; asks first when the file is there already. The
-/// path changes when the user keeps that file and wants the pages in another one. Returns whether there is now a file
-/// to use, which goes with the program's end unless it was there before or is needed (ConvertedPages.h). The user has
-/// been told of a failure. GUI thread only.
+/// path changes when that file stays and the pages go to another one: the user may want it, or a score may show it.
+/// Returns whether there is now a file to use, which goes with the program's end unless it was there before or is
+/// needed (ConvertedPages.h). The user has been told of a failure. GUI thread only.
 bool ConvertPdfToTiff(const CString& pdfPath, CString& tiffPath);
 
 /// The same without a window, on any thread. After a failure or Cancel no new file is left, and an old one is as it

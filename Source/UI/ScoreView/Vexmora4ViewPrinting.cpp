@@ -4,16 +4,19 @@
 #include "App/Vexmora4App.h"
 #include "App/Vexmora4Doc.h"
 #include "Framework/Core/FrameworkState.h"
+#include "Framework/Core/Paths.h"
 #include "Framework/Core/StringTable.h"
 #include "Framework/Dialogs/FileDialogs.h"
 #include "Framework/Document/PrintJobInfo.h"
 #include "Framework/GDI/DC.h"
 #include "Framework/WinApi/MessageBox.h"
+#include "ImageEditor/Pdf/PdfConversion.h"
 #include "MIDI/AudioFiles/Mp3Export.h"
 #include "Resources/Commands.h"
 #include "Score/Drawing/PagePrinter.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Part.h"
+#include "Score/Score.h"
 #include "UI/Palettes/PaletteManager.h"
 #include "UI/ScoreView/EMFSplitter.h"
 #include "UI/ScoreView/ScoreContext.h"
@@ -116,21 +119,35 @@ void CVexmora4View::EndPrinting(PrintJobInfo&)
     NotifyAllViews();
 }
 
-/// The name may be that of the scan that the score was read from, or of a page by another program: only what this one
-/// has printed is offered to be written over.
-static CString ProposePdfName(const CString& name)
+static bool IsReadFrom(CScore& score, const CString& pdf)
 {
+    const CString pages = WithTiffExtension(pdf);
+    const auto showsThem = [&](const PageImage& image) {
+        return SameFile(image.path, pages) && IsWrittenByConverter(pages);
+    };
+    return std::any_of(score.GetParts().begin(), score.GetParts().end(), [&](const auto& part) {
+        return std::any_of(part->pageImages.begin(), part->pageImages.end(), showsThem);
+    });
+}
+
+/// The name may be that of the scan that the score was read from, or of a page by another program: only what this one
+/// has printed of a score is offered to be written over.
+static CString ProposePdfName(CScore& score, const CString& name)
+{
+    const auto mayBeReplaced = [&](const CString& pdf) {
+        return !QFileInfo::exists(pdf.ToQString()) ||
+               (PagePrinter::HasWrittenPdf(pdf.ToQString()) && !IsReadFrom(score, pdf));
+    };
     CString proposed = name + ".pdf";
-    for (int number = 2; QFileInfo::exists(proposed.ToQString()) && !PagePrinter::HasWrittenPdf(proposed.ToQString());
-         ++number)
+    for (int number = 2; !mayBeReplaced(proposed); ++number)
         proposed.Format("%s %d.pdf", static_cast<const char*>(name), number);
     return proposed;
 }
 
 void CVexmora4View::SaveAsPdf()
 {
-    const CString path =
-        AskSaveFileName(file_type::Pdf, file_type::Pdf, ProposePdfName(GetScoreDocument().DefaultSaveName()));
+    const CString path = AskSaveFileName(file_type::Pdf, file_type::Pdf,
+                                         ProposePdfName(GetScore(), GetScoreDocument().DefaultSaveName()));
     if (path.IsEmpty())
         return;
     CString reason;
