@@ -358,6 +358,24 @@ TEST_F(SystemManagerTest, TheMusicOfALineIsLinkedToOtherStavesOrMerged)
     Check(PartLinking, {Click("checkBoxMerge"), Click("btnNextSystem"), Press(QDialogButtonBox::Cancel)}, "0123 0202 ");
 }
 
+TEST_F(SystemManagerTest, TabPassesTheButtonsThatLeadToOtherLinesBeforeOk)
+{
+    const Reply tabToOk = [](QWidget& window) {
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+        const QWidget* ok = window.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok);
+        window.findChild<QTreeWidget*>()->setFocus();
+        QStringList visited;
+        while (window.focusWidget() != ok && visited.size() < 50) {
+            QTest::keyClick(window.windowHandle(), Qt::Key_Tab);
+            visited += window.focusWidget()->objectName();
+        }
+        EXPECT_TRUE(visited.contains(QLatin1String("btnPrevSystem"))) << visited.join(u' ').toStdString();
+        EXPECT_TRUE(visited.contains(QLatin1String("btnNextSystem"))) << visited.join(u' ').toStdString();
+    };
+    for (const CommandId command : {SystemManager, PartLinking})
+        RunOnLine(command, 1, {tabToOk, Press(QDialogButtonBox::Cancel)});
+}
+
 } // namespace
 
 } // namespace vx

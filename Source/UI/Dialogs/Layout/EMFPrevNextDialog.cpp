@@ -43,7 +43,10 @@ void CEMFPrevNextDialog::AddNavigation(QGridLayout& place)
     };
     constexpr int ButtonsInRow = 3;
     enableButtons.clear();
-    QWidget* last = nullptr;
+    // The box of OK and Cancel was there before, but Tab comes to it last.
+    QWidget* last = place.parentWidget()->window()->findChild<QDialogButtonBox*>();
+    while ((last->focusPolicy() & Qt::TabFocus) == 0)
+        last = last->previousInFocusChain();
     for (const Step& step : steps) {
         auto* button = new QPushButton(step.text);
         button->setObjectName(QLatin1String(step.name));
@@ -61,12 +64,8 @@ void CEMFPrevNextDialog::AddNavigation(QGridLayout& place)
             OnCurrentChanged();
             EnableNavigation();
         });
-        last = button;
+        QWidget::setTabOrder(std::exchange(last, button), button);
     }
-    // OK and Cancel were there before, but Tab comes to them last.
-    for (const auto* box : place.parentWidget()->window()->findChildren<QDialogButtonBox*>())
-        for (QAbstractButton* button : box->buttons())
-            QWidget::setTabOrder(std::exchange(last, button), button);
 }
 
 void CEMFPrevNextDialog::EnableNavigation()
