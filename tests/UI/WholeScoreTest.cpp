@@ -130,6 +130,23 @@ TEST_F(WholeScore, AWrongBracketIsNamedAndNotApplied)
     EXPECT_EQ(Flags(0), 0x300);
 }
 
+TEST_F(WholeScore, TheListOfBracketingShowsWhereTheKeysGo)
+{
+    Use(Bracketing, {[](QWidget& window) {
+                         ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+                         auto& list = Find<QListWidget>(window, "listWidget");
+                         const auto picture = [&] { return list.viewport()->grab().toImage(); };
+                         Find<QWidget>(window, "checkBoxGroupsCorrection").setFocus();
+                         const QImage without = picture();
+                         while (!list.hasFocus())
+                             QTest::keyClick(window.windowHandle(), Qt::Key_Tab);
+                         EXPECT_NE(picture(), without);
+                         QTest::keyClick(window.windowHandle(), Qt::Key_Space);
+                         EXPECT_TRUE(list.item(0)->isSelected());
+                     },
+                     Press(QDialogButtonBox::Cancel)});
+}
+
 TEST_F(WholeScore, LengthsAreExactInBothUnitsAndStayWhenLeftAlone)
 {
     const std::vector<uint8_t> before = Stored();

@@ -42,6 +42,7 @@ void VXQtListBoxDelegate::paint(QPainter* painter, const QStyleOptionViewItem& o
         itemPainter.DrawItem(record);
     }
     painter->restore();
+    drawFocus(painter, option, option.rect);
 }
 
 /// Answers how much room it takes.
