@@ -123,6 +123,47 @@ TEST_F(ScoreStructureDialog, ARightClickOnAnotherStaffMeansThatOneAlone)
          Press(QDialogButtonBox::Cancel)});
 }
 
+TEST_F(ScoreStructureDialog, BoxesAreReachedAndSelectedByKeys)
+{
+    const auto selected = [](QWidget& window) {
+        std::string rows;
+        const Layout& layout = DialogOf(window).GetLayout();
+        for (int column = 0; column < Layout::ColumnCount; ++column)
+            for (const Layout::Location box : layout.GetByRows(column))
+                rows += layout.At(box).isSelected ? 'x' : '-';
+        return rows.substr(0, 8); // two documents, two score parts, four staves
+    };
+    Use({[&](QWidget& window) {
+             ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+             Find<QWidget>(window, "btnReset").setFocus();
+             while (window.focusWidget() != &Find<QWidget>(window, "paintFrame"))
+                 QTest::keyClick(window.windowHandle(), Qt::Key_Tab);
+             const struct
+             {
+                 Qt::Key key;
+                 Qt::KeyboardModifiers held;
+                 const char* selection;
+             } steps[] = {
+                 {Qt::Key_Space, {}, "x-------"},
+                 {Qt::Key_Down, {}, "-x------"},
+                 {Qt::Key_Up, Qt::ShiftModifier, "xx------"},
+                 {Qt::Key_Right, {}, "--x-----"},
+                 {Qt::Key_Right, {}, "----x---"},
+                 {Qt::Key_Down, Qt::ControlModifier, "----x---"},
+                 {Qt::Key_Down, Qt::ControlModifier, "----x---"},
+                 {Qt::Key_Space, {}, "----x-x-"},
+                 {Qt::Key_Left, {}, "---x----"},
+                 {Qt::Key_Left, {}, "-x------"},
+                 {Qt::Key_Left, {}, "-x------"},
+             };
+             for (const auto& [key, held, selection] : steps) {
+                 QTest::keyClick(window.windowHandle(), key, held);
+                 EXPECT_EQ(selected(window), selection);
+             }
+         },
+         Press(QDialogButtonBox::Cancel)});
+}
+
 TEST_F(ScoreStructureDialog, WhatCannotBeBuiltIsRefusedWithItsReason)
 {
     const Reply notice = [](QWidget& window) {

@@ -54,6 +54,18 @@ std::optional<CScrStrucCtrl::Cell> CScrStrucCtrl::HitTest(CPoint point) const
     return Cell{column, row};
 }
 
+/// The current box may have gone or moved away.
+std::optional<ScrStrucLayout::Location> CScrStrucCtrl::GetCurrentBox() const
+{
+    if (current.column < layout.visibleColumns)
+        if (const auto box = layout.FindBoxAt(current.column, current.row))
+            return box;
+    std::vector<ScrStrucLayout::Location> others = layout.GetSelection();
+    if (others.empty())
+        others = layout.GetByRows(ScrStrucLayout::Documents);
+    return others.empty() ? std::nullopt : std::optional(others.front());
+}
+
 void CScrStrucCtrl::OnDraw(CDC& context)
 {
     QPainter& painter = *context.GetPainter();
@@ -72,6 +84,11 @@ void CScrStrucCtrl::OnDraw(CDC& context)
                     DrawConnector(painter, beside, rect, box.isSelected);
             }
         }
+    }
+    if (const auto box = GetWidget()->hasFocus() ? GetCurrentBox() : std::nullopt) {
+        painter.setPen(QPen(Qt::black, 1, Qt::DotLine));
+        painter.setBrush(Qt::NoBrush);
+        painter.drawRect(GetBoxRect(box->column, layout.At(*box)).adjusted(2, 2, -3, -3));
     }
 }
 

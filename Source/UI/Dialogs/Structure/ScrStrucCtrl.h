@@ -5,7 +5,7 @@
 
 namespace vx {
 
-/// Draws the boxes of a score structure, and the lines to their parents. The mouse is left to its dialog.
+/// Draws the boxes of a score structure, and the lines to their parents. The mouse and the keys are left to its dialog.
 class CScrStrucCtrl : public CStatic
 {
     VX_CLASS(CScrStrucCtrl, CStatic)
@@ -25,9 +25,12 @@ public:
     explicit CScrStrucCtrl(const ScrStrucLayout& layout) : layout(layout) {}
 
     int scrollOffset = 0;
+    Cell current = {}; ///< Of the box that the user has come to last.
 
     QRect GetBoxRect(int column, const ScrStrucItem& box) const;
     std::optional<Cell> HitTest(CPoint point) const; ///< Also below the last box.
+
+    std::optional<ScrStrucLayout::Location> GetCurrentBox() const; ///< The one that the keys act on.
 
     void OnDraw(CDC& context) override;
 

@@ -5,13 +5,16 @@
 #include "Framework/Dialogs/CheckedMessageBox.h"
 #include "Framework/Dialogs/DataExchange.h"
 #include "Framework/WinApi/Display.h"
+#include "Framework/Windows/VirtualKeys.h"
 #include "Score/ProgramSettings.h"
 #include "UI/Dialogs/Structure/ScrStrucInfoDlg.h"
 #include "forms/ui_CScrStrucDlg.h"
 
+#include <QGuiApplication>
 #include <QMenu>
 
 #include <algorithm>
+#include <cstdlib>
 #include <utility>
 
 namespace vx {
@@ -123,6 +126,7 @@ void CScrStrucDlg::OnInitDialog()
     CDialog::OnInitDialog();
     RouteQtEvents({QEvent::MouseMove, QEvent::MouseButtonPress, QEvent::MouseButtonRelease, QEvent::MouseButtonDblClick,
                    QEvent::Wheel, QEvent::Resize});
+    RouteQtEvents({QEvent::KeyPress}, form->paintFrame);
     OnReset();
 }
 
@@ -290,6 +294,8 @@ void CScrStrucDlg::OnLeftButtonUp(uint32_t flags, CPoint point)
     form->paintFrame->unsetCursor();
     if (press && !press->isDrag && control.HitTest(ToControl(point)))
         EndClick(flags);
+    if (press)
+        control.current = {press->box.column, layout.At(press->box).row};
     press.reset();
     ShowLayout();
     if (std::exchange(isNoticePending, false))
@@ -339,6 +345,46 @@ bool CScrStrucDlg::OnMouseWheel(uint32_t, int delta, CPoint)
 {
     form->scrollBar->setValue(control.scrollOffset - delta * PixelsPerWheelNotch / WheelNotch);
     return true;
+}
+
+// The keys
+
+/// The nearest box in the column that the arrow leads to.
+std::optional<CScrStrucDlg::Location> CScrStrucDlg::FindNeighbour(Location box, uint32_t arrow) const
+{
+    const int column = box.column + int(arrow == VirtualKeyRight) - int(arrow == VirtualKeyLeft);
+    if (column < 0 || column >= layout.visibleColumns)
+        return std::nullopt;
+    const auto rowsDownTo = [&](Location other) { return layout.At(other).row - layout.At(box).row; };
+    std::optional<Location> nearest;
+    for (const Location other : layout.GetByRows(column)) {
+        const int rows = rowsDownTo(other);
+        const bool isOnTheWay = arrow == VirtualKeyUp ? rows < 0 : arrow != VirtualKeyDown || rows > 0;
+        if (isOnTheWay && (!nearest || std::abs(rows) < std::abs(rowsDownTo(*nearest))))
+            nearest = other;
+    }
+    return nearest;
+}
+
+/// As in any list: an arrow selects the next box, with Shift besides the others. With Ctrl it only goes there, and the
+/// space bar selects.
+void CScrStrucDlg::OnKeyDown(uint32_t virtualKey, uint32_t repeats, uint32_t flags)
+{
+    const bool isArrow = virtualKey >= VirtualKeyLeft && virtualKey <= VirtualKeyDown;
+    const std::optional<Location> from = control.GetCurrentBox();
+    if (!from || press || (!isArrow && virtualKey != VirtualKeySpace))
+        return CDialog::OnKeyDown(virtualKey, repeats, flags);
+
+    const Location box = isArrow ? FindNeighbour(*from, virtualKey).value_or(*from) : *from;
+    control.current = {box.column, layout.At(box).row};
+    const Qt::KeyboardModifiers keys = QGuiApplication::keyboardModifiers();
+    if (!isArrow || !keys.testFlag(Qt::ControlModifier)) {
+        const bool keepsOthers = !isArrow || keys.testFlag(Qt::ShiftModifier);
+        const bool wasSelected = layout.At(box).isSelected;
+        layout.ClearSelection(keepsOthers ? box.column : ScrStrucItem::None);
+        layout.At(box).isSelected = isArrow || !wasSelected;
+    }
+    MakeRowVisible(control.current.row);
 }
 
 } // namespace vx

@@ -30,6 +30,7 @@ public:
     void OnLeftButtonUp(uint32_t flags, CPoint point) override;
     void OnRightButtonDown(uint32_t flags, CPoint point) override;
     void OnMouseMove(uint32_t flags, CPoint point) override;
+    void OnKeyDown(uint32_t virtualKey, uint32_t repeats, uint32_t flags) override;
     bool OnMouseWheel(uint32_t flags, int delta, CPoint screenPoint) override;
     void OnSize(uint32_t kind, int width, int height) override;
 
@@ -61,6 +62,7 @@ private:
     void Reconnect(int parent);
     void EndClick(uint32_t flags);
     void TellOfMixedVoices();
+    std::optional<Location> FindNeighbour(Location box, uint32_t arrow) const;
 
     const ScrStrucLayout asRead;
     ScrStrucLayout layout;
