@@ -173,6 +173,26 @@ TEST_F(Ribbon, ToolsAreFoundByTheirPhrases)
     WaitForClearButton(GetSearchField());
 }
 
+TEST_F(Ribbon, TabAndEscLeadFromTheSearchBackToTheDocument)
+{
+    Start({MakeScore("a.enf")});
+    app->GetFrame()->activateWindow();
+    const QWidget* document = app->GetFrame()->GetMdiArea()->currentSubWindow();
+    for (const Qt::Key key : {Qt::Key_Tab, Qt::Key_Backtab, Qt::Key_Escape}) {
+        for (const bool isListOpen : {true, false}) {
+            Run(commands::FocusToolSearch);
+            ASSERT_TRUE(GetSearchField().hasFocus());
+            QWidget* list = QApplication::activePopupWidget();
+            ASSERT_NE(list, nullptr);
+            if (!isListOpen)
+                list->hide();
+            QTest::keyClick(isListOpen ? list : &GetSearchField(), key);
+            EXPECT_EQ(QApplication::activePopupWidget(), nullptr);
+            EXPECT_TRUE(document->isAncestorOf(QApplication::focusWidget())) << key;
+        }
+    }
+}
+
 TEST_F(Ribbon, AFoundCommandMayCloseTheWindowThatItWasFoundIn)
 {
     Start({MakeScore("a.enf")});

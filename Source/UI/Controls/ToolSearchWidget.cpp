@@ -70,6 +70,15 @@ bool IsTool(CommandId command)
            std::find(std::begin(EditingTools), std::end(EditingTools), command) != std::end(EditingTools);
 }
 
+/// Tab would lead into the ribbon, from where it does not find the document again.
+bool IsKeyThatLeaves(const QEvent& event)
+{
+    if (event.type() != QEvent::KeyPress)
+        return false;
+    const int key = static_cast<const QKeyEvent&>(event).key();
+    return key == Qt::Key_Escape || key == Qt::Key_Tab || key == Qt::Key_Backtab;
+}
+
 } // namespace
 
 /// The tools whose phrases contain all words that were typed: first those that can be used now, and among them those
@@ -178,15 +187,18 @@ void CToolSearchWidget::Leave()
     emit Left();
 }
 
-void CToolSearchWidget::keyPressEvent(QKeyEvent* event)
+bool CToolSearchWidget::event(QEvent* event)
 {
-    event->key() == Qt::Key_Escape ? Leave() : QLineEdit::keyPressEvent(event);
+    const bool leaves = IsKeyThatLeaves(*event);
+    if (leaves)
+        Leave();
+    return leaves || QLineEdit::event(event);
 }
 
 /// The open list gets the keys first, and would only close itself.
 bool CToolSearchWidget::eventFilter(QObject* list, QEvent* event)
 {
-    const bool leaves = event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Escape;
+    const bool leaves = IsKeyThatLeaves(*event);
     if (leaves)
         Leave();
     return leaves || QLineEdit::eventFilter(list, event);

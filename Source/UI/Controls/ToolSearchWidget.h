@@ -18,11 +18,11 @@ public:
     CToolSearchWidget(QAbstractItemModel& tools, QWidget* parent); ///< A CToolSearchModel, which it does not own.
 
 signals:
-    void Left(); ///< The user has chosen a tool or pressed Esc. The keys are for others again.
+    void Left(); ///< The user has chosen a tool, or pressed Esc or Tab. The keys are for others again.
 
 protected:
     void focusInEvent(QFocusEvent* event) override;
-    void keyPressEvent(QKeyEvent* event) override;
+    bool event(QEvent* event) override;
     bool eventFilter(QObject* list, QEvent* event) override;
 
 private:
