@@ -441,6 +441,32 @@ TEST_F(Consoles, ClosingTheMixerOfAMidiFileOffersTheConversion)
     EXPECT_FALSE(ActionOf(commands::PlaybackConsole).isChecked());
 }
 
+TEST_F(Consoles, TabLeadsThroughTheMixerAndAClickGivesTheSpaceBarBackToPlaying)
+{
+    OpenTune("a.mid", {0});
+    QWidget& console = Window("CMidiConsole");
+    console.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&console));
+    const auto& mute = Control<QAbstractButton>(0, "checkBoxMute");
+    QStringList visited;
+    while (!mute.hasFocus() && visited.size() < 50) {
+        QTest::keyClick(console.windowHandle(), Qt::Key_Tab);
+        visited += QApplication::focusWidget()->objectName();
+    }
+    for (const char* name : {"btnRestoreDefault", "sliderVol", "btnPlay", "cbPartName", "cbInstrument", "checkBoxMute"})
+        EXPECT_TRUE(visited.contains(QLatin1String(name))) << name;
+    QTest::keyClick(console.windowHandle(), Qt::Key_Space);
+    EXPECT_TRUE(mute.isChecked());
+    EXPECT_FALSE(Midi().IsPlaying());
+
+    const auto& solo = Control<QAbstractButton>(0, "checkBoxSolo");
+    QTest::mouseClick(console.windowHandle(), Qt::LeftButton, {}, solo.mapTo(&console, solo.rect().center()));
+    EXPECT_TRUE(solo.isChecked());
+    QTest::keyClick(console.windowHandle(), Qt::Key_Space);
+    EXPECT_TRUE(solo.isChecked() && !mute.isChecked()) << "to hear it alone has ended its silence";
+    EXPECT_TRUE(Midi().IsPlaying());
+}
+
 TEST_F(Consoles, TheWheelIsLeftToTheListOfStrips)
 {
     OpenTune("a.mid", {0});

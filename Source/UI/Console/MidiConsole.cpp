@@ -12,6 +12,9 @@
 #include "UI/Theme/Theme.h"
 #include "forms/ui_CMidiConsole.h"
 
+#include <QApplication>
+#include <QPainter>
+#include <QPointer>
 #include <QScreen>
 #include <QScrollBar>
 #include <QSignalBlocker>
@@ -43,6 +46,36 @@ void SkinConsoleButton(QToolButton& button, uint32_t images, VisualState rest = 
         button.setStyleSheet(sheet);
 }
 
+/// Frames the control that has the keys: in their own colours, most of them would not show it. Goes with the control.
+class FocusMark : public QWidget
+{
+public:
+    explicit FocusMark(QWidget& control) : QWidget(&control)
+    {
+        setAttribute(Qt::WA_TransparentForMouseEvents);
+        resize(control.size());
+        show();
+    }
+
+protected:
+    void paintEvent(QPaintEvent*) override
+    {
+        QPainter painter(this);
+        painter.setPen(GetCurrentTheme().GetColor(ThemeColorRole::Highlight));
+        painter.drawRect(rect().adjusted(0, 0, -1, -1));
+    }
+};
+
+void MarkFocusIn(QWidget& window)
+{
+    QObject::connect(qApp, &QApplication::focusChanged, &window,
+                     [&window, mark = QPointer<QWidget>()](QWidget*, QWidget* control) mutable {
+                         delete mark;
+                         if (control != nullptr && control != &window && window.isAncestorOf(control))
+                             mark = new FocusMark(*control);
+                     });
+}
+
 /// It runs the command for the active document, which is the one that the console shows.
 void BindConsoleButton(QToolButton& button, CommandId command)
 {
@@ -61,6 +94,10 @@ CMidiConsole::CMidiConsole()
     SetForm<Ui::CMidiConsole>(*this, [this](Ui::CMidiConsole& made) {
         form = &made;
         MakeToolWindow(*form->header->window());
+        // A click anywhere leaves the keys with the window, where the space bar plays. Only Tab leads to the controls.
+        form->header->window()->setFocusPolicy(Qt::ClickFocus);
+        form->header->window()->setFocus();
+        MarkFocusIn(*form->header->window());
         for (QToolButton* button : {form->btnTempo, form->btnRestoreDefault})
             button->setStyleSheet(GetCurrentTheme().MakeToolButtonColorStyleSheet());
         SkinConsoleButton(*form->btnRewind, ConsoleRewindImages);
@@ -78,7 +115,7 @@ QToolButton* CMidiConsole::MakeHeaderButton(const char* objectName, const QStrin
     button->setObjectName(QLatin1String(objectName));
     button->setToolTip(toolTip);
     button->setFixedSize(26, 18);
-    button->setFocusPolicy(Qt::NoFocus);
+    button->setFocusPolicy(Qt::TabFocus);
     SkinConsoleButton(*button, ConsoleHeaderImages);
     return button;
 }

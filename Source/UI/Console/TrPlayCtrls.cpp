@@ -46,7 +46,7 @@ QComboBox* MakeStripList(const char* objectName)
     auto* box = new VXQtStyledComboBox;
     box->setObjectName(QLatin1String(objectName));
     box->SetArrowVisible(false);
-    box->setFocusPolicy(Qt::NoFocus);
+    box->setFocusPolicy(Qt::TabFocus);
     box->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon); // it need not measure its items
     box->setMaxVisibleItems(20);
     return box;
@@ -80,7 +80,7 @@ void LayOutStrip(QWidget& row, const StripCells& cells, const StripWidths& width
 void SkinConsoleSlider(QSlider& slider)
 {
     const auto image = [](FaderPart part) { return GetCurrentTheme().GetFaderImage(FaderImages::Console, part); };
-    slider.setFocusPolicy(Qt::NoFocus);
+    slider.setFocusPolicy(Qt::TabFocus);
     slider.setStyleSheet(MakeSliderSkinStyleSheet(image(FaderPart::Groove), image(FaderPart::Knob),
                                                   image(FaderPart::PressedKnob), image(FaderPart::HoverKnob),
                                                   image(FaderPart::DisabledKnob)));
@@ -120,14 +120,14 @@ CTrPlayCtrls::CTrPlayCtrls(const StripWidths& widths)
       checkBoxSolo(MakeSwitch("checkBoxSolo", &mixer::SetSolo))
 {
     labelTrack->setAlignment(Qt::AlignCenter);
-    btnVoice->setFocusPolicy(Qt::NoFocus);
+    btnVoice->setFocusPolicy(Qt::TabFocus);
     btnVoice->setAutoDefault(false);
     btnVoice->setFixedHeight(20);
     cbPartName->setObjectName(QStringLiteral("cbPartName"));
     cbPartName->setEditable(true);
     cbPartName->setCompleter(nullptr);
     cbPartName->setInsertPolicy(QComboBox::NoInsert);
-    cbPartName->setFocusPolicy(Qt::ClickFocus);
+    cbPartName->setFocusPolicy(Qt::StrongFocus);
     cbPartName->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     MakeComboTextTransparent(*cbPartName);
     for (int number = 1; number <= ChannelCount; ++number)
@@ -158,7 +158,7 @@ QCheckBox* CTrPlayCtrls::MakeSwitch(const char* objectName, void (*set)(CMidiIns
     const auto image = [](VisualState state) { return GetCurrentTheme().GetCommandImage(StripSwitchImages, state); };
     auto* box = new QCheckBox;
     box->setObjectName(QLatin1String(objectName));
-    box->setFocusPolicy(Qt::NoFocus);
+    box->setFocusPolicy(Qt::TabFocus);
     box->setStyleSheet(MakeCheckBoxStyleSheet(image(VisualState::Normal), image(VisualState::Pressed),
                                               image(VisualState::Hover), image(VisualState::Disabled)));
     connect(box, &QCheckBox::clicked, this,
@@ -353,7 +353,8 @@ void CTrPlayCtrls::OnNameChosen()
             mixer::Rename(*channel.track, name);
         RefreshNames(); // Enter comes here more than once, and the name may have got other capitals
     });
-    cbPartName->clearFocus(); // it would keep the space bar
+    if (window()->focusWidget() == cbPartName)
+        window()->setFocus(); // it would keep the space bar
 }
 
 void CTrPlayCtrls::OnVoiceClicked()
