@@ -63,6 +63,7 @@
 #include <algorithm>
 #include <functional>
 #include <iterator>
+#include <map>
 #include <optional>
 #include <string>
 
@@ -1179,6 +1180,26 @@ TEST_F(ImportedPages, TheNameOfAMovementStandsOverItsTempoAndOtherWordsUnderIt)
                             *tempo = measure.FindChunkByTag(tags::TempoSymbol);
         ASSERT_TRUE(text != nullptr && tempo != nullptr);
         EXPECT_EQ(text->GetPitch() > tempo->GetPitch() + Steps(3), isOver) << bar;
+    }
+}
+
+TEST_F(ImportedPages, WordsAtOneNoteStandAboveEachOtherAsInTheFile)
+{
+    const auto words = [](const char* height, const Text& text) {
+        return Tag("direction placement='above'",
+                   Tag("direction-type", Tag("words default-y='" + Text(height) + "'", text)));
+    };
+    const Text note = Note("C5", 4, "whole");
+    Import({Start(1, Time("4", 4)) + note, words("60.5", "high") + words("20", "low") + note,
+            words("20", "low") + words("60.5", "high") + note});
+    for (const int bar : {1, 2}) {
+        std::map<std::u32string, int32_t> heights;
+        for (const auto& chunk : Part().GetSystemManager().GetSystem(bar)->GetMeasure(0)->GetChunks()) {
+            if (chunk->tag == tags::Text)
+                heights[static_cast<const CTextChunk&>(*chunk).GetTextData().lines.front()] = chunk->GetPitch();
+        }
+        ASSERT_EQ(heights.size(), 2U);
+        EXPECT_GT(heights[U"high"], heights[U"low"]) << bar;
     }
 }
 

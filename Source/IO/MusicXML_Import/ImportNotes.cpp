@@ -2,6 +2,7 @@
 
 #include "IO/MusicXMLNames.h"
 #include "IO/MusicXML_Import/MusicXMLImport.h"
+#include "IO/MusicXML_Import/XmlNumbers.h"
 #include "IO/Xml/VXXmlDocument.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
@@ -15,6 +16,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <set>
 #include <utility>
 
@@ -51,6 +53,14 @@ bool EndsLine(const CVXXmlElement& direction)
     return false;
 }
 
+/// Returns how far above its staff the file sets a direction that has only words, or 0.
+int64_t HeightOfWords(const CVXXmlElement& direction)
+{
+    const CVXXmlElement* type = direction.FindChild("direction-type");
+    const CVXXmlElement* words = type == nullptr ? nullptr : type->FindChild("words");
+    return words == nullptr ? 0 : std::max<int64_t>(ReadNumber(words->GetAttribute("default-y")).value_or(0), 0);
+}
+
 /// Whether short notes follow each other without words. Hardly anybody means them to have flags.
 bool LacksBeams(const std::vector<Chord>& chords)
 {
@@ -63,6 +73,21 @@ bool LacksBeams(const std::vector<Chord>& chords)
 }
 
 } // namespace
+
+/// The first words at a note stand next to the staff, but the file may begin with the highest ones.
+void MusicXMLImporter::PutLowestWordsFirst()
+{
+    std::vector<Sign>& signs = measure.signs;
+    for (auto first = signs.begin(); first != signs.end();) {
+        const auto end = std::find_if(first, signs.end(), [&](const Sign& sign) {
+            return HeightOfWords(*sign.element) == 0 || sign.time != first->time;
+        });
+        std::stable_sort(first, end, [](const Sign& a, const Sign& b) {
+            return HeightOfWords(*a.element) < HeightOfWords(*b.element);
+        });
+        first = end == first ? std::next(first) : end;
+    }
+}
 
 void MusicXMLImporter::WriteMeasure()
 {
@@ -121,6 +146,7 @@ void MusicXMLImporter::WriteMeasure()
     std::stable_sort(measure.signs.begin(), measure.signs.end(), [](const Sign& a, const Sign& b) {
         return std::pair(a.time, !EndsLine(*a.element)) < std::pair(b.time, !EndsLine(*b.element));
     });
+    PutLowestWordsFirst();
     for (const Sign& sign : measure.signs) {
         if (sign.element->name == "direction")
             ReadDirection(*sign.element, sign.time);

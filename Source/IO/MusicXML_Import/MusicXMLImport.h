@@ -225,6 +225,7 @@ private:
     void ReadPrint(const CVXXmlElement& element);
     void ReadTimeOfDirection(const CVXXmlElement& element);
     void AlignSigns();
+    void PutLowestWordsFirst();
     Time ReadDuration(const CVXXmlElement& element) const; ///< 0 when it has none.
     Time ReadOffset(const CVXXmlElement& element, Time shortest = musicxml::QuarterTime / 4) const;
     Time GetTime() const;
