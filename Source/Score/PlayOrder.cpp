@@ -445,9 +445,9 @@ int PlayOrderBuilder::PlayRepeatSection(int start, int last)
             if (!plan.Plays(bar - start, round))
                 continue;
             Append(bar);
-            if (bar == replayEnd)
-                return last;
             const bool isLastRound = plan.IsLastRound(bar - start, round);
+            if (bar == replayEnd && (isLastRound || bar != end))
+                return last;
             if (LeavesForCoda(bar, isLastRound && plan.GetRoundCount() > 1)) {
                 if (coda < start || coda >= end)
                     PlayOnFrom(coda);

@@ -123,7 +123,9 @@ TEST(PlayOrderTest, FollowsRepeatsEndingsAndJumps)
         {"A B segno C D E coda F G dsCoda H I", "ABCDEFGCDEHI"},
         {"A segno B toCoda C dsCoda coda D", "ABCBD"},
         {"A B C D toCoda E F G dcCoda H coda I J", "ABCDEFGABCDHIJ"},
-        {"|: A B :| fine C dcFine", "ABABCAB"},
+        {"|: A B :| fine C dcFine", "ABABCABAB"}, // repeats are also played when the music comes back
+        {"A :| B :| dc", "AABBAABB"},
+        {"|: A B :| toCoda C dcCoda coda D", "ABABCABABD"},
         {"A |: B fine C :| D dcFine", "ABCBCDAB"},
         {"A fine |: B C dcFine :| D", "ABCBCA"},
         {"A |: segno B coda C :| D dsCoda E", "ABCBCDBE"},
@@ -148,11 +150,11 @@ TEST(PlayOrderTest, FollowsRepeatsEndingsAndJumps)
         // Movements
         {"A B || 3/4 C D dc || 2/4 E F dc", "ABCDCDEFEF"},
         {"A || 3/4 B fine || C || D dcFine || 2/4 E :| F", "ABCDBEEF"},
-        {"A :| 3/4 B fine :| 3/4 C dcFine 2/4 D", "AABBCBD"}, // a trio that states its metre again
-        {"A || 3/4 B fine || 2/4 C dcFine 4/4 D", "ABCBD"},   // a trio in a metre of its own
-        {"A toCoda B dcCoda || 3/4 coda C", "ABAC"},          // no movement, but a coda
-        {"A || B 3/4 C fine D dcFine 2/4 E", "ABCDBCE"},      // with a bar put in front of its metre
-        {"A :| 3/4 B dc", "AABAAB"},                          // nor is this one
+        {"A :| 3/4 B fine :| 3/4 C dcFine 2/4 D", "AABBCBBD"}, // a trio that states its metre again
+        {"A || 3/4 B fine || 2/4 C dcFine 4/4 D", "ABCBD"},    // a trio in a metre of its own
+        {"A toCoda B dcCoda || 3/4 coda C", "ABAC"},           // no movement, but a coda
+        {"A || B 3/4 C fine D dcFine 2/4 E", "ABCDBCE"},       // with a bar put in front of its metre
+        {"A :| 3/4 B dc", "AABAAB"},                           // nor is this one
         // Movements in the metre of the one before
         {"A B || C D :| E || F", "ABCDCDEF"},
         {"A :| B || C D :|", "AABCDCD"},
