@@ -516,12 +516,32 @@ TEST_F(MusicXml, JumpsAreFollowed)
         {{Start(1) + bar + direction(Tag("words", "Fine")), bar + direction(Tag("words", "M. D. C. "))},
          "121",
          "fine dacapo"},
+        {{Start(1) + bar + direction(Tag("words", "Fine")), bar + direction(Tag("words", "Rondo D.C. al Fine"))},
+         "121",
+         "fine dacapo"},
+        {{Start(1) + bar + direction(Tag("words", "To Coda")), bar + direction(Tag("words", "D.C. e poi la Coda")),
+          direction(Tag("coda")) + bar},
+         "1213",
+         "tocoda dacapo coda"},
+        {{Start(1) + direction(Tag("segno")) + bar + direction(Tag("words", "To Coda")),
+          bar + direction(Tag("words", "D.S. al Coda (no repeat)")), direction(Tag("coda")) + bar},
+         "1213",
+         "segno tocoda dalsegno coda"},
+        {{Start(1) + bar + direction(Tag("words", "Fine")),
+          bar +
+              Tag("direction", Tag("direction-type", Tag("words", "Marsch wiederholen")) + Tag("sound dacapo='yes'"))},
+         "121",
+         "fine dacapo"},
+        {{Start(1) + bar, bar + direction(Tag("words", "no repeat on D.C."))}, "12", ""},
     };
     for (const auto& [bars, wanted, sounds] : cases) {
         ASSERT_TRUE(Import(Score({bars})));
         EXPECT_EQ(played(), wanted);
         const Text file = Export();
-        EXPECT_EQ(file.find("M. D. C.") != Text::npos, bars.back().find("M. D. C.") != Text::npos) << file;
+        for (const char* words : {"M. D. C.", "Rondo D.C. al Fine", "D.C. e poi la Coda", "D.S. al Coda (no repeat)"}) {
+            const auto has = [&](const Text& text) { return text.find(words) != Text::npos; };
+            EXPECT_EQ(has(file), std::any_of(bars.begin(), bars.end(), has)) << words << file;
+        }
         EXPECT_EQ(listSounds(file), sounds);
         ASSERT_TRUE(Import(file));
         EXPECT_EQ(played(), wanted);

@@ -165,16 +165,14 @@ const CMeasureChunk* FindStartInMeasure(const CMeasureChunk& sign)
 /// "M. D. C." and the like stand in front of the barline from which the music goes back.
 bool LeadsBack(const CMeasureChunk& sign)
 {
-    const CJumpChunk* jump =
-        sign.tag != tags::Text
-            ? nullptr
-            : sign.GetMeasure()->GetSystem().GetEndBarline()->FindJumpByKind(CJumpChunk::DaCapoAlFine);
-    if (jump == nullptr || !jump->IsHidden())
+    if (sign.tag != tags::Text)
         return false;
-    std::string letters;
+    std::string words;
     for (const std::u32string& line : static_cast<const CTextChunk&>(sign).GetTextData().lines)
-        letters += musicxml::LettersOf(U32ToUtf8String(line));
-    return musicxml::EndsWithDaCapo(letters);
+        words += U32ToUtf8String(line) + ' ';
+    const CBarlineChunk& barline = *sign.GetMeasure()->GetSystem().GetEndBarline();
+    const CJumpChunk* jump = barline.FindJumpByKind(musicxml::FindWayBack(words));
+    return jump != nullptr && jump->IsHidden();
 }
 
 void MarkDrumKeys(const CStaff& staff, std::set<int>& keys)

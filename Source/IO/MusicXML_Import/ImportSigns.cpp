@@ -204,36 +204,67 @@ int32_t FindCrescendoWord(const std::string& text)
     return kind;
 }
 
+struct FoundJump
+{
+    CJumpChunk::Kind kind = CJumpChunk::None;
+    bool hasOwnWords = false; ///< which are not those of its sign
+};
+
 /// Words such as "Da Capo al Fine" also come in parts, and with the sign itself in place of its name.
-CJumpChunk::Kind FindJump(const CVXXmlElement& direction)
+FoundJump FindJump(const CVXXmlElement& direction)
 {
     constexpr std::pair<std::string_view, std::string_view> Abbreviations[] = {{"dacapo", "dc"}, {"dalsegno", "ds"}};
-    std::string text;
+    std::string phrase;
     int32_t sign = CJumpChunk::None;
     for (const CVXXmlElement& type : direction) {
         for (const CVXXmlElement& child : type) {
-            if (const int32_t kind = CodeOf(JumpSigns, child.name)) {
+            const int32_t kind = CodeOf(JumpSigns, child.name);
+            if (kind != 0)
                 sign = kind;
-                text += child.name;
-            }
-            else if (child.name == "words")
-                text += LettersOf(child.text);
+            if (kind != 0 || child.name == "words")
+                phrase.append(kind != 0 ? child.name : child.text) += ' ';
         }
     }
+    std::string text = LettersOf(phrase);
     for (const auto& [words, letters] : Abbreviations) {
         if (text.compare(0, words.size(), words) == 0)
             text.replace(0, words.size(), letters);
     }
-    if (EndsWithDaCapo(text)) // Only the minuet is played again.
-        return CJumpChunk::DaCapoAlFine;
     for (const Name& jump : JumpWords) {
         if (LettersOf(jump.name) == text)
-            return static_cast<CJumpChunk::Kind>(jump.code);
+            return {static_cast<CJumpChunk::Kind>(jump.code)};
     }
+    if (const CJumpChunk::Kind wayBack = FindWayBack(phrase))
+        return {wayBack, sign == CJumpChunk::None};
     const CVXXmlElement* sound = direction.FindChild("sound");
-    if (sign == CJumpChunk::Coda && sound != nullptr && sound->FindAttribute("tocoda") != nullptr)
-        return CJumpChunk::ToCoda;
-    return static_cast<CJumpChunk::Kind>(sign != CJumpChunk::None ? sign : CodeOf(JumpSigns, text));
+    const auto leads = [&](const char* to) { return sound != nullptr && sound->FindAttribute(to) != nullptr; };
+    if (leads("tocoda") && text.find("coda") != std::string::npos)
+        return {CJumpChunk::ToCoda};
+    if (leads("fine") && text.compare(0, 3, "fin") == 0)
+        return {CJumpChunk::Fine};
+    if (!text.empty() && (leads("dacapo") || leads("dalsegno")))
+        return {NameWayBack(QString::fromStdString(text), leads("dacapo"))};
+    return {static_cast<CJumpChunk::Kind>(sign != CJumpChunk::None ? sign : CodeOf(JumpSigns, text))};
+}
+
+bool LeadsBack(const CVXXmlElement& sound)
+{
+    return sound.FindAttribute("dacapo") != nullptr || sound.FindAttribute("dalsegno") != nullptr;
+}
+
+/// Whether the music goes back at the end of one of the next bars, by a sound that has no words. Long ones begin
+/// earlier.
+bool GoesBackSoon(const CVXXmlElement& measure)
+{
+    constexpr int MostBars = 4;
+    const CVXXmlElement* next = &measure;
+    for (int bar = 0; bar <= MostBars && next != nullptr; ++bar, next = next->nextSibling) {
+        for (const CVXXmlElement& child : *next) {
+            if (child.name == "sound" && LeadsBack(child))
+                return bar != 0;
+        }
+    }
+    return false;
 }
 
 void ReadEnding(const CVXXmlElement& ending, const CSystem& bar)
@@ -405,11 +436,16 @@ void MusicXMLImporter::ReadClef(const CVXXmlElement& element, int32_t position)
 
 void MusicXMLImporter::ReadDirection(const CVXXmlElement& element, Time time)
 {
+    const auto [jump, hasOwnWords] = FindJump(element);
+    const CVXXmlElement* sound = element.FindChild("sound");
+    if (hasOwnWords && sound == nullptr && current.earlyWayBack == nullptr && GoesBackSoon(*measure.element)) {
+        current.earlyWayBack = &element;
+        return;
+    }
     CMeasure& target = GetMeasure(ReadStaffIndex(element.GetChildText("staff")));
     const MeasurePosition place = {&target, measure.grid.GetPosition(time) - 1};
     const std::string_view placement = element.GetAttribute("placement");
     directionBelow = placement.empty() ? std::nullopt : std::optional(placement == "below");
-    const CVXXmlElement* sound = element.FindChild("sound");
     int tempo = sound == nullptr ? 0 : ReadTempo(sound->GetAttribute("tempo")).value_or(0);
     bool showsTempo = false;
     for (const CVXXmlElement& type : element) {
@@ -419,7 +455,6 @@ void MusicXMLImporter::ReadDirection(const CVXXmlElement& element, Time time)
         tempo = ReadMetronome(*metronome, place, tempo);
         showsTempo = true;
     }
-    const CJumpChunk::Kind jump = FindJump(element);
     std::string words = CollectWords(element);
     if (const std::string dynamic = TakeDynamic(words);
         !dynamic.empty() && !HasDynamicAt(place, CodeOf(Dynamics, dynamic)) && !WriteDynamic(dynamic, place))
@@ -427,7 +462,6 @@ void MusicXMLImporter::ReadDirection(const CVXXmlElement& element, Time time)
     if (time != 0 && IsTempoNumber(words, tempo) && !HasNoteAt(target.GetStaff(), time))
         words.clear(); // Its word would count from a note nearby.
     // The names of other jumps are those of their signs.
-    const bool hasOwnWords = jump == CJumpChunk::DaCapoAlFine && EndsWithDaCapo(LettersOf(words));
     if (jump != CJumpChunk::None && (!hasOwnWords || measure.bar->GetEndBarline()->HasJump(jump)))
         words.clear();
     if (const int32_t crescendo = FindCrescendoWord(words)) {
@@ -501,6 +535,10 @@ void MusicXMLImporter::WriteJump(CJumpChunk::Kind kind, Time time, bool hidden)
 /// By itself it belongs to the notes that follow it.
 void MusicXMLImporter::ReadSound(const CVXXmlElement& element, Time time)
 {
+    if (current.earlyWayBack != nullptr && LeadsBack(element)) {
+        ReadDirection(*current.earlyWayBack, time);
+        current.earlyWayBack = nullptr;
+    }
     const CVXXmlElement* note = element.nextSibling;
     while (note != nullptr && note->name != "note")
         note = note->nextSibling;

@@ -166,6 +166,7 @@ private:
         std::vector<OpenDynamicLine> dynamicLines; ///< in the order in which they began
         std::vector<PressedPedal> pressedPedals;   ///< the latest last
         std::vector<const CTextChunk*> playingHints;
+        const CVXXmlElement* earlyWayBack = nullptr; ///< Words such as "M. D. C." that began before their bar.
     };
 
     /// A clef, a direction or a chord symbol: it is written when the places of the notes are known.

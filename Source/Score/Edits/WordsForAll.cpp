@@ -93,7 +93,7 @@ bool NamesPeopleOrWork(const TextData& text)
 
 bool LeadsBackOrEnds(const TextData& text)
 {
-    static const QRegularExpression words(QStringLiteral("\\bD\\. ?[CS]\\.?(\\s*$|\\s+(al|e|sin|senza)\\b)|"
+    static const QRegularExpression words(QStringLiteral("\\bD\\. ?[CS]\\.?(\\s*$|\\s+(al|e|sin|senza|to)\\b)|"
                                                          "\\b(da capo|dal segno)\\b|^\\W*fine\\W*$"),
                                           QRegularExpression::CaseInsensitiveOption);
     return words.match(JoinLines(text)).hasMatch();
