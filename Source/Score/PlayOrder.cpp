@@ -3,7 +3,10 @@
 #include "MIDI/MidiSystem.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/JumpChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/FoldedWords.h"
+#include "Score/Measure.h"
 #include "Score/Part.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
@@ -90,6 +93,14 @@ bool DividesPieces(const CBarlineChunk& barline)
            (BeginsWithMetre(*barline.GetFollowingBar()) || (!BelongsToEnding(barline) && !StandsInRepeat(barline)));
 }
 
+bool MayBeginMovement(const CSystem& bar)
+{
+    const CBarlineChunk& barline = *bar.GetStartBarline();
+    const bool isEnd = barline.GetKind() == CBarlineChunk::EndRepeat || barline.HasJump(Jump::DaCapo) ||
+                       barline.HasJump(Jump::DaCapoAlFine) || barline.HasJump(Jump::DalSegnoAlFine);
+    return IsFinal(barline) ? DividesPieces(barline) : isEnd && BeginsWithMetre(bar);
+}
+
 /// Whether the ending is over whose bracket closes here. That of a first ending is often drawn shorter than the ending,
 /// which lasts until the sign that leads back.
 bool EndsEnding(const CBarlineChunk& barline)
@@ -102,6 +113,24 @@ bool EndsEnding(const CBarlineChunk& barline)
             return !ClosesRepeat(next) || next.GetStartingEndings() <= barline.GetEndingNumbers();
     }
     return true;
+}
+
+/// "Trio" or "Trio II", but not the title of a piece for three players.
+bool BeginsTrio(const CSystem& bar)
+{
+    constexpr int MostWords = 2;
+    for (const auto& measure : bar.GetMeasures()) {
+        for (const auto& chunk : measure->GetChunks()) {
+            if (chunk->tag != tags::Text && chunk->tag != tags::Rehearsal)
+                continue;
+            for (const std::u32string& line : static_cast<const CTextChunk&>(*chunk).GetTextData().lines) {
+                const QStringList words = FoldIntoWords(QString::fromStdU32String(line));
+                if (!words.empty() && words.size() <= MostWords && words.front() == QLatin1String("trio"))
+                    return true;
+            }
+        }
+    }
+    return false;
 }
 
 int CountPasses(const CBarlineChunk& barline) { return std::min(barline.GetRepeatCount(), MostPasses); }
@@ -242,6 +271,8 @@ private:
     bool LeavesForCoda(int bar, bool isLastPass);
     void FollowAlSegnoOrCoda(int bar);
     bool FollowAlFine(int bar);
+    int FindEndBeforeTrio(int jump) const;
+    void ReplayBeforeTrio(int jump);
     void Replay(int from, int to);
     void PlayOnFrom(int bar);
 
@@ -356,7 +387,10 @@ void PlayOrderBuilder::FollowAlSegnoOrCoda(int bar)
         if (!Take(bar, alCoda))
             continue;
         taken[Jump::ToCoda] = true;
-        Replay(alCoda == Jump::DaCapoAlCoda ? firstBar : FindStart(Jump::Segno), toCoda);
+        if (alCoda == Jump::DaCapoAlCoda && toCoda >= bar && FindEndBeforeTrio(bar) != NoBar)
+            ReplayBeforeTrio(bar);
+        else
+            Replay(alCoda == Jump::DaCapoAlCoda ? firstBar : FindStart(Jump::Segno), toCoda);
     }
 }
 
@@ -367,9 +401,42 @@ bool PlayOrderBuilder::FollowAlFine(int bar)
     if (!daCapo && !Take(bar, Jump::DalSegnoAlFine))
         return false;
     const int from = daCapo ? firstBar : FindStart(Jump::Segno);
-    Replay(from, FindEnd(Jump::Fine, from));
+    const int fine = FindEnd(Jump::Fine, from);
+    if (daCapo && fine == NoBar)
+        ReplayBeforeTrio(bar);
+    else
+        Replay(from, fine);
     isOver = true;
     return true;
+}
+
+/// Many minuets have no "Fine": they end where their trio begins, by its name or behind a final or double barline.
+int PlayOrderBuilder::FindEndBeforeTrio(int jump) const
+{
+    for (int bar = jump; bar > firstBar; --bar) {
+        if (BeginsTrio(*bars.GetSystem(bar)))
+            return bar - 1;
+    }
+    int end = NoBar;
+    for (int bar = jump - 1; bar >= firstBar; --bar) {
+        const CBarlineChunk& barline = EndOf(bar);
+        if (IsFinal(barline)) // Behind it, a new metre is that of the minuet.
+            return ChangesMetre(*bars.GetSystem(bar + 1)) ? end : bar;
+        if (barline.GetKind() == CBarlineChunk::Double || barline.GetKind() == CBarlineChunk::DoubleStartRepeat)
+            end = bar;
+    }
+    return end;
+}
+
+/// Another movement may stand before the minuet.
+void PlayOrderBuilder::ReplayBeforeTrio(int jump)
+{
+    const int end = FindEndBeforeTrio(jump);
+    int start = end;
+    while (start > firstBar && !MayBeginMovement(*bars.GetSystem(start)))
+        --start;
+    behindSection = start; // which may be repeated without a sign
+    Replay(start, end);
 }
 
 void PlayOrderBuilder::Replay(int from, int to)
@@ -484,14 +551,6 @@ int PlayOrderBuilder::FollowJumpsInSection(int bar, int start, int end)
 
 // Movements
 
-bool MayBeginMovement(const CSystem& bar)
-{
-    const CBarlineChunk& barline = *bar.GetStartBarline();
-    const bool isEnd = barline.GetKind() == CBarlineChunk::EndRepeat || barline.HasJump(Jump::DaCapo) ||
-                       barline.HasJump(Jump::DaCapoAlFine) || barline.HasJump(Jump::DalSegnoAlFine);
-    return IsFinal(barline) ? DividesPieces(barline) : isEnd && BeginsWithMetre(bar);
-}
-
 /// The jumps and signs of some bars.
 class JumpsOfBars
 {
@@ -500,6 +559,7 @@ public:
     {
         for (int kind = 0; kind < Jump::KindCount; ++kind)
             found[kind] |= end.HasJump(static_cast<Jump>(kind));
+        codaCount += end.HasJump(Jump::Coda) ? 1 : 0;
     }
 
     /// Whether none leads out of them, nor into them.
@@ -514,13 +574,16 @@ public:
         // metre, or as a trio in that of its minuet.
         const bool leadsFarther =
             found[Jump::DaCapo] && (start.GetKind() == CBarlineChunk::EndRepeat || !BeginsWithMetre(first));
-        return !leadsFarther && (!leadToFine || found[Jump::Fine]) &&
+        // Where nothing tells when to leave for the coda, that is in front of the trio.
+        const bool followsMinuet = found[Jump::DaCapoAlCoda] && !found[Jump::ToCoda] && codaCount == 1;
+        return !leadsFarther && !followsMinuet && (!leadToFine || found[Jump::Fine]) &&
                leadToCoda == (found[Jump::Coda] || start.HasJump(Jump::Coda)) &&
                (!leadToSegno || found[Jump::Segno] || start.HasJump(Jump::Segno));
     }
 
 private:
     std::array<bool, Jump::KindCount> found = {};
+    int codaCount = 0;
 };
 
 /// The first bars of the movements. Each has its own jumps: its "D.C." leads to its own beginning.

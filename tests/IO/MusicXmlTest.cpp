@@ -532,6 +532,9 @@ TEST_F(MusicXml, JumpsAreFollowed)
               Tag("direction", Tag("direction-type", Tag("words", "Marsch wiederholen")) + Tag("sound dacapo='yes'"))},
          "121",
          "fine dacapo"},
+        {{Start(1) + bar, direction(Tag("words", "Trio")) + bar, bar + direction(Tag("words", "Menuetto D.C."))},
+         "1231",
+         "dacapo"},
         {{Start(1) + bar, bar + direction(Tag("words", "no repeat on D.C."))}, "12", ""},
     };
     for (const auto& [bars, wanted, sounds] : cases) {

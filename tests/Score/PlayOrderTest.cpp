@@ -133,6 +133,12 @@ TEST(PlayOrderTest, FollowsRepeatsEndingsAndJumps)
         {"|: A segno B [1 C :| ] [2 D ] E ds F", "ABCABDEBDEF"},
         {"|: A segno B [12 C :| ] [3 D E toCoda F ] G dsCoda coda H", "ABCABCABDEFGBDEH"},
         {"A dsCoda B dcFine C", "AB"}, // jumps whose signs are missing
+        // Without "Fine", a minuet ends before its trio.
+        {"A || B dcFine", "ABA"},
+        {"A :| B || C :| D dcFine", "AABCCDAAB"},
+        {"A || 3/4 B :| C || D dcFine || 2/4 E", "ABBCDBBCE"},
+        {"A :| 3/4 B :| C || D dcFine || 2/4 E", "AABBCDBBCE"},
+        {"A B || C dcCoda coda D", "ABCABD"},
         // "To Coda" is for the last time.
         {"A toCoda B dc coda C", "ABAC"},
         {"A segno B toCoda C ds coda D", "ABCBD"},
