@@ -2425,10 +2425,6 @@ Wenn Sie jetzt speichern, gehen dessen Änderungen verloren. Trotzdem speichern?
         <translation>Sie scheint früher aus dieser PDF-Datei erzeugt worden zu sein.</translation>
     </message>
     <message>
-        <source>Delete this file and convert PDF again.</source>
-        <translation>Diese Datei löschen und die PDF-Datei erneut umwandeln.</translation>
-    </message>
-    <message>
         <source>Don&apos;t convert PDF, just use this file.</source>
         <translation>Nicht umwandeln, sondern diese Datei verwenden.</translation>
     </message>

@@ -195,20 +195,19 @@ TEST_F(PdfConversion, AFailureIsToldAndKeepsTheOldPages)
     }
 }
 
-TEST_F(PdfConversion, NoOtherFileThanConvertedPagesIsReplaced)
+TEST_F(PdfConversion, AFileThatIsThereStaysWhateverTheUserAnswers)
 {
     const struct
     {
         bool isConverted, choosesToConvert;
         const char* used;
-        bool isReplaced;
     } cases[] = {
-        {false, false, "-a b.tif", false},
-        {false, true, "-a b 2.tif", false},
-        {true, false, "-a b.tif", false},
-        {true, true, "-a b.tif", true},
+        {false, false, "-a b.tif"},
+        {false, true, "-a b 2.tif"},
+        {true, false, "-a b.tif"},
+        {true, true, "-a b 2.tif"}, // A saved score may show the pages of a former PDF file.
     };
-    for (const auto& [isConverted, choosesToConvert, used, isReplaced] : cases) {
+    for (const auto& [isConverted, choosesToConvert, used] : cases) {
         WritePdf(1);
         CProgressInterface progress;
         if (isConverted)
@@ -225,7 +224,7 @@ TEST_F(PdfConversion, NoOtherFileThanConvertedPagesIsReplaced)
         CString target = tiff;
         EXPECT_TRUE(ConvertPdfToTiff(pdf, target));
         EXPECT_EQ(target, folder.filePath(QString::fromLatin1(used)));
-        EXPECT_EQ(Read(tiff) != before, isReplaced);
+        EXPECT_EQ(Read(tiff), before);
         RemoveConvertedPages();
         EXPECT_EQ(CountFiles(), 2);
         EXPECT_TRUE(QFile::remove(tiff));

@@ -160,21 +160,18 @@ bool IsWrittenByConverter(const CString& tiffPath)
 
 bool ConvertPdfToTiff(const CString& pdfPath, CString& tiffPath)
 {
-    bool replacesKeptFile = false;
     if (!PdfOfConvertedPages(tiffPath).IsEmpty()) {
         // Scanners like to write one name again and again. A score may still show the pages of the former file.
         if (!ArePagesOfPdf(tiffPath, pdfPath))
             tiffPath = FindOtherPlace(tiffPath, pdfPath);
     }
     else if (QFileInfo::exists(tiffPath.ToQString())) {
-        replacesKeptFile = IsWrittenByConverter(tiffPath);
-        CPdfToTiffFileExistDlg question(tiffPath, replacesKeptFile);
+        CPdfToTiffFileExistDlg question(tiffPath, IsWrittenByConverter(tiffPath));
         if (question.RunModal() != answer::Ok)
             return false;
         if (question.choice == CPdfToTiffFileExistDlg::UseExistingFile)
             return true;
-        if (!replacesKeptFile)
-            tiffPath = FindOtherPlace(tiffPath, pdfPath);
+        tiffPath = FindOtherPlace(tiffPath, pdfPath);
     }
     if (ArePagesOfPdf(tiffPath, pdfPath)) {
         UseConvertedPages(tiffPath);
@@ -189,7 +186,7 @@ bool ConvertPdfToTiff(const CString& pdfPath, CString& tiffPath)
         [&](CProgressInterface& progress) { return RunPdfConverter(pdfPath, tiffPath, progress, &fault); });
     const bool converted = job.RunProgressJob();
     notice.ShowWindow(show::Hide);
-    if (converted && !replacesKeptFile)
+    if (converted)
         NoteConvertedPages(pdfPath, tiffPath);
     if (!converted && !job.IsProgressCancelled())
         TellFault(pdfPath, fault);

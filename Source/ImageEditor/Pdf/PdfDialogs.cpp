@@ -4,8 +4,6 @@
 #include "forms/ui_CPDFtoTIFFDlg.h"
 #include "forms/ui_CPdfToTiffFileExistDlg.h"
 
-#include <QCoreApplication>
-
 namespace vx {
 
 namespace {
@@ -28,13 +26,7 @@ CPdfToTiffFileExistDlg::CPdfToTiffFileExistDlg(const CString& path, bool hasConv
 void CPdfToTiffFileExistDlg::OnInitDialog()
 {
     CDialog::OnInitDialog();
-    if (hasConvertedPages)
-        return;
-    GetWidget()->findChild<QLabel*>(QStringLiteral("static1"))->hide();
-    GetWidget()
-        ->findChild<QRadioButton*>(QStringLiteral("radio1"))
-        ->setText(QCoreApplication::translate("CPdfToTiffFileExistDlg",
-                                              "Keep this file, and convert the PDF to another one."));
+    GetWidget()->findChild<QLabel*>(QStringLiteral("static1"))->setVisible(hasConvertedPages);
 }
 
 void CPdfToTiffFileExistDlg::ExchangeData(DataExchangeContext& exchange)

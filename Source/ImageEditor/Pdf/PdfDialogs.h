@@ -4,8 +4,8 @@
 
 namespace vx {
 
-/// Asks what to do when the file that a conversion would write is there already. Only pages that were converted before
-/// are offered for deletion; any other file may be the user's work.
+/// Asks what to do when the file that a conversion would write is there already. That one always stays: it may be the
+/// user's work, or show the pages of a former PDF file of the same name, which a score still needs.
 class CPdfToTiffFileExistDlg : public CDialog
 {
     VX_CLASS(CPdfToTiffFileExistDlg, CDialog)
@@ -13,7 +13,7 @@ class CPdfToTiffFileExistDlg : public CDialog
 public:
     enum Choice : int32_t
     {
-        ConvertAgain, ///< to another file, unless this one holds converted pages
+        ConvertAgain, ///< to another file
         UseExistingFile
     };
 
