@@ -83,7 +83,8 @@ TEST_F(UndoOfElements, ForgetsTheOldestStepsWhenItNeedsTooMuchMemory)
         Dynamic().SetPositionWithUndo(edit, position);
     };
     change(1);
-    history.SetMemoryLimit(3 * history.GetCurrent()->GetMemory());
+    // Room for three such steps and a half, for the allocator may give some of them a little more than others.
+    history.SetMemoryLimit(history.GetCurrent()->GetMemory() * 7 / 2);
     change(2);
     history.MarkSaved();
     for (int32_t position = 3; position <= 5; ++position)
