@@ -449,6 +449,31 @@ TEST_F(PagesOfPaper, KeepTitleAndComposerApartWhenTheScoreGetsLarger)
     EXPECT_GE(findGap(), gap);
 }
 
+TEST_F(PagesOfPaper, KeepSubtitleAndCopyrightInTheMiddleWhenTheScoreGetsLarger)
+{
+    BuildPart(1, 8, 12000);
+    score.title = "Symphony";
+    score.composer = "Anna Weber";
+    Part().showTitle = Part().showComposer = true;
+    const int32_t style = CETextStyleMgr::FirstOwnStyle;
+    score.textStyles.styles.resize(style + 1, score.textStyles.GetStyle(0));
+    Paginate();
+    AddToFirstPage(building, Part(),
+                   {{TextData("Third movement, slow and with much feeling", style), FirstPageText::UnderTitle},
+                    {TextData("Copyright 1890", style), FirstPageText::Foot}});
+    Paginate();
+    score.ScaleWithUndo(building, 200);
+    Paginate();
+    const ScorePage& page = *Part().FirstPage();
+    for (const auto& texts : {FindHead(page), FindFoot(page)}) {
+        ASSERT_EQ(texts.size(), 1U);
+        const CRect& box = texts.front().box;
+        EXPECT_NEAR(box.left + box.right, page.GetSize().cx, StaffSpace);
+    }
+    const int32_t composerTop = page.GetFormat().topMargin + page.GetHeaderHeight() - ScorePage::ComposerHeight / 2;
+    EXPECT_LE(FindHead(page).front().box.bottom, composerTop); // The name stands beside its end.
+}
+
 TEST_F(PagesOfPaper, LeaveWordsNearTheirEdgesAtTheNotes)
 {
     BuildPart(1, 120, 12000);

@@ -55,7 +55,8 @@ PageRefill::PageRefill(CEditTransaction& transaction, CPart& part)
 void PageRefill::TakeTextsOut(int percent)
 {
     texts.emplace(transaction, part);
-    texts->SpreadHead(percent);
+    if (percent != 100)
+        texts->ScaleLetters(transaction, part, percent);
 }
 
 void PageRefill::PutTextsBack()

@@ -29,7 +29,7 @@ public:
     PageRefill(CEditTransaction& transaction, CPart& part);
 
     /// The titles and the copyright hang on bars. Needless for an edit that brings no bars and takes none.
-    /// Where the edit has scaled their letters, it tells the percentage.
+    /// An edit that is about to scale their letters tells the percentage.
     void TakeTextsOut(int percent = 100);
     /// Returns whether it has given a line other bars, or its bars other widths. Edited bars may need other widths, and
     /// one may be known to be too wide for its line.

@@ -381,6 +381,23 @@ bool BelongsToPage(const CTextChunk& text)
            (line->IsLastOnPage() && stands(FindFoot(line->GetPage())));
 }
 
+static CSize FindSize(const TextData& text, const CScore& score)
+{
+    constexpr double InLayoutUnits = 100;
+    const CTextDataDrawer drawer(text, score.textStyles, InLayoutUnits);
+    return {drawer.GetMaxLineWidth(), drawer.GetHeight()};
+}
+
+/// As the first page prints the name, at the end of its headings.
+static CRect FindBoxOfComposer(const CPart& part)
+{
+    const ScorePage& page = *part.FirstPage();
+    const PageFormat& format = page.GetFormat();
+    const CSize size = FindSize({part.GetScore()->composer, CETextStyleMgr::ComposerStyle}, *part.GetScore());
+    return {CPoint(format.width - format.rightMargin - size.cx, format.topMargin + page.GetHeaderHeight() - size.cy),
+            size};
+}
+
 /// Returns how far a text under the title must rise, with the title, to keep off the names in the line below it.
 static int32_t FindRiseOverNames(const CRect& text, const std::vector<CRect>& names)
 {
@@ -395,16 +412,11 @@ static int32_t FindRiseOverNames(const CRect& text, const std::vector<CRect>& na
 
 void AddToFirstPage(CEditTransaction& transaction, CPart& part, const std::vector<FirstPageText>& texts)
 {
-    constexpr double InLayoutUnits = 100;
     const ScorePage& page = *part.FirstPage();
     if (page.GetLines().empty())
         return;
     const PageFormat& format = page.GetFormat();
-    const CScore& score = *part.GetScore();
-    const auto sizeOf = [&](const TextData& text) {
-        const CTextDataDrawer drawer(text, score.textStyles, InLayoutUnits);
-        return CSize(drawer.GetMaxLineWidth(), drawer.GetHeight());
-    };
+    const auto sizeOf = [&](const TextData& text) { return FindSize(text, *part.GetScore()); };
     const int32_t headerEnd = format.topMargin + page.GetHeaderHeight();
     int32_t tops[] = {headerEnd - ScorePage::ComposerHeight, headerEnd, format.height - Unprinted}; // by their places
     for (const FirstPageText& text : texts) {
@@ -412,10 +424,8 @@ void AddToFirstPage(CEditTransaction& transaction, CPart& part, const std::vecto
             tops[text.place] -= sizeOf(text.text).cy;
     }
     std::vector<CRect> boxes, names;
-    if (part.showComposer) {
-        const CSize size = sizeOf({score.composer, CETextStyleMgr::ComposerStyle});
-        names.emplace_back(CPoint(format.width - format.rightMargin - size.cx, headerEnd - size.cy), size);
-    }
+    if (part.showComposer)
+        names.push_back(FindBoxOfComposer(part));
     for (const FirstPageText& text : texts) {
         const CSize size = sizeOf(text.text);
         const int side = text.place == FirstPageText::BesideComposer ? 0 : 1;
@@ -468,17 +478,62 @@ PageTexts::PageTexts(CEditTransaction& transaction, CPart& part) : topMargin(par
         foot.push_back(take(placed, format.height - placed.box.top, 0));
 }
 
-void PageTexts::SpreadHead(int percent)
+void PageTexts::ScaleLetters(CEditTransaction& transaction, CPart& part, int percent)
 {
-    int32_t highest = INT32_MAX, lowest = 0;
+    const auto scaled = [&](int32_t length) { return static_cast<int32_t>(int64_t{length} * percent / 100); };
+    int32_t highest = INT32_MAX, lowest = 0, lowestFoot = INT32_MAX;
     for (const Text& text : head) {
         highest = std::min(highest, text.top);
         lowest = std::max(lowest, text.top);
     }
-    const auto growth = [&](int32_t top) { return (top - highest) * (percent - 100) / 100; };
+    for (const Text& text : foot)
+        lowestFoot = std::min(lowestFoot, text.top - text.height);
+    const auto growth = [&](int32_t top) { return scaled(top - highest) - (top - highest); };
     for (Text& text : head) { // The staff keeps its distance from the lowest one.
         text.aboveStaff += growth(lowest) - growth(text.top);
         text.top += growth(text.top);
+    }
+    for (Text& text : foot) // The lowest one keeps its own from the edge of the sheet.
+        text.top = lowestFoot + scaled(text.top - lowestFoot);
+    for (std::vector<Text>* texts : {&head, &foot}) {
+        for (Text& text : *texts) {
+            text.width = scaled(text.width);
+            text.height = scaled(text.height);
+        }
+    }
+    KeepClearOfNames(transaction, part);
+}
+
+/// What stands between the title and the composer rises with the title.
+void PageTexts::KeepClearOfNames(CEditTransaction& transaction, CPart& part)
+{
+    const ScorePage& page = *part.FirstPage();
+    const PageFormat& format = page.GetFormat();
+    const auto boxOf = [&](const Text& text) {
+        return CRect(CPoint(FindLeft(format, text.x, text.width, int(text.side)), text.top),
+                     CSize(text.width, text.height));
+    };
+    std::vector<CRect> names;
+    if (part.showComposer)
+        names.push_back(FindBoxOfComposer(part));
+    for (const Text& text : head) {
+        if (text.isInHeader && text.side != Side::Middle)
+            names.push_back(boxOf(text));
+    }
+    int32_t rise = 0;
+    for (const Text& text : head) {
+        if (text.isInHeader && text.side == Side::Middle)
+            rise = std::max(rise, FindRiseOverNames(boxOf(text), names));
+    }
+    rise = std::min(rise, format.topMargin / 2 + std::min(part.titleOffset, 0));
+    if (rise <= 0)
+        return;
+    part.SetParamWithUndo(transaction, CPart::TitleOffset, part.titleOffset - rise);
+    for (Text& text : head) {
+        if (text.isInHeader && text.side == Side::Middle) {
+            text.top -= rise;
+            text.aboveStaff += rise;
+        }
     }
 }
 

@@ -27,8 +27,8 @@ public:
     /// Takes them out of a part that is paginated.
     PageTexts(CEditTransaction& transaction, CPart& part);
 
-    /// For letters that have become larger or smaller: those of the head stand farther from each other, or nearer.
-    void SpreadHead(int percent);
+    /// For letters that are about to become larger or smaller: the texts need more room then, or less.
+    void ScaleLetters(CEditTransaction& transaction, CPart& part, int percent);
     /// Puts them back where they stood on the paper, and paginates the part.
     void PutBack(CEditTransaction& transaction, CPart& part) const;
     /// Puts only those of the head above a staff, and makes room for them. When others stand above it, they are about
@@ -56,6 +56,8 @@ private:
         int32_t height;
         bool isInHeader; ///< The title that the page itself prints there does not move with the staff, nor does this.
     };
+
+    void KeepClearOfNames(CEditTransaction& transaction, CPart& part);
 
     int32_t topMargin; ///< of the paper on which they stood
     std::vector<Text> head;

@@ -159,15 +159,19 @@ void CScore::ApplyPageSetup(CEditTransaction& transaction, const DocumentPageSet
 
 void CScore::ScaleWithUndo(CEditTransaction& transaction, int percent)
 {
-    std::deque<PageRefill> refills; // They look at the signs while these have their former size.
     for (const auto& part : parts) {
         if (percent > 100 && part->pageSetup.FollowsScan()) // What no longer fits on its page would shrink in print.
             part->SetPageSetupWithUndo(transaction, part->pageSetup.WithoutScan(), true);
-        refills.emplace_back(transaction, *part);
     }
     // Larger staves catch up with words that were too large for them.
     const double excess = percent > 100 && !parts.empty() ? FindExcessOfWords(*parts.front()) : 1;
     const int percentOfWords = percent > 100 ? std::max(static_cast<int>(percent / excess), 100) : percent;
+    std::deque<PageRefill> refills; // They look at signs and texts while these have their former size.
+    for (const auto& part : parts) {
+        refills.emplace_back(transaction, *part);
+        if (!part->pageSetup.FollowsScan()) // There the paper shrinks with the music.
+            refills.back().TakeTextsOut(percentOfWords);
+    }
     CETextStyleMgr scaled = textStyles;
     for (size_t i = CETextStyleMgr::FirstOwnStyle; i < scaled.styles.size(); ++i)
         scaled.styles[i].font.height = scaled.styles[i].font.height * percentOfWords / 100;
@@ -175,8 +179,6 @@ void CScore::ScaleWithUndo(CEditTransaction& transaction, int percent)
     for (size_t i = 0; i < parts.size(); ++i) {
         const auto& part = parts[i];
         PageRefill& pages = refills[i];
-        if (!part->pageSetup.FollowsScan()) // There the paper shrinks with the music.
-            pages.TakeTextsOut(percentOfWords);
         part->ScalePageSetup(transaction, percent);
         for (const auto& bar : part->GetSystemManager().GetSystems()) {
             const int32_t indent = bar->GetParam(CSystem::LeftIndent), names = bar->GetParam(CSystem::LabelPosition);
