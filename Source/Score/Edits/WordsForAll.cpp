@@ -16,21 +16,44 @@ namespace {
 // All folded.
 
 constexpr std::string_view TempoWords[] = {
-    "accel",     "accelerando", "adagietto", "adagio",    "affrettando", "agitato",   "allargando",  "allegretto",
-    "allegro",   "andante",     "andantino", "animato",   "anime",       "bewegt",    "calando",     "cedez",
-    "comodo",    "doppio",      "fast",      "faster",    "grave",       "istesso",   "langsam",     "langsamer",
-    "larghetto", "largo",       "lebhaft",   "lebhafter", "lent",        "lento",     "listesso",    "maestoso",
-    "massig",    "moderato",    "modere",    "mosso",     "moto",        "mouvement", "prestissimo", "presto",
-    "rall",      "rallentando", "rasch",     "rascher",   "retenu",      "rit",       "ritard",      "ritardando",
-    "riten",     "ritenuto",    "rubato",    "ruhig",     "ruhiger",     "schnell",   "schneller",   "slow",
-    "slower",    "stringendo",  "stretto",   "tempo",     "vif",         "vite",      "vivace",      "vivacissimo",
-    "vivo",      "zeitmass",
+    "accel",       "accelerando",   "accelerant",     "accelerer",   "accelerez",  "adagietto",   "adagio",
+    "affrett",     "affrettando",   "agitato",        "allarg",      "allargando", "allegretto",  "allegro",
+    "andante",     "andantino",     "animando",       "animato",     "anime",      "animez",      "belebend",
+    "belebter",    "beschleunigen", "beschleunigend", "bewegt",      "bewegter",   "breiter",     "broaden",
+    "broadening",  "broader",       "calando",        "cedez",       "comodo",     "doppio",      "elargir",
+    "elargissant", "elargissez",    "fast",           "faster",      "geschwind",  "geschwinder", "grave",
+    "incalzando",  "istesso",       "langsam",        "langsamer",   "larghetto",  "largo",       "lebhaft",
+    "lebhafter",   "lent",          "lento",          "listesso",    "maestoso",   "massig",      "massiger",
+    "moderato",    "modere",        "mosso",          "moto",        "mouvement",  "nachlassen",  "nachlassend",
+    "pressant",    "pressez",       "prestissimo",    "presto",      "quicker",    "ralentir",    "ralentissant",
+    "ralentissez", "rall",          "rallent",        "rallentando", "rasch",      "rascher",     "retenez",
+    "retenu",      "rit",           "ritar",          "ritard",      "ritardando", "riten",       "ritenuto",
+    "rubato",      "ruhig",         "ruhiger",        "schnell",     "schneller",  "serrez",      "slow",
+    "slower",      "slowing",       "stretto",        "stringendo",  "tempo",      "verbreitern", "verlangsamen",
+    "vif",         "vite",          "vivace",         "vivacissimo", "vivo",       "vorwarts",    "zeitmass",
+    "zogernd",     "zuruckhalten",  "zuruckhaltend",
 };
 
-/// Those of them that only lead to another tempo.
+/// These may also tell one player how to play. Above the score they are a tempo: "poco a poco piu tranquillo".
+constexpr std::string_view TemposAboveScore[] = {
+    "calmando",   "calmato",    "calme",     "concitato",  "hurry",           "hurrying",
+    "largamente", "lentamente", "lively",    "moderately", "morendo",         "ruhevoll",
+    "slowly",     "sost",       "sostenuto", "swing",      "tranquillamente", "tranquillo",
+};
+
+/// "Poco meno" is slower, but "meno forte" is softer.
+constexpr std::string_view TemposAtEnd[] = {"meno", "moins"};
+
+/// Those of them all that only lead to another tempo.
 constexpr std::string_view GradualChanges[] = {
-    "accel", "accelerando", "affrettando", "allargando", "calando",  "cedez",  "rall",    "rallentando",
-    "rit",   "ritard",      "ritardando",  "riten",      "ritenuto", "retenu", "stretto", "stringendo",
+    "accel",        "accelerando", "accelerant",   "accelerer",     "accelerez",   "affrett",       "affrettando",
+    "allarg",       "allargando",  "animando",     "animez",        "belebend",    "beschleunigen", "beschleunigend",
+    "broaden",      "broadening",  "calando",      "calmando",      "cedez",       "elargir",       "elargissant",
+    "elargissez",   "hurry",       "hurrying",     "incalzando",    "morendo",     "nachlassen",    "nachlassend",
+    "pressant",     "pressez",     "ralentir",     "ralentissant",  "ralentissez", "rall",          "rallent",
+    "rallentando",  "retenez",     "retenu",       "rit",           "ritar",       "ritard",        "ritardando",
+    "riten",        "ritenuto",    "serrez",       "slowing",       "stretto",     "stringendo",    "verbreitern",
+    "verlangsamen", "zogernd",     "zuruckhalten", "zuruckhaltend",
 };
 
 /// Of movements and their sections. They have a capital letter wherever they stand.
@@ -68,6 +91,15 @@ QStringList WithoutNumber(QStringList folded)
     while (!folded.empty() && number.match(folded.front()).hasMatch())
         folded.removeFirst();
     return folded;
+}
+
+bool IsTempoAboveScore(const QString& words, const QStringList& folded)
+{
+    static const QRegularExpression stringendo(QStringLiteral("\\bstring\\."), // "on the G string" is none
+                                               QRegularExpression::CaseInsensitiveOption);
+    return std::any_of(folded.begin(), folded.end(),
+                       [](const QString& word) { return IsIn(TemposAboveScore, word); }) ||
+           (!folded.empty() && IsIn(TemposAtEnd, folded.back())) || stringendo.match(words).hasMatch();
 }
 
 QString JoinLines(const TextData& text)
@@ -124,7 +156,8 @@ bool IsTextForAll(const TextData& text, bool standsAboveScore)
     static const QRegularExpression capitalWord(QStringLiteral("^[^\\p{L}]*\\p{Lu}"));
     const QString words = JoinLines(text);
     QStringList folded = FoldIntoWords(words);
-    if (std::any_of(folded.begin(), folded.end(), [](const QString& word) { return IsIn(TempoWords, word); }))
+    if (std::any_of(folded.begin(), folded.end(), [](const QString& word) { return IsIn(TempoWords, word); }) ||
+        (standsAboveScore && IsTempoAboveScore(words, folded)))
         return true;
     if (!capitalWord.match(words).hasMatch())
         return false;
