@@ -145,7 +145,7 @@ void CMeasure::SetParam(Param param, int32_t value)
         value = std::clamp(value, 1, UINT16_MAX);
     else if (param == LineCount)
         value = std::clamp(value, 0, MostLines);
-    else if (param == TopLinePosition)
+    else if (param == BottomLinePosition)
         value = std::clamp(value, 0, UINT16_MAX);
     const bool headsChange = param == LineSpacing && value != params[param];
     params[param] = value;
@@ -159,7 +159,7 @@ void CMeasure::SetStaffLineCount(int32_t count)
     SetParam(LineCount, twoLines ? 3 : count);
     SetParam(HiddenLines, twoLines ? 0b010 : 0);
     // The middle of every staff lies at the same step.
-    SetParam(TopLinePosition, ReferenceStep + DefaultLineCount - GetLineCount());
+    SetParam(BottomLinePosition, ReferenceStep + DefaultLineCount - GetLineCount());
 }
 
 int32_t CMeasure::GetVisibleLineCount() const

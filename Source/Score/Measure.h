@@ -195,8 +195,7 @@ public:
     void SetStaffLineCount(int32_t count); ///< Two lines are stored as three, with the middle one hidden.
     int32_t GetLineCount() const { return params[LineCount]; }
     int32_t GetVisibleLineCount() const;
-    /// Despite its name, this returns the step of the bottom line.
-    int32_t GetTopLinePosition() const { return params[TopLinePosition]; }
+    int32_t GetBottomLinePosition() const { return params[BottomLinePosition]; } ///< As a step.
     bool IsLineHidden(int line) const { return (params[HiddenLines] >> line & 1) != 0; }
     int GetTabStringPitch(int string) const; ///< Returns a MIDI key. String 0 is the lowest.
 
@@ -208,7 +207,7 @@ public:
         LineSpacing,
         BasePosition, ///< The height at which the lyrics begin.
         LineCount,
-        TopLinePosition,
+        BottomLinePosition,
         HiddenLines, ///< Line i is not drawn when bit i is set.
         ParamCount
     };

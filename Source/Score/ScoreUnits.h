@@ -46,7 +46,7 @@ constexpr int32_t DurationLength(int32_t code, int32_t dots)
 }
 
 /// The steps of a staff are its lines and spaces, counted upwards. This one is the bottom line of a staff of five
-/// lines. Other staves have theirs at CMeasure::GetTopLinePosition; line i lies 2 * i steps above it.
+/// lines. Other staves have theirs at CMeasure::GetBottomLinePosition; line i lies 2 * i steps above it.
 constexpr int32_t ReferenceStep = 0x8000;
 
 // A note position is a step plus a flag for the staff that the note stands on.

@@ -108,7 +108,7 @@ TEST(Measure, LinesAreCountedFromTheBottom)
         measure.SetStaffLineCount(c.count);
         EXPECT_EQ(measure.GetVisibleLineCount(), c.count);
         EXPECT_EQ(measure.GetLineCount(), c.stored);
-        EXPECT_EQ(measure.GetTopLinePosition(), c.bottomLine);
+        EXPECT_EQ(measure.GetBottomLinePosition(), c.bottomLine);
     }
     measure.SetStaffLineCount(2);
     EXPECT_TRUE(measure.IsLineHidden(1));

@@ -49,7 +49,8 @@ int PercentOfForte(int velocity) { return velocity * 100 / std::max(DynamicMarkV
 double HeightAboveTopLine(const CMeasure& measure, int64_t height)
 {
     constexpr int64_t WithoutFlags = 0xFFFFFF;
-    const int64_t topLine = (measure.GetTopLinePosition() + 2 * (measure.GetLineCount() - 1)) * int64_t{HeightOfStep};
+    const int64_t topLine =
+        (measure.GetBottomLinePosition() + 2 * (measure.GetLineCount() - 1)) * int64_t{HeightOfStep};
     return static_cast<double>((height & WithoutFlags) - (topLine & WithoutFlags)) *
            measure.GetParam(CMeasure::LineSpacing) / (2 * HeightOfStep);
 }

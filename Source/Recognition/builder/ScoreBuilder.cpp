@@ -184,7 +184,7 @@ void CScoreBuilder::DescribeMeasure(CMeasure& measure, const StaffRecord& row)
     if (count == 2 && !isCut) { // one space apart, as printed: those of new staves have two spaces between them
         measure.SetParam(CMeasure::LineCount, count);
         measure.SetParam(CMeasure::HiddenLines, 0);
-        measure.SetParam(CMeasure::TopLinePosition, ReferenceStep + CMeasure::DefaultLineCount - count);
+        measure.SetParam(CMeasure::BottomLinePosition, ReferenceStep + CMeasure::DefaultLineCount - count);
     }
 }
 

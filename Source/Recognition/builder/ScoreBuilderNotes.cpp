@@ -195,7 +195,7 @@ CRestChunk* CScoreBuilder::AddRest(int cursor, int x, int code, int dots, const 
     int step = (CursorStaff(cursor).VerticalPosition(y) + Rounding) / HeightOfStep;
     if (std::abs(step - MiddleStep) <= 1)
         step = MiddleStep;
-    const int bottomLine = place.measure->GetTopLinePosition();
+    const int bottomLine = place.measure->GetBottomLinePosition();
     const int topLine = bottomLine + 2 * (place.measure->GetLineCount() - 1);
     if (step > topLine + FarthestRest || step < bottomLine - FarthestRest)
         return nullptr;

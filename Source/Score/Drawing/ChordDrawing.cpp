@@ -177,7 +177,7 @@ CStemChunk::DotPlaces CStemChunk::FindDotPlaces(int32_t staffSpace) const
     };
     for (size_t i = notes.size(); i-- > 0;) {
         const int32_t position = notes[i]->GetPosition();
-        const int32_t bottomLine = GetVerticalEvent()->GetMeasureForStaff(position)->GetTopLinePosition();
+        const int32_t bottomLine = GetVerticalEvent()->GetMeasureForStaff(position)->GetBottomLinePosition();
         const bool onLine = (position - bottomLine) % 2 == 0;
         const bool goesDown = isTaken(position + 1) || isOthers(position + 1);
         const int space = !onLine ? position : goesDown ? position - 1 : position + 1;
@@ -239,7 +239,7 @@ void CStemChunk::DrawLedgerLines(ScoreDrawContext& context) const
     for (auto note = notes.begin(); note != notes.end();) {
         const int32_t staff = StaffFlagOf((*note)->GetPosition());
         const CMeasure& shownIn = *GetVerticalEvent()->GetMeasureForStaff(staff);
-        const int32_t bottomLine = staff + StepOf(shownIn.GetTopLinePosition());
+        const int32_t bottomLine = staff + StepOf(shownIn.GetBottomLinePosition());
         const int32_t topLine = bottomLine + 2 * (shownIn.GetLineCount() - 1);
         struct Column
         {

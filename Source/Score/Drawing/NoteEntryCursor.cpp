@@ -61,7 +61,7 @@ std::optional<NoteEntryCursor::Ghost> NoteEntryCursor::FindGhost(const StaffLine
     if (StepOf(position) < line.GetBottomPosition() - reach || StepOf(position) > line.GetTopPosition() + reach)
         return std::nullopt;
 
-    const int bottomLine = measure->GetTopLinePosition();
+    const int bottomLine = measure->GetBottomLinePosition();
     const int topLine = bottomLine + 2 * (measure->GetLineCount() - 1);
     // The head, and the ledger lines between it and the staff
     const int nearestLine = std::clamp(StepOf(position), bottomLine, std::max(bottomLine, topLine));

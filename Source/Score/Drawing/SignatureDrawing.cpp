@@ -26,7 +26,7 @@ void DrawTuning(ScoreDrawContext& context, const CClefChunk& clef, int x)
     const CMeasure& measure = *clef.GetMeasure();
     for (int string = 0; string < measure.GetLineCount(); ++string) {
         const QString name = MidiNoteName(clef.GetStringPitch(string)).ToQString().section(u'-', 0, 0);
-        DrawOutlinedText(context, x, measure.GetTopLinePosition() + 2 * string, name);
+        DrawOutlinedText(context, x, measure.GetBottomLinePosition() + 2 * string, name);
     }
 }
 

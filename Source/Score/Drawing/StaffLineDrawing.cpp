@@ -104,7 +104,7 @@ void CMeasure::DrawStaffLines(ScoreDrawContext& context, uint32_t drawFlags) con
     const bool showsMarks = (drawFlags & DrawBlack) == 0;
     MeasureLines lines;
     lines.lineCount = GetLineCount();
-    lines.bottomLine = GetTopLinePosition();
+    lines.bottomLine = GetBottomLinePosition();
     lines.hiddenLines = params[HiddenLines];
     lines.width = GetSystemWidth();
     lines.repeatsLastMeasure = repeatLast;

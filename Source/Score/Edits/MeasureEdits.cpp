@@ -60,7 +60,7 @@ void CMeasure::CopySettingsTo(CEditTransaction& transaction, CMeasure& target, b
     if (withoutLines)
         return;
     target.SetParamWithUndo(transaction, LineCount, params[LineCount]);
-    target.SetParamWithUndo(transaction, TopLinePosition, params[TopLinePosition]);
+    target.SetParamWithUndo(transaction, BottomLinePosition, params[BottomLinePosition]);
     target.SetParamWithUndo(transaction, HiddenLines, params[HiddenLines]);
     if (!withVisibility)
         return;

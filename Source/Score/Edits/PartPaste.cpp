@@ -329,7 +329,7 @@ private:
         const CMeasure& model = *from.GetMeasure(0);
         if (model.GetLineCount() != to.GetMeasure(0)->GetLineCount())
             to.SetLineLayoutRange(transaction, 0, target.GetSystemCount() - 1, model.GetLineCount(),
-                                  model.GetTopLinePosition(), uint32_t(model.GetParam(CMeasure::HiddenLines)));
+                                  model.GetBottomLinePosition(), uint32_t(model.GetParam(CMeasure::HiddenLines)));
         if (const CClefChunk* clef = model.GetStartClef())
             InsertCopyOfChunk(transaction, *to.GetMeasure(0), *clef, 0);
         if (model.GetKeySignature() != nullptr && !options.CarriesSignatures())

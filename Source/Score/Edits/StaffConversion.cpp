@@ -223,7 +223,7 @@ void SetLines(CEditTransaction& transaction, const CStaff& staff, int count, boo
                                       (measure->GetLineCount() - 1) * measure->GetParam(CMeasure::LineSpacing) /
                                           (count - 1));
         measure->SetParamWithUndo(transaction, CMeasure::LineCount, count);
-        measure->SetParamWithUndo(transaction, CMeasure::TopLinePosition,
+        measure->SetParamWithUndo(transaction, CMeasure::BottomLinePosition,
                                   ReferenceStep + CMeasure::DefaultLineCount - count);
         measure->SetParamWithUndo(transaction, CMeasure::HiddenLines, 0);
     }

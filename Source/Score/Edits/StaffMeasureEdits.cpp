@@ -41,7 +41,7 @@ void CStaff::SetLineLayoutRange(CEditTransaction& transaction, int firstBar, int
 {
     for (CMeasure* measure : MeasuresInRange(*this, firstBar, lastBar)) {
         measure->SetParamWithUndo(transaction, CMeasure::LineCount, lineCount);
-        measure->SetParamWithUndo(transaction, CMeasure::TopLinePosition, bottomLine);
+        measure->SetParamWithUndo(transaction, CMeasure::BottomLinePosition, bottomLine);
         measure->SetParamWithUndo(transaction, CMeasure::HiddenLines, static_cast<int32_t>(hiddenLines));
     }
 }

@@ -27,7 +27,7 @@ void CMeasure::ReadBody(CEnfInStream& stream)
     if (version >= 518)
         SetParam(BasePosition, stream.Read<int32_t>());
     if (version >= 576) {
-        SetParam(TopLinePosition, stream.Read<int32_t>());
+        SetParam(BottomLinePosition, stream.Read<int32_t>());
         SetParam(LineCount, stream.Read<int32_t>());
     }
     if (version >= 580) {
@@ -70,7 +70,7 @@ void CMeasure::Write(CEnfOutStream& stream, bool markedOnly) const
     stream.Write<int32_t>(params[SpaceBelow]);
     stream.Write<uint16_t>(params[LineSpacing]);
     stream.Write<int32_t>(params[BasePosition]);
-    stream.Write<int32_t>(params[TopLinePosition]);
+    stream.Write<int32_t>(params[BottomLinePosition]);
     stream.Write<int32_t>(params[LineCount]);
     stream.Write<uint32_t>((static_cast<uint32_t>(params[HiddenLines]) & LineBits) | doubt << MostLines);
     recogRect.Write(stream);

@@ -54,7 +54,7 @@ Extent ExtentOfRhythm(const CDurationChunk& chunk)
 
 Extent ExtentOfLines(const CMeasure& measure)
 {
-    const int32_t bottom = (PositionOnOwnStaff + measure.GetTopLinePosition()) * HeightOfStep;
+    const int32_t bottom = (PositionOnOwnStaff + measure.GetBottomLinePosition()) * HeightOfStep;
     return {bottom + Steps(2 * (measure.GetLineCount() - 1)), bottom};
 }
 

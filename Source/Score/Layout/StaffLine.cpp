@@ -20,7 +20,7 @@ constexpr int32_t FarthestBottomLine = 32; // steps from the usual one; only dam
 
 int32_t BottomLineOf(const CMeasure& measure)
 {
-    return std::clamp(measure.GetTopLinePosition(), ReferenceStep - FarthestBottomLine,
+    return std::clamp(measure.GetBottomLinePosition(), ReferenceStep - FarthestBottomLine,
                       ReferenceStep + FarthestBottomLine);
 }
 

@@ -143,7 +143,7 @@ TEST_F(RecognizedMusic, DrumsOnTwoLinesStandOnThem)
         for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
             for (const CNoteBaseChunk* note : event->CollectNotes())
                 steps.push_back(StepOf(static_cast<const CNoteChunk*>(note)->GetPosition()) -
-                                measure->GetTopLinePosition());
+                                measure->GetBottomLinePosition());
     }
     EXPECT_THAT(steps, ElementsAre(2, 2, 0, 0, 2, 0, 0, 4));
 }

@@ -109,7 +109,7 @@ TEST_F(TablatureTest, AStaffKeepsItsSoundThereAndBack)
              EXPECT_TRUE(isBeamed());
              EXPECT_EQ(Grip(2, 0), "xx5433");
              EXPECT_EQ(Measure(1, 2).GetParam(CMeasure::LineSpacing), 487);
-             EXPECT_EQ(Measure(1, 2).GetTopLinePosition(), 32767);
+             EXPECT_EQ(Measure(1, 2).GetBottomLinePosition(), 32767);
              EXPECT_EQ(Measure(1, 2).GetKeySignature(), nullptr);
          }},
         {"another tuning",

@@ -80,7 +80,7 @@ int CTabulatureStemChunk::GetLowestFret() const
 int32_t CTabulatureStemChunk::GetBottomNotePosition() const
 {
     const CMeasure* measure = GetMeasure();
-    return measure != nullptr ? PositionOnOwnStaff + StepOf(measure->GetTopLinePosition()) : NotePositionAt(0);
+    return measure != nullptr ? PositionOnOwnStaff + StepOf(measure->GetBottomLinePosition()) : NotePositionAt(0);
 }
 
 int32_t CTabulatureStemChunk::GetTopNotePosition() const

@@ -290,7 +290,7 @@ void NoteEdits::InsertRestInto(CVerticalEventChunk& event, NoteValue value, int3
 
 void NoteEdits::AddTabNote(CTabulatureStemChunk& stem, int32_t position)
 {
-    const int string = (StepOf(position) - StepOf(stem.GetMeasure()->GetTopLinePosition())) / 2;
+    const int string = (StepOf(position) - StepOf(stem.GetMeasure()->GetBottomLinePosition())) / 2;
     if (string < 0 || string >= stem.GetMeasure()->GetLineCount())
         return;
     if (CTabulatureNoteChunk* present = stem.FindNoteOnString(string))

@@ -171,7 +171,7 @@ bool ApplyPercussionMap(ScoreContext& context, const CStaff& model, const DrumSe
 {
     CEditTransaction& transaction = context.GetTransaction();
     const CMeasure& first = *model.GetMeasure(0);
-    const StaffLines lines = {first.GetLineCount(), first.GetTopLinePosition(),
+    const StaffLines lines = {first.GetLineCount(), first.GetBottomLinePosition(),
                               uint32_t(first.GetParam(CMeasure::HiddenLines))};
     Stages stages;
     for (const auto& staff : model.GetManager().GetStaves()) {

@@ -37,7 +37,7 @@ protected:
     CMeasure* FindMeasureWithinLines() const
     {
         CMeasure* measure = line.MeasureAt(x, false).measure;
-        const int32_t step = measure == nullptr ? 0 : StepOf(notePosition) - StepOf(measure->GetTopLinePosition());
+        const int32_t step = measure == nullptr ? 0 : StepOf(notePosition) - StepOf(measure->GetBottomLinePosition());
         return measure != nullptr && step >= -1 && step < 2 * measure->GetLineCount() ? measure : nullptr;
     }
 
