@@ -15,6 +15,7 @@
 #include "Score/Staff.h"
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 #include <tuple>
 
@@ -90,11 +91,15 @@ std::optional<Span> FindSelectedBars(const std::vector<Track*>& tracks)
     return bars;
 }
 
-/// Whether a note was only struck a little before its time. Cut there, it would be no more than a click.
-bool IsEarly(CMidiTrackEvent& note, int32_t time)
+/// Whether a note that is cut there goes on behind. Played notes often end late, and struck anew for the rest they
+/// would only be wrong; so would any drum. Notation is exact.
+bool IsHeldBehind(CMidiTrackEvent& note, int32_t time)
 {
-    constexpr int32_t PartOfQuarter = 8;
-    return time - SpanOf(note).start < note.GetMidi()->GetDivision() / PartOfQuarter;
+    constexpr int32_t PartOfQuarter = 2;
+    const int32_t rest = SpanOf(note).end - time;
+    const CMidi& midi = *note.GetMidi();
+    const bool isDrum = note.GetInstrument() != nullptr && note.GetInstrument()->IsDrum();
+    return midi.GetScore() != nullptr ? rest > 0 : !isDrum && rest >= midi.GetDivision() / PartOfQuarter;
 }
 
 /// Edits each event of the track that passes the test. An edit may take other events with it, or make the model follow
@@ -121,31 +126,40 @@ void CopyNoteTo(CEditTransaction& transaction, const CMidiNote& note, int32_t ti
         note.CopyToMeasureWithDuration(transaction, *measure, time - measure->GetSystem().GetStartTime(), duration);
 }
 
-/// Notes keep what they have outside of the range. Programs and metres stay where they are, and so do the settings with
-/// which the range begins: what is pasted may have none.
+/// Takes away what a note sounds within the range. It keeps what it has before, and is struck anew if it is held
+/// behind.
+void CutNote(CEditTransaction& transaction, CMidiNote& note, Span range)
+{
+    const Span span = SpanOf(note);
+    const bool isHeldBehind = IsHeldBehind(note, range.end);
+    if (!note.IsMeantBefore(range.start)) {
+        if (isHeldBehind)
+            note.SetTimeAndTiedDurationWithUndo(transaction, range.end, span.end - range.end);
+        else
+            note.DeleteWithUndo(transaction);
+        return;
+    }
+    if (isHeldBehind)
+        CopyNoteTo(transaction, note, range.end, span.end - range.end);
+    note.SetTiedDuration(transaction, range.start - span.start);
+}
+
+/// Programs and metres stay where they are, and so do the settings with which the range begins: what is pasted may have
+/// none.
 void ClearTrackRange(CEditTransaction& transaction, CMidiTrack& track, Span range)
 {
     const auto liesInRange = [&](CMidiTrackEvent& event) {
         const Span span = SpanOf(event);
         const bool stays = event.GetKind() == status::ProgramChange || event.IsMeta(meta::TimeSignature) ||
-                           (IsSetting(event) && span.start == range.start) ||
-                           (span.start < range.start && IsEarly(event, range.start));
-        return IsMovable(event) && !stays && std::max(span.end, span.start + 1) > range.start && span.start < range.end;
+                           (IsSetting(event) && span.start == range.start);
+        return IsMovable(event) && !stays && event.IsMeantBefore(range.end) &&
+               (span.end > range.start || !event.IsMeantBefore(range.start));
     };
     EditEvents(track, liesInRange, [&](CMidiTrackEvent& event) {
-        CMidiNote* note = AsNote(&event);
-        const Span span = SpanOf(event);
-        if (note != nullptr && span.start < range.start) {
-            if (span.end > range.end)
-                CopyNoteTo(transaction, *note, range.end, span.end - range.end);
-            note->SetTiedDuration(transaction, range.start - span.start);
-        }
-        else if (note != nullptr && span.end > range.end) {
-            note->SetTimeAndTiedDurationWithUndo(transaction, range.end, span.end - range.end);
-        }
-        else {
+        if (CMidiNote* note = AsNote(&event))
+            CutNote(transaction, *note, range);
+        else
             event.DeleteWithUndo(transaction);
-        }
     });
 }
 
@@ -189,27 +203,22 @@ private:
         Span place; ///< Where it belongs.
     };
 
-    bool IsCut(CMidiTrackEvent& event) const
-    {
-        return IsMovable(event) && SpanOf(event).start < start && SpanOf(event).end > start;
-    }
-
     void CutNotes(CMidiTrack& track)
     {
-        const auto isCut = [&](CMidiTrackEvent& event) { return IsCut(event) && !IsEarly(event, start); };
+        const auto isCut = [&](CMidiTrackEvent& event) {
+            return IsMovable(event) && event.IsMeantBefore(start) && SpanOf(event).end > start;
+        };
         EditEvents(track, isCut, [&](CMidiTrackEvent& event) {
-            const Span span = SpanOf(event);
-            CopyNoteTo(transaction, *AsNote(&event), start, span.end - start);
-            AsNote(&event)->SetTiedDuration(transaction, start - span.start);
+            CutNote(transaction, *AsNote(&event), {start, start});
         });
     }
 
     bool HasToMove(CMidiTrackEvent& event) const
     {
-        const Span span = SpanOf(event);
-        const bool beginsPiece = span.start == 0 && AsNote(&event) == nullptr && !event.IsMeta(meta::Lyric);
+        const bool beginsPiece =
+            event.GetOriginalAbsoluteTime() == 0 && AsNote(&event) == nullptr && !event.IsMeta(meta::Lyric);
         const bool goesWithBar = hasWholeBars && event.GetMeasure()->GetSystem().GetIndex() >= index;
-        return IsMovable(event) && !event.IsMeta(meta::TimeSignature) && span.start >= start && !beginsPiece &&
+        return IsMovable(event) && !event.IsMeta(meta::TimeSignature) && !event.IsMeantBefore(start) && !beginsPiece &&
                !goesWithBar;
     }
 
@@ -217,12 +226,10 @@ private:
     {
         for (const auto& track : part.GetTracks()) {
             for (CMidiTrackEvent* event : track->CollectEvents()) {
-                const bool keepsItsPlace = IsCut(*event);
-                if (!track->IsEditable() || !(keepsItsPlace || HasToMove(*event)))
+                if (!track->IsEditable() || !HasToMove(*event))
                     continue;
-                const int32_t distance = keepsItsPlace ? 0 : room;
                 const Span span = SpanOf(*event);
-                followers.push_back({MidiIdPath::To(*event), {span.start + distance, span.end + distance}});
+                followers.push_back({MidiIdPath::To(*event), {span.start + room, span.end + room}});
                 if (event->GetMeasure()->GetSystem().GetIndex() >= index)
                     followers.back().path.systemIndex += count;
             }
@@ -301,7 +308,7 @@ MidiClipboard::CopiedTrack MidiClipboard::CopySelected(const CMidiTrack& track, 
     CopiedTrack copied;
     for (CMidiTrackEvent* event : track.CollectEvents()) {
         const Span span = SpanOf(*event);
-        const bool soundsIntoBars = bars && span.start < bars->start;
+        const bool soundsIntoBars = bars && event->IsMeantBefore(bars->start);
         if (!event->GetSavedSelection() || !IsOwnEvent(*event) || soundsIntoBars)
             continue;
         CopiedEvent& copy = copied.emplace_back(CopiedEvent{event->CopyValues(), span.start});
@@ -403,13 +410,13 @@ void MidiClipboard::Delete(const std::vector<CMidiTrack*>& from)
     const EditLevel level(transaction, undo::Cut);
     touched.clear();
     const std::optional<Span> bars = FindSelectedBars(from);
-    const auto soundsIntoBars = [&](CMidiTrackEvent& event) { return bars && SpanOf(event).start < bars->start; };
+    const auto soundsIntoBars = [&](CMidiTrackEvent& event) { return bars && event.IsMeantBefore(bars->start); };
     const auto isChosen = [&](CMidiTrackEvent& event) {
         const bool namesInstrument =
             event.GetKind() == status::ProgramChange && static_cast<CMidiProgramChange&>(event).FollowsInstrument();
         const bool isChosenByItself = !event.GetMeasure()->GetSavedSelection();
         return event.GetSavedSelection() && IsOwnEvent(event) && !namesInstrument &&
-               (isChosenByItself || !IsSetting(event)) && !(soundsIntoBars(event) && IsEarly(event, bars->start));
+               (isChosenByItself || !IsSetting(event));
     };
     for (CMidiTrack* track : from) {
         if (!track->IsEditable())
@@ -417,7 +424,7 @@ void MidiClipboard::Delete(const std::vector<CMidiTrack*>& from)
         EditEvents(*track, isChosen, [&](CMidiTrackEvent& event) {
             Touch(*track, SpanOf(event).start, SpanOf(event).end);
             if (soundsIntoBars(event))
-                AsNote(&event)->SetTiedDuration(transaction, bars->start - SpanOf(event).start);
+                CutNote(transaction, *AsNote(&event), *bars);
             else
                 event.DeleteWithUndo(transaction);
         });
@@ -429,8 +436,8 @@ void MidiClipboard::Delete(const std::vector<CMidiTrack*>& from)
 /// Documents divide a quarter note differently, and it is the note values that a paste keeps.
 int32_t MidiClipboard::ToTicksOf(const CMidi& target, int32_t copiedTicks) const
 {
-    const int64_t ticks = (int64_t{copiedTicks} * target.GetDivision() + division / 2) / division;
-    return static_cast<int32_t>(std::min<int64_t>(ticks, INT32_MAX));
+    const double ticks = std::round(double(copiedTicks) * target.GetDivision() / division);
+    return static_cast<int32_t>(std::min<double>(ticks, INT32_MAX));
 }
 
 bool MidiClipboard::Paste(CMidiPart& part, const PasteOptions& options)
@@ -549,7 +556,7 @@ void MidiClipboard::PasteTrack(const CopiedTrack& copied, CMidiTrack& target, in
         const bool wouldRename = copy.event->IsMeta(meta::TrackName) && !target.GetName().IsEmpty();
         if (copy.event->IsMeta(meta::TimeSignature) || wouldRename || (isScore && staysOutOfScore))
             continue;
-        const int32_t offset = ToTicksOf(target.GetMidi(), copy.time);
+        const int32_t offset = std::max(ToTicksOf(target.GetMidi(), copy.time), -time); // early notes lie before
         CMidiMeasure* measure = target.FindMeasureAt(transaction, time + offset);
         if (measure == nullptr)
             return;

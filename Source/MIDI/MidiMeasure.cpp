@@ -36,6 +36,11 @@ std::unique_ptr<CMidiTrackEvent> TakeOut(EventList& events, size_t index)
     return event;
 }
 
+bool IsOnChannels(CMidiTrackEvent& event, uint32_t channelMask)
+{
+    return !event.IsChannelEvent() || (channelMask >> (static_cast<CMidiEvent&>(event).GetChannel() & 31) & 1) != 0;
+}
+
 } // namespace
 
 CMidiMeasure::CMidiMeasure(int32_t id, CMidiTrack& track, CMidiSystem& system)
@@ -267,10 +272,21 @@ void CMidiMeasure::SelectRange(int32_t start, int32_t end, uint32_t channelMask)
     for (const auto& event : events) {
         if (GetRangeEnd() >= 0 && event->GetTimeOffset() > GetRangeEnd())
             break;
-        const bool isAdmitted =
-            !event->IsChannelEvent() || (channelMask >> (static_cast<CMidiEvent&>(*event).GetChannel() & 31) & 1) != 0;
-        if (isAdmitted && event->GetTimeOffset() >= GetRangeStart())
+        if (IsOnChannels(*event, channelMask) && event->GetTimeOffset() >= GetRangeStart())
             event->Select();
+    }
+}
+
+void CMidiMeasure::SelectEarlyEvents(bool on, uint32_t channelMask)
+{
+    for (const auto& event : events) {
+        const bool isEarly = event->GetTimeOffset() < GetDuration() && !event->IsMeantBefore(system.GetEndTime());
+        if (!isEarly || !IsOnChannels(*event, channelMask))
+            continue;
+        if (on)
+            event->Select();
+        else
+            event->Deselect();
     }
 }
 

@@ -113,6 +113,7 @@ public:
     void ClearEvents(CEditTransaction& transaction);
 
     void SelectRange(int32_t start, int32_t end, uint32_t channelMask) override;
+    void SelectEarlyEvents(bool on, uint32_t channelMask); ///< those that belong to the next bar
 
 private:
     friend class CMidiNoteGroup; // keeps both sides of `groups`

@@ -311,6 +311,12 @@ void CMidiTrack::SelectRange(int32_t start, int32_t end, uint32_t channelMask)
             measure->SelectRange(std::max(start - barStart, OpenBound), end < 0 ? OpenBound : end - barStart,
                                  channelMask);
     }
+    // What is early stands in the bar before.
+    for (const int32_t barline : {start, end}) {
+        const CMidiMeasure* behind = barline <= 0 ? nullptr : GetMeasureInSystem(barline);
+        if (behind != nullptr && behind->GetSystem().GetStartTime() == barline)
+            behind->GetPrevious()->SelectEarlyEvents(barline == start, channelMask);
+    }
 }
 
 void CMidiTrack::VisitContainers(const ContainerVisitor& visit)

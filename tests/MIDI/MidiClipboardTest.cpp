@@ -269,6 +269,58 @@ TEST_F(MidiBarsTest, AreClearedOfMusicAlone)
     EXPECT_EQ(Times(0, status::Meta, meta::Tempo), " 960");
 }
 
+/// Played notes begin a little before their barline, and end a little behind the next one.
+TEST_F(MidiBarsTest, HoldWhatWasPlayedTooEarlyOrTooLong)
+{
+    Open(MidiComposer()
+             .Track()
+             .Track()
+             .Note(0, 470, 60)
+             .Note(479, 240, 62)
+             .Note(840, 150, 64)
+             .Note(958, 482, 65)
+             .Note(1320, 300, 67) // Really held
+             .Note(1500, 60, 69)
+             .Note(1920, 60, 71)
+             .Track()
+             .Note(900, 200, 38, DrumChannel)
+             .Note(1430, 40, 36, DrumChannel)
+             .Finish());
+    const struct
+    {
+        int32_t copied; ///< the start of a bar
+        int32_t target; ///< -1 to delete the bar
+        Mode mode;
+        const char* piano;
+        const char* drums;
+    } cases[] = {
+        {480, 1440, Mode::Replace,
+         "0+470:60 479+240:62 840+150:64 958+482:65 1320+120:67 1439+240:62 1800+150:64 1920+60:71",
+         "900+200:38 1860+200:38"},
+        {480, 960, Mode::MakeRoom,
+         "0+470:60 479+240:62 840+120:64 959+240:62 1320+150:64 1438+482:65 1800+300:67 1980+60:69 2400+60:71",
+         "900+60:38 1380+200:38 1910+40:36"},
+        {0, 960, Mode::Replace, "0+470:60 479+240:62 840+120:64 960+470:60 1440+180:67 1500+60:69 1920+60:71",
+         "900+60:38 1430+40:36"},
+        {480, -1, Mode::Replace, "0+470:60 958+482:65 1320+300:67 1500+60:69 1920+60:71", "1430+40:36"},
+        {1440, -1, Mode::Replace, "0+470:60 479+240:62 840+150:64 958+482:65 1320+120:67 1920+60:71", "900+200:38"},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(&row - cases);
+        Select(row.copied, row.copied + BarTicks);
+        ASSERT_TRUE(clipboard.CopyPart(Part()));
+        CheckStep([&] {
+            if (row.target < 0)
+                clipboard.DeletePart(Part());
+            else
+                clipboard.Paste(Part(), {row.target, clipboard.GetFirstTrack(), 1, row.mode});
+        });
+        EXPECT_EQ(Notes(1), row.piano);
+        EXPECT_EQ(Notes(2), row.drums);
+        history.Undo();
+    }
+}
+
 /// Who plays what in the saved file: "channel:program" of each program change.
 TEST_F(MidiBarsTest, KeepEverySoundInTheFile)
 {

@@ -4,6 +4,7 @@
 #include "MIDI/Events/MidiChannelEvents.h"
 #include "MIDI/Events/MidiNote.h"
 #include "MIDI/Events/MidiTextEvents.h"
+#include "MIDI/Midi.h"
 #include "MIDI/MidiMeasure.h"
 #include "MIDI/MidiSystem.h"
 #include "MIDI/Performance/MidiNoteGroup.h"
@@ -158,6 +159,18 @@ std::unique_ptr<CMidiTrackEvent> CMidiTrackEvent::DetachFromMeasure()
 int32_t CMidiTrackEvent::GetAbsoluteTime(ValueMode mode) const
 {
     return measure == nullptr ? 0 : measure->GetSystem().GetStartTime() + GetTimeOffset(mode);
+}
+
+bool CMidiTrackEvent::IsMeantBefore(int32_t time) const
+{
+    constexpr int32_t PartOfQuarter = 8; // as early as anybody plays or rounds
+    const auto* note = dynamic_cast<const CMidiNote*>(this);
+    const int32_t start = (note == nullptr ? this : &note->GetFirstTiedNote())->GetOriginalAbsoluteTime();
+    const int32_t early = time - start;
+    if (early <= 0 || GetMidi()->GetScore() != nullptr || early >= GetMidi()->GetDivision() / PartOfQuarter)
+        return early > 0;
+    return note == nullptr ? !IsMeta(meta::Lyric) && !IsMeta(meta::Text)
+                           : note->GetTiedDuration(ValueMode::Original) <= 2 * early;
 }
 
 void CMidiTrackEvent::SetTimeOffsets(int32_t offset, int32_t original)

@@ -86,6 +86,9 @@ public:
     }
     int32_t GetAbsoluteTime(ValueMode mode = ValueMode::Current) const; ///< 0 in no measure
     int32_t GetOriginalAbsoluteTime() const { return GetAbsoluteTime(ValueMode::Original); }
+    /// Whether it belongs to the music before that time, as it is written. Players strike keys a little too early, and
+    /// files round times down: a note that sounds mostly behind the time belongs there, and its words with it.
+    bool IsMeantBefore(int32_t time) const;
     void SetTimeOffset(int32_t offset) { SetTimeOffsets(offset, originalTimeOffset); }
     void SetOriginalTimeOffset(int32_t offset) { SetTimeOffsets(timeOffset, offset); }
     virtual void SetTimeOffsets(int32_t offset, int32_t original);
