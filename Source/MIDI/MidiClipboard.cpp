@@ -311,7 +311,7 @@ MidiClipboard::CopiedTrack MidiClipboard::CopySelected(const CMidiTrack& track, 
         const bool soundsIntoBars = bars && event->IsMeantBefore(bars->start);
         if (!event->GetSavedSelection() || !IsOwnEvent(*event) || soundsIntoBars)
             continue;
-        CopiedEvent& copy = copied.emplace_back(CopiedEvent{event->CopyValues(), span.start});
+        CopiedEvent& copy = copied.events.emplace_back(CopiedEvent{event->CopyValues(), span.start});
         if (CMidiNote* note = AsNote(copy.event.get())) {
             note->SetDurations(span.end - span.start, span.end - span.start);
             copy.writtenVelocity = AsNote(event)->GetWrittenVelocity();
@@ -324,31 +324,33 @@ MidiClipboard::CopiedTrack MidiClipboard::CopySelected(const CMidiTrack& track, 
                                played->GetVoice()};
         }
     }
+    const auto& measures = track.GetMeasures();
+    const bool isOnlyForTempos = track.IsSpecial() && track.GetNoteRange().lowest < 0;
+    copied.isChosen = !copied.events.empty() || (bars && !isOnlyForTempos &&
+                                                 std::any_of(measures.begin(), measures.end(), [](const auto& measure) {
+                                                     return measure->GetSavedSelection();
+                                                 }));
     return copied;
 }
 
 bool MidiClipboard::Keep(std::vector<CopiedTrack> copied, int firstIndex, const CMidi& from,
                          const std::optional<Span>& bars)
 {
-    int32_t start = INT32_MAX;
-    int32_t end = 0;
+    int32_t start = bars ? bars->start : INT32_MAX;
+    int32_t end = bars ? bars->end : 0;
     for (const CopiedTrack& track : copied) {
-        for (const CopiedEvent& copy : track) {
+        for (const CopiedEvent& copy : track.events) {
             const CMidiNote* note = AsNote(copy.event.get());
-            start = std::min(start, copy.time);
-            end = std::max(end, copy.time + (note == nullptr ? 0 : note->GetDuration()));
+            start = bars ? start : std::min(start, copy.time);
+            end = bars ? end : std::max(end, copy.time + (note == nullptr ? 0 : note->GetDuration()));
         }
     }
     if (start > end)
         return false;
     holdsBars = bars.has_value();
-    if (holdsBars) {
-        start = bars->start;
-        end = bars->end;
-    }
     tracks = std::move(copied);
     for (CopiedTrack& track : tracks) {
-        for (CopiedEvent& copy : track)
+        for (CopiedEvent& copy : track.events)
             copy.time -= start;
     }
     firstTrack = firstIndex;
@@ -364,13 +366,13 @@ bool MidiClipboard::CopyPart(const CMidiPart& part)
     std::vector<CopiedTrack> copied;
     int firstIndex = 1;
     for (const auto& track : part.GetTracks()) {
-        CopiedTrack events = CopySelected(*track, bars);
-        if (copied.size() == 1 && events.empty())
+        CopiedTrack copy = CopySelected(*track, bars);
+        if (copied.size() == 1 && !copy.isChosen)
             ++firstIndex;
         else
-            copied.push_back(std::move(events));
+            copied.push_back(std::move(copy));
     }
-    while (copied.size() > 1 && copied.back().empty())
+    while (copied.size() > 1 && !copied.back().isChosen)
         copied.pop_back();
     const bool hasOnlySpecialTrack = copied.size() == 1;
     return Keep(std::move(copied), hasOnlySpecialTrack ? 0 : firstIndex, part.GetMidi(), bars);
@@ -497,12 +499,16 @@ bool MidiClipboard::Paste(CMidiPart& part, const PasteOptions& options)
 }
 
 /// Returns the target of each copied track; null for one that has none. The special track is a target only when the
-/// clipboard has something for it, so that pasting notes replaces no tempos.
+/// clipboard has something for it, so that pasting notes replaces no tempos. Silence needs no new track.
 std::vector<CMidiTrack*> MidiClipboard::MapTracks(CMidiPart& part, const PasteOptions& options) const
 {
-    std::vector<CMidiTrack*> targets = {tracks.front().empty() ? nullptr : &part.GetFirstTrack()};
+    std::vector<CMidiTrack*> targets = {tracks.front().isChosen ? &part.GetFirstTrack() : nullptr};
     while (targets.size() < tracks.size()) {
-        if (options.allToOneTrack && targets.size() > 1)
+        const CopiedTrack& copied = tracks[targets.size()];
+        const bool needsTarget = options.createTracks ? !copied.events.empty() : copied.isChosen;
+        if (!needsTarget && !options.allToOneTrack)
+            targets.push_back(nullptr);
+        else if (options.allToOneTrack && targets.size() > 1)
             targets.push_back(targets.back());
         else if (options.createTracks)
             targets.push_back(InsertMidiTrackOp(part.GetMidi().GetEditTransaction(), part, part.GetTrackCount(), {}));
@@ -547,7 +553,7 @@ void MidiClipboard::PasteTrack(const CopiedTrack& copied, CMidiTrack& target, in
 {
     CEditTransaction& transaction = target.GetMidi().GetEditTransaction();
     const bool isScore = target.GetMidi().GetScore() != nullptr;
-    for (const CopiedEvent& copy : copied) {
+    for (const CopiedEvent& copy : copied.events) {
         // A staff has its own name and instruments, and only a staff has notes and words.
         const bool staysOutOfScore =
             copy.event->GetKind() == status::ProgramChange || copy.event->IsMeta(meta::TrackName) ||

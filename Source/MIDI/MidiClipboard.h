@@ -48,7 +48,7 @@ public:
     /// That of the bars that were selected; else from the first event to the last, or to the last end of a note.
     int32_t GetLength() const { return length; }
 
-    // These return false, and keep what the clipboard holds, when nothing that can be copied is selected.
+    // These return false, and keep what the clipboard holds, when neither bars nor events to copy are selected.
     bool CopyPart(const CMidiPart& part);
     bool CopyTrack(const CMidiTrack& track);
 
@@ -78,7 +78,11 @@ private:
         std::optional<CopiedInstrument> instrument = std::nullopt;
         int32_t writtenVelocity = 0; ///< Of a note, for other scores.
     };
-    using CopiedTrack = std::vector<CopiedEvent>;
+    struct CopiedTrack
+    {
+        std::vector<CopiedEvent> events;
+        bool isChosen = false; ///< Bars may be chosen without any event. What is not only lies between others.
+    };
 
     /// Who plays what a paste brings into a MIDI file.
     struct PastedSounds

@@ -321,6 +321,42 @@ TEST_F(MidiBarsTest, HoldWhatWasPlayedTooEarlyOrTooLong)
     }
 }
 
+/// What a track plays is replaced by the silence of another bar too, but no track that was not copied.
+TEST_F(MidiBarsTest, AreCopiedWithTheirSilence)
+{
+    Open(MidiComposer()
+             .Track()
+             .Track()
+             .Note(0, 60, 60)
+             .Track()
+             .Note(0, 60, 62, 1)
+             .Note(480, 60, 64, 1)
+             .Track()
+             .Note(0, 60, 65, 2)
+             .Track()
+             .Note(0, 60, 67, 3)
+             .Note(1440, 60, 69, 3)
+             .Finish());
+    const auto select = [&](const std::vector<int>& tracks, int32_t bar) {
+        midi.DeselectAll(true);
+        for (const int track : tracks)
+            Track(track).SelectRange(bar, bar + BarTicks, CMidi::AllChannels);
+        midi.SaveSelectionAll(true);
+        ASSERT_TRUE(clipboard.CopyPart(Part()));
+    };
+    const auto notes = [&] { return Notes(1) + "|" + Notes(2) + "|" + Notes(3) + "|" + Notes(4); };
+
+    select({1, 2, 4}, BarTicks);
+    CheckStep([&] { clipboard.Paste(Part(), {0, clipboard.GetFirstTrack(), 1, Mode::Replace}); });
+    EXPECT_EQ(notes(), "|0+60:64 480+60:64|0+60:65|1440+60:69");
+    history.Undo();
+
+    // A bar without any note, to insert
+    select({0, 1, 2, 3, 4}, 2 * BarTicks);
+    CheckStep([&] { clipboard.Paste(Part(), {BarTicks, clipboard.GetFirstTrack(), 2, Mode::MakeRoom}); });
+    EXPECT_EQ(notes(), "0+60:60|0+60:62 1440+60:64|0+60:65|0+60:67 2400+60:69");
+}
+
 /// Who plays what in the saved file: "channel:program" of each program change.
 TEST_F(MidiBarsTest, KeepEverySoundInTheFile)
 {
