@@ -340,6 +340,10 @@ TEST_F(Consoles, WhilePlayingEachControlIsHeardAtOnce)
     EXPECT_THAT(ports, ElementsAre(1, 2));
     Run(commands::Stop);
     EXPECT_THAT(devices->GetSounding(), testing::IsEmpty());
+    for (const int transposition : {12, 0}) { // first the port
+        Run(commands::Undo);
+        EXPECT_EQ(Strips().at(2)->GetChannel().instrument->GetTranspose(), transposition);
+    }
 }
 
 TEST_F(Consoles, AfterAFadeOutTheFadersStandWhereTheMusicBegins)

@@ -53,24 +53,21 @@ std::tuple<bool, int, int, int> PlaceInOrder(const CMidiInstrument& instrument)
 
 int32_t ControllerOf(Fader fader) { return fader == Fader::Volume ? controller::Volume : controller::Pan; }
 
-void SetOwnLevel(CMidiInstrument& instrument, Fader fader, int level)
-{
-    if (fader == Fader::Volume)
-        instrument.SetVolume(level);
-    else
-        instrument.SetPan(level);
-}
+using Setter = void (CMidiInstrument::*)(int32_t);
 
-/// The instrument's own level is what counts again when undo has taken the controller event out of the music.
-class COpMidiInstrumentLevelChg : public CMidiAtomOperation
+Setter SetterOf(Fader fader) { return fader == Fader::Volume ? &CMidiInstrument::SetVolume : &CMidiInstrument::SetPan; }
+
+/// What the instrument itself keeps. Of its levels that counts again when undo has taken the controller event out of
+/// the music.
+class COpMidiInstrumentValueChg : public CMidiAtomOperation
 {
 public:
-    COpMidiInstrumentLevelChg(MidiInstrumentRef instrument, Fader fader, int from, int to)
-        : instrument(instrument), fader(fader), from(from), to(to)
+    COpMidiInstrumentValueChg(MidiInstrumentRef instrument, Setter set, int from, int to)
+        : instrument(instrument), set(set), from(from), to(to)
     {}
     std::unique_ptr<CAtomOperation> CreateInverse() const override
     {
-        return std::make_unique<COpMidiInstrumentLevelChg>(instrument, fader, to, from);
+        return std::make_unique<COpMidiInstrumentValueChg>(instrument, set, to, from);
     }
 
 private:
@@ -78,12 +75,12 @@ private:
     {
         CMidiInstrument* found = instrument.Find(midi);
         if (found != nullptr)
-            SetOwnLevel(*found, fader, to);
+            (found->*set)(to);
         return found != nullptr;
     }
 
     const MidiInstrumentRef instrument;
-    const Fader fader;
+    const Setter set;
     const int from;
     const int to;
 };
@@ -229,7 +226,7 @@ int GetLevel(const CMidiInstrument& instrument, Fader fader)
 void SetLevel(CMidiInstrument& instrument, Fader fader, int level)
 {
     for (CMidiInstrument* each : ListOnSameOutput(instrument))
-        SetOwnLevel(*each, fader, level);
+        (each->*SetterOf(fader))(level);
     if (instrument.GetMidi()->HasTheOutput())
         instrument.SendSetup();
 }
@@ -239,7 +236,8 @@ void WriteLevel(CMidiInstrument& instrument, Fader fader, int before)
     CEditTransaction& transaction = instrument.GetMidi()->GetEditTransaction();
     const EditLevel step(transaction, undo::ChangeControllerValue);
     for (CMidiInstrument* each : ListOnSameOutput(instrument)) {
-        transaction.Run<COpMidiInstrumentLevelChg>(MidiInstrumentRef(each), fader, before, GetLevel(*each, fader));
+        transaction.Run<COpMidiInstrumentValueChg>(MidiInstrumentRef(each), SetterOf(fader), before,
+                                                   GetLevel(*each, fader));
         WriteOwnLevel(*each, fader, before);
     }
 }
@@ -283,8 +281,13 @@ void SetProgram(CMidiInstrument& instrument, int program)
 
 void SetTransposition(CMidiInstrument& instrument, int semitones)
 {
-    for (CMidiInstrument* each : ListOnSameOutput(instrument))
-        each->SetTranspose(semitones);
+    CEditTransaction& transaction = instrument.GetMidi()->GetEditTransaction();
+    const EditLevel step(transaction, undo::Transpose);
+    for (CMidiInstrument* each : ListOnSameOutput(instrument)) {
+        const int before = each->HasTranspose() ? each->GetTranspose() : CMidiInstrument::StaffTransposition;
+        transaction.Run<COpMidiInstrumentValueChg>(MidiInstrumentRef(each), &CMidiInstrument::SetTranspose, before,
+                                                   semitones);
+    }
     SendAnew(instrument);
 }
 
