@@ -2,6 +2,7 @@
 
 #include "MIDI/Events/MidiChannelEvents.h"
 #include "MIDI/Events/MidiNote.h"
+#include "MIDI/Events/MidiTextEvents.h"
 #include "MIDI/Midi.h"
 #include "MIDI/MidiMeasure.h"
 #include "MIDI/MidiPart.h"
@@ -290,6 +291,13 @@ void ResumePrograms(CEditTransaction& transaction, CMidiTrack& track, int32_t ti
     }
 }
 
+bool HasTrackCalled(const CMidiPart& part, const CMidiMetaText& name)
+{
+    const auto& tracks = part.GetTracks();
+    return std::any_of(tracks.begin(), tracks.end(),
+                       [&](const auto& track) { return track->GetName() == name.GetString(); });
+}
+
 /// No paste brings a time signature back, so a cut must not take it away.
 void SpareMetres(const CMidiTrack& track)
 {
@@ -559,7 +567,9 @@ void MidiClipboard::PasteTrack(const CopiedTrack& copied, CMidiTrack& target, in
             copy.event->GetKind() == status::ProgramChange || copy.event->IsMeta(meta::TrackName) ||
             copy.event->IsMeta(meta::InstrumentName) ||
             ((copy.event->IsChannelEvent() || copy.event->IsMeta(meta::Lyric)) && target.GetStaff() == nullptr);
-        const bool wouldRename = copy.event->IsMeta(meta::TrackName) && !target.GetName().IsEmpty();
+        const bool wouldRename = copy.event->IsMeta(meta::TrackName) &&
+                                 (!target.GetName().IsEmpty() ||
+                                  HasTrackCalled(target.GetPart(), static_cast<const CMidiMetaText&>(*copy.event)));
         if (copy.event->IsMeta(meta::TimeSignature) || wouldRename || (isScore && staysOutOfScore))
             continue;
         const int32_t offset = std::max(ToTicksOf(target.GetMidi(), copy.time), -time); // early notes lie before

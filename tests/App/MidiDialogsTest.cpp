@@ -255,6 +255,11 @@ TEST_F(MidiDialogs, ATrackIsRenamedTransposedAddedAndDeleted)
     CMidiTrackDialog(Track(1)).RunModal();
     EXPECT_THAT(Printed(), IsSupersetOf({"2, 0, Title_t, \"Flute\"", "3, 0, Title_t, \"Oboe\""}));
 
+    replies = {Click("btnNew")};
+    CMidiTrackDialog(Track(1)).RunModal();
+    EXPECT_EQ(Track(3).GetName(), "") << "the name in the dialog is that of the flute";
+    Run(commands::Undo);
+
     replies = {Click("btnDelete"), Click("btnEventList")};
     CMidiTrackDialog(Track(1)).RunModal();
     EXPECT_EQ(view->GetTrack()->GetName(), "Oboe");

@@ -355,6 +355,12 @@ TEST_F(MidiBarsTest, AreCopiedWithTheirSilence)
     select({0, 1, 2, 3, 4}, 2 * BarTicks);
     CheckStep([&] { clipboard.Paste(Part(), {BarTicks, clipboard.GetFirstTrack(), 2, Mode::MakeRoom}); });
     EXPECT_EQ(notes(), "0+60:60|0+60:62 1440+60:64|0+60:65|0+60:67 2400+60:69");
+
+    // A new track is another one than that from which its music comes.
+    Track(2).SetNameWithUndo(edit, "Flute");
+    select({2}, 0);
+    CheckStep([&] { clipboard.Paste(Part(), {0, 1, 1, Mode::Add, false, true}); });
+    EXPECT_EQ(Notes(5) + Track(5).GetName().ToStdString(), "0+60:62");
 }
 
 /// Who plays what in the saved file: "channel:program" of each program change.

@@ -81,7 +81,8 @@ void CMidiTrackDialog::OnNewTrack()
     if (!ExchangeDialogData(true))
         return;
     CMidiPart& part = track.GetPart();
-    InsertMidiTrackOp(part.GetMidi().GetEditTransaction(), part, part.GetTrackCount(), name);
+    const bool isOwnName = name.ToQString() == track.GetName().ToQString();
+    InsertMidiTrackOp(part.GetMidi().GetEditTransaction(), part, part.GetTrackCount(), isOwnName ? CString() : name);
     ShowMidiEdit(part.GetMidi());
     EndWithResult(answer::Ok);
 }
