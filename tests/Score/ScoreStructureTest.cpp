@@ -3,6 +3,7 @@
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
@@ -668,6 +669,33 @@ TEST_F(ScoreStructure, EachTuneOfABookKeepsItsTitleItsTempoAndItsLine)
     book.RespaceAllBars(edit);
     book.Relayout();
     check("spaced");
+}
+
+TEST_F(ScoreStructure, ChordsOfABookLookAsInTheirPiecesAlsoWhenTheFirstOneHasNone)
+{
+    constexpr int32_t NoChords = -1;
+    for (const int32_t appearance : {NoChords, int32_t(setting::ChordNameOnly), int32_t(setting::ChordNameOnly),
+                                     int32_t(setting::FretboardOnly)}) {
+        CSystemManager& bars = AddSource("Tune", 1, {{"Voice", "1:72"}});
+        if (appearance == NoChords)
+            continue;
+        CGuitarChunkData chord;
+        chord.SetChordName(3, 0, "m", "", "");
+        CGuitarChordChunk::Insert(sources.back()->GetTransaction(), *bars.GetStaff(0)->GetMeasure(0), 0, chord);
+        sources.back()->SetPageInt(setting::ChordAppearance, appearance);
+        sources.back()->SetPageBool(setting::LongChordNames, false);
+    }
+    Read();
+    JoinAll();
+    std::vector<int32_t> looks;
+    for (const auto& bar : Build().GetSystems()) {
+        if (const CMeasureChunk* chunk = bar->GetMeasure(0)->FindChunkByTag(tags::GuitarChord)) {
+            const auto& symbol = static_cast<const CGuitarChordChunk&>(*chunk);
+            EXPECT_EQ(symbol.BuildDocumentChordName(), "Em");
+            looks.push_back(symbol.GetAppearanceInForce());
+        }
+    }
+    EXPECT_THAT(looks, ElementsAre(setting::ChordNameOnly, setting::ChordNameOnly, setting::FretboardOnly));
 }
 
 TEST_F(ScoreStructure, AllElementsComeToTheirPlacesTwice)

@@ -5,9 +5,11 @@
 #include "Framework/IO/EnfOutStream.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/GuitarChordChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/DocumentSettings.h"
 #include "Score/Edits/NamedInstrument.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
@@ -80,6 +82,44 @@ bool KeepsLongRests(const CScrStrucScorePart& record, size_t movement)
     return true;
 }
 
+template <class Function>
+void ForEachChordSymbol(const CStaff& staff, int firstBar, int barCount, Function function)
+{
+    for (int bar = firstBar; bar < firstBar + barCount; ++bar) {
+        for (const auto& chunk : staff.GetMeasure(bar)->GetChunks()) {
+            if (chunk->tag == tags::GuitarChord)
+                function(static_cast<CGuitarChordChunk&>(*chunk));
+        }
+    }
+}
+
+/// The first piece of a book may have no chord symbols. Then these look as in the others, or as in most of them.
+void ChooseLooksOfChords(CScoreDocument& target, const CScrStrucDoc& record)
+{
+    int longNames = 0;              // more than short ones
+    std::map<int32_t, int> symbols; // by their appearance
+    const auto count = [&](const CGuitarChordChunk& symbol) {
+        const CScoreDocument& source = symbol.GetMeasure()->GetScore().GetDocument();
+        if (symbol.GetChord().BuildChordName(true) != symbol.GetChord().BuildChordName(false))
+            longNames += source.GetPageBool(setting::LongChordNames) ? 1 : -1;
+        ++symbols[source.GetPageInt(setting::ChordAppearance)];
+    };
+    for (const CScrStrucScorePart& scorePart : record.scoreParts) {
+        for (const CScrStrucPart& part : scorePart.parts) {
+            for (const CScrStrucPart::Segment& segment : part.segments) {
+                if (segment.staff != nullptr)
+                    ForEachChordSymbol(*segment.staff, 0, segment.staff->GetManager().GetSystemCount(), count);
+            }
+        }
+    }
+    if (longNames != 0)
+        target.SetPageBool(setting::LongChordNames, longNames > 0);
+    const auto most = std::max_element(symbols.begin(), symbols.end(),
+                                       [](const auto& a, const auto& b) { return a.second < b.second; });
+    if (most != symbols.end())
+        target.SetPageInt(setting::ChordAppearance, most->first);
+}
+
 } // namespace
 
 /// One part of a source, laid out for the pages of the new scores.
@@ -88,6 +128,7 @@ struct CScoreStructure4::SourceCopy
     std::unique_ptr<CScoreDocument> document;
     std::unique_ptr<PageTexts> texts;                     ///< Of its first page. The copy has been left without them.
     std::vector<std::pair<TextData, CPoint>> besideTitle; ///< those that stand there, with their corners on the paper
+    int32_t chordAppearance;                              ///< of the source
     bool hasOwnLines = false; ///< The program has chosen them, and may choose others for fewer staves.
 
     static SourceCopy Make(const CPart& source, bool withLongRests);
@@ -135,6 +176,7 @@ public:
         for (const Piece& piece : pieces) {
             if (piece.firstBar > 0)
                 bars.GetSystem(piece.firstBar)->StopAnnouncing(transaction);
+            KeepChordAppearance(piece);
         }
         for (size_t i = 0; i < newStaves.size(); ++i)
             FinishStaff(i, record.parts[i].name);
@@ -149,7 +191,7 @@ private:
     struct Piece
     {
         CStaff* source; ///< In a copy of its part.
-        const PageTexts* texts;
+        const SourceCopy* copy;
         std::vector<int> voices;
         size_t staff; ///< The place of its target in `newStaves`.
         int firstBar;
@@ -173,7 +215,7 @@ private:
                 if (staff == nullptr)
                     continue;
                 const SourceCopy& copy = structure.GetCopyOf(staff->GetPart(), KeepsLongRests(record, movement));
-                pieces.push_back({copy.GetPart().GetSystemManager().GetStaff(staff->GetIndex()), copy.texts.get(),
+                pieces.push_back({copy.GetPart().GetSystemManager().GetStaff(staff->GetIndex()), &copy,
                                   segments[movement].voices, i, barCount});
             }
             std::stable_sort(pieces.begin() + first, pieces.end(),
@@ -271,9 +313,9 @@ private:
         const SystemLine& firstLine = *piece.source->GetPart().FirstPage()->GetLines().front();
         StaffLine* staffLine = firstLine.FindStaffLine(*piece.source);
         if (staffLine != nullptr && piece.firstBar == 0)
-            piece.texts->PutHead(lending, *staffLine);
+            piece.copy->texts->PutHead(lending, *staffLine);
         else if (staffLine != nullptr)
-            piece.texts->PutHeadOfMovement(lending, *staffLine, *pieces.front().texts);
+            piece.copy->texts->PutHeadOfMovement(lending, *staffLine, *pieces.front().copy->texts);
     }
 
     static void LendPauses(CEditTransaction& lending, const Piece& piece)
@@ -355,6 +397,18 @@ private:
             const bool needsRest = bars.GetSystem(bar)->GetMultiRestCount() == 0;
             newStaves[piece->staff]->ShowMeasuresWithUndo(transaction, bar, bar, needsRest);
         }
+    }
+
+    /// Some pieces of a book may show chord diagrams, and others only names.
+    void KeepChordAppearance(const Piece& piece) const
+    {
+        const int32_t own = piece.copy->chordAppearance;
+        if (own == part.GetScore()->GetDocument().GetPageInt(setting::ChordAppearance))
+            return;
+        ForEachChordSymbol(*newStaves[piece.staff], piece.firstBar, piece.GetLength(), [&](CGuitarChordChunk& symbol) {
+            if (symbol.GetAppearance() == 0)
+                symbol.ChangeWithUndo(transaction, symbol.GetChord(), 1 + own);
+        });
     }
 
     /// An upbeat lasts as long as its notes. A player who rests there has none, and waits no longer.
@@ -527,6 +581,7 @@ CScoreStructure4::SourceCopy CScoreStructure4::SourceCopy::Make(const CPart& sou
 {
     SourceCopy copy;
     copy.document = std::make_unique<CScoreDocument>();
+    copy.chordAppearance = source.GetScore()->GetDocument().GetPageInt(setting::ChordAppearance);
     copy.document->SetScore(CScore::CloneForDocument(*source.GetScore(), *copy.document, &source));
     CEditTransaction& transaction = copy.document->GetTransaction();
     CPart& part = copy.GetPart();
@@ -635,6 +690,7 @@ CScoreStructure4::Result CScoreStructure4::FillNewDocument(CScoreDocument& targe
         CEnfInStream copied(settings);
         target.ReadProperties(copied);
     }
+    ChooseLooksOfChords(target, record);
 
     CEditTransaction building(target, nullptr);
     CProgressInterface job([&](CProgressInterface& progress) { return BuildParts(score, record, building, progress); });
