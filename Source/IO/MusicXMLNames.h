@@ -41,6 +41,19 @@ inline constexpr Name NoteTypes[] = {
     {duration::HundredTwentyEighth, "256th"},
 };
 
+/// How notes stand among words, as in "Rasch (\u2669 = 108)".
+inline constexpr Name NoteLetters[] = {
+    {duration::Breve, "\U0001D15C"},
+    {duration::Whole, "\U0001D15D"},
+    {duration::Half, "\U0001D15E"},
+    {duration::Quarter, "\u2669"},
+    {duration::Eighth, "\u266A"},
+    {duration::Sixteenth, "\U0001D161"},
+    {duration::ThirtySecond, "\U0001D162"},
+    {duration::SixtyFourth, "\U0001D163"},
+    {duration::HundredTwentyEighth, "\U0001D164"},
+};
+
 inline constexpr Name Accidentals[] = {
     {CNoteChunk::Natural, "natural"},          {CNoteChunk::Flat, "flat"},
     {CNoteChunk::DoubleFlat, "flat-flat"},     {CNoteChunk::Sharp, "sharp"},

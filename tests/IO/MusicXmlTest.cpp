@@ -1212,6 +1212,18 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
           Direction(Tag("words", "a  Tempo."), Tag("sound tempo='50'")) + half,
           Direction(Tag("words", "dolce")) + half},
          "1.1:Not fast  1.1:(tempo 84) 1.1:metronome 2.1:a  Tempo. 2.1:(tempo 50) 3.1:dolce"},
+        {"metronome marks among words, also in the letters of a music font",
+         {Start(1) +
+              Tag("direction",
+                  Tag("direction-type", Tag("words", "Rasch (")) +
+                      Tag("direction-type", Tag("metronome", Tag("beat-unit", "half") + Tag("per-minute", 54))) +
+                      Tag("direction-type", Tag("words", ")"))) +
+              half,
+          Direction(Tag("words", "\uECA5\uECB7") + Tag("words", " = ") + Tag("words", "\uECA5"),
+                    Tag("sound tempo='72'")) +
+              half,
+          Direction(Tag("metronome", Tag("beat-unit", "quarter") + Tag("beat-unit", "eighth"))) + half},
+         "1.1:Rasch ( 1.1:(tempo 108) 1.1:metronome 1.1:) 1.1:(tempo 108) 2.1:metronome 3.1:\u2669 = \u266A"},
         {"a pedal line and a pedal sign",
          {Start(1) + Direction(Tag("pedal type='start' line='yes'")) + quarter +
               Direction(Tag("pedal type='change' line='yes'")) + quarter,

@@ -23,6 +23,8 @@
 #include "Score/Score.h"
 #include "Score/ScoreDocument.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -295,6 +297,58 @@ void MusicXMLExporter::WritePedalStep(const CLongPedalStepChunk& step)
     WriteDirectionEnd(staffIndex + 1);
 }
 
+void MusicXMLExporter::WriteBeatUnit(int32_t unit, int dots)
+{
+    WriteNoteType("beat-unit", unit);
+    for (int dot = 0; dot < dots; ++dot)
+        xml.WriteEmptyElement("beat-unit-dot");
+}
+
+/// The formulas among them, as in "Rasch (\u2669 = 108)" and "\u2669. = \u266A", are metronome marks there.
+void MusicXMLExporter::WriteTempoWords(const CString& words)
+{
+    static const QRegularExpression formula = [] {
+        QString notes;
+        for (const musicxml::Name& note : musicxml::NoteLetters)
+            notes += QString::fromUtf8(note.name);
+        return QRegularExpression(QStringLiteral("([%1])(\\.*)\\s=\\s(?:(\\d+)|([%1])(\\.*))").arg(notes),
+                                  QRegularExpression::UseUnicodePropertiesOption);
+    }();
+    bool isFirst = true;
+    const auto open = [&] {
+        if (!isFirst) {
+            xml.EndElement();
+            xml.Open("direction-type");
+        }
+        isFirst = false;
+    };
+    const auto writeText = [&](const QString& text) {
+        if (text.trimmed().isEmpty())
+            return;
+        open();
+        xml.WriteTextElement("words", CString(text), {{"font-weight", "bold"}});
+    };
+    const auto writeBeat = [&](const QString& note, const QString& dots) {
+        WriteBeatUnit(CodeOf(musicxml::NoteLetters, note.toStdString()), dots.size());
+    };
+    const QString text = words.ToQString();
+    int end = 0;
+    for (auto match = formula.globalMatch(text); match.hasNext();) {
+        const QRegularExpressionMatch found = match.next();
+        writeText(text.mid(end, found.capturedStart() - end));
+        end = found.capturedEnd();
+        open();
+        xml.Open("metronome");
+        writeBeat(found.captured(1), found.captured(2));
+        if (found.captured(3).isEmpty())
+            writeBeat(found.captured(4), found.captured(5));
+        else
+            xml.WriteTextElement("per-minute", CString(found.captured(3)));
+        xml.EndElement();
+    }
+    writeText(text.mid(end));
+}
+
 /// A word and the mark beside it are one direction: other programs would print one over the other.
 void MusicXMLExporter::WriteTempo(const CTempoSymbolChunk* word, const CTempoMarkChunk* mark)
 {
@@ -302,7 +356,7 @@ void MusicXMLExporter::WriteTempo(const CTempoSymbolChunk* word, const CTempoMar
     if (word != nullptr) {
         const CString name = word->GetName();
         const CString shown = name.IsEmpty() ? CString(NameOf(musicxml::TempoWords, word->GetKind())) : name;
-        xml.WriteTextElement("words", mark == nullptr ? shown : shown + " ", {{"font-weight", "bold"}});
+        WriteTempoWords(mark == nullptr ? shown : shown + " ");
     }
     if (mark == nullptr)
         return WriteDirectionEnd(staffIndex + 1, "tempo", word->GetTempo());
@@ -312,9 +366,7 @@ void MusicXMLExporter::WriteTempo(const CTempoSymbolChunk* word, const CTempoMar
     }
     const bool isKnown = NameOf(musicxml::NoteTypes, mark->GetBeatUnit()) != nullptr;
     xml.Open("metronome");
-    WriteNoteType("beat-unit", isKnown ? mark->GetBeatUnit() : duration::Quarter);
-    for (int dot = 0; dot < mark->GetBeatDots(); ++dot)
-        xml.WriteEmptyElement("beat-unit-dot");
+    WriteBeatUnit(isKnown ? mark->GetBeatUnit() : duration::Quarter, mark->GetBeatDots());
     xml.WriteIntElement("per-minute", mark->GetBeatsPerMinute());
     xml.EndElement();
     isOverruled = IsOverruledTempo(*mark) && !IsToldAlready(*mark, mark->GetTempo());

@@ -228,6 +228,8 @@ private:
     static bool IsUnseen(const CMeasureChunk& sign);
     template <class Partner>
     static const Partner* FindPartnerOfTempo(const CMeasureChunk& tempo);
+    void WriteBeatUnit(int32_t unit, int dots);
+    void WriteTempoWords(const CString& words);
     void WriteTempo(const CTempoSymbolChunk* word, const CTempoMarkChunk* mark); ///< One of them may be null.
     void WriteText(const CTextChunk& text, int32_t anchor);
     void WriteHarmony(const CGuitarChordChunk& symbol);

@@ -448,11 +448,12 @@ void MusicXMLImporter::ReadDirection(const CVXXmlElement& element, Time time)
     directionBelow = placement.empty() ? std::nullopt : std::optional(placement == "below");
     int tempo = sound == nullptr ? 0 : ReadTempo(sound->GetAttribute("tempo")).value_or(0);
     bool showsTempo = false;
+    const bool isAmongWords = HasMetronomeAmongWords(element);
     for (const CVXXmlElement& type : element) {
         const CVXXmlElement* metronome = type.name == "direction-type" ? type.FindChild("metronome") : nullptr;
         if (metronome == nullptr || metronome->FindChild("per-minute") == nullptr)
             continue;
-        tempo = ReadMetronome(*metronome, place, tempo);
+        tempo = ReadMetronome(*metronome, isAmongWords ? std::nullopt : std::optional(place), tempo);
         showsTempo = true;
     }
     std::string words = CollectWords(element);
@@ -879,7 +880,8 @@ bool MusicXMLImporter::WriteDynamic(const std::string& text, MeasurePosition pla
 }
 
 /// Returns its tempo in quarter notes. Without a number of its own it has the one that is heard, if there is any.
-int MusicXMLImporter::ReadMetronome(const CVXXmlElement& element, MeasurePosition place, int heardTempo)
+/// Without a place no mark is written.
+int MusicXMLImporter::ReadMetronome(const CVXXmlElement& element, std::optional<MeasurePosition> place, int heardTempo)
 {
     constexpr int32_t UsualTempo = 120;
     int32_t beatUnit = 0;
@@ -896,7 +898,9 @@ int MusicXMLImporter::ReadMetronome(const CVXXmlElement& element, MeasurePositio
     beatUnit = beatUnit != 0 ? beatUnit : duration::Quarter;
     if (!tempo && heardTempo != 0)
         tempo = std::max(heardTempo * QuarterNote / DurationLength(beatUnit, dots), 1);
-    CTempoMarkChunk& mark = *CTempoMarkChunk::Insert(*transaction, *place.measure, place.position);
+    if (!place)
+        return std::max(tempo.value_or(UsualTempo) * DurationLength(beatUnit, dots) / QuarterNote, 1);
+    CTempoMarkChunk& mark = *CTempoMarkChunk::Insert(*transaction, *place->measure, place->position);
     mark.ChangeWithUndo(*transaction, beatUnit, dots, tempo.value_or(UsualTempo));
     return mark.GetTempo();
 }

@@ -69,21 +69,86 @@ bool AreDynamic(const std::string& text)
     return letters == (dynamic.length == 1 ? 1 : 0);
 }
 
+/// Returns "\u2669. = 96" or "\u2669. = \u266A".
+std::string DescribeMetronome(const CVXXmlElement& metronome)
+{
+    std::string text;
+    for (const CVXXmlElement& child : metronome) {
+        if (child.name == "beat-unit" || child.name == "per-minute")
+            text += text.empty() ? "" : " = ";
+        if (const char* letter = NameOf(NoteLetters, CodeOf(NoteTypes, child.text)); child.name == "beat-unit")
+            text += letter == nullptr ? NameOf(NoteLetters, duration::Quarter) : letter;
+        else if (child.name == "beat-unit-dot")
+            text += '.';
+        else if (child.name == "per-minute")
+            text += Trim(child.text);
+    }
+    return metronome.GetAttribute("parentheses") == "yes" ? '(' + text + ')' : text;
+}
+
+/// Some programs write notes and signs among words with the letters of a music font, which other fonts don't have.
+void TranslateMusicLetters(std::string& words)
+{
+    struct Letter
+    {
+        const char* ofMusicFont;
+        const char* usual;
+    };
+    constexpr Letter letters[] = {
+        {"\uECA0", "\U0001D15C"}, {"\uECA2", "\U0001D15D"}, {"\uECA3", "\U0001D15E"}, {"\uECA4", "\U0001D15E"},
+        {"\uECA5", "\u2669"},     {"\uECA6", "\u2669"},     {"\uECA7", "\u266A"},     {"\uECA8", "\u266A"},
+        {"\uECA9", "\U0001D161"}, {"\uECAA", "\U0001D161"}, {"\uECAB", "\U0001D162"}, {"\uECB7", "."},
+        {"\uE1D2", "\U0001D15D"}, {"\uE1D3", "\U0001D15E"}, {"\uE1D5", "\u2669"},     {"\uE1D7", "\u266A"},
+        {"\uE1D9", "\U0001D161"}, {"\uE1E7", "."},          {"\uE047", "\U0001D10B"}, {"\uE048", "\U0001D10C"},
+    };
+    for (const Letter& letter : letters) {
+        const std::string_view found = letter.ofMusicFont;
+        for (size_t at = words.find(found); at != std::string::npos; at = words.find(found, at))
+            words.replace(at, found.size(), letter.usual);
+    }
+}
+
 } // namespace
+
+bool MusicXMLImporter::HasMetronomeAmongWords(const CVXXmlElement& direction)
+{
+    bool isBehindMetronome = false;
+    for (const CVXXmlElement& type : direction) {
+        for (const CVXXmlElement& child : type) {
+            if (child.name == "words" && isBehindMetronome && !IsBlank(child.text))
+                return true;
+            if (child.name != "metronome" || child.FindChild("beat-unit") == nullptr)
+                continue;
+            isBehindMetronome = true;
+            if (child.FindChild("per-minute") == nullptr)
+                return true;
+        }
+    }
+    return false;
+}
 
 std::string MusicXMLImporter::CollectWords(const CVXXmlElement& direction)
 {
     std::string text;
+    const bool hasMetronome = HasMetronomeAmongWords(direction);
     for (const CVXXmlElement& type : direction) {
         for (const CVXXmlElement& words : type) {
+            if (type.name == "direction-type" && words.name == "metronome" && hasMetronome) {
+                const bool opensBracket =
+                    text.empty() || IsBlank(text.back()) || text.back() == '(' || text.back() == '[';
+                text += (opensBracket ? "" : " ") + DescribeMetronome(words);
+                continue;
+            }
             if (type.name != "direction-type" || words.name != "words")
                 continue;
             // Of one line with several styles, each style has an element of its own.
             const bool isApart =
                 text.empty() || words.text.empty() || IsBlank(text.back()) || IsBlank(words.text.front());
-            text += (isApart || &words != type.firstChild ? "" : " ") + std::string(Limit(words.text));
+            const bool endsBracket = hasMetronome && words.text.find_first_of(")].") == 0;
+            text += (isApart || &words != type.firstChild || endsBracket ? "" : " ") + std::string(Limit(words.text));
         }
     }
+    TranslateMusicLetters(text);
     return Trim(text);
 }
 
@@ -162,6 +227,8 @@ CTextChunk& MusicXMLImporter::ReadText(const CVXXmlElement& direction, const std
             words = words == nullptr || piece.text.size() > words->text.size() ? &piece : words;
         }
     }
+    if (first == nullptr) // only a formula of notes
+        return WriteText(text, CETextStyleMgr::DefaultStyle, place, directionBelow.value_or(false));
     const std::string_view height = first->GetAttribute("default-y"); // in tenths, from the top line
     CTextChunk& written =
         WriteText(text, FindStyleOfWords(*words), place, directionBelow.value_or(ReadPoints(height) < 0));

@@ -313,7 +313,7 @@ private:
     void ReadDynamics(const CVXXmlElement& element, MeasurePosition place);
     bool WriteDynamic(const std::string& text, MeasurePosition place);
     bool JoinDynamic(const std::string& letters, MeasurePosition place);
-    int ReadMetronome(const CVXXmlElement& element, MeasurePosition place, int heardTempo);
+    int ReadMetronome(const CVXXmlElement& element, std::optional<MeasurePosition> place, int heardTempo);
     void ReadSound(const CVXXmlElement& element, Time time);
     bool OpensPiece(Time time) const; ///< It is one of the current measure.
     void ReadSilentTempo(int tempo, CMeasure& target, Time time);
@@ -329,6 +329,8 @@ private:
     void WritePageTexts();
 
     // Words: ImportWords.cpp
+    /// Such a mark is printed within them, as in "Rasch (\u2669 = 108)". One behind them is an element of its own.
+    static bool HasMetronomeAmongWords(const CVXXmlElement& direction);
     static std::string CollectWords(const CVXXmlElement& direction);
     static std::string TakeDynamic(std::string& words);
     CTempoSymbolChunk* ReadWords(const CVXXmlElement& direction, const std::string& text, MeasurePosition place,

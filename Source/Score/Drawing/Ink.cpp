@@ -2,6 +2,7 @@
 
 #include "Framework/GDI/DC.h"
 #include "Score/Drawing/InkFont.h"
+#include "Score/Drawing/TextSymbols.h"
 
 #include <QPaintEngine>
 #include <QPainter>
@@ -157,6 +158,20 @@ void Ink::DrawBezier(const std::array<QPointF, 4>& points, double thickness)
 
 void Ink::Write(const InkFont& font, QPointF baseline, const QString& text)
 {
+    if (HasTextSymbols(text)) {
+        for (const TextPiece& piece : SplitAtTextSymbols(text)) {
+            if (const auto* symbol = std::get_if<const TextSymbol*>(&piece)) {
+                const double height = font.GetHeight() * font.GetScale();
+                FillPath((*symbol)->outline, baseline, height);
+                baseline.rx() += (*symbol)->width * height;
+            }
+            else {
+                Write(font, baseline, std::get<QString>(piece));
+                baseline.rx() += font.Measure(std::get<QString>(piece));
+            }
+        }
+        return;
+    }
     const QPen pen = painter.pen();
     painter.setPen(colour);
     painter.setFont(font.GetQFont());

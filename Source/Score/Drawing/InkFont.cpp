@@ -1,6 +1,7 @@
 #include "Score/Drawing/InkFont.h"
 
 #include "Framework/GDI/Font.h"
+#include "Score/Drawing/TextSymbols.h"
 
 #include <algorithm>
 #include <cmath>
@@ -48,6 +49,18 @@ std::shared_ptr<const InkFont> InkFont::Get(const FontDescription& description, 
         fonts.clear();
     const int pixels = int(std::ceil(height)); // Qt has no others.
     return fonts[key] = std::make_shared<const InkFont>(MakeQFont(description, pixels), height / pixels);
+}
+
+double InkFont::Measure(const QString& text) const
+{
+    if (!HasTextSymbols(text))
+        return metrics.horizontalAdvance(text) * scale;
+    double width = 0;
+    for (const TextPiece& piece : SplitAtTextSymbols(text)) {
+        const auto* const* symbol = std::get_if<const TextSymbol*>(&piece);
+        width += symbol != nullptr ? (*symbol)->width * GetHeight() * scale : Measure(std::get<QString>(piece));
+    }
+    return width;
 }
 
 } // namespace vx

@@ -25,7 +25,7 @@ public:
     const QFont& GetQFont() const { return font; } ///< without the scale
     double GetScale() const { return scale; }
     int GetHeight() const { return font.pixelSize(); }
-    double Measure(const QString& text) const { return metrics.horizontalAdvance(text) * scale; }
+    double Measure(const QString& text) const;
 
 private:
     QFont font;

@@ -154,9 +154,11 @@ bool HasLetters(const TextData& text)
 bool IsTextForAll(const TextData& text, bool standsAboveScore)
 {
     static const QRegularExpression capitalWord(QStringLiteral("^[^\\p{L}]*\\p{Lu}"));
+    static const QRegularExpression equation(QStringLiteral("[\u2669\u266A\U0001D15D-\U0001D164]\\.*\\s*="));
     const QString words = JoinLines(text);
     QStringList folded = FoldIntoWords(words);
-    if (std::any_of(folded.begin(), folded.end(), [](const QString& word) { return IsIn(TempoWords, word); }) ||
+    if (equation.match(words).hasMatch() ||
+        std::any_of(folded.begin(), folded.end(), [](const QString& word) { return IsIn(TempoWords, word); }) ||
         (standsAboveScore && IsTempoAboveScore(words, folded)))
         return true;
     if (!capitalWord.match(words).hasMatch())

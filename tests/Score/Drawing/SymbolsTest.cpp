@@ -440,6 +440,7 @@ TEST_F(SymbolsTest, SignsLookAsStored)
     x = 0;
     for (const int jump : {CJumpChunk::Segno, CJumpChunk::Coda, CJumpChunk::ToCoda, CJumpChunk::DalSegno})
         DrawJumpMark(context, x += 9 * Space, HeightAt(jump == CJumpChunk::ToCoda ? -5 : 11), jump);
+    DrawTempoText(context, -40 * Space, HeightAt(-5), "\u2669. = \u266A\u2009(\U0001D15E = 60) \U0001D10B");
 
     DrawStaff(sheet, 2, Width);
     DrawMetronomeMark(context, 0, HeightAt(11), duration::Eighth, 1, 132);

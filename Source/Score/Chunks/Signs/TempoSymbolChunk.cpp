@@ -50,7 +50,7 @@ void CTempoSymbolChunk::SetName(const CString& newText)
 void CTempoSymbolChunk::UpdateWidth()
 {
     if (!text.IsEmpty())
-        width = text.GetLength();
+        width = text.ToQString().size();
     else if (const TempoWord* word = FindTempoWord(kind))
         width = word->width;
 }
