@@ -1338,6 +1338,18 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
     }
 }
 
+TEST_F(MusicXml, ABeamWithoutItsEndStopsBeforeTheNextNoteThatHasNone)
+{
+    const Text beamed = Note("C5", 1, "eighth", Beam("begin")) + Note("A4", 1, "eighth", Beam("continue"));
+    ASSERT_TRUE(Import(
+        Score({{Start(2) + beamed + Note("C5", 2, "quarter"), Note("B4", 4, "half"),
+                Note("E5", 2, "quarter") + Note("r", 1, "eighth") + Note("C5", 1, "eighth", Beam("continue"))}})));
+    const CStaff& staff = *document->GetScore().GetParts().front()->GetSystemManager().GetStaff(0);
+    ASSERT_EQ(staff.GetSpanners().size(), 1U);
+    EXPECT_EQ(staff.GetMeasure(0)->CollectVerticalEvents()[1]->CollectVoices()[0]->HasBeam(), true);
+    EXPECT_EQ(staff.GetMeasure(2)->CollectVerticalEvents()[2]->CollectVoices()[0]->HasBeam(), false);
+}
+
 TEST_F(MusicXml, ThePedalIsLetGoOnTheStaffThatShowsItsStart)
 {
     const Text upper = Note("C5", 2, "half", Tag("staff", 1));

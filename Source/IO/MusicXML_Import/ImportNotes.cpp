@@ -186,6 +186,8 @@ void MusicXMLImporter::AssignBeams()
             current.openBeams[key] = current.beams.size();
             current.beams.push_back({chord.staff});
         }
+        else if (chord.beamRole.empty() && !chord.IsRest())
+            current.openBeams.erase(key); // Some programs leave out the end of a beam.
         const auto open = current.openBeams.find(key);
         if (open == current.openBeams.end() ||
             (chord.beamRole != "begin" && chord.beamRole != "continue" && chord.beamRole != "end"))

@@ -2,6 +2,8 @@
 
 #include "Score/Drawing/MusicGlyphs.h"
 
+#include <QTransform>
+
 #include <algorithm>
 #include <map>
 
