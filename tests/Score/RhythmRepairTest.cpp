@@ -712,6 +712,34 @@ TEST_F(MisreadMeasure, ShowsThatADigitOfItsMetreWasMisread)
     }
 }
 
+/// Print has no rests between the turns of a broken chord.
+TEST_F(MisreadMeasure, IsNoneWhereTheHandsOfAPianoTakeTurns)
+{
+    for (const bool lacksNote : {false, true}) {
+        const std::string upper = "4:r 8:67 8:72 4:r 8:72 8:67",
+                          lower = lacksNote ? "8:48 4.:r 8:48 8:55 4:r" : "8:48 8:55 4:r 8:48 8:55 4:r";
+        Write(0, upper);
+        Write(1, lower);
+        const EditLevel level(edit, undo::Properties);
+        for (const int staff : {0, 1}) {
+            for (CVerticalEventChunk* event : Measure(staff, 0).CollectVerticalEvents())
+                if (event->CollectNotes().empty())
+                    event->DeleteWithUndo(edit);
+        }
+        Manager().UpdateTiming();
+        FillGapsBetweenHands(edit, Manager());
+        Manager().UpdateTiming();
+        const auto musicOf = [&](int staff) {
+            return QString::fromStdString(ListShortScore(Manager(), staff)).section(QLatin1String(" | "), 0, 0);
+        };
+        EXPECT_EQ(musicOf(0).toStdString(), lacksNote ? "8:67 8:72 8:72 8:67!" : upper);
+        EXPECT_EQ(musicOf(1).toStdString(), lacksNote ? "8:48 8:48 8:55!" : lower);
+        for (const int staff : {0, 1})
+            for (CVerticalEventChunk* event : Measure(staff, 0).CollectVerticalEvents())
+                event->DeleteWithUndo(edit);
+    }
+}
+
 TEST_F(MisreadMeasure, IsNoneWhereAVoiceEndsBesideAnotherThatFillsTheBar)
 {
     const std::pair<const char*, const char*> cases[] = {

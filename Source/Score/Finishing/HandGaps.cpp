@@ -132,17 +132,59 @@ void InsertPlainRest(CEditTransaction& transaction, CVerticalEventChunk& event, 
             InsertRest(transaction, event, -1, code);
 }
 
+/// Whether one line passes from hand to hand, as a broken chord does: neither fills the bar, but both together do.
+bool TakeTurns(const Hands& hands)
+{
+    return std::all_of(hands.begin(), hands.end(), [](const CMeasure* hand) {
+        return hand->CountUsedVoices() == 1 && hand->GetContentLength() < hand->GetMeasureLength();
+    });
+}
+
+/// The hand rests while the other one has its turn.
+void RestBetweenTurns(CEditTransaction& transaction, CMeasure& hand, size_t side, const std::vector<Column>& columns)
+{
+    const auto timeOf = [&](size_t index) {
+        return index < columns.size() ? columns[index].time : hand.GetMeasureLength();
+    };
+    int32_t endOfNote = 0;
+    for (size_t begin = 0, end; begin < columns.size(); begin = end) {
+        end = begin + 1;
+        if (const CVerticalEventChunk* event = columns[begin].events[side])
+            endOfNote = columns[begin].time + event->CollectVoices().front()->GetLength(true);
+        if (columns[begin].time < endOfNote)
+            continue;
+        while (end < columns.size() && columns[end].events[side] == nullptr)
+            ++end;
+        const auto isOneRest = [&] {
+            const int32_t gap = timeOf(end) - timeOf(begin);
+            const auto [code, dots] = LongestRest(gap);
+            return DurationLength(code, dots) == gap;
+        };
+        while (end > begin + 1 && !isOneRest())
+            --end;
+        if (isOneRest())
+            InsertHiddenRest(transaction, InsertVerticalEvent(transaction, hand, columns[begin].position),
+                             timeOf(end) - timeOf(begin));
+    }
+}
+
 void FillGaps(CEditTransaction& transaction, const Hands& hands)
 {
     const auto holds = [&](auto test) { return std::any_of(hands.begin(), hands.end(), test); };
-    // Without a second voice a gap is a rest that was not read, and the user should see the measure marked.
     if (!holds([](CMeasure* hand) { return hand->HasDurationError(); }) ||
-        !holds([](CMeasure* hand) { return hand->CountUsedVoices() > 1; }) ||
         holds([](CMeasure* hand) { return hand->GetWholeMeasureRest() != nullptr; }))
         return;
     std::vector<Column> columns = CollectColumns(hands);
     const auto ends = TimeColumns(columns);
     if (!ends || LastEnd(*ends) != hands[0]->GetMeasureLength())
+        return;
+    if (TakeTurns(hands)) {
+        for (const size_t hand : {0, 1})
+            RestBetweenTurns(transaction, *hands[hand], hand, columns);
+        return;
+    }
+    // Without a second voice a gap is a rest that was not read, and the user should see the measure marked.
+    if (!holds([](CMeasure* hand) { return hand->CountUsedVoices() > 1; }))
         return;
 
     for (size_t hand = 0; hand < hands.size(); ++hand) {
@@ -200,7 +242,7 @@ void FillGapsBetweenHands(CEditTransaction& transaction, CSystemManager& manager
         if (const CStaff* lower = staff->GetNextStaff(); lower != nullptr && staff->IsInGrandStaffWith(*lower))
             for (CMeasure* measure : staff->GetMeasures())
                 if (const Hands hands{measure, lower->GetMeasure(measure->GetIndex())};
-                    std::none_of(hands.begin(), hands.end(), hasNumber))
+                    TakeTurns(hands) || std::none_of(hands.begin(), hands.end(), hasNumber))
                     FillGaps(transaction, hands);
 }
 
