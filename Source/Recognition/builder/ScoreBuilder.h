@@ -130,6 +130,7 @@ public:
     Place MeasureAt(int cursor, int x) const;      ///< beside the system, in its first or its last bar
     int MeasurePosition(const Place& place) const; ///< negative within the bar's clef and signatures
     bool IsSystemStartMeasure(const CMeasure& measure) const;
+    bool IsSystemStartBar(const CSystem& bar) const;
     bool IsSystemEndBar(const CSystem& bar) const;
 
     /// x counts from the left end of the system. Returns the barline there: an old one when that is near, and the one
@@ -250,6 +251,7 @@ private:
     Place LocateBar(int system, int x) const; ///< x in units, from the left end of the system; without a measure
     static CMeasure* VisibleMeasure(const CSystem& bar, int rank);
     static CBarlineChunk& NearerBarline(const Place& place);
+    CBarlineChunk& BarlineOfInstruction(const Place& middle, int cursor, const CRect& words);
     CSystem& CutBar(const Place& place); ///< returns the new bar, on the right
     void WidenHeader(const CSystem& bar, int width);
 

@@ -67,13 +67,18 @@ void CScoreBuilder::WidenHeader(const CSystem& bar, int width)
 
 bool CScoreBuilder::IsSystemStartMeasure(const CMeasure& measure) const
 {
-    return std::count(systemFirstBars.begin(), systemFirstBars.end(), &measure.GetSystem()) > 0;
+    return IsSystemStartBar(measure.GetSystem());
+}
+
+bool CScoreBuilder::IsSystemStartBar(const CSystem& bar) const
+{
+    return std::count(systemFirstBars.begin(), systemFirstBars.end(), &bar) > 0;
 }
 
 bool CScoreBuilder::IsSystemEndBar(const CSystem& bar) const
 {
     const CSystem* next = bar.GetNextSystem();
-    return next == nullptr || std::count(systemFirstBars.begin(), systemFirstBars.end(), next) > 0;
+    return next == nullptr || IsSystemStartBar(*next);
 }
 
 CBarlineChunk& CScoreBuilder::NearerBarline(const Place& place)
@@ -126,22 +131,30 @@ CSystem& CScoreBuilder::CutBar(const Place& place)
 void CScoreBuilder::MarkEnding(int cursor, const CRect& rect, bool hasStartHook, bool hasEndHook, unsigned bits)
 {
     constexpr unsigned AllEndings = 0xFF;
+    const auto closesRepeat = [](const CBarlineChunk& barline) {
+        return barline.GetKind() == CBarlineChunk::EndRepeat || barline.GetKind() == CBarlineChunk::EndAndStartRepeat;
+    };
     const CBarlineChunk* first = nullptr;
-    if (const Place start = MeasureAt(cursor, rect.left); hasStartHook && start.bar != nullptr) {
+    if (const Place start = MeasureAt(cursor, rect.left); start.bar != nullptr) {
         CBarlineChunk& barline = NearerBarline(start);
-        barline.SetEndingNumbers(bits & AllEndings ? bits & AllEndings : AllEndings);
-        first = &barline;
+        if (hasStartHook) {
+            barline.SetEndingNumbers(bits & AllEndings ? bits & AllEndings : AllEndings);
+            first = &barline;
+        }
+        else if (&barline == start.bar->GetStartBarline().get() && IsSystemStartBar(*start.bar) && bits == 0 &&
+                 !closesRepeat(barline)) {
+            barline.SetEndingCloses(false); // The line before has begun it.
+        }
     }
     const Place end = MeasureAt(cursor, rect.right);
     if (end.bar == nullptr)
         return;
     CBarlineChunk& nearer = NearerBarline(end);
     CBarlineChunk& last = &nearer == first ? *end.bar->GetEndBarline() : nearer;
-    const bool closesRepeat =
-        last.GetKind() == CBarlineChunk::EndRepeat || last.GetKind() == CBarlineChunk::EndAndStartRepeat;
     // Without a hook a last ending is over where its line ends, while a first one may go on in the next system.
     const RecogStaff& staff = CursorStaff(cursor);
-    const bool mayGoOn = rect.right > staff.rect.right - 2 * staff.Space() && (bits == 0 || bits & 1) && !closesRepeat;
+    const bool mayGoOn =
+        rect.right > staff.rect.right - 2 * staff.Space() && (bits == 0 || bits & 1) && !closesRepeat(last);
     if (hasEndHook || !mayGoOn)
         last.SetEndingCloses(true);
 }
@@ -152,14 +165,26 @@ void CScoreBuilder::MarkAsDoubtful(int cursor, const CRect& rect)
         place.measure->SetDoubtful();
 }
 
+/// Words such as "D.C. al Fine" are often wider than their bar: some prints let them end at the barline, others set
+/// their middle above it.
+CBarlineChunk& CScoreBuilder::BarlineOfInstruction(const Place& middle, int cursor, const CRect& words)
+{
+    if (const bool crossesStart = middle.offset < ToUnits(words.Width()) / 2; !crossesStart)
+        return *middle.bar->GetEndBarline();
+    const auto distance = [](const Place& place) {
+        return std::min(place.offset, place.bar->GetNominalWidth() - place.offset);
+    };
+    const Place end = MeasureAt(cursor, words.right);
+    return NearerBarline(end && distance(end) < distance(middle) ? end : middle);
+}
+
 CJumpChunk* CScoreBuilder::AddJump(int cursor, const CRect& rect, int code)
 {
     const Place place = MeasureAt(cursor, CentreX(rect));
     if (!place)
         return nullptr;
     const auto kind = CJumpChunk::Kind(code);
-    const bool crossesStart = place.offset < ToUnits(rect.Width()) / 2;
-    CBarlineChunk& barline = IsTarget(kind) || crossesStart ? NearerBarline(place) : *place.bar->GetEndBarline();
+    CBarlineChunk& barline = IsTarget(kind) ? NearerBarline(place) : BarlineOfInstruction(place, cursor, rect);
     // "To Coda" is written with the sign of the coda.
     if (barline.HasJump(kind) || (kind == CJumpChunk::Coda && barline.HasJump(CJumpChunk::ToCoda)))
         return nullptr;

@@ -239,6 +239,8 @@ private:
     double startSeconds = 0; ///< of that thread's time, when the page was begun
 
     std::pair<StaffLocData*, StaffLocData*> StavesAround(const CRect& mark) const;
+    int DistanceToSignsAbove(const StaffLocData& staff, const CRect& word) const;
+    StaffLocData* NearerWithSlurs(const CRect& words) const;
     bool HasVerseAbove(const CRect& mark, const StaffLocData& staff) const;
     bool IsSung(const StaffLocData& staff) const; ///< has lyrics below it
     bool ArePlayersOfSystem(const StaffLocData& above, const StaffLocData& below) const;

@@ -4,6 +4,8 @@
 #include "Recognition/marks/Articulations.h"
 #include "Recognition/ocr/LineKinds.h"
 
+#include <climits>
+
 namespace vx {
 
 namespace {
@@ -34,20 +36,7 @@ int DistanceToMusic(const StaffLocData& staff, const CRect& mark)
     return least;
 }
 
-/// Slurs push words away, too. A hairpin has to ask before all of them are known.
-StaffLocData* NearerWithSlurs(std::pair<StaffLocData*, StaffLocData*> around, const std::vector<CArcheInfo>& arcs,
-                              const CRect& words)
-{
-    const auto distanceTo = [&](const StaffLocData& staff) {
-        const int y = words.Center().y;
-        int least = DistanceToMusic(staff, words);
-        for (const CArcheInfo& arc : arcs)
-            if (!arc.IsHairpin() && arc.staff == staff.staffIndex && OverlapsHorizontally(arc.innerRect, words))
-                least = std::min(least, std::max(arc.innerRect.top - y, y - arc.innerRect.bottom));
-        return least;
-    };
-    return distanceTo(*around.second) < distanceTo(*around.first) ? around.second : around.first;
-}
+int DistanceToRows(const CRect& box, int y) { return std::max(box.top - y, y - box.bottom); }
 
 /// Nobody gets louder in a rest.
 bool IsOnlyFor(const StaffLocData& player, const StaffLocData& other, const CRect& mark)
@@ -87,7 +76,24 @@ std::pair<StaffLocData*, StaffLocData*> CLocMgrSet::StavesAround(const CRect& ma
 StaffLocData* CLocMgrSet::StaffOfWord(const CRect& word) const
 {
     const auto [above, below] = StavesAround(word);
-    return DistanceToMusic(*below, word) < DistanceToMusic(*above, word) ? below : above;
+    const int toBelow = std::min(DistanceToMusic(*below, word), DistanceToSignsAbove(*below, word));
+    return toBelow < DistanceToMusic(*above, word) ? below : above;
+}
+
+/// Endings and the names of chords stand above their staff, and push its words away.
+int CLocMgrSet::DistanceToSignsAbove(const StaffLocData& staff, const CRect& word) const
+{
+    int least = INT_MAX;
+    const auto add = [&](const CRect& sign) { least = std::min(least, DistanceToRows(sign, word.Center().y)); };
+    for (const CEnding& ending : longSymbols.Endings())
+        if (ending.staff == staff.staffIndex && OverlapsHorizontally(ending.rect, word))
+            add(ending.rect);
+    for (const LineResult& line : TextLines())
+        if (ReadsLikeChords(line) && StavesAround(BoundsOfLine(line)).second == &staff)
+            for (const SymbolResult& name : line)
+                if (!RectsOverlap(name.rect, word))
+                    add(name.rect);
+    return least;
 }
 
 StaffLocData* CLocMgrSet::StaffOfDynamic(const CRect& mark) const
@@ -130,11 +136,25 @@ bool CLocMgrSet::ArePlayersOfSystem(const StaffLocData& above, const StaffLocDat
            !IsSung(below);
 }
 
+/// Slurs push words away, too. A hairpin has to ask before all of them are known.
+StaffLocData* CLocMgrSet::NearerWithSlurs(const CRect& words) const
+{
+    const auto distanceTo = [&](const StaffLocData& staff) {
+        int least = DistanceToMusic(staff, words);
+        for (const CArcheInfo& arc : longSymbols.Arcs())
+            if (!arc.IsHairpin() && arc.staff == staff.staffIndex && OverlapsHorizontally(arc.innerRect, words))
+                least = std::min(least, DistanceToRows(arc.innerRect, words.Center().y));
+        return least;
+    };
+    const auto [above, below] = StavesAround(words);
+    return std::min(distanceTo(*below), DistanceToSignsAbove(*below, words)) < distanceTo(*above) ? below : above;
+}
+
 StaffLocData* CLocMgrSet::StaffOfDirection(const CRect& words) const
 {
     const auto [above, below] = StavesAround(words);
     if (!SystemOfStaff(above->staffIndex).Contains(below->staffIndex))
-        return NearerWithSlurs(StavesAround(words), longSymbols.Arcs(), words);
+        return NearerWithSlurs(words);
     const bool isBelowHand = above->context.record->marginShapeLinks != 0;
     if (!isBelowHand && IsOnlyFor(*below, *above, words))
         return below;

@@ -16,6 +16,7 @@ namespace {
 constexpr int Reach = 4; // on both sides of a tall column
 constexpr int LargestSign = 6;
 constexpr double LowestSign = 1.5;
+constexpr int HighestSign = 8; // above the zone of a staff
 
 constexpr int CodaAxisColumns = 3;    // on both sides of the middle
 constexpr double LeastCodaAxis = 0.8; // of the sign's width
@@ -104,7 +105,8 @@ private:
             if (const CRect& known = set.jumps.GetAt(i).rect;
                 RectsOverlap(known, box) && RectToXYWH(box).Area() <= RectToXYWH(known).Area())
                 return true;
-        if (CRect frame = box; set.LiesInWord(box) || set.trash.HasIntersecting(frame))
+        if (CRect frame = box;
+            set.LiesInWord(box) || set.LiesInSungWord(box.Center()) || set.trash.HasIntersecting(frame))
             return false;
         const char label = classifier.Classify(GlyphImage(image, box));
         if (label != CLocMgrJumps::Segno && !(label == CLocMgrJumps::Coda && HasCodaAxis(box)))
@@ -130,15 +132,30 @@ private:
     CodaSegnoGlyphClassifier classifier;
 };
 
+/// Above a system, endings and the names of chords push the signs up there.
+CRect ZoneAboveEndings(const CLocMgrSet& set, int staff, const CRect& above)
+{
+    const int space = set.Staves()[staff].space;
+    const StaffRecord* const upper = NeighbourStaff(set.Staves(), staff, -1);
+    const int end = upper != nullptr ? StaffLinesAt(*upper, above.left).Bottom() + space : 0;
+    const bool opensSystem = set.SystemOfStaff(staff).first == staff;
+    const int top = opensSystem ? std::max(end, above.top - HighestSign * space) : above.top;
+    return {above.left, std::min(top, above.top), above.right, above.top};
+}
+
 } // namespace
 
 void FindJumpSigns(CLocMgrSet& set, const BarlineTable& bars)
 {
     for (int staff = 0; staff < set.StaffCount(); ++staff) {
-        JumpSignScan scan(set, staff);
-        for (int bar = 0; const auto zones = BarZones(set.Image(), set.Staves(), staff, bars[staff], bar); ++bar)
+        JumpSignScan scan(set, staff), scanAboveEndings(set, staff);
+        for (int bar = 0; const auto zones = BarZones(set.Image(), set.Staves(), staff, bars[staff], bar); ++bar) {
             for (const int x : scan.CollectBarColumns(*zones))
                 scan.ScanJumpSignColumns(x, zones->above);
+            const CRect high = ZoneAboveEndings(set, staff, zones->above);
+            for (const int x : scanAboveEndings.CollectBarColumns({high, {}, {}}))
+                scanAboveEndings.ScanJumpSignColumns(x, high);
+        }
     }
 }
 

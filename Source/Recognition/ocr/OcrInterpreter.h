@@ -64,6 +64,7 @@ private:
     int InterpretTempo(const Line& line, int first, int end, const ExpressionRow& expression);
     bool InterpretExpression(const CString& text, CRect box); ///< false when the text is none
     int InterpretChange(const Line& line, int first, int end, const ExpressionRow& expression);
+    CRect WithSignBeside(CRect words) const;
     void AddExpression(const ExpressionRow& expression, CRect box, const CString& name);
 
     // OcrInterpreterLyrics.cpp

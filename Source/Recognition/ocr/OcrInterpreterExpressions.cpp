@@ -11,6 +11,7 @@
 #include "Recognition/ocr/OcrTexts.h"
 #include "Recognition/ocr/OcrWordCorrector.h"
 #include "Recognition/ocr/Phrase.h"
+#include "Score/Chunks/Signs/JumpChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Spanners/AccelerandoChunkData.h"
 #include "Score/Chunks/Spanners/All8ChunkData.h"
@@ -284,6 +285,16 @@ bool COcrInterpreter::InterpretExpression(const CString& text, CRect box)
     return true;
 }
 
+/// "To Coda" often ends with the sign that it leads to.
+CRect COcrInterpreter::WithSignBeside(CRect words) const
+{
+    const CRect beside(words.right, words.top, words.right + 2 * words.Height(), words.bottom);
+    for (int i = 0; i < symbols.jumps.GetCount(); ++i)
+        if (const CRect& sign = symbols.jumps.GetAt(i).rect; RectsOverlap(sign, beside))
+            words.right = std::max(words.right, sign.right);
+    return words;
+}
+
 void COcrInterpreter::AddExpression(const ExpressionRow& expression, CRect box, const CString& name)
 {
     const bool changesTempo =
@@ -314,7 +325,8 @@ void COcrInterpreter::AddExpression(const ExpressionRow& expression, CRect box, 
         builder.AddTempoSymbol(OnMarksStaff, box, expression.value);
         break;
     case ExpressionRow::Jump:
-        builder.AddJump(OnMarksStaff, box, expression.value);
+        builder.AddJump(OnMarksStaff, expression.value == CJumpChunk::ToCoda ? WithSignBeside(box) : box,
+                        expression.value);
         break;
     case ExpressionRow::Trill:
         if (!symbols.trills.Overlaps(RectToXYWH(box)))

@@ -529,10 +529,13 @@ private:
         const bool opensLine = x == 0;
         const bool closesLine = barline.GetPrecedingBar() == &line.LastMeasure().GetSystem();
         CJumpChunk* words = nullptr;
+        int32_t wordsX = x;
         for (const auto& jump : barline.GetJumps()) {
             if (jump->IsInstruction() && !opensLine && !jump->IsHidden()) {
                 words = jump.get();
-                PlaceJump(line, *words, x, FindHeightOfJump(line, *words, x));
+                if (closesLine && words->GetXOffset() == 0) // They are drawn within the line.
+                    wordsX = x - words->GetReach().right * line.GetStaffSpace();
+                PlaceJump(line, *words, wordsX, FindHeightOfJump(line, *words, wordsX));
             }
         }
         const int32_t signX = words == nullptr ? x : x + CJumpChunk::SpacesBesideInstruction * line.GetStaffSpace();
@@ -542,7 +545,7 @@ private:
             const int32_t height = FindHeightOfJump(line, *jump, signX);
             PlaceJump(line, *jump, signX, words == nullptr ? height : std::max(height, words->GetPitch()));
             if (words != nullptr && words->GetPitch() < height)
-                PlaceJump(line, *words, x, height);
+                PlaceJump(line, *words, wordsX, height);
         }
     }
 
@@ -550,8 +553,9 @@ private:
     template <class Function>
     static void ForEachMeasureAt(const StaffLine& line, const CJumpChunk& jump, int32_t x, Function function)
     {
-        const int32_t from = x + jump.GetXOffset() - jump.GetReach().left * line.GetStaffSpace();
-        const int32_t to = x + jump.GetXOffset() + jump.GetReach().right * line.GetStaffSpace();
+        constexpr int Gap = 1; // staff spaces, on both sides
+        const int32_t from = x + jump.GetXOffset() - (jump.GetReach().left + Gap) * line.GetStaffSpace();
+        const int32_t to = x + jump.GetXOffset() + (jump.GetReach().right + Gap) * line.GetStaffSpace();
         int32_t left = 0;
         for (const CMeasure* measure : line.GetMeasures()) {
             const int32_t right = left + measure->GetSystemWidth();

@@ -553,6 +553,19 @@ TEST(Marks, ACodaIsReadThoughTheNameOfAChordStandsAtItsCorner)
     EXPECT_THAT(codas, testing::ElementsAre(4, 6));
 }
 
+/// An ending goes over the line's end, too.
+TEST(Marks, JumpsAboveChordsAndEndingsBelongToTheSystemBelowThem)
+{
+    const RecognizedScore page({{{"", {CRecogItem{TEST_DATA "/recognition/jumps-above-endings.tif"}}}}});
+    EXPECT_THAT(WordListing::Of(page.score).expressions,
+                testing::UnorderedElementsAre("1.3 jump 5", "1.3 jump 6", "1.5 jump 9", "1.12 jump 2", "1.12 jump 8"));
+    std::vector<int> closed;
+    for (const auto& bar : page.Part().GetSystems())
+        if (bar->GetEndBarline()->ClosesEnding())
+            closed.push_back(bar->GetIndex() + 1);
+    EXPECT_THAT(closed, testing::ElementsAre(6, 8, 11, 12));
+}
+
 TEST(Marks, TheArchAndTheBarOfAnEAreNoEqualsSign)
 {
     const CRecogItem page{TEST_DATA "/recognition/worn-tempo.tif"};
