@@ -287,6 +287,20 @@ TEST_F(ScoreStructure, ANewNameBringsItsInstrument)
     EXPECT_EQ(bars.GetStaff(0)->GetShortName(), "Vla");
 }
 
+TEST_F(ScoreStructure, AStaffThatWasRenamedKeepsItsNewNameWhenItIsJoined)
+{
+    AddSource("I", 1, {{"Violin", "1:60"}, {"Cello", "1:60"}});
+    AddSource("II", 1, {{"Violin", "1:60"}, {"Cello", "1:60"}});
+    Read();
+    for (const size_t place : {0, 2})
+        layout.Rename(layout.GetByRows(Layout::Parts).at(place), "Fiddle");
+    JoinAll();
+    const CSystemManager& bars = Build();
+    EXPECT_EQ(bars.GetSystemCount(), 2);
+    EXPECT_EQ(bars.GetStaff(0)->GetName(), "Fiddle");
+    EXPECT_EQ(bars.GetStaff(1)->GetName(), "Cello");
+}
+
 TEST_F(ScoreStructure, AVoiceKeepsItsSoundAloneAndInAnotherPart)
 {
     CSystemManager& source = AddSource("I", 1, {{"Choir", "2:72 2:66 & 2:66 2:60"}, {"Bass", "1:60"}});

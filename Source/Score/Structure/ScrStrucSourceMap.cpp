@@ -42,6 +42,19 @@ void ScrStrucSourceMap::ReadDocument(const CScoreDocument& document, const CStri
     }
 }
 
+/// Of joined staves the first one gives the name. It is empty while that goes by its own.
+CString ScrStrucSourceMap::FindNewName(const ScrStrucItem& item) const
+{
+    if (item.names.size() == 1)
+        return item.names.front();
+    for (size_t i = 0; i < item.names.size(); ++i) {
+        const ScrStrucItem* asRead = snapshot.FindById(ScrStrucLayout::Parts, item.GetSource(i));
+        if (item.names[i] != ScrStrucItem::NoName)
+            return asRead != nullptr && asRead->names.front() == item.names[i] ? CString() : item.names[i];
+    }
+    return {};
+}
+
 /// Voices that were dragged to another part bring their own staff along.
 CScrStrucPart ScrStrucSourceMap::BuildPart(const ScrStrucLayout& edited, ScrStrucLayout::Location box) const
 {
@@ -59,8 +72,7 @@ CScrStrucPart ScrStrucSourceMap::BuildPart(const ScrStrucLayout& edited, ScrStru
             }
         }
     }
-    if (item.names.size() == 1)
-        part.name = item.names.front();
+    part.name = FindNewName(item);
     return part;
 }
 

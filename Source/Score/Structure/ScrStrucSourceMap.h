@@ -17,6 +17,7 @@ public:
     std::vector<CScrStrucDoc> BuildStructure(const ScrStrucLayout& edited) const;
 
 private:
+    CString FindNewName(const ScrStrucItem& item) const;
     CScrStrucPart BuildPart(const ScrStrucLayout& edited, ScrStrucLayout::Location box) const;
 
     ScrStrucLayout snapshot;
