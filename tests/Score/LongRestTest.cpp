@@ -39,6 +39,23 @@ TEST_F(LongRestTest, TakesInTheEmptyBarsUpToTheNextSign)
     });
 }
 
+TEST_F(LongRestTest, LeavesOutTheUpbeatOfASection)
+{
+    BuildPart(1, 12);
+    for (const int upbeat : {0, 6}) {
+        Measure(0, upbeat).InsertWholeRest(building);
+        Measure(0, upbeat).WriteOutWholeRest(building, Measure(0, upbeat).GetMeasureLength() / 4);
+    }
+    EXPECT_EQ(CountBarsForRest(Bar(0), 4), 0);
+    EXPECT_EQ(CountBarsForRest(Bar(2), 9), 3);
+    CheckEach({{"from the upbeat", [&] { PutLongRest(edit, Bar(0), 4); },
+                [&] {
+                    EXPECT_EQ(Bar(0).GetMultiRestCount(), 0);
+                    EXPECT_EQ(Bar(1).GetMultiRestCount(), 4);
+                    EXPECT_EQ(Manager().GetSystemCount(), 9);
+                }}});
+}
+
 TEST_F(LongRestTest, LeavesAnEmptyScoreItsLines)
 {
     BuildPart(1, 24, 15000);

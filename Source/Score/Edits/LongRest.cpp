@@ -37,9 +37,16 @@ bool IsPlain(const CBarlineChunk& barline)
            barline.GetJumps().empty();
 }
 
+/// Such as an upbeat, or the bar before it. In a long rest it would last as long as the others.
+bool IsShort(const CSystem& bar)
+{
+    return bar.GetMultiRestCount() == 0 && bar.GetContentLength() != 0 &&
+           bar.GetContentLength() < bar.GetMeasure(0)->GetMeasureLength();
+}
+
 bool HasOnlyRests(const CSystem& bar)
 {
-    return !bar.BeginsTimeSignature() && bar.GetMultiRestCount() == 0 &&
+    return !IsShort(bar) && !bar.BeginsTimeSignature() && bar.GetMultiRestCount() == 0 &&
            std::all_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), [](const auto& measure) {
                return !measure->BeginsKeySignature() && !measure->RepeatsLast() && measure->GetPieces().empty() &&
                       std::all_of(measure->GetChunks().begin(), measure->GetChunks().end(),
@@ -59,6 +66,8 @@ bool HasNotes(const CSystem& bar)
 
 int CountBarsForRest(const CSystem& bar, int32_t count)
 {
+    if (IsShort(bar))
+        return 0;
     int taken = 0;
     // One that is changed has taken in its bars already.
     const int wanted = count - std::max(bar.GetMultiRestCount(), 1);
@@ -72,6 +81,8 @@ int CountBarsForRest(const CSystem& bar, int32_t count)
 
 int PutLongRest(CEditTransaction& transaction, CSystem& bar, int32_t count)
 {
+    if (CSystem* next = bar.GetNextSystem(); IsShort(bar) && next != nullptr && HasOnlyRests(*next))
+        return PutLongRest(transaction, *next, count); // Players count from the first whole bar.
     const EditLevel level(transaction, undo::InsertMultiRest);
     CPart& part = bar.GetPart();
     part.Paginate(false);
