@@ -1341,6 +1341,18 @@ TEST_F(ImportedPages, ATempoAtTheEndOfALineBeginsEarlierThanRunIntoTheMargin)
     EXPECT_EQ(mark->GetFirstHandleItem()->right, line.GetWidth());
 }
 
+TEST_F(ImportedPages, ALongTempoBeforeTheLastBarOfALineStaysInItToo)
+{
+    const Text tempo = Direction(Tag("words", "Allegro moderato ma non troppo"), Tag("sound tempo='100'"));
+    Import({Start(1, Time("2", 4)) + Note("C5", 2, "half"), Note("C5", 2, "half"), tempo + Note("C5", 2, "half"),
+            Note("C5", 2, "half")});
+    StaffLine& line = *Part().CollectLines().front()->FirstStaff();
+    ASSERT_EQ(line.GetMeasures().size(), 4U);
+    line.EnsureDisplayItems();
+    const CMeasureChunk& word = *line.GetMeasures()[2]->FindChunkByTag(tags::TempoSymbol);
+    EXPECT_EQ(word.GetFirstHandleItem()->right, line.GetWidth());
+}
+
 TEST_F(ImportedPages, ATempoWordAndItsMetronomeMarkStandSideBySide)
 {
     const Text tempo = Tag(

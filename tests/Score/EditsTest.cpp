@@ -9,6 +9,7 @@
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/UndoFixture.h"
+#include "Score/WithFonts.h"
 
 #include <algorithm>
 
@@ -16,7 +17,8 @@ using namespace vx;
 
 namespace {
 
-using EditsTest = UndoFixture;
+class EditsTest : public WithFonts, public UndoFixture
+{};
 
 TEST_F(EditsTest, AreUndoneAndRedoneToTheLastByte)
 {

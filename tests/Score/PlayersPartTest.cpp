@@ -7,6 +7,7 @@
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Layout/BarSpacer.h"
+#include "Score/Layout/SignTable.h"
 #include "Score/Layout/StaffSign.h"
 #include "Score/LayoutFixture.h"
 #include "Score/WithFonts.h"
@@ -178,7 +179,7 @@ TEST_F(PlayersPartTest, WordsAtTheEndOfALineBeginEarlierThanRunIntoTheMargin)
     KeepSignsClear(building, Line(0));
     EXPECT_EQ(tempo.GetPosition(), 20000);
     EXPECT_LT(text.GetMeasure()->GetIndex(), 3) << "The last bar is narrower.";
-    EXPECT_GT(text.GetPitch(), tempo.GetPitch());
+    EXPECT_GT(tempo.GetPitch(), text.GetPitch());
 }
 
 /// Its word is wider than a narrow bar, and its room an estimate.
@@ -194,6 +195,21 @@ TEST_F(PlayersPartTest, AMetronomeMarkStaysBesideItsWord)
     Paginate();
     KeepSignsClear(building, Line(0));
     EXPECT_EQ(mark.GetPitch(), word.GetPitch());
+}
+
+TEST_F(PlayersPartTest, ALetterStaysOverItsTempo)
+{
+    BuildPart(1, 1, 40000);
+    Part().pageSetup = LooseLeaves(40000, 40000);
+    auto& letter = AddChunk<CRehearsalChunk>(Measure(0, 0), 8000);
+    letter.SetTextData(TextData("A", CETextStyleMgr::RehearsalStyle));
+    letter.SetPitch(HeightAt(18));
+    auto& tempo = AddChunk<CTempoSymbolChunk>(Measure(0, 0), 8100);
+    tempo.SetName("Medium Swing");
+    tempo.SetPitch(HeightAt(12));
+    ASSERT_EQ(Paginate(), "1");
+    KeepSignsClear(building, Line(0));
+    EXPECT_GE(StaffSign(letter).GetExtent().bottom, StaffSign(tempo).GetExtent().top + GapBetweenSigns);
 }
 
 TEST_F(PlayersPartTest, ATempoKeepsADistanceFromTheStemsUnderIt)

@@ -8,12 +8,13 @@
 #include "Score/Edits/UndoTexts.h"
 #include "Score/ScoreFiles.h"
 #include "Score/UndoFixture.h"
+#include "Score/WithFonts.h"
 
 namespace vx {
 
 namespace {
 
-class UndoOfElements : public UndoFixture
+class UndoOfElements : public WithFonts, public UndoFixture
 {
 protected:
     void SetUp() override { LoadListing("elements.txt"); }

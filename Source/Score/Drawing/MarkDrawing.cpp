@@ -27,7 +27,8 @@ namespace {
 void AddFormulaItem(HitItemList& items, CMeasureSimplePosChunk& mark, int32_t barX, int32_t unit)
 {
     const int32_t x = barX + mark.GetLinearX();
-    items.Add(mark, x - unit / 2, mark.GetPitch(), x + 8 * unit, ExtentOfSign(mark.tag, mark.GetPitch()).top, x);
+    items.Add(mark, x - unit / 2, mark.GetPitch(), x + SignOf(mark.tag).width * unit,
+              ExtentOfSign(mark.tag, mark.GetPitch()).top, x);
 }
 
 /// Any tempo tool deletes a tempo. The commands of the words stand side by side, and are followed by others.
@@ -95,6 +96,13 @@ void CTempoMarkChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint3
 bool CTempoMarkChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) const
 {
     return TempoTakesTool(tool, commands::PaletteMetronomeMark);
+}
+
+void CTempoSymbolChunk::AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t)
+{
+    x += GetLinearX();
+    const auto [top, bottom] = ExtentOfSign(tag, GetPitch());
+    items.Add(*this, x - unit / 2, bottom, x + WidthOfWord(*this, unit), top, x);
 }
 
 void CTempoSymbolChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool) const

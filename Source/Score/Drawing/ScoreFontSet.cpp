@@ -177,6 +177,13 @@ int ScoreFontSet::MeasureText(ScoreFont kind, const CString& text)
     return int(std::lround(CreateFont(kind).Measure(text.ToQString())));
 }
 
+double ScoreFontSet::MeasureTempoWord(const IPropertiesOwner& document, int kind, const CString& text)
+{
+    constexpr int StaffSpace = 100; // pixels
+    const auto font = InkFont::Get(DescribeFont(recipes[size_t(ScoreFont::Tempo)], StaffSpace, &document));
+    return font->Measure((text.IsEmpty() ? WordOf(tempoWords, kind) : text).ToQString()) / StaffSpace;
+}
+
 FontDescription ScoreFontSet::DescribeChordNames(const IPropertiesOwner& document, bool small)
 {
     const ScoreFont kind = small ? ScoreFont::SmallChordNames : ScoreFont::ChordNames;

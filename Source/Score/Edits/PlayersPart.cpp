@@ -197,18 +197,30 @@ public:
         AddNumbersOfBars();
         std::stable_sort(signs.begin(), signs.end(),
                          [](const auto& a, const auto& b) { return a.first.left < b.first.left; });
-        for (const auto& [box, sign] : signs) {
+        for (const auto& [box, chunk] : signs) {
+            CMeasureChunk* sign = chunk;
             const bool runsOut = sign->tag == tags::Text && box.right > staffLine.GetWidth();
-            if (rows.empty() || runsOut || !(IsNextInRow(rows.back().box, box) || HasWordIn(rows.back(), *sign)))
-                rows.push_back({box, {}});
-            rows.back().box.Include(box);
-            rows.back().signs.push_back(sign);
+            auto row = std::find_if(rows.begin(), rows.end(), [&](const Row& each) { return HasWordIn(each, *sign); });
+            if (row == rows.end() && !rows.empty() && !runsOut && IsNextInRow(rows.back().box, box))
+                row = std::prev(rows.end());
+            if (row == rows.end())
+                row = rows.insert(row, {box, {}});
+            row->box.Include(box);
+            row->signs.push_back(sign);
         }
     }
 
     /// Lifts those that touch notes or other signs, and gives the staff the room that all needs.
     void KeepClear(CEditTransaction& transaction)
     {
+        // From the staff outwards, so that a tempo stays under the letter that stood over it.
+        const auto placeOf = [](const Row& row) {
+            const CMeasureChunk& sign = *row.signs.front();
+            const bool isName =
+                sign.tag == tags::Text && NamesMovement(static_cast<const CTextChunk&>(sign).GetTextData());
+            return std::pair(&SignOf(isName ? tags::Rehearsal : sign.tag), row.box.low);
+        };
+        std::stable_sort(rows.begin(), rows.end(), [&](const Row& a, const Row& b) { return placeOf(a) < placeOf(b); });
         for (Row& row : rows) {
             KeepInLine(transaction, row);
             const int32_t lift = FindLift(row.box);
@@ -428,13 +440,13 @@ private:
 
     int32_t FindLift(const Box& row) const
     {
-        constexpr int32_t Gap = GapBetweenSigns / 2;
+        constexpr int32_t Gap = GapBetweenSigns;
         int32_t lift = 0;
         bool moves = true;
         while (moves) { // What it has cleared may have been under something else.
             moves = false;
             for (const Box& other : others) {
-                if (other.left >= row.right || row.left >= other.right || other.low >= row.high + lift ||
+                if (other.left >= row.right || row.left >= other.right || other.low >= row.high + Gap + lift ||
                     row.low + lift >= other.high + Gap)
                     continue;
                 lift = other.high + Gap - row.low;

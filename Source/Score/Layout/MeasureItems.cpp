@@ -121,8 +121,7 @@ void CMeasure::AddHandleRects(HitItemList& items, const LinePlace& place)
         if (!items.Shows(*chunk))
             continue;
         chunk->AddHandleRects(items, x, place.unit, flags);
-        if (place.lastInLine)
-            KeepInLine(*chunk, items.GetStaffLine(), place.x);
+        KeepInLine(*chunk, items.GetStaffLine(), place.x);
     }
     for (CLongChunk* piece : GetPieces()) {
         if (items.Shows(*piece))

@@ -1,11 +1,12 @@
 #include "Score/Layout/StaffObstacles.h"
 
-#include "Score/Chunks/SimpleMeasureChunk.h"
+#include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/LongPedalChunkData.h"
 #include "Score/Layout/StaffLine.h"
+#include "Score/Layout/StaffSign.h"
 #include "Score/Measure.h"
 #include "Score/Staff.h"
 
@@ -154,8 +155,8 @@ std::pair<int32_t, int32_t> StaffObstacles::ReachOf(const CMeasureChunk& chunk, 
     }
     if (chunk.tag == tags::Expression)
         width = static_cast<const CSimpleMeasureChunk&>(chunk).GetWidth() + 2;
-    if (chunk.tag == tags::TempoSymbol) // Its width is about the number of letters, and these are wider than a space.
-        width = std::max(width, static_cast<const CSimpleMeasureChunk&>(chunk).GetWidth() * 3 / 2 + 2);
+    if (chunk.tag == tags::TempoSymbol)
+        width = std::max(width, vx::WidthOfWord(static_cast<const CTempoSymbolChunk&>(chunk), 1) + 2);
     return {from, from + AsPositions(measure, width * measure.GetRowLineSpacing())};
 }
 

@@ -9,6 +9,7 @@
 #include "Score/Chunks/Spanners/LongPedalChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Drawing/ScoreFontSet.h"
 #include "Score/Drawing/TextDataDrawer.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/WordsForAll.h"
@@ -30,6 +31,8 @@
 namespace vx {
 
 namespace {
+
+constexpr double GapBehindWord = 1.5; // staff spaces, before its metronome mark
 
 bool IsOwnHeight(int32_t height) { return (height & HeightFlags) == HeightFromOwnStaff; }
 
@@ -208,9 +211,15 @@ bool StaffSign::IsName() const
     return text != nullptr && NamesPeopleOrWork(text->GetTextData());
 }
 
+int32_t WidthOfWord(const CTempoSymbolChunk& word, int32_t staffSpace)
+{
+    const CScoreDocument& document = word.GetMeasure()->GetScore().GetDocument();
+    return static_cast<int32_t>(staffSpace * ScoreFontSet::MeasureTempoWord(document, word.GetKind(), word.GetName()));
+}
+
 int32_t RoomOfWord(const CTempoSymbolChunk& word, int32_t staffSpace)
 {
-    return staffSpace * (word.GetWidth() * 4 / 3 + 2); // A letter is wider than a space.
+    return WidthOfWord(word, staffSpace) + static_cast<int32_t>(GapBehindWord * staffSpace);
 }
 
 CTempoSymbolChunk* FindWordBeside(const CTempoMarkChunk& mark)
@@ -232,10 +241,13 @@ int32_t FindExcess(const CMeasureChunk& mark, int32_t right)
 {
     const bool mayMove = mark.tag == tags::TempoMark || mark.tag == tags::TempoSymbol || mark.tag == tags::Expression;
     const CMeasure& measure = *mark.GetMeasure();
-    const CSystem* next = measure.GetSystem().GetNextSystem();
-    if (!mayMove || (next != nullptr && !next->OpensLine()) || measure.GetStaff().GetPart().pageSetup.FollowsScan())
+    if (!mayMove || measure.GetStaff().GetPart().pageSetup.FollowsScan())
         return 0;
-    return std::max(right - measure.GetSystemWidth(), 0);
+    int32_t room = measure.GetSystemWidth();
+    for (const CSystem* next = measure.GetSystem().GetNextSystem();
+         next != nullptr && !next->OpensLine() && room < right; next = next->GetNextSystem())
+        room += next->GetWidth();
+    return std::max(right - room, 0);
 }
 
 std::vector<StaffSign> CollectSigns(const CStaff& staff)

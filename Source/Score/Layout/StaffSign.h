@@ -83,9 +83,11 @@ struct ChordSymbolSize
 /// On the page the mark begins so much farther right, unless the user has put it over or under the word.
 CTempoSymbolChunk* FindWordBeside(const CTempoMarkChunk& mark);
 int32_t RoomOfWord(const CTempoSymbolChunk& word, int32_t staffSpace);
+/// Only that of its letters.
+int32_t WidthOfWord(const CTempoSymbolChunk& word, int32_t staffSpace);
 
-/// Returns how far a mark in the last bar of a line would run into the margin when it ends at this x of the bar. It
-/// begins so much earlier. Texts stay where the user has put them, and all else on the pages of a scan.
+/// Returns how far a mark would run into the margin behind its line when it ends at this x of its bar. It begins so
+/// much earlier. Texts stay where the user has put them, and all else on the pages of a scan.
 int32_t FindExcess(const CMeasureChunk& mark, int32_t right);
 
 /// Returns the signs that are to be seen beside a staff.

@@ -38,6 +38,7 @@ public:
     uint32_t GetCommandId() const override;
 
     // On the page: Drawing/MarkDrawing.cpp
+    void AddHandleRects(HitItemList& items, int32_t x, int32_t unit, uint32_t flags) override;
     void Draw(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags, bool withChildren) const override;
     bool IsCommandEnabled(const HitItem& item, const ToolQuery& tool) const override;
 
