@@ -36,6 +36,7 @@ bool IsOneOf(std::string_view text, const Words& words)
 }
 
 bool IsHyphenAt(const SymbolList& pieces, size_t i) { return i < pieces.size() && pieces[i].Recognized == "-"; }
+bool IsExtenderAt(const SymbolList& pieces, size_t i) { return i < pieces.size() && pieces[i].Recognized == "_"; }
 
 /// Small words that stand in directions as well as in verses.
 constexpr std::string_view Connectives[] = {"a", "al", "alla", "con", "e", "ed", "il", "la", "ma", "non", "senza"};
@@ -51,13 +52,13 @@ bool IsTermOfDirection(const CString& word)
            (CountLetters(text) > 2 && text != "fine" && LookupExpression(text) != nullptr);
 }
 
-/// A single letter counts only before a hyphen.
+/// A single letter counts only before a hyphen or an extender.
 bool IsSingable(const SymbolList& pieces, size_t i)
 {
-    const CString& text = pieces[i].Recognized;
+    const CString text = WithoutNumberOfVerse(pieces[i].Recognized);
     const bool hasVowel =
         text.FindAnyOf("aeiouyAEIOUY") >= 0 || text.Find("ä") >= 0 || text.Find("ö") >= 0 || text.Find("ü") >= 0;
-    return hasVowel && (CountLetters(text) > 1 || IsHyphenAt(pieces, i + 1)) &&
+    return hasVowel && (CountLetters(text) > 1 || IsHyphenAt(pieces, i + 1) || IsExtenderAt(pieces, i + 1)) &&
            CountLetters(text) == CountLettersAndDigits(text);
 }
 
@@ -133,6 +134,14 @@ bool HasHyphenBetweenSyllables(const SymbolList& pieces)
         if (IsHyphenAt(pieces, i) && IsSingable(pieces, i - 1) && IsSingable(pieces, i + 1))
             return true;
     return false;
+}
+
+bool HoldsSyllables(const SymbolList& pieces)
+{
+    int held = 0;
+    for (size_t i = 0; i < pieces.size(); ++i)
+        held += IsSingable(pieces, i) && IsExtenderAt(pieces, i + 1);
+    return held > 0 && CountSingable(pieces) > 1;
 }
 
 bool ReadsLikeDirections(const LineResult& words)

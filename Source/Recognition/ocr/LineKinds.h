@@ -22,6 +22,7 @@ bool ReadsLikeGermanChords(const LineResult& words);
 /// Of the syllables, hyphens and extenders of a line, those that somebody could sing; 0 unless most are such.
 int CountSingable(const SymbolList& pieces);
 bool HasHyphenBetweenSyllables(const SymbolList& pieces);
+bool HoldsSyllables(const SymbolList& pieces); ///< one of several has an extender behind it
 /// At least half of its words are those of musicians, such as "dolce" or "rit.", small ones aside.
 bool ReadsLikeDirections(const LineResult& words);
 /// Among so many other words, "rit" and "fine" are sung, and what looks like "mp" is "my".

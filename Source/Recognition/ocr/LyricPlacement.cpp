@@ -16,7 +16,6 @@ namespace {
 
 constexpr int FartherWhereHeld = 2; // spaces
 constexpr const char* SyllableBreaks = "-_ ";
-constexpr int LongestNumberOfVerse = 2; // digits
 
 /// Numbers of verses and fingerings have none. An ampersand is sung like a word.
 bool HasLetter(const CString& text)
@@ -151,8 +150,7 @@ void TakeInNumberOfVerse(SymbolList& pieces)
     if (pieces.size() < 2 || !HasLetter(pieces[1].Recognized))
         return;
     const CString& number = pieces[0].Recognized;
-    const CString digits = number.LeadingRunIn("0123456789");
-    if (digits.IsEmpty() || digits.GetLength() > LongestNumberOfVerse || number != digits + ".")
+    if (!WithoutNumberOfVerse(number).IsEmpty())
         return;
     const CString start = number + " ";
     SymbolResult& syllable = pieces[1];
@@ -228,11 +226,16 @@ bool StandBelowNotes(const CScoreBuilder& builder, int cursor, const SymbolList&
         if (const RecogRect printed = event->GetRecogRect(); printed.IsRecognized())
             notes.push_back(printed.rect.Center().x);
     int syllables = 0, centred = 0;
-    for (const SymbolResult& piece : pieces) {
-        const int middle = piece.rect.Center().x;
-        syllables += HasLetter(piece.Recognized);
-        centred += HasLetter(piece.Recognized) &&
-                   std::any_of(notes.begin(), notes.end(), [&](int note) { return std::abs(note - middle) <= most; });
+    for (size_t i = 0; i < pieces.size(); ++i) {
+        if (!HasLetter(pieces[i].Recognized))
+            continue;
+        const CRect& box = pieces[i].rect;
+        const bool isHeld = i + 1 < pieces.size() && pieces[i + 1].Recognized == "_"; // those begin at their notes
+        const auto isBelow = [&](int note) {
+            return std::abs(note - box.Center().x) <= most || (isHeld && note >= box.left - most && note <= box.right);
+        };
+        ++syllables;
+        centred += std::any_of(notes.begin(), notes.end(), isBelow);
     }
     return 2 * centred > syllables;
 }

@@ -73,6 +73,7 @@ private:
     void FindVerseRows(const std::vector<Line>& lines);
     bool IsSung(const Line& line); ///< even where the user wants no lyrics
     bool InterpretLyrics(const Line& line);
+    SymbolList PiecesOf(const Line& line) const;
     VerseLine VerseLineOf(const Line& line) const;
     bool HasTypeOfDirection(const Line& line) const;
     bool StandsWhereLyricsDo(const Line& line); ///< leaves the cursor on their staff

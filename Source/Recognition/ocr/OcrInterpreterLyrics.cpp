@@ -90,16 +90,25 @@ void COcrInterpreter::FindVerseRows(const std::vector<Line>& lines)
             continue;
         if (!ReadsLikeChords(line.words) && StandBelowNotes(builder, OnLinesStaff, SyllablesOf(line.words)))
             ReadFlatsAsLetters(line.words);
-        const SymbolList pieces = SyllablesOf(line.words);
+        const SymbolList pieces = PiecesOf(line);
+        const bool isSurelySung = HasHyphenBetweenSyllables(pieces) || HoldsSyllables(pieces);
         if (!(CountSingable(pieces) >= FewestSyllablesOfSong && StandBelowNotes(builder, OnLinesStaff, pieces)) &&
-            !(ReadsLikeVerse(line.words) && (HasHyphenBetweenSyllables(pieces) || CoversItsNotes(pieces))))
+            !HoldsSyllables(pieces) && !(ReadsLikeVerse(line.words) && (isSurelySung || CoversItsNotes(pieces))))
             continue;
-        if (IsItalicLine(line.words) && !HasHyphenBetweenSyllables(pieces) && !CoversItsNotes(pieces))
+        if (IsItalicLine(line.words) && !isSurelySung && !CoversItsNotes(pieces))
             continue; // directions, which stand below notes by chance
         above = box.bottom;
         hasItalicVerse |= IsItalicLine(line.words);
         verseRows.Learn(VerseLineOf(line));
     }
+}
+
+/// Its syllables, with their extenders. The cursor stands at the staff above it.
+SymbolList COcrInterpreter::PiecesOf(const Line& line) const
+{
+    SymbolList pieces = SyllablesOf(line.words);
+    FindExtenders(symbols.UnerasedImage(), BaselineOf(line.words), builder.CursorStaff(OnLinesStaff).Space(), pieces);
+    return pieces;
 }
 
 /// Below the cursor's staff.
@@ -164,13 +173,14 @@ bool COcrInterpreter::InterpretLyrics(const Line& line)
             text.FindAnyOf(NeverSung) < 0 && !(hasChords && text.GetLength() > 2 && IsChordName(text)))
             CutIntoSyllables(word, pieces);
     }
+    FindExtenders(symbols.UnerasedImage(), BaselineOf(line.words), builder.CursorStaff(OnLinesStaff).Space(), pieces);
 
     // A few words are directions, such as "poco a poco", unless there is a sign that somebody sings here.
     const int staff = builder.CursorStaffIndex(OnLinesStaff);
     const bool isAboveStaff = StandsAboveNextStaff(line);
     const bool isInRow =
         verseRows.HasRowNear(VerseLineOf(line), RowTolerance()) || StandBelowNotes(builder, OnLinesStaff, pieces);
-    const bool isSung = HasHyphenBetweenSyllables(pieces) ||
+    const bool isSung = HasHyphenBetweenSyllables(pieces) || HoldsSyllables(pieces) ||
                         (isInRow && verseRows.IsSung(staff) && (!isAboveStaff || IsVerseBelowItsNotes(line, pieces)) &&
                          !HasTypeOfDirection(line));
     if (!isShort && (CountSingable(pieces) < (isSung ? FewestSyllablesWhereSung : FewestSyllables) ||
@@ -178,8 +188,6 @@ bool COcrInterpreter::InterpretLyrics(const Line& line)
         return false;
     const int verse = ChooseVerse(line, pieces); // the next ones are found by it, too
     if (!symbols.options.suppressLyrics) {
-        FindExtenders(symbols.UnerasedImage(), BaselineOf(line.words), builder.CursorStaff(OnLinesStaff).Space(),
-                      pieces);
         PlaceVerse(builder, OnLinesStaff, symbols.UnerasedImage(), pieces, verse);
         if (line.fontHeight > 0)
             builder.NoteLyricSize(line.fontHeight);
@@ -304,7 +312,7 @@ bool COcrInterpreter::IsShortVerse(const Line& line)
 {
     if (!SetCursorToStaffAbove(OnLinesStaff, line))
         return false;
-    const SymbolList pieces = SyllablesOf(line.words);
+    const SymbolList pieces = PiecesOf(line);
     Phrase phrase;
     for (const SymbolResult& word : line.words)
         phrase.Add(word);

@@ -79,6 +79,17 @@ double HeightInCapitals(std::string_view word)
     return above + below;
 }
 
+CString WithoutNumberOfVerse(const CString& word)
+{
+    constexpr size_t LongestNumber = 2; // digits
+    const std::string_view text(word);
+    size_t start = 0;
+    for (size_t point = 0; (point = text.find_first_not_of("0123456789", start)) != text.npos; start = point + 1)
+        if (text[point] != '.' || point == start || point - start > LongestNumber)
+            break;
+    return word.MidFrom(int(start));
+}
+
 int CountCharacters(const char* text)
 {
     return CountBytes(text, [](char byte) { return (byte & 0xC0) != 0x80; });

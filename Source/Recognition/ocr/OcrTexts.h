@@ -38,6 +38,9 @@ std::string_view WithoutPunctuation(std::string_view word);
 /// the line. 0 when it has no letters, or signs that may reach farther.
 double HeightInCapitals(std::string_view word);
 
+/// What follows the numbers of verses that a word begins with, as in "2.You" or "1.3.".
+CString WithoutNumberOfVerse(const CString& word);
+
 int CountCharacters(const char* text);
 int CountLetters(const char* text); ///< only those of ASCII
 int CountLettersAndDigits(const char* text);

@@ -776,6 +776,20 @@ TEST_F(Interpreter, AThinLineBehindAWordHoldsItOverItsNotes)
     EXPECT_THAT(score.verses, ElementsAre("1: Row row _ _ | gent- ly down the"));
 }
 
+TEST_F(Interpreter, AFewSyllablesAreSungWhenTheyAreHeld)
+{
+    Print(320, "1.3.Ky | | | ri | | | e");
+    Print(380, "2.Chri | | | ste");
+    for (const CRect& line : {CRect(FirstNote + 80, 348, FirstNote + 2 * NoteDistance + 20, 350),
+                              CRect(FirstNote + 80, 408, FirstNote + 2 * NoteDistance + 20, 410)})
+        page.Fill(line);
+    page.Runs();
+    const WordListing score = Interpret();
+
+    EXPECT_THAT(score.verses, ElementsAre("1: 1.3.Ky _ _ ri | . . e .", "1: 2.Chri _ _ ste |"));
+    EXPECT_THAT(score.texts, IsEmpty());
+}
+
 TEST_F(Interpreter, WordsOfAnotherLanguageStayAsTheyWereRead)
 {
     dictionary = OcrWordCorrector(WordList("and\nGrass\n"));
