@@ -7,6 +7,7 @@
 #include <QDir>
 #include <QThreadPool>
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <fcntl.h>
@@ -93,12 +94,20 @@ std::unique_ptr<AutosaveFile> AutosaveFile::ClaimNextNumber()
     return nullptr;
 }
 
+/// Without those that are half written, perhaps by a running program at this moment.
+static QStringList ListAutosaveFiles()
+{
+    QStringList names = QDir(AutosaveFolder().ToQString()).entryList(QDir::Files, QDir::Name);
+    names.erase(std::remove_if(names.begin(), names.end(), &CMirrorFile::IsTemporaryName), names.end());
+    return names;
+}
+
+bool AutosaveFile::AnyExists() { return !ListAutosaveFiles().isEmpty(); }
+
 std::vector<std::unique_ptr<AutosaveFile>> AutosaveFile::ClaimLeftOverFiles()
 {
     std::vector<std::unique_ptr<AutosaveFile>> files;
-    for (const QString& name : QDir(AutosaveFolder().ToQString()).entryList(QDir::Files, QDir::Name)) {
-        if (CMirrorFile::IsTemporaryName(name))
-            continue; // half written, perhaps by a running program at this moment
+    for (const QString& name : ListAutosaveFiles()) {
         if (auto file = Claim(name); file && QFileInfo::exists(file->path.ToQString()))
             files.push_back(std::move(file));
     }

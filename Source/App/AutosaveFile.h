@@ -21,6 +21,7 @@ public:
     static std::unique_ptr<AutosaveFile> ClaimNextNumber(); ///< Null when all numbers are taken.
     /// The files that nobody holds, by name: those of programs that have ended abnormally.
     static std::vector<std::unique_ptr<AutosaveFile>> ClaimLeftOverFiles();
+    static bool AnyExists(); ///< whoever holds it
 
     const CString& GetPath() const { return path; }
     void Write(const std::vector<uint8_t>& contents) const; ///< Throws a CFileException.

@@ -194,8 +194,9 @@ void CVexmora4App::BeginWork()
     CountStart();
     OpenFileArgument();
     if (recovery->HasRecoveryFiles())
-        return recovery->Offer(); // scores that may still show the pages of killed programs
-    RemoveLeftOverConvertedPages();
+        return recovery->Offer();
+    if (!AutosaveFile::AnyExists()) // They may still show the pages of killed programs, whoever offers them.
+        RemoveLeftOverConvertedPages();
     frame->ShowStartPrompts();
 }
 

@@ -2,8 +2,10 @@
 #include "App/AutosaveFile.h"
 #include "App/FullDisk.h"
 #include "App/ProgramTest.h"
+#include "Framework/IO/Folders.h"
 #include "Framework/IO/MirrorFile.h"
 #include "IO/MusicXmlComposer.h"
+#include "ImageEditor/Pdf/ConvertedPages.h"
 #include "Score/Score.h"
 
 #include <QDir>
@@ -254,6 +256,30 @@ TEST_F(Recovery, TheFilesOfARunningProgramAreNeitherOfferedNorReused)
     const auto unwritten = AutosaveFile::ClaimNextNumber();
     app->SetInt(app_setting::LastAutosaveNumber, 0); // as another program still has it
     EXPECT_EQ(AutosaveFile::ClaimNextNumber()->GetPath(), AutosaveFolder() + "recover0003.enf");
+}
+
+/// Another program still asks about the score that shows them.
+TEST_F(Recovery, PagesOfAKilledProgramStayWhileAnyScoreCanBeRetrieved)
+{
+    Start();
+    const CString pdf = MakeFile("scan.pdf", "%PDF"), tiff = MakeFile("scan.tif", "pages");
+    NoteConvertedPages(pdf, tiff);
+    const QDir notes(AppDataFilePath("ConvertedPages").ToQString());
+    const CString note = notes.filePath(notes.entryList(QDir::Files).value(0));
+    const QByteArray written = Contents(note);
+    KeepConvertedPages(tiff);
+    QFile left(note.ToQString());
+    ASSERT_TRUE(left.open(QIODevice::WriteOnly) && left.write(written) == written.size());
+    left.close();
+    QFile::copy(MakeScore("a.enf").ToQString(), (AutosaveFolder() + "1.enf").ToQString());
+    {
+        const auto asked = AutosaveFile::ClaimLeftOverFiles();
+        Start();
+        EXPECT_EQ(Contents(tiff), "pages");
+        asked.front()->Remove();
+    }
+    Start();
+    EXPECT_FALSE(QFile::exists(tiff.ToQString()));
 }
 
 TEST_F(Recovery, OnlyADamagedFileIsKeptAsideAndNoDeletesOnlyTheFirst)
