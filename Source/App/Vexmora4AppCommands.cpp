@@ -18,6 +18,8 @@
 #include "UI/Dialogs/Program/AboutDlg.h"
 #include "UI/Dialogs/Program/SettingsPages.h"
 
+#include <QFileInfo>
+
 namespace vx {
 
 namespace {
@@ -115,7 +117,7 @@ void CVexmora4App::OnFileOpen()
 void CVexmora4App::AddRecentFile(const CString& path)
 {
     const CString pdf = PdfOfConvertedPages(path);
-    CWinApp::AddRecentFile(pdf.IsEmpty() ? path : pdf);
+    CWinApp::AddRecentFile(QFileInfo::exists(pdf.ToQString()) ? pdf : path);
 }
 
 void CVexmora4App::OpenWithFilter(int32_t filter)

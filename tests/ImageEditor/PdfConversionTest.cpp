@@ -217,8 +217,11 @@ TEST_F(PdfConversion, AFileThatIsThereStaysWhateverTheUserAnswers)
         const QByteArray before = Read(tiff);
         WritePdf(2);
         const WhenModal user([&](QWidget& window) {
-            if (choosesToConvert)
-                window.findChild<QRadioButton*>(QStringLiteral("radio1"))->click();
+            auto* again = window.findChild<QRadioButton*>(QStringLiteral("radio1"));
+            auto* existing = window.findChild<QRadioButton*>(QStringLiteral("radio2"));
+            EXPECT_EQ(again->isChecked(), isConverted) << "the PDF file is newer than these pages";
+            EXPECT_FALSE(window.findChild<QLabel*>(QStringLiteral("static1"))->isVisibleTo(&window));
+            (choosesToConvert ? again : existing)->click();
             Press(window, QDialogButtonBox::Ok);
         });
         CString target = tiff;
@@ -267,6 +270,7 @@ TEST_F(PdfConversion, PagesGoWithTheLastProgramThatUsesThem)
         RemoveConvertedPages();
         RemoveLeftOverConvertedPages();
         EXPECT_TRUE(QFile::remove(tiff));
+        RemoveLeftOverConvertedPages();
         EXPECT_TRUE(notes.entryList(QDir::Files).isEmpty());
     }
 }
@@ -282,6 +286,8 @@ TEST_F(PdfConversion, AnotherPdfFileOfTheSameNameLeavesTheFormerPagesAlone)
     const CString second = folder.filePath(QStringLiteral("-a b 2.tif"));
     WritePdf(1);
     EXPECT_EQ(convert(), tiff);
+    EXPECT_EQ(convert(), tiff);
+    KeepConvertedPages(tiff); // by a saved score
     EXPECT_EQ(convert(), tiff);
     const QByteArray former = Read(tiff);
     const QDateTime longAgo = QDateTime::currentDateTime().addYears(-1);

@@ -56,6 +56,7 @@ struct ConvertedPages
 {
     FileState pdf;
     FileState tiff;
+    bool areKept = false;
 };
 
 CString NotesFolder() { return AppDataFilePath("ConvertedPages"); }
@@ -96,12 +97,19 @@ public:
         stream << pages.pdf << pages.tiff;
     }
 
+    void Keep()
+    {
+        file.seek(file.size());
+        QDataStream stream(&file);
+        stream << true;
+    }
+
     ConvertedPages Read()
     {
         ConvertedPages pages;
         file.seek(0);
         QDataStream stream(&file);
-        stream >> pages.pdf >> pages.tiff;
+        stream >> pages.pdf >> pages.tiff >> pages.areKept; // the last is missing unless they are
         return pages;
     }
 
@@ -143,10 +151,12 @@ void RemovePagesOf(PagesNote& note)
 {
     const ConvertedPages pages = note.Read();
     if (pages.tiff.path.isEmpty())
-        return; // kept by another program meanwhile
+        return; // removed by another program meanwhile
     if (!QFileInfo(pages.tiff.path).dir().exists())
         return; // on a disk that may come back
-    if (pages.tiff.IsUnchanged() && pages.pdf.IsUnchanged())
+    if (pages.areKept && pages.tiff.IsUnchanged())
+        return; // it tells whose pages they are
+    if (!pages.areKept && pages.tiff.IsUnchanged() && pages.pdf.IsUnchanged())
         QFile::remove(pages.tiff.path);
     note.Remove();
 }
@@ -191,8 +201,8 @@ void KeepConvertedPages(const CString& tiffPath)
 {
     const QString key = KeyOf(tiffPath);
     PagesNote note(NotePathOf(key));
-    if (note.Open(QIODevice::ReadWrite | QIODevice::ExistingOnly, LOCK_SH))
-        note.Remove();
+    if (note.Open(QIODevice::ReadWrite | QIODevice::ExistingOnly, LOCK_SH) && !note.Read().areKept)
+        note.Keep();
     GetNotesInUse().erase(key);
 }
 

@@ -166,7 +166,13 @@ bool ConvertPdfToTiff(const CString& pdfPath, CString& tiffPath)
             tiffPath = FindOtherPlace(tiffPath, pdfPath);
     }
     else if (QFileInfo::exists(tiffPath.ToQString())) {
-        CPdfToTiffFileExistDlg question(tiffPath, IsWrittenByConverter(tiffPath));
+        // Without a note, as in a folder that was copied. Only an older PDF file can have these pages.
+        const bool isConverted = IsWrittenByConverter(tiffPath);
+        const bool isFormer = isConverted && QFileInfo(tiffPath.ToQString()).lastModified() <
+                                                 QFileInfo(pdfPath.ToQString()).lastModified();
+        CPdfToTiffFileExistDlg question(tiffPath, isConverted && !isFormer);
+        if (isFormer)
+            question.choice = CPdfToTiffFileExistDlg::ConvertAgain;
         if (question.RunModal() != answer::Ok)
             return false;
         if (question.choice == CPdfToTiffFileExistDlg::UseExistingFile)
