@@ -150,6 +150,7 @@ private:
     int busyCount = 0;
     std::unique_ptr<AutosaveCounter> autosave;
     bool saveAsPending = false; ///< Its path is only a proposal, or that of a file in another format.
+    CString importedFrom;       ///< the MusicXML file that it was opened from, for as long as it is open
     CString playersTitle;       ///< proposed for the file of a part, whose score has the title of the whole
 };
 

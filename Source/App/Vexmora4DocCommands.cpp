@@ -6,6 +6,7 @@
 #include "App/Vexmora4Doc.h"
 #include "Framework/Commands/CmdUI.h"
 #include "Framework/Commands/VXQtActionManager.h"
+#include "Framework/Core/Paths.h"
 #include "Framework/Dialogs/FileDialogs.h"
 #include "Framework/Document/FrameWnd.h"
 #include "Framework/Document/View.h"
@@ -62,7 +63,9 @@ void CVexmora4Doc::RegisterCommands()
 
 void CVexmora4Doc::OnSaveAsMusicXml()
 {
-    const CString target = AskSaveFileName(file_type::MusicXml, file_type::MusicXml, DefaultSaveName() + ".xml");
+    const CString proposed = ProposeSavePath(DefaultSaveName(), ".xml",
+                                             [this](const CString& file) { return !SameFile(file, importedFrom); });
+    const CString target = AskSaveFileName(file_type::MusicXml, file_type::MusicXml, proposed);
     if (!target.IsEmpty())
         SaveInFormat(target, SaveFormat::MusicXml);
 }

@@ -165,6 +165,7 @@ bool CVexmora4Doc::OpenMusicXml(const CString& filePath)
         return false;
     BecomeScoreDocument();
     saveAsPending = true;
+    importedFrom = filePath;
     return true;
 }
 

@@ -72,6 +72,17 @@ TEST_F(OtherFormats, AMusicXmlFileOpensAsAScoreOrIsCalledCorrupted)
     EXPECT_EQ(messages.size(), 5);
 }
 
+TEST_F(OtherFormats, TheFileThatAScoreWasOpenedFromIsNotOfferedForItsExport)
+{
+    Open(MakeSong());
+    replies = {[](QWidget& dialog) {
+        EXPECT_EQ(Find<QLineEdit>(dialog, "fileNameEdit").text(), QStringLiteral("song 2.xml"));
+        dialog.close();
+    }};
+    Run(commands::SaveAsMusicXml);
+    EXPECT_TRUE(replies.empty());
+}
+
 TEST_F(OtherFormats, AFailedExportIsToldAndLeavesTheOlderFile)
 {
     CVexmora4Doc& song = *Open(MakeSong());

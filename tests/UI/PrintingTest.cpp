@@ -1,4 +1,6 @@
 #include "App/FullDisk.h"
+#include "Framework/Dialogs/ProgressInterface.h"
+#include "ImageEditor/Pdf/PdfConversion.h"
 #include "Score/Drawing/PagePrinter.h"
 #include "UI/EditingTest.h"
 #include "UI/ScoreView/EMFSplitter.h"
@@ -87,13 +89,24 @@ TEST_F(PrintingTest, OnlyOwnPdfFilesAreOfferedToBeWrittenOver)
         return proposed;
     };
     const QString own = propose();
+    const QString other = QString(own).replace(QLatin1String(".pdf"), QLatin1String(" 2.pdf"));
     ASSERT_TRUE(PagePrinter(Score(), 100).WritePdf(own));
     EXPECT_EQ(propose(), own);
+
+    // As if it had been read from that one, while the pages of a former file lay in its way
+    const CString pages = QString(other).replace(QLatin1String(".pdf"), QLatin1String(".tif"));
+    CProgressInterface progress;
+    ASSERT_TRUE(RunPdfConverter(own, pages, progress));
+    Bars().GetPart().pageImages = {{pages}};
+    EXPECT_EQ(propose(), other);
+    Bars().GetPart().pageImages.clear();
+    QFile::remove(pages.ToQString());
+
     QFile scan(own);
     ASSERT_TRUE(scan.open(QIODevice::WriteOnly));
     scan.write("%PDF-1.4 by a scanner");
     scan.close();
-    EXPECT_EQ(propose(), QString(own).replace(QLatin1String(".pdf"), QLatin1String(" 2.pdf")));
+    EXPECT_EQ(propose(), other);
     QFile::remove(own);
 }
 

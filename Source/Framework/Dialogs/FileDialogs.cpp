@@ -87,6 +87,15 @@ std::vector<CString> AskOpenFileNames(uint32_t types, uint32_t selected, const C
     return {paths.begin(), paths.end()};
 }
 
+CString ProposeSavePath(const CString& pathWithoutExtension, const char* extension,
+                        const std::function<bool(const CString&)>& mayBeReplaced)
+{
+    CString proposed = pathWithoutExtension + extension;
+    for (int number = 2; QFileInfo::exists(proposed.ToQString()) && !mayBeReplaced(proposed); ++number)
+        proposed.Format("%s %d%s", static_cast<const char*>(pathWithoutExtension), number, extension);
+    return proposed;
+}
+
 CString AskSaveFileName(uint32_t types, uint32_t selected, const CString& startPath, uint32_t* chosen)
 {
     QString filter = FiltersOf(selected).value(0);

@@ -3,6 +3,7 @@
 #include "Framework/Core/String.h"
 
 #include <cstdint>
+#include <functional>
 #include <vector>
 
 namespace vx {
@@ -38,6 +39,10 @@ CString BuildFilterList(uint32_t types);
 // Each asks the user, beginning in the folder with the type that is selected. Cancelled, the answer is empty.
 CString AskOpenFileName(uint32_t types, uint32_t selected, const CString& folder = {});
 std::vector<CString> AskOpenFileNames(uint32_t types, uint32_t selected, const CString& folder = {});
+
+/// The path with the extension, and with a number before it as long as there is such a file that may not be replaced.
+CString ProposeSavePath(const CString& pathWithoutExtension, const char* extension,
+                        const std::function<bool(const CString&)>& mayBeReplaced);
 
 /// Begins with the path or name given. A name without an extension gets that of the type, and the user agrees before
 /// another file is replaced. Also tells which type was chosen; All when that cannot be said.

@@ -25,6 +25,7 @@
 #include "UI/ScoreView/ViewOutputState.h"
 
 #include <QCoreApplication>
+#include <QDir>
 #include <QFileInfo>
 #include <QPainter>
 
@@ -119,35 +120,30 @@ void CVexmora4View::EndPrinting(PrintJobInfo&)
     NotifyAllViews();
 }
 
+/// Its pages lie beside it under its name, perhaps with a number behind.
 static bool IsReadFrom(CScore& score, const CString& pdf)
 {
-    const CString pages = WithTiffExtension(pdf);
-    const auto showsThem = [&](const PageImage& image) {
-        return SameFile(image.path, pages) && IsWrittenByConverter(pages);
+    const QFileInfo file(pdf.ToQString());
+    const auto showsIt = [&](const PageImage& image) {
+        const QFileInfo pages(image.path.ToQString());
+        const QString name = pages.completeBaseName();
+        return pages.dir() == file.dir() &&
+               (name == file.completeBaseName() || name.startsWith(file.completeBaseName() + QLatin1Char(' '))) &&
+               IsWrittenByConverter(image.path);
     };
     return std::any_of(score.GetParts().begin(), score.GetParts().end(), [&](const auto& part) {
-        return std::any_of(part->pageImages.begin(), part->pageImages.end(), showsThem);
+        return std::any_of(part->pageImages.begin(), part->pageImages.end(), showsIt);
     });
-}
-
-/// The name may be that of the scan that the score was read from, or of a page by another program: only what this one
-/// has printed of a score is offered to be written over.
-static CString ProposePdfName(CScore& score, const CString& name)
-{
-    const auto mayBeReplaced = [&](const CString& pdf) {
-        return !QFileInfo::exists(pdf.ToQString()) ||
-               (PagePrinter::HasWrittenPdf(pdf.ToQString()) && !IsReadFrom(score, pdf));
-    };
-    CString proposed = name + ".pdf";
-    for (int number = 2; !mayBeReplaced(proposed); ++number)
-        proposed.Format("%s %d.pdf", static_cast<const char*>(name), number);
-    return proposed;
 }
 
 void CVexmora4View::SaveAsPdf()
 {
-    const CString path = AskSaveFileName(file_type::Pdf, file_type::Pdf,
-                                         ProposePdfName(GetScore(), GetScoreDocument().DefaultSaveName()));
+    // The name may be that of the scan that the score was read from, or of a page by another program: only what this
+    // one has printed of a score is offered to be written over.
+    const CString proposed = ProposeSavePath(GetScoreDocument().DefaultSaveName(), ".pdf", [&](const CString& pdf) {
+        return PagePrinter::HasWrittenPdf(pdf.ToQString()) && !IsReadFrom(GetScore(), pdf);
+    });
+    const CString path = AskSaveFileName(file_type::Pdf, file_type::Pdf, proposed);
     if (path.IsEmpty())
         return;
     CString reason;
