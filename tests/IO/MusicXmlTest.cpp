@@ -1257,6 +1257,10 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
          {Start(1) + dynamic("p") + Direction(Tag("words", "cresc.")) + Direction(Tag("dashes type='start'")) + half,
           quarter + Direction(Tag("dashes type='stop'")) + quarter, dynamic("f") + half},
          usualTempo + "1.1:p 1.1:cresc. 1.1:start 2.2:stop 3.1:f"},
+        {"a mark and a word in one text, up to a mark that is a text, too",
+         {Start(1) + Direction(Tag("words", "p, cresc.")) + quarter + quarter,
+          half + Direction(Tag("words", "f dolce")) + half},
+         usualTempo + "1.1:p 1.1:cresc. 2.3:f' dolce'"},
         {"a word without any later mark", {Start(1) + words + half, half}, usualTempo + "1.1:cresc."},
         {"pedals that change within a long note",
          {Start(1, Time("4", 4)) + Direction(Tag("pedal type='start'")) + Note("C5", 4, "whole") + Backup(2) +

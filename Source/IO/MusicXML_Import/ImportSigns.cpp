@@ -118,12 +118,12 @@ std::optional<CClefChunk::Kind> ReadClefKind(const CVXXmlElement& clef)
         ->kind;
 }
 
-bool HasDynamicAt(const MeasurePosition& place, int32_t kind)
+bool HasDynamicAt(const MeasurePosition& place, std::optional<int32_t> kind = std::nullopt)
 {
     const auto& chunks = place.measure->GetChunks();
     return std::any_of(chunks.begin(), chunks.end(), [&](const auto& chunk) {
         return chunk->tag == tags::Dynamic && chunk->GetPosition() == place.position &&
-               static_cast<const CDynaSymbolChunk&>(*chunk).GetKind() == kind;
+               (!kind || static_cast<const CDynaSymbolChunk&>(*chunk).GetKind() == *kind);
     });
 }
 
@@ -190,7 +190,7 @@ MeasurePosition EndOfNotes(CMeasure& measure)
 /// Returns the kind of the spanner, or 0 for any other text. Words such as "poco" only tell how much.
 int32_t FindCrescendoWord(const std::string& text)
 {
-    constexpr std::string_view Amounts[] = {"a", "molto", "piu", "poco", "sempre", "un"};
+    constexpr std::string_view Amounts[] = {"a", "e", "molto", "piu", "poco", "sempre", "un"};
     int32_t kind = 0;
     for (const QString& folded : FoldIntoWords(QString::fromStdString(text))) {
         const std::string word = folded.toStdString();
@@ -465,16 +465,11 @@ void MusicXMLImporter::ReadDirection(const CVXXmlElement& element, Time time)
     // The names of other jumps are those of their signs.
     if (jump != CJumpChunk::None && (!hasOwnWords || measure.bar->GetEndBarline()->HasJump(jump)))
         words.clear();
-    if (const int32_t crescendo = FindCrescendoWord(words)) {
-        const bool isUsual = words == NameOf(CrescendoWords, crescendo);
-        current.dynamicLines.push_back(
-            {tags::Crescendo, 0, crescendo, isUsual ? CString() : CString(words), place, directionBelow});
-    }
-    else if (hasOwnWords && !words.empty()) {
+    if (hasOwnWords && !words.empty()) {
         ReadText(element, words,
                  {&target, MeasureWidth - 1}); // They end at the barline from which the music goes back.
     }
-    else if (!words.empty()) {
+    else if (!words.empty() && !BeginCrescendoWord(words, place)) {
         CTempoSymbolChunk* word = ReadWords(element, words, place, tempo != 0);
         if (word != nullptr && tempo != 0)
             SetTempo(*word, tempo);
@@ -498,16 +493,16 @@ void MusicXMLImporter::ReadDirection(const CVXXmlElement& element, Time time)
                 ReadWedge(child, target, time);
             else if (child.name == "dashes")
                 ReadDashes(child, target, time);
-            else if (child.name == "dynamics") {
-                EndCrescendoWords(target, time);
+            else if (child.name == "dynamics")
                 ReadDynamics(child, place);
-            }
             else if (child.name == "rehearsal")
                 ReadRehearsal(child, place);
             else if (child.name == "pedal" && child.firstAttribute != nullptr)
                 ReadPedal(child, target, time);
         }
     }
+    if (HasDynamicAt(place)) // as words or as a sign
+        EndCrescendoWords(target, time);
     directionBelow.reset();
     if (jump != CJumpChunk::None)
         WriteJump(jump, time, hasOwnWords);
@@ -651,6 +646,18 @@ void MusicXMLImporter::ReadWedge(const CVXXmlElement& element, CMeasure& target,
                                     {},
                                     {&target, measure.grid.GetPosition(time) - 1},
                                     directionBelow});
+}
+
+/// Returns whether the words are those of a crescendo, which lasts until EndCrescendoWords or ReadDashes ends it.
+bool MusicXMLImporter::BeginCrescendoWord(const std::string& words, MeasurePosition place)
+{
+    const int32_t kind = FindCrescendoWord(words);
+    if (kind == 0)
+        return false;
+    const bool isUsual = words == NameOf(CrescendoWords, kind);
+    current.dynamicLines.push_back(
+        {tags::Crescendo, 0, kind, isUsual ? CString() : CString(words), place, directionBelow});
+    return true;
 }
 
 /// They belong to the word before them.
@@ -865,12 +872,17 @@ void MusicXMLImporter::ReadDynamics(const CVXXmlElement& element, MeasurePositio
         WriteText(text, FindStyleOfWords(element), place, directionBelow.value_or(true));
 }
 
-/// Returns whether the text is a dynamic.
+/// Returns whether the text is a dynamic. "p cresc." are two.
 bool MusicXMLImporter::WriteDynamic(const std::string& text, MeasurePosition place)
 {
     const int32_t kind = FindDynamic(text).kind;
     if (kind == 0)
         return false;
+    const size_t end = static_cast<size_t>(std::find_if_not(text.begin(), text.end(), IsInWord) - text.begin());
+    const std::string first = text.substr(0, end);
+    const size_t next = std::min(text.find_first_of(' ', end), text.size());
+    if (CodeOf(Dynamics, first) != 0 && BeginCrescendoWord(Trim(text.substr(next)), place))
+        return WriteDynamic(first, place);
     CDynaSymbolChunk& mark = InsertDynamic(*transaction, *place.measure, kind, place.position);
     if (text != NameOf(Dynamics, kind))
         mark.SetName(CString(text));

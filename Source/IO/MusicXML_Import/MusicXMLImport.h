@@ -298,6 +298,7 @@ private:
     void ReadPedal(const CVXXmlElement& element, CMeasure& target, Time time);
     void WritePedalLine(const std::vector<MeasurePosition>& steps, MeasurePosition end);
     void ReadWedge(const CVXXmlElement& element, CMeasure& measure, Time time);
+    bool BeginCrescendoWord(const std::string& words, MeasurePosition place);
     void ReadDashes(const CVXXmlElement& element, const CMeasure& measure, Time time);
     void EndDynamicLine(RecordTag tag, int number, const CMeasure& measure, Time time);
     void EndCrescendoWords(const CMeasure& measure, Time time);
