@@ -1422,6 +1422,35 @@ TEST_F(InsertToolTest, TheDeleteToolTakesOnlyWhatIsChosen)
     EXPECT_TRUE(replies.empty() && Stored() == before);
 }
 
+/// Wherever the barline stands, and without a question about the end of its line.
+TEST_F(InsertToolTest, ARepeatSignIsTakenFromItsBarline)
+{
+    using Barline = CBarlineChunk;
+    const int last = Bars().GetSystemCount() - 1;
+    const struct
+    {
+        int bar;
+        Barline::Kind before;
+        CommandId symbol;
+        Barline::Kind after;
+    } cases[] = {
+        {1, Barline::EndRepeat, PaletteRightRepeat, Barline::Single},
+        {2, Barline::EndRepeat, PaletteRightRepeat, Barline::Single}, // at the end of a line
+        {1, Barline::EndAndStartRepeat, PaletteRightRepeat, Barline::StartRepeat},
+        {1, Barline::EndAndStartRepeat, PaletteDoubleRepeat, Barline::Single},
+        {1, Barline::DoubleStartRepeat, PaletteLeftRepeat, Barline::Double},
+        {1, Barline::Double, PaletteLeftRepeat, Barline::Double},
+        {last, Barline::EndRepeat, PaletteRightRepeat, Barline::Final},
+    };
+    for (const auto& [bar, before, symbol, after] : cases) {
+        BarlineAfter(bar).SetParamWithUndo(Edit(), Barline::KindParam, before);
+        ShowScore();
+        Erase({symbol}, PointOf(BarlineAfter(bar)));
+        EXPECT_EQ(Bars().GetSystemCount(), last + 1);
+        EXPECT_EQ(BarlineAfter(bar).GetKind(), after) << bar << ' ' << before << ' ' << symbol;
+    }
+}
+
 TEST_F(InsertToolTest, AClickWithControlTakesTheSymbolAsTheTool)
 {
     Stem(0, 1, 0).ChangeDots(Edit(), 1, false);

@@ -238,6 +238,10 @@ bool CBarlineChunk::IsCommandEnabled(const HitItem&, const ToolQuery& tool) cons
     if (tool.picks)
         return true;
     if (tool.HasAny(editmode::Delete)) {
+        const bool opensRepeat = tool.command == commands::PaletteLeftRepeat;
+        const bool closesRepeat = tool.command == commands::PaletteRightRepeat;
+        if (opensRepeat || closesRepeat || tool.command == commands::PaletteDoubleRepeat)
+            return (!closesRepeat && OpensRepeat()) || (!opensRepeat && ClosesRepeat());
         if (IsBarlineCommand(tool.command))
             return precedingBar != nullptr && followingBar != nullptr;
         if (startsEnding || endsEnding)

@@ -63,6 +63,7 @@ public:
     int32_t GetParam(Param param) const;
     void SetParam(Param param, int32_t value);
     Kind GetKind() const { return kind; }
+    bool ClosesRepeat() const { return kind == EndRepeat || kind == EndAndStartRepeat; }
     bool OpensRepeat() const { return kind == StartRepeat || (kind >= EndAndStartRepeat && kind <= FinalStartRepeat); }
     LayoutBreak GetLayoutBreak() const { return layoutBreak; }
     int32_t GetRepeatCount() const { return repeatCount; } ///< Returns how often the section that it opens is played.

@@ -17,6 +17,7 @@
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Drawing/NoteSymbols.h"
 #include "Score/Drawing/ScoreFontSet.h"
+#include "Score/Edits/BarlineSigns.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/SharedDynamics.h"
@@ -211,6 +212,8 @@ private:
 
     void EraseFromBarline(CBarlineChunk& barline)
     {
+        if (tool == PaletteLeftRepeat || tool == PaletteRightRepeat || tool == PaletteDoubleRepeat)
+            return EraseRepeat(barline);
         if (tool != PaletteEndingOpen && tool != PaletteEndingClose)
             return EraseBarline(barline);
         const EditLevel step(transaction, undo::RemoveEnding);
@@ -219,6 +222,18 @@ private:
             barline.SetEndingNumbersWithUndo(transaction, 0);
         if (close != nullptr)
             close->SetEndingClosedWithUndo(transaction, false);
+    }
+
+    /// The line stays, and the bars on both of its sides.
+    void EraseRepeat(CBarlineChunk& barline)
+    {
+        const EditLevel step(transaction, undo::ChangeBarline);
+        BarlineSigns signs(barline);
+        if (tool != PaletteLeftRepeat && signs.EndsRepeat())
+            signs.ChangeEnd(barline.GetFollowingBar() == nullptr ? CBarlineChunk::Final : CBarlineChunk::Single);
+        if (tool != PaletteRightRepeat)
+            signs.StartRepeat(false);
+        signs.WriteTo(transaction, barline);
     }
 
     void EraseBarline(CBarlineChunk& barline)
