@@ -52,18 +52,6 @@ bool HasArticulations(const CStemChunk& stem)
                        [&](const auto& row) { return stem.GetArticulations().*row.side != 0; });
 }
 
-/// The voices of a measure are written one after the other, so a spanner from a later one to an earlier one is ended
-/// before it begins.
-bool IsWrittenBefore(const CDurationChunk& chunk, const CDurationChunk& other)
-{
-    return chunk.GetMeasure() == other.GetMeasure() && chunk.GetVoice() < other.GetVoice();
-}
-
-bool StopsFirst(const CNoteBaseChunk& last, const CNoteBaseChunk* first)
-{
-    return first != nullptr && IsWrittenBefore(*last.GetStem(), *first->GetStem());
-}
-
 } // namespace
 
 /// A rest has no note. What belongs to a whole chord stands only at its first note, since other programs would show it
@@ -143,8 +131,11 @@ void MusicXMLExporter::WriteGlissando(const CNoteChunk& head)
         if (number != 0)
             xml.WriteEmptyElement("glissando", {{"type", type}, {"number", number}});
     };
-    if (const CGlissChunkData* glissando = head.GetIncomingGlissando())
-        write("stop", current.glissandi.NumberEnd(glissando->GetId(), StopsFirst(head, glissando->GetStartNote())));
+    if (const CGlissChunkData* glissando = head.GetIncomingGlissando()) {
+        const CNoteBaseChunk* first = glissando->GetStartNote();
+        const bool stopsFirst = first != nullptr && IsWrittenBefore(*head.GetStem(), *first->GetStem());
+        write("stop", current.glissandi.NumberEnd(glissando->GetId(), stopsFirst));
+    }
     if (const CGlissChunkData* glissando = head.GetOutgoingGlissando())
         write("start", current.glissandi.NumberEnd(glissando->GetId(), true));
 }

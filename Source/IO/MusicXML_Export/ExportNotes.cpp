@@ -7,11 +7,14 @@
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Measure.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Staff.h"
 
 #include <algorithm>
+#include <functional>
+#include <numeric>
 
 namespace vx {
 
@@ -101,6 +104,61 @@ void MusicXMLExporter::TimeVoices(const CVerticalEventChunk& event)
         voices.lastOnset = onset;
         voices.lastShortest = shortest;
     }
+}
+
+// Voices
+
+/// Other programs lose a slur that ends before it has begun. So when one leads to another voice, that is written later.
+void MusicXMLExporter::OrderVoices()
+{
+    std::vector<std::pair<int, int>> changes; // of voice, by a slur
+    for (const std::vector<VoiceEntry>& entries : voiceEntries) {
+        for (const VoiceEntry& entry : entries) {
+            for (const CLongChunkData* spanner : entry.chunk->GetSpanners(tags::Slur)) {
+                const auto& slur = static_cast<const CSlurChunkData&>(*spanner);
+                const CDurationChunk& first = slur.GetStemAt(CSlurChunkData::Start);
+                if (&slur.GetStemAt(CSlurChunkData::End) == entry.chunk &&
+                    first.GetMeasure() == entry.chunk->GetMeasure())
+                    changes.emplace_back(first.GetVoice(), entry.chunk->GetVoice());
+            }
+        }
+    }
+    const auto countLost = [&](const VoiceOrder& order) {
+        return std::count_if(changes.begin(), changes.end(), [&](const auto& change) {
+            return std::find(order.begin(), order.end(), change.first) >
+                   std::find(order.begin(), order.end(), change.second);
+        });
+    };
+    std::iota(voiceOrder.begin(), voiceOrder.end(), 0);
+    for (VoiceOrder order = voiceOrder;
+         countLost(voiceOrder) > 0 && std::next_permutation(order.begin(), order.end());) {
+        if (countLost(order) < countLost(voiceOrder))
+            voiceOrder = order;
+    }
+}
+
+/// A spanner from one voice to another may be ended before it begins.
+bool MusicXMLExporter::IsWrittenBefore(const CDurationChunk& chunk, const CDurationChunk& other) const
+{
+    const auto placeOf = [&](const CDurationChunk& one) {
+        return std::find(voiceOrder.begin(), voiceOrder.end(), one.GetVoice());
+    };
+    return chunk.GetMeasure() == other.GetMeasure() && placeOf(chunk) < placeOf(other);
+}
+
+/// Whether it is nothing but the silence around notes that are shown on another staff. As a rest, it would make their
+/// voice one of this staff: some programs then count more voices than a staff can have there, and leave notes out.
+bool MusicXMLExporter::IsGapOfVisitors(const VoiceEntry& entry) const
+{
+    const CDurationChunk& rest = *entry.chunk;
+    const std::vector<LyricSyllable>& lyrics = rest.GetVerticalEvent()->GetLyrics();
+    if (rest.tag != tags::Rest || !rest.IsHidden() || rest.GetFermata() != 0 || rest.GetTuplet(0) != nullptr ||
+        (entry.isFirst && !std::all_of(lyrics.begin(), lyrics.end(), std::mem_fn(&LyricSyllable::IsEmpty))))
+        return false;
+    const std::vector<VoiceEntry>& voice = voiceEntries[rest.GetVoice()];
+    return std::any_of(voice.begin(), voice.end(), [](const VoiceEntry& other) {
+        return other.chunk->HoldsNotes() && !other.chunk->IsAllOnOwnStaff();
+    });
 }
 
 // Notes and rests. A length of 0 stands for a grace note.

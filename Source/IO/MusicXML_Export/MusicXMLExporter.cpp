@@ -481,6 +481,7 @@ void MusicXMLExporter::WriteDefaultTempo(const CSystem& firstBar)
 void MusicXMLExporter::WriteStaffContents(const CMeasure& measure)
 {
     TimeEvents(measure);
+    OrderVoices();
     FindSignsOfNotes(measure);
     const SignMap signs = PlaceSigns(measure);
     const bool rests = measure.GetWholeMeasureRest() != nullptr; // Such a rest stands in the middle, not at its time.
@@ -514,10 +515,12 @@ void MusicXMLExporter::WriteStaffContents(const CMeasure& measure)
     };
 
     WriteForwardBackup(0);
-    for (const std::vector<VoiceEntry>& entries : voiceEntries) {
-        for (const VoiceEntry& entry : entries) {
+    for (const int voice : voiceOrder) {
+        for (const VoiceEntry& entry : voiceEntries[voice]) {
             if (entry.isFirst)
                 writeSigns(entry.event.event, entry.event.onset);
+            if (IsGapOfVisitors(entry))
+                continue;
             WriteForwardBackup(entry.start);
             WriteVoice(*entry.chunk, entry.length, entry.isFirst);
             now += entry.length;

@@ -133,6 +133,7 @@ private:
         int64_t length;
         bool isFirst; ///< in its event
     };
+    using VoiceOrder = std::array<int, VoiceCount>;
 
     /// Where a sign goes: before an event, or null for the end of the measure. It may be moved from there.
     struct SignPlace
@@ -165,6 +166,9 @@ private:
     // Notes: ExportNotes.cpp
     void TimeEvents(const CMeasure& measure);
     void TimeVoices(const CVerticalEventChunk& event);
+    void OrderVoices();
+    bool IsWrittenBefore(const CDurationChunk& chunk, const CDurationChunk& other) const;
+    bool IsGapOfVisitors(const VoiceEntry& entry) const;
     void WriteVoice(const CDurationChunk& chunk, int64_t length, bool withLyrics);
     void WriteRest(const CDurationChunk& rest, int64_t length, bool withLyrics);
     void WriteStemNotes(const CDurationChunk& stem, int64_t length, bool withLyrics);
@@ -276,6 +280,7 @@ private:
     VoiceTimes voices;
     std::vector<EventTime> eventTimes; ///< in their order
     std::array<std::vector<VoiceEntry>, VoiceCount> voiceEntries;
+    VoiceOrder voiceOrder = {}; ///< in which they are written
     std::multimap<const CVerticalEventChunk*, const CTextChunk*> fingerings;
     std::set<const CVerticalEventChunk*> breaths; ///< The events behind which they stand.
     int64_t signOffset = 0;                       ///< by which the next direction is moved from here
