@@ -12,6 +12,7 @@
 #include "Score/ProgramSettings.h"
 
 #include <algorithm>
+#include <numeric>
 
 namespace vx {
 
@@ -20,6 +21,30 @@ namespace {
 constexpr int64_t LargestProduct = 1 << 28; // Nested tuplets of a damaged file multiply up to here and no further.
 
 int32_t Bounded(int64_t product) { return static_cast<int32_t>(std::min(product, LargestProduct)); }
+
+/// So many parts of a quarter note, in lowest terms.
+struct Quarters
+{
+    int64_t count;
+    int64_t unit; ///< how many parts a quarter note has
+};
+
+/// Returns the length of a chunk in its tuplets, or of its half of a tremolo.
+Quarters FindQuarters(const CDurationChunk& chunk)
+{
+    const int shorter = chunk.GetDurationCode() - duration::Quarter;
+    const int dots = chunk.GetDots();
+    Quarters length = {((int64_t{2} << dots) - 1) << std::max(-shorter, 0),
+                       int64_t{1} << (dots + std::max(shorter, 0))};
+    const auto scale = [&](int64_t normal, int64_t actual) {
+        const int64_t common = std::gcd(length.count * normal, length.unit * actual);
+        length = {Bounded(length.count * normal / common), Bounded(length.unit * actual / common)};
+    };
+    for (size_t i = 0; const CTupletChunkData* tuplet = chunk.GetTuplet(i); ++i)
+        scale(tuplet->GetNormalCount(), tuplet->GetActualCount());
+    scale(1, chunk.IsTremoloPart() ? 2 : 1);
+    return length;
+}
 
 } // namespace
 
@@ -178,22 +203,12 @@ int32_t CDurationChunk::GetLength(bool full) const
     }
 }
 
-int64_t CDurationChunk::GetTimeUnit() const
-{
-    int64_t unit = int64_t{1} << (std::max(durationCode - duration::Quarter, 0) + dots);
-    for (size_t i = 0; const CTupletChunkData* tuplet = GetTuplet(i); ++i)
-        unit = Bounded(unit * tuplet->GetActualCount());
-    return unit;
-}
+int64_t CDurationChunk::GetTimeUnit() const { return FindQuarters(*this).unit; }
 
 int32_t CDurationChunk::GetScaledLength(int32_t unitsInQuarter) const
 {
-    const int32_t shorter = durationCode - duration::Quarter;
-    const int32_t written = shorter <= 0 ? unitsInQuarter << -shorter : unitsInQuarter >> shorter;
-    int32_t length = written;
-    for (int dot = 1; dot <= dots; ++dot)
-        length += written >> dot;
-    return ApplyTuplets(length);
+    const auto [count, unit] = FindQuarters(*this);
+    return Bounded(unitsInQuarter * count / unit);
 }
 
 std::optional<CDurationChunk::TupletRatio> CDurationChunk::GetTupletRatio() const
