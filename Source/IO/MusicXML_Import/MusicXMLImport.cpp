@@ -474,9 +474,13 @@ Time MusicXMLImporter::GetTime() const
     return exact == measure.exactTimes.end() ? measure.sum : exact->second;
 }
 
+/// Some files make up in this way for what their notes have lost by rounding.
 void MusicXMLImporter::ReadForward(const CVXXmlElement& element)
 {
+    const Time endOfNotes = GetTime();
     measure.sum = std::min(measure.sum + ReadDuration(element), LatestTime);
+    if (endOfNotes > measure.sum - QuarterTime / divisions)
+        measure.exactTimes[measure.sum] = endOfNotes;
     measure.forwardedTo = std::max(measure.forwardedTo, GetTime());
 }
 
