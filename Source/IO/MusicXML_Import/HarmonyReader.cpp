@@ -42,6 +42,7 @@ constexpr Kind Kinds[] = {
     {"minor-seventh", "min", "7"},
     {"diminished-seventh", "dim", "7"},
     {"augmented-seventh", "aug", "7"},
+    {"augmented-ninth", "aug", "9"}, // Nobody has defined it, but some programs write it.
     {"half-diminished", "min", "7", "(b5)"},
     {"major-minor", "min", "", "(maj7)"},
     {"major-sixth", "", "6"},
@@ -116,6 +117,18 @@ std::string ReadDegrees(const CVXXmlElement& harmony)
     return inParentheses && !degrees.empty() ? "(" + degrees + ")" : degrees;
 }
 
+/// Returns the number behind the quality of a chord. Where no kind has it, as in "aug9", the export adds its tone,
+/// which isn't shown by itself.
+std::string ReadExtension(const CVXXmlElement& harmony, const Kind& kind)
+{
+    for (const CVXXmlElement& child : harmony) {
+        if (child.name == "degree" && child.GetAttribute("print-object") == "no" &&
+            child.GetChildText("degree-type") == "add" && child.GetChildText("degree-alter") == "0")
+            return std::string(child.GetChildText("degree-value"));
+    }
+    return kind.extension;
+}
+
 /// Returns false for a note that lies outside the diagram.
 bool ReadFrameNote(const CVXXmlElement& note, CGuitarChunkData& chord)
 {
@@ -186,7 +199,7 @@ std::unique_ptr<CGuitarChordChunk> ReadHarmony(const CVXXmlElement& harmony, int
 
     CGuitarChunkData chord;
     chord.ClearDiagram();
-    chord.SetChordName(root, ReadChordNote(harmony, "bass"), kind->quality, kind->extension,
+    chord.SetChordName(root, ReadChordNote(harmony, "bass"), kind->quality, ReadExtension(harmony, *kind).c_str(),
                        (kind->additions + ReadDegrees(harmony)).c_str());
     if (const CVXXmlElement* frame = harmony.FindChild("frame"))
         ReadFrame(*frame, chord);

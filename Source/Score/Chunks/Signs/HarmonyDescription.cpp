@@ -101,11 +101,11 @@ std::vector<Alteration> ParseAlterations(std::string_view text)
 bool HasDegree(const ChordKind& kind, int degree) { return degree % 2 == 1 && degree <= kind.highestDegree; }
 
 /// The third gives way to the second or the fourth. The kind's text shows that, so the degree is not printed.
-void Suspend(HarmonyDescription& harmony, const ChordKind& kind, int degree, std::string chordText)
+void Suspend(HarmonyDescription& harmony, const ChordKind& kind, int degree)
 {
     if (degree != 0 && degree != 2 && degree != 4)
         return;
-    harmony.kindText = chordText + "sus" + (degree == 0 ? "" : std::to_string(degree));
+    harmony.kindText += "sus" + (degree == 0 ? "" : std::to_string(degree));
     if (harmony.kind == "major") { // readers that know no degrees would play a major chord
         harmony.kind = degree == 2 ? "suspended-second" : "suspended-fourth";
         return;
@@ -122,13 +122,11 @@ void MakeSeventhMajor(HarmonyDescription& harmony, const ChordKind& kind)
         harmony.degrees.push_back({"add", 7, 1}); // An added tone counts from that of the dominant chord.
 }
 
-/// The text is that of the chord without its alterations.
-void AddAlteration(HarmonyDescription& harmony, const ChordKind& kind, const Alteration& alteration,
-                   const std::string& chordText)
+void AddAlteration(HarmonyDescription& harmony, const ChordKind& kind, const Alteration& alteration)
 {
     const auto& [sign, degree] = alteration;
     if (sign == "sus") {
-        Suspend(harmony, kind, degree, chordText);
+        Suspend(harmony, kind, degree);
     }
     else if (sign == "maj") {
         if (degree == 7)
@@ -153,12 +151,12 @@ HarmonyDescription DescribeChordAsHarmony(const CGuitarChunkData& chord, bool lo
     harmony.root = DescribeNote(chord.root);
     harmony.bass = DescribeNote(chord.bass);
     harmony.kind = kind.name;
+    harmony.kindText = std::string(NormalizeChordKind(chord.kind, longKinds)) + chord.alteration;
     if (kind.addedDegree != 0)
-        harmony.degrees.push_back({"add", kind.addedDegree});
+        harmony.degrees.push_back({"add", kind.addedDegree, 0, false, false});
     harmony.parentheses = std::string_view(chord.secondAlteration).find('(') != std::string_view::npos;
     for (const Alteration& alteration : ParseAlterations(chord.secondAlteration))
-        AddAlteration(harmony, kind, alteration,
-                      std::string(NormalizeChordKind(chord.kind, longKinds)) + chord.alteration);
+        AddAlteration(harmony, kind, alteration);
     return harmony;
 }
 

@@ -18,7 +18,7 @@ struct HarmonyDescription
     Note root;
     Note bass;
     std::string kind;     ///< Such as "minor-seventh".
-    std::string kindText; ///< How a suspended chord is shown; empty for all others.
+    std::string kindText; ///< How the score shows it, without the degrees that are printed.
 
     /// A tone that is added or altered
     struct Degree
@@ -33,7 +33,7 @@ struct HarmonyDescription
     bool parentheses = false; ///< Around the degrees.
 };
 
-/// With longKinds the text of a suspended chord has "min" in place of "m".
+/// With longKinds the text has "min" in place of "m".
 HarmonyDescription DescribeChordAsHarmony(const CGuitarChunkData& chord, bool longKinds);
 
 } // namespace vx
