@@ -227,7 +227,7 @@ void MusicXMLExporter::WriteMeasureStyles(const CSystem& bar, bool opening)
 
 void MusicXMLExporter::WriteLeftBarline(const CBarlineChunk& barline)
 {
-    if (barline.OpensRepeat() || barline.GetStartingEndings() != 0) {
+    if (barline.OpensRepeat() || (barline.GetStartingEndings() != 0 && current.isFirst)) {
         xml.Open("barline", {{"location", "left"}});
         if (barline.OpensRepeat())
             xml.WriteTextElement("bar-style", "heavy-light");
@@ -248,7 +248,7 @@ void MusicXMLExporter::WriteRightBarline(const CBarlineChunk& barline)
 
     const CBarlineChunk::Kind kind = barline.GetKind();
     const char* style = NameOf(RightBarStyles, static_cast<int32_t>(kind));
-    if (style == nullptr && !barline.ClosesEnding())
+    if (style == nullptr && !(barline.ClosesEnding() && current.isFirst))
         return;
     xml.Open("barline", {{"location", "right"}});
     if (style != nullptr)
@@ -263,12 +263,11 @@ void MusicXMLExporter::WriteRightBarline(const CBarlineChunk& barline)
     xml.EndElement();
 }
 
-/// Each part needs it to be played, but one bracket is enough above all of them.
+/// It holds for all parts. Others would show its bracket above each that has it, so only the first one does.
 void MusicXMLExporter::WriteEnding(uint32_t numbers, const char* type)
 {
-    xml.WriteTextElement(
-        "ending", "",
-        {{"number", ListEndings(numbers)}, {"type", type}, {"print-object", current.isFirst ? nullptr : "no"}});
+    if (current.isFirst)
+        xml.WriteTextElement("ending", "", {{"number", ListEndings(numbers)}, {"type", type}});
 }
 
 /// A hidden one is only heard. Others would show each jump at every part, so the first one has them all.
