@@ -51,6 +51,7 @@
 
 #include <gmock/gmock.h>
 
+#include <map>
 #include <memory>
 #include <numeric>
 #include <set>
@@ -560,9 +561,7 @@ TEST_F(MusicXml, WhatStandsOverAllPlayersIsWrittenOnce)
     const Text file = Export();
     EXPECT_NE(file.find(">Fine<"), Text::npos);
     EXPECT_EQ(file.find(">Fine<"), file.rfind(">Fine<"));
-    // An ending is played by all, so it is only shown once.
-    EXPECT_EQ(QString::fromStdString(file).count(QStringLiteral("<ending ")), 2);
-    EXPECT_EQ(QString::fromStdString(file).count(QStringLiteral("type=\"start\" print-object=\"no\"")), 1);
+    EXPECT_EQ(QString::fromStdString(file).count(QStringLiteral("<ending ")), 1);
 }
 
 TEST_F(MusicXml, WhatIsReadIsWrittenAndReadAgain)
@@ -1074,14 +1073,16 @@ TEST_F(MusicXml, AnUpbeatIsNotCountedAndAShortPieceIsNotStretched)
 
 TEST_F(MusicXml, SlursAndBracketsStayOnTheirSide)
 {
-    for (const bool below : {false, true}) {
+    for (const auto& [below, bend] :
+         {std::pair(false, ""), {true, ""}, {false, "bezier-y='25'"}, {true, "bezier-y='-25'"}}) {
         const Text side = below ? "placement='below'" : "placement='above'";
-        ASSERT_TRUE(Import(
-            Score({{Start(3, Time("3", 4)) +
-                    Note("C5", 2, "quarter",
-                         Triplet("start' " + side + " bracket='yes") + Notations(Tag("slur type='start' " + side))) +
-                    Note("C5", 2, "quarter", Triplet()) + Note("C5", 2, "quarter", Triplet("stop")) +
-                    Note("C5", 3, "quarter", Notations(Tag("slur type='stop'")))}})));
+        const Text sideOfSlur = bend == Text() ? side : bend;
+        ASSERT_TRUE(Import(Score(
+            {{Start(3, Time("3", 4)) +
+              Note("C5", 2, "quarter",
+                   Triplet("start' " + side + " bracket='yes") + Notations(Tag("slur type='start' " + sideOfSlur))) +
+              Note("C5", 2, "quarter", Triplet()) + Note("C5", 2, "quarter", Triplet("stop")) +
+              Note("C5", 3, "quarter", Notations(Tag("slur type='stop'")))}})));
         for (const char* when : {"read", "read again"}) {
             for (const auto& spanner : Manager().GetStaff(0)->GetSpanners()) {
                 const auto* slur = dynamic_cast<const CSlurChunkData*>(spanner.get());
@@ -1435,6 +1436,7 @@ TEST_F(MusicXml, SlursLeadFromOneHandOfAPianoToTheOther)
             CVXXmlDocument file;
             ASSERT_TRUE(file.LoadFile(MakeFile(Export())));
             std::set<Text> found;
+            bool hasBegun = false;
             size_t barsLeft = measures.size(); // the copy
             for (const CVXXmlElement& measure : *file.GetRoot()->FindChild("part")) {
                 if (barsLeft-- == 0)
@@ -1443,6 +1445,8 @@ TEST_F(MusicXml, SlursLeadFromOneHandOfAPianoToTheOther)
                     const CVXXmlElement* notations = note.FindChild("notations");
                     const CVXXmlElement* slur = notations == nullptr ? nullptr : notations->FindChild("slur");
                     const CVXXmlElement* pitch = note.FindChild("pitch");
+                    hasBegun |= slur != nullptr && slur->GetAttribute("type") == "start";
+                    EXPECT_TRUE(hasBegun || slur == nullptr) << "other programs lose a slur that ends first";
                     if (slur != nullptr && pitch != nullptr)
                         found.insert(Text(pitch->GetChildText("step")) + Text(pitch->GetChildText("octave")) + " " +
                                      Text(slur->GetAttribute("type")) + ", ");
@@ -1451,6 +1455,56 @@ TEST_F(MusicXml, SlursLeadFromOneHandOfAPianoToTheOther)
             EXPECT_EQ(std::accumulate(found.begin(), found.end(), Text()), ends) << how;
         }
     }
+}
+
+/// A staff has four voices. Other programs take a voice for one of the staff on which most of its notes and rests
+/// stand.
+TEST_F(MusicXml, RestsAroundNotesThatVisitAStaffMakeNoVoiceElsewhere)
+{
+    const auto note = [](const char* pitch, int staff, int voice, const Text& slur = "") {
+        return Note(pitch, 1, "quarter", Tag("staff", staff) + slur, voice);
+    };
+    const auto slur = [](const Text& end) { return Notations(Tag("slur type='" + end + "'")); };
+    ASSERT_TRUE(
+        Import(Score({{Start(1, Time("4", 4), Tag("staves", 2) + Clef("G", 2, 1) + Clef("F", 4, 2)) + note("r", 1, 1) +
+                       note("C5", 1, 1, slur("start")) + note("r", 1, 1) + note("r", 1, 1) + Backup(4) +
+                       note("C3", 2, 5) + note("D3", 2, 5) + note("E3", 2, 5, slur("stop")) + note("F3", 2, 5)}})));
+    CVXXmlDocument file;
+    ASSERT_TRUE(file.LoadFile(MakeFile(Export())));
+    std::map<Text, std::set<Text>> stavesOfVoices;
+    for (const CVXXmlElement& element : *file.GetRoot()->FindChild("part")->FindChild("measure")) {
+        if (element.name == "note")
+            stavesOfVoices[Text(element.GetChildText("voice"))].insert(Text(element.GetChildText("staff")));
+    }
+    EXPECT_EQ(stavesOfVoices.size(), 3);
+    for (const auto& [voice, staves] : stavesOfVoices)
+        EXPECT_EQ(staves.size(), 1) << voice;
+}
+
+/// Where durations are rounded, other programs lose pedals and hairpins up to the end of the piece.
+TEST_F(MusicXml, RunsOfManyKindsFillTheirBarsExactly)
+{
+    constexpr int Quarter = 720720;
+    Measures bars;
+    for (const int count : {18, 35, 11, 13}) {
+        const Text ratio = Tag("time-modification", Tag("actual-notes", count) + Tag("normal-notes", 32));
+        bars.push_back(bars.empty() ? Start(Quarter) : "");
+        for (int note = 0; note < count; ++note)
+            bars.back() += Note("C5", 2 * Quarter / count, "64th", ratio);
+    }
+    ASSERT_TRUE(Import(Score({bars})));
+    EXPECT_THAT(Export(), testing::Not(testing::HasSubstr("<forward>")));
+}
+
+TEST_F(MusicXml, ARunWhoseNotesAreRoundedStaysInOneVoice)
+{
+    const Text ratio = Tag("time-modification", Tag("actual-notes", 11) + Tag("normal-notes", 6));
+    Text run = Start(480, Time("3", 4));
+    for (int note = 0; note < 11; ++note) // 130 and 10/11 each
+        run += Note("C5", 130, "eighth", ratio) + Forward(note < 10 ? note % 2 : 5);
+    ASSERT_TRUE(Import(Score({{run}})));
+    EXPECT_EQ(Manager().GetStaff(0)->GetMeasure(0)->CollectVerticalEvents().size(), 11);
+    EXPECT_FALSE(Manager().GetStaff(0)->HasVoice(1));
 }
 
 /// Other programs take one of two notes out of a voice that has both at once.
@@ -1806,6 +1860,13 @@ TEST_F(MusicXml, SignsAreWrittenAsTheyLook)
           Note("C3", 1, "eighth", lower + Beam("continue")) + Note("C5", 1, "eighth", upper + Beam("continue")) +
           Note("C3", 1, "eighth", lower + Beam("end"))},
          "<direction placement=\"below\">\\s*<direction-type>\\s*<words [^>]*>poco cresc.<"},
+        {{Start(1) + Tag("harmony", Tag("root", Tag("root-step", "C")) + Tag("kind text='m7'", "minor-seventh")) +
+          half},
+         "<kind text=\"m7\">minor-seventh<"},
+        {{Start(1) + Harmony("C", "augmented-ninth") + half}, "<kind text=\"aug9\">augmented-seventh<"},
+        {{Start(1) + Tag("note", Tag("pitch", Tag("step", "F") + Tag("alter", 9) + Tag("octave", 3)) +
+                                     Tag("duration", 2) + Tag("type", "half"))},
+         "<step>D</step>\\s*<octave>4<"},
         {{words(Lyric(1, "single", "Ah"))},
          "<direction placement=\"above\">\\s*<direction-type>\\s*<words [^>]*>dolce<"},
     };
@@ -1892,6 +1953,8 @@ TEST_F(MusicXml, EachVerseHasItsLine)
          quarter(verses) + quarter(sing(" number='1'", "one")) + Backup(2) + quarter("", 2) +
              quarter(sing(" number='2'", "two"), 2),
          "one/two/ one/two/"},
+        {"an arc of a music font between two syllables",
+         quarter(Tag("lyric", Tag("text", "que") + Tag("text", "\uE551") + Tag("text", "a"))), "que\u203Fa/"},
         {"two voices with the same words",
          quarter(verses) + quarter("") + Backup(2) + quarter(verses, 2) + quarter("", 2), "one/two/ "},
     };

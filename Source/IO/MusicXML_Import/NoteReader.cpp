@@ -37,9 +37,10 @@ void ReadPitch(const CVXXmlElement& pitch, Head& head)
     const double limited = std::clamp<double>(semitones, -SemitonesInOctave, SemitonesInOctave);
     head.alteration = std::isfinite(semitones) ? static_cast<int>(std::nearbyint(limited)) : 0;
 
-    // There is no triple sharp: an F with three of them becomes a G sharp.
+    // There is no triple sharp: an F with three of them becomes a G sharp, and one with nine a D.
     const int key = head.GetKey();
-    while (std::abs(head.alteration) > 2) {
+    const int mostSharps = std::abs(head.alteration) > 2 ? 1 : 2;
+    while (std::abs(head.alteration) > mostSharps) {
         head.step += head.alteration > 0 ? 1 : -1;
         head.alteration = key - KeyOfDiatonicStep(head.step);
     }
@@ -81,11 +82,16 @@ void ReadBeam(const CVXXmlElement& beam, Chord& chord)
 
 // Notations
 
-/// Returns whether it lies below the notes, or nothing when the file leaves that open.
+/// Returns whether it lies below the notes, or nothing when the file leaves that open. Some slurs tell it only by how
+/// they are bent.
 std::optional<bool> ReadSide(const CVXXmlElement& element)
 {
-    const std::string_view placement = element.GetAttribute("placement");
-    return placement.empty() ? std::nullopt : std::optional(placement == "below");
+    if (const std::string_view placement = element.GetAttribute("placement"); !placement.empty())
+        return placement == "below";
+    if (const std::string_view orientation = element.GetAttribute("orientation"); !orientation.empty())
+        return orientation == "under";
+    const std::string_view bend = element.GetAttribute("bezier-y");
+    return bend.empty() ? std::nullopt : std::optional(bend.front() == '-');
 }
 
 void ReadTuplet(const CVXXmlElement& tuplet, Chord& chord)
@@ -258,6 +264,17 @@ uint8_t ReadHeadKind(const CVXXmlElement& notehead, const Chord& chord)
     return 0;
 }
 
+/// Several syllables may share a note. Some files write the arc between them with the sign of a music font.
+void AddSyllable(CString& text, std::string_view more)
+{
+    const std::string arc = "\u203F";
+    const bool isArc = more == "\uE550" || more == "\uE551" || more == "\uE552";
+    const std::string before(text);
+    const bool isJoined =
+        isArc || before.empty() || (before.size() >= arc.size() && before.rfind(arc) == before.size() - arc.size());
+    text += CString((isJoined ? "" : " ") + (isArc ? arc : std::string(Limit(more))));
+}
+
 /// A syllable that is held over the following notes gets the separator Extender.
 void ReadLyric(const CVXXmlElement& lyric, int line, Chord& chord)
 {
@@ -267,8 +284,8 @@ void ReadLyric(const CVXXmlElement& lyric, int line, Chord& chord)
         if (child.name == "syllabic")
             syllable.separator =
                 child.text == "begin" || child.text == "middle" ? LyricSyllable::Hyphen : LyricSyllable::EndOfWord;
-        else if (child.name == "text") // Several syllables may share a note.
-            syllable.text += CString((syllable.IsEmpty() ? "" : " ") + std::string(Limit(child.text)));
+        else if (child.name == "text")
+            AddSyllable(syllable.text, child.text);
     }
     const CVXXmlElement* extend = lyric.FindChild("extend");
     if (extend != nullptr && syllable.IsEmpty())
