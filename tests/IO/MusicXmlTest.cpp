@@ -1602,6 +1602,24 @@ TEST_F(MusicXml, AnApproximateTempoKeepsItsFigure)
     }
 }
 
+TEST_F(MusicXml, AMetronomeMarkWithoutAFigureChangesNoTempoUnlessItsWordsDo)
+{
+    const Text empty = Tag("metronome", Tag("beat-unit", "half") + Tag("per-minute"));
+    const auto among = [&](const Text& before, const Text& after) {
+        return Tag("direction", Tag("direction-type", Tag("words", before)) + Tag("direction-type", empty) +
+                                    Tag("direction-type", Tag("words", after)));
+    };
+    const Text opening = Direction(Tag("metronome", Tag("beat-unit", "quarter") + Tag("per-minute", 60)));
+    const std::pair<Text, Text> rows[] = {
+        {Direction(empty), "1.1:metronome"},
+        {among("Rasch (", "ca. 54)"), "1.1:metronome 2.1:Rasch (\U0001D15E = ca. 54) 2.1:(tempo 108)"},
+    };
+    for (const auto& [mark, signs] : rows) {
+        ASSERT_TRUE(Import(Score({{Start(1) + opening + Note("C5", 2, "half"), mark + Note("D5", 2, "half")}})));
+        EXPECT_EQ(ListSigns(Export()), signs);
+    }
+}
+
 TEST_F(MusicXml, AMetronomeMarkWithoutAFigureHasThatOfItsSound)
 {
     ASSERT_TRUE(Import(

@@ -453,7 +453,13 @@ void MusicXMLImporter::ReadDirection(const CVXXmlElement& element, Time time)
         const CVXXmlElement* metronome = type.name == "direction-type" ? type.FindChild("metronome") : nullptr;
         if (metronome == nullptr || metronome->FindChild("per-minute") == nullptr)
             continue;
-        tempo = ReadMetronome(*metronome, isAmongWords ? std::nullopt : std::optional(place), tempo);
+        // Among words the figure may be one of them, as in "(\u2669 = ca. 108)".
+        const CVXXmlElement* next = type.nextSibling;
+        const std::string_view own = metronome->GetChildText("per-minute");
+        const std::string_view figure = !IsBlank(own) || next == nullptr ? own : next->GetChildText("words");
+        if (IsBlank(figure) && tempo == 0)
+            continue;
+        tempo = ReadMetronome(*metronome, figure, isAmongWords ? std::nullopt : std::optional(place), tempo);
         showsTempo = true;
     }
     std::string words = CollectWords(element);
@@ -891,21 +897,20 @@ bool MusicXMLImporter::WriteDynamic(const std::string& text, MeasurePosition pla
     return true;
 }
 
-/// Returns its tempo in quarter notes. Without a number of its own it has the one that is heard, if there is any.
+/// Returns its tempo in quarter notes. Without a number in its figure it has the one that is heard, if there is any.
 /// Without a place no mark is written.
-int MusicXMLImporter::ReadMetronome(const CVXXmlElement& element, std::optional<MeasurePosition> place, int heardTempo)
+int MusicXMLImporter::ReadMetronome(const CVXXmlElement& element, std::string_view figure,
+                                    std::optional<MeasurePosition> place, int heardTempo)
 {
     constexpr int32_t UsualTempo = 120;
     int32_t beatUnit = 0;
     int32_t dots = 0;
-    std::optional<int> tempo;
+    std::optional<int> tempo = ReadApproximateTempo(figure);
     for (const CVXXmlElement& child : element) {
         if (child.name == "beat-unit")
             beatUnit = CodeOf(NoteTypes, child.text);
         else if (child.name == "beat-unit-dot")
             dots = std::min(dots + 1, MostDots);
-        else if (child.name == "per-minute")
-            tempo = ReadApproximateTempo(child.text);
     }
     beatUnit = beatUnit != 0 ? beatUnit : duration::Quarter;
     if (!tempo && heardTempo != 0)

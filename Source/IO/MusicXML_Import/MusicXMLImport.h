@@ -314,7 +314,8 @@ private:
     void ReadDynamics(const CVXXmlElement& element, MeasurePosition place);
     bool WriteDynamic(const std::string& text, MeasurePosition place);
     bool JoinDynamic(const std::string& letters, MeasurePosition place);
-    int ReadMetronome(const CVXXmlElement& element, std::optional<MeasurePosition> place, int heardTempo);
+    int ReadMetronome(const CVXXmlElement& element, std::string_view figure, std::optional<MeasurePosition> place,
+                      int heardTempo);
     void ReadSound(const CVXXmlElement& element, Time time);
     bool OpensPiece(Time time) const; ///< It is one of the current measure.
     void ReadSilentTempo(int tempo, CMeasure& target, Time time);
