@@ -772,6 +772,10 @@ TEST_F(MusicXml, TheTitleThatAFilePrintsIsRight)
              credit("title", 14, 1900, "Three Songs, Op. 8") + credit("subtitle", 20, 1850, "2. Rain"),
          "2. Rain|Three Songs, Op. 8|", ""},
         {"old data", Tag("movement-title", "Gloria") + credit("", 24, 1900, "Credo"), "Credo|", ""},
+        {"a name that is centred at the left edge",
+         Tag("identification", Tag("creator", "Anna Weber")) + credit("", 24, 1900, "Waltz") +
+             credit("", 12, 1850, "Anna Weber"),
+         "Waltz|Anna Weber|", ""},
         {"a form that nobody has filled in", Tag("identification", Tag("rights", "Copyright ©")), "|", ""},
         {"a credit that is no title", credit("", 12, 1900, "© 2004 Anna Weber"), "|© 2004 Anna Weber|",
          "© 2004 Anna Weber"},

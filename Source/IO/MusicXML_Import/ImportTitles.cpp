@@ -238,6 +238,19 @@ bool NamesNobody(const std::string& rights)
         .isEmpty();
 }
 
+/// Some programs centre a name at the left edge of the page. It is no subtitle.
+bool NamesCreator(const CVXXmlElement& root, const std::string& text)
+{
+    const CVXXmlElement* identification = root.FindChild("identification");
+    if (identification == nullptr)
+        return false;
+    for (const CVXXmlElement& child : *identification) {
+        if (child.name == "creator" && OnOneLine(child.text) == text)
+            return true;
+    }
+    return false;
+}
+
 } // namespace
 
 void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
@@ -246,6 +259,8 @@ void MusicXMLImporter::ReadHeader(const CVXXmlElement& root)
     const std::vector<std::string> titles = ChooseTitles(root, credits);
     QStringList printedTitles;
     for (const std::string& title : titles) {
+        if (!printedTitles.isEmpty() && NamesCreator(root, title))
+            continue;
         if (!printedTitles.isEmpty())
             pageTexts.push_back({title, FirstPageText::UnderTitle});
         printedTitles.push_back(QString::fromStdString(title));

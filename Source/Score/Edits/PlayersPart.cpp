@@ -183,7 +183,7 @@ public:
                 if (IsSign(*chunk))
                     signs.emplace_back(BoxOf(*StaffSign::Find(*chunk), x), chunk.get());
                 else if (auto* text = dynamic_cast<CTextChunk*>(chunk.get());
-                         text != nullptr && text->StandsInHeader() && !text->IsHidden()) {
+                         text != nullptr && !text->IsHidden() && (text->StandsInHeader() || IsNameOverStart(*text))) {
                     const bool isHeading = IsHeadingOfPiece(*text);
                     (isHeading ? headings : underHeadings).push_back(text);
                     if (!isHeading && !staffLine.GetSystemLine().IsFirstOfPart()) // such as "Trio" over a tempo
@@ -391,6 +391,18 @@ private:
         }
     }
 
+    /// Such as the author of the words: the line of a piece in a book begins farther to the left than that of its
+    /// score.
+    std::vector<CTextChunk*> CollectTextsBeforeLine() const
+    {
+        std::vector<CTextChunk*> texts;
+        for (const auto& chunk : staffLine.FirstMeasure().GetChunks()) {
+            if (chunk->tag == tags::Text && chunk->GetLinearX() < 0)
+                texts.push_back(static_cast<CTextChunk*>(chunk.get()));
+        }
+        return texts;
+    }
+
     /// The title of a piece in a book stands at the left edge, above its composer and all else in its line.
     void StackHeadings(CEditTransaction& transaction)
     {
@@ -401,11 +413,10 @@ private:
         int32_t top = reach.high;
         for (const Box& other : others)
             top = std::max(top, other.high);
-        for (CTextChunk* text : headings.empty() ? headings : underHeadings) {
+        for (const CTextChunk* text : headings.empty() ? headings : underHeadings)
             top = std::max(top, text->GetPitch() + ReachOfText(*text).top);
-            if (text->GetLinearX() < 0) // The line begins farther to the left than that of its former score.
-                text->SetPositionWithUndo(transaction, text->GetMeasure()->PositionOfX(0));
-        }
+        for (CTextChunk* text : headings.empty() ? headings : CollectTextsBeforeLine())
+            text->SetPositionWithUndo(transaction, text->GetMeasure()->PositionOfX(0));
         for (CTextChunk* heading : headings) {
             const Extent letters = ReachOfText(*heading);
             const int32_t height = std::max(top + Gap - letters.bottom, HeightAt(24)); // as IsHeadingOfPiece asks
@@ -414,6 +425,13 @@ private:
             top = height + letters.top;
             reach.high = top + GapToLineAbove;
         }
+    }
+
+    /// As that of an author may stand nearer to the staff than titles do.
+    bool IsNameOverStart(const CTextChunk& text) const
+    {
+        return text.GetMeasure() == &staffLine.FirstMeasure() && text.GetPitch() > lines.top &&
+               NamesPeopleOrWork(text.GetTextData());
     }
 
     static bool MayBeSign(RecordTag tag)

@@ -626,7 +626,7 @@ const CScoreStructure4::SourceCopy& CScoreStructure4::GetCopyOf(const CPart& sou
 
 /// They have come with the first bar, which has another width and stands at another height now.
 static void ReturnToTitle(CEditTransaction& transaction, const ScorePage& page,
-                          const std::vector<std::pair<TextData, CPoint>>& texts)
+                          std::vector<std::pair<TextData, CPoint>> texts)
 {
     for (const PlacedText& placed : FindHead(page)) {
         const auto former = std::find_if(texts.begin(), texts.end(), [&](const auto& text) {
@@ -641,6 +641,7 @@ static void ReturnToTitle(CEditTransaction& transaction, const ScorePage& page,
         placed.text->SetPitchWithUndo(transaction,
                                       placed.text->GetPitch() +
                                           up * 2 * HeightOfStep / std::max(measure.GetParam(CMeasure::LineSpacing), 1));
+        texts.erase(former); // A page may have the same words twice.
     }
 }
 
