@@ -256,6 +256,25 @@ TEST_F(PlayersPartTest, SignsStandClearOfBarNumbersAndOfTheCircleOfALetter)
     EXPECT_GT(StaffSign(*letter).GetExtent().bottom, StaffSign(*tempo).GetExtent().top);
 }
 
+TEST_F(PlayersPartTest, NoLineIsAloneOnALastPageAfterAChangeOfSize)
+{
+    BuildPart(1, 20, 20000);
+    Part().pageSetup = LooseLeaves(20000, 100000);
+    for (int bar = 0; bar < 20; ++bar) {
+        Measure(0, bar).SetSpacingWithUndo(building, 4 * StaffSpace, 4 * StaffSpace, StaffSpace);
+        AddNote(Measure(0, bar), MeasureWidth / 4, duration::Whole);
+    }
+    Paginate();
+    const int linesOfPage = static_cast<int>(Part().FirstPage()->GetLines().size());
+    while (Manager().GetSystemCount() > 2 * linesOfPage)
+        Manager().GetLastSystem()->DeleteWithUndo(building);
+    Paginate();
+    ASSERT_EQ(Part().GetPageCount(), 2);
+    score.ScaleWithUndo(building, 105);
+    Paginate();
+    EXPECT_EQ(Part().GetPageCount(), 2);
+}
+
 TEST_F(PlayersPartTest, StavesCatchUpWithWordsThatWereTooLargeForThem)
 {
     BuildPart(1, 12);

@@ -19,6 +19,7 @@
 #include <algorithm>
 #include <iterator>
 #include <set>
+#include <utility>
 
 namespace vx {
 
@@ -121,11 +122,21 @@ void PageRefill::RunOnAllLines()
             SpaceTighterBars(transaction, part, lines);
             renewal.RunForChosenLines(transaction);
             KeepSignsClear(transaction, part);
-            return PutTextsBack();
+            return FinishPages(std::move(texts));
         }
     }
     RefillAllLines(transaction, part);
+    std::optional<PageTexts> head = std::exchange(texts, std::nullopt);
     PlaceAnew(ListBars(), true);
+    FinishPages(std::move(head));
+}
+
+/// No line or two should be alone on a last page for want of a little room.
+void PageRefill::FinishPages(std::optional<PageTexts> head)
+{
+    SaveLastPage(transaction, part);
+    texts = std::move(head);
+    PutTextsBack();
 }
 
 void PageRefill::SetBarsPerLine(int firstBar, int lastBar, int barsPerLine)

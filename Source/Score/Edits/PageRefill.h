@@ -44,6 +44,7 @@ public:
     LayoutRenewal& GetRenewal() { return renewal; }
 
 private:
+    void FinishPages(std::optional<PageTexts> head);
     bool RunWithinLines();
     std::vector<std::vector<CSystem*>> FindLinesThatFit(int firstBar, int lastBar, int barsPerLine) const;
     std::vector<CSystem*> ListBars() const;

@@ -57,7 +57,8 @@ double FindExcessOfWords(const CPart& part)
         for (const CMeasure* measure : staff->GetMeasures()) {
             for (const auto& chunk : measure->GetChunks()) {
                 const auto* text = dynamic_cast<const CTextChunk*>(chunk.get());
-                if (text == nullptr || text->GetTextData().styleIndex < CETextStyleMgr::FirstOwnStyle)
+                if (text == nullptr || text->GetTextData().styleIndex < CETextStyleMgr::FirstOwnStyle ||
+                    BelongsToPage(*text))
                     continue;
                 const CETextStyleMgr& styles = part.GetScore()->textStyles;
                 const double usual = CETextStyleMgr().GetStyle(CETextStyleMgr::DefaultStyle).font.height;
