@@ -11,6 +11,7 @@
 #include "Recognition/notes/StemConflicts.h"
 #include "Recognition/notes/StemLocalisation.h"
 #include "Recognition/notes/StemStrokes.h"
+#include "Recognition/page/RegionFill.h"
 
 #include <climits>
 
@@ -26,6 +27,7 @@ constexpr double ShortestFreeEnd = 1.5;                          // from the mid
 // Per mille
 constexpr int LeastInk = 350, PlainlySolid = 700;
 constexpr int SameHeadOverlap = 250, LeastPartInText = 600;
+constexpr int LeastLikeness = 700; // of two heads in one chord; other ink reaches 650
 constexpr float SureMargin = 0.9f;
 constexpr float HollowMargin = 0.55f; // where the second network is sure: small half notes are hardly hollow in print
 
@@ -175,8 +177,42 @@ private:
                engine.RecognizeSolidNotehead(window).code != trevakin::SymbolCode::OtherSymbol;
     }
 
+    /// Hollow heads a third apart touch, and the networks see something else in them. But all of a chord that are on
+    /// lines look the same, and so do those in spaces.
+    bool LooksLikeOthers(const NoteSlot& slot) const
+    {
+        return std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
+            return !note.filled && note.leftOfStem != slot.rightOfStem && (note.position - slot.position) % 2 == 0 &&
+                   LikenessTo(note.headRect, slot.rect.Center().y) >= LeastLikeness;
+        });
+    }
+
+    /// How much of the ink both have, per mille, if the head were moved to about that row.
+    int LikenessTo(const CRect& head, int row) const
+    {
+        constexpr int Reach = 2; // rows
+        CRect area = head.Moved({0, row - head.Center().y});
+        area.Grow(0, Reach);
+        if (!image.IsOnPage(area))
+            return 0;
+        const trevakin::Image known = MakeInkImage(image, head), found = MakeInkImage(image, area);
+        int most = 0;
+        for (int shift = 0; shift <= 2 * Reach; ++shift) {
+            const std::uint8_t* other = found.Row(shift);
+            int common = 0, all = 0;
+            for (const std::uint8_t pixel : known.pixels) {
+                const bool isInk = pixel == 0, isOtherInk = *other++ == 0;
+                common += isInk && isOtherInk, all += isInk || isOtherInk;
+            }
+            most = std::max(most, PerMille(common, std::max(all, 1)));
+        }
+        return most;
+    }
+
     std::optional<CLocNote> AskNetworks(const NoteSlot& slot, int ink) const
     {
+        if (LooksLikeOthers(slot))
+            return CLocNote::In(slot, false);
         const XYWHRect window = WindowAt(slot);
         const auto isHead = [](const trevakin::SymbolData& answer, float leastMargin) {
             return answer.code != trevakin::SymbolCode::OtherSymbol && answer.margin >= leastMargin;

@@ -288,6 +288,26 @@ TEST_F(NotePages, HeadsThatBrokenPrintPartsFromTheirStemsAreRead)
               "-1/4 -1/4 -1/4 -3/4 1/4 2/4 2/4 2/4\n");
 }
 
+/// Heavy print fills a half note but for a slit, and those a third apart run together.
+TEST_F(NotePages, HalfNotesThatTouchInAChordAreReadByTheirLikeness)
+{
+    DrawnPage page = DrawEmptyBar();
+    for (const int x : {200, 400, 600, 800}) {
+        for (const int y : {200, 220, 250})
+            for (int row = -10; row <= 10; ++row) { // so high that they touch
+                const int half = int(13 * std::sqrt(1 - row * row / 108.)), middle = x - row / 3;
+                page.Fill({middle - half, y + row, middle + half, y + row + 1});
+            }
+        for (const int y : {200, 220, 250})
+            for (int column = -9; column <= 10; ++column)
+                page.Erase({CPoint(x + column, y - 6 - column / 2), CSize(1, 4)});
+        page.Fill({x - 14, 200, x - 11, 320});
+    }
+    page.Staff(100, 1000, 200);
+    EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(),
+              "-1/2 2/2 4/2 -1/2 2/2 4/2 -1/2 2/2 4/2 -1/2 2/2 4/2\n");
+}
+
 /// Where the user is told to look on a page with six equal chords, after one of them has been changed.
 template <class Change>
 std::vector<CRect> DoubtsAbout(const std::vector<int>& heads, Change change)
