@@ -28,8 +28,9 @@ class HeadGauge
 {
 public:
     HeadGauge(const CLocStem& stem, const CLocNote& note, const StaveParams& staff)
-        : image(*staff.image), stem(stem.stemRect), notes(stem.notes), note(note), head(note.headRect),
-          space(staff.Space()), headWidth(staff.filledHeadWidth.Mean()), lines(staff.LinesAt(head.Center().x))
+        : chord(stem), staff(staff), image(*staff.image), stem(stem.stemRect), notes(stem.notes), note(note),
+          head(note.headRect), space(staff.Space()), headWidth(staff.filledHeadWidth.Mean()),
+          lines(staff.LinesAt(head.Center().x))
     {}
 
     /// The row around which the ink of a head lies. Its box may have taken in only the upper or lower part.
@@ -138,6 +139,22 @@ private:
         return std::nullopt;
     }
 
+    /// How many spaces the next head within the staff lies below its position. The engraver set those of a chord
+    /// together.
+    double ShiftOfChord() const
+    {
+        const CLocNote* next = nullptr;
+        for (const CLocNote& other : notes)
+            if (std::abs(other.position - MiddlePosition) < 4 && other.leftOfStem == note.leftOfStem &&
+                (next == nullptr ||
+                 std::abs(other.position - note.position) < std::abs(next->position - note.position)))
+                next = &other;
+        if (next == nullptr)
+            return 0;
+        const int y = StaffStepY(lines, PositionOfStep(0) - next->position);
+        return (HeadGauge(chord, *next, staff).MiddleOfInk().value_or(y) - y) / double(space);
+    }
+
     /// Counts the lines that stick out beside the head. Without any it stands next to the staff or on its outer line.
     std::optional<int> PositionByLedgerLines(int middle) const
     {
@@ -158,8 +175,8 @@ private:
                 ++count, last = (y + end) / 2;
             y = end;
         }
-        const double beyond = spacesFromLast(middle);
-        const bool isOnLine = std::abs(beyond) <= OnLine;
+        const double beyond = spacesFromLast(middle) - (count == 0 ? outwards * ShiftOfChord() : 0);
+        const bool isOnLine = std::abs(beyond) <= (count == 0 ? LeastBesideStaff : OnLine);
         const bool isBeyond = count == 0
                                   ? beyond >= LeastBesideStaff && beyond <= MostBesideStaff && !HasLineThrough(middle)
                                   : beyond >= LeastBeyondLine && beyond <= MostBeyondLine &&
@@ -204,6 +221,8 @@ private:
         return false;
     }
 
+    const CLocStem& chord;
+    const StaveParams& staff;
     const CRunLengthImage& image;
     const CRect& stem;
     const FixedList<CLocNote, CLocStem::MostNotes>& notes;

@@ -288,6 +288,20 @@ TEST_F(NotePages, HeadsThatBrokenPrintPartsFromTheirStemsAreRead)
               "-1/4 -1/4 -1/4 -3/4 1/4 2/4 2/4 2/4\n");
 }
 
+/// Old punches were not always set on their lines. Within the staff the next line is too far away to be meant.
+TEST_F(NotePages, AChordThatWasSetTooLowKeepsItsHeadOnTheLowestLine)
+{
+    DrawnPage page = DrawEmptyBar();
+    for (const int x : {200, 400, 600}) {
+        for (const int y : {244, 286})
+            page.Head({x, y});
+        page.Fill({x + 11, 180, x + 14, 287});
+    }
+    page.Head({800, 290});
+    page.Fill({811, 220, 814, 290});
+    EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(), "-4/4 0/4 -4/4 0/4 -4/4 0/4 -5/4\n");
+}
+
 /// Heavy print fills a half note but for a slit, and those a third apart run together.
 TEST_F(NotePages, HalfNotesThatTouchInAChordAreReadByTheirLikeness)
 {
