@@ -22,6 +22,7 @@ constexpr double NearestLine = 0.85, FarthestLine = 1.75; // from one ledger lin
 constexpr double OnLine = 0.2, LeastBeyondLine = 0.4;     // the middle of a head from the last ledger line before it
 constexpr double LooseBeyondLine = 0.6, MostBeyondLine = 1.1;
 constexpr double ShortestStem = 2.5;
+constexpr double FarthestSecond = 0.85;
 constexpr double LeastBesideStaff = 0.3, MostBesideStaff = 0.85; // the same where there is no ledger line
 
 class HeadGauge
@@ -232,6 +233,19 @@ private:
     const StaffSegment lines;
 };
 
+/// Only a second has its heads on both sides of the stem. On a ledger line the upper one may seem to be a step farther.
+void BringSecondsTogether(CLocStem& stem, int space)
+{
+    for (CLocNote& note : stem.notes)
+        for (const CLocNote& inner : stem.notes) {
+            const int outwards = note.position > MiddlePosition ? 1 : -1, between = note.position - outwards;
+            if (note.leftOfStem != inner.leftOfStem && inner.position == between - outwards &&
+                !stem.HasPosition(between) &&
+                std::abs(note.headRect.Center().y - inner.headRect.Center().y) < FarthestSecond * space)
+                note.position = between;
+        }
+}
+
 } // namespace
 
 void SettleHeadPositions(CLocStem& stem, const StaveParams& staff)
@@ -250,6 +264,7 @@ void SettleHeadPositions(CLocStem& stem, const StaveParams& staff)
             continue;
         note.headRect.Offset(0, offset); // Ledger lines may be farther apart than those of the staff.
     }
+    BringSecondsTogether(stem, staff.Space());
 }
 
 } // namespace vx

@@ -39,7 +39,8 @@ bool RemoveHeads(CLocStem& stem, HeadSet heads)
     return heads.any();
 }
 
-/// The first head stands on the fitting side, and only the neighbour of another head on the other one.
+/// The first head stands on the fitting side, and only the neighbour of another head on the other one. Old print may
+/// have either of both there.
 bool RemoveMisplacedHeads(CLocStem& stem, HeadSet suspects = HeadSet().set())
 {
     auto order = stem.OrderedNotes();
@@ -47,14 +48,18 @@ bool RemoveMisplacedHeads(CLocStem& stem, HeadSet suspects = HeadSet().set())
         std::reverse(order.begin(), order.end());
     HeadSet misplaced;
     const CLocNote* last = nullptr;
-    for (const int index : order) {
-        const CLocNote& note = stem.notes[index];
-        const int distance =
-            last && last->staffShift == note.staffShift ? std::abs(note.position - last->position) : INT_MAX;
-        misplaced[index] = distance == 0   ? !note.IsUnisonWith(*last)
-                           : distance == 1 ? note.leftOfStem == last->leftOfStem
-                                           : !IsOnFittingSide(note, stem);
-        if (!misplaced[index])
+    for (int i = 0; i < order.Count(); ++i) {
+        const CLocNote& note = stem.notes[order[i]];
+        const auto distanceTo = [&](const CLocNote* other) {
+            return other && other->staffShift == note.staffShift ? std::abs(note.position - other->position) : INT_MAX;
+        };
+        const CLocNote* next = last && i + 1 < order.Count() ? &stem.notes[order[i + 1]] : nullptr;
+        const int distance = distanceTo(last);
+        misplaced[order[i]] = distance == 0   ? !note.IsUnisonWith(*last)
+                              : distance == 1 ? note.leftOfStem == last->leftOfStem
+                                              : !IsOnFittingSide(note, stem) &&
+                                                    (distanceTo(next) != 1 || next->leftOfStem == note.leftOfStem);
+        if (!misplaced[order[i]])
             last = &note;
     }
     if (!RemoveHeads(stem, misplaced & suspects))

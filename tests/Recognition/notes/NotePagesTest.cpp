@@ -288,6 +288,27 @@ TEST_F(NotePages, HeadsThatBrokenPrintPartsFromTheirStemsAreRead)
               "-1/4 -1/4 -1/4 -3/4 1/4 2/4 2/4 2/4\n");
 }
 
+/// Old engravers put either head of a second on the other side of the stem, and ledger lines too far out.
+TEST_F(NotePages, SecondsAreReadWhicheverHeadIsDisplaced)
+{
+    DrawnPage page = DrawEmptyBar();
+    for (const int x : {200, 400}) {
+        for (const int y : {190, 230, 250})
+            page.Head({x + 14, y});
+        page.Head({x - 11, 220});
+        page.Fill({x, 190, x + 3, 330});
+    }
+    for (const int x : {600, 800}) {
+        page.Fill({x - 30, 167, x + 32, 169});
+        page.Head({x - 11, 168});
+        page.Head({x - 11, 200});
+        page.Head({x + 14, 155});
+        page.Fill({x, 100, x + 3, 200});
+    }
+    EXPECT_EQ(AfterReading(std::move(page.bitmap), PageReading::Of).NotesText(),
+              "-1/4 1/4 2/4 5/4 -1/4 1/4 2/4 5/4 4/4 6/4 7/4 4/4 6/4 7/4\n");
+}
+
 /// Old punches were not always set on their lines. Within the staff the next line is too far away to be meant.
 TEST_F(NotePages, AChordThatWasSetTooLowKeepsItsHeadOnTheLowestLine)
 {
