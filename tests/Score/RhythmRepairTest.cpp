@@ -712,6 +712,18 @@ TEST_F(MisreadMeasure, ShowsThatADigitOfItsMetreWasMisread)
     }
 }
 
+TEST_F(MisreadMeasure, BeginsLateWhereItsFirstRestWasLostAndTheOtherStaffHasBegunBefore)
+{
+    Write(1, "1:48 | 2:48 2:50 | 1:48");
+    Write(0, "1:72 | 8:r 8:72 8:74 8:76 2:77 | 1:72");
+    {
+        const EditLevel level(edit, undo::Properties);
+        EventAt(0).DeleteWithUndo(edit);
+    }
+    EXPECT_EQ(Repaired(), "8:r 8:72 8:74 8:76 2:77");
+    EXPECT_TRUE(Measure(0, 1).IsDoubtful());
+}
+
 /// Print has no rests between the turns of a broken chord.
 TEST_F(MisreadMeasure, IsNoneWhereTheHandsOfAPianoTakeTurns)
 {

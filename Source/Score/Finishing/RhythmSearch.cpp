@@ -152,6 +152,7 @@ private:
     {
         const RhythmMoment& moment = moments[index];
         const bool isDated = moment.earliest == moment.latest;
+        const int32_t own = moment.sounds[0].values[0].length;
         if (moment.costOfNothing < RhythmMoment::Never) {
             State next = Following(state, moment.costOfNothing);
             next.isNothing = true;
@@ -161,6 +162,10 @@ private:
             Begin(state, 0, 0);
             if (isDated && moment.latest > 0)
                 EnterLate(state, moment.latest, moment.costOfEntry);
+            // Its rest may be lost where the other staves have begun before.
+            for (int32_t time = own; !isDated && moment.earliest > 0 && time < barLength; time += own)
+                if (time >= moment.earliest && time <= moment.latest)
+                    EnterLate(state, time, moment.costOfEntry + CostOfGuessing);
             return;
         }
         if (moment.costOfJoining < RhythmMoment::Never) {
@@ -174,7 +179,6 @@ private:
                 Begin(state, time, moment.costOfFollowing + i * CostOfSilence + CostOfGaps(state, time));
         if (isDated && moment.latest > state.time && (ends == 0 || moment.latest < state.ends[0].time))
             EnterLate(state, moment.latest, moment.costOfFollowing + moment.costOfEntry);
-        const int32_t own = moment.sounds[0].values[0].length;
         for (int32_t time = state.time + own; !isDated && ends > 0 && time < state.ends[0].time; time += own)
             if (time >= moment.earliest && time <= moment.latest)
                 EnterLate(state, time, moment.costOfFollowing + moment.costOfEntry + CostOfGuessing);
