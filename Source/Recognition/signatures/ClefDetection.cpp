@@ -23,6 +23,7 @@ constexpr double FBeforeBarline = 0.8; // The end of a slur at the last note loo
 // Where the network sees the same clef. Two naturals of a key look much like a treble clef, and two numbers like a C
 // clef.
 constexpr double Confirmed = 0.83, WithoutNetwork = 0.95;
+constexpr double LikeClef = 0.65;   // one cut of it, where another is better
 constexpr double WornAtStart = 0.5; // where other systems show the same clef
 constexpr int LeastWitnesses = 2;   // such systems; where only the first one has a clef, the others begin with notes
 
@@ -559,17 +560,25 @@ static std::vector<FoundClef> DetectClefChanges(const CLocMgrSet& set, const Sta
     const CRunLengthImage& image = set.Image();
     const ClefScanner scanner(image, staff, left, right, ClefPlace::Change);
     const int clearOfBarline = right - staff.space / 4; // A barline that leans would pass for a stem in the clef.
+    std::vector<FoundClef> candidates;                  // of one kind
+    // Notes that touch a clef spoil one cut of it, and the network knows it in another.
+    const auto isKnownToNetwork = [&](const FoundClef& clef) {
+        return IsClefToNetwork(*set.engine, staff, clef) ||
+               std::any_of(candidates.begin(), candidates.end(), [&](const FoundClef& cut) {
+                   return cut.kind == clef.kind && cut.score > LikeClef && cut.box != clef.box &&
+                          MostlyOverlaps(cut.box, clef.box) && IsClefToNetwork(*set.engine, staff, cut);
+               });
+    };
     const auto isLikely = [&](const FoundClef& clef) {
         const bool isBeforeBarline = right - clef.box.right <= staff.space;
         if (ClefCode::IsFClef(clef.kind)) // A head above the end of a slur looks like one, too.
             return clef.score > (isBeforeBarline ? FBeforeBarline : InsideStaff) &&
                    !HoldsStem(image, staff, clef.box, std::min<int>(clef.box.right, clearOfBarline)) &&
-                   ((isBeforeBarline && clef.score >= WithoutNetwork) || IsClefToNetwork(*set.engine, staff, clef));
+                   ((isBeforeBarline && clef.score >= WithoutNetwork) || isKnownToNetwork(clef));
         const bool isTreble = ClefCode::IsGClef(clef.kind);
         const bool isPlain = isTreble ? clef.score >= WithoutNetwork && !HoldsStemOfThird(image, staff, clef.box)
                                       : clef.score >= InsideStaff;
-        if (clef.score < (isBeforeBarline ? BeforeBarline : Confirmed) ||
-            (!isPlain && !IsClefToNetwork(*set.engine, staff, clef)))
+        if (clef.score < (isBeforeBarline ? BeforeBarline : Confirmed) || (!isPlain && !isKnownToNetwork(clef)))
             return false;
         const int pastTrimmedStem = std::min(clef.box.right + staff.space / 3, clearOfBarline);
         return isTreble ? ReachesBelowStaff(image, staff, clef.box) && !BeginsWithStem(image, staff, clef.box) &&
@@ -578,8 +587,10 @@ static std::vector<FoundClef> DetectClefChanges(const CLocMgrSet& set, const Sta
     };
     std::vector<FoundClef> likely;
     for (const auto& clefs :
-         {scanner.ScanFClefCandidates(), scanner.ScanGClefCandidates(), scanner.ScanCClefCandidates()})
+         {scanner.ScanFClefCandidates(), scanner.ScanGClefCandidates(), scanner.ScanCClefCandidates()}) {
+        candidates = clefs;
         std::copy_if(clefs.begin(), clefs.end(), std::back_inserter(likely), isLikely);
+    }
 
     // Of those at one place, the best
     std::stable_sort(likely.rbegin(), likely.rend(), HasLowerScore);
