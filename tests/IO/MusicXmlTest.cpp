@@ -1141,6 +1141,24 @@ TEST_F(MusicXml, ASlurThatBeginsOverARestBeginsAtItsNote)
     const QString file = QString::fromStdString(Reduce(Export()));
     EXPECT_LT(file.indexOf(QStringLiteral("step=C")), file.indexOf(QStringLiteral("slur start")));
     EXPECT_LT(file.indexOf(QStringLiteral("step=D")), file.indexOf(QStringLiteral("slur stop")));
+
+    ASSERT_TRUE(Import(Score({{Start(1, Time("4", 4)) + Note("C5", 1, "quarter", Notations(Tag("slur type='start'"))) +
+                               Note("r", 1, "quarter", Notations(Tag("slur type='stop'"))) + Note("D5", 2, "half")}})));
+    EXPECT_TRUE(Manager().GetStaff(0)->GetSpanners().empty()) << "a slur from a note into the silence";
+}
+
+TEST_F(MusicXml, OfAChordOnlyTheNotesAreSeenThatTheFileShows)
+{
+    const auto note = [](const Text& start, const char* step, const Text& more) {
+        return Tag("note" + start, more + Tag("pitch", Tag("step", step) + Tag("octave", 4)) + Tag("duration", 2) +
+                                       Tag("voice", 1) + Tag("type", "half"));
+    };
+    const Text hidden = " print-object='no'", chord = Tag("chord");
+    ASSERT_TRUE(Import(Score({{Start(1) + note(hidden, "C", "") + note(hidden, "E", chord) + note("", "G", chord) +
+                               note(hidden, "A", chord) + note("", "B", chord)}})));
+    EXPECT_EQ(ListSounds(), "0+240:60 0+240:64 0+240:67 0+240:69 0+240:71");
+    for (const CStemChunk* stem : Manager().GetStaff(0)->GetMeasure(0)->CollectVerticalEvents().front()->CollectStems())
+        EXPECT_EQ(stem->GetNotes().size(), stem->IsHidden() ? 3 : 2);
 }
 
 TEST_F(MusicXml, HairpinsAndSlursWhoseEndAFileLeavesOutLastAsLongAsTheirBar)

@@ -111,6 +111,18 @@ bool StopsSlur(const CVXXmlElement& note, int number)
     return false;
 }
 
+/// Returns whether there was one.
+bool DropSlurStart(Chord& chord, int number)
+{
+    const auto start = std::find_if(chord.slurs.begin(), chord.slurs.end(), [&](const SpannerEnd& end) {
+        return end.type == SpannerEnd::Start && end.number == number;
+    });
+    if (start == chord.slurs.end())
+        return false;
+    chord.slurs.erase(start);
+    return true;
+}
+
 /// What decides whether a slur is on one staff.
 struct SlurEnds
 {
@@ -315,7 +327,8 @@ void MusicXMLImporter::WriteTies(const std::vector<Chord*>& chords, Time measure
 
 // Slurs
 
-/// Some pianists' slurs begin over a rest. They belong to the notes behind it, or before it where they end.
+/// Some pianists' slurs begin over a rest. They belong to the notes behind it, or before it where they end. From one
+/// note into the silence there is none.
 void MusicXMLImporter::TakeSlursFromRests()
 {
     std::vector<Chord>& chords = measure.chords;
@@ -328,7 +341,7 @@ void MusicXMLImporter::TakeSlursFromRests()
         for (const SpannerEnd& end : std::exchange(rest->slurs, {})) {
             if (end.type == SpannerEnd::Start && next != chords.end())
                 next->slurs.push_back(end);
-            else if (end.type == SpannerEnd::Stop && last != chords.rend())
+            else if (end.type == SpannerEnd::Stop && last != chords.rend() && !DropSlurStart(*last, end.number))
                 last->slurs.push_back(end);
         }
     }

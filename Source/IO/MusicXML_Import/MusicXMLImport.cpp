@@ -111,6 +111,38 @@ void ShowTemposOnce(const CSystem& bar)
     }
 }
 
+/// Of a chord, a file may hide notes that the other hand shows. They are only heard, in a voice of their own. The last
+/// chord gets the next note, or gives up those that it had.
+void PartHiddenNotes(std::vector<Chord>& chords, Chord note)
+{
+    constexpr int VoiceOfHidden = 1000; // above the one that shows the others
+    Chord& shown = chords.back();
+    std::vector<Head> hidden = note.heads;
+    if (!note.hidden) {
+        hidden = std::exchange(shown.heads, {});
+        AddToChord(shown, std::move(note));
+    }
+    if (chords.size() > 1) {
+        Chord& before = chords[chords.size() - 2];
+        if (before.voice == shown.voice + VoiceOfHidden && before.onset == shown.onset) {
+            before.heads.insert(before.heads.end(), hidden.begin(), hidden.end());
+            return;
+        }
+    }
+    Chord heard;
+    heard.onset = shown.onset;
+    heard.length = shown.length;
+    heard.voice = shown.voice + VoiceOfHidden;
+    heard.staff = shown.staff;
+    heard.durationCode = shown.durationCode;
+    heard.dots = shown.dots;
+    heard.timeModification = shown.timeModification;
+    heard.tupletEnds = shown.tupletEnds;
+    heard.hidden = true;
+    heard.heads = std::move(hidden);
+    chords.insert(chords.end() - 1, std::move(heard));
+}
+
 } // namespace
 
 bool MusicXMLImporter::Import(CEditTransaction& edit, const CString& path)
@@ -494,8 +526,10 @@ void MusicXMLImporter::ReadTimedNote(const CVXXmlElement& element)
         Chord& last = measure.chords.back();
         if (last.IsRest())
             last.heads = chord.heads;
-        else
+        else if (last.hidden == chord.hidden || last.IsGrace())
             AddToChord(last, std::move(chord));
+        else
+            PartHiddenNotes(measure.chords, std::move(chord));
         return;
     }
 
