@@ -193,6 +193,19 @@ TEST_F(Ribbon, TabAndEscLeadFromTheSearchBackToTheDocument)
     }
 }
 
+TEST_F(Ribbon, ShiftClosesTheOpenListSinceTheFirstClickBesideItIsLost)
+{
+    Start({MakeScore("a.enf")});
+    app->GetFrame()->activateWindow();
+    Run(commands::FocusToolSearch);
+    ASSERT_NE(QApplication::activePopupWidget(), nullptr);
+    QTest::keyPress(QApplication::activePopupWidget(), Qt::Key_Shift, Qt::ShiftModifier);
+    EXPECT_EQ(QApplication::activePopupWidget(), nullptr);
+    QTest::keyClick(&GetSearchField(), 'S', Qt::ShiftModifier);
+    EXPECT_NE(QApplication::activePopupWidget(), nullptr);
+    QTest::keyRelease(&GetSearchField(), Qt::Key_Shift);
+}
+
 TEST_F(Ribbon, AFoundCommandMayCloseTheWindowThatItWasFoundIn)
 {
     Start({MakeScore("a.enf")});

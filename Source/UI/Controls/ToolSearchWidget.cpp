@@ -195,9 +195,12 @@ bool CToolSearchWidget::event(QEvent* event)
     return leaves || QLineEdit::event(event);
 }
 
-/// The open list gets the keys first, and would only close itself.
+/// The open list gets the keys first, and would only close itself. Who holds Shift may want to drag something in the
+/// score, but the first click beside an open list is lost. A capital letter opens it again.
 bool CToolSearchWidget::eventFilter(QObject* list, QEvent* event)
 {
+    if (event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Shift)
+        matches->popup()->hide();
     const bool leaves = IsKeyThatLeaves(*event);
     if (leaves)
         Leave();
