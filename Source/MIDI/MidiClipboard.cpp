@@ -150,11 +150,11 @@ void CutNote(CEditTransaction& transaction, CMidiNote& note, Span range)
 void ClearTrackRange(CEditTransaction& transaction, CMidiTrack& track, Span range)
 {
     const auto liesInRange = [&](CMidiTrackEvent& event) {
-        const Span span = SpanOf(event);
-        const bool stays = event.GetKind() == status::ProgramChange || event.IsMeta(meta::TimeSignature) ||
-                           (IsSetting(event) && span.start == range.start);
-        return IsMovable(event) && !stays && event.IsMeantBefore(range.end) &&
-               (span.end > range.start || !event.IsMeantBefore(range.start));
+        const bool stays = !IsMovable(event) || event.GetKind() == status::ProgramChange ||
+                           event.IsMeta(meta::TimeSignature) ||
+                           (IsSetting(event) && event.GetOriginalAbsoluteTime() == range.start);
+        return !stays && event.IsMeantBefore(range.end) &&
+               (!event.IsMeantBefore(range.start) || SpanOf(event).end > range.start);
     };
     EditEvents(track, liesInRange, [&](CMidiTrackEvent& event) {
         if (CMidiNote* note = AsNote(&event))
@@ -315,10 +315,9 @@ MidiClipboard::CopiedTrack MidiClipboard::CopySelected(const CMidiTrack& track, 
 {
     CopiedTrack copied;
     for (CMidiTrackEvent* event : track.CollectEvents()) {
-        const Span span = SpanOf(*event);
-        const bool soundsIntoBars = bars && event->IsMeantBefore(bars->start);
-        if (!event->GetSavedSelection() || !IsOwnEvent(*event) || soundsIntoBars)
+        if (!event->GetSavedSelection() || !IsOwnEvent(*event) || (bars && event->IsMeantBefore(bars->start)))
             continue;
+        const Span span = SpanOf(*event);
         CopiedEvent& copy = copied.events.emplace_back(CopiedEvent{event->CopyValues(), span.start});
         if (CMidiNote* note = AsNote(copy.event.get())) {
             note->SetDurations(span.end - span.start, span.end - span.start);

@@ -278,9 +278,11 @@ void CMidiNote::SetSelected(bool on)
     if (on == IsSelected())
         return;
     change(*this);
-    for (CMidiNote* note = GetPreviousInChains(); note != nullptr; note = note->GetPreviousInChains())
+    // A piece that is added to a chain of thousands finds the others as they are to be.
+    const auto differs = [on](const CMidiNote* note) { return note != nullptr && note->IsSelected() != on; };
+    for (CMidiNote* note = GetPreviousInChains(); differs(note); note = note->GetPreviousInChains())
         change(*note);
-    for (CMidiNote* note = GetNextInChains(); note != nullptr; note = note->GetNextInChains())
+    for (CMidiNote* note = GetNextInChains(); differs(note); note = note->GetNextInChains())
         change(*note);
 }
 
