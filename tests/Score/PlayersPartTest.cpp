@@ -258,9 +258,9 @@ TEST_F(PlayersPartTest, SignsStandClearOfBarNumbersAndOfTheCircleOfALetter)
 
 TEST_F(PlayersPartTest, NoLineIsAloneOnALastPageAfterAChangeOfSize)
 {
-    BuildPart(1, 20, 20000);
+    BuildPart(1, 30, 20000);
     Part().pageSetup = LooseLeaves(20000, 100000);
-    for (int bar = 0; bar < 20; ++bar) {
+    for (int bar = 0; bar < 30; ++bar) {
         Measure(0, bar).SetSpacingWithUndo(building, 4 * StaffSpace, 4 * StaffSpace, StaffSpace);
         AddNote(Measure(0, bar), MeasureWidth / 4, duration::Whole);
     }
@@ -270,7 +270,7 @@ TEST_F(PlayersPartTest, NoLineIsAloneOnALastPageAfterAChangeOfSize)
         Manager().GetLastSystem()->DeleteWithUndo(building);
     Paginate();
     ASSERT_EQ(Part().GetPageCount(), 2);
-    score.ScaleWithUndo(building, 105);
+    score.ScaleWithUndo(building, 107);
     Paginate();
     EXPECT_EQ(Part().GetPageCount(), 2);
 }
