@@ -1,6 +1,7 @@
 #include "Score/Edits/LongRest.h"
 
 #include "Score/Chunks/Signs/RehearsalChunk.h"
+#include "Score/Edits/PageTexts.h"
 #include "Score/LayoutFixture.h"
 #include "Score/WithFonts.h"
 
@@ -43,6 +44,7 @@ TEST_F(LongRestTest, LeavesOutTheUpbeatOfASection)
 {
     BuildPart(1, 12);
     for (const int upbeat : {0, 6}) {
+        Bar(upbeat).SetParam(CSystem::FollowMetre, 0);
         Measure(0, upbeat).InsertWholeRest(building);
         Measure(0, upbeat).WriteOutWholeRest(building, Measure(0, upbeat).GetMeasureLength() / 4);
     }
@@ -54,6 +56,20 @@ TEST_F(LongRestTest, LeavesOutTheUpbeatOfASection)
                     EXPECT_EQ(Bar(1).GetMultiRestCount(), 4);
                     EXPECT_EQ(Manager().GetSystemCount(), 9);
                 }}});
+}
+
+TEST_F(LongRestTest, PassesOverTheCopyrightThatHangsOnAnEmptyBar)
+{
+    BuildPart(1, 12);
+    Part().pageSetup = LooseLeaves(40000, 100000);
+    Paginate();
+    AddToFirstPage(building, Part(), {{TextData("Copyright 1890", 0), FirstPageText::Foot}});
+    Paginate();
+    const int bar = FindFoot(*Part().FirstPage()).at(0).text->GetMeasure()->GetIndex();
+    ASSERT_GT(bar, 0);
+    EXPECT_EQ(CountBarsForRest(Bar(0), 12), 11);
+    CheckEach({{"all", [&] { PutLongRest(edit, Bar(0), 12); },
+                [&] { EXPECT_EQ(FindFoot(*Part().FirstPage()).size(), 1U); }}});
 }
 
 TEST_F(LongRestTest, LeavesAnEmptyScoreItsLines)

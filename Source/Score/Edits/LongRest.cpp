@@ -3,10 +3,12 @@
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Edits/FormerLines.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SystemLine.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -40,8 +42,18 @@ bool IsPlain(const CBarlineChunk& barline)
 /// Such as an upbeat, or the bar before it. In a long rest it would last as long as the others.
 bool IsShort(const CSystem& bar)
 {
-    return bar.GetMultiRestCount() == 0 && bar.GetContentLength() != 0 &&
+    return bar.GetMultiRestCount() == 0 && !bar.FollowsMetre() && bar.GetContentLength() != 0 &&
            bar.GetContentLength() < bar.GetMeasure(0)->GetMeasureLength();
+}
+
+/// The copyright may hang on an empty bar. PutLongRest puts it back when that goes.
+bool BelongsToFirstPage(const CMeasureChunk& chunk)
+{
+    const CPart& part = *chunk.GetPart();
+    const SystemLine* line = chunk.tag != tags::Text || part.NeedsPagination()
+                                 ? nullptr
+                                 : part.FindSystemLineOfBar(chunk.GetMeasure()->GetSystem());
+    return line != nullptr && line->GetPage().IsFirstPage() && BelongsToPage(static_cast<const CTextChunk&>(chunk));
 }
 
 bool HasOnlyRests(const CSystem& bar)
@@ -50,7 +62,7 @@ bool HasOnlyRests(const CSystem& bar)
            std::all_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), [](const auto& measure) {
                return !measure->BeginsKeySignature() && !measure->RepeatsLast() && measure->GetPieces().empty() &&
                       std::all_of(measure->GetChunks().begin(), measure->GetChunks().end(),
-                                  [](const auto& chunk) { return IsRest(*chunk); });
+                                  [](const auto& chunk) { return IsRest(*chunk) || BelongsToFirstPage(*chunk); });
            });
 }
 
