@@ -3,7 +3,7 @@
 #include "Resources/Commands.h"
 #include "Score/Chunks/EditMode.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
-#include "Score/Chunks/Signs/ClefChunk.h"
+#include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/DocumentSettings.h"
@@ -83,6 +83,16 @@ std::vector<int> FindHeightsAtBarline(const StaffLine& line, const CBarlineChunk
     if (first < shown.GetCount())
         heights.push_back(HeightAt(steps[static_cast<size_t>(first)]) + HalfOfAccidental);
     return heights;
+}
+
+/// At the start of a line the number stands beside the clef, of which only the tenor clef reaches as high there.
+std::vector<int> FindHeightOfClef(const StaffLine& line)
+{
+    constexpr int HalfOfClef = 4; // steps
+    const CClefChunk* clef = line.FirstMeasure().GetStartClef();
+    if (clef == nullptr || clef->GetKind() != CClefChunk::Tenor)
+        return {};
+    return {HeightAt(GetClefKind(CClefChunk::Tenor).line + HalfOfClef)};
 }
 
 /// Returns where words of the line stand at this x, from the top of the page.
@@ -176,8 +186,9 @@ void CBarlineChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_
                                   opensLine && bracketed       ? NumberPlace::OverBracket
                                   : !opensLine && endingCloses ? NumberPlace::BehindEnding
                                                                : NumberPlace::OverBarline,
-                                  top == nullptr || opensLine ? std::vector<int>()
-                                                              : FindHeightsAtBarline(*top, *this, item.anchor));
+                                  top == nullptr ? std::vector<int>()
+                                  : opensLine    ? FindHeightOfClef(*top)
+                                                 : FindHeightsAtBarline(*top, *this, item.anchor));
             }
         }
 

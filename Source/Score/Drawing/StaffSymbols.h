@@ -79,7 +79,7 @@ enum class NumberPlace
     OverBracket, ///< higher, clear of the hook
     BehindEnding ///< clear of the end of its bracket
 };
-/// Over slurs and ties, whose heights are given, the number stands higher.
+/// Over slurs, ties and a high clef, whose heights are given, the number stands higher.
 void DrawMeasureNumber(ScoreDrawContext& context, int number, NumberPlace place = NumberPlace::OverBarline,
                        std::vector<int> arcs = {});
 
