@@ -41,6 +41,7 @@ struct PrintedPlayer
 {
     int instrument = -1;   ///< An index in the table, or -1 for nobody known.
     int transposition = 0; ///< As the name says, which may be another one than the instrument's.
+    bool namesPitch = false;
 };
 
 /// The instruments that a score offers to its staves; a staff names one by its index. A value: scores, dialogs and
@@ -65,11 +66,11 @@ public:
     int AddEntry(); ///< Adds a "Piano".
     int FindOrAdd(const InstrumentEntry& entry);
     int FindByProgramAndName(const CString& name, int program) const;
-    /// Also knows other usual names, as scores have them: "Violoncello", "Violin 2".
-    int FindByPrintedName(const CString& name) const;
-    /// Likewise for what a score prints beside its staves, which may be pitched or name several players: "Horn in D",
-    /// "Violoncelli e Bassi".
+    int FindByPrintedName(const CString& name) const { return FindPlayer(name).instrument; }
+    /// Also knows other usual names, as scores have them: "Violoncello", "Violin 2", "Horn in D", "Violoncelli e
+    /// Bassi".
     PrintedPlayer FindPlayer(const CString& name) const;
+    bool DifferOnlyInPitch(int one, int other) const; ///< as two clarinets do, or a player with himself
     /// Adds what this table lacks. Returns for each entry of the other table its index here.
     std::vector<int> Merge(const InstrumentTable& other);
 
