@@ -292,6 +292,14 @@ TEST_F(SystemManagerTest, ARenamedStaffTransposesAsItsNewInstrumentDoes)
     EXPECT_EQ(std::pair(transposition(0), transposition(1)), std::pair(0, 5));
     History().Undo();
     EXPECT_EQ(transposition(0), 5);
+
+    Bars().GetStaff(0)->SetName("Clarinet in A");
+    Bars().GetStaff(0)->GetVoiceInstrument(0).SetTranspose(-3);
+    ShowScore();
+    for (const auto& [name, semitones] : {std::pair("Solo Clarinet", -3), {"My own part", -3}, {"Clarinet in Eb", 3}}) {
+        RunOnLine(SystemManager, 0, {TypeInCell(0, 0, name), Ok});
+        EXPECT_EQ(transposition(0), semitones) << name;
+    }
 }
 
 TEST_F(SystemManagerTest, PendingChangesDoNotTakeBackWhatWasDoneToTheInstruments)

@@ -1,6 +1,7 @@
 #include "Score/Edits/NamedInstrument.h"
 
 #include "MIDI/MidiInstrument.h"
+#include "Score/Edits/CopyInstrument.h"
 #include "Score/Instruments/InstrumentTable.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/StaffOperations.h"
@@ -31,17 +32,49 @@ void SuitKindToName(CEditTransaction& transaction, CStaff& staff, const CString&
         staff.SetLineSpacingRange(transaction, SmallStaffSpace, 0, staff.GetManager().GetSystemCount() - 1);
 }
 
+/// "Solo Clarinet" is no other instrument than "Clarinet in A", and sounds as before, also in a score in C.
+bool IsSamePlayer(CStaff& staff, const CString& newName, int32_t newIndex)
+{
+    const InstrumentTable& instruments = staff.GetInstrumentTable();
+    const PrintedPlayer before = instruments.FindPlayer(staff.GetName());
+    const PrintedPlayer now = instruments.FindPlayer(newName);
+    if (now.instrument < 0)
+        return newIndex == staff.GetInstrumentIndex();
+    if (before.instrument < 0)
+        return !now.namesPitch && staff.GetVoiceProgram(0) == instruments.GetEntry(now.instrument).program;
+    return instruments.DifferOnlyInPitch(before.instrument, now.instrument) &&
+           (!now.namesPitch || now.transposition == before.transposition);
+}
+
+VoiceTranspositions FindTranspositions(CStaff& staff, const CString& newName, int32_t newIndex)
+{
+    if (IsSamePlayer(staff, newName, newIndex))
+        return GetTranspositions(staff);
+    const InstrumentTable& instruments = staff.GetInstrumentTable();
+    const PrintedPlayer player = instruments.FindPlayer(newName);
+    VoiceTranspositions all;
+    all.fill(player.instrument < 0 ? instruments.GetEntry(newIndex).transposition : player.transposition);
+    return all;
+}
+
 } // namespace
 
 void ChangeInstrumentWithUndo(CEditTransaction& transaction, CStaff& staff, const CString& newName, int32_t newIndex)
 {
+    const VoiceTranspositions wanted = FindTranspositions(staff, newName, newIndex);
     // First its own transpositions: Undo must find the old instrument when it gives them back.
     for (int voice = 0; voice < CStaff::VoiceCount; ++voice) {
         if (staff.GetVoiceInstrument(voice).HasTranspose())
             transaction.Run<COpStaffVoiceTransposition>(staff, voice, CMidiInstrument::StaffTransposition);
     }
     staff.SetTemplateWithUndo(transaction, newIndex);
+    const auto transpose = [&] {
+        if (!staff.IsPercussion())
+            SetTranspositionsWithUndo(transaction, staff, wanted);
+    };
+    transpose();
     SuitKindToName(transaction, staff, newName);
+    transpose(); // It may have been one of percussion until now.
 }
 
 } // namespace vx

@@ -10,14 +10,13 @@
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
+#include "Score/Edits/CopyInstrument.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
-#include "Score/Operations/StaffOperations.h"
 #include "Score/Staff.h"
 
 #include <algorithm>
-#include <array>
 #include <map>
 
 namespace vx {
@@ -258,24 +257,6 @@ void KeepVoicesOfTablature(CEditTransaction& transaction, const CStaff& staff)
     }
 }
 
-using Transpositions = std::array<int, CStaff::VoiceCount>;
-
-Transpositions TranspositionsOf(CStaff& staff)
-{
-    Transpositions semitones;
-    for (int voice = 0; voice < CStaff::VoiceCount; ++voice)
-        semitones[size_t(voice)] = staff.GetVoiceInstrument(voice).GetTranspose();
-    return semitones;
-}
-
-void SetTranspositions(CEditTransaction& transaction, CStaff& staff, const Transpositions& semitones)
-{
-    for (int voice = 0; voice < CStaff::VoiceCount; ++voice) {
-        if (staff.GetVoiceInstrument(voice).GetTranspose() != semitones[size_t(voice)])
-            transaction.Run<COpStaffVoiceTransposition>(staff, voice, semitones[size_t(voice)]);
-    }
-}
-
 void WriteUnderClef(CEditTransaction& transaction, CStaff& staff, CClefChunk::Kind clef)
 {
     const EditLevel level(transaction, undo::InsertClef);
@@ -312,13 +293,13 @@ void CStaff::ConvertToTablatureWithUndo(CEditTransaction& transaction, int strin
 
     // Without names and programs of its own it has those of the instrument. Its music goes on sounding as high as
     // before, although guitars are written an octave higher than they sound.
-    const Transpositions transpositions = TranspositionsOf(*this);
+    const VoiceTranspositions transpositions = GetTranspositions(*this);
     SetTemplateWithUndo(transaction, stringCount == GuitarStrings ? Guitar : BassGuitar);
     SetNamesWithUndo(transaction, {}, {});
     for (int voice = 0; voice < CVerticalEventChunk::VoiceCount; ++voice)
         SetVoiceInstrumentWithUndo(transaction, voice, ProgramOfInstrument);
     if (!chords.IsEmpty())
-        SetTranspositions(transaction, *this, transpositions);
+        SetTranspositionsWithUndo(transaction, *this, transpositions);
 }
 
 void CStaff::ConvertFromTablatureWithUndo(CEditTransaction& transaction)

@@ -63,6 +63,22 @@ void CopyInstrumentWithUndo(CEditTransaction& transaction, const CStaff& source,
     }
 }
 
+VoiceTranspositions GetTranspositions(CStaff& staff)
+{
+    VoiceTranspositions semitones;
+    for (int voice = 0; voice < CStaff::VoiceCount; ++voice)
+        semitones[size_t(voice)] = staff.GetVoiceInstrument(voice).GetTranspose();
+    return semitones;
+}
+
+void SetTranspositionsWithUndo(CEditTransaction& transaction, CStaff& staff, const VoiceTranspositions& semitones)
+{
+    for (int voice = 0; voice < CStaff::VoiceCount; ++voice) {
+        if (staff.GetVoiceInstrument(voice).GetTranspose() != semitones[size_t(voice)])
+            transaction.Run<COpStaffVoiceTransposition>(staff, voice, semitones[size_t(voice)]);
+    }
+}
+
 void CStaff::SetBracketingWithUndo(CEditTransaction& transaction, int32_t flags)
 {
     transaction.Run<COpStaffBracketing>(*this, flags);
