@@ -408,8 +408,17 @@ void MusicXMLImporter::ReadTranspose(const CVXXmlElement& element)
     const auto chromatic = ReadNumber(element.GetChildText("chromatic"), -MostOctaves * SemitonesInOctave,
                                       MostOctaves * SemitonesInOctave);
     const int octaves = ReadNumber(element.GetChildText("octave-change"), -MostOctaves, MostOctaves).value_or(0);
-    if (chromatic)
-        current.entry->transposition = *chromatic + octaves * SemitonesInOctave;
+    if (!chromatic)
+        return;
+    const int transposition = *chromatic + octaves * SemitonesInOctave;
+    MusicXMLPartEntry& entry = *current.entry;
+    const bool isAfterNotes =
+        std::any_of(measure.chords.begin(), measure.chords.end(), [](const Chord& chord) { return !chord.IsRest(); });
+    const int firstBar = measure.bar->GetIndex() + (isAfterNotes ? 1 : 0);
+    if (firstBar == 0)
+        entry.transposition = transposition;
+    else
+        entry.otherInstruments[firstBar] = transposition - entry.transposition.value_or(0);
 }
 
 void MusicXMLImporter::ReadClef(const CVXXmlElement& element, int32_t position)

@@ -14,6 +14,7 @@
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
@@ -29,6 +30,7 @@
 #include "Score/StaffBracketing.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
+#include "Score/Transposition/OtherInstrument.h"
 
 #include <algorithm>
 #include <cmath>
@@ -593,6 +595,40 @@ void MusicXMLImporter::FinishInstruments()
 
 // When all parts are read
 
+/// Under the words that tell the player to take another instrument, if there are any.
+void MusicXMLImporter::TellPitch(CMeasure& firstMeasure, int transposition)
+{
+    const QString pitch = QString::fromUtf8(PitchOfInstrument(transposition));
+    const CString remark = QObject::tr("(still written in %1)").arg(pitch);
+    auto* change = static_cast<CTextChunk*>(firstMeasure.FindChunkByTag(tags::Text));
+    if (change == nullptr)
+        return void(WriteText(remark.ToStdString(), CETextStyleMgr::DefaultStyle, {&firstMeasure, 0}, false));
+    TextData words = change->GetTextData();
+    words.AppendLine(remark);
+    change->SetTextData(words);
+}
+
+/// Some players change their instruments, but their staves cannot.
+void MusicXMLImporter::WriteForFirstInstruments()
+{
+    for (const MusicXMLPartEntry& entry : partEntries) {
+        for (auto section = entry.otherInstruments.begin(); section != entry.otherInstruments.end(); ++section) {
+            const auto& [firstBar, semitones] = *section;
+            const int end = std::next(section) == entry.otherInstruments.end()
+                                ? part->GetSystemManager().GetSystemCount()
+                                : std::next(section)->first;
+            for (const MusicXMLStaffEntry& staff : entry.staves) {
+                std::vector<CMeasure*> measures;
+                for (int bar = firstBar; bar < end && semitones != 0; ++bar)
+                    measures.push_back(staff.staff->GetMeasure(bar));
+                if (!measures.empty() && !staff.staff->IsPercussion() &&
+                    WriteForOwnInstrument(*transaction, measures, semitones))
+                    TellPitch(*measures.front(), entry.transposition.value_or(0));
+            }
+        }
+    }
+}
+
 /// Of groups within each other with the same sign, a score shows only the outer one.
 void MusicXMLImporter::JoinPartGroups()
 {
@@ -623,6 +659,7 @@ void MusicXMLImporter::JoinPartGroups()
 void MusicXMLImporter::Finish()
 {
     const CSystemManager& manager = part->GetSystemManager();
+    WriteForFirstInstruments();
     {
         const ScoreUpdates::Pause pause(&score);
         for (const MusicXMLPartEntry& entry : partEntries) {

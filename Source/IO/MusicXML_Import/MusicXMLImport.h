@@ -61,7 +61,8 @@ struct MusicXMLPartEntry
     std::map<std::string, int, std::less<>> drumKeys;
     std::map<std::string, MusicXMLInstrumentRecord, std::less<>> instruments;
     std::vector<MusicXMLStaffEntry> staves;
-    std::optional<int> transposition;
+    std::optional<int> transposition;    ///< of the instrument with which it begins
+    std::map<int, int> otherInstruments; ///< By their first bars: how many semitones higher than that they sound.
     bool isNamed = false;
     bool isRead = false;
 };
@@ -236,6 +237,8 @@ private:
     CMeasure& GetMeasure(int staffIndex);
     void AssignVoiceInstrument(MusicXMLStaffEntry& staff, int voice, const MusicXMLInstrumentRecord& record);
     void FinishInstruments();
+    void WriteForFirstInstruments();
+    void TellPitch(CMeasure& firstMeasure, int transposition);
     void Finish();
     void JoinLongRests();
     void JoinPartGroups();

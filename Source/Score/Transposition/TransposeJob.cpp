@@ -178,11 +178,11 @@ bool TransposeJob::ChangesAnything() const
 std::vector<std::function<void()>> TransposeJob::GetStages()
 {
     std::vector<std::function<void()>> stages;
-    if (!measures.empty())
+    if (!measures.empty() && isLaidOut)
         stages.push_back([this] { pages.emplace(transaction, measures.front()->GetStaff().GetPart()); });
     for (const BarPlan& plan : plans)
         stages.push_back([this, &plan] { ChangeBar(plan); });
-    if (options.changeKind == TransposeOptions::Key)
+    if (options.changeKind == TransposeOptions::Key || options.changeKind == TransposeOptions::Instrument)
         stages.push_back([this] { ChangeKeys(); });
     if (options.changeKind == TransposeOptions::Clef)
         stages.push_back([this] { ChangeClefs(); });
@@ -196,10 +196,19 @@ std::vector<std::function<void()>> TransposeJob::GetStages()
     return stages;
 }
 
+void TransposeJob::RunBeforeLayout()
+{
+    isLaidOut = false;
+    for (const auto& stage : GetStages())
+        stage();
+}
+
 // The plan, made while the score is as it was
 
 int TransposeJob::GetNewKey(const CMeasure& measure) const
 {
+    if (options.changeKind == TransposeOptions::Instrument && Covers(measure))
+        return KeyForInstrument(FindKeyOfMusic(measure), options.semitones);
     const bool changes = options.changeKind == TransposeOptions::Key && Covers(measure);
     return NormalizeKey(FindKeyOfMusic(measure) + (changes ? options.keyChange : 0));
 }
@@ -211,6 +220,8 @@ TransposeInterval TransposeJob::GetInterval(const CMeasure& measure) const
         return {StepsInOctave * options.octaves, SemitonesInOctave * options.octaves};
     case TransposeOptions::Key:
         return IntervalBetweenKeys(FindKeyOfMusic(measure), GetNewKey(measure), options.moveNotes);
+    case TransposeOptions::Instrument:
+        return IntervalForInstrument(options.semitones, FindKeyOfMusic(measure), GetNewKey(measure));
     default:
         return IntervalOfSemitones(options.semitones);
     }

@@ -28,7 +28,8 @@ struct TransposeOptions
     {
         Clef,
         Key,
-        Pitch
+        Pitch,
+        Instrument
     };
     static constexpr int AllVoices = -1;
 
@@ -37,7 +38,8 @@ struct TransposeOptions
     int octaves = 0;
     int keyChange = 0; ///< So many sharps more, in every key of the range.
     MoveNotes moveNotes = MoveNotes::Closest;
-    int semitones = 0; ///< The key stays.
+    /// For a pitch, whose key stays, and for an instrument on which the music is written so much higher.
+    int semitones = 0;
 
     int voice = AllVoices;
     SpellingStrategy strategy = SpellingStrategy::KeepLineSpace;
@@ -62,6 +64,7 @@ public:
     bool ChangesAnything() const; ///< Ask before the first stage.
     /// To be run in their order, within one step. The job must outlive them.
     std::vector<std::function<void()>> GetStages();
+    void RunBeforeLayout(); ///< All at once, in a score that is still to be laid out.
 
     bool HasFailed() const { return failed; } ///< Some notes were too high or too low, and have stayed.
     const std::vector<CGuitarChordChunk*>& GetRenamedChords() const { return renamedChords; } ///< They need diagrams.
@@ -118,6 +121,7 @@ private:
     const TransposeOptions options;
     std::vector<CMeasure*> measures; ///< Bar by bar.
     std::unordered_set<const CMeasure*> covered;
+    bool isLaidOut = true;
     std::vector<BarPlan> plans;
     std::unordered_map<const CNoteChunk*, int> stepsOfTiedNotes; ///< How far those move that are not planned yet.
     std::vector<Ornament> ornaments;
