@@ -6,6 +6,7 @@
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Edits/CopiedRepeats.h"
 #include "Score/Edits/PageTexts.h"
+#include "Score/Edits/SoundingPitch.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Part.h"
@@ -78,6 +79,10 @@ CPart& ScoreClipboard::TakeCopy(CPart& part)
     CScore& score = fresh->GetScore();
     score.CopySettingsFrom(*part.GetScore());
     CPart& copy = score.AddPart(part.Clone(score, true));
+    for (const auto& staff : copy.GetSystemManager().GetStaves()) {
+        for (int voice = 0; voice < CStaff::VoiceCount && staff->IsOssia() && !staff->IsPercussion(); ++voice)
+            staff->GetVoiceInstrument(voice).SetTranspose(GetTransposition(*staff, voice)); // It may lose its staff.
+    }
     document = std::move(fresh);
     startTimes.clear();
     staffOrigins.clear();

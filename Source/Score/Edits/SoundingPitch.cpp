@@ -76,12 +76,20 @@ int WrittenKeyOf(const CNoteChunk& note)
     return KeysInOctave * (step / StepsInOctave) + SemitonesOfStep[step % StepsInOctave] + note.GetStoredAlteration();
 }
 
+int GetTransposition(CStaff& staff, int voice)
+{
+    CStaff* read = &staff;
+    while (read != nullptr && read->IsOssia())
+        read = staff.GetKind() == CStaff::OssiaAbove ? read->GetNextStaff() : read->GetPrevStaff();
+    return (read == nullptr ? staff : *read).GetVoiceInstrument(voice).GetTranspose(); // A copy may have it alone.
+}
+
 int FindWrittenShift(CStaff& from, CStaff& to, int voice, const PasteContext& context)
 {
     const bool takesInstrument = context.options.structureCopy && !context.options.continuesStaff;
     if (takesInstrument || from.IsPercussion() || to.IsPercussion())
         return 0;
-    return from.GetVoiceInstrument(voice).GetTranspose() - to.GetVoiceInstrument(voice).GetTranspose();
+    return GetTransposition(from, voice) - GetTransposition(to, voice);
 }
 
 void KeepSoundingPitch(CEditTransaction& transaction, CStaff& from, CStaff& to, PasteContext& context)

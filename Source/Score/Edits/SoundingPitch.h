@@ -10,6 +10,10 @@ class PasteContext;
 /// The key of a copied note without octave lines, from what its record says: the copy lacks the notes around it.
 int WrittenKeyOf(const CNoteChunk& note);
 
+/// In semitones from the written to the sounding note. An ossia is read by the player of its staff, who has one
+/// instrument.
+int GetTransposition(CStaff& staff, int voice);
+
 /// Returns how many semitones higher than on its own staff a voice must be written on another one to sound the same.
 /// Staves without a key know no transposition.
 int FindWrittenShift(CStaff& from, CStaff& to, int voice, const PasteContext& context);

@@ -15,6 +15,7 @@
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/ScoreClipboard.h"
+#include "Score/Edits/SoundingPitch.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VoiceRoom.h"
 #include "Score/Edits/WordsForAll.h"
@@ -357,10 +358,9 @@ private:
         // What the music before it has left in force must not change the sound of one that begins without signs.
         const CMeasure& from = *source.GetMeasure(0);
         CMeasure& first = *target.GetMeasure(piece.firstBar);
-        const int semitones =
-            options.continuesStaff && !source.IsPercussion() && !target.IsPercussion()
-                ? source.GetVoiceInstrument(0).GetTranspose() - target.GetVoiceInstrument(0).GetTranspose()
-                : 0;
+        const int semitones = options.continuesStaff && !source.IsPercussion() && !target.IsPercussion()
+                                  ? GetTransposition(source, 0) - GetTransposition(target, 0)
+                                  : 0;
         if (const int key = KeyForInstrument(0, semitones); KeyOf(first) != key && KeyOf(from) == 0)
             first.SetKeySignatureWithUndo(transaction, key, false);
         if (first.GetStartClef() != nullptr && from.GetStartClef() == nullptr)
@@ -527,6 +527,24 @@ private:
             staff.SetNamesWithUndo(transaction, chosen.name, chosen.abbreviation);
     }
 
+    /// "Clarinet in A" may stand over a piece that is now written for the clarinet of the first one.
+    void CorrectNameOfInstrument(CStaff& staff, const Piece& piece)
+    {
+        InstrumentTable instruments;
+        instruments.InitBuiltIn();
+        const PrintedPlayer player = instruments.FindPlayer(staff.GetName());
+        for (const auto& chunk : staff.GetMeasure(piece.firstBar)->GetChunks()) {
+            auto* text = dynamic_cast<CTextChunk*>(chunk.get());
+            if (text == nullptr || text->GetTextData().lines.size() != 1)
+                continue;
+            const PrintedPlayer named =
+                instruments.FindPlayer(QString::fromStdU32String(text->GetTextData().lines.front()));
+            if (named.namesPitch && named.transposition != player.transposition &&
+                instruments.DifferOnlyInPitch(named.instrument, player.instrument))
+                text->SetTextDataWithUndo(transaction, TextData(staff.GetName(), text->GetTextData().styleIndex));
+        }
+    }
+
     void FinishStaff(size_t index, const CString& name)
     {
         CStaff& staff = *newStaves[index];
@@ -536,6 +554,10 @@ private:
             RenameStaff(staff, name);
         else if (!name.IsEmpty())
             staff.SetNamesWithUndo(transaction, name, staff.GetShortName());
+        for (const Piece& piece : pieces) {
+            if (piece.staff == index && GetTransposition(*piece.source, 0) != GetTransposition(staff, 0))
+                CorrectNameOfInstrument(staff, piece);
+        }
         const auto isPlannedHere = [&](auto test) {
             return std::any_of(pieces.begin(), pieces.end(),
                                [&](const Piece& piece) { return piece.staff == index && test(piece); });
