@@ -304,12 +304,19 @@ void CMeasure::DeleteChunksInRange(CEditTransaction& transaction, RecordTag want
     });
 }
 
+/// It says where an ossia is, whatever music that has.
+static bool IsEdgeOfOssia(const CMeasureChunk& chunk)
+{
+    const auto* marker = dynamic_cast<const CLongChunkEnd*>(&chunk);
+    return marker != nullptr && marker->GetData() != nullptr && marker->GetData()->tag == tags::Ossia;
+}
+
 void CMeasure::DeleteMusicWithUndo(CEditTransaction& transaction)
 {
     ShortenSpanners(transaction, *this);
     DeleteChunksIf(transaction, [](const CMeasureChunk& chunk) {
         const bool isTitle = chunk.tag == tags::Text && BelongsToPage(static_cast<const CTextChunk&>(chunk));
-        return chunk.tag != tags::Clef && chunk.tag != tags::MetaEvent && !isTitle;
+        return chunk.tag != tags::Clef && chunk.tag != tags::MetaEvent && !isTitle && !IsEdgeOfOssia(chunk);
     });
     if (repeatLast)
         SetRepeatLastWithUndo(transaction, false);
@@ -318,6 +325,7 @@ void CMeasure::DeleteMusicWithUndo(CEditTransaction& transaction)
 void CMeasure::ClearAndHideWithUndo(CEditTransaction& transaction)
 {
     DeleteMusicWithUndo(transaction);
+    DeleteChunksIf(transaction, &IsEdgeOfOssia);
     DeleteChunksByTag(transaction, tags::Text);
     if (GetNextSystemMeasure() == nullptr) // A clef within it would only serve the music behind it.
         DeleteChunksIf(transaction,

@@ -4,6 +4,8 @@
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Chunks/Spanners/LongChunkData.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Edits/BarlineSigns.h"
 #include "Score/Edits/CopyInstrument.h"
 #include "Score/Edits/PasteContext.h"
@@ -96,10 +98,24 @@ void CopyMixerSettings(CStaff& source, CStaff& target)
     }
 }
 
+/// Whether the staff already shows an ossia where another one has come.
+bool RepeatsOssia(const CLongChunkData& added, const CStaff& staff)
+{
+    const auto barOf = [](const CLongChunkEnd* marker) { return marker->GetMeasure()->GetIndex(); };
+    return std::any_of(staff.GetSpanners().begin(), staff.GetSpanners().end(), [&](const auto& other) {
+        return other.get() != &added && other->tag == tags::Ossia && other->IsComplete() &&
+               barOf(other->GetStartMarker()) <= barOf(added.GetStartMarker()) &&
+               barOf(other->GetEndMarker()) >= barOf(added.GetEndMarker());
+    });
+}
+
 void PasteSpanners(CEditTransaction& transaction, const CStaff& source, CStaff& target, PasteContext& context)
 {
-    for (const auto& spanner : source.GetSpanners())
-        spanner->CopyToStaff(transaction, target, context);
+    for (const auto& spanner : source.GetSpanners()) {
+        CLongChunkData* copy = spanner->CopyToStaff(transaction, target, context);
+        if (copy != nullptr && copy->tag == tags::Ossia && RepeatsOssia(*copy, target))
+            copy->DeleteWithUndo(transaction);
+    }
 }
 
 /// The metre, keys and clefs that hold at the start of a bar, so that new bars before it do not change its music.
