@@ -39,12 +39,20 @@ void ScorePage::UpdateStaffLineRects(ScoreDrawContext& context)
         staffLine->UpdateRect(context);
 }
 
+/// Beside an ossia lies the room of the staff that it belongs to.
+static bool LiesBesideOssia(const StaffLine& staffLine, int32_t x)
+{
+    return !staffLine.GetOssiaRanges().empty() && staffLine.OssiaValueAt(x - staffLine.GetRect().left) == 0;
+}
+
 StaffLine* ScorePage::NearestStaffLine(CPoint point, ScoreDrawContext& context) const
 {
     StaffLine* nearest = nullptr;
     int64_t least = std::numeric_limits<int64_t>::max();
     for (StaffLine* staffLine : CollectStaffLines()) {
         staffLine->UpdateRect(context);
+        if (LiesBesideOssia(*staffLine, point.x))
+            continue;
         const CRect& rect = staffLine->GetRect();
         const int64_t dx = DistanceToRange(point.x, rect.left, rect.right);
         const auto [top, bottom] = staffLine->FindLines(context);
@@ -63,7 +71,7 @@ StaffLine* ScorePage::StaffLineAt(CPoint point, ScoreDrawContext& context) const
         staffLine->UpdateRect(context);
         const CRect& rect = staffLine->GetRect();
         const int32_t halfStep = staffLine->GetStaffSpace() / 4; // a click this near still means the outer line
-        if (DistanceToRange(point.x, rect.left, rect.right) == 0 &&
+        if (DistanceToRange(point.x, rect.left, rect.right) == 0 && !LiesBesideOssia(*staffLine, point.x) &&
             DistanceToRange(point.y, rect.top, rect.bottom) <= halfStep)
             return staffLine;
     }
