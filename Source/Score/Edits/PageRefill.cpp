@@ -4,7 +4,9 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Edits/PlayersPart.h"
+#include "Score/Layout/BarNeeds.h"
 #include "Score/Layout/BarSpacer.h"
+#include "Score/Layout/EventOutline.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
@@ -18,6 +20,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <optional>
 #include <set>
 #include <utility>
 
@@ -258,12 +261,27 @@ static void SpaceWithinLine(CEditTransaction& transaction, CSystem& bar, bool ma
         SpaceNaturally(transaction, *each, true);
 }
 
+/// What the notes of a staff take when they and their accidentals touch each other.
+static double FindLeastWidth(const CMeasure& measure)
+{
+    double width = 0;
+    std::optional<EventOutline> before;
+    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+        const EventOutline outline(*event, true);
+        width += before ? before->FindDistanceTo(outline) : 0;
+        before = outline;
+    }
+    return (width + (before ? before->GetRight() : 0)) * BarNeeds::HeadOf(measure);
+}
+
 /// Whether the heads can stand side by side. Print is often tighter than the program would be.
 static bool HasRoomOnScan(const CSystem& bar)
 {
     constexpr double RoomOfHead = 1.3; // staff spaces
     std::set<int32_t> times;
     for (const auto& measure : bar.GetMeasures()) {
+        if (FindLeastWidth(*measure) > measure->GetContentWidth())
+            return false;
         for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
             times.insert(event->GetTime() / TimedVoice::Tolerance);
     }
