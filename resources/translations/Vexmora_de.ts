@@ -4183,6 +4183,10 @@ Gescannte Seiten: %1</translation>
         <source>image pen color black white</source>
         <translation>Bild Stift Farbe schwarz weiß</translation>
     </message>
+    <message>
+        <source>page break line break at a barline</source>
+        <translation>Seitenumbruch Zeilenumbruch an einem Taktstrich</translation>
+    </message>
 </context>
 <context>
     <name>CToolSearchWidget</name>
@@ -13443,6 +13447,10 @@ Jetzt speichern?</translation>
     <message>
         <source>Whistle</source>
         <translation>Pfeife</translation>
+    </message>
+    <message>
+        <source>(still written in %1)</source>
+        <translation>(weiter in %1 notiert)</translation>
     </message>
 </context>
 <context>

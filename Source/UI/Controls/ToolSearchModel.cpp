@@ -209,6 +209,7 @@ constexpr SearchPhrase SearchPhrases[] = {
     {commands::AddEmptyPages, QT_TRANSLATE_NOOP("CToolSearchModel", "add systems pages measures")},
     {commands::Tablature, QT_TRANSLATE_NOOP("CToolSearchModel", "tablature guitar frets strings tuning")},
     {commands::Transpose, QT_TRANSLATE_NOOP("CToolSearchModel", "transpose key pitch")},
+    {commands::PropertiesTool, QT_TRANSLATE_NOOP("CToolSearchModel", "page break line break at a barline")},
     // Buttons of the ribbon that stand in no menu
     {commands::VoiceColorTool, QT_TRANSLATE_NOOP("CToolSearchModel", "voice color")},
     {commands::VoiceVisibility, QT_TRANSLATE_NOOP("CToolSearchModel", "voice visibility hide show")},

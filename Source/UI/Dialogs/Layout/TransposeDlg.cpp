@@ -143,6 +143,7 @@ void CTransposeDlg::OnInitDialog()
 {
     CDialog::OnInitDialog();
     OnChangeKind();
+    OnChooseRange();
     // The tabs have measured their pages while those had no texts, and nothing tells them before the window is shown.
     const QList<QLayout*> layouts = GetWidget()->findChildren<QLayout*>();
     std::for_each(layouts.rbegin(), layouts.rend(), [](QLayout* layout) {
@@ -225,7 +226,9 @@ void CTransposeDlg::OnChooseRange()
     const CMeasure* now = &model;
     if (const std::vector<CMeasure*> chosen = CollectMeasures();
         !form->radioButtonSelected->isChecked() && !chosen.empty()) {
-        const int bar = std::clamp(model.GetIndex(), chosen.front()->GetIndex(), chosen.back()->GetIndex());
+        const int bar = form->radioButtonEntire->isChecked() // A score is in the key with which it begins.
+                            ? 0
+                            : std::clamp(model.GetIndex(), chosen.front()->GetIndex(), chosen.back()->GetIndex());
         const int part = form->comboBoxPart->currentIndex();
         now = manager.GetSystem(bar)->GetMeasure(part == 0 ? model.GetStaffIndex() : part - 1);
     }
