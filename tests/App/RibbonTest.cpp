@@ -147,6 +147,7 @@ TEST_F(Ribbon, ToolsAreFoundByTheirPhrases)
                                       {"chord", commands::PaletteGuitarChord},
                                       {"key signature", commands::PaletteKeyNatural},
                                       {"beam", commands::AutoBeaming},
+                                      {"page break", commands::PropertiesTool},
                                       {"format", commands::FormatScore},
                                       {"c", commands::PaletteCommonTime}}) {
         SCOPED_TRACE(typed);
