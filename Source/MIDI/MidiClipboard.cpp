@@ -17,6 +17,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <set>
 #include <tuple>
 
@@ -62,6 +63,37 @@ bool IsSetting(const CMidiTrackEvent& event)
 {
     return event.IsConductorEvent() || event.IsMeta(meta::KeySignature) || event.IsMeta(meta::TrackName) ||
            event.IsMeta(meta::InstrumentName) || event.Is(status::ControlChange, controller::Bank);
+}
+
+/// A volume, balance, pedal or bend also holds for the music behind it. Of the events that are to be cleared, returns
+/// the last one of each such control: it stays, unless the control stood there before them.
+template <class Test>
+std::set<const CMidiTrackEvent*> FindLastingControls(CMidiTrack& track, Test isCleared)
+{
+    struct Control
+    {
+        std::pair<uint32_t, uint32_t> kept;
+        const CMidiTrackEvent* last = nullptr;
+    };
+    std::map<std::pair<uint32_t, int32_t>, Control> controls;
+    std::set<const CMidiTrackEvent*> lasting;
+    for (const CMidiTrackEvent* event : track.CollectEvents()) {
+        if (event->GetKind() != status::ControlChange && event->GetKind() != status::PitchBend &&
+            event->GetKind() != status::ChannelPressure)
+            continue;
+        Control& control = controls[{event->GetStatus(), event->GetSubType()}];
+        const std::pair value = {event->GetMessage(1), event->GetMessage(event->GetMessageCount())};
+        if (isCleared(*event)) {
+            lasting.erase(control.last);
+            control.last = event;
+            if (value != control.kept)
+                lasting.insert(event);
+        }
+        else {
+            control = {value};
+        }
+    }
+    return lasting;
 }
 
 std::vector<CMidiTrack*> CollectTracks(const CMidiPart& part)
@@ -420,16 +452,20 @@ void MidiClipboard::Delete(const std::vector<CMidiTrack*>& from)
     touched.clear();
     const std::optional<Span> bars = FindSelectedBars(from);
     const auto soundsIntoBars = [&](CMidiTrackEvent& event) { return bars && event.IsMeantBefore(bars->start); };
+    const auto isChosenWithBar = [](const CMidiTrackEvent& event) {
+        return event.GetSavedSelection() && event.GetMeasure()->GetSavedSelection();
+    };
+    std::set<const CMidiTrackEvent*> lasting;
     const auto isChosen = [&](CMidiTrackEvent& event) {
         const bool namesInstrument =
             event.GetKind() == status::ProgramChange && static_cast<CMidiProgramChange&>(event).FollowsInstrument();
-        const bool isChosenByItself = !event.GetMeasure()->GetSavedSelection();
         return event.GetSavedSelection() && IsOwnEvent(event) && !namesInstrument &&
-               (isChosenByItself || !IsSetting(event));
+               !(isChosenWithBar(event) && IsSetting(event)) && lasting.count(&event) == 0;
     };
     for (CMidiTrack* track : from) {
         if (!track->IsEditable())
             continue;
+        lasting = FindLastingControls(*track, isChosenWithBar);
         EditEvents(*track, isChosen, [&](CMidiTrackEvent& event) {
             Touch(*track, SpanOf(event).start, SpanOf(event).end);
             if (soundsIntoBars(event))

@@ -321,6 +321,47 @@ TEST_F(MidiBarsTest, HoldWhatWasPlayedTooEarlyOrTooLong)
     }
 }
 
+/// A volume that stands in a cleared bar also holds for all later ones, and a pedal that is lifted there stays up.
+TEST_F(MidiBarsTest, LeaveTheControlsOfLaterMusicWhenTheyAreCleared)
+{
+    constexpr int Control = 0xB0;
+    constexpr int Bend = 0xE0;
+    Open(MidiComposer()
+             .Track()
+             .Track()
+             .At(0, {Control, controller::Volume, 100})
+             .At(0, {Control, controller::Sustain, 127})
+             .Note(0, 60, 60)
+             .At(480, {Control, controller::Sustain, 0})
+             .At(490, {Control, controller::Volume, 50})
+             .At(500, {Control, controller::Volume, 70})
+             .At(500, {Bend, 0, 10})
+             .At(600, {Bend, 0, 64})
+             .Note(480, 60, 62)
+             .At(960, {Control, controller::Volume, 80})
+             .At(970, {Control, controller::Sustain, 127})
+             .At(980, {Control, controller::Sustain, 0})
+             .Note(960, 60, 64)
+             .Note(1440, 60, 65)
+             .Finish());
+    const auto controls = [&] {
+        std::string text;
+        for (const CMidiTrackEvent* event : Track(1).CollectEvents()) {
+            if (event->GetKind() == status::ControlChange || event->GetKind() == status::PitchBend)
+                text += std::to_string(event->GetAbsoluteTime()) + ":" +
+                        std::to_string(event->GetMessage(1) >> 16 & 0x7F) + " ";
+        }
+        return text;
+    };
+    Select(480, 960);
+    CheckStep([&] { clipboard.DeletePart(Part()); });
+    EXPECT_EQ(controls(), "0:100 0:127 480:0 500:70 600:64 960:80 970:127 980:0 ");
+    Select(960, 1440);
+    CheckStep([&] { clipboard.DeletePart(Part()); });
+    EXPECT_EQ(controls(), "0:100 0:127 480:0 500:70 600:64 960:80 ");
+    EXPECT_EQ(Notes(1), "0+60:60 1440+60:65");
+}
+
 /// What a track plays is replaced by the silence of another bar too, but no track that was not copied.
 TEST_F(MidiBarsTest, AreCopiedWithTheirSilence)
 {
