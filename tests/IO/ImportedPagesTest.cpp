@@ -214,41 +214,47 @@ TEST_F(ImportedPages, ChordNamesKeepApart)
     EXPECT_EQ(count, 8);
 }
 
-/// The staves of a page with two lines would stand far apart, where nearly three fit. When little is missing they only
+/// The lines of a page would stand far apart where another one nearly fits. When little is missing their staves only
 /// move together, else they get smaller.
 TEST_F(ImportedPages, ALineThatNearlyFitsOnEachPageGetsItsPlaceThere)
 {
-    constexpr int StaffCount = 5;
-    const auto bar = [](const char* lowest) {
+    const auto bar = [](int staffCount, const char* lowest) {
         Text music;
-        for (int staff = 1; staff <= StaffCount; ++staff) {
+        for (int staff = 1; staff <= staffCount; ++staff) {
             music += (staff > 1 ? Backup(4) : "") + Note("C5", 4, "whole", Tag("staff", staff), staff) +
                      Note(Text("+") + lowest, 4, "whole", Tag("staff", staff), staff);
         }
         return music;
     };
-    Text clefs = Tag("staves", StaffCount);
-    for (int staff = 1; staff <= StaffCount; ++staff)
-        clefs += Clef("G", 2, staff);
     struct Case
     {
+        int staffCount;
         const char* lowest; ///< The lower it is, the higher are the lines.
         size_t lines;
         bool smaller;
     };
-    int32_t usual = 0;
-    for (const Case& expected : {Case{"F3", 3, false}, {"B2", 3, false}, {"G2", 3, true}, {"E2", 2, false}}) {
-        Measures measures(60, bar(expected.lowest));
-        measures.front() = Start(1, Time("4", 4), clefs) + bar(expected.lowest);
+    std::map<int, int32_t> usual; // by the number of staves
+    for (const Case& expected : {Case{5, "F3", 3, false},
+                                 {5, "B2", 3, false},
+                                 {5, "G2", 3, true},
+                                 {5, "E2", 2, false},
+                                 {3, "C4", 5, false},
+                                 {3, "G3", 5, false},
+                                 {3, "F3", 4, false}}) {
+        Text clefs = Tag("staves", expected.staffCount);
+        for (int staff = 1; staff <= expected.staffCount; ++staff)
+            clefs += Clef("G", 2, staff);
+        Measures measures(60, bar(expected.staffCount, expected.lowest));
+        measures.front() = Start(1, Time("4", 4), clefs) + measures.front();
         CScoreDocument own;
         CEditTransaction building(own, nullptr);
         ASSERT_TRUE(MusicXMLImporter(own.GetScore(), progress).Import(building, MakeFile(Score({measures}))));
         const ScorePage& page = *own.GetScore().GetParts().front()->GetPages().front();
         const int32_t space = page.GetLines().front()->FirstStaff()->GetStaffSpace();
-        usual = usual == 0 ? space : usual;
+        const int32_t usualSpace = usual.emplace(expected.staffCount, space).first->second;
         EXPECT_EQ(page.GetLines().size(), expected.lines) << expected.lowest;
-        EXPECT_EQ(space < usual, expected.smaller) << expected.lowest;
-        EXPECT_GT(space, usual * 4 / 5) << expected.lowest;
+        EXPECT_EQ(space < usualSpace, expected.smaller) << expected.lowest;
+        EXPECT_GT(space, usualSpace * 4 / 5) << expected.lowest;
     }
 }
 

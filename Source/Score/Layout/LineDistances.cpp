@@ -120,23 +120,20 @@ int64_t CloseUpEach(const std::vector<SystemLine*>& lines, size_t first, size_t 
     return saved;
 }
 
-/// Returns whether the lines from the first to the last one stand clearly farther from each other than their staves do,
-/// when they share the free height of their page.
-bool AreLinesApart(const std::vector<SystemLine*>& lines, size_t first, size_t last, int64_t freeHeight)
+/// Returns whether each line from the first to the last one can stand so many times as far from its neighbours as their
+/// staves do from each other, when they share the free height of their page.
+bool AreLinesApart(const std::vector<SystemLine*>& lines, size_t first, size_t last, int64_t freeHeight, double times)
 {
-    constexpr double Clearly = 1.2;
-    int32_t betweenStaves = 0;
-    int32_t betweenLines = INT32_MAX;
-    for (size_t i = first; i <= last; ++i) {
-        betweenStaves = std::max(betweenStaves, FindWidestGap(*lines[i]));
-        if (i > first)
-            betweenLines =
-                std::min(betweenLines, lines[i - 1]->LastStaff()->FirstMeasure().GetParam(CMeasure::SpaceBelow) +
-                                           lines[i]->FirstStaff()->FirstMeasure().GetParam(CMeasure::SpaceAbove) +
-                                           lines[i]->FirstBar().GetParam(CSystem::TopOffset) +
-                                           2 * lines[i]->FirstBar().GetParam(CSystem::LineSpacing));
+    double lacking = 0;
+    for (size_t i = first + 1; i <= last; ++i) {
+        const int32_t betweenStaves = std::max(FindWidestGap(*lines[i - 1]), FindWidestGap(*lines[i]));
+        const int32_t betweenLines = lines[i - 1]->LastStaff()->FirstMeasure().GetParam(CMeasure::SpaceBelow) +
+                                     lines[i]->FirstStaff()->FirstMeasure().GetParam(CMeasure::SpaceAbove) +
+                                     lines[i]->FirstBar().GetParam(CSystem::TopOffset) +
+                                     2 * lines[i]->FirstBar().GetParam(CSystem::LineSpacing);
+        lacking += std::max(times * betweenStaves - betweenLines, 0.0);
     }
-    return first == last || betweenLines + freeHeight / static_cast<double>(last - first) >= Clearly * betweenStaves;
+    return lacking <= static_cast<double>(freeHeight);
 }
 
 /// Where little is missing for one more line on a page, the staves of all its lines move together. Returns how much
@@ -150,7 +147,7 @@ int64_t MakeRoom(const std::vector<SystemLine*>& lines, size_t first, size_t las
     int64_t saved = 0;
     for (const RoomOfStaves& tighter : TighterStaves) {
         saved += CloseUpEach(lines, first, last, obstacles, tighter, lackingBefore);
-        if (saved >= missing && AreLinesApart(lines, first, last, saved - missing))
+        if (saved >= missing && AreLinesApart(lines, first, last, saved - missing, 1.1))
             return saved;
     }
     former.Restore();
@@ -164,8 +161,9 @@ int64_t SetLinesApart(const std::vector<SystemLine*>& lines, size_t first, size_
                       const std::vector<StaffObstacles>& obstacles, int64_t freeHeight, int64_t missing,
                       int64_t lackingBefore)
 {
+    constexpr double Clearly = 1.2;
     for (const RoomOfStaves& tighter : TighterStaves) {
-        if (AreLinesApart(lines, first, last, freeHeight))
+        if (AreLinesApart(lines, first, last, freeHeight, Clearly))
             break;
         const ValueTable<MeasureParamSetting> former = RememberSpaces(lines, first, last);
         const int64_t saved = CloseUpEach(lines, first, last, obstacles, tighter, lackingBefore);
@@ -184,8 +182,8 @@ int64_t SetLinesApart(const std::vector<SystemLine*>& lines, size_t first, size_
 void CloseUpLinesOfPages(const CPart& part, const std::vector<SystemLine*>& lines,
                          const std::vector<StaffObstacles>& obstacles)
 {
-    // Parts of the page's height. Without a line as high as that, the others would stand far apart.
-    constexpr double Little = 0.05, Much = 0.3;
+    constexpr double Little = 0.05;                            // of the page's height
+    constexpr int32_t Much = 6 * CMeasure::DefaultLineSpacing; // more than needed between two lines
     const auto& pages = part.GetPages();
     size_t page = 0;
     size_t firstOfPage = 0;
@@ -201,8 +199,10 @@ void CloseUpLinesOfPages(const CPart& part, const std::vector<SystemLine*>& line
         if (i != 0)
             bar.SetParam(CSystem::TopOffset, -overlap);
         if (!opensPage && missing > 0) {
-            const bool isWanted = static_cast<double>(missing) < Little * static_cast<double>(room) &&
-                                  static_cast<double>(height) > Much * static_cast<double>(room);
+            // Without this line, the others would stand far apart.
+            const auto gaps = static_cast<int64_t>(std::max<size_t>(i - firstOfPage, 2)) - 1;
+            const bool isWanted =
+                static_cast<double>(missing) < Little * static_cast<double>(room) && room - used > gaps * Much;
             const int64_t saved = isWanted ? MakeRoom(lines, firstOfPage, i, obstacles, missing, lackingBefore) : 0;
             used -= saved;
             opensPage = saved == 0;
