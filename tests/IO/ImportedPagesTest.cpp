@@ -258,6 +258,24 @@ TEST_F(ImportedPages, ALineThatNearlyFitsOnEachPageGetsItsPlaceThere)
     }
 }
 
+/// Each page of the file ends after two lines of ours, which would leave half of it empty.
+TEST_F(ImportedPages, PageBreaksOfAFileGoWhenTheyLeavePagesHalfEmpty)
+{
+    const auto countPages = [&](const Text& pageBreak) {
+        const Text bar =
+            Note("C5", 2, "quarter") + Note("D5", 2, "quarter") + Note("E5", 2, "quarter") + Note("F5", 2, "quarter");
+        Measures measures(160, bar);
+        measures.front() = Start(2, Time("4", 4)) + bar;
+        for (size_t i = 16; i < measures.size(); i += 16)
+            measures[i] = pageBreak + bar;
+        CScoreDocument own;
+        CEditTransaction building(own, nullptr);
+        EXPECT_TRUE(MusicXMLImporter(own.GetScore(), progress).Import(building, MakeFile(Score({measures}))));
+        return own.GetScore().GetParts().front()->GetPages().size();
+    };
+    EXPECT_EQ(countPages(Tag("print new-page='yes'")), countPages(""));
+}
+
 TEST_F(ImportedPages, ASlurOfWholeNotesOverAnotherVoiceLiesOnItsFreeSide)
 {
     const auto bar = [](const char* type) {

@@ -190,16 +190,21 @@ double FindTightestFit(const CPart& part)
     return fit;
 }
 
-/// The pages of a file may hold more than ours do. Then each would be followed by one that is nearly empty, so such a
-/// file's page breaks are dropped. Returns whether any were.
+/// The pages of a file may hold more than ours do. Then each would be followed by one that is nearly empty. Or they
+/// hold less, and leave much of ours empty. So such a file's page breaks are dropped. Returns whether any were.
 bool DropUnfitPageBreaks(CEditTransaction& transaction, const CPart& part)
 {
-    const bool overflows = std::any_of(part.GetPages().begin() + 1, part.GetPages().end(), [](const auto& page) {
+    const auto& pages = part.GetPages();
+    const bool overflows = std::any_of(pages.begin() + 1, pages.end(), [](const auto& page) {
         return !page->GetLines().front()->FirstBar().HasForcedBreak() && EndsWithinMovement(*page);
     });
-    if (overflows)
+    const bool leavesRoom = std::any_of(pages.begin(), pages.end(), [](const auto& page) {
+        const int32_t room = page->GetContentHeight() - page->GetHeaderHeight();
+        return page->GetLines().size() > 1 && page->GetUsedHeight() < room / 3 * 2 && EndsWithinMovement(*page);
+    });
+    if (overflows || leavesRoom)
         DropPageBreaks(transaction, part);
-    return overflows;
+    return overflows || leavesRoom;
 }
 
 /// Where a page holds few lines and nearly another one, its staves would stand far apart. Returns how much smaller they
