@@ -1651,6 +1651,25 @@ TEST_F(ImportedPages, LinesStandOutWhereAnotherOneWouldNearlyFitOnThePage)
     ExpectLinesToStandOut();
 }
 
+/// Names as short as those of a song leave the first line nearly as wide as the others.
+TEST_F(ImportedPages, TheFirstLineIsAsWideAsItsNamesAllow)
+{
+    const auto findIndent = [&](const Text& name) {
+        const Text measure = Start(1, Time("4", 4)) + Note("C5", 4, "whole");
+        Text file = Score({{measure}, {measure}});
+        const Text usual = Tag("part-name", "Player");
+        file.replace(file.find(usual), usual.size(), Tag("part-name", name));
+        CScoreDocument own;
+        CEditTransaction building(own, nullptr);
+        EXPECT_TRUE(MusicXMLImporter(own.GetScore(), progress).Import(building, MakeFile(file)));
+        return own.GetScore().GetParts().front()->GetPages().front()->GetLines().front()->GetLeftIndent();
+    };
+    const int32_t ofLongest = findIndent("Clarinet in B flat (ossia Viola) and Bass clarinet");
+    EXPECT_LT(findIndent("Alto"), ofLongest / 2);
+    EXPECT_GT(findIndent("Violoncello"), findIndent("Alto"));
+    EXPECT_LT(findIndent("Violoncello"), ofLongest);
+}
+
 TEST_F(ImportedPages, ASubtitleKeepsOffTheNameOfTheComposer)
 {
     const Text composer = "Wolfgang Amadeus Mozart, called the Younger (1791 - 1844)";

@@ -18,6 +18,7 @@
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Drawing/PageSymbols.h"
 #include "Score/Edits/LongRest.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/FirstLayout.h"
@@ -43,7 +44,7 @@ using namespace musicxml;
 
 namespace {
 
-constexpr int32_t FirstLineIndent = 9144;
+constexpr int32_t FirstLineIndent = 9144; // at most: longer names take two lines
 constexpr int32_t IndentWithoutNames = 3048;
 constexpr int32_t IndentOfAbbreviations = 2133; // of the lines after the first
 constexpr int32_t NamesX = -2286;
@@ -728,13 +729,16 @@ void MusicXMLImporter::ShowNames()
     }
     score.GetDocument().SetPageInt(setting::PartNames,
                                    hasAbbreviations ? setting::NamesAndAbbreviations : setting::NamesOnly);
+    int32_t indent = IndentWithoutNames;
     for (const MusicXMLPartEntry& entry : partEntries) {
         // Without any, a staff would be called after its usual instrument, a piano.
         for (const MusicXMLStaffEntry& staff : entry.staves) {
             if (!entry.isNamed)
                 staff.staff->SetName(" ");
+            indent = std::max(indent, FindIndentForName(score.textStyles, staff.staff->GetName(), NamesX));
         }
     }
+    manager.GetFirstSystem()->SetParam(CSystem::LeftIndent, std::min(indent, FirstLineIndent));
     for (const auto& bar : manager.GetSystems()) {
         if (hasAbbreviations && !bar->IsFirstInPart()) {
             bar->SetParam(CSystem::LeftIndent, IndentOfAbbreviations);

@@ -9,6 +9,7 @@
 namespace vx {
 
 class CBitmap;
+class CETextStyleMgr;
 class CString;
 class PaintItem;
 class ScoreDrawContext;
@@ -44,6 +45,8 @@ void DrawSystemBackground(ScoreDrawContext& context, const StaffLine& first, con
 /// last one that it is for.
 void DrawInstrumentName(ScoreDrawContext& context, const CString& text, int x, bool small,
                         const StaffLine* last = nullptr);
+/// Returns the indent that a line needs so that a name of its staves, which begins at x, stands there in one line.
+int32_t FindIndentForName(const CETextStyleMgr& styles, const CString& name, int32_t x);
 /// A small triangle left of the staff, so far below its top line. Returns the pixels that it covers.
 CRect DrawSystemMarker(ScoreDrawContext& context, int y);
 void DrawHandlePoint(ScoreDrawContext& context, PaintItem& handle); ///< and tells the handle where that is

@@ -13,6 +13,7 @@
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Drawing/PageSymbols.h"
 #include "Score/Drawing/BarNumbers.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/WordsForAll.h"
@@ -746,6 +747,13 @@ void NameInstruments(CEditTransaction& transaction, CPart& part)
     if (!isNamed)
         return;
     SystemLine& line = *part.FirstPage()->GetLines().front();
+    const auto& staves = part.GetSystemManager().GetStaves();
+    const bool haveRoom = std::all_of(staves.begin(), staves.end(), [&](const auto& staff) {
+        return FindIndentForName(part.GetScore()->textStyles, staff->GetName(), line.GetNamesX()) <=
+               line.GetLeftIndent();
+    });
+    if (haveRoom)
+        return;
     if (const int32_t lacking = RoomForNames - line.GetLeftIndent(); lacking > 0) {
         line.StretchWithUndo(transaction, -lacking);
         line.SetLeftIndentWithUndo(transaction, RoomForNames);
