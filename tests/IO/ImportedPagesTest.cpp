@@ -522,6 +522,32 @@ TEST_F(ImportedPages, HiddenNotesTakeNoRoom)
 }
 
 /// For the sake of playing, such notes often double the chords of both hands.
+/// Also where lines are full, and from a clef before it.
+TEST_F(ImportedPages, AnArpeggioKeepsOffTheChordBeforeIt)
+{
+    const Text arpeggio = Notations(Tag("arpeggiate"));
+    Text bar;
+    for (int i = 0; i < 8; ++i)
+        bar += Note("C5", 1, "eighth", arpeggio) + Note("+E5", 1, "eighth", arpeggio);
+    Measures measures(40, bar + Attributes(Clef("F", 4)) + bar + Attributes(Clef("G", 2)));
+    measures.front() = Start(2, Time("8", 4)) + measures.front();
+    Import(measures);
+    StaffLine& line = *Part().CollectLines().front()->FirstStaff();
+    line.EnsureDisplayItems();
+    const int32_t head = HeadWidth(line.GetStaffSpace(), false);
+    int32_t freeFrom = INT32_MIN;
+    for (const auto& chunk : line.FirstMeasure().GetChunks()) {
+        const int32_t x = chunk->GetLinearX();
+        if (chunk->tag == tags::Clef && chunk->GetPosition() != 0)
+            freeFrom = x + CClefChunk::GetWidth(line.GetStaffSpace(), true);
+        if (chunk->tag != tags::VerticalEvent)
+            continue;
+        const HitItem& item = *static_cast<const CVerticalEventChunk&>(*chunk).GetArpeggio()->GetFirstHandleItem();
+        EXPECT_GT(item.right - head * CArpeggioChunk::Width / HeadQuarters, freeFrom) << chunk->GetPosition();
+        freeFrom = x + head;
+    }
+}
+
 TEST_F(ImportedPages, AnArpeggioIsAsLongAsThePrintedChordBesideHiddenNotes)
 {
     const Text arpeggio = Notations(Tag("arpeggiate"));

@@ -189,7 +189,7 @@ void BarNeeds::CollectMeasure(const CMeasure& measure, std::vector<PlacedOutline
         const CVerticalEventChunk* event = AsEvent(*chunk);
         if (event == nullptr)
             continue;
-        const double left = head * event->GetLeftExtra() / HeadQuarters;
+        const double left = head * event->GetRoomBefore() / HeadQuarters;
         const double right = head * event->GetRightExtent() / HeadQuarters;
         if (event->IsGrace()) {
             roomBefore += left + head * RoomBehindGrace(*event);

@@ -480,9 +480,9 @@ private:
     {
         const auto gap = static_cast<int64_t>(LeastGap * static_cast<double>(head));
         std::vector<int64_t> targets(moves.size());
-        std::vector<int32_t> accidentals; // what they take before each, in quarters of a head
+        std::vector<int32_t> accidentals; // what they and arpeggios take before each, in quarters of a head
         for (const Move& move : moves)
-            accidentals.push_back(AsEvent(*move.chunk) == nullptr ? 0 : AsEvent(*move.chunk)->GetLeftExtra());
+            accidentals.push_back(AsEvent(*move.chunk) == nullptr ? 0 : AsEvent(*move.chunk)->GetRoomBefore());
         int64_t takenFrom = MeasureWidth - std::llround(DepthOfEnd(*measures.front()) * MeasureWidth / width);
         const bool isAllGrace = std::none_of(moves.begin(), moves.end(), [](const Move& move) {
             const CVerticalEventChunk* event = AsEvent(*move.chunk);

@@ -1,5 +1,6 @@
 #include "Score/Layout/EventOutline.h"
 
+#include "Score/Chunks/Notes/ArpeggioChunk.h"
 #include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
@@ -52,6 +53,8 @@ EventOutline::EventOutline(const CVerticalEventChunk& event, bool isExact)
     }
     if (dots > 0)
         AddDots(event, dots);
+    if (event.GetArpeggio() != nullptr && !event.GetArpeggio()->IsHidden())
+        AddArpeggio(*event.GetArpeggio());
     firstStaff = lastStaff = boxes.empty() ? ownStaff : boxes.front().staff;
     for (const Box& box : boxes) {
         firstStaff = std::min(firstStaff, box.staff);
@@ -129,6 +132,23 @@ void EventOutline::AddDots(const CVerticalEventChunk& event, int32_t dots)
         if (box.part == Body)
             boxes.push_back({Sign, box.staff, from, from + LeastGap + dots * RoomOfDot, box.bottom, box.top});
     }
+}
+
+/// One that goes on to the next staff also passes all that stands between the two.
+void EventOutline::AddArpeggio(const CArpeggioChunk& arpeggio)
+{
+    const int32_t extent = arpeggio.GetChainLeftExtent();
+    int32_t bottom = INT32_MAX, top = INT32_MIN;
+    for (const Box& box : boxes) {
+        if (box.part != Body || box.staff != ownStaff)
+            continue;
+        bottom = std::min(bottom, box.bottom);
+        top = std::max(top, box.top);
+    }
+    if (bottom <= top)
+        boxes.push_back({Sign, ownStaff, InHeads(-extent - CArpeggioChunk::Width), InHeads(-extent),
+                         bottom - (arpeggio.GetLower() == nullptr ? 0 : FarthestBeam),
+                         top + (arpeggio.GetUpper() == nullptr ? 0 : FarthestBeam)});
 }
 
 double EventOutline::GetRight() const

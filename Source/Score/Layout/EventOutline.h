@@ -6,6 +6,7 @@
 
 namespace vx {
 
+class CArpeggioChunk;
 class CStemChunk;
 class CVerticalEventChunk;
 
@@ -30,7 +31,7 @@ private:
     enum Part
     {
         Body,       ///< a head or a rest
-        Sign,       ///< an accidental, a stem, a flag or dots
+        Sign,       ///< an accidental, a stem, a flag, dots or an arpeggio
         LedgerLines ///< They only keep accidentals away.
     };
     /// Its ends are steps of the staff.
@@ -49,6 +50,7 @@ private:
     void AddLedgerLines(int32_t position, double right);
     void AddStem(const CStemChunk& chord);
     void AddDots(const CVerticalEventChunk& event, int32_t dots);
+    void AddArpeggio(const CArpeggioChunk& arpeggio);
     static bool Meet(const Box& box, const Box& other);
 
     bool isExact;

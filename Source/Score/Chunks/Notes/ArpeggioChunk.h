@@ -21,6 +21,8 @@ public:
         WithArrow ///< At its lower end.
     };
 
+    static constexpr int32_t Width = 2; ///< In quarters of a head's width.
+
     explicit CArpeggioChunk(int32_t id, int32_t kind = Plain);
     ~CArpeggioChunk() override;
 

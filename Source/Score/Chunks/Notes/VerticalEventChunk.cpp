@@ -286,6 +286,12 @@ int32_t CVerticalEventChunk::GetLeftExtra() const
     return Largest(voices, [](const CDurationChunk& chunk) { return chunk.GetNoteOverhang(); });
 }
 
+int32_t CVerticalEventChunk::GetRoomBefore() const
+{
+    return arpeggio == nullptr || arpeggio->IsHidden() ? GetLeftExtra()
+                                                       : arpeggio->GetChainLeftExtent() + CArpeggioChunk::Width;
+}
+
 int32_t CVerticalEventChunk::GetRightExtent() const
 {
     return Largest(voices, [](const CDurationChunk& chunk) { return chunk.GetHeadOffset(); });

@@ -113,6 +113,7 @@ public:
     void PlaceVoices();
     void Relayout();                ///< Places the voices and brings the measure up to date.
     int32_t GetLeftExtra() const;   ///< In quarters of a head's width, for accidentals.
+    int32_t GetRoomBefore() const;  ///< The same, also for an arpeggio.
     int32_t GetRightExtent() const; ///< In quarters of a head's width.
     int32_t GetTop() const;         ///< A height; 0 without voices.
     int32_t GetBottom() const;      ///< A height; the largest number without voices.
