@@ -1403,6 +1403,24 @@ TEST_F(ImportedPages, ALongTempoBeforeTheLastBarOfALineStaysInItToo)
     EXPECT_EQ(word.GetFirstHandleItem()->right, line.GetWidth());
 }
 
+/// It clears what it passes over, also the notes of bars before its own.
+TEST_F(ImportedPages, ALongTempoWordOverTheLastBarsStaysInItsLine)
+{
+    const Text tempo =
+        Tag("direction",
+            Tag("direction-type", Tag("words font-weight='bold'", "Tempo di valsa, ma sempre molto espressivo")) +
+                "<sound tempo='60'/>");
+    const Text bar = Note("C5", 1, "quarter");
+    Import({Start(1, Time("1", 4)) + bar, bar, Note("C7", 1, "quarter"), tempo + bar, bar});
+    StaffLine& line = *Part().CollectLines().front()->FirstStaff();
+    ASSERT_EQ(line.GetMeasures().size(), 5U);
+    line.EnsureDisplayItems();
+    const CMeasureChunk* word = line.GetMeasures()[3]->FindChunkByTag(tags::TempoSymbol);
+    ASSERT_NE(word, nullptr);
+    EXPECT_LE(word->GetFirstHandleItem()->right, line.GetWidth());
+    EXPECT_GT(word->GetPitch(), HeightAt(22)) << "over the high note before it";
+}
+
 TEST_F(ImportedPages, ATempoWordAndItsMetronomeMarkStandSideBySide)
 {
     const Text tempo = Tag(

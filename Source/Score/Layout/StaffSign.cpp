@@ -142,6 +142,8 @@ StaffSign::StaffSign(CMeasureSimplePosChunk& mark) : mark(&mark)
         }
         const int32_t excess = StaffObstacles::AsPositions(measure, FindExcess(mark, measure.XOfPosition(to)));
         AddStretch(measure, from - excess, to - excess);
+        if (excess > 0)
+            AddBarsBefore(measure, from - excess);
         return;
     }
     const TextBox box(*text);
@@ -161,17 +163,28 @@ StaffSign::StaffSign(CLongChunkData& line) : line(&line)
     });
 }
 
-/// A word may go on over the notes of the next bar, and over the accidental before them.
+/// A word may go on over the notes of the next bars, and over the accidental before them.
 void StaffSign::AddStretch(const CMeasure& measure, int32_t from, int32_t to)
 {
     stretches.push_back({&measure, from, to});
-    const CMeasure* next = measure.GetNextSystemMeasure();
-    if (to <= MeasureWidth || next == nullptr || next->GetSystem().OpensLine())
-        return;
-    const auto beyond = static_cast<int32_t>(int64_t{to - MeasureWidth} * measure.GetContentWidth() / MeasureWidth) -
-                        next->GetContentLeft();
-    if (beyond > 0)
-        stretches.push_back({next, -MeasureWidth, StaffObstacles::AsPositions(*next, beyond)});
+    int32_t right = measure.XOfPosition(to) - measure.XOfPosition(MeasureWidth);
+    for (const CMeasure* next = measure.GetNextSystemMeasure();
+         next != nullptr && !next->GetSystem().OpensLine() && right > next->GetContentLeft();
+         next = next->GetNextSystemMeasure()) {
+        stretches.push_back({next, -MeasureWidth, StaffObstacles::AsPositions(*next, right - next->GetContentLeft())});
+        right -= next->GetSystemWidth();
+    }
+}
+
+/// One that would run into the margin begins earlier.
+void StaffSign::AddBarsBefore(const CMeasure& measure, int32_t from)
+{
+    int32_t left = measure.XOfPosition(from);
+    for (const CMeasure* bar = &measure; left < 0 && !bar->GetSystem().OpensLine();) {
+        bar = bar->GetPrevSystemMeasure();
+        left += bar->GetSystemWidth();
+        stretches.push_back({bar, bar->PositionOfX(left), 2 * MeasureWidth});
+    }
 }
 
 std::optional<StaffSign> StaffSign::Find(CMeasureChunk& chunk)

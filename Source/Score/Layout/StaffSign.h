@@ -54,6 +54,7 @@ public:
 
 private:
     void AddStretch(const CMeasure& measure, int32_t from, int32_t to);
+    void AddBarsBefore(const CMeasure& measure, int32_t from);
 
     CMeasureSimplePosChunk* mark = nullptr;
     CLongChunkData* line = nullptr;
