@@ -360,6 +360,22 @@ TEST_F(MusicXml, DrumsAndFretsSoundAsTheyAreWritten)
 {
     ASSERT_TRUE(Import(DrumPiece()));
     EXPECT_EQ(ListSounds(), "0+120:36 120+120:38");
+
+    // Some programs write drums under a bass clef.
+    const Text usual = Reduce(Export());
+    const auto place = [](const char* step, int octave) {
+        return Tag("display-step", step) + Tag("display-octave", octave);
+    };
+    QString bass = QString::fromStdString(DrumPiece());
+    for (const auto& [before, after] :
+         {std::pair(Tag("sign", "percussion") + Tag("line", 3), Tag("sign", "F") + Tag("line", 4)),
+          {place("A", 4), place("C", 3)},
+          {place("F", 4), place("A", 2)}})
+        bass.replace(QString::fromStdString(before), QString::fromStdString(after));
+    ASSERT_TRUE(Import(bass.toStdString()));
+    EXPECT_EQ(ListSounds(), "0+120:36 120+120:38");
+    EXPECT_EQ(Reduce(Export()), usual);
+
     ASSERT_TRUE(Import(GuitarPiece()));
     EXPECT_EQ(ListSounds(), "0+240:60 / 0+120:48 120+120:60");
 }

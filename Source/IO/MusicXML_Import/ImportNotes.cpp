@@ -476,7 +476,7 @@ int32_t MusicXMLImporter::FindNotePosition(const Chord& chord, const Head& head)
 
     const CMeasure& shownIn = *event.GetMeasureForStaff(flag);
     const int lines = shownIn.GetVisibleLineCount();
-    const int32_t step = ReferenceStep + head.step - UnpitchedStepAtReference(lines);
+    const int32_t step = ReferenceStep + head.step + current.stepsAboveTreble - UnpitchedStepAtReference(lines);
     if (const auto key = current.entry->drumKeys.find(head.instrumentId); key != current.entry->drumKeys.end()) {
         DrumSetMap map = shownIn.GetStaff().GetDrumSetMap();
         map.SetKey(lines, PositionOnOwnStaff + step, key->second);

@@ -423,9 +423,14 @@ void MusicXMLImporter::ReadTranspose(const CVXXmlElement& element)
 
 void MusicXMLImporter::ReadClef(const CVXXmlElement& element, int32_t position)
 {
-    const std::optional<CClefChunk::Kind> kind = ReadClefKind(element);
+    std::optional<CClefChunk::Kind> kind = ReadClefKind(element);
     if (!kind || element.childCount == 0)
         return;
+    // Some programs write drums under the clef of a melody, which only says on which lines they stand.
+    if (const ClefKind& written = GetClefKind(*kind); current.isUnpitched && written.HasPitches()) {
+        current.stepsAboveTreble = written.WrittenMiddleC() - GetClefKind(CClefChunk::Treble).WrittenMiddleC();
+        kind = CClefChunk::Percussion;
+    }
     CMeasure& target = GetMeasure(ReadStaffIndex(element.GetAttribute("number")));
     // A staff is a tablature from its start to its end, or not at all.
     const bool opensStaff = position == 0 && target.GetIndex() == 0;

@@ -114,6 +114,19 @@ void ShowTemposOnce(const CSystem& bar)
     }
 }
 
+bool IsUnpitched(const CVXXmlElement& part)
+{
+    bool hasDrum = false;
+    for (const CVXXmlElement& bar : part) {
+        for (const CVXXmlElement& note : bar) {
+            if (note.FindChild("pitch") != nullptr)
+                return false;
+            hasDrum |= note.FindChild("unpitched") != nullptr;
+        }
+    }
+    return hasDrum;
+}
+
 /// Of a chord, a file may hide notes that the other hand shows. They are only heard, in a voice of their own. The last
 /// chord gets the next note, or gives up those that it had.
 void PartHiddenNotes(std::vector<Chord>& chords, Chord note)
@@ -369,6 +382,7 @@ void MusicXMLImporter::ReadPart(const CVXXmlElement& element)
     current.entry = &*entry;
     current.homes = FindHomesOfVoices(element);
     current.verses = VerseLines(element);
+    current.isUnpitched = IsUnpitched(element);
 
     const ProgressRange range(progress, std::max(element.childCount, 1));
     int barIndex = 0;

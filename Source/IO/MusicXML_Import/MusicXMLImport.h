@@ -157,6 +157,8 @@ private:
         MusicXMLPartEntry* entry = nullptr;
         std::map<int, int> homes; ///< For each voice of the file, the staff that has most of its notes.
         musicxml::VerseLines verses;
+        bool isUnpitched = false; ///< All its notes are those of drums.
+        int stepsAboveTreble = 0; ///< which the clef of an unpitched part adds to its notes
         std::vector<Beam> beams;
         std::map<std::pair<int, bool>, size_t> openBeams; ///< By voice, and whether they join grace notes.
         std::vector<PendingTie> pendingTies;
