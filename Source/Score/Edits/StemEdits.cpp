@@ -154,11 +154,8 @@ void CStemChunk::TurnToUsualSide(CEditTransaction& transaction)
 
 void CStemChunk::FollowNoteAcrossMiddle(CEditTransaction& transaction, int32_t oldPosition, int32_t newPosition)
 {
-    const bool down = CallsForStemDown(newPosition);
-    if (down == CallsForStemDown(oldPosition))
-        return;
-    FlipStem(transaction);
-    SetLayoutParamWithUndo(transaction, GetVoice() + (down ? 0 : CVerticalEventChunk::VoiceCount));
+    if (CallsForStemDown(newPosition) != CallsForStemDown(oldPosition))
+        FlipStem(transaction);
 }
 
 // Notes

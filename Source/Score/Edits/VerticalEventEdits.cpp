@@ -21,14 +21,6 @@ namespace vx {
 
 namespace {
 
-/// Added to a layout order, it puts a voice to the right of all that still have their first order.
-constexpr int BehindOtherVoices = CVerticalEventChunk::VoiceCount;
-
-void MoveBehindOtherVoices(CEditTransaction& transaction, CDurationChunk& chunk)
-{
-    chunk.SetLayoutParamWithUndo(transaction, chunk.GetLayoutOrder() + BehindOtherVoices);
-}
-
 bool SharesBeamWith(const CDurationChunk& chunk, const CVerticalEventChunk& event)
 {
     const std::vector<CDurationChunk*> others = event.CollectVoices();
@@ -325,11 +317,13 @@ void CVerticalEventChunk::SeparateVoices(CEditTransaction& transaction)
         return;
     CDurationChunk& first = *chunks[0];
     CDurationChunk& second = *chunks[1];
-    const uint8_t firstOrder = first.GetLayoutOrder();
-    if (firstOrder == second.GetLayoutOrder())
-        return MoveBehindOtherVoices(transaction, second.GetShift() < first.GetShift() ? second : first);
-    first.SetLayoutParamWithUndo(transaction, second.GetLayoutOrder());
-    second.SetLayoutParamWithUndo(transaction, firstOrder);
+    std::pair<int, int> orders = {first.GetLayoutOrder(), second.GetLayoutOrder()};
+    if (orders.first == orders.second || std::max(orders.first, orders.second) < FirstChosenOrder) {
+        const bool firstIsLeft = first.GetShift() <= second.GetShift();
+        orders = {FirstChosenOrder + (firstIsLeft ? 0 : 1), FirstChosenOrder + (firstIsLeft ? 1 : 0)};
+    }
+    first.SetLayoutParamWithUndo(transaction, orders.second);
+    second.SetLayoutParamWithUndo(transaction, orders.first);
 }
 
 /// The new events share the third of the way to each neighbour that lies next to this one.
@@ -379,12 +373,6 @@ void CVerticalEventChunk::MergeVoicesInto(CEditTransaction& transaction, CVertic
                 frets->DeleteWithUndo(transaction);
             continue;
         }
-        const std::vector<CDurationChunk*> present = other.CollectVoices();
-        const auto rival = std::find_if(present.begin(), present.end(), [&](const CDurationChunk* voice) {
-            return voice->GetLayoutOrder() == chunk->GetLayoutOrder();
-        });
-        if (rival != present.end())
-            MoveBehindOtherVoices(transaction, (*rival)->IsStemDown() || !chunk->IsStemDown() ? *chunk : **rival);
         chunk->MoveToVerticalEventWithUndo(transaction, other);
     }
 }

@@ -77,11 +77,16 @@ TEST_F(ChordsTest, VoicesShiftOnlyWhereTheyCollide)
         {"one head for both", Quarter, 4, Eighth, 4, 0, 0},
         {"a black and a white head", Quarter, 4, Half, 4, 0, 5},
         {"whole notes", Whole, 4, Whole, 4, 0, 6},
-        {"past a flag", Eighth, 2, Quarter, 6, 0, 10},
+        {"a unison of a white and a black head", Half, 4, Quarter, 4, 0, 5},
+        {"crossing by a second", Quarter, 4, Quarter, 5, 4, 0},
+        {"crossing, white over black", Half, 3, Quarter, 4, 4, 0},
+        {"crossing by a fifth", Eighth, 2, Quarter, 6, 1, 0},
+        {"crossing into a flag", Quarter, 2, Eighth, 4, 0, 5},
         {"whole notes a third apart", Whole, 6, Whole, 4, 0, 0},
         {"the lower one first", Whole, 4, Whole, 6, 0, 0},
         {"whole notes a second apart", Whole, 5, Whole, 4, 0, 6},
-        {"the lower one first", Whole, 4, Whole, 5, 0, 6},
+        {"the lower one first", Whole, 4, Whole, 5, 6, 0},
+        {"a half note over a whole one", Half, 5, Whole, 4, 0, 5},
     };
     int place = 0;
     for (const auto& row : cases) {
@@ -91,6 +96,14 @@ TEST_F(ChordsTest, VoicesShiftOnlyWhereTheyCollide)
         EXPECT_EQ(upper.GetShift(), row.upperShift) << row.name;
         EXPECT_EQ(lower.GetShift(), row.lowerShift) << row.name;
     }
+
+    const CStemChunk& writtenFirst = Chord({0, 2, 0}, Quarter, {4}, Down);
+    const CStemChunk& writtenAbove = Chord({0, 2, 0}, Quarter, {5});
+    EXPECT_EQ(std::pair(writtenAbove.GetShift(), writtenFirst.GetShift()), std::pair(0, 5));
+    CStemChunk& dotted = Chord({0, 2, 8}, Quarter, {4});
+    const CStemChunk& plain = Chord({0, 2, 8}, Quarter, {4}, Down);
+    dotted.ChangeDots(edit, 1, false);
+    EXPECT_EQ(std::pair(dotted.GetShift(), plain.GetShift()), std::pair(4, 0)) << "The dot stands beside its head.";
 
     Chord({0, 1, 0}, Quarter, {4});
     EXPECT_EQ(Rest({0, 1, 0}, Quarter).GetShift(), 5);
@@ -543,7 +556,7 @@ TEST_F(ChordsTest, VoicesAreSplitMergedAndReordered)
         {"the higher note gets the first voice", [&] { Event(at).AssignVoices(edit, VoiceChoice::Anew); },
          [&] { EXPECT_EQ(Note(at).GetPosition(), NotePositionAt(3)); }},
         {"change sides", [&] { select(), Event(at).SeparateVoices(edit); },
-         [&] { EXPECT_TRUE(Stem(at, 0).GetShift() > 0 && Stem(at, 1).GetShift() == 0); }},
+         [&] { EXPECT_TRUE(Stem(at, 0).GetShift() == 0 && Stem(at, 1).GetShift() > 0); }},
         {"delete all",
          [&] { select(), DeleteFromVoices(edit, Measure(at.staff, at.bar), Event(at).CollectSelectedVoices()); },
          [&] { EXPECT_TRUE(events().empty()); }},

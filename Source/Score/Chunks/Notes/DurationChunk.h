@@ -82,7 +82,8 @@ public:
     virtual int32_t GetParam(int param) const;
     virtual void SetParam(int param, int32_t value);
 
-    /// Voices with a lower order stand further left and get the stems that point up. 0 means as the voice says.
+    /// Voices with a lower order stand further left, where the user or a page has chosen that. Otherwise the notes
+    /// decide; see CVerticalEventChunk::FirstChosenOrder.
     uint8_t GetLayoutOrder() const { return layoutOrder; }
     void SetLayoutOrder(uint8_t order) { layoutOrder = order; } ///< The caller places the voices anew.
     /// Negative for a fermata above the chunk, positive for one below, 0 for none.

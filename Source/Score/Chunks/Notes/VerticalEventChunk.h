@@ -38,8 +38,9 @@ class CVerticalEventChunk : public CMeasureChunk
 public:
     static constexpr int VoiceCount = 4;
     static constexpr int MostVerses = 254;
-    /// Voices that were joined with others have layout orders from here on, behind all that writing a note gives.
-    static constexpr uint8_t FirstJoinedOrder = 10;
+    /// Layout orders from here on say how voices stand side by side. Lower ones are only found in older files.
+    static constexpr uint8_t FirstChosenOrder = 8;
+    static constexpr uint8_t FirstJoinedOrder = 10; ///< The voices were joined with others.
     enum Grace : uint8_t
     {
         NoGrace,

@@ -51,25 +51,43 @@ bool FlagMeetsHeads(const CStemChunk& stem, const CStemChunk& other)
            });
 }
 
-/// Orders the voices from left to right. Of two chords that share heads the one with the stem down comes first: its
-/// heads are right of the stem, where those of the other one then go too. A flag between them would push the other one
-/// far behind the beat, so that its notes limp.
+/// Returns whether the chord with the stem down stands left of the one with the stem up. That keeps both stems outside
+/// where the voices cross or share heads, and the dots of a unison beside their head. A flag between them would push
+/// the other one far behind the beat, so that its notes limp.
+bool LowerStandsLeft(const CStemChunk& up, const CStemChunk& down)
+{
+    const int32_t distance = up.GetBottomNotePosition() - down.GetTopNotePosition();
+    const bool goesOutside = distance < 0 || up.SharesHeadsWith(down) || up.GetDots() > down.GetDots();
+    return distance <= 0 && goesOutside && !FlagMeetsHeads(down, up);
+}
+
+bool StandsLeftOf(CDurationChunk& chunk, CDurationChunk& other)
+{
+    const CStemChunk* stem = AsStem(&chunk);
+    const CStemChunk* otherStem = AsStem(&other);
+    const bool hasOrder =
+        std::max(chunk.GetLayoutOrder(), other.GetLayoutOrder()) >= CVerticalEventChunk::FirstChosenOrder;
+    if (hasOrder && chunk.GetLayoutOrder() != other.GetLayoutOrder())
+        return chunk.GetLayoutOrder() < other.GetLayoutOrder();
+    if (stem == nullptr || otherStem == nullptr)
+        return chunk.GetVoice() < other.GetVoice();
+    if (stem->GetDurationCode() < duration::Half || otherStem->GetDurationCode() < duration::Half)
+        return std::pair(-stem->GetMiddle(), chunk.GetVoice()) < std::pair(-otherStem->GetMiddle(), other.GetVoice());
+    if (stem->IsStemDown() == otherStem->IsStemDown())
+        return chunk.GetVoice() < other.GetVoice();
+    return stem->IsStemDown() ? LowerStandsLeft(*otherStem, *stem) : !LowerStandsLeft(*stem, *otherStem);
+}
+
+/// Orders the voices from left to right: each comes behind as many as stand left of it.
 void OrderVoices(Voices& voices)
 {
-    std::stable_sort(voices.begin(), voices.end(), [](const CDurationChunk* a, const CDurationChunk* b) {
-        return a->GetLayoutOrder() < b->GetLayoutOrder();
-    });
-    for (auto first = voices.begin(); first != voices.end(); ++first) {
-        const CStemChunk* up = AsStem(*first);
-        if (up == nullptr || up->IsStemDown())
-            continue;
-        const auto down = std::find_if(first + 1, voices.end(), [&](CDurationChunk* other) {
-            return AsStem(other) != nullptr && up->SharesHeadsWith(*AsStem(other)) &&
-                   !FlagMeetsHeads(*AsStem(other), *up);
-        });
-        if (down != voices.end())
-            std::iter_swap(first, down);
+    std::vector<std::pair<std::ptrdiff_t, CDurationChunk*>> ranks;
+    for (CDurationChunk* chunk : voices) {
+        const auto isLeft = [&](CDurationChunk* other) { return other != chunk && StandsLeftOf(*other, *chunk); };
+        ranks.emplace_back(std::count_if(voices.begin(), voices.end(), isLeft), chunk);
     }
+    std::stable_sort(ranks.begin(), ranks.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
+    std::transform(ranks.begin(), ranks.end(), voices.begin(), [](const auto& rank) { return rank.second; });
 }
 
 /// Returns whether the stems of two chords may be one line: they lead the same way, and the heads stand well apart.
@@ -200,18 +218,28 @@ private:
             if (!shares)
                 blocked = true;
             shift = std::max(shift, shares ? step.headOf->FindNoteAt(note->GetPosition())->GetColumn() : step.edge);
-            for (const int32_t neighbour : {note->GetPosition() - 1, note->GetPosition() + 1})
-                shift = std::max(shift, Holds(neighbour) ? At(neighbour).edgeOfLeftHead : 0);
+            shift = std::max(shift, EdgeOfLeftHeadsBeside(note->GetPosition()));
         }
         return shift;
+    }
+
+    int EdgeOfLeftHeadsBeside(int32_t position)
+    {
+        int edge = 0;
+        for (const int32_t neighbour : {position - 1, position + 1})
+            edge = std::max(edge, Holds(neighbour) ? At(neighbour).edgeOfLeftHead : 0);
+        return edge;
     }
 
     /// A head right of the stem must not cover another head either, though it may touch a stem.
     int ClearRightHeads(const CStemChunk& stem, int headX, int shift)
     {
         for (const auto& note : stem.GetNotes()) {
-            if (!note->IsLeftOfStem() && Holds(note->GetPosition()))
-                shift = std::max(shift, At(note->GetPosition()).edge - headX);
+            if (note->IsLeftOfStem() || !Holds(note->GetPosition()))
+                continue;
+            shift = std::max(shift, At(note->GetPosition()).edge - headX);
+            if (const int edge = EdgeOfLeftHeadsBeside(note->GetPosition()); edge > 0)
+                shift = std::max(shift, edge + StemWidth - headX);
         }
         return shift;
     }

@@ -251,7 +251,6 @@ void NoteEdits::InsertNoteInto(CVerticalEventChunk& event, NoteValue value, int3
     const bool down = others.empty() ? PointsDownWithItsVoice(stem).value_or(IsUsuallyDown(stem)) != isReversed
                                      : TurnOthersAway(transaction, stem, others);
     ResetStem(transaction, stem, down);
-    stem.SetLayoutParamWithUndo(transaction, voice + (down ? 0 : CVerticalEventChunk::VoiceCount));
     event.GetMeasure()->UpdateVoices(transaction);
     FitInvisibleTuplets(transaction, stem);
     // What is written again joins its beam again.
