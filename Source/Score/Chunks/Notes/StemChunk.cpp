@@ -83,14 +83,14 @@ std::unique_ptr<CNoteChunk> CStemChunk::RemoveNote(CNoteChunk& note)
 void CStemChunk::ResortNotes()
 {
     SortNotes();
-    ComputeNoteExtents();
+    SpreadHeads();
     Relayout();
 }
 
 void CStemChunk::RecalculateLayout()
 {
     SortNotes();
-    ComputeNoteExtents();
+    SpreadHeads();
     if (GetVerticalEvent() != nullptr)
         GetVerticalEvent()->PlaceVoices();
 }
@@ -109,20 +109,60 @@ void CStemChunk::SortNotes()
                                  [](const auto& note) { return note->GetAccidental() != CNoteChunk::NoAccidental; });
 }
 
-/// Goes through the notes towards the end of the stem, and pushes over each head that would touch the one before.
-void CStemChunk::ComputeNoteExtents()
+namespace {
+
+/// Goes through notes towards the end of their stem, and pushes over each head that would touch the one before.
+class HeadSpreader
 {
-    const bool down = IsStemDown();
-    hasLeftColumn = hasRightColumn = false;
-    bool displaced = false;
-    const CNoteChunk* before = nullptr;
-    for (size_t i = 0; i < notes.size(); ++i) {
-        CNoteChunk& note = *notes[down ? notes.size() - 1 - i : i];
+public:
+    explicit HeadSpreader(bool down) : down(down) {}
+
+    void Put(CNoteChunk& note)
+    {
         displaced = !displaced && before != nullptr && std::abs(note.GetPosition() - before->GetPosition()) <= 1;
         note.SetLeftOfStem(down == displaced);
-        (note.IsLeftOfStem() ? hasLeftColumn : hasRightColumn) = true;
         before = &note;
     }
+
+private:
+    const bool down;
+    bool displaced = false;
+    const CNoteChunk* before = nullptr;
+};
+
+} // namespace
+
+void CStemChunk::SpreadHeads()
+{
+    HeadSpreader spreader(IsStemDown());
+    for (size_t i = 0; i < notes.size(); ++i)
+        spreader.Put(*notes[IsStemDown() ? notes.size() - 1 - i : i]);
+    FindColumns();
+}
+
+void CStemChunk::SpreadHeads(const VoiceList<CStemChunk>& chords)
+{
+    const bool down = chords.front()->IsStemDown();
+    std::vector<CNoteChunk*> all;
+    for (const CStemChunk* chord : chords) {
+        for (const auto& note : chord->notes)
+            all.push_back(note.get());
+    }
+    std::stable_sort(all.begin(), all.end(), [down](const CNoteChunk* a, const CNoteChunk* b) {
+        return down ? a->GetPosition() > b->GetPosition() : a->GetPosition() < b->GetPosition();
+    });
+    HeadSpreader spreader(down);
+    for (CNoteChunk* note : all)
+        spreader.Put(*note);
+    for (CStemChunk* chord : chords)
+        chord->FindColumns();
+}
+
+void CStemChunk::FindColumns()
+{
+    hasLeftColumn = hasRightColumn = false;
+    for (const auto& note : notes)
+        (note->IsLeftOfStem() ? hasLeftColumn : hasRightColumn) = true;
 }
 
 CNoteChunk* CStemChunk::GetNote(size_t index) const { return index < notes.size() ? notes[index].get() : nullptr; }
@@ -323,7 +363,7 @@ int32_t CStemChunk::GetUsualLength() const
 void CStemChunk::SetStemLength(int32_t length)
 {
     stemLength = std::clamp(length, -LongestStem, LongestStem);
-    ComputeNoteExtents();
+    SpreadHeads();
     Relayout();
 }
 
@@ -355,7 +395,7 @@ void CStemChunk::SetBeam(CBeamChunkData* newBeam)
 {
     CDurationChunk::SetBeam(newBeam);
     beamHeight = NoHeight;
-    ComputeNoteExtents();
+    SpreadHeads();
 }
 
 int32_t CStemChunk::GetTop(bool withoutBeam) const

@@ -3,6 +3,7 @@
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/ShortList.h"
 #include "Score/Chunks/Notes/StemArticulations.h"
+#include "Score/Chunks/Notes/VoiceList.h"
 #include "Score/ScoreUnits.h"
 
 #include <memory>
@@ -39,6 +40,8 @@ public:
     bool HasAccidentals() const { return hasAccidentals; }
 
     // Heads stand left of a stem that points up and right of one that points down, unless a second pushes them over.
+    void SpreadHeads();
+    static void SpreadHeads(const VoiceList<CStemChunk>& chords); ///< The stems of several voices are one line.
     bool HasLeftColumn() const { return hasLeftColumn; }
     int32_t GetHeadWidth(int32_t glyphUnit) const;
     /// Whether it is drawn close to the heads of another voice, a second above or on the same line. Its shift leaves a
@@ -181,7 +184,7 @@ private:
     static constexpr int32_t NoHeight = -1;
 
     void SortNotes();
-    void ComputeNoteExtents();
+    void FindColumns();
     int32_t GetLengthToBeam() const;
     int32_t EndOfLength(int32_t length) const;
     void DrawVoiceLines(ScoreDrawContext& context, const HitItem& item, uint32_t drawFlags) const;

@@ -8,6 +8,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 
 #include <algorithm>
+#include <functional>
 #include <limits>
 #include <map>
 #include <tuple>
@@ -42,61 +43,135 @@ std::pair<int32_t, int32_t> StepsOfFlag(const CStemChunk& stem)
             stem.IsStemDown() ? std::min(top, stem.GetBottomNotePosition() - 1) : top};
 }
 
-bool FlagMeetsHeads(const CStemChunk& stem, const CStemChunk& other)
+/// What takes one place among the voices: a rest, or chords whose stems are one line.
+struct Neighbour
 {
-    const auto [bottom, top] = StepsOfFlag(stem);
-    const auto& notes = other.GetNotes();
-    return stem.ShowsFlag() && std::any_of(notes.begin(), notes.end(), [bottom = bottom, top = top](const auto& note) {
-               return note->GetPosition() >= bottom && note->GetPosition() <= top;
-           });
+    CDurationChunk* first; ///< of its voices
+    VoiceList<CStemChunk> chords = {};
+
+    const CStemChunk& GetHighest() const
+    {
+        return **std::max_element(chords.begin(), chords.end(), [](const CStemChunk* a, const CStemChunk* b) {
+            return a->GetTopNotePosition() < b->GetTopNotePosition();
+        });
+    }
+    const CStemChunk& GetLowest() const
+    {
+        return **std::min_element(chords.begin(), chords.end(), [](const CStemChunk* a, const CStemChunk* b) {
+            return a->GetBottomNotePosition() < b->GetBottomNotePosition();
+        });
+    }
+    bool HasStem() const { return first->GetDurationCode() >= duration::Half; }
+    bool HasLeftColumn() const
+    {
+        return std::any_of(chords.begin(), chords.end(), std::mem_fn(&CStemChunk::HasLeftColumn));
+    }
+    const CNoteChunk* FindNoteAt(int32_t step) const
+    {
+        const CNoteChunk* found = nullptr;
+        for (const CStemChunk* chord : chords)
+            found = found == nullptr ? chord->FindNoteAt(step) : found;
+        return found;
+    }
+};
+
+bool IsChosen(const CDurationChunk& chunk) { return chunk.GetLayoutOrder() >= CVerticalEventChunk::FirstChosenOrder; }
+
+/// Returns whether the chord may stand on the stem of another one that leads the same way. A flag would hang among the
+/// heads of the outer one, and nobody could see or click two notes in one head.
+bool CanShareStem(const CStemChunk& chord, const CStemChunk& other)
+{
+    if (chord.GetDurationCode() < duration::Half || other.GetDurationCode() < duration::Half ||
+        chord.IsStemDown() != other.IsStemDown())
+        return false;
+    const bool isOuter = chord.IsStemDown() ? chord.GetBottomNotePosition() < other.GetBottomNotePosition()
+                                            : chord.GetTopNotePosition() > other.GetTopNotePosition();
+    const auto& notes = chord.GetNotes();
+    return !(isOuter ? other : chord).ShowsFlag() && std::all_of(notes.begin(), notes.end(), [&](const auto& note) {
+        const int32_t step = note->GetPosition();
+        const bool touches = other.FindNoteAt(step - 1) != nullptr || other.FindNoteAt(step + 1) != nullptr;
+        return !(touches && (IsChosen(chord) || IsChosen(other))) && other.FindNoteAt(step) == nullptr;
+    });
+}
+
+std::vector<Neighbour> JoinStems(const Voices& voices)
+{
+    std::vector<Neighbour> neighbours;
+    for (CDurationChunk* chunk : voices) {
+        CStemChunk* chord = AsStem(chunk);
+        const auto found = std::find_if(neighbours.begin(), neighbours.end(), [&](const Neighbour& neighbour) {
+            return chord != nullptr && !neighbour.chords.empty() &&
+                   std::all_of(neighbour.chords.begin(), neighbour.chords.end(),
+                               [&](const CStemChunk* other) { return CanShareStem(*chord, *other); });
+        });
+        Neighbour& neighbour = found == neighbours.end() ? neighbours.emplace_back(Neighbour{chunk}) : *found;
+        if (chord != nullptr)
+            neighbour.chords.Add(chord);
+    }
+    for (const Neighbour& neighbour : neighbours) {
+        if (neighbour.chords.size() > 1)
+            CStemChunk::SpreadHeads(neighbour.chords);
+    }
+    return neighbours;
+}
+
+bool FlagMeetsHeads(const Neighbour& flagged, const Neighbour& other)
+{
+    return std::any_of(flagged.chords.begin(), flagged.chords.end(), [&](const CStemChunk* stem) {
+        const auto [bottom, top] = StepsOfFlag(*stem);
+        bool meets = false;
+        for (int32_t step = bottom; stem->ShowsFlag() && step <= top; ++step)
+            meets |= other.FindNoteAt(step) != nullptr;
+        return meets;
+    });
 }
 
 /// Returns whether the chord with the stem down stands left of the one with the stem up. That keeps both stems outside
 /// where the voices cross or share heads, and the dots of a unison beside their head. A flag between them would push
 /// the other one far behind the beat, so that its notes limp.
-bool LowerStandsLeft(const CStemChunk& up, const CStemChunk& down)
+bool LowerStandsLeft(const Neighbour& up, const Neighbour& down)
 {
-    const int32_t distance = up.GetBottomNotePosition() - down.GetTopNotePosition();
-    const bool goesOutside = distance < 0 || up.SharesHeadsWith(down) || up.GetDots() > down.GetDots();
+    const CStemChunk& lowest = up.GetLowest();
+    const CStemChunk& highest = down.GetHighest();
+    const int32_t distance = lowest.GetBottomNotePosition() - highest.GetTopNotePosition();
+    const bool goesOutside = distance < 0 || lowest.CanShareHeadWith(highest) || lowest.GetDots() > highest.GetDots();
     return distance <= 0 && goesOutside && !FlagMeetsHeads(down, up);
 }
 
-bool StandsLeftOf(CDurationChunk& chunk, CDurationChunk& other)
+bool StandsLeftOf(const Neighbour& a, const Neighbour& b)
 {
-    const CStemChunk* stem = AsStem(&chunk);
-    const CStemChunk* otherStem = AsStem(&other);
-    const bool hasOrder =
-        std::max(chunk.GetLayoutOrder(), other.GetLayoutOrder()) >= CVerticalEventChunk::FirstChosenOrder;
-    if (hasOrder && chunk.GetLayoutOrder() != other.GetLayoutOrder())
-        return chunk.GetLayoutOrder() < other.GetLayoutOrder();
-    if (stem == nullptr || otherStem == nullptr)
-        return chunk.GetVoice() < other.GetVoice();
-    if (stem->GetDurationCode() < duration::Half || otherStem->GetDurationCode() < duration::Half)
-        return std::pair(-stem->GetMiddle(), chunk.GetVoice()) < std::pair(-otherStem->GetMiddle(), other.GetVoice());
-    if (stem->IsStemDown() == otherStem->IsStemDown())
-        return chunk.GetVoice() < other.GetVoice();
-    return stem->IsStemDown() ? LowerStandsLeft(*otherStem, *stem) : !LowerStandsLeft(*stem, *otherStem);
+    const int order = a.first->GetLayoutOrder();
+    const int otherOrder = b.first->GetLayoutOrder();
+    if ((IsChosen(*a.first) || IsChosen(*b.first)) && order != otherOrder)
+        return order < otherOrder;
+    const bool isBefore = a.first->GetVoice() < b.first->GetVoice();
+    if (a.chords.empty() || b.chords.empty())
+        return isBefore;
+    if (!a.HasStem() || !b.HasStem()) {
+        const int32_t height = a.chords.front()->GetMiddle();
+        const int32_t otherHeight = b.chords.front()->GetMiddle();
+        return height == otherHeight ? isBefore : height > otherHeight;
+    }
+    if (a.first->IsStemDown() == b.first->IsStemDown())
+        return isBefore;
+    return a.first->IsStemDown() ? LowerStandsLeft(b, a) : !LowerStandsLeft(a, b);
 }
 
-/// Orders the voices from left to right: each comes behind as many as stand left of it.
-void OrderVoices(Voices& voices)
+/// Orders them from left to right: each comes behind as many as stand left of it.
+std::vector<Neighbour> Ordered(const std::vector<Neighbour>& neighbours)
 {
-    std::vector<std::pair<std::ptrdiff_t, CDurationChunk*>> ranks;
-    for (CDurationChunk* chunk : voices) {
-        const auto isLeft = [&](CDurationChunk* other) { return other != chunk && StandsLeftOf(*other, *chunk); };
-        ranks.emplace_back(std::count_if(voices.begin(), voices.end(), isLeft), chunk);
+    std::vector<std::pair<std::ptrdiff_t, const Neighbour*>> ranks;
+    for (const Neighbour& neighbour : neighbours) {
+        const auto isLeft = [&](const Neighbour& other) {
+            return &other != &neighbour && StandsLeftOf(other, neighbour);
+        };
+        ranks.emplace_back(std::count_if(neighbours.begin(), neighbours.end(), isLeft), &neighbour);
     }
     std::stable_sort(ranks.begin(), ranks.end(), [](const auto& a, const auto& b) { return a.first < b.first; });
-    std::transform(ranks.begin(), ranks.end(), voices.begin(), [](const auto& rank) { return rank.second; });
-}
-
-/// Returns whether the stems of two chords may be one line: they lead the same way, and the heads stand well apart.
-bool StandInLine(const CStemChunk& chord, const CStemChunk& other)
-{
-    constexpr int32_t LeastGap = 2; // steps
-    return chord.IsStemDown() == other.IsStemDown() && !chord.ShowsFlag() &&
-           (chord.GetTopNotePosition() + LeastGap <= other.GetBottomNotePosition() ||
-            other.GetTopNotePosition() + LeastGap <= chord.GetBottomNotePosition());
+    std::vector<Neighbour> ordered;
+    for (const auto& [rank, neighbour] : ranks)
+        ordered.push_back(*neighbour);
+    return ordered;
 }
 
 /// How far to the right each step of the own staff is taken by the voices placed so far.
@@ -112,40 +187,46 @@ public:
         steps.resize(std::max(upper - lower, 0));
     }
 
-    void Place(CStemChunk& stem)
+    void Place(const Neighbour& neighbour)
     {
-        const int leftWidth = stem.HasLeftColumn() ? HeadQuarters : 0;
-        bool shares = false;
-        int shift = ClearLeftHeads(stem, shares);
-
         // Between the heads of whole notes there is no stem that others could touch.
-        const bool hasStem = stem.GetDurationCode() >= duration::Half;
-        const Range range = Within(BottomStep(stem), TopStep(stem) + 1);
-        const auto continuesStem = [&](int32_t step) {
-            return At(step).stemOf != nullptr && At(step).edge == leftWidth + shift + StemWidth &&
-                   StandInLine(stem, *At(step).stemOf);
-        };
+        const bool hasStem = neighbour.HasStem();
+        const int leftWidth = neighbour.HasLeftColumn() ? HeadQuarters : 0;
+        bool shares = false;
+        int shift = 0;
+        for (const CStemChunk* chord : neighbour.chords)
+            shift = std::max(shift, ClearLeftHeads(*chord, shares));
+
+        int32_t bottom = upper;
+        int32_t top = lower;
+        for (const CStemChunk* chord : neighbour.chords) {
+            bottom = std::min(bottom, BottomStep(*chord));
+            top = std::max(top, TopStep(*chord) + 1);
+        }
+        const Range range = Within(bottom, top);
         for (int32_t step = range.first; hasStem && step <= range.last; ++step) {
-            const CNoteChunk* note = stem.FindNoteAt(step);
-            if (At(step).edge > leftWidth + shift && (note == nullptr || note->IsLeftOfStem()) &&
-                !continuesStem(step)) {
+            const CNoteChunk* note = neighbour.FindNoteAt(step);
+            if (At(step).edge > leftWidth + shift && (note == nullptr || note->IsLeftOfStem())) {
                 shift = At(step).edge - leftWidth + (shares ? 1 : 0);
                 shares = false;
             }
         }
-        shift = ClearRightHeads(stem, leftWidth + (hasStem ? StemWidth : 0), shift);
-        stem.SetShift(shift);
+        for (const CStemChunk* chord : neighbour.chords)
+            shift = ClearRightHeads(*chord, leftWidth + (hasStem ? StemWidth : 0), shift);
 
         const int stemX = shift + leftWidth;
-        if (hasStem || stem.HasLeftColumn())
-            Take(range, stemX + StemWidth, hasStem ? &stem : nullptr);
-        TakeRightHeads(stem, stemX);
-        for (const auto& note : stem.GetNotes()) {
-            if (note->IsLeftOfStem() && Holds(note->GetPosition()))
-                At(note->GetPosition()).edgeOfLeftHead = stemX;
+        if (hasStem || leftWidth > 0)
+            Take(range, stemX + StemWidth);
+        for (CStemChunk* chord : neighbour.chords) {
+            chord->SetShift(stemX - (chord->HasLeftColumn() ? HeadQuarters : 0));
+            TakeRightHeads(*chord, stemX);
+            for (const auto& note : chord->GetNotes()) {
+                if (note->IsLeftOfStem() && Holds(note->GetPosition()))
+                    At(note->GetPosition()).edgeOfLeftHead = stemX;
+            }
+            if (chord->ShowsFlag())
+                TakeFlag(*chord, stemX);
         }
-        if (stem.ShowsFlag())
-            TakeFlag(stem, stemX);
     }
 
     /// It keeps a step free above and below. Two rests above each other may share that, and two at one place are seen
@@ -184,7 +265,6 @@ private:
         int edge = 0;
         int edgeOfLeftHead = 0;             ///< Of one left of its stem, which does not take the steps beside it.
         const CStemChunk* headOf = nullptr; ///< The chord whose head makes the edge, if a head does.
-        const CStemChunk* stemOf = nullptr; ///< The same for a stem.
         bool isGapOfRest = false;           ///< Nothing is there but the room that one rest keeps free.
     };
     struct Range
@@ -197,11 +277,10 @@ private:
     Step& At(int32_t step) { return steps[step - lower]; }
     Range Within(int32_t first, int32_t last) const { return {std::max(first, lower), std::min(last, upper - 1)}; }
 
-    void Take(Range range, int edge, const CStemChunk* stem = nullptr)
+    void Take(Range range, int edge)
     {
         for (int32_t step = range.first; step <= range.last; ++step)
-            At(step) = {std::max(At(step).edge, edge), At(step).edgeOfLeftHead, nullptr,
-                        At(step).edge <= edge ? stem : At(step).stemOf};
+            At(step) = {std::max(At(step).edge, edge), At(step).edgeOfLeftHead, nullptr};
     }
 
     /// Returns the shift that the heads left of the stem need. The lowest ones may lie on heads that are there already,
@@ -271,11 +350,11 @@ private:
 void ShiftVoices(const Voices& voices)
 {
     Skyline skyline(voices);
-    for (CDurationChunk* chunk : voices) {
-        if (CStemChunk* stem = AsStem(chunk))
-            skyline.Place(*stem);
+    for (const Neighbour& neighbour : Ordered(JoinStems(voices))) {
+        if (neighbour.chords.empty())
+            skyline.PlaceRest(*neighbour.first);
         else
-            skyline.PlaceRest(*chunk);
+            skyline.Place(neighbour);
     }
 }
 
@@ -402,16 +481,16 @@ void VoicePlacement::Run(const CVerticalEventChunk& event)
     std::vector<std::pair<CStemChunk*, const CNoteChunk*>> twins;
     for (CDurationChunk* chunk : event.CollectVoices()) {
         chunk->SetShift(0);
+        if (CStemChunk* stem = AsStem(chunk))
+            stem->SpreadHeads();
         const bool onlyKeepsTime = chunk->tag == tags::Rest && chunk->IsHidden();
         if (const CNoteChunk* twin = FindPrintedTwin(*chunk))
             twins.emplace_back(AsStem(chunk), twin);
         else if (chunk->IsNonEmpty() && chunk->tag != tags::TabulatureStem && !onlyKeepsTime)
             voices.Add(chunk);
     }
-    if (voices.size() > 1) {
-        OrderVoices(voices);
+    if (voices.size() > 1)
         ShiftVoices(voices);
-    }
     for (CDurationChunk* chunk : voices) {
         if (CStemChunk* stem = AsStem(chunk))
             stem->SetTouchesHeads(TouchesHeads(*stem, voices));
