@@ -51,6 +51,7 @@
 
 #include <gmock/gmock.h>
 
+#include <cstring>
 #include <map>
 #include <memory>
 #include <numeric>
@@ -1554,6 +1555,41 @@ TEST_F(MusicXml, ANoteOnTheStaffOfTheOtherHandStaysInItsVoice)
                                Note("C4", 1, "quarter", upper + Tie("start")) +
                                Note("C4", 1, "quarter", lower + Tie("stop")) + Backup(2) + bass + bass}})));
     EXPECT_THAT(Reduce(Export()), testing::HasSubstr("tie stop=\nvoice=1\ntype=quarter\nstem=up\nstaff=2\n"));
+}
+
+TEST_F(MusicXml, StemsOfTwoVoicesLeadApartWhateverTheFileSays)
+{
+    const auto stem = [](const char* direction) { return Tag("stem", direction); };
+    const struct
+    {
+        const char* name;
+        Text music;
+        const char* stems; ///< Up or down, voice after voice.
+    } cases[] = {
+        {"a melody over another voice",
+         Note("E5", 4, "half", stem("up")) + Backup(4) + Note("r", 2, "quarter", "", 2) +
+             Note("A4", 1, "eighth", stem("up") + Beam("begin"), 2) +
+             Note("B4", 1, "eighth", stem("up") + Beam("end"), 2),
+         "udd"},
+        {"an upper voice that goes on alone",
+         Note("E5", 2, "quarter", stem("down")) + Note("F5", 2, "quarter", stem("down")) + Backup(4) +
+             Note("A4", 1, "eighth", stem("down"), 2) + Note("B4", 1, "eighth", stem("down"), 2),
+         "uudd"},
+        {"one chord of two hands", Note("E5", 4, "half", stem("up")) + Backup(4) + Note("A4", 4, "half", stem("up"), 2),
+         "uu"},
+        {"two above a third",
+         Note("E5", 4, "half", stem("up")) + Backup(4) + Note("B4", 2, "quarter", stem("up"), 2) +
+             Note("C5", 2, "quarter", stem("up"), 2) + Backup(4) + Note("F4", 4, "half", stem("down"), 3),
+         "uuud"},
+    };
+    for (const auto& row : cases) {
+        ASSERT_TRUE(Import(Score({{Start(2) + row.music}})));
+        const Text written = Export();
+        Text stems;
+        for (size_t at = written.find("<stem>"); at != Text::npos; at = written.find("<stem>", at + 1))
+            stems += written[at + std::strlen("<stem>")];
+        EXPECT_EQ(stems, row.stems) << row.name;
+    }
 }
 
 TEST_F(MusicXml, AHandThatPlaysOnTheOtherStaffLeavesNoRestAndTakesNoVoiceThere)

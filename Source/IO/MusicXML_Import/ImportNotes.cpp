@@ -96,6 +96,7 @@ void MusicXMLImporter::WriteMeasure()
     TakeSlursFromRests();
     AssignBeams();
     BringSlursToOneStaff();
+    TurnStemsApart(measure.chords);
     HoldSyllables();
     measure.tuplets = FindTuplets(measure.chords);
     const Time length = TakeRestingStaves();

@@ -72,6 +72,102 @@ private:
     std::map<int, size_t> open; ///< By their numbers.
 };
 
+// Stems
+
+/// A chord, or all those of a beam: what turns together.
+struct StemGroup
+{
+    std::vector<Chord*> chords;
+
+    int GetVoice() const { return chords.front()->voice; }
+    int GetStaff() const { return chords.front()->heads.front().staff; }
+    int GetDirection() const { return chords.front()->stemDirection; }
+
+    /// Not when it has notes on two staves, nor when its beam leads to another measure.
+    bool CanTurn() const
+    {
+        const auto suits = [&](const Chord* chord) {
+            return chord->stemDirection == GetDirection() &&
+                   std::all_of(chord->heads.begin(), chord->heads.end(),
+                               [&](const Head& head) { return head.staff == GetStaff(); });
+        };
+        return GetDirection() != 0 && std::all_of(chords.begin(), chords.end(), suits) &&
+               (!chords.front()->beam ||
+                (chords.front()->beamRole == "begin" && chords.back()->beamRole == "end" && chords.size() > 1));
+    }
+};
+
+std::vector<StemGroup> GroupStems(std::vector<Chord>& chords)
+{
+    std::vector<StemGroup> groups;
+    std::map<size_t, size_t> ofBeams;
+    for (Chord& chord : chords) {
+        if (chord.IsRest() || chord.IsGrace() || chord.hidden || chord.durationCode < duration::Half)
+            continue;
+        const size_t index = chord.beam ? ofBeams.emplace(*chord.beam, groups.size()).first->second : groups.size();
+        groups.resize(std::max(groups.size(), index + 1));
+        groups[index].chords.push_back(&chord);
+    }
+    return groups;
+}
+
+/// How two groups of different voices stand to each other, over all the time for which both sound on one staff.
+struct Meeting
+{
+    bool meets = false;
+    bool isOneChord = true; ///< They begin and end together, and have no flags.
+    int height = 0;         ///< Above 0 when the first one is higher.
+};
+
+/// Returns the middle of its notes, doubled.
+int HeightOf(const Chord& chord)
+{
+    const auto [low, high] = std::minmax_element(chord.heads.begin(), chord.heads.end(),
+                                                 [](const Head& a, const Head& b) { return a.step < b.step; });
+    return low->step + high->step;
+}
+
+Meeting FindMeeting(const StemGroup& group, const StemGroup& other)
+{
+    Meeting meeting;
+    if (group.GetVoice() == other.GetVoice())
+        return meeting;
+    for (const Chord* chord : group.chords) {
+        for (const Chord* with : other.chords) {
+            if (chord->onset >= with->GetEnd() || with->onset >= chord->GetEnd() ||
+                chord->heads.front().staff != with->heads.front().staff)
+                continue;
+            meeting.meets = true;
+            meeting.height += HeightOf(*chord) - HeightOf(*with);
+            meeting.isOneChord &= chord->onset == with->onset && chord->length == with->length &&
+                                  std::max(chord->durationCode, with->durationCode) <= duration::Quarter;
+        }
+    }
+    if (meeting.height == 0)
+        meeting.height = group.GetVoice() < other.GetVoice() ? 1 : -1;
+    return meeting;
+}
+
+/// Returns whether the stems lead into another voice whose stems do the same.
+bool LeadsIntoOther(const StemGroup& group, const std::vector<StemGroup>& groups)
+{
+    return std::any_of(groups.begin(), groups.end(), [&](const StemGroup& other) {
+        const Meeting meeting = FindMeeting(group, other);
+        return meeting.meets && !meeting.isOneChord && meeting.height * group.GetDirection() < 0 &&
+               other.GetDirection() == group.GetDirection();
+    });
+}
+
+/// Not when it has the stems of a third voice behind it.
+bool HasRoomToTurn(const StemGroup& group, const std::vector<StemGroup>& groups)
+{
+    return group.CanTurn() && std::none_of(groups.begin(), groups.end(), [&](const StemGroup& other) {
+               const Meeting meeting = FindMeeting(group, other);
+               return meeting.meets && meeting.height * group.GetDirection() > 0 &&
+                      other.GetDirection() == -group.GetDirection();
+           });
+}
+
 // Voices
 
 /// The chords that one voice has so far, by their onsets. Grace notes come before the chord that they lead to.
@@ -185,6 +281,31 @@ std::vector<Tuplet> FindTuplets(std::vector<Chord>& chords)
             stacks.try_emplace(chord.voice, tuplets).first->second.Add(chord);
     }
     return tuplets;
+}
+
+void TurnStemsApart(std::vector<Chord>& chords)
+{
+    const std::vector<StemGroup> groups = GroupStems(chords);
+    const auto sideOf = [](const StemGroup& group) {
+        return std::tuple(group.GetStaff(), group.GetVoice(), group.GetDirection());
+    };
+    std::vector<const StemGroup*> free;
+    std::set<std::tuple<int, int, int>> turning;
+    for (const StemGroup& group : groups) {
+        if (!HasRoomToTurn(group, groups))
+            continue;
+        free.push_back(&group);
+        if (LeadsIntoOther(group, groups))
+            turning.insert(sideOf(group));
+    }
+    // Where the other voice pauses, its neighbour keeps to its side.
+    free.erase(std::remove_if(free.begin(), free.end(),
+                              [&](const StemGroup* group) { return turning.count(sideOf(*group)) == 0; }),
+               free.end());
+    for (const StemGroup* group : free) {
+        for (Chord* chord : group->chords)
+            chord->stemDirection = -chord->stemDirection;
+    }
 }
 
 std::vector<SlurSpan> FindSlurs(const std::vector<Chord*>& chords, const OpenNumbers& openBefore)
