@@ -968,6 +968,20 @@ TEST_F(ImportedPages, ABeamCoversNoHeadOfALowerVoice)
         EXPECT_EQ(voice->IsStemDown(), voice->GetVoice() == 1);
 }
 
+TEST_F(ImportedPages, ABeamPassesTheLowerHeadOfAnOctaveAroundIt)
+{
+    const Text down = Tag("stem", "down");
+    Import({Start(2, Time("1", 4)) + Note("E4", 2, "quarter", Tag("stem", "up")) +
+            Note("+E5", 2, "quarter", Tag("stem", "up")) + Backup(2) +
+            Note("D5", 1, "eighth", down + Beam("begin"), 2) + Note("C5", 1, "eighth", down + Beam("end"), 2)});
+    const std::vector<CStemChunk*> chords =
+        Part().GetSystemManager().GetSystem(0)->GetMeasure(0)->CollectVerticalEvents().front()->CollectStems();
+    ASSERT_EQ(chords.size(), 2U);
+    constexpr int32_t HalfHead = Steps(1);
+    const int32_t upperEdge = chords[1]->GetBottom() + Steps(1);
+    EXPECT_LE(upperEdge, chords[0]->GetBottomNotePosition() * HeightOfStep - HalfHead);
+}
+
 TEST_F(ImportedPages, ASlurToTheOtherStaffBeginsAtTheHeadBesideTheStemOfAnotherVoice)
 {
     const auto slur = [](const Text& type) { return Notations(Tag("slur placement='below' type='" + type + "'")); };

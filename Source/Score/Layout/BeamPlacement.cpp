@@ -21,6 +21,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <optional>
+#include <utility>
 #include <vector>
 
 namespace vx {
@@ -70,6 +71,33 @@ int32_t ClearRests(const CBeamChunkData& beam, int32_t lacking)
     return lacking;
 }
 
+/// Returns how far the beam has to move out to pass the heads of other voices that it would cover, when it moves by so
+/// much anyway. It goes no long way for them.
+int32_t PassHeads(const CBeamChunkData& beam, int32_t lacking)
+{
+    constexpr int32_t Room = Steps(1.5); // from the middle of a head
+    constexpr int32_t LongestWay = Steps(5);
+    const int outwards = beam.IsStemDown() ? -1 : 1;
+    std::vector<std::pair<int32_t, const CDurationChunk*>> heads; // by their heights, as seen from the notes
+    for (const CDurationChunk* stem : beam.GetStems()) {
+        for (const CStemChunk* other : stem->GetVerticalEvent()->CollectStems()) {
+            for (const auto& note : other->GetNotes()) {
+                if (other->IsStemDown() != beam.IsStemDown() && !other->IsHidden())
+                    heads.emplace_back(outwards * note->GetPosition() * HeightOfStep, stem);
+            }
+        }
+    }
+    std::sort(heads.begin(), heads.end());
+    int32_t needed = lacking;
+    for (const auto& [height, stem] : heads) {
+        const int32_t outerEdge = outwards * (beam.IsStemDown() ? stem->GetBottom() : stem->GetTop()) + needed;
+        const int32_t innerEdge = outerEdge - stem->CountBeamLevels() * RoomOfBeam;
+        if (height + Room > innerEdge && height - Room < outerEdge)
+            needed += height + Room - innerEdge;
+    }
+    return needed - lacking <= LongestWay ? needed : lacking;
+}
+
 /// Moves the beam out until every stem has room for all its beams, and the rests between them have theirs.
 void MoveBeamOut(CBeamChunkData& beam)
 {
@@ -79,7 +107,7 @@ void MoveBeamOut(CBeamChunkData& beam)
         if (stem->IsStemDown() == beam.IsStemDown())
             lacking = std::max(lacking, leastStem - std::abs(static_cast<const CStemChunk*>(stem)->GetStemLength()));
     }
-    lacking = ClearRests(beam, lacking);
+    lacking = PassHeads(beam, ClearRests(beam, lacking));
     const int32_t shift = beam.IsStemDown() ? -lacking : lacking;
     if (shift != 0)
         beam.SetPitches(beam.GetStartPitch() + shift, beam.GetEndPitch() + shift);
