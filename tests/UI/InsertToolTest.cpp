@@ -18,6 +18,7 @@
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/NoteSymbols.h"
+#include "Score/Layout/RestPlacement.h"
 #include "Score/Layout/StaffSign.h"
 #include "Score/Notes/AllMarks.h"
 #include "Score/ShortScore.h"
@@ -951,6 +952,40 @@ TEST_F(InsertToolTest, AStemTurnsBackWhenTheOtherVoiceGoes)
     EXPECT_FALSE(upper.IsStemDown());
     Erase({}, PointOf(*Event(0, 3, 0).CollectStems()[1]->GetNote(0)));
     EXPECT_TRUE(upper.IsStemDown());
+}
+
+TEST_F(InsertToolTest, RestsMakeWayForAnotherVoiceAndComeBack)
+{
+    WriteShortScore(Edit(), Bars(), 1, "1:r | 1:r | 1:r | 4:r 4:57 2:57 & 1:50 | 1:57 | 2:57 2:57");
+    ShowScore();
+    const auto restAt = [&](int bar, size_t event) -> const CRestChunk* {
+        for (CDurationChunk* chunk : Event(1, bar, event).CollectVoices()) {
+            if (chunk->tag == tags::Rest && !chunk->IsHidden())
+                return static_cast<const CRestChunk*>(chunk);
+        }
+        return nullptr;
+    };
+    const auto liesFree = [&](int bar, size_t event) {
+        const CRestChunk* rest = restAt(bar, event);
+        ASSERT_NE(rest, nullptr);
+        EXPECT_EQ(rest->GetPitch() % 2, 0) << "by whole spaces";
+        for (const CStemChunk* chord : Event(1, bar, event).CollectStems())
+            EXPECT_TRUE(rest->GetTop() < chord->GetBottom() || rest->GetBottom() > chord->GetTop());
+    };
+    CheckRows({
+        {"a rest put onto the head of the first voice",
+         [&] { Put({PaletteRestHalf}, PointOf(*Event(1, 5, 0).CollectStems()[0]->GetNote(0))); },
+         [&] { liesFree(5, 0); }},
+        {"one for the whole bar",
+         [&] { Put({PaletteRestWhole}, PointOf(*Event(1, 4, 0).CollectStems()[0]->GetNote(0))); },
+         [&] { liesFree(4, 0); }},
+    });
+
+    MoveRestsOffNotes(Edit(), Measure(1, 3));
+    liesFree(3, 0);
+    ShowScore();
+    Erase({}, PointOf(*Event(1, 3, 0).CollectStems()[0]->GetNote(0)));
+    EXPECT_EQ(restAt(3, 0)->GetPitch(), NotePositionAt(4)) << "The other voice has gone.";
 }
 
 /// What the palettes and the tool search offer.

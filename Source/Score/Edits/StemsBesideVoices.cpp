@@ -1,5 +1,6 @@
 #include "Score/Edits/StemsBesideVoices.h"
 
+#include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Measure.h"
 #include "Score/Staff.h"
@@ -22,6 +23,18 @@ std::vector<TimedVoice> FindStems(const CMeasure& measure)
     };
     stems.erase(std::remove_if(stems.begin(), stems.end(), hasNone), stems.end());
     return stems;
+}
+
+/// The visible rests that stand above or below the middle line.
+std::vector<CRestChunk*> FindRestsAside(const CMeasure& measure)
+{
+    std::vector<CRestChunk*> rests;
+    for (const TimedVoice& timed : TimeVoices(measure)) {
+        auto* rest = timed.chunk->IsHidden() ? nullptr : dynamic_cast<CRestChunk*>(timed.chunk);
+        if (rest != nullptr && rest->IsAllOnOwnStaff() && rest->GetPitch() != NotePositionAt(4))
+            rests.push_back(rest);
+    }
+    return rests;
 }
 
 size_t CountVisibleVoices(const CMeasure& measure)
@@ -64,14 +77,25 @@ StemsBesideVoices::StemsBesideVoices(const CMeasure& measure) : measure(measure)
         if (sides.count({stem.chunk->GetVoice(), stem.chunk->IsStemDown()}) > 0)
             madeWay.push_back(stem.chunk);
     }
+    if (CountVisibleVoices(measure) > 1) {
+        const std::vector<CRestChunk*> rests = FindRestsAside(measure);
+        madeWay.insert(madeWay.end(), rests.begin(), rests.end());
+    }
 }
 
 void StemsBesideVoices::TurnBackWhenAlone(CEditTransaction& transaction) const
 {
     if (madeWay.empty() || CountVisibleVoices(measure) != 1 || StandsAmongVoices(measure))
         return;
+    const auto hasMadeWay = [&](const CDurationChunk* chunk) {
+        return std::find(madeWay.begin(), madeWay.end(), chunk) != madeWay.end();
+    };
+    for (CRestChunk* rest : FindRestsAside(measure)) {
+        if (hasMadeWay(rest))
+            rest->SetRestPositionWithUndo(transaction, NotePositionAt(4));
+    }
     for (const TimedVoice& timed : FindStems(measure)) {
-        if (std::find(madeWay.begin(), madeWay.end(), timed.chunk) == madeWay.end())
+        if (!hasMadeWay(timed.chunk))
             continue;
         auto& stem = static_cast<CStemChunk&>(*timed.chunk);
         if (stem.HasBeam())

@@ -11,8 +11,8 @@ class CMeasure;
 /// Whether the bars around a measure have several voices on its staff, so that one alone in it remains one of them.
 bool StandsAmongVoices(const CMeasure& measure);
 
-/// The stems of a voice make way for another one. They turn back when an edit leaves their voice alone in its measure,
-/// unless that stands among others with several.
+/// The stems and rests of a voice make way for another one. They come back when an edit leaves their voice alone in its
+/// measure, unless that stands among others with several.
 class StemsBesideVoices
 {
 public:

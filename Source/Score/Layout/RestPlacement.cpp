@@ -1,6 +1,7 @@
 #include "Score/Layout/RestPlacement.h"
 
 #include "Score/Chunks/Notes/RestChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Layout/NoteExtents.h"
@@ -181,6 +182,27 @@ int32_t FindPositionOfRest(const CDurationChunk& rest, const OtherVoices& others
     return goesUp != (isFar && !others.haveRests) ? above : below;
 }
 
+std::vector<CRestChunk*> FindVisibleRests(const std::vector<CVerticalEventChunk*>& events)
+{
+    std::vector<CRestChunk*> rests;
+    for (const CVerticalEventChunk* event : events) {
+        for (CDurationChunk* chunk : event->CollectVoices()) {
+            if (chunk->tag == tags::Rest && !chunk->IsHidden())
+                rests.push_back(static_cast<CRestChunk*>(chunk));
+        }
+    }
+    return rests;
+}
+
+bool LiesOnNotes(const CRestChunk& rest)
+{
+    const std::vector<CStemChunk*> chords = rest.GetVerticalEvent()->CollectStems();
+    return std::any_of(chords.begin(), chords.end(), [&](const CStemChunk* chord) {
+        return !chord->IsHidden() && rest.GetBottom() < chord->GetTop() + HeightOfStep &&
+               rest.GetTop() > chord->GetBottom() - HeightOfStep;
+    });
+}
+
 } // namespace
 
 void PlaceRests(const CMeasure& measure, const SymbolSides& sides)
@@ -188,14 +210,20 @@ void PlaceRests(const CMeasure& measure, const SymbolSides& sides)
     if (!HasGuests(measure) && measure.CountUsedVoices() < 2)
         return;
     const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
-    for (const CVerticalEventChunk* event : events) {
-        for (CDurationChunk* chunk : event->CollectVoices()) {
-            if (chunk->tag != tags::Rest || chunk->IsHidden())
-                continue;
-            const OtherVoices others = FindOtherVoices(*chunk, events, sides);
-            if (!others.ShowNothing())
-                static_cast<CRestChunk*>(chunk)->SetPitch(FindPositionOfRest(*chunk, others, events));
-        }
+    for (CRestChunk* rest : FindVisibleRests(events)) {
+        const OtherVoices others = FindOtherVoices(*rest, events, sides);
+        if (!others.ShowNothing())
+            rest->SetPitch(FindPositionOfRest(*rest, others, events));
+    }
+}
+
+void MoveRestsOffNotes(CEditTransaction& transaction, const CMeasure& measure)
+{
+    const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
+    for (CRestChunk* rest : FindVisibleRests(events)) {
+        if (LiesOnNotes(*rest))
+            rest->SetRestPositionWithUndo(transaction,
+                                          FindPositionOfRest(*rest, FindOtherVoices(*rest, events, {}), events));
     }
 }
 

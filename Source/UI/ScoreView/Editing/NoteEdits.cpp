@@ -16,6 +16,7 @@
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VoiceRoom.h"
 #include "Score/Layout/LayoutRenewal.h"
+#include "Score/Layout/RestPlacement.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/UndoHistory.h"
@@ -182,6 +183,8 @@ void BeamingAfterEdit::RunAndSpace(CEditTransaction& transaction) const
     const bool beamsByHand = FindActive(Palette(), symbols::Beams) != 0;
     if (Palette().HasMode(editmode::AutoBeaming) && !beamsByHand)
         RebeamAround(transaction, measure, groupsByHand);
+    if (!measure.GetStaff().IsTablature())
+        MoveRestsOffNotes(transaction, measure);
     if (Palette().HasMode(editmode::AutoSpacing))
         SpaceEditedBar(transaction, measure.GetSystem());
 }
