@@ -165,7 +165,8 @@ void CStemChunk::Draw(ScoreDrawContext& context, const HitItem& item, uint32_t d
         DrawVoiceLines(context, item, drawFlags);
 }
 
-/// Dots stand in the spaces of the staff: that of a note on a line goes up, or down when that space is taken.
+/// Dots stand in the spaces of the staff: that of a note on a line goes up, or down under another voice and when that
+/// space is taken.
 /// They keep to the right of a flag that hangs down to them, and of the heads of other voices.
 CStemChunk::DotPlaces CStemChunk::FindDotPlaces(int32_t staffSpace) const
 {
@@ -175,11 +176,15 @@ CStemChunk::DotPlaces CStemChunk::FindDotPlaces(int32_t staffSpace) const
     const auto isOthers = [&](int space) {
         return std::any_of(others.begin(), others.end(), [&](auto* other) { return other->GetPosition() == space; });
     };
+    const bool isUnderOther = IsStemDown() && std::any_of(others.begin(), others.end(), [&](const CNoteChunk* other) {
+                                  return other->GetPosition() > highestNote && !other->GetStem()->IsStemDown();
+                              });
+    const auto isFree = [&](int space) { return FindNoteAt(space) == nullptr && !isOthers(space); };
     for (size_t i = notes.size(); i-- > 0;) {
         const int32_t position = notes[i]->GetPosition();
         const int32_t bottomLine = GetVerticalEvent()->GetMeasureForStaff(position)->GetBottomLinePosition();
         const bool onLine = (position - bottomLine) % 2 == 0;
-        const bool goesDown = isTaken(position + 1) || isOthers(position + 1);
+        const bool goesDown = isTaken(position + 1) || isOthers(position + 1) || (isUnderOther && isFree(position - 1));
         const int space = !onLine ? position : goesDown ? position - 1 : position + 1;
         if (!isTaken(space))
             spaces.push_back(space);

@@ -139,6 +139,55 @@ TEST_F(ChordsTest, HeadsOfTwoVoicesInSecondsShareOnePlaceOrStandApart)
     }
 }
 
+TEST_F(ChordsTest, VoicesWhoseStemsLeadTheSameWayShareOne)
+{
+    const struct
+    {
+        const char* name;
+        std::vector<Head> notes;
+        int32_t otherCode;
+        std::vector<Head> otherNotes;
+        bool share;
+        const char* sides;
+        const char* otherSides;
+    } cases[] = {
+        {"a second", {5}, Quarter, {4}, true, "R", "L"},
+        {"a second of white and black", {5}, Half, {4}, true, "R", "L"},
+        {"a unison", {4, 6}, Quarter, {4}, false, "LL", "L"},
+        {"a note within a chord", {3, 5}, Quarter, {4}, true, "LL", "R"},
+        {"a flag among the heads", {6}, Eighth, {4}, false, "L", "L"},
+    };
+    int place = 0;
+    for (const auto& row : cases) {
+        const At at = {0, 0, place++};
+        const CStemChunk& stem = Chord(at, Quarter, row.notes);
+        const CStemChunk& other = Chord(at, row.otherCode, row.otherNotes);
+        EXPECT_EQ(stem.GetX() == other.GetX(), row.share) << row.name;
+        EXPECT_EQ(SidesOf(stem), row.sides) << row.name;
+        EXPECT_EQ(SidesOf(other), row.otherSides) << row.name;
+    }
+    const At at = {0, 1, 0};
+    const CStemChunk& upper = Chord(at, Quarter, {5});
+    Chord(at, Quarter, {4}).FlipStem(edit);
+    EXPECT_EQ(SidesOf(upper), "L") << "The other stem has turned.";
+}
+
+TEST_F(ChordsTest, DotsOfALowerVoiceStandUnderTheLines)
+{
+    const auto placesOf = [](const CStemChunk& stem) { return stem.FindDotPlaces(1).positions; };
+    const auto dotted = [&](At at, std::vector<Head> notes, int direction) -> CStemChunk& {
+        CStemChunk& stem = Chord(at, Half, notes, direction);
+        stem.ChangeDots(edit, 1, false);
+        return stem;
+    };
+    using Places = std::vector<int>;
+    const CStemChunk& lower = dotted({0, 0, 0}, {2}, Down);
+    EXPECT_EQ(placesOf(lower), (Places{NotePositionAt(3)}));
+    const CStemChunk& upper = dotted({0, 0, 0}, {6}, Up);
+    EXPECT_EQ(placesOf(lower), (Places{NotePositionAt(1)}));
+    EXPECT_EQ(placesOf(upper), (Places{NotePositionAt(7)}));
+}
+
 TEST_F(ChordsTest, ANoteInsideTheChordOfAnotherVoiceNeverPushesItFarFromItsBeat)
 {
     const auto shifts = [&](At at, int32_t innerCode) {
