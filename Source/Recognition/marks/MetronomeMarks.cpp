@@ -15,7 +15,7 @@ namespace {
 
 // In spaces
 constexpr double ShortestStem = 0.9;
-constexpr double SmallestDot = 0.2, WidestDot = 0.5;
+constexpr double SmallestDot = 0.15, WidestDot = 0.5;
 constexpr double NarrowestFlag = 0.3;
 constexpr int WidestGapBetweenWords = 2;
 
@@ -50,15 +50,23 @@ Span InkOf(const Profile& profile, int threshold)
     return stretches.empty() ? Span{} : Span{stretches.front().first, stretches.back().end};
 }
 
+/// Beside the head, and no dirt.
+bool IsDotOfBeat(const CRunLengthImage& image, const CRect& columns, int space)
+{
+    const Span rows = InkOf(image.Rows(columns), 1);
+    const double smallest = SmallestDot * space;
+    return image.BlackCount(columns) > std::max<double>(space / MostSpecksPerSpace, smallest * smallest) &&
+           rows.first + rows.end > columns.Height();
+}
+
 /// Half, quarter, eighth or sixteenth, each with its stem on the right of its head.
 std::optional<Beat> BeatOf(const CRunLengthImage& image, const CRect& note, int space)
 {
     Beat beat;
-    const double smallest = SmallestDot * space;
     std::vector<Span> parts = image.Columns(note).StretchesAtLeast(1);
     for (; parts.size() > 1 && parts.back().Length() <= WidestDot * space; parts.pop_back()) {
         const CRect dot(note.left + parts.back().first, note.top, note.left + parts.back().end, note.bottom);
-        beat.dots += image.BlackCount(dot) > std::max<double>(space / MostSpecksPerSpace, smallest * smallest);
+        beat.dots += IsDotOfBeat(image, dot, space);
     }
     if (parts.empty())
         return {};

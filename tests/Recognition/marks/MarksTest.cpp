@@ -542,6 +542,16 @@ TEST(Marks, TheBeatOfATempoIsAQuarterThoughItsStemLeansOverTheHead)
     EXPECT_THAT(units, testing::ElementsAre(duration::Quarter, duration::Half, duration::Quarter));
 }
 
+TEST(Marks, TheBeatOfATempoKeepsATinyDot)
+{
+    const RecognizedScore page({{{"", {CRecogItem{TEST_DATA "/recognition/dotted-tempo.tif"}}}}});
+    std::vector<int> dots;
+    for (const CMeasure* measure : page.Part().GetStaff(0)->GetMeasures())
+        if (const CMeasureChunk* mark = measure->FindChunkByTag(tags::TempoMark))
+            dots.push_back(static_cast<const CTempoMarkChunk*>(mark)->GetBeatDots());
+    EXPECT_THAT(dots, testing::ElementsAre(1, 1));
+}
+
 TEST(Marks, ACodaIsReadThoughTheNameOfAChordStandsAtItsCorner)
 {
     const RecognizedScore page({{{"", {CRecogItem{TEST_DATA "/recognition/coda-at-chord.tif"}}}}});
