@@ -85,10 +85,11 @@ bool CTuplet::JoinHalves(const CTuplet& other, const StaffGauge& gauge)
     else
         whole.SetRightPart(other.rightPart);
     // Halves that were found beside a number know it.
-    const std::optional<LocatedNumber> found =
-        other.kind == Bracket && kind == Bracket && other.numberRect == numberRect
-            ? LocatedNumber{number, numberRect}
-            : ReadTupletNumber(gauge, whole.GapRect(0));
+    std::optional<LocatedNumber> found = other.kind == Bracket && kind == Bracket && other.numberRect == numberRect
+                                             ? LocatedNumber{number, numberRect}
+                                             : ReadTupletNumber(gauge, whole.GapRect(0));
+    if (!found)
+        found = FindUnreadThree(StaffGauge(gauge.set, staff), whole.GapRect(0), {whole.total.left, whole.total.right});
     if (!found)
         return false;
     *this = whole;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Framework/Core/Geometry.h"
+#include "Recognition/page/Profile.h"
 
 #include <optional>
 
@@ -20,6 +21,8 @@ struct LocatedNumber
 // TupletNumbers.cpp
 /// The number in a box, if it is one that a tuplet can have: 2 to 10.
 std::optional<LocatedNumber> ReadTupletNumber(const StaffGauge& staff, const CRect& box);
+/// What nobody can read between the halves of a bracket, when the notes there may be a triplet: a 3 by hand, as a rule.
+std::optional<LocatedNumber> FindUnreadThree(const StaffGauge& staff, const CRect& gap, Span notes);
 bool IsItalic(const CRunLengthImage& image, const CRect& glyph);
 /// The numbers of tuplets are nearly always italic, and fingers hardly ever.
 bool MayBeFinger(const CRunLengthImage& image, const LocatedNumber& number);

@@ -3,6 +3,7 @@
 
 #include "Recognition/lines/StaffGauge.h"
 #include "Recognition/lines/Tuplet.h"
+#include "Recognition/lines/TupletNotes.h"
 #include "Recognition/localisation/LocMgrSet.h"
 
 #include <cstdlib>
@@ -275,6 +276,16 @@ std::optional<LocatedNumber> ReadTupletNumber(const StaffGauge& staff, const CRe
 {
     const std::optional<LocatedNumber> number = NumberReader(staff).Read(box);
     return number && number->value >= SmallestTuplet && number->value <= LargestTuplet ? number : std::nullopt;
+}
+
+std::optional<LocatedNumber> FindUnreadThree(const StaffGauge& staff, const CRect& gap, Span notes)
+{
+    const GlyphMeasurer measurer(staff, gap);
+    const CRect part = measurer.VerticalExtent();
+    const CRect glyph = part.IsEmpty() ? part : measurer.WithLoosePieces(part);
+    const bool isDigit =
+        glyph.Height() >= LowestDigit * staff.space && gap.left <= glyph.left && glyph.right <= gap.right;
+    return isDigit && MayBeTuplet(staff, notes, 3) ? std::optional(LocatedNumber{3, glyph}) : std::nullopt;
 }
 
 bool IsItalic(const CRunLengthImage& image, const CRect& glyph)
