@@ -279,8 +279,12 @@ CAll8ChunkData* CScoreBuilder::AddOctaveLine(int cursor, CRect rect)
             nearest = distance, rect.left = printed.rect.left - space / 4;
     }
     CAll8ChunkData* line = AddLine(cursor, rect, std::make_unique<CAll8ChunkData>(NextId()));
-    if (line != nullptr && line->GetBasePitch() <= HeightAt(4))
+    if (line == nullptr)
+        return nullptr;
+    if (line->GetBasePitch() <= HeightAt(4))
         line->SetKind(CAll8ChunkData::OctaveDown);
+    if (FindBrokenEnds(cursor, rect.left, rect.right).right)
+        line->GetEndMarker()->SetPosition(broken_spanner::End);
     return line;
 }
 

@@ -69,7 +69,7 @@ const CNoteChunk* FindPartner(const CNoteChunk& note, bool isFirst)
 bool MayBeCut(const CLongChunkData& spanner)
 {
     return spanner.tag == tags::Slur || spanner.tag == tags::Hairpin || spanner.tag == tags::PedalLine ||
-           spanner.tag == tags::Trill;
+           spanner.tag == tags::Trill || spanner.tag == tags::OctaveLine;
 }
 
 CLongChunkEnd& MarkerAt(const CLongChunkData& spanner, bool end)
@@ -80,6 +80,15 @@ CLongChunkEnd& MarkerAt(const CLongChunkData& spanner, bool end)
     return end ? *steps.back() : *steps.front();
 }
 
+/// Each line repeats the 8 of an octave line, over its first chord.
+bool IsBrokenAt(const CLongChunkEnd& marker, const CLongChunkData& spanner, bool isFirst)
+{
+    if (isFirst || spanner.tag != tags::OctaveLine)
+        return marker.GetPosition() == (isFirst ? broken_spanner::End : broken_spanner::Start);
+    const std::vector<CVerticalEventChunk*> events = marker.GetMeasure()->CollectVerticalEvents();
+    return !events.empty() && marker.GetPosition() <= events.front()->GetPosition();
+}
+
 /// The halves at the ends of lines, or those at their starts. Slurs come before what only looks like a tie: the half of
 /// a slur that has a single note in its line. Last come those that are ties unless they face the half of a slur.
 std::vector<Half> CollectHalves(const CStaff& staff, bool isFirst)
@@ -88,7 +97,7 @@ std::vector<Half> CollectHalves(const CStaff& staff, bool isFirst)
     for (const auto& spanner : staff.GetSpanners()) {
         if (MayBeCut(*spanner) && spanner->IsComplete()) {
             const CLongChunkEnd& marker = MarkerAt(*spanner, isFirst);
-            if (marker.GetPosition() == (isFirst ? broken_spanner::End : broken_spanner::Start))
+            if (IsBrokenAt(marker, *spanner, isFirst))
                 halves.push_back({spanner.get(), marker.GetMeasure(),
                                   isFirst ? IsFirstHalfBelow(*spanner) : IsSecondHalfBelow(*spanner)});
         }

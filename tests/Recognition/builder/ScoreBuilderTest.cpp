@@ -604,6 +604,25 @@ TEST_F(ScoreBuilder, AnOctaveLineBeginsWithTheChordThatIsNearestToIts8)
     EXPECT_THAT(keys, ElementsAre(71, 83, 83, 71));
 }
 
+TEST_F(ScoreBuilder, AnOctaveLineThatGoesOnInTheNextLineIsOne)
+{
+    AddPage({{200}, {600}}, "stem 0 1022 170 1025 240 0 0\nhead 0 1000 230 1025 250 0\n"
+                            "stem 0 1822 170 1825 240 0 0\nhead 0 1800 230 1825 250 0\n"
+                            "stem 1 322 570 325 640 0 0\nhead 1 300 630 325 650 0\n"
+                            "stem 1 1022 570 1025 640 0 0\nhead 1 1000 630 1025 650 0\n"
+                            "octave 0 1800 130 2300 150\noctave 1 290 530 400 550\n");
+    const CStaff& staff = *Finish().GetStaff(0);
+    std::vector<int> keys;
+    for (const CMeasure* measure : staff.GetMeasures())
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            keys.push_back(event->CollectNotes().front()->GetMidiKey());
+
+    EXPECT_THAT(keys, ElementsAre(71, 83, 83, 71));
+    EXPECT_EQ(std::count_if(staff.GetSpanners().begin(), staff.GetSpanners().end(),
+                            [](const auto& spanner) { return spanner->tag == tags::OctaveLine; }),
+              1);
+}
+
 TEST_F(ScoreBuilder, AnAccidentalHoldsInAllOctavesWhereTheEngraverNeverRepeatsIt)
 {
     // In A major, each bar has a C natural and the C above it. The lower staff repeats the sign once.
