@@ -241,6 +241,7 @@ private:
     std::pair<StaffLocData*, StaffLocData*> StavesAround(const CRect& mark) const;
     int DistanceToSignsAbove(const StaffLocData& staff, const CRect& word) const;
     StaffLocData* NearerWithSlurs(const CRect& words) const;
+    int StaffOfDynamicAt(const CRect& words) const;
     bool HasVerseAbove(const CRect& mark, const StaffLocData& staff) const;
     bool IsSung(const StaffLocData& staff) const; ///< has lyrics below it
     bool ArePlayersOfSystem(const StaffLocData& above, const StaffLocData& below) const;

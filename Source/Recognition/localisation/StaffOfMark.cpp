@@ -136,6 +136,24 @@ bool CLocMgrSet::ArePlayersOfSystem(const StaffLocData& above, const StaffLocDat
            !IsSung(below);
 }
 
+/// That of a dynamic or a hairpin that stands right above or before the words, as in "p dolce"; -1 without any.
+int CLocMgrSet::StaffOfDynamicAt(const CRect& words) const
+{
+    const int room = NearestStaff(words)->context.Space();
+    const CRect around(words.left - room, words.top - room, words.right, words.bottom);
+    const auto isBeside = [&](const CRect& mark) {
+        return RectsOverlap(mark, around) && mark.Center().y < words.bottom && mark.Center().x < words.right;
+    };
+    for (const CDynamicSymbol* const kind : dynamics.all)
+        for (int i = 0; i < kind->GetCount(); ++i)
+            if (isBeside(kind->GetAt(i).rect))
+                return kind->GetAt(i).staff;
+    for (const CArcheInfo& arc : longSymbols.Arcs())
+        if (arc.IsHairpin() && isBeside(arc.innerRect))
+            return arc.staff;
+    return -1;
+}
+
 /// Slurs push words away, too. A hairpin has to ask before all of them are known.
 StaffLocData* CLocMgrSet::NearerWithSlurs(const CRect& words) const
 {
@@ -152,6 +170,8 @@ StaffLocData* CLocMgrSet::NearerWithSlurs(const CRect& words) const
 
 StaffLocData* CLocMgrSet::StaffOfDirection(const CRect& words) const
 {
+    if (const int staff = StaffOfDynamicAt(words); staff >= 0)
+        return &StaffData(staff);
     const auto [above, below] = StavesAround(words);
     if (!SystemOfStaff(above->staffIndex).Contains(below->staffIndex))
         return NearerWithSlurs(words);

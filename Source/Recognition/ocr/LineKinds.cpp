@@ -174,7 +174,8 @@ bool NamesTechnique(const CString& phrase)
     constexpr std::string_view Techniques[] = {"arco", "col legno",    "con sord", "div",  "flautando",  "mit Dämpfer",
                                                "muta", "ohne Dämpfer", "ord",      "pizz", "senza sord", "solo",
                                                "soli", "sul",          "tutti",    "unis", "via sord"};
-    std::string text = phrase.ToStdString();
+    const size_t first = std::string_view(phrase).find_first_not_of("0123456789. "); // of "1. solo"
+    std::string text = phrase.MidFrom(first == std::string_view::npos ? 0 : int(first)).ToStdString();
     if (!text.empty())
         text[0] = AsSmallLetter(text[0]);
     return std::any_of(std::begin(Techniques), std::end(Techniques),

@@ -172,6 +172,14 @@ TEST_F(LongSymbols, BetweenPlayersADynamicIsForTheOneWhoPlays)
     EXPECT_EQ(set.StaffOfDynamic(mark)->staffIndex, 0);
 }
 
+TEST_F(LongSymbols, WordsUnderADynamicAreForTheSamePlayer)
+{
+    const CRect words(390, 400, 480, 430);
+    EXPECT_EQ(set.StaffOfDirection(words)->staffIndex, 1) << "which is nearer";
+    set.dynamics.p.Add(0, CRect(390, 355, 420, 390), 0);
+    EXPECT_EQ(set.StaffOfDirection(words)->staffIndex, 0);
+}
+
 TEST_F(LongSymbols, TheTopOfALetterIsNoSlur)
 {
     for (const int left : {300, 900})
