@@ -55,8 +55,10 @@ public:
         const uint8_t root = TakeNote();
         if (root == 0)
             return false;
-        const std::string quality = TakeQuality();
+        std::string quality = TakeQuality();
         std::string extension = TakeExtension(quality == "M");
+        if (quality.empty() && !extension.empty() && TakeLastPlus())
+            quality = "aug";
         std::string alteration = extension == "6" && (Take("/9") || Take("9")) ? "/9" : "";
         if (quality == "m" && alteration.empty() && TakeMajorSeventh(extension))
             alteration = "(maj7)";
@@ -94,6 +96,13 @@ private:
     bool GoesOnWithOneOf(std::string_view characters) const
     {
         return !rest.empty() && characters.find(rest.front()) != characters.npos;
+    }
+
+    /// "D7+" is the same as "D+7", but in "D7+5" it raises the figure behind it.
+    bool TakeLastPlus()
+    {
+        const bool isLast = rest == "+" || rest.substr(0, 2) == "+/";
+        return isLast && Take("+");
     }
 
     /// A slash that has been read as a "1"

@@ -49,6 +49,7 @@ TEST(ChordNames, AreReadWithTheirUsualMistakes)
         {"Co", "Cdim"},
         {"C+", "Caug"},
         {"C7+5", "C7+5"},
+        {"D7+", "Daug7"},
         {"Gsus4", "Gsus4"},
         {"Dm?", "Dm7"},
         {"DA", nullptr},
