@@ -127,8 +127,9 @@ bool COcrInterpreter::HasTypeOfDirection(const Line& line) const { return !hasIt
 
 bool COcrInterpreter::IsSung(const Line& line)
 {
-    return (ReadsLikeVerse(line.words) &&
-            (StandsWhereLyricsDo(line) || (StandsBelowStaffLikeVerse(line) && !StandsAboveNextStaff(line)))) ||
+    return (ReadsLikeVerse(line.words) && StandsBelowStaffLikeVerse(line) &&
+            (!StandsAboveNextStaff(line) ||
+             (StandsWhereLyricsDo(line) && IsVerseBelowItsNotes(line, PiecesOf(line))))) ||
            IsShortVerse(line);
 }
 
