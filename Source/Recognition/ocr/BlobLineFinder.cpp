@@ -14,6 +14,7 @@ constexpr double HighestDot = 0.35; // above an "i", by the height of its stroke
 constexpr int TopBand = 8;          // rows below the highest blob: those that begin there measure the next line
 constexpr size_t MostMeasuredBlobs = 100;
 constexpr size_t FewestMeasuredBlobs = 8; // with fewer the page's mean height has a say
+constexpr double TallerThanLetters = 1.5; // times their mean height, before a blob may hold two of them
 constexpr int WidestSpeck = 5;            // pixels; a speck does not bend a line
 constexpr int SlimmestBracket = 3;        // widths to a height
 constexpr int ThickestExtender = 4;       // pixels
@@ -80,6 +81,7 @@ void BlobLineFinder::Run()
     const auto isNoLetter = [](const CBlob& blob) { return IsTinyBlob(blob) || IsBracket(blob); };
     blobs.erase(std::remove_if(blobs.begin(), blobs.end(), isNoLetter), blobs.end());
     KeepBlobsInRegions();
+    CutBetweenRows();
     GroupDiacritics();
 
     double heights = 0;
@@ -88,6 +90,57 @@ void BlobLineFinder::Run()
     const int meanHeight = blobs.empty() ? 0 : int(heights / double(blobs.size()));
     for (BlobLine line; !(line = NextLine(meanHeight)).empty();)
         lines.push_back(std::move(line));
+}
+
+/// Where verses stand close, the tail of a "g" touches the letter below it. The letters beside them stand in two rows;
+/// this returns the row between those, and 0 where there is only one.
+int BlobLineFinder::FindRowBetween(const CBlob& tall) const
+{
+    std::vector<int> bottoms, tops; // of the letters in the upper row, and of those in the lower one
+    for (const CBlob& other : blobs) {
+        const int gap = std::max(other.x - tall.Right(), tall.x - other.Right());
+        const bool isLetter = 4 * other.height >= tall.height && 4 * other.height <= 3 * tall.height;
+        if (!isLetter || gap > 2 * tall.height || other.Bottom() <= tall.y || other.y >= tall.Bottom())
+            continue;
+        if (MiddleRow(other) < MiddleRow(tall))
+            bottoms.push_back(other.Bottom());
+        else
+            tops.push_back(other.y);
+    }
+    if (bottoms.empty() || tops.empty())
+        return 0;
+    const auto median = [](std::vector<int>& rows) {
+        const auto middle = rows.begin() + long(rows.size() / 2);
+        std::nth_element(rows.begin(), middle, rows.end());
+        return *middle;
+    };
+    const int bottom = median(bottoms), top = median(tops);
+    return bottom < top ? (bottom + top) / 2 : 0;
+}
+
+void BlobLineFinder::CutBetweenRows()
+{
+    double heights = 0;
+    for (const CBlob& blob : blobs)
+        heights += blob.height;
+    std::vector<CBlob> kept;
+    for (const CBlob& blob : blobs) {
+        const bool isTall = blob.height * double(blobs.size()) > TallerThanLetters * heights;
+        const int row = isTall ? FindRowBetween(blob) - blob.y : 0;
+        if (row <= 0 || row >= blob.height) {
+            kept.push_back(blob);
+            continue;
+        }
+        for (const CRect& rows : {CRect(0, 0, blob.width, row), CRect(0, row, blob.width, blob.height)}) {
+            CImage half = blob.image->GetSubImage(rows);
+            for (CBlob& piece : ExtractBlobs(half)) {
+                piece.x += blob.x, piece.y += blob.y + rows.top;
+                kept.push_back(std::move(piece));
+            }
+        }
+    }
+    blobs = std::move(kept);
+    std::stable_sort(blobs.begin(), blobs.end(), [](const CBlob& a, const CBlob& b) { return a.y < b.y; });
 }
 
 void BlobLineFinder::KeepBlobsInRegions()

@@ -23,6 +23,8 @@ public:
 
 private:
     void KeepBlobsInRegions();
+    int FindRowBetween(const CBlob& tall) const;
+    void CutBetweenRows();
     void GroupDiacritics();
     void MeasureGapsBelow();
     void JoinNearestPart(size_t index);
