@@ -222,7 +222,7 @@ void CLongSymbolRecognizer::CompleteTuplets()
     DropPedalLinesOfBrackets();
 }
 
-/// Each half of a bracket under the notes, up to its number, looks like a pedal line.
+/// Each half of a bracket under the notes, up to its number, looks like a pedal line, and so does a whole one over it.
 void CLongSymbolRecognizer::DropPedalLinesOfBrackets()
 {
     set.longPedals.RemoveIf([&](const CLocMgr::TLocMgrData& pedal) {
@@ -230,8 +230,12 @@ void CLongSymbolRecognizer::DropPedalLinesOfBrackets()
         return std::any_of(tuplets.begin(), tuplets.end(), [&](const CTuplet& tuplet) {
             const CRect& number = tuplet.numberRect;
             const int gap = std::max(number.left - pedal.rect.right, pedal.rect.left - number.right);
-            return !number.IsEmpty() && gap >= 0 && gap <= WidestGapAtNumber * s && number.top <= pedal.rect.bottom &&
-                   pedal.rect.top <= number.bottom;
+            const bool isBeside = gap >= 0 && gap <= WidestGapAtNumber * s && number.top <= pedal.rect.bottom &&
+                                  pedal.rect.top <= number.bottom;
+            const int rows = number.top - pedal.rect.bottom;
+            const bool isUnderMiddle = std::abs(number.Center().x - pedal.rect.Center().x) <= number.Width() / 2 &&
+                                       rows >= 0 && rows <= WidestGapAtNumber * s;
+            return !number.IsEmpty() && (isBeside || isUnderMiddle);
         });
     });
 }

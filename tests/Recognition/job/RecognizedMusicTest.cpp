@@ -879,6 +879,10 @@ TEST_F(RecognizedMusic, TripletsKeepTheirNotesCloseToDottedOnesAndUnderWornOrHan
             if (spanner->tag == tags::Tuplet && !spanner->IsHidden())
                 found += static_cast<const CTupletChunkData&>(*spanner).GetCovered().size() == 3;
         EXPECT_EQ(found, triplets);
+        EXPECT_EQ(std::count_if(result.Part().GetStaff(0)->GetSpanners().begin(),
+                                result.Part().GetStaff(0)->GetSpanners().end(),
+                                [](const auto& spanner) { return spanner->tag == tags::PedalLine; }),
+                  0);
         for (const CMeasure* measure : result.Part().GetStaff(0)->GetMeasures())
             EXPECT_FALSE(measure->HasDurationError()) << measure->GetIndex();
     }
