@@ -958,8 +958,8 @@ TEST_F(RecognizedMusic, OctaveLinesCoverTheirNotesOnTheirStaff)
     using Line = std::tuple<int, int, bool, size_t>; // staff, first bar, upwards, chords
     const std::pair<const char*, std::set<Line>> pages[] = {
         {"octaves",
-         {Line(0, 1, true, 6), Line(0, 6, true, 6), Line(0, 8, true, 4), Line(0, 9, true, 4), Line(1, 3, false, 6),
-          Line(1, 10, true, 4)}},
+         // That of bar 8 goes on in the next line.
+         {Line(0, 1, true, 6), Line(0, 6, true, 6), Line(0, 8, true, 8), Line(1, 3, false, 6), Line(1, 10, true, 4)}},
         {"octaves-turned", {Line(0, 2, true, 5), Line(0, 6, true, 2), Line(1, 4, false, 3)}},
     };
     for (const auto& [name, expected] : pages) {
