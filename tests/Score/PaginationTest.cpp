@@ -53,6 +53,31 @@ protected:
     }
 };
 
+TEST_F(PaginationTest, NoBarIsLeftAloneBehindANewPageBreak)
+{
+    constexpr int BarCount = 24;
+    BuildPart(1, BarCount);
+    Part().pageSetup = LooseLeaves(66000, 90000);
+    for (int bar = 0; bar < BarCount; ++bar)
+        AddFourQuarters(Measure(0, bar));
+    RefillAllLines(building, Part());
+    Part().Relayout();
+    for (int bar = 0; bar < BarCount; ++bar)
+        SpaceNaturally(building, Bar(bar));
+    const size_t usual = Line(1).GetColumns().size();
+    ASSERT_GT(usual, 2u);
+    const int last = Line(1).LastBar().GetIndex();
+    CheckEach({{"before the last bar of a line",
+                [&] { SetLayoutBreakWithUndo(edit, Part(), *Bar(last).GetStartBarline(), CBarlineChunk::BreakPage); },
+                [&] {
+                    Part().Relayout();
+                    ASSERT_EQ(Part().GetPages().size(), 2u);
+                    const SystemLine& first = *Part().GetPages()[1]->GetLines().front();
+                    EXPECT_EQ(first.FirstBar().GetIndex(), last);
+                    EXPECT_GE(first.GetColumns().size() + 1, usual) << Breaks();
+                }}});
+}
+
 TEST_F(PaginationTest, BreaksByWidthAndAsTheBarlinesAsk)
 {
     struct Case

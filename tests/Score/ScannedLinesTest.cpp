@@ -173,6 +173,32 @@ TEST_F(ScannedLinesTest, ACorrectionLeavesTheLineAsItWasPrinted)
                 }}});
 }
 
+TEST_F(ScannedLinesTest, NewAccidentalsStandBesideTheNotesBeforeThem)
+{
+    constexpr int NotesOfBar = 8;
+    constexpr int32_t SmallSpace = 340;
+    for (int bar = 4; bar < 8; ++bar) {
+        Measure(0, bar).DeleteChunksByTag(edit, tags::VerticalEvent);
+        Measure(0, bar).SetParam(CMeasure::LineSpacing, SmallSpace);
+        for (int i = 0; i < NotesOfBar; ++i)
+            AddNote(Measure(0, bar), 2000 + i * 30000 / NotesOfBar, duration::Eighth, 4);
+    }
+    Part().Relayout();
+    const auto gapBefore = [&](int bar) {
+        const auto events = Measure(0, bar).CollectVerticalEvents();
+        return Measure(0, bar).XOfPosition(events[2]->GetPosition()) -
+               Measure(0, bar).XOfPosition(events[1]->GetPosition());
+    };
+    for (const int bar : {5, 6}) { // Neither has room to lend.
+        CVerticalEventChunk& event = *Measure(0, bar).CollectVerticalEvents().at(2);
+        static_cast<CNoteChunk*>(event.CollectNotes().front())->SetAccidentalWithUndo(edit, CNoteChunk::Natural);
+        SpaceEditedBar(edit, Bar(bar));
+        EXPECT_GE(gapBefore(bar), 2 * SmallSpace) << bar;
+    }
+    Part().Relayout();
+    EXPECT_EQ(Breaks(), "4 4 4 | 4 4");
+}
+
 TEST_F(ScannedLinesTest, AnEmptyBarAtTheEndGoesWithoutATrace)
 {
     for (int bar = 17; bar < 20; ++bar)

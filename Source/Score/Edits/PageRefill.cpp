@@ -1,6 +1,7 @@
 #include "Score/Edits/PageRefill.h"
 
 #include "Score/Chunks/MeasureChunk.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Edits/PlayersPart.h"
@@ -20,7 +21,6 @@
 
 #include <algorithm>
 #include <iterator>
-#include <optional>
 #include <set>
 #include <utility>
 
@@ -239,12 +239,49 @@ bool SpaceTighterBars(CEditTransaction& transaction, CPart& part, const FormerLi
     return !spaced.empty();
 }
 
+/// All bars around this one up to the next forced breaks.
+static std::vector<CSystem*> ListBarsBetweenBreaks(CSystem& bar)
+{
+    CSystem* first = &bar;
+    while (first->GetPrevSystem() != nullptr && !first->HasForcedBreak())
+        first = first->GetPrevSystem();
+    std::vector<CSystem*> bars = {first};
+    for (CSystem* next = first->GetNextSystem(); next != nullptr && !next->HasForcedBreak();
+         next = next->GetNextSystem())
+        bars.push_back(next);
+    return bars;
+}
+
+/// What a new break has cut off would be a line of its own, however short.
+static void RefillAroundBreak(CEditTransaction& transaction, CPart& part, CSystem& bar)
+{
+    std::vector<CSystem*> refilled;
+    for (CSystem* side : {&bar, bar.GetNextSystem()}) {
+        if (side == nullptr || std::find(refilled.begin(), refilled.end(), side) != refilled.end())
+            continue;
+        const std::vector<CSystem*> bars = ListBarsBetweenBreaks(*side);
+        RefillLines(transaction, bars, part.pageSetup.GetPageFormat(0), bars.size());
+        refilled.insert(refilled.end(), bars.begin(), bars.end());
+    }
+    part.Paginate(false);
+    for (CSystem* each : refilled)
+        SpaceNaturally(transaction, *each, true);
+}
+
 void SetLayoutBreakWithUndo(CEditTransaction& transaction, CPart& part, CBarlineChunk& barline, uint32_t layoutBreak)
 {
-    if (barline.GetLayoutBreak() != layoutBreak) {
-        KeepPageTexts(transaction, part,
-                      [&] { barline.SetParamWithUndo(transaction, CBarlineChunk::LayoutBreakParam, layoutBreak); });
-    }
+    if (barline.GetLayoutBreak() == layoutBreak)
+        return;
+    KeepPageTexts(transaction, part, [&] {
+        const bool mayRefill = part.GetScore()->GetViewMode() != CScore::LongView && HasFilledLines(transaction, part);
+        LayoutRenewal renewal(part);
+        barline.SetParamWithUndo(transaction, CBarlineChunk::LayoutBreakParam, layoutBreak);
+        if (!mayRefill || barline.GetPrecedingBar() == nullptr)
+            return;
+        RefillAroundBreak(transaction, part, *barline.GetPrecedingBar());
+        renewal.RunForOtherLines(transaction);
+        KeepSignsClear(transaction, part);
+    });
 }
 
 /// Where the program has not chosen the lines.
@@ -261,17 +298,25 @@ static void SpaceWithinLine(CEditTransaction& transaction, CSystem& bar, bool ma
         SpaceNaturally(transaction, *each, true);
 }
 
-/// What the notes of a staff take when they and their accidentals touch each other.
-static double FindLeastWidth(const CMeasure& measure)
+/// Whether an accidental lies on the note before it.
+static bool HasCoveredAccidental(const CSystem& bar)
 {
-    double width = 0;
-    std::optional<EventOutline> before;
-    for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
-        const EventOutline outline(*event, true);
-        width += before ? before->FindDistanceTo(outline) : 0;
-        before = outline;
+    const auto hasAccidental = [](const CNoteBaseChunk* note) {
+        return note->tag == tags::Note &&
+               static_cast<const CNoteChunk*>(note)->GetAccidental() != CNoteChunk::NoAccidental;
+    };
+    for (const auto& measure : bar.GetMeasures()) {
+        const CVerticalEventChunk* before = nullptr;
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+            const std::vector<CNoteBaseChunk*> notes = event->CollectNotes();
+            if (before != nullptr && std::any_of(notes.begin(), notes.end(), hasAccidental) &&
+                measure->XOfPosition(event->GetPosition()) - measure->XOfPosition(before->GetPosition()) <
+                    EventOutline(*before, true).FindDistanceTo(EventOutline(*event, true)) * BarNeeds::HeadOf(*measure))
+                return true;
+            before = event;
+        }
     }
-    return (width + (before ? before->GetRight() : 0)) * BarNeeds::HeadOf(measure);
+    return false;
 }
 
 /// Whether the heads can stand side by side. Print is often tighter than the program would be.
@@ -280,8 +325,6 @@ static bool HasRoomOnScan(const CSystem& bar)
     constexpr double RoomOfHead = 1.3; // staff spaces
     std::set<int32_t> times;
     for (const auto& measure : bar.GetMeasures()) {
-        if (FindLeastWidth(*measure) > measure->GetContentWidth())
-            return false;
         for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
             times.insert(event->GetTime() / TimedVoice::Tolerance);
     }
@@ -307,8 +350,13 @@ static void SpaceOnScan(CEditTransaction& transaction, CSystem& bar, const Syste
 static void SpaceEditedBarOf(CEditTransaction& transaction, CSystem& bar, const SystemLine* line, bool mayBreakLine)
 {
     CPart& part = bar.GetPart();
-    if (line != nullptr && part.pageSetup.FollowsScan() && HasRoomOnScan(bar))
-        return SpaceOnScan(transaction, bar, *line);
+    if (line != nullptr && part.pageSetup.FollowsScan() && HasRoomOnScan(bar)) {
+        SpaceOnScan(transaction, bar, *line);
+        if (HasCoveredAccidental(bar)) // Its notes stay where they are when they have less room than usual.
+            SpaceNaturally(transaction, bar, true);
+        if (!HasCoveredAccidental(bar))
+            return;
+    }
     if (line == nullptr || HasRoomForNextNote(bar))
         return RespaceForNewNotes(transaction, bar, mayBreakLine);
     if (part.pageSetup.FollowsScan())
