@@ -564,10 +564,11 @@ static std::vector<FoundClef> DetectClefChanges(const CLocMgrSet& set, const Sta
     // Notes that touch a clef spoil one cut of it, and the network knows it in another.
     const auto isKnownToNetwork = [&](const FoundClef& clef) {
         return IsClefToNetwork(*set.engine, staff, clef) ||
-               std::any_of(candidates.begin(), candidates.end(), [&](const FoundClef& cut) {
-                   return cut.kind == clef.kind && cut.score > LikeClef && cut.box != clef.box &&
-                          MostlyOverlaps(cut.box, clef.box) && IsClefToNetwork(*set.engine, staff, cut);
-               });
+               (clef.score > InsideStaff &&
+                std::any_of(candidates.begin(), candidates.end(), [&](const FoundClef& cut) {
+                    return cut.kind == clef.kind && cut.score > LikeClef && cut.box != clef.box &&
+                           MostlyOverlaps(cut.box, clef.box) && IsClefToNetwork(*set.engine, staff, cut);
+                }));
     };
     const auto isLikely = [&](const FoundClef& clef) {
         const bool isBeforeBarline = right - clef.box.right <= staff.space;
