@@ -157,7 +157,7 @@ void DropTremoloRests(CLocMgrSet& set)
     for (int staff = 0; staff < set.StaffCount(); ++staff)
         for (CLocStem& stem : set.StaffData(staff).stems) {
             const StemStrokes strokes = TremoloOf(set, staff, stem);
-            stem.tremoloStrokes = strokes.count;
+            stem.tremoloStrokes = strokes.count, stem.tremoloRect = strokes.rect;
             for (const std::uint32_t mark : SharedMarks)
                 if (stem.stemless && strokes.count > 0 && RectsOverlap(RectOfMark(stem, mark), strokes.rect))
                     stem.marks &= ~mark;

@@ -34,7 +34,8 @@ bool CLocMgrSet::IsExplained(const CRect& glyph) const
         for (int mark = 0; mark < CLocStem::MarkKinds; ++mark)
             if (stem.marks >> mark & 1 && covers(stem.markRects[mark]))
                 return true;
-        return covers(stem.flagRect) || std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
+        return covers(stem.flagRect) || (stem.tremoloStrokes > 0 && covers(stem.tremoloRect)) ||
+               std::any_of(stem.notes.begin(), stem.notes.end(), [&](const CLocNote& note) {
                    return covers(note.headRect) || covers(note.accRect) || covers(note.dotsRect);
                });
     };

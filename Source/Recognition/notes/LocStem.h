@@ -179,6 +179,7 @@ struct CLocStem
     int flags = 0;
     CRect flagRect;
     int tremoloStrokes = 0;
+    CRect tremoloRect;
     std::uint32_t marks = 0;                  ///< a bit for each kind of articulation
     std::array<CRect, MarkKinds> markRects{}; ///< by bit
 };

@@ -395,6 +395,32 @@ TEST_F(NotePages, UnreadInkIsDoubtfulThatIsLikeANote)
     }
 }
 
+/// With its stem erased, one stroke falls into halves that are as thick as a head.
+TEST_F(NotePages, TheStrokesOfTremolosAreExplained)
+{
+    DrawnPage page = DrawEmptyBar();
+    for (const int x : {300, 500, 700}) {
+        page.Head({x, 270});
+        page.Fill({x + 11, 180, x + 14, 270});
+        for (const int y : {205, 222})
+            for (int column = -11; column <= 11; ++column)
+                page.Fill({CPoint(x + 12 + column, y - column / 2), CSize(1, 9)});
+    }
+    const auto [tremolos, unexplained] = AfterReading(std::move(page.bitmap), [](const CPageRecognizer& recognizer) {
+        std::pair<int, int> counts;
+        const CLocMgrSet& symbols = recognizer.Symbols();
+        for (int staff = 0; staff < symbols.StaffCount(); ++staff)
+            for (const CLocStem& stem : symbols.StaffData(staff).stems)
+                if (CRect half = stem.tremoloRect; stem.tremoloStrokes > 0 && !stem.stemless) {
+                    half.right = stem.stemRect.left;
+                    ++counts.first, counts.second += !symbols.IsExplained(half);
+                }
+        return counts;
+    });
+    EXPECT_EQ(tremolos, 3);
+    EXPECT_EQ(unexplained, 0);
+}
+
 TEST_F(NotePages, AChordIsDoubtfulThatMayLackAHeadOrHasOneAtTheFreeEndOfItsStem)
 {
     const auto isAt = [](CPoint middle) {
