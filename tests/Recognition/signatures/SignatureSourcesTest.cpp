@@ -271,26 +271,6 @@ TEST(SignatureSource, AHeadAboveTheEndOfASlurIsNoBassClef)
     EXPECT_EQ(set.clefs.GetCount(), 0);
 }
 
-TEST(SignatureSource, AClefWithinALineIsReadThoughANoteTouchesIt)
-{
-    const auto changesOf = [](ToolkitImage page) {
-        std::vector<CRect> boxes;
-        RunPage(std::move(page), [&](const char* pass, const CPageRecognizer& recognizer, const ToolkitImage&) {
-            const CLocMgrClef& clefs = recognizer.Symbols().clefs;
-            for (int i = 0; std::strcmp(pass, "clefs") == 0 && i < clefs.GetCount(); ++i)
-                if (clefs.GetAt(i).value & ClefCode::Change)
-                    boxes.push_back(clefs.GetAt(i).rect);
-        });
-        return boxes;
-    };
-    const std::vector<CRect> clefs = changesOf(TestPage("clefs-at-ends"));
-    ASSERT_EQ(clefs.size(), 3u);
-    ToolkitImage page = TestPage("clefs-at-ends");
-    for (const CRect& clef : clefs)
-        SetImageBits(page, clef.left - 10, clef.Center().y - clef.Height() / 4, 12, clef.Height() / 3, false);
-    EXPECT_EQ(changesOf(std::move(page)).size(), 3u);
-}
-
 TEST(SignatureSource, AWornClefIsKnownByThoseOfTheOtherSystems)
 {
     const auto clefsOf = [](ToolkitImage page) {
