@@ -176,6 +176,11 @@ TEST_F(EditCommandsTest, ChangeTheStructure)
     const int top = LineOf(0, 0).GetRect().top;
     RunAt({0, 1, 1}, InsertOssiaAbove);
     EXPECT_EQ(LineOf(1, 0).GetRect().top, top) << "it stands under the title";
+    const int heightOfOssia = PointOf({0, 1, 1, 4}).y();
+    for (const int bar : {1, 2}) {
+        MoveMouse({PointOf({1, bar, 1, 4}).x(), heightOfOssia});
+        EXPECT_EQ(Context().GetCurrentStaffLine()->IsOssia(), bar == 1) << "beside it, clicks mean its staff";
+    }
     RunAt({0, 1, 1}, RemoveOssia);
     EXPECT_TRUE(Stored() == before);
 }
