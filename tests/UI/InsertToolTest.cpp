@@ -954,6 +954,23 @@ TEST_F(InsertToolTest, AStemTurnsBackWhenTheOtherVoiceGoes)
     EXPECT_TRUE(upper.IsStemDown());
 }
 
+TEST_F(InsertToolTest, AMarkGoesToTheHeadThatIsClickedUnderTheStemOfAnotherVoice)
+{
+    WriteShortScore(Edit(), Bars(), 1, "1:r | 1:r | 1:r | 1:r | 4:57 2.:57 & 4:50 2.:50");
+    const std::vector<CStemChunk*> chords = Event(1, 4, 0).CollectStems();
+    ASSERT_EQ(chords.size(), 2u);
+    for (CStemChunk* chord : chords) {
+        if (!chord->IsStemDown())
+            chord->FlipStem(Edit());
+    }
+    ShowScore();
+    Put({PaletteStaccato}, PointOf(*chords[1]->GetNote(0)));
+    const auto hasMark = [](const CStemChunk& chord) {
+        return chord.GetArticulations().HasMarkAbove() || chord.GetArticulations().HasMarkBelow();
+    };
+    EXPECT_TRUE(hasMark(*chords[1]) && !hasMark(*chords[0]));
+}
+
 TEST_F(InsertToolTest, RestsMakeWayForAnotherVoiceAndComeBack)
 {
     WriteShortScore(Edit(), Bars(), 1, "1:r | 1:r | 1:r | 4:r 4:57 2:57 & 1:50 | 1:57 | 2:57 2:57");

@@ -1,6 +1,8 @@
 // The items of a staff line: building them, and finding them.
 
 #include "Score/Chunks/MeasureChunk.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
+#include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/DocumentSettings.h"
@@ -53,14 +55,21 @@ CRect Upright(CRect band)
     return band;
 }
 
-/// The area of a mark may reach over a note of another voice, which is meant there.
+/// The area of a mark may reach over a note, which is meant there, and a stem over one of another voice.
 bool LiesOverHead(const HitItemList& items, const HitItem& item, int32_t x, const HeightOnPage& height)
 {
-    return item.Has(HitItem::MarksAbove | HitItem::MarksBelow) &&
-           std::any_of(items.begin(), items.end(), [&](const HitItem* other) {
-               return other->GetChunk().tag == tags::Note && !other->Has(HitItem::AccidentalArea) &&
-                      other->Contains(x, height);
-           });
+    const bool isMark = item.Has(HitItem::MarksAbove | HitItem::MarksBelow);
+    if (!isMark && item.GetChunk().tag != tags::Stem)
+        return false;
+    bool meetsOwn = false;
+    bool meetsOther = false;
+    for (const HitItem* other : items) {
+        if (other->GetChunk().tag == tags::Note && !other->Has(HitItem::AccidentalArea) && other->Contains(x, height)) {
+            const bool isOwn = static_cast<const CNoteChunk&>(other->GetChunk()).GetStem() == &item.GetChunk();
+            (isOwn ? meetsOwn : meetsOther) = true;
+        }
+    }
+    return isMark ? meetsOwn || meetsOther : meetsOther && !meetsOwn;
 }
 
 } // namespace
