@@ -140,8 +140,7 @@ bool COcrInterpreter::StandsWhereLyricsDo(const Line& line)
     const int staff = builder.CursorStaffIndex(OnLinesStaff);
     const bool isLastInSystem = staff + 1 == builder.CursorSystemStaffCount(OnLinesStaff);
     // Below the last staff may stand anything; but in a choir the basses sing when the tenors above them do.
-    return !isLastInSystem || symbols.options.lyricsOutsideSystems ||
-           (staff >= 2 && builder.CursorSystem(OnLinesStaff).staves[staff - 1].lyricLineCount > 0);
+    return !isLastInSystem || symbols.options.lyricsOutsideSystems || (staff >= 2 && verseRows.IsSung(staff - 1));
 }
 
 bool COcrInterpreter::StandsBelowStaffLikeVerse(const Line& line)

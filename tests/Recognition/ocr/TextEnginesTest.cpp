@@ -99,6 +99,16 @@ TEST(OcrResults, AReadingLosesEmptySymbolsTheirWordsAndFragments)
     EXPECT_EQ(reading.MaxLineNumber(), 3);
 }
 
+TEST_F(TextEngine, TheBassesOfAChoirAlsoSingWhereTheOthersHoldANote)
+{
+    Choose(TextEngineKind::Own);
+    const RecognizedScore page({{{"", {CRecogItem{TEST_DATA "/recognition/basses-sing-alone.tif"}}}}});
+    const WordListing words = WordListing::Of(page.score);
+    ASSERT_EQ(words.verses.size(), 3u);
+    EXPECT_THAT(words.verses[2], testing::EndsWith("come a- way now | Sing a- long now | come a- way now"));
+    EXPECT_THAT(words.texts, testing::IsEmpty());
+}
+
 // The whole way, from the page to its score
 
 const char* const Verses[] = {
