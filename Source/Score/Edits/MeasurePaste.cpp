@@ -267,8 +267,9 @@ private:
         if (host == nullptr || context.options.structureCopy ||
             FindNeighbourForNotes(*source.GetMeasure(), step) != nullptr)
             return host != nullptr;
-        CStaff& own = measure.GetStaff();
-        return own.IsInGrandStaffWith(host->GetStaff()) || StaffPlayer(own).IsSameAs(StaffPlayer(host->GetStaff()));
+        const CStaff& own = measure.GetStaff();
+        return own.IsInGrandStaffWith(host->GetStaff()) ||
+               (!own.GetName().IsEmpty() && own.GetName() == host->GetStaff().GetName());
     }
 
     CEditTransaction& transaction;

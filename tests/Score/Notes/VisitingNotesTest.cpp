@@ -110,6 +110,16 @@ TEST_F(VisitingNotesTest, StayOnTheOtherStaffWhenOnlyTheirHandIsCopied)
     };
     CheckEach({{"into the same hand", pasteOnto(1), [&] { expect(1, 3, 10 + OnStaffAbove); }},
                {"into the other hand", pasteOnto(0), [&] { expect(0, 3, 10); }},
+               {"into the lower of two players with one sound",
+                [&] {
+                    for (const char* name : {"Violin II", "Violin I"}) {
+                        CStaff& player = *Part().InsertStaffWithUndo(edit, 2, CStaff::Normal, &Staff(1));
+                        player.SetNamesWithUndo(edit, name, name);
+                        player.SetBracketingWithUndo(edit, 0);
+                    }
+                    pasteOnto(3)();
+                },
+                [&] { expect(3, 3, 10); }},
                {"as a new bar",
                 [&] {
                     clipboard.options.insertBars = true;
