@@ -75,7 +75,7 @@ private:
             DrawExtender(StartOfExtender(column), std::min(XAt(column), EndOfGap(column, next) - GapBehindExtender));
 
         const bool hyphenShowsAnyway =
-            next < items.size() && (syllable.text == Hyphen || SyllableAt(next).text == Hyphen);
+            syllable.text == Hyphen || (next < items.size() && SyllableAt(next).text == Hyphen);
         if (syllable.separator == LyricSyllable::Hyphen && syllable.text != Extender && !hyphenShowsAnyway)
             DrawHyphen(column, next);
         if (extendsBeyondLine)
