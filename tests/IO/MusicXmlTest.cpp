@@ -1758,13 +1758,19 @@ TEST_F(MusicXml, ChordNamesAreAsShortAsInTheFile)
 
 TEST_F(MusicXml, TheViewMenuDecidesWhetherChordsHaveDiagrams)
 {
-    ASSERT_TRUE(Import(Score({{Start(1) + Harmony("C", "major") + Note("C5", 2, "half")}})));
-    const auto* symbol =
-        static_cast<const CGuitarChordChunk*>(Manager().GetStaff(0)->GetMeasure(0)->FindChunkByTag(tags::GuitarChord));
-    EXPECT_EQ(symbol->GetAppearanceInForce(), setting::ChordNameOnly);
+    const Text overBass = Tag("harmony", Tag("root", Tag("root-step", "B") + Tag("root-alter", -1)) +
+                                             Tag("kind", "dominant") + Tag("bass", Tag("bass-step", "A")));
+    ASSERT_TRUE(Import(
+        Score({{Start(1) + Harmony("C", "major") + Note("C5", 2, "half")}, {overBass + Note("C5", 2, "half")}})));
+    const auto appearanceIn = [&](int bar) {
+        const CMeasureChunk* symbol = Manager().GetStaff(0)->GetMeasure(bar)->FindChunkByTag(tags::GuitarChord);
+        return static_cast<const CGuitarChordChunk*>(symbol)->GetAppearanceInForce();
+    };
+    EXPECT_EQ(appearanceIn(0), setting::ChordNameOnly);
     EXPECT_THAT(Export(), testing::Not(testing::HasSubstr("<frame")));
     document->SetPageInt(setting::ChordAppearance, setting::ChordNameAndFretboard);
-    EXPECT_EQ(symbol->GetAppearanceInForce(), setting::ChordNameAndFretboard);
+    EXPECT_EQ(appearanceIn(0), setting::ChordNameAndFretboard);
+    EXPECT_EQ(appearanceIn(1), setting::ChordNameAndFretboard) << "the library has no diagram for it";
     EXPECT_THAT(Export(), testing::HasSubstr("<frame"));
 }
 

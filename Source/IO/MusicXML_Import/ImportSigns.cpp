@@ -6,7 +6,6 @@
 #include "IO/MusicXML_Import/XmlNumbers.h"
 #include "IO/MusicXML_Import/XmlTexts.h"
 #include "IO/Xml/VXXmlDocument.h"
-#include "Score/Chords/GuchLibrary.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefKinds.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
@@ -949,32 +948,6 @@ void MusicXMLImporter::WriteChordSymbol(const CVXXmlElement& element, Time time)
         ++shortChordNames;
     symbol->SetPosition(measure.grid.GetPosition(time));
     GetMeasure(ReadStaffIndex(element.GetChildText("staff"))).AddChunk(std::move(symbol));
-}
-
-/// Where the file has no diagrams, the score doesn't show those of the chord library until the user asks for them.
-void MusicXMLImporter::AddChordDiagrams()
-{
-    std::vector<CGuitarChordChunk*> symbols;
-    for (const auto& staff : part->GetSystemManager().GetStaves()) {
-        for (const CMeasure* bar : staff->GetMeasures()) {
-            for (const auto& chunk : bar->GetChunks()) {
-                if (chunk->tag == tags::GuitarChord)
-                    symbols.push_back(static_cast<CGuitarChordChunk*>(chunk.get()));
-            }
-        }
-    }
-    if (symbols.empty() || std::any_of(symbols.begin(), symbols.end(), [](const CGuitarChordChunk* symbol) {
-            return symbol->GetChord().GetStringCount() != 0;
-        }))
-        return;
-    score.GetDocument().SetPageInt(setting::ChordAppearance, setting::ChordNameOnly);
-    CGuchLibrary library;
-    library.Load();
-    for (CGuitarChordChunk* symbol : symbols) {
-        CGuitarChunkData chord = symbol->GetChord();
-        if (library.GetChord(library.FindChord(chord), chord) >= 0)
-            symbol->SetChord(chord, symbol->GetAppearance());
-    }
 }
 
 /// Chord symbols that stand before the same note share its time.

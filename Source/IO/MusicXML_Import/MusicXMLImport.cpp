@@ -687,7 +687,6 @@ void MusicXMLImporter::Finish()
         for (const auto& bar : manager.GetSystems())
             ShowTemposOnce(*bar);
         JoinLongRests();
-        AddChordDiagrams();
         for (const auto& bar : manager.GetSystems()) {
             for (const auto& measure : bar->GetMeasures()) {
                 if (!tellsBeams && !promisesBeams)

@@ -326,7 +326,6 @@ private:
     void ReadSilentTempo(int tempo, CMeasure& target, Time time);
     void WriteSilentTempos();
     void WriteChordSymbol(const CVXXmlElement& element, Time time);
-    void AddChordDiagrams();
     void SpreadChordSymbols(size_t firstSign, Time length);
     void ReadBarline(const CVXXmlElement& element);
 
