@@ -1760,8 +1760,8 @@ TEST_F(MusicXml, TheViewMenuDecidesWhetherChordsHaveDiagrams)
 {
     const Text overBass = Tag("harmony", Tag("root", Tag("root-step", "B") + Tag("root-alter", -1)) +
                                              Tag("kind", "dominant") + Tag("bass", Tag("bass-step", "A")));
-    ASSERT_TRUE(Import(
-        Score({{Start(1) + Harmony("C", "major") + Note("C5", 2, "half")}, {overBass + Note("C5", 2, "half")}})));
+    ASSERT_TRUE(
+        Import(Score({{Start(1) + Harmony("C", "major") + Note("C5", 2, "half"), overBass + Note("C5", 2, "half")}})));
     const auto appearanceIn = [&](int bar) {
         const CMeasureChunk* symbol = Manager().GetStaff(0)->GetMeasure(bar)->FindChunkByTag(tags::GuitarChord);
         return static_cast<const CGuitarChordChunk*>(symbol)->GetAppearanceInForce();
