@@ -1,6 +1,9 @@
 #include "Score/Edits/LongRest.h"
 
+#include "Score/Chunks/Notes/DurationChunk.h"
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/RehearsalChunk.h"
+#include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/LayoutFixture.h"
 #include "Score/WithFonts.h"
@@ -38,6 +41,22 @@ TEST_F(LongRestTest, TakesInTheEmptyBarsUpToTheNextSign)
          },
          [&] { EXPECT_EQ(counts(), "040000000"); }},
     });
+}
+
+TEST_F(LongRestTest, PassesUnderACrescendoAndStopsAtAFermata)
+{
+    BuildPart(1, 12);
+    CLongChunkData::CreateWithUndo(edit, tags::Hairpin, 1, {&Measure(0, 0), 0}, {&Measure(0, 6), 0});
+    Measure(0, 9).InsertWholeRest(building);
+    Measure(0, 9).CollectVerticalEvents().at(0)->CollectVoices().at(0)->SetFermataWithUndo(edit, 1);
+    EXPECT_EQ(CountBarsForRest(Bar(1), 9), 4) << "up to its end";
+    EXPECT_EQ(CountBarsForRest(Bar(7), 9), 1);
+    CheckEach({{"within the crescendo", [&] { PutLongRest(edit, Bar(1), 9); },
+                [&] {
+                    EXPECT_EQ(Bar(1).GetMultiRestCount(), 5);
+                    EXPECT_NE(Measure(0, 0).FindChunkByTag(StartMarkerTag(tags::Hairpin)), nullptr);
+                    EXPECT_NE(Measure(0, 2).FindChunkByTag(EndMarkerTag(tags::Hairpin)), nullptr);
+                }}});
 }
 
 TEST_F(LongRestTest, LeavesOutTheUpbeatOfASection)

@@ -4,6 +4,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Edits/FormerLines.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
@@ -33,6 +34,22 @@ bool IsRest(const CMeasureChunk& chunk)
                        [](const CDurationChunk* voice) { return voice->tag == tags::Rest; });
 }
 
+/// A player must not count through a fermata.
+bool HasFermata(const CMeasureChunk& rest)
+{
+    const auto voices = static_cast<const CVerticalEventChunk&>(rest).CollectVoices();
+    return std::any_of(voices.begin(), voices.end(),
+                       [](const CDurationChunk* voice) { return voice->GetFermata() != 0; });
+}
+
+/// A crescendo may lead over the bars of a player who rests.
+bool IsUnderHairpinsOnly(const CMeasure& measure)
+{
+    const auto& pieces = measure.GetPieces();
+    return std::all_of(pieces.begin(), pieces.end(),
+                       [](const auto* piece) { return SpannerTag(piece->tag) == tags::Hairpin; });
+}
+
 bool IsPlain(const CBarlineChunk& barline)
 {
     return barline.GetKind() <= CBarlineChunk::Single && barline.GetStartingEndings() == 0 && !barline.ClosesEnding() &&
@@ -60,9 +77,10 @@ bool HasOnlyRests(const CSystem& bar)
 {
     return !IsShort(bar) && !bar.BeginsTimeSignature() && bar.GetMultiRestCount() == 0 &&
            std::all_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), [](const auto& measure) {
-               return !measure->BeginsKeySignature() && !measure->RepeatsLast() && measure->GetPieces().empty() &&
-                      std::all_of(measure->GetChunks().begin(), measure->GetChunks().end(),
-                                  [](const auto& chunk) { return IsRest(*chunk) || BelongsToFirstPage(*chunk); });
+               return !measure->BeginsKeySignature() && !measure->RepeatsLast() && IsUnderHairpinsOnly(*measure) &&
+                      std::all_of(measure->GetChunks().begin(), measure->GetChunks().end(), [](const auto& chunk) {
+                          return IsRest(*chunk) ? !HasFermata(*chunk) : BelongsToFirstPage(*chunk);
+                      });
            });
 }
 
