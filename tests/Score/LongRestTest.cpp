@@ -47,6 +47,7 @@ TEST_F(LongRestTest, PassesUnderACrescendoAndStopsAtAFermata)
 {
     BuildPart(1, 12);
     CLongChunkData::CreateWithUndo(edit, tags::Hairpin, 1, {&Measure(0, 0), 0}, {&Measure(0, 6), 0});
+    CLongChunkData::CreateWithUndo(edit, tags::Crescendo, 1, {&Measure(0, 0), 0}, {&Measure(0, 6), 0});
     Measure(0, 9).InsertWholeRest(building);
     Measure(0, 9).CollectVerticalEvents().at(0)->CollectVoices().at(0)->SetFermataWithUndo(edit, 1);
     EXPECT_EQ(CountBarsForRest(Bar(1), 9), 4) << "up to its end";

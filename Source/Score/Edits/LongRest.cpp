@@ -42,12 +42,14 @@ bool HasFermata(const CMeasureChunk& rest)
                        [](const CDurationChunk* voice) { return voice->GetFermata() != 0; });
 }
 
-/// A crescendo may lead over the bars of a player who rests.
-bool IsUnderHairpinsOnly(const CMeasure& measure)
+/// A crescendo may lead over the bars of a player who rests, as a hairpin or as a word with a line.
+bool IsUnderCrescendosOnly(const CMeasure& measure)
 {
     const auto& pieces = measure.GetPieces();
-    return std::all_of(pieces.begin(), pieces.end(),
-                       [](const auto* piece) { return SpannerTag(piece->tag) == tags::Hairpin; });
+    return std::all_of(pieces.begin(), pieces.end(), [](const auto* piece) {
+        const RecordTag tag = SpannerTag(piece->tag);
+        return tag == tags::Hairpin || tag == tags::Crescendo;
+    });
 }
 
 bool IsPlain(const CBarlineChunk& barline)
@@ -77,7 +79,7 @@ bool HasOnlyRests(const CSystem& bar)
 {
     return !IsShort(bar) && !bar.BeginsTimeSignature() && bar.GetMultiRestCount() == 0 &&
            std::all_of(bar.GetMeasures().begin(), bar.GetMeasures().end(), [](const auto& measure) {
-               return !measure->BeginsKeySignature() && !measure->RepeatsLast() && IsUnderHairpinsOnly(*measure) &&
+               return !measure->BeginsKeySignature() && !measure->RepeatsLast() && IsUnderCrescendosOnly(*measure) &&
                       std::all_of(measure->GetChunks().begin(), measure->GetChunks().end(), [](const auto& chunk) {
                           return IsRest(*chunk) ? !HasFermata(*chunk) : BelongsToFirstPage(*chunk);
                       });
