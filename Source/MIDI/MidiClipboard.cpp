@@ -58,11 +58,26 @@ bool IsWholeChordSelected(const CDurationChunk& chord)
 
 bool IsMovable(const CMidiTrackEvent& event) { return IsOwnEvent(event) && !event.IsPinned(); }
 
+/// It only has a meaning together with others, such as the range of a bend: the number of a parameter, and its value.
+bool SetsParameter(const CMidiTrackEvent& event)
+{
+    const int32_t number = event.GetKind() == status::ControlChange ? event.GetSubType() : -1;
+    return number == controller::DataEntry || number == controller::DataEntry + controller::FirstLowByte ||
+           (number >= controller::DataIncrement && number <= controller::LastParameterNumber);
+}
+
 /// What names a track, or holds for all that comes after it. Whoever clears bars means the music in them.
 bool IsSetting(const CMidiTrackEvent& event)
 {
-    return event.IsConductorEvent() || event.IsMeta(meta::KeySignature) || event.IsMeta(meta::TrackName) ||
-           event.IsMeta(meta::InstrumentName) || event.Is(status::ControlChange, controller::Bank);
+    return SetsParameter(event) || event.GetKind() == status::SysEx || event.IsConductorEvent() ||
+           event.IsMeta(meta::KeySignature) || event.IsMeta(meta::TrackName) || event.IsMeta(meta::InstrumentName) ||
+           event.Is(status::ControlChange, controller::Bank);
+}
+
+bool IsControl(const CMidiTrackEvent& event)
+{
+    return (event.GetKind() == status::ControlChange && !SetsParameter(event)) ||
+           event.GetKind() == status::PitchBend || event.GetKind() == status::ChannelPressure;
 }
 
 /// A volume, balance, pedal or bend also holds for the music behind it. Of the events that are to be cleared, returns
@@ -78,8 +93,7 @@ std::set<const CMidiTrackEvent*> FindLastingControls(CMidiTrack& track, Test isC
     std::map<std::pair<uint32_t, int32_t>, Control> controls;
     std::set<const CMidiTrackEvent*> lasting;
     for (const CMidiTrackEvent* event : track.CollectEvents()) {
-        if (event->GetKind() != status::ControlChange && event->GetKind() != status::PitchBend &&
-            event->GetKind() != status::ChannelPressure)
+        if (!IsControl(*event))
             continue;
         Control& control = controls[{event->GetStatus(), event->GetSubType()}];
         const std::pair value = {event->GetMessage(1), event->GetMessage(event->GetMessageCount())};
@@ -323,6 +337,34 @@ void ResumePrograms(CEditTransaction& transaction, CMidiTrack& track, int32_t ti
     }
 }
 
+/// How a track's channels are set at some time, by status and number of the control.
+using ControlStates = std::map<std::pair<uint32_t, int32_t>, std::unique_ptr<CMidiTrackEvent>>;
+
+ControlStates GetControlsAt(const CMidiTrack& track, int32_t time)
+{
+    ControlStates states;
+    for (const CMidiTrackEvent* event : track.CollectEvents()) {
+        if (IsControl(*event) && event->GetAbsoluteTime() < time)
+            states[{event->GetStatus(), event->GetSubType()}] = event->Clone();
+    }
+    return states;
+}
+
+void ResumeControls(CEditTransaction& transaction, CMidiTrack& track, int32_t time, const ControlStates& former)
+{
+    const ControlStates states = GetControlsAt(track, time);
+    const CMidiSystem& system = *track.GetPart().FindSystemAt(time);
+    for (const auto& [control, event] : former) {
+        const auto now = states.find(control);
+        const bool isSetThere = track.FindEventAt(time, event->GetKind(), event->GetSubType()) != nullptr;
+        const auto valueOf = [](const CMidiTrackEvent& state) {
+            return std::pair(state.GetMessage(1), state.GetMessage(state.GetMessageCount()));
+        };
+        if (!isSetThere && (now == states.end() || valueOf(*now->second) != valueOf(*event)))
+            event->CopyToMeasure(transaction, *track.GetMeasure(system.GetIndex()), time - system.GetStartTime());
+    }
+}
+
 bool HasTrackCalled(const CMidiPart& part, const CMidiMetaText& name)
 {
     const auto& tracks = part.GetTracks();
@@ -508,6 +550,9 @@ bool MidiClipboard::Paste(CMidiPart& part, const PasteOptions& options)
 
     touched.clear();
     const int32_t tempoBehind = GetTempoAt(part, makesRoom ? options.time : options.time + room);
+    std::map<const CMidiTrack*, ControlStates> controlsBehind;
+    for (const auto& track : part.GetTracks())
+        controlsBehind[track.get()] = GetControlsAt(*track, makesRoom ? options.time : options.time + room);
     const int32_t behind =
         options.time + (makesRoom ? RoomMaker(transaction, part, options.time, room, holdsBars).Run() : room);
     for (const auto& track : part.GetTracks()) {
@@ -534,8 +579,11 @@ bool MidiClipboard::Paste(CMidiPart& part, const PasteOptions& options)
         if (targets.front() != nullptr)
             ResumeTempo(transaction, part, behind, tempoBehind);
         for (const auto& track : part.GetTracks()) {
-            if (std::find(targets.begin(), targets.end(), track.get()) != targets.end())
-                ResumePrograms(transaction, *track, behind);
+            if (std::find(targets.begin(), targets.end(), track.get()) == targets.end())
+                continue;
+            ResumePrograms(transaction, *track, behind);
+            if (behind < part.GetContentsEnd())
+                ResumeControls(transaction, *track, behind, controlsBehind[track.get()]);
         }
     }
     return true;

@@ -48,11 +48,14 @@ constexpr int32_t SequencerSpecific = 127;
 namespace controller {
 constexpr int32_t Bank = 0;
 constexpr int32_t Modulation = 1;
+constexpr int32_t DataEntry = 6;
 constexpr int32_t Volume = 7;
 constexpr int32_t Pan = 10;
 constexpr int32_t Expression = 11;
 constexpr int32_t FirstLowByte = 32; ///< controller n + 32 carries the low seven bits of controller n
 constexpr int32_t Sustain = 64;
+constexpr int32_t DataIncrement = 96;
+constexpr int32_t LastParameterNumber = 101;
 constexpr int32_t AllSoundOff = 120;
 constexpr int32_t ResetAll = 121;
 constexpr int32_t AllNotesOff = 123;

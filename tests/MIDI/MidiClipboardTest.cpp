@@ -353,6 +353,12 @@ TEST_F(MidiBarsTest, LeaveTheControlsOfLaterMusicWhenTheyAreCleared)
         }
         return text;
     };
+    Select(0, 480);
+    ASSERT_TRUE(clipboard.CopyPart(Part()));
+    CheckStep([&] { clipboard.Paste(Part(), {480, clipboard.GetFirstTrack(), 1, Mode::Replace}); });
+    EXPECT_EQ(controls(), "0:100 0:127 480:100 480:127 960:0 960:80 960:64 970:127 980:0 ");
+    history.Undo();
+
     Select(480, 960);
     CheckStep([&] { clipboard.DeletePart(Part()); });
     EXPECT_EQ(controls(), "0:100 0:127 480:0 500:70 600:64 960:80 970:127 980:0 ");
@@ -360,6 +366,21 @@ TEST_F(MidiBarsTest, LeaveTheControlsOfLaterMusicWhenTheyAreCleared)
     CheckStep([&] { clipboard.DeletePart(Part()); });
     EXPECT_EQ(controls(), "0:100 0:127 480:0 500:70 600:64 960:80 ");
     EXPECT_EQ(Notes(1), "0+60:60 1440+60:65");
+}
+
+/// How far a bend reaches is told by several events together, mostly in the first bar.
+TEST_F(MidiBarsTest, KeepTheParametersOfTheirChannelsWhenTheyAreCleared)
+{
+    MidiComposer file;
+    file.Track().Track().At(0, {0xF0, 5, 0x7E, 0x7F, 9, 1, 0xF7});
+    for (const auto& [number, value] : {std::pair{101, 0}, {100, 0}, {6, 12}, {38, 0}, {101, 127}, {100, 127}})
+        file.At(0, {0xB0, number, value});
+    Open(file.Note(0, 60, 60).Note(480, 60, 62).Finish());
+    const size_t count = Track(1).CollectEvents().size();
+    Select(0, 480);
+    CheckStep([&] { clipboard.DeletePart(Part()); });
+    EXPECT_EQ(Notes(1), "480+60:62");
+    EXPECT_EQ(Track(1).CollectEvents().size(), count - 2) << "the beginning and the end of a note";
 }
 
 /// What a track plays is replaced by the silence of another bar too, but no track that was not copied.
