@@ -74,9 +74,12 @@ bool IsSetting(const CMidiTrackEvent& event)
            event.Is(status::ControlChange, controller::Bank);
 }
 
+/// A value that holds until the next one. A bank only counts together with a program, and what lies behind the sounds
+/// and notes off is no value.
 bool IsControl(const CMidiTrackEvent& event)
 {
-    return (event.GetKind() == status::ControlChange && !SetsParameter(event)) ||
+    return (event.GetKind() == status::ControlChange && !SetsParameter(event) &&
+            event.GetSubType() != controller::Bank && event.GetSubType() < controller::AllSoundOff) ||
            event.GetKind() == status::PitchBend || event.GetKind() == status::ChannelPressure;
 }
 
@@ -350,9 +353,43 @@ ControlStates GetControlsAt(const CMidiTrack& track, int32_t time)
     return states;
 }
 
-void ResumeControls(CEditTransaction& transaction, CMidiTrack& track, int32_t time, const ControlStates& former)
+/// What synthesizers assume of a controller that nobody has set.
+int GetUnsetValue(int controller)
+{
+    constexpr int Balance = 8;
+    constexpr int Centre = 64;
+    constexpr int FirstOfSound = 70; // Each of these ten changes the sound from its centre.
+    constexpr int LastOfSound = 79;
+    constexpr int UsualVolume = 100;
+    if (controller == controller::Volume)
+        return UsualVolume;
+    if (controller == controller::Expression)
+        return MostMidiData;
+    const bool hasCentre = controller == Balance || controller == controller::Pan ||
+                           (controller >= FirstOfSound && controller <= LastOfSound);
+    return hasCentre ? Centre : 0;
+}
+
+std::unique_ptr<CMidiTrackEvent> TakeBack(const CMidiTrackEvent& control)
+{
+    std::unique_ptr<CMidiTrackEvent> event = control.Clone();
+    if (event->GetKind() == status::PitchBend)
+        static_cast<CMidiPitchBend&>(*event).SetValue(0);
+    else if (event->GetKind() == status::ChannelPressure)
+        static_cast<CMidiChannelPressure&>(*event).SetPressure(0);
+    else
+        static_cast<CMidiControlEvent&>(*event).ReadData(event->GetSubType(), GetUnsetValue(event->GetSubType()));
+    return event;
+}
+
+/// Those that only the pasted bars have set go back to what they were without any event.
+void ResumeControls(CEditTransaction& transaction, CMidiTrack& track, int32_t time, ControlStates former)
 {
     const ControlStates states = GetControlsAt(track, time);
+    for (const auto& [control, event] : states) {
+        if (former.count(control) == 0)
+            former[control] = TakeBack(*event);
+    }
     const CMidiSystem& system = *track.GetPart().FindSystemAt(time);
     for (const auto& [control, event] : former) {
         const auto now = states.find(control);
@@ -583,7 +620,7 @@ bool MidiClipboard::Paste(CMidiPart& part, const PasteOptions& options)
                 continue;
             ResumePrograms(transaction, *track, behind);
             if (behind < part.GetContentsEnd())
-                ResumeControls(transaction, *track, behind, controlsBehind[track.get()]);
+                ResumeControls(transaction, *track, behind, std::move(controlsBehind[track.get()]));
         }
     }
     return true;

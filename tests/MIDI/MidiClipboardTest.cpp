@@ -368,6 +368,34 @@ TEST_F(MidiBarsTest, LeaveTheControlsOfLaterMusicWhenTheyAreCleared)
     EXPECT_EQ(Notes(1), "0+60:60 1440+60:65");
 }
 
+/// Nothing behind pasted bars tells that their pedal is up again, when it was never down before.
+TEST_F(MidiBarsTest, TakeTheirControlsBackBehindThem)
+{
+    constexpr int Control = 0xB0;
+    Open(MidiComposer()
+             .Track()
+             .Track()
+             .Note(0, 60, 60)
+             .Note(480, 60, 62)
+             .At(960, {Control, controller::Volume, 40})
+             .At(960, {Control, controller::Sustain, 127})
+             .At(960, {0xD0, 50})
+             .At(1000, {0xE0, 0, 96})
+             .Note(960, 60, 64)
+             .Finish());
+    Select(960, 1440);
+    ASSERT_TRUE(clipboard.CopyPart(Part()));
+    CheckStep([&] { clipboard.Paste(Part(), {0, clipboard.GetFirstTrack(), 1, Mode::Replace}); });
+    const auto valueAt = [&](int32_t kind, int32_t number = 0) {
+        const CMidiTrackEvent* event = Track(1).FindEventAt(480, kind, number);
+        return event == nullptr ? -1 : static_cast<int>(event->GetMessage(1) >> 8);
+    };
+    EXPECT_EQ(valueAt(status::ControlChange, controller::Volume), 100 << 8 | controller::Volume);
+    EXPECT_EQ(valueAt(status::ControlChange, controller::Sustain), controller::Sustain);
+    EXPECT_EQ(valueAt(status::PitchBend), 64 << 8);
+    EXPECT_EQ(valueAt(status::ChannelPressure), 0);
+}
+
 /// How far a bend reaches is told by several events together, mostly in the first bar.
 TEST_F(MidiBarsTest, KeepTheParametersOfTheirChannelsWhenTheyAreCleared)
 {
