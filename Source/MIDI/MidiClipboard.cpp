@@ -8,6 +8,7 @@
 #include "MIDI/MidiPart.h"
 #include "MIDI/MidiSystem.h"
 #include "MIDI/MidiTrack.h"
+#include "MIDI/Operations/ChannelSetter.h"
 #include "MIDI/Transcription/CopiedNotation.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
@@ -58,14 +59,6 @@ bool IsWholeChordSelected(const CDurationChunk& chord)
 
 bool IsMovable(const CMidiTrackEvent& event) { return IsOwnEvent(event) && !event.IsPinned(); }
 
-/// It only has a meaning together with others, such as the range of a bend: the number of a parameter, and its value.
-bool SetsParameter(const CMidiTrackEvent& event)
-{
-    const int32_t number = event.GetKind() == status::ControlChange ? event.GetSubType() : -1;
-    return number == controller::DataEntry || number == controller::DataEntry + controller::FirstLowByte ||
-           (number >= controller::DataIncrement && number <= controller::LastParameterNumber);
-}
-
 /// What names a track, or holds for all that comes after it. Whoever clears bars means the music in them.
 bool IsSetting(const CMidiTrackEvent& event)
 {
@@ -74,40 +67,60 @@ bool IsSetting(const CMidiTrackEvent& event)
            event.Is(status::ControlChange, controller::Bank);
 }
 
-/// A value that holds until the next one. A bank only counts together with a program, and what lies behind the sounds
-/// and notes off is no value.
-bool IsControl(const CMidiTrackEvent& event)
+/// Where channels have notes that stay, by bar and channel. What is set there belongs to them, on whatever track.
+using SoundingBars = std::set<std::pair<int, CMidiInstrument::PortAndChannel>>;
+
+template <class Test>
+SoundingBars FindSoundingBars(const CMidiPart& part, Test stays)
 {
-    return (event.GetKind() == status::ControlChange && !SetsParameter(event) &&
-            event.GetSubType() != controller::Bank && event.GetSubType() < controller::AllSoundOff) ||
-           event.GetKind() == status::PitchBend || event.GetKind() == status::ChannelPressure;
+    SoundingBars bars;
+    if (part.GetScorePart() != nullptr) // There, each staff has what it needs.
+        return bars;
+    for (const auto& track : part.GetTracks()) {
+        for (CMidiTrackEvent* event : track->CollectEvents()) {
+            if (AsNote(event) != nullptr && !event->IsDependent() && event->GetInstrument() != nullptr && stays(*event))
+                bars.emplace(event->GetMeasure()->GetSystem().GetIndex(), GetOutputOf(*event->GetInstrument()));
+        }
+    }
+    return bars;
 }
 
 /// A volume, balance, pedal or bend also holds for the music behind it. Of the events that are to be cleared, returns
-/// the last one of each such control: it stays, unless the control stood there before them.
+/// the last one of each such control, unless the control stood there before them, and all those that other notes of
+/// their channel need. The first release of a pedal stays, too, so that nothing rings on through the silence.
 template <class Test>
-std::set<const CMidiTrackEvent*> FindLastingControls(CMidiTrack& track, Test isCleared)
+std::set<const CMidiTrackEvent*> FindLastingControls(CMidiTrack& track, const SoundingBars& sounding, Test isCleared)
 {
     struct Control
     {
         std::pair<uint32_t, uint32_t> kept;
         const CMidiTrackEvent* last = nullptr;
     };
+    constexpr int32_t LeastPressed = 64;
     std::map<std::pair<uint32_t, int32_t>, Control> controls;
     std::set<const CMidiTrackEvent*> lasting;
-    for (const CMidiTrackEvent* event : track.CollectEvents()) {
-        if (!IsControl(*event))
+    for (CMidiTrackEvent* event : track.CollectEvents()) {
+        if (!SetsChannel(*event))
             continue;
         Control& control = controls[{event->GetStatus(), event->GetSubType()}];
         const std::pair value = {event->GetMessage(1), event->GetMessage(event->GetMessageCount())};
-        if (isCleared(*event)) {
+        const bool isNeeded =
+            event->GetInstrument() != nullptr &&
+            sounding.count({event->GetMeasure()->GetSystem().GetIndex(), GetOutputOf(*event->GetInstrument())}) != 0;
+        const bool isRelease = event->Is(status::ControlChange, controller::Sustain) &&
+                               SecondData(value.first) < LeastPressed && SecondData(control.kept.first) >= LeastPressed;
+        if (!isCleared(*event)) {
+            control = {value};
+        }
+        else if (isNeeded || isRelease) {
+            control = {value};
+            lasting.insert(event);
+        }
+        else {
             lasting.erase(control.last);
             control.last = event;
             if (value != control.kept)
                 lasting.insert(event);
-        }
-        else {
-            control = {value};
         }
     }
     return lasting;
@@ -194,18 +207,20 @@ void CutNote(CEditTransaction& transaction, CMidiNote& note, Span range)
     note.SetTiedDuration(transaction, range.start - span.start);
 }
 
-/// Programs and metres stay where they are, and so do the settings with which the range begins: what is pasted may have
-/// none.
-void ClearTrackRange(CEditTransaction& transaction, CMidiTrack& track, Span range)
+/// Programs, metres and parameters stay where they are, and so do the settings with which the range begins: what is
+/// pasted may have none.
+void ClearTrackRange(CEditTransaction& transaction, CMidiTrack& track, Span range, const SoundingBars& sounding)
 {
     const auto liesInRange = [&](CMidiTrackEvent& event) {
         const bool stays = !IsMovable(event) || event.GetKind() == status::ProgramChange ||
-                           event.IsMeta(meta::TimeSignature) ||
-                           (IsSetting(event) && event.GetOriginalAbsoluteTime() == range.start);
+                           event.IsMeta(meta::TimeSignature) || event.GetKind() == status::SysEx ||
+                           SetsParameter(event) || (IsSetting(event) && event.GetOriginalAbsoluteTime() == range.start);
         return !stays && event.IsMeantBefore(range.end) &&
                (!event.IsMeantBefore(range.start) || SpanOf(event).end > range.start);
     };
-    EditEvents(track, liesInRange, [&](CMidiTrackEvent& event) {
+    const std::set<const CMidiTrackEvent*> lasting = FindLastingControls(track, sounding, liesInRange);
+    const auto isCleared = [&](CMidiTrackEvent& event) { return lasting.count(&event) == 0 && liesInRange(event); };
+    EditEvents(track, isCleared, [&](CMidiTrackEvent& event) {
         if (CMidiNote* note = AsNote(&event))
             CutNote(transaction, *note, range);
         else
@@ -314,93 +329,38 @@ int32_t GetTempoAt(const CMidiPart& part, int32_t time)
                             : static_cast<const CMidiTempo*>(tempo)->GetMicroseconds();
 }
 
-/// Pasted bars may have brought another tempo and other programs. The music behind them goes on with its own.
-void ResumeTempo(CEditTransaction& transaction, const CMidiPart& part, int32_t time, int32_t tempo)
+/// How the music behind pasted bars is played. They may bring another tempo, programs, pedals and bends.
+class MusicBehind
 {
-    const CMidiSystem& system = *part.FindSystemAt(time);
-    if (time < part.GetContentsEnd() && GetTempoAt(part, time) != tempo)
-        CMidiTempo::InsertWithUndo(transaction, system.GetFirstMeasure(), time - system.GetStartTime(), tempo);
-}
+public:
+    MusicBehind(const CMidiPart& part, int32_t time)
+        : tempo(GetTempoAt(part, time)), states(GetChannelStatesAt(part, time))
+    {
+        for (const auto& [channel, first] : FindFirstNotes(part, time))
+            early = std::max(early, time - first);
+        programs = GetChannelStatesAt(part, time - early);
+    }
 
-void ResumePrograms(CEditTransaction& transaction, CMidiTrack& track, int32_t time)
-{
-    const CMidiPart& part = track.GetPart();
-    std::set<int> known; // channels
-    for (const CMidiTrackEvent* event : track.CollectEvents()) {
-        CMidiInstrument* own = event->GetAbsoluteTime() < time ? nullptr : event->GetInstrument();
-        if (own == nullptr || event->GetKind() != status::NoteOn || event->IsDependent() ||
-            !known.insert(own->GetChannel()).second)
-            continue;
-        const CMidiInstrument* inForce =
-            part.FindProgramChangeInstrument(*event, own->GetChannel(), own->GetPortIndex());
+    void ResumeTempo(CEditTransaction& transaction, const CMidiPart& part, int32_t time) const
+    {
         const CMidiSystem& system = *part.FindSystemAt(time);
-        if (inForce != nullptr && inForce != own)
-            InsertMidiProgramChangeWithUndo(transaction, *track.GetMeasure(system.GetIndex()), own,
-                                            time - system.GetStartTime(), true, own->GetProgram());
+        if (time < part.GetContentsEnd() && GetTempoAt(part, time) != tempo)
+            CMidiTempo::InsertWithUndo(transaction, system.GetFirstMeasure(), time - system.GetStartTime(), tempo);
     }
-}
 
-/// How a track's channels are set at some time, by status and number of the control.
-using ControlStates = std::map<std::pair<uint32_t, int32_t>, std::unique_ptr<CMidiTrackEvent>>;
-
-ControlStates GetControlsAt(const CMidiTrack& track, int32_t time)
-{
-    ControlStates states;
-    for (const CMidiTrackEvent* event : track.CollectEvents()) {
-        if (IsControl(*event) && event->GetAbsoluteTime() < time)
-            states[{event->GetStatus(), event->GetSubType()}] = event->Clone();
+    void ResumeChannels(ChannelSetter& setter, int32_t time) const
+    {
+        if (early > 0)
+            setter.Resume(time - early, programs, true);
+        setter.Resume(time, states, false);
     }
-    return states;
-}
 
-/// What synthesizers assume of a controller that nobody has set.
-int GetUnsetValue(int controller)
-{
-    constexpr int Balance = 8;
-    constexpr int Centre = 64;
-    constexpr int FirstOfSound = 70; // Each of these ten changes the sound from its centre.
-    constexpr int LastOfSound = 79;
-    constexpr int UsualVolume = 100;
-    if (controller == controller::Volume)
-        return UsualVolume;
-    if (controller == controller::Expression)
-        return MostMidiData;
-    const bool hasCentre = controller == Balance || controller == controller::Pan ||
-                           (controller >= FirstOfSound && controller <= LastOfSound);
-    return hasCentre ? Centre : 0;
-}
-
-std::unique_ptr<CMidiTrackEvent> TakeBack(const CMidiTrackEvent& control)
-{
-    std::unique_ptr<CMidiTrackEvent> event = control.Clone();
-    if (event->GetKind() == status::PitchBend)
-        static_cast<CMidiPitchBend&>(*event).SetValue(0);
-    else if (event->GetKind() == status::ChannelPressure)
-        static_cast<CMidiChannelPressure&>(*event).SetPressure(0);
-    else
-        static_cast<CMidiControlEvent&>(*event).ReadData(event->GetSubType(), GetUnsetValue(event->GetSubType()));
-    return event;
-}
-
-/// Those that only the pasted bars have set go back to what they were without any event.
-void ResumeControls(CEditTransaction& transaction, CMidiTrack& track, int32_t time, ControlStates former)
-{
-    const ControlStates states = GetControlsAt(track, time);
-    for (const auto& [control, event] : states) {
-        if (former.count(control) == 0)
-            former[control] = TakeBack(*event);
-    }
-    const CMidiSystem& system = *track.GetPart().FindSystemAt(time);
-    for (const auto& [control, event] : former) {
-        const auto now = states.find(control);
-        const bool isSetThere = track.FindEventAt(time, event->GetKind(), event->GetSubType()) != nullptr;
-        const auto valueOf = [](const CMidiTrackEvent& state) {
-            return std::pair(state.GetMessage(1), state.GetMessage(state.GetMessageCount()));
-        };
-        if (!isSetThere && (now == states.end() || valueOf(*now->second) != valueOf(*event)))
-            event->CopyToMeasure(transaction, *track.GetMeasure(system.GetIndex()), time - system.GetStartTime());
-    }
-}
+private:
+    int32_t tempo;
+    int32_t early = 0; ///< how much before its barline its first note is struck
+    ChannelStates states;
+    ChannelStates programs; ///< when that is struck
+};
 
 bool HasTrackCalled(const CMidiPart& part, const CMidiMetaText& name)
 {
@@ -451,7 +411,7 @@ MidiClipboard::CopiedTrack MidiClipboard::CopySelected(const CMidiTrack& track, 
     return copied;
 }
 
-bool MidiClipboard::Keep(std::vector<CopiedTrack> copied, int firstIndex, const CMidi& from,
+bool MidiClipboard::Keep(std::vector<CopiedTrack> copied, int firstIndex, const CMidiPart& from,
                          const std::optional<Span>& bars)
 {
     int32_t start = bars ? bars->start : INT32_MAX;
@@ -473,8 +433,9 @@ bool MidiClipboard::Keep(std::vector<CopiedTrack> copied, int firstIndex, const 
     }
     firstTrack = firstIndex;
     length = end - start;
-    division = from.GetDivision();
-    source = from.identity;
+    division = from.GetMidi().GetDivision();
+    source = from.GetMidi().identity;
+    statesBefore = bars ? GetChannelStatesAt(from, start - 1) : ChannelStates();
     return true;
 }
 
@@ -493,7 +454,7 @@ bool MidiClipboard::CopyPart(const CMidiPart& part)
     while (copied.size() > 1 && !copied.back().isChosen)
         copied.pop_back();
     const bool hasOnlySpecialTrack = copied.size() == 1;
-    return Keep(std::move(copied), hasOnlySpecialTrack ? 0 : firstIndex, part.GetMidi(), bars);
+    return Keep(std::move(copied), hasOnlySpecialTrack ? 0 : firstIndex, part, bars);
 }
 
 bool MidiClipboard::CopyTrack(const CMidiTrack& track)
@@ -501,7 +462,7 @@ bool MidiClipboard::CopyTrack(const CMidiTrack& track)
     std::vector<CopiedTrack> copied(track.IsSpecial() ? 0 : 1);
     const std::optional<Span> bars = FindSelectedBars(std::vector{&track});
     copied.push_back(CopySelected(track, bars));
-    return Keep(std::move(copied), track.GetIndex(), track.GetMidi(), bars);
+    return Keep(std::move(copied), track.GetIndex(), track.GetPart(), bars);
 }
 
 // Deleting
@@ -534,6 +495,8 @@ void MidiClipboard::Delete(const std::vector<CMidiTrack*>& from)
     const auto isChosenWithBar = [](const CMidiTrackEvent& event) {
         return event.GetSavedSelection() && event.GetMeasure()->GetSavedSelection();
     };
+    const SoundingBars sounding = FindSoundingBars(
+        from.front()->GetPart(), [&](const CMidiTrackEvent& note) { return !note.GetSavedSelection(); });
     std::set<const CMidiTrackEvent*> lasting;
     const auto isChosen = [&](CMidiTrackEvent& event) {
         const bool namesInstrument =
@@ -544,7 +507,7 @@ void MidiClipboard::Delete(const std::vector<CMidiTrack*>& from)
     for (CMidiTrack* track : from) {
         if (!track->IsEditable())
             continue;
-        lasting = FindLastingControls(*track, isChosenWithBar);
+        lasting = FindLastingControls(*track, sounding, isChosenWithBar);
         EditEvents(*track, isChosen, [&](CMidiTrackEvent& event) {
             Touch(*track, SpanOf(event).start, SpanOf(event).end);
             if (soundsIntoBars(event))
@@ -586,44 +549,123 @@ bool MidiClipboard::Paste(CMidiPart& part, const PasteOptions& options)
     }
 
     touched.clear();
-    const int32_t tempoBehind = GetTempoAt(part, makesRoom ? options.time : options.time + room);
-    std::map<const CMidiTrack*, ControlStates> controlsBehind;
-    for (const auto& track : part.GetTracks())
-        controlsBehind[track.get()] = GetControlsAt(*track, makesRoom ? options.time : options.time + room);
-    const int32_t behind =
-        options.time + (makesRoom ? RoomMaker(transaction, part, options.time, room, holdsBars).Run() : room);
+    const bool isFree = part.GetScorePart() == nullptr;
+    const MusicBehind musicBehind(part, makesRoom ? options.time : options.time + room);
+    Span range = {options.time, options.time + room};
+    if (makesRoom)
+        range.end = options.time + RoomMaker(transaction, part, options.time, room, holdsBars).Run();
+
+    const bool replaces = options.mode == PasteMode::Replace;
+    const auto isTarget = [&](const CMidiTrack& track) {
+        return track.IsEditable() && std::find(targets.begin(), targets.end(), &track) != targets.end();
+    };
+    const SoundingBars sounding = FindSoundingBars(part, [&](const CMidiTrackEvent& note) {
+        const bool isCleared = replaces && isTarget(*note.GetTrack());
+        return !isCleared && !note.IsMeantBefore(range.start) && note.IsMeantBefore(range.end);
+    });
     for (const auto& track : part.GetTracks()) {
-        const bool isTarget = std::find(targets.begin(), targets.end(), track.get()) != targets.end();
-        if (!track->IsEditable() || !(isTarget || makesRoom))
+        if (!track->IsEditable() || !(isTarget(*track) || makesRoom))
             continue;
-        if (options.mode == PasteMode::Replace)
-            ClearTrackRange(transaction, *track, {options.time, options.time + room});
-        Touch(*track, options.time, makesRoom ? part.GetEndTime() : options.time + room);
+        if (replaces)
+            ClearTrackRange(transaction, *track, range, sounding);
+        Touch(*track, range.start, makesRoom ? part.GetEndTime() : range.end);
     }
+
     const bool isForeign = source.lock() != part.GetMidi().identity;
-    PastedSounds sounds = {isForeign || options.createTracks, options.createTracks, {}, {}};
+    PastedSounds sounds = {isForeign || options.createTracks, options.createTracks, replaces, {}, {}, {}};
+    for (const auto& [bar, channel] : sounding)
+        sounds.settledChannels.insert(channel);
+    ChannelSetter setter(transaction, part, targets);
+    if (makesRoom && isFree)
+        setter.LiftPedals(range.start);
+    PasteRepetitions(part, targets, range, repetitions, setter, sounds);
+    if (isFree && holdsBars && targets.front() != nullptr)
+        musicBehind.ResumeTempo(transaction, part, range.end);
+    if (isFree && HoldsMusic())
+        musicBehind.ResumeChannels(setter, range.end);
+    return true;
+}
+
+void MidiClipboard::PasteRepetitions(const CMidiPart& part, const std::vector<CMidiTrack*>& targets, Span range,
+                                     int repetitions, ChannelSetter& setter, PastedSounds& sounds)
+{
+    std::vector<ChannelEntrance> entrances;
+    if (part.GetScorePart() == nullptr && holdsBars)
+        entrances = CollectEntrances(targets, sounds);
+    for (const ChannelEntrance& entrance : entrances)
+        setter.Clear(*entrance.instrument, range.start, range.end);
+
+    ChannelStates now;
     for (int repetition = 0; repetition < repetitions; ++repetition) {
+        const int32_t start = range.start + repetition * ToTicksOf(part.GetMidi(), length);
+        if (repetition < 2 && !entrances.empty())
+            now = GetChannelStatesAt(part, start); // All later ones begin as the second does.
+        for (const ChannelEntrance& entrance : entrances)
+            setter.Open(entrance, start, now[GetOutputOf(*entrance.instrument)]);
         for (size_t index = 0; index < targets.size(); ++index) {
             if (targets[index] != nullptr && targets[index]->IsEditable())
-                PasteTrack(tracks[index], *targets[index], options.time + repetition * step, sounds);
+                PasteTrack(tracks[index], *targets[index], start, sounds);
         }
     }
     for (const auto& [sound, instrument] : sounds.instruments) {
-        if (instrument->GetProgram() != 0)
-            instrument->StateProgramWithUndo(transaction);
+        const bool isSet = std::any_of(entrances.begin(), entrances.end(), [own = instrument](const auto& entrance) {
+            return entrance.instrument->SameOutput(*own);
+        });
+        if (instrument->GetProgram() != 0 && instrument->GetNoteCount() > 0 && !isSet)
+            instrument->StateProgramWithUndo(part.GetMidi().GetEditTransaction());
     }
-    if (part.GetScorePart() == nullptr && holdsBars) {
-        if (targets.front() != nullptr)
-            ResumeTempo(transaction, part, behind, tempoBehind);
-        for (const auto& track : part.GetTracks()) {
-            if (std::find(targets.begin(), targets.end(), track.get()) == targets.end())
+}
+
+/// Single events are pasted for what they set. With notes, it only holds for these.
+bool MidiClipboard::HoldsMusic() const
+{
+    return holdsBars || std::any_of(tracks.begin(), tracks.end(), [](const CopiedTrack& track) {
+               return std::any_of(track.events.begin(), track.events.end(),
+                                  [](const CopiedEvent& copy) { return AsNote(copy.event.get()) != nullptr; });
+           });
+}
+
+/// Lists the channels on which the copied bars have notes, but for those on which other notes play as well.
+std::vector<ChannelEntrance> MidiClipboard::CollectEntrances(const std::vector<CMidiTrack*>& targets,
+                                                             PastedSounds& sounds) const
+{
+    using Channel = CMidiInstrument::PortAndChannel;
+    const auto channelOf = [](const CopiedEvent& copy) {
+        return Channel(copy.instrument->settings.port, copy.instrument->settings.channel);
+    };
+    std::map<Channel, std::pair<const CopiedEvent*, CMidiTrack*>> firstNotes;
+    std::map<Channel, ChannelState> openings;
+    for (size_t index = 0; index < targets.size(); ++index) {
+        for (const CopiedEvent& copy : tracks[index].events) {
+            if (targets[index] == nullptr || !targets[index]->IsEditable() || !copy.instrument)
                 continue;
-            ResumePrograms(transaction, *track, behind);
-            if (behind < part.GetContentsEnd())
-                ResumeControls(transaction, *track, behind, std::move(controlsBehind[track.get()]));
+            if (AsNote(copy.event.get()) == nullptr) {
+                if (copy.time <= 0)
+                    openings[channelOf(copy)].Follow(*copy.event);
+                continue;
+            }
+            auto& [first, target] = firstNotes[channelOf(copy)];
+            if (first == nullptr || copy.time < first->time) {
+                first = &copy;
+                target = targets[index];
+            }
         }
     }
-    return true;
+
+    std::vector<ChannelEntrance> entrances;
+    for (const auto& [channel, note] : firstNotes) {
+        const auto& [first, target] = note;
+        CMidiInstrument* player = MapInstrument(*first, *target, sounds);
+        if (player == nullptr || sounds.settledChannels.count(GetOutputOf(*player)) != 0)
+            continue;
+        const auto before = statesBefore.find(channel);
+        ChannelState state = before == statesBefore.end() ? ChannelState() : before->second;
+        const bool hasNewProgram = player->GetProgram() != first->instrument->settings.program; // chosen since the copy
+        if (hasNewProgram && state.GetProgram() == first->instrument->settings.program)
+            state.SetProgram(player->GetProgram());
+        entrances.push_back({std::min(first->time, 0), target, player, state, openings[channel]});
+    }
+    return entrances;
 }
 
 /// Returns the target of each copied track; null for one that has none. The special track is a target only when the
@@ -690,7 +732,9 @@ void MidiClipboard::PasteTrack(const CopiedTrack& copied, CMidiTrack& target, in
         const bool wouldRename = copy.event->IsMeta(meta::TrackName) &&
                                  (!target.GetName().IsEmpty() ||
                                   HasTrackCalled(target.GetPart(), static_cast<const CMidiMetaText&>(*copy.event)));
-        if (copy.event->IsMeta(meta::TimeSignature) || wouldRename || (isScore && staysOutOfScore))
+        // In the middle of the music, system messages such as a reset would take the sounds of all channels.
+        const bool wouldReset = holdsBars && time > 0 && copy.event->GetKind() == status::SysEx;
+        if (copy.event->IsMeta(meta::TimeSignature) || wouldRename || wouldReset || (isScore && staysOutOfScore))
             continue;
         const int32_t offset = std::max(ToTicksOf(target.GetMidi(), copy.time), -time); // early notes lie before
         CMidiMeasure* measure = target.FindMeasureAt(transaction, time + offset);
@@ -705,7 +749,11 @@ void MidiClipboard::PasteTrack(const CopiedTrack& copied, CMidiTrack& target, in
         }
         if (CMidiNote* note = AsNote(model.get()); note != nullptr && isScore)
             note->SetVelocities(copy.writtenVelocity, copy.writtenVelocity, false);
-        model->SetInstrument(MapInstrument(copy, target, sounds));
+        CMidiInstrument* player = MapInstrument(copy, target, sounds);
+        if (sounds.areReplacing && player != nullptr && AsNote(model.get()) == nullptr &&
+            sounds.settledChannels.count(GetOutputOf(*player)) != 0)
+            continue;
+        model->SetInstrument(player);
         model->CopyToMeasure(transaction, *measure, time + offset - measure->GetSystem().GetStartTime());
         touched.push_back(MidiIdPath::To(*measure)); // an event without length may lie behind the last barline
     }

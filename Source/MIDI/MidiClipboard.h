@@ -1,5 +1,6 @@
 #pragma once
 
+#include "MIDI/ChannelState.h"
 #include "MIDI/Events/MidiTrackEvent.h"
 #include "MIDI/MidiInstrumentList.h"
 #include "MIDI/Operations/MidiAtomOperation.h"
@@ -7,10 +8,14 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <utility>
 #include <vector>
 
 namespace vx {
+
+class ChannelSetter;
+struct ChannelEntrance;
 
 /// The program's clipboard for MIDI events, apart from that for scores. It keeps copies that need no document.
 ///
@@ -89,17 +94,24 @@ private:
     {
         bool areForeign; ///< The notes come from another file, or go into new tracks.
         bool inNewTracks;
+        bool areReplacing;           ///< Else they are added to whatever plays there, with all that they set.
         std::map<int, int> channels; ///< By those of the copies; -1 for one that found none.
         std::map<std::pair<int, int>, CMidiInstrument*> instruments; ///< By channels and programs of the copies.
+        /// What is set on these belongs to notes that stay where the copies go.
+        std::set<CMidiInstrument::PortAndChannel> settledChannels;
     };
 
     /// Selected bars give only what begins in them; what sounds into them is selected as well.
     static CopiedTrack CopySelected(const CMidiTrack& track, const std::optional<Span>& bars);
-    bool Keep(std::vector<CopiedTrack> copied, int firstIndex, const CMidi& from, const std::optional<Span>& bars);
+    bool Keep(std::vector<CopiedTrack> copied, int firstIndex, const CMidiPart& from, const std::optional<Span>& bars);
     int32_t ToTicksOf(const CMidi& target, int32_t copiedTicks) const;
     void Delete(const std::vector<CMidiTrack*>& from);
     std::vector<CMidiTrack*> MapTracks(CMidiPart& part, const PasteOptions& options) const;
     static CMidiInstrument* MapInstrument(const CopiedEvent& copied, CMidiTrack& target, PastedSounds& sounds);
+    std::vector<ChannelEntrance> CollectEntrances(const std::vector<CMidiTrack*>& targets, PastedSounds& sounds) const;
+    bool HoldsMusic() const;
+    void PasteRepetitions(const CMidiPart& part, const std::vector<CMidiTrack*>& targets, Span range, int repetitions,
+                          ChannelSetter& setter, PastedSounds& sounds);
     void PasteTrack(const CopiedTrack& copied, CMidiTrack& target, int32_t time, PastedSounds& sounds);
     void Touch(const CMidiTrack& track, int32_t start, int32_t end);
 
@@ -107,6 +119,7 @@ private:
     int firstTrack = 0;
     int32_t length = 0;
     bool holdsBars = false;           ///< Whole ones, with the silence at their start and end.
+    ChannelStates statesBefore;       ///< How the channels were set when those bars began.
     std::weak_ptr<const void> source; ///< See CMidi::identity.
     int32_t division = 1;             ///< The ticks in a quarter note where the events were copied.
     std::vector<MidiIdPath> touched;
