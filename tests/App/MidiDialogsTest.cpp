@@ -184,6 +184,16 @@ TEST_F(MidiDialogs, EventsAreSelectedByTrackChannelAndTime)
     replies = {Click("btnAll")};
     Run(commands::SelectRange);
     EXPECT_EQ(SelectedKeys(), "60 62 64 65 67 69 71 72 40 41 ");
+
+    // A start behind the end leaves no time for a moment, and the tracks stay chosen through it.
+    replies = {Accept([](QWidget& dialog) {
+        Find<QListWidget>(dialog, "listWidgetTracks").setCurrentRow(1, QItemSelectionModel::ClearAndSelect);
+        TypeAndLeave(dialog, "lineEditTimeTo", "1:2");
+        TypeAndLeave(dialog, "lineEditTimeFrom", "1:3");
+        Type(Find<QLineEdit>(dialog, "lineEditTimeTo"), "1:4");
+    })};
+    Run(commands::SelectRange);
+    EXPECT_EQ(SelectedKeys(), "64 65 ");
 }
 
 TEST_F(MidiDialogs, PasteSpecialRepeatsInAllModesAndShowsInTheNotation)

@@ -96,8 +96,16 @@ void CMidiSelectionDialog::SyncFullAndTracks()
 {
     controls->checkBoxFullTime->setChecked(from->GetValue() == 0 && to->GetValue() == midi.GetEndTime());
     const bool hasTime = from->GetValue() < to->GetValue();
-    if (hasTime != (trackList.SelectedCount() > 0))
-        trackList.SelectItems(-1, hasTime);
+    const bool hasTracks = trackList.SelectedCount() > 0;
+    if (hasTracks && !hasTime) {
+        tracksWithoutTime = trackList.GetSelectedIndices();
+        trackList.SelectItems(-1, false);
+    }
+    else if (hasTime && !hasTracks) {
+        trackList.SelectItems(-1, tracksWithoutTime.empty());
+        for (const int row : tracksWithoutTime)
+            trackList.SelectItems(row, true);
+    }
     controls->checkBoxTracksAll->setChecked(trackList.SelectedCount() == trackList.ItemCount());
 }
 
@@ -114,6 +122,7 @@ void CMidiSelectionDialog::OnTracksAllClicked()
 
 void CMidiSelectionDialog::OnTracksSelChange()
 {
+    tracksWithoutTime.clear();
     if (trackList.SelectedCount() == 0)
         ShowRange(from->GetValue(), from->GetValue());
     else if (from->GetValue() >= to->GetValue())

@@ -3,6 +3,8 @@
 #include "Framework/Dialogs/Dialog.h"
 #include "UI/MidiViews/ColorListBox.h"
 
+#include <vector>
+
 namespace Ui {
 class CMidiSelectionDialog;
 }
@@ -45,6 +47,7 @@ private:
     TimeField* from = nullptr;
     TimeField* to = nullptr;
     CListBox trackList;
+    std::vector<int> tracksWithoutTime; ///< Chosen before the times left no range; they come back with the next one.
     CColorListBox voiceList;
 };
 
