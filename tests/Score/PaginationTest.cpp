@@ -678,6 +678,66 @@ TEST_F(PaginationTest, WhatIsAddedBehindAShortPieceGoesIntoItsLine)
     EXPECT_EQ(Paginate(), "2");
 }
 
+TEST_F(PaginationTest, AShortPieceIsAsWideAsItsStavesAskForOnAnyPaper)
+{
+    BuildPart(1, 2);
+    AddNote(Measure(0, 0), 4000, duration::Quarter, 4, building);
+    for (const int32_t position : {4000, 18000})
+        AddNote(Measure(0, 1), position, duration::Half, 4, building);
+    LayOutNewMusic(building, Part());
+    Paginate();
+    const auto widthInSpaces = [&] { return Line(0).GetBarAreaWidth() / Line(0).FirstStaff()->GetStaffSpace(); };
+    const int32_t width = widthInSpaces();
+    const auto check = [&] {
+        EXPECT_EQ(Paginate(), "2");
+        EXPECT_NEAR(widthInSpaces(), width, 1);
+    };
+    for (const int percent : {50, 71, 130, 200}) {
+        SCOPED_TRACE(percent);
+        DocumentPageSetup setup = Part().pageSetup;
+        for (PageFormat& format : setup.templates)
+            format.Scale(percent);
+        CheckEach({{"paper", [&] { Part().SetPageSetupWithUndo(edit, setup, true); }, check},
+                   {"score", [&] { score.ScaleWithUndo(edit, percent); }, check},
+                   {"staves", [&] { Part().SetStaffLineSpacing(edit, StaffSpace * percent / 100); }, check}});
+    }
+}
+
+TEST_F(PaginationTest, TheHalvesOfACutLineNeverOverlap)
+{
+    constexpr int BarCount = 12;
+    BuildPart(1, BarCount);
+    for (int bar = 0; bar < BarCount; ++bar)
+        AddFourQuarters(Measure(0, bar));
+    LayOutNewMusic(building, Part());
+    Paginate();
+    SystemLine& last = *Part().CollectLines().back();
+    last.FixWidthsWithUndo(building);
+    last.SplitWidthWithUndo(building, last.FirstBar(), last.FirstBar().GetWidth());
+    Paginate();
+    const auto areClear = [&] {
+        Paginate();
+        for (const SystemLine* line : Part().CollectLines()) {
+            const SystemLine* former = line->PreviousLine();
+            if (former == nullptr || &former->GetPage() != &line->GetPage())
+                continue;
+            const int32_t down =
+                line->GetStaffLineY(*line->FirstStaff()) - former->GetStaffLineY(*former->FirstStaff());
+            const bool isBeside = line->GetLeftIndent() >= former->GetLeftIndent() + former->GetBarAreaWidth();
+            EXPECT_TRUE(isBeside ? down == 0 : down > former->FirstStaff()->GetHeight()) << Breaks() << ": " << down;
+        }
+    };
+    areClear();
+    for (const int percent : {71, 80, 130, 150}) {
+        SCOPED_TRACE(percent);
+        DocumentPageSetup setup = Part().pageSetup;
+        for (PageFormat& format : setup.templates)
+            format.Scale(percent);
+        CheckEach({{"paper", [&] { Part().SetPageSetupWithUndo(edit, setup, true); }, areClear},
+                   {"score", [&] { score.ScaleWithUndo(edit, percent); }, areClear}});
+    }
+}
+
 TEST_F(PaginationTest, ABarThatIsAddedInTheLongViewLeavesTheFirstLineAsItWas)
 {
     BuildPart(1, 40);

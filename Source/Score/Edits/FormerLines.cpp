@@ -121,6 +121,27 @@ bool FormerLines::HaveSameBars() const
     return std::equal(now.begin(), now.end(), lines.begin(), &HasBars);
 }
 
+void FormerLines::KeepShortLines(CEditTransaction& transaction) const
+{
+    const BarsOfLines now = FindBarsNow();
+    const int64_t width = part.pageSetup.GetPageFormat(0).GetContentWidth();
+    for (size_t line = 0; line < lines.size(); ++line) {
+        const int64_t formerWidth = std::max(lines[line].page.GetContentWidth(), 1);
+        const int64_t left = lines[line].settings.GetLeftIndent();
+        const int64_t right = lines[line].settings.GetRightIndent();
+        CSystem& first = *now[line].front();
+        const CSystem* next = now[line].back()->GetNextSystem();
+        const bool isPiece =
+            (first.IsFirstInPart() || BeginsMovement(first)) && (next == nullptr || BeginsMovement(*next));
+        if (line > 0 && left + lines[line - 1].settings.GetRightIndent() >= formerWidth) // It is cut in two.
+            first.SetParamWithUndo(transaction, CSystem::LeftIndent, static_cast<int32_t>(left * width / formerWidth));
+        if (right > 0)
+            first.SetParamWithUndo(transaction, CSystem::RightIndent,
+                                   static_cast<int32_t>(isPiece ? std::max<int64_t>(right + width - formerWidth, 0)
+                                                                : right * width / formerWidth));
+    }
+}
+
 void FormerLines::KeepBreaks(CEditTransaction& transaction) const
 {
     const BarsOfLines now = FindBarsNow();

@@ -21,6 +21,9 @@ public:
     explicit FormerLines(CPart& part);
 
     bool HaveSameBars() const; ///< whether none has come or gone
+    /// For an edit that has made the paper wider or narrower: a piece of a few bars stays as wide as it was, and what
+    /// else is shorter than the paper takes the same part of it.
+    void KeepShortLines(CEditTransaction& transaction) const;
     /// Gives the bars widths with which each line has those that it had, after an edit that has given the paper or the
     /// staves another size. It may paginate.
     void KeepBreaks(CEditTransaction& transaction) const;

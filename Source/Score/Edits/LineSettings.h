@@ -18,6 +18,7 @@ public:
     explicit LineSettings(const CSystem& firstBar);
 
     int32_t GetLeftIndent() const { return indents.at(CSystem::LeftIndent); }
+    int32_t GetRightIndent() const { return indents.at(CSystem::RightIndent); }
     void GiveTo(CEditTransaction& transaction, CSystem& firstBar) const;
     void GiveIndentsTo(CEditTransaction& transaction, CSystem& bar) const; ///< For one that may begin a line some day.
 

@@ -74,6 +74,19 @@ double FindExcessOfWords(const CPart& part)
     return std::max(*middle, 1.0);
 }
 
+/// The halves of a line that was cut stand side by side, also when their staves have other distances now.
+void AlignCutLines(CEditTransaction& transaction, CPart& part)
+{
+    part.Paginate(false);
+    for (const SystemLine* line : part.CollectLines()) {
+        const SystemLine* former = line->PreviousLine();
+        if (former != nullptr && &former->GetPage() == &line->GetPage() &&
+            former->GetRightIndent() + line->GetLeftIndent() >= line->GetPage().GetContentWidth())
+            line->FirstBar().SetParamWithUndo(transaction, CSystem::TopOffset,
+                                              former->GetSpaceBeforeLine() - former->GetHeight());
+    }
+}
+
 } // namespace
 
 void CPart::SetBarsPerLine(CEditTransaction& transaction, int firstBar, int lastBar, int barsPerLine)
@@ -116,9 +129,8 @@ void CPart::AppendLines(CEditTransaction& transaction, int lineCount, int barsPe
 void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPageSetup& setup, bool keepLineBreaks)
 {
     Paginate(false);
-    std::optional<FormerLines> lines;
-    if (keepLineBreaks)
-        lines.emplace(*this);
+    const FormerLines lines(*this);
+    const bool isOnPaper = !pageSetup.FollowsScan() && !setup.FollowsScan();
     std::optional<LinesOnPaper> linesBefore;
     std::optional<LayoutRenewal> renewal;
     if (keepLineBreaks && !setup.FollowsScan() && HasOtherPaper(pageSetup, setup)) {
@@ -131,19 +143,23 @@ void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPa
     if (!setup.FollowsScan())
         texts.emplace(transaction, *this);
     transaction.Run<COpPartPageTemplates>(*this, setup);
-    if (lines)
-        lines->KeepBreaks(transaction);
+    if (isOnPaper)
+        lines.KeepShortLines(transaction);
+    if (keepLineBreaks)
+        lines.KeepBreaks(transaction);
     if (renewal) {
         Paginate(false);
         if (!SuitNewPaper(*linesBefore, JudgeLines(transaction, *this)))
             renewal->RunWithNewLines(transaction);
-        else if (const bool areSpaced = SpaceTighterBars(transaction, *this, *lines); linesBefore->areOurs)
+        else if (const bool areSpaced = SpaceTighterBars(transaction, *this, lines); linesBefore->areOurs)
             renewal->Run(transaction);
         else if (areSpaced)
             renewal->RunNearby(transaction);
     }
     if (renewal)
         KeepSignsClear(transaction, *this);
+    if (isOnPaper)
+        AlignCutLines(transaction, *this);
     if (texts.has_value())
         texts->PutBack(transaction, *this);
     Relayout();
@@ -182,16 +198,16 @@ void CScore::ScaleWithUndo(CEditTransaction& transaction, int percent)
         PageRefill& pages = refills[i];
         part->ScalePageSetup(transaction, percent);
         for (const auto& bar : part->GetSystemManager().GetSystems()) {
-            const int32_t indent = bar->GetParam(CSystem::LeftIndent), names = bar->GetParam(CSystem::LabelPosition);
+            const LineSettings former(*bar);
             bar->ScaleWithUndo(transaction, percent);
-            if (part->pageSetup.FollowsScan())
-                continue;
-            bar->SetParamWithUndo(transaction, CSystem::LeftIndent, indent); // The names of the staves keep their size.
-            bar->SetParamWithUndo(transaction, CSystem::LabelPosition, names);
+            if (!part->pageSetup.FollowsScan()) // The paper and the names of the staves keep their size.
+                former.GiveIndentsTo(transaction, *bar);
         }
         if (percentOfWords < percent && part->GetSystemManager().GetStaffCount() == 1)
             TakeBackRoomOfWords(transaction, *part->GetSystemManager().GetStaff(0));
         pages.RunOnAllLines();
+        if (!part->pageSetup.FollowsScan())
+            AlignCutLines(transaction, *part);
     }
 }
 
@@ -236,6 +252,7 @@ void CPart::SetStaffLineSpacing(CEditTransaction& transaction, int32_t staffSpac
                                                                         : staffSpace);
     }
     pages.RunOnAllLines();
+    AlignCutLines(transaction, *this);
 }
 
 void CPart::UnifyLineLayouts(CEditTransaction& transaction)

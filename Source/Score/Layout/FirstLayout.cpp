@@ -633,11 +633,28 @@ void DropPageBreaks(CEditTransaction& transaction, const CPart& part)
     }
 }
 
+void DropShortLines(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page)
+{
+    int32_t freeAtRight = 0; // of the line before
+    const auto leaveFormerLine = [&](CSystem& bar) {
+        if (freeAtRight == 0 || freeAtRight + bar.GetParam(CSystem::LeftIndent) < page.GetContentWidth())
+            return;
+        bar.SetParamWithUndo(transaction, CSystem::LeftIndent, 0);
+        bar.SetParamWithUndo(transaction, CSystem::TopOffset, 0);
+    };
+    for (CSystem* bar : bars) {
+        leaveFormerLine(*bar);
+        freeAtRight = bar->OpensLine() ? bar->GetParam(CSystem::RightIndent) : freeAtRight;
+        bar->SetParamWithUndo(transaction, CSystem::RightIndent, 0);
+    }
+    if (CSystem* next = bars.back()->GetNextSystem())
+        leaveFormerLine(*next);
+}
+
 void RefillLines(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page,
                  size_t linesBefore, Density density)
 {
-    for (CSystem* bar : bars) // A short line at the end of a passage had one.
-        bar->SetParamWithUndo(transaction, CSystem::RightIndent, 0);
+    DropShortLines(transaction, bars, page);
     const LayoutValues former(bars.front()->GetPart());
     LineFiller filler(transaction, bars, page, density);
     filler.FillLines(filler.BreakAnew(linesBefore));

@@ -74,6 +74,10 @@ enum class Density
     Present ///< as they do now, on the average: for lines that the program has not chosen
 };
 
+/// Bars that are about to share whole lines give up their right indents. The second half of a line that was cut no
+/// longer stands beside the first.
+void DropShortLines(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page);
+
 /// Bars that follow each other get widths with which they break into lines that are about equally full, wherever they
 /// broke before. They keep the number of their lines when it suits them.
 void RefillLines(CEditTransaction& transaction, const std::vector<CSystem*>& bars, const PageFormat& page,

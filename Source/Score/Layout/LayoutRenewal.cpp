@@ -679,6 +679,10 @@ void LayoutRenewal::PutTitlesBack(CEditTransaction& transaction) const
 
 void LayoutRenewal::RunWithNewLines(CEditTransaction& transaction)
 {
+    std::vector<CSystem*> bars;
+    for (const auto& bar : part.GetSystemManager().GetSystems())
+        bars.push_back(bar.get());
+    DropShortLines(transaction, bars, part.pageSetup.GetPageFormat(0));
     const LayoutValues former(part);
     const SharedDynamics sharedDynamics(part);
     CScore& score = *part.GetScore();

@@ -244,7 +244,8 @@ size_t LineFiller::CountFilled(const std::vector<size_t>& ends) const
     size_t count = 0;
     size_t first = 0;
     for (const size_t end : ends) {
-        const std::vector<double> widths = FindWidths(first, end, lineWidth);
+        const std::vector<double> widths =
+            FindWidths(first, end, lineWidth - bars[first].bar->GetParam(CSystem::RightIndent));
         const double sum = std::accumulate(widths.begin(), widths.end(), 0.0);
         const double nominal = std::accumulate(
             bars.begin() + static_cast<std::ptrdiff_t>(first), bars.begin() + static_cast<std::ptrdiff_t>(end), 0.0,
