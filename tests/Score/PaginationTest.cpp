@@ -703,6 +703,35 @@ TEST_F(PaginationTest, AShortPieceIsAsWideAsItsStavesAskForOnAnyPaper)
     }
 }
 
+TEST_F(PaginationTest, NewLinesAreNotAsShortAsTheLastOne)
+{
+    constexpr int BarCount = 12;
+    BuildPart(1, BarCount);
+    Part().pageSetup = LooseLeaves(66000, 90000);
+    for (int bar = 0; bar < BarCount; ++bar) {
+        AddFourQuarters(Measure(0, bar));
+        Bar(bar).SetWidth(bar < 10 ? 6600 : 13000);
+        Bar(bar).SetParam(CSystem::RightIndent, bar == 0 ? 0 : 40000); // as a bar says that may begin the last line
+    }
+    ASSERT_EQ(Paginate(), "10 2");
+    const auto check = [&](size_t newLines) {
+        Paginate();
+        for (size_t line = 0; line < newLines; ++line)
+            EXPECT_EQ(Line(line).GetRightIndent(), 0) << line << " of " << Breaks();
+    };
+    CheckEach(
+        {{"four to a line", [&] { PageRefill(edit, Part()).SetBarsPerLine(0, BarCount - 1, 4); }, [&] { check(3); }},
+         {"scaled", [&] { score.ScaleWithUndo(edit, 130); }, [&] { check(2); }},
+         {"another break",
+          [&] { SetLayoutBreakWithUndo(edit, Part(), *Bar(5).GetStartBarline(), CBarlineChunk::BreakPage); },
+          [&] { check(2); }},
+         {"lines at the end", [&] { Part().AppendLines(edit, 1, 4); },
+          [&] {
+              Paginate();
+              EXPECT_EQ(Part().CollectLines().back()->GetRightIndent(), 0);
+          }}});
+}
+
 TEST_F(PaginationTest, TheHalvesOfACutLineNeverOverlap)
 {
     constexpr int BarCount = 12;

@@ -275,9 +275,15 @@ void SetLayoutBreakWithUndo(CEditTransaction& transaction, CPart& part, CBarline
     KeepPageTexts(transaction, part, [&] {
         const bool mayRefill = part.GetScore()->GetViewMode() != CScore::LongView && HasFilledLines(transaction, part);
         LayoutRenewal renewal(part);
+        const FormerLines lines(part);
+        if (CSystem* next = barline.GetFollowingBar(); next != nullptr && !next->OpensLine())
+            next->SetParamWithUndo(transaction, CSystem::RightIndent, 0); // Only the line behind it may be short.
         barline.SetParamWithUndo(transaction, CBarlineChunk::LayoutBreakParam, layoutBreak);
-        if (!mayRefill || barline.GetPrecedingBar() == nullptr)
+        if (!mayRefill || barline.GetPrecedingBar() == nullptr) {
+            part.Paginate(false);
+            lines.KeepProportions(transaction);
             return;
+        }
         RefillAroundBreak(transaction, part, *barline.GetPrecedingBar());
         renewal.RunForOtherLines(transaction);
         KeepSignsClear(transaction, part);

@@ -93,7 +93,16 @@ void CPart::SetBarsPerLine(CEditTransaction& transaction, int firstBar, int last
 {
     const int barCount = systemManager->GetSystemCount();
     barsPerLine = std::max(barsPerLine, 1);
-    for (int64_t bar = std::max(firstBar, 0); bar <= std::min(lastBar, barCount - 1); bar += barsPerLine) {
+    firstBar = std::max(firstBar, 0);
+    lastBar = std::min(lastBar, barCount - 1);
+    // The bars of one short line must not make several.
+    if (const int first = firstBar <= lastBar ? FindLineToFill(firstBar).firstBar : 0; lastBar - first >= barsPerLine) {
+        std::vector<CSystem*> bars;
+        for (int bar = first; bar <= lastBar; ++bar)
+            bars.push_back(systemManager->GetSystem(bar));
+        DropShortLines(transaction, bars, pageSetup.GetPageFormat(0));
+    }
+    for (int64_t bar = firstBar; bar <= lastBar; bar += barsPerLine) {
         const LineToFill line = FindLineToFill(static_cast<int>(bar));
         // Only the range's first line may begin before it: the others follow lines that are full.
         if (bar <= firstBar)
@@ -113,6 +122,7 @@ void CPart::AppendLines(CEditTransaction& transaction, int lineCount, int barsPe
         CSystem* bar = systemManager->InsertSystemWithUndo(transaction, systemManager->GetSystemCount(), false);
         bar->ResizeWithUndo(transaction, width);
         model.CopyLayoutTo(transaction, *bar, true, false);
+        bar->SetParamWithUndo(transaction, CSystem::RightIndent, 0); // The last line may have been short.
         return bar;
     };
     for (int line = 0; line < lineCount; ++line) {

@@ -11,6 +11,7 @@
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numeric>
 
@@ -69,8 +70,12 @@ void SystemLine::ResetBarParamsFromNext(CEditTransaction& transaction)
 {
     CSystem* next = LastBar().GetNextSystem();
     CSystem& model = next != nullptr ? *next : FirstBar();
-    for (size_t i = 1; i < columns.size(); ++i)
+    const int32_t indent =
+        std::min(rightIndent, model.GetParam(CSystem::RightIndent)); // That one may be the last line.
+    for (size_t i = 1; i < columns.size(); ++i) {
         model.CopyLayoutTo(transaction, *columns[i].bar, false, true);
+        columns[i].bar->SetParamWithUndo(transaction, CSystem::RightIndent, indent);
+    }
 }
 
 void SystemLine::SetLeftIndentWithUndo(CEditTransaction& transaction, int32_t indent)
