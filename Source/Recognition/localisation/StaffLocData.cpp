@@ -1,6 +1,7 @@
 #include "Recognition/localisation/StaffLocData.h"
 
 #include "Recognition/localisation/LocExc.h"
+#include "Recognition/localisation/LocMgrSet.h"
 
 namespace vx {
 
@@ -101,6 +102,19 @@ bool StaffLocData::OverlapsStaff(const XYWHRect& box) const
 int StaffLocData::DistanceToStaff(const XYWHRect& box) const
 {
     return VerticalGap(box, BandAt(context, box.CentreX()));
+}
+
+std::vector<Span> StaffLocData::Bars() const
+{
+    const CLocMgrBarline& barlines = owner.barlines;
+    std::vector<Span> bars{{context.record->xStart, context.record->xEnd}};
+    for (int i = 0; i < barlines.GetCount(); ++i)
+        if (const auto& line = barlines.BarlineAt(i); line.markerOnly && line.staff == staffIndex) {
+            const int x = std::clamp(int(line.rect.left), bars.back().first, bars.back().end);
+            bars.push_back({x, bars.back().end});
+            bars[bars.size() - 2].end = x;
+        }
+    return bars;
 }
 
 } // namespace vx

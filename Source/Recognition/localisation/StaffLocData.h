@@ -30,6 +30,7 @@ struct StaffLocData
     bool InStaffBand(const CRect& rect, int margin) const; ///< wholly, up to so many rows beyond the outer lines
     bool OverlapsStaff(const XYWHRect& box) const;         ///< also between the ends of the staff
     int DistanceToStaff(const XYWHRect& box) const;        ///< in rows; 0 when it overlaps
+    std::vector<Span> Bars() const;                        ///< the columns from one barline to the next
 
     CLocMgrSet& owner;
     const int staffIndex;

@@ -19,7 +19,6 @@ using namespace NoteMark;
 constexpr std::uint32_t SharedMarks[] = {
     AccentAbove,       AccentBelow,       UpBow,       DownBow,     FermataAbove,  FermataBelow,
     StrongAccentAbove, StrongAccentBelow, TenutoAbove, TenutoBelow, StaccatoAbove, StaccatoBelow};
-constexpr std::uint32_t MarksBelow = FermataBelow | AccentBelow | StrongAccentBelow | TenutoBelow | StaccatoBelow;
 
 /// One sign between two staves, as the upper and as the lower one sees it.
 constexpr std::pair<std::uint32_t, std::uint32_t> MarksBetweenStaves[] = {
@@ -88,7 +87,7 @@ void SettleSharedMark(std::vector<CLocStem>& stems, size_t index, std::uint32_t 
 {
     const auto distance = [mark](const CLocStem& stem) {
         const CRect& rect = RectOfMark(stem, mark);
-        return mark & MarksBelow ? rect.bottom - stem.notesRect.bottom : stem.notesRect.top - rect.top;
+        return mark & AllBelow ? rect.bottom - stem.notesRect.bottom : stem.notesRect.top - rect.top;
     };
     CLocStem& stem = stems[index];
     for (size_t i = index + 1; i < stems.size() && OverlapsHorizontally(stems[i].boundRect, stem.boundRect); ++i)

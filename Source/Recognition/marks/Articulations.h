@@ -29,6 +29,9 @@ enum : std::uint32_t
     MordentAbove = 0x4000,
     MordentBelow = 0x8000,
     Turn = 0x10000, ///< above
+
+    AllBelow = FermataBelow | AccentBelow | StrongAccentBelow | TenutoBelow | StaccatoBelow | InvertedMordentBelow |
+               MordentBelow
 };
 }
 

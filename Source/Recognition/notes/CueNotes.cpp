@@ -44,20 +44,6 @@ double InkOfFullHeads(const CLocMgrSet& page)
     return inks.empty() ? 0 : inks[inks.size() * 4 / 5];
 }
 
-/// The columns from one barline to the next.
-std::vector<Span> BarsOf(const StaffLocData& staff)
-{
-    const CLocMgrBarline& barlines = staff.owner.barlines;
-    std::vector<Span> bars{{staff.context.record->xStart, staff.context.record->xEnd}};
-    for (int i = 0; i < barlines.GetCount(); ++i)
-        if (const auto& line = barlines.BarlineAt(i); line.markerOnly && line.staff == staff.staffIndex) {
-            const int x = std::clamp(int(line.rect.left), bars.back().first, bars.back().end);
-            bars.push_back({x, bars.back().end});
-            bars[bars.size() - 2].end = x;
-        }
-    return bars;
-}
-
 /// A filled or a hollow one, if the networks are sure. They know a small head when they see it as large as others.
 std::optional<bool> IsFilledHead(const CRect& head, const StaffLocData& staff)
 {
@@ -202,7 +188,7 @@ CueBars::CueBars(const CLocMgrSet& page) : fullInk(InkOfFullHeads(page))
         const auto isSmall = [&](const CLocNote& note) {
             return page.Image().BlackCount(note.headRect) < (note.filled ? LeastFullFilled : LeastFullHollow) * usual;
         };
-        for (const Span& columns : BarsOf(staff)) {
+        for (const Span& columns : staff.Bars()) {
             Bar bar{index, columns};
             bool onlySmall = true;
             for (const CLocStem& stem : staff.stems)

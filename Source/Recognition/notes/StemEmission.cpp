@@ -73,6 +73,56 @@ CStemChunk* EmitStem(CLocStem& stem, CScoreBuilder& builder, int cursor, CLocSte
     return chunk;
 }
 
+struct ChordCount
+{
+    int ofTwoStems = 0, ofOneStem = 0, single = 0;
+};
+
+ChordCount CountChords(const std::vector<CLocStem>& stems, const Span& columns)
+{
+    ChordCount count;
+    for (const CLocStem& stem : stems) {
+        if (stem.stemless || stem.notesRect.left < columns.first || stem.notesRect.left >= columns.end)
+            continue;
+        const bool hasOther = std::any_of(stems.begin(), stems.end(), [&](const CLocStem& other) {
+            return !other.stemless && other.pointsDown != stem.pointsDown &&
+                   other.notesRect.left < stem.notesRect.right && other.notesRect.right > stem.notesRect.left;
+        });
+        ++(hasOther ? count.ofTwoStems : stem.notes.Count() > 1 ? count.ofOneStem : count.single);
+    }
+    return count;
+}
+
+/// Whether a chord without a stem is that of two voices. So are the other chords of such a staff, and all else in its
+/// bar.
+bool IsOfTwoVoices(const CLocStem& chord, const StaffLocData& staff)
+{
+    const std::vector<Span> bars = staff.Bars();
+    const auto bar =
+        std::find_if(bars.begin(), bars.end(), [&](const Span& span) { return chord.notesRect.left < span.end; });
+    const ChordCount onStaff = CountChords(staff.stems, {bars.front().first, bars.back().end});
+    const ChordCount inBar = CountChords(staff.stems, bar == bars.end() ? bars.back() : *bar);
+    return onStaff.ofTwoStems > 4 * onStaff.ofOneStem && inBar.ofOneStem + inBar.single == 0;
+}
+
+/// Whole notes have no stems to tell their voices. Two of them have one each where the others do, or where both have a
+/// fermata.
+std::vector<CLocStem> DivideIntoVoices(const CLocStem& chord, const StaffLocData& staff)
+{
+    constexpr std::uint32_t BothFermatas = NoteMark::FermataAbove | NoteMark::FermataBelow;
+    if (!chord.stemless || chord.notes.Count() != 2 ||
+        ((chord.marks & BothFermatas) != BothFermatas && !IsOfTwoVoices(chord, staff)))
+        return {chord};
+    std::vector<CLocStem> voices(2, chord);
+    const auto order = chord.OrderedNotes();
+    for (const int voice : {0, 1}) {
+        voices[voice].RemoveNoteAt(order[1 - voice]);
+        voices[voice].pointsDown = voice == 1;
+        voices[voice].marks &= voice == 0 ? ~NoteMark::AllBelow : NoteMark::AllBelow;
+    }
+    return voices;
+}
+
 } // namespace
 
 /// Half notes have no beams: the lines between two of them are those of a tremolo.
@@ -121,7 +171,8 @@ void CLocMgrSet::WriteStems(CScoreBuilder& builder, int cursor)
         std::map<const CLocStem*, CStemChunk*> chunks;
         for (CLocStem* stem : staff->StemOrder())
             if (!stem->emitted)
-                chunks[stem] = EmitStem(*stem, builder, cursor, stem->FreeEnd(), 0, nullptr);
+                for (CLocStem& voice : DivideIntoVoices(*stem, *staff))
+                    chunks[stem] = EmitStem(voice, builder, cursor, voice.FreeEnd(), 0, nullptr);
         for (const LooseTremolo& tremolo : FindLooseTremolos(UnerasedImage(), *staff))
             builder.AddTremolo(chunks[tremolo.first], chunks[tremolo.second], tremolo.strokes);
     }

@@ -228,7 +228,7 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
          "8:76 8:76 8:76 16:78 16:80 | 8:81 8:81 4:81 | 16:80 16:78 16:76 16:74 8:73 8:71 | 4.:73 8:71"},
         {"A dotted half note on a ledger line is no mf", "half-notes-on-ledger-lines",
          "2.:62 4:58 & 2.:53 4:50 | 2.:60 4:62 & 2.:56 4:55 | 2.:62 4:60 & 2.:58 4:56 | "
-         "4:58 4:60 2:62 & 4:55 4:56 2:58 | 1:58+62"},
+         "4:58 4:60 2:62 & 4:55 4:56 2:58 | 1:62 & 1:58"},
         {"Stems of two voices that touch each other have the notes and the flags of each", "touching-stems",
          "8:64 16:64 16:65 16:67 16:65 16:64 16:62 & 16:55+59+62 8.:59+62 8:55+59+62 8:59+62 | "
          "8:65 16:67 16:69 16:67 16:65 16:64 16:62 & 16:57+60+64 8.:60+64 8:55+59+62 8:59+62 | "
@@ -277,6 +277,17 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
         const RecognizedScore result({{{"", {CRecogItem{std::string(TEST_DATA "/recognition/") + page + ".tif"}}}}});
         EXPECT_EQ(ListShortScore(result.Part(), 0), music) << rule;
     }
+}
+
+TEST_F(RecognizedMusic, WholeNotesBelongToTheVoicesOfTheirNeighboursAndKeepBothFermatas)
+{
+    const CRecogItem page{TEST_DATA "/recognition/whole-notes-of-two-voices.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    EXPECT_EQ(ListShortScore(result.Part(), 0), "4:69 4:67 4:69 4:70 & 4:65 4:64 4:65 4:67 | 1:69 & 1:65 | "
+                                                "4:72 4:70 2:69 & 4:65 4:67 2:65 | 1:65 & 1:60");
+    const CVerticalEventChunk& last = *result.Part().GetSystem(3)->GetMeasure(0)->CollectVerticalEvents().at(0);
+    EXPECT_LT(last.GetVoiceChunk(0)->GetFermata(), 0);
+    EXPECT_GT(last.GetVoiceChunk(1)->GetFermata(), 0);
 }
 
 TEST_F(RecognizedMusic, AChordThatTouchesTheStemBeforeItHasAllItsHeadsAtTheirHeights)
