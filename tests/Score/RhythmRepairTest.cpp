@@ -835,7 +835,7 @@ TEST_F(MisreadMeasure, IsNotDoubtfulWhereTheOtherHandStandsInItsGap)
     }
 }
 
-/// Two chords as the page shows them, the stem of the first one up and that of the second down.
+/// Two chords as the page shows them, the stem of the first one up and that of the second down, unless it says so.
 struct TwoChords
 {
     struct Head
@@ -845,6 +845,7 @@ struct TwoChords
     const char* name;
     std::vector<Head> first, second;
     size_t moments; // at which they begin
+    bool lowerFirst = false;
 };
 
 TEST_F(MisreadMeasure, VoicesThatMeetBeginTogetherThoughTheirHeadsStandSideBySide)
@@ -856,21 +857,24 @@ TEST_F(MisreadMeasure, VoicesThatMeetBeginTogetherThoughTheirHeadsStandSideBySid
         {"a note that has room below the other", {{6, 0}}, {{1, 34}}, 2},
         {"a note below the upper head of a second", {{4, 0}, {8, 0}, {9, 28}}, {{1, 44}}, 2},
         {"chords whose outer heads touch", {{0, 0}, {1, 28}, {4, 0}}, {{3, 58}, {4, 86}, {8, 86}}, 2},
+        {"voices back to back", {{8, 0}}, {{2, 33}, {9, 33}}, 1, true},
+        {"a leap down", {{8, 0}}, {{2, 38}}, 2, true},
     };
-    int bar = 0;
     for (const TwoChords& each : cases) {
         const EditLevel level(edit, undo::Properties);
         for (const auto* heads : {&each.first, &each.second}) {
             std::vector<Head> steps;
             for (const TwoChords::Head& head : *heads)
                 steps.emplace_back(head.step);
-            CStemChunk& stem =
-                Chord({0, bar, heads == &each.second}, duration::Quarter, steps, heads == &each.first ? Up : Down);
+            CStemChunk& stem = Chord({0, 0, heads == &each.second}, duration::Quarter, steps,
+                                     (heads == &each.first) != each.lowerFirst ? Up : Down);
             for (size_t i = 0; i < heads->size(); ++i)
                 stem.GetNote(i)->SetRecogRect({CRect(CPoint((*heads)[i].x, 0), CSize(28, 24)), 0});
         }
-        Measure(0, bar).MergeCloseEvents(edit);
-        EXPECT_EQ(Measure(0, bar++).CountVerticalEvents(), each.moments) << each.name;
+        Measure(0, 0).MergeCloseEvents(edit);
+        EXPECT_EQ(Measure(0, 0).CountVerticalEvents(), each.moments) << each.name;
+        for (CVerticalEventChunk* event : Measure(0, 0).CollectVerticalEvents())
+            event->DeleteWithUndo(edit);
     }
 }
 

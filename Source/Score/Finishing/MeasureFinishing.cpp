@@ -89,6 +89,24 @@ bool StandsBeside(const CVerticalEventChunk& left, const CVerticalEventChunk& ri
     return Meet(left, right);
 }
 
+bool HasOnlyStems(const CVerticalEventChunk& event, bool pointingDown)
+{
+    const std::vector<CDurationChunk*> voices = event.CollectVoices();
+    return std::all_of(voices.begin(), voices.end(), [=](const CDurationChunk* chunk) {
+        return chunk->HoldsNotes() && chunk->GetDurationCode() > duration::Whole && chunk->IsStemDown() == pointingDown;
+    });
+}
+
+/// A lower voice that has no room below the upper one may also stand before it, back to back, so that no stem is
+/// between their heads. Those of notes that follow each other are farther apart.
+bool StandsBackToBack(const CVerticalEventChunk& left, const CVerticalEventChunk& right)
+{
+    constexpr double WidestGap = 0.25; // of a head
+    return HasOnlyStems(left, true) && HasOnlyStems(right, false) && Meet(right, left) &&
+           right.GetRecogRect().rect.left - left.GetRecogRect().rect.right <=
+               WidestGap * MeanHeadWidth({&left, &right});
+}
+
 /// The stems of voices that sound together point away from each other, and the heads of one chord touch.
 bool HavePaperBetweenEqualStems(const CVerticalEventChunk& left, const CVerticalEventChunk& right)
 {
@@ -106,13 +124,7 @@ bool HavePaperBetweenEqualStems(const CVerticalEventChunk& left, const CVertical
 /// below its other heads, and what stands below the upper one comes later.
 bool StandsBehindSecond(const CVerticalEventChunk& left, const CVerticalEventChunk& right)
 {
-    const auto hasStem = [](const CVerticalEventChunk& event, bool isDown) {
-        const std::vector<CDurationChunk*> voices = event.CollectVoices();
-        return std::all_of(voices.begin(), voices.end(), [=](const CDurationChunk* chunk) {
-            return chunk->HoldsNotes() && chunk->GetDurationCode() > duration::Whole && chunk->IsStemDown() == isDown;
-        });
-    };
-    if (!hasStem(left, false) || !hasStem(right, true) || Meet(left, right))
+    if (!HasOnlyStems(left, false) || !HasOnlyStems(right, true) || Meet(left, right))
         return false;
     int stem = left.GetRecogRect().rect.right;
     for (const CNoteBaseChunk* note : left.CollectNotes())
@@ -184,7 +196,7 @@ void CMeasure::MergeCloseEventsWithin(int pixels, CEditTransaction& transaction)
         if (chord != nullptr &&
             ((event->GetRecogRect().rect.left - chord->GetRecogRect().rect.right <= pixels &&
               !FollowEachOther(*chord, *event)) ||
-             StandsBeside(*chord, *event)) &&
+             StandsBeside(*chord, *event) || StandsBackToBack(*chord, *event)) &&
             chord->CanMergeWith(*event))
             MergeEvent(transaction, *event, *chord);
         else
