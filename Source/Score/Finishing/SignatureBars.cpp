@@ -85,8 +85,26 @@ void UniteBarlines(const CSystem& bar, CBarlineChunk& kept, CBarlineChunk& going
     kept.SetParam(CBarlineChunk::KindParam, kind);
 }
 
+/// Signs hold from the bar's first note on, even if they stand behind its barline.
+void MoveLastClefToStart(CEditTransaction& transaction, CSystem& bar)
+{
+    for (const auto& measure : bar.GetMeasures())
+        if (CMeasureChunk* clef = measure->FindLastChunkByTag(tags::Clef))
+            clef->MoveToMeasure(transaction, *measure, 0);
+}
+
+bool StandsInSameLine(const CSystem& bar, const CSystem& next)
+{
+    const CMeasure *own = bar.GetFirstVisibleMeasure(), *other = next.GetFirstVisibleMeasure();
+    if (own == nullptr || other == nullptr)
+        return false;
+    const RecogRect here = own->GetRecogRect(), there = other->GetRecogRect();
+    return here.page == there.page && here.rect.left < there.rect.left && there.rect.top < here.rect.bottom;
+}
+
 void JoinWithNext(CEditTransaction& transaction, CSystem& bar)
 {
+    MoveLastClefToStart(transaction, bar);
     for (const auto& measure : bar.GetMeasures())
         measure->DeleteChunksByTag(transaction, tags::VerticalEvent);
     bar.GetNextSystem()->HandOverSignatures(transaction, bar);
@@ -108,12 +126,10 @@ void JoinLastWithPrevious(CEditTransaction& transaction, CSystem& bar)
     bar.GetStartBarline()->RemoveAndMergeBars(transaction, true);
 }
 
-/// Its signs hold from the next bar on. If that begins a line, they announce its key.
+/// The signs at the end of a line hold from the next bar on, whose key they announce.
 void JoinWithPrevious(CEditTransaction& transaction, CSystem& bar)
 {
-    for (const auto& measure : bar.GetMeasures())
-        if (CMeasureChunk* clef = measure->FindLastChunkByTag(tags::Clef))
-            clef->MoveToMeasure(transaction, *measure, 0);
+    MoveLastClefToStart(transaction, bar);
     bar.HandOverSignatures(transaction, *bar.GetNextSystem());
     for (const auto& measure : bar.GetNextSystem()->GetMeasures())
         if (measure->BeginsKeySignature()) {
@@ -157,7 +173,11 @@ void MergeSignatureOnlyBars(CEditTransaction& transaction, CSystemManager& manag
         const bool announces = next.changesKey || next.hasTime;
         const Contents signs = announces ? own.Announcing(next) : own;
         if ((announces || own.hasKey || own.hasTime || own.hasClef) && signs.CouldFill(bar, own.hasClef)) {
-            JoinWithPrevious(transaction, bar);
+            // Within a line the next bar begins at the first barline, and so has room for the signs beside its notes.
+            if (StandsInSameLine(bar, *bar.GetNextSystem()))
+                JoinWithNext(transaction, bar);
+            else
+                JoinWithPrevious(transaction, bar);
             --index;
         }
     }

@@ -687,6 +687,23 @@ TEST_F(RecognizedMusic, ALineAnnouncesTheNextKeyAndACrescendoReachesToTheEndOfIt
     EXPECT_EQ(staff.GetSpanners().front()->GetEndMarker()->GetMeasure()->GetIndex(), 3);
 }
 
+TEST_F(RecognizedMusic, AKeyBetweenTwoRepeatsLeavesTheUpbeatBehindItsRoom)
+{
+    const CRecogItem page{TEST_DATA "/recognition/key-between-repeats.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    EXPECT_EQ(ListShortScore(result.Part(), 0), "8:60 8:69 | 8:65 8:69 8:65 8:69 | 4:65 | "
+                                                "8:65 8:67 | 8:69 8:67 8:65 8:67 | 4:65");
+    ASSERT_FALSE(result.score.GetParts().front()->CollectLines().empty()); // lays them out
+    const CStaff& staff = *result.Part().GetStaff(0);
+    EXPECT_TRUE(staff.GetMeasure(3)->BeginsKeySignature());
+    const auto widthOfFirstNote = [&](int bar) {
+        const CMeasure& measure = *staff.GetMeasure(bar);
+        const auto notes = measure.CollectVerticalEvents();
+        return measure.XOfPosition(notes[1]->GetPosition()) - measure.XOfPosition(notes[0]->GetPosition());
+    };
+    EXPECT_GT(widthOfFirstNote(3), 0.8 * widthOfFirstNote(4));
+}
+
 TEST_F(RecognizedMusic, TheDashesOfACrescendoGoOnAcrossBarlines)
 {
     const CRecogItem page{TEST_DATA "/recognition/dashes-over-barlines.tif"};
