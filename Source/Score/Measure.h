@@ -366,6 +366,8 @@ public:
     /// Makes its elements anew in a measure of another score, so far to the right; what then lies beyond the end goes
     /// into the bars that follow. Spanners come afterwards, with CStaff::PasteSpannersInto. See Edits/MeasurePaste.cpp.
     void PasteInto(CEditTransaction& transaction, CMeasure& target, int32_t offset, PasteContext& context);
+    /// Pastes only what is played again where the sign "repeat last measure" stands. The target may be on this staff.
+    void PasteMusicInto(CEditTransaction& transaction, CMeasure& target, PasteContext& context) const;
     /// Marks these voices for a copy, with their spanners and with all elements that belong to no voice.
     void MarkVoices(const std::vector<int>& voices, bool clearOthers);
 
@@ -421,6 +423,7 @@ private:
         KeySignatureId
     };
 
+    void DeleteOwnMusic(CEditTransaction& transaction); ///< whatever the next measure repeats
     bool ShowsClefAtLineStart() const;
     void AddSignatureItems(HitItemList& items, const LinePlace& place);
     void AddCourtesyItems(HitItemList& items, const LinePlace& place);

@@ -73,6 +73,7 @@ protected:
             [&] { Manager().GetSystemCount() > 3 && Bar(bar).DeleteWithUndo(edit); },
             [&] { Manager().InsertStaffWithUndo(edit, CStaff::Normal, staff), Fill(staff, bar); },
             [&] { Manager().GetStaffCount() > 2 && Manager().GetStaff(staff)->DeleteWithUndo(edit); },
+            [&] { bar > 0 ? Measure(staff, bar).MakeRepeatLastWithUndo(edit) : Fill(staff, bar); },
             [&] { Bar(bar).SetTimeSignatureWithUndo(edit, 3 + Below(3), 4 << Below(2)); },
             [&] { AnyMeasure().SetKeySignatureWithUndo(edit, Below(5) - 2, false); },
             [&] { CClefChunk::Insert(edit, AnyMeasure(), 0, Below(2) == 0 ? CClefChunk::Bass : CClefChunk::Treble); },

@@ -16,6 +16,7 @@
 #include "Score/Chunks/Spanners/LongTremoloChunkData.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
+#include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/UndoFixture.h"
 #include "Score/WithFonts.h"
@@ -245,6 +246,12 @@ private:
                      staff.DeleteWithUndo(edit);
              }},
             {"empty measure", [this] { AnyMeasure().ClearWithUndo(edit, Coin()); }},
+            {"repeat measure",
+             [this] {
+                 if (CMeasure& measure = AnyMeasure(); measure.GetIndex() > 0)
+                     measure.MakeRepeatLastWithUndo(edit);
+             }},
+            {"write out repeat", [this] { WriteOutRepeats(edit, AnyBar()); }},
             {"insert clef", [this, anyClef] { CClefChunk::Insert(edit, AnyMeasure(), AnyPosition(), anyClef()); }},
             {"change clef",
              OnAny<CClefChunk>([this, anyClef](auto& clef) { clef.ChangeKindWithUndo(edit, anyClef()); })},

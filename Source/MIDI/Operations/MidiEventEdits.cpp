@@ -15,6 +15,7 @@
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TempoMarkChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Measure.h"
 #include "Score/Operations/ChordOperations.h"
@@ -189,7 +190,7 @@ void CMidiTrackEvent::DeleteWithUndo(CEditTransaction& transaction)
 void CMidiMeasure::ClearRepeatLastWithUndo(CEditTransaction& transaction)
 {
     if (GetScoreMeasure() != nullptr && GetScoreMeasure()->RepeatsLast())
-        GetScoreMeasure()->SetRepeatLastWithUndo(transaction, false);
+        DeleteRepeatSign(transaction, *GetScoreMeasure());
 }
 
 void CMidiMeasure::ClearEvents(CEditTransaction& transaction)

@@ -9,6 +9,7 @@
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Edits/CopyInstrument.h"
 #include "Score/Edits/KeptPitches.h"
+#include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/RepeatedSignatures.h"
 #include "Score/Edits/VisitingNotes.h"
 #include "Score/Edits/VoiceRoom.h"
@@ -111,7 +112,8 @@ void RedirectVisitors(VisitingNotes& visitors, CSystem& bar, const std::vector<i
     });
 }
 
-/// The clefs and keys that hold for measures which go to other staves, and for the music behind them.
+/// The clefs and keys that hold for measures which go to other staves, and for the music behind them. Repeated measures
+/// get notes there.
 class MovedSignatures
 {
 public:
@@ -132,6 +134,7 @@ public:
                 seams.insert(next);
         }
         for (const CSystem* bar : seams) {
+            WriteOutRepeats(transaction, *bar);
             for (const auto& measure : bar->GetMeasures())
                 WriteOut(*measure);
             places.push_back(ScoreIdPath::To(*bar));
@@ -283,6 +286,7 @@ CSystem* CSystem::SplitWithUndo(CEditTransaction& transaction, int32_t x)
     const int32_t drawnWidth = width;
     if (x <= 0 || x >= drawnWidth)
         return nullptr;
+    WriteOutRepeatsAtEnds(transaction, *this, *this);
     KeptPitches pitches(*this);
     const int32_t length = contentLength;
     const bool endsWithNotes =
@@ -333,6 +337,10 @@ bool CBarlineChunk::RemoveAndMergeBars(CEditTransaction& transaction, bool keepP
         return false;
     CSystem& first = *precedingBar;
     CSystem& second = *followingBar;
+    if (!keepPositions) {
+        WriteOutRepeatsAtEnds(transaction, second, second);
+        WriteOutRepeats(transaction, first);
+    }
     // With positions kept, one of them held nothing but signatures, which are to change what the notes mean.
     KeptPitches pitches;
     for (CSystem* bar : keepPositions ? std::vector<CSystem*>() : std::vector<CSystem*>{&first, &second})

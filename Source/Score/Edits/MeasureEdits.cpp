@@ -2,6 +2,7 @@
 
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
+#include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Operations/MeasureOperations.h"
@@ -71,6 +72,7 @@ void CMeasure::CopySettingsTo(CEditTransaction& transaction, CMeasure& target, b
 
 void CMeasure::ClearWithUndo(CEditTransaction& transaction, bool hide)
 {
+    WriteOutRepeatBehind(transaction, *this);
     while (!chunks.empty())
         chunks.front()->DeleteWithUndo(transaction);
     if (repeatLast)
@@ -88,7 +90,7 @@ void CMeasure::ScaleWithUndo(CEditTransaction& transaction, int percent)
 void CMeasure::MakeRepeatLastWithUndo(CEditTransaction& transaction)
 {
     const EditLevel level(transaction, undo::InsertRepeatLast);
-    DeleteMusicWithUndo(transaction);
+    DeleteOwnMusic(transaction); // Who reads a row of such signs repeats what stands before all of them.
     SetVisibleWithUndo(transaction, true);
     SetRepeatLastWithUndo(transaction, true);
 }

@@ -15,6 +15,7 @@
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Edits/MergePlan.h"
 #include "Score/Edits/PasteContext.h"
+#include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/SoundingPitch.h"
 #include "Score/Layout/ArpeggioEnds.h"
 #include "Score/Layout/TieSides.h"
@@ -43,6 +44,8 @@ public:
     /// Into an event that is there already, when the copy is merged with other music.
     void Paste(const CVerticalEventChunk& source, int32_t position)
     {
+        if (measure.RepeatsLast())
+            DeleteRepeatSign(transaction, measure);
         const CPasteAssociationsMap::PlannedEvent* planned = context.FindPlanned(source);
         CVerticalEventChunk* present = planned == nullptr ? nullptr : FindEvent(position, source.IsGrace());
         const bool joinsFrets = present != nullptr && measure.GetStaff().IsTablature();
@@ -382,6 +385,31 @@ void TurnMovedStems(CEditTransaction& transaction, const CMeasure& source, const
     }
 }
 
+/// Words and tempos also hold for the music behind them, and so stand only once.
+static bool IsToldOnce(const CMeasureChunk& chunk)
+{
+    static constexpr RecordTag ToldOnce[] = {tags::Clef,      tags::MetaEvent,   tags::Text,       tags::Rehearsal,
+                                             tags::TempoMark, tags::TempoRubato, tags::TempoSymbol};
+    return std::find(std::begin(ToldOnce), std::end(ToldOnce), chunk.tag) != std::end(ToldOnce);
+}
+
+void CMeasure::PasteMusicInto(CEditTransaction& transaction, CMeasure& target, PasteContext& context) const
+{
+    context.AddMeasureAssociation(GetId(), {&target, 0});
+    const bool hasOwnChords = target.FindChunkByTag(tags::GuitarChord) != nullptr;
+    for (const auto& chunk : chunks) {
+        if (auto* event = dynamic_cast<CVerticalEventChunk*>(chunk.get())) {
+            for (CNoteBaseChunk* note : event->CollectNotes())
+                note->StorePitch();
+            EventPaster(transaction, context, target).Paste(*event, event->GetPosition());
+        }
+        else if (!IsToldOnce(*chunk) && !(hasOwnChords && chunk->tag == tags::GuitarChord)) {
+            if (CMeasureChunk* copy = PasteElement(transaction, *chunk, {&target, chunk->GetPosition()}, 0, context))
+                context.AddAssociation(chunk->GetId(), *copy);
+        }
+    }
+}
+
 void CMeasure::PasteInto(CEditTransaction& transaction, CMeasure& firstTarget, int32_t offset, PasteContext& context)
 {
     CMeasure* target = &firstTarget;
@@ -401,13 +429,19 @@ void CMeasure::PasteInto(CEditTransaction& transaction, CMeasure& firstTarget, i
         plan.MakeRoom(transaction);
         if (visible != target->visible && (visible || context.options.structureCopy))
             target->SetVisibleWithUndo(transaction, visible);
-        if (offset == 0 && repeatLast != target->repeatLast)
-            target->SetRepeatLastWithUndo(transaction, repeatLast);
+        if (offset == 0 && repeatLast && !target->repeatLast && target->CountVerticalEvents() == 0)
+            target->SetRepeatLastWithUndo(transaction, true);
         if (context.options.CarriesSignatures()) {
             CopySettingsTo(transaction, *target, false, false);
-            if (BeginsKeySignature()) {
+            const int semitones = FindWrittenShift(*staff, target->GetStaff(), 0, context);
+            // A copy without any key, as from a page that was read, must not get that of its new place.
+            const bool endsKey = !context.options.structureCopy && GetIndex() == 0 && keySignature == nullptr &&
+                                 target->GetKeySignature() != nullptr;
+            if (endsKey) {
+                target->SetKeySignatureWithUndo(transaction, KeyForInstrument(0, semitones), false);
+            }
+            else if (BeginsKeySignature()) {
                 keySignature->CopyToMeasure(transaction, *target);
-                const int semitones = FindWrittenShift(*staff, target->GetStaff(), 0, context);
                 target->SetKeySignatureWithUndo(transaction, KeyForInstrument(keySignature->GetKeyValue(), semitones),
                                                 false);
             }

@@ -13,6 +13,7 @@
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Edits/CutLinks.h"
 #include "Score/Edits/PageTexts.h"
+#include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/VoiceRoom.h"
 #include "Score/Operations/ChunkOperations.h"
@@ -312,6 +313,12 @@ static bool IsEdgeOfOssia(const CMeasureChunk& chunk)
 }
 
 void CMeasure::DeleteMusicWithUndo(CEditTransaction& transaction)
+{
+    WriteOutRepeatBehind(transaction, *this);
+    DeleteOwnMusic(transaction);
+}
+
+void CMeasure::DeleteOwnMusic(CEditTransaction& transaction)
 {
     ShortenSpanners(transaction, *this);
     DeleteChunksIf(transaction, [](const CMeasureChunk& chunk) {

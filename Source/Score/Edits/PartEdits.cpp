@@ -6,6 +6,7 @@
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/PageRefill.h"
+#include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/StemsBesideVoices.h"
 #include "Score/Edits/TempoHandover.h"
 #include "Score/Edits/UndoTexts.h"
@@ -93,6 +94,14 @@ bool StandsForNothing(const CSystem& bar)
     if (bar.AllMeasuresHidden())
         return std::all_of(measures.begin(), measures.end(), [](const auto& measure) { return IsSilent(*measure); });
     return bar.IsEmpty() && bar.GetMultiRestCount() == 0 && !bar.AnyMeasureRepeatsLast();
+}
+
+bool AreAllNotesSelected(const CMeasure& measure)
+{
+    const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
+    return std::all_of(events.begin(), events.end(), [](const CVerticalEventChunk* event) {
+        return event->CollectSelectedVoices().size() == event->CollectVoices().size();
+    });
 }
 
 bool IsSelectedWholly(const CSystem& bar)
@@ -192,8 +201,11 @@ void CPart::DeleteSelection(CEditTransaction& transaction)
             return measure->IsMeasureSelected() || measure->HasSelection(0);
         });
         for (const auto& measure : measures) {
-            if (!measure->IsMeasureSelected() && measure->HasSelection(0))
-                stems.emplace_back(*measure);
+            if (measure->IsMeasureSelected() || !measure->HasSelection(0))
+                continue;
+            stems.emplace_back(*measure);
+            if (AreAllNotesSelected(*measure))
+                WriteOutRepeatBehind(transaction, *measure);
         }
         if (hasSelection) {
             touched.push_back(bar.get());

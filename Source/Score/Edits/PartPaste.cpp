@@ -9,6 +9,7 @@
 #include "Score/Edits/BarlineSigns.h"
 #include "Score/Edits/CopyInstrument.h"
 #include "Score/Edits/PasteContext.h"
+#include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/RepeatedSignatures.h"
 #include "Score/Edits/SoundingPitch.h"
 #include "Score/Measure.h"
@@ -173,6 +174,10 @@ public:
             if (CSystem* bar = target.GetSystem(firstIndex + i))
                 context.pitches.Remember(*bar);
         }
+        const bool replaces = !options.insertBars && options.replaceContent;
+        const CSystem* behind = target.GetSystem(firstIndex + (replaces ? source.GetSystemCount() : 0));
+        if (behind != nullptr && (replaces || options.insertBars))
+            WriteOutRepeats(transaction, *behind);
         {
             const CSystemManager::UpdatePause pause(target);
             CSystem* following = options.insertBars ? target.GetSystem(firstIndex) : nullptr;

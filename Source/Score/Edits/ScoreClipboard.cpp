@@ -6,6 +6,7 @@
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Edits/CopiedRepeats.h"
 #include "Score/Edits/PageTexts.h"
+#include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/SoundingPitch.h"
 #include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
@@ -48,6 +49,24 @@ void DropUnselectedSigns(const CPart& source, const CPart& copy)
         }
         if (!anySelected && bar.GetMultiRestCount() != 0)
             bar.SetMultiRestCount(0);
+    }
+}
+
+/// A copied measure may repeat one that was not copied. Then it gets the notes.
+void WriteOutLostRepeats(CEditTransaction& transaction, const CPart& source, const CPart& copy)
+{
+    for (const auto& from : source.GetSystemManager().GetSystems()) {
+        for (const auto& measure : from->GetMeasures()) {
+            CMeasure& copied =
+                *copy.GetSystemManager().GetSystem(from->GetIndex())->GetMeasure(measure->GetStaffIndex());
+            const CMeasure* previous = measure->GetPrevSystemMeasure();
+            const bool keepsModel = previous != nullptr && previous->IsMeasureSelected();
+            const CMeasure* model = keepsModel || !copied.RepeatsLast() ? nullptr : FindRepeatedMeasure(*measure);
+            if (model == nullptr)
+                continue;
+            copied.SetRepeatLast(false);
+            CopyRepeatedMusic(transaction, *model, copied);
+        }
     }
 }
 
@@ -158,6 +177,7 @@ void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool r
     CPart& copy = TakeCopy(part);
     CEditTransaction& transaction = document->GetTransaction();
     DropUnselectedSigns(part, copy);
+    WriteOutLostRepeats(transaction, part, copy);
     if (!HasMusic(copy))
         return Clear();
     measures = FindSelectedMeasures(part, copy);

@@ -8,6 +8,7 @@
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Edits/MergePlan.h"
 #include "Score/Edits/PageRefill.h"
+#include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/SoundingPitch.h"
@@ -322,6 +323,10 @@ void ScoreClipboard::PasteStaves(
         context.pitches.Remember(*bars.GetSystem(index));
 
     const auto pairs = PairStaves(*GetPart(), clicked);
+    for (int index = end; index-- > first && replace;) {
+        for (const auto& [from, to] : pairs)
+            WriteOutRepeat(transaction, *to->GetMeasure(index));
+    }
     for (const auto& [from, to] : pairs)
         pasteStaff(*from, *to->GetMeasure(first), context);
     for (const auto& [from, to] : pairs) {

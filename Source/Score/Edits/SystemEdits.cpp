@@ -5,6 +5,7 @@
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Edits/BarlineSigns.h"
 #include "Score/Edits/CutLinks.h"
+#include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/TempoHandover.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VisitingNotes.h"
@@ -44,6 +45,8 @@ CStaff* CSystemManager::InsertStaffWithUndo(CEditTransaction& transaction, CStaf
 
 CSystem* CSystemManager::InsertSystemWithUndo(CEditTransaction& transaction, int index, bool barlineBefore)
 {
+    if (const CSystem* next = GetSystem(std::max(index, 0)))
+        WriteOutRepeats(transaction, *next);
     BarPlace place = {part.GetId(),
                       transaction.NextObjectId(),
                       transaction.NextObjectId(),
@@ -98,6 +101,11 @@ void CSystem::SetMultiRestWithUndo(CEditTransaction& transaction, int32_t count)
 {
     const EditLevel level(transaction, undo::InsertMultiRest);
     for (const auto& measure : measures) {
+        if (count != 0) {
+            WriteOutRepeatBehind(transaction, *measure);
+            if (measure->RepeatsLast())
+                measure->SetRepeatLastWithUndo(transaction, false);
+        }
         while (CMeasureChunk* event = count == 0 ? nullptr : measure->FindChunkByTag(tags::VerticalEvent))
             event->DeleteWithUndo(transaction);
     }
@@ -171,6 +179,13 @@ bool CSystem::DeleteWithStartBarline(CEditTransaction& transaction)
 {
     if (manager->GetSystemCount() == 1)
         return false;
+    for (const auto& measure : measures) {
+        if (!measure->RepeatsLast())
+            WriteOutRepeatBehind(transaction, *measure);
+        CMeasure* following = IsFirstInPart() ? measure->GetNextSystemMeasure() : nullptr;
+        if (following != nullptr && following->RepeatsLast()) // an empty one
+            following->SetRepeatLastWithUndo(transaction, false);
+    }
     const CSystem *previous = GetPrevSystem(), *next = GetNextSystem();
     const bool isMeantToRepeat = RepeatsMetre(this, next);
     for (const auto& measure : measures)

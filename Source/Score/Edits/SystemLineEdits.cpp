@@ -1,6 +1,7 @@
 // Undoable edits of a line of music. The line itself is never stored: they change its bars and measures.
 
 #include "Score/Edits/PlayersPart.h"
+#include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/VisitingNotes.h"
 #include "Score/Layout/StaffLine.h"
@@ -222,11 +223,21 @@ CStaff* SystemLine::InsertStaffWithUndo(CEditTransaction& transaction, const Sta
 
 void SystemLine::DeleteUnusedVoices(CEditTransaction& transaction, const VoiceUsage& kept, bool toEnd)
 {
+    const std::vector<CSystem*> bars = GetBars(toEnd);
+    const auto deleteVoice = [&](size_t staff, int voice) {
+        for (const CSystem* edge : {bars.front(), bars.back()->GetNextSystem()}) {
+            const CMeasure* model = edge == nullptr ? nullptr : FindRepeatedMeasure(*edge->GetMeasures()[staff]);
+            if (model != nullptr && model->HasVoice(voice))
+                WriteOutRepeat(transaction, *edge->GetMeasures()[staff]);
+        }
+        for (const CSystem* bar : bars)
+            bar->GetMeasures()[staff]->DeleteVoiceWithUndo(transaction, voice);
+    };
     for (const auto& staffLine : staffLines) {
-        const size_t staff = staffLine->GetStaffIndex();
+        const auto staff = static_cast<size_t>(staffLine->GetStaffIndex());
         for (int voice = 0; voice < CStaff::VoiceCount && staff < kept.size(); ++voice) {
-            for (CSystem* bar : kept[staff][voice] ? std::vector<CSystem*>() : GetBars(toEnd))
-                bar->GetMeasures()[staff]->DeleteVoiceWithUndo(transaction, voice);
+            if (!kept[staff][voice])
+                deleteVoice(staff, voice);
         }
     }
 }

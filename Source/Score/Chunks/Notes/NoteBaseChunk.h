@@ -39,7 +39,8 @@ public:
     // How it sounds
     virtual int GetMidiKey() const { return storedKey; }
     int GetStoredKey() const { return storedKey; } ///< As its record had it: a copy lacks the notes around it.
-    int32_t GetVelocity() const;                   ///< As it is played, under the dynamic mark in force.
+    virtual void StorePitch() { storedKey = uint8_t(GetMidiKey()); } ///< Before it is copied within its own score.
+    int32_t GetVelocity() const; ///< As it is played, under the dynamic mark in force.
     int32_t GetStoredVelocity() const { return velocity; }
     void SetStoredVelocity(int32_t value);
 

@@ -63,6 +63,7 @@ public:
     // As its record had them: a copy lacks the notes around it.
     int32_t GetStoredDiatonicStep() const { return storedStep; }
     int GetStoredAlteration() const { return storedAlteration; }
+    void StorePitch() override;
 
     // Its place in the chord, in quarters of a head's width from the event. The stem and the event set it.
 

@@ -201,6 +201,13 @@ int CNoteChunk::GetMidiKeyWith(int alteration) const
     return &first == this || KeepsNameOfTie() ? first.FindMidiKey(first.position, alteration) : GetMidiKey();
 }
 
+void CNoteChunk::StorePitch()
+{
+    CNoteBaseChunk::StorePitch();
+    storedStep = static_cast<int8_t>(ComputeDiatonicStep());
+    storedAlteration = static_cast<int8_t>(ComputeAlteration());
+}
+
 int CNoteChunk::ComputeMidiKey(int32_t otherPosition, uint8_t otherAccidental) const
 {
     return FindMidiKey(otherPosition, AlterationOf(otherAccidental));

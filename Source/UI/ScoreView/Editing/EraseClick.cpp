@@ -19,6 +19,7 @@
 #include "Score/Drawing/ScoreFontSet.h"
 #include "Score/Edits/BarlineSigns.h"
 #include "Score/Edits/KeptPitches.h"
+#include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/SharedDynamics.h"
 #include "Score/Edits/UndoTexts.h"
@@ -273,7 +274,7 @@ private:
                            measure->GetSystem().GetMultiRestCount() != 0;
         if (repeats) {
             const EditLevel step(transaction, undo::DeleteRepeatLast);
-            measure->SetRepeatLastWithUndo(transaction, false);
+            DeleteRepeatSign(transaction, *measure);
         }
         if (rests) {
             const EditLevel step(transaction, undo::DeleteMultiRest);

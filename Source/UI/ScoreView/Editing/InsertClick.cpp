@@ -20,6 +20,7 @@
 #include "Score/Chunks/Spanners/TrillChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Edits/LongRest.h"
+#include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/ScorePass.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VoiceRoom.h"
@@ -402,7 +403,7 @@ private:
         if (!measure.IsVisible())
             measure.SetVisibleWithUndo(transaction, true);
         if (measure.RepeatsLast())
-            measure.SetRepeatLastWithUndo(transaction, false);
+            DeleteRepeatSign(transaction, measure);
         if (measure.GetSystem().GetMultiRestCount() != 0)
             measure.GetSystem().SetMultiRestWithUndo(transaction, 0);
         if (CRestChunk* rest = FindBarRest(measure))
