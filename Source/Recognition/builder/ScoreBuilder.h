@@ -283,7 +283,7 @@ private:
     std::vector<OssiaPassage> ossiaPassages;
     std::array<Cursor, CursorCount> cursors;
     CStemChunk* currentStem = nullptr;
-    std::set<const CMeasureChunk*> sopranoClefs; ///< that were printed so; the score has treble clefs there
+    std::map<const CMeasureChunk*, int> dropsOfClefs; ///< of those that were printed as clefs that the score has not
 };
 
 } // namespace vx

@@ -111,16 +111,17 @@ void CScoreBuilder::AddTremolo(CStemChunk* first, CStemChunk* second, int stroke
 /// How many steps lower its notes are written than they are printed. All lines begin with their clefs.
 int CScoreBuilder::DropOfClef(const CVerticalEventChunk& event) const
 {
-    constexpr int FromSopranoToTreble = 2;
-    const CMeasure* measure = sopranoClefs.empty() ? nullptr : event.GetMeasure();
+    const CMeasure* measure = dropsOfClefs.empty() ? nullptr : event.GetMeasure();
     for (int before = event.GetPosition(); measure != nullptr; measure = measure->GetPrevSystemMeasure()) {
         const CMeasureChunk* last = nullptr;
         for (const auto& chunk : measure->GetChunks())
             if (chunk->tag == tags::Clef && chunk->GetPosition() <= before &&
                 (last == nullptr || chunk->GetPosition() >= last->GetPosition()))
                 last = chunk.get();
-        if (last != nullptr)
-            return sopranoClefs.count(last) > 0 ? FromSopranoToTreble : 0;
+        if (last != nullptr) {
+            const auto drop = dropsOfClefs.find(last);
+            return drop != dropsOfClefs.end() ? drop->second : 0;
+        }
         before = MeasureWidth;
     }
     return 0;

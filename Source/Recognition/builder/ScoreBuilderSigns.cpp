@@ -56,9 +56,10 @@ void CScoreBuilder::AddClef(int cursor, const CRect& rect, int code)
     const int position = MeasurePosition(place);
     auto clef = std::make_unique<CClefChunk>(NextId());
     const int kind = code & ClefCode::KindBits;
-    if (kind == ClefCode::Soprano)
-        sopranoClefs.insert(clef.get());
-    clef->SetKind(kind == ClefCode::Soprano ? CClefChunk::Treble : CClefChunk::Kind(kind));
+    const ClefCode::InScore shown = ClefCode::ShownInScore(kind);
+    if (shown.drop != 0)
+        dropsOfClefs[clef.get()] = shown.drop;
+    clef->SetKind(shown.kind);
     if ((code & ClefCode::Change) || (place.measure->GetStaff().IsOssia() && position > MeasureWidth / 2))
         clef->SetPosition(std::clamp(position, 0, MeasureWidth - 1));
     else

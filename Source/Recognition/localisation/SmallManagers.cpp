@@ -39,8 +39,21 @@ int ClefCode::WithoutOctave(int kind)
 }
 
 bool ClefCode::IsGClef(int kind) { return HasSign(kind, "G"); }
-bool ClefCode::IsFClef(int kind) { return HasSign(kind, "F"); }
-bool ClefCode::IsCClef(int kind) { return kind == Soprano || HasSign(kind, "C"); }
+bool ClefCode::IsFClef(int kind) { return kind == BaritoneF || HasSign(kind, "F"); }
+bool ClefCode::IsCClef(int kind) { return kind == Soprano || kind == BaritoneC || HasSign(kind, "C"); }
+
+ClefCode::InScore ClefCode::ShownInScore(int kind)
+{
+    switch (kind) {
+    case Soprano:
+        return {CClefChunk::Treble, 2};
+    case BaritoneF:
+    case BaritoneC:
+        return {CClefChunk::Bass, -2};
+    default:
+        return {CClefChunk::Kind(kind), 0};
+    }
+}
 
 void CLocMgrFingering::DropOtherDigits(const std::function<bool(const CRect&)>& standsAtNote)
 {

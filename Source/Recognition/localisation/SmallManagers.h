@@ -27,8 +27,10 @@ enum : int
     BassOctaveHigher = CClefChunk::BassUp,
     BassOctaveLower = CClefChunk::BassDown,
     Percussion = CClefChunk::Percussion,
-    /// The C clef on the lowest line. The score has none, and shows its notes in the treble clef.
-    Soprano = CClefChunk::AfterLast,
+    // Old clefs that the score has not. It shows their notes in the clefs that stand behind them.
+    Soprano = CClefChunk::AfterLast, ///< the C clef on the lowest line: treble
+    BaritoneF,                       ///< the F clef on the middle line: bass
+    BaritoneC,                       ///< the C clef on the top line, with the same notes
     KindBits = 0x7F,
     Change = 0x80, ///< added for a clef that does not stand at the start of its staff
 };
@@ -38,6 +40,13 @@ int WithoutOctave(int kind);
 bool IsGClef(int kind);
 bool IsFClef(int kind);
 bool IsCClef(int kind);
+
+struct InScore
+{
+    CClefChunk::Kind kind;
+    int drop; ///< how many steps lower its notes are written than they are printed
+};
+InScore ShownInScore(int kind);
 } // namespace ClefCode
 
 class CLocMgrClef : public CLocMgr

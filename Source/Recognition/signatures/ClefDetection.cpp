@@ -97,8 +97,10 @@ public:
     {
         std::vector<FoundClef> found;
         for (const std::vector<Span>& spans : {Humps(columns, h / 8 - 1), InkedSpans()})
-            for (const Rect16& candidate : Candidates(spans, h / 8, h))
-                found.push_back({ScoreFClef(image, staff, candidate, place), ClefCode::Bass});
+            for (const Rect16& candidate : Candidates(spans, h / 8, h)) {
+                const ClefScore clef = ScoreFClef(image, staff, candidate, place);
+                found.push_back({clef, LeavesTopSpaceFree(clef.box) ? ClefCode::BaritoneF : ClefCode::Bass});
+            }
         return found;
     }
 
@@ -130,10 +132,10 @@ public:
         for (const Rect16& candidate : candidates) {
             const ClefScore clef = ScoreCClef(image, candidate);
             const int lowness = (clef.box.top - candidate.top) - (candidate.bottom - clef.box.bottom);
+            const bool isFar = 3 * std::abs(lowness) >= 2 * h;
             found.push_back({clef, std::abs(lowness) < (h + 2) / 4 ? ClefCode::Alto
-                                   : lowness < 0                   ? ClefCode::Tenor
-                                   : 3 * lowness < 2 * h           ? ClefCode::MezzoSoprano
-                                                                   : ClefCode::Soprano});
+                                   : lowness < 0                   ? (isFar ? ClefCode::BaritoneC : ClefCode::Tenor)
+                                                 : (isFar ? ClefCode::Soprano : ClefCode::MezzoSoprano)});
         }
         return found;
     }
@@ -157,6 +159,18 @@ public:
     }
 
 private:
+    /// Where its tail has ink in the lowest one. A bass clef has its head there.
+    bool LeavesTopSpaceFree(const Rect16& clef) const
+    {
+        const StaffSegment lines = StaffLinesAt(staff, clef.Center().x);
+        const int margin = staff.space / 4;
+        const auto inkBelow = [&](int line) {
+            const int top = lines.lineY[line];
+            return image.BlackCount(Rect16(clef.left, top + margin, clef.right, top + staff.space - margin));
+        };
+        return 4 * inkBelow(0) < inkBelow(3);
+    }
+
     Rect16 OnStaff(int left, int right) const
     {
         const StaffSegment lines = StaffLinesAt(staff, (left + right) / 2);

@@ -32,6 +32,7 @@ constexpr KeyPositions BassKeys = KeysOf(GetClefKind(CClefChunk::Bass));
 constexpr KeyPositions TenorKeys = KeysOf(GetClefKind(CClefChunk::Tenor));
 constexpr KeyPositions AltoKeys{{1, 4, 0, 3, 6, 2, 5}, {5, 2, 6, 3, 7, 4, 8}}; // as most printers have its sharps
 constexpr KeyPositions SopranoKeys{{5, 1, 4, 0, 3, -1, 2}, {2, 6, 3, 7, 4, 8, 5}};
+constexpr KeyPositions BaritoneKeys{{4, 0, 3, -1, 2, 5, 1}, {1, 5, 2, 6, 3, 7, 4}};
 
 /// Those under a ClefCode; none for a clef that takes no key signature.
 std::optional<KeyPositions> KeySignaturePositions(int clefKind);

@@ -194,6 +194,8 @@ std::optional<KeyPositions> KeySignaturePositions(int clefKind)
 {
     if (clefKind == ClefCode::Soprano)
         return SopranoKeys;
+    if (clefKind == ClefCode::BaritoneF || clefKind == ClefCode::BaritoneC)
+        return BaritoneKeys;
     if (clefKind == ClefCode::Alto)
         return AltoKeys;
     for (const ClefKind& clef : ClefKinds)

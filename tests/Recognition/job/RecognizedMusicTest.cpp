@@ -1092,6 +1092,17 @@ TEST_F(RecognizedMusic, NotesUnderASopranoClefSoundAsPrinted)
     EXPECT_EQ(ListShortScore(result.Part(), 0), "4:65 4:67 4:69 4:70 | 2:65+69 4:72 4:75 | 4:70 4:72 4:74 4:72 | 1:72");
 }
 
+TEST_F(RecognizedMusic, BaritoneClefsBecomeBassClefsWithTheSameNotesAndKey)
+{
+    const CRecogItem page{TEST_DATA "/recognition/baritone-clefs.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    ASSERT_EQ(result.Part().GetStaffCount(), 5); // with F and C clefs on several lines
+    for (int staff = 0; staff < 5; ++staff) {
+        EXPECT_EQ(ListShortScore(result.Part(), staff), "4:48 4:52 4:55 4:45 | 4:48 4:52 4:55 4:45") << staff;
+        EXPECT_EQ(result.Part().GetStaff(staff)->GetMeasure(0)->GetKeySignature()->GetKeyValue(), -3) << staff;
+    }
+}
+
 TEST_F(RecognizedMusic, SmallPartsKeepWhatStandsCloseTogether)
 {
     const RecognizedScore result({{{"", {TestPageFile("players-small")}}}});
