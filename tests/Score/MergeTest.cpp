@@ -373,6 +373,33 @@ TEST_F(MergeTest, AVoiceThatBeginsWithALongRestKeepsItsTimeInJoinedBars)
     EXPECT_EQ(Measure(0, 0).CollectVerticalEvents().back()->GetTime(), 7 * QuarterNote);
 }
 
+TEST_F(MergeTest, WhoRestsInABarKeepsItsTimeWhenBarsAreJoinedUnderANewMetre)
+{
+    WriteShortScore(edit, Manager(), 0, "1:60 | 2:62 2:64 | 1:r | 1:65");
+    WriteShortScore(edit, Manager(), 1, "1:r | 1:48 | 1:r | 1:50");
+    const auto joinTwice = [&] {
+        Bar(0).GetEndBarline()->RemoveAndMergeBars(edit, false);
+        Bar(1).GetEndBarline()->RemoveAndMergeBars(edit, false);
+    };
+    const auto check = [&] {
+        EXPECT_EQ(Bars(0, 0, 2), "1:60 2:62 2:64 | 1:r 1:65");
+        EXPECT_EQ(Bars(1, 0, 2), "1:r 1:48 | 1:r 1:50");
+        EXPECT_FALSE(Bar(0).AnyDurationError() || Bar(1).AnyDurationError());
+    };
+    CheckEach({{"the metre first",
+                [&] {
+                    Bar(0).SetTimeSignatureWithUndo(edit, 4, 2);
+                    joinTwice();
+                },
+                check},
+               {"the barlines first",
+                [&] {
+                    joinTwice();
+                    Bar(0).SetTimeSignatureWithUndo(edit, 4, 2);
+                },
+                check}});
+}
+
 TEST_F(MergeTest, ABarlineThroughAHeldNoteBringsNoSilence)
 {
     WriteShortScore(edit, Manager(), 0, "4:60 4:62 4:64 4:65");

@@ -9,6 +9,7 @@
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Edits/CopyInstrument.h"
 #include "Score/Edits/KeptPitches.h"
+#include "Score/Edits/LongRest.h"
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/RepeatedSignatures.h"
 #include "Score/Edits/VisitingNotes.h"
@@ -219,9 +220,15 @@ void FollowMetreIfItFits(CEditTransaction& transaction, CSystem& bar, bool bothF
         bar.SetParamWithUndo(transaction, CSystem::FollowMetre, follows);
 }
 
-int32_t PlayedLengthOf(const CSystem& bar)
+/// Returns how long a player rests who has nothing in a bar that is about to be joined: as long as the others play
+/// there, whatever the metre says. It may be a new one, which the bars will fit once they are joined. Where nobody
+/// plays, the bar is as short as the one beside it.
+int32_t LengthOfRestIn(const CSystem& bar, const CSystem& other)
 {
-    return bar.FollowsMetre() ? bar.GetMeasures().front()->GetMeasureLength() : bar.GetContentLength();
+    if (HasNotes(bar) || !bar.FollowsMetre())
+        return bar.GetContentLength();
+    const int32_t full = bar.GetMeasures().front()->GetMeasureLength();
+    return HasNotes(other) && other.FollowsMetre() ? std::min(full, other.GetContentLength()) : full;
 }
 
 /// Both parts of a bar in which a staff rests get a whole rest there.
@@ -250,9 +257,9 @@ void WriteOutBarRests(CEditTransaction& transaction, const CSystem& first, const
         if (rests && otherRests)
             other.GetWholeMeasureRest()->GetVerticalEvent()->DeleteWithUndo(transaction);
         else if (rests && other.CountVerticalEvents() > 0)
-            measure->WriteOutWholeRest(transaction, PlayedLengthOf(first));
+            measure->WriteOutWholeRest(transaction, LengthOfRestIn(first, second));
         else if (otherRests && measure->CountVerticalEvents() > 0)
-            other.WriteOutWholeRest(transaction, PlayedLengthOf(second));
+            other.WriteOutWholeRest(transaction, LengthOfRestIn(second, first));
     }
 }
 
