@@ -179,6 +179,35 @@ TEST_F(TransposeTest, EveryKindGivesTheRightSoundWithoutNeedlessAccidentals)
     EXPECT_EQ(Differences(AsFile(before), AsFile(Stored())), "");
 }
 
+TEST_F(TransposeTest, AccidentalsInParenthesesSayTheSameOfTheNewNotes)
+{
+    using Note = CNoteChunk;
+    const std::vector<Note*> notes = Notes(1, 1); // F sharp by a tie, F, F sharp and B
+    notes[2]->SetAccidentalWithUndo(Edit(), Note::Sharp | Note::Editorial);
+    notes[3]->SetAccidentalWithUndo(Edit(), Note::Flat | Note::InParentheses);
+    const struct
+    {
+        int keyChange;
+        int editorial;
+        int suggested;
+    } cases[] = {
+        {0, Note::Sharp, Note::Flat},    // only another clef
+        {2, Note::Sharp, Note::Natural}, // G sharp and C sharp
+        {-1, Note::Natural, Note::Flat}, // B and E
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.keyChange);
+        TransposeOptions options;
+        options.keyChange = each.keyChange;
+        options.changeKind = each.keyChange == 0 ? TransposeOptions::Clef : TransposeOptions::Key;
+        options.clef = CClefChunk::Alto;
+        Transpose(options);
+        EXPECT_EQ(notes[2]->GetAccidental(), each.editorial | Note::Editorial);
+        EXPECT_EQ(notes[3]->GetAccidental(), each.suggested | Note::InParentheses);
+        Edit().CancelOperation();
+    }
+}
+
 TEST_F(TransposeTest, WhatLiesOutsideTheRangeKeepsItsSound)
 {
     TransposeOptions options;

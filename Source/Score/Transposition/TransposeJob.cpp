@@ -88,6 +88,19 @@ std::vector<const CTabulatureStemChunk*> CollectFretsUnder(const CLongChunkData&
     return stems;
 }
 
+/// Returns the accidental in parentheses that a note has when it sounds with another alteration: one that suggests
+/// something, or reminds of what holds already, says the same of the new note. Nothing for a note without one.
+uint8_t MoveSuggestion(const CNoteChunk& note, int newAlteration)
+{
+    const uint8_t accidental = note.GetAccidental();
+    if ((accidental & CNoteChunk::InParentheses) == 0)
+        return CNoteChunk::NoAccidental;
+    const int suggested =
+        CNoteChunk::AlterationOf(CNoteChunk::SignOf(accidental)).value_or(0) - note.ComputeAlteration() + newAlteration;
+    return std::abs(suggested) > 2 ? CNoteChunk::NoAccidental
+                                   : CNoteChunk::AccidentalOf(suggested) | CNoteChunk::InParentheses;
+}
+
 /// What is too low or too high for the strings takes the nearest octave that they have. Returns false when no string is
 /// free for it.
 bool MoveFret(CEditTransaction& transaction, CNoteBaseChunk& fret, int key)
@@ -282,6 +295,8 @@ TransposeJob::NoteChange TransposeJob::PlanNote(CNoteChunk& note, const CMeasure
     uint8_t accidental = moved ? moved->accidental : note.GetAccidental();
     if (moved && accidental != CNoteChunk::NoAccidental)
         accidental |= note.GetAccidental() & CNoteChunk::Editorial;
+    else if (moved && note.GetPrevTiedNote() == nullptr)
+        accidental = MoveSuggestion(note, moved->alteration);
     const int steps = moved ? moved->step - step : 0;
     if (moved && note.GetNextTiedNote() != nullptr)
         stepsOfTiedNotes[note.GetNextTiedNote()] = steps;
