@@ -761,11 +761,25 @@ TEST_F(InsertToolTest, AddsMarksToNotes)
 {
     CStemChunk& whole = AddNote({0, 3, 0, 3});
     whole.SetParam(CDurationChunk::DurationCode, duration::Whole);
+    whole.GetNote(0)->SetAccidentalWithUndo(Edit(), CNoteChunk::Sharp);
     ShowScore();
     CheckRows({
         {"a dot", [&] { Put({PaletteDoubleDot}, PointOf(Note(0))); }, [&] { EXPECT_EQ(Stem(0, 1, 0).GetDots(), 2); }},
         {"a sharp", [&] { Put({PaletteSharp}, PointOf(Note(1))); },
          [&] { EXPECT_TRUE(Note(0).GetMidiKey() == 69 && Note(2).GetMidiKey() == 70); }},
+        {"a sharp in parentheses, which only reminds",
+         [&] {
+             Put({PaletteSharp, PaletteParenthesis}, PointOf(Note(1)));
+         },
+         [&] { EXPECT_EQ(Note(1).GetMidiKey(), 69); }},
+        {"parentheses around a sharp that is there",
+         [&] {
+             Put({PaletteSharp, PaletteParenthesis}, PointOf(whole));
+         },
+         [&] {
+             EXPECT_EQ(Stem(0, 3, 0).GetNote(0)->GetAccidental(), CNoteChunk::Sharp | CNoteChunk::Editorial);
+             EXPECT_EQ(Stem(0, 3, 0).GetNote(0)->ComputeAlteration(), 1);
+         }},
         {"a tenuto above a whole note",
          [&] {
              Put({PaletteTenuto}, {PointOf(whole).x(), PointOf({0, 3, 0, 6}).y()});

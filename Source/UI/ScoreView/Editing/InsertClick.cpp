@@ -448,8 +448,12 @@ private:
         if (note == nullptr)
             return;
         const EditLevel step(transaction, undo::InsertAccidental);
-        const uint8_t code =
-            AccidentalOf(tool) | (palette.IsActive(PaletteParenthesis) ? CNoteChunk::InParentheses : 0);
+        uint8_t code = AccidentalOf(tool);
+        if (palette.IsActive(PaletteParenthesis)) {
+            // A sign that the note has already goes on being heard: it is an editor's. A new one only reminds.
+            const bool changesNote = (note->GetAccidental() & ~CNoteChunk::Editorial) == code;
+            code |= changesNote ? CNoteChunk::Editorial : CNoteChunk::InParentheses;
+        }
         note->SetAccidentalWithUndo(transaction, code);
         AutoSpace(transaction, note->GetMeasure()->GetSystem());
     }
