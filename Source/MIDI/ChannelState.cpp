@@ -132,7 +132,13 @@ ChannelState::Settings ChannelState::FindChangesTo(const ChannelState& other) co
     return changes;
 }
 
-bool ChannelState::IsProgram(int32_t setting) { return setting == Program || setting == controller::Bank; }
+bool ChannelState::HasSame(int32_t setting, const ChannelState& other) const
+{
+    const auto own = settings.find(setting);
+    const auto others = other.settings.find(setting);
+    const bool isSet = own != settings.end();
+    return isSet == (others != other.settings.end()) && (!isSet || own->second == others->second);
+}
 
 bool ChannelState::IsPassing(int32_t setting)
 {
@@ -147,13 +153,17 @@ CMidiInstrument::PortAndChannel GetOutputOf(const CMidiInstrument& instrument)
     return {instrument.GetPortIndex(), instrument.GetChannel()};
 }
 
-ChannelStates GetChannelStatesAt(const CMidiPart& part, int32_t time)
+ChannelStates GetChannelStatesAt(const CMidiPart& part, int32_t time, const EarlyPlayers& early)
 {
+    const auto endOf = [&](const CMidiInstrument& instrument) {
+        const auto player = early.empty() ? early.end() : early.find(GetOutputOf(instrument));
+        return player == early.end() ? time : time - player->second;
+    };
     std::vector<const CMidiTrackEvent*> events;
     for (const auto& track : part.GetTracks()) {
         for (const CMidiTrackEvent* event : track->CollectEvents()) {
             if (event->IsChannelEvent() && event->GetKind() != status::NoteOn && event->GetInstrument() != nullptr &&
-                event->GetAbsoluteTime() <= time)
+                event->GetAbsoluteTime() <= endOf(*event->GetInstrument()))
                 events.push_back(event);
         }
     }

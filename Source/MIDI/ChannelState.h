@@ -28,11 +28,12 @@ public:
     int GetProgram() const;
     void SetProgram(int program); ///< on the bank that it has
     const Settings& GetSettings() const { return settings; }
+    void Set(int32_t setting, int32_t value) { settings[setting] = value; }
+    bool HasSame(int32_t setting, const ChannelState& other) const;
     /// What has to be set so that it becomes the other. What nobody has set there goes back to where synthesizers
     /// begin.
     Settings FindChangesTo(const ChannelState& other) const;
 
-    static bool IsProgram(int32_t setting); ///< or its bank: it only counts for notes that are struck later
     /// It belongs to single notes, such as a pedal or a bend. Whoever writes new notes begins without.
     static bool IsPassing(int32_t setting);
 
@@ -48,11 +49,13 @@ private:
 
 /// By port and channel
 using ChannelStates = std::map<CMidiInstrument::PortAndChannel, ChannelState>;
+/// How many ticks before a barline the players of some channels come in.
+using EarlyPlayers = std::map<CMidiInstrument::PortAndChannel, int32_t>;
 
 CMidiInstrument::PortAndChannel GetOutputOf(const CMidiInstrument& instrument);
 
-/// The events at that time count as well.
-ChannelStates GetChannelStatesAt(const CMidiPart& part, int32_t time);
+/// How channels are set at a time, or when their players come in. What is set at just that time counts as well.
+ChannelStates GetChannelStatesAt(const CMidiPart& part, int32_t time, const EarlyPlayers& early = {});
 
 /// Whether the event has a value that holds until the next one. A bank doesn't: it only counts with a program.
 bool SetsChannel(const CMidiTrackEvent& event);

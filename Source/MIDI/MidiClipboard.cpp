@@ -334,12 +334,9 @@ class MusicBehind
 {
 public:
     MusicBehind(const CMidiPart& part, int32_t time)
-        : tempo(GetTempoAt(part, time)), states(GetChannelStatesAt(part, time))
-    {
-        for (const auto& [channel, first] : FindFirstNotes(part, time))
-            early = std::max(early, time - first);
-        programs = GetChannelStatesAt(part, time - early);
-    }
+        : tempo(GetTempoAt(part, time)), states(GetChannelStatesAt(part, time)), early(FindEarlyPlayers(part, time)),
+          earlyStates(GetChannelStatesAt(part, time, early))
+    {}
 
     void ResumeTempo(CEditTransaction& transaction, const CMidiPart& part, int32_t time) const
     {
@@ -350,16 +347,15 @@ public:
 
     void ResumeChannels(ChannelSetter& setter, int32_t time) const
     {
-        if (early > 0)
-            setter.Resume(time - early, programs, true);
-        setter.Resume(time, states, false);
+        setter.ResumeEarly(time, earlyStates, early);
+        setter.Resume(time, states);
     }
 
 private:
     int32_t tempo;
-    int32_t early = 0; ///< how much before its barline its first note is struck
     ChannelStates states;
-    ChannelStates programs; ///< when that is struck
+    EarlyPlayers early;
+    ChannelStates earlyStates;
 };
 
 bool HasTrackCalled(const CMidiPart& part, const CMidiMetaText& name)
@@ -436,6 +432,7 @@ bool MidiClipboard::Keep(std::vector<CopiedTrack> copied, int firstIndex, const 
     division = from.GetMidi().GetDivision();
     source = from.GetMidi().identity;
     statesBefore = bars ? GetChannelStatesAt(from, start - 1) : ChannelStates();
+    earlyStates = bars ? GetChannelStatesAt(from, start, FindEarlyPlayers(from, start)) : ChannelStates();
     return true;
 }
 
@@ -594,14 +591,21 @@ void MidiClipboard::PasteRepetitions(const CMidiPart& part, const std::vector<CM
         entrances = CollectEntrances(targets, sounds);
     for (const ChannelEntrance& entrance : entrances)
         setter.Clear(*entrance.instrument, range.start, range.end);
-
+    EarlyPlayers early;
+    for (const ChannelEntrance& entrance : entrances)
+        early[GetOutputOf(*entrance.instrument)] = -entrance.time;
     ChannelStates now;
+    ChannelStates earlier;
     for (int repetition = 0; repetition < repetitions; ++repetition) {
         const int32_t start = range.start + repetition * ToTicksOf(part.GetMidi(), length);
-        if (repetition < 2 && !entrances.empty())
-            now = GetChannelStatesAt(part, start); // All later ones begin as the second does.
-        for (const ChannelEntrance& entrance : entrances)
-            setter.Open(entrance, start, now[GetOutputOf(*entrance.instrument)]);
+        if (repetition < 2 && !entrances.empty()) { // All later ones begin as the second does.
+            now = GetChannelStatesAt(part, start);
+            earlier = GetChannelStatesAt(part, start, early);
+        }
+        for (const ChannelEntrance& entrance : entrances) {
+            const CMidiInstrument::PortAndChannel channel = GetOutputOf(*entrance.instrument);
+            setter.Open(entrance, start, now[channel], earlier[channel]);
+        }
         for (size_t index = 0; index < targets.size(); ++index) {
             if (targets[index] != nullptr && targets[index]->IsEditable())
                 PasteTrack(tracks[index], *targets[index], start, sounds);
@@ -658,12 +662,16 @@ std::vector<ChannelEntrance> MidiClipboard::CollectEntrances(const std::vector<C
         CMidiInstrument* player = MapInstrument(*first, *target, sounds);
         if (player == nullptr || sounds.settledChannels.count(GetOutputOf(*player)) != 0)
             continue;
-        const auto before = statesBefore.find(channel);
-        ChannelState state = before == statesBefore.end() ? ChannelState() : before->second;
-        const bool hasNewProgram = player->GetProgram() != first->instrument->settings.program; // chosen since the copy
-        if (hasNewProgram && state.GetProgram() == first->instrument->settings.program)
-            state.SetProgram(player->GetProgram());
-        entrances.push_back({std::min(first->time, 0), target, player, state, openings[channel]});
+        const int copiedProgram = first->instrument->settings.program;
+        const auto stateIn = [&, own = channel](const ChannelStates& states) {
+            const auto found = states.find(own);
+            ChannelState state = found == states.end() ? ChannelState() : found->second;
+            if (player->GetProgram() != copiedProgram && state.GetProgram() == copiedProgram)
+                state.SetProgram(player->GetProgram()); // chosen since the copy
+            return state;
+        };
+        entrances.push_back(
+            {std::min(first->time, 0), target, player, stateIn(statesBefore), stateIn(earlyStates), openings[channel]});
     }
     return entrances;
 }

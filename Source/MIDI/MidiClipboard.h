@@ -119,7 +119,8 @@ private:
     int firstTrack = 0;
     int32_t length = 0;
     bool holdsBars = false;           ///< Whole ones, with the silence at their start and end.
-    ChannelStates statesBefore;       ///< How the channels were set when those bars began.
+    ChannelStates statesBefore;       ///< How the channels were set when those bars began,
+    ChannelStates earlyStates;        ///< and when their players came in.
     std::weak_ptr<const void> source; ///< See CMidi::identity.
     int32_t division = 1;             ///< The ticks in a quarter note where the events were copied.
     std::vector<MidiIdPath> touched;

@@ -25,6 +25,17 @@ CMidiInstrument& GetPlayer(CEditTransaction& transaction, const CMidi& midi,
     return InsertMidiInstrumentOp(transaction, {program, port, channel, player != nullptr && player->IsDrum()});
 }
 
+/// At the same time a pedal is first lifted and then pressed, whatever was written last.
+void DeletePedalsAt(CEditTransaction& transaction, const CMidiMeasure& measure, int32_t offset,
+                    const CMidiInstrument::PortAndChannel& channel)
+{
+    for (CMidiTrackEvent* event : measure.CollectEvents()) {
+        if (event->GetTimeOffset() == offset && event->Is(status::ControlChange, controller::Sustain) &&
+            event->GetInstrument() != nullptr && GetOutputOf(*event->GetInstrument()) == channel)
+            event->DeleteWithUndo(transaction);
+    }
+}
+
 /// Inserts the events of one setting.
 void Insert(CEditTransaction& transaction, CMidiMeasure& measure, CMidiInstrument& instrument, int32_t offset,
             int32_t setting, int32_t value)
@@ -73,6 +84,16 @@ std::map<CMidiInstrument::PortAndChannel, int32_t> FindFirstNotes(const CMidiPar
     return first;
 }
 
+EarlyPlayers FindEarlyPlayers(const CMidiPart& part, int32_t barline)
+{
+    EarlyPlayers early;
+    for (const auto& [channel, time] : FindFirstNotes(part, barline)) {
+        if (time < barline)
+            early[channel] = barline - time;
+    }
+    return early;
+}
+
 ChannelSetter::ChannelSetter(CEditTransaction& transaction, CMidiPart& part, const std::vector<CMidiTrack*>& preferred)
     : transaction(transaction), part(part), preferred(preferred)
 {
@@ -110,19 +131,23 @@ void ChannelSetter::Clear(const CMidiInstrument& instrument, int32_t start, int3
     }
 }
 
-void ChannelSetter::Open(const ChannelEntrance& entrance, int32_t time, const ChannelState& now)
+void ChannelSetter::Open(const ChannelEntrance& entrance, int32_t time, const ChannelState& now,
+                         const ChannelState& early)
 {
-    ChannelState::Settings early; // A note keeps the program with which it is struck.
-    ChannelState::Settings atStart;
-    for (const auto& change : now.FindChangesTo(entrance.state)) {
-        if (entrance.time < 0 && ChannelState::IsProgram(change.first))
-            early.insert(change);
-        else if (entrance.opening.GetSettings().count(change.first) == 0)
-            atStart.insert(change);
+    ChannelState::Settings first;
+    ChannelState reached = now;
+    if (entrance.time < 0 && time + entrance.time >= 0) // Nobody is early at the start of the piece.
+        first = early.FindChangesTo(entrance.earlyState);
+    for (const auto& [setting, value] : first) {
+        if (now.HasSame(setting, early)) // else the music before the barline has changed it once more
+            reached.Set(setting, value);
     }
+    ChannelState::Settings atStart = reached.FindChangesTo(entrance.state);
+    for (const auto& [setting, value] : entrance.opening.GetSettings())
+        atStart.erase(setting);
     const CMidiInstrument::PortAndChannel channel = GetOutputOf(*entrance.instrument);
     tracks.try_emplace(channel, entrance.track);
-    Change(channel, time + entrance.time, early, entrance.state.GetProgram());
+    Change(channel, time + entrance.time, first, entrance.earlyState.GetProgram());
     Change(channel, time, atStart, entrance.state.GetProgram());
 }
 
@@ -135,24 +160,40 @@ void ChannelSetter::LiftPedals(int32_t time)
     }
 }
 
-void ChannelSetter::Resume(int32_t time, ChannelStates wanted, bool onlyPrograms)
+void ChannelSetter::Resume(int32_t time, ChannelStates wanted)
 {
     ChannelStates now = GetChannelStatesAt(part, time);
     for (const auto& [channel, state] : wanted)
         now.try_emplace(channel);
     const auto firstNotes = FindFirstNotes(part, time);
-    for (const auto& [channel, state] : now) {
-        const ChannelState::Settings changes = state.FindChangesTo(wanted[channel]);
-        const bool isHeard = firstNotes.count(channel) != 0;
-        ChannelState::Settings needed;
-        for (const auto& change : isHeard ? changes : state.FindChangesTo({})) {
-            const bool isNeeded =
-                onlyPrograms ? ChannelState::IsProgram(change.first) : isHeard || ChannelState::IsPassing(change.first);
-            if (isNeeded && changes.count(change.first) != 0)
-                needed.insert(change);
-        }
-        Change(channel, time, needed, isHeard ? wanted[channel].GetProgram() : state.GetProgram());
+    for (const auto& [channel, state] : now)
+        ResumeChannel(channel, time, state, wanted[channel], firstNotes.count(channel) != 0);
+}
+
+void ChannelSetter::ResumeEarly(int32_t time, const ChannelStates& wanted, const EarlyPlayers& early)
+{
+    if (early.empty())
+        return;
+    ChannelStates now = GetChannelStatesAt(part, time, early);
+    for (const auto& [channel, ticks] : early) {
+        const auto state = wanted.find(channel);
+        ResumeChannel(channel, time - ticks, now[channel], state == wanted.end() ? ChannelState() : state->second,
+                      true);
     }
+}
+
+void ChannelSetter::ResumeChannel(const CMidiInstrument::PortAndChannel& channel, int32_t time, const ChannelState& now,
+                                  const ChannelState& wanted, bool isHeard)
+{
+    const ChannelState::Settings changes = now.FindChangesTo(wanted);
+    if (isHeard)
+        return Change(channel, time, changes, wanted.GetProgram());
+    ChannelState::Settings endings;
+    for (const auto& change : now.FindChangesTo({})) {
+        if (ChannelState::IsPassing(change.first) && changes.count(change.first) != 0)
+            endings.insert(change);
+    }
+    Change(channel, time, endings, now.GetProgram());
 }
 
 void ChannelSetter::Change(const CMidiInstrument::PortAndChannel& channel, int32_t time,
@@ -163,9 +204,12 @@ void ChannelSetter::Change(const CMidiInstrument::PortAndChannel& channel, int32
         return;
     const int32_t there = std::clamp(time, 0, part.GetEndTime() - 1); // On the last barline it would need a new bar.
     CMidiMeasure& measure = *track->second->GetMeasureInSystem(there);
+    const int32_t offset = there - measure.GetSystem().GetStartTime();
+    if (changes.count(controller::Sustain) != 0)
+        DeletePedalsAt(transaction, measure, offset, channel);
     CMidiInstrument& player = GetPlayer(transaction, part.GetMidi(), channel, program);
     for (const auto& [setting, value] : changes)
-        Insert(transaction, measure, player, there - measure.GetSystem().GetStartTime(), setting, value);
+        Insert(transaction, measure, player, offset, setting, value);
 }
 
 } // namespace vx
