@@ -5,6 +5,7 @@
 #include "Recognition/lines/Tuplet.h"
 #include "Recognition/lines/TupletNotes.h"
 #include "Recognition/localisation/LocMgrSet.h"
+#include "Recognition/marks/FingersInUse.h"
 
 #include <cstdlib>
 
@@ -12,7 +13,7 @@ namespace vx {
 
 namespace {
 
-constexpr int SmallestTuplet = 2, LargestTuplet = 10, LargestFinger = 5;
+constexpr int SmallestTuplet = 2, LargestTuplet = 10;
 constexpr double WidestDigit = 1.7, LowestDigit = 0.9, HighestDigit = 3; // spaces
 constexpr int LeastShareOfDigit = 600;                                   // per mille of the smaller of it and the box
 constexpr double LeastItalicSlant = 0.12;                                // columns for each row

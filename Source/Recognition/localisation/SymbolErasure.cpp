@@ -4,6 +4,7 @@
 #include "Recognition/beams/StemBeams.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/marks/Articulations.h"
+#include "Recognition/marks/FingersInUse.h"
 #include "Recognition/notes/StemAttachments.h"
 #include "Recognition/notes/StemErasing.h"
 #include "Recognition/page/RegionFill.h"
@@ -183,8 +184,9 @@ void CLocMgrSet::AddFingerings()
         const CRect rect = RectFromXYWH(digit.box);
         if (belongsToDiagram(rect) || isOfEnding(rect) || StandsInBracket(UnerasedImage(), rect))
             continue;
-        if (const CTuplet* tuplet = longSymbols.FindUsableTupletAt(rect);
-            !tuplet || tuplet->kind == CTuplet::OverBeam || !longSymbols.HasSureTupletAt(rect))
+        const CTuplet* const tuplet = longSymbols.FindUsableTupletAt(rect);
+        const bool isNoFinger = tuplet != nullptr && tuplet->number > LargestFinger; // as a 6 that looks like a 5
+        if (!isNoFinger && (!tuplet || tuplet->kind == CTuplet::OverBeam || !longSymbols.HasSureTupletAt(rect)))
             fingerings.Add(StaffOfWord(rect)->staffIndex, rect, digit.value);
     }
 }

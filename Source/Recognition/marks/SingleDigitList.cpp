@@ -38,28 +38,45 @@ XYWHRect WithThinEnds(const CRunLengthImage& image, const XYWHRect& stroke, int 
     return {around.left + ink.first, stroke.y, ink.Length(), stroke.height};
 }
 
-/// The upright end of a pedal line or of another bracket looks like a 1 or a 3. There, a long line begins or ends at
-/// the top or at the bottom of the glyph; a staff line would run on, and a slur only passes.
+/// The upright end of a pedal line or of another bracket looks like a 1 or a 3. There, a long thin line leads away to
+/// one side, as that of a tuplet also up or down; a staff line runs on, and a slur only passes.
 bool IsHookOfBracket(const CRunLengthImage& image, const XYWHRect& box, int s)
 {
     const int reach = s / 4;
-    const auto hangsOn = [&](const Run& line, int y) {
-        for (int x = std::max(line.start, box.x); x < std::min(line.end, box.Right()); ++x)
-            if (2 * image.ColumnRunAt(x, y).Length() >= box.height)
-                return true;
-        return false;
+    const auto isUpright = [&](const Run& run) { return run.black && 2 * run.Length() >= box.height; };
+    const auto leadsAway = [&](int x, int y, int direction) {
+        for (const int end = x + direction * ShortestBracket * s; x != end; x += direction) {
+            if (x < 0 || x >= image.Width())
+                return false;
+            Run line = image.ColumnRunAt(x, y);
+            for (const int step : {-1, 1})
+                line = line.black ? line : image.ColumnRunAt(x, y + step);
+            if (!line.black || line.Length() > reach)
+                return false;
+            y = line.Middle();
+        }
+        return true;
     };
-    const auto isCorner = [&](int y) {
-        bool found = false;
-        image.ForEachBlackRunOfRow(y, box.x, box.Right(), [&](const Run& run) {
-            found |= run.Length() >= ShortestBracket * s &&
-                     (run.start >= box.x - reach || run.end <= box.Right() + reach) && hangsOn(run, y);
-        });
-        return found;
+    const auto beginsAt = [&](Span stroke, int y, int inwards) {
+        const auto leads = [&](int x, int direction) {
+            for (int i = 0; i <= reach; ++i)
+                if (image.IsBlack(x, y + i * inwards))
+                    return leadsAway(x, y + i * inwards, direction);
+            return false;
+        };
+        return leads(stroke.first - 1, -1) != leads(stroke.end, 1);
     };
-    for (int i = -reach; i <= reach; ++i)
-        if (isCorner(box.y + i) || isCorner(box.Bottom() + i))
+    for (int x = box.x, middle = box.CentreY(); x < box.Right(); ++x) {
+        const Run run = image.ColumnRunAt(x, middle);
+        if (!isUpright(run))
+            continue;
+        Span stroke{x, x + 1};
+        while (stroke.end < box.Right() && isUpright(image.ColumnRunAt(stroke.end, middle)))
+            ++stroke.end;
+        if (beginsAt(stroke, run.start, 1) || beginsAt(stroke, run.end - 1, -1))
             return true;
+        x = stroke.end;
+    }
     return false;
 }
 

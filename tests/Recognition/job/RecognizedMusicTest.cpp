@@ -829,6 +829,15 @@ TEST_F(RecognizedMusic, FingersAreReadThatAreWornThroughOrTouchASlur)
                             "1.3 5", "1.3 3", "1.4 2", "1.4 4", "1.4 3", "1.4 1", "1.5 2", "1.5 3", "1.5 4", "1.5 5"));
 }
 
+TEST_F(RecognizedMusic, NeitherTheNumberNorTheHooksOfASextupletAreFingers)
+{
+    const CRecogItem page{TEST_DATA "/recognition/fingers-and-sextuplets.tif"};
+    std::string fingers;
+    for (const std::string& text : WordListing::Of(RecognizedScore({{{"", {page}}}}).score).texts)
+        fingers += text.back();
+    EXPECT_EQ(fingers, "255235451514352245544222") << "those above the upper staff";
+}
+
 TEST_F(RecognizedMusic, HeadsThatTouchAreNoBeamAndFiveNotesTakeTheTimeOfAnEighth)
 {
     const CRecogItem page{TEST_DATA "/recognition/quintuplet-of-touching-heads.tif"};
