@@ -716,6 +716,60 @@ TEST_F(MusicXml, BarsOfRestsAreOneWhereTheFilePrintsThemSoAndNothingHappensInThe
     }
 }
 
+TEST_F(MusicXml, RepeatedMeasuresKeepTheirSignAndTheirSound)
+{
+    const auto sign = [](const char* type, const char* count = "") {
+        return Tag("attributes", Tag("measure-style", Tag(Text("measure-repeat type='") + type + "'", count)));
+    };
+    const Text rest = Note("r", 2, "half"), other = Note("F4", 2, "half");
+    const Text music = Note("C4", 1, "quarter", Tie("start")) + Note("C4", 1, "quarter", Tie("stop"));
+    const struct
+    {
+        const char* name;
+        Measures bars;
+        const char* signs;
+        const char* heard;
+    } rows[] = {
+        {"rests",
+         {music, sign("start", "1") + rest, rest, sign("stop") + other},
+         ".%%.",
+         "0+240:60 240+240:60 480+240:60 720+240:65"},
+        {"notes",
+         {music, sign("start") + music, music + sign("stop"), other},
+         ".%%.",
+         "0+240:60 240+240:60 480+240:60 720+240:65"},
+        {"other notes",
+         {music, sign("start", "1") + other, rest, rest},
+         "..%%",
+         "0+240:60 240+240:65 480+240:65 720+240:65"},
+        {"nothing before it", {sign("start", "1") + rest, sign("stop") + other, rest, rest}, "....", "240+240:65"},
+        {"a sign for two measures",
+         {music, other, sign("start", "2") + rest, rest},
+         "....",
+         "0+240:60 240+240:65 480+240:60 720+240:65"},
+        {"a shorter measure",
+         {music, Attributes(Time("1", 4)) + sign("start", "1") + Note("r", 1, "quarter"), sign("stop"), ""},
+         ".%..",
+         "0+240:60 240+120:60"},
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.name);
+        Measures bars = row.bars;
+        bars.front() = Start(1) + bars.front();
+        ASSERT_TRUE(Import(Score({bars})));
+        for (const bool isAgain : {false, true}) {
+            Text signs;
+            for (const CMeasure* measure : Manager().GetStaff(0)->GetMeasures())
+                signs += measure->RepeatsLast() ? '%' : '.';
+            ASSERT_EQ(signs, row.signs) << isAgain;
+            ASSERT_TRUE(Import(Export()));
+        }
+        QString file = QString::fromStdString(Export());
+        ASSERT_TRUE(Import(file.replace(QLatin1String("measure-repeat"), QLatin1String("slash")).toStdString()));
+        EXPECT_EQ(ListSounds(), row.heard) << "in programs that only show the sign";
+    }
+}
+
 TEST_F(MusicXml, TheFirstPageSaysWhatItShows)
 {
     const Text music = Score({{Start(1) + Note("C4", 2, "half")}, {Start(1) + Note("D4", 2, "half")}});

@@ -102,14 +102,7 @@ void MusicXMLExporter::WriteAttributeChanges(const CSystem& bar)
         if (ChangesStaffDetails(*measures[staff]))
             WriteStaffDetails(*measures[staff], staff + 1);
     }
-    WriteMeasureStyles(bar, true);
-    xml.EndElement();
-}
-
-void MusicXMLExporter::WriteClosingMeasureStyles(const CSystem& bar)
-{
-    xml.Open("attributes");
-    WriteMeasureStyles(bar, false);
+    WriteMeasureStyles(bar);
     xml.EndElement();
 }
 
@@ -207,18 +200,22 @@ void MusicXMLExporter::WriteTranspose(CStaff& staff)
     xml.EndElement();
 }
 
-void MusicXMLExporter::WriteMeasureStyles(const CSystem& bar, bool opening)
+/// A row of repeated measures begins in its first one, and ends in the first that has its own notes again.
+void MusicXMLExporter::WriteMeasureStyles(const CSystem& bar)
 {
     const std::vector<const CMeasure*> measures = GetMeasures(bar);
-    const bool opensRest = opening && bar.GetMultiRestCount() != 0;
+    const bool opensRest = bar.GetMultiRestCount() != 0;
     for (int staff = 0; staff < GetStaffCount(); ++staff) {
-        if (!opensRest && !measures[staff]->RepeatsLast())
+        const CMeasure* before = measures[staff]->GetPrevSystemMeasure();
+        const bool repeats = measures[staff]->RepeatsLast();
+        const bool changes = repeats != (before != nullptr && before->RepeatsLast());
+        if (!opensRest && !changes)
             continue;
         xml.Open("measure-style", {{"number", staff + 1}});
-        if (opensRest)
-            xml.WriteIntElement("multiple-rest", bar.GetMultiRestCount());
+        if (changes)
+            xml.WriteTextElement("measure-repeat", repeats ? "1" : "", {{"type", repeats ? "start" : "stop"}});
         else
-            xml.WriteTextElement("measure-repeat", "", {{"type", opening ? "start" : "stop"}});
+            xml.WriteIntElement("multiple-rest", bar.GetMultiRestCount());
         xml.EndElement();
     }
 }

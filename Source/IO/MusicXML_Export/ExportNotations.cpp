@@ -98,6 +98,11 @@ void MusicXMLExporter::WriteNotations(const CDurationChunk& chunk, const CNoteBa
     xml.EndElement();
 }
 
+bool MusicXMLExporter::IsCutOff(const CLongChunkData& spanner) const
+{
+    return isRepeating && spanner.GetPieces().size() != 1;
+}
+
 /// Chords whose line runs over several staves have the same number.
 void MusicXMLExporter::WriteArpeggio(const CArpeggioChunk& arpeggio)
 {
@@ -117,7 +122,8 @@ void MusicXMLExporter::WriteArpeggio(const CArpeggioChunk& arpeggio)
 void MusicXMLExporter::WriteTied(const CNoteBaseChunk& note)
 {
     const auto write = [&](const CTieChunkData& tie, const char* type) {
-        xml.WriteEmptyElement("tied", {{"type", type}, {"orientation", tie.IsBelow() ? "under" : "over"}});
+        if (!IsCutOff(tie))
+            xml.WriteEmptyElement("tied", {{"type", type}, {"orientation", tie.IsBelow() ? "under" : "over"}});
     };
     if (const CTieChunkData* tie = note.GetIncomingTie())
         write(*tie, "stop");
@@ -131,12 +137,12 @@ void MusicXMLExporter::WriteGlissando(const CNoteChunk& head)
         if (number != 0)
             xml.WriteEmptyElement("glissando", {{"type", type}, {"number", number}});
     };
-    if (const CGlissChunkData* glissando = head.GetIncomingGlissando()) {
+    if (const CGlissChunkData* glissando = head.GetIncomingGlissando(); glissando != nullptr && !IsCutOff(*glissando)) {
         const CNoteBaseChunk* first = glissando->GetStartNote();
         const bool stopsFirst = first != nullptr && IsWrittenBefore(*head.GetStem(), *first->GetStem());
         write("stop", current.glissandi.NumberEnd(glissando->GetId(), stopsFirst));
     }
-    if (const CGlissChunkData* glissando = head.GetOutgoingGlissando())
+    if (const CGlissChunkData* glissando = head.GetOutgoingGlissando(); glissando != nullptr && !IsCutOff(*glissando))
         write("start", current.glissandi.NumberEnd(glissando->GetId(), true));
 }
 
@@ -174,6 +180,8 @@ void MusicXMLExporter::WriteTablatureSlurs(const CDurationChunk& chord)
 
 void MusicXMLExporter::WriteSlurEnd(const CSlurChunkData& slur, bool starts, bool isWrittenFirst)
 {
+    if (IsCutOff(slur))
+        return;
     if (const int number = current.slurs.NumberEnd(slur.GetId(), isWrittenFirst))
         xml.WriteTextElement("slur", "",
                              {{"type", starts ? "start" : "stop"},
@@ -248,6 +256,8 @@ void MusicXMLExporter::WriteTrill(const CLongChunkData& trill, const CStemChunk&
         xml.WriteEmptyElement("trill-mark");
         WriteAccidentalMark(static_cast<const CTrillChunkData&>(trill).GetAccidental(), "above");
     }
+    if (IsCutOff(trill))
+        return;
     SpannerNumberPool& pool = current.trills;
     const int32_t id = trill.GetId();
     if (starts && stops) {

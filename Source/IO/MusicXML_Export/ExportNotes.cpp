@@ -8,6 +8,7 @@
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
+#include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Measure.h"
 #include "Score/ProgramSettings.h"
 #include "Score/Staff.h"
@@ -250,9 +251,9 @@ void MusicXMLExporter::WriteNoteBody(const CDurationChunk& chunk, const CNoteBas
 {
     if (length != 0)
         xml.WriteIntElement("duration", length);
-    if (note != nullptr && note->GetIncomingTie() != nullptr)
+    if (note != nullptr && note->GetIncomingTie() != nullptr && !IsCutOff(*note->GetIncomingTie()))
         xml.WriteEmptyElement("tie", {{"type", "stop"}});
-    if (note != nullptr && note->GetOutgoingTie() != nullptr)
+    if (note != nullptr && note->GetOutgoingTie() != nullptr && !IsCutOff(*note->GetOutgoingTie()))
         xml.WriteEmptyElement("tie", {{"type", "start"}});
     const CNoteChunk* head = note == nullptr ? nullptr : AsHead(note);
     if (head != nullptr) {

@@ -24,6 +24,7 @@
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/LongPedalStepChunk.h"
 #include "Score/DocumentSettings.h"
+#include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Instruments/InstrumentNames.h"
 #include "Score/Instruments/InstrumentTable.h"
 #include "Score/Layout/SystemLine.h"
@@ -449,8 +450,6 @@ void MusicXMLExporter::WriteMeasure(const CSystem& bar)
                 WriteStaffContents(*measures[staffIndex]);
         }
         WriteForwardBackup(barLength);
-        if (std::any_of(measures.begin(), measures.end(), std::mem_fn(&CMeasure::RepeatsLast)))
-            WriteClosingMeasureStyles(bar);
         if (index == count - 1)
             WriteRightBarline(*bar.GetEndBarline());
         xml.EndElement();
@@ -529,6 +528,27 @@ void MusicXMLExporter::WriteStaffContents(const CMeasure& measure)
     writeSigns(nullptr, eventTimes.empty() ? 0 : barLength);
     for (const auto& writeEnd : lateEnds)
         writeEnd();
+    if (const CMeasure* model = FindRepeatedMeasure(measure))
+        WriteRepeatedNotes(*model);
+}
+
+/// Most programs only play what stands in the measure, whatever sign they show there.
+void MusicXMLExporter::WriteRepeatedNotes(const CMeasure& model)
+{
+    isRepeating = true;
+    TimeEvents(model);
+    OrderVoices();
+    for (const int voice : voiceOrder) {
+        for (const VoiceEntry& entry : voiceEntries[voice]) {
+            if (entry.start >= barLength || IsGapOfVisitors(entry)) // Its own measure may have been longer.
+                continue;
+            const int64_t length = std::min(entry.length, barLength - entry.start);
+            WriteForwardBackup(entry.start);
+            WriteVoice(*entry.chunk, length, false);
+            now += length;
+        }
+    }
+    isRepeating = false;
 }
 
 /// The position is that at which other programs put it by themselves.

@@ -151,6 +151,7 @@ private:
     void WritePart(const ExportPart& part);
     void WriteMeasure(const CSystem& bar);
     void WriteStaffContents(const CMeasure& measure);
+    void WriteRepeatedNotes(const CMeasure& model);
     void WriteSign(const CMeasureChunk& sign, int32_t position);
     bool IsToldAlready(const CMeasureChunk& sign, int32_t tempo) const;
     SignMap PlaceSigns(const CMeasure& measure);
@@ -183,6 +184,8 @@ private:
 
     // What stands at a note: ExportNotations.cpp
     void WriteNotations(const CDurationChunk& chunk, const CNoteBaseChunk* note, bool first);
+    /// Where notes are written a second time, a spanner that leads out of their measure has no other end.
+    bool IsCutOff(const CLongChunkData& spanner) const;
     void WriteArpeggio(const CArpeggioChunk& arpeggio);
     void WriteTied(const CNoteBaseChunk& note);
     void WriteSlur(const CSlurChunkData& slur, const CDurationChunk& stem);
@@ -203,14 +206,13 @@ private:
     // Attributes and barlines: ExportAttributes.cpp
     void WriteInitialAttributes(const CSystem& bar);
     void WriteAttributeChanges(const CSystem& bar);
-    void WriteClosingMeasureStyles(const CSystem& bar);
     void WriteKeys(const CSystem& bar);
     void WriteKey(const CMeasure& measure, std::optional<int> number);
     void WriteTime(const CTimeSignatureChunk* signature);
     void WriteClef(const CClefChunk* clef, std::optional<int> number);
     void WriteStaffDetails(const CMeasure& measure, int number);
     void WriteTranspose(CStaff& staff);
-    void WriteMeasureStyles(const CSystem& bar, bool opening);
+    void WriteMeasureStyles(const CSystem& bar);
     void WriteLeftBarline(const CBarlineChunk& barline);
     void WriteRightBarline(const CBarlineChunk& barline);
     void WriteEnding(uint32_t numbers, const char* type);
@@ -277,6 +279,7 @@ private:
     int staffIndex = 0;                                 ///< In the MusicXML part.
     int64_t barLength = 0;
     int64_t now = 0;
+    bool isRepeating = false; ///< Whether its notes are those of the measure that it repeats.
     VoiceTimes voices;
     std::vector<EventTime> eventTimes; ///< in their order
     std::array<std::vector<VoiceEntry>, VoiceCount> voiceEntries;

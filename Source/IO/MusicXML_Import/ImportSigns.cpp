@@ -300,6 +300,8 @@ void MusicXMLImporter::ReadAttributes(const CVXXmlElement& element)
             ReadStaffDetails(child);
         else if (child.name == "transpose")
             ReadTranspose(child);
+        else if (const CVXXmlElement* sign = child.FindChild("measure-repeat"))
+            ReadMeasureRepeat(child, *sign);
         else if (child.name == "measure-style")
             ReadLongRest(child);
     }
@@ -313,6 +315,17 @@ void MusicXMLImporter::ReadLongRest(const CVXXmlElement& element)
 {
     int& count = barEntries[measure.bar->GetIndex()].longRest;
     count = std::max(count, ReadNumber(element.GetChildText("multiple-rest"), 0, INT16_MAX).value_or(0));
+}
+
+/// Behind the notes of a measure it is meant for the next one.
+void MusicXMLImporter::ReadMeasureRepeat(const CVXXmlElement& style, const CVXXmlElement& sign)
+{
+    constexpr int MostMeasures = 8;
+    const bool starts = sign.GetAttribute("type") != "stop";
+    const int length = starts ? ReadLimitedNumber(sign.text, 1, MostMeasures).value_or(1) : 0;
+    for (const int staff : FindNamedStaves(style))
+        repeatSigns.push_back(
+            {&GetMeasure(staff).GetStaff(), measure.bar->GetIndex() + (measure.sum == 0 ? 0 : 1), length});
 }
 
 void MusicXMLImporter::ReadKey(const CVXXmlElement& element)

@@ -9,6 +9,7 @@
 #include "IO/MusicXML_Import/XmlTexts.h"
 #include "IO/Xml/VXXmlDocument.h"
 #include "MIDI/MidiInstrumentList.h"
+#include "Score/Chunks/Notes/NoteBaseChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/ClefChunk.h"
@@ -16,10 +17,12 @@
 #include "Score/Chunks/Signs/TempoSymbolChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/DocumentSettings.h"
 #include "Score/Drawing/PageSymbols.h"
 #include "Score/Edits/LongRest.h"
+#include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/FirstLayout.h"
 #include "Score/Measure.h"
@@ -31,6 +34,7 @@
 #include "Score/StaffBracketing.h"
 #include "Score/System.h"
 #include "Score/SystemManager.h"
+#include "Score/TimedVoice.h"
 #include "Score/Transposition/OtherInstrument.h"
 
 #include <algorithm>
@@ -125,6 +129,37 @@ bool IsUnpitched(const CVXXmlElement& part)
         }
     }
     return hasDrum;
+}
+
+using PlayedNotes = std::set<std::tuple<int32_t, int32_t, int>>; // starts, ends and keys
+
+PlayedNotes FindNotes(const CMeasure& measure, int32_t measureLength)
+{
+    PlayedNotes notes;
+    for (const TimedVoice& voice : TimeVoices(measure)) {
+        for (const CNoteBaseChunk* note = voice.chunk->GetFirstNote(); note != nullptr && voice.start < measureLength;
+             note = voice.chunk->GetNextNote(note))
+            notes.emplace(voice.start, std::min(voice.end, measureLength), note->GetMidiKey());
+    }
+    return notes;
+}
+
+bool HasOnlyRests(const CMeasure& measure) { return FindNotes(measure, INT32_MAX).empty(); }
+
+bool HasNotesOf(const CMeasure& measure, const CMeasure& model)
+{
+    const int32_t length = measure.GetMeasureLength();
+    return FindNotes(measure, length) == FindNotes(model, length);
+}
+
+/// With all that stands at them.
+void DeleteNotes(CEditTransaction& transaction, CMeasure& measure)
+{
+    measure.DeleteChunksIf(transaction, [](const CMeasureChunk& chunk) {
+        const auto* marker = dynamic_cast<const CLongChunkEnd*>(&chunk);
+        const RecordTag line = marker == nullptr || marker->GetData() == nullptr ? 0 : marker->GetData()->tag;
+        return chunk.tag == tags::VerticalEvent || line == tags::Slur || line == tags::Tuplet || line == tags::Trill;
+    });
 }
 
 /// Of a chord, a file may hide notes that the other hand shows. They are only heard, in a voice of their own. The last
@@ -684,6 +719,7 @@ void MusicXMLImporter::Finish()
         JoinPartGroups();
         for (const auto& bar : manager.GetSystems())
             FinishBar(*bar, barEntries[bar->GetIndex()]);
+        PutRepeatSigns();
         for (const auto& bar : manager.GetSystems())
             ShowTemposOnce(*bar);
         JoinLongRests();
@@ -711,6 +747,31 @@ void MusicXMLImporter::Finish()
     WriteSilentTempos();
     part->KeepLoudnessBehindSforzati();
     part->ShareGrandStaffDynamics(*transaction); // They have their heights now, by which the hands know them.
+}
+
+/// A file may have the notes in such measures, or rests. Notes that differ from those before them stay. A score has no
+/// sign that repeats several measures, so those get their notes.
+void MusicXMLImporter::PutRepeatSigns()
+{
+    for (size_t i = 0; i < repeatSigns.size(); ++i) {
+        const auto [staff, first, length] = repeatSigns[i];
+        const auto next = std::find_if(repeatSigns.begin() + std::ptrdiff_t(i) + 1, repeatSigns.end(),
+                                       [&, staff = staff](const RepeatSign& sign) { return sign.staff == staff; });
+        const int end = next != repeatSigns.end() ? next->bar : part->GetSystemManager().GetSystemCount();
+        for (int bar = std::max(first, length); bar < end && length > 0; ++bar) {
+            CMeasure& measure = *staff->GetMeasure(bar);
+            const CMeasure* model = staff->GetMeasure(bar - length);
+            if (model->RepeatsLast())
+                model = FindRepeatedMeasure(*model);
+            if (model == nullptr || !(HasOnlyRests(measure) || (length == 1 && HasNotesOf(measure, *model))))
+                continue;
+            DeleteNotes(*transaction, measure);
+            if (length == 1)
+                measure.SetRepeatLastWithUndo(*transaction, true);
+            else
+                CopyRepeatedMusic(*transaction, *model, measure);
+        }
+    }
 }
 
 /// Bars that the file prints as one rest are one bar, where nobody plays and there is nothing else to see or to hear.

@@ -212,6 +212,14 @@ private:
         int longRest = 0; ///< The most bars that a part rests from here on, if the file prints them as one.
     };
 
+    /// From there on, each measure of the staff shows a sign that repeats so many before it, or none when that is 0.
+    struct RepeatSign
+    {
+        CStaff* staff;
+        int bar;
+        int length;
+    };
+
     // Parts and measures: MusicXMLImport.cpp
     void CreatePart();
     void ChainSignatures();
@@ -243,6 +251,7 @@ private:
     void TellPitch(CMeasure& firstMeasure, int transposition);
     void Finish();
     void JoinLongRests();
+    void PutRepeatSigns();
     void JoinPartGroups();
     void ShowNames();
     void FinishBar(CSystem& bar, const BarEntry& entry);
@@ -288,6 +297,7 @@ private:
     // Attributes, directions and barlines: ImportSigns.cpp
     void ReadAttributes(const CVXXmlElement& element);
     void ReadLongRest(const CVXXmlElement& element);
+    void ReadMeasureRepeat(const CVXXmlElement& style, const CVXXmlElement& sign);
     void ReadKey(const CVXXmlElement& element);
     void ReadTime(const CVXXmlElement& element);
     void ReadStaves(const CVXXmlElement& element);
@@ -365,6 +375,7 @@ private:
     bool tellsBeams = false;    ///< Otherwise the metre does.
     bool promisesBeams = false; ///< It has flags on purpose, as over syllables, as far as it was read.
     std::vector<BarEntry> barEntries;
+    std::vector<RepeatSign> repeatSigns;
     /// By bar, time and quarters a minute: many files repeat them in each part. The measures are those of the first
     /// one.
     std::map<std::tuple<int, Time, int>, CMeasure*> silentTempos;
