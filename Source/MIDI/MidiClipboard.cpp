@@ -12,7 +12,9 @@
 #include "MIDI/Transcription/CopiedNotation.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
+#include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/UndoTexts.h"
+#include "Score/Measure.h"
 #include "Score/Operations/EditTransaction.h"
 #include "Score/Staff.h"
 
@@ -55,6 +57,40 @@ bool IsWholeChordSelected(const CDurationChunk& chord)
             return false;
     }
     return true;
+}
+
+/// Whether the selection of a measure that repeats another one takes in a note that is heard there.
+bool IsSelectedIn(const CMidiMeasure& measure, const CMidiTrackEvent& note)
+{
+    return measure.GetSavedSelection() && note.GetKind() == status::NoteOn &&
+           note.GetTimeOffset() >= measure.GetRangeStart() &&
+           (measure.GetRangeEnd() < 0 || note.GetTimeOffset() < measure.GetRangeEnd());
+}
+
+/// Measures of a score that repeat others have no events of their own. Those in a range get their notes before that is
+/// edited, and so does the one behind it.
+void WriteOutRepeats(CEditTransaction& transaction, const CMidiTrack& track, Span range)
+{
+    for (const CMidiSystem* system = track.GetPart().FindSystemAt(range.end);
+         system != nullptr && system->GetEndTime() > range.start; system = system->GetPrevious()) {
+        if (CMeasure* measure = system->GetTrackMeasure(track)->GetScoreMeasure())
+            WriteOutRepeat(transaction, *measure);
+    }
+    track.GetMidi().FlushChanges();
+}
+
+/// Clears what the selected measures repeat. What repeats them keeps its notes.
+void DeleteRepeatSigns(CEditTransaction& transaction, const CMidiTrack& track)
+{
+    const auto& measures = track.GetMeasures();
+    for (auto each = measures.rbegin(); each != measures.rend(); ++each) {
+        CMeasure* measure = (*each)->GetSavedSelection() ? (*each)->GetScoreMeasure() : nullptr;
+        if (measure != nullptr && measure->RepeatsLast())
+            DeleteRepeatSign(transaction, *measure);
+        else if (measure != nullptr)
+            WriteOutRepeatBehind(transaction, *measure);
+    }
+    track.GetMidi().FlushChanges();
 }
 
 bool IsMovable(const CMidiTrackEvent& event) { return IsOwnEvent(event) && !event.IsPinned(); }
@@ -250,6 +286,8 @@ public:
 
     int32_t Run() ///< Returns how far it has moved them.
     {
+        for (const auto& track : part.GetTracks())
+            WriteOutRepeats(transaction, *track, {start, hasWholeBars ? start : part.GetEndTime()});
         for (const auto& track : part.GetTracks()) {
             if (track->IsEditable())
                 CutNotes(*track);
@@ -381,21 +419,30 @@ void SpareMetres(const CMidiTrack& track)
 MidiClipboard::CopiedTrack MidiClipboard::CopySelected(const CMidiTrack& track, const std::optional<Span>& bars)
 {
     CopiedTrack copied;
-    for (CMidiTrackEvent* event : track.CollectEvents()) {
-        if (!event->GetSavedSelection() || !IsOwnEvent(*event) || (bars && event->IsMeantBefore(bars->start)))
-            continue;
-        const Span span = SpanOf(*event);
-        CopiedEvent& copy = copied.events.emplace_back(CopiedEvent{event->CopyValues(), span.start});
+    const auto add = [&](CMidiTrackEvent& event, int32_t ticksLater) {
+        const Span span = SpanOf(event);
+        CopiedEvent& copy = copied.events.emplace_back(CopiedEvent{event.CopyValues(), span.start + ticksLater});
         if (CMidiNote* note = AsNote(copy.event.get())) {
             note->SetDurations(span.end - span.start, span.end - span.start);
-            copy.writtenVelocity = AsNote(event)->GetWrittenVelocity();
-            const CNoteBaseChunk* head = AsNote(event)->GetNoteChunk();
-            note->SetCopiedNotation(
-                CopyNotation(*AsNote(event), head != nullptr && IsWholeChordSelected(*head->GetStem())));
+            copy.writtenVelocity = AsNote(&event)->GetWrittenVelocity();
+            const CNoteBaseChunk* head = AsNote(&event)->GetNoteChunk();
+            note->SetCopiedNotation(CopyNotation(
+                *AsNote(&event), head != nullptr && (ticksLater != 0 || IsWholeChordSelected(*head->GetStem()))));
         }
-        if (const CMidiInstrument* played = event->GetInstrument()) {
+        if (const CMidiInstrument* played = event.GetInstrument()) {
             copy.instrument = {{played->GetProgram(), played->GetPortIndex(), played->GetChannel(), played->IsDrum()},
                                played->GetVoice()};
+        }
+    };
+    for (const auto& measure : track.GetMeasures()) {
+        for (const auto& event : measure->GetEvents()) {
+            if (event->GetSavedSelection() && IsOwnEvent(*event) && !(bars && event->IsMeantBefore(bars->start)))
+                add(*event, 0);
+        }
+        const CMidiMeasure& sounding = measure->GetSounding();
+        for (const auto& event : sounding.GetEvents()) {
+            if (&sounding != measure.get() && IsSelectedIn(*measure, *event) && IsOwnEvent(*event))
+                add(*event, measure->GetSystem().GetStartTime() - sounding.GetSystem().GetStartTime());
         }
     }
     const auto& measures = track.GetMeasures();
@@ -492,6 +539,10 @@ void MidiClipboard::Delete(const std::vector<CMidiTrack*>& from)
     const auto isChosenWithBar = [](const CMidiTrackEvent& event) {
         return event.GetSavedSelection() && event.GetMeasure()->GetSavedSelection();
     };
+    for (const CMidiTrack* track : from) {
+        if (bars && track->IsEditable())
+            DeleteRepeatSigns(transaction, *track);
+    }
     const SoundingBars sounding = FindSoundingBars(
         from.front()->GetPart(), [&](const CMidiTrackEvent& note) { return !note.GetSavedSelection(); });
     std::set<const CMidiTrackEvent*> lasting;
@@ -545,6 +596,10 @@ bool MidiClipboard::Paste(CMidiPart& part, const PasteOptions& options)
         return false;
     }
 
+    for (const CMidiTrack* target : targets) {
+        if (target != nullptr && !makesRoom)
+            WriteOutRepeats(transaction, *target, {options.time, options.time + room});
+    }
     touched.clear();
     const bool isFree = part.GetScorePart() == nullptr;
     const MusicBehind musicBehind(part, makesRoom ? options.time : options.time + room);

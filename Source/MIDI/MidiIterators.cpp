@@ -54,6 +54,13 @@ const CMidiMeasure& CMidiTrackIterator::GetWalkedMeasure() const
     return SystemAt(entry)->GetTrackMeasure(track)->GetSounding();
 }
 
+size_t CMidiTrackIterator::CountWalkedEvents() const
+{
+    const CMidiMeasure& walked = GetWalkedMeasure();
+    const int32_t length = SystemAt(entry)->GetDuration();
+    return walked.GetDuration() > length ? walked.CountEventsBefore(length) : walked.GetEvents().size();
+}
+
 void CMidiTrackIterator::Position(int index, int32_t offset, ValueMode mode)
 {
     state = State::BeforeStart;
@@ -124,7 +131,7 @@ bool CMidiTrackIterator::Next()
 
 bool CMidiTrackIterator::StepForwardsFrom(size_t gap)
 {
-    for (; gap >= GetWalkedMeasure().GetEvents().size(); gap = 0) {
+    for (; gap >= CountWalkedEvents(); gap = 0) {
         if (SystemAt(entry + 1) == nullptr)
             return Land(State::AtEnd);
         baseTime = std::min(baseTime + SystemAt(entry++)->GetDuration(), MostTicks);
@@ -143,7 +150,7 @@ bool CMidiTrackIterator::StepBackwardsFrom(size_t gap)
         if (JumpsInto(entry))
             return Land(State::OnJump);
     }
-    eventIndex = std::min(gap, GetWalkedMeasure().GetEvents().size()) - 1;
+    eventIndex = std::min(gap, CountWalkedEvents()) - 1;
     return Land(State::OnEvent);
 }
 
@@ -151,7 +158,7 @@ bool CMidiTrackIterator::StepBackwardsFrom(size_t gap)
 size_t CMidiTrackIterator::EnterPrevious()
 {
     baseTime = std::max(baseTime - SystemAt(--entry)->GetDuration(), 0);
-    return GetWalkedMeasure().GetEvents().size();
+    return CountWalkedEvents();
 }
 
 bool CMidiTrackIterator::Land(State newState)

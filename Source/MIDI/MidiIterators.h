@@ -105,6 +105,7 @@ private:
     CMidiSystem* SystemAt(int index) const;
     bool JumpsInto(int index) const;
     const CMidiMeasure& GetWalkedMeasure() const;
+    size_t CountWalkedEvents() const; ///< Without those of a longer measure that come after the end of this one.
     void Position(int index, int32_t offset, ValueMode mode);
     size_t FindPresentEvent() const;
     bool StepForwardsFrom(size_t gap);

@@ -2,12 +2,17 @@
 // RANDOM_RUNS=3000 in the environment.
 
 #include "Score/Edits/RepeatedMeasures.h"
+#include "MIDI/MidiClipboard.h"
 #include "MIDI/MidiFixture.h"
+#include "MIDI/MidiIterators.h"
+#include "MIDI/Transcription/MidiWriteBack.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Edits/LongRest.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/ShortScore.h"
 #include "Score/WithFonts.h"
+
+#include <gmock/gmock.h>
 
 #include <algorithm>
 #include <random>
@@ -113,12 +118,77 @@ TEST_F(RepeatedMeasuresTest, KeepTheirNotesWhenTheirModelGoes)
          groove + " | % | % |  | 2:67 2:69 | 1:72"},
         {"take a sign away", [&] { DeleteRepeatSign(edit, Measure(0, 1)); },
          groove + " |  | " + groove + " | 2:67 2:69 | % | 1:72"},
+        {"edit only one of them", [&] { WriteOutRepeatsAround(edit, {&Measure(0, 1)}); },
+         groove + " | " + groove + " | " + groove + " | 2:67 2:69 | % | 1:72"},
         {"a row of signs", [&] { Measure(0, 3).MakeRepeatLastWithUndo(edit); }, groove + " | % | % | % | % | 1:72"},
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(each.name);
         ASSERT_NO_FATAL_FAILURE(CheckStep([&] {
             const EditLevel step(edit, undo::Properties);
+            each.change();
+        }));
+        EXPECT_EQ(List(0), each.after);
+        history.Undo();
+        ASSERT_EQ(List(0), whole);
+    }
+}
+
+TEST_F(RepeatedMeasuresTest, SoundNoLongerThanTheirOwnMetre)
+{
+    Write({"4:60 4:62 4:64 4:65 | % | 1:72"});
+    Bar(1).SetTimeSignatureWithUndo(edit, 2, 4);
+    EXPECT_THAT(LinesOf(RunMidicsv(Save()), "Note_on_c"),
+                testing::ElementsAre("2, 0, 0, 60, 85", "2, 120, 0, 62, 85", "2, 240, 0, 64, 85", "2, 360, 0, 65, 85",
+                                     "2, 480, 0, 60, 85", "2, 600, 0, 62, 85", "2, 720, 0, 72, 85"));
+    for (const bool forward : {true, false}) {
+        int count = 0;
+        CMidiFlatIterator events(forward, midi, true);
+        while (events.Next())
+            count += AsNote(events.GetReference().event) != nullptr;
+        EXPECT_EQ(count, 7);
+    }
+}
+
+TEST_F(RepeatedMeasuresTest, AreCopiedAndKeptWhereBarsAreEditedAsMidi)
+{
+    using Mode = MidiClipboard::PasteMode;
+    constexpr int32_t BarTicks = 480;
+    Write({"2:60 2:62 | % | % | 1:67 | % | 1:72"});
+    const std::string whole = List(0);
+    MidiClipboard clipboard;
+    const auto select = [&](int firstBar, int lastBar) {
+        midi.DeselectAll(true);
+        Part().SelectRange(firstBar * BarTicks, (lastBar + 1) * BarTicks, CMidi::AllChannels);
+        Part().SaveSelectionAll(true);
+    };
+    const auto paste = [&](int bar, Mode mode) {
+        clipboard.Paste(Part(), {bar * BarTicks, 1, 1, mode});
+        ConvertMidiMeasuresToScore(clipboard.GetTouchedMeasures(midi), edit);
+    };
+    select(1, 1);
+    ASSERT_TRUE(clipboard.CopyPart(Part()));
+    const struct
+    {
+        const char* name;
+        std::function<void()> change;
+        std::string after;
+    } cases[] = {
+        {"replace", [&] { paste(3, Mode::Replace); }, "2:60 2:62 | % | % | 2:60 2:62 | 1:67 | 1:72"},
+        {"make room", [&] { paste(4, Mode::MakeRoom); }, "2:60 2:62 | % | % | 1:67 | 2:60 2:62 | 1:67 | 1:72"},
+        {"add", [&] { paste(4, Mode::Add); }, "2:60 2:62 | % | % | 1:67 | 2:60+67 2:62+67 | 1:72"},
+        {"clear the first bars",
+         [&] {
+             select(0, 1);
+             clipboard.DeletePart(Part());
+             ConvertMidiMeasuresToScore(clipboard.GetTouchedMeasures(midi), edit);
+         },
+         "1:r |  | 2:60 2:62 | 1:67 | % | 1:72"},
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.name);
+        ASSERT_NO_FATAL_FAILURE(CheckStep([&] {
+            const EditLevel step(edit, undo::Paste);
             each.change();
         }));
         EXPECT_EQ(List(0), each.after);

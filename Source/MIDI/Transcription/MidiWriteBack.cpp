@@ -20,6 +20,7 @@
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Edits/KeptPitches.h"
+#include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/BarSpacer.h"
 #include "Score/Measure.h"
@@ -106,6 +107,8 @@ public:
     {
         if (!HasWork())
             return;
+        if (measure.RepeatsLast())
+            DeleteRepeatSign(transaction, measure);
         std::vector<std::pair<int, Span>> invisible; // tuplets, by their voices
         std::set<int32_t> staying;
         std::set<const CLongChunkData*> present;

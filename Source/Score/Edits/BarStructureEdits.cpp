@@ -293,7 +293,7 @@ CSystem* CSystem::SplitWithUndo(CEditTransaction& transaction, int32_t x)
     const int32_t drawnWidth = width;
     if (x <= 0 || x >= drawnWidth)
         return nullptr;
-    WriteOutRepeatsAtEnds(transaction, *this, *this);
+    WriteOutRepeats(transaction, *this);
     KeptPitches pitches(*this);
     const int32_t length = contentLength;
     const bool endsWithNotes =
@@ -345,8 +345,10 @@ bool CBarlineChunk::RemoveAndMergeBars(CEditTransaction& transaction, bool keepP
     CSystem& first = *precedingBar;
     CSystem& second = *followingBar;
     if (!keepPositions) {
-        WriteOutRepeatsAtEnds(transaction, second, second);
-        WriteOutRepeats(transaction, first);
+        for (const CSystem* bar : {second.GetNextSystem(), &second, &first}) {
+            if (bar != nullptr)
+                WriteOutRepeats(transaction, *bar);
+        }
     }
     // With positions kept, one of them held nothing but signatures, which are to change what the notes mean.
     KeptPitches pitches;

@@ -9,7 +9,7 @@
 #include "Score/Staff.h"
 #include "Score/System.h"
 
-#include <vector>
+#include <set>
 
 namespace vx {
 
@@ -72,11 +72,15 @@ void WriteOutRepeatBehind(CEditTransaction& transaction, const CMeasure& measure
         WriteOutRepeat(transaction, *next);
 }
 
-void WriteOutRepeatsAtEnds(CEditTransaction& transaction, const CSystem& first, const CSystem& last)
+void WriteOutRepeatsAround(CEditTransaction& transaction, const std::vector<CMeasure*>& edited)
 {
-    if (const CSystem* next = last.GetNextSystem())
-        WriteOutRepeats(transaction, *next);
-    WriteOutRepeats(transaction, first);
+    const std::set<const CMeasure*> inside(edited.begin(), edited.end());
+    for (CMeasure* measure : edited) {
+        if (inside.count(measure->GetNextSystemMeasure()) == 0)
+            WriteOutRepeatBehind(transaction, *measure);
+        if (inside.count(measure->GetPrevSystemMeasure()) == 0)
+            WriteOutRepeat(transaction, *measure);
+    }
 }
 
 void DeleteRepeatSign(CEditTransaction& transaction, CMeasure& measure)

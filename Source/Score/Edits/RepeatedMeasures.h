@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 namespace vx {
 
 class CEditTransaction;
@@ -19,8 +21,8 @@ void WriteOutRepeat(CEditTransaction& transaction, CMeasure& measure);
 void WriteOutRepeats(CEditTransaction& transaction, const CSystem& bar); ///< in all staves
 /// Writes out the next measure, when that repeats this one.
 void WriteOutRepeatBehind(CEditTransaction& transaction, const CMeasure& measure);
-/// Writes out what is no longer beside its model when these bars, which follow each other, go elsewhere.
-void WriteOutRepeatsAtEnds(CEditTransaction& transaction, const CSystem& first, const CSystem& last);
+/// For an edit that changes only some measures: it must reach what they repeat, and no others that repeat them.
+void WriteOutRepeatsAround(CEditTransaction& transaction, const std::vector<CMeasure*>& edited);
 
 /// Leaves the measure empty. The next one, which may have repeated the same music, keeps it.
 void DeleteRepeatSign(CEditTransaction& transaction, CMeasure& measure);

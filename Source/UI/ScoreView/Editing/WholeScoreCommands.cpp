@@ -8,6 +8,7 @@
 #include "ImageEditor/ImageFiles.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Edits/PageTexts.h"
+#include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/StaffLine.h"
@@ -37,6 +38,7 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 #include <tuple>
 
 namespace vx {
@@ -225,17 +227,17 @@ void Transpose(ScoreContext& context)
         return;
 
     CEditTransaction& transaction = context.GetTransaction();
+    std::optional<EditLevel> step(std::in_place, transaction, undo::Transpose);
+    if (dialog.options.changeKind != TransposeOptions::Clef)
+        WriteOutRepeatsAround(transaction, dialog.measures);
     TransposeJob job(transaction, dialog.measures, dialog.options);
     if (!job.ChangesAnything())
+        return transaction.CancelOperation();
+    if (!RunJob(context, undo::Transpose, job.GetStages()))
         return;
-    {
-        const EditLevel step(transaction, undo::Transpose);
-        if (!RunJob(context, undo::Transpose, job.GetStages()))
-            return;
-        for (CGuitarChordChunk* symbol : job.GetRenamedChords())
-            ChooseLibraryChord(*symbol, transaction,
-                               dialog.askForChord ? ChordAsking::WhenNotFound : ChordAsking::Never);
-    }
+    for (CGuitarChordChunk* symbol : job.GetRenamedChords())
+        ChooseLibraryChord(*symbol, transaction, dialog.askForChord ? ChordAsking::WhenNotFound : ChordAsking::Never);
+    step.reset();
     context.RefreshIfChanged();
     if (job.HasFailed())
         MessageBoxById(TranspositionFailed);
