@@ -399,8 +399,8 @@ private:
 bool HasTrackCalled(const CMidiPart& part, const CMidiMetaText& name)
 {
     const auto& tracks = part.GetTracks();
-    return std::any_of(tracks.begin(), tracks.end(),
-                       [&](const auto& track) { return track->GetName() == name.GetString(); });
+    const CString text(DecodeMidiText(name.GetString()));
+    return std::any_of(tracks.begin(), tracks.end(), [&](const auto& track) { return track->GetName() == text; });
 }
 
 /// No paste brings a time signature back, so a cut must not take it away.

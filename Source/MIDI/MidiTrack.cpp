@@ -47,7 +47,7 @@ CString CMidiTrack::GetName() const
 {
     if (GetStaff() != nullptr)
         return GetNameForLists(*GetStaff());
-    return nameEvent != nullptr ? nameEvent->GetString() : ownName;
+    return nameEvent != nullptr ? CString(DecodeMidiText(nameEvent->GetString())) : ownName;
 }
 
 CString CMidiTrack::GetDisplayName(bool shortForm) const

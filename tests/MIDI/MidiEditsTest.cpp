@@ -211,7 +211,7 @@ TEST_F(MidiEditsTest, TheEndOfATrackStaysBeforeTheBarline)
 
 TEST_F(MidiEditsTest, ATrackGoesByItsFirstNameEvent)
 {
-    Open(MidiComposer().Track().Track().Text(500, 3, "a").Text(600, 3, "b").Text(2000, 3, "c").Finish());
+    Open(MidiComposer().Track().Track().Text(500, 3, "a").Text(600, 3, "b").Text(2000, 3, "Sp\xE5r").Finish());
     const auto first = [&]() -> CMidiTrackEvent& { return First(1, status::Meta, meta::TrackName); };
     EXPECT_EQ(Track(1).GetName(), "a");
     CheckStep([&] { first().SetAbsoluteTime(edit, 700); });
@@ -219,7 +219,7 @@ TEST_F(MidiEditsTest, ATrackGoesByItsFirstNameEvent)
     CheckStep([&] { first().SetAbsoluteTime(edit, 2100); });
     EXPECT_EQ(Track(1).GetName(), "a");
     CheckStep([&] { first().DeleteWithUndo(edit); });
-    EXPECT_EQ(Track(1).GetName(), "c");
+    EXPECT_EQ(Track(1).GetName(), "Sp\xC3\xA5r") << "a name of an old file, which is no UTF-8";
     history.Undo();
     EXPECT_EQ(Track(1).GetName(), "a");
 }
