@@ -400,17 +400,43 @@ TEST_F(MergeTest, WhoRestsInABarKeepsItsTimeWhenBarsAreJoinedUnderANewMetre)
                 check}});
 }
 
-TEST_F(MergeTest, ABarlineThroughAHeldNoteBringsNoSilence)
+TEST_F(MergeTest, WhatIsHeldOverANewBarlineGoesOnBehindIt)
 {
+    const auto cutBeforeThird = [&] {
+        Bar(0).SplitWithUndo(edit, Measure(0, 0).CollectVerticalEvents().at(2)->GetLinearX() - 1);
+    };
+    const struct
+    {
+        const char* whole;
+        const char* divided;
+    } cases[] = {
+        {"1:48", "2:48~ | 2:48"},
+        {"2.:61+64~ 4:61+64", "2:61+64~ | 4:61+64~ 4:61+64"},
+        {"4:48 2:50 4:52", "4:48 4:50~ | 4:50 4:52"},
+        {"2:48 2:50 & 1:41", "2:48 & 2:41~ | 2:50 & 2:41"},
+        {"4:48 2.:r", "4:48 4:r | 2:r"},
+    };
     WriteShortScore(edit, Manager(), 0, "4:60 4:62 4:64 4:65");
-    WriteShortScore(edit, Manager(), 1, "1:48");
-    const int32_t third = Measure(0, 0).CollectVerticalEvents().at(2)->GetLinearX() - 1;
-    CheckEach({{"cut", [&] { Bar(0).SplitWithUndo(edit, third); },
-                [&] {
-                    EXPECT_EQ(Bars(0, 0, 2), "4:60 4:62! | 4:64 4:65") << "the held note is marked";
-                    for (const int bar : {0, 1})
-                        EXPECT_EQ(Bar(bar).GetParam(CSystem::FollowMetre), 0) << "it lasts as long as its notes";
-                }}});
+    Part().InsertStaffWithUndo(edit, 2, CStaff::Normal, &Staff(1));
+    Measure(2, 0).InsertWholeRest(edit);
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.whole);
+        Measure(1, 0).ClearWithUndo(edit, false);
+        WriteShortScore(edit, Manager(), 1, each.whole);
+        CheckEach({{"cut", cutBeforeThird, [&] {
+                        EXPECT_EQ(Bars(0, 0, 2), "4:60 4:62 | 4:64 4:65");
+                        EXPECT_EQ(Bars(1, 0, 2), each.divided);
+                        EXPECT_EQ(Bars(2, 0, 2), "1:r | 1:r");
+                        for (const int bar : {0, 1}) {
+                            EXPECT_EQ(Bar(bar).GetParam(CSystem::FollowMetre), 0) << "it lasts as long as its notes";
+                            EXPECT_FALSE(Bar(bar).AnyDurationError());
+                        }
+                    }}});
+    }
+    Measure(1, 0).ClearWithUndo(edit, false);
+    WriteShortScore(edit, Manager(), 1, "4:48 2:50 2:52");
+    cutBeforeThird();
+    EXPECT_EQ(Bars(1, 0, 1), "4:48 2:50!") << "A wrong value stays, and is marked.";
 }
 
 TEST_F(MergeTest, ACopiedBarlineKeepsItsKindWithItsEndings)

@@ -8,6 +8,7 @@
 #include "Score/Chunks/Signs/KeySignatureChunk.h"
 #include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Edits/CopyInstrument.h"
+#include "Score/Edits/HeldChords.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/LongRest.h"
 #include "Score/Edits/RepeatedMeasures.h"
@@ -303,6 +304,7 @@ CSystem* CSystem::SplitWithUndo(CEditTransaction& transaction, int32_t x)
         if (measure->GetWholeMeasureRest() != nullptr)
             restingStaves.push_back(measure->GetStaffIndex());
     }
+    DivideAtNewBarline(transaction, *this, x);
     CSystem& right = *manager->InsertSystemWithUndo(transaction, index + 1, true);
     {
         const CSystemManager::UpdatePause pause(*manager);
