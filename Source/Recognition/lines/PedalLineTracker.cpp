@@ -9,6 +9,7 @@ constexpr int LengthOfSureLine = 4;  // spaces
 constexpr int WidestNotch = 3;       // spaces
 constexpr int SteepestLine = 30;     // columns for each row
 constexpr double LeastCoverage = 0.875;
+constexpr double LeastStraightnessBetweenHooks = 0.25;
 constexpr double LeastStraightnessOfRest = 0.2; // of a piece behind a notch
 
 } // namespace
@@ -27,7 +28,9 @@ bool CPedalLineTracker::Detect(const CRect& candidate)
     if (!BelowStaff({candidate.Center().x, candidate.top}))
         return false;
     const Segment first = MeasureSegment({candidate.Center().x, candidate.bottom});
-    if (first.Coverage() < LeastCoverage)
+    const bool isShortBracket = first.left.end == End::Hook && first.right.end == End::Hook &&
+                                first.straightness >= LeastStraightnessBetweenHooks;
+    if (first.Coverage() < LeastCoverage && !isShortBracket)
         return false;
     box = first.box;
     open.left = !Extend(first, -1);
