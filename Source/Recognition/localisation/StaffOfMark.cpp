@@ -136,13 +136,13 @@ bool CLocMgrSet::ArePlayersOfSystem(const StaffLocData& above, const StaffLocDat
            !IsSung(below);
 }
 
-/// That of a dynamic or a hairpin that stands right above or before the words, as in "p dolce"; -1 without any.
+/// That of a dynamic or a hairpin that stands right above, below or before the words, as in "p dolce"; -1 without any.
 int CLocMgrSet::StaffOfDynamicAt(const CRect& words) const
 {
     const int room = NearestStaff(words)->context.Space();
-    const CRect around(words.left - room, words.top - room, words.right, words.bottom);
+    const CRect around(words.left - room, words.top - room, words.right, words.bottom + room);
     const auto isBeside = [&](const CRect& mark) {
-        return RectsOverlap(mark, around) && mark.Center().y < words.bottom && mark.Center().x < words.right;
+        return RectsOverlap(mark, around) && mark.Center().x < words.right;
     };
     for (const CDynamicSymbol* const kind : dynamics.all)
         for (int i = 0; i < kind->GetCount(); ++i)

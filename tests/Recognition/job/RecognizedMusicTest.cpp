@@ -1078,6 +1078,20 @@ TEST_F(RecognizedMusic, MarksAboveASingerAreHisAlsoCloseBelowAPiano)
     EXPECT_THAT(marks, ElementsAre(std::pair(4, 2), std::pair(0, 0), std::pair(0, 0)));
 }
 
+TEST_F(RecognizedMusic, WordsAboveTheDynamicOfASingerAreHisAndAPedalMayBeShort)
+{
+    const CRecogItem page{TEST_DATA "/recognition/words-above-dynamics.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    std::vector<size_t> texts; // of the singer
+    for (const CMeasure* measure : result.Part().GetStaff(0)->GetMeasures())
+        texts.push_back(measure->FindChunkByTag(tags::Text) != nullptr);
+    EXPECT_THAT(texts, ElementsAre(0, 0, 0, 1, 0, 1));
+    const auto& spanners = result.Part().GetStaff(2)->GetSpanners();
+    EXPECT_EQ(std::count_if(spanners.begin(), spanners.end(),
+                            [](const auto& spanner) { return spanner->tag == tags::PedalLine; }),
+              6);
+}
+
 TEST_F(RecognizedMusic, NotesInEquationsAndMetronomeMarksDoNotSound)
 {
     const RecognizedScore result({{{"", {TestPageFile("equations")}}}});
