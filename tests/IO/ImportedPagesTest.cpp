@@ -1483,6 +1483,22 @@ TEST_F(ImportedPages, ThePedalsOfBothHandsStandUnderTheLowerOne)
     EXPECT_EQ(mark->GetPitch() & HeightFlags, HeightFromStaffBelow);
 }
 
+TEST_F(ImportedPages, PedalsStandOnlyAsLowAsTheNotesOverThemAsk)
+{
+    const auto findHeight = [&](const char* overPedal, const char* elsewhere) {
+        CScoreDocument own;
+        CEditTransaction building(own, nullptr);
+        const Measures music = {Start(1, Time("4", 4)) + Direction(Tag("pedal type='start'")) +
+                                    Note(overPedal, 4, "whole"),
+                                Note(elsewhere, 4, "whole")};
+        EXPECT_TRUE(MusicXMLImporter(own.GetScore(), progress).Import(building, MakeFile(Score({music}))));
+        const CSystemManager& manager = own.GetScore().GetParts().front()->GetSystemManager();
+        return manager.GetSystem(0)->GetMeasure(0)->FindChunkByTag(tags::Pedal)->GetPitch();
+    };
+    EXPECT_EQ(findHeight("C5", "C3"), findHeight("C5", "C5"));
+    EXPECT_LT(findHeight("C3", "C5"), findHeight("C5", "C5"));
+}
+
 /// The line to its end is not printed.
 TEST_F(ImportedPages, TheHeightOfAWordFollowsFromTheNotesUnderItsLetters)
 {
@@ -1804,12 +1820,12 @@ TEST_F(ImportedPages, WordsMakeWayForAHairpinThatTheUserOpensAndComeBack)
 /// It would fit on the page before then, whose lines would no longer stand out.
 TEST_F(ImportedPages, TheFirstLineOfAPageStaysThereWhenItsStavesMoveTogether)
 {
-    constexpr int BarCount = 57, BarsOfPassage = 4;
+    constexpr int BarCount = 58, BarsOfPassage = 4;
     constexpr struct
     {
         int verses, rightOctave, leftOctave;
-    } Passages[] = {{0, 7, 3}, {0, 7, 3}, {1, 4, 3}, {0, 4, 3}, {1, 5, 3}, {3, 6, 2}, {3, 4, 3}, {0, 7, 3},
-                    {2, 7, 3}, {1, 6, 3}, {1, 7, 2}, {0, 5, 3}, {3, 5, 3}, {0, 5, 3}, {1, 7, 3}};
+    } Passages[] = {{3, 4, 2}, {1, 4, 3}, {0, 7, 3}, {3, 7, 2}, {0, 5, 2}, {1, 5, 2}, {3, 4, 3}, {1, 5, 2},
+                    {1, 6, 3}, {2, 6, 2}, {2, 5, 3}, {0, 7, 3}, {1, 7, 2}, {0, 6, 3}, {0, 6, 3}};
     const auto fourNotes = [](int octave, int staff, const Text& words) {
         Text notes;
         for (int i = 0; i < 4; ++i)
@@ -1855,6 +1871,52 @@ TEST_F(ImportedPages, WordsShrinkWhereTheStavesAreSmallerThanInTheFile)
     EXPECT_GE(ofOrchestra, 9);
     // Some programs name the sizes that words would have beside usual staves.
     EXPECT_LT(importWords(24, "4"), AsWritten * 3 / 4) << "as high as a staff";
+}
+
+/// Many small staves are for reading along, and a page of them holds as much as in the file.
+TEST_F(ImportedPages, StavesAreNoLargerThanInTheFileUnlessAllMusicHasRoomOnOnePage)
+{
+    const auto importStaves = [&](size_t staves, size_t bars, const char* millimetres, const Text& details = "") {
+        CScoreDocument own;
+        CEditTransaction building(own, nullptr);
+        Measures music(bars, Note("C5", 4, "whole"));
+        music.front() = Start(1, Time("4", 4) + Clef("G", 2) + details) + music.front();
+        Text file = Score(std::vector<Measures>(staves, music));
+        file.insert(file.find("<part-list"),
+                    Tag("defaults", Tag("scaling", Tag("millimeters", millimetres) + Tag("tenths", "40"))));
+        EXPECT_TRUE(MusicXMLImporter(own.GetScore(), progress).Import(building, MakeFile(file)));
+        return own.GetScore().GetParts().front()->CollectLines().front()->FirstStaff()->GetStaffSpace();
+    };
+    constexpr size_t Long = 400, Short = 12;
+    const int32_t usual = importStaves(1, Long, "7");
+    EXPECT_EQ(importStaves(1, Long, "8.5"), usual);
+    EXPECT_EQ(importStaves(1, Long, "6"), 540);
+    EXPECT_EQ(importStaves(1, Short, "6"), usual);
+    EXPECT_EQ(importStaves(4, Long, "4.8"), 432);
+    EXPECT_GT(importStaves(4, Long, "2"), 400) << "They can be read.";
+    EXPECT_EQ(importStaves(1, Long, "6", Tag("staff-details", Tag("staff-size", "112"))), usual)
+        << "as in our own files";
+}
+
+TEST_F(ImportedPages, AStaffComesNearTheOneAboveItWhereThatHasNoWords)
+{
+    const auto findDistance = [&](const char* highest, bool areSungThere) {
+        const Text words = Lyric(1, "single", "la");
+        const auto bar = [&](const char* below, const Text& sung) {
+            return Note("C5", 4, "whole", Tag("staff", 1) + sung, 1) + Backup(4) +
+                   Note(below, 4, "whole", Tag("staff", 2), 2);
+        };
+        CScoreDocument own;
+        CEditTransaction building(own, nullptr);
+        const Measures music = {Start(1, Time("4", 4) + Tag("staves", 2) + Clef("G", 2, 1) + Clef("G", 2, 2)) +
+                                    bar("C5", words),
+                                bar(highest, areSungThere ? words : "")};
+        EXPECT_TRUE(MusicXMLImporter(own.GetScore(), progress).Import(building, MakeFile(Score({music}))));
+        const SystemLine& line = *own.GetScore().GetParts().front()->CollectLines().front();
+        return line.GetStaffLineY(*line.LastStaff()) - line.GetStaffLineY(*line.FirstStaff());
+    };
+    EXPECT_EQ(findDistance("G6", false), findDistance("C5", false));
+    EXPECT_GT(findDistance("G6", true), findDistance("G6", false));
 }
 
 TEST_F(ImportedPages, WordsKeepClearOfAClefWithinTheBar)

@@ -108,6 +108,20 @@ void TranslateMusicLetters(std::string& words)
     }
 }
 
+/// Returns how large the largest staff is that opens a part, in parts of the size that the file has for all.
+double FindLargestStaff(const CVXXmlElement& root)
+{
+    double largest = 0;
+    for (const CVXXmlElement& part : root) {
+        const CVXXmlElement* bar = part.name == "part" ? part.FindChild("measure") : nullptr;
+        const CVXXmlElement* attributes = bar == nullptr ? nullptr : bar->FindChild("attributes");
+        const CVXXmlElement* details = attributes == nullptr ? nullptr : attributes->FindChild("staff-details");
+        const double percent = details == nullptr ? 0 : ReadPoints(details->GetChildText("staff-size"));
+        largest = std::max(largest, percent > 0 ? percent / 100 : 1);
+    }
+    return largest;
+}
+
 } // namespace
 
 bool MusicXMLImporter::HasMetronomeAmongWords(const CVXXmlElement& direction)
@@ -286,7 +300,8 @@ void MusicXMLImporter::ReadUsualFont(const CVXXmlElement& root)
     const CVXXmlElement* tenths = scaling == nullptr ? nullptr : scaling->FindChild("tenths");
     if (millimetres == nullptr || tenths == nullptr)
         return;
-    const double size = ReadPoints(millimetres->text) * TenthsOfStaff / ReadPoints(tenths->text) / UsualStaff;
+    const double size =
+        ReadPoints(millimetres->text) * TenthsOfStaff / ReadPoints(tenths->text) / UsualStaff * FindLargestStaff(root);
     if (std::isfinite(size) && size > 0)
         sizeOfStaves = size;
 }

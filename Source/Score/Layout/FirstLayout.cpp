@@ -83,8 +83,26 @@ void EnlargeLyrics(CScore& score, double size)
     font.height = std::min(font.height, -static_cast<int32_t>(std::lround(ReadableHeight * size)));
 }
 
+/// What decides about the size of new staves, apart from their number.
+struct WantedStaves
+{
+    bool areSung;
+    int32_t largestSpace = CMeasure::DefaultLineSpacing;
+};
+
+/// Returns the space between the lines of a file's staves. Many small ones are for reading along, few are to be played
+/// from.
+int32_t FindSpaceOfFile(double sizeOfStaves, size_t staffCount)
+{
+    constexpr double MillimetresOfStaff = 7, LeastOfFew = 5.4, LeastOfMany = 4.6;
+    constexpr double Noticeable = 0.95;
+    const double millimetres = std::max(sizeOfStaves * MillimetresOfStaff, staffCount > 3 ? LeastOfMany : LeastOfFew);
+    const auto space = static_cast<int32_t>(std::lround(std::min(millimetres, MillimetresOfStaff) * 360 / 4));
+    return space < Noticeable * CMeasure::DefaultLineSpacing ? space : CMeasure::DefaultLineSpacing;
+}
+
 /// A system of many staves gets smaller ones, so that it fits on the page.
-void ChooseStaffSize(CPart& part, double factor, bool isSung)
+void ChooseStaffSize(CPart& part, double factor, WantedStaves wanted)
 {
     CSystemManager& manager = part.GetSystemManager();
     const PageFormat page = part.pageSetup.GetPageFormat(0);
@@ -93,12 +111,13 @@ void ChooseStaffSize(CPart& part, double factor, bool isSung)
         static_cast<int>(std::count_if(manager.GetStaves().begin(), manager.GetStaves().end(),
                                        [](const auto& staff) { return staff->GetFirstVisibleMeasure() != nullptr; }));
     // The staves of a song are as large as if it had one less.
-    const int counted = shown - (isSung ? 1 : 0);
-    const int32_t usual = CMeasure::DefaultLineSpacing *
-                          (counted > 3    ? PercentOfEnsemble
-                           : counted == 3 ? PercentOfTrio
-                                          : 100) /
-                          100;
+    const int counted = shown - (wanted.areSung ? 1 : 0);
+    const int32_t usual = std::min(CMeasure::DefaultLineSpacing *
+                                       (counted > 3    ? PercentOfEnsemble
+                                        : counted == 3 ? PercentOfTrio
+                                                       : 100) /
+                                       100,
+                                   wanted.largestSpace);
     const int32_t fitting = std::clamp(height / (std::max(shown, 1) * RoomOfStaff), SmallestStaffSpace, usual);
     const int32_t space = std::max(static_cast<int32_t>(fitting * factor * FindSizeForPaper(page)), SmallestStaffSpace);
     const CSystemManager::UpdatePause pause(manager);
@@ -208,31 +227,29 @@ bool DropUnfitPageBreaks(CEditTransaction& transaction, const CPart& part)
 }
 
 /// Where a page holds few lines and nearly another one, its staves would stand far apart. Returns how much smaller they
-/// have to be for that line on most pages; 1 where none is near.
-double FindFactorForAnotherLine(const CPart& part, bool isSung)
+/// have to be for that line: on most pages of long music, or on any page of short music, for which it pays to try.
+std::vector<double> FindFactorsForAnotherLine(const CPart& part, bool isSung)
 {
+    constexpr size_t FewPages = 6;
     constexpr double Smallest[] = {1, 0.86, 0.86, 0.87}; // by the number of lines
-    const size_t mostLines = isSung ? 2 : 3;             // Singers read from afar.
-    struct Fit
-    {
-        double factor;
-        size_t lineCount;
-    };
-    std::vector<Fit> fits;
+    constexpr double SmallestOfSong = 0.9;               // with three lines: singers read from afar
+    std::vector<double> factors;
     for (const auto& page : part.GetPages()) {
         const ScorePage* next = page->NextPage();
         if (next == nullptr || next->GetLines().empty() || next->GetLines().front()->FirstBar().HasForcedBreak())
             continue;
-        const double room = page->GetContentHeight() - page->GetHeaderHeight();
-        const double needed = page->GetUsedHeight() + next->GetLines().front()->GetHeight();
         const size_t lineCount = page->GetLines().size();
-        fits.push_back({lineCount <= mostLines ? room / needed : 1, lineCount});
+        const double room = page->GetContentHeight() - page->GetHeaderHeight();
+        const double factor = room / (page->GetUsedHeight() + next->GetLines().front()->GetHeight());
+        const double least = lineCount > 3 ? 1 : isSung && lineCount == 3 ? SmallestOfSong : Smallest[lineCount];
+        factors.push_back(factor < least ? 1 : std::min(factor, 1.0));
     }
-    if (fits.empty())
-        return 1;
-    std::sort(fits.begin(), fits.end(), [](const Fit& a, const Fit& b) { return a.factor < b.factor; });
-    const auto [factor, lineCount] = fits[fits.size() / 4];
-    return factor >= 1 || factor < Smallest[lineCount] ? 1 : factor;
+    std::sort(factors.begin(), factors.end());
+    if (factors.size() > FewPages)
+        factors = {factors[factors.size() / 4]};
+    factors.erase(std::remove(factors.begin(), factors.end(), 1.0), factors.end());
+    std::reverse(factors.begin(), factors.end());
+    return factors;
 }
 
 /// How the music between two forced breaks stands on its pages.
@@ -306,14 +323,15 @@ public:
             bars.push_back(bar.get());
     }
 
-    void Run(bool hasLyrics)
+    void Run(WantedStaves staves)
     {
-        isSung = hasLyrics;
+        wanted = staves;
         if (hasLinesOfFile)
             ShrinkStavesForLinesOfFile();
         LayOut({});
         if (isCancelled())
             return;
+        EnlargeStavesOfOnlyPage();
         ShrinkStavesOfCrowdedLines();
         const size_t pageCount = part.GetPages().size();
         ShrinkStavesForAnotherLine();
@@ -358,7 +376,7 @@ private:
 
     void ResizeStaves(double factor)
     {
-        ChooseStaffSize(part, factor, isSung);
+        ChooseStaffSize(part, factor, wanted);
         if (wordSizes != nullptr)
             wordSizes->FollowStaves(part);
     }
@@ -425,6 +443,21 @@ private:
         part.Paginate(false);
     }
 
+    /// What has room on one page in staves of the usual size need not have those of its file.
+    void EnlargeStavesOfOnlyPage()
+    {
+        if (part.GetPages().size() > 1 || wanted.largestSpace == CMeasure::DefaultLineSpacing)
+            return;
+        const int32_t former = std::exchange(wanted.largestSpace, CMeasure::DefaultLineSpacing);
+        ResizeStaves(staffFactor);
+        LayOut({});
+        if (part.GetPages().size() == 1)
+            return;
+        wanted.largestSpace = former;
+        ResizeStaves(staffFactor);
+        LayOut({});
+    }
+
     /// Small print has more bars in a line. Words keep their size, so that it may take several attempts.
     void ShrinkStavesForLinesOfFile()
     {
@@ -460,27 +493,39 @@ private:
 
     void ShrinkStavesForAnotherLine()
     {
-        const double factor = FindFactorForAnotherLine(part, isSung);
-        if (factor == 1)
-            return;
         // Words keep their size. So their lines keep their bars, and the notes stand as evenly as before.
-        const auto layOutAnew = [&] { isCrowded ? PlaceSymbols() : LayOut({}); };
+        const auto layOutAnew = [&](double factor) {
+            ResizeStaves(factor);
+            isCrowded ? PlaceSymbols() : LayOut({});
+        };
         const size_t pageCount = part.GetPages().size();
-        const double former = std::exchange(staffFactor, staffFactor * factor);
-        ResizeStaves(staffFactor);
-        layOutAnew();
-        if (part.GetPages().size() == pageCount) {
-            staffFactor = former;
-            ResizeStaves(staffFactor);
-            layOutAnew();
+        const std::vector<double> factors = FindFactorsForAnotherLine(part, wanted.areSung);
+        for (const double factor : factors) {
+            layOutAnew(staffFactor * factor);
+            if (part.GetPages().size() < pageCount && MayLinesStandOut()) {
+                staffFactor *= factor;
+                return;
+            }
         }
+        if (!factors.empty())
+            layOutAnew(staffFactor);
+    }
+
+    static constexpr double SmallestForDistances = 0.92;
+
+    /// Returns whether no page needs much smaller staves for that.
+    bool MayLinesStandOut() const
+    {
+        const auto& pages = part.GetPages();
+        return std::all_of(pages.begin(), pages.end(),
+                           [](const auto& page) { return FindFactorForDistances(*page) >= SmallestForDistances; });
     }
 
     /// On full pages whose lines would stand as near to each other as their staves do, staves that are not small get
     /// slightly smaller: where a quarter of the pages need it, or one that needs very little.
     void ShrinkStavesForDistances()
     {
-        constexpr double Smallest = 0.92, Unnoticed = 0.96;
+        constexpr double Unnoticed = 0.96;
         constexpr double LeastSpace = CMeasure::DefaultLineSpacing * 0.8;
         std::vector<double> factors;
         for (const auto& page : part.GetPages()) {
@@ -492,7 +537,7 @@ private:
             return;
         std::sort(factors.begin(), factors.end());
         const double slight = *std::lower_bound(factors.begin(), std::prev(factors.end()), Unnoticed);
-        const double factor = std::max({std::min(slight, factors[factors.size() / 4]), Smallest,
+        const double factor = std::max({std::min(slight, factors[factors.size() / 4]), SmallestForDistances,
                                         LeastSpace / bars.front()->GetMeasure(0)->GetParam(CMeasure::LineSpacing)});
         if (factor >= 1)
             return;
@@ -555,7 +600,7 @@ private:
     bool hasLinesOfFile;
     std::vector<CSystem*> bars;
     double staffFactor;
-    bool isSung = false;
+    WantedStaves wanted = {};
     bool isCrowded = false; ///< because of its words
     bool isEdited = false;
     std::optional<LineFiller> filler;
@@ -752,15 +797,17 @@ LinesOnPaper JudgeLines(CEditTransaction& transaction, const CPart& part)
 }
 
 void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, int barsPerLine,
-                    const std::function<bool()>& isCancelled, std::optional<double> stavesOfWords)
+                    const std::function<bool()>& isCancelled, std::optional<double> sizeOfStaves)
 {
     CSystemManager& manager = part.GetSystemManager();
     std::optional<WordSizes> wordSizes;
-    if (stavesOfWords)
-        wordSizes.emplace(*part.GetScore(), *stavesOfWords);
+    if (sizeOfStaves)
+        wordSizes.emplace(*part.GetScore(), *sizeOfStaves);
     EnlargeLyrics(*part.GetScore(), FindSizeForPaper(part.pageSetup.GetPageFormat(0)));
-    const bool isSung = HasLyrics(part);
-    ChooseStaffSize(part, 1, isSung);
+    WantedStaves wanted = {HasLyrics(part)};
+    if (sizeOfStaves)
+        wanted.largestSpace = FindSpaceOfFile(*sizeOfStaves, manager.GetStaves().size());
+    ChooseStaffSize(part, 1, wanted);
     {
         const CSystemManager::UpdatePause pause(manager);
         for (const auto& staff : manager.GetStaves()) {
@@ -772,13 +819,13 @@ void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSide
             TurnStemsOfTremolos(transaction, *staff);
         }
     }
-    const double factor = isSung ? FitWordsToLine(transaction, part) : 1;
+    const double factor = wanted.areSung ? FitWordsToLine(transaction, part) : 1;
     if (factor < 1)
-        ChooseStaffSize(part, factor, isSung);
+        ChooseStaffSize(part, factor, wanted);
     if (wordSizes)
         wordSizes->FollowStaves(part);
     PageFiller(transaction, part, sides, barsPerLine, factor, isCancelled, wordSizes ? &*wordSizes : nullptr)
-        .Run(isSung);
+        .Run(wanted);
     if (isCancelled())
         return;
     EndHairpinsBeforeLines(transaction, part);

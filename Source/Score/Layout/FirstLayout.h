@@ -46,11 +46,12 @@ constexpr int LinesOfFile = -1;
 /// would be too full or nearly empty are made anew. It cannot be undone. Music of thousands of bars takes a while: when
 /// the user has cancelled it, the part stays as it is then, and is of no use.
 ///
-/// stavesOfWords tells beside which staves the words had their sizes (1 for the usual ones). They shrink where the new
-/// staves are smaller, as in a large ensemble, as long as they can be read. Without it words keep their sizes.
+/// sizeOfStaves is that of the staves in a file (1 for the usual ones), beside which its words had their sizes. Ours
+/// are as small, unless all music has room on one page. The words shrink where ours are smaller still, as in a large
+/// ensemble, as long as they can be read. Without it words keep their sizes.
 void LayOutNewMusic(
     CEditTransaction& transaction, CPart& part, const SymbolSides& sides = {}, int barsPerLine = 0,
-    const std::function<bool()>& isCancelled = [] { return false; }, std::optional<double> stavesOfWords = {});
+    const std::function<bool()>& isCancelled = [] { return false; }, std::optional<double> sizeOfStaves = {});
 
 /// On narrow paper LayOutNewMusic makes smaller staves. This gives titles, names and words the size that goes with
 /// them, when the part has had other paper.

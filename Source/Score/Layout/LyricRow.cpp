@@ -12,6 +12,7 @@
 #include "Score/Staff.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -39,8 +40,20 @@ int32_t RiseOfWords(const StaffLine& line, int verseCount)
     return AsHeight(line, PitchOfVerses(line) * verseCount / 8);
 }
 
-/// The words of one bar, each from one position to another. Their letters are counted, not measured. Most bars leave
-/// them room, and nobody asks for them.
+/// Where the syllables of a chord stand, from one position to another. Their letters are counted, not measured.
+std::optional<std::pair<int32_t, int32_t>> FindSyllables(const CVerticalEventChunk& event, int32_t pitchOfVerses)
+{
+    constexpr int LettersOfPitch = 5; // so many half letters are as wide as a line of text is high
+    int letters = 0;
+    for (const LyricSyllable& syllable : event.GetLyrics())
+        letters = std::max(letters, syllable.text.GetLength());
+    const int32_t half = StaffObstacles::AsPositions(*event.GetMeasure(), letters * pitchOfVerses / LettersOfPitch);
+    if (letters == 0)
+        return std::nullopt;
+    return std::pair(event.GetPosition() - half, event.GetPosition() + half);
+}
+
+/// The words of one bar. Most bars leave them room, and nobody asks for them.
 class WordsOfBar
 {
 public:
@@ -48,8 +61,12 @@ public:
 
     bool Meet(const AtStaff& sign)
     {
-        if (!std::exchange(areKnown, true))
-            Find();
+        if (!std::exchange(areKnown, true)) {
+            for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
+                if (const auto word = FindSyllables(*event, pitchOfVerses))
+                    words.push_back(*word);
+            }
+        }
         // A dynamic mark between two words would look like one of them.
         if (sign.tag == tags::Dynamic || sign.tag == tags::Hairpin)
             return !words.empty() && words.front().first <= sign.to && sign.from <= words.back().second;
@@ -58,19 +75,6 @@ public:
     }
 
 private:
-    void Find()
-    {
-        constexpr int LettersOfPitch = 5; // so many half letters are as wide as a line of text is high
-        for (const CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
-            int letters = 0;
-            for (const LyricSyllable& syllable : event->GetLyrics())
-                letters = std::max(letters, syllable.text.GetLength());
-            const int32_t half = StaffObstacles::AsPositions(measure, letters * pitchOfVerses / LettersOfPitch);
-            if (letters > 0)
-                words.emplace_back(event->GetPosition() - half, event->GetPosition() + half);
-        }
-    }
-
     const CMeasure& measure;
     const int32_t pitchOfVerses;
     bool areKnown = false;
@@ -78,6 +82,32 @@ private:
 };
 
 } // namespace
+
+void ForEachStretchOfWords(const StaffLine& line,
+                           const std::function<void(const CMeasure&, int32_t, int32_t)>& function)
+{
+    const int32_t pitch = PitchOfVerses(line);
+    bool goesOn = false; // by a hyphen or a line
+    for (const CMeasure* measure : line.GetMeasures()) {
+        int32_t from = goesOn ? 0 : MeasureWidth;
+        int32_t to = 0;
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+            const auto word = FindSyllables(*event, pitch);
+            if (!word)
+                continue;
+            from = std::min(from, word->first);
+            to = std::max(to, word->second);
+            goesOn =
+                std::any_of(event->GetLyrics().begin(), event->GetLyrics().end(), [](const LyricSyllable& syllable) {
+                    return syllable.separator != LyricSyllable::EndOfWord;
+                });
+        }
+        if (goesOn)
+            to = MeasureWidth;
+        if (from < to)
+            function(*measure, from, to);
+    }
+}
 
 int32_t FindClearLyricPosition(const StaffLine& line, int verseCount)
 {

@@ -1,10 +1,17 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 
 namespace vx {
 
+class CMeasure;
 class StaffLine;
+
+/// Calls the function with each bar of the line that has words, or a hyphen or a line between two, and with the two
+/// positions between which they stand there.
+void ForEachStretchOfWords(const StaffLine& line,
+                           const std::function<void(const CMeasure&, int32_t, int32_t)>& function);
 
 /// Returns the height of the words of a staff line, which has so many verses: the stored one, or a lower one where they
 /// would stand in the stems of a lower voice, in a dynamic or in a slur.

@@ -24,6 +24,7 @@
 #include "Score/Layout/BeamPlacement.h"
 #include "Score/Layout/Endings.h"
 #include "Score/Layout/Fingerings.h"
+#include "Score/Layout/LyricRow.h"
 #include "Score/Layout/NoteExtents.h"
 #include "Score/Layout/SignTable.h"
 #include "Score/Layout/SlurPlacement.h"
@@ -415,17 +416,24 @@ private:
         constexpr const Sign& Mark = SignOf(tags::Pedal);
         if (FindOtherHand(line, 1) != nullptr)
             return;
-        const int32_t height = StaffObstacles::HeightBeyond(obstacles.Find(line), Mark, true);
-        for (const StaffLine* owner : {&line, FindOtherHand(line, -1)}) {
-            for (CMeasureChunk* pedal = nullptr;
-                 owner != nullptr && (pedal = owner->FirstChunk(pedal, tags::Pedal)) != nullptr;) {
-                static_cast<CMeasureSimplePosChunk*>(pedal)->SetPitch(
-                    owner == &line ? height : height - HeightFromOwnStaff + HeightFromStaffBelow);
-                const auto [from, to] = StaffObstacles::ReachOf(*pedal, Mark);
-                obstacles.Add(*staff.GetMeasure(pedal->GetMeasure()->GetIndex()), from, to,
-                              {height, height - Mark.below});
+        const auto forEachPedal = [&](const auto& function) {
+            for (const StaffLine* owner : {&line, FindOtherHand(line, -1)}) {
+                for (CMeasureChunk* pedal = nullptr;
+                     owner != nullptr && (pedal = owner->FirstChunk(pedal, tags::Pedal)) != nullptr;) {
+                    const auto [from, to] = StaffObstacles::ReachOf(*pedal, Mark);
+                    function(static_cast<CMeasureSimplePosChunk&>(*pedal), owner == &line,
+                             *staff.GetMeasure(pedal->GetMeasure()->GetIndex()), from, to);
+                }
             }
-        }
+        };
+        int32_t height = INT32_MAX; // the same for all
+        forEachPedal([&](const auto&, bool, const CMeasure& measure, int32_t from, int32_t to) {
+            height = std::min(height, StaffObstacles::HeightBeyond(obstacles.Find(measure, from, to), Mark, true));
+        });
+        forEachPedal([&](auto& pedal, bool isOwn, const CMeasure& measure, int32_t from, int32_t to) {
+            pedal.SetPitch(isOwn ? height : height - HeightFromOwnStaff + HeightFromStaffBelow);
+            obstacles.Add(measure, from, to, {height, height - Mark.below});
+        });
     }
 
     void PlaceChordSymbols(const StaffLine& line, const Row& row)
@@ -490,11 +498,11 @@ private:
             return;
         const int32_t verseHeight = HeightOfVerse(line);
         const int32_t top = std::min(obstacles.Find(line).bottom - GapOverLyrics, HeightAt(-2));
-        for (CMeasure* measure : line.GetMeasures()) {
-            // Each verse raises all of them by an eighth of its height.
+        for (CMeasure* measure : line.GetMeasures()) // Each verse raises all of them by an eighth of its height.
             measure->SetParam(CMeasure::BasePosition, top - verses * verseHeight / 8);
-            obstacles.Add(*measure, 0, MeasureWidth, {top, top - verses * verseHeight});
-        }
+        ForEachStretchOfWords(line, [&](const CMeasure& measure, int32_t from, int32_t to) {
+            obstacles.Add(measure, from, to, {top, top - verses * verseHeight});
+        });
     }
 
     /// What comes later stands over their brackets.
