@@ -624,9 +624,16 @@ bool MidiClipboard::Paste(CMidiPart& part, const PasteOptions& options)
     }
 
     const bool isForeign = source.lock() != part.GetMidi().identity;
-    PastedSounds sounds = {isForeign || options.createTracks, options.createTracks, replaces, {}, {}, {}};
+    PastedSounds sounds = {
+        isForeign || options.createTracks, options.createTracks, isForeign || replaces, {}, {}, {}, {}};
     for (const auto& [bar, channel] : sounding)
         sounds.settledChannels.insert(channel);
+    for (const CopiedTrack& track : tracks) {
+        for (const CopiedEvent& copy : track.events) {
+            if (AsNote(copy.event.get()) != nullptr && copy.instrument)
+                sounds.programs[copy.instrument->settings.channel].insert(copy.instrument->settings.program);
+        }
+    }
     ChannelSetter setter(transaction, part, targets);
     if (makesRoom && isFree)
         setter.LiftPedals(range.start);
@@ -667,9 +674,10 @@ void MidiClipboard::PasteRepetitions(const CMidiPart& part, const std::vector<CM
         }
     }
     for (const auto& [sound, instrument] : sounds.instruments) {
-        const bool isSet = std::any_of(entrances.begin(), entrances.end(), [own = instrument](const auto& entrance) {
-            return entrance.instrument->SameOutput(*own);
-        });
+        const bool isSet = sounds.settledChannels.count(GetOutputOf(*instrument)) != 0 ||
+                           std::any_of(entrances.begin(), entrances.end(), [own = instrument](const auto& entrance) {
+                               return entrance.instrument->SameOutput(*own);
+                           });
         if (instrument->GetProgram() != 0 && instrument->GetNoteCount() > 0 && !isSet)
             instrument->StateProgramWithUndo(part.GetMidi().GetEditTransaction());
     }
@@ -721,7 +729,7 @@ std::vector<ChannelEntrance> MidiClipboard::CollectEntrances(const std::vector<C
         const auto stateIn = [&, own = channel](const ChannelStates& states) {
             const auto found = states.find(own);
             ChannelState state = found == states.end() ? ChannelState() : found->second;
-            if (player->GetProgram() != copiedProgram && state.GetProgram() == copiedProgram)
+            if (!sounds.areForeign && player->GetProgram() != copiedProgram && state.GetProgram() == copiedProgram)
                 state.SetProgram(player->GetProgram()); // chosen since the copy
             return state;
         };
@@ -768,12 +776,19 @@ CMidiInstrument* MidiClipboard::MapInstrument(const CopiedEvent& copied, CMidiTr
     if (pasted != nullptr)
         return pasted;
     pasted = list.FindByChannel(settings.channel, settings.program);
-    const bool soundsSame = pasted != nullptr && pasted->GetProgram() == settings.program && !sounds.inNewTracks;
-    if (sounds.areForeign && !settings.drum && !soundsSame) {
-        const int channel =
-            sounds.channels.try_emplace(settings.channel, list.FindFreeChannel(settings.channel)).first->second;
-        if (channel >= 0) {
-            settings.channel = channel;
+    const bool canShare = pasted != nullptr && (sounds.settledChannels.count(GetOutputOf(*pasted)) == 0 ||
+                                                sounds.programs[settings.channel].size() < 2);
+    const bool soundsSame = canShare && pasted->GetProgram() == settings.program && !sounds.inNewTracks;
+    if (sounds.areForeign && !settings.drum) {
+        const auto [known, isFirst] = sounds.channels.try_emplace(settings.channel, settings.channel);
+        if (isFirst && !soundsSame) {
+            std::set<int> given; // Nothing plays on these yet.
+            for (const auto& [from, to] : sounds.channels)
+                given.insert(from == known->first || to < 0 ? DrumChannel : to);
+            known->second = list.FindFreeChannel(settings.channel, given);
+        }
+        if (known->second >= 0 && (!soundsSame || known->second != settings.channel)) {
+            settings.channel = known->second;
             pasted = nullptr;
         }
     }
@@ -813,7 +828,7 @@ void MidiClipboard::PasteTrack(const CopiedTrack& copied, CMidiTrack& target, in
         if (CMidiNote* note = AsNote(model.get()); note != nullptr && isScore)
             note->SetVelocities(copy.writtenVelocity, copy.writtenVelocity, false);
         CMidiInstrument* player = MapInstrument(copy, target, sounds);
-        if (sounds.areReplacing && player != nullptr && AsNote(model.get()) == nullptr &&
+        if (sounds.areGuests && player != nullptr && AsNote(model.get()) == nullptr &&
             sounds.settledChannels.count(GetOutputOf(*player)) != 0)
             continue;
         model->SetInstrument(player);

@@ -94,11 +94,12 @@ private:
     {
         bool areForeign; ///< The notes come from another file, or go into new tracks.
         bool inNewTracks;
-        bool areReplacing;           ///< Else they are added to whatever plays there, with all that they set.
+        bool areGuests; ///< They set nothing on channels with other notes. Else they bring all that they set.
         std::map<int, int> channels; ///< By those of the copies; -1 for one that found none.
         std::map<std::pair<int, int>, CMidiInstrument*> instruments; ///< By channels and programs of the copies.
         /// What is set on these belongs to notes that stay where the copies go.
         std::set<CMidiInstrument::PortAndChannel> settledChannels;
+        std::map<int, std::set<int>> programs; ///< of the copied notes, by their channels
     };
 
     /// Selected bars give only what begins in them; what sounds into them is selected as well.

@@ -60,10 +60,12 @@ CMidiInstrument* CMidiInstrumentList::FindByChannel(int channel, int preferredPr
     return first;
 }
 
-int CMidiInstrumentList::FindFreeChannel(int preferred) const
+int CMidiInstrumentList::FindFreeChannel(int preferred, const std::set<int>& except) const
 {
     std::array<bool, ChannelCount> isTaken = {};
     isTaken[DrumChannel] = true;
+    for (const int channel : except)
+        isTaken[channel % ChannelCount] = true;
     for (const auto& instrument : instruments)
         isTaken[instrument->channel % ChannelCount] |= instrument->eventCount > 0;
     if (preferred >= 0 && preferred < ChannelCount && !isTaken[preferred])

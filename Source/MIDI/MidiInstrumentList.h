@@ -3,6 +3,7 @@
 #include "MIDI/MidiInstrument.h"
 
 #include <memory>
+#include <set>
 #include <vector>
 
 namespace vx {
@@ -22,7 +23,7 @@ public:
     /// The first one on the channel; with a program, one that also has that, if there is any. Null when there is none.
     CMidiInstrument* FindByChannel(int channel, int preferredProgram = -1) const;
     /// One that no event uses, and that is not for drums: the given one if it is free. -1 when there is none.
-    int FindFreeChannel(int preferred = 0) const;
+    int FindFreeChannel(int preferred = 0, const std::set<int>& except = {}) const;
     int GetNameTable() const; ///< whose names the programs have, see GetInstrumentName
 
     CMidi* GetMidi() const { return midi; }

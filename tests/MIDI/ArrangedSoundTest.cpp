@@ -73,14 +73,16 @@ private:
 class ArrangedSoundTest : public MidiFixture
 {
 protected:
-    void Compose()
+    /// The notes get keys and velocities from a number on.
+    MidiBytes Compose(int number = 0)
     {
+        const int firstNumber = number;
         programTimes.clear();
         MidiComposer file;
         file.Track().Metre(0, 4, 2);
-        int number = 0;
         for (const int channel : {0, 1, 1, DrumChannel}) {
-            const bool isSecondHand = channel == 1 && number > 0 && std::exchange(lastChannel, channel) == channel;
+            const bool isSecondHand =
+                channel == 1 && number > firstNumber && std::exchange(lastChannel, channel) == channel;
             lastChannel = channel;
             file.Track();
             if (channel == 0) {
@@ -101,7 +103,7 @@ protected:
             }
         }
         lastChannel = -1;
-        Open(file.Finish());
+        return file.Finish();
     }
 
     int Below(int limit) { return static_cast<int>(random() % static_cast<unsigned>(limit)); }
@@ -123,10 +125,11 @@ protected:
 
     /// In how many ways each note of the saved file sounds, by key and velocity: one, unless something is wrong.
     using Sounds = std::map<std::pair<int, int>, std::set<std::string>>;
-    Sounds Listen()
+    Sounds Listen() { return Listen(Save()); }
+    static Sounds Listen(const MidiBytes& file)
     {
         CScoreDocument saved;
-        EXPECT_TRUE(CMidiFileReader().ReadBytes(saved.GetMidi(), Save()));
+        EXPECT_TRUE(CMidiFileReader().ReadBytes(saved.GetMidi(), file));
         std::multimap<int32_t, CMidiTrackEvent*> settings;
         std::multimap<int32_t, CMidiNote*> notes;
         for (const CMidiTrack* track : saved.GetMidi().CollectTracks()) {
@@ -213,7 +216,7 @@ TEST_F(ArrangedSoundTest, IsThatOfEachNoteBefore)
     const int runs = qEnvironmentVariableIsSet("RANDOM_RUNS") ? qEnvironmentVariableIntValue("RANDOM_RUNS") : 100;
     for (int run = 0; run < runs && !HasFailure(); ++run) {
         random.seed(run);
-        Compose();
+        Open(Compose());
         const Sounds original = Listen();
         const std::string before = ListModel(midi);
         std::string edits = "run " + std::to_string(run);
@@ -229,6 +232,70 @@ TEST_F(ArrangedSoundTest, IsThatOfEachNoteBefore)
         while (history.UndoCount() > steps)
             history.Undo();
         EXPECT_TRUE(SameListing(ListModel(midi), before)) << edits;
+    }
+}
+
+/// The pedal and the program of a piano may stand on the track of one hand. The other one needs them.
+TEST_F(ArrangedSoundTest, StaysForTheOtherHandOfAPiano)
+{
+    for (int run = 0; run < 100 && !HasFailure(); ++run) {
+        SCOPED_TRACE(run);
+        random.seed(run);
+        Open(Compose());
+        const Sounds original = Listen();
+        const int from = Below(BarCount);
+        const int to = Below(BarCount);
+        Select({2}, from, 1);
+        ASSERT_TRUE(clipboard.CopyPart(Part()));
+        ASSERT_TRUE(clipboard.Paste(Part(), {to * BarTicks, clipboard.GetFirstTrack(), 1, Mode::Replace}));
+        const Sounds changed = Listen();
+        for (const CMidiTrackEvent* event : Track(3).CollectEvents()) {
+            if (event->GetKind() != status::NoteOn)
+                continue;
+            const auto* note = static_cast<const CMidiNote*>(event);
+            const std::pair sound = {note->GetPitch(), note->GetVelocity()};
+            ASSERT_EQ(changed.at(sound), original.at(sound))
+                << "bar " << from << " over " << to << ", key " << sound.first;
+        }
+    }
+}
+
+TEST_F(ArrangedSoundTest, ComesAlongFromAnotherFile)
+{
+    constexpr int FirstNumber = 600;
+    for (int run = 0; run < 100 && !HasFailure(); ++run) {
+        SCOPED_TRACE(run);
+        random.seed(run);
+        Open(Compose());
+        Sounds original = Listen();
+        CScoreDocument other;
+        const MidiBytes file = Compose(FirstNumber);
+        ASSERT_TRUE(CMidiFileReader().ReadBytes(other.GetMidi(), file));
+        const int from = Below(BarCount);
+        const auto mode = static_cast<Mode>(Below(3));
+        const bool makesTracks = Below(3) == 0;
+        other.GetMidi().GetPart(0)->SelectRange(from * BarTicks, (from + 1) * BarTicks, CMidi::AllChannels);
+        other.GetMidi().SaveSelectionAll(true);
+        ASSERT_TRUE(clipboard.CopyPart(*other.GetMidi().GetPart(0)));
+        ASSERT_TRUE(clipboard.Paste(Part(), {Below(BarCount) * BarTicks, 1, 1, mode, false, makesTracks}));
+        Part().ReassignInstruments(edit);
+        // Drums have one channel, and notes that are added may share that of others.
+        std::set<std::pair<int, int>> drums;
+        for (const CMidiTrackEvent* event : other.GetMidi().GetPart(0)->GetTrack(4)->CollectEvents()) {
+            if (event->GetKind() == status::NoteOn)
+                drums.emplace(static_cast<const CMidiNote*>(event)->GetPitch(),
+                              static_cast<const CMidiNote*>(event)->GetVelocity());
+        }
+        for (const auto& [note, ways] : Listen(file)) {
+            if (makesTracks ? drums.count(note) == 0 : mode != Mode::Add)
+                original.emplace(note, ways);
+        }
+        for (const auto& [note, ways] : Listen()) {
+            const auto wanted = original.find(note);
+            ASSERT_TRUE(wanted == original.end() || ways == wanted->second)
+                << "key " << note.first << ", velocity " << note.second << " is " << testing::PrintToString(ways)
+                << " and was " << testing::PrintToString(wanted->second);
+        }
     }
 }
 
