@@ -411,9 +411,19 @@ bool HasSlash(const SmallNote& note, const StaveParams& staff)
 
 bool IsQuarterRest(const CRect& box, const StaffLocData& staff)
 {
-    const XYWHRect window = SquareAround(box, 4 * staff.context.Space() + 1);
-    return staff.owner.IsInsidePage(window) &&
-           staff.owner.engine->RecognizeRest(window).code == trevakin::SymbolCode::QuarterRest;
+    // The box ends where the rest goes on, below its foot and to the right of it.
+    const int space = staff.context.Space(), farthestUp = space / 3, farthestDown = space,
+              farthestRight = 2 * space / 3;
+    const int step = std::max(space / 6, 1);
+    for (int dy = -farthestUp; dy <= farthestDown; dy += step)
+        for (int dx = -farthestUp; dx <= farthestRight; dx += step) {
+            XYWHRect window = SquareAround(box, 4 * space + 1);
+            window.x += dx, window.y += dy;
+            if (staff.owner.IsInsidePage(window) &&
+                staff.owner.engine->RecognizeRest(window).code == trevakin::SymbolCode::QuarterRest)
+                return true;
+        }
+    return false;
 }
 
 SpottedAccidental FindSmallAccidental(const SmallNote& note, const StaffLocData& staff)

@@ -3,6 +3,7 @@
 #include "Recognition/detection/CandidateSegmentation.h"
 #include "Recognition/localisation/LocMgrSet.h"
 #include "Recognition/neural/SymbolCodes.h"
+#include "Recognition/notes/SmallNotes.h"
 #include "Recognition/rests/MultiRestReader.h"
 #include "Recognition/rests/RepeatedRests.h"
 #include "Recognition/rests/RestBlocks.h"
@@ -101,6 +102,23 @@ TEST_F(LooseGlyphs, AThickBlockKeepsItsLineWhereTheStaffWasTracedLoosely)
         EXPECT_EQ(found.rests.GetAt(0).value, RestKind::Whole) << offset;
         EXPECT_EQ(found.rests.GetAt(1).value, RestKind::Half) << offset;
     }
+}
+
+TEST_F(LooseGlyphs, AQuarterRestIsKnownThoughItsFootPassesForASmallHead)
+{
+    const std::pair<int, int> columnsOfRows[] = {
+        {7, 8},   {6, 9},   {7, 10},  {7, 11},  {8, 12},  {9, 13},  {10, 13}, {10, 14}, {11, 15}, {11, 16},
+        {11, 17}, {11, 18}, {11, 18}, {11, 19}, {11, 20}, {10, 21}, {10, 21}, {9, 21},  {8, 21},  {7, 21},
+        {5, 20},  {4, 19},  {3, 17},  {2, 16},  {2, 15},  {1, 14},  {2, 13},  {2, 13},  {3, 12},  {4, 12},
+        {5, 12},  {5, 12},  {6, 12},  {7, 12},  {8, 12},  {9, 12},  {10, 13}, {10, 14}, {1, 15},  {0, 15},
+        {0, 16},  {0, 17},  {0, 18},  {0, 19},  {1, 20},  {1, 20},  {1, 20},  {2, 6},   {2, 6},   {3, 6},
+        {3, 6},   {4, 7},   {4, 7},   {5, 7},   {5, 7},   {6, 8},   {7, 9}};
+    int y = 111;
+    for (const auto& [left, right] : columnsOfRows)
+        page.Fill({200 + left, y, 200 + right, y + 1}), ++y;
+    PageNetworks engine(page);
+    set.engine = &engine;
+    EXPECT_TRUE(IsQuarterRest({200, 111, 216, 157}, set.StaffData(0)));
 }
 
 TEST_F(LooseGlyphs, ADotThatTouchesASlurIsNoRest)
