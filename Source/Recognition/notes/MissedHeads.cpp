@@ -22,14 +22,14 @@ namespace {
 constexpr int MostMissedHeads = 4; // of a stem
 // In spaces
 constexpr int ShortestStem = 2, StemOfAnotherVoice = 2;
-constexpr double InnermostHead = 2 / 3., OutermostHead = 7 / 4.; // from the end of the stem
-constexpr double ShortestFreeEnd = 1.5;                          // from the middle of a head; beams and flags are there
+constexpr double InnermostHead = 2 / 3., InnermostHollowHead = 5 / 4., OutermostHead = 7 / 4.; // from the stem's end
+constexpr double ShortestFreeEnd = 1.5; // from the middle of a head; beams and flags are there
 // Per mille
 constexpr int LeastInk = 350, PlainlySolid = 700;
 constexpr int SameHeadOverlap = 250, LeastPartInText = 600;
 constexpr int LeastLikeness = 700; // of two heads in one chord; other ink reaches 650
 constexpr float SureMargin = 0.9f;
-constexpr float HollowMargin = 0.55f; // where the second network is sure: small half notes are hardly hollow in print
+constexpr float HollowMargin = 0.35f; // where the other network is sure: small half notes are hardly hollow in print
 
 /// The sides of half notes above each other seem to be a stem, which takes some of their heads.
 bool IsSideOfHalfNotes(const CLocStem& stem, const StaveParams& staff)
@@ -124,12 +124,15 @@ private:
         return false;
     }
 
-    /// The strokes of a tremolo hide the middle of a stem.
+    /// The strokes of a tremolo hide the middle of a stem. That of a short one lies close to its head.
     bool IsPlainStem() const
     {
+        const auto isStemAt = [&](int offset) {
+            return engine.RecognizeStemMiddle(SquareAround(stem.stemRect.Moved({0, offset}), 3 * space)).code ==
+                   trevakin::SymbolCode::StemMiddle;
+        };
         return stem.stemRect.Height() >= ShortestStem * space &&
-               (engine.RecognizeStemMiddle(SquareAround(stem.stemRect, 3 * space)).code ==
-                    trevakin::SymbolCode::StemMiddle ||
+               (isStemAt(0) || isStemAt(-space / 2) || isStemAt(space / 2) ||
                 HasTremoloStrokes(stem.stemRect, staff.context));
     }
 
@@ -139,8 +142,10 @@ private:
                   beyond = slot.rightOfStem ? stem.stemRect.top - y : y - stem.stemRect.bottom;
         if (beyond > OutermostHead * space)
             return false;
-        if (stem.notes.IsEmpty())
-            return beyond >= -InnermostHead * space && !BelongsElsewhere(slot.rect, stem, staff.owner);
+        const bool mayBeHollow = image.BlackPerMille(RectToXYWH(slot.rect)) < PlainlySolid;
+        if (stem.notes.IsEmpty()) // Where a slur begins, the stem seems to go on above a head.
+            return beyond >= -(mayBeHollow ? InnermostHollowHead : InnermostHead) * space &&
+                   !BelongsElsewhere(slot.rect, stem, staff.owner);
         const int fromFreeEnd = stem.pointsDown ? stem.stemRect.bottom - y : y - stem.stemRect.top;
         return fromFreeEnd >= ShortestFreeEnd * space && (slot.rightOfStem == stem.pointsDown || IsSecond(slot)) &&
                !BelongsElsewhere(slot.rect, stem, staff.owner) && !HasStemOfAnotherVoice(slot);
@@ -220,10 +225,14 @@ private:
         const trevakin::SymbolData answer = engine.RecognizeNotehead(window);
         const bool isFilled = answer.code == trevakin::SymbolCode::FilledNotehead;
         const bool mayBeSecond = !stem.notes.IsEmpty() && ink >= PlainlySolid && answer.margin >= SureMargin;
-        if (!isHead(answer, isFilled ? SureMargin : HollowMargin) ||
-            (!stem.notes.IsEmpty() && isFilled != stem.filledHeads) ||
-            (!mayBeSecond && !isHead(engine.RecognizeSolidNotehead(window), SureMargin)))
+        const float leastMargin = isFilled ? SureMargin : HollowMargin;
+        if (!isHead(answer, leastMargin) || (!stem.notes.IsEmpty() && isFilled != stem.filledHeads))
             return std::nullopt;
+        if (!mayBeSecond) {
+            const trevakin::SymbolData other = engine.RecognizeSolidNotehead(window);
+            if (!isHead(other, leastMargin) || std::max(answer.margin, other.margin) < SureMargin)
+                return std::nullopt;
+        }
         const CLocNote head = CLocNote::In(slot, isFilled);
         return IsStrokeAcrossStem(head, stem, staff.context) ? std::nullopt : std::optional(head);
     }

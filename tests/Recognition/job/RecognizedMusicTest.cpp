@@ -186,6 +186,10 @@ TEST_F(RecognizedMusic, SmallPagesAreReadNoteByNote)
          "2:67 2:65 | 2:64+67 2:62+65 | 4:60 4:64 2:65"},
         {"A line that crosses its opening makes no small note of it", "half-notes-on-lines",
          "2:67 4:69 4:65 | 2:67 4:65 4:62 | 2.:67 4:65 | 4:64 4:65 2:67 | 4:71 4:69 2:67"},
+        {"Half notes of coarse pages have small holes, and slurs begin at their stems", "half-notes-in-coarse-print",
+         "2:74 4.:79 8:78 | 2:76 4:74 4:72 | 4:86 4:84 2:83 | 2:81 4:81 4:81 | 2:79 2:83 | 2:62 4.:67 8:66 | 2:71 2:72 "
+         "| "
+         "2:74 2:76 | 2.:79 4:81 | 2.:83 4:81 | 2:79 2:74 | 1:71"},
         {"Flat ties are seen in the lines of the staff", "ties-along-lines",
          "1:65~ | 1:65 | 2:65 2:65 | 2:71 2:71~ | 2:71 2:71 | 1:72~ | 1:72 | "
          "1:72 | 4:69 4:69 4:69 4:69~ | 4:69 4:69 2:69"},
