@@ -124,21 +124,33 @@ SoundingBars FindSoundingBars(const CMidiPart& part, Test stays)
 /// A volume, balance, pedal or bend also holds for the music behind it. Of the events that are to be cleared, returns
 /// the last one of each such control, unless the control stood there before them, and all those that other notes of
 /// their channel need. The first release of a pedal stays, too, so that nothing rings on through the silence.
+using LastingControls = std::set<const CMidiTrackEvent*>;
+
 template <class Test>
-std::set<const CMidiTrackEvent*> FindLastingControls(CMidiTrack& track, const SoundingBars& sounding, Test isCleared)
+LastingControls FindLastingControls(const CMidiPart& part, const SoundingBars& sounding, Test isCleared)
 {
+    std::vector<CMidiTrackEvent*> events;
+    for (const auto& track : part.GetTracks()) {
+        for (CMidiTrackEvent* event : track->CollectEvents()) {
+            if (SetsChannel(*event))
+                events.push_back(event);
+        }
+    }
+    std::stable_sort(events.begin(), events.end(),
+                     [](const auto* a, const auto* b) { return a->GetAbsoluteTime() < b->GetAbsoluteTime(); });
+
     struct Control
     {
         std::pair<uint32_t, uint32_t> kept;
         const CMidiTrackEvent* last = nullptr;
     };
     constexpr int32_t LeastPressed = 64;
-    std::map<std::pair<uint32_t, int32_t>, Control> controls;
-    std::set<const CMidiTrackEvent*> lasting;
-    for (CMidiTrackEvent* event : track.CollectEvents()) {
-        if (!SetsChannel(*event))
-            continue;
-        Control& control = controls[{event->GetStatus(), event->GetSubType()}];
+    std::map<std::tuple<const CMidiTrack*, uint32_t, int32_t>, Control> controls;
+    LastingControls lasting;
+    for (CMidiTrackEvent* event : events) {
+        // Tracks of a file may share a channel, and each staff of a score has its own.
+        const CMidiTrack* owner = part.GetScorePart() == nullptr ? nullptr : event->GetTrack();
+        Control& control = controls[{owner, event->GetStatus(), event->GetSubType()}];
         const std::pair value = {event->GetMessage(1), event->GetMessage(event->GetMessageCount())};
         const bool isNeeded =
             event->GetInstrument() != nullptr &&
@@ -243,19 +255,22 @@ void CutNote(CEditTransaction& transaction, CMidiNote& note, Span range)
     note.SetTiedDuration(transaction, range.start - span.start);
 }
 
-/// Programs, metres and parameters stay where they are, and so do the settings with which the range begins: what is
-/// pasted may have none.
-void ClearTrackRange(CEditTransaction& transaction, CMidiTrack& track, Span range, const SoundingBars& sounding)
+/// Whether the event goes when its track is cleared there. Programs, metres and parameters stay where they are, and so
+/// do the settings with which the range begins: what is pasted may have none.
+bool IsClearedIn(Span range, CMidiTrackEvent& event)
 {
-    const auto liesInRange = [&](CMidiTrackEvent& event) {
-        const bool stays = !IsMovable(event) || event.GetKind() == status::ProgramChange ||
-                           event.IsMeta(meta::TimeSignature) || event.GetKind() == status::SysEx ||
-                           SetsParameter(event) || (IsSetting(event) && event.GetOriginalAbsoluteTime() == range.start);
-        return !stays && event.IsMeantBefore(range.end) &&
-               (!event.IsMeantBefore(range.start) || SpanOf(event).end > range.start);
+    const bool stays = !IsMovable(event) || event.GetKind() == status::ProgramChange ||
+                       event.IsMeta(meta::TimeSignature) || event.GetKind() == status::SysEx || SetsParameter(event) ||
+                       (IsSetting(event) && event.GetOriginalAbsoluteTime() == range.start);
+    return !stays && event.IsMeantBefore(range.end) &&
+           (!event.IsMeantBefore(range.start) || SpanOf(event).end > range.start);
+}
+
+void ClearTrackRange(CEditTransaction& transaction, CMidiTrack& track, Span range, const LastingControls& lasting)
+{
+    const auto isCleared = [&](CMidiTrackEvent& event) {
+        return lasting.count(&event) == 0 && IsClearedIn(range, event);
     };
-    const std::set<const CMidiTrackEvent*> lasting = FindLastingControls(track, sounding, liesInRange);
-    const auto isCleared = [&](CMidiTrackEvent& event) { return lasting.count(&event) == 0 && liesInRange(event); };
     EditEvents(track, isCleared, [&](CMidiTrackEvent& event) {
         if (CMidiNote* note = AsNote(&event))
             CutNote(transaction, *note, range);
@@ -536,16 +551,20 @@ void MidiClipboard::Delete(const std::vector<CMidiTrack*>& from)
     touched.clear();
     const std::optional<Span> bars = FindSelectedBars(from);
     const auto soundsIntoBars = [&](CMidiTrackEvent& event) { return bars && event.IsMeantBefore(bars->start); };
-    const auto isChosenWithBar = [](const CMidiTrackEvent& event) {
-        return event.GetSavedSelection() && event.GetMeasure()->GetSavedSelection();
+    const auto isGoing = [&](const CMidiTrackEvent& event) {
+        return event.GetSavedSelection() && event.GetTrack()->IsEditable() &&
+               std::find(from.begin(), from.end(), event.GetTrack()) != from.end();
+    };
+    const auto isChosenWithBar = [&](const CMidiTrackEvent& event) {
+        return isGoing(event) && event.GetMeasure()->GetSavedSelection();
     };
     for (const CMidiTrack* track : from) {
         if (bars && track->IsEditable())
             DeleteRepeatSigns(transaction, *track);
     }
-    const SoundingBars sounding = FindSoundingBars(
-        from.front()->GetPart(), [&](const CMidiTrackEvent& note) { return !note.GetSavedSelection(); });
-    std::set<const CMidiTrackEvent*> lasting;
+    const CMidiPart& part = from.front()->GetPart();
+    const SoundingBars sounding = FindSoundingBars(part, [&](const CMidiTrackEvent& note) { return !isGoing(note); });
+    const LastingControls lasting = FindLastingControls(part, sounding, isChosenWithBar);
     const auto isChosen = [&](CMidiTrackEvent& event) {
         const bool namesInstrument =
             event.GetKind() == status::ProgramChange && static_cast<CMidiProgramChange&>(event).FollowsInstrument();
@@ -555,7 +574,6 @@ void MidiClipboard::Delete(const std::vector<CMidiTrack*>& from)
     for (CMidiTrack* track : from) {
         if (!track->IsEditable())
             continue;
-        lasting = FindLastingControls(*track, sounding, isChosenWithBar);
         EditEvents(*track, isChosen, [&](CMidiTrackEvent& event) {
             Touch(*track, SpanOf(event).start, SpanOf(event).end);
             if (soundsIntoBars(event))
@@ -615,11 +633,17 @@ bool MidiClipboard::Paste(CMidiPart& part, const PasteOptions& options)
         const bool isCleared = replaces && isTarget(*note.GetTrack());
         return !isCleared && !note.IsMeantBefore(range.start) && note.IsMeantBefore(range.end);
     });
+    LastingControls lasting;
+    if (replaces) {
+        lasting = FindLastingControls(part, sounding, [&](CMidiTrackEvent& event) {
+            return isTarget(*event.GetTrack()) && IsClearedIn(range, event);
+        });
+    }
     for (const auto& track : part.GetTracks()) {
         if (!track->IsEditable() || !(isTarget(*track) || makesRoom))
             continue;
         if (replaces)
-            ClearTrackRange(transaction, *track, range, sounding);
+            ClearTrackRange(transaction, *track, range, lasting);
         Touch(*track, range.start, makesRoom ? part.GetEndTime() : range.end);
     }
 

@@ -90,8 +90,9 @@ protected:
                     file.At(0, {0xB0, controller, value});
             }
             for (int start = 0; start < BarCount * BarTicks; start += BarTicks) {
-                for (int count = isSecondHand ? 0 : Below(4); count > 0; --count)
-                    AddSetting(file, start + 60 * Below(8), channel);
+                // Which of two hands comes first at the same time is anybody's guess.
+                for (int count = Below(4); count > 0; --count)
+                    AddSetting(file, start + 60 * Below(8) + (isSecondHand ? 15 : 0), channel);
                 if (Below(4) == 0)
                     continue;
                 for (const int beat : {0, 120, 240, 360}) {
@@ -116,7 +117,7 @@ protected:
             {0xB0, 91, value}, {0xD0, value},    {0xE0, 0, value},  {0xE0, 0, 64},     {0xC0, value % 8}};
         std::vector<int> bytes = settings[Below(static_cast<int>(settings.size()))];
         if (bytes[0] == 0xC0) {
-            time += channel == 1 ? 30 : 0; // Which of two hands comes first at the same time is anybody's guess.
+            time += channel == 1 ? 30 : 0; // not at the same time as a note of the other hand
             programTimes.emplace(channel, time);
         }
         bytes[0] += channel;
