@@ -40,7 +40,7 @@ CLocStem CLocStem::At(const CRect& stroke)
 
 int CLocStem::DurationCode(End end) const
 {
-    return stemless ? 2 : !filledHeads ? 3 : 4 + (ends[end].HasBeams() ? ends[end].LineCount() : flags);
+    return stemless ? (isBreve ? 1 : 2) : !filledHeads ? 3 : 4 + (ends[end].HasBeams() ? ends[end].LineCount() : flags);
 }
 
 CLocNote& CLocStem::NoteAt(int index)

@@ -131,7 +131,8 @@ struct CLocStem
 
     End FreeEnd() const { return pointsDown ? Lower : Upper; }
     bool HasBeams() const { return ends[Upper].HasBeams() || ends[Lower].HasBeams(); }
-    /// As in the score: 2 a whole note, 3 a half, 4 a quarter, and one more for each beam at that end, or flag.
+    /// As in the score: 1 a breve, 2 a whole note, 3 a half, 4 a quarter, and one more for each beam at that end, or
+    /// flag.
     int DurationCode(End end) const;
 
     // Its heads. An index outside them throws CLocExc_BadNumNote.
@@ -158,6 +159,7 @@ struct CLocStem
     bool probe = false;   ///< it is localised only as a test, which must leave no trace
     bool emitted = false; ///< it is in the score
     bool stemless = false;
+    bool isBreve = false; ///< it is stemless, between two strokes
     bool pointsDown = false;
     bool filledHeads = true; ///< at least one is filled
 

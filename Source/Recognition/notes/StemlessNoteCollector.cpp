@@ -15,6 +15,8 @@ namespace {
 constexpr int SameHeadOverlap = 700;      // per mille
 constexpr double LeastStemBeyondHead = 2; // spaces
 constexpr double LeastOfFilledHead = 0.9; // of its width: whole notes are wider
+constexpr double StrokeOfBreve = 0.6;     // spaces: so near to its head
+constexpr double BeyondBreve = 0.7;       // spaces that its strokes are longer
 
 /// A head that was found in a space and also on the line next to it is the one in the space.
 void RemoveDuplicateHeads(CLocStem& chord)
@@ -99,6 +101,33 @@ std::optional<CLocStem> HalfNoteOf(const CLocStem& chord, StaffLocData& staff)
     note.leftOfStem = head.Center().y > stroke->CentreY();
     CompleteWithHead(stem, note, staff);
     return stem.notes.IsEmpty() || CheckStem(stem, staff) ? std::nullopt : std::optional(stem);
+}
+
+/// The length of a stroke beside the head that is as high as that; 0 when there is none. Between the two it is lighter.
+int StrokeBeside(const CRect& head, int outwards, int space, const CRunLengthImage& page)
+{
+    const int edge = outwards < 0 ? head.left - 1 : head.right;
+    bool isOutside = false;
+    for (int i = 0; i < int(StrokeOfBreve * space); ++i) {
+        const Run ink = page.ColumnRunAt(edge + i * outwards, head.Center().y);
+        const int height = ink.black ? std::min(ink.end, head.bottom) - std::max(ink.start, head.top) : 0;
+        if (isOutside && height >= head.Height() - space / 4)
+            return ink.Length();
+        isOutside |= 2 * height < head.Height();
+    }
+    return 0;
+}
+
+/// A breve is a whole note between two strokes, which those of a chord share. One of them may be the stem of a longa,
+/// which is written as a breve, too.
+bool IsBreve(const CLocStem& chord, int space, const CRunLengthImage& page)
+{
+    const int longest = chord.notesRect.Height() + int(BeyondBreve * space);
+    return std::any_of(chord.notes.begin(), chord.notes.end(), [&](const CLocNote& note) {
+        const int left = StrokeBeside(note.headRect, -1, space, page);
+        const int right = StrokeBeside(note.headRect, +1, space, page);
+        return left != 0 && right != 0 && std::min(left, right) <= longest;
+    });
 }
 
 /// A diamond into which the stem of a chord goes on beyond its notes, as it does for a harmonic.
@@ -231,6 +260,7 @@ void StemlessNoteCollector::Complete(CLocStem& chord, StaffLocData& staff)
     const CRect heads = chord.notesRect;
     for (CLocNote& note : chord.notes)
         note.leftOfStem = note.headRect.left - heads.left < note.headRect.Width() / 2;
+    chord.isBreve = IsBreve(chord, space, set.UnerasedImage());
     AttachAccidentals(chord, staff);
     FindMarks(chord, staff);
     ClearLineMarks(chord, chord.ledgerRect, staff.context);

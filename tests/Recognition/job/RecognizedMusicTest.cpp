@@ -294,6 +294,19 @@ TEST_F(RecognizedMusic, WholeNotesBelongToTheVoicesOfTheirNeighboursAndKeepBothF
     EXPECT_GT(last.GetVoiceChunk(1)->GetFermata(), 0);
 }
 
+TEST_F(RecognizedMusic, WholeNotesBetweenStrokesAreBreves)
+{
+    const CRecogItem page{TEST_DATA "/recognition/breves.tif"};
+    const RecognizedScore result({{{"", {page}}}});
+    std::string codes;
+    for (const CMeasure* measure : result.Part().GetStaff(0)->GetMeasures()) {
+        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+            codes += std::to_string(event->GetVoiceChunk(0)->GetDurationCode());
+        codes += ' ';
+    }
+    EXPECT_EQ(codes, "1 22 1 233 1 1 ") << "The second breve is a chord.";
+}
+
 TEST_F(RecognizedMusic, AChordThatTouchesTheStemBeforeItHasAllItsHeadsAtTheirHeights)
 {
     const CRecogItem page{TEST_DATA "/recognition/chords-close-behind-beams.tif"};
