@@ -103,7 +103,7 @@ bool PageRefill::RunWithinLines()
     part.Paginate(false);
     lines.KeepProportions(transaction);
     if (!refilled.empty()) {
-        part.Paginate(false);
+        PaginateWithSigns();
         for (CSystem* bar : refilled)
             SpaceNaturally(transaction, *bar, true);
         renewal.RunNearby(transaction);
@@ -120,7 +120,7 @@ void PageRefill::RunOnAllLines()
         return PlaceAnew({}, false);
     if (!areOurs) {
         lines.KeepBreaks(transaction);
-        part.Paginate(false);
+        PaginateWithSigns();
         if (JudgeLines(transaction, part).fullness <= MostFullness) {
             SpaceTighterBars(transaction, part, lines);
             renewal.RunForChosenLines(transaction);
@@ -156,7 +156,7 @@ void PageRefill::SetBarsPerLine(int firstBar, int lastBar, int barsPerLine)
         }
     }
     const std::vector<CSystem*> crowded = FillCrowdedLines(transaction, part);
-    part.Paginate(false);
+    PaginateWithSigns();
     for (CSystem* bar : areOurs ? ListBars() : crowded)
         SpaceNaturally(transaction, *bar, true);
     if (areOurs)
@@ -194,7 +194,7 @@ std::vector<CSystem*> PageRefill::ListBars() const
 void PageRefill::PlaceAnew(const std::vector<CSystem*>& refilled, bool mayBreakAnew)
 {
     if (!refilled.empty()) {
-        part.Paginate(false);
+        PaginateWithSigns();
         for (CSystem* bar : refilled)
             SpaceNaturally(transaction, *bar, true);
         if (!mayBreakAnew)
@@ -205,6 +205,12 @@ void PageRefill::PlaceAnew(const std::vector<CSystem*>& refilled, bool mayBreakA
             KeepSignsClear(transaction, part);
     }
     PutTextsBack();
+}
+
+void PageRefill::PaginateWithSigns()
+{
+    part.Paginate(false);
+    renewal.PutSignsBesideNotes(transaction);
 }
 
 void RefillAllLines(CEditTransaction& transaction, const CPart& part)

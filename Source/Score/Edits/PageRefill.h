@@ -50,6 +50,7 @@ private:
     std::vector<CSystem*> ListBars() const;
     /// The notes of these bars, and all that stands at notes.
     void PlaceAnew(const std::vector<CSystem*>& refilled, bool mayBreakAnew);
+    void PaginateWithSigns(); ///< For bars that have other widths now.
 
     CEditTransaction& transaction;
     CPart& part;

@@ -159,6 +159,7 @@ void CPart::SetPageSetupWithUndo(CEditTransaction& transaction, const DocumentPa
         lines.KeepBreaks(transaction);
     if (renewal) {
         Paginate(false);
+        renewal->PutSignsBesideNotes(transaction);
         if (!SuitNewPaper(*linesBefore, JudgeLines(transaction, *this)))
             renewal->RunWithNewLines(transaction);
         else if (const bool areSpaced = SpaceTighterBars(transaction, *this, lines); linesBefore->areOurs)

@@ -16,6 +16,7 @@
 #include "Score/Layout/NewWords.h"
 #include "Score/Layout/RestPlacement.h"
 #include "Score/Layout/ScorePage.h"
+#include "Score/Layout/SignsBesideNotes.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/StaffObstacles.h"
 #include "Score/Layout/SymbolHeights.h"
@@ -314,10 +315,11 @@ class PageFiller
 public:
     PageFiller(
         CEditTransaction& transaction, CPart& part, const SymbolSides& sides, int barsPerLine, double staffFactor,
-        std::function<bool()> isCancelled = [] { return false; }, WordSizes* wordSizes = nullptr)
-        : transaction(transaction), part(part), sides(sides), wordSizes(wordSizes), isCancelled(std::move(isCancelled)),
-          barsPerLine(static_cast<size_t>(std::max(barsPerLine, 0))), hasLinesOfFile(barsPerLine == LinesOfFile),
-          staffFactor(staffFactor)
+        std::function<bool()> isCancelled = [] { return false; }, WordSizes* wordSizes = nullptr,
+        SignsBesideNotes* formerSigns = nullptr)
+        : transaction(transaction), part(part), sides(sides), wordSizes(wordSizes), formerSigns(formerSigns),
+          isCancelled(std::move(isCancelled)), barsPerLine(static_cast<size_t>(std::max(barsPerLine, 0))),
+          hasLinesOfFile(barsPerLine == LinesOfFile), staffFactor(staffFactor)
     {
         for (const auto& bar : part.GetSystemManager().GetSystems())
             bars.push_back(bar.get());
@@ -416,6 +418,8 @@ private:
             filler.reset();
         notesHaveMoved = true;
         part.Paginate(false);
+        if (formerSigns != nullptr)
+            formerSigns->PutBack(transaction, part);
         {
             const CSystemManager::UpdatePause pause(part.GetSystemManager());
             newWords.PutBack(transaction);
@@ -428,7 +432,7 @@ private:
                 const RoomOfBar room = FindRoom(*bars[i]);
                 const bool isSpacedAnew = std::exchange(spacedRooms[i], room) != room;
                 if (isSpacedAnew)
-                    SpaceNaturally(transaction, *bars[i], isEdited);
+                    SpaceNaturally(transaction, *bars[i], isEdited || formerSigns != nullptr);
                 if (isSpacedAnew || isEdited || HasSpanners(*bars[i])) { // Beams may have changed since.
                     // While the notes are in the processor's cache: a large score is far larger.
                     PlaceStems(*bars[i]);
@@ -438,6 +442,8 @@ private:
         }
         if (isCancelled())
             return;
+        if (formerSigns != nullptr)
+            *formerSigns = SignsBesideNotes(part);
         newWords.EndWithBars(transaction, part);
         PlaceHeightsAtStems(part, sides, knownNotes);
         part.Paginate(false);
@@ -593,7 +599,8 @@ private:
     CEditTransaction& transaction;
     CPart& part;
     const SymbolSides& sides;
-    WordSizes* wordSizes; ///< null where words keep theirs
+    WordSizes* wordSizes;          ///< null where words keep theirs
+    SignsBesideNotes* formerSigns; ///< null for new music, in which no sign has its place yet
     NewWords newWords{sides};
     const std::function<bool()> isCancelled;
     const size_t barsPerLine; ///< 0 for as many as fit
@@ -796,8 +803,9 @@ LinesOnPaper JudgeLines(CEditTransaction& transaction, const CPart& part)
             2 * filled >= ends.size()};
 }
 
-void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, int barsPerLine,
-                    const std::function<bool()>& isCancelled, std::optional<double> sizeOfStaves)
+static void LayOut(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, int barsPerLine,
+                   const std::function<bool()>& isCancelled, std::optional<double> sizeOfStaves,
+                   SignsBesideNotes* formerSigns)
 {
     CSystemManager& manager = part.GetSystemManager();
     std::optional<WordSizes> wordSizes;
@@ -824,12 +832,26 @@ void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSide
         ChooseStaffSize(part, factor, wanted);
     if (wordSizes)
         wordSizes->FollowStaves(part);
-    PageFiller(transaction, part, sides, barsPerLine, factor, isCancelled, wordSizes ? &*wordSizes : nullptr)
+    PageFiller(transaction, part, sides, barsPerLine, factor, isCancelled, wordSizes ? &*wordSizes : nullptr,
+               formerSigns)
         .Run(wanted);
     if (isCancelled())
         return;
     EndHairpinsBeforeLines(transaction, part);
     FillPages(part, sides);
+}
+
+void LayOutNewMusic(CEditTransaction& transaction, CPart& part, const SymbolSides& sides, int barsPerLine,
+                    const std::function<bool()>& isCancelled, std::optional<double> sizeOfStaves)
+{
+    LayOut(transaction, part, sides, barsPerLine, isCancelled, sizeOfStaves, nullptr);
+}
+
+void LayOutOnOtherPaper(CEditTransaction& transaction, CPart& part, const SymbolSides& sides)
+{
+    SignsBesideNotes signs(part);
+    LayOut(
+        transaction, part, sides, 0, [] { return false; }, {}, &signs);
 }
 
 } // namespace vx

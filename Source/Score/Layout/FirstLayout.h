@@ -53,6 +53,10 @@ void LayOutNewMusic(
     CEditTransaction& transaction, CPart& part, const SymbolSides& sides = {}, int barsPerLine = 0,
     const std::function<bool()>& isCancelled = [] { return false; }, std::optional<double> sizeOfStaves = {});
 
+/// Does so for music that was laid out before for other paper. Its signs keep their places beside their notes. The part
+/// must be paginated.
+void LayOutOnOtherPaper(CEditTransaction& transaction, CPart& part, const SymbolSides& sides);
+
 /// On narrow paper LayOutNewMusic makes smaller staves. This gives titles, names and words the size that goes with
 /// them, when the part has had other paper.
 void FitTextsToPaper(CPart& part, const PageFormat& former);

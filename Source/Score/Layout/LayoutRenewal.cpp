@@ -20,6 +20,7 @@
 #include "Score/Layout/ScorePage.h"
 #include "Score/Layout/SignPlacement.h"
 #include "Score/Layout/SignsAtHeads.h"
+#include "Score/Layout/SignsBesideNotes.h"
 #include "Score/Layout/SlurPlacement.h"
 #include "Score/Layout/StaffLine.h"
 #include "Score/Layout/StaffObstacles.h"
@@ -483,9 +484,10 @@ bool ShareRoomBetweenStaves(const CPart& part, const LayoutValues& former, const
 
 struct LayoutRenewal::LayoutBefore
 {
-    explicit LayoutBefore(const CPart& part) : atHeads(part), looseSigns(part) {}
+    explicit LayoutBefore(const CPart& part) : atHeads(part), besideNotes(part), looseSigns(part) {}
 
     const SignsAtHeads atHeads;
+    const SignsBesideNotes besideNotes;
     const LooseSigns looseSigns;
     std::optional<PlacesOfTitles> titles;
     std::map<int32_t, std::optional<bool>> sides; ///< by the ids of the signs
@@ -539,6 +541,11 @@ void LayoutRenewal::ShareRoomInLines(CEditTransaction& transaction) const
         line->ShareRoomWithUndo(transaction, rooms);
     }
     part.Paginate(false);
+}
+
+void LayoutRenewal::PutSignsBesideNotes(CEditTransaction& transaction) const
+{
+    before->besideNotes.PutBack(transaction, part);
 }
 
 /// Calls the function with the former values of each kind, so that it brings some of them back.
@@ -688,7 +695,7 @@ void LayoutRenewal::RunWithNewLines(CEditTransaction& transaction)
     CScore& score = *part.GetScore();
     const CETextStyleMgr formerStyles = score.textStyles;
     FitTextsToPaper(part, formerPaper);
-    LayOutNewMusic(transaction, part, FindSides());
+    LayOutOnOtherPaper(transaction, part, FindSides());
     sharedDynamics.Follow();
     former.MakeUndoable(transaction);
     const CETextStyleMgr styles = std::exchange(score.textStyles, formerStyles);

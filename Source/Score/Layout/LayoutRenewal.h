@@ -23,6 +23,9 @@ public:
     /// Signatures that have grown take their room from all bars of their line, not only from their own. For an edit
     /// that keeps the bars, before their notes are spaced.
     void ShareRoomInLines(CEditTransaction& transaction) const;
+    /// For an edit that has only given bars other widths, before their notes are spaced; see SignsBesideNotes. The part
+    /// must be paginated.
+    void PutSignsBesideNotes(CEditTransaction& transaction) const;
     void Run(CEditTransaction& transaction);
     /// For an edit that has given the part other lines: also looks after those that would be alone on a page.
     void RunForOtherLines(CEditTransaction& transaction);

@@ -1,0 +1,94 @@
+#include "Score/Layout/SignsBesideNotes.h"
+
+#include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Layout/Fingerings.h"
+#include "Score/Measure.h"
+#include "Score/Part.h"
+#include "Score/Staff.h"
+#include "Score/SystemManager.h"
+
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
+namespace vx {
+
+namespace {
+
+/// Calls the function with each measure that holds more than notes.
+template <class Function>
+void ForEachMeasureWithSigns(const CPart& part, Function function)
+{
+    for (const auto& staff : part.GetSystemManager().GetStaves()) {
+        for (const CMeasure* measure : staff->GetMeasures()) {
+            if (!measure->HoldsOnlyVerticalEvents() && measure->GetLayoutClearance() > 0)
+                function(*measure);
+        }
+    }
+}
+
+/// Clefs and breath marks have places of their own between the notes, and the ends of spanners lie right beside theirs.
+const CVerticalEventChunk* FindEventOf(const CMeasureChunk& sign)
+{
+    if (sign.tag == tags::VerticalEvent || sign.tag == tags::Clef || sign.tag == tags::Breath || sign.IsLongChunkEnd())
+        return nullptr;
+    const CVerticalEventChunk* fingered =
+        sign.tag == tags::Text ? FindFingeredEvent(static_cast<const CTextChunk&>(sign)) : nullptr;
+    return fingered != nullptr ? fingered : sign.GetMeasure()->FindEventOfSign(sign.GetPosition());
+}
+
+} // namespace
+
+SignsBesideNotes::SignsBesideNotes(const CPart& part)
+{
+    ForEachMeasureWithSigns(part, [&](const CMeasure& measure) {
+        for (const auto& sign : measure.GetChunks()) {
+            if (const CVerticalEventChunk* event = FindEventOf(*sign))
+                places[sign->GetId()] = {sign->GetPosition(), event->GetId(), event->GetPosition(),
+                                         static_cast<double>(sign->GetPosition() - event->GetPosition()) /
+                                             measure.GetLayoutClearance()};
+        }
+    });
+}
+
+void SignsBesideNotes::PutBack(CEditTransaction& transaction, const CPart& part) const
+{
+    struct Move
+    {
+        CMeasureChunk* sign;
+        int32_t to;
+    };
+    ForEachMeasureWithSigns(part, [&](const CMeasure& measure) {
+        std::vector<Move> moves;
+        const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
+        for (const auto& sign : measure.GetChunks()) {
+            const auto place = places.find(sign->GetId());
+            if (place == places.end() || place->second.position != sign->GetPosition())
+                continue;
+            const auto event = std::find_if(events.begin(), events.end(), [&](const CVerticalEventChunk* one) {
+                return one->GetId() == place->second.event && one->GetPosition() == place->second.positionOfEvent;
+            });
+            if (event == events.end())
+                continue;
+            // It does not pass the notes beside its own.
+            const int32_t least = event == events.begin() ? INT32_MIN : (*std::prev(event))->GetPosition() + 1;
+            const int32_t most = std::next(event) == events.end() ? INT32_MAX : (*std::next(event))->GetPosition() - 1;
+            const auto way = static_cast<int32_t>(std::lround(place->second.heads * measure.GetLayoutClearance()));
+            const int32_t target = std::max(std::min((*event)->GetPosition() + way, most), least);
+            if (target != sign->GetPosition())
+                moves.push_back({sign.get(), target});
+        }
+        // In this order none passes another.
+        for (auto move = moves.rbegin(); move != moves.rend(); ++move) {
+            if (move->to > move->sign->GetPosition())
+                move->sign->SetPositionWithUndo(transaction, move->to);
+        }
+        for (const Move& move : moves) {
+            if (move.to < move.sign->GetPosition())
+                move.sign->SetPositionWithUndo(transaction, move.to);
+        }
+    });
+}
+
+} // namespace vx

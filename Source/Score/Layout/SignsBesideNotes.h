@@ -1,0 +1,33 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+
+namespace vx {
+
+class CEditTransaction;
+class CPart;
+
+/// An edit that only gives bars other widths leaves each sign its share of the way through its bar. One that stood a
+/// little beside its note would end at the next one: a finger on the wrong note, a forte from the wrong beat. This
+/// remembers how far the signs stand from their notes, and puts them there again. The part must be paginated each time.
+class SignsBesideNotes
+{
+public:
+    explicit SignsBesideNotes(const CPart& part);
+
+    /// What the edit has moved within its bar stays where it is now.
+    void PutBack(CEditTransaction& transaction, const CPart& part) const;
+
+private:
+    struct Place
+    {
+        int32_t position;
+        int32_t event; ///< the id of the note
+        int32_t positionOfEvent;
+        double heads; ///< from the note to the right
+    };
+    std::map<int32_t, Place> places; ///< by the ids of the signs
+};
+
+} // namespace vx
