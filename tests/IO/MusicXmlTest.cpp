@@ -1971,6 +1971,25 @@ TEST_F(MusicXml, NumbersBesideTheHeadsOfAChordAreTheirFingers)
         ASSERT_NE(place = said.find(sign, place), Text::npos) << sign << "\n" << said;
 }
 
+/// A recognised chord has a text for each finger.
+TEST_F(MusicXml, NumbersOverAChordAreItsFingersFromTheTopWhicheverCameFirst)
+{
+    for (const bool isUpperFirst : {true, false}) {
+        ASSERT_TRUE(Import(Score({{Start(1) + Note("C5", 4, "whole") + Note("+F5", 4, "whole")}})));
+        CMeasure& measure = *Manager().GetStaff(0)->GetMeasures().front();
+        const CVerticalEventChunk& chord = *measure.CollectVerticalEvents().front();
+        for (const bool isUpper : {isUpperFirst, !isUpperFirst}) {
+            CTextChunk& text = *CTextChunk::Insert(document->GetTransaction(), measure, chord.GetPosition());
+            text.SetTextData(TextData(isUpper ? "3" : "2", 0));
+            text.SetPitch(HeightAt(isUpper ? 16 : 12));
+        }
+        const Text said = Reduce(Export());
+        size_t place = 0;
+        for (const char* sign : {"step=C", "fingering=2", "step=F", "fingering=3"})
+            ASSERT_NE(place = said.find(sign, place), Text::npos) << sign << "\n" << said;
+    }
+}
+
 TEST_F(MusicXml, SignsAreWrittenAsTheyLook)
 {
     const Text upper = Tag("staff", 1), lower = Tag("staff", 2);

@@ -373,19 +373,29 @@ std::vector<CString> MusicXMLExporter::ListFingers(const CNoteBaseChunk& note) c
 {
     const CVerticalEventChunk& event = *note.GetVerticalEvent();
     std::vector<CString> fingers;
+    std::vector<const CTextChunk*> above, under;
     for (auto [fingering, end] = fingerings.equal_range(&event); fingering != end; ++fingering) {
-        const std::vector<std::u32string>& lines = fingering->second->GetTextData().lines;
-        if (const CNoteChunk* behind = FindNoteBehind(*fingering->second, event)) {
-            if (behind == &note)
-                fingers.emplace_back(QString::fromStdU32String(lines.front()));
-            continue;
-        }
-        const bool below = fingering->second->GetPitch() < HeightAt(4);
+        const CTextChunk* text = fingering->second;
+        const CNoteChunk* behind = FindNoteBehind(*text, event);
+        if (behind == nullptr)
+            (text->GetPitch() < HeightAt(4) ? under : above).push_back(text);
+        else if (behind == &note)
+            fingers.emplace_back(QString::fromStdU32String(text->GetTextData().lines.front()));
+    }
+    for (std::vector<const CTextChunk*>* texts : {&above, &under}) {
+        const bool below = texts == &under;
         const std::vector<CStemChunk*> stems = event.CollectStems();
         const CStemChunk& stem = *(below ? stems.back() : stems.front());
-        if (note.GetStem() != &stem)
+        if (texts->empty() || note.GetStem() != &stem)
             continue;
         const size_t noteCount = stem.GetNotes().size();
+        if (noteCount > 1) // A recognised chord has a text for each of its fingers.
+            std::stable_sort(texts->begin(), texts->end(), [](const CTextChunk* upper, const CTextChunk* lower) {
+                return upper->GetPitch() > lower->GetPitch();
+            });
+        std::vector<std::u32string> lines;
+        for (const CTextChunk* text : *texts)
+            lines.insert(lines.end(), text->GetTextData().lines.begin(), text->GetTextData().lines.end());
         const auto fromTop =
             noteCount - 1 - static_cast<size_t>(stem.IndexOfNote(static_cast<const CNoteChunk&>(note)));
         // Fewer numbers than notes belong to those on their side. More are one after the other on the last one.

@@ -145,6 +145,7 @@ void CScore::FinishRecognition(CProgressInterface& progress)
         manager.UpdateTiming();
         part->Relayout();
         part->UnifyLineLayouts(transaction);
+        MoveFingersOffMarks(manager);
         for (const auto& staff : manager.GetStaves()) {
             staff->RemoveRedundantClefs(transaction);
             staff->FillLeadingHiddenMeasures(transaction);
