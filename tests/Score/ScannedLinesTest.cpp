@@ -1,16 +1,22 @@
-// Bars are deleted from lines that stand as a scanned page had them.
+// Edits of lines that stand as a scanned page had them.
 
 #include "Score/Chunks/Signs/BarlineChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
+#include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/VoiceRoom.h"
+#include "Score/Finishing/FinishingSteps.h"
+#include "Score/Layout/Fingerings.h"
+#include "Score/Layout/StaffSign.h"
 #include "Score/LayoutFixture.h"
+#include "Score/WithFonts.h"
 
 #include <algorithm>
 
 namespace vx {
 namespace {
 
-class ScannedLinesTest : public LayoutFixture
+class ScannedLinesTest : public WithFonts, public LayoutFixture
 {
 protected:
     static constexpr int BarsPerLine = 4;
@@ -214,6 +220,71 @@ TEST_F(ScannedLinesTest, ALineThatHasLostMostBarsGetsSomeOfItsNeighbours)
                 EXPECT_GT(line->GetColumns().size(), 1U) << first << ": " << Breaks();
         })});
     }
+}
+
+TEST_F(ScannedLinesTest, ANewStaffStandsNearItsNeighbourInEachLine)
+{
+    for (const int index : {0, 1}) {
+        CheckEach({{"a second staff", [&] { Part().InsertStaffWithUndo(edit, index, CStaff::Normal, &Staff(0)); },
+                    [&] {
+                        Part().Relayout();
+                        for (const SystemLine* line : Part().CollectLines()) {
+                            const auto& staves = line->GetStaffLines();
+                            ASSERT_EQ(staves.size(), 2U);
+                            EXPECT_LT(line->GetStaffLineY(*staves[1]) - line->GetStaffLineY(*staves[0]),
+                                      15 * StaffSpace);
+                        }
+                    }}});
+    }
+}
+
+TEST_F(ScannedLinesTest, FingersStandBeyondTheBowingOfTheirChordInTheirOrder)
+{
+    const CVerticalEventChunk& chord = *Measure(0, 1).CollectVerticalEvents()[2];
+    const auto put = [&](const char* words, int32_t height) {
+        CTextChunk& text = *CTextChunk::Insert(building, Measure(0, 1), chord.GetPosition());
+        text.SetTextDataWithUndo(building, {words, 0});
+        text.SetPitch(height - ReachOfText(text).bottom);
+        return &text;
+    };
+    const int32_t edge = FindEdge(chord, false);
+    const CTextChunk *outer = put("3", edge + Steps(5)), *inner = put("2", edge + Steps(1)),
+                     *title = put("4", edge + Steps(40));
+    const std::vector<int32_t> printed = {inner->GetPitch(), outer->GetPitch(), title->GetPitch()};
+    const auto heights = [&] { return std::vector{inner->GetPitch(), outer->GetPitch(), title->GetPitch()}; };
+    MoveFingersOffMarks(Manager());
+    EXPECT_EQ(heights(), printed) << "There is no mark in their way.";
+
+    CStemChunk& stem = *chord.CollectStems().front();
+    stem.SetArticulations(stem.GetArticulations().With(ArticulationKind::DownBow, true));
+    MoveFingersOffMarks(Manager());
+    EXPECT_EQ(StandsBelow(*inner, chord), false);
+    EXPECT_GT(FindFingerings(chord, false).size(), 1U);
+    EXPECT_GE(inner->GetPitch() + ReachOfText(*inner).bottom, FindEdge(chord, false));
+    EXPECT_GE(outer->GetPitch() + ReachOfText(*outer).bottom, inner->GetPitch() + ReachOfText(*inner).top);
+    EXPECT_EQ(title->GetPitch(), printed.back());
+}
+
+TEST_F(ScannedLinesTest, SignsStayAtTheirNotesWhenBarsGetMuchWider)
+{
+    const CVerticalEventChunk& third = *Measure(0, 1).CollectVerticalEvents()[2];
+    const int32_t head = Measure(0, 1).GetLayoutClearance();
+    CTextChunk& finger = *CTextChunk::Insert(building, Measure(0, 1), third.GetPosition() + head * 2 / 5);
+    finger.SetTextDataWithUndo(building, {"3", 0});
+    ASSERT_EQ(FindFingeredEvent(finger), &third);
+    const CMeasureChunk& forte = *CSimpleMeasureChunk::InsertWithUndo(
+        building, Measure(0, 1), tags::Dynamic, CDynaSymbolChunk::F, third.GetPosition() - head * 2 / 5);
+    const auto findHeads = [&](const CMeasureChunk& sign) {
+        return static_cast<double>(sign.GetPosition() - third.GetPosition()) / Measure(0, 1).GetLayoutClearance();
+    };
+    const auto check = [&] {
+        Part().Relayout();
+        EXPECT_EQ(FindFingeredEvent(finger), &third);
+        EXPECT_NEAR(findHeads(finger), 0.4, 0.05);
+        EXPECT_NEAR(findHeads(forte), -0.4, 0.05);
+    };
+    CheckEach({{"one bar in each line", [&] { PageRefill(edit, Part()).SetBarsPerLine(0, 19, 1); }, check},
+               {"larger", [&] { score.ScaleWithUndo(edit, 150); }, check}});
 }
 
 } // namespace

@@ -14,6 +14,8 @@
 #include "Score/System.h"
 #include "Score/SystemManager.h"
 
+#include <algorithm>
+
 namespace vx {
 
 // Score
@@ -103,6 +105,23 @@ static void CopyLaterClefs(CEditTransaction& transaction, const CStaff& model, c
     }
 }
 
+/// On a scanned page a staff has all the room up to its neighbour, or to the margin. A new one would stand beyond that.
+static void DrawNearOnScan(CEditTransaction& transaction, const CStaff& model, const CStaff& added)
+{
+    constexpr int32_t Above = CMeasure::DefaultSpace, Below = Above * 3 / 2, MostAtMargin = 3 * Above;
+    const bool isBelow = added.GetIndex() > model.GetIndex();
+    const auto limit = [&](CMeasure& measure, CMeasure::Param space, int32_t most) {
+        measure.SetParamWithUndo(transaction, space, std::min(measure.GetParam(space), most));
+    };
+    for (CMeasure* measure : model.GetMeasures()) {
+        CMeasure& other = *added.GetMeasure(measure->GetIndex());
+        limit(isBelow ? *measure : other, CMeasure::SpaceBelow, Below);
+        limit(isBelow ? other : *measure, CMeasure::SpaceAbove, Above);
+        if (isBelow)
+            limit(other, CMeasure::SpaceBelow, MostAtMargin);
+    }
+}
+
 CStaff* CPart::InsertStaffWithUndo(CEditTransaction& transaction, int position, CStaff::Kind kind, const CStaff* model)
 {
     const EditLevel level(transaction, undo::CreateStaff);
@@ -115,6 +134,8 @@ CStaff* CPart::InsertStaffWithUndo(CEditTransaction& transaction, int position, 
         if (measure->BeginsKeySignature())
             measure->GetKeySignature()->CopyToMeasure(transaction, added);
     }
+    if (kind == CStaff::Normal && pageSetup.FollowsScan())
+        DrawNearOnScan(transaction, *model, *staff);
     if (const CClefChunk* clef = model->GetMeasure(0)->GetStartClef())
         CClefChunk::Insert(transaction, *staff->GetMeasure(0), 0, clef->GetKind());
     if (kind != CStaff::Normal)
