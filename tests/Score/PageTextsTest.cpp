@@ -144,6 +144,7 @@ TEST(WordsForAll, AreTemposAndNamesButNotHowOnePlayerPlays)
                                                {"en acc\u00E9l\u00E9rant", true, true},
                                                {"Con sordino", false, false},
                                                {"Pizz.", false, false},
+                                               {"III. Lage", false, false},
                                                {"dolce", false, false},
                                                {"A", false, false},
                                                {"...", false, false},

@@ -66,10 +66,12 @@ constexpr std::string_view Names[] = {
 
 /// What may begin with a capital letter and yet is for one player.
 constexpr std::string_view WaysOfPlaying[] = {
-    "arco",     "cantabile", "col",       "div",  "divisi",  "dolce", "espr",    "espress", "espressivo", "gestopft",
-    "gett",     "leggiero",  "legato",    "marc", "marcato", "muta",  "mute",    "nat",     "offen",      "open",
-    "ord",      "pizz",      "pizzicato", "soli", "solo",    "sord",  "sordini", "sordino", "dampfer",    "spicc",
-    "spiccato", "stacc",     "staccato",  "sul",  "sulla",   "ten",   "tutti",   "unis",    "unisono",
+    "arco",   "bogen",    "bow",       "cantabile",  "col",      "corda",    "dampfer",  "div",   "divisi",
+    "dolce",  "espr",     "espress",   "espressivo", "frog",     "frosch",   "gestopft", "gett",  "lage",
+    "legato", "leggiero", "marc",      "marcato",    "muta",     "mute",     "nat",      "offen", "open",
+    "ord",    "pizz",     "pizzicato", "pos",        "position", "punta",    "restez",   "saite", "soli",
+    "solo",   "sord",     "sordini",   "sordino",    "spicc",    "spiccato", "spitze",   "stacc", "staccato",
+    "sul",    "sulla",    "talon",     "ten",        "tutti",    "unis",     "unisono",
 };
 
 constexpr std::string_view WordsOfPublishers[] = {
