@@ -927,18 +927,20 @@ TEST_F(ImportedPages, ASlurThatRisesSteeplyPassesOverTheStrokeOfAFlat)
               (note.GetPosition() + flat.above + 1) * HeightOfStep);
 }
 
-TEST_F(ImportedPages, ASlurThatAFingeringLiftsAtOneEndDoesNotFallSteeplyToTheOther)
+TEST_F(ImportedPages, ASlurThatAFingerOrABowingLiftsAtOneEndDoesNotFallSteeplyToTheOther)
 {
     const auto bar = [](const Text& more) {
         return Note("E5", 1, "quarter", Notations(Tag("slur placement='above' type='start'") + more)) +
                Note("D5", 1, "quarter", Notations(Tag("slur placement='above' type='stop'")));
     };
-    Import({Start(1, Time("2", 4)) + bar(""), bar(Tag("technical", Tag("fingering placement='above'", "3")))});
+    Import({Start(1, Time("2", 4)) + bar(""), bar(Tag("technical", Tag("fingering placement='above'", "3"))),
+            bar(Tag("technical", Tag("up-bow")))});
     std::vector<int32_t> ends;
     for (const auto& slur : Part().GetSystemManager().GetStaff(0)->GetSpanners())
         ends.push_back(static_cast<CSlurChunkData&>(*slur).GetPoints()[CSlurChunkData::End].y);
-    ASSERT_EQ(ends.size(), 2U);
+    ASSERT_EQ(ends.size(), 3U);
     EXPECT_GT(ends[1], ends[0]);
+    EXPECT_GT(ends[2], ends[0]);
 }
 
 TEST_F(ImportedPages, TheMarksOfTwoVoicesStandOutsideOfThem)

@@ -94,13 +94,17 @@ void LeaveStaffLine(ArcPoints& points, Extent lines)
         points[control].y += static_cast<int32_t>(outwards * lacking / ShareAtMiddle);
 }
 
-int32_t LiftOfFingering(const CDurationChunk& chord, bool below)
+/// Returns how far fingers and a bowing lift the end of a slur: these are tall.
+int32_t LiftOfSigns(const CDurationChunk& chord, bool below)
 {
-    return std::abs(FindEdgeUnderSlur(chord, below) - ExtentOf(chord).On(below));
+    int32_t edge = ExtentOf(chord).On(below);
+    if (!below && chord.tag == tags::Stem && static_cast<const CStemChunk&>(chord).GetArticulations().bowing != 0)
+        edge = std::max(chord.GetTop(), (chord.GetTopNotePosition() + 1) * HeightOfStep);
+    return std::abs(FindEdgeUnderSlur(chord, below) - edge);
 }
 
-/// Where a fingering has lifted one end of a slur, the other end follows halfway, or the slur would fall steeply.
-void FollowFingering(int32_t liftOfStart, int32_t& start, int32_t& end, bool below)
+/// Where signs have lifted one end of a slur, the other end follows halfway, or the slur would fall steeply.
+void FollowSigns(int32_t liftOfStart, int32_t& start, int32_t& end, bool below)
 {
     int32_t& other = liftOfStart > 0 ? end : start;
     const int32_t fall = std::abs(start - end);
@@ -231,7 +235,7 @@ private:
                           ? heightAt(last, &PlacedArc::end)
                           : (below ? last.GetBottomNotePosition() - 2 : last.GetTopNotePosition() + 2) * HeightOfStep;
 
-        FollowFingering(LiftOfFingering(first, below) - LiftOfFingering(last, below), start, end, below);
+        FollowSigns(LiftOfSigns(first, below) - LiftOfSigns(last, below), start, end, below);
 
         const std::vector<ArcStretch> stretches = FindStretches(slur, lineOfBar);
         const int32_t space = first.GetMeasure()->GetRowLineSpacing();
