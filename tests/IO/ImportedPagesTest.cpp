@@ -2244,6 +2244,24 @@ TEST_F(TransposedPages, AFingeringStaysAtItsChordUnderTheSlur)
     EXPECT_TRUE(Store() == before);
 }
 
+/// Print often has it there.
+TEST_F(TransposedPages, AFingeringBesideItsStemStaysOverItsHead)
+{
+    Import({Start(1, Time("1", 4)) + Note("F4", 1, "quarter", Tag("stem", "up"))});
+    CMeasure& measure = *Part().GetSystemManager().GetFirstSystem()->GetMeasure(0);
+    const CVerticalEventChunk& chord = *measure.CollectVerticalEvents().front();
+    CTextChunk& finger = *CTextChunk::Insert(document.GetTransaction(), measure, chord.GetPosition());
+    finger.SetTextData({"2", 0});
+    const auto findGap = [&] {
+        const int32_t head = (chord.CollectStems().front()->GetTopNotePosition() + 1) * HeightOfStep;
+        return finger.GetPitch() + ReachOfText(finger).bottom - head;
+    };
+    finger.SetPitch(finger.GetPitch() + Steps(0.5) - findGap());
+    ASSERT_LT(finger.GetPitch(), FindEdge(chord, false) + Steps(3));
+    TransposeByOctave();
+    EXPECT_NEAR(findGap(), Steps(0.5), 2);
+}
+
 TEST_F(TransposedPages, TitlesStayWhereTheyAreOverLongerKeySignatures)
 {
     Import(MusicInOctave(4));

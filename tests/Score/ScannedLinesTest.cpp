@@ -240,16 +240,16 @@ TEST_F(ScannedLinesTest, ANewStaffStandsNearItsNeighbourInEachLine)
 
 TEST_F(ScannedLinesTest, FingersStandBeyondTheBowingOfTheirChordInTheirOrder)
 {
-    const CVerticalEventChunk& chord = *Measure(0, 1).CollectVerticalEvents()[2];
+    const CVerticalEventChunk& chord = *Measure(0, 5).CollectVerticalEvents()[2];
     const auto put = [&](const char* words, int32_t height) {
-        CTextChunk& text = *CTextChunk::Insert(building, Measure(0, 1), chord.GetPosition());
+        CTextChunk& text = *CTextChunk::Insert(building, Measure(0, 5), chord.GetPosition());
         text.SetTextDataWithUndo(building, {words, 0});
         text.SetPitch(height - ReachOfText(text).bottom);
         return &text;
     };
     const int32_t edge = FindEdge(chord, false);
     const CTextChunk *outer = put("3", edge + Steps(5)), *inner = put("2", edge + Steps(1)),
-                     *title = put("4", edge + Steps(40));
+                     *words = put("arco", edge + Steps(7)), *title = put("4", edge + Steps(40));
     const std::vector<int32_t> printed = {inner->GetPitch(), outer->GetPitch(), title->GetPitch()};
     const auto heights = [&] { return std::vector{inner->GetPitch(), outer->GetPitch(), title->GetPitch()}; };
     MoveFingersOffMarks(Manager());
@@ -257,11 +257,13 @@ TEST_F(ScannedLinesTest, FingersStandBeyondTheBowingOfTheirChordInTheirOrder)
 
     CStemChunk& stem = *chord.CollectStems().front();
     stem.SetArticulations(stem.GetArticulations().With(ArticulationKind::DownBow, true));
+    Part().Paginate(false);
     MoveFingersOffMarks(Manager());
     EXPECT_EQ(StandsBelow(*inner, chord), false);
     EXPECT_GT(FindFingerings(chord, false).size(), 1U);
     EXPECT_GE(inner->GetPitch() + ReachOfText(*inner).bottom, FindEdge(chord, false));
     EXPECT_GE(outer->GetPitch() + ReachOfText(*outer).bottom, inner->GetPitch() + ReachOfText(*inner).top);
+    EXPECT_GE(words->GetPitch() + ReachOfText(*words).bottom, outer->GetPitch() + ReachOfText(*outer).top);
     EXPECT_EQ(title->GetPitch(), printed.back());
 }
 

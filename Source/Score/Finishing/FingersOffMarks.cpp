@@ -10,11 +10,14 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 #include <vector>
 
 namespace vx {
 
 namespace {
+
+constexpr int32_t Gap = Steps(0.75); // between signs
 
 Extent ExtentOfLetters(const CTextChunk& text)
 {
@@ -32,27 +35,53 @@ Extent ExtentOfChords(const CVerticalEventChunk& event)
     return extent;
 }
 
-/// Those on one side of a chord: the inner ones push the others.
-void MoveOffMarks(const CVerticalEventChunk& event, std::vector<CTextChunk*> fingers, bool below)
+/// Those on one side of a chord: the inner ones push the others. Returns whether any has moved.
+bool MoveOffMarks(const CVerticalEventChunk& event, std::vector<CTextChunk*> fingers, bool below)
 {
-    constexpr int32_t Gap = Steps(0.5);
     const int outwards = below ? -1 : 1;
     const auto inner = [&](const CTextChunk* finger) { return outwards * ExtentOfLetters(*finger).On(!below); };
     const auto outer = [&](const CTextChunk* finger) { return outwards * ExtentOfLetters(*finger).On(below); };
+    const int32_t chord = outwards * ExtentOfChords(event).On(below);
+    const int32_t marks = outwards * FindEdge(event, below);
+    const auto isAmongMarks = [&](const CTextChunk* finger) { return inner(finger) < marks && outer(finger) > chord; };
+    if (marks <= chord || std::none_of(fingers.begin(), fingers.end(), isAmongMarks))
+        return false;
     std::sort(fingers.begin(), fingers.end(),
               [&](const CTextChunk* one, const CTextChunk* other) { return inner(one) < inner(other); });
-    const int32_t chord = outwards * ExtentOfChords(event).On(below);
-    int32_t taken = outwards * FindEdge(event, below);
-    if (taken <= chord)
-        return;
-    taken += Gap;
+    int32_t taken = marks;
     for (CTextChunk* finger : fingers) {
-        if (outer(finger) <= chord) // beside the stem
-            continue;
-        if (inner(finger) >= taken)
-            return;
-        finger->SetPitch(finger->GetPitch() + outwards * (taken - inner(finger)));
+        if (inner(finger) >= taken + Gap)
+            break;
+        finger->SetPitch(finger->GetPitch() + outwards * (taken + Gap - inner(finger)));
         taken = outer(finger);
+    }
+    return true;
+}
+
+int32_t FindLowestEdge(const std::vector<CTextChunk*>& fingers)
+{
+    int32_t lowest = INT32_MAX;
+    for (const CTextChunk* finger : fingers)
+        lowest = std::min(lowest, ExtentOfLetters(*finger).bottom);
+    return lowest;
+}
+
+/// What was printed over the fingers makes way for them.
+void MoveSignsOffFingers(const CMeasure& measure, const std::vector<CTextChunk*>& fingers, int32_t formerEdge)
+{
+    for (const auto& chunk : measure.GetChunks()) {
+        std::optional<StaffSign> sign = StaffSign::Find(*chunk);
+        if (!sign || sign->IsBelow() || sign->GetExtent().bottom < formerEdge)
+            continue;
+        const StaffSign::Stretch over = sign->GetStretches().front();
+        for (CTextChunk* each : fingers) {
+            const StaffSign finger(*each);
+            const StaffSign::Stretch& under = finger.GetStretches().front();
+            const int32_t lacking = finger.GetExtent().top + Gap - sign->GetExtent().bottom;
+            const bool isFarUp = finger.GetExtent().bottom > sign->GetExtent().top + Steps(8); // another number
+            if (under.from < over.to && under.to > over.from && lacking > 0 && !isFarUp)
+                sign->SetHeight(sign->GetHeight() + lacking);
+        }
     }
 }
 
@@ -74,10 +103,13 @@ void MoveFingersOffMarks(const CSystemManager& manager)
                 const bool isBelow = letters.top + letters.bottom < chords.top + chords.bottom;
                 (isBelow ? below : above)[event].push_back(text);
             }
-            for (const auto& [event, fingers] : above)
-                MoveOffMarks(*event, fingers, false);
             for (const auto& [event, fingers] : below)
                 MoveOffMarks(*event, fingers, true);
+            for (const auto& [event, fingers] : above) {
+                const int32_t formerEdge = FindLowestEdge(fingers);
+                if (MoveOffMarks(*event, fingers, false))
+                    MoveSignsOffFingers(*measure, fingers, formerEdge);
+            }
         }
     }
 }

@@ -144,8 +144,8 @@ void CScore::FinishRecognition(CProgressInterface& progress)
         part->ShareGrandStaffDynamics(transaction);
         manager.UpdateTiming();
         part->Relayout();
-        part->UnifyLineLayouts(transaction);
         MoveFingersOffMarks(manager);
+        part->UnifyLineLayouts(transaction);
         for (const auto& staff : manager.GetStaves()) {
             staff->RemoveRedundantClefs(transaction);
             staff->FillLeadingHiddenMeasures(transaction);

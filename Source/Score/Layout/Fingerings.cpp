@@ -129,6 +129,30 @@ int32_t FindEdge(const CVerticalEventChunk& event, bool below)
     return extent.On(below);
 }
 
+int32_t FindEdgeOfHeads(const CVerticalEventChunk& event, bool below)
+{
+    Extent heads = {0, INT32_MAX};
+    for (const CStemChunk* stem : event.CollectStems())
+        heads.Unite(
+            {(stem->GetTopNotePosition() + 1) * HeightOfStep, (stem->GetBottomNotePosition() - 1) * HeightOfStep});
+    return heads.On(below);
+}
+
+std::optional<bool> StandsBesideStemBelow(const CTextChunk& fingering, const CVerticalEventChunk& event)
+{
+    constexpr int32_t Overlap = Steps(0.5);
+    if (FindNoteBehind(fingering, event) != nullptr)
+        return std::nullopt;
+    const Extent letters = ExtentOfLetters(fingering);
+    for (const bool below : {false, true}) {
+        const int outwards = below ? -1 : 1;
+        const int32_t inner = outwards * letters.On(!below);
+        if (inner >= outwards * FindEdgeOfHeads(event, below) - Overlap && inner < outwards * FindEdge(event, below))
+            return below;
+    }
+    return std::nullopt;
+}
+
 std::vector<Extent> FindFingerings(const CVerticalEventChunk& event, bool below)
 {
     std::vector<Extent> fingerings;

@@ -24,6 +24,10 @@ std::optional<bool> StandsBelow(const CTextChunk& fingering, const CVerticalEven
 
 /// Returns how far the chords of an event reach on one side, with their marks.
 int32_t FindEdge(const CVerticalEventChunk& event, bool below);
+/// Returns how far only their heads reach. A finger beyond these may stand beside the stem.
+int32_t FindEdgeOfHeads(const CVerticalEventChunk& event, bool below);
+/// Returns whether a fingering that does so stands below the heads; nothing for any other.
+std::optional<bool> StandsBesideStemBelow(const CTextChunk& fingering, const CVerticalEventChunk& event);
 
 /// Returns where the fingerings stand that belong to the chords of an event, on one side.
 std::vector<Extent> FindFingerings(const CVerticalEventChunk& event, bool below);

@@ -95,7 +95,9 @@ SignsAtHeads::SignsAtHeads(const CPart& part)
     });
     ForEachFingering(part, [&](const CTextChunk& text, const CVerticalEventChunk& event) {
         if (const std::optional<bool> below = StandsBelow(text, event))
-            fingerings[text.GetId()] = {*below, text.GetPitch() - FindEdge(event, *below)};
+            fingerings[text.GetId()] = {*below, false, text.GetPitch() - FindEdge(event, *below)};
+        else if (const std::optional<bool> belowHeads = StandsBesideStemBelow(text, event))
+            fingerings[text.GetId()] = {*belowHeads, true, text.GetPitch() - FindEdgeOfHeads(event, *belowHeads)};
     });
     ForEachArpeggio(part, [&](const CArpeggioChunk& arpeggio) { arpeggios.emplace(arpeggio.GetId(), arpeggio); });
 }
@@ -113,8 +115,10 @@ void SignsAtHeads::PutBack(const CPart& part) const
     });
     ForEachFingering(part, [&](CTextChunk& text, const CVerticalEventChunk& event) {
         const auto place = fingerings.find(text.GetId());
-        if (place != fingerings.end())
-            text.SetPitch(FindEdge(event, place->second.below) + place->second.distance);
+        if (place == fingerings.end())
+            return;
+        const auto [below, isBesideStem, distance] = place->second;
+        text.SetPitch((isBesideStem ? FindEdgeOfHeads(event, below) : FindEdge(event, below)) + distance);
     });
     ForEachArpeggio(part, [&](CArpeggioChunk& arpeggio) {
         if (const auto ends = arpeggios.find(arpeggio.GetId()); ends != arpeggios.end()) {

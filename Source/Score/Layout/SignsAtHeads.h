@@ -30,7 +30,8 @@ private:
     struct PlaceOfFingering
     {
         bool below;
-        int32_t distance; ///< of the height from the edge of the chords
+        bool isBesideStem;
+        int32_t distance; ///< of the height from the edge of the chords, or of the heads when it is beside the stem
     };
     std::map<int32_t, PlaceOfFingering> fingerings; ///< by their ids
     std::map<int32_t, ArpeggioEnds> arpeggios;      ///< by their ids
