@@ -13,6 +13,8 @@
 
 #include <gmock/gmock.h>
 
+#include <QGuiApplication>
+
 namespace vx {
 
 inline CRecogItem TestPageFile(const std::string& name) { return {TEST_DATA "/pages/" + name + ".tif"}; }
@@ -42,6 +44,8 @@ struct RecognizedScore
 {
     explicit RecognizedScore(const CRecogList& list, int workers = 2, int reply = answer::Ok)
     {
+        if (qApp == nullptr)
+            application = std::make_unique<QGuiApplication>(argumentCount, arguments);
         CRecogManager job(score, list);
         job.tellUser = [&](const CString& text, uint32_t) { return messages.push_back(text.ToStdString()), reply; };
         CMultithreadProgressDlg progress(workers, list.CountItems(), nullptr);
@@ -56,6 +60,12 @@ struct RecognizedScore
     bool succeeded = false;
     RecogSummary summary;
     std::vector<std::string> messages;
+
+private:
+    int argumentCount = 1;
+    char name[5] = "test";
+    char* arguments[2] = {name, nullptr};
+    std::unique_ptr<QGuiApplication> application; ///< has the fonts by which texts are measured
 };
 
 } // namespace vx
