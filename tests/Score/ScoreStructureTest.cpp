@@ -216,6 +216,22 @@ TEST_F(ScoreStructure, EqualNamesPairOffInEachMovement)
     EXPECT_NE(bars.GetStaff(2)->GetMeasure(0)->GetStartClef(), nullptr);
 }
 
+TEST_F(ScoreStructure, RepeatedMeasuresKeepTheirModels)
+{
+    for (const char* title : {"I", "II"}) {
+        CSystemManager& bars = AddSource(title, 3, {{"Flute", "1:72 | 1:74 | 1:76"}, {"Oboe", "1:60 & 1:48 | 1:r | 1:r"}});
+        for (const int bar : {1, 2})
+            bars.GetStaff(1)->GetMeasure(bar)->MakeRepeatLastWithUndo(sources.back()->GetTransaction());
+    }
+    Read();
+    JoinAll();
+    Remove(Layout::Parts, {0});
+    const CSystemManager& bars = Build();
+    EXPECT_EQ(ListShortScore(bars, 0), "1:60 & 1:48 |  |  | 1:60 & 1:48 |  | ");
+    for (const CMeasure* measure : bars.GetStaff(0)->GetMeasures())
+        EXPECT_EQ(measure->RepeatsLast(), measure->GetIndex() % 3 != 0) << measure->GetIndex();
+}
+
 TEST_F(ScoreStructure, AStaffWaitsWhileOthersPlayAMovementThatItLacks)
 {
     AddSource("I", 3, {{"Violin", "1:76 | 1:74 | 1:72"}, {"Cello", "1:48 | 1:50 | 1:52"}});

@@ -1,5 +1,6 @@
 #include "ImageEditor/ImageFiles.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/DocumentSettings.h"
 #include "Score/Layout/ScorePage.h"
 #include "UI/EditingTest.h"
 #include "UI/ScoreView/EMFSplitter.h"
@@ -98,6 +99,26 @@ TEST_F(WholeScore, EachDialogMakesOneStep)
              EXPECT_EQ(StaffSpace(), 609);
          }},
     });
+}
+
+TEST_F(WholeScore, TheDrumTrackCountsMeasuresAsThePagesDo)
+{
+    ActiveDocument()->SetPageInt(setting::FirstBarNumber, 0); // The first bar is an upbeat.
+    Bars().RenumberBars();
+    ShowScore();
+    CheckRows({{"a pattern from measure 1 on",
+                [&] {
+                    Use(AutomaticDrumTrack,
+                        {[](QWidget& window) { Find<QTableWidget>(window, "tableWidgetDrum").selectRow(0); },
+                         Click("btnInsert"),
+                         [](QWidget& window) {
+                             auto& list = Find<QListWidget>(window, "listWidgetSelected");
+                             EXPECT_EQ(list.item(0)->text().section(u'\t', 0, 0).simplified(), QLatin1String("0 - 0"));
+                             EXPECT_EQ(Find<QSpinBox>(window, "spinBoxBegin").value(), 1);
+                         },
+                         Ok});
+                },
+                [&] { EXPECT_EQ(Score().GetDrumTrackPlan().GetEntries().at(1).firstMeasure, 1); }}});
 }
 
 TEST_F(WholeScore, ATitleThatWasReadFromAPageIsChangedWhereItStands)

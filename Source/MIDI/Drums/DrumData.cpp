@@ -161,13 +161,13 @@ std::vector<DrumEvent> CDrumData::GetEventsOfMeasure(int32_t measure) const
     return found;
 }
 
-CString CDrumData::FormatRange() const
+CString CDrumData::FormatRange(int firstNumber) const
 {
     CString text;
     if (lastMeasure == ToTheEnd)
-        text.Format("%3u - ...\t", firstMeasure + 1u);
+        text.Format("%3d - ...\t", firstMeasure + firstNumber);
     else
-        text.Format("%3u - %-3u\t", firstMeasure + 1u, lastMeasure + 1u);
+        text.Format("%3d - %-3d\t", firstMeasure + firstNumber, lastMeasure + firstNumber);
     return text + ShownDrumPatternName(name);
 }
 

@@ -58,7 +58,7 @@ struct CDrumData
     void AddEvent(const DrumEvent& event); ///< adds bars and beats as it needs them
     void EnsureBars(int count);
     std::vector<DrumEvent> GetEventsOfMeasure(int32_t measure) const;
-    CString FormatRange() const; ///< its line in the list of a plan
+    CString FormatRange(int firstNumber) const; ///< its line in the list of a plan, by the numbers of its measures
 
     /// Adds the percussion notes of some bars of a track, or with null of all tracks. The bars count from 0.
     void AddNotesOf(const CMidi& midi, CMidiTrack* track, int firstBar, int count);

@@ -60,7 +60,7 @@ void CStaff::ShowMeasuresWithUndo(CEditTransaction& transaction, int firstBar, i
         if (measure->IsVisible())
             continue;
         measure->SetVisibleWithUndo(transaction, true);
-        if (withRests && measure->CountVerticalEvents() == 0)
+        if (withRests && measure->CountVerticalEvents() == 0 && !measure->RepeatsLast())
             measure->InsertWholeRest(transaction);
     }
 }

@@ -14,6 +14,7 @@
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
+#include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/SoundingPitch.h"
 #include "Score/Edits/UndoTexts.h"
@@ -422,6 +423,7 @@ private:
                 if (bar.FollowsMetre() || bar.GetMultiRestCount() > 0 || length == 0 ||
                     bar.GetContentLength() == length)
                     continue;
+                WriteOutRepeat(transaction, measure);
                 if (measure.CountVerticalEvents() == 0)
                     measure.InsertWholeRest(transaction);
                 measure.WriteOutWholeRest(transaction, length);

@@ -3,6 +3,8 @@
 #include "Framework/Core/FrameworkState.h"
 #include "Score/Part.h"
 #include "Score/Score.h"
+#include "Score/System.h"
+#include "Score/SystemManager.h"
 #include "UI/Dialogs/Midi/DrumTrackCreateDialog.h"
 #include "forms/ui_CSelectAutoDrumPtrn.h"
 
@@ -43,6 +45,8 @@ void CSelectAutoDrumPtrn::OnInitDialog()
                                                                           : QHeaderView::ResizeToContents);
     FillPatternTable();
     FillPartList();
+    form->spinBoxMeasureNo->setMinimum(GetFirstNumber());
+    form->spinBoxMeasureNo->setValue(std::max(GetFirstNumber(), 1));
     RefreshPlanList(0);
 
     const auto onClick = [this](QPushButton* button, auto handler) {
@@ -64,12 +68,17 @@ void CSelectAutoDrumPtrn::OnInitDialog()
     onClick(form->btnX, [this] { EditSelected([&](size_t row) { return plan.Silence(row); }); });
     onClick(form->btnSwapPrev, [this] { EditSelected([&](size_t row) { return plan.Swap(row, row - 1); }); });
     onClick(form->btnSwapNext, [this] { EditSelected([&](size_t row) { return plan.Swap(row, row + 1); }); });
-    connect(form->spinBoxBegin, qOverload<int>(&QSpinBox::valueChanged), this,
-            [this](int number) { EditSelected([&](size_t row) { return plan.MoveBegin(row, number - 1); }); });
-    connect(form->spinBoxEnd, qOverload<int>(&QSpinBox::valueChanged), this,
-            [this](int number) { EditSelected([&](size_t row) { return plan.MoveEnd(row, number - 1); }); });
-    connect(form->comboBoxPart, qOverload<int>(&QComboBox::currentIndexChanged), this,
-            [this](int row) { drumPart = score.GetParts()[row].get(); });
+    connect(form->spinBoxBegin, qOverload<int>(&QSpinBox::valueChanged), this, [this](int number) {
+        EditSelected([&](size_t row) { return plan.MoveBegin(row, number - GetFirstNumber()); });
+    });
+    connect(form->spinBoxEnd, qOverload<int>(&QSpinBox::valueChanged), this, [this](int number) {
+        EditSelected([&](size_t row) { return plan.MoveEnd(row, number - GetFirstNumber()); });
+    });
+    connect(form->comboBoxPart, qOverload<int>(&QComboBox::currentIndexChanged), this, [this](int row) {
+        drumPart = score.GetParts()[row].get();
+        form->spinBoxMeasureNo->setMinimum(GetFirstNumber());
+        RefreshPlanList(0);
+    });
 }
 
 // The patterns
@@ -155,6 +164,11 @@ void CSelectAutoDrumPtrn::OnDeletePattern()
 
 // The plan
 
+int CSelectAutoDrumPtrn::GetFirstNumber() const
+{
+    return drumPart == nullptr ? 1 : drumPart->GetSystemManager().GetFirstSystem()->GetBarNumber();
+}
+
 void CSelectAutoDrumPtrn::FillPartList()
 {
     for (const auto& part : score.GetParts()) {
@@ -170,7 +184,7 @@ void CSelectAutoDrumPtrn::FillPartList()
 
 void CSelectAutoDrumPtrn::Insert(const CString& name)
 {
-    const int32_t measure = form->spinBoxMeasureNo->value() - 1;
+    const int32_t measure = form->spinBoxMeasureNo->value() - GetFirstNumber();
     plan.AddPattern(name, measure);
     RefreshPlanList(measure);
 }
@@ -181,7 +195,7 @@ void CSelectAutoDrumPtrn::RefreshPlanList(int32_t selectedMeasure)
     const QSignalBlocker quiet(list);
     list.clear();
     for (const CDrumData& entry : plan.GetEntries()) {
-        list.addItem(entry.FormatRange().ToQString());
+        list.addItem(entry.FormatRange(GetFirstNumber()).ToQString());
         if (&entry == plan.FindEntryForBar(selectedMeasure))
             list.setCurrentRow(list.count() - 1);
     }
@@ -192,8 +206,9 @@ void CSelectAutoDrumPtrn::UpdateRangeControls()
 {
     const auto row = static_cast<size_t>(std::max(form->listWidgetSelected->currentRow(), 0));
     const CDrumData& entry = plan.GetEntries()[row];
-    const auto show = [](QSpinBox& box, bool enabled, int32_t least, int32_t measure, int32_t most) {
-        const auto numberOf = [](int32_t own) { return std::min(own, CDrumData::ToTheEnd - 1) + 1; };
+    const int first = GetFirstNumber();
+    const auto show = [&](QSpinBox& box, bool enabled, int32_t least, int32_t measure, int32_t most) {
+        const auto numberOf = [&](int32_t own) { return std::min(own, CDrumData::ToTheEnd - first) + first; };
         const QSignalBlocker quiet(box);
         box.setEnabled(enabled);
         box.setRange(numberOf(std::min(least, measure)), numberOf(std::max(most, measure)));

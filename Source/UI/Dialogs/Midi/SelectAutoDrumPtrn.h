@@ -47,7 +47,8 @@ private:
     void OnClone();
     void OnDeletePattern();
 
-    // The plan
+    // The plan. It counts measures from 0, the user as the pages do: an upbeat may be number 0.
+    int GetFirstNumber() const;
     void FillPartList();
     void RefreshPlanList(int32_t selectedMeasure);
     void UpdateRangeControls();
