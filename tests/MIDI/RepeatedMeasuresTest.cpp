@@ -282,6 +282,10 @@ private:
             Manager().InsertSystemWithUndo(this->edit, first, Below(2) == 0);
             return "insert " + range;
         case 3:
+            // A triplet that is cut loses its number when the bar with one of its ends goes.
+            if (Measure(0, first).FindPiece(tags::Tuplet) != nullptr ||
+                Measure(1, first).FindPiece(tags::Tuplet) != nullptr)
+                return "nothing";
             Edits(first, first);
             Bar(first).SplitWithUndo(this->edit, Bar(first).GetWidth() * 7 / 16);
             return "split " + range;

@@ -219,7 +219,8 @@ TEST_F(ScoreStructure, EqualNamesPairOffInEachMovement)
 TEST_F(ScoreStructure, RepeatedMeasuresKeepTheirModels)
 {
     for (const char* title : {"I", "II"}) {
-        CSystemManager& bars = AddSource(title, 3, {{"Flute", "1:72 | 1:74 | 1:76"}, {"Oboe", "1:60 & 1:48 | 1:r | 1:r"}});
+        CSystemManager& bars =
+            AddSource(title, 3, {{"Flute", "1:72 | 1:74 | 1:76"}, {"Oboe", "1:60 & 1:48 | 1:r | 1:r"}});
         for (const int bar : {1, 2})
             bars.GetStaff(1)->GetMeasure(bar)->MakeRepeatLastWithUndo(sources.back()->GetTransaction());
     }

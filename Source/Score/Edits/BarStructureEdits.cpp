@@ -294,6 +294,8 @@ CSystem* CSystem::SplitWithUndo(CEditTransaction& transaction, int32_t x)
     const int32_t drawnWidth = width;
     if (x <= 0 || x >= drawnWidth)
         return nullptr;
+    if (const CSystem* next = GetNextSystem()) // while this one is whole
+        WriteOutRepeats(transaction, *next);
     WriteOutRepeats(transaction, *this);
     KeptPitches pitches(*this);
     const int32_t length = contentLength;

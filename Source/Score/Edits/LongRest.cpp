@@ -6,6 +6,7 @@
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Edits/FormerLines.h"
+#include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/PageTexts.h"
 #include "Score/Edits/PlayersPart.h"
 #include "Score/Edits/UndoTexts.h"
@@ -122,7 +123,9 @@ int PutLongRest(CEditTransaction& transaction, CSystem& bar, int32_t count)
     const int taken = CountBarsForRest(bar, count);
     // It ends where a sign or notes stop it. At the end of the music, or with no empty bars behind it, the music grows.
     const bool isStopped = taken != 0 && bar.GetManager().GetSystem(bar.GetIndex() + taken + 1) != nullptr;
+    const KeptPitches pitches(bar); // A tie may have led out of it.
     bar.SetMultiRestWithUndo(transaction, isStopped ? std::max(bar.GetMultiRestCount(), 1) + taken : count);
+    pitches.WriteAccidentals(transaction);
     const FormerLines lines(part);
     for (int i = 0; i < taken; ++i)
         bar.GetNextSystem()->DeleteWithStartBarline(transaction);
