@@ -9,6 +9,7 @@
 #include "MIDI/MidiSystem.h"
 #include "MIDI/MidiTrack.h"
 #include "MIDI/Operations/ChannelSetter.h"
+#include "MIDI/Operations/LastingControls.h"
 #include "MIDI/Transcription/CopiedNotation.h"
 #include "Score/Chunks/Notes/DurationChunk.h"
 #include "Score/Chunks/Notes/NoteBaseChunk.h"
@@ -101,77 +102,6 @@ bool IsSetting(const CMidiTrackEvent& event)
     return SetsParameter(event) || event.GetKind() == status::SysEx || event.IsConductorEvent() ||
            event.IsMeta(meta::KeySignature) || event.IsMeta(meta::TrackName) || event.IsMeta(meta::InstrumentName) ||
            event.Is(status::ControlChange, controller::Bank);
-}
-
-/// Where channels have notes that stay, by bar and channel. What is set there belongs to them, on whatever track.
-using SoundingBars = std::set<std::pair<int, CMidiInstrument::PortAndChannel>>;
-
-template <class Test>
-SoundingBars FindSoundingBars(const CMidiPart& part, Test stays)
-{
-    SoundingBars bars;
-    if (part.GetScorePart() != nullptr) // There, each staff has what it needs.
-        return bars;
-    for (const auto& track : part.GetTracks()) {
-        for (CMidiTrackEvent* event : track->CollectEvents()) {
-            if (AsNote(event) != nullptr && !event->IsDependent() && event->GetInstrument() != nullptr && stays(*event))
-                bars.emplace(event->GetMeasure()->GetSystem().GetIndex(), GetOutputOf(*event->GetInstrument()));
-        }
-    }
-    return bars;
-}
-
-/// A volume, balance, pedal or bend also holds for the music behind it. Of the events that are to be cleared, returns
-/// the last one of each such control, unless the control stood there before them, and all those that other notes of
-/// their channel need. The first release of a pedal stays, too, so that nothing rings on through the silence.
-using LastingControls = std::set<const CMidiTrackEvent*>;
-
-template <class Test>
-LastingControls FindLastingControls(const CMidiPart& part, const SoundingBars& sounding, Test isCleared)
-{
-    std::vector<CMidiTrackEvent*> events;
-    for (const auto& track : part.GetTracks()) {
-        for (CMidiTrackEvent* event : track->CollectEvents()) {
-            if (SetsChannel(*event))
-                events.push_back(event);
-        }
-    }
-    std::stable_sort(events.begin(), events.end(),
-                     [](const auto* a, const auto* b) { return a->GetAbsoluteTime() < b->GetAbsoluteTime(); });
-
-    struct Control
-    {
-        std::pair<uint32_t, uint32_t> kept;
-        const CMidiTrackEvent* last = nullptr;
-    };
-    constexpr int32_t LeastPressed = 64;
-    std::map<std::tuple<const CMidiTrack*, uint32_t, int32_t>, Control> controls;
-    LastingControls lasting;
-    for (CMidiTrackEvent* event : events) {
-        // Tracks of a file may share a channel, and each staff of a score has its own.
-        const CMidiTrack* owner = part.GetScorePart() == nullptr ? nullptr : event->GetTrack();
-        Control& control = controls[{owner, event->GetStatus(), event->GetSubType()}];
-        const std::pair value = {event->GetMessage(1), event->GetMessage(event->GetMessageCount())};
-        const bool isNeeded =
-            event->GetInstrument() != nullptr &&
-            sounding.count({event->GetMeasure()->GetSystem().GetIndex(), GetOutputOf(*event->GetInstrument())}) != 0;
-        const bool isRelease = event->Is(status::ControlChange, controller::Sustain) &&
-                               SecondData(value.first) < LeastPressed && SecondData(control.kept.first) >= LeastPressed;
-        if (!isCleared(*event)) {
-            control = {value};
-        }
-        else if (isNeeded || isRelease) {
-            control = {value};
-            lasting.insert(event);
-        }
-        else {
-            lasting.erase(control.last);
-            control.last = event;
-            if (value != control.kept)
-                lasting.insert(event);
-        }
-    }
-    return lasting;
 }
 
 std::vector<CMidiTrack*> CollectTracks(const CMidiPart& part)
