@@ -643,8 +643,8 @@ TEST_F(MisreadMeasure, OfAPianoGetsAHiddenRestOnlyWhereAVoiceHasGoneOver)
         const char* name;
         std::string lower;
         bool isHidden;
-    } cases[] = {{"a rest was not read", "1:48 & 4:60 4:62 4:64 4:65", false},
-                 {"the lower staff has the first note of the upper voice", "1:48 & 4:60", true}};
+    } cases[] = {{"the lower staff has the first note of the upper voice", "1:48 & 4:60", true},
+                 {"a rest was not read", "1:48 & 4:60 4:62 4:64 4:65", false}};
     for (const auto& [name, lower, isHidden] : cases) {
         Write(0, "4:72 4:74 4:76 4:77");
         Write(1, lower);
@@ -657,6 +657,7 @@ TEST_F(MisreadMeasure, OfAPianoGetsAHiddenRestOnlyWhereAVoiceHasGoneOver)
         const CDurationChunk& rest = *events.front()->CollectVoices().front();
         EXPECT_TRUE(rest.tag == tags::Rest && rest.GetDurationCode() == duration::Quarter) << name;
         EXPECT_EQ(rest.IsHidden(), isHidden) << name;
+        EXPECT_EQ(Measure(0, 0).IsDoubtful(), !isHidden) << name;
         for (const int staff : {0, 1})
             for (CVerticalEventChunk* event : Measure(staff, 0).CollectVerticalEvents())
                 event->DeleteWithUndo(edit);

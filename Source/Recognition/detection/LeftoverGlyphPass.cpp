@@ -31,8 +31,8 @@ constexpr float LeastMargin = 0.5f;
 constexpr double LeastBarInItsSpace = 0.7;                        // of its height
 constexpr int LeastPartOfWholeNotes = 700, LeastPartOfHead = 500; // per mille, of a rest that is none
 constexpr int Ink = 0;
-constexpr double ThicknessOfHead = 0.45; // spaces
-constexpr double LeastInkOfSign = 0.25;  // of a square space
+constexpr double ThicknessOfHead = 0.45, ThicknessOfSmallHead = 0.33; // spaces
+constexpr double LeastInkOfSign = 0.25;                               // of a square space
 
 /// All in spaces.
 struct RestRule
@@ -175,6 +175,15 @@ bool MayBeOfNote(const InkPiece& piece, const StaveParams& staff)
     return piece.area >= LeastArea * s * s && std::min(width, height) >= SmallestSide &&
            height <= MostSlimness * width && !isSlur && restBar != RestKind::Whole && // which an empty bar gets
            (outside <= Near * s || (outside <= Farthest * s && (isWholeHead || height >= LeastSlimness * width)));
+}
+
+/// A grace note with its stem and its flag is as tall as others are wide: nothing else that is left has its size.
+bool MayBeGraceNote(const InkPiece& piece, const StaveParams& staff)
+{
+    constexpr double LeastArea = 0.65, Narrowest = 0.7, Widest = 1.5, Lowest = 2.3, Highest = 3.6; // spaces
+    const double s = staff.Space(), width = piece.rect.Width() / s, height = piece.rect.Height() / s;
+    return piece.area >= LeastArea * s * s && width >= Narrowest && width <= Widest && height >= Lowest &&
+           height <= Highest;
 }
 
 } // namespace
@@ -438,6 +447,8 @@ void LeftoverGlyphPass::FindUnreadRemains()
             !IsPartOfReadNote(piece.rect, *staff) &&
             ((MayBeOfNote(piece, staff->context) &&
               ThicknessOfInk(left, piece.rect) >= ThicknessOfHead * staff->context.Space()) ||
+             (MayBeGraceNote(piece, staff->context) &&
+              ThicknessOfInk(left, piece.rect) >= ThicknessOfSmallHead * staff->context.Space()) ||
              IsRestOrAccidental(piece.rect, *staff)))
             set.unread.AddRect(staff->staffIndex, piece.rect);
 }

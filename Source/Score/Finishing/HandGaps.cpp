@@ -198,8 +198,10 @@ void FillGaps(CEditTransaction& transaction, const Hands& hands)
                 event = &InsertVerticalEvent(transaction, *hands[hand], before.position);
             const int32_t gap = column.time - before.time;
             const auto [code, dots] = LongestRest(gap);
-            if (!hasWandered)
+            if (!hasWandered) {
                 InsertPlainRest(transaction, *event, gap);
+                hands[hand]->SetDoubtful(); // The note before it may just as well be longer than it was read.
+            }
             else if (DurationLength(code, dots) == gap)
                 InsertHiddenRest(transaction, *event, gap);
         }
