@@ -10,7 +10,8 @@ namespace vx {
 namespace {
 
 constexpr size_t FewestFingerings = 3;
-constexpr int WidestStepInRow = 4; // heights of a digit
+constexpr size_t FewestFigures = 8; // fingers would use the first two as well
+constexpr int WidestStepInRow = 4;  // heights of a digit
 
 /// Null for what is no kind of the score.
 const ClefKind* FindClefKind(int kind)
@@ -66,6 +67,10 @@ void CLocMgrFingering::DropOtherDigits(const std::function<bool(const CRect&)>& 
         fingers.push_back(record->value);
     if (AreFingerings(fingers))
         return;
+    if (const bool areFiguresOfBass = fingers.size() >= FewestFigures && uses(1) + uses(2) == 0; areFiguresOfBass) {
+        RemoveAll();
+        return;
+    }
     std::vector<CRect> sure, openStrings;
     for (const auto& record : records)
         if (standsAtNote(record->rect))

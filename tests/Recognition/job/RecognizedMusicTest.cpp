@@ -855,6 +855,12 @@ TEST_F(RecognizedMusic, NeitherTheNumberNorTheHooksOfASextupletAreFingers)
     EXPECT_EQ(fingers, "255235451514352245544222") << "those above the upper staff";
 }
 
+TEST_F(RecognizedMusic, TheFiguresOfAThoroughBassAreNoFingers)
+{
+    const CRecogItem page{TEST_DATA "/recognition/thorough-bass.tif"};
+    EXPECT_THAT(WordListing::Of(RecognizedScore({{{"", {page}}}}).score).texts, testing::IsEmpty());
+}
+
 TEST_F(RecognizedMusic, HeadsThatTouchAreNoBeamAndFiveNotesTakeTheTimeOfAnEighth)
 {
     const CRecogItem page{TEST_DATA "/recognition/quintuplet-of-touching-heads.tif"};
