@@ -1291,6 +1291,13 @@ TEST_F(MusicXml, EachSignStandsOnceAndAtItsNote)
          {Start(1) + Tag("sound tempo='44'") + half, Direction(Tag("words", "Adagio"), Tag("sound tempo='50'")) + half,
           Direction(Tag("rehearsal", "A"), Tag("sound tempo='1200'")) + half},
          "1.1:(tempo 44) 2.1:Adagio 2.1:(tempo 50) 3.1:(tempo 1200) 3.1:rehearsal"},
+        {"the steps in which a program plays an accelerando",
+         {Start(1) + Tag("sound tempo='44'") + half,
+          Tag("direction",
+              Tag("direction-type", Tag("metronome", Tag("beat-unit", "quarter") + Tag("per-minute", 50))) +
+                  Tag("direction-type", Tag("words", ".9")) + Tag("sound tempo='50.9'")) +
+              half},
+         "1.1:(tempo 44) 2.1:(tempo 51)"},
         {"a mark that is drawn beside the words of its tempo",
          {Start(1) + Direction(Tag("words", "Allegro"), Tag("sound tempo='80'")) +
           Direction(Tag("metronome", Tag("beat-unit", "quarter") + Tag("per-minute", 90)),

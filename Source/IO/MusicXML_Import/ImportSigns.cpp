@@ -129,6 +129,24 @@ bool HasDynamicAt(const MeasurePosition& place, std::optional<int32_t> kind = st
 /// The signatures and clefs of some staves, as those of a percussionist, are only there to be known.
 bool IsPrinted(const CVXXmlElement& element) { return element.GetAttribute("print-object") != "no"; }
 
+/// An accelerando that a program plays in steps has a mark for each, such as "\u2669 = 50" with the word ".9". Its
+/// printed page doesn't show them.
+bool IsStepOfPlayedTempo(const CVXXmlElement& direction)
+{
+    bool hasFigure = false;
+    for (const CVXXmlElement& type : direction) {
+        for (const CVXXmlElement& child : type) {
+            if (child.name == "metronome")
+                hasFigure = child.FindChild("per-minute") != nullptr;
+            const std::string_view text = child.text;
+            if (child.name == "words" && hasFigure && text.size() > 1 && text[0] == '.' &&
+                text.find_first_not_of("0123456789", 1) == std::string_view::npos)
+                return true;
+        }
+    }
+    return false;
+}
+
 void SetKey(CEditTransaction& transaction, CMeasure& measure, int fifths, bool isPrinted)
 {
     CKeySignatureChunk* key = measure.GetKeySignature().get();
@@ -473,6 +491,8 @@ void MusicXMLImporter::ReadDirection(const CVXXmlElement& element, Time time)
     const std::string_view placement = element.GetAttribute("placement");
     directionBelow = placement.empty() ? std::nullopt : std::optional(placement == "below");
     int tempo = sound == nullptr ? 0 : ReadTempo(sound->GetAttribute("tempo")).value_or(0);
+    if (tempo != 0 && IsStepOfPlayedTempo(element))
+        return ReadSilentTempo(tempo, target, time);
     bool showsTempo = false;
     const bool isAmongWords = HasMetronomeAmongWords(element);
     for (const CVXXmlElement& type : element) {
