@@ -105,7 +105,10 @@ LineFiller::Bar LineFiller::FindRoomOf(CSystem& bar)
 void LineFiller::ChooseWidths()
 {
     crowding = FindCrowding(1);
-    const double pull = density == Density::Present ? FindPresentPull() : FindComfortablePull();
+    constexpr double PullOfSongs = 0.9; // Syllables keep their notes apart, so these need less room of their own.
+    const double pull = density == Density::Present ? FindPresentPull()
+                        : IsAccompaniedSong()       ? PullOfSongs * FindComfortablePull()
+                                                    : FindComfortablePull();
     for (Bar& bar : bars)
         bar.notes = static_cast<int64_t>(bar.springs.toBreak.FindWidth(pull)) + 1;
 }
@@ -279,6 +282,18 @@ double LineFiller::FindCrowding(double pull) const
         needed += bar.springs.toBreak.FindWidth(pull);
     }
     return needed / wanted;
+}
+
+/// Returns whether somebody sings to few instruments.
+bool LineFiller::IsAccompaniedSong() const
+{
+    constexpr size_t MostStaves = 4;
+    return std::any_of(bars.begin(), bars.end(), [](const Bar& bar) {
+        const auto& measures = bar.bar->GetMeasures();
+        const auto isSung = [](const auto& measure) { return measure->HasLyrics(); };
+        return measures.size() <= MostStaves && std::any_of(measures.begin(), measures.end(), isSung) &&
+               !std::all_of(measures.begin(), measures.end(), isSung);
+    });
 }
 
 /// Long syllables would tear equal notes apart: the more of them there are, the further apart all notes stand.

@@ -71,6 +71,7 @@ private:
 
     double GetShareOfLine(size_t first, size_t end) const;
     double FindCrowding(double pull) const;
+    bool IsAccompaniedSong() const;
     double FindComfortablePull() const;
     double FindPresentPull() const;
     int64_t IndentOf(size_t first) const { return bars[first].bar->GetParam(CSystem::LeftIndent); }
