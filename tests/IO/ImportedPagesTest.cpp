@@ -1900,6 +1900,25 @@ TEST_F(ImportedPages, StavesAreNoLargerThanInTheFileUnlessAllMusicHasRoomOnOnePa
         << "as in our own files";
 }
 
+TEST_F(ImportedPages, SongsWithShortWordsHaveMoreBarsInALine)
+{
+    const auto countLines = [&](const Text& words) {
+        Measures music;
+        for (int bar = 0; bar < 60; ++bar) {
+            Text notes;
+            for (int i = 0; i < 4; ++i)
+                notes += Note("C5", 1, "quarter", Tag("staff", 1) + words);
+            music.push_back(notes + Backup(4) + Note("C4", 4, "whole", Tag("staff", 2), 2));
+        }
+        music.front() = Start(1, Time("4", 4), Tag("staves", 2) + Clef("G", 2) + Clef("F", 4, 2)) + music.front();
+        CScoreDocument own;
+        CEditTransaction building(own, nullptr);
+        EXPECT_TRUE(MusicXMLImporter(own.GetScore(), progress).Import(building, MakeFile(Score({music}))));
+        return own.GetScore().GetParts().front()->CollectLines().size();
+    };
+    EXPECT_LT(countLines(Lyric(1, "single", "a")), countLines(""));
+}
+
 TEST_F(ImportedPages, AStaffComesNearTheOneAboveItWhereThatHasNoWords)
 {
     const auto findDistance = [&](const char* highest, bool areSungThere) {
