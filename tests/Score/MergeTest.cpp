@@ -1,6 +1,7 @@
 // What becomes of music when bars of other music are pasted into it, put between it or deleted from it.
 
 #include "Score/Chunks/Signs/JumpChunk.h"
+#include "Score/Chunks/Signs/TimeSignatureChunk.h"
 #include "Score/Chunks/Spanners/All8ChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Edits/ScoreClipboard.h"
@@ -375,14 +376,14 @@ TEST_F(MergeTest, AVoiceThatBeginsWithALongRestKeepsItsTimeInJoinedBars)
 
 TEST_F(MergeTest, WhoRestsInABarKeepsItsTimeWhenBarsAreJoinedUnderANewMetre)
 {
-    WriteShortScore(edit, Manager(), 0, "1:60 | 2:62 2:64 | 1:r | 1:65");
+    WriteShortScore(edit, Manager(), 0, "1:60 | 2:r 2:64 | 1:r | 1:65");
     WriteShortScore(edit, Manager(), 1, "1:r | 1:48 | 1:r | 1:50");
     const auto joinTwice = [&] {
         Bar(0).GetEndBarline()->RemoveAndMergeBars(edit, false);
         Bar(1).GetEndBarline()->RemoveAndMergeBars(edit, false);
     };
     const auto check = [&] {
-        EXPECT_EQ(Bars(0, 0, 2), "1:60 2:62 2:64 | 1:r 1:65");
+        EXPECT_EQ(Bars(0, 0, 2), "1:60 2:r 2:64 | 1:r 1:65");
         EXPECT_EQ(Bars(1, 0, 2), "1:r 1:48 | 1:r 1:50");
         EXPECT_FALSE(Bar(0).AnyDurationError() || Bar(1).AnyDurationError());
     };
@@ -415,6 +416,8 @@ TEST_F(MergeTest, WhatIsHeldOverANewBarlineGoesOnBehindIt)
         {"4:48 2:50 4:52", "4:48 4:50~ | 4:50 4:52"},
         {"2:48 2:50 & 1:41", "2:48 & 2:41~ | 2:50 & 2:41"},
         {"4:48 2.:r", "4:48 4:r | 2:r"},
+        {"8:48 2..:50", "8:48 4.:50~ | 2:50"},
+        {"8:48 2:50 4.:52", "8:48 4.:50~ | 8:50 4.:52"},
     };
     WriteShortScore(edit, Manager(), 0, "4:60 4:62 4:64 4:65");
     Part().InsertStaffWithUndo(edit, 2, CStaff::Normal, &Staff(1));
@@ -437,6 +440,20 @@ TEST_F(MergeTest, WhatIsHeldOverANewBarlineGoesOnBehindIt)
     WriteShortScore(edit, Manager(), 1, "4:48 2:50 2:52");
     cutBeforeThird();
     EXPECT_EQ(Bars(1, 0, 1), "4:48 2:50!") << "A wrong value stays, and is marked.";
+}
+
+TEST_F(MergeTest, ABarWithoutATimeSignatureLastsNoLongerWhenItIsCut)
+{
+    WriteShortScore(edit, Manager(), 0, "4:60 4:62 4:64 4:65");
+    WriteShortScore(edit, Manager(), 1, "1:r");
+    const std::shared_ptr<CTimeSignatureChunk> signature = Bar(0).GetTimeSignature();
+    signature->DeleteWithUndo(edit);
+    ASSERT_EQ(Bar(0).GetTimeSignature(), nullptr);
+    Bar(0).SplitWithUndo(edit, Measure(0, 0).CollectVerticalEvents().at(2)->GetLinearX() - 1);
+    for (const int bar : {0, 1}) {
+        EXPECT_EQ(Bar(bar).GetParam(CSystem::FollowMetre), 0);
+        EXPECT_EQ(Bar(bar).GetContentLength(), WholeNote / 2);
+    }
 }
 
 TEST_F(MergeTest, ACopiedBarlineKeepsItsKindWithItsEndings)

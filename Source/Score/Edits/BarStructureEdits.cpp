@@ -222,14 +222,13 @@ void FollowMetreIfItFits(CEditTransaction& transaction, CSystem& bar, bool bothF
 }
 
 /// Returns how long a player rests who has nothing in a bar that is about to be joined: as long as the others play
-/// there, whatever the metre says. It may be a new one, which the bars will fit once they are joined. Where nobody
-/// plays, the bar is as short as the one beside it.
-int32_t LengthOfRestIn(const CSystem& bar, const CSystem& other)
+/// there. Where nobody plays, the bar is as short as the one beside it, if both follow the metre.
+int32_t LengthOfRestIn(const CSystem& bar, const CSystem& other, bool bothFollowMetre)
 {
     if (HasNotes(bar) || !bar.FollowsMetre())
         return bar.GetContentLength();
     const int32_t full = bar.GetMeasures().front()->GetMeasureLength();
-    return HasNotes(other) && other.FollowsMetre() ? std::min(full, other.GetContentLength()) : full;
+    return bothFollowMetre && HasNotes(other) ? std::min(full, other.GetContentLength()) : full;
 }
 
 /// Both parts of a bar in which a staff rests get a whole rest there.
@@ -249,7 +248,7 @@ void RestInBothParts(CEditTransaction& transaction, const std::vector<int>& rest
 
 /// Before two bars are joined: a whole rest that lasted as long as one of them is written out beside notes of the other
 /// one, and one is enough where a staff rests in both.
-void WriteOutBarRests(CEditTransaction& transaction, const CSystem& first, const CSystem& second)
+void WriteOutBarRests(CEditTransaction& transaction, const CSystem& first, const CSystem& second, bool bothFollowMetre)
 {
     for (const auto& measure : first.GetMeasures()) {
         CMeasure& other = *second.GetMeasure(measure->GetStaffIndex());
@@ -258,9 +257,9 @@ void WriteOutBarRests(CEditTransaction& transaction, const CSystem& first, const
         if (rests && otherRests)
             other.GetWholeMeasureRest()->GetVerticalEvent()->DeleteWithUndo(transaction);
         else if (rests && other.CountVerticalEvents() > 0)
-            measure->WriteOutWholeRest(transaction, LengthOfRestIn(first, second));
+            measure->WriteOutWholeRest(transaction, LengthOfRestIn(first, second, bothFollowMetre));
         else if (otherRests && measure->CountVerticalEvents() > 0)
-            other.WriteOutWholeRest(transaction, LengthOfRestIn(second, first));
+            other.WriteOutWholeRest(transaction, LengthOfRestIn(second, first, bothFollowMetre));
     }
 }
 
@@ -299,8 +298,7 @@ CSystem* CSystem::SplitWithUndo(CEditTransaction& transaction, int32_t x)
     WriteOutRepeats(transaction, *this);
     KeptPitches pitches(*this);
     const int32_t length = contentLength;
-    const bool endsWithNotes =
-        params[FollowMetre] == 0 || (timeSignature != nullptr && length == timeSignature->GetMeasureLength());
+    const bool endsWithNotes = params[FollowMetre] == 0 || length == measures.front()->GetMeasureLength();
     std::vector<int> restingStaves;
     for (const auto& measure : measures) {
         if (measure->GetWholeMeasureRest() != nullptr)
@@ -361,7 +359,11 @@ bool CBarlineChunk::RemoveAndMergeBars(CEditTransaction& transaction, bool keepP
     const bool bothFollowMetre =
         first.GetParam(CSystem::FollowMetre) != 0 && second.GetParam(CSystem::FollowMetre) != 0;
     if (!keepPositions) {
-        WriteOutBarRests(transaction, first, second);
+        for (CSystem* bar : {&first, &second}) {
+            if (bothFollowMetre && HasNotes(*bar)) // Under a new metre they may be shorter than that.
+                bar->SetParamWithUndo(transaction, CSystem::FollowMetre, false);
+        }
+        WriteOutBarRests(transaction, first, second, bothFollowMetre);
         LeadUpToLongRests(transaction, first, second);
     }
     bool isJoined = false;

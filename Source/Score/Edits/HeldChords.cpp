@@ -35,6 +35,25 @@ std::optional<WrittenValue> FindValueThatLasts(int32_t length)
     return std::nullopt;
 }
 
+struct Part
+{
+    int32_t start;
+    WrittenValue value;
+};
+
+/// One value where there is one, else several that begin on their beats. Nothing for what no values last.
+std::vector<Part> ListParts(int32_t start, int32_t end)
+{
+    if (const auto value = FindValueThatLasts(end - start))
+        return {{start, *value}};
+    std::vector<Part> parts;
+    for (const RestValue& value : SplitIntoRests(start, end)) {
+        parts.push_back({value.start, {value.durationCode, 0}});
+        start = value.start + DurationLength(value.durationCode, 0);
+    }
+    return start == end ? parts : std::vector<Part>();
+}
+
 void SetValue(CEditTransaction& transaction, CDurationChunk& chunk, WrittenValue value)
 {
     if (chunk.GetDurationCode() != value.code)
@@ -80,6 +99,11 @@ void TieOver(CEditTransaction& transaction, CStemChunk& held, CStemChunk& second
 {
     if (held.IsStemDown() != second.IsStemDown())
         second.FlipStem(transaction, true);
+    if (const auto strokes = held.GetArticulations().tremoloStrokes; strokes != 0) {
+        StemArticulations marks = second.GetArticulations();
+        marks.tremoloStrokes = strokes;
+        second.ChangeStemArticulations(transaction, marks);
+    }
     std::vector<CNoteChunk*> notes;
     for (const auto& note : held.GetNotes())
         notes.push_back(note.get());
@@ -98,26 +122,36 @@ void TieOver(CEditTransaction& transaction, CStemChunk& held, CStemChunk& second
 
 void Divide(CEditTransaction& transaction, const TimedVoice& held, const FirstBehind& behind, int32_t cut)
 {
-    CDurationChunk& chunk = *held.chunk;
-    const auto before = FindValueThatLasts(behind.time - held.start);
-    const auto after = FindValueThatLasts(held.end - behind.time);
-    if (!before || !after || chunk.GetTupletRatio() || (chunk.tag != tags::Stem && chunk.tag != tags::Rest))
+    CDurationChunk* chunk = held.chunk;
+    CMeasure& measure = *chunk->GetMeasure();
+    std::vector<Part> parts = ListParts(held.start, behind.time);
+    const std::vector<Part> after = ListParts(behind.time, held.end);
+    if (parts.empty() || after.empty() || chunk->GetTupletRatio() ||
+        (chunk->tag != tags::Stem && chunk->tag != tags::Rest))
         return;
-    CVerticalEventChunk& event = FindOrInsertEvent(transaction, *chunk.GetMeasure(), std::max(behind.position, cut));
-    const int voice = chunk.GetVoice();
-    if (!event.IsVoiceFree(voice))
-        return;
-    SetValue(transaction, chunk, *before);
-    if (chunk.tag == tags::Rest) {
-        CRestChunk* rest = InsertRest(transaction, event, voice, after->code);
-        SetValue(transaction, *rest, *after);
-        if (chunk.IsHidden())
-            rest->HideWithUndo(transaction, true);
-        return;
+    parts.insert(parts.end(), after.begin(), after.end());
+    std::vector<int32_t> positions; // while the times are as they were
+    for (const Part& part : parts) {
+        const int32_t position = part.start == behind.time ? behind.position : measure.TimeToPosition(part.start);
+        positions.push_back(part.start < behind.time ? std::min(position, cut - 1) : std::max(position, cut));
     }
-    CStemChunk& second = *GetOrInsertStem(transaction, event, voice, after->code);
-    SetValue(transaction, second, *after);
-    TieOver(transaction, static_cast<CStemChunk&>(chunk), second);
+    SetValue(transaction, *chunk, parts.front().value);
+    for (size_t i = 1; i < parts.size(); ++i) {
+        CVerticalEventChunk& event = FindOrInsertEvent(transaction, measure, positions[i]);
+        const int voice = chunk->GetVoice();
+        if (chunk->tag == tags::Rest) {
+            CRestChunk* rest = InsertRest(transaction, event, voice, parts[i].value.code);
+            if (chunk->IsHidden())
+                rest->HideWithUndo(transaction, true);
+            chunk = rest;
+        }
+        else {
+            CStemChunk* next = GetOrInsertStem(transaction, event, voice, parts[i].value.code);
+            TieOver(transaction, static_cast<CStemChunk&>(*chunk), *next);
+            chunk = next;
+        }
+        SetValue(transaction, *chunk, parts[i].value);
+    }
 }
 
 /// Where a value is wrong, a chord only seems to be held over the barline.

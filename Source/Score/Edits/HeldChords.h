@@ -7,8 +7,9 @@ namespace vx {
 class CEditTransaction;
 class CSystem;
 
-/// Before a bar is cut at x, from its left edge: a chord that is held over the new barline becomes two that are tied,
-/// and a rest becomes two rests. Frets, tuplets, and bars in which the staves do not end together are left as they are.
+/// Before a bar is cut at x, from its left edge: a chord that is held over the new barline becomes several that are
+/// tied, and a rest becomes several rests. Frets, tuplets, and bars in which the staves do not end together stay as
+/// they are.
 void DivideAtNewBarline(CEditTransaction& transaction, CSystem& bar, int32_t x);
 
 } // namespace vx
