@@ -909,6 +909,60 @@ TEST_F(InsertToolTest, AnotherValueBesideTheHeadsIsASecondVoice)
     CheckRows(rows);
 }
 
+TEST_F(InsertToolTest, ASecondVoiceIsWrittenNoteByNote)
+{
+    constexpr const char* Alone = "2:57 2:57";
+    constexpr const char* InTwoVoices = "2:57 2:57 & 2:45 2:45";
+    const struct
+    {
+        const char* name;
+        const char* barBefore;
+        const char* before;
+        size_t index; ///< of the event that is clicked
+        int step;     ///< -1 for the height of its first voice
+        int aside;    ///< in quarters of a head
+        CommandId symbol;
+        const char* after;
+    } cases[] = {
+        {"on the side of the stem", InTwoVoices, "4:57 4:55 2:57", 0, 3, 0, PaletteNoteQuarter,
+         "4:57 4:55 2:57 & 4:48!"},
+        {"the next note", InTwoVoices, "4:57 4:55 2:57 & 4:48", 1, 4, 0, PaletteNoteQuarter,
+         "4:57 4:55 2:57 & 4:48 4:50!"},
+        {"the next note, a little late", Alone, "4:57 4:55 2:57 & 4:48", 1, 4, 4, PaletteNoteQuarter,
+         "4:57 4:55 2:57 & 4:48 4:50!"},
+        {"between two notes that stand close", Alone, "4:57 4:55 2:57 & 8:48", 1, 4, -2, PaletteNote8th,
+         "4:57 4:55 2:57 & 8:48 8:50!"},
+        {"a chord", Alone, "4:57 4:55 2:57", 0, 3, 0, PaletteNoteQuarter, "4:48+57 4:55 2:57"},
+        {"both sing the same", InTwoVoices, "4:57 4:55 2:57", 0, -1, 0, PaletteNoteQuarter, "4:57 4:55 2:57 & 4:57!"},
+        {"the same, but longer", InTwoVoices, "4:57 4:55 2:57", 0, -1, 3, PaletteNoteHalf, "4:57 4:55 2:57 & 2:57!"},
+        {"another value", InTwoVoices, "4:57 4:55 2:57", 0, -1, 0, PaletteNoteHalf, "2:57 4:55 2:57!"},
+        {"the next one is the same", Alone, "4:57 4:55 2:57 & 4:48", 1, -1, 0, PaletteNote8th,
+         "4:57 4:55 2:57 & 4:48 8:55!"},
+        {"under a rest", InTwoVoices, "4:r 4:55 2:57", 0, 0, 0, PaletteNoteQuarter, "4:r 4:55 2:57 & 4:43!"},
+        {"in the place of a rest", Alone, "4:r 4:55 2:57", 0, 0, 0, PaletteNoteQuarter, "4:43 4:55 2:57"},
+        {"both rest", Alone, "2:57 2:r & 2:45", 1, 0, 3, PaletteRestHalf, "2:57 2:r & 2:45 2:r"},
+    };
+    for (const auto& row : cases) {
+        SCOPED_TRACE(row.name);
+        const size_t steps = History().UndoCount();
+        WriteShortScore(Edit(), Bars(), 1, std::string("1:r | 1:r | ") + row.barBefore + " | " + row.before);
+        for (const CVerticalEventChunk* event : Measure(1, 3).CollectVerticalEvents()) {
+            for (CStemChunk* stem : event->CollectStems())
+                stem->FlipStem(Edit()); // High notes of a voice alone have it down.
+        }
+        ShowScore();
+        const CDurationChunk& first = *Event(1, 3, row.index).GetVoiceChunk(0);
+        const auto* stem = dynamic_cast<const CStemChunk*>(&first);
+        const QPoint place = stem != nullptr ? PointOf(*stem->GetNote(0)) : PointOf(first);
+        const int head = PointOn(LineOf(1, 3), HeadWidth(LineOf(1, 3).GetStaffSpace(), false), 0).x() -
+                         PointOn(LineOf(1, 3), 0, 0).x();
+        Put({row.symbol},
+            {place.x() + row.aside * head / 4, row.step < 0 ? place.y() : PointOf({1, 3, 0, row.step}).y()});
+        EXPECT_EQ(ListBar(1, 3), row.after);
+        UndoBackTo(steps);
+    }
+}
+
 TEST_F(InsertToolTest, ASecondVoiceEntersLaterUnderAHeldNote)
 {
     WriteShortScore(Edit(), Bars(), 1, "1:r | 1:r | 1:r | 2:57 2:57 | 4:57 2.:57 | 4:57 4:57 4:57 4:57");
@@ -929,15 +983,16 @@ TEST_F(InsertToolTest, ASmallNoteGoesBeforeTheHeadThatItIsPutBeside)
 {
     const int32_t head = HeadWidth(LineOf(0, 1).GetStaffSpace(), false);
     std::vector<Row> rows;
-    for (const int quarters : {-4, -2, 0, 2, 4}) { // of a head, from the middle of the second note
+    const std::pair<int, int> places[] = {{-4, 7}, {-2, 7}, {0, 7}, {2, 7}, {4, 7}, {0, 4}, {0, 2}};
+    for (const auto& [quarters, step] : places) { // of a head, from the middle of the second note
         rows.push_back({"beside a note",
-                        [=] {
+                        [=, quarters = quarters, step = step] {
                             const HitItem& second = *Note(1).GetFirstHandleItem();
                             const int32_t x = (second.left + second.right) / 2;
                             Put({PaletteNote8th, PaletteAcciaccatura},
-                                PointOn(LineOf(0, 1), x + quarters * head / 4, HeightAt(7)));
+                                PointOn(LineOf(0, 1), x + quarters * head / 4, HeightAt(step)));
                         },
-                        [=] {
+                        [=, quarters = quarters] {
                             ASSERT_EQ(Measure(0, 1).CountVerticalEvents(), 5) << quarters;
                             EXPECT_TRUE(Event(0, 1, 1).IsGrace()) << quarters;
                             EXPECT_FALSE(Stem(0, 1, 1).IsStemDown()) << quarters;

@@ -178,7 +178,7 @@ void CNoteChunk::DragTo(const PaintItem& handle, int32_t, int32_t height, CEditT
         return handle.GetStaffLine().TransposeSelectedWithUndo(transaction, StepOf(to) - StepOf(from), staves);
     }
     SetPositionWithUndo(transaction, to);
-    FollowAcrossMiddle(transaction, *GetStem(), from, to);
+    FollowAcrossMiddle(transaction, *GetStem(), StepOf(to) - StepOf(from));
     if (GetStem()->HasBeam())
         GetStem()->GetBeam()->FitToStems(transaction);
     GetStem()->ReplaceSlurs(transaction);

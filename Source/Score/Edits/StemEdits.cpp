@@ -162,13 +162,14 @@ void CStemChunk::FollowNoteAcrossMiddle(CEditTransaction& transaction, int32_t o
 
 void CStemChunk::TransposeWithUndo(CEditTransaction& transaction, int32_t steps, int staves)
 {
-    const int32_t formerTop = highestNote;
+    int32_t risen = 0;
     for (CNoteChunk* note : CopyNotes(*this)) {
-        if (!IsTiedFromSelection(*note)) // or it has moved with that note
-            note->SetPositionWithUndo(transaction, Transposed(note->GetPosition(), steps, staves));
+        if (IsTiedFromSelection(*note)) // It has moved with that note.
+            continue;
+        note->SetPositionWithUndo(transaction, Transposed(note->GetPosition(), steps, staves));
+        risen += steps;
     }
-    if (IsNonEmpty())
-        FollowAcrossMiddle(transaction, *this, formerTop, highestNote);
+    FollowAcrossMiddle(transaction, *this, risen);
     ReplaceSlurs(transaction);
 }
 

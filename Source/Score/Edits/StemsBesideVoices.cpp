@@ -7,6 +7,7 @@
 #include "Score/TimedVoice.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 
 namespace vx {
@@ -47,14 +48,59 @@ size_t CountVisibleVoices(const CMeasure& measure)
     return voices.size();
 }
 
+bool HasNotes(const CMeasure& measure)
+{
+    const std::vector<TimedVoice> chords = TimeVoices(measure);
+    return std::any_of(chords.begin(), chords.end(), [](const TimedVoice& timed) { return timed.chunk->HoldsNotes(); });
+}
+
+constexpr double MostOfBar = 0.75;
+
+/// Each has single notes, and the one that is heard less still for such a part of the other's time.
+bool HasTwoSingers(const CMeasure& measure, double leastShare)
+{
+    std::map<int, int32_t> lengths; // by voices
+    for (const TimedVoice& timed : TimeVoices(measure)) {
+        const auto* stem = dynamic_cast<const CStemChunk*>(timed.chunk);
+        if (stem != nullptr && stem->GetNotes().size() > 1)
+            return false;
+        if (!timed.chunk->IsHidden())
+            lengths[timed.chunk->GetVoice()] += timed.end - timed.start;
+    }
+    if (lengths.size() != 2)
+        return false;
+    const auto [least, most] = std::minmax(lengths.begin()->second, lengths.rbegin()->second);
+    return least >= leastShare * most;
+}
+
 } // namespace
 
 bool StandsAmongVoices(const CMeasure& measure)
 {
     const CMeasure* before = measure.GetPrevSystemMeasure();
     const CMeasure* after = measure.GetNextSystemMeasure();
-    return (before != nullptr || after != nullptr) && (before == nullptr || CountVisibleVoices(*before) > 1) &&
-           (after == nullptr || CountVisibleVoices(*after) > 1);
+    const bool isBefore = before != nullptr && HasNotes(*before); // What is still to be written says nothing.
+    const bool isAfter = after != nullptr && HasNotes(*after);
+    return (isBefore || isAfter) && (!isBefore || CountVisibleVoices(*before) > 1) &&
+           (!isAfter || CountVisibleVoices(*after) > 1);
+}
+
+bool IsWrittenForTwoSingers(const CMeasure& measure)
+{
+    constexpr int BarsOfChoir = 8; // A piano has two such voices, too, but not for so long.
+    const CMeasure* before = measure.GetPrevSystemMeasure();
+    const CMeasure* after = measure.GetNextSystemMeasure();
+    const CMeasure& last = *measure.GetStaff().GetMeasures().back();
+    const bool isComplete = after != nullptr && HasNotes(last);
+    if (after != nullptr && CountVisibleVoices(*after) > 1)
+        return false;
+    if (!isComplete && HasTwoSingers(measure, 0))
+        return true;
+    for (int bar = 0; bar < (isComplete ? BarsOfChoir : 1); ++bar, before = before->GetPrevSystemMeasure()) {
+        if (before == nullptr || !HasTwoSingers(*before, MostOfBar))
+            return false;
+    }
+    return true;
 }
 
 StemsBesideVoices::StemsBesideVoices(const CMeasure& measure) : measure(measure)

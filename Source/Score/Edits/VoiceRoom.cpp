@@ -86,7 +86,8 @@ public:
     /// Of the events on both sides, the nearer one comes first.
     CVerticalEventChunk* FindGap(int32_t position, const NewChord& chord) const
     {
-        if (CVerticalEventChunk* touched = FindTouched(position); touched != nullptr && HasPauseAt(*touched))
+        if (CVerticalEventChunk* touched = FindTouched(position);
+            touched != nullptr && FindOtherVoiceAt(*touched) != OtherVoice::None)
             return touched;
         if (FindBetween(position, chord).start)
             return nullptr;
@@ -99,6 +100,40 @@ public:
                 return timed->event;
         }
         return nullptr;
+    }
+
+    bool WaitsBetween(int32_t position) const
+    {
+        const auto [before, after] = FindNeighbours(position);
+        return before != nullptr && after != nullptr && std::any_of(lines.begin(), lines.end(), [&](const Line& line) {
+                   return !line.empty() && line.back().end > before->time + Tolerance &&
+                          line.back().end < after->time - Tolerance;
+               });
+    }
+
+    OtherVoice FindOtherVoiceAt(const CVerticalEventChunk& event) const
+    {
+        const std::vector<CDurationChunk*> chunks = event.CollectVoices();
+        if (std::any_of(chunks.begin(), chunks.end(), [&](const CDurationChunk* chunk) {
+                return IsHiddenRest(*chunk) && !OnlyKeepsTime(chunk->GetVoice());
+            }))
+            return OtherVoice::Pauses;
+        if (chunks.size() != 1 || !FillsMeasure(chunks.front()->GetVoice()))
+            return OtherVoice::None;
+        const int32_t time = TimeOf(event);
+        if (std::any_of(lines.begin(), lines.end(), [&](const Line& line) {
+                return !line.empty() && std::abs(line.back().end - time) <= Tolerance;
+            }))
+            return OtherVoice::IsWritten;
+        // A rest behind the last note may still be waiting for one.
+        const Line& own = lines[chunks.front()->GetVoice()];
+        const bool hasNotes = std::any_of(own.begin(), own.end(), [&](const TimedVoice& timed) {
+            return timed.chunk->HoldsNotes() && timed.start >= time - Tolerance;
+        });
+        const bool isAlone =
+            std::count_if(lines.begin(), lines.end(), [](const Line& line) { return !line.empty(); }) == 1;
+        const bool isExpected = StandsAmongVoices(measure) || IsWrittenForTwoSingers(measure);
+        return hasNotes && isAlone && isExpected ? OtherVoice::MayBegin : OtherVoice::None;
     }
 
     int StepsToNotesAround(const CDurationChunk& rest, int32_t notePosition) const
@@ -232,6 +267,11 @@ private:
         });
     }
 
+    bool FillsMeasure(int voice) const
+    {
+        return !lines[voice].empty() && std::abs(lines[voice].back().end - GetRoom()) <= Tolerance;
+    }
+
     bool OnlyKeepsTime(int voice) const
     {
         return std::all_of(lines[voice].begin(), lines[voice].end(),
@@ -279,19 +319,6 @@ private:
                 nearest = timed.event;
         }
         return nearest;
-    }
-
-    /// Whether a voice that plays in the measure pauses there without a sign, or one that plays around it is missing.
-    bool HasPauseAt(const CVerticalEventChunk& event) const
-    {
-        const std::vector<CDurationChunk*> chunks = event.CollectVoices();
-        const bool pauses = std::any_of(chunks.begin(), chunks.end(), [&](const CDurationChunk* chunk) {
-            return IsHiddenRest(*chunk) && !OnlyKeepsTime(chunk->GetVoice());
-        });
-        const auto isInUse = [](const Line& line) { return !line.empty(); };
-        const bool isAlone = chunks.size() == 1 && chunks.front()->HoldsNotes() &&
-                             std::count_if(lines.begin(), lines.end(), isInUse) == 1;
-        return pauses || (isAlone && !measure.HasDurationError() && StandsAmongVoices(measure));
     }
 
     bool IsSilent(int32_t start, int32_t end) const
@@ -718,11 +745,21 @@ CVerticalEventChunk* FindGap(CMeasure& measure, int32_t position, const NewChord
     return TimedMeasure(measure).FindGap(position, chord);
 }
 
-CRestChunk* FindRestForNote(const CVerticalEventChunk& event, int32_t notePosition)
+bool WaitsBetween(CMeasure& measure, int32_t position) { return TimedMeasure(measure).WaitsBetween(position); }
+
+OtherVoice FindOtherVoiceAt(const CVerticalEventChunk& event)
+{
+    return event.IsGrace() ? OtherVoice::None : TimedMeasure(*event.GetMeasure()).FindOtherVoiceAt(event);
+}
+
+CRestChunk* FindRestForNote(const CVerticalEventChunk& event, int32_t notePosition, bool isOfOtherVoice)
 {
     const std::vector<CDurationChunk*> voices = event.CollectVoices();
     const bool hasChords =
         std::any_of(voices.begin(), voices.end(), [](const CDurationChunk* chunk) { return chunk->HoldsNotes(); });
+    const bool isExpected = voices.size() == 1 && FindOtherVoiceAt(event) != OtherVoice::None;
+    if (isOfOtherVoice && isExpected)
+        return nullptr;
     // Another voice may pause there without a sign.
     int toOthers = std::numeric_limits<int>::max();
     for (const CDurationChunk* chunk : voices) {
@@ -733,7 +770,8 @@ CRestChunk* FindRestForNote(const CVerticalEventChunk& event, int32_t notePositi
     for (CDurationChunk* chunk : voices) {
         const bool isClicked =
             chunk->GetBottom() <= notePosition * HeightOfStep && notePosition * HeightOfStep <= chunk->GetTop();
-        const bool isInReach = isClicked || (!hasChords && StepsBetween(*chunk, notePosition) <= toOthers);
+        const bool isInReach = isClicked || (!hasChords && !isOfOtherVoice && !isExpected &&
+                                             StepsBetween(*chunk, notePosition) <= toOthers);
         if (chunk->tag == tags::Rest && !chunk->IsHidden() && isInReach &&
             (nearest == nullptr || StepsBetween(*chunk, notePosition) < StepsBetween(*nearest, notePosition)))
             nearest = static_cast<CRestChunk*>(chunk);

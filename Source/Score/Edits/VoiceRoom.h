@@ -31,8 +31,23 @@ int MakeRoomFor(CEditTransaction& transaction, CVerticalEventChunk& event, const
 /// to move for it. Returns null where no voice pauses, or where one has ended and just goes on.
 CVerticalEventChunk* FindGap(CMeasure& measure, int32_t position, const NewChord& chord);
 
+/// Whether a voice has come to its end between the events on both sides of a position, so that its next note begins
+/// there.
+bool WaitsBetween(CMeasure& measure, int32_t position);
+
+/// Whether a second voice is expected beside the chord or rest of an event.
+enum class OtherVoice
+{
+    None,
+    MayBegin, ///< The bars around have one.
+    Pauses,   ///< without a sign
+    IsWritten ///< It has come as far as this event, while the first one is complete.
+};
+OtherVoice FindOtherVoiceAt(const CVerticalEventChunk& event);
+
 /// Returns the visible rest that a new note at this height takes the place of, or null when it comes beside the others.
-CRestChunk* FindRestForNote(const CVerticalEventChunk& event, int32_t notePosition);
+/// One of another voice only takes the place of a rest that lies at its height.
+CRestChunk* FindRestForNote(const CVerticalEventChunk& event, int32_t notePosition, bool isOfOtherVoice = false);
 /// Takes the rest out for a chord of that length, and returns its voice. A shorter chord leaves rests behind it.
 int TakePlaceOf(CEditTransaction& transaction, CRestChunk& rest, int32_t length);
 

@@ -96,6 +96,7 @@ public:
     /// A new note makes others move, and often moves itself. As long as the mouse only goes up or down from there, it
     /// means the chord that it has begun.
     void NoteWasPutAt(const CVerticalEventChunk& event, int32_t x);
+    bool WasJustPut(const CVerticalEventChunk& event, int32_t x) const; ///< The mouse has not gone elsewhere since.
 
     bool IsOnPage(const ViewPosition& position) const;
     // Where a y lies on the current staff line; optionally, on the one above or below when it is nearer to that

@@ -439,6 +439,12 @@ void ScoreContext::NoteWasPutAt(const CVerticalEventChunk& event, int32_t x)
     begunChord = {ScoreIdPath::To(event), x};
 }
 
+bool ScoreContext::WasJustPut(const CVerticalEventChunk& event, int32_t x) const
+{
+    return begunChord && std::abs(x - begunChord->x) <= HeadWidth(currentStaffLine->GetStaffSpace(), false) / 2 &&
+           begunChord->event.Find<CVerticalEventChunk>(score) == &event;
+}
+
 /// Null where the chord has a note already: that is the next one.
 const HitItem* ScoreContext::FindChordBegunAt(int32_t x, const HeightOnPage& height, const ToolQuery& tool)
 {

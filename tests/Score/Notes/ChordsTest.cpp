@@ -14,6 +14,9 @@
 #include "Score/Edits/VoiceRoom.h"
 #include "Score/Layout/HitItem.h"
 #include "Score/Layout/LayoutRenewal.h"
+#include "Score/Layout/PaintItem.h"
+#include "Score/Layout/StaffLine.h"
+#include "Score/Layout/SystemLine.h"
 #include "Score/Notes/ChordFixture.h"
 
 #include <string>
@@ -443,6 +446,32 @@ TEST_F(ChordsTest, NotesKeepTheirSoundWhenTheAccidentalOrTieTheyReliedOnGoes)
          },
          [&] { expectKeys(others, keys); }},
     });
+}
+
+TEST_F(ChordsTest, AStemTurnsWhenADraggedHeadBringsMostOfItsChordAcrossTheMiddle)
+{
+    const At first = {0, 0, 0};
+    const At next = {0, 0, 4};
+    const At lower = {0, 1, 0};
+    for (const At at : {first, next})
+        Chord(at, Quarter, {-1, 7});
+    Note(first).TieToNextWithUndo(edit, false);
+    Chord(lower, Quarter, {1}, Down);
+    Chord(lower, Quarter, {8});
+    ASSERT_FALSE(Stem(first).IsStemDown());
+    const auto drag = [&](At at, int step) {
+        Part().Paginate(false);
+        StaffLine& line = *Part().FindSystemLineOfBar(Bar(at.bar))->FirstStaff();
+        line.BuildHandles();
+        for (PaintItem* handle : line.GetHandles()) {
+            if (&handle->GetChunk() == &Note(at))
+                return handle->DragTo(handle->x, HeightAt(step), edit);
+        }
+    };
+    CheckEach({{"both tied chords", [&] { drag(first, 2); },
+                [&] { EXPECT_TRUE(Stem(first).IsStemDown() && Stem(next).IsStemDown()); }},
+               {"most of it stays below", [&] { drag(first, 0); }, [&] { EXPECT_FALSE(Stem(first).IsStemDown()); }},
+               {"beside another voice", [&] { drag(lower, 5); }, [&] { EXPECT_TRUE(Stem(lower).IsStemDown()); }}});
 }
 
 TEST_F(ChordsTest, EditsOfChordsAreUndone)

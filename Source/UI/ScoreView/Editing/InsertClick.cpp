@@ -22,6 +22,7 @@
 #include "Score/Edits/LongRest.h"
 #include "Score/Edits/RepeatedMeasures.h"
 #include "Score/Edits/ScorePass.h"
+#include "Score/Edits/StemsBesideVoices.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Edits/VoiceRoom.h"
 #include "Score/Layout/HeightOnPage.h"
@@ -213,13 +214,14 @@ private:
             return;
 
         const auto grace = onTablature ? CVerticalEventChunk::NoGrace : GetActiveGraceKind(palette);
-        if (grace != CVerticalEventChunk::NoGrace && IsBesideMainChord())
+        if (grace != CVerticalEventChunk::NoGrace ? IsBesideMainChord() : IsAwaitedBeforeClicked())
             PutNoteIntoNewEvent(value, place, grace);
         else if (auto* event = ClickedEvent())
             PutNoteInto(*event, value, place);
         else if (auto* stem = Clicked<CStemChunk>())
-            BeginsVoiceBeside(*stem, value, place) ? PutNoteInto(*stem->GetVerticalEvent(), value, place)
-                                                   : ChangeChords(*stem, value, place);
+            BeginsVoiceBeside(*stem, value, place) || IsOfOtherVoice(*stem, value, place)
+                ? PutNoteInto(*stem->GetVerticalEvent(), value, place)
+                : ChangeChords(*stem, value, place);
         else if (auto* frets = Clicked<CTabulatureStemChunk>())
             notes.ChangeTablatureValue(*frets, value);
         else if (auto* fret = Clicked<CTabulatureNoteChunk>())
@@ -256,28 +258,68 @@ private:
                GetActiveGraceKind(palette) == CVerticalEventChunk::NoGrace && event.FirstFreeVoice() >= 0;
     }
 
+    /// Where a second voice is expected a note may belong to it although it would fit the chord, or is there already:
+    /// with the value that the chord has, or right beside a head with another one, both sing the same note.
+    bool IsOfOtherVoice(const CStemChunk& stem, NoteValue value, int32_t place) const
+    {
+        const CVerticalEventChunk& event = *stem.GetVerticalEvent();
+        if (!leftButton || stem.IsSelected() || context.WasJustPut(event, x) ||
+            GetActiveGraceKind(palette) != CVerticalEventChunk::NoGrace)
+            return false;
+        const OtherVoice other = FindOtherVoiceAt(event);
+        const CNoteChunk* note = stem.FindNoteAt(place);
+        if (note == nullptr)
+            return (other == OtherVoice::IsWritten || other == OtherVoice::MayBegin) &&
+                   value.code == stem.GetDurationCode() && IsWrittenForTwoSingers(*event.GetMeasure());
+        const HitItem* head = note->FindHandleItem(&line);
+        const int32_t inLine = x - line.GetRect().left;
+        const bool isBeside = head != nullptr && (inLine < head->left || inLine > head->right);
+        const bool isSameValue = value.code == stem.GetDurationCode() && value.dots == stem.GetDots();
+        return other == OtherVoice::IsWritten || (other != OtherVoice::None && (isSameValue || isBeside));
+    }
+
     /// Heads are two steps high, so those who aim at one may come nearer to the next step.
+    static constexpr int32_t EdgeOfHead = HeightOfStep * 3 / 4;
+
     bool IsOnHead(const CStemChunk& stem, int32_t place) const
     {
-        constexpr int32_t EdgeOfHead = HeightOfStep * 3 / 4;
         return std::any_of(stem.GetNotes().begin(), stem.GetNotes().end(), [&](const auto& note) {
             return note->GetPosition() == place || std::abs(note->GetPosition() * HeightOfStep - height) < EdgeOfHead;
         });
     }
 
-    /// A small note only takes the place of a chord when it is put right onto a head.
+    /// A small note only takes the place of a chord when it is put right onto a head. One step above or below, it is
+    /// the usual one before it.
     bool IsBesideMainChord() const
     {
         const auto* stem = Clicked<CStemChunk>();
         const auto* event = stem != nullptr ? stem->GetVerticalEvent() : ClickedEvent();
         return leftButton && event != nullptr && !event->IsGrace() && (stem == nullptr || !stem->IsSelected()) &&
-               (stem == nullptr ||
-                !std::any_of(stem->GetNotes().begin(), stem->GetNotes().end(), [&](const auto& note) {
-                    const HitItem* head = note->FindHandleItem(&line);
-                    return head != nullptr &&
-                           head->Contains(x - line.GetRect().left,
-                                          context.GetDrawContext().HeightOfDeviceY(position.device.y, true));
-                }));
+               (stem == nullptr || !std::any_of(stem->GetNotes().begin(), stem->GetNotes().end(),
+                                                [&](const auto& note) { return IsRightOn(*note); }));
+    }
+
+    bool IsRightOn(const CNoteChunk& note) const
+    {
+        const HitItem* head = note.FindHandleItem(&line);
+        const HeightOnPage clicked = context.GetDrawContext().HeightOfDeviceY(position.device.y, true);
+        const int32_t heightOfNote = note.GetPosition() * HeightOfStep;
+        return head != nullptr && head->Contains(x - line.GetRect().left, clicked) &&
+               std::abs(clicked.LikeThat(heightOfNote) - heightOfNote) < EdgeOfHead;
+    }
+
+    /// What is put right before a chord joins it, but not when a voice needs that note between this chord and the one
+    /// before.
+    bool IsAwaitedBeforeClicked() const
+    {
+        const auto* stem = Clicked<CStemChunk>();
+        const auto* event = stem != nullptr ? stem->GetVerticalEvent() : ClickedEvent();
+        const int32_t head = HeadWidth(line.GetStaffSpace(), false);
+        const auto place = FindPlaceOfHead(head);
+        if (event == nullptr || !place || place->measure != event->GetMeasure() || line.GetStaff().IsTablature())
+            return false;
+        const int32_t left = place->measure->GetDrawnX() + place->measure->XOfPosition(event->GetPosition());
+        return x - line.GetRect().left <= left + head / 2 && WaitsBetween(*place->measure, place->position);
     }
 
     /// Grace notes lead to a chord, so one whose head would touch it goes right before it.
@@ -312,10 +354,10 @@ private:
         const bool isGrace = grace != CVerticalEventChunk::NoGrace;
         const auto headPlace = FindPlaceOfHead(HeadWidth(line.GetStaffSpace(), isGrace));
         CVerticalEventChunk* event = isGrace || !headPlace ? nullptr : FindRestBeside(*headPlace, place);
+        if (event == nullptr && !isGrace)
+            event = FindPause(headPlace, value, place);
         if (event == nullptr)
-            event = !isGrace    ? FindOrInsertEvent(headPlace, value, place)
-                    : headPlace ? InsertEvent(BeforeTouchedChord(*headPlace))
-                                : nullptr;
+            event = InsertEvent(isGrace && headPlace ? BeforeTouchedChord(*headPlace) : headPlace);
         if (event == nullptr)
             return;
         if (grace != CVerticalEventChunk::NoGrace)
@@ -332,7 +374,8 @@ private:
             return nullptr;
         for (CVerticalEventChunk* event : measure.CollectVerticalEvents()) {
             const int32_t distance = head.position - event->GetPosition();
-            if (distance > -width * 3 / 2 && distance < width * 3 / 4 && FindRestForNote(*event, height) != nullptr)
+            if (distance > -width * 3 / 2 && distance < width * 3 / 4 &&
+                FindRestForNote(*event, height, !leftButton) != nullptr)
                 return event;
         }
         return nullptr;
@@ -371,7 +414,11 @@ private:
         }
         CVerticalEventChunk* event = ClickedEvent();
         const EditLevel step(transaction, undo::InsertRest);
-        if (event != nullptr || (event = FindOrInsertEvent(context.FindPlaceAt(x), value, notePosition)) != nullptr)
+        if (event == nullptr) // Beside a chord it may lie as far as a head.
+            event = FindPause(line.GetStaff().IsTablature() ? context.FindPlaceAt(x)
+                                                            : FindPlaceOfHead(HeadWidth(line.GetStaffSpace(), false)),
+                              value, notePosition);
+        if (event != nullptr || (event = InsertEvent(context.FindPlaceAt(x))) != nullptr)
             notes.InsertRestInto(*event, value, notePosition, GetTablatureVoice());
     }
 
@@ -382,16 +429,14 @@ private:
         return event != nullptr && FindBarRest(*event->GetMeasure()) == nullptr ? event : nullptr;
     }
 
-    /// An event at which a voice pauses, or else a new one.
-    CVerticalEventChunk* FindOrInsertEvent(const std::optional<MeasurePosition>& place, NoteValue value, int32_t height)
+    /// An event at which a voice pauses, or null.
+    CVerticalEventChunk* FindPause(const std::optional<MeasurePosition>& place, NoteValue value, int32_t height) const
     {
-        CVerticalEventChunk* free = nullptr;
-        if (place && !context.IsHiddenMode()) {
-            free = line.GetStaff().IsTablature()
-                       ? FindFreeTime(*place->measure, place->position)
-                       : FindGap(*place->measure, place->position, {DurationLength(value.code, value.dots), height});
-        }
-        return free != nullptr ? free : InsertEvent(place);
+        if (!place || context.IsHiddenMode())
+            return nullptr;
+        return line.GetStaff().IsTablature()
+                   ? FindFreeTime(*place->measure, place->position)
+                   : FindGap(*place->measure, place->position, {DurationLength(value.code, value.dots), height});
     }
 
     /// The signs that stand for whole bars make way for it. Returns null beside the staff.
@@ -407,7 +452,7 @@ private:
         if (measure.GetSystem().GetMultiRestCount() != 0)
             measure.GetSystem().SetMultiRestWithUndo(transaction, 0);
         if (CRestChunk* rest = FindBarRest(measure))
-            rest->DeleteWithUndo(transaction);
+            rest->GetVerticalEvent()->DeleteWithUndo(transaction); // Empty, it would still catch clicks.
         return &InsertVerticalEvent(transaction, measure, std::max(place->position, 1));
     }
 

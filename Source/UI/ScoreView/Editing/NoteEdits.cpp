@@ -233,7 +233,7 @@ void NoteEdits::InsertNoteInto(CVerticalEventChunk& event, NoteValue value, int3
     const EditLevel step(transaction, undo::InsertStem);
     LayoutRenewal signs(event.GetMeasure()->GetStaff().GetPart());
     const int32_t length = DurationLength(value.code, value.dots);
-    CRestChunk* rest = context.IsHiddenMode() ? nullptr : FindRestForNote(event, position);
+    CRestChunk* rest = context.IsHiddenMode() ? nullptr : FindRestForNote(event, position, reverseStem);
     const bool wasMarked = event.GetMeasure()->HasDurationError();
     std::vector<int> pausing;
     for (const CDurationChunk* chunk : event.CollectVoices()) {
