@@ -19,6 +19,7 @@ constexpr double LowestComma = 0.8, WidestComma = 0.75, NarrowestKnob = 0.28;
 constexpr double LeastBendOfComma = 0.12;                    // to the left, from its knob to its tail
 constexpr double HighestAboveStaff = 3, LowestInStaff = 0.4; // of the top of a comma
 constexpr double FarthestAboveStaff = 1.3;                   // of its tail
+constexpr int RaggedPart = 10;                               // of a space, at the sides of a wedge
 constexpr int LongestCrossedRun = 2;                         // a longer one is a line of the staff
 
 constexpr double MostPointOfWedge = 0.7;   // of the width of its broad end
@@ -65,15 +66,15 @@ public:
         return Mean(third, [](const Run& row) { return (row.start + row.end) / 2.; });
     }
 
-    /// Whether each row lies within the one before it, from the widest one up (-1) or down (+1).
-    bool Narrows(int step) const
+    /// Whether each row lies within the one before it, from the widest one up (-1) or down (+1), but for so many
+    /// pixels: its edges are ragged, and on a scan it leans.
+    bool Narrows(int step, int ragged) const
     {
-        constexpr int Ragged = 1; // pixels
         const auto isNarrower = [](const Run& a, const Run& b) { return a.Length() < b.Length(); };
         const int widest = int(std::max_element(rows.begin(), rows.end(), isNarrower) - rows.begin());
         Run outer = rows[widest];
         for (int i = widest; i >= 0 && i < Height(); i += step) {
-            if (rows[i].start < outer.start - Ragged || rows[i].end > outer.end + Ragged)
+            if (rows[i].start < outer.start - ragged || rows[i].end > outer.end + ragged)
                 return false;
             outer.start = std::max(outer.start, rows[i].start);
             outer.end = std::min(outer.end, rows[i].end);
@@ -143,7 +144,7 @@ std::optional<Rect16> FindWedgeAt(const StaveParams& staff, CPoint point, int di
     const double tip = stroke->MeanWidth(nearest), middle = stroke->MeanWidth(1), end = stroke->MeanWidth(farthest);
     const Rect16 box = stroke->Box();
     const bool isWedge = end >= NarrowestBroadEnd * s && box.Width() <= WidestWedge * s && IsWedge(box) &&
-                         stroke->Narrows(-direction) && tip <= MostPointOfWedge * end &&
+                         stroke->Narrows(-direction, std::max(1, s / RaggedPart)) && tip <= MostPointOfWedge * end &&
                          middle >= LeastMiddleOfWedge * (tip + end) &&
                          std::abs(stroke->Middle(nearest) - stroke->Middle(farthest)) <= FarthestPointOfWedge * s;
     return isWedge && !IsPartOfWord(staff, box) ? std::optional(box) : std::nullopt;

@@ -596,20 +596,23 @@ TEST(Marks, AWordThatTouchesTheNoteOfATempoStaysAndALetterInItsFrameIsNotCovered
 
 TEST(Marks, WedgesAreStaccatosAndNoFingersAndNeitherAreTheNumbersOfEndings)
 {
-    const RecognizedScore page({{{"", {CRecogItem{TEST_DATA "/recognition/wedges-and-fingers.tif"}}}}});
-    std::string staccatos;
-    for (const CMeasure* measure : page.Part().GetStaff(0)->GetMeasures()) {
-        for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
-            for (const CStemChunk* stem : event->CollectStems()) {
-                const int side = stem->GetArticulations().staccato;
-                staccatos += side < 0 ? '^' : side > 0 ? 'v' : '.';
-            }
-        staccatos += ' ';
+    for (const char* file : {"/recognition/wedges-and-fingers.tif", "/recognition/leaning-wedges.tif"}) {
+        const RecognizedScore page({{{"", {CRecogItem{CString(std::string(TEST_DATA) + file)}}}}});
+        std::string staccatos;
+        for (const CMeasure* measure : page.Part().GetStaff(0)->GetMeasures()) {
+            for (const CVerticalEventChunk* event : measure->CollectVerticalEvents())
+                for (const CStemChunk* stem : event->CollectStems()) {
+                    const int side = stem->GetArticulations().staccato;
+                    staccatos += side < 0 ? '^' : side > 0 ? 'v' : '.';
+                }
+            staccatos += ' ';
+        }
+        EXPECT_EQ(staccatos, "v^^^ .... vvvv .... .... ^^. ... .... ") << file;
+        EXPECT_THAT(WordListing::Of(page.score).texts,
+                    testing::ElementsAre("1.2 1", "1.2 2", "1.2 3", "1.2 4", "1.4 1", "1.4 2", "1.4 1", "1.4 5",
+                                         "1.5 3", "1.5 2", "1.5 1", "1.5 2", "1.8 3", "1.8 5", "1.8 1", "1.8 4"))
+            << file;
     }
-    EXPECT_EQ(staccatos, "v^^^ .... vvvv .... .... ^^. ... .... ");
-    EXPECT_THAT(WordListing::Of(page.score).texts,
-                testing::ElementsAre("1.2 1", "1.2 2", "1.2 3", "1.2 4", "1.4 1", "1.4 2", "1.4 1", "1.4 5", "1.5 3",
-                                     "1.5 2", "1.5 1", "1.5 2", "1.8 3", "1.8 5", "1.8 1", "1.8 4"));
 }
 
 TEST(Marks, CommasAreBreathMarksAndNoDotsAndTurnsAreFoundAboveTheirNotes)
