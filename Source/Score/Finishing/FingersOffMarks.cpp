@@ -85,13 +85,23 @@ void MoveSignsOffFingers(const CMeasure& measure, const std::vector<CTextChunk*>
     }
 }
 
+bool HasBowings(const CMeasure& measure)
+{
+    const std::vector<CVerticalEventChunk*> events = measure.CollectVerticalEvents();
+    return std::any_of(events.begin(), events.end(), [](const CVerticalEventChunk* event) {
+        const std::vector<CStemChunk*> stems = event->CollectStems();
+        return std::any_of(stems.begin(), stems.end(),
+                           [](const CStemChunk* stem) { return stem->GetArticulations().bowing != 0; });
+    });
+}
+
 } // namespace
 
 void MoveFingersOffMarks(const CSystemManager& manager)
 {
     for (const auto& staff : manager.GetStaves()) {
         for (const CMeasure* measure : staff->GetMeasures()) {
-            if (measure->HoldsOnlyVerticalEvents())
+            if (measure->HoldsOnlyVerticalEvents() || !HasBowings(*measure))
                 continue;
             std::map<const CVerticalEventChunk*, std::vector<CTextChunk*>> above, below; // not those beside a head
             for (const auto& chunk : measure->GetChunks()) {

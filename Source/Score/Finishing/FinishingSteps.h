@@ -117,8 +117,8 @@ constexpr int32_t PianoRight = 0, PianoLeft = 1;
 /// Staves with a printed name (LearnPrintedName) get the instrument that it tells, and its transposition.
 void NamePlayers(CEditTransaction& transaction, CSystemManager& manager);
 
-/// Print has the marks of a chord beyond its fingers, as bowings are. The program draws them at the chord, and so the
-/// numbers move out of their way, in the order in which they stand. Lines and pages must be laid out.
+/// Print has the bowings of chords beyond their fingers. The program draws them at the chord, with its other marks, and
+/// so the numbers move out of their way, in the order in which they stand. Lines and pages must be laid out.
 void MoveFingersOffMarks(const CSystemManager& manager);
 
 /// The words fitted under their notes when they were printed: their letters get as small as that takes.
