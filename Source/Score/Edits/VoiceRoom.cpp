@@ -105,10 +105,12 @@ public:
     bool WaitsBetween(int32_t position) const
     {
         const auto [before, after] = FindNeighbours(position);
-        return before != nullptr && after != nullptr && std::any_of(lines.begin(), lines.end(), [&](const Line& line) {
-                   return !line.empty() && line.back().end > before->time + Tolerance &&
-                          line.back().end < after->time - Tolerance;
-               });
+        if (before == nullptr || after == nullptr)
+            return false;
+        const double start = before->time + Tolerance, end = after->time - Tolerance;
+        return std::any_of(lines.begin(), lines.end(), [&](const Line& line) {
+            return !line.empty() && line.back().end > start && line.back().end < end;
+        });
     }
 
     OtherVoice FindOtherVoiceAt(const CVerticalEventChunk& event) const
