@@ -107,7 +107,7 @@ public:
         const auto [before, after] = FindNeighbours(position);
         if (before == nullptr || after == nullptr)
             return false;
-        const double start = before->time + Tolerance, end = after->time - Tolerance;
+        const int32_t start = before->time + Tolerance, end = after->time - Tolerance;
         return std::any_of(lines.begin(), lines.end(), [&](const Line& line) {
             return !line.empty() && line.back().end > start && line.back().end < end;
         });
