@@ -52,6 +52,8 @@ TEST(InstrumentSearch, ReadsPitchesAndPlayersOfOneStaff)
         {"Violoncelli e Bassi", 42, 0},
         {"Pauken in D, A", 47, 0},
         {"Soprano / Alto", 53, 0},
+        {"Superius", 53, 0},
+        {"Altus", 52, 0},
         {"Klavier", 0, 0},
         {"Solo Clarinet", 71, -2},
         {"Clarinet in Eb", 71, 3},
