@@ -56,18 +56,21 @@ bool HasNotes(const CMeasure& measure)
 
 constexpr double MostOfBar = 0.75;
 
-/// Each has single notes, and the one that is heard less still for such a part of the other's time.
+/// Each has single notes, but for a few chords, and the one that is heard less still for such a part of the other's
+/// time.
 bool HasTwoSingers(const CMeasure& measure, double leastShare)
 {
+    constexpr int NotesForChord = 3;
+    int singleNotes = 0;
+    int chords = 0;
     std::map<int, int32_t> lengths; // by voices
     for (const TimedVoice& timed : TimeVoices(measure)) {
-        const auto* stem = dynamic_cast<const CStemChunk*>(timed.chunk);
-        if (stem != nullptr && stem->GetNotes().size() > 1)
-            return false;
+        if (const auto* stem = dynamic_cast<const CStemChunk*>(timed.chunk))
+            ++(stem->GetNotes().size() > 1 ? chords : singleNotes);
         if (!timed.chunk->IsHidden())
             lengths[timed.chunk->GetVoice()] += timed.end - timed.start;
     }
-    if (lengths.size() != 2)
+    if (lengths.size() != 2 || singleNotes < NotesForChord * chords)
         return false;
     const auto [least, most] = std::minmax(lengths.begin()->second, lengths.rbegin()->second);
     return least >= leastShare * most;
