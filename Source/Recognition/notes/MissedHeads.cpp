@@ -21,7 +21,7 @@ namespace {
 
 constexpr int MostMissedHeads = 4; // of a stem
 // In spaces
-constexpr int ShortestStem = 2, StemOfAnotherVoice = 2;
+constexpr int ShortestStem = 2, ShortestFullStem = 3, StemOfAnotherVoice = 2;
 constexpr double InnermostHead = 2 / 3., InnermostHollowHead = 5 / 4., OutermostHead = 7 / 4.; // from the stem's end
 constexpr double ShortestFreeEnd = 1.5; // from the middle of a head; beams and flags are there
 // Per mille
@@ -124,15 +124,17 @@ private:
         return false;
     }
 
-    /// The strokes of a tremolo hide the middle of a stem. That of a short one lies close to its head.
+    /// The strokes of a tremolo hide the middle of a stem. Its head may lie close to that of a short one, but those of
+    /// small notes are shorter still.
     bool IsPlainStem() const
     {
+        const int height = stem.stemRect.Height();
         const auto isStemAt = [&](int offset) {
             return engine.RecognizeStemMiddle(SquareAround(stem.stemRect.Moved({0, offset}), 3 * space)).code ==
                    trevakin::SymbolCode::StemMiddle;
         };
-        return stem.stemRect.Height() >= ShortestStem * space &&
-               (isStemAt(0) || isStemAt(-space / 2) || isStemAt(space / 2) ||
+        return height >= ShortestStem * space &&
+               (isStemAt(0) || (height >= ShortestFullStem * space && (isStemAt(-space / 2) || isStemAt(space / 2))) ||
                 HasTremoloStrokes(stem.stemRect, staff.context));
     }
 
@@ -142,7 +144,7 @@ private:
                   beyond = slot.rightOfStem ? stem.stemRect.top - y : y - stem.stemRect.bottom;
         if (beyond > OutermostHead * space)
             return false;
-        const bool mayBeHollow = image.BlackPerMille(RectToXYWH(slot.rect)) < PlainlySolid;
+        const bool mayBeHollow = !stem.HasBeams() && image.BlackPerMille(RectToXYWH(slot.rect)) < PlainlySolid;
         if (stem.notes.IsEmpty()) // Where a slur begins, the stem seems to go on above a head.
             return beyond >= -(mayBeHollow ? InnermostHollowHead : InnermostHead) * space &&
                    !BelongsElsewhere(slot.rect, stem, staff.owner);
