@@ -78,8 +78,22 @@ private:
 
     bool FindLine(BeamRows& rows, StemEnd::Side side, int reach) const
     {
-        const int limit = std::clamp(EdgeX(side) + Outwards(side) * reach, 0, image.Width() - 1);
-        return FindSlantedBand(image, rows, EdgeX(side), limit, end.slope);
+        const BeamRows expected = rows;
+        const auto find = [&](int length) {
+            const int limit = std::clamp(EdgeX(side) + Outwards(side) * length, 0, image.Width() - 1);
+            rows = expected;
+            return FindSlantedBand(image, rows, EdgeX(side), limit, end.slope);
+        };
+        // Where only this note has a second line, it may be a short stub.
+        return find(reach) || (end.beams[side] == 1 && find(2 * reach / 3) && !GoesOnBehindStem(rows, side, reach));
+    }
+
+    /// As the strokes of a tremolo do.
+    bool GoesOnBehindStem(const BeamRows& rows, StemEnd::Side side, int reach) const
+    {
+        const StemEnd::Side other = side == StemEnd::Left ? StemEnd::Right : StemEnd::Left;
+        const Run run = image.ColumnRunAt(EdgeX(other) + Outwards(other) * reach / 3, (rows.outer + rows.inner) / 2);
+        return run.black && 2 * run.Length() > thickness;
     }
 
     /// Signed like the thickness.

@@ -68,6 +68,22 @@ TEST_F(Beams, FindTheirSecondLine)
     EXPECT_NEAR(rows.outer, 116, 2);
 }
 
+TEST_F(Beams, HaveShortAndRoundStubsAtSingleNotes)
+{
+    constexpr int Thickness = 13, Insets[] = {8, 4, 3, 2, 2, 1, 0, 1, 2, 2, 3, 3, 4}; // of the rows of a stub
+    CLocStem stem;
+    stem.stemRect = {200, 190, 203, 313};
+    page.Fill(stem.stemRect);
+    page.Fill({100, 313 - Thickness, 203, 313});
+    int y = 285;
+    for (const int inset : Insets)
+        page.Fill({187 + inset, y, 200, y + 1}), ++y;
+    staff.Build(record, page.Runs(), NoteheadSizePair::Of(record), 0);
+    AttachBeam(stem, CLocStem::Lower, 313 - Thickness, {100, 203}, Thickness, 0, 400);
+    CountInnerBeamLines(stem, CLocStem::Lower, staff);
+    EXPECT_EQ(stem.ends[CLocStem::Lower].beams[StemEnd::Left], 2);
+}
+
 TEST_F(Beams, BetweenTwoHeavyLinesOfTheStaffHaveNoSecondLine)
 {
     constexpr int Thickness = 14;
