@@ -118,12 +118,12 @@ int StrokeBeside(const CRect& head, int outwards, int space, const CRunLengthIma
     return 0;
 }
 
-/// A breve is a whole note between two strokes, which those of a chord share. One of them may be the stem of a longa,
-/// which is written as a breve, too.
+/// A breve is a whole note between two strokes, which those of a chord share: all its heads have them. One of them may
+/// be the stem of a longa, which is written as a breve, too.
 bool IsBreve(const CLocStem& chord, int space, const CRunLengthImage& page)
 {
     const int longest = chord.notesRect.Height() + int(BeyondBreve * space);
-    return std::any_of(chord.notes.begin(), chord.notes.end(), [&](const CLocNote& note) {
+    return std::all_of(chord.notes.begin(), chord.notes.end(), [&](const CLocNote& note) {
         const int left = StrokeBeside(note.headRect, -1, space, page);
         const int right = StrokeBeside(note.headRect, +1, space, page);
         return left != 0 && right != 0 && std::min(left, right) <= longest;
