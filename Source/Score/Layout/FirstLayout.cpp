@@ -418,8 +418,10 @@ private:
             filler.reset();
         notesHaveMoved = true;
         part.Paginate(false);
-        if (formerSigns != nullptr)
+        if (formerSigns != nullptr) {
             formerSigns->PutBack(transaction, part);
+            *formerSigns = SignsBesideNotes(part);
+        }
         {
             const CSystemManager::UpdatePause pause(part.GetSystemManager());
             newWords.PutBack(transaction);
@@ -442,8 +444,10 @@ private:
         }
         if (isCancelled())
             return;
-        if (formerSigns != nullptr)
+        if (formerSigns != nullptr) {
+            formerSigns->FollowNotes(transaction, part);
             *formerSigns = SignsBesideNotes(part);
+        }
         newWords.EndWithBars(transaction, part);
         PlaceHeightsAtStems(part, sides, knownNotes);
         part.Paginate(false);

@@ -52,7 +52,7 @@ SignsBesideNotes::SignsBesideNotes(const CPart& part)
     });
 }
 
-void SignsBesideNotes::PutBack(CEditTransaction& transaction, const CPart& part) const
+void SignsBesideNotes::Put(CEditTransaction& transaction, const CPart& part, bool notesHaveMoved) const
 {
     struct Move
     {
@@ -67,7 +67,8 @@ void SignsBesideNotes::PutBack(CEditTransaction& transaction, const CPart& part)
             if (place == places.end() || place->second.position != sign->GetPosition())
                 continue;
             const auto event = std::find_if(events.begin(), events.end(), [&](const CVerticalEventChunk* one) {
-                return one->GetId() == place->second.event && one->GetPosition() == place->second.positionOfEvent;
+                return one->GetId() == place->second.event &&
+                       (notesHaveMoved || one->GetPosition() == place->second.positionOfEvent);
             });
             if (event == events.end())
                 continue;

@@ -17,9 +17,14 @@ public:
     explicit SignsBesideNotes(const CPart& part);
 
     /// What the edit has moved within its bar stays where it is now.
-    void PutBack(CEditTransaction& transaction, const CPart& part) const;
+    void PutBack(CEditTransaction& transaction, const CPart& part) const { Put(transaction, part, false); }
+
+    /// For bars whose notes were spaced anew: signs that stayed where they were follow their notes.
+    void FollowNotes(CEditTransaction& transaction, const CPart& part) const { Put(transaction, part, true); }
 
 private:
+    void Put(CEditTransaction& transaction, const CPart& part, bool notesHaveMoved) const;
+
     struct Place
     {
         int32_t position;
