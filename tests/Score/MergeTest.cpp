@@ -442,6 +442,55 @@ TEST_F(MergeTest, WhatIsHeldOverANewBarlineGoesOnBehindIt)
     EXPECT_EQ(Bars(1, 0, 1), "4:48 2:50!") << "A wrong value stays, and is marked.";
 }
 
+TEST_F(MergeTest, ATripletKeepsItsLengthsWhenABarlineIsPutAtItAndABarGoes)
+{
+    WriteShortScore(edit, Manager(), 0, "4:60 8t:62 8t:64 8t:65 2:67 | 1:r");
+    const auto tuplets = [&] {
+        const auto& spanners = Staff(0).GetSpanners();
+        return std::count_if(spanners.begin(), spanners.end(),
+                             [](const auto& one) { return one->tag == tags::Tuplet; });
+    };
+    const struct
+    {
+        size_t note; ///< that the barline is put at
+        int32_t beside;
+        const char* left;
+        const char* right;
+    } cases[] = {
+        {1, -1, "4:60", "8t:62 8t:64 8t:65 2:67"}, {1, 0, "4:60", "8t:62 8t:64 8t:65 2:67"},
+        {2, 0, "4:60 8t:62", "8t:64 8t:65 2:67"},  {3, 0, "4:60 8t:62 8t:64", "8t:65 2:67"},
+        {3, 1, "4:60 8t:62 8t:64 8t:65", "2:67"},  {4, 0, "4:60 8t:62 8t:64 8t:65", "2:67"},
+    };
+    for (const auto& each : cases) {
+        const std::string left = each.left, right = each.right;
+        SCOPED_TRACE(left + " | " + right);
+        const auto cut = [&] {
+            const int32_t position = Measure(0, 0).CollectVerticalEvents().at(each.note)->GetPosition() + each.beside;
+            int32_t x = Measure(0, 0).XOfPosition(position);
+            while (each.beside > 0 ? Measure(0, 0).PositionOfX(x) < position : Measure(0, 0).PositionOfX(x) > position)
+                x += each.beside > 0 ? 1 : -1;
+            Bar(0).SplitWithUndo(edit, x);
+        };
+        const auto hasTuplet = [&](const std::string& bar) { return bar.find('t') == std::string::npos ? 0 : 1; };
+        CheckEach({
+            {"cut", cut, [&] { EXPECT_EQ(Bars(0, 0, 2), left + " | " + right); }},
+            {"and the first bar deleted", [&] { cut(), Bar(0).DeleteWithUndo(edit); },
+             [&] { EXPECT_TRUE(Bars(0, 0, 1) == right && tuplets() == hasTuplet(right)) << Bars(0, 0, 1); }},
+            {"or the second one", [&] { cut(), Bar(1).DeleteWithUndo(edit); },
+             [&] { EXPECT_TRUE(Bars(0, 0, 1) == left && tuplets() == hasTuplet(left)) << Bars(0, 0, 1); }},
+            {"or emptied", [&] { cut(), Measure(0, 1).DeleteMusicWithUndo(edit); },
+             [&] { EXPECT_TRUE(Bars(0, 0, 1) == left && tuplets() == hasTuplet(left)) << Bars(0, 0, 1); }},
+            {"or joined again, and the bar behind deleted",
+             [&] {
+                 cut();
+                 Bar(0).GetEndBarline()->RemoveAndMergeBars(edit, false);
+                 Bar(1).DeleteWithUndo(edit);
+             },
+             [&] { EXPECT_TRUE(Bars(0, 0, 1) == "4:60 8t:62 8t:64 8t:65 2:67" && tuplets() == 1); }},
+        });
+    }
+}
+
 TEST_F(MergeTest, ABarWithoutATimeSignatureLastsNoLongerWhenItIsCut)
 {
     WriteShortScore(edit, Manager(), 0, "4:60 4:62 4:64 4:65");

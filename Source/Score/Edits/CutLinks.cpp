@@ -118,8 +118,8 @@ void CutLinksWithUndo(CEditTransaction& transaction, const ScoreObjectList& goin
 
 static bool CanBeShortened(const CLongChunkData& spanner)
 {
-    static constexpr RecordTag Kinds[] = {tags::OctaveLine, tags::Slur,        tags::Hairpin,
-                                          tags::Crescendo,  tags::Accelerando, tags::Trill};
+    static constexpr RecordTag Kinds[] = {tags::OctaveLine,  tags::Slur,  tags::Hairpin, tags::Crescendo,
+                                          tags::Accelerando, tags::Trill, tags::Tuplet};
     return std::find(std::begin(Kinds), std::end(Kinds), spanner.tag) != std::end(Kinds);
 }
 
@@ -147,7 +147,8 @@ void ShortenSpanners(CEditTransaction& transaction, const CMeasure& measure)
             spanner->GetEndMarker()->MoveToMeasure(transaction, previous,
                                                    last == nullptr ? MeasureWidth : last->GetPosition() + 1);
         }
-        if (spanner->tag == tags::Slur && CountEventsUnder(*spanner) < 2)
+        const int needed = spanner->tag == tags::Slur ? 2 : spanner->tag == tags::Tuplet ? 1 : 0;
+        if (CountEventsUnder(*spanner) < needed)
             spanner->DeleteWithUndo(transaction);
     }
 }
@@ -161,7 +162,9 @@ int CountEventsUnder(const CLongChunkData& spanner)
         for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
             const bool isBefore = measure == start.GetMeasure() && event->GetPosition() < start.GetPosition();
             const bool isBehind = measure == end.GetMeasure() && event->GetPosition() > end.GetPosition();
-            count += !isBefore && !isBehind;
+            const bool isOthers = spanner.tag == tags::Tuplet && spanner.GetVoice() != CLongChunkData::AllVoices &&
+                                  event->GetVoiceChunk(spanner.GetVoice()) == nullptr;
+            count += !isBefore && !isBehind && !isOthers;
         }
         if (measure == end.GetMeasure())
             break;

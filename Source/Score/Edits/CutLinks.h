@@ -17,10 +17,11 @@ class CMeasure;
 void CutLinksWithUndo(CEditTransaction& transaction, const ScoreObjectList& going);
 
 /// Call it before the music of a measure goes. Slurs, hairpins, octave lines and the like that begin or end in it stay
-/// over the others that they cover.
+/// over the others that they cover, and so do tuplets: the notes that stay keep their lengths.
 void ShortenSpanners(CEditTransaction& transaction, const CMeasure& measure);
 
-/// Counts from the markers, so it also holds during a ScoreUpdates::Pause. A slur needs two.
+/// Counts from the markers, so it also holds during a ScoreUpdates::Pause. A slur needs two, and a tuplet one
+/// of its voice.
 int CountEventsUnder(const CLongChunkData& spanner);
 
 } // namespace vx

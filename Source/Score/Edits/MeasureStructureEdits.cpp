@@ -106,6 +106,21 @@ std::unique_ptr<CKeySignatureChunk> TakeOwnKey(CEditTransaction& transaction, CM
     return copy;
 }
 
+/// Whether an element belongs to what a new barline puts into the next bar. The ends of a tuplet go with its first and
+/// last note, however near to them the barline stands.
+bool StandsBehind(const CMeasureChunk& chunk, int32_t cut)
+{
+    const auto* marker = dynamic_cast<const CLongChunkEnd*>(&chunk);
+    const CLongChunkData* spanner = marker == nullptr ? nullptr : marker->GetData();
+    if (spanner != nullptr && spanner->tag == tags::Tuplet && !spanner->GetCovered().empty()) {
+        const bool isStart = spanner->GetStartMarker() == marker;
+        const CDurationChunk& note = *(isStart ? spanner->GetCovered().front() : spanner->GetCovered().back());
+        if (note.GetMeasure() == chunk.GetMeasure())
+            return note.GetPosition() >= cut;
+    }
+    return chunk.GetPosition() >= cut;
+}
+
 /// Where the first or last element stands that a spanner could hang on.
 int32_t PositionOfOuterElement(const CMeasure& measure, bool first)
 {
@@ -189,7 +204,7 @@ void CMeasure::SplitAt(CEditTransaction& transaction, int32_t x, CMeasure& right
     const ScoreUpdates::Pause pause(FindScore());
     const int32_t cut = std::clamp(PositionOfX(x), 1, MeasureWidth - 1);
     MoveAndScale(transaction,
-                 CollectChunks(*this, [&](const CMeasureChunk& chunk) { return chunk.GetPosition() >= cut; }), right,
+                 CollectChunks(*this, [&](const CMeasureChunk& chunk) { return StandsBehind(chunk, cut); }), right,
                  {cut, MeasureWidth}, WholeMeasure);
     MoveAndScale(transaction, CollectChunks(*this), *this, {0, cut}, WholeMeasure);
 
