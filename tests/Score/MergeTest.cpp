@@ -9,6 +9,7 @@
 #include "Score/PlayOrder.h"
 #include "Score/ShortScore.h"
 
+#include <algorithm>
 #include <string>
 
 namespace vx {
@@ -489,6 +490,47 @@ TEST_F(MergeTest, ATripletKeepsItsLengthsWhenABarlineIsPutAtItAndABarGoes)
              [&] { EXPECT_TRUE(Bars(0, 0, 1) == "4:60 8t:62 8t:64 8t:65 2:67" && tuplets() == 1); }},
         });
     }
+}
+
+TEST_F(MergeTest, WhatIsHeldOverABarlineInATripletIsDividedByATripletToo)
+{
+    const struct
+    {
+        const char* whole;
+        const char* divided;
+    } cases[] = {
+        {"4:48 2.:50", "4t:48~ | 8t:48 2.:50"},
+        {"1:48", "4t:48~ | 8t:48~ 2.:48"},
+        {"8:48 8:50 2.:52", "8:48 16t:50~ | 8t:50 2.:52"},
+        {"4:r 2.:50", "4t:r | 8t:r 2.:50"},
+        {"8t:48 8t:50 8t:52 2.:53", "8t:48 8t:50 | 8t:52 2.:53"},
+    };
+    WriteShortScore(edit, Manager(), 0, "8t:60 8t:62 8t:64 2.:65");
+    for (const auto& each : cases) {
+        SCOPED_TRACE(each.whole);
+        Measure(1, 0).ClearWithUndo(edit, false);
+        WriteShortScore(edit, Manager(), 1, each.whole);
+        CheckEach(
+            {{"cut", [&] { Bar(0).SplitWithUndo(edit, Measure(0, 0).CollectVerticalEvents().at(2)->GetLinearX() - 1); },
+              [&] {
+                  EXPECT_EQ(Bars(0, 0, 2), "8t:60 8t:62 | 8t:64 2.:65");
+                  EXPECT_EQ(Bars(1, 0, 2), each.divided);
+                  EXPECT_EQ(Bar(0).GetContentLength(), WholeNote / 6);
+              }}});
+    }
+}
+
+TEST_F(MergeTest, ANoteInATripletIsDividedAtABarline)
+{
+    WriteShortScore(edit, Manager(), 0, "8:60 8:62 2.:64");
+    WriteShortScore(edit, Manager(), 1, "8t:48 8t:50 8t:52 2.:53");
+    const auto cutAt = [&](size_t note) {
+        return [=] { Bar(0).SplitWithUndo(edit, Measure(0, 0).CollectVerticalEvents().at(note)->GetLinearX() - 1); };
+    };
+    CheckEach({{"the middle one", cutAt(1), [&] { EXPECT_EQ(Bars(1, 0, 2), "8t:48 16t:50~ | 16t:50 8t:52 2.:53"); }}});
+    Measure(1, 0).ClearWithUndo(edit, false);
+    WriteShortScore(edit, Manager(), 1, "8t:48 4t:50 2.:53");
+    CheckEach({{"the last one", cutAt(1), [&] { EXPECT_EQ(Bars(1, 0, 2), "8t:48 16t:50~ | 8.t:50 2.:53"); }}});
 }
 
 TEST_F(MergeTest, ABarWithoutATimeSignatureLastsNoLongerWhenItIsCut)

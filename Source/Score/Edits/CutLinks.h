@@ -20,8 +20,8 @@ void CutLinksWithUndo(CEditTransaction& transaction, const ScoreObjectList& goin
 /// over the others that they cover, and so do tuplets: the notes that stay keep their lengths.
 void ShortenSpanners(CEditTransaction& transaction, const CMeasure& measure);
 
-/// Counts from the markers, so it also holds during a ScoreUpdates::Pause. A slur needs two, and a tuplet one
-/// of its voice.
+/// Counts from the markers, so it also holds during a ScoreUpdates::Pause. A slur needs two, and a tuplet
+/// one of its voice.
 int CountEventsUnder(const CLongChunkData& spanner);
 
 } // namespace vx

@@ -4,7 +4,9 @@
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
+#include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/Measure.h"
 #include "Score/System.h"
 #include "Score/TimedVoice.h"
@@ -28,7 +30,7 @@ std::optional<WrittenValue> FindValueThatLasts(int32_t length)
     constexpr int32_t MostDots = 2;
     for (int32_t code = duration::Breve; code <= duration::HundredTwentyEighth; ++code) {
         for (int32_t dots = 0; dots <= MostDots; ++dots) {
-            if (DurationLength(code, dots) == length)
+            if (std::abs(DurationLength(code, dots) - length) <= TimedVoice::Tolerance)
                 return WrittenValue{code, dots};
         }
     }
@@ -39,6 +41,7 @@ struct Part
 {
     int32_t start;
     WrittenValue value;
+    bool isInTuplet = false;
 };
 
 /// One value where there is one, else several that begin on their beats. Nothing for what no values last.
@@ -67,6 +70,7 @@ struct FirstBehind
 {
     int32_t time;
     int32_t position;
+    const CDurationChunk* chunk;
 };
 
 int32_t CutOf(const CMeasure& measure, int32_t x) { return std::clamp(measure.PositionOfX(x), 1, MeasureWidth - 1); }
@@ -80,10 +84,70 @@ std::optional<FirstBehind> FindFirstBehind(const CSystem& bar, int32_t x)
         for (const TimedVoice& timed : TimeVoices(*measure)) {
             const int32_t position = timed.chunk->GetPosition();
             if (position >= CutOf(*measure, x) && (!first || timed.start < first->time))
-                first = {timed.start, position};
+                first = {timed.start, position, timed.chunk};
         }
     }
     return first;
+}
+
+/// A tuplet that the new barline goes through. Only in such a one can others be divided there.
+struct DividedTuplet
+{
+    int32_t start;
+    int32_t end;
+};
+
+std::optional<DividedTuplet> FindDividedTuplet(const FirstBehind& behind)
+{
+    const CTupletChunkData* tuplet = behind.chunk->GetTuplet(0);
+    if (tuplet == nullptr || behind.chunk->GetTuplet(1) != nullptr || behind.chunk->IsTremoloPart())
+        return std::nullopt;
+    DividedTuplet divided = {behind.time, behind.time};
+    for (const TimedVoice& timed : TimeVoices(*behind.chunk->GetMeasure())) {
+        if (timed.chunk->GetTuplet(0) == tuplet) {
+            divided.start = std::min(divided.start, timed.start);
+            divided.end = std::max(divided.end, timed.end);
+        }
+    }
+    return divided;
+}
+
+using Ratio = std::optional<CDurationChunk::TupletRatio>;
+
+/// Adds what lasts from one time to another, in a tuplet if there is a ratio. Returns false when no values do.
+bool AddParts(std::vector<Part>& parts, int32_t start, int32_t end, const Ratio& ratio)
+{
+    if (start >= end)
+        return true;
+    if (ratio) {
+        const int64_t written = int64_t{end - start} * ratio->actual / ratio->normal;
+        const auto value = FindValueThatLasts(static_cast<int32_t>(written));
+        if (value)
+            parts.push_back({start, *value, true});
+        return value.has_value();
+    }
+    const std::vector<Part> plain = ListParts(start, end);
+    parts.insert(parts.end(), plain.begin(), plain.end());
+    return !plain.empty();
+}
+
+/// The values of a chord that is held over the new barline. Nothing when there are none.
+std::vector<Part> ListPartsOfHeld(const TimedVoice& held, const FirstBehind& behind)
+{
+    std::vector<Part> parts;
+    const Ratio own = held.chunk->GetTupletRatio();
+    if (AddParts(parts, held.start, behind.time, own) && AddParts(parts, behind.time, held.end, own))
+        return parts;
+    parts.clear();
+    const auto tuplet = FindDividedTuplet(behind);
+    if (!tuplet || own)
+        return {};
+    const Ratio ratio = behind.chunk->GetTupletRatio();
+    const int32_t from = std::max(held.start, tuplet->start);
+    const int32_t to = std::min(held.end, tuplet->end);
+    const bool isDivided = AddParts(parts, held.start, from, {}) && AddParts(parts, from, behind.time, ratio) &&
+                           AddParts(parts, behind.time, to, ratio) && AddParts(parts, to, held.end, {});
+    return isDivided ? parts : std::vector<Part>();
 }
 
 CVerticalEventChunk& FindOrInsertEvent(CEditTransaction& transaction, CMeasure& measure, int32_t position)
@@ -120,21 +184,50 @@ void TieOver(CEditTransaction& transaction, CStemChunk& held, CStemChunk& second
     }
 }
 
+/// Those that end with a chord or rest go on to its last part.
+void StretchTuplets(CEditTransaction& transaction, const CDurationChunk& held, int32_t position)
+{
+    for (CLongChunkData* tuplet : held.GetSpanners(tags::Tuplet)) {
+        if (tuplet->GetCovered().back() == &held && tuplet->GetEndMarker()->GetPosition() <= position)
+            tuplet->GetEndMarker()->MoveToMeasure(transaction, *held.GetMeasure(), position + 1);
+    }
+}
+
+/// Over the parts that need one, like that of a chord behind the new barline.
+void AddTuplet(CEditTransaction& transaction, const CDurationChunk& held, const std::vector<Part>& parts,
+               const std::vector<int32_t>& positions, const CDurationChunk& model)
+{
+    std::vector<int32_t> covered;
+    for (size_t i = 0; i < parts.size(); ++i) {
+        if (parts[i].isInTuplet)
+            covered.push_back(positions[i]);
+    }
+    if (covered.empty())
+        return;
+    CMeasure& measure = *held.GetMeasure();
+    CTupletChunkData& tuplet =
+        CreateTuplet(transaction, {&measure, covered.front() - 1}, {&measure, covered.back() + 1});
+    tuplet.ChangeVoice(transaction, held.GetVoice());
+    tuplet.SetTupletRatioWithText(transaction, model.GetTuplet(0)->GetActualCount(),
+                                  model.GetTuplet(0)->GetNormalCount());
+    tuplet.PlaceBracket(transaction);
+}
+
 void Divide(CEditTransaction& transaction, const TimedVoice& held, const FirstBehind& behind, int32_t cut)
 {
     CDurationChunk* chunk = held.chunk;
     CMeasure& measure = *chunk->GetMeasure();
-    std::vector<Part> parts = ListParts(held.start, behind.time);
-    const std::vector<Part> after = ListParts(behind.time, held.end);
-    if (parts.empty() || after.empty() || chunk->GetTupletRatio() ||
-        (chunk->tag != tags::Stem && chunk->tag != tags::Rest))
+    const std::vector<Part> parts = ListPartsOfHeld(held, behind);
+    if (parts.empty() || chunk->IsTremoloPart() || (chunk->tag != tags::Stem && chunk->tag != tags::Rest))
         return;
-    parts.insert(parts.end(), after.begin(), after.end());
     std::vector<int32_t> positions; // while the times are as they were
     for (const Part& part : parts) {
         const int32_t position = part.start == behind.time ? behind.position : measure.TimeToPosition(part.start);
         positions.push_back(part.start < behind.time ? std::min(position, cut - 1) : std::max(position, cut));
     }
+    const bool hasTuplet = chunk->GetTuplet(0) != nullptr;
+    if (hasTuplet)
+        StretchTuplets(transaction, *chunk, positions.back());
     SetValue(transaction, *chunk, parts.front().value);
     for (size_t i = 1; i < parts.size(); ++i) {
         CVerticalEventChunk& event = FindOrInsertEvent(transaction, measure, positions[i]);
@@ -152,6 +245,8 @@ void Divide(CEditTransaction& transaction, const TimedVoice& held, const FirstBe
         }
         SetValue(transaction, *chunk, parts[i].value);
     }
+    if (!hasTuplet)
+        AddTuplet(transaction, *chunk, parts, positions, *behind.chunk);
 }
 
 /// Where a value is wrong, a chord only seems to be held over the barline.
