@@ -533,6 +533,23 @@ TEST_F(MergeTest, ANoteInATripletIsDividedAtABarline)
     CheckEach({{"the last one", cutAt(1), [&] { EXPECT_EQ(Bars(1, 0, 2), "8t:48 16t:50~ | 8.t:50 2.:53"); }}});
 }
 
+TEST_F(MergeTest, AVoiceThatIsHeldOverABarlineStaysOutOfTheOthersTriplet)
+{
+    WriteShortScore(edit, Manager(), 0, "4:60 8t:62 8t:64 8t:65 2:67 & 1:48");
+    for (const auto& spanner : Staff(0).GetSpanners()) {
+        if (spanner->tag == tags::Tuplet)
+            spanner->ChangeVoice(edit, CLongChunkData::AllVoices);
+    }
+    const auto cutAt = [&](size_t note) {
+        return [=] { Bar(0).SplitWithUndo(edit, Measure(0, 0).CollectVerticalEvents().at(note)->GetLinearX() - 1); };
+    };
+    CheckEach({
+        {"before it", cutAt(1), [&] { EXPECT_EQ(Bars(0, 0, 2), "4:60 & 4:48~ | 8t:62 8t:64 8t:65 2:67 & 2.:48"); }},
+        {"through it", cutAt(2),
+         [&] { EXPECT_EQ(Bars(0, 0, 2), "4:60 8t:62 & 4:48~ 8t:48~ | 8t:64 8t:65 2:67 & 4t:48~ 2:48"); }},
+    });
+}
+
 TEST_F(MergeTest, ABarWithoutATimeSignatureLastsNoLongerWhenItIsCut)
 {
     WriteShortScore(edit, Manager(), 0, "4:60 4:62 4:64 4:65");

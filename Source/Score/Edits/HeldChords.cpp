@@ -4,6 +4,7 @@
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/LongChunk.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/TieChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
@@ -90,7 +91,7 @@ std::optional<FirstBehind> FindFirstBehind(const CSystem& bar, int32_t x)
     return first;
 }
 
-/// A tuplet that the new barline goes through. Only in such a one can others be divided there.
+/// When a tuplet lasts that the new barline goes through. Others can only be divided there under one of their own.
 struct DividedTuplet
 {
     int32_t start;
@@ -193,6 +194,23 @@ void StretchTuplets(CEditTransaction& transaction, const CDurationChunk& held, i
     }
 }
 
+/// Tuplets that hold for all voices, but only cover another one, would take in the new parts.
+void KeepTupletsFrom(CEditTransaction& transaction, const CMeasure& measure, int voice)
+{
+    std::vector<CLongChunkData*> tuplets;
+    for (const CLongChunk* piece : measure.GetPieces()) {
+        if (piece->GetData().tag == tags::Tuplet && piece->GetData().GetVoice() == CLongChunkData::AllVoices)
+            tuplets.push_back(&piece->GetData());
+    }
+    for (CLongChunkData* tuplet : tuplets) {
+        const std::vector<CDurationChunk*>& covered = tuplet->GetCovered();
+        const int own = covered.empty() ? voice : covered.front()->GetVoice();
+        if (own != voice && std::all_of(covered.begin(), covered.end(),
+                                        [&](const CDurationChunk* chunk) { return chunk->GetVoice() == own; }))
+            tuplet->ChangeVoice(transaction, own);
+    }
+}
+
 /// Over the parts that need one, like that of a chord behind the new barline.
 void AddTuplet(CEditTransaction& transaction, const CDurationChunk& held, const std::vector<Part>& parts,
                const std::vector<int32_t>& positions, const CDurationChunk& model)
@@ -225,6 +243,7 @@ void Divide(CEditTransaction& transaction, const TimedVoice& held, const FirstBe
         const int32_t position = part.start == behind.time ? behind.position : measure.TimeToPosition(part.start);
         positions.push_back(part.start < behind.time ? std::min(position, cut - 1) : std::max(position, cut));
     }
+    KeepTupletsFrom(transaction, measure, chunk->GetVoice());
     const bool hasTuplet = chunk->GetTuplet(0) != nullptr;
     if (hasTuplet)
         StretchTuplets(transaction, *chunk, positions.back());
