@@ -550,6 +550,20 @@ TEST_F(MergeTest, AVoiceThatIsHeldOverABarlineStaysOutOfTheOthersTriplet)
     });
 }
 
+TEST_F(MergeTest, AHeldNoteIsNotDividedWhereItsVoiceGoesOnTooEarlyOnThePaper)
+{
+    WriteShortScore(edit, Manager(), 0, "2:60 2:62");
+    const int32_t position = Measure(0, 0).CollectVerticalEvents().at(1)->GetPosition();
+    for (const char* next : {"4:r", "4:50"}) {
+        Measure(1, 0).ClearWithUndo(edit, false);
+        WriteShortScore(edit, Manager(), 1, std::string("2.:48 ") + next);
+        Measure(1, 0).CollectVerticalEvents().at(1)->SetPositionWithUndo(edit, position);
+        CheckEach(
+            {{next, [&] { Bar(0).SplitWithUndo(edit, Measure(0, 0).CollectVerticalEvents().at(1)->GetLinearX() - 1); },
+              [&] { EXPECT_EQ(Bars(1, 0, 2), std::string("2.:48! | ") + next + "!"); }}});
+    }
+}
+
 TEST_F(MergeTest, ABarWithoutATimeSignatureLastsNoLongerWhenItIsCut)
 {
     WriteShortScore(edit, Manager(), 0, "4:60 4:62 4:64 4:65");

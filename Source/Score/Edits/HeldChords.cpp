@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <functional>
 #include <optional>
 
 namespace vx {
@@ -159,6 +160,17 @@ CVerticalEventChunk& FindOrInsertEvent(CEditTransaction& transaction, CMeasure& 
     return found != events.end() ? **found : InsertVerticalEvent(transaction, measure, position);
 }
 
+/// Whether the parts behind the first one come to stand one after the other where their voice has nothing else.
+bool HasRoomFor(const CDurationChunk& held, const std::vector<int32_t>& positions)
+{
+    for (const CVerticalEventChunk* event : held.GetMeasure()->CollectVerticalEvents()) {
+        if (event->GetVoiceChunk(held.GetVoice()) != nullptr &&
+            std::find(positions.begin() + 1, positions.end(), event->GetPosition()) != positions.end())
+            return false;
+    }
+    return std::adjacent_find(positions.begin(), positions.end(), std::greater_equal<>()) == positions.end();
+}
+
 /// The notes go on in another chord, which also takes over the ties to the next one.
 void TieOver(CEditTransaction& transaction, CStemChunk& held, CStemChunk& second)
 {
@@ -243,6 +255,8 @@ void Divide(CEditTransaction& transaction, const TimedVoice& held, const FirstBe
         const int32_t position = part.start == behind.time ? behind.position : measure.TimeToPosition(part.start);
         positions.push_back(part.start < behind.time ? std::min(position, cut - 1) : std::max(position, cut));
     }
+    if (!HasRoomFor(*chunk, positions))
+        return;
     KeepTupletsFrom(transaction, measure, chunk->GetVoice());
     const bool hasTuplet = chunk->GetTuplet(0) != nullptr;
     if (hasTuplet)
