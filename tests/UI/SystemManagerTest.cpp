@@ -300,6 +300,12 @@ TEST_F(SystemManagerTest, ARenamedStaffTransposesAsItsNewInstrumentDoes)
         RunOnLine(SystemManager, 0, {TypeInCell(0, 0, name), Ok});
         EXPECT_EQ(transposition(0), semitones) << name;
     }
+
+    Bars().GetStaff(0)->SetName("Trumpet 1"); // which sounds as it is written
+    Bars().GetStaff(0)->GetVoiceInstrument(0).SetTranspose(0);
+    ShowScore();
+    RunOnLine(SystemManager, 0, {TypeInCell(0, 0, "Trumpet (Bb)"), Ok});
+    EXPECT_EQ(transposition(0), -2);
 }
 
 TEST_F(SystemManagerTest, PendingChangesDoNotTakeBackWhatWasDoneToTheInstruments)

@@ -32,7 +32,8 @@ void SuitKindToName(CEditTransaction& transaction, CStaff& staff, const CString&
         staff.SetLineSpacingRange(transaction, SmallStaffSpace, 0, staff.GetManager().GetSystemCount() - 1);
 }
 
-/// "Solo Clarinet" is no other instrument than "Clarinet in A", and sounds as before, also in a score in C.
+/// "Solo Clarinet" is no other instrument than "Clarinet in A", and sounds as before, also in a score in C. But a plain
+/// "Trumpet" may sound as it is written: only "Trumpet in B flat" says that it doesn't.
 bool IsSamePlayer(CStaff& staff, const CString& newName, int32_t newIndex)
 {
     const InstrumentTable& instruments = staff.GetInstrumentTable();
@@ -43,7 +44,7 @@ bool IsSamePlayer(CStaff& staff, const CString& newName, int32_t newIndex)
     if (before.instrument < 0)
         return !now.namesPitch && staff.GetVoiceProgram(0) == instruments.GetEntry(now.instrument).program;
     return instruments.DifferOnlyInPitch(before.instrument, now.instrument) &&
-           (!now.namesPitch || now.transposition == before.transposition);
+           (!now.namesPitch || (before.namesPitch && now.transposition == before.transposition));
 }
 
 VoiceTranspositions FindTranspositions(CStaff& staff, const CString& newName, int32_t newIndex)
