@@ -843,6 +843,10 @@ TEST_F(MusicXml, TheTitleThatAFilePrintsIsRight)
              credit("title", 14, 1900, "Three Songs, Op. 8") + credit("subtitle", 20, 1850, "2. Rain"),
          "2. Rain|Three Songs, Op. 8|", ""},
         {"old data", Tag("movement-title", "Gloria") + credit("", 24, 1900, "Credo"), "Credo|", ""},
+        {"a subtitle in the title's credit",
+         Tag("credit", Tag("credit-words justify='center' font-size='24' default-y='1900'", "Credo\n") +
+                           Tag("credit-words font-size='12'", "for four voices")),
+         "Credo|for four voices|", ""},
         {"a name that is centred at the left edge",
          Tag("identification", Tag("creator", "Anna Weber")) + credit("", 24, 1900, "Waltz") +
              credit("", 12, 1850, "Anna Weber"),

@@ -46,28 +46,31 @@ public:
                 continue;
             const std::string type(credit.GetChildText("credit-type"));
             std::string text;
+            const CVXXmlElement* place = credit.FindChild("credit-words"); // The others follow the first.
             const CVXXmlElement* first = nullptr;
             bool isBelowTitle = false;
             for (const CVXXmlElement& words : credit) {
                 if (words.name != "credit-words")
                     continue;
-                // A title and the lines below it may share a credit that does not say what it is.
-                if (type.empty() && first != nullptr && !words.text.empty() && words.text[0] == '\n' &&
+                const bool hasSize = words.FindAttribute("font-size") != nullptr;
+                // A title and the lines below it may share a credit that does not say what it is. The line break is
+                // at the start of the next text, or at the end of the one before.
+                const bool isOnNewLine = !words.text.empty() && (words.text.front() == '\n' ||
+                                                                 (hasSize && !text.empty() && text.back() == '\n'));
+                if (type.empty() && first != nullptr && isOnNewLine &&
                     (isBelowTitle || words.GetAttribute("font-size") != first->GetAttribute("font-size"))) {
                     isBelowTitle = true;
-                    Add(type, text, first);
+                    Add(type, text, first, place);
                     text.clear();
                     first = nullptr;
                 }
                 const bool isApart =
                     text.empty() || words.text.empty() || IsBlank(text.back()) || IsBlank(words.text.front());
-                // Within a word, a letter may be larger than the others.
-                const bool goesOn = words.FindAttribute("font-size") != nullptr;
-                text += isApart || goesOn ? "" : " ";
+                text += isApart || hasSize ? "" : " "; // Within a word, a letter may be larger than the others.
                 first = first == nullptr ? &words : first;
                 text += words.text;
             }
-            Add(type, text, first);
+            Add(type, text, first, place);
         }
     }
 
@@ -114,19 +117,20 @@ private:
         std::string type;
         std::string text;
         const CVXXmlElement* words;
+        const CVXXmlElement* place; ///< the words that say where it stands
         std::string_view side;
 
-        int64_t GetHeight() const { return ReadNumber(words->GetAttribute("default-y")).value_or(0); }
+        int64_t GetHeight() const { return ReadNumber(place->GetAttribute("default-y")).value_or(0); }
         int64_t GetSize() const { return ReadNumber(words->GetAttribute("font-size")).value_or(0); }
         TextData GetData() const { return TextData(CString(text), 0); }
     };
 
-    void Add(const std::string& type, const std::string& text, const CVXXmlElement* words)
+    void Add(const std::string& type, const std::string& text, const CVXXmlElement* words, const CVXXmlElement* place)
     {
         const std::string line = OnOneLine(text);
         const bool isOwned = type.empty() && (Contains(line, "©") || Contains(line, "copyright") || line == rights);
         if (!line.empty())
-            texts.push_back({isOwned ? "rights" : type, line, words, FindSide(*words)});
+            texts.push_back({isOwned ? "rights" : type, line, words, place, FindSide(*place)});
     }
 
     /// A centred text need not stand in the middle of the page.
