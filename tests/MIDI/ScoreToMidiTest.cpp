@@ -321,6 +321,23 @@ TEST_F(ScoreToMidiTest, FilesHaveOnlyWhatTheMixerLetsThrough)
     EXPECT_EQ(listKeys(), "60,");
 }
 
+TEST_F(ScoreToMidiTest, FilesKeepTheLevelsOfTheMixerWithoutTheBarThatStatedThem)
+{
+    MakeScore(1, 2);
+    Write(0, 0, duration::Whole, {60});
+    Write(0, 1, duration::Whole, {62});
+    const auto listLevels = [&] { return LinesOf(RunMidicsv(Save()), "Control_c"); };
+    EXPECT_THAT(listLevels(), ElementsAre()); // nobody has mixed it
+
+    CMidiInstrument& instrument = Manager().GetStaff(0)->GetVoiceInstrument(0);
+    instrument.SetVolume(26);
+    instrument.SetPan(30);
+    instrument.SetControllerWithUndo(edit, 0, controller::Volume, 26 << 7);
+    EXPECT_THAT(listLevels(), ElementsAre("2, 0, 0, 10, 30", "2, 0, 0, 7, 26"));
+    Bar(0).DeleteWithUndo(edit);
+    EXPECT_THAT(listLevels(), ElementsAre("2, 0, 0, 7, 26", "2, 0, 0, 10, 30"));
+}
+
 TEST_F(ScoreToMidiTest, FilesSingEachPassWithItsVerse)
 {
     MakeScore(1, 2);

@@ -198,6 +198,33 @@ void TurnDownSilenced(TrackContents& contents, const CMidiTrack& track)
     }
 }
 
+/// A level of the mixer stands in the music as an event of the first bar. But that bar may have been deleted or moved
+/// on, and a level that came with a file never had one. Then the instrument alone keeps it. Players begin with the
+/// levels of an untouched instrument, so those need no event.
+void StateStartLevels(TrackContents& contents, const CMidiTrack& track)
+{
+    const CMidiInstrument untouched;
+    std::vector<TimedEvent> stated;
+    const auto state = [&](CMidiInstrument& instrument, int32_t number, int32_t level, int32_t usual) {
+        const auto setsIt = [&](const TimedEvent& timed) {
+            return timed.time == 0 && timed.event != nullptr && timed.event->Is(status::ControlChange, number) &&
+                   timed.event->GetInstrument() == &instrument;
+        };
+        if (level == usual || std::any_of(contents.events.begin(), contents.events.end(), setsIt))
+            return;
+        const auto event = std::make_shared<CMidiControlEvent>(CMidiObject::NoId);
+        event->SetInstrument(&instrument);
+        event->ReadData(number, level);
+        contents.added.push_back(event);
+        stated.push_back({0, track.GetPart().GetIndex(), 0, event.get()});
+    };
+    for (const CMidiTrack::InstrumentUse& use : track.GetInstrumentUses()) {
+        state(*use.instrument, controller::Volume, use.instrument->GetOwnVolume(), untouched.GetOwnVolume());
+        state(*use.instrument, controller::Pan, use.instrument->GetOwnPan(), untouched.GetOwnPan());
+    }
+    contents.events.insert(contents.events.begin(), stated.begin(), stated.end());
+}
+
 /// The parts of a score share the tempos of the first one, and all its tracks end together.
 std::vector<TrackContents> CollectTracks(const CMidi& midi, ValueMode mode)
 {
@@ -212,6 +239,7 @@ std::vector<TrackContents> CollectTracks(const CMidi& midi, ValueMode mode)
             if (!isScore || !track->IsSpecial() || part->GetIndex() == 0)
                 tracks.push_back(CollectTrack(*track, order, mode));
             if (isScore && !track->IsSpecial()) {
+                StateStartLevels(tracks.back(), *track);
                 TurnDownSilenced(tracks.back(), *track);
                 if (order != nullptr)
                     SingVerses(tracks.back(), *track, *order);
