@@ -4,12 +4,14 @@
 #include "MIDI/Playback/MidiPlaybackSession.h"
 #include "Score/Chunks/Signs/TextChunk.h"
 #include "Score/Chunks/Spanners/BeamChunkData.h"
+#include "Score/Edits/PageTexts.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/ScorePage.h"
 #include "Score/ShortScore.h"
 #include "UI/EditingTest.h"
 #include "UI/ScoreView/Editing/ScoreJobs.h"
+#include "UI/ScoreView/RulerMarkers.h"
 
 #include <QRadioButton>
 
@@ -215,6 +217,58 @@ TEST_F(EditCommandsTest, TheCopyrightStaysAtTheFootWhenLinesComeAndGo)
          },
          [&] { EXPECT_THAT(barOfCopyright(), testing::ElementsAre(1)); }},
     });
+}
+
+TEST_F(EditCommandsTest, TitleAndCopyrightStayOnThePaperWhenStavesMove)
+{
+    constexpr int FirstStaffTop = 0x500, SecondStaffTop = 0x501; // markers of the ruler
+    Measure(0, 0).SetParamWithUndo(Edit(), CMeasure::SpaceAbove, 8 * CMeasure::DefaultSpace);
+    ShowScore();
+    const auto addText = [&](int staff, int bar, const char* words, int y) {
+        const StaffLine& line = LineOf(staff, bar);
+        const int below = y - line.GetSystemLine().GetStaffLineY(line);
+        auto* text = CTextChunk::Insert(Edit(), Measure(staff, bar), 0);
+        text->SetTextData(TextData(words, 0));
+        text->SetPitch(HeightAt(8 - 2 * below / line.GetStaffSpace()));
+    };
+    const auto page = [&]() -> const ScorePage& { return LineOf(0, 0).GetSystemLine().GetPage(); };
+    addText(0, 0, "Title", page().GetFormat().topMargin);
+    addText(1, 5, "Copyright", page().GetFormat().height - 15 * UnitsPerMillimetre);
+    ShowScore();
+    const auto topOf = [](const std::vector<PlacedText>& texts) { return texts.size() == 1 ? texts[0].box.top : -1; };
+    const int title = topOf(FindHead(page())), copyright = topOf(FindFoot(page()));
+    ASSERT_TRUE(title > 0 && copyright > 0);
+    const auto check = [&] {
+        ShowScore();
+        EXPECT_NEAR(topOf(FindHead(page())), title, UnitsPerMillimetre);
+        EXPECT_NEAR(topOf(FindFoot(page())), copyright, UnitsPerMillimetre);
+    };
+    const auto drag = [&](int marker, int staff) {
+        MoveMouse(PointOf({staff, 0, 0}));
+        const StaffLine& line = LineOf(staff, 0);
+        ApplyRulerDrag(Context(), marker, line.GetSystemLine().GetStaffLineY(line) + 10 * UnitsPerMillimetre);
+    };
+    CheckRows({
+        {"first staff", [&] { drag(FirstStaffTop, 0); }, check},
+        {"second staff", [&] { drag(SecondStaffTop, 1); }, check},
+        {"ossia above",
+         [&] {
+             RunAt({0, 1, 1}, InsertOssiaAbove);
+         },
+         check},
+        {"ossia between",
+         [&] {
+             RunAt({1, 1, 1}, InsertOssiaAbove);
+         },
+         check},
+        {"ossia at the foot",
+         [&] {
+             RunAt({1, 5, 1}, InsertOssiaBelow);
+         },
+         check},
+    });
+    RunAt({1, 1, 1}, InsertOssiaAbove);
+    CheckRows({{"without the ossia", [&] { RunAt({1, 1, 1}, RemoveOssia); }, check}});
 }
 
 TEST_F(EditCommandsTest, CopiedNotesArePastedByAClick)

@@ -204,6 +204,14 @@ StaffLine* FindStaffOfHead(const SystemLine& line)
 
 StaffLine* FindStaffOfHead(const ScorePage& page) { return FindStaffOfHead(*page.GetLines().front()); }
 
+/// The lowest staff of the page that is no ossia: a copyright on one would go with it.
+StaffLine* FindStaffOfFoot(const ScorePage& page)
+{
+    const SystemLine& line = *page.GetLines().back();
+    const int count = line.NormalStaffCount();
+    return count == 0 ? line.LastStaff() : line.NormalStaffLine(count - 1);
+}
+
 /// The height of a text whose top lies there on the page.
 int32_t HeightAtY(const StaffLine& staffLine, int32_t y)
 {
@@ -305,7 +313,7 @@ std::vector<PlacedText> FindFoot(const ScorePage& page)
 {
     if (page.GetLines().empty())
         return {};
-    std::vector<PlacedText> texts = FindTexts(page.GetLines().back()->LastStaff(), StandsBelowMusic);
+    std::vector<PlacedText> texts = FindTexts(FindStaffOfFoot(page), StandsBelowMusic);
     // Some print leaves much room below. There the publisher tells where the foot begins.
     int32_t top = INT32_MAX;
     for (const PlacedText& placed : texts) {
@@ -444,7 +452,7 @@ void AddToFirstPage(CEditTransaction& transaction, CPart& part, const std::vecto
     for (size_t i = 0; i < texts.size(); ++i) {
         const bool isFoot = texts[i].place == FirstPageText::Foot;
         const int32_t top = boxes[i].top - (texts[i].place == FirstPageText::UnderTitle ? rise : 0);
-        PutText(transaction, isFoot ? *page.GetLines().back()->LastStaff() : *FindStaffOfHead(page), texts[i].text,
+        PutText(transaction, isFoot ? *FindStaffOfFoot(page) : *FindStaffOfHead(page), texts[i].text,
                 {boxes[i].left, top});
     }
 }
@@ -600,7 +608,7 @@ void PageTexts::PutFoot(CEditTransaction& transaction, const ScorePage& page) co
     }
     const int32_t shift = std::min(std::max(highest - format.bottomMargin, 0), std::max(lowest - Unprinted, 0));
     for (const Text& text : foot)
-        PutText(transaction, *page.GetLines().back()->LastStaff(), text.data,
+        PutText(transaction, *FindStaffOfFoot(page), text.data,
                 {FindLeft(format, text.x, text.width, int(text.side)), format.height - text.top + shift});
 }
 
@@ -693,7 +701,7 @@ void PlacesOfTitles::ReturnToPages(CEditTransaction& transaction, const CPart& p
         if (page->GetLines().empty())
             continue;
         lookFor(heads, *FindStaffOfHead(*page));
-        lookFor(feet, *page->GetLines().back()->LastStaff());
+        lookFor(feet, *FindStaffOfFoot(*page));
     }
     std::vector<CTextChunk*> strays;
     for (const auto& staff : part.GetSystemManager().GetStaves()) {
@@ -727,7 +735,7 @@ void PlacesOfTitles::PutBack(CEditTransaction& transaction, CPart& part) const
     };
     forEachPage([&](const ScorePage& page) { PutHeadBack(transaction, part, *FindStaffOfHead(page)); });
     // The room that a title has taken may have sent the last line of its page to the next one.
-    forEachPage([&](const ScorePage& page) { PutFootBack(transaction, *page.GetLines().back()->LastStaff()); });
+    forEachPage([&](const ScorePage& page) { PutFootBack(transaction, *FindStaffOfFoot(page)); });
 }
 
 void PlacesOfTitles::PutHeadBack(CEditTransaction& transaction, CPart& part, StaffLine& staffLine) const

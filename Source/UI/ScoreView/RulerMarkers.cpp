@@ -1,6 +1,7 @@
 #include "UI/ScoreView/RulerMarkers.h"
 
 #include "Score/DocumentSettings.h"
+#include "Score/Edits/PageTexts.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/LayoutRenewal.h"
 #include "Score/Layout/ScorePage.h"
@@ -223,7 +224,9 @@ void ApplyRulerDrag(ScoreContext& context, int markerId, int position)
         CEditTransaction& transaction = context.GetTransaction();
         CScore& score = context.GetScore();
         const EditLevel step(transaction, undo::ChangePosition);
+        const PlacesOfAllTitles titles(score);
         MarkerDrag(transaction, context.GetCurrentSystemLine()).Apply(markerId, position);
+        titles.PutBack(transaction);
         if (score.laidOutByRecognition)
             score.SetParamWithUndo(transaction, CScore::LaidOutByRecognition, false);
     }

@@ -220,6 +220,7 @@ void InsertOssia(ScoreContext& context, bool above)
     {
         CEditTransaction& transaction = context.GetTransaction();
         const EditLevel step(transaction, above ? undo::InsertOssia : undo::InsertOssiaAgain);
+        const PlacesOfAllTitles titles(context.GetScore());
         const CStaff::Kind kind = model->IsOssia() ? model->GetStaff().GetKind()
                                   : above          ? CStaff::OssiaAbove
                                                    : CStaff::OssiaBelow;
@@ -233,6 +234,7 @@ void InsertOssia(ScoreContext& context, bool above)
         staff->CleanUpOssia(transaction);
         context.GetActivePart().Relayout(); // Its clef and key take room from the notes of the bar.
         AutoSpace(transaction, measure->GetSystem());
+        titles.PutBack(transaction);
     }
     context.RefreshIfChanged();
 }
@@ -250,6 +252,7 @@ void RemoveOssia(ScoreContext& context)
         return;
     StaffLine& staffLine = *context.GetCurrentStaffLine();
     CStaff& staff = staffLine.GetStaff();
+    const PlacesOfAllTitles titles(context.GetScore());
     staffLine.EnsureDisplayItems();
     CLongChunkData* ossia =
         staff.FindLongChunkData(staffLine.OssiaValueAt(position.logical.x - staffLine.GetRect().left));
@@ -266,6 +269,7 @@ void RemoveOssia(ScoreContext& context)
         ossia->DeleteWithUndo(transaction);
         if (!staff.CleanUpOssia(transaction))
             staff.DeleteWithUndo(transaction);
+        titles.PutBack(transaction);
     }
     context.RefreshIfChanged();
 }
