@@ -870,6 +870,21 @@ TEST_F(InsertToolTest, StemsOfTwoVoicesNeverCross)
     EXPECT_TRUE(stems[1]->IsStemDown());
 }
 
+TEST_F(InsertToolTest, AStemTurnsAwayFromARestThatIsPutUnderItsNote)
+{
+    WriteShortScore(Edit(), Bars(), 1, "1:r | 1:r | 1:r | 4:53 4:53 4:53 4:53");
+    ShowScore();
+    const CStemChunk& first = Stem(1, 3, 0);
+    if (!first.IsStemDown())
+        Stem(1, 3, 0).FlipStem(Edit());
+    ShowScore();
+    Put({PaletteRestQuarter}, {PointOf(*first.GetNote(0)).x(), PointOf({1, 3, 0, 0}).y()});
+    const auto* rest = dynamic_cast<const CRestChunk*>(Event(1, 3, 0).GetVoiceChunk(1));
+    ASSERT_NE(rest, nullptr);
+    EXPECT_FALSE(first.IsStemDown());
+    EXPECT_GE(rest->GetPitch(), NotePositionAt(-1)) << "It stays near the staff.";
+}
+
 TEST_F(InsertToolTest, AnotherValueBesideTheHeadsIsASecondVoice)
 {
     InsertNote(Edit(), Stem(0, 1, 2), NotePositionAt(10)); // an octave
@@ -1212,6 +1227,28 @@ TEST_F(InsertToolTest, AFermataIsClickedWhereItWillStandHoweverLowTheNoteIs)
             EXPECT_EQ(chunk->GetFermata() < 0, step > 0) << chunk->tag << " at " << step;
             EXPECT_NE(chunk->GetFermata(), 0) << chunk->tag << " at " << step;
         }
+    }
+}
+
+TEST_F(InsertToolTest, AFermataOnAHeadGoesToTheSideOfItsVoice)
+{
+    WriteShortScore(Edit(), Bars(), 1, "1:r | 1:r | 1:r | 2:57 2:57 & 2:50 | 1:57 & 1:50");
+    for (CStemChunk* stem : Event(1, 3, 0).CollectStems()) {
+        if (stem->IsStemDown() != (stem->GetVoice() == 1))
+            stem->FlipStem(Edit());
+    }
+    ShowScore();
+    const struct
+    {
+        int bar;
+        size_t event;
+        int voice;
+        bool above;
+    } cases[] = {{3, 0, 0, true}, {3, 0, 1, false}, {3, 1, 0, true}, {4, 0, 0, true}, {4, 0, 1, false}};
+    for (const auto& row : cases) {
+        const auto& stem = static_cast<const CStemChunk&>(*Event(1, row.bar, row.event).GetVoiceChunk(row.voice));
+        Put({PaletteFermata}, PointOf(*stem.GetNote(0)));
+        EXPECT_EQ(stem.GetFermata(), row.above ? -1 : 1) << row.bar << ' ' << row.event << ' ' << row.voice;
     }
 }
 

@@ -32,6 +32,7 @@
 #include "Score/Operations/ScoreAtomOperation.h"
 #include "Score/Part.h"
 #include "Score/System.h"
+#include "Score/TimedVoice.h"
 #include "UI/Dialogs/Chords/GuchClipboard.h"
 #include "UI/Dialogs/Symbols/BarlineDialogs.h"
 #include "UI/Palettes/PaletteWindows.h"
@@ -98,6 +99,27 @@ CVerticalEventChunk* FindFreeTime(const CMeasure& measure, int32_t position)
         return nullptr;
     const std::vector<CDurationChunk*> voices = (*next)->CollectVoices();
     return std::all_of(voices.begin(), voices.end(), isHiddenRest) ? *next : nullptr;
+}
+
+/// Whether notes of another voice sound above it meanwhile. Where the stems part, they tell, as voices may cross.
+bool IsLowerVoiceThere(const CDurationChunk& chunk)
+{
+    const std::vector<TimedVoice> all = TimeVoices(*chunk.GetMeasure());
+    const auto own =
+        std::find_if(all.begin(), all.end(), [&](const TimedVoice& timed) { return timed.chunk == &chunk; });
+    const auto hasStem = [](const CDurationChunk& any) {
+        return any.HoldsNotes() && any.GetDurationCode() >= duration::Half;
+    };
+    return own != all.end() && std::any_of(all.begin(), all.end(), [&](const TimedVoice& timed) {
+               const CDurationChunk& other = *timed.chunk;
+               if (other.GetVoice() == chunk.GetVoice() || !other.HoldsNotes() || other.IsHidden() ||
+                   !other.IsAllOnOwnStaff() || !timed.Overlaps(own->start, own->end))
+                   return false;
+               if (hasStem(chunk) && hasStem(other) && chunk.IsStemDown() != other.IsStemDown())
+                   return chunk.IsStemDown();
+               const int32_t higher = other.GetTopNotePosition() - chunk.GetTopNotePosition();
+               return higher != 0 ? higher > 0 : other.GetVoice() < chunk.GetVoice();
+           });
 }
 
 bool BelongsToNote(CommandId tool)
@@ -522,9 +544,19 @@ private:
         if (auto* chunk = Clicked<CDurationChunk>()) {
             const EditLevel step(transaction, undo::InsertFermata);
             LayoutRenewal signs(context.GetActivePart());
-            chunk->SetFermataWithUndo(transaction, IsAboveMiddleOfItem() ? -1 : 1);
+            chunk->SetFermataWithUndo(transaction, WantsFermataAbove(*chunk) ? -1 : 1);
             signs.RunNearby(transaction);
         }
+    }
+
+    /// A click beyond the heads says the side. On them, the fermata goes where it belongs to their voice.
+    bool WantsFermataAbove(const CDurationChunk& chunk) const
+    {
+        if (!chunk.IsAllOnOwnStaff())
+            return IsAboveMiddleOfItem();
+        if (height > (chunk.GetTopNotePosition() + 1) * HeightOfStep)
+            return true;
+        return height >= (chunk.GetBottomNotePosition() - 1) * HeightOfStep && !IsLowerVoiceThere(chunk);
     }
 
     bool IsAboveMiddleOfItem() const { return item->IsCentreBelow(height); }

@@ -49,15 +49,15 @@ bool IsUsuallyDown(const CStemChunk& stem)
 }
 
 /// Returns the chords that sound while this one does, from left to right, if they all belong to one other voice.
-std::vector<CStemChunk*> FindChordsOfOtherOfTwo(const CStemChunk& stem)
+std::vector<CStemChunk*> FindChordsOfOtherOfTwo(const CDurationChunk& added)
 {
-    const std::vector<TimedVoice> chords = TimeVoices(*stem.GetMeasure());
+    const std::vector<TimedVoice> chords = TimeVoices(*added.GetMeasure());
     const auto own =
-        std::find_if(chords.begin(), chords.end(), [&](const TimedVoice& timed) { return timed.chunk == &stem; });
+        std::find_if(chords.begin(), chords.end(), [&](const TimedVoice& timed) { return timed.chunk == &added; });
     std::vector<CStemChunk*> others;
     for (const TimedVoice& timed : chords) {
         auto* other = dynamic_cast<CStemChunk*>(timed.chunk);
-        if (own == chords.end() || other == nullptr || other->IsHidden() || other->GetVoice() == stem.GetVoice() ||
+        if (own == chords.end() || other == nullptr || other->IsHidden() || other->GetVoice() == added.GetVoice() ||
             !timed.Overlaps(own->start, own->end))
             continue;
         if (!others.empty() && others.front()->GetVoice() != other->GetVoice())
@@ -70,15 +70,15 @@ std::vector<CStemChunk*> FindChordsOfOtherOfTwo(const CStemChunk& stem)
 /// In a measure of several voices a new note has its stem on the same side as the next one of its voice, also where the
 /// others pause. Returns nothing where the stem goes by the note's height: in a voice alone, and where the others pause
 /// when the stems of its voice do so too.
-std::optional<bool> PointsDownWithItsVoice(const CStemChunk& stem)
+std::optional<bool> PointsDownWithItsVoice(const CDurationChunk& added)
 {
-    std::vector<TimedVoice> chords = TimeVoices(*stem.GetMeasure());
+    std::vector<TimedVoice> chords = TimeVoices(*added.GetMeasure());
     const auto isUnseen = [&](const TimedVoice& timed) {
-        return timed.chunk != &stem && (!timed.chunk->HoldsNotes() || timed.chunk->IsHidden());
+        return timed.chunk != &added && (!timed.chunk->HoldsNotes() || timed.chunk->IsHidden());
     };
     chords.erase(std::remove_if(chords.begin(), chords.end(), isUnseen), chords.end());
     const auto own =
-        std::find_if(chords.begin(), chords.end(), [&](const TimedVoice& timed) { return timed.chunk == &stem; });
+        std::find_if(chords.begin(), chords.end(), [&](const TimedVoice& timed) { return timed.chunk == &added; });
     if (own == chords.end())
         return std::nullopt;
     const auto isAlone = [&](const TimedVoice& chord) {
@@ -91,7 +91,7 @@ std::optional<bool> PointsDownWithItsVoice(const CStemChunk& stem)
         for (const TimedVoice& timed : chords) {
             const bool isNearer =
                 nearest == nullptr || std::abs(timed.start - own->start) < std::abs(nearest->start - own->start);
-            if (timed.chunk != &stem && timed.chunk->GetVoice() == stem.GetVoice() && isNearer &&
+            if (timed.chunk != &added && timed.chunk->GetVoice() == added.GetVoice() && isNearer &&
                 timed.chunk->GetDurationCode() >= duration::Half && isWanted(timed))
                 nearest = &timed;
         }
@@ -107,8 +107,8 @@ std::optional<bool> PointsDownWithItsVoice(const CStemChunk& stem)
 }
 
 /// Of two voices that meet, the lower one has its stems down, and all chords of the other one point up; or they would
-/// cross. Returns whether the new chord is the lower one.
-bool TurnOthersAway(CEditTransaction& transaction, const CStemChunk& added, const std::vector<CStemChunk*>& others)
+/// cross. Returns whether the new chord or rest is the lower one.
+bool TurnOthersAway(CEditTransaction& transaction, const CDurationChunk& added, const std::vector<CStemChunk*>& others)
 {
     const CStemChunk& first = *others.front();
     const int32_t position = added.GetBottomNotePosition();
@@ -285,6 +285,9 @@ void NoteEdits::InsertRestInto(CVerticalEventChunk& event, NoteValue value, int3
         rest.SetRestPositionWithUndo(transaction, position);
     if (onTablature)
         return AutoSpace(transaction, measure.GetSystem());
+    const auto others = rest.IsHidden() ? std::vector<CStemChunk*>() : FindChordsOfOtherOfTwo(rest);
+    if (!others.empty() && others.front()->GetVerticalEvent() == &event)
+        TurnOthersAway(transaction, rest, others);
     measure.UpdateVoices(transaction);
     FitInvisibleTuplets(transaction, rest);
     beams.RunAndSpace(transaction);
