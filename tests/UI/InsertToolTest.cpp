@@ -1312,6 +1312,19 @@ TEST_F(InsertToolTest, ATempoOverAHighOneBelongsToTheSameStaff)
     EXPECT_NE(Sign(0, 3, tags::TempoMark), nullptr);
 }
 
+TEST_F(InsertToolTest, ADynamicUnderAStaffStaysThereAboveABeam)
+{
+    WriteShortScore(Edit(), Bars(), 1, "1:r | 1:r | 1:r | 8:50 8:50 2.:50");
+    Measure(1, 3).AutoBeam(Edit());
+    ShowScore();
+    ASSERT_TRUE(Stem(1, 3, 0).HasBeam());
+    const QPoint lowestLine = PointOf({0, 3, 0.2, 0});
+    const QPoint nextLine = PointOf({1, 3, 0.2, 8});
+    Put({PaletteDynamicFf}, lowestLine + 0.47 * (nextLine - lowestLine));
+    EXPECT_FALSE(Sign(0, 3, tags::Dynamic)->IsHidden());
+    EXPECT_TRUE(Sign(1, 3, tags::Dynamic)->IsHidden()) << "It has come from the other hand.";
+}
+
 TEST_F(InsertToolTest, ADynamicCountsFromTheHeadUnderWhichItIsClicked)
 {
     // The signatures take most of the first bar.

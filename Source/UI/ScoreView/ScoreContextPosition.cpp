@@ -201,6 +201,14 @@ bool IsDynamic(CommandId tool)
     return symbol && symbol->tag == tags::Dynamic;
 }
 
+/// Beams, glissandi and the tremolos between notes are hit at a fixed height above the staff, wherever they are drawn.
+/// The stems and heads that they join tell how far they reach.
+bool ShowsItsHeight(const HitItem& item)
+{
+    const RecordTag tag = item.GetChunk().tag;
+    return tag != PieceTag(tags::Beam) && tag != PieceTag(tags::Glissando) && tag != PieceTag(tags::Tremolo);
+}
+
 /// Of two items at the same point the smaller one is meant, and a barline or the column of an event, which is hit at
 /// any height, only where there is nothing else.
 bool IsBetterHit(const HitItem& item, const HitItem* than)
@@ -371,7 +379,7 @@ int64_t ScoreContext::DistanceToMusic(StaffLine& staffLine, const ViewPosition& 
     int64_t least = distance(position.logical.y, top, bottom);
     for (const HitItem* item : staffLine.GetDisplayItems()) {
         const bool isColumn = item->GetChunk().tag == tags::VerticalEvent; // which is hit at any height
-        if (!isColumn && distance(x, item->left, item->right) <= 2 * space)
+        if (!isColumn && ShowsItsHeight(*item) && distance(x, item->left, item->right) <= 2 * space)
             least = std::min(least, distance(height, item->top, item->bottom) * space / (2 * HeightOfStep));
     }
     return least;
