@@ -1325,6 +1325,19 @@ TEST_F(InsertToolTest, ADynamicUnderAStaffStaysThereAboveABeam)
     EXPECT_TRUE(Sign(1, 3, tags::Dynamic)->IsHidden()) << "It has come from the other hand.";
 }
 
+TEST_F(InsertToolTest, AFigureUnderALowNoteBelongsToItsStaffAndNotToTheNextLine)
+{
+    AddNote({1, 0, 1, -8}).FlipStem(Edit());
+    ShowScore();
+    const HitItem& stem = *Stem(1, 0, 0).GetFirstHandleItem();
+    const QPoint place = PointOn(LineOf(1, 0), stem.left, stem.top - HeightAt(2) + HeightAt(0));
+    ASSERT_LT(PointOf({0, 3, 0, 8}).y() - place.y(), place.y() - PointOf({1, 0, 0, 0}).y());
+    Put({PaletteText}, place);
+    Type("6");
+    Run(Save);
+    EXPECT_NE(Sign(1, 0, tags::Text), nullptr);
+}
+
 TEST_F(InsertToolTest, ADynamicCountsFromTheHeadUnderWhichItIsClicked)
 {
     // The signatures take most of the first bar.
