@@ -184,6 +184,44 @@ TEST_F(ClipboardTest, WholeMeasuresTakeThePlaceOfOthersWithTheirSlurs)
                 }}});
 }
 
+TEST_F(ClipboardTest, NotesStayHeldOverTheEdgesOfAReplacedMeasure)
+{
+    for (int bar = 1; bar <= 4; ++bar) {
+        const int step = bar == 4 ? 5 : 3;
+        Measure(0, bar).ClearWithUndo(edit, false);
+        Chord({0, bar, 0}, duration::Half, {step});
+        Chord({0, bar, 8}, duration::Half, {{step, CNoteChunk::Sharp}});
+    }
+    for (const int bar : {1, 2})
+        Note({0, bar, 8}).TieToNextWithUndo(edit, false);
+    const auto noteOf = [&](int bar, size_t index) {
+        return Measure(0, bar).CollectVerticalEvents().at(index)->CollectStems().front()->GetNote(0);
+    };
+    const auto copy = [&](int bar) {
+        Part().DeselectAll();
+        Measure(0, bar).SelectMeasure();
+        clipboard.CopySelection(Part(), true, true);
+    };
+    const auto copyOver = [&](int bar) {
+        return [&, bar] { copy(bar), clipboard.PasteMeasures(Measure(0, 2), edit, true); };
+    };
+    const auto expectTies = [&](bool tied) {
+        return [&, tied] {
+            EXPECT_EQ(noteOf(1, 1)->GetNextTiedNote() == noteOf(2, 0), tied);
+            EXPECT_EQ(noteOf(2, 1)->GetNextTiedNote() == noteOf(3, 0), tied);
+            EXPECT_EQ(noteOf(2, 0)->GetAccidental(), CNoteChunk::NoAccidental);
+            EXPECT_EQ(noteOf(3, 0)->GetAccidental(), tied ? CNoteChunk::NoAccidental : CNoteChunk::Sharp);
+        };
+    };
+    CheckEach({
+        {"by itself", copyOver(2), expectTies(true)},
+        {"by itself, at the barline", [&] { copy(2), PasteBars(false, true, 2); }, expectTies(true)},
+        {"by itself, at its first chord", [&] { copy(2), clipboard.Paste(Measure(0, 2), 0, edit, true); },
+         expectTies(true)},
+        {"by other notes", copyOver(4), expectTies(false)},
+    });
+}
+
 TEST_F(ClipboardTest, ASlurThatOnlyLeadsToTheFirstChordIsNotCopied)
 {
     CreateSlur(edit, Before({0, 2, 15}), After({0, 3, 0}));

@@ -2,10 +2,13 @@
 
 #include "Framework/IO/PropertiesOwner.h"
 #include "Score/Chunks/MeasureChunk.h"
+#include "Score/Chunks/Notes/NoteChunk.h"
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/TieChunkData.h"
+#include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/MergePlan.h"
 #include "Score/Edits/PageRefill.h"
 #include "Score/Edits/RepeatedMeasures.h"
@@ -149,6 +152,101 @@ void ClearStretch(CEditTransaction& transaction, CMeasure& first, Stretch stretc
         stretch = {stretch.from - MeasureWidth, stretch.to - MeasureWidth};
     }
 }
+
+/// The ties that lead over the edges of what a paste replaces, and would go with it. Where the new music has the same
+/// note in their place, they join it again: otherwise a held note would be struck a second time.
+class TiesOverEdges
+{
+public:
+    /// Looks into the bars that may be replaced, and into their neighbours.
+    TiesOverEdges(const CSystemManager& bars, int first, int end) : score(bars.GetFirstSystem()->GetScore())
+    {
+        for (int index = std::max(first - 1, 0); index < std::min(end, bars.GetSystemCount()); ++index) {
+            for (const auto& measure : bars.GetSystem(index)->GetMeasures()) {
+                for (const CVerticalEventChunk* event : measure->CollectVerticalEvents()) {
+                    for (const CNoteBaseChunk* note : event->CollectNotes()) {
+                        if (note->tag == tags::Note && note->GetNextTiedNote() != nullptr)
+                            Remember(static_cast<const CNoteChunk&>(*note));
+                    }
+                }
+            }
+        }
+    }
+
+    /// Call it when no ScoreUpdates::Pause is left.
+    void Renew(CEditTransaction& transaction) const
+    {
+        for (const Tie& tie : ties) {
+            auto* start = tie.start.note.Find<CNoteChunk>(score);
+            auto* end = tie.end.note.Find<CNoteChunk>(score);
+            if ((start == nullptr) == (end == nullptr))
+                continue;
+            const bool lostStart = start == nullptr;
+            if (lostStart)
+                start = end->FindTieSource();
+            else
+                end = start->FindTieTarget();
+            if (start == nullptr || end == nullptr || start->GetMidiKey() != end->GetMidiKey())
+                continue;
+            if (lostStart ? Describe(*start, true) == tie.start : Describe(*end, false) == tie.end)
+                Join(transaction, *start, *end, tie);
+        }
+    }
+
+private:
+    struct End
+    {
+        ScoreIdPath note;
+        int32_t measureId;
+        int voice;
+        int32_t time; ///< when the first note ends, or the second one begins
+
+        bool operator==(const End& other) const
+        {
+            return measureId == other.measureId && voice == other.voice &&
+                   std::abs(time - other.time) <= TimedVoice::Tolerance;
+        }
+    };
+    struct Tie
+    {
+        End start;
+        End end;
+        bool hidden;
+        bool below;
+        bool sparesAccidental;
+    };
+
+    static End Describe(const CNoteChunk& note, bool isStart)
+    {
+        int32_t time = 0; // of a grace note
+        for (const TimedVoice& voice : TimeVoices(*note.GetMeasure())) {
+            if (voice.chunk == note.GetStem())
+                time = isStart ? voice.end : voice.start;
+        }
+        return {ScoreIdPath::To(note), note.GetMeasure()->GetId(), note.GetVoice(), time};
+    }
+
+    void Remember(const CNoteChunk& note)
+    {
+        const CNoteChunk& next = *note.GetNextTiedNote();
+        const CTieChunkData& tie = *note.GetOutgoingTie();
+        ties.push_back({Describe(note, true), Describe(next, false), tie.CLongChunkData::IsHidden(), tie.IsBelow(),
+                        next.GetAccidental() == CNoteChunk::NoAccidental});
+    }
+
+    static void Join(CEditTransaction& transaction, CNoteChunk& start, CNoteChunk& end, const Tie& model)
+    {
+        const KeptPitches pitches(end.GetMeasure()->GetSystem());
+        if (start.CreateTieTo(transaction, end, model.hidden, model.below) == nullptr)
+            return;
+        if (model.sparesAccidental && end.GetAccidental() != CNoteChunk::NoAccidental)
+            end.SetAccidentalWithUndo(transaction, CNoteChunk::NoAccidental);
+        pitches.WriteAccidentals(transaction);
+    }
+
+    CScore& score;
+    std::vector<Tie> ties;
+};
 
 /// Pairs the staves of the copy with the one of the measure and those that show below it. Below the first pair, an
 /// ossia goes only to an ossia.
@@ -327,6 +425,7 @@ void ScoreClipboard::PasteStaves(
         for (const auto& [from, to] : pairs)
             WriteOutRepeat(transaction, *to->GetMeasure(index));
     }
+    const TiesOverEdges ties(bars, first, end);
     for (const auto& [from, to] : pairs)
         pasteStaff(*from, *to->GetMeasure(first), context);
     for (const auto& [from, to] : pairs) {
@@ -337,6 +436,8 @@ void ScoreClipboard::PasteStaves(
             to->GetMeasure(index)->UpdateVoices(transaction);
     }
     context.pitches.WriteAccidentals(transaction);
+    if (replace)
+        ties.Renew(transaction);
     for (int index = first; index < std::min(first + barCount, end) && respaces; ++index)
         SpaceEditedBar(transaction, *bars.GetSystem(index));
     tables.DropUnusedTextStyles();
@@ -369,11 +470,14 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
         pages.emplace(transaction, target);
         pages->TakeTextsOut();
     }
+    const int pastedEnd = barIndex + GetPart()->GetSystemManager().GetSystemCount();
+    const TiesOverEdges ties(target.GetSystemManager(), barIndex, pastedEnd);
     GetPart()->PasteInto(transaction, target, barIndex, context);
+    if (options.replaceContent && !options.insertBars)
+        ties.Renew(transaction);
     if (pages)
         pages->Run();
-    const int end =
-        std::min(barIndex + GetPart()->GetSystemManager().GetSystemCount(), target.GetSystemManager().GetSystemCount());
+    const int end = std::min(pastedEnd, target.GetSystemManager().GetSystemCount());
     for (int index = barIndex; index < end && respaces && !options.insertBars; ++index)
         SpaceEditedBar(transaction, *target.GetSystemManager().GetSystem(index));
     tables.DropUnusedInstruments();
