@@ -333,21 +333,22 @@ StaffLine* ScoreContext::FindOtherStaffToNudge(const ViewPosition& position)
     return isOnLines || handleDrag->HasHandleAt(*nearest, position) ? nearest : nullptr;
 }
 
-/// The nearest one. Words stand under their staff, and often nearer to the next one. Tempos stand above theirs,
-/// dynamics and texts with the notes that are nearer.
+/// The nearest one. Words stand under their staff, and often nearer to the next one. Tempos stand above theirs, and
+/// dynamics with the notes that are nearer. So do texts between two lines, as the figures under a low bass.
 StaffLine* ScoreContext::FindStaffLineFor(const ViewPosition& position, const ToolQuery& tool)
 {
     StaffLine* nearest = currentPage->NearestStaffLine(position.logical, drawContext);
     const bool isDynamic = IsDynamic(tool.command);
-    const bool goesWithNotes = isDynamic || tool.command == commands::PaletteText;
+    const bool isText = tool.command == commands::PaletteText;
     const bool isBelow = nearest != nullptr && position.logical.y > nearest->GetRect().bottom;
     const bool isAbove = nearest != nullptr && position.logical.y < nearest->GetRect().top;
-    if ((isBelow && StandsAboveStaff(tool.command)) || ((isBelow || isAbove) && goesWithNotes)) {
+    if ((isBelow && StandsAboveStaff(tool.command)) || ((isBelow || isAbove) && (isDynamic || isText))) {
         const std::vector<StaffLine*> staffLines = currentPage->CollectStaffLines();
         const auto found = std::find(staffLines.begin(), staffLines.end(), nearest);
         const bool hasOther = isBelow ? std::next(found) != staffLines.end() : found != staffLines.begin();
         StaffLine* other = !hasOther ? nearest : isBelow ? *std::next(found) : *std::prev(found);
-        const bool mayBeMeant = !isDynamic || &other->GetSystemLine() == &nearest->GetSystemLine();
+        const bool isOnOtherLine = &other->GetSystemLine() != &nearest->GetSystemLine();
+        const bool mayBeMeant = isDynamic ? !isOnOtherLine : !isText || isOnOtherLine;
         return mayBeMeant && DistanceToMusic(*other, position) < DistanceToMusic(*nearest, position) ? other : nearest;
     }
     if (nearest == nullptr || tool.command != commands::PaletteLyric || position.logical.y >= nearest->GetRect().top)
