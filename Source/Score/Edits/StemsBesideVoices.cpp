@@ -95,10 +95,12 @@ bool IsWrittenForTwoSingers(const CMeasure& measure)
     const CMeasure* after = measure.GetNextSystemMeasure();
     const CMeasure& last = *measure.GetStaff().GetMeasures().back();
     const bool isComplete = after != nullptr && HasNotes(last);
+    // In finished music, a bar that is written again has them like those around it.
+    const auto isSungByTwo = [](const CMeasure* bar) { return bar == nullptr || HasTwoSingers(*bar, MostOfBar); };
+    if (HasTwoSingers(measure, 0) && (!isComplete || (isSungByTwo(before) && isSungByTwo(after))))
+        return true;
     if (after != nullptr && CountVisibleVoices(*after) > 1)
         return false;
-    if (!isComplete && HasTwoSingers(measure, 0))
-        return true;
     for (int bar = 0; bar < (isComplete ? BarsOfChoir : 1); ++bar, before = before->GetPrevSystemMeasure()) {
         if (before == nullptr || !HasTwoSingers(*before, MostOfBar))
             return false;

@@ -10,8 +10,8 @@ class CMeasure;
 
 /// Whether the bars around a measure have several voices on its staff, so that one alone in it remains one of them.
 bool StandsAmongVoices(const CMeasure& measure);
-/// Whether two voices are being written from bar to bar, as for a choir: they sing single notes here or in the bars
-/// before, and the next one does not have both yet.
+/// Whether two voices are being written from bar to bar, as for a choir: they sing single notes here, or in the bars
+/// before while the next one does not have both yet.
 bool IsWrittenForTwoSingers(const CMeasure& measure);
 
 /// The stems and rests of a voice make way for another one. They come back when an edit leaves their voice alone in its

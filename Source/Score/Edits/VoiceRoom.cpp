@@ -120,13 +120,16 @@ public:
                 return IsHiddenRest(*chunk) && !OnlyKeepsTime(chunk->GetVoice());
             }))
             return OtherVoice::Pauses;
-        if (chunks.size() != 1 || !FillsMeasure(chunks.front()->GetVoice()))
+        if (chunks.size() != 1)
             return OtherVoice::None;
+        const bool isComplete = FillsMeasure(chunks.front()->GetVoice());
         const int32_t time = TimeOf(event);
         if (std::any_of(lines.begin(), lines.end(), [&](const Line& line) {
                 return !line.empty() && std::abs(line.back().end - time) <= Tolerance;
             }))
-            return OtherVoice::IsWritten;
+            return isComplete ? OtherVoice::IsWritten : OtherVoice::MayGoOn;
+        if (!isComplete)
+            return OtherVoice::None;
         // A rest behind the last note may still be waiting for one.
         const Line& own = lines[chunks.front()->GetVoice()];
         const bool hasNotes = std::any_of(own.begin(), own.end(), [&](const TimedVoice& timed) {

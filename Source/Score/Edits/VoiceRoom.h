@@ -40,6 +40,7 @@ enum class OtherVoice
 {
     None,
     MayBegin, ///< The bars around have one.
+    MayGoOn,  ///< It has come as far as this event, but the first one is not complete, as in an upbeat.
     Pauses,   ///< without a sign
     IsWritten ///< It has come as far as this event, while the first one is complete.
 };

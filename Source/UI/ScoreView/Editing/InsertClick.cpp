@@ -291,8 +291,8 @@ private:
         const OtherVoice other = FindOtherVoiceAt(event);
         const CNoteChunk* note = stem.FindNoteAt(place);
         if (note == nullptr)
-            return (other == OtherVoice::IsWritten || other == OtherVoice::MayBegin) &&
-                   value.code == stem.GetDurationCode() && IsWrittenForTwoSingers(*event.GetMeasure());
+            return other != OtherVoice::None && other != OtherVoice::Pauses && value.code == stem.GetDurationCode() &&
+                   IsWrittenForTwoSingers(*event.GetMeasure());
         const HitItem* head = note->FindHandleItem(&line);
         const int32_t inLine = x - line.GetRect().left;
         const bool isBeside = head != nullptr && (inLine < head->left || inLine > head->right);
