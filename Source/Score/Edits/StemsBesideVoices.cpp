@@ -4,6 +4,7 @@
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Measure.h"
 #include "Score/Staff.h"
+#include "Score/System.h"
 #include "Score/TimedVoice.h"
 
 #include <algorithm>
@@ -54,6 +55,16 @@ bool HasNotes(const CMeasure& measure)
     return std::any_of(chords.begin(), chords.end(), [](const TimedVoice& timed) { return timed.chunk->HoldsNotes(); });
 }
 
+/// Whether the music goes on to its end. Who writes bar by bar leaves no empty ones behind.
+bool IsFinishedAfter(const CMeasure& measure)
+{
+    const std::vector<CMeasure*>& all = measure.GetStaff().GetMeasures();
+    const auto next = all.begin() + measure.GetSystem().GetIndex() + 1;
+    const auto isFilled = [](const CMeasure* each) { return HasNotes(*each); };
+    const auto empty = std::find_if_not(next, all.end(), isFilled);
+    return next != all.end() && (empty == all.end() || std::any_of(empty, all.end(), isFilled));
+}
+
 constexpr double MostOfBar = 0.75;
 
 /// Each has single notes, but for a few chords, and the one that is heard less still for such a part of the other's
@@ -76,6 +87,14 @@ bool HasTwoSingers(const CMeasure& measure, double leastShare)
     return least >= leastShare * most;
 }
 
+/// Whether neither of two voices has far more notes than the other, as an accompaniment over a bass.
+bool MoveAlike(const std::map<int, int>& noteCounts)
+{
+    constexpr int MostForOne = 3;
+    const auto [least, most] = std::minmax(noteCounts.begin()->second, noteCounts.rbegin()->second);
+    return most <= MostForOne * least;
+}
+
 } // namespace
 
 bool StandsAmongVoices(const CMeasure& measure)
@@ -93,19 +112,21 @@ bool IsWrittenForTwoSingers(const CMeasure& measure)
     constexpr int BarsOfChoir = 8; // A piano has two such voices, too, but not for so long.
     const CMeasure* before = measure.GetPrevSystemMeasure();
     const CMeasure* after = measure.GetNextSystemMeasure();
-    const CMeasure& last = *measure.GetStaff().GetMeasures().back();
-    const bool isComplete = after != nullptr && HasNotes(last);
+    const bool isComplete = IsFinishedAfter(measure);
     // In finished music, a bar that is written again has them like those around it.
     const auto isSungByTwo = [](const CMeasure* bar) { return bar == nullptr || HasTwoSingers(*bar, MostOfBar); };
     if (HasTwoSingers(measure, 0) && (!isComplete || (isSungByTwo(before) && isSungByTwo(after))))
         return true;
     if (after != nullptr && CountVisibleVoices(*after) > 1)
         return false;
+    std::map<int, int> noteCounts; // by voices
     for (int bar = 0; bar < (isComplete ? BarsOfChoir : 1); ++bar, before = before->GetPrevSystemMeasure()) {
         if (before == nullptr || !HasTwoSingers(*before, MostOfBar))
             return false;
+        for (const TimedVoice& timed : TimeVoices(*before))
+            noteCounts[timed.chunk->GetVoice()] += timed.chunk->HoldsNotes() ? 1 : 0;
     }
-    return true;
+    return !isComplete || MoveAlike(noteCounts);
 }
 
 StemsBesideVoices::StemsBesideVoices(const CMeasure& measure) : measure(measure)

@@ -2,8 +2,10 @@
 // times. A long random run: RANDOM_RUNS=20000 in the environment.
 
 #include "Score/Edits/VoiceRoom.h"
+#include "Score/Edits/StemsBesideVoices.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Notes/ChordFixture.h"
+#include "Score/ShortScore.h"
 #include "Score/TimedVoice.h"
 
 #include <algorithm>
@@ -179,6 +181,38 @@ TEST_F(VoiceRoomTest, StemsTurnBackWhenOnlyTheirVoiceIsLeft)
         {"one of two", remove(1), expectDown({false, false, false, true, false})},
         {"both", remove(3), expectDown({true, true, true, true})},
     });
+}
+
+TEST_F(VoiceRoomTest, ABarOfOneVoiceIsWrittenForTwoWhereASecondOneIsStillToCome)
+{
+    const std::string choir = "2:67 4:69 4:71 & 2:60 2:62 | ";
+    const std::string piano = "8:67 8:69 8:71 8:69 8:67 8:69 8:71 8:69 & 1:48 | ";
+    const std::string alone = "4:67 4:69 4:71 4:72 | ";
+    const auto repeat = [](const std::string& bars, int count) {
+        return QString::fromStdString(bars).repeated(count).toStdString();
+    };
+    const struct
+    {
+        const char* name;
+        std::string before; ///< the bar
+        std::string after;
+        bool isExpected;
+    } cases[] = {
+        {"bar by bar", choir, "1:r", true},
+        {"the first voice has been written ahead", choir, alone + "1:r", true},
+        {"music that goes on after a pause", choir, "1:r | " + alone + "1:r", false},
+        {"finished music for a choir", repeat(choir, 8), alone + "1:67", true},
+        {"an accompaniment without its bass", repeat(piano, 8), alone + "1:67", false},
+    };
+    while (Manager().GetSystemCount() < 11)
+        Manager().InsertSystemWithUndo(edit, Manager().GetSystemCount(), false);
+    std::vector<EditCase> rows;
+    for (const auto& row : cases) {
+        const int bar = static_cast<int>(std::count(row.before.begin(), row.before.end(), '|'));
+        rows.push_back({row.name, [&, row] { WriteShortScore(edit, Manager(), 0, row.before + alone + row.after); },
+                        [&, row, bar] { EXPECT_EQ(IsWrittenForTwoSingers(Measure(0, bar)), row.isExpected); }});
+    }
+    CheckEach(rows);
 }
 
 TEST_F(VoiceRoomTest, ARandomUserMovesNoOtherNote)
