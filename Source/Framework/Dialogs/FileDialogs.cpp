@@ -9,6 +9,8 @@
 
 #include <QApplication>
 #include <QFileDialog>
+#include <QItemSelectionModel>
+#include <QTreeView>
 
 namespace vx {
 
@@ -60,10 +62,27 @@ QStringList FiltersOf(uint32_t types)
     return filters;
 }
 
+/// Qt's own dialog selects each folder whose path is typed, and may keep the one that it shows selected beside the file
+/// in it: then it goes to that folder in place of opening the file.
+class OpenDialog : public QFileDialog
+{
+public:
+    using QFileDialog::QFileDialog;
+
+protected:
+    void accept() override
+    {
+        if (const auto* list = findChild<QTreeView*>())
+            list->selectionModel()->select(list->rootIndex(),
+                                           QItemSelectionModel::Deselect | QItemSelectionModel::Rows);
+        QFileDialog::accept();
+    }
+};
+
 QStringList AskOpenPaths(QFileDialog::FileMode mode, const QString& caption, uint32_t types, uint32_t selected,
                          const CString& folder)
 {
-    QFileDialog dialog(GetActiveWindow(), caption, folder.ToQString());
+    OpenDialog dialog(GetActiveWindow(), caption, folder.ToQString());
     dialog.setFileMode(mode);
     dialog.setNameFilters(FiltersOf(types));
     dialog.selectNameFilter(FiltersOf(selected).value(0));

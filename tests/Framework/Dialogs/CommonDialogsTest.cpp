@@ -112,6 +112,20 @@ TEST_F(FileDialogs, SeveralFilesAreOpenedAtOnce)
               (std::vector<CString>{PathOf("Größe.enf"), PathOf("楽譜.enf")}));
 }
 
+TEST_F(FileDialogs, AWholePathIsTypedIntoTheFolderThatIsShown)
+{
+    QFile(PathOf("song.enf").ToQString()).open(QIODevice::WriteOnly);
+    const WhenModal user([this](QWidget& window) {
+        const auto& list = *window.findChild<QTreeView*>();
+        window.findChild<QLineEdit*>()->setText(PathOf("song.enf").ToQString());
+        list.selectionModel()->select(list.rootIndex(), QItemSelectionModel::Select | QItemSelectionModel::Rows);
+        static_cast<QDialog&>(dynamic_cast<QFileDialog&>(window)).accept();
+        if (window.isVisible())
+            static_cast<QDialog&>(dynamic_cast<QFileDialog&>(window)).reject();
+    });
+    EXPECT_EQ(AskOpenFileName(file_type::Score, file_type::Score, folder.path()), PathOf("song.enf"));
+}
+
 TEST_F(GuiTest, AColourIsChosen)
 {
     CColorDialog dialog(0x0000FF);
