@@ -9,6 +9,7 @@
 #include "MIDI/Transcription/MidiWriteBack.h"
 #include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Spanners/All8ChunkData.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Chunks/Spanners/RelativeDynamicChunkData.h"
 #include "Score/Chunks/Spanners/TupletChunkData.h"
 #include "Score/ShortScore.h"
@@ -244,6 +245,27 @@ TEST_F(WriteBack, WhatIsTiedWithinABarStaysSoWhenItIsPastedBack)
 
     Place(Note(72), 5 * Quarter, Quarter);
     EXPECT_EQ(ListEvents(0, 1), "r (77) 72 74") << "A shorter note takes them along.";
+}
+
+/// It counts from the second of them, also where they stand close once they have been pasted.
+TEST_F(WriteBack, AHairpinThatBeginsBetweenTwoNotesStillDoes)
+{
+    Compose({"8:r 4:60 8:62 8:64 8:65 4:r"});
+    const int32_t start = Event(0, 0, 1).GetPosition() + Measure(0, 0).GetNominalClearance() * 3 / 2 + 1;
+    ASSERT_EQ(Measure(0, 0).FindEventOfSign(start), nullptr) << "clear of all heads";
+    AddHairpin(Event(0, 0, 2), Event(0, 0, 4)).GetStartMarker()->SetPositionWithUndo(edit, start);
+    const auto loudness = [&] {
+        std::vector<int> velocities;
+        for (const int key : {60, 62, 64, 65})
+            velocities.push_back(Note(key).GetVelocity());
+        return velocities;
+    };
+    midi.FlushChanges();
+    const std::vector<int> before = loudness();
+    ASSERT_TRUE(before[0] == before[1] && before[2] < before[1]);
+    Erase(0, 4 * Quarter - 1);
+    Paste({0, 1, 1, MidiClipboard::PasteMode::Add, true});
+    EXPECT_EQ(loudness(), before);
 }
 
 TEST_F(WriteBack, NotesUnderAnOctaveLineComeBackInTheirOctave)

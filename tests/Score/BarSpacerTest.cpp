@@ -6,6 +6,7 @@
 #include "Score/Chunks/Notes/StemChunk.h"
 #include "Score/Chunks/Signs/BarlineChunk.h"
 #include "Score/Chunks/Signs/BreathChunk.h"
+#include "Score/Chunks/Signs/DynaSymbolChunk.h"
 #include "Score/Chunks/Signs/TextData.h"
 #include "Score/Chunks/Spanners/LongChunkData.h"
 #include "Score/DocumentSettings.h"
@@ -250,6 +251,23 @@ TEST_F(BarSpacerTest, OtherElementsKeepTheirPlacesAmongTheNotes)
     ASSERT_EQ(slur.GetCovered().size(), 2U);
     EXPECT_EQ(slur.GetCovered().front()->GetPosition(), notes[2]);
     EXPECT_EQ(Positions(1), std::vector<int32_t>{MeasureWidth / 2});
+}
+
+TEST_F(BarSpacerTest, AMarkBetweenTwoNotesCountsFromTheSecondAlsoWhenMoreNotesStandInTheBar)
+{
+    using namespace duration;
+    AddNotes(0, 0, {Quarter, Quarter, Half});
+    Bar(0).ResizeWithUndo(building, 15 * StaffSpace * 9 / 8);
+    Bar(0).Respace(building);
+    const std::vector<int32_t> notes = Positions(0);
+    const int32_t head = Measure(0, 0).GetNominalClearance();
+    const CMeasureChunk& forte = *CSimpleMeasureChunk::InsertWithUndo(building, Measure(0, 0), tags::Dynamic,
+                                                                      CDynaSymbolChunk::F, notes[0] + head * 3 / 2 + 1);
+    ASSERT_EQ(Measure(0, 0).FindEventOfSign(forte.GetPosition()), nullptr);
+    AddNotes(1, 0, {Quarter, Quarter, Eighth, Eighth, Eighth, Eighth});
+    Bar(0).Respace(building);
+    EXPECT_LT(Positions(0)[1], notes[1]);
+    EXPECT_NE(Measure(0, 0).FindEventOfSign(forte.GetPosition()), Measure(0, 0).CollectVerticalEvents().front());
 }
 
 TEST_F(BarSpacerTest, ACrowdedBarGrowsOnlyWhenItMay)

@@ -3,6 +3,7 @@
 #include "Score/Chunks/Midi/MidiChunk.h"
 #include "Score/Chunks/Notes/RestChunk.h"
 #include "Score/Chunks/Notes/VerticalEventChunk.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
 #include "Score/Measure.h"
 #include "Score/ScoreUnits.h"
 #include "Score/SignsOverRests.h"
@@ -29,6 +30,12 @@ struct Neighbour
 };
 
 bool IsSeen(const CMeasureChunk& sign) { return sign.CountsWithNotes() && !sign.IsHidden(); }
+
+/// A line ends where it stands.
+bool CountsFromNote(const CMeasureChunk& sign)
+{
+    return IsSeen(sign) && !(sign.IsLongChunkEnd() && !static_cast<const CLongChunkEnd&>(sign).IsStartMarker());
+}
 
 /// The neighbours of the first element that passes the test, or of the end. It may be the second one itself. That one
 /// stands where its grace notes begin.
@@ -78,25 +85,36 @@ KeptSigns::Place KeptSigns::FindPlace(const CMeasureChunk& sign) const
 {
     const int32_t position = sign.GetPosition();
     if (measure.GetWholeMeasureRest() != nullptr)
-        return {IsSeen(sign) ? TimeOverRest(measure, position) : sign.GetTime(), WholeRestMeasure, true};
+        return {IsSeen(sign) ? TimeOverRest(measure, position) : sign.GetTime(), WholeRestMeasure, true, false};
     const auto [before, after] =
         FindNeighbours(measure, [&](const CMeasureChunk& chunk, const Neighbour&) { return &chunk == &sign; });
     const int32_t gap = after.time - before.time;
     const int32_t distance = std::min(gap / 8, LeastDistance);
     const double share = double(position - before.position) / std::max(after.position - before.position, 1);
-    const double behind = std::clamp<double>(share * gap, distance, gap - distance);
-    return {before.time + behind, share < 0.5 ? before.time : after.time, share < 0.5};
+    const CVerticalEventChunk* head = CountsFromNote(sign) ? measure.FindEventOfSign(position) : nullptr;
+    const bool isBehindNote = head != nullptr ? head->GetPosition() <= position : share < 0.5;
+    const double behind = head == nullptr ? std::clamp<double>(share * gap, distance, gap - distance)
+                          : isBehindNote  ? distance
+                                          : gap - distance;
+    return {before.time + behind, isBehindNote ? before.time : after.time, isBehindNote, head != nullptr};
 }
 
-int32_t KeptSigns::PositionOf(double time, bool isSeen) const
+int32_t KeptSigns::PositionOf(double time, const CMeasureChunk& sign) const
 {
     if (measure.GetWholeMeasureRest() != nullptr)
-        return isSeen ? PositionOverRest(measure, time) : measure.TimeToSymbolPosition(int32_t(time));
+        return IsSeen(sign) ? PositionOverRest(measure, time) : measure.TimeToSymbolPosition(int32_t(time));
     const auto [before, after] = FindNeighbours(measure, [&](const CMeasureChunk& chunk, const Neighbour& place) {
         return chunk.tag == tags::VerticalEvent && place.time >= time;
     });
     const double share = after.time > before.time ? (time - before.time) / (after.time - before.time) : 1;
-    const int32_t position = before.position + int32_t(share * (after.position - before.position));
+    int32_t position = before.position + int32_t(share * (after.position - before.position));
+    // What begins between two notes counts from the second one, also where they stand close.
+    const auto countsFromFirst = [&] {
+        const CVerticalEventChunk* head = measure.FindEventOfSign(position);
+        return head != nullptr && head->GetPosition() <= position;
+    };
+    while (CountsFromNote(sign) && time > before.time + LeastDistance && position < after.position && countsFromFirst())
+        position += std::max(measure.GetNominalClearance() / 4, 1);
     return std::clamp(position, std::min(before.position + 1, after.position), std::max(after.position - 1, 0));
 }
 
@@ -108,8 +126,9 @@ void KeptSigns::PutBack(CEditTransaction& transaction) const
         if (chunk == nullptr)
             continue;
         const Place now = FindPlace(*chunk);
-        if (now.nearestNote != sign.place.nearestNote || now.isBehindNote != sign.place.isBehindNote)
-            moves.emplace_back(chunk, PositionOf(sign.place.time, IsSeen(*chunk)));
+        if (now.nearestNote != sign.place.nearestNote || now.isBehindNote != sign.place.isBehindNote ||
+            now.isAtHead != sign.place.isAtHead)
+            moves.emplace_back(chunk, PositionOf(sign.place.time, *chunk));
     }
     const CSystemManager::UpdatePause pause(measure.GetSystemManager());
     for (const auto& [chunk, position] : moves) {

@@ -25,6 +25,7 @@ private:
         double time;         ///< In duration units.
         int32_t nearestNote; ///< The time of the note or rest next to it.
         bool isBehindNote;
+        bool isAtHead; ///< It counts from that note, and not from the next one.
     };
     struct Sign
     {
@@ -34,7 +35,7 @@ private:
 
     static std::vector<const CMeasureChunk*> CollectSigns(const CMeasure& measure);
     Place FindPlace(const CMeasureChunk& sign) const;
-    int32_t PositionOf(double time, bool isSeen) const;
+    int32_t PositionOf(double time, const CMeasureChunk& sign) const;
 
     CMeasure& measure;
     std::vector<Sign> signs;

@@ -70,7 +70,8 @@ struct Move
 struct PlaceAtHead
 {
     const CMeasureChunk* event = nullptr;
-    double heads = 0; ///< to the right of where the head begins
+    double heads = 0;     ///< to the right of where the head begins
+    bool isClear = false; ///< It stands at none, and counts from the next note.
 };
 
 /// An element that takes no room of its own, and the index of the move of the next one that does.
@@ -81,6 +82,13 @@ struct Follower
     size_t nextMove;
     PlaceAtHead place;
 };
+
+/// How far behind the start of a head a sign counts from the next one, which may be in the next bar.
+int64_t FindWayPastHead(int64_t wayToNext, double headWidth, bool isLastInBar)
+{
+    const int64_t clear = std::lround(headWidth * 1.5) + 2;
+    return isLastInBar ? clear : std::min(clear, wayToNext * 2 / 3 + 1);
+}
 
 /// The elements that take room have their new places. It stays at its head, or else keeps its share of the way between
 /// the elements around it. The ends of the bar stay where they are.
@@ -107,6 +115,8 @@ int32_t Interpolate(const std::vector<Move>& moves, const Follower& follower, do
     int64_t way = int64_t{after.to - before.to} * (position - before.from) / std::max(after.from - before.from, 1);
     if (const CMeasureChunk* event = follower.place.event; event != nullptr)
         way = event->GetPosition() + std::lround(follower.place.heads * headWidth) - before.to;
+    else if (follower.place.isClear && !isFirst && BarNeeds::AsEvent(*before.chunk) != nullptr)
+        way = std::max(way, FindWayPastHead(after.to - before.to, headWidth, nextEvent == moves.end()));
     if (!isLast)
         way = std::min<int64_t>(way, next.to - 1 - before.to);
     return before.to + static_cast<int32_t>(std::max<int64_t>(way, 1));
@@ -140,8 +150,10 @@ public:
                 const bool endsLine = chunk->IsLongChunkEnd() && !static_cast<CLongChunkEnd&>(*chunk).IsStartMarker();
                 const CMeasureChunk* event = measure->FindEventOfSign(chunk->GetPosition());
                 if (event != nullptr && !endsLine)
-                    placesAtHeads[chunk.get()] = {event, (chunk->GetPosition() - event->GetPosition()) /
-                                                             HeadAsPositions(*measure)};
+                    placesAtHeads[chunk.get()] = {
+                        event, (chunk->GetPosition() - event->GetPosition()) / HeadAsPositions(*measure), false};
+                else if (!endsLine && chunk->CountsWithNotes())
+                    placesAtHeads[chunk.get()].isClear = true;
             }
         }
     }
