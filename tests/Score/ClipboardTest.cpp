@@ -1,11 +1,16 @@
 #include "Score/Chunks/Notes/TabulatureNoteChunk.h"
 #include "Score/Chunks/Notes/TabulatureStemChunk.h"
 #include "Score/Chunks/Signs/TextChunk.h"
+#include "Score/Chunks/Spanners/LongChunkEnd.h"
+#include "Score/Chunks/Spanners/LongPedalChunkData.h"
 #include "Score/Chunks/Spanners/SlurChunkData.h"
 #include "Score/Edits/ScoreClipboard.h"
 #include "Score/Notes/ChordFixture.h"
 
+#include <algorithm>
+#include <set>
 #include <string>
+#include <utility>
 
 namespace vx {
 namespace {
@@ -220,6 +225,66 @@ TEST_F(ClipboardTest, NotesStayHeldOverTheEdgesOfAReplacedMeasure)
          expectTies(true)},
         {"by other notes", copyOver(4), expectTies(false)},
     });
+}
+
+TEST_F(ClipboardTest, LinesGoOnOverTheEdgesOfAReplacedMeasure)
+{
+    constexpr RecordTag Lines[] = {tags::Slur,  tags::Hairpin,    tags::Crescendo, tags::Accelerando,
+                                   tags::Trill, tags::OctaveLine, tags::PedalLine};
+    const auto draw = [&](RecordTag tag, At start, At end) {
+        if (tag == tags::PedalLine)
+            CLongPedalChunkData::CreateWithUndo(edit, CLongPedalChunkData::Bracket, Before(start), After(end));
+        else
+            CLongChunkData::CreateWithUndo(edit, tag, 1, Before(start), After(end));
+    };
+    // For each line the bar in which it starts, how many chords stand there before it, and the same for its end
+    const auto describe = [&] {
+        std::multiset<std::string> lines;
+        for (const auto& line : Staff(0).GetSpanners()) {
+            const ScoreObjectList markers = line->GetAnchors();
+            std::string text = std::to_string(line->tag) + ":";
+            for (const auto* marker :
+                 {static_cast<CLongChunkEnd*>(markers.front()), static_cast<CLongChunkEnd*>(markers.back())}) {
+                const auto events = marker->GetMeasure()->CollectVerticalEvents();
+                text += " " + std::to_string(marker->GetMeasure()->GetIndex()) + "+" +
+                        std::to_string(std::count_if(events.begin(), events.end(), [&](const auto* event) {
+                            return event->GetPosition() < marker->GetPosition();
+                        }));
+            }
+            lines.insert(text);
+        }
+        return lines;
+    };
+    const auto copyOver = [&](int bar, bool wholeBars) {
+        return [&, bar, wholeBars] {
+            Part().DeselectAll();
+            Measure(0, bar).SelectMeasure();
+            clipboard.CopySelection(Part(), true, true);
+            wholeBars ? PasteBars(false, true, 2) : clipboard.PasteMeasures(Measure(0, 2), edit, true);
+        };
+    };
+    using Stretch = std::pair<At, At>;
+    for (const auto& [start, end] : {Stretch({0, 1, 0}, {0, 2, 15}), Stretch({0, 2, 0}, {0, 3, 15}),
+                                     Stretch({0, 1, 15}, {0, 2, 0}), Stretch({0, 1, 0}, {0, 3, 0})}) {
+        for (const RecordTag tag : Lines)
+            draw(tag, start, end);
+        const std::multiset<std::string> before = describe();
+        const auto expectAll = [&] { EXPECT_EQ(describe(), before); };
+        CheckEach({{"by itself", copyOver(2, false), expectAll}, {"at the barline", copyOver(2, true), expectAll}});
+        while (!Staff(0).GetSpanners().empty())
+            Staff(0).GetSpanners().front()->DeleteWithUndo(edit);
+    }
+
+    draw(tags::Slur, {0, 1, 0}, {0, 2, 15});
+    Measure(0, 4).ClearWithUndo(edit, false);
+    Chord({0, 4, 0}, duration::Whole, {9});
+    const auto expectSlur = [&](const char* places) {
+        return [&, places] {
+            EXPECT_EQ(describe(), std::multiset<std::string>({std::to_string(tags::Slur) + ": " + places}));
+        };
+    };
+    CheckEach({{"it goes on to a chord at the same time", copyOver(5, false), expectSlur("1+0 2+2")},
+               {"it ends at the barline without one", copyOver(4, false), expectSlur("1+0 1+2")}});
 }
 
 TEST_F(ClipboardTest, ASlurThatOnlyLeadsToTheFirstChordIsNotCopied)

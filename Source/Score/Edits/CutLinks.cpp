@@ -119,8 +119,14 @@ void CutLinksWithUndo(CEditTransaction& transaction, const ScoreObjectList& goin
 static bool CanBeShortened(const CLongChunkData& spanner)
 {
     static constexpr RecordTag Kinds[] = {tags::OctaveLine,  tags::Slur,  tags::Hairpin, tags::Crescendo,
-                                          tags::Accelerando, tags::Trill, tags::Tuplet};
+                                          tags::Accelerando, tags::Trill, tags::Tuplet,  tags::PedalLine};
     return std::find(std::begin(Kinds), std::end(Kinds), spanner.tag) != std::end(Kinds);
+}
+
+bool LastsToBarline(const CLongChunkData& spanner)
+{
+    return spanner.tag == tags::Hairpin || spanner.tag == tags::Crescendo || spanner.tag == tags::Accelerando ||
+           spanner.tag == tags::PedalLine;
 }
 
 void ShortenSpanners(CEditTransaction& transaction, const CMeasure& measure)
@@ -131,24 +137,25 @@ void ShortenSpanners(CEditTransaction& transaction, const CMeasure& measure)
             spanners.push_back(&piece->GetData());
     }
     for (CLongChunkData* spanner : spanners) {
-        const CMeasure* start = spanner->GetStartMarker()->GetMeasure();
-        const CMeasure* end = spanner->GetEndMarker()->GetMeasure();
-        if (end->GetIndex() <= start->GetIndex()) // One that ends before its start goes with either bar.
-            continue;
-        if (start == &measure) {
+        const ScoreObjectList markers = spanner->GetAnchors();
+        auto& start = static_cast<CLongChunkEnd&>(*markers.front());
+        auto& end = static_cast<CLongChunkEnd&>(*markers.back());
+        if (end.GetMeasure()->GetIndex() <= start.GetMeasure()->GetIndex())
+            continue; // One that ends before its start goes with either bar.
+        if (start.GetMeasure() == &measure) {
             CMeasure& next = *measure.GetNextSystemMeasure();
-            const CMeasureChunk* first = next.FindChunkByTag(tags::VerticalEvent);
-            spanner->GetStartMarker()->MoveToMeasure(transaction, next,
-                                                     first == nullptr ? 0 : first->GetPosition() - 1);
+            const CMeasureChunk* first =
+                spanner->tag == tags::PedalLine ? nullptr : next.FindChunkByTag(tags::VerticalEvent);
+            start.MoveToMeasure(transaction, next, first == nullptr ? 0 : first->GetPosition() - 1);
         }
-        else if (end == &measure) {
+        else if (end.GetMeasure() == &measure) {
             CMeasure& previous = *measure.GetPrevSystemMeasure();
-            const CMeasureChunk* last = previous.FindLastChunkByTag(tags::VerticalEvent);
-            spanner->GetEndMarker()->MoveToMeasure(transaction, previous,
-                                                   last == nullptr ? MeasureWidth : last->GetPosition() + 1);
+            const CMeasureChunk* last =
+                LastsToBarline(*spanner) ? nullptr : previous.FindLastChunkByTag(tags::VerticalEvent);
+            end.MoveToMeasure(transaction, previous, last == nullptr ? MeasureWidth : last->GetPosition() + 1);
         }
         const int needed = spanner->tag == tags::Slur ? 2 : spanner->tag == tags::Tuplet ? 1 : 0;
-        if (CountEventsUnder(*spanner) < needed)
+        if (needed > 0 && CountEventsUnder(*spanner) < needed)
             spanner->DeleteWithUndo(transaction);
     }
 }

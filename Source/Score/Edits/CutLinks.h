@@ -20,6 +20,9 @@ void CutLinksWithUndo(CEditTransaction& transaction, const ScoreObjectList& goin
 /// over the others that they cover, and so do tuplets: the notes that stay keep their lengths.
 void ShortenSpanners(CEditTransaction& transaction, const CMeasure& measure);
 
+/// Whether it goes on while the last chord or rest under it lasts, and does not end with its head.
+bool LastsToBarline(const CLongChunkData& spanner);
+
 /// Counts from the markers, so it also holds during a ScoreUpdates::Pause. A slur needs two, and a tuplet
 /// one of its voice.
 int CountEventsUnder(const CLongChunkData& spanner);

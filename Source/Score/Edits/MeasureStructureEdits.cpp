@@ -148,13 +148,18 @@ void FixMarker(CEditTransaction& transaction, CLongChunkEnd& marker)
     const bool coversEvent =
         event != nullptr && (!withinMeasure || (isStart ? other.GetPosition() >= event->GetPosition()
                                                         : other.GetPosition() <= event->GetPosition()));
-    const bool lastsLonger = spanner->tag == tags::Hairpin || spanner->tag == tags::Accelerando;
-    if (coversEvent && !isStart && lastsLonger)
-        return; // It goes on under the last note.
+    const bool lastsLonger = LastsToBarline(*spanner);
+    const CMeasureChunk* last = withinMeasure ? measure.FindLastChunkByTag(tags::VerticalEvent) : nullptr;
+    const bool isUnderLastNote =
+        last != nullptr && std::min(marker.GetPosition(), other.GetPosition()) > last->GetPosition();
+    if (lastsLonger && (isUnderLastNote || (coversEvent && !isStart)))
+        return; // It goes on while that one sounds.
     if (coversEvent)
         marker.MoveToMeasure(transaction, measure, beside(event->GetPosition()));
     else if (!withinMeasure && inwards != nullptr)
-        marker.MoveToMeasure(transaction, *inwards, beside(PositionOfOuterElement(*inwards, isStart)));
+        marker.MoveToMeasure(transaction, *inwards,
+                             !isStart && lastsLonger ? MeasureWidth
+                                                     : beside(PositionOfOuterElement(*inwards, isStart)));
     else {
         spanner->DeleteWithUndo(transaction);
         return;

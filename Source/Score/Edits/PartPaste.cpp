@@ -99,14 +99,21 @@ void CopyMixerSettings(CStaff& source, CStaff& target)
     }
 }
 
-/// Whether the staff already shows an ossia where another one has come.
-bool RepeatsOssia(const CLongChunkData& added, const CStaff& staff)
+/// Whether another ossia or octave line of the staff does all that this one would. A second one would shift the notes
+/// under it by two octaves.
+bool IsRepeated(const CLongChunkData& added, const CStaff& staff)
 {
-    const auto barOf = [](const CLongChunkEnd* marker) { return marker->GetMeasure()->GetIndex(); };
+    const bool isOssia = added.tag == tags::Ossia;
+    if (!isOssia && added.tag != tags::OctaveLine)
+        return false;
+    const auto placeOf = [&](const CLongChunkEnd* marker) {
+        return std::pair(marker->GetMeasure()->GetIndex(), isOssia ? 0 : marker->GetPosition());
+    };
     return std::any_of(staff.GetSpanners().begin(), staff.GetSpanners().end(), [&](const auto& other) {
-        return other.get() != &added && other->tag == tags::Ossia && other->IsComplete() &&
-               barOf(other->GetStartMarker()) <= barOf(added.GetStartMarker()) &&
-               barOf(other->GetEndMarker()) >= barOf(added.GetEndMarker());
+        return other.get() != &added && other->tag == added.tag && other->IsComplete() &&
+               (isOssia || (other->GetKind() == added.GetKind() && other->GetVoice() == added.GetVoice())) &&
+               placeOf(other->GetStartMarker()) <= placeOf(added.GetStartMarker()) &&
+               placeOf(other->GetEndMarker()) >= placeOf(added.GetEndMarker());
     });
 }
 
@@ -114,8 +121,10 @@ void PasteSpanners(CEditTransaction& transaction, const CStaff& source, CStaff& 
 {
     for (const auto& spanner : source.GetSpanners()) {
         CLongChunkData* copy = spanner->CopyToStaff(transaction, target, context);
-        if (copy != nullptr && copy->tag == tags::Ossia && RepeatsOssia(*copy, target))
+        if (copy != nullptr && IsRepeated(*copy, target))
             copy->DeleteWithUndo(transaction);
+        else if (copy != nullptr)
+            context.pastedSpanners.emplace(spanner->GetId(), ScoreIdPath::To(*copy));
     }
 }
 

@@ -3,6 +3,7 @@
 #include "Score/Chunks/PasteAssociations.h"
 #include "Score/Edits/KeptPitches.h"
 #include "Score/Edits/StaffPlayer.h"
+#include "Score/Operations/ScoreAtomOperation.h"
 
 #include <set>
 #include <unordered_map>
@@ -67,6 +68,7 @@ public:
     bool copiesWholeBars = false;
 
     KeptPitches pitches;
+    std::unordered_map<int32_t, ScoreIdPath> pastedSpanners; ///< by the ids of the copy's spanners
 };
 
 /// Notes that have come to another place on the staff, because its clef differs. Their beams must be there already.

@@ -105,6 +105,7 @@ CPart& ScoreClipboard::TakeCopy(CPart& part)
     document = std::move(fresh);
     startTimes.clear();
     staffOrigins.clear();
+    cutLines = {};
     return copy;
 }
 
@@ -190,8 +191,7 @@ void ScoreClipboard::CopySelection(CPart& part, bool removeEmptyEdgeBars, bool r
 
     const bool hasStartOfPiece = copy.GetSystemManager().GetFirstSystem()->HasMusic();
     const ScoreUpdates::Pause pause(copy.GetScore());
-    for (const auto& staff : copy.GetSystemManager().GetStaves())
-        staff->FixEdgeSpanners(transaction);
+    cutLines = CutLinesToCopy(transaction, copy);
     if (removeEmptyStaves)
         copy.RemoveEmptyStaves(transaction);
     if (removeEmptyEdgeBars)

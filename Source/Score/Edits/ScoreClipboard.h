@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Score/Edits/LinesOverEdges.h"
 #include "Score/Edits/PasteContext.h"
 
 #include <functional>
@@ -85,6 +86,7 @@ private:
     bool respaces = false;
     SelectedMeasures measures;
     std::unordered_set<int32_t> headings; ///< the ids of the texts that belong to the copied page
+    CutLines cutLines;
     // See PasteContext
     std::unordered_map<int32_t, int32_t> startTimes;
     std::unordered_map<int32_t, StaffOrigin> staffOrigins;

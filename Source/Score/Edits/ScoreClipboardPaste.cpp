@@ -426,6 +426,7 @@ void ScoreClipboard::PasteStaves(
             WriteOutRepeat(transaction, *to->GetMeasure(index));
     }
     const TiesOverEdges ties(bars, first, end);
+    const LinesOverEdges lines(bars, first, end);
     for (const auto& [from, to] : pairs)
         pasteStaff(*from, *to->GetMeasure(first), context);
     for (const auto& [from, to] : pairs) {
@@ -436,8 +437,10 @@ void ScoreClipboard::PasteStaves(
             to->GetMeasure(index)->UpdateVoices(transaction);
     }
     context.pitches.WriteAccidentals(transaction);
-    if (replace)
+    if (replace) {
         ties.Renew(transaction);
+        lines.Renew(transaction, cutLines, context);
+    }
     for (int index = first; index < std::min(first + barCount, end) && respaces; ++index)
         SpaceEditedBar(transaction, *bars.GetSystem(index));
     tables.DropUnusedTextStyles();
@@ -472,9 +475,12 @@ void ScoreClipboard::DoPasteBars(CPart& target, int barIndex, CEditTransaction& 
     }
     const int pastedEnd = barIndex + GetPart()->GetSystemManager().GetSystemCount();
     const TiesOverEdges ties(target.GetSystemManager(), barIndex, pastedEnd);
+    const LinesOverEdges lines(target.GetSystemManager(), barIndex, pastedEnd);
     GetPart()->PasteInto(transaction, target, barIndex, context);
-    if (options.replaceContent && !options.insertBars)
+    if (options.replaceContent && !options.insertBars) {
         ties.Renew(transaction);
+        lines.Renew(transaction, cutLines, context);
+    }
     if (pages)
         pages->Run();
     const int end = std::min(pastedEnd, target.GetSystemManager().GetSystemCount());

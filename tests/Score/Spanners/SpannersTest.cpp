@@ -16,6 +16,7 @@
 #include "Score/Chunks/Spanners/LongPedalStepChunk.h"
 #include "Score/Chunks/Spanners/LongTremoloChunkData.h"
 #include "Score/Drawing/PagePrinter.h"
+#include "Score/Edits/CutLinks.h"
 #include "Score/Edits/PasteContext.h"
 #include "Score/Edits/UndoTexts.h"
 #include "Score/Layout/StaffLine.h"
@@ -243,21 +244,22 @@ TEST_F(SpannersTest, ACutLeavesThemOverTheNotesThatStay)
     }
     for (const RecordTag tag : Tags)
         CLongChunkData::CreateWithUndo(edit, tag, 1, Before({0, 1, 0}), After({0, 2, 8}));
-    const auto over = [&](int bar) {
+    const auto over = [&](int bar, bool endIsCut) {
         return [=] {
             EXPECT_EQ(Staff(0).GetSpanners().size(), std::size(Tags));
             for (const auto& spanner : Staff(0).GetSpanners()) {
                 EXPECT_EQ(spanner->GetPieces().size(), 1u);
                 EXPECT_EQ(spanner->GetStartMarker()->GetPosition(), Before({0, bar, 0}).position);
-                EXPECT_EQ(spanner->GetEndMarker()->GetPosition(), After({0, bar, 8}).position);
+                EXPECT_EQ(spanner->GetEndMarker()->GetPosition(),
+                          endIsCut && LastsToBarline(*spanner) ? MeasureWidth : After({0, bar, 8}).position);
                 EXPECT_EQ(spanner->GetEndMarker()->GetMeasure(), &Measure(0, bar));
             }
         };
     };
     const auto expectNone = [&] { EXPECT_TRUE(Staff(0).GetSpanners().empty()); };
-    CheckEach({{"the first of their bars", [&] { Bar(1).DeleteWithUndo(edit); }, over(1)},
-               {"the last", [&] { Bar(2).DeleteWithUndo(edit); }, over(1)},
-               {"only its music", [&] { Measure(0, 2).DeleteMusicWithUndo(edit); }, over(1)},
+    CheckEach({{"the first of their bars", [&] { Bar(1).DeleteWithUndo(edit); }, over(1, false)},
+               {"the last", [&] { Bar(2).DeleteWithUndo(edit); }, over(1, true)},
+               {"only its music", [&] { Measure(0, 2).DeleteMusicWithUndo(edit); }, over(1, true)},
                {"all of them",
                 [&] {
                     CSystem::DeleteWithUndo(edit, {&Bar(1), &Bar(2)});
@@ -351,8 +353,9 @@ TEST_F(SpannersTest, APedalLineKeepsItsStepsInOrder)
     };
     expectBars("1124 in 4")();
     CheckInTurn({
-        {"delete the last step's bar", [&] { Bar(4).DeleteWithUndo(edit); }, expectBars("112 in 2")},
-        {"delete the first step", [&] { steps().front()->DeleteWithUndo(edit); }, expectBars("12 in 2")},
+        {"delete the last step's bar", [&] { Bar(4).DeleteWithUndo(edit); }, expectBars("1123 in 3")},
+        {"delete the first step", [&] { steps().front()->DeleteWithUndo(edit); }, expectBars("123 in 3")},
+        {"delete the last step", [&] { steps().back()->DeleteWithUndo(edit); }, expectBars("12 in 2")},
         {"delete one of two", [&] { steps().back()->DeleteWithUndo(edit); },
          [&] { EXPECT_TRUE(Staff(0).GetSpanners().empty() && Measure(0, 1).GetChunks().empty()); }},
     });
